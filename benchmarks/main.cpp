@@ -1,0 +1,79 @@
+// Runs the hot paths whose name holds the given words and prints a line each.
+
+#include "hot_path.h"
+
+struct HotPath
+{
+    const char* name;
+    HotPathBudget budget;
+};
+static std::vector<HotPath>& hotPaths()
+{
+    static std::vector<HotPath> all;
+    return all;
+}
+
+bool registerHotPath(const char* name, HotPathBudget budget, void (*run)(benchmark::State&))
+{
+    hotPaths().push_back({name, budget});
+    benchmark::RegisterBenchmark(name, run)->UseRealTime();
+    return true;
+}
+
+// Figures are seconds or counts a second; what one unit of the budget is worth.
+static double unitOf(const std::string& unit)
+{
+    static const std::map<std::string, double> kUnits = {{"ns", 1e-9}, {"us", 1e-6},  {"ms", 1e-3}, {"/s", 1},
+                                                         {"M/s", 1e6}, {"MB/s", 1e6}, {"GB/s", 1e9}};
+    return kUnits.at(unit);
+}
+
+class Lines : public benchmark::BenchmarkReporter
+{
+public:
+    bool ReportContext(const Context&) override
+    {
+        std::printf("%-58s %10s %-5s %10s\n", "hot path", "figure", "", "budget");
+        return true;
+    }
+    void ReportRuns(const std::vector<Run>& runs) override
+    {
+        for (const Run& run : runs)
+        {
+            const std::string name = run.run_name.function_name;
+            const auto path = std::find_if(hotPaths().begin(), hotPaths().end(),
+                                           [&](const HotPath& known) { return name == known.name; });
+            if (run.error_occurred)
+            {
+                std::printf("%-58s failed: %s\n", name.c_str(), run.error_message.c_str());
+                continue;
+            }
+            const HotPathBudget& budget = path->budget;
+            double figure = run.real_accumulated_time / double(run.iterations);
+            if (!budget.most)
+            {
+                const char* counter = std::string_view(budget.unit).find('B') == std::string_view::npos
+                                          ? "items_per_second"
+                                          : "bytes_per_second";
+                const auto rate = run.counters.find(counter);
+                figure = rate == run.counters.end() ? 0 : double(rate->second);
+            }
+            figure /= unitOf(budget.unit);
+            const bool over = budget.most ? figure > budget.figure : figure < budget.figure;
+            std::printf("%-58s %10.4g %-5s %10.4g%s\n", name.c_str(), figure, budget.unit, budget.figure,
+                        over ? "  over budget" : "");
+            std::fflush(stdout);
+        }
+    }
+};
+
+int main(int count, char** words)
+{
+    std::string filter = count > 1 ? words[1] : "";
+    std::string option = "--benchmark_filter=" + (filter.empty() ? "." : filter);
+    char* arguments[] = {words[0], option.data(), nullptr};
+    int used = 2;
+    benchmark::Initialize(&used, arguments);
+    Lines lines;
+    benchmark::RunSpecifiedBenchmarks(&lines);
+}

@@ -1,0 +1,16 @@
+// The machine's clock. Game code counts frames and ticks; only the floors that pace them look here.
+#pragma once
+
+#include <cstdint>
+
+// Since some fixed moment; never goes back.
+std::uint64_t PLATFORM_nanoseconds();
+
+// Processor time that the calling thread has used.
+std::uint64_t PLATFORM_threadNanoseconds();
+
+struct LocalTime
+{
+    int second, minute, hour, day, month, year; // month 1..12, year in full
+};
+LocalTime PLATFORM_localTime();

@@ -1,0 +1,65 @@
+// Ref<T>: a pointer of 32 bits into the memory region, for records that lie in files as they lie in memory.
+// It counts bytes from the region's start; 0 is none. Only what MEM_alloc gave can be referred to.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <type_traits>
+
+// The region's start; null until the first allocation.
+extern std::byte* MEM_region;
+
+// Whether [address, address + size) lies in the region.
+inline bool MEM_contains(const void* address, std::size_t size = 1)
+{
+    const auto offset = static_cast<std::uint64_t>(static_cast<const std::byte*>(address) - MEM_region);
+    return MEM_region && offset != 0 && offset + size <= (std::uint64_t(1) << 32) && offset + size >= offset;
+}
+
+template<class T>
+class Ref
+{
+public:
+    Ref() = default;
+    Ref(std::nullptr_t) {}
+    Ref(T* target) : m_offset(target ? toOffset(target) : 0) {}
+    // From the word that a file holds, once the loader has made it a region offset.
+    static Ref fromOffset(std::uint32_t offset)
+    {
+        Ref ref;
+        ref.m_offset = offset;
+        return ref;
+    }
+
+    T* get() const
+    {
+        return m_offset ? reinterpret_cast<T*>(const_cast<std::byte*>(MEM_region) + m_offset) : nullptr;
+    }
+    std::uint32_t offset() const { return m_offset; }
+
+    explicit operator bool() const { return m_offset != 0; }
+    T* operator->() const { return get(); }
+    std::add_lvalue_reference_t<T> operator*() const { return *get(); }
+    template<class I>
+    std::add_lvalue_reference_t<T> operator[](I index) const
+    {
+        return get()[index];
+    }
+    friend bool operator==(Ref a, Ref b) { return a.m_offset == b.m_offset; }
+
+private:
+    // Refuses, with the program's end, an address that 32 bits cannot say.
+    static std::uint32_t toOffset(const void* target);
+
+    std::uint32_t m_offset = 0;
+};
+
+std::uint32_t MEM_offsetof(const void* address); // fatal for an address outside the region
+
+template<class T>
+std::uint32_t Ref<T>::toOffset(const void* target)
+{
+    return MEM_offsetof(target);
+}
+
+static_assert(sizeof(Ref<int>) == 4 && std::is_trivially_copyable_v<Ref<int>>);

@@ -1,0 +1,102 @@
+// The store of named settings: every option, tunable and switch of the program. Names are paths with "/"
+// between levels ("OPTIONS/HALF_LENGTH"), upper case; they are looked up in any case. Main thread only: other
+// threads read plain atomics that the main thread copies.
+//
+// A setting that no source gives reads as 0, 0.0 or null: the default stands in content/settings/, not here.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+enum class VarType : std::uint32_t
+{
+    raw,
+    string,
+    integer,
+    floating,
+    pointer,
+    blob
+};
+
+struct VarValue
+{
+    VarType type = VarType::raw;
+    std::int32_t integer = 0; // raw and integer
+    float floating = 0;       // floating
+    std::string text;         // string and blob
+    void* pointer = nullptr;  // pointer
+
+    static VarValue ofInt(std::int32_t value) { return {VarType::integer, value, 0, {}, nullptr}; }
+    static VarValue ofFloat(float value) { return {VarType::floating, 0, value, {}, nullptr}; }
+    static VarValue ofString(std::string_view value)
+    {
+        return {VarType::string, 0, 0, std::string(value), nullptr};
+    }
+    static VarValue ofPointer(void* value) { return {VarType::pointer, 0, 0, {}, value}; }
+};
+
+// Reading
+std::int32_t VAR_getint(std::string_view name);
+float VAR_getfloat(std::string_view name);
+const char* VAR_getstring(std::string_view name); // stays valid until the program ends; a new address per set
+bool VAR_exists(std::string_view name);
+std::string VAR_format(std::string_view name); // "%d", "%.4f" or the text; "" when missing
+
+// Writing: updates the bound globals, then calls the change callback.
+void VAR_set(std::string_view name, const VarValue& value);
+void VAR_setint(std::string_view name, std::int32_t value);
+void VAR_setfloat(std::string_view name, float value);
+void VAR_setstring(std::string_view name, std::string_view value);
+// For a while: popint brings back what was there, missing included.
+void VAR_pushint(std::string_view name, std::int32_t value);
+void VAR_popint(std::string_view name);
+
+// A global that follows the setting; any number per setting. bindint creates a missing setting as integer 0;
+// bind leaves it missing, and the global keeps its value until the first set.
+void VAR_bindint(std::string_view name, std::int32_t* global);
+void VAR_bind(std::string_view name, std::int32_t* global);
+void VAR_bind(std::string_view name, float* global);
+void VAR_unbind(const void* global); // before the global goes
+
+using VarCallback = std::function<void(std::string_view name, const VarValue& value)>;
+using VarHook = std::function<std::int32_t(std::string_view name, std::int32_t stored)>;
+void VAR_setcallback(std::string_view name, VarCallback callback); // null removes
+void VAR_sethook(std::string_view name, VarHook hook);             // what getint answers; null removes
+
+// Functions that a text value can call: NAME(argument, argument). Unknown names stay texts.
+using VarFunction = std::function<VarValue(const std::vector<std::string>& arguments)>;
+void VAR_setfunction(std::string_view name, VarFunction function);
+
+// The value that a text means: an integer (decimal or 0x), a float, a call, else a string. A quoted text is
+// always a string.
+VarValue VAR_parsevalue(std::string_view text);
+
+// Ini text: [section], key = value, // comments. Sets PREFIX/SECTION/KEY and returns the number of entries.
+// Text with a broken line is refused whole: -1, and one message with the source's name and the line.
+int VAR_parseini(std::string_view text, std::string_view source, std::string_view prefix = {});
+
+// KEY=VALUE or -KEY=VALUE, a lone word is 1. Remembered: later loads call VAR_applycommandline again, so that
+// a switch given for a test holds.
+void VAR_setcommandline(std::vector<std::string> words);
+void VAR_applycommandline();
+
+// Where values come from, for `lab settings`: names the source of every set until the object goes.
+class VarSource
+{
+public:
+    explicit VarSource(std::string_view name);
+    ~VarSource();
+    VarSource(const VarSource&) = delete;
+    VarSource& operator=(const VarSource&) = delete;
+
+private:
+    std::uint32_t m_previous;
+};
+struct VarEntry
+{
+    std::string name, value, source;
+};
+std::vector<VarEntry> VAR_list(); // by name

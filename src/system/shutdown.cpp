@@ -1,0 +1,8 @@
+#include "system/shutdown.h"
+
+#include <cstdlib>
+
+void SHUTDOWN_exit(int code)
+{
+    std::exit(code);
+}
