@@ -1,0 +1,49 @@
+#!/usr/bin/env python3
+"""No file includes a folder above its own floor, and only platform/ sees the machine.
+
+The floors are the table in docs/architecture.md: change it there."""
+import pathlib
+import re
+import sys
+
+floors = {}
+for line in pathlib.Path("docs/architecture.md").read_text().splitlines():
+    row = re.match(r"\| (\d+) \| ([^|]+) \|", line)
+    if row:
+        for folder in re.findall(r"`([\w/]+)/`", row[2]):
+            floors[folder] = int(row[1])
+
+
+def folder_of(path):
+    """The longest folder of the table that holds the path."""
+    parts = path.split("/")[:-1]
+    while parts and "/".join(parts) not in floors:
+        parts.pop()
+    return "/".join(parts)
+
+
+wrong = []
+for file in sorted(pathlib.Path("src").rglob("*.*")):
+    name = str(file.relative_to("src"))
+    folder = folder_of(name)
+    if not folder:
+        if "/" in name:
+            wrong.append(f"{file}: its folder has no floor in docs/architecture.md")
+        continue
+    for number, line in enumerate(file.read_text().splitlines(), 1):
+        found = re.match(r'\s*#\s*include\s*([<"])([^>"]+)', line)
+        if not found:
+            continue
+        kind, included = found.groups()
+        if kind == "<":
+            # Outside platform/ only the standard library, vector instructions and the sanitizers' own calls.
+            if included.endswith(".h") and folder != "platform" and not re.search(r"mmintrin\.h|^sanitizer/", included):
+                wrong.append(f"{file}:{number}: <{included}> belongs to src/platform/")
+        elif not folder_of(included):
+            wrong.append(f"{file}:{number}: write \"{included}\" with its folder")
+        elif floors[folder_of(included)] > floors[folder]:
+            wrong.append(f"{file}:{number}: {folder}/ (floor {floors[folder]}) includes {included} "
+                         f"(floor {floors[folder_of(included)]})")
+
+print("\n".join(wrong) or f"{len(floors)} folders on {max(floors.values()) + 1} floors: nothing looks up")
+sys.exit(bool(wrong))
