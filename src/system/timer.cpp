@@ -1,0 +1,101 @@
+#include "system/timer.h"
+
+#include "system/periodic.h"
+#include "system/shutdown.h"
+#include "system/threads.h"
+
+using Clock = std::chrono::steady_clock;
+static constexpr auto kTick = std::chrono::milliseconds(1000 / TIMER_getfrequency());
+
+static Clock::time_point start()
+{
+    static const Clock::time_point start = Clock::now();
+    return start;
+}
+
+using Callback = void (*)();
+static std::mutex s_lock; // guards the next two; not held while a callback runs
+static std::array<Callback, 8> s_callbacks;
+static Callback s_running;
+static std::condition_variable s_returned;
+
+static thread_local bool t_isTimerThread;
+
+static void runCallbacks()
+{
+    std::unique_lock lock(s_lock);
+    for (const Callback& slot : s_callbacks)
+    {
+        if (!slot)
+            continue;
+        s_running = slot;
+        lock.unlock();
+        s_running();
+        lock.lock();
+        s_running = nullptr;
+        s_returned.notify_all();
+    }
+}
+
+// One turn for each tick that the clock shows: late turns follow at once, none is lost.
+static void runTimer(std::stop_token stop)
+{
+    t_isTimerThread = true;
+    for (auto next = start() + (TIMER_getticks() + 1) * kTick; !stop.stop_requested(); next += kTick)
+    {
+        std::this_thread::sleep_until(next);
+        runCallbacks();
+    }
+}
+
+static std::jthread s_thread;
+
+void TIMER_init()
+{
+    if (s_thread.joinable())
+        return;
+    s_thread = std::jthread(runTimer);
+    SHUTDOWN_add(TIMER_shutdown);
+}
+
+void TIMER_shutdown()
+{
+    SHUTDOWN_remove(TIMER_shutdown);
+    s_thread = {};
+}
+
+std::uint32_t TIMER_getticks()
+{
+    return std::uint32_t((Clock::now() - start()) / kTick);
+}
+
+void TIMER_wait(int ticks)
+{
+    const std::uint32_t end = TIMER_getticks() + std::uint32_t(ticks);
+    while (std::int32_t(TIMER_getticks() - end) < 0)
+    {
+        SYNCTASK_run();
+        THREAD_sleep(1);
+    }
+}
+
+bool TIMER_addcallback(Callback callback)
+{
+    const std::lock_guard lock(s_lock);
+    auto slot = std::ranges::find(s_callbacks, callback);
+    if (slot == s_callbacks.end())
+        slot = std::ranges::find(s_callbacks, nullptr);
+    if (slot == s_callbacks.end())
+        return false;
+    *slot = callback;
+    return true;
+}
+
+void TIMER_removecallback(Callback callback)
+{
+    std::unique_lock lock(s_lock);
+    std::ranges::replace(s_callbacks, callback, nullptr);
+    // On the timer thread the callback is either the caller or not running.
+    if (!t_isTimerThread)
+        s_returned.wait(lock, [&] { return s_running != callback; });
+}
