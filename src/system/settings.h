@@ -7,6 +7,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -38,18 +39,21 @@ struct VarValue
     static VarValue ofPointer(void* value) { return {VarType::pointer, 0, 0, {}, value}; }
 };
 
-// Reading
+// Reading. A float is cut to its whole part where an integer is wanted; a text is no number.
 std::int32_t VAR_getint(std::string_view name);
 float VAR_getfloat(std::string_view name);
-const char* VAR_getstring(std::string_view name); // stays valid until the program ends; a new address per set
+// Null for a number. Stays valid until the program ends; every set gives a new address.
+const char* VAR_getstring(std::string_view name);
 bool VAR_exists(std::string_view name);
 std::string VAR_format(std::string_view name); // "%d", "%.4f" or the text; "" when missing
 
-// Writing: updates the bound globals, then calls the change callback.
+// Writing: updates the bound globals, then calls the change callback. What a callback sets counts, but it is
+// not called again while it runs.
 void VAR_set(std::string_view name, const VarValue& value);
 void VAR_setint(std::string_view name, std::int32_t value);
 void VAR_setfloat(std::string_view name, float value);
 void VAR_setstring(std::string_view name, std::string_view value);
+void VAR_unset(std::string_view name); // missing again; bound globals get back what they held before
 // For a while: popint brings back what was there, missing included.
 void VAR_pushint(std::string_view name, std::int32_t value);
 void VAR_popint(std::string_view name);
@@ -75,11 +79,23 @@ void VAR_setfunction(std::string_view name, VarFunction function);
 VarValue VAR_parsevalue(std::string_view text);
 
 // Ini text: [section], key = value, // comments. Sets PREFIX/SECTION/KEY and returns the number of entries.
+// "key =" alone unsets what an earlier source gave; key = "" is an empty text.
 // Text with a broken line is refused whole: -1, and one message with the source's name and the line.
+// Whoever loads settings after the start calls VAR_applycommandline next.
 int VAR_parseini(std::string_view text, std::string_view source, std::string_view prefix = {});
 
-// KEY=VALUE or -KEY=VALUE, a lone word is 1. Remembered: later loads call VAR_applycommandline again, so that
-// a switch given for a test holds.
+// The same text line by line, for tools that also want the comments. The views lie in `text`.
+struct VarLine
+{
+    int number;             // from 1
+    std::string name;       // SECTION/KEY
+    std::string_view value; // as written, with its quotes
+    std::string_view comment;
+};
+std::optional<std::vector<VarLine>> VAR_readini(std::string_view text, std::string_view source);
+
+// KEY=VALUE or -KEY=VALUE, a lone word is 1, KEY= unsets. Remembered: later loads call VAR_applycommandline
+// again, so that a switch given for a test holds.
 void VAR_setcommandline(std::vector<std::string> words);
 void VAR_applycommandline();
 

@@ -1,0 +1,377 @@
+// The store behind settings.h. A match reads bound globals, menus look names up every frame: a look-up is one
+// hash and one comparison. What a text means stands in settings_text.cpp.
+
+#include "system/settings.h"
+
+#include "system/print.h"
+
+namespace
+{
+
+// A value as it is kept: both numbers are ready whatever the type is.
+struct Stored
+{
+    VarType type = VarType::raw;
+    bool exists = false;
+    std::int32_t integer = 0;
+    float floating = 0;
+    void* pointer = nullptr;
+    const std::string* text = nullptr;
+    std::uint32_t source = 0;
+};
+
+struct Binding
+{
+    std::int32_t* integer;
+    float* floating;
+    Stored before; // what the global held, for the time when nobody sets it
+
+    bool isFor(const void* global) const { return integer == global || floating == global; }
+    void follow(const Stored& value) const
+    {
+        const Stored& now = value.exists ? value : before;
+        if (integer)
+            *integer = now.integer;
+        if (floating)
+            *floating = now.floating;
+    }
+};
+
+struct Setting
+{
+    std::string name;
+    Stored value;
+    VarHook hook;
+    VarCallback callback;
+    bool inCallback = false;
+    std::vector<Binding> bindings;
+    std::vector<Stored> pushed;
+};
+
+struct Slot
+{
+    std::uint64_t hash = 0;
+    Setting* setting = nullptr;
+};
+
+struct Store
+{
+    std::vector<Slot> slots = std::vector<Slot>(2048); // a power of two, at most half full
+    std::deque<Setting> settings;
+    std::deque<std::string> texts; // every text that was ever set
+    std::vector<std::string> sources = {"program"};
+    std::uint32_t source = 0;
+};
+
+} // namespace
+
+// Never destroyed: other objects take their globals back while the program ends.
+static Store& store()
+{
+    static Store& all = *new Store;
+    return all;
+}
+
+static char upper(char c)
+{
+    return c >= 'a' && c <= 'z' ? char(c - 'a' + 'A') : c;
+}
+
+template<class Word>
+static std::uint64_t load(const char* from)
+{
+    Word word;
+    std::memcpy(&word, from, sizeof word);
+    return word;
+}
+
+// Without the bit that parts "a" from "A", so that a name has one hash in any case.
+static std::uint64_t hashOf(std::string_view name)
+{
+    constexpr std::uint64_t kAnyCase = 0xDFDFDFDFDFDFDFDF;
+    const auto mix = [](std::uint64_t hash)
+    {
+        hash *= 0x9E3779B97F4A7C15;
+        return hash ^ hash >> 32;
+    };
+    const char* from = name.data();
+    const std::size_t size = name.size();
+    std::uint64_t hash = size;
+    if (size >= 8)
+    {
+        for (const char* last = from + size - 8; from < last; from += 8)
+            hash = mix(hash ^ (load<std::uint64_t>(from) & kAnyCase));
+        return mix(hash ^ (load<std::uint64_t>(name.data() + size - 8) & kAnyCase));
+    }
+    std::uint64_t rest = 0;
+    if (size >= 4)
+        rest = load<std::uint32_t>(from) | load<std::uint32_t>(from + size - 4) << 32;
+    else
+        for (const char c : name)
+            rest = rest << 8 | std::uint8_t(c);
+    return mix(hash ^ (rest & kAnyCase));
+}
+
+static bool sameName(const std::string& known, std::string_view name)
+{
+    return known == name || std::equal(known.begin(), known.end(), name.begin(), name.end(),
+                                       [](char a, char b) { return a == upper(b); });
+}
+
+// The name's slot, or the free one where it would go.
+static Slot& slotOf(Store& all, std::string_view name, std::uint64_t hash)
+{
+    const std::size_t mask = all.slots.size() - 1;
+    for (std::size_t at = hash & mask;; at = (at + 1) & mask)
+    {
+        Slot& slot = all.slots[at];
+        if (!slot.setting || (slot.hash == hash && sameName(slot.setting->name, name)))
+            return slot;
+    }
+}
+
+static Setting* find(std::string_view name)
+{
+    return slotOf(store(), name, hashOf(name)).setting;
+}
+
+static Setting& findOrAdd(std::string_view name)
+{
+    Store& all = store();
+    const std::uint64_t hash = hashOf(name);
+    if (Setting* known = slotOf(all, name, hash).setting)
+        return *known;
+
+    Setting& fresh = all.settings.emplace_back();
+    std::transform(name.begin(), name.end(), std::back_inserter(fresh.name), upper);
+    if (all.settings.size() * 2 > all.slots.size())
+    {
+        const std::vector<Slot> old = std::exchange(all.slots, std::vector<Slot>(all.slots.size() * 2));
+        for (const Slot& slot : old)
+            if (slot.setting)
+                slotOf(all, slot.setting->name, slot.hash) = slot;
+    }
+    slotOf(all, name, hash) = {hash, &fresh};
+    return fresh;
+}
+
+static std::int32_t wholePart(float value)
+{
+    constexpr float kEnd = 2147483648.0f;
+    if (std::isnan(value))
+        return 0;
+    return value >= kEnd ? INT32_MAX : value < -kEnd ? INT32_MIN : std::int32_t(value);
+}
+
+static Stored keep(const VarValue& value)
+{
+    Store& all = store();
+    Stored kept{value.type, true, value.integer, value.floating, value.pointer, nullptr, all.source};
+    switch (value.type)
+    {
+    case VarType::raw:
+    case VarType::integer:
+        kept.floating = float(value.integer);
+        break;
+    case VarType::floating:
+        kept.integer = wholePart(value.floating);
+        break;
+    case VarType::string:
+    case VarType::blob:
+        kept.text = &all.texts.emplace_back(value.text);
+        break;
+    case VarType::pointer:
+        break;
+    }
+    return kept;
+}
+
+static VarValue valueOf(const Stored& kept)
+{
+    return {kept.type, kept.integer, kept.floating, kept.text ? *kept.text : std::string(), kept.pointer};
+}
+
+static void change(Setting& setting, const Stored& value)
+{
+    setting.value = value;
+    for (const Binding& binding : setting.bindings)
+        binding.follow(value);
+    if (!setting.callback || setting.inCallback)
+        return;
+    const VarCallback callback = setting.callback; // it may take itself away
+    setting.inCallback = true;
+    callback(setting.name, valueOf(value));
+    setting.inCallback = false;
+}
+
+std::int32_t VAR_getint(std::string_view name)
+{
+    const Setting* setting = find(name);
+    if (!setting)
+        return 0;
+    return setting->hook ? setting->hook(setting->name, setting->value.integer) : setting->value.integer;
+}
+
+float VAR_getfloat(std::string_view name)
+{
+    const Setting* setting = find(name);
+    return setting ? setting->value.floating : 0;
+}
+
+const char* VAR_getstring(std::string_view name)
+{
+    const Setting* setting = find(name);
+    return setting && setting->value.text ? setting->value.text->c_str() : nullptr;
+}
+
+bool VAR_exists(std::string_view name)
+{
+    const Setting* setting = find(name);
+    return setting && setting->value.exists;
+}
+
+static std::string format(const Stored& value)
+{
+    char text[64] = "";
+    switch (value.type)
+    {
+    case VarType::raw:
+    case VarType::integer:
+        return value.exists ? std::to_string(value.integer) : "";
+    case VarType::floating:
+        std::snprintf(text, sizeof text, "%.4f", double(value.floating));
+        return text;
+    case VarType::string:
+    case VarType::blob:
+        return *value.text;
+    case VarType::pointer:
+        break;
+    }
+    return "";
+}
+
+std::string VAR_format(std::string_view name)
+{
+    const Setting* setting = find(name);
+    return setting ? format(setting->value) : "";
+}
+
+void VAR_set(std::string_view name, const VarValue& value)
+{
+    change(findOrAdd(name), keep(value));
+}
+
+void VAR_setint(std::string_view name, std::int32_t value)
+{
+    VAR_set(name, VarValue::ofInt(value));
+}
+
+void VAR_setfloat(std::string_view name, float value)
+{
+    VAR_set(name, VarValue::ofFloat(value));
+}
+
+void VAR_setstring(std::string_view name, std::string_view value)
+{
+    VAR_set(name, VarValue::ofString(value));
+}
+
+void VAR_unset(std::string_view name)
+{
+    Stored missing;
+    missing.source = store().source;
+    change(findOrAdd(name), missing);
+}
+
+void VAR_pushint(std::string_view name, std::int32_t value)
+{
+    Setting& setting = findOrAdd(name);
+    setting.pushed.push_back(setting.value);
+    change(setting, keep(VarValue::ofInt(value)));
+}
+
+void VAR_popint(std::string_view name)
+{
+    Setting& setting = findOrAdd(name);
+    if (setting.pushed.empty())
+    {
+        PRINT_message("VAR_popint - %s was not pushed\n", setting.name.c_str());
+        return;
+    }
+    const Stored before = setting.pushed.back();
+    setting.pushed.pop_back();
+    change(setting, before);
+}
+
+// Every match binds anew: the same global is taken once.
+static void bind(Setting& setting, const Binding& binding)
+{
+    const void* global = binding.integer ? static_cast<void*>(binding.integer) : binding.floating;
+    for (const Binding& known : setting.bindings)
+        if (known.isFor(global))
+            return known.follow(setting.value);
+    setting.bindings.push_back(binding);
+    binding.follow(setting.value);
+}
+
+void VAR_bindint(std::string_view name, std::int32_t* global)
+{
+    if (!VAR_exists(name))
+        VAR_setint(name, 0);
+    VAR_bind(name, global);
+}
+
+void VAR_bind(std::string_view name, std::int32_t* global)
+{
+    Stored before;
+    before.integer = *global;
+    bind(findOrAdd(name), {global, nullptr, before});
+}
+
+void VAR_bind(std::string_view name, float* global)
+{
+    Stored before;
+    before.floating = *global;
+    bind(findOrAdd(name), {nullptr, global, before});
+}
+
+void VAR_unbind(const void* global)
+{
+    for (Setting& setting : store().settings)
+        std::erase_if(setting.bindings, [=](const Binding& binding) { return binding.isFor(global); });
+}
+
+void VAR_setcallback(std::string_view name, VarCallback callback)
+{
+    findOrAdd(name).callback = std::move(callback);
+}
+
+void VAR_sethook(std::string_view name, VarHook hook)
+{
+    findOrAdd(name).hook = std::move(hook);
+}
+
+VarSource::VarSource(std::string_view name) : m_previous(store().source)
+{
+    std::vector<std::string>& names = store().sources;
+    const auto known = std::find(names.begin(), names.end(), name);
+    store().source = std::uint32_t(known - names.begin());
+    if (known == names.end())
+        names.emplace_back(name);
+}
+
+VarSource::~VarSource()
+{
+    store().source = m_previous;
+}
+
+std::vector<VarEntry> VAR_list()
+{
+    std::vector<VarEntry> entries;
+    for (const Setting& setting : store().settings)
+        if (const Stored& value = setting.value; value.exists || value.source)
+            entries.push_back({setting.name, format(value), store().sources[value.source]});
+    std::sort(entries.begin(), entries.end(),
+              [](const VarEntry& a, const VarEntry& b) { return a.name < b.name; });
+    return entries;
+}
