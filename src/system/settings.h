@@ -7,7 +7,6 @@
 
 #include <cstdint>
 #include <functional>
-#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -65,6 +64,13 @@ void VAR_bind(std::string_view name, std::int32_t* global);
 void VAR_bind(std::string_view name, float* global);
 void VAR_unbind(const void* global); // before the global goes
 
+// For tables of names that a loop reads or binds: `lab settings --missing` knows the names that code reads by
+// the VAR_ call that they stand in.
+constexpr std::string_view VAR_name(std::string_view name)
+{
+    return name;
+}
+
 using VarCallback = std::function<void(std::string_view name, const VarValue& value)>;
 using VarHook = std::function<std::int32_t(std::string_view name, std::int32_t stored)>;
 void VAR_setcallback(std::string_view name, VarCallback callback); // null removes
@@ -92,7 +98,12 @@ struct VarLine
     std::string_view value; // as written, with its quotes
     std::string_view comment;
 };
-std::optional<std::vector<VarLine>> VAR_readini(std::string_view text, std::string_view source);
+struct VarText
+{
+    std::vector<VarLine> lines;
+    int brokenLine = 0; // where reading stopped; 0 for a sound text
+};
+VarText VAR_readini(std::string_view text);
 
 // KEY=VALUE or -KEY=VALUE, a lone word is 1, KEY= unsets. Remembered: later loads call VAR_applycommandline
 // again, so that a switch given for a test holds.

@@ -104,79 +104,76 @@ static void setText(std::string_view name, std::string_view value)
         VAR_set(name, VAR_parsevalue(value));
 }
 
-// Parts a line into what counts and its comment. A quoted value may hold "//".
-static bool cutComment(std::string_view& line, std::string_view& comment)
+static bool readSection(std::string_view line, std::string& section)
 {
-    std::size_t from = 0;
-    if (const std::size_t equals = line.find('='); equals != std::string_view::npos)
-        if (const std::size_t value = line.find_first_not_of(" \t", equals + 1);
-            value != std::string_view::npos && line[value] == '"' && line.find("//") > value)
-        {
-            from = line.find('"', value + 1);
-            if (from == std::string_view::npos)
-                return false;
-            ++from;
-            const std::string_view rest = trim(line.substr(from));
-            if (!rest.empty() && !rest.starts_with("//"))
-                return false;
-        }
-    if (const std::size_t slashes = line.find("//", from); slashes != std::string_view::npos)
-    {
-        comment = trim(line.substr(slashes + 2));
-        line = line.substr(0, slashes);
-    }
-    line = trim(line);
-    return true;
+    line = trim(line.substr(0, line.find("//")));
+    const std::string_view name = trim(line.substr(1, line.size() - 2));
+    section = upperCase(name) + "/";
+    return line.ends_with(']') && !name.empty();
 }
 
-std::optional<std::vector<VarLine>> VAR_readini(std::string_view text, std::string_view source)
+// A quoted value may hold "//".
+static bool readEntry(std::string_view line, VarLine& entry)
 {
-    std::vector<VarLine> lines;
+    const std::size_t equals = line.find('=');
+    if (equals == std::string_view::npos)
+        return false;
+    const std::string_view key = trim(line.substr(0, equals)), right = trim(line.substr(equals + 1));
+    const std::size_t end =
+        right.starts_with('"') ? right.find('"', 1) + 1 : std::min(right.find("//"), right.size());
+    const std::string_view rest = trim(right.substr(end));
+    entry.name = upperCase(key);
+    entry.value = trim(right.substr(0, end));
+    entry.comment = trim(rest.substr(std::min<std::size_t>(2, rest.size())));
+    return !key.empty() && key.find("//") == std::string_view::npos &&
+           (rest.empty() || rest.starts_with("//"));
+}
+
+VarText VAR_readini(std::string_view text)
+{
+    const auto isBinary = [](char c) { return c >= 0 && c < ' ' && c != '\t'; };
+    VarText read;
     std::string section;
     for (int number = 1; !text.empty(); ++number)
     {
         const std::size_t end = std::min(text.find('\n'), text.size());
-        std::string_view line = text.substr(0, end), comment;
+        const std::string_view line = trim(text.substr(0, end));
         text.remove_prefix(std::min(end + 1, text.size()));
-
-        const auto isBinary = [](char c) { return c >= 0 && c < ' ' && c != '\t' && c != '\r'; };
-        bool good = std::none_of(line.begin(), line.end(), isBinary) && cutComment(line, comment);
-        if (good && line.empty())
+        if (line.empty() || line.starts_with("//"))
             continue;
-        if (good && line.starts_with('['))
+
+        VarLine entry{number, {}, {}, {}};
+        const bool isSection = line.starts_with('[');
+        if (std::any_of(line.begin(), line.end(), isBinary) ||
+            !(isSection ? readSection(line, section) : readEntry(line, entry)))
         {
-            const std::string_view name = trim(line.substr(1, line.size() - 2));
-            if (line.ends_with(']') && !name.empty())
-            {
-                section = upperCase(name) + "/";
-                continue;
-            }
-            good = false;
+            read.brokenLine = number;
+            break;
         }
-        const std::size_t equals = line.find('=');
-        const std::string_view key = trim(line.substr(0, equals));
-        if (!good || equals == std::string_view::npos || key.empty())
+        if (!isSection)
         {
-            PRINT_message(
-                "VAR_readini - %.*s:%d is neither \"[section]\" nor \"key = value\": nothing is taken\n",
-                int(source.size()), source.data(), number);
-            return std::nullopt;
+            entry.name.insert(0, section);
+            read.lines.push_back(std::move(entry));
         }
-        lines.push_back({number, section + upperCase(key), trim(line.substr(equals + 1)), comment});
     }
-    return lines;
+    return read;
 }
 
 int VAR_parseini(std::string_view text, std::string_view source, std::string_view prefix)
 {
-    const auto lines = VAR_readini(text, source);
-    if (!lines)
+    const VarText read = VAR_readini(text);
+    if (read.brokenLine)
+    {
+        PRINT_message(
+            "VAR_parseini - %.*s:%d is neither \"[section]\" nor \"key = value\": the text is refused\n",
+            int(source.size()), source.data(), read.brokenLine);
         return -1;
+    }
     const VarSource from(source);
     const std::string before = prefix.empty() ? "" : std::string(prefix) + "/";
-    for (const VarLine& line : *lines)
+    for (const VarLine& line : read.lines)
         setText(before + line.name, line.value);
-    return int(lines->size());
+    return int(read.lines.size());
 }
 
 static std::vector<std::string>& commandLine()
