@@ -1,0 +1,107 @@
+// 4 x 4 and 3 x 3 matrices for row vectors: a point p goes to p x M, so in A x B the matrix A acts first. The
+// translation stands in the fourth row. Rotations turn from +z to +x about y, from +x to +y about z and from
+// +y to +z about x: about y they add their turns to a heading.
+#pragma once
+
+#include "system/quaternion.h"
+#include "system/vector.h"
+
+#include <cstring>
+#include <span>
+
+struct Matrix33
+{
+    float m[3][3] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
+
+    const float* operator[](int row) const { return m[row]; }
+    float* operator[](int row) { return m[row]; }
+};
+static_assert(sizeof(Matrix33) == 36 && std::is_trivially_copyable_v<Matrix33>);
+
+struct Matrix44
+{
+    float m[4][4] = {{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}};
+
+    const float* operator[](int row) const { return m[row]; }
+    float* operator[](int row) { return m[row]; }
+
+    struct Parts
+    {
+        Quaternion rotation;
+        Vector4 translation;
+    };
+
+    void SetIdentity() { *this = {}; }
+    void SetTranslation(float x, float y, float z); // and nothing but a translation
+    void Multiply(const Matrix44& after);           // this x after
+    void PreMultiply(const Matrix44& before);       // before x this
+    void Scale(float x, float y, float z, float w); // this x diagonal: each column by its factor
+    void Transpose();
+    void Invert(); // leaves a singular matrix as it is
+    float Determinant() const;
+    Parts Decompose() const; // of a rotation and a translation
+
+    // Returns the determinant. Below 0.00001 in size the destination keeps its values.
+    static float InvertInto(const Matrix44& source, Matrix44& destination);
+    static void TransformArray(const Matrix44& matrix, std::span<const Vector4> source, Vector4* destination);
+    static Quaternion RotationToQuaternion(const Matrix33& rotation);
+    // First scales, then rotates, then moves.
+    static Matrix44 Compose(Vector3 scale, Quaternion rotation, Vector3 translation);
+};
+static_assert(sizeof(Matrix44) == 64 && std::is_trivially_copyable_v<Matrix44>);
+
+namespace QVGL
+{
+using Matrix4 = Matrix44;
+}
+
+// Four floats at once, on any processor.
+using Float4 = float __attribute__((vector_size(16)));
+
+inline Float4 MAT4_row(const Matrix44& matrix, int row)
+{
+    Float4 values;
+    std::memcpy(&values, matrix[row], sizeof values);
+    return values;
+}
+
+inline Matrix44 MAT4_multiply(const Matrix44& a, const Matrix44& b)
+{
+    const Float4 b0 = MAT4_row(b, 0), b1 = MAT4_row(b, 1), b2 = MAT4_row(b, 2), b3 = MAT4_row(b, 3);
+    Matrix44 product;
+    for (int row = 0; row < 4; ++row)
+    {
+        const Float4 sum = a[row][0] * b0 + a[row][1] * b1 + a[row][2] * b2 + a[row][3] * b3;
+        std::memcpy(product[row], &sum, sizeof sum);
+    }
+    return product;
+}
+
+inline Vector4 VEC4_transform(Vector4 v, const Matrix44& matrix)
+{
+    const Float4 sum = v.x * MAT4_row(matrix, 0) + v.y * MAT4_row(matrix, 1) + v.z * MAT4_row(matrix, 2) +
+                       v.w * MAT4_row(matrix, 3);
+    return {sum[0], sum[1], sum[2], sum[3]};
+}
+
+inline Vector4 MAT4_transformpoint4(Vector3 point, const Matrix44& matrix)
+{
+    return VEC4_transform({point.x, point.y, point.z, 1}, matrix);
+}
+
+inline Vector3 MAT4_transformpoint(Vector3 point, const Matrix44& matrix)
+{
+    const Vector4 moved = MAT4_transformpoint4(point, matrix);
+    return {moved.x, moved.y, moved.z};
+}
+
+Matrix44 MAT4_transpose(const Matrix44& matrix);
+Matrix44 MAT4_rotationz(float turns);
+Matrix33 MAT3_rotationy(float turns);
+Matrix44 QUAT_tomatrix(Quaternion rotation); // of length 1
+
+// After what the matrix does already.
+void MAT4_rotatex(Matrix44& matrix, float turns);
+void MAT4_rotatey(Matrix44& matrix, float turns);
+void MAT4_rotatez(Matrix44& matrix, float turns);
+void MAT4_translate(Matrix44& matrix, Vector3 way);
