@@ -21,22 +21,27 @@ struct ArchiveMember
 class Archive
 {
 public:
+    static constexpr std::size_t kHeadSize = 16;
+    // From the first 16 bytes: how many bytes the directory takes, these included. 0 when it is no archive.
+    static std::uint32_t directorySize(std::span<const std::byte> head);
+
     // Nothing, with one message that names the source, when the directory is damaged. `archiveSize` is the
     // whole archive's size when `data` holds the directory alone.
     static std::optional<Archive> open(std::span<const std::byte> data, std::string_view source,
                                        std::uint64_t archiveSize = 0);
 
-    std::uint32_t count() const { return m_count; }
-    std::uint32_t headerSize() const { return m_headerSize; }
+    std::uint32_t count() const { return std::uint32_t(m_byName.size()); }
+    std::uint32_t headerSize() const { return directorySize(m_data); }
     ArchiveMember member(std::uint32_t index) const;
-    std::optional<std::uint32_t> find(std::string_view name) const; // exact comparison
+    std::optional<std::uint32_t> find(std::string_view name) const; // in any case, with either slash
 
 private:
     std::span<const std::byte> m_data;
-    std::uint32_t m_count = 0, m_headerSize = 0;
+    std::vector<std::uint32_t> m_byName;
 };
 
-// For callers that hold an archive in memory as plain bytes. Null, 0 or "" for what is not there.
+// For callers that hold an archive in memory as plain bytes. Null, 0 or "" for what is not there. Names are
+// compared exactly. The first two give the same number.
 std::uint32_t BIG_getheadersize(std::span<const std::byte> directory);
 std::uint32_t BIG_getfilecount(std::span<const std::byte> directory);
 std::optional<ArchiveMember> BIG_find(std::span<const std::byte> directory, std::string_view name);
@@ -45,7 +50,8 @@ std::span<const std::byte> BIG_getdata(std::span<const std::byte> archive, std::
 std::span<const std::byte> BIG_getdatabyindex(std::span<const std::byte> archive, std::uint32_t index);
 std::string BIG_getname(std::span<const std::byte> archive, std::uint32_t index);
 
-// Writing, for tools and tests.
+// Writing, for tools and tests. Nothing, with a message, when a name is longer than 127 bytes or the archive
+// than 4 GB.
 struct ArchiveSource
 {
     std::string name;

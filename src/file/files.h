@@ -11,7 +11,13 @@
 #include <vector>
 
 bool FILE_exists(std::string_view path);
-std::int64_t FILE_sizeof(std::string_view path); // -1 when absent; a packed member's unpacked size
+std::int64_t FILE_sizeof(std::string_view path); // -1 when absent; the unpacked size of what is packed
+
+// Until it is closed again, the archive's members are found by their names alone; the last opened is asked
+// first. Null when it cannot be opened.
+class StoredArchive;
+const StoredArchive* APP_openresolved(std::string_view path);
+void FILE_closebig(const StoredArchive* archive);
 
 enum class FileMode
 {

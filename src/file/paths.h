@@ -22,3 +22,5 @@ bool FILESYS_makeDirs(std::string_view path);
 std::string_view FILE_filename(std::string_view path); // behind the last "/", "\" or ":"
 // Lower case with "/": the form under which archives and loaders know a file.
 std::string FILE_normalname(std::string_view path);
+// Below, at or above 0, as those forms compare.
+int FILE_comparenames(std::string_view a, std::string_view b);

@@ -1,0 +1,35 @@
+#include "platform/files.h"
+
+#include <cerrno>
+#include <sys/stat.h>
+#include <unistd.h>
+
+std::size_t PLATFORM_readAt(std::FILE* file, std::uint64_t offset, void* buffer, std::size_t size)
+{
+    std::size_t done = 0;
+    while (done < size)
+    {
+        const ssize_t read =
+            pread(fileno(file), static_cast<char*>(buffer) + done, size - done, off_t(offset + done));
+        if (read > 0)
+            done += std::size_t(read);
+        else if (read == 0 || errno != EINTR)
+            break;
+    }
+    return done;
+}
+
+bool PLATFORM_settle(std::FILE* file)
+{
+    return std::fflush(file) == 0 && fsync(fileno(file)) == 0;
+}
+
+std::optional<FileStamp> PLATFORM_stamp(const std::string& path)
+{
+    struct stat found;
+    if (stat(path.c_str(), &found) != 0)
+        return std::nullopt;
+    return FileStamp{std::uint64_t(found.st_size),
+                     std::int64_t(found.st_mtim.tv_sec) * 1'000'000'000 + found.st_mtim.tv_nsec,
+                     std::uint64_t(found.st_ino), S_ISDIR(found.st_mode)};
+}

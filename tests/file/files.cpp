@@ -1,0 +1,84 @@
+#include "file/files.h"
+#include "file/archive.h"
+#include "file/folder.h"
+#include "system/memory.h"
+#include "system/pack.h"
+
+#include <gtest/gtest.h>
+
+static std::vector<std::byte> bytes(std::string_view text)
+{
+    const auto data = std::as_bytes(std::span(text));
+    return {data.begin(), data.end()};
+}
+
+TEST(Files, are_written_and_read)
+{
+    const TestFolder folder;
+    const std::string path = folder.path("log.txt");
+    EXPECT_EQ(FILE_open(path), nullptr);
+    for (const FileMode mode : {FileMode::write, FileMode::append})
+    {
+        FileHandle* file = FILE_open(path, mode);
+        ASSERT_TRUE(file);
+        EXPECT_EQ(FILE_print(file, "%d and ", 11), 7);
+        EXPECT_EQ(FILE_write(file, "more\n", 5), 5u);
+        EXPECT_TRUE(FILE_close(file));
+    }
+    EXPECT_EQ(FILE_readtext(path), "11 and more\n11 and more\n");
+
+    FileHandle* file = FILE_open(path);
+    char text[8] = {};
+    EXPECT_EQ(FILE_read(file, text, 3), 3u);
+    EXPECT_EQ(FILE_read(file, text, 3), 3u);
+    EXPECT_STREQ(text, "and");
+    EXPECT_EQ(FILE_readat(file, 20, text, 8), 4u);
+    EXPECT_TRUE(FILE_close(file));
+
+    EXPECT_TRUE(FILE_save(path, "new", 3));
+    EXPECT_EQ(FILE_readtext(path), "new");
+    EXPECT_FALSE(FILE_save(folder.path("missing/file"), "new", 3));
+    EXPECT_EQ(FILE_find(folder.path("*")), std::vector<std::string>{"log.txt"});
+}
+
+TEST(Files, are_found_in_archives_inside_archives)
+{
+    const TestFolder folder;
+    const std::string text(5000, 'v');
+    const auto inner = BIG_build(std::vector<ArchiveSource>{
+        {"Text.txt", bytes(text)}, {"packed.txt", PACK_encode(bytes(text))}, {"other.ini", bytes("1")}});
+    const std::string outer = folder.write(
+        "outer.big",
+        BIG_build(std::vector<ArchiveSource>{{"plain.big", inner},
+                                             {"packed.big", PACK_encode(inner)},
+                                             {"cut.big", std::vector(inner.begin(), inner.begin() + 40)}}));
+    for (const std::string archive : {"|plain.big", "|PACKED.big"})
+        for (const std::string member : {"|text.txt", "|packed.txt"})
+        {
+            const std::string path = outer + archive + member;
+            EXPECT_TRUE(FILE_exists(path));
+            EXPECT_EQ(FILE_sizeof(path), 5000);
+            EXPECT_EQ(FILE_readtext(path), text);
+        }
+    EXPECT_EQ(FILE_find(outer + "|plain.big|T*.T?T"), std::vector<std::string>{"Text.txt"});
+    for (const std::string wrong : {"|plain.big|none", "|none|text.txt", "|cut.big|text.txt"})
+        EXPECT_FALSE(FILE_exists(outer + wrong)) << wrong;
+
+    // By name alone while the archive is open.
+    EXPECT_FALSE(FILE_exists("packed.txt"));
+    const StoredArchive* archive = APP_openresolved(outer + "|packed.big");
+    const LoadedFile loaded = APP_loadfile("Test", "packed.txt", {.extraBytes = 3});
+    FILE_closebig(archive);
+    EXPECT_FALSE(FILE_exists("packed.txt"));
+    ASSERT_TRUE(loaded);
+    EXPECT_EQ(std::string(static_cast<char*>(loaded.data), loaded.size + 3), text + std::string(3, '\0'));
+    MEM_free(loaded.data);
+
+    // An archive that was made anew is read anew.
+    folder.write("outer.big", BIG_build(std::vector<ArchiveSource>{{"fresh", bytes("1")}}));
+    EXPECT_TRUE(FILE_exists(outer + "|fresh"));
+
+    std::vector<std::byte> small(4999);
+    folder.write("alone", PACK_encode(bytes(text)));
+    EXPECT_FALSE(APP_loadintobuffer(folder.path("alone"), small));
+}
