@@ -1,6 +1,5 @@
-// The hash of a name, one for every table of names: settings, hash tables, move groups, scene bindings. Files
-// hold such hashes, so the function can never change. Two names may share a hash: compare the names as well
-// wherever they are at hand.
+// The hash of a name, one for every table of names: settings, hash tables, move groups, scene bindings. Two
+// names may share a hash, as "COLR" and "COM1" do, so a table compares the names as well.
 #pragma once
 
 #include <cstdint>

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(NameHash, keepsTheValuesThatFilesHold)
+TEST(NameHash, neverChanges)
 {
     EXPECT_EQ(NAME_hash(""), 0x0002B5A5u);
     EXPECT_EQ(NAME_hash("A"), 0x005972A6u);
