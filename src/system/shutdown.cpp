@@ -16,7 +16,7 @@ static constexpr std::size_t kMostCallbacks = 64;
 static bool s_running;
 static std::atomic<bool> s_requested; // by another thread
 static std::atomic<int> s_code;
-static constexpr auto kPatience = std::chrono::seconds(5);
+static constexpr auto kPatience = std::chrono::seconds(2);
 
 int SHUTDOWN_add(Callback callback)
 {
