@@ -178,7 +178,7 @@ void ERROR_report(const char* format, ...)
         // No program ends without a word, whatever was chosen.
         PRINT_enablechannel(PrintChannel::general, true);
         PRINT_enabledevice(PrintDevice::console, true);
-        PRINT_message("ERROR: %s", text);
+        PRINT_message("ERROR: %s%s", text, std::string_view(text).ends_with('\n') ? "" : "\n");
         if (t_position.file)
             PRINT_message("FILE %s LINE %d\n", t_position.file, t_position.line);
     }

@@ -1,39 +1,89 @@
 #include "system/timer.h"
-#include "system/periodic.h"
 
 #include <gtest/gtest.h>
 
-static int s_short, s_long;
-static std::atomic<int> s_ticks;
+using namespace std::chrono_literals;
 
-static void countTick()
+class Timer : public testing::Test
 {
-    ++s_ticks;
-}
-static void countShort()
-{
-    ++s_short;
-}
-static void waitLong()
-{
-    TIMER_wait(10);
-    ++s_long;
-}
+protected:
+    void SetUp() override { TIMER_init(); }
+    void TearDown() override { TIMER_shutdown(); }
+};
 
-TEST(Timer, callsBackOnceATickWhileTasksRunInTheWait)
+static std::atomic<int> s_calls;
+
+TEST_F(Timer, callsOnceForEveryTickAlsoAfterAStall)
 {
-    TIMER_init();
-    SYNCTASK_add(countShort, 5, 0);
-    SYNCTASK_add(waitLong, 0, 0);
-    ASSERT_TRUE(TIMER_addcallback(countTick));
+    const auto count = []
+    {
+        if (++s_calls == 3)
+            std::this_thread::sleep_for(100ms);
+    };
     const std::uint32_t begin = TIMER_getticks();
+    ASSERT_TRUE(TIMER_addcallback(count));
     TIMER_wait(20);
-    const int ticks = int(TIMER_getticks() - begin);
-    EXPECT_NEAR(s_ticks, ticks, 5);
-    EXPECT_GE(s_short, 2);
-    EXPECT_GE(s_long, 1);
-    TIMER_removecallback(countTick);
-    SYNCTASK_remove(waitLong);
-    SYNCTASK_remove(countShort);
-    TIMER_shutdown();
+    // A busy machine may still owe a turn or two, but not the ten of the stall.
+    const int passed = int(TIMER_getticks() - begin);
+    EXPECT_GE(passed, 20);
+    for (int i = 0; s_calls < passed && i < 1000; ++i)
+        std::this_thread::sleep_for(1ms);
+    TIMER_removecallback(count);
+    EXPECT_NEAR(s_calls, int(TIMER_getticks() - begin), 5);
+}
+
+// Each callback may only run while its owner has it on the list.
+static std::array<std::atomic<bool>, 4> s_listed;
+static std::atomic<int> s_runs, s_faults;
+
+template<int N>
+static void slowCallback()
+{
+    ++s_runs;
+    s_faults += !s_listed[N];
+    std::this_thread::sleep_for(500us);
+    s_faults += !s_listed[N];
+}
+
+template<int N>
+static void addAndRemove()
+{
+    for (const auto end = std::chrono::steady_clock::now() + 300ms; std::chrono::steady_clock::now() < end;)
+    {
+        s_listed[N] = true;
+        TIMER_addcallback(slowCallback<N>);
+        std::this_thread::sleep_for(std::chrono::microseconds(N * 700));
+        std::jthread other([] { TIMER_removecallback(slowCallback<N>); });
+        TIMER_removecallback(slowCallback<N>);
+        s_listed[N] = false;
+    }
+}
+
+static void leave()
+{
+    TIMER_removecallback(leave);
+}
+static void leaveTogether()
+{
+    TIMER_removecallback(leave);
+    TIMER_removecallback(leaveTogether);
+    ++s_runs;
+}
+
+TEST_F(Timer, removalWaitsForTheCallback)
+{
+    {
+        const std::jthread owners[] = {std::jthread(addAndRemove<0>), std::jthread(addAndRemove<1>),
+                                       std::jthread(addAndRemove<2>), std::jthread(addAndRemove<3>)};
+        for (int i = 0; i < 20; ++i)
+        {
+            TIMER_addcallback(leaveTogether);
+            TIMER_addcallback(leave);
+            std::this_thread::sleep_for(10ms);
+        }
+        TIMER_removecallback(leaveTogether);
+        TIMER_removecallback(leave);
+    }
+    EXPECT_GT(s_runs, 10);
+    EXPECT_EQ(s_faults, 0);
 }
