@@ -1,0 +1,16 @@
+// What the graphics library has to say about the files it is given.
+#pragma once
+
+#include <cstdarg>
+
+namespace QVGL
+{
+
+// Levels up to 2 are shown: 0 is for errors, 3 and more for who is looking for one. Goes to the qvgl channel.
+void DebugPrintf(int level, const char* format, ...) __attribute__((format(printf, 2, 3)));
+
+// Shows the messages elsewhere, as the renderer does on the screen; null goes back to the channel.
+using PrintHook = void (*)(const char* format, va_list arguments);
+void SetPrintHook(PrintHook hook);
+
+} // namespace QVGL

@@ -1,0 +1,73 @@
+// What object files are linked against. Models, skeletons, render methods and animation banks are object
+// files whose pointers the DynamicLoader fills in: it looks here for variables of the program that a file
+// names, and for what is to be done with the objects of each type.
+//
+// Any file makes its own types known:
+//
+//     static const QVGL::SymbolEntry kModel(QVGL::gLoadableTypes, "Model", {prepareModel, disposeOfModel});
+//
+// A variable that files may name lies in the memory region, since their pointers have 32 bits:
+//
+//     SymbolEntry viewMatrix(gGlobalSymbols, "QVGL::ViewPort::gpViewMatrix", &state->view);
+#pragma once
+
+#include "system/hashtable.h"
+#include "system/print.h"
+#include "system/ref.h"
+
+class DynamicLoader;
+
+namespace QVGL
+{
+
+using SymbolPool = System::HASHTABLE<Ref<void>>;
+
+// For objects that lie in a file and need preparing: called once the whole file is linked, and again before
+// it goes.
+struct LoadableType
+{
+    void (*construct)(void* object, DynamicLoader& loader, std::string_view name);
+    void (*destruct)(void* object);
+};
+
+// For objects that a file only describes, in a text: made while the file is linked.
+struct RuntimeType
+{
+    struct Made
+    {
+        Ref<void> objects;
+        std::uint32_t count = 1;
+        bool owned = true; // by the loader, which has them destroyed when the file goes
+    };
+    Made (*construct)(std::string_view description, DynamicLoader& loader);
+    void (*destruct)(void* objects, std::uint32_t count);
+};
+
+template<class Type>
+using TypeRegistry = System::HASHTABLE<Type>;
+
+inline SymbolPool gGlobalSymbols;
+inline TypeRegistry<LoadableType> gLoadableTypes;
+inline TypeRegistry<RuntimeType> gRuntimeTypes;
+
+// A name in one of these tables, for as long as the object lives.
+template<class Value>
+class SymbolEntry
+{
+public:
+    SymbolEntry(System::HASHTABLE<Value>& table, std::string_view name, std::type_identity_t<Value> value)
+        : m_table(table), m_name(name)
+    {
+        if (!table.emplace(name, value).second)
+            ERROR_report("QVGL::SymbolEntry - two owners of the name %s\n", m_name.c_str());
+    }
+    ~SymbolEntry() { m_table.erase(m_name); }
+    SymbolEntry(const SymbolEntry&) = delete;
+    SymbolEntry& operator=(const SymbolEntry&) = delete;
+
+private:
+    System::HASHTABLE<Value>& m_table;
+    const std::string m_name;
+};
+
+} // namespace QVGL
