@@ -1,0 +1,28 @@
+// Where settings come from when the program starts. A player keeps settings of their own in "user.ini" in the
+// save folder: lines like OPTIONS/HALF_LENGTH = 10.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+// The program's start calls this once files can be read. Later sources win:
+//   data/cmn/ini.big, data/cmn/ini_pc.big    the game's own values, made from content/settings; it cannot do
+//                                            without them
+//   config.dat, common.ini, ai.ini, sku.ini, product.ini, locale.ini, demo.ini, user.ini
+//                                            all optional; first those of the install folder, then the
+//                                            player's
+//   the words of the command line            also read first: they may name the save folder
+void CONFIG_load(std::vector<std::string> commandLine);
+
+// The texts in the two archives, in order; `lab settings` shows their comments. Ends the program when one is
+// missing.
+struct ConfigText
+{
+    std::string source, text;
+};
+std::vector<ConfigText> CONFIG_readarchives();
+
+// Settings for a part of the program that loads its own; the command line still wins. False when the file is
+// missing or damaged.
+bool VAR_loadinifile(std::string_view path, std::string_view prefix = {});

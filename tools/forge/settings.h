@@ -1,0 +1,25 @@
+// What content/settings must look like: one line a setting,
+//
+//     NAME = value // unit, lowest..highest, what it does
+//
+// and each name in one file only. A text has "any" for its range. "NAME =" without a value says that the
+// setting exists and is not set. Files in content/settings/pc hold what belongs to this kind of machine, the
+// others what belongs to the game.
+#pragma once
+
+#include <span>
+#include <string>
+#include <vector>
+
+namespace Forge
+{
+
+struct SettingsFile
+{
+    std::string name, text;
+};
+
+// Everything that is wrong, a line each: "content/settings/ball.ini:12: …".
+std::vector<std::string> checkSettings(std::span<const SettingsFile> files);
+
+} // namespace Forge
