@@ -3,6 +3,7 @@
 #include "file/storage.h"
 #include "platform/files.h"
 #include "platform/folders.h"
+#include "system/settings.h"
 
 #include <chrono>
 #include <filesystem>
@@ -138,8 +139,14 @@ bool FILESYS_makeDirs(std::string_view path)
 
 std::string APP_getsavefolder()
 {
-    const std::string folder = PLATFORM_userDataFolder() + "/Vorn";
-    FILESYS_makeDirs(folder);
+    const char* chosen = VAR_getstring("SAVE_FOLDER");
+    std::string folder = withSlashes(chosen ? chosen : "");
+    while (folder.ends_with('/'))
+        folder.pop_back();
+    if (folder.empty())
+        folder = PLATFORM_userDataFolder() + "/Vorn";
+    if (!VAR_exists("SAVE_FOLDER_CREATE") || VAR_getint("SAVE_FOLDER_CREATE"))
+        FILESYS_makeDirs(folder);
     return folder;
 }
 

@@ -12,7 +12,7 @@ std::string APP_resolvepath(std::string_view path);
 std::string APP_findinstallfile(std::string_view path);
 
 // The user's folder for this game, made when it is missing (unless SAVE_FOLDER_CREATE is 0). The setting
-// SAVE_FOLDER replaces it. No slash at the end.
+// SAVE_FOLDER replaces it. No slash at the end. Main thread only, as the settings are.
 std::string APP_getsavefolder();
 // A file of that folder, by a name that people or other machines may have given: only "folder/name" below the
 // save folder, no "..", no "|", no absolute path. Empty when refused.

@@ -1,5 +1,6 @@
 // Reading in the background by handle, for libraries that poll (sound, menus). Each device has a thread of
 // its own that also runs the completions; game code wants loader.h, whose completions run on the main thread.
+// Any thread may call.
 #pragma once
 
 #include <cstddef>
@@ -9,7 +10,8 @@
 
 using AsyncFile = std::uint32_t; // 0 is none
 
-// Whole file into a new block (unpacked), or into the caller's buffer. 0 on failure; 256 requests at most.
+// The whole file, unpacked, into a new block or into the caller's buffer. 0 when 256 requests are open: each
+// is open until it is released or cancelled. A file that cannot be read finishes without data.
 AsyncFile ASYNCFILE_load(std::string_view path, std::uint32_t memoryFlags = 0);
 AsyncFile ASYNCFILE_loadat(std::string_view name, void* buffer, std::size_t maximum);
 // A piece of a file, as stored.
@@ -24,11 +26,12 @@ enum class AsyncStatus
 AsyncStatus ASYNCFILE_status(AsyncFile handle);
 // Ends a finished request and hands over the block (null when the read failed). False while it is pending.
 bool ASYNCFILE_release(AsyncFile handle, void** buffer, std::size_t* size);
-// False for a handle that is unknown or already cancelled. The caller's buffer is free to go when it returns.
+// False for a handle that is unknown or already cancelled. The caller's buffer is free to go when it returns:
+// a read that has begun is waited for.
 bool ASYNCFILE_cancel(AsyncFile handle);
 
-// Runs `work` on the thread of a device, in order. The type keeps these workers apart from the loader's
-// completions.
+// Runs `work` on the thread of a device (0..31), in order. The type keeps these workers apart from the
+// loader's completions. The end of the program does not wait for them.
 struct DeviceWork
 {
     std::function<void()> work;

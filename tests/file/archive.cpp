@@ -18,7 +18,7 @@ static const std::vector<ArchiveSource> kMembers = {
     {std::string(127, 'n'), bytes("a name as long as they may be")},
 };
 
-TEST(Archive, keeps_members_in_the_order_of_packing)
+TEST(Archive, keepsMembersInTheOrderOfPacking)
 {
     const Bytes archive = BIG_build(kMembers);
     const auto directory = Archive::open(archive, "test");
@@ -44,7 +44,7 @@ TEST(Archive, keeps_members_in_the_order_of_packing)
 }
 
 // The sanitizer sees to it that nothing outside the bytes is read.
-TEST(Archive, refuses_what_is_damaged)
+TEST(Archive, refusesWhatIsDamaged)
 {
     const Bytes archive = BIG_build(kMembers);
     const auto lookAt = [](std::span<const std::byte> data)

@@ -12,7 +12,7 @@ static std::vector<std::byte> bytes(std::string_view text)
     return {data.begin(), data.end()};
 }
 
-TEST(Files, are_written_and_read)
+TEST(Files, areWrittenAndRead)
 {
     const TestFolder folder;
     const std::string path = folder.path("log.txt");
@@ -41,7 +41,7 @@ TEST(Files, are_written_and_read)
     EXPECT_EQ(FILE_find(folder.path("*")), std::vector<std::string>{"log.txt"});
 }
 
-TEST(Files, are_found_in_archives_inside_archives)
+TEST(Files, areFoundInArchivesInsideArchives)
 {
     const TestFolder folder;
     const std::string text(5000, 'v');

@@ -1,10 +1,11 @@
 #include "file/paths.h"
 #include "file/folder.h"
 #include "platform/folders.h"
+#include "system/settings.h"
 
 #include <gtest/gtest.h>
 
-TEST(Paths, are_found_in_any_case_below_the_install_folder)
+TEST(Paths, areFoundInAnyCaseBelowTheInstallFolder)
 {
     const TestFolder folder(PLATFORM_installFolder());
     folder.write("Data/Cmn/Ini.BIG", "x");
@@ -26,4 +27,36 @@ TEST(Paths, are_found_in_any_case_below_the_install_folder)
     EXPECT_EQ(APP_resolvepath("some.big|Member"), "some.big|Member");
     EXPECT_EQ(APP_resolvepath(std::string(521, 'a')), "");
     EXPECT_EQ(APP_resolvepath(std::string_view("a\0b", 3)), "");
+}
+
+TEST(Paths, fromOthersStayInTheSaveFolder)
+{
+    const TestFolder folder;
+    VAR_setstring("SAVE_FOLDER", folder.path("saves/"));
+    const std::string top = folder.path("saves");
+    EXPECT_EQ(APP_getsavefolder(), top);
+    EXPECT_TRUE(std::filesystem::is_directory(top));
+
+    struct Case
+    {
+        std::string folder, name, path;
+    };
+    const Case cases[] = {
+        {"", "career 1.sav", top + "/career 1.sav"},
+        {"user/ditty/", "song.asf", top + "/user/ditty/song.asf"},
+        {"user\\ditty", "..song", top + "/user/ditty/..song"},
+        {"", "", ""},
+        {"", "..", ""},
+        {"", "../x", ""},
+        {"", "a\\b", ""},
+        {"", "/etc/passwd", ""},
+        {"", "a.big|b", ""},
+        {"", "a\nb", ""},
+        {"..", "x", ""},
+        {"/user", "x", ""},
+        {"", std::string(251, 'n'), ""},
+    };
+    for (const Case& test : cases)
+        EXPECT_EQ(APP_savepath(test.folder, test.name), test.path) << test.folder << " " << test.name;
+    VAR_unset("SAVE_FOLDER");
 }
