@@ -80,7 +80,7 @@ static void openLog()
     const std::lock_guard lock(s_output);
     if (s_log)
         return;
-    const std::string folder = PLATFORM_userDataFolder();
+    const std::string folder = PLATFORM_userDataFolder() + "/Vorn";
     std::error_code error; // the file cannot be opened then, which is said below
     std::filesystem::create_directories(folder, error);
     s_log = std::fopen((folder + "/vorn.log").c_str(), "w");

@@ -32,8 +32,7 @@ enum class PrintDevice
 {
     console,  // standard output
     debugger, // standard error
-    fileLog,  // "file log": vorn.log in the user's folder for programs' data (~/.local/share), new at each
-              // start
+    fileLog,  // "file log": ~/.local/share/Vorn/vorn.log, new at each start
     count
 };
 

@@ -16,7 +16,7 @@ protected:
         s_folder = folder;
         setenv("XDG_DATA_HOME", folder.c_str(), 1);
         PRINT_selectdevices("file log");
-        s_log.open(folder + "/vorn.log");
+        s_log.open(folder + "/Vorn/vorn.log");
         ASSERT_TRUE(s_log);
     }
     static void TearDownTestSuite()
