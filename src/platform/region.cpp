@@ -1,10 +1,25 @@
 #include "platform/region.h"
 
+#include <cstdint>
 #include <sys/mman.h>
 
-std::byte* PLATFORM_reserve(std::size_t size)
+std::byte* PLATFORM_reserve(std::size_t size, std::size_t guard)
 {
-    void* region =
-        mmap(nullptr, size, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
-    return region == MAP_FAILED ? nullptr : static_cast<std::byte*>(region);
+    // Twice the size holds an aligned range wherever it lies; what is around that is given back.
+    void* found = mmap(nullptr, 2 * size, PROT_NONE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
+    if (found == MAP_FAILED)
+        return nullptr;
+    auto* begin = static_cast<std::byte*>(found);
+    const std::size_t before = -reinterpret_cast<std::uintptr_t>(begin) & (size - 1);
+    std::byte* region = begin + before;
+    if (before)
+        munmap(begin, before);
+    munmap(region + size, size - before);
+    if (mprotect(region + guard, size - guard, PROT_READ | PROT_WRITE) != 0)
+    {
+        munmap(region, size);
+        return nullptr;
+    }
+
+    return region;
 }

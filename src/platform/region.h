@@ -3,5 +3,6 @@
 
 #include <cstddef>
 
-// Readable and writable; a page costs memory once it is written. Null when the system refuses.
-std::byte* PLATFORM_reserve(std::size_t size);
+// Begins at a multiple of its size, a power of two. Any access to the first `guard` bytes ends the program; a
+// page of the others costs memory once it is written. Null when the system refuses.
+std::byte* PLATFORM_reserve(std::size_t size, std::size_t guard);

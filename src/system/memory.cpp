@@ -1,46 +1,74 @@
 #include "system/memory.h"
 
 #include "platform/region.h"
+#include "system/arena.h"
+#include "system/memory_tags.h"
 #include "system/print.h"
 #include "system/ref.h"
 
-// A first, plain allocator: every block is a power of two and goes back to a list of its size.
-
-static constexpr std::size_t kRegionSize = std::size_t(1) << 32;
-static constexpr std::size_t kGuard = 64 * 1024;
-
-struct BlockHeader
-{
-    std::uint32_t magic;
-    std::uint32_t size;
-    std::byte* start;
-    std::uint64_t order;
-    std::uint64_t unused;
-};
-static constexpr std::uint32_t kLive = 0x4B4C4256;
+static constexpr std::uint64_t kRegionSize = std::uint64_t(1) << 32;
+static constexpr std::uint64_t kGuard = 64 * 1024; // below the first block: no reference is 0
+static constexpr std::uint64_t kMainSize = std::uint64_t(512) << 20;
 
 std::byte* MEM_region = nullptr;
 
-static constinit std::mutex s_lock;
-static std::byte* s_freeBlocks[33];
-static std::size_t s_used = kGuard;
-static MemOutOfMemory s_outOfMemory = nullptr;
+// Allocations begin before main(), in the constructors of static objects, and frees end after it: everything
+// here is ready from the start and is never destroyed.
+static constinit std::array<MemArena, kMemArena + 1> s_arenas;
+static constinit std::atomic<bool> s_started = false;
+static constinit std::atomic<std::uint32_t> s_defaultFlags = 0;
+static constinit std::atomic<MemOutOfMemory> s_outOfMemory = nullptr;
 
-static std::byte* takeBlock(int order)
+// "MEMORY_LOG.csv": every allocation and free, when the working folder holds a file "DO_MEM".
+static std::FILE* s_log = nullptr;
+
+static void openLog()
 {
-    const std::lock_guard guard(s_lock);
-    if (!MEM_region)
-        MEM_region = PLATFORM_reserve(kRegionSize);
-    if (std::byte* block = s_freeBlocks[order])
+    if (std::FILE* wish = std::fopen("DO_MEM", "r"))
     {
-        std::memcpy(&s_freeBlocks[order], block, sizeof block);
-        return block;
+        std::fclose(wish);
+        s_log = std::fopen("MEMORY_LOG.csv", "w");
     }
-    const std::size_t size = std::size_t(1) << order;
-    if (!MEM_region || size > kRegionSize - s_used)
-        return nullptr;
-    s_used += size;
-    return MEM_region + s_used - size;
+    if (s_log)
+    {
+        // Line by line: what a crash leaves behind is complete.
+        std::setvbuf(s_log, nullptr, _IOLBF, BUFSIZ);
+        std::fputs("operation,offset,size,arena,flags,tag\n", s_log);
+    }
+}
+
+static void start()
+{
+    static constinit std::mutex lock;
+    std::unique_lock guard(lock);
+    if (s_started)
+        return;
+    MEM_region = PLATFORM_reserve(kRegionSize, kGuard);
+    if (!MEM_region)
+    {
+        guard.unlock();
+        ERROR_report("MEM_alloc - the system refuses 4 GB of address space\n");
+    }
+    openLog();
+    s_arenas[0].open(0, MEMTAG_number("main"), kGuard, kMainSize, kRegionSize, {});
+    s_started.store(true, std::memory_order_release);
+}
+
+static MemArena& arena(std::uint32_t flags)
+{
+    if (!s_started.load(std::memory_order_acquire))
+        start();
+    return s_arenas[flags & kMemArena];
+}
+
+std::uint32_t MEM_setdefaultflags(std::uint32_t flags)
+{
+    return s_defaultFlags.exchange(flags);
+}
+
+void MEM_setoutofmemory(MemOutOfMemory callback)
+{
+    s_outOfMemory = callback;
 }
 
 void* MEM_alloc(std::string_view tag, std::size_t size, std::uint32_t flags)
@@ -51,69 +79,72 @@ void* MEM_alloc(std::string_view tag, std::size_t size, std::uint32_t flags)
 void* MEM_allocaligned(std::string_view tag, std::size_t size, std::size_t alignment, std::size_t offset,
                        std::uint32_t flags)
 {
-    alignment = std::max<std::size_t>(alignment, flags & kMemSecondAlignment ? 128 : 16);
-    const std::size_t room = size + alignment + sizeof(BlockHeader);
-    std::byte* start = nullptr;
-    int order = 0;
-    if (size < kRegionSize && alignment < kRegionSize && room < kRegionSize)
+    if ((alignment & (alignment - 1)) != 0 || offset % 16 != 0)
+        ERROR_report("MEM_allocaligned - %.*s: no alignment of %zu at %zu\n", int(tag.size()), tag.data(),
+                     alignment, offset);
+    if (flags == 0)
+        flags = s_defaultFlags.load(std::memory_order_relaxed);
+
+    MemArena& from = arena(flags);
+    std::uint32_t block = 0;
+    if (size < kRegionSize && alignment < kRegionSize)
+        block = from.take({size, alignment, offset % kRegionSize, flags, MEMTAG_number(tag)});
+    if (!block)
     {
-        order = std::bit_width(room - 1);
-        start = takeBlock(order);
-    }
-    if (!start)
-    {
-        if (s_outOfMemory)
-            s_outOfMemory(tag, size, flags);
+        PRINT_message("MEM_alloc - no room for %zu bytes of \"%.*s\" in arena %u\n", size, int(tag.size()),
+                      tag.data(), flags & kMemArena);
+        if (const MemOutOfMemory callback = s_outOfMemory)
+            callback(tag, size, flags);
         return nullptr;
     }
-    auto address = reinterpret_cast<std::uintptr_t>(start) + sizeof(BlockHeader);
-    address += -(address + offset) & (alignment - 1);
-    auto* block = reinterpret_cast<std::byte*>(address);
-    const BlockHeader header{kLive, std::uint32_t(size), start, std::uint64_t(order), 0};
-    std::memcpy(block - sizeof header, &header, sizeof header);
-    return block;
+    if (s_log)
+        std::fprintf(s_log, "alloc,%u,%zu,%u,0x%X,\"%.*s\"\n", block, size, flags & kMemArena, flags,
+                     int(tag.size()), tag.data());
+    return MEM_region + block;
 }
 
 void* MEM_allocscoped(std::string_view scope, std::string_view name, std::size_t size, std::uint32_t flags,
                       std::size_t alignment, std::size_t offset)
 {
-    const std::string tag = scope.empty() ? std::string(name) : std::string(scope) + "::" + std::string(name);
-    return MEM_allocaligned(tag, size, alignment, offset, flags);
+    if (scope.empty())
+        return MEM_allocaligned(name, size, alignment, offset, flags);
+    return MEM_allocaligned(std::string(scope).append("::").append(name), size, alignment, offset, flags);
 }
 
-static bool readHeader(const void* block, BlockHeader& header)
+static void report(const char* function, const MemArena& in, const MemFault& fault)
 {
-    if (!MEM_contains(block))
-        return false;
-    std::memcpy(&header, static_cast<const std::byte*>(block) - sizeof header, sizeof header);
-    return header.magic == kLive;
+    const std::string_view tag = MEMTAG_text(fault.tag), name = MEMTAG_text(in.name());
+    PRINT_message("%s - %p (%u bytes of \"%.*s\", arena \"%.*s\") %s\n", function,
+                  static_cast<void*>(MEM_region + fault.block), fault.size, int(tag.size()), tag.data(),
+                  int(name.size()), name.data(), fault.what);
 }
 
-void MEM_free(void* block)
+// The block's offset; 0, with a message, when the pointer cannot be one.
+static std::uint32_t blockAt(const char* function, const void* pointer)
 {
+    const auto offset = std::uint64_t(static_cast<const std::byte*>(pointer) - MEM_region);
+    if (MEM_contains(pointer) && offset > kGuard && offset % 16 == 0)
+        return std::uint32_t(offset);
+    PRINT_message("%s - %p is no block of the memory region\n", function, pointer);
+    return 0;
+}
+
+void MEM_free(void* pointer)
+{
+    const std::uint32_t block = pointer ? blockAt("MEM_free", pointer) : 0;
     if (!block)
         return;
-    BlockHeader header;
-    if (!readHeader(block, header))
-    {
-        PRINT_message("MEM_free - %p is no live block\n", block);
-        return;
-    }
-    std::memset(static_cast<std::byte*>(block) - sizeof header, 0, sizeof header);
-    const std::lock_guard guard(s_lock);
-    std::memcpy(header.start, &s_freeBlocks[header.order], sizeof header.start);
-    s_freeBlocks[header.order] = header.start;
+    if (s_log)
+        std::fprintf(s_log, "free,%u,%u,,,\n", block, MemArena::headerOf(block).size);
+    MemArena& owner = s_arenas[MemArena::headerOf(block).flags & kMemArena];
+    if (const std::optional<MemFault> fault = owner.give(block))
+        report("MEM_free", owner, *fault);
 }
 
-std::size_t MEM_getsize(const void* block)
+std::size_t MEM_getsize(const void* pointer)
 {
-    BlockHeader header;
-    return readHeader(block, header) ? header.size : 0;
-}
-
-void MEM_setoutofmemory(MemOutOfMemory callback)
-{
-    s_outOfMemory = callback;
+    const std::uint32_t block = pointer ? blockAt("MEM_getsize", pointer) : 0;
+    return block ? MemArena::headerOf(block).size : 0;
 }
 
 std::uint32_t MEM_offsetof(const void* address)
@@ -121,6 +152,91 @@ std::uint32_t MEM_offsetof(const void* address)
     if (!MEM_contains(address))
         ERROR_report("MEM_offsetof - %p is not in the memory region\n", address);
     return std::uint32_t(static_cast<const std::byte*>(address) - MEM_region);
+}
+
+bool MEM_createarena(int number, std::string_view name, void* base, std::size_t size, MemArenaOptions options)
+{
+    const char* wrong = nullptr;
+    const auto begin = std::uint64_t(static_cast<std::byte*>(base) - MEM_region);
+    if (number < 1 || number > int(kMemArena))
+        wrong = "the number is not 1 to 63";
+    else if (!MEM_contains(base, size) || begin < kGuard)
+        wrong = "the range is not in the memory region";
+    else if (!s_arenas[std::size_t(number)].open(number, MEMTAG_number(name), begin, begin + size,
+                                                 begin + size, options))
+        wrong = "the number is taken or the range too small";
+    if (wrong)
+        PRINT_message("MEM_createarena - %d \"%.*s\": %s\n", number, int(name.size()), name.data(), wrong);
+    return !wrong;
+}
+
+void MEM_destroyarena(int number)
+{
+    if (number > 0 && number <= int(kMemArena))
+        s_arenas[std::size_t(number)].close();
+}
+
+int MEM_findfreearena()
+{
+    for (int number = 2; number <= int(kMemArena); number++)
+        if (!s_arenas[std::size_t(number)].isOpen())
+            return number;
+    return -1;
+}
+
+std::size_t MEM_largestfree(std::uint32_t flags)
+{
+    return arena(flags).largestFree();
+}
+
+std::size_t MEM_totalfree(std::uint32_t flags)
+{
+    return arena(flags).totalFree();
+}
+
+bool MEM_checkall()
+{
+    for (MemArena& each : s_arenas)
+        if (const std::optional<MemFault> fault = each.check())
+        {
+            report("MEM_checkall", each, *fault);
+            return false;
+        }
+    return true;
+}
+
+std::vector<MemUse> MEM_uses()
+{
+    std::vector<MemArena::Use> blocks;
+    for (MemArena& each : s_arenas)
+        each.addUses(blocks);
+
+    std::map<std::uint32_t, MemUse> byTag;
+    for (const MemArena::Use& block : blocks)
+    {
+        MemUse& use = byTag[block.tag];
+        use.blocks++;
+        use.bytes += block.size;
+    }
+    std::vector<MemUse> uses;
+    for (auto& [tag, use] : byTag)
+        uses.push_back({std::string(MEMTAG_text(tag)), use.blocks, use.bytes});
+    std::sort(uses.begin(), uses.end(),
+              [](const MemUse& a, const MemUse& b)
+              { return std::tie(b.bytes, a.tag) < std::tie(a.bytes, b.tag); });
+    return uses;
+}
+
+std::size_t MEM_reportleaks()
+{
+    std::size_t blocks = 0;
+    for (const MemUse& use : MEM_uses())
+    {
+        PRINT_channelmessage(PrintChannel::memory, "MEM_reportleaks - %10zu bytes in %5zu blocks of \"%s\"\n",
+                             use.bytes, use.blocks, use.tag.c_str());
+        blocks += use.blocks;
+    }
+    return blocks;
 }
 
 void MEM_clear(void* destination, std::size_t bytes)
@@ -131,6 +247,28 @@ void MEM_clear(void* destination, std::size_t bytes)
 void MEM_fillbytes(void* destination, std::uint8_t value, std::size_t bytes)
 {
     std::memset(destination, value, bytes);
+}
+
+void MEM_fill(void* destination, std::uint32_t value, std::size_t bytes)
+{
+    auto* at = static_cast<std::byte*>(destination);
+    const auto put = [&](std::size_t size)
+    {
+        std::memcpy(at, &value, size);
+        at += size;
+        bytes -= size;
+    };
+    const auto address = reinterpret_cast<std::uintptr_t>(at);
+    if (bytes >= 1 && address % 2)
+        put(1);
+    if (bytes >= 2 && (address + 1) % 4 >= 2)
+        put(2);
+    while (bytes >= 4)
+        put(4);
+    if (bytes >= 2)
+        put(2);
+    if (bytes >= 1)
+        put(1);
 }
 
 void MEM_copy(void* destination, const void* source, std::size_t bytes)

@@ -11,7 +11,7 @@ TEST(Memory, blocksLieInTheRegionAlignedAndApart)
                                                   {1, 0, 0},
                                                   {100, 16, 0},
                                                   {5000, 4096, 16},
-                                                  {100'000, 128, 100}})
+                                                  {100'000, 128, 112}})
     {
         auto* block = static_cast<std::byte*>(MEM_allocaligned("Test::Block", size, alignment, offset));
         ASSERT_TRUE(MEM_contains(block, size));
