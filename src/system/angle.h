@@ -11,8 +11,8 @@
 #include <cmath>
 #include <cstdint>
 
-inline constexpr float kTurnsPerRadian = 0.15915494f;
-inline constexpr float kRadiansPerTurn = 6.2831853f;
+inline constexpr float kTurnsPerRadian = 0.15915494309f;
+inline constexpr float kRadiansPerTurn = 6.28318530718f;
 
 struct SineCosine
 {
@@ -97,4 +97,11 @@ inline float MATH_acos(float cosine)
 {
     const double c = cosine;
     return float(Angle::arcTangent(std::sqrt((1 - c) * (1 + c)), c));
+}
+
+// The same direction from -0.5 up to, not including, 0.5: how far to turn, and to which side.
+inline float MATCHMATH_wrapTurn(float turns)
+{
+    const double rest = turns - ((turns + Angle::kRounder) - Angle::kRounder);
+    return rest < 0.5 ? float(rest) : -0.5f;
 }

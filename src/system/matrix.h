@@ -6,6 +6,7 @@
 #include "system/quaternion.h"
 #include "system/vector.h"
 
+#include <bit>
 #include <cstring>
 #include <span>
 
@@ -68,19 +69,18 @@ inline Float4 MAT4_row(const Matrix44& matrix, int row)
 inline Matrix44 MAT4_multiply(const Matrix44& a, const Matrix44& b)
 {
     const Float4 b0 = MAT4_row(b, 0), b1 = MAT4_row(b, 1), b2 = MAT4_row(b, 2), b3 = MAT4_row(b, 3);
-    Matrix44 product;
-    for (int row = 0; row < 4; ++row)
+    const auto row = [&](const float* r) { return (r[0] * b0 + r[1] * b1) + (r[2] * b2 + r[3] * b3); };
+    struct
     {
-        const Float4 sum = a[row][0] * b0 + a[row][1] * b1 + a[row][2] * b2 + a[row][3] * b3;
-        std::memcpy(product[row], &sum, sizeof sum);
-    }
-    return product;
+        Float4 rows[4];
+    } product = {{row(a[0]), row(a[1]), row(a[2]), row(a[3])}};
+    return std::bit_cast<Matrix44>(product);
 }
 
 inline Vector4 VEC4_transform(Vector4 v, const Matrix44& matrix)
 {
-    const Float4 sum = v.x * MAT4_row(matrix, 0) + v.y * MAT4_row(matrix, 1) + v.z * MAT4_row(matrix, 2) +
-                       v.w * MAT4_row(matrix, 3);
+    const Float4 sum = (v.x * MAT4_row(matrix, 0) + v.y * MAT4_row(matrix, 1)) +
+                       (v.z * MAT4_row(matrix, 2) + v.w * MAT4_row(matrix, 3));
     return {sum[0], sum[1], sum[2], sum[3]};
 }
 
