@@ -10,8 +10,8 @@ void SHUTDOWN_remove(void (*callback)());
 // than 0 counts.
 //
 // Another thread hands over to the main thread, which ends the program at its next SHUTDOWN_check. When the
-// process still lives after a few seconds (the main thread waits for something that will never come), that
-// thread ends it without the list.
+// process still lives two seconds later, that thread ends it itself: the main thread waits for something that
+// will not come, or a callback joins the very thread that waits here.
 [[noreturn]] void SHUTDOWN_exit(int code);
 // Called by the main thread's waits: THREAD_sleep, TIMER_wait and SYNCTASK_run.
 void SHUTDOWN_check();

@@ -26,6 +26,7 @@ static void once()
 
 TEST(Periodic, runsOthersInsideAWaitingTaskButNeverItself)
 {
+    s_deepest = s_others = s_once = 0;
     SYNCTASK_add(once, 0, 0);
     SYNCTASK_add(waits, 0, 0);
     SYNCTASK_add(other, 0, 0);
@@ -46,6 +47,7 @@ static void noteTime()
 
 TEST(Periodic, keepsTheRhythmFromTheFirstDelay)
 {
+    s_times.clear();
     const std::uint32_t begin = TIMER_getticks();
     SYNCTASK_add(noteTime, 4, 8);
     TIMER_wait(21);

@@ -15,6 +15,7 @@ static std::atomic<int> s_calls;
 
 TEST_F(Timer, callsOnceForEveryTickAlsoAfterAStall)
 {
+    s_calls = 0;
     const auto count = []
     {
         if (++s_calls == 3)
