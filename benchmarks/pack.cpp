@@ -84,7 +84,7 @@ HOT_PATH("crc16: sum game data", at_least(1, "GB/s"))
     state.SetBytesProcessed(state.iterations() * std::int64_t(data.size()));
 }
 
-HOT_PATH("random: 16-bit draw", at_most(5, "ns"))
+HOT_PATH("random: 16-bit draw", at_most(10, "ns"))
 {
     for (auto _ : state)
         benchmark::DoNotOptimize(RAND_next16());

@@ -2,22 +2,23 @@
 // stream, then repeats bytes that were unpacked before:
 //
 //     1 byte    bits 5-7 literals, 0..6 (7: a count follows), bit 4 "as far back as the last time",
-//               bits 0-3 bytes to repeat, less 3 (15: a count follows)
+//               bits 0-3 bytes to repeat, less 2 (15: a count follows)
 //     [count]   literals less 7, 7 bits a byte, lowest first, the top bit says that more follow
 //     literals
 //     2 bytes   how far back, 1..65535, low byte first; left out when bit 4 is set
-//     [count]   bytes to repeat, less 18
+//     [count]   bytes to repeat, less 17
 //
-// The block ends with the announced size, behind the literals of the last step or behind its repeat.
+// The block ends with the announced size, behind the literals of the last step or behind its repeat. Records
+// and pictures repeat at one distance with small changes in between: bit 4 makes that cheap.
 #include "system/pack.h"
 #include "system/byteorder.h"
 
 static constexpr std::byte kNarrow{0x11}, kWide{0x91}, kMark{0xFB};
-static constexpr std::size_t kNarrowHeader = 8, kWideHeader = 10, kNarrowLimit = 1 << 24;
+static constexpr std::size_t kNarrowLimit = 1 << 24, kLimit = std::size_t(1) << 32;
 
 static constexpr std::size_t kManyLiterals = 7;
 static constexpr std::size_t kSameDistance = 16;
-static constexpr std::size_t kShortest = 3, kManyRepeated = 15;
+static constexpr std::size_t kShortest = 2, kManyRepeated = 15;
 static constexpr std::size_t kFarthest = 65535;
 
 struct PackHeader
@@ -25,14 +26,26 @@ struct PackHeader
     std::size_t size, unpacked, packed;
 };
 
+static constexpr std::size_t headerSize(std::size_t width)
+{
+    return 2 + 2 * width;
+}
+
 static PackHeader readHeader(std::span<const std::byte> data)
 {
-    if (data.size() >= kNarrowHeader && data[0] == kNarrow && data[1] == kMark)
-        return {kNarrowHeader, BYTES_readBig<std::uint32_t>(&data[1]) & 0xFFFFFF,
-                BYTES_readBig<std::uint32_t>(&data[4]) & 0xFFFFFF};
-    if (data.size() >= kWideHeader && data[0] == kWide && data[1] == kMark)
-        return {kWideHeader, BYTES_readBig<std::uint32_t>(&data[2]), BYTES_readBig<std::uint32_t>(&data[6])};
-    return {};
+    if (data.size() < 2 || (data[0] != kNarrow && data[0] != kWide) || data[1] != kMark)
+        return {};
+    const std::size_t width = data[0] == kWide ? 4 : 3;
+    if (data.size() < headerSize(width))
+        return {};
+    const auto number = [&](std::size_t at)
+    {
+        std::size_t value = 0;
+        for (const std::byte byte : data.subspan(at, width))
+            value = value << 8 | std::size_t(byte);
+        return value;
+    };
+    return {headerSize(width), number(2), number(2 + width)};
 }
 
 std::size_t PACK_unpackedsize(std::span<const std::byte> data)
@@ -60,6 +73,65 @@ static bool readCount(const std::byte*& from, const std::byte* end, std::size_t&
     return false;
 }
 
+static void copy8(std::byte* to, const std::byte* from)
+{
+    std::memcpy(to, from, 8);
+}
+
+// Short copies go in whole words: they may read and write up to this many bytes too many.
+static constexpr std::size_t kSpare = 16, kLongRepeat = 128;
+
+static void copyLiterals(std::byte* to, const std::byte* from, std::size_t count)
+{
+    copy8(to, from);
+    for (std::size_t done = 8; done < count; done += 16)
+        std::memcpy(to + done, from + done, 16);
+}
+
+// A period of less than eight bytes is spread over eight by one multiplication; from there on, whole periods
+// that cover eight bytes are copied.
+struct ShortPeriod
+{
+    std::uint64_t spread;
+    std::size_t whole;
+};
+static constexpr std::array<ShortPeriod, 8> kShortPeriods = {{{0, 0},
+                                                              {0x0101010101010101, 8},
+                                                              {0x0001000100010001, 8},
+                                                              {0x0001000001000001, 9},
+                                                              {0x0000000100000001, 8},
+                                                              {0x0000010000000001, 10},
+                                                              {0x0001000000000001, 12},
+                                                              {0x0100000000000001, 14}}};
+
+static void repeatShort(std::byte* to, std::size_t distance, std::size_t count)
+{
+    if (distance >= 8)
+        copy8(to, to - distance);
+    else
+    {
+        const std::uint64_t period =
+            BYTES_readLittle<std::uint64_t>(to - distance) & ((std::uint64_t(1) << 8 * distance) - 1);
+        BYTES_writeLittle<std::uint64_t>(to, period * kShortPeriods[distance].spread);
+        distance = kShortPeriods[distance].whole;
+    }
+    copy8(to + 8, to + 8 - distance);
+    for (std::size_t done = 16; done < count; done += 8)
+        copy8(to + done, to + done - distance);
+}
+
+// Exact, and the faster way for a long run: what stands already is doubled.
+static void repeatLong(std::byte* to, std::size_t distance, std::size_t count)
+{
+    for (; count > distance; distance *= 2)
+    {
+        std::memcpy(to, to - distance, distance);
+        to += distance;
+        count -= distance;
+    }
+    std::memcpy(to, to - distance, count);
+}
+
 std::size_t PACK_decode(std::span<const std::byte> packed, std::span<std::byte> room)
 {
     const PackHeader header = readHeader(packed);
@@ -80,28 +152,42 @@ std::size_t PACK_decode(std::span<const std::byte> packed, std::span<std::byte> 
         std::size_t literals = step >> 5;
         if (literals == kManyLiterals && !readCount(from, fromEnd, literals))
             return 0;
-        if (literals > std::size_t(fromEnd - from) || literals > std::size_t(end - to))
+        const std::size_t most = std::min(std::size_t(fromEnd - from), std::size_t(end - to));
+        if (literals + kSpare <= most) [[likely]]
+            copyLiterals(to, from, literals);
+        else if (literals <= most)
+            std::copy_n(from, literals, to);
+        else
             return 0;
-        to = std::copy_n(from, literals, to);
+        to += literals;
         from += literals;
         if (to == end)
             break;
 
-        if (!(step & kSameDistance))
+        // Which of the two it is cannot be foreseen, so this must not become a jump.
+        const bool same = step & kSameDistance;
+        if (fromEnd - from >= 2) [[likely]]
         {
-            if (fromEnd - from < 2)
-                return 0;
-            distance = BYTES_readLittle<std::uint16_t>(from);
-            from += 2;
+            const std::size_t fresh = BYTES_readLittle<std::uint16_t>(from);
+            distance = same ? distance : fresh;
+            from += same ? 0 : 2;
         }
+        else if (!same)
+            return 0;
+        if (distance == 0 || distance > std::size_t(to - start))
+            return 0;
+
         std::size_t repeated = step & kManyRepeated;
         if (repeated == kManyRepeated && !readCount(from, fromEnd, repeated))
             return 0;
         repeated += kShortest;
-        if (distance == 0 || distance > std::size_t(to - start) || repeated > std::size_t(end - to))
+        if (repeated > std::size_t(end - to))
             return 0;
-        for (; repeated; --repeated, ++to)
-            *to = *(to - distance);
+        if (repeated <= kLongRepeat && repeated + kSpare <= std::size_t(end - to)) [[likely]]
+            repeatShort(to, distance, repeated);
+        else
+            repeatLong(to, distance, repeated);
+        to += repeated;
     }
     return from == fromEnd ? header.unpacked : 0;
 }
@@ -120,7 +206,7 @@ public:
 
     std::size_t lengthAt(std::size_t place, std::size_t distance) const
     {
-        const std::byte* const here = &m_source[place];
+        const std::byte* const here = m_source.data() + place;
         const std::size_t most = m_source.size() - place;
         std::size_t length = 0;
         for (; length + 8 <= most; length += 8)
@@ -210,74 +296,66 @@ static void writeStep(std::vector<std::byte>& packed, std::span<const std::byte>
 
 std::vector<std::byte> PACK_encode(std::span<const std::byte> source)
 {
-    if (source.empty() || source.size() > std::numeric_limits<std::uint32_t>::max())
+    if (source.empty() || source.size() >= kLimit)
         return {};
-    std::vector<std::byte> packed(kWideHeader);
+    std::vector<std::byte> packed(headerSize(4));
     PackHistory history(source);
-    std::size_t literalsFrom = 0, lastDistance = 0;
+    std::size_t place = 0, literalsFrom = 0, lastDistance = 0;
 
-    // The bytes that a match saves decide; the last distance costs nothing to name again.
+    // The bytes that a repeat saves decide; to name the last distance again costs nothing.
     struct Choice
     {
         PackHistory::Match match;
         std::size_t saved = 0;
     };
-    const auto choose = [&](std::size_t place)
+    const auto choose = [&](std::size_t at)
     {
         Choice choice;
-        if (place >= source.size())
-            return choice;
         if (lastDistance)
-            if (const std::size_t length = history.lengthAt(place, lastDistance); length >= kShortest)
+            if (const std::size_t length = history.lengthAt(at, lastDistance); length >= kShortest)
                 choice = {{length, lastDistance}, length - 1};
         if (choice.match.length < PackHistory::kLongEnough)
-            if (const auto match = history.longest(place); match.length > choice.saved + 3)
+            if (const PackHistory::Match match = history.longest(at); match.length > choice.saved + 3)
                 choice = {match, match.length - 3};
         return choice;
     };
 
-    std::size_t place = 0;
-    Choice choice = choose(place);
     while (place < source.size())
     {
+        Choice choice = choose(place);
+        while (choice.saved && choice.match.length < PackHistory::kLongEnough)
+        {
+            const Choice later = choose(place + 1);
+            if (later.saved <= choice.saved)
+                break;
+            choice = later;
+            ++place;
+        }
         if (!choice.saved)
         {
-            choice = choose(++place);
+            ++place;
             continue;
         }
-        if (choice.match.length < PackHistory::kLongEnough)
-            if (const Choice next = choose(place + 1); next.saved > choice.saved)
-            {
-                ++place;
-                choice = next;
-                continue;
-            }
         writeStep(packed, source.subspan(literalsFrom, place - literalsFrom), choice.match,
                   choice.match.distance == lastDistance);
         lastDistance = choice.match.distance;
         place += choice.match.length;
         literalsFrom = place;
-        choice = choose(place);
     }
     if (literalsFrom < source.size())
         writeStep(packed, source.subspan(literalsFrom), {}, false);
-
-    if (packed.size() > std::numeric_limits<std::uint32_t>::max())
+    if (packed.size() >= kLimit)
         return {};
-    if (source.size() < kNarrowLimit && packed.size() < kNarrowLimit)
-    {
-        packed.erase(packed.begin(), packed.begin() + (kWideHeader - kNarrowHeader));
-        BYTES_writeBig<std::uint32_t>(&packed[4], std::uint32_t(packed.size()));
-        BYTES_writeBig<std::uint32_t>(&packed[1], std::uint32_t(source.size()));
-        packed[0] = kNarrow;
-    }
-    else
-    {
-        packed[0] = kWide;
-        BYTES_writeBig<std::uint32_t>(&packed[2], std::uint32_t(source.size()));
-        BYTES_writeBig<std::uint32_t>(&packed[6], std::uint32_t(packed.size()));
-    }
+
+    const bool wide = std::max(source.size(), packed.size()) >= kNarrowLimit;
+    if (!wide)
+        packed.erase(packed.begin(), packed.begin() + (headerSize(4) - headerSize(3)));
+    packed[0] = wide ? kWide : kNarrow;
     packed[1] = kMark;
+    std::size_t at = 2;
+    for (const std::size_t size : {source.size(), packed.size()})
+        for (int shift = wide ? 24 : 16; shift >= 0; shift -= 8)
+            packed[at++] = std::byte(size >> shift);
     return packed;
 }
 

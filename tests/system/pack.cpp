@@ -53,7 +53,12 @@ TEST(Pack, unpacks_what_was_packed)
         {"noise that needs the wide header packed", noise((1 << 24) - 1), (1 << 24) + 1000},
     };
     for (std::size_t distance = 1; distance <= 17; ++distance)
-        cases.push_back({"distance " + std::to_string(distance), repeating(distance, 300 + distance), 40});
+    {
+        Bytes source = repeating(distance, 50 + distance); // a short repeat, a long one, one at the very end
+        for (const Bytes& more : {noise(40), repeating(distance, 400 + distance), noise(40)})
+            source.insert(source.end(), more.begin(), more.end());
+        cases.push_back({"distance " + std::to_string(distance), source, 110});
+    }
 
     for (const Case& test : cases)
     {
