@@ -143,15 +143,6 @@ Matrix44 QUAT_tomatrix(Quaternion q)
              {0, 0, 0, 1}}};
 }
 
-Matrix44 MAT4_transpose(const Matrix44& matrix)
-{
-    Matrix44 turned;
-    for (int row = 0; row < 4; ++row)
-        for (int column = 0; column < 4; ++column)
-            turned[column][row] = matrix[row][column];
-    return turned;
-}
-
 // Turns the plane of two axes, the first towards the second.
 template<class Matrix>
 static Matrix rotation(int from, int to, float turns)

@@ -66,15 +66,33 @@ inline Float4 MAT4_row(const Matrix44& matrix, int row)
     return values;
 }
 
+inline Matrix44 MAT4_fromrows(Float4 row0, Float4 row1, Float4 row2, Float4 row3)
+{
+    struct
+    {
+        Float4 rows[4];
+    } rows = {{row0, row1, row2, row3}};
+    return std::bit_cast<Matrix44>(rows);
+}
+
 inline Matrix44 MAT4_multiply(const Matrix44& a, const Matrix44& b)
 {
     const Float4 b0 = MAT4_row(b, 0), b1 = MAT4_row(b, 1), b2 = MAT4_row(b, 2), b3 = MAT4_row(b, 3);
     const auto row = [&](const float* r) { return (r[0] * b0 + r[1] * b1) + (r[2] * b2 + r[3] * b3); };
-    struct
-    {
-        Float4 rows[4];
-    } product = {{row(a[0]), row(a[1]), row(a[2]), row(a[3])}};
-    return std::bit_cast<Matrix44>(product);
+    return MAT4_fromrows(row(a[0]), row(a[1]), row(a[2]), row(a[3]));
+}
+
+inline Matrix44 MAT4_transpose(const Matrix44& matrix)
+{
+    const Float4 r0 = MAT4_row(matrix, 0), r1 = MAT4_row(matrix, 1), r2 = MAT4_row(matrix, 2),
+                 r3 = MAT4_row(matrix, 3);
+    const Float4 top01 = __builtin_shufflevector(r0, r1, 0, 4, 1, 5),
+                 top23 = __builtin_shufflevector(r2, r3, 0, 4, 1, 5),
+                 low01 = __builtin_shufflevector(r0, r1, 2, 6, 3, 7),
+                 low23 = __builtin_shufflevector(r2, r3, 2, 6, 3, 7);
+    return MAT4_fromrows(
+        __builtin_shufflevector(top01, top23, 0, 1, 4, 5), __builtin_shufflevector(top01, top23, 2, 3, 6, 7),
+        __builtin_shufflevector(low01, low23, 0, 1, 4, 5), __builtin_shufflevector(low01, low23, 2, 3, 6, 7));
 }
 
 inline Vector4 VEC4_transform(Vector4 v, const Matrix44& matrix)
@@ -95,7 +113,6 @@ inline Vector3 MAT4_transformpoint(Vector3 point, const Matrix44& matrix)
     return {moved.x, moved.y, moved.z};
 }
 
-Matrix44 MAT4_transpose(const Matrix44& matrix);
 Matrix44 MAT4_rotationz(float turns);
 Matrix33 MAT3_rotationy(float turns);
 Matrix44 QUAT_tomatrix(Quaternion rotation); // of length 1
