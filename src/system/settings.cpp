@@ -99,9 +99,10 @@ static std::uint64_t hashOf(std::string_view name)
     std::uint64_t hash = size;
     if (size >= 8)
     {
-        for (const char* last = from + size - 8; from < last; from += 8)
+        const char* last = from + size - 8;
+        for (; from < last; from += 8)
             hash = mix(hash ^ (load<std::uint64_t>(from) & kAnyCase));
-        return mix(hash ^ (load<std::uint64_t>(name.data() + size - 8) & kAnyCase));
+        return mix(hash ^ (load<std::uint64_t>(last) & kAnyCase));
     }
     std::uint64_t rest = 0;
     if (size >= 4)

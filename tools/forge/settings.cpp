@@ -94,8 +94,11 @@ static void build(const Place& place)
     place.write("data/cmn/ini_pc.big", BIG_build(machine));
 }
 
-static const Format kFormat = {
-    "settings", "checks content/settings and packs them", {"content/settings"}, build, nullptr};
-static const Registration kRegistration(kFormat);
+static const Format kSettings = {.name = "settings",
+                                 .summary = "checks content/settings and packs them",
+                                 .sources = {"content/settings"},
+                                 .build = build,
+                                 .command = nullptr};
+static const Registration kRegistered(kSettings);
 
 } // namespace Forge
