@@ -1,5 +1,5 @@
-// The hash of a name, one for every table of names: settings, hash tables, move groups, scene bindings. Two
-// names may share a hash, as "COLR" and "COM1" do, so a table compares the names as well.
+// The hash of a name, one for every table that files or other code number by it: hash tables, move groups,
+// scene bindings. Two names may share a hash, as "COLR" and "COM1" do, so a table compares the names as well.
 #pragma once
 
 #include <cstdint>
