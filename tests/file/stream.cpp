@@ -1,11 +1,10 @@
 #include "file/stream.h"
 
+#include "file/folder.h"
 #include "system/periodic.h"
 
 #include <gtest/gtest.h>
 
-#include <filesystem>
-#include <fstream>
 #include <random>
 
 using Bytes = std::vector<std::byte>;
@@ -31,24 +30,17 @@ static void append(Bytes& file, std::uint32_t chunkTag, std::uint32_t size, std:
 class Stream : public testing::Test
 {
 protected:
+    const TestFolder folder;
     Bytes memory;
     StreamBuffer* buffer = nullptr;
 
     void create(std::size_t ring, int requests = 4, int streams = 1, int readStreams = 1)
     {
-        memory.resize(STRM_headersize(requests, streams, readStreams) + ring);
-        buffer = STRM_create(requests, streams, readStreams, memory);
+        memory.resize(STRM_headersize(requests, streams, readStreams) + ring + 4);
+        buffer = STRM_create(requests, streams, readStreams, std::span(memory).subspan(4));
         ASSERT_TRUE(buffer);
     }
     ~Stream() override { STRM_destroy(buffer); }
-
-    static std::string write(const char* name, const Bytes& data)
-    {
-        const std::string path = testing::TempDir() + name;
-        std::ofstream(path, std::ios::binary)
-            .write(reinterpret_cast<const char*>(data.data()), std::streamsize(data.size()));
-        return path;
-    }
 
     template<class Condition>
     static bool eventually(Condition condition)
@@ -141,8 +133,8 @@ TEST_F(Stream, playsLongFilesThroughASmallRing)
         append(file, kVideo, 100); // behind the end
     }
     const Bytes inMemory = files[2];
-    ASSERT_TRUE(STRM_openfile(buffer, write("stream1", files[0]), 0, kEnd));
-    ASSERT_TRUE(STRM_openfile(buffer, write("stream2", files[1]), 1001, kEnd));
+    ASSERT_TRUE(STRM_openfile(buffer, folder.write("stream1", files[0]), 0, kEnd));
+    ASSERT_TRUE(STRM_openfile(buffer, folder.write("stream2", files[1]), 1001, kEnd));
     ASSERT_TRUE(STRM_openindexed(buffer, files[2], kEnd));
     EXPECT_FALSE(STRM_setchunk(buffer, 1, 0, 0, 1)) << "while files are read";
 
@@ -165,6 +157,11 @@ TEST_F(Stream, damagedFilesEndAtTheDamageAndTheNextFollows)
     append(whole, kSound, 3000, 1);
     append(whole, kSound, 3000, 2);
     append(whole, kEnd, 8);
+    const std::uint32_t largest = std::uint32_t(STRM_getbuffered(buffer)) - 16;
+    Bytes large;
+    append(large, kSound, 3000);
+    append(large, kSound, largest);
+    append(large, kEnd, 8);
     const auto sized = [&](std::uint32_t size)
     {
         Bytes file = whole;
@@ -180,6 +177,7 @@ TEST_F(Stream, damagedFilesEndAtTheDamageAndTheNextFollows)
         int chunks;
         const char* fault;
     } cases[] = {{whole, 3, nullptr},
+                 {large, 3, nullptr},
                  {cut(3000), 1, nullptr},
                  {cut(3005), 1, "is cut at byte 3000"},
                  {cut(5999), 1, "is cut at byte 3000"},
@@ -187,12 +185,12 @@ TEST_F(Stream, damagedFilesEndAtTheDamageAndTheNextFollows)
                  {sized(7), 1, "is damaged at byte 3000"},
                  {sized(0x80000BB8), 1, "is cut at byte 3000"},
                  {sized(0xFFFFFFFF), 1, "is cut at byte 3000"},
-                 {sized(8190), 1, "has a chunk larger than the ring at byte 3000"}};
+                 {sized(largest + 1), 1, "has a chunk larger than the ring at byte 3000"}};
     for (const auto& [file, chunks, fault] : cases)
         for (const bool fromDisk : {true, false})
         {
             testing::internal::CaptureStdout();
-            const std::string path = write("damaged", file);
+            const std::string path = folder.write("damaged", file);
             ASSERT_TRUE(fromDisk ? STRM_openfile(buffer, path, 0, kEnd)
                                  : STRM_openindexed(buffer, file, kEnd));
             ASSERT_TRUE(STRM_openindexed(buffer, next, kEnd));
@@ -249,7 +247,7 @@ TEST_F(Stream, flushAndDestroyDropWhatWaitsWhileFilesAreRead)
     for (int i = 0; i < 500; i++)
         append(old, kVideo, 3000);
     append(fresh, kSound, 2000, 5);
-    const std::string path = write("flushed", old);
+    const std::string path = folder.write("flushed", old);
     for (int i = 0; i < 200; i++)
     {
         create(i % 2 ? 8192 : 100'000, 2);
