@@ -97,7 +97,7 @@ bool FILE_close(FileHandle* file)
 
 bool FILE_save(std::string_view path, const void* data, std::size_t size)
 {
-    const std::string target = APP_resolvepath(path), fresh = target + ".new";
+    const std::string target = APP_resolvepath(path), fresh = target.empty() ? "" : target + ".new";
     DiskFile file = createFile(fresh, "wb");
     std::error_code error;
     if (file && std::fwrite(data, 1, size, file.get()) == size && PLATFORM_settle(file.get()) &&
@@ -108,7 +108,7 @@ bool FILE_save(std::string_view path, const void* data, std::size_t size)
             return true;
     }
     fs::remove(fresh, error);
-    PRINT_message("FILE_save - %s cannot be written\n", target.c_str());
+    PRINT_message("FILE_save - %.*s cannot be written\n", int(path.size()), path.data());
     return false;
 }
 
@@ -162,12 +162,24 @@ std::optional<std::size_t> APP_loadintobuffer(std::string_view path, std::span<s
 // "*" is any number of characters, "?" one. Both texts are normal names.
 static bool matches(std::string_view pattern, std::string_view name)
 {
-    if (pattern.empty())
-        return name.empty();
-    if (pattern[0] == '*')
-        return matches(pattern.substr(1), name) || (!name.empty() && matches(pattern, name.substr(1)));
-    return !name.empty() && (pattern[0] == '?' || pattern[0] == name[0]) &&
-           matches(pattern.substr(1), name.substr(1));
+    constexpr std::size_t kNone = std::string_view::npos;
+    std::size_t at = 0, star = kNone, starEnd = 0; // the last "*" takes the name up to starEnd
+    for (std::size_t i = 0; i < name.size();)
+        if (at < pattern.size() && pattern[at] == '*')
+        {
+            star = at++;
+            starEnd = i;
+        }
+        else if (at < pattern.size() && (pattern[at] == '?' || pattern[at] == name[i]))
+            ++at, ++i;
+        else if (star != kNone)
+        {
+            at = star + 1;
+            i = ++starEnd;
+        }
+        else
+            return false;
+    return pattern.find_first_not_of('*', at) == kNone;
 }
 
 std::vector<std::string> FILE_find(std::string_view pattern)

@@ -173,12 +173,14 @@ bool ASYNCFILE_release(AsyncFile handle, void** buffer, std::size_t* size)
     if (found == all.open.end() || found->second->state != AsyncRequest::State::finished)
         return false;
     AsyncRequest& request = *found->second;
-    if (buffer)
-        *buffer = request.data;
     if (size)
         *size = request.size;
-    if (request.data)
-        request.block.release();
+    if (buffer)
+    {
+        *buffer = request.data;
+        if (request.data)
+            request.block.release(); // else it goes with the request
+    }
     all.open.erase(found);
     return true;
 }

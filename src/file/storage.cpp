@@ -37,13 +37,15 @@ static std::optional<Place> findOpenMember(std::string_view name)
 
 static std::optional<Place> findPlace(std::string_view path)
 {
+    std::string diskPath = APP_resolvepath(path);
+    if (diskPath.empty())
+        return std::nullopt;
     if (const std::size_t bar = path.rfind('|'); bar != std::string_view::npos)
     {
         const auto archive = StoredArchive::open(path.substr(0, bar));
         const auto member = archive ? archive->directory().find(path.substr(bar + 1)) : std::nullopt;
         return member ? std::optional(Place{archive, *member, {}, {}}) : std::nullopt;
     }
-    std::string diskPath = APP_resolvepath(path);
     if (const auto stamp = PLATFORM_stamp(diskPath))
         return stamp->folder ? std::nullopt : std::optional(Place{nullptr, 0, std::move(diskPath), *stamp});
     return findOpenMember(path);

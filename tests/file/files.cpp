@@ -38,7 +38,25 @@ TEST(Files, areWrittenAndRead)
     EXPECT_TRUE(FILE_save(path, "new", 3));
     EXPECT_EQ(FILE_readtext(path), "new");
     EXPECT_FALSE(FILE_save(folder.path("missing/file"), "new", 3));
+    EXPECT_FALSE(FILE_save(std::string(600, 'x'), "new", 3));
+    EXPECT_FALSE(FILE_exists(std::string(100'000, '|')));
     EXPECT_EQ(FILE_find(folder.path("*")), std::vector<std::string>{"log.txt"});
+}
+
+TEST(Files, areFoundByPattern)
+{
+    const TestFolder folder;
+    const std::string name(100, 'a');
+    folder.write(name, bytes("1"));
+    std::string manyStars;
+    for (int i = 0; i < 40; ++i)
+        manyStars += "a*";
+    const std::pair<std::string, bool> kPatterns[] = {
+        {"*", true},   {"a*", true},       {"*a", true},       {"*?a?*", true},
+        {"b*", false}, {"*b", false},      {manyStars, true},  {manyStars + "b", false},
+        {name, true},  {name + "*", true}, {name + "?", false}};
+    for (const auto& [pattern, fits] : kPatterns)
+        EXPECT_EQ(FILE_find(folder.path(pattern)).size(), fits) << pattern;
 }
 
 TEST(Files, areFoundInArchivesInsideArchives)
