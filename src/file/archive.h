@@ -31,7 +31,6 @@ public:
                                        std::uint64_t archiveSize = 0);
 
     std::uint32_t count() const { return std::uint32_t(m_byName.size()); }
-    std::uint32_t headerSize() const { return directorySize(m_data); }
     ArchiveMember member(std::uint32_t index) const;
     std::optional<std::uint32_t> find(std::string_view name) const; // in any case, with either slash
 

@@ -39,6 +39,9 @@ std::string_view FILE_filename(std::string_view path)
     return path.substr(path.find_last_of("/\\:") + 1);
 }
 
+namespace
+{
+
 // What a folder holds, by normal name. Kept until the folder changes.
 struct Listing
 {
@@ -46,6 +49,8 @@ struct Listing
     bool settled; // a later change will show in the stamp
     std::unordered_map<std::string, std::string> names;
 };
+
+} // namespace
 
 static std::shared_ptr<const Listing> listFolder(const std::string& folder)
 {

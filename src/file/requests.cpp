@@ -8,6 +8,9 @@
 static constexpr int kDevices = 32, kRequestDevice = 0;
 static constexpr std::size_t kMostRequests = 256;
 
+namespace
+{
+
 class Device
 {
 public:
@@ -42,6 +45,8 @@ private:
     bool m_running = false;
 };
 
+} // namespace
+
 void FILE_queueop(int device, DeviceWork operation)
 {
     // Never taken down: the threads use it until the process ends.
@@ -50,6 +55,9 @@ void FILE_queueop(int device, DeviceWork operation)
         ERROR_report("FILE_queueop - no device %d\n", device);
     devices[std::size_t(device)].queue(std::move(operation));
 }
+
+namespace
+{
 
 struct AsyncRequest
 {
@@ -74,6 +82,9 @@ struct AsyncRequests
     std::map<AsyncFile, std::shared_ptr<AsyncRequest>> open;
     AsyncFile last = 0;
 };
+
+} // namespace
+
 static AsyncRequests& requests()
 {
     static auto& all = *new AsyncRequests;

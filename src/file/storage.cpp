@@ -14,28 +14,28 @@ struct StoredFile::Store
 };
 
 // Where a path leads: to a member of an archive, or to a file of the disk.
-struct Place
+struct StoredPlace
 {
     std::shared_ptr<const StoredArchive> archive;
     std::uint32_t member = 0;
     std::string diskPath;
     FileStamp stamp;
-    friend bool operator==(const Place&, const Place&) = default;
+    friend bool operator==(const StoredPlace&, const StoredPlace&) = default;
 };
 
 static constinit std::mutex s_lock; // held for look-ups only, never while a file is read
 static std::vector<std::shared_ptr<const StoredArchive>> s_openForNames;
 
-static std::optional<Place> findOpenMember(std::string_view name)
+static std::optional<StoredPlace> findOpenMember(std::string_view name)
 {
     const std::lock_guard guard(s_lock);
     for (auto archive = s_openForNames.rbegin(); archive != s_openForNames.rend(); ++archive)
         if (const auto member = (*archive)->directory().find(name))
-            return Place{*archive, *member, {}, {}};
+            return StoredPlace{*archive, *member, {}, {}};
     return std::nullopt;
 }
 
-static std::optional<Place> findPlace(std::string_view path)
+static std::optional<StoredPlace> findPlace(std::string_view path)
 {
     std::string diskPath = APP_resolvepath(path);
     if (diskPath.empty())
@@ -44,10 +44,11 @@ static std::optional<Place> findPlace(std::string_view path)
     {
         const auto archive = StoredArchive::open(path.substr(0, bar));
         const auto member = archive ? archive->directory().find(path.substr(bar + 1)) : std::nullopt;
-        return member ? std::optional(Place{archive, *member, {}, {}}) : std::nullopt;
+        return member ? std::optional(StoredPlace{archive, *member, {}, {}}) : std::nullopt;
     }
     if (const auto stamp = PLATFORM_stamp(diskPath))
-        return stamp->folder ? std::nullopt : std::optional(Place{nullptr, 0, std::move(diskPath), *stamp});
+        return stamp->folder ? std::nullopt
+                             : std::optional(StoredPlace{nullptr, 0, std::move(diskPath), *stamp});
     return findOpenMember(path);
 }
 
@@ -69,7 +70,7 @@ std::optional<StoredFile> StoredFile::open(std::string_view path)
     return open(*place);
 }
 
-std::optional<StoredFile> StoredFile::open(const Place& place)
+std::optional<StoredFile> StoredFile::open(const StoredPlace& place)
 {
     if (place.archive)
         return place.archive->member(place.member);
@@ -155,7 +156,7 @@ std::shared_ptr<const StoredArchive> StoredArchive::open(std::string_view path)
 {
     struct Recent
     {
-        Place place;
+        StoredPlace place;
         std::shared_ptr<const StoredArchive> archive;
     };
     static constexpr std::size_t kMostRecent = 16;

@@ -6,14 +6,14 @@
 
 #include <memory>
 
-struct Place;
+struct StoredPlace;
 
 class StoredFile
 {
 public:
     // Nothing when the path leads nowhere, or through a damaged archive.
     static std::optional<StoredFile> open(std::string_view path);
-    static std::optional<StoredFile> open(const Place& place);
+    static std::optional<StoredFile> open(const StoredPlace& place);
 
     const std::string& name() const { return m_name; }
 
@@ -46,6 +46,7 @@ public:
     // message when it is damaged.
     static std::shared_ptr<const StoredArchive> open(std::string_view path);
 
+    const StoredFile& file() const { return m_file; }
     const Archive& directory() const { return *m_directory; }
     StoredFile member(std::uint32_t index) const;
 

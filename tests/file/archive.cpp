@@ -1,4 +1,5 @@
 #include "file/archive.h"
+#include "system/print.h"
 
 #include <gtest/gtest.h>
 #include <random>
@@ -46,6 +47,7 @@ TEST(Archive, keepsMembersInTheOrderOfPacking)
 // The sanitizer sees to it that nothing outside the bytes is read.
 TEST(Archive, refusesWhatIsDamaged)
 {
+    PRINT_enablechannel(PrintChannel::general, false); // thousands of refusals
     const Bytes archive = BIG_build(kMembers);
     const auto lookAt = [](std::span<const std::byte> data)
     {
@@ -73,4 +75,5 @@ TEST(Archive, refusesWhatIsDamaged)
         damaged[random() % directory] ^= std::byte(1 << random() % 8);
         lookAt(damaged);
     }
+    PRINT_enablechannel(PrintChannel::general, true);
 }

@@ -72,4 +72,5 @@ TEST(Requests, endWhenCancelled)
     EXPECT_EQ(open.size(), 128u + 256u);
     for (const AsyncFile handle : open)
         ASYNCFILE_cancel(handle);
+    wait(ASYNCFILE_read(path, 0, nullptr, 0)); // the device has done with them all
 }

@@ -7,12 +7,15 @@
 //         .build = [](const Forge::Place& place) { … place.write("data/fonts/small.fnt", bytes); }};
 //     static const Forge::Registration kRegistered(kFonts);
 //
-// The build runs `forge build`, which calls every format whose sources (or forge itself) have changed.
+// The build runs `forge build`, which calls every format whose sources (or forge itself) have changed. A file
+// that was written once and that no format writes any more is removed.
 // An error is a thrown Forge::Error; its text names file and line.
 #pragma once
 
 #include <cstddef>
 #include <functional>
+#include <mutex>
+#include <set>
 #include <span>
 #include <stdexcept>
 #include <string>
@@ -41,11 +44,15 @@ public:
     std::vector<std::string> list(std::string_view folder, std::string_view ending) const;
     std::vector<std::byte> read(std::string_view source) const;
     std::string readText(std::string_view source) const;
+    // A file that holds the same already is left as it is. Any thread of the format may write.
     void write(std::string_view target, std::span<const std::byte> data) const;
     void write(std::string_view target, std::string_view text) const;
+    const std::set<std::string>& written() const { return m_written; } // once all threads have ended
 
 private:
     std::string m_source, m_target;
+    mutable std::mutex m_lock;
+    mutable std::set<std::string> m_written;
 };
 
 struct Format

@@ -52,7 +52,14 @@ void Place::write(std::string_view target, std::span<const std::byte> data) cons
 
 void Place::write(std::string_view target, std::string_view text) const
 {
+    {
+        const std::lock_guard guard(m_lock);
+        m_written.emplace(target);
+    }
     const fs::path path = targetPath(target);
+    if (std::ifstream old(path, std::ios::binary);
+        old && std::string{std::istreambuf_iterator<char>(old), {}} == text)
+        return;
     fs::create_directories(path.parent_path());
     const fs::path fresh = path.string() + ".new";
     std::ofstream file(fresh, std::ios::binary);

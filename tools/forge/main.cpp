@@ -37,17 +37,36 @@ static std::string fingerprint(const Forge::Format& format, const Forge::Place& 
     return std::to_string(sum);
 }
 
-// One line that says what is wrong; true when the format's files are as they should be.
-static bool make(const Forge::Format& format, const Forge::Place& place, std::uint64_t program)
+// A stamp stands for a format that has run: the fingerprint, then what it wrote, a line each.
+static const std::string kStamps = "data/.made/";
+
+static std::vector<std::string> readStamp(const fs::path& path)
 {
-    const std::string stamp = "data/.made/" + format.name;
+    std::vector<std::string> lines;
+    std::ifstream file(path);
+    for (std::string line; std::getline(file, line);)
+        lines.push_back(line);
+    return lines;
+}
+
+// One line that says what is wrong; true when the format's files are as they should be.
+static bool make(const Forge::Format& format, const std::string& source, const std::string& target,
+                 std::uint64_t program)
+{
+    const Forge::Place place(source, target);
     const std::string print = fingerprint(format, place, program);
-    if (!format.last && readFile(place.targetPath(stamp)) == print)
+    const std::vector<std::string> stamp = readStamp(place.targetPath(kStamps + format.name));
+    if (!format.last && !stamp.empty() && stamp[0] == print &&
+        std::all_of(stamp.begin() + 1, stamp.end(),
+                    [&](const std::string& file) { return fs::exists(place.targetPath(file)); }))
         return true;
     try
     {
         format.build(place);
-        place.write(stamp, print);
+        std::string fresh = print;
+        for (const std::string& file : place.written())
+            fresh += "\n" + file;
+        place.write(kStamps + format.name, fresh);
         return true;
     }
     catch (const std::exception& error)
@@ -57,30 +76,61 @@ static bool make(const Forge::Format& format, const Forge::Place& place, std::ui
     }
 }
 
-static int build(const Forge::Place& place)
+// All that the stamps name.
+static std::set<std::string> writtenFiles(const fs::path& stamps)
+{
+    std::set<std::string> files;
+    std::error_code none;
+    for (const auto& entry : fs::directory_iterator(stamps, none))
+        if (const auto stamp = readStamp(entry.path()); !stamp.empty())
+            files.insert(stamp.begin() + 1, stamp.end());
+    return files;
+}
+
+static void removeStampsOfGoneFormats(const fs::path& stamps)
+{
+    const auto& formats = Forge::formats();
+    std::error_code none;
+    for (const auto& stamp : fs::directory_iterator(stamps, none))
+        if (stamp.is_regular_file() && std::none_of(formats.begin(), formats.end(),
+                                                    [&](const Forge::Format* format)
+                                                    { return stamp.path().filename() == format->name; }))
+            fs::remove(stamp);
+}
+
+static int build(const std::string& source, const std::string& target)
 {
     const std::uint64_t program = mix(0, readFile("/proc/self/exe"));
-    bool good = true;
-    for (const bool last : {false, true})
+    const fs::path stamps = target + "/" + kStamps;
+    const auto run = [&](bool last)
     {
         std::vector<std::future<bool>> running;
         for (const Forge::Format* format : Forge::formats())
             if (format->build && format->last == last)
                 running.push_back(
-                    std::async(std::launch::async, [&, format] { return make(*format, place, program); }));
+                    std::async(std::launch::async, make, std::cref(*format), source, target, program));
+        bool good = true;
         for (auto& result : running)
             good &= result.get();
-        if (!good)
-            return 1;
-    }
-    return 0;
+        return good;
+    };
+
+    // A source that went leaves a file that nobody writes any more.
+    const std::set<std::string> before = writtenFiles(stamps);
+    const bool good = run(false);
+    removeStampsOfGoneFormats(stamps);
+    const std::set<std::string> now = writtenFiles(stamps);
+    for (const std::string& file : before)
+        if (!now.contains(file))
+            fs::remove(target + "/" + file);
+    return good && run(true) ? 0 : 1;
 }
 
 int main(int count, char** words)
 {
     const std::vector<std::string> arguments(words + 1, words + count);
     if (arguments.size() == 3 && arguments[0] == "build")
-        return build(Forge::Place(arguments[1], arguments[2]));
+        return build(arguments[1], arguments[2]);
 
     for (const Forge::Format* format : Forge::formats())
         if (!arguments.empty() && format->name == arguments[0] && format->command)
