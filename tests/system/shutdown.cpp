@@ -119,9 +119,11 @@ class Shutdown : public testing::TestWithParam<Ending>
 {
 };
 
-// Each in a process of its own, its standard output joined to the errors, where the test sees it.
+// Each in a process of its own, its standard output joined to the errors, where the test sees it. The process
+// begins anew: one that is forked from this lacks the threads of other tests.
 TEST_P(Shutdown, ends)
 {
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
     const auto run = []
     {
         dup2(STDERR_FILENO, STDOUT_FILENO);
