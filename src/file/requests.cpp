@@ -5,7 +5,6 @@
 #include "system/memory.h"
 #include "system/print.h"
 
-static constexpr int kDevices = 32, kRequestDevice = 0;
 static constexpr std::size_t kMostRequests = 256;
 
 namespace

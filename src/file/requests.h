@@ -36,4 +36,7 @@ struct DeviceWork
 {
     std::function<void()> work;
 };
+inline constexpr int kDevices = 32;
+inline constexpr int kRequestDevice = 0; // the requests above
+inline constexpr int kStreamDevice = 31; // stream buffers
 void FILE_queueop(int device, DeviceWork operation);

@@ -179,7 +179,6 @@ private:
 
 static constexpr std::size_t kLeastRing = 6144;
 static constexpr std::size_t kLongestName = 259;
-static constexpr int kDevice = 31; // its thread reads for streams alone
 
 static std::size_t readSizeFor(std::size_t ring)
 {
@@ -210,7 +209,7 @@ void StreamBuffer::startReading()
     full = false;
     wanted = 0;
     working = true;
-    FILE_queueop(kDevice, {[this] { readTurn(); }});
+    FILE_queueop(kStreamDevice, {[this] { readTurn(); }});
 }
 
 void StreamBuffer::readTurn()
