@@ -1,5 +1,6 @@
-// lab settings [KEY=VALUE …]          every setting, its value, what set it and what it does, as after a
-// start lab settings --missing [SOURCES]    what the code in src/ reads and content/settings does not give
+// lab settings [KEY=VALUE …]            every setting after a start: its value, what set it and what it does
+// lab settings --missing [SOURCES]      what the code in src/ reads and no file gives, and what is given
+// twice
 
 #include "system/settings.h"
 #include "file/config.h"
@@ -10,20 +11,31 @@
 
 namespace fs = std::filesystem;
 
-// What content/settings says of each name: unit, range, meaning.
-static std::map<std::string, std::string> describedNames()
+namespace
 {
-    std::map<std::string, std::string> names;
+
+struct Described
+{
+    std::map<std::string, std::string> names; // what content/settings says of each: unit, range, meaning
+    std::vector<std::string> twice;
+};
+
+} // namespace
+
+static Described describedNames()
+{
+    Described described;
     for (const ConfigText& text : CONFIG_readarchives())
         for (const VarLine& line : VAR_readini(text.text).lines)
-            names.emplace(line.name, line.comment);
-    return names;
+            if (!described.names.emplace(line.name, line.comment).second)
+                described.twice.push_back(line.name);
+    return described;
 }
 
 static int showAll(const Lab::Arguments& arguments)
 {
     CONFIG_load(arguments.words());
-    std::map<std::string, std::string> described = describedNames();
+    std::map<std::string, std::string> described = describedNames().names;
     for (const VarEntry& entry : VAR_list())
         std::printf("%-40s %-16s %-32s %s\n", entry.name.c_str(),
                     VAR_exists(entry.name) ? entry.value.c_str() : "(not set)", entry.source.c_str(),
@@ -72,18 +84,20 @@ static int showMissing(const std::string& sources)
             entry.is_regular_file() && file.find("system/settings") == std::string::npos)
             findReads(file, reads);
 
-    const std::map<std::string, std::string> described = describedNames();
+    const Described described = describedNames();
+    for (const std::string& name : described.twice)
+        std::printf("%s is given twice\n", name.c_str());
     int missing = 0;
     for (const Read& read : reads)
         if (read.name.empty())
             std::printf("%s: a name made at run time, not checked\n", read.place.c_str());
-        else if (!described.contains(read.name))
+        else if (!described.names.contains(read.name))
         {
             std::printf("%s: %s has no line in content/settings\n", read.place.c_str(), read.name.c_str());
             ++missing;
         }
     std::printf("%zu reads, %d without a line in content/settings\n", reads.size(), missing);
-    return missing ? 1 : 0;
+    return missing || !described.twice.empty() ? 1 : 0;
 }
 
 static int show(const Lab::Arguments& arguments)
