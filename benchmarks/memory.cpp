@@ -1,30 +1,24 @@
 #include "system/memory.h"
 #include "hot_path.h"
 
-#include <random>
-
-// 4,000 live blocks of 16 bytes to 64 KB, small ones more often, a quarter of them from the top. Each pass
-// frees one and allocates another in its place.
+// 3,000 blocks live: 16 bytes to 64 KB, as many between 16 and 32 bytes as between 32 and 64 KB, a quarter of
+// them from the top. Each pass frees one at random and puts another in its place.
 HOT_PATH("memory: free and allocate, mixed sizes and ends", at_most(50, "ns"))
 {
-    struct Step
-    {
-        std::size_t place, size;
-        std::uint32_t flags;
-    };
-    std::mt19937 random(1);
-    std::vector<Step> steps(1 << 16);
-    for (Step& step : steps)
-        step = {random() % 4000, std::size_t(std::exp2(4 + 12 * (random() / 4294967296.0))),
-                random() % 4 ? 0 : kMemTop};
+    std::array<std::uint32_t, 1024> sizes;
+    for (std::size_t i = 0; i < sizes.size(); i++)
+        sizes[i] = std::uint32_t(std::exp2(4 + 12.0 * double(i) / double(sizes.size() - 1)));
 
-    std::vector<void*> blocks(4000);
-    std::size_t next = 0;
+    std::vector<void*> blocks(3000);
+    std::uint32_t random = 1;
     for (auto _ : state)
     {
-        const Step& step = steps[next++ % steps.size()];
-        MEM_free(blocks[step.place]);
-        blocks[step.place] = MEM_alloc("Bench::Block", step.size, step.flags);
+        random ^= random << 13;
+        random ^= random >> 17;
+        random ^= random << 5;
+        void*& block = blocks[std::uint64_t(random) * blocks.size() >> 32];
+        MEM_free(block);
+        block = MEM_alloc("Bench::Block", sizes[random % sizes.size()], random & 0xC00 ? 0 : kMemTop);
     }
     for (void* block : blocks)
         MEM_free(block);

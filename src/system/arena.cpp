@@ -1,33 +1,22 @@
 #include "system/arena.h"
 
+#include "system/memory_tags.h"
 #include "system/ref.h"
 
 #include <sanitizer/asan_interface.h>
+#include <sanitizer/lsan_interface.h>
 
-// Whatever is not allocated is poisoned, headers too, so that the address sanitizer reports each stray
-// access. Only the functions marked with this may read and write there. Without the sanitizer it means
-// nothing.
+// Under the address sanitizer all that is not allocated is poisoned, headers too, so that each stray access
+// is reported. Only the functions marked with this may read and write there.
 #define READS_HEADERS __attribute__((no_sanitize_address))
 
-static constexpr std::uint16_t kLive = 0x4D42, kFree = 0x4D46, kEnd = 0x4D45;
+static constexpr std::uint16_t kLive = 0x4D42, kHole = 0x4D48, kResting = 0x4D52, kEnd = 0x4D45;
 static constexpr std::uint32_t kTrailer = 0x444E4542; // "BEND"
-
-// What can be wrong with a block.
-static constexpr char kNoBlock[] = "is no allocated block", kFreed[] = "was freed already",
-                      kOverrun[] = "was written past its end", kStray[] = "has a damaged header behind it",
-                      kWrittenFree[] = "was written after it had been freed";
 
 static constexpr std::uint32_t kUnit = 16; // headers and blocks lie at its multiples
 static constexpr std::uint32_t kHeader = sizeof(MemBlockHeader);
 static constexpr std::uint32_t kOverhead = sizeof(std::uint32_t) + kHeader + sizeof kTrailer;
-static constexpr std::uint32_t kShortest = 32;
-static constexpr std::uint64_t kGrowth = std::uint64_t(512) << 20;
-
-// In a free block, where the caller's bytes were.
-struct HoleLinks
-{
-    std::uint32_t previous, next;
-};
+static constexpr std::uint32_t kShortest = 32; // from header to header
 
 // A block is known by its header's offset.
 static MemBlockHeader& header(std::uint32_t block)
@@ -38,10 +27,17 @@ static std::uint32_t& tagOf(std::uint32_t block)
 {
     return reinterpret_cast<std::uint32_t*>(MEM_region + block)[-1];
 }
-static HoleLinks& links(std::uint32_t hole)
+// Lists of free blocks run through these two words, not through the caller's bytes: an owner that goes on
+// writing there does no harm. A resting block keeps its tag.
+static std::uint32_t& nextFree(std::uint32_t block)
 {
-    return *reinterpret_cast<HoleLinks*>(MEM_region + hole + kHeader);
+    return header(block).size;
 }
+static std::uint32_t& previousFree(std::uint32_t hole)
+{
+    return tagOf(hole);
+}
+
 // Right behind the caller's bytes, wherever they end.
 struct __attribute__((packed)) Trailer
 {
@@ -52,59 +48,74 @@ static Trailer& trailerOf(std::uint32_t block, std::uint32_t size)
     return *reinterpret_cast<Trailer*>(MEM_region + block + kHeader + size);
 }
 
-READS_HEADERS MemBlockHeader MemArena::headerOf(std::uint32_t block)
-{
-    return header(block - kHeader);
-}
-
 READS_HEADERS static std::uint32_t lengthOf(std::uint32_t block)
 {
     return header(block).next - block;
 }
 
-// The first 64 classes hold one length each, every later 32 double it.
-static std::uint32_t classOf(std::uint64_t length)
+static std::uint64_t roundUp(std::uint64_t value, std::uint64_t step)
 {
-    const auto units = std::uint32_t(length / kUnit);
-    if (units < 32)
-        return units;
-    const std::uint32_t shift = std::uint32_t(std::bit_width(units)) - 6;
-    return shift * 32 + (units >> shift);
+    return (value + step - 1) & ~(step - 1);
 }
 
-static std::uint64_t roundUp(std::uint64_t value)
+// Lengths fall into classes: one for each length up to 256 bytes, from there on eight up to the double.
+static std::uint64_t stepAt(std::uint64_t length)
 {
-    return (value + kUnit - 1) & ~std::uint64_t(kUnit - 1);
+    return std::max<std::uint64_t>(std::bit_floor(length) / 8, kUnit);
+}
+static std::uint32_t classOf(std::uint64_t length)
+{
+    const int doublings = std::countr_zero(stepAt(length) / kUnit);
+    return std::uint32_t(doublings) * 8 + std::uint32_t(length / kUnit >> doublings);
+}
+
+void MemLock::wait() const
+{
+    for (int tries = 0; m_held.load(std::memory_order_relaxed); tries++)
+        // Its holder may have lost the processor, or walks a whole arena.
+        if (tries > 200)
+            std::this_thread::sleep_for(std::chrono::microseconds(20));
 }
 
 struct MemArena::Need
 {
-    std::uint64_t length; // from header to header
+    std::uint64_t length, least; // from header to header; least serves when the arena is nearly full
     std::uint64_t alignment, offset;
-    bool top;
+    bool top, inLargest;
 };
+
+// Tells the sanitizers.
+void MemArena::addRoom(std::uint64_t begin, std::uint64_t end) const
+{
+    ASAN_POISON_MEMORY_REGION(MEM_region + begin, end - begin);
+#ifdef __SANITIZE_ADDRESS__
+    // What only an object in the region points at is no leak. All other arenas lie in the main one.
+    if (m_number == 0)
+        __lsan_register_root_region(MEM_region + begin, end - begin);
+#endif
+}
 
 READS_HEADERS bool MemArena::open(int number, std::uint32_t name, std::uint64_t begin, std::uint64_t end,
                                   std::uint64_t limit, MemArenaOptions options)
 {
     const std::lock_guard guard(m_lock);
-    const std::uint64_t first = roundUp(begin + sizeof(std::uint32_t));
+    const std::uint64_t first = roundUp(begin + sizeof(std::uint32_t), kUnit);
     if (m_open || end < first + kShortest + kHeader)
         return false;
     m_open = true;
     m_number = std::uint16_t(number);
     m_name = name;
     m_begin = begin;
+    m_growth = end - begin;
     m_limit = limit;
     m_options = options;
     m_first = m_border = std::uint32_t(first);
     m_end = std::uint32_t((end - kHeader) & ~std::uint64_t(kUnit - 1));
-    m_middle = 0;
     m_holes = {};
-    ASAN_POISON_MEMORY_REGION(MEM_region + begin, end - begin);
-    header(m_first) = {kFree, m_number, 0, 0, m_end};
+    addRoom(begin, end);
+    header(m_first) = {kHole, m_number, 0, 0, m_end};
     header(m_end) = {kEnd, m_number, 0, m_first, m_end};
-    addFree(m_first);
+    m_middle = m_first;
     return true;
 }
 
@@ -113,8 +124,10 @@ void MemArena::close()
     const std::lock_guard guard(m_lock);
     if (!m_open)
         return;
-    ASAN_UNPOISON_MEMORY_REGION(MEM_region + m_begin, m_limit - m_begin);
     m_open = false;
+    m_resting = {};
+    m_restingBytes = m_restingBlocks = 0;
+    ASAN_UNPOISON_MEMORY_REGION(MEM_region + m_begin, m_limit - m_begin);
 }
 
 bool MemArena::isOpen()
@@ -123,70 +136,158 @@ bool MemArena::isOpen()
     return m_open;
 }
 
-// The first class from the given one on that has a hole.
-std::uint32_t MemArena::Holes::fullFrom(std::uint32_t lengthClass) const
+READS_HEADERS std::uint32_t MemArena::take(const MemRequest& request)
 {
-    std::size_t word = lengthClass / 64;
-    if (word == filled.size())
-        return kClasses;
-    std::uint64_t bits = filled[word] & ~std::uint64_t(0) << lengthClass % 64;
-    while (!bits)
+    const bool top = request.flags & kMemTop;
+    const std::uint64_t least = std::max<std::uint64_t>(roundUp(request.size + kOverhead, kUnit), kShortest);
+    // Blocks that will rest have one of few lengths, so that they can serve again.
+    const std::uint64_t length = roundUp(least, stepAt(least));
+    const std::uint32_t c = classOf(length);
+
+    const std::lock_guard guard(m_lock);
+    std::uint64_t alignment = std::max(request.alignment, m_options.alignment);
+    if (request.flags & kMemSecondAlignment)
+        alignment = std::max(alignment, m_options.secondAlignment);
+
+    std::uint32_t block = c < kRestingClasses ? m_resting[top][c] : 0;
+    if (block && alignment == kUnit && !(request.flags & kMemLargest))
     {
-        if (++word == filled.size())
-            return kClasses;
-        bits = filled[word];
+        m_resting[top][c] = nextFree(block);
+        m_restingBytes -= lengthOf(block);
+        m_restingBlocks--;
     }
-    return std::uint32_t(word * 64) + std::uint32_t(std::countr_zero(bits));
+    else
+    {
+        block = place({c < kRestingClasses ? length : least, least, alignment, request.offset, top,
+                       (request.flags & kMemLargest) != 0});
+        if (!block)
+            return 0;
+    }
+
+    const auto size = std::uint32_t(request.size);
+    MemBlockHeader& taken = header(block);
+    taken.magic = kLive;
+    taken.flags = std::uint16_t(m_number | (request.flags & kMemTop));
+    taken.size = size;
+    tagOf(block) = request.tag;
+    trailerOf(block, size).word = kTrailer;
+    ASAN_UNPOISON_MEMORY_REGION(MEM_region + block + kHeader, size);
+    return block + kHeader;
 }
 
-READS_HEADERS void MemArena::addFree(std::uint32_t block)
+READS_HEADERS std::optional<MemFault> MemArena::give(std::uint32_t address)
 {
-    MemBlockHeader& free = header(block);
-    free.magic = kFree;
-    if (block <= m_border && m_border <= free.next)
+    const std::uint32_t block = address - kHeader;
+    const std::lock_guard guard(m_lock);
+    if (!m_open || !holds(block))
+        return MemFault{"is no allocated block", address};
+    MemBlockHeader& given = header(block);
+    if (given.magic == kResting)
+        return MemFault{"was freed already", address, tagOf(block)};
+    if (given.magic == kHole)
+        return MemFault{"was freed already", address};
+    const std::uint32_t size = given.size, length = given.next - block;
+    if (given.magic != kLive || given.next <= block || given.next > m_end ||
+        size + std::uint64_t(kOverhead) > length)
+        return MemFault{"is no allocated block", address};
+    // What lies behind it may be damaged too: better lost than used again.
+    if (trailerOf(block, size).word != kTrailer)
+        return MemFault{"was written past its end", address, tagOf(block)};
+
+    ASAN_POISON_MEMORY_REGION(MEM_region + address, size);
+    const std::uint32_t c = classOf(length);
+    if (c >= kRestingClasses)
     {
-        m_middle = block;
-        return;
+        release(block);
+        return {};
     }
-    Holes& holes = holesAt(block);
-    const std::uint32_t c = classOf(free.next - block);
-    const std::uint32_t next = holes.first[c];
-    links(block) = {0, next};
-    if (next)
-        links(next).previous = block;
-    holes.first[c] = block;
-    holes.filled[c / 64] |= std::uint64_t(1) << c % 64;
+    std::uint32_t& resting = m_resting[block >= m_border][c];
+    given.magic = kResting;
+    nextFree(block) = resting;
+    resting = block;
+    m_restingBytes += length;
+    if (++m_restingBlocks > kMostResting || m_restingBytes > m_growth / 32)
+        settle();
+    return {};
 }
 
-READS_HEADERS void MemArena::removeFree(std::uint32_t block)
+READS_HEADERS int MemArena::numberOf(std::uint32_t address)
 {
-    if (block == m_middle)
+    return header(address - kHeader).flags & kMemArena;
+}
+
+READS_HEADERS std::size_t MemArena::sizeOf(std::uint32_t address)
+{
+    const MemBlockHeader& asked = header(address - kHeader);
+    return asked.magic == kLive ? asked.size : 0;
+}
+
+// Finds room for a block and cuts it out; the caller fills in its header and trailer.
+std::uint32_t MemArena::place(Need need)
+{
+    if (!m_open)
+        return 0;
+    // Resting blocks split the holes that a long one needs.
+    if (need.inLargest || classOf(need.length) >= kRestingClasses)
+        settle();
+
+    Place found;
+    if (need.inLargest)
+        found = fit(largestHole(), need);
+    if (!found.hole)
+        found = find(need.top, need);
+    if (!found.hole && settle())
+        found = find(need.top, need);
+    if (!found.hole)
+        found = find(!need.top, need);
+    if (!found.hole)
     {
-        m_middle = 0;
-        return;
+        need.length = need.least;
+        found = findAny(need);
     }
-    const HoleLinks around = links(block);
-    if (around.next)
-        links(around.next).previous = around.previous;
-    if (around.previous)
-    {
-        links(around.previous).next = around.next;
-        return;
-    }
-    Holes& holes = holesAt(block);
-    const std::uint32_t c = classOf(lengthOf(block));
-    holes.first[c] = around.next;
-    if (!around.next)
-        holes.filled[c / 64] &= ~(std::uint64_t(1) << c % 64);
+    if (!found.hole && grow(need.length + need.alignment + kUnit))
+        found = find(need.top, need);
+    if (found.hole)
+        cut(found, need);
+    return found.block;
+}
+
+// Looks where it takes no search: for a hole that is surely long enough, and in the middle.
+READS_HEADERS MemArena::Place MemArena::find(bool top, const Need& need) const
+{
+    const std::uint64_t surely = need.alignment > kUnit ? need.length + need.alignment + kUnit : need.length;
+    const Holes& holes = m_holes[top];
+    const std::uint32_t c = classOf(surely);
+    // Its own class also has shorter ones, so only a few are looked at.
+    std::uint32_t hole = holes.first[c];
+    for (int tries = 0; hole && tries < 16; tries++, hole = nextFree(hole))
+        if (lengthOf(hole) >= surely)
+            return fit(hole, need);
+    if (const std::uint32_t longer = holes.filledFrom(c + 1); longer < Holes::kClasses)
+        return fit(holes.first[longer], need);
+    return fit(m_middle, need);
+}
+
+// Looks at every hole that may be long enough.
+READS_HEADERS MemArena::Place MemArena::findAny(const Need& need) const
+{
+    for (const Holes& holes : m_holes)
+        for (std::uint32_t c = classOf(need.length); (c = holes.filledFrom(c)) < Holes::kClasses; c++)
+            for (std::uint32_t hole = holes.first[c]; hole; hole = nextFree(hole))
+                if (const Place place = fit(hole, need); place.hole)
+                    return place;
+    return {};
 }
 
 // Where in the hole the block would lie: as far down as it can, or as far up. What is left below it must be
-// nothing or long enough for a free block.
+// nothing or long enough to be a hole.
 READS_HEADERS MemArena::Place MemArena::fit(std::uint32_t hole, const Need& need) const
 {
+    if (!hole)
+        return {};
     const std::int64_t begin = hole, end = header(hole).next;
-    const std::int64_t alignment = std::int64_t(need.alignment), length = std::int64_t(need.length);
-    const std::int64_t shift = std::int64_t(kHeader + need.offset);
+    const auto alignment = std::int64_t(need.alignment), length = std::int64_t(need.length);
+    const auto shift = std::int64_t(kHeader + need.offset);
     std::int64_t block;
     if (need.top)
     {
@@ -204,97 +305,33 @@ READS_HEADERS MemArena::Place MemArena::fit(std::uint32_t hole, const Need& need
     return begin <= block && block + length <= end ? Place{hole, std::uint32_t(block)} : Place{};
 }
 
-READS_HEADERS MemArena::Place MemArena::find(const Need& need) const
-{
-    // So long a hole serves wherever its ends lie.
-    const std::uint64_t surely = need.alignment > kUnit ? need.length + need.alignment + kUnit : need.length;
-    if (surely > m_end - m_first)
-        return findSlowly(need);
-    const std::uint32_t c = classOf(surely);
-    for (const bool top : {need.top, !need.top})
-    {
-        const Holes& holes = m_holes[top];
-        // The class itself also holds shorter ones: its latest is worth a look, it often is the block of this
-        // very size that was freed a moment ago.
-        if (holes.first[c] && lengthOf(holes.first[c]) >= surely)
-            return fit(holes.first[c], need);
-        if (const std::uint32_t longer = holes.fullFrom(c + 1); longer < Holes::kClasses)
-            return fit(holes.first[longer], need);
-        if (top == need.top && m_middle)
-            if (const Place place = fit(m_middle, need); place.hole)
-                return place;
-    }
-    return findSlowly(need);
-}
-
-// Looks at each hole that may just be long enough; the arena is nearly full.
-READS_HEADERS MemArena::Place MemArena::findSlowly(const Need& need) const
-{
-    for (const bool top : {need.top, !need.top})
-        for (std::uint32_t c = classOf(need.length); (c = m_holes[top].fullFrom(c)) < Holes::kClasses; c++)
-            for (std::uint32_t hole = m_holes[top].first[c]; hole; hole = links(hole).next)
-                if (const Place place = fit(hole, need); place.hole)
-                    return place;
-    return {};
-}
-
-// Makes the place a block of its own; what remains of the hole on either side stays free.
+// What remains of the hole on either side of the block stays free.
 READS_HEADERS void MemArena::cut(Place place, const Need& need)
 {
     const auto [hole, block] = place;
     const std::uint32_t end = header(hole).next;
-    const bool fromMiddle = hole == m_middle;
-    removeFree(hole);
-
     std::uint32_t next = block + std::uint32_t(need.length);
     if (end - next < kShortest)
         next = end;
-    header(block) = {kLive, m_number, 0, hole == block ? header(hole).previous : hole, next};
+
+    const bool fromMiddle = hole == m_middle;
+    removeHole(hole);
     if (fromMiddle)
         m_border = need.top ? block : next;
+    header(block).previous = hole == block ? header(hole).previous : hole;
+    header(block).next = next;
+    header(end).previous = block;
     if (next != end)
     {
-        header(next) = {kFree, m_number, 0, block, end};
-        addFree(next);
+        header(next) = {kHole, m_number, 0, block, end};
+        header(end).previous = next;
+        addHole(next);
     }
-    header(end).previous = next == end ? block : next;
     if (hole != block)
     {
         header(hole).next = block;
-        addFree(hole);
+        addHole(hole);
     }
-}
-
-READS_HEADERS std::uint32_t MemArena::take(const MemRequest& request)
-{
-    const std::lock_guard guard(m_lock);
-    if (!m_open)
-        return 0;
-    std::size_t alignment = std::max(request.alignment, m_options.alignment);
-    if (request.flags & kMemSecondAlignment)
-        alignment = std::max(alignment, m_options.secondAlignment);
-    const Need need{std::max<std::uint64_t>(roundUp(request.size + kOverhead), kShortest), alignment,
-                    request.offset, (request.flags & kMemTop) != 0};
-
-    Place place;
-    if (request.flags & kMemLargest)
-        if (const std::uint32_t hole = largestHole())
-            place = fit(hole, need);
-    if (!place.hole)
-        place = find(need);
-    if (!place.hole && grow(need.length + alignment + kUnit))
-        place = find(need);
-    if (!place.hole)
-        return 0;
-    cut(place, need);
-
-    const std::uint32_t block = place.block, size = std::uint32_t(request.size);
-    header(block).size = size;
-    header(block).flags |= std::uint16_t(request.flags & kMemTop);
-    tagOf(block) = request.tag;
-    trailerOf(block, size).word = kTrailer;
-    ASAN_UNPOISON_MEMORY_REGION(MEM_region + block + kHeader, size);
-    return block + kHeader;
 }
 
 READS_HEADERS static void join(std::uint32_t lower, std::uint32_t upper)
@@ -304,104 +341,146 @@ READS_HEADERS static void join(std::uint32_t lower, std::uint32_t upper)
     header(next).previous = lower;
 }
 
-// Joins the block with free neighbours.
+// Makes the block a hole, as one with those beside it.
 READS_HEADERS void MemArena::release(std::uint32_t block)
 {
     const std::uint32_t previous = header(block).previous, next = header(block).next;
-    header(block).magic = kFree;
-    if (header(next).magic == kFree)
+    header(block).magic = kHole;
+    if (header(next).magic == kHole)
     {
-        removeFree(next);
+        removeHole(next);
         join(block, next);
     }
-    if (previous && header(previous).magic == kFree)
+    if (previous && header(previous).magic == kHole)
     {
-        removeFree(previous);
+        removeHole(previous);
         join(previous, block);
         block = previous;
     }
-    addFree(block);
+    addHole(block);
 }
 
-// Adds room behind the end. The old top side is now far below it and counts as the bottom's.
+// Releases all resting blocks. False when there were none.
+READS_HEADERS bool MemArena::settle()
+{
+    if (m_restingBlocks == 0)
+        return false;
+    m_restingBytes = m_restingBlocks = 0;
+    for (auto& side : m_resting)
+        for (std::uint32_t& first : side)
+        {
+            std::uint32_t block = std::exchange(first, 0);
+            while (block)
+            {
+                const std::uint32_t next = nextFree(block);
+                release(block);
+                block = next;
+            }
+        }
+    return true;
+}
+
+// Adds room behind the end. The old top side is now far below it and belongs to the bottom.
 READS_HEADERS bool MemArena::grow(std::uint64_t length)
 {
     const std::uint64_t end =
-        std::min((m_end + std::max(length, kGrowth)), m_limit - kHeader) & ~std::uint64_t(kUnit - 1);
+        std::min(m_end + std::max(length, m_growth), m_limit - kHeader) & ~std::uint64_t(kUnit - 1);
     if (end < m_end + length)
         return false;
-    const std::uint32_t old = m_end, middle = std::exchange(m_middle, 0);
-    const Holes top = std::exchange(m_holes[1], {});
-    ASAN_POISON_MEMORY_REGION(MEM_region + old + kHeader, end - old);
+    settle();
+    const std::uint32_t old = m_end, middle = m_middle;
+    const Holes top = m_holes[1];
+    m_holes[1] = {};
+    m_middle = 0;
     m_border = old;
     m_end = std::uint32_t(end);
+    addRoom(old, end + kHeader);
     header(m_end) = {kEnd, m_number, 0, old, m_end};
     header(old).next = m_end;
     if (middle)
-        addFree(middle);
+        addHole(middle);
     for (std::uint32_t hole : top.first)
         while (hole)
         {
-            const std::uint32_t next = links(hole).next;
-            addFree(hole);
+            const std::uint32_t next = nextFree(hole);
+            addHole(hole);
             hole = next;
         }
     release(old);
     return true;
 }
 
-// Whether it can be a header in this arena.
-bool MemArena::holds(std::uint32_t block) const
+std::uint32_t MemArena::Holes::filledFrom(std::uint32_t lengthClass) const
 {
-    return m_first <= block && block < m_end && block % kUnit == 0;
+    std::size_t word = lengthClass / 64;
+    if (word == filled.size())
+        return kClasses;
+    std::uint64_t bits = filled[word] & ~std::uint64_t(0) << lengthClass % 64;
+    while (!bits)
+    {
+        if (++word == filled.size())
+            return kClasses;
+        bits = filled[word];
+    }
+    return std::uint32_t(word * 64) + std::uint32_t(std::countr_zero(bits));
 }
 
-READS_HEADERS bool MemArena::isLinked(std::uint32_t block) const
+READS_HEADERS void MemArena::addHole(std::uint32_t block)
 {
-    const auto [magic, flags, size, previous, next] = header(block);
-    return (flags & kMemArena) == m_number && block < next && (next == m_end || holds(next)) &&
-           header(next).previous == block &&
-           (previous == 0 ? block == m_first
-                          : previous < block && holds(previous) && header(previous).next == block);
+    header(block).magic = kHole;
+    const std::uint32_t end = header(block).next;
+    if (block <= m_border && m_border <= end)
+    {
+        m_middle = block;
+        return;
+    }
+    Holes& holes = m_holes[block >= m_border];
+    const std::uint32_t c = classOf(end - block), next = holes.first[c];
+    previousFree(block) = 0;
+    nextFree(block) = next;
+    if (next)
+        previousFree(next) = block;
+    holes.first[c] = block;
+    holes.filled[c / 64] |= std::uint64_t(1) << c % 64;
 }
 
-READS_HEADERS std::optional<MemFault> MemArena::give(std::uint32_t address)
+READS_HEADERS void MemArena::removeHole(std::uint32_t block)
 {
-    const std::lock_guard guard(m_lock);
-    const std::uint32_t block = address - kHeader;
-    if (!m_open || !holds(block))
-        return MemFault{kNoBlock, address};
-    const std::uint32_t size = header(block).size;
-    if (header(block).magic == kFree)
-        return MemFault{kFreed, address, tagOf(block), size};
-    if (header(block).magic != kLive || !isLinked(block))
-        return MemFault{kNoBlock, address};
-
-    const bool whole = trailerOf(block, size).word == kTrailer;
-    const std::uint32_t tag = tagOf(block);
-    ASAN_POISON_MEMORY_REGION(MEM_region + address, size);
-    release(block);
-    if (!whole)
-        return MemFault{kOverrun, address, tag, size};
-    return {};
+    if (block == m_middle)
+    {
+        m_middle = 0;
+        return;
+    }
+    const std::uint32_t previous = previousFree(block), next = nextFree(block);
+    if (next)
+        previousFree(next) = previous;
+    if (previous)
+    {
+        nextFree(previous) = next;
+        return;
+    }
+    Holes& holes = m_holes[block >= m_border];
+    const std::uint32_t c = classOf(lengthOf(block));
+    holes.first[c] = next;
+    if (!next)
+        holes.filled[c / 64] &= ~(std::uint64_t(1) << c % 64);
 }
 
 // What MEM_alloc can take from the hole.
 READS_HEADERS std::size_t MemArena::roomIn(std::uint32_t hole) const
 {
-    const Need least{kShortest, m_options.alignment, 0, false};
-    const Place place = fit(hole, least);
+    const Place place = fit(hole, {kShortest, kShortest, m_options.alignment, 0, false, false});
     return place.hole ? header(hole).next - place.block - kOverhead : 0;
 }
 
 READS_HEADERS std::uint32_t MemArena::largestHole() const
 {
     std::uint32_t largest = m_middle;
-    std::size_t room = m_middle ? roomIn(m_middle) : 0;
+    std::size_t room = roomIn(m_middle);
     for (const Holes& holes : m_holes)
-        // No hole of a lower class is as long as the shortest of this one.
+        // A hole of a lower class has less room than was found.
         for (std::uint32_t c = Holes::kClasses; c-- > 0 && c >= classOf(room + kOverhead);)
-            for (std::uint32_t hole = holes.first[c]; hole; hole = links(hole).next)
+            for (std::uint32_t hole = holes.first[c]; hole; hole = nextFree(hole))
                 if (const std::size_t found = roomIn(hole); found > room)
                 {
                     room = found;
@@ -413,8 +492,8 @@ READS_HEADERS std::uint32_t MemArena::largestHole() const
 std::size_t MemArena::largestFree()
 {
     const std::lock_guard guard(m_lock);
-    const std::uint32_t hole = m_open ? largestHole() : 0;
-    return hole ? roomIn(hole) : 0;
+    settle();
+    return m_open ? roomIn(largestHole()) : 0;
 }
 
 READS_HEADERS std::size_t MemArena::totalFree()
@@ -422,7 +501,7 @@ READS_HEADERS std::size_t MemArena::totalFree()
     const std::lock_guard guard(m_lock);
     std::size_t total = 0;
     for (std::uint32_t block = m_first; m_open && block != m_end; block = header(block).next)
-        if (header(block).magic == kFree)
+        if (header(block).magic != kLive)
             total += lengthOf(block) - kOverhead;
     return total;
 }
@@ -435,27 +514,28 @@ READS_HEADERS void MemArena::addUses(std::vector<Use>& uses)
             uses.push_back({tagOf(block), header(block).size});
 }
 
-READS_HEADERS bool MemArena::isHole(std::uint32_t block) const
+// Whether it can be a header in this arena.
+bool MemArena::holds(std::uint32_t block) const
 {
-    return holds(block) && header(block).magic == kFree;
+    return m_first <= block && block < m_end && block % kUnit == 0;
 }
 
-// The links lie where the last owner's bytes were, and it may still write there.
 READS_HEADERS bool MemArena::isListed(std::uint32_t hole) const
 {
     if (hole == m_middle)
         return true;
-    const auto [previous, next] = links(hole);
-    if (next && !(isHole(next) && links(next).previous == hole))
+    const std::uint32_t previous = previousFree(hole), next = nextFree(hole);
+    if (next && !(holds(next) && header(next).magic == kHole && previousFree(next) == hole))
         return false;
     if (previous)
-        return isHole(previous) && links(previous).next == hole;
+        return holds(previous) && header(previous).magic == kHole && nextFree(previous) == hole;
     return m_holes[hole >= m_border].first[classOf(lengthOf(hole))] == hole;
 }
 
-READS_HEADERS static MemFault faultOf(const char* what, std::uint32_t block)
+READS_HEADERS static MemFault faultAt(const char* what, std::uint32_t block)
 {
-    return block ? MemFault{what, block + kHeader, tagOf(block), header(block).size} : MemFault{what};
+    return {what, block + kHeader,
+            header(block).magic == kHole ? MEMTAG_number("free memory") : tagOf(block)};
 }
 
 READS_HEADERS std::optional<MemFault> MemArena::check()
@@ -463,23 +543,23 @@ READS_HEADERS std::optional<MemFault> MemArena::check()
     const std::lock_guard guard(m_lock);
     if (!m_open)
         return {};
-    std::uint32_t before = 0;
-    for (std::uint32_t block = m_first; block != m_end;)
+    std::uint32_t before = 0, block = m_first;
+    while (true)
     {
         const auto [magic, flags, size, previous, next] = header(block);
-        const bool live = magic == kLive;
-        if ((!live && magic != kFree) || (flags & kMemArena) != m_number || previous != before ||
-            next <= block || (next != m_end && !holds(next)) ||
-            (live && size + std::uint64_t(kOverhead) > next - block))
-            return faultOf(kStray, before);
-        if (live && trailerOf(block, size).word != kTrailer)
-            return faultOf(kOverrun, block);
-        if (!live && !isListed(block))
-            return faultOf(kWrittenFree, block);
+        const bool last = block == m_end;
+        const bool sound = previous == before && (flags & kMemArena) == m_number &&
+                           (last ? magic == kEnd
+                                 : next > block && (next == m_end || holds(next)) &&
+                                       (magic == kResting || (magic == kHole && isListed(block)) ||
+                                        (magic == kLive && size + std::uint64_t(kOverhead) <= next - block)));
+        if (!sound)
+            return faultAt("is followed by a damaged header", before ? before : block);
+        if (magic == kLive && trailerOf(block, size).word != kTrailer)
+            return faultAt("was written past its end", block);
+        if (last)
+            return {};
         before = block;
         block = next;
     }
-    if (header(m_end).magic != kEnd || header(m_end).previous != before)
-        return faultOf(kStray, before);
-    return {};
 }

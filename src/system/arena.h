@@ -1,5 +1,5 @@
 // One arena: a range of the memory region, cut into blocks. Only memory.cpp calls it. Places are offsets from
-// the region's start, 0 is none. Every call locks the arena.
+// the region's start, 0 is none. Every call may come from any thread.
 //
 //     tag | MemBlockHeader | what the caller gets | "BEND" | room up to the next tag
 //
@@ -11,13 +11,13 @@
 #include "system/memory.h"
 
 #include <array>
-#include <mutex>
+#include <atomic>
 #include <optional>
 
 struct MemBlockHeader
 {
     std::uint16_t magic;
-    std::uint16_t flags;          // the arena's number and kMemTop, as allocated
+    std::uint16_t flags;          // the arena's number and kMemTop
     std::uint32_t size;           // asked for
     std::uint32_t previous, next; // the neighbours' headers; the first has 0, the arena's end has itself
 };
@@ -33,79 +33,104 @@ struct MemRequest
 
 struct MemFault
 {
-    const char* what;        // "was freed already"
-    std::uint32_t block = 0; // 0 where none can be named
-    std::uint32_t tag = 0, size = 0;
+    const char* what; // "was freed already"
+    std::uint32_t block;
+    std::uint32_t tag = 0; // 0 when nobody knows
+};
+
+// Held for some nanoseconds as a rule, so taking it must cost less than a mutex does.
+class MemLock
+{
+public:
+    void lock()
+    {
+        while (m_held.exchange(true, std::memory_order_acquire))
+            wait();
+    }
+    void unlock() { m_held.store(false, std::memory_order_release); }
+
+private:
+    void wait() const;
+
+    std::atomic<bool> m_held = false;
 };
 
 class MemArena
 {
 public:
-    // The range is [begin, end); grows up to the limit when it is full. False when there is no room for a
-    // block.
+    // The range is [begin, end); when it is full it grows by the same size, up to the limit. False when the
+    // arena is open or there is no room for a block.
     bool open(int number, std::uint32_t name, std::uint64_t begin, std::uint64_t end, std::uint64_t limit,
               MemArenaOptions options);
     void close();
     bool isOpen();
+    std::uint32_t name() const { return m_name; }
 
     std::uint32_t take(const MemRequest& request); // 0 when there is no room
-    // A block that was written past its end is freed all the same; any other fault leaves all as it is.
+    // A block with a fault stays as it is.
     std::optional<MemFault> give(std::uint32_t block);
-
-    // What stands before a block, or before what is taken for one.
-    static MemBlockHeader headerOf(std::uint32_t block);
+    // Of what is taken for a block: the arena that it names, and the size asked for, 0 when it is not live.
+    static int numberOf(std::uint32_t block);
+    static std::size_t sizeOf(std::uint32_t block);
 
     std::size_t largestFree();
     std::size_t totalFree();
     std::optional<MemFault> check();
-    std::uint32_t name() const { return m_name; }
 
     struct Use
     {
         std::uint32_t tag, size;
     };
-    void addUses(std::vector<Use>& uses); // of all live blocks
+    void addUses(std::vector<Use>& uses); // of all blocks that are allocated
 
 private:
-    // Free blocks by length: each class holds those up to 1/32 longer than its shortest.
+    // Free blocks by length.
     struct Holes
     {
-        static constexpr std::uint32_t kClasses = 768;
+        static constexpr std::uint32_t kClasses = 256;
         std::array<std::uint64_t, kClasses / 64> filled;
         std::array<std::uint32_t, kClasses> first;
-        std::uint32_t fullFrom(std::uint32_t lengthClass) const; // kClasses when there is none
+        std::uint32_t filledFrom(std::uint32_t lengthClass) const; // kClasses when there is none
     };
 
-    bool holds(std::uint32_t block) const;
-    bool isLinked(std::uint32_t block) const;
-    bool isHole(std::uint32_t block) const;
-    bool isListed(std::uint32_t hole) const;
-    Holes& holesAt(std::uint32_t block) { return m_holes[block >= m_border]; }
-    void addFree(std::uint32_t block);
-    void removeFree(std::uint32_t block);
-    void release(std::uint32_t block);
-    bool grow(std::uint64_t length);
+    // A freed block of up to 64 KB first rests as it is, for the next request of about its length. All that
+    // rest join their neighbours when something longer is wanted, or when they become too many.
+    static constexpr std::uint32_t kRestingClasses = 82, kMostResting = 4096;
 
+    void addRoom(std::uint64_t begin, std::uint64_t end) const;
+
+    struct Need;
     struct Place
     {
         std::uint32_t hole = 0, block = 0;
     };
-    struct Need;
+    std::uint32_t place(Need need);
     Place fit(std::uint32_t hole, const Need& need) const;
-    Place find(const Need& need) const;
-    Place findSlowly(const Need& need) const;
+    Place find(bool top, const Need& need) const;
+    Place findAny(const Need& need) const;
     void cut(Place place, const Need& need);
+    void release(std::uint32_t block);
+    bool settle();
+    bool grow(std::uint64_t length);
+
+    void addHole(std::uint32_t block);
+    void removeHole(std::uint32_t block);
+    bool holds(std::uint32_t block) const;
+    bool isListed(std::uint32_t hole) const;
     std::uint32_t largestHole() const;
     std::size_t roomIn(std::uint32_t hole) const;
 
-    std::mutex m_lock;
+    MemLock m_lock;
     bool m_open = false;
     std::uint16_t m_number = 0;
     std::uint32_t m_name = 0;
-    std::uint64_t m_begin = 0, m_limit = 0;
+    std::uint64_t m_begin = 0, m_growth = 0, m_limit = 0;
+    MemArenaOptions m_options;
     std::uint32_t m_first = 0, m_end = 0; // headers; the last one has no block
     std::uint32_t m_middle = 0;           // the free block between the sides, 0 when they touch
     std::uint32_t m_border = 0;           // in or beside the middle: blocks from here on lie on the top side
-    MemArenaOptions m_options;
+    std::uint32_t m_restingBlocks = 0, m_restingBytes = 0;
+    // The bottom side's, then the top side's.
+    std::array<std::array<std::uint32_t, kRestingClasses>, 2> m_resting{}; // the latest of each class
     std::array<Holes, 2> m_holes{};
 };

@@ -8,7 +8,11 @@
 
 static constexpr std::uint64_t kRegionSize = std::uint64_t(1) << 32;
 static constexpr std::uint64_t kGuard = 64 * 1024; // below the first block: no reference is 0
-static constexpr std::uint64_t kMainSize = std::uint64_t(512) << 20;
+#ifdef __SANITIZE_ADDRESS__
+static constexpr std::uint64_t kMainSize = 64 << 20; // the sanitizers mark and search all of it
+#else
+static constexpr std::uint64_t kMainSize = 512 << 20;
+#endif
 
 std::byte* MEM_region = nullptr;
 
@@ -113,10 +117,12 @@ void* MEM_allocscoped(std::string_view scope, std::string_view name, std::size_t
 
 static void report(const char* function, const MemArena& in, const MemFault& fault)
 {
-    const std::string_view tag = MEMTAG_text(fault.tag), name = MEMTAG_text(in.name());
-    PRINT_message("%s - %p (%u bytes of \"%.*s\", arena \"%.*s\") %s\n", function,
-                  static_cast<void*>(MEM_region + fault.block), fault.size, int(tag.size()), tag.data(),
-                  int(name.size()), name.data(), fault.what);
+    std::string owner;
+    if (fault.tag)
+        owner.append(" (").append(MEMTAG_text(fault.tag)).append(", arena ").append(MEMTAG_text(in.name())) +=
+            ")";
+    PRINT_message("%s - %p%s %s\n", function, static_cast<void*>(MEM_region + fault.block), owner.c_str(),
+                  fault.what);
 }
 
 // The block's offset; 0, with a message, when the pointer cannot be one.
@@ -125,7 +131,7 @@ static std::uint32_t blockAt(const char* function, const void* pointer)
     const auto offset = std::uint64_t(static_cast<const std::byte*>(pointer) - MEM_region);
     if (MEM_contains(pointer) && offset > kGuard && offset % 16 == 0)
         return std::uint32_t(offset);
-    PRINT_message("%s - %p is no block of the memory region\n", function, pointer);
+    PRINT_message("%s - %p is no allocated block\n", function, pointer);
     return 0;
 }
 
@@ -135,8 +141,8 @@ void MEM_free(void* pointer)
     if (!block)
         return;
     if (s_log)
-        std::fprintf(s_log, "free,%u,%u,,,\n", block, MemArena::headerOf(block).size);
-    MemArena& owner = s_arenas[MemArena::headerOf(block).flags & kMemArena];
+        std::fprintf(s_log, "free,%u,%zu,,,\n", block, MemArena::sizeOf(block));
+    MemArena& owner = s_arenas[std::size_t(MemArena::numberOf(block))];
     if (const std::optional<MemFault> fault = owner.give(block))
         report("MEM_free", owner, *fault);
 }
@@ -144,7 +150,7 @@ void MEM_free(void* pointer)
 std::size_t MEM_getsize(const void* pointer)
 {
     const std::uint32_t block = pointer ? blockAt("MEM_getsize", pointer) : 0;
-    return block ? MemArena::headerOf(block).size : 0;
+    return block ? MemArena::sizeOf(block) : 0;
 }
 
 std::uint32_t MEM_offsetof(const void* address)
@@ -254,21 +260,22 @@ void MEM_fill(void* destination, std::uint32_t value, std::size_t bytes)
     auto* at = static_cast<std::byte*>(destination);
     const auto put = [&](std::size_t size)
     {
+        if (size > bytes)
+            return;
         std::memcpy(at, &value, size);
         at += size;
         bytes -= size;
     };
-    const auto address = reinterpret_cast<std::uintptr_t>(at);
-    if (bytes >= 1 && address % 2)
+    const auto isOdd = [&](std::size_t step) { return (reinterpret_cast<std::uintptr_t>(at) & step) != 0; };
+    if (isOdd(1))
         put(1);
-    if (bytes >= 2 && (address + 1) % 4 >= 2)
+    if (isOdd(2))
         put(2);
-    while (bytes >= 4)
-        put(4);
-    if (bytes >= 2)
-        put(2);
-    if (bytes >= 1)
-        put(1);
+    std::fill_n(reinterpret_cast<std::uint32_t*>(at), bytes / 4, value);
+    at += bytes / 4 * 4;
+    bytes %= 4;
+    put(2);
+    put(1);
 }
 
 void MEM_copy(void* destination, const void* source, std::size_t bytes)
@@ -279,4 +286,9 @@ void MEM_copy(void* destination, const void* source, std::size_t bytes)
 void MEM_move(void* destination, const void* source, std::size_t bytes)
 {
     std::memmove(destination, source, bytes);
+}
+
+void System::copyBytesBackward(const std::byte* first, const std::byte* last, std::byte* destinationEnd)
+{
+    std::copy_backward(first, last, destinationEnd);
 }

@@ -26,16 +26,18 @@ std::uint32_t MEM_setdefaultflags(std::uint32_t flags);
 // Not cleared. Null when the arena has no room (after the out-of-memory callback) or the size is 4 GB or
 // more.
 [[nodiscard]] void* MEM_alloc(std::string_view tag, std::size_t size, std::uint32_t flags = 0);
-// (address + offset) is a multiple of the alignment, a power of two; 0 is the arena's own.
+// (address + offset) is a multiple of the alignment, a power of two; 0 is the arena's own. The offset is a
+// multiple of 16.
 [[nodiscard]] void* MEM_allocaligned(std::string_view tag, std::size_t size, std::size_t alignment,
                                      std::size_t offset = 0, std::uint32_t flags = 0);
 // The tag is scope::name, the name alone when the scope is empty.
 [[nodiscard]] void* MEM_allocscoped(std::string_view scope, std::string_view name, std::size_t size,
                                     std::uint32_t flags = 0, std::size_t alignment = 0,
                                     std::size_t offset = 0);
-// Null is ignored. A pointer that is no live block is reported and left alone.
+// Null is ignored. A pointer that is no live block is reported and left alone, and so is a block that was
+// written past its end.
 void MEM_free(void* block);
-// The size that was asked for.
+// The size that was asked for; 0 for what is no live block.
 std::size_t MEM_getsize(const void* block);
 
 // An object in the region, for what images refer to.
@@ -65,8 +67,10 @@ struct MemArenaOptions
 bool MEM_createarena(int number, std::string_view name, void* base, std::size_t size,
                      MemArenaOptions options = {});
 void MEM_destroyarena(int number);
-int MEM_findfreearena();                              // from 2 upward; -1 when all are taken
-std::size_t MEM_largestfree(std::uint32_t arena = 0); // the largest size that MEM_alloc can serve now
+int MEM_findfreearena(); // from 2 upward; -1 when all are taken
+// Of an arena, by its number or a flags word that holds it. Only the main arena grows, by 512 MB when it is
+// full: that room does not count before.
+std::size_t MEM_largestfree(std::uint32_t arena = 0); // MEM_alloc can serve exactly this size
 std::size_t MEM_totalfree(std::uint32_t arena = 0);
 // Walks every arena in use; reports the first that is damaged and returns false.
 bool MEM_checkall();
@@ -87,3 +91,9 @@ void MEM_fill(void* destination, std::uint32_t value, std::size_t bytes);
 void MEM_fillbytes(void* destination, std::uint8_t value, std::size_t bytes);
 void MEM_copy(void* destination, const void* source, std::size_t bytes); // no overlap
 void MEM_move(void* destination, const void* source, std::size_t bytes);
+
+namespace System
+{
+// From the end: safe when the bytes move to higher addresses.
+void copyBytesBackward(const std::byte* first, const std::byte* last, std::byte* destinationEnd);
+} // namespace System

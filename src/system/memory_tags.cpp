@@ -12,9 +12,25 @@ static constexpr std::uint32_t kPlaces = 1 << 15, kMostTags = kPlaces / 2;
 static constinit std::array<std::atomic<const MemTag*>, kPlaces> s_tags{};
 static constinit std::atomic<std::uint32_t> s_count = 0;
 
+// Of the length and both ends, which tell nearly all tags apart: this runs at every allocation.
+static std::size_t hashOf(std::string_view text)
+{
+    std::uint64_t begin = 0, end = 0;
+    if (text.size() >= sizeof begin)
+    {
+        std::memcpy(&begin, text.data(), sizeof begin);
+        std::memcpy(&end, text.data() + text.size() - sizeof end, sizeof end);
+    }
+    else
+        for (const char c : text)
+            begin = begin << 8 | std::uint8_t(c);
+    const std::uint64_t mixed = (begin * 0x9E3779B97F4A7C15 ^ end) + text.size();
+    return std::size_t(mixed * 0xD6E8FEB86659FD93 >> 32);
+}
+
 std::uint32_t MEMTAG_number(std::string_view text)
 {
-    const std::size_t hash = std::hash<std::string_view>()(text);
+    const std::size_t hash = hashOf(text);
     for (std::size_t place = hash % kPlaces;; place = (place + 1) % kPlaces)
     {
         const MemTag* tag = s_tags[place].load(std::memory_order_acquire);

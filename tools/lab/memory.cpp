@@ -1,5 +1,5 @@
-// lab memory [--steps N] [--seed N]: fills and empties arenas at random and checks that no block touches
-// another, that each lies where it was asked for and that an emptied arena is whole again.
+// lab memory [--steps N] [--seed N]: fills and empties arenas at random. Checks that every block lies where
+// it was asked for and keeps its contents, and that an emptied arena is whole again.
 
 #include "system/memory.h"
 #include "lab/lab.h"
@@ -11,127 +11,127 @@
 namespace
 {
 
-struct Block
+struct Row
 {
-    std::uint32_t* words = nullptr;
-    std::size_t size = 0;
+    const char* name;
+    std::uint32_t arena;
+    std::size_t places, longest; // how many blocks there may be, and their size
 };
 
-class Filler
+// Frees what lies in its place, or puts a block there.
+struct Step
 {
-public:
-    Filler(int arena, std::size_t places, std::size_t longest, unsigned seed)
-        : m_arena(std::uint32_t(arena)), m_random(seed), m_blocks(places), m_longest(double(longest))
+    std::uint32_t place, size, alignment, flags;
+};
+
+std::vector<Step> draw(const Row& row, int steps, unsigned seed)
+{
+    std::mt19937 random(seed);
+    std::vector<Step> plan;
+    for (int i = 0; i < steps; i++)
     {
+        // As many between 16 and 32 bytes as between 32 and 64 KB.
+        const double size = std::pow(double(row.longest), random() / 4294967296.0);
+        plan.push_back({std::uint32_t(random() % row.places), std::uint32_t(size), random() % 16 ? 0u : 64u,
+                        row.arena | (random() % 3 ? 0 : kMemTop)});
     }
-    ~Filler() { empty(); }
+    return plan;
+}
 
-    // Frees the block at a random place or puts one there. False when a check fails.
-    bool step(bool check)
+bool fail(const char* what, std::size_t size)
+{
+    std::printf("a block of %zu bytes %s\n", size, what);
+    return false;
+}
+
+bool isWhole(const std::uint32_t* block, std::size_t size)
+{
+    if (MEM_getsize(block) != size)
+        return fail("has another size", size);
+    if (!std::all_of(block, block + size / 4,
+                     [&](std::uint32_t word) { return word == MEM_offsetof(block); }))
+        return fail("was overwritten", size);
+    return true;
+}
+
+using Blocks = std::vector<std::uint32_t*>;
+
+bool run(const std::vector<Step>& plan, Blocks& blocks, bool check)
+{
+    for (std::size_t i = 0; i < plan.size(); i++)
     {
-        Block& block = m_blocks[m_random() % m_blocks.size()];
-        if (block.words)
-            return release(block, check);
-
-        block.size = std::size_t(std::pow(m_longest, m_random() / 4294967296.0));
-        const std::uint32_t kind = m_random();
-        const std::uint32_t flags = m_arena | (kind % 3 ? 0 : kMemTop);
-        const std::size_t alignment = kind / 3 % 8 ? 0 : 64;
-        void* memory = MEM_allocaligned("Lab::Block", block.size, alignment, 0, flags);
+        const Step& step = plan[i];
+        std::uint32_t*& block = blocks[step.place];
+        if (block)
+        {
+            if (check && !isWhole(block, MEM_getsize(block)))
+                return false;
+            MEM_free(block);
+            block = nullptr;
+            continue;
+        }
+        void* memory = MEM_allocaligned("Lab::Block", step.size, step.alignment, 0, step.flags);
         if (!memory)
-            return fail(block, "no room");
-        block.words = static_cast<std::uint32_t*>(memory);
+            return fail("found no room", step.size);
+        block = static_cast<std::uint32_t*>(memory);
         if (!check)
-            return true;
-        if (!MEM_contains(memory, block.size) || (alignment && MEM_offsetof(memory) % alignment != 0))
-            return fail(block, "misplaced");
-        MEM_fill(memory, MEM_offsetof(memory), block.size);
-        return true;
+            continue;
+        if (!MEM_contains(memory, step.size) || (step.alignment && MEM_offsetof(memory) % step.alignment))
+            return fail("is misplaced", step.size);
+        MEM_fill(memory, MEM_offsetof(memory), step.size);
+        if (i % (plan.size() / 20 + 1) == 0 && !MEM_checkall())
+            return false;
     }
+    return true;
+}
 
-    bool empty(bool check = false)
-    {
-        bool sound = true;
-        for (Block& block : m_blocks)
-            if (block.words)
-                sound &= release(block, check);
-        return sound;
-    }
+// The largest free block can be had in one piece.
+bool takeLargest(std::uint32_t arena)
+{
+    const std::size_t largest = MEM_largestfree(arena);
+    void* block = MEM_alloc("Lab::Largest", largest, arena);
+    MEM_free(block);
+    return block || fail("was promised and found no room", largest);
+}
 
-    std::size_t blocks() const
-    {
-        return std::size_t(std::count_if(m_blocks.begin(), m_blocks.end(),
-                                         [](const Block& b) { return b.words != nullptr; }));
-    }
-    std::size_t bytes() const
-    {
-        std::size_t sum = 0;
-        for (const Block& block : m_blocks)
-            sum += block.words ? block.size : 0;
-        return sum;
-    }
-
-private:
-    bool release(Block& block, bool check)
-    {
-        bool sound = !check || MEM_getsize(block.words) == block.size;
-        for (std::size_t i = 0; check && i < block.size / 4; i++)
-            sound &= block.words[i] == MEM_offsetof(block.words);
-        if (!sound)
-            fail(block, "overwritten");
-        MEM_free(block.words);
-        block.words = nullptr;
-        return sound;
-    }
-    bool fail(const Block& block, const char* what)
-    {
-        std::printf("arena %u: a block of %zu bytes: %s\n", m_arena, block.size, what);
-        return false;
-    }
-
-    std::uint32_t m_arena;
-    std::mt19937 m_random;
-    std::vector<Block> m_blocks;
-    double m_longest;
-};
+void empty(Blocks& blocks)
+{
+    for (std::uint32_t*& block : blocks)
+        MEM_free(std::exchange(block, nullptr));
+}
 
 // "31.2 MB"
 std::string sized(std::size_t bytes)
 {
     char text[32];
-    std::snprintf(text, sizeof text, bytes < 1'000'000 ? "%.1f KB" : "%.1f MB",
-                  double(bytes) / (bytes < 1'000'000 ? 1e3 : 1e6));
+    const bool mega = bytes >= 1'000'000;
+    std::snprintf(text, sizeof text, "%.1f %s", double(bytes) / (mega ? 1e6 : 1e3), mega ? "MB" : "KB");
     return text;
 }
 
-struct Row
-{
-    const char* name;
-    int arena;
-    std::size_t places, longest;
-};
-
-// Prints the arena's line.
 bool show(const Row& row, int steps, unsigned seed)
 {
-    const std::size_t whole = MEM_largestfree(std::uint32_t(row.arena));
-    Filler filler(row.arena, row.places, row.longest, seed);
-    bool sound = true;
-    for (int i = 0; i < steps && sound; i++)
-        sound = filler.step(true) && (i % (steps / 20 + 1) != 0 || MEM_checkall());
-    const std::size_t blocks = filler.blocks(), bytes = filler.bytes();
-    const std::size_t largest = MEM_largestfree(std::uint32_t(row.arena));
-    sound = sound && filler.empty(true) && MEM_checkall();
+    const std::size_t whole = MEM_largestfree(row.arena);
+    const std::vector<Step> plan = draw(row, steps, seed);
+    Blocks blocks(row.places);
+    bool sound = run(plan, blocks, true) && takeLargest(row.arena) && MEM_checkall();
+
+    std::size_t count = 0, bytes = 0;
+    for (const std::uint32_t* block : blocks)
+    {
+        count += block != nullptr;
+        bytes += MEM_getsize(block);
+    }
+    const std::size_t largest = MEM_largestfree(row.arena);
 
     const std::uint64_t begin = PLATFORM_threadNanoseconds();
-    for (int i = 0; i < steps && sound; i++)
-        sound = filler.step(false);
+    sound = sound && run(plan, blocks, false);
     const double each = double(PLATFORM_threadNanoseconds() - begin) / steps;
-    filler.empty();
 
-    const bool again = MEM_largestfree(std::uint32_t(row.arena)) == whole;
-    std::printf("%-22s %8zu %10s %14s %8.0f ns   %s\n", row.name, blocks, sized(bytes).c_str(),
-                sized(largest).c_str(), each, again ? "whole again" : "IN PIECES");
+    empty(blocks);
+    const bool again = MEM_checkall() && MEM_largestfree(row.arena) == whole;
+    std::printf("%-22s %6zu %10s %13s %7.0f ns   %s\n", row.name, count, sized(bytes).c_str(),
+                sized(largest).c_str(), each, again ? "yes" : "NO");
     return sound && again;
 }
 
@@ -139,20 +139,18 @@ int memory(const Lab::Arguments& arguments)
 {
     const int steps = arguments.number("--steps", 200'000);
     const auto seed = unsigned(arguments.number("--seed", 1));
-    std::printf("Blocks come and go at random, a third of them from the arena's top: %d steps an arena.\n\n"
-                "%-22s %8s %10s %14s %11s   %s\n",
-                steps, "arena", "blocks", "bytes", "largest free", "a step", "emptied");
 
     // Arenas over blocks of others, two deep.
     void* pictures = MEM_alloc("Lab::Pictures", 64 << 20, kMemTop);
     bool sound = pictures && MEM_createarena(2, "Pictures", pictures, MEM_getsize(pictures), {64, 128});
-    void* glyphs = MEM_alloc("Lab::Glyphs", 2 << 20, 2);
-    sound = sound && glyphs && MEM_createarena(3, "Glyphs", glyphs, MEM_getsize(glyphs));
+    void* glyphs = sound ? MEM_alloc("Lab::Glyphs", 2 << 20, 2) : nullptr;
+    sound = glyphs && MEM_createarena(3, "Glyphs", glyphs, MEM_getsize(glyphs));
 
-    const Row rows[] = {{"main", 0, 8000, 64 << 10},
-                        {"Pictures (in main)", 2, 200, 1 << 20},
-                        {"Glyphs (in Pictures)", 3, 2000, 4 << 10}};
-    for (const Row& row : rows)
+    std::printf("Blocks come and go at random, a third of them from the arena's top (%d steps):\n\n"
+                "%-22s %6s %10s %13s %10s   %s\n",
+                steps, "arena", "blocks", "bytes", "largest free", "a step", "whole again when emptied");
+    for (const Row& row : {Row{"main", 0, 6000, 64 << 10}, Row{"Pictures (in main)", 2, 200, 1 << 20},
+                           Row{"Glyphs (in Pictures)", 3, 2000, 4 << 10}})
         sound = sound && show(row, steps, seed);
 
     MEM_destroyarena(3);
@@ -160,10 +158,11 @@ int memory(const Lab::Arguments& arguments)
     MEM_destroyarena(2);
     MEM_free(pictures);
 
-    std::printf("\nStill allocated: %s\n", MEM_uses().empty() ? "nothing" : "");
-    for (const MemUse& use : MEM_uses())
-        std::printf("%10zu bytes in %5zu blocks of \"%s\"\n", use.bytes, use.blocks, use.tag.c_str());
-    return sound && MEM_uses().empty() ? 0 : 1;
+    const std::vector<MemUse> uses = MEM_uses();
+    std::printf("\nStill allocated:%s\n", uses.empty() ? " nothing" : "");
+    for (const MemUse& use : uses)
+        std::printf("%10zu bytes in %5zu blocks: %s\n", use.bytes, use.blocks, use.tag.c_str());
+    return sound && uses.empty() ? 0 : 1;
 }
 
 const Lab::Subject kSubject("memory", "arenas at work: fills, empties and checks them at random", memory);
