@@ -146,12 +146,13 @@ TEST(Memory, misuseIsReportedAndDoesNoHarm)
 #ifdef __SANITIZE_ADDRESS__
 TEST(MemoryDeathTest, theSanitizerSeesEachStrayByte)
 {
-    volatile auto* block = static_cast<std::uint8_t*>(MEM_alloc("Test::File", 1001));
-    block[1000] = 1;
-    EXPECT_DEATH(std::ignore = block[1001], "use-after-poison");
-    EXPECT_DEATH(std::ignore = block[-1], "use-after-poison");
-    MEM_free(const_cast<std::uint8_t*>(block));
-    EXPECT_DEATH(std::ignore = block[0], "use-after-poison");
+    const auto read = [](volatile std::uint8_t* byte) { return std::uint8_t(*byte); };
+    auto* block = static_cast<std::uint8_t*>(MEM_alloc("Test::File", 1001));
+    read(block + 1000);
+    EXPECT_DEATH(read(block + 1001), "use-after-poison");
+    EXPECT_DEATH(read(block - 1), "use-after-poison");
+    MEM_free(block);
+    EXPECT_DEATH(read(block), "use-after-poison");
 }
 #endif
 
