@@ -1,6 +1,5 @@
 // lab settings [KEY=VALUE …]            every setting after a start: its value, what set it and what it does
-// lab settings --missing [SOURCES]      what the code in src/ reads and no file gives, and what is given
-// twice
+// lab settings --missing [SOURCES]      settings that src/ reads and no file gives, or gives twice
 
 #include "system/settings.h"
 #include "file/config.h"
