@@ -38,19 +38,22 @@ static std::uint32_t& previousFree(std::uint32_t hole)
     return tagOf(hole);
 }
 
-// Right behind the caller's bytes, wherever they end.
-struct __attribute__((packed)) Trailer
-{
-    std::uint32_t word;
-};
-static Trailer& trailerOf(std::uint32_t block, std::uint32_t size)
-{
-    return *reinterpret_cast<Trailer*>(MEM_region + block + kHeader + size);
-}
-
 READS_HEADERS static std::uint32_t lengthOf(std::uint32_t block)
 {
     return header(block).next - block;
+}
+
+// Right behind the caller's bytes. Of a long block it is at the end of the room, beside the next header, so
+// that allocating does not wait for a far piece of memory; a write that stays before it does no harm.
+struct __attribute__((packed)) MemTrailer
+{
+    std::uint32_t word;
+};
+READS_HEADERS static MemTrailer& trailerOf(std::uint32_t block)
+{
+    const std::uint32_t size = header(block).size;
+    const std::uint32_t end = size <= 1024 ? size : lengthOf(block) - kOverhead;
+    return *reinterpret_cast<MemTrailer*>(MEM_region + block + kHeader + end);
 }
 
 static std::uint64_t roundUp(std::uint64_t value, std::uint64_t step)
@@ -58,15 +61,23 @@ static std::uint64_t roundUp(std::uint64_t value, std::uint64_t step)
     return (value + step - 1) & ~(step - 1);
 }
 
-// Lengths fall into classes: one for each length up to 256 bytes, from there on eight up to the double.
-static std::uint64_t stepAt(std::uint64_t length)
-{
-    return std::max<std::uint64_t>(std::bit_floor(length) / 8, kUnit);
-}
+// Lengths fall into classes by what they have beyond the shortest: one for each up to 256 bytes, from there
+// on eight up to the double. So a block for 4096 bytes begins a class.
 static std::uint32_t classOf(std::uint64_t length)
 {
-    const int doublings = std::countr_zero(stepAt(length) / kUnit);
-    return std::uint32_t(doublings) * 8 + std::uint32_t(length / kUnit >> doublings);
+    const std::uint64_t units = (length - kShortest) / kUnit;
+    const int doublings = std::bit_width(units | 8) - 4;
+    return std::uint32_t(doublings) * 8 + std::uint32_t(units >> doublings);
+}
+// The first class that has no shorter ones.
+static std::uint32_t classFrom(std::uint64_t length)
+{
+    return length == kShortest ? 0 : classOf(length - kUnit) + 1;
+}
+static std::uint64_t shortestOf(std::uint32_t lengthClass)
+{
+    const std::uint32_t doublings = std::max(lengthClass / 8, 1u) - 1;
+    return kShortest + (std::uint64_t(lengthClass - doublings * 8) << doublings) * kUnit;
 }
 
 void MemLock::wait() const
@@ -79,9 +90,9 @@ void MemLock::wait() const
 
 struct MemArena::Need
 {
-    std::uint64_t length, least; // from header to header; least serves when the arena is nearly full
+    std::uint64_t length; // from header to header
     std::uint64_t alignment, offset;
-    bool top, inLargest;
+    bool top;
 };
 
 // Tells the sanitizers.
@@ -108,7 +119,8 @@ READS_HEADERS bool MemArena::open(int number, std::uint32_t name, std::uint64_t 
     m_begin = begin;
     m_growth = end - begin;
     m_limit = limit;
-    m_options = options;
+    m_alignment = std::max<std::size_t>(options.alignment, kUnit);
+    m_secondAlignment = options.secondAlignment;
     m_first = m_border = std::uint32_t(first);
     m_end = std::uint32_t((end - kHeader) & ~std::uint64_t(kUnit - 1));
     m_holes = {};
@@ -138,40 +150,32 @@ bool MemArena::isOpen()
 
 READS_HEADERS std::uint32_t MemArena::take(const MemRequest& request)
 {
+    const std::uint64_t length = std::max<std::uint64_t>(roundUp(request.size + kOverhead, kUnit), kShortest);
+    const std::uint32_t c = classFrom(length);
     const bool top = request.flags & kMemTop;
-    const std::uint64_t least = std::max<std::uint64_t>(roundUp(request.size + kOverhead, kUnit), kShortest);
-    // Blocks that will rest have one of few lengths, so that they can serve again.
-    const std::uint64_t length = roundUp(least, stepAt(least));
-    const std::uint32_t c = classOf(length);
+    const bool plain = c < kRestingClasses && request.alignment <= kUnit &&
+                       !(request.flags & (kMemSecondAlignment | kMemLargest));
 
     const std::lock_guard guard(m_lock);
-    std::uint64_t alignment = std::max(request.alignment, m_options.alignment);
-    if (request.flags & kMemSecondAlignment)
-        alignment = std::max(alignment, m_options.secondAlignment);
-
-    std::uint32_t block = c < kRestingClasses ? m_resting[top][c] : 0;
-    if (block && alignment == kUnit && !(request.flags & kMemLargest))
+    std::uint32_t block = plain && m_alignment == kUnit ? m_resting[top][c] : 0;
+    if (block)
     {
         m_resting[top][c] = nextFree(block);
         m_restingBytes -= lengthOf(block);
         m_restingBlocks--;
     }
     else
-    {
-        block = place({c < kRestingClasses ? length : least, least, alignment, request.offset, top,
-                       (request.flags & kMemLargest) != 0});
-        if (!block)
-            return 0;
-    }
+        block = place(request, length);
+    if (!block)
+        return 0;
 
-    const auto size = std::uint32_t(request.size);
     MemBlockHeader& taken = header(block);
     taken.magic = kLive;
     taken.flags = std::uint16_t(m_number | (request.flags & kMemTop));
-    taken.size = size;
+    taken.size = std::uint32_t(request.size);
     tagOf(block) = request.tag;
-    trailerOf(block, size).word = kTrailer;
-    ASAN_UNPOISON_MEMORY_REGION(MEM_region + block + kHeader, size);
+    trailerOf(block).word = kTrailer;
+    ASAN_UNPOISON_MEMORY_REGION(MEM_region + block + kHeader, request.size);
     return block + kHeader;
 }
 
@@ -191,7 +195,7 @@ READS_HEADERS std::optional<MemFault> MemArena::give(std::uint32_t address)
         size + std::uint64_t(kOverhead) > length)
         return MemFault{"is no allocated block", address};
     // What lies behind it may be damaged too: better lost than used again.
-    if (trailerOf(block, size).word != kTrailer)
+    if (trailerOf(block).word != kTrailer)
         return MemFault{"was written past its end", address, tagOf(block)};
 
     ASAN_POISON_MEMORY_REGION(MEM_region + address, size);
@@ -223,17 +227,28 @@ READS_HEADERS std::size_t MemArena::sizeOf(std::uint32_t address)
 }
 
 // Finds room for a block and cuts it out; the caller fills in its header and trailer.
-std::uint32_t MemArena::place(Need need)
+std::uint32_t MemArena::place(const MemRequest& request, std::uint64_t length)
 {
     if (!m_open)
         return 0;
-    // Resting blocks split the holes that a long one needs.
-    if (need.inLargest || classOf(need.length) >= kRestingClasses)
+    Need need{length, std::max(request.alignment, m_alignment), request.offset,
+              (request.flags & kMemTop) != 0};
+    if (request.flags & kMemSecondAlignment)
+        need.alignment = std::max(need.alignment, m_secondAlignment);
+    // A block that will rest is as long as its class, so that it can serve again. A longer one needs the
+    // holes that resting blocks keep apart.
+    const std::uint32_t c = classFrom(length);
+    if (c < kRestingClasses)
+        need.length = shortestOf(c);
+    else
         settle();
 
     Place found;
-    if (need.inLargest)
+    if (request.flags & kMemLargest)
+    {
+        settle();
         found = fit(largestHole(), need);
+    }
     if (!found.hole)
         found = find(need.top, need);
     if (!found.hole && settle())
@@ -242,10 +257,10 @@ std::uint32_t MemArena::place(Need need)
         found = find(!need.top, need);
     if (!found.hole)
     {
-        need.length = need.least;
+        need.length = length;
         found = findAny(need);
     }
-    if (!found.hole && grow(need.length + need.alignment + kUnit))
+    if (!found.hole && grow(length + need.alignment + kUnit))
         found = find(need.top, need);
     if (found.hole)
         cut(found, need);
@@ -469,7 +484,7 @@ READS_HEADERS void MemArena::removeHole(std::uint32_t block)
 // What MEM_alloc can take from the hole.
 READS_HEADERS std::size_t MemArena::roomIn(std::uint32_t hole) const
 {
-    const Place place = fit(hole, {kShortest, kShortest, m_options.alignment, 0, false, false});
+    const Place place = fit(hole, {kShortest, m_alignment, 0, false});
     return place.hole ? header(hole).next - place.block - kOverhead : 0;
 }
 
@@ -479,7 +494,8 @@ READS_HEADERS std::uint32_t MemArena::largestHole() const
     std::size_t room = roomIn(m_middle);
     for (const Holes& holes : m_holes)
         // A hole of a lower class has less room than was found.
-        for (std::uint32_t c = Holes::kClasses; c-- > 0 && c >= classOf(room + kOverhead);)
+        for (std::uint32_t c = Holes::kClasses;
+             c-- > 0 && c >= classOf(std::max<std::uint64_t>(room + kOverhead, kShortest));)
             for (std::uint32_t hole = holes.first[c]; hole; hole = nextFree(hole))
                 if (const std::size_t found = roomIn(hole); found > room)
                 {
@@ -555,7 +571,7 @@ READS_HEADERS std::optional<MemFault> MemArena::check()
                                         (magic == kLive && size + std::uint64_t(kOverhead) <= next - block)));
         if (!sound)
             return faultAt("is followed by a damaged header", before ? before : block);
-        if (magic == kLive && trailerOf(block, size).word != kTrailer)
+        if (magic == kLive && trailerOf(block).word != kTrailer)
             return faultAt("was written past its end", block);
         if (last)
             return {};

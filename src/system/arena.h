@@ -93,9 +93,9 @@ private:
         std::uint32_t filledFrom(std::uint32_t lengthClass) const; // kClasses when there is none
     };
 
-    // A freed block of up to 64 KB first rests as it is, for the next request of about its length. All that
+    // A freed block for up to 64 KB first rests as it is, for the next request of about its length. All that
     // rest join their neighbours when something longer is wanted, or when they become too many.
-    static constexpr std::uint32_t kRestingClasses = 82, kMostResting = 4096;
+    static constexpr std::uint32_t kRestingClasses = 81, kMostResting = 4096;
 
     void addRoom(std::uint64_t begin, std::uint64_t end) const;
 
@@ -104,7 +104,7 @@ private:
     {
         std::uint32_t hole = 0, block = 0;
     };
-    std::uint32_t place(Need need);
+    std::uint32_t place(const MemRequest& request, std::uint64_t length);
     Place fit(std::uint32_t hole, const Need& need) const;
     Place find(bool top, const Need& need) const;
     Place findAny(const Need& need) const;
@@ -125,7 +125,7 @@ private:
     std::uint16_t m_number = 0;
     std::uint32_t m_name = 0;
     std::uint64_t m_begin = 0, m_growth = 0, m_limit = 0;
-    MemArenaOptions m_options;
+    std::size_t m_alignment = 0, m_secondAlignment = 0;
     std::uint32_t m_first = 0, m_end = 0; // headers; the last one has no block
     std::uint32_t m_middle = 0;           // the free block between the sides, 0 when they touch
     std::uint32_t m_border = 0;           // in or beside the middle: blocks from here on lie on the top side

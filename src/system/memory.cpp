@@ -75,6 +75,17 @@ void MEM_setoutofmemory(MemOutOfMemory callback)
     s_outOfMemory = callback;
 }
 
+// Apart, so that the way of those that succeed stays short.
+__attribute__((noinline)) static void* reportNoRoom(std::string_view tag, std::size_t size,
+                                                    std::uint32_t flags)
+{
+    PRINT_message("MEM_alloc - no room for %zu bytes of \"%.*s\" in arena %u\n", size, int(tag.size()),
+                  tag.data(), flags & kMemArena);
+    if (const MemOutOfMemory callback = s_outOfMemory)
+        callback(tag, size, flags);
+    return nullptr;
+}
+
 void* MEM_alloc(std::string_view tag, std::size_t size, std::uint32_t flags)
 {
     return MEM_allocaligned(tag, size, 0, 0, flags);
@@ -94,13 +105,7 @@ void* MEM_allocaligned(std::string_view tag, std::size_t size, std::size_t align
     if (size < kRegionSize && alignment < kRegionSize)
         block = from.take({size, alignment, offset % kRegionSize, flags, MEMTAG_number(tag)});
     if (!block)
-    {
-        PRINT_message("MEM_alloc - no room for %zu bytes of \"%.*s\" in arena %u\n", size, int(tag.size()),
-                      tag.data(), flags & kMemArena);
-        if (const MemOutOfMemory callback = s_outOfMemory)
-            callback(tag, size, flags);
-        return nullptr;
-    }
+        return reportNoRoom(tag, size, flags);
     if (s_log)
         std::fprintf(s_log, "alloc,%u,%zu,%u,0x%X,\"%.*s\"\n", block, size, flags & kMemArena, flags,
                      int(tag.size()), tag.data());
@@ -168,6 +173,8 @@ bool MEM_createarena(int number, std::string_view name, void* base, std::size_t 
         wrong = "the number is not 1 to 63";
     else if (!MEM_contains(base, size) || begin < kGuard)
         wrong = "the range is not in the memory region";
+    else if (!std::has_single_bit(options.alignment) || !std::has_single_bit(options.secondAlignment))
+        wrong = "an alignment is no power of two";
     else if (!s_arenas[std::size_t(number)].open(number, MEMTAG_number(name), begin, begin + size,
                                                  begin + size, options))
         wrong = "the number is taken or the range too small";

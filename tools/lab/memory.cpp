@@ -85,13 +85,18 @@ bool run(const std::vector<Step>& plan, Blocks& blocks, bool check)
     return true;
 }
 
-// The largest free block can be had in one piece.
+// What is said to be the largest free block can be had, from either end.
 bool takeLargest(std::uint32_t arena)
 {
-    const std::size_t largest = MEM_largestfree(arena);
-    void* block = MEM_alloc("Lab::Largest", largest, arena);
-    MEM_free(block);
-    return block || fail("was promised and found no room", largest);
+    for (const std::uint32_t flags : {arena, arena | kMemTop})
+    {
+        const std::size_t largest = MEM_largestfree(arena);
+        void* block = MEM_alloc("Lab::Largest", largest, flags);
+        MEM_free(block);
+        if (!block || MEM_largestfree(arena) != largest)
+            return fail("was promised and found no room", largest);
+    }
+    return true;
 }
 
 void empty(Blocks& blocks)
