@@ -16,7 +16,7 @@
 // Flags of an allocation; bits 0..5 are the arena's number, 0 the main arena.
 inline constexpr std::uint32_t kMemArena = 0x3F;
 inline constexpr std::uint32_t kMemTop = 0x100;             // from the arena's top: temporary or made once
-inline constexpr std::uint32_t kMemLargest = 0x200;         // the largest free block
+inline constexpr std::uint32_t kMemLargest = 0x200;         // out of the largest free block
 inline constexpr std::uint32_t kMemSecondAlignment = 0x400; // the arena's second alignment
 inline constexpr std::uint32_t kMemData = 0x500;            // loaded data and texture pools
 

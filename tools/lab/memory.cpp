@@ -151,7 +151,7 @@ int memory(const Lab::Arguments& arguments)
     void* glyphs = sound ? MEM_alloc("Lab::Glyphs", 2 << 20, 2) : nullptr;
     sound = glyphs && MEM_createarena(3, "Glyphs", glyphs, MEM_getsize(glyphs));
 
-    std::printf("Blocks come and go at random, a third of them from the arena's top (%d steps):\n\n"
+    std::printf("%d times an arena, a random block is allocated or freed, a third of them from its top:\n\n"
                 "%-22s %6s %10s %13s %10s   %s\n",
                 steps, "arena", "blocks", "bytes", "largest free", "a step", "whole again when emptied");
     for (const Row& row : {Row{"main", 0, 6000, 64 << 10}, Row{"Pictures (in main)", 2, 200, 1 << 20},
