@@ -101,7 +101,7 @@ void MemArena::addRoom(std::uint64_t begin, std::uint64_t end) const
     ASAN_POISON_MEMORY_REGION(MEM_region + begin, end - begin);
 #ifdef __SANITIZE_ADDRESS__
     // What only an object in the region points at is no leak. All other arenas lie in the main one.
-    if (m_number == 0)
+    if ((m_mark & kMemArena) == 0)
         __lsan_register_root_region(MEM_region + begin, end - begin);
 #endif
 }
@@ -114,7 +114,7 @@ READS_HEADERS bool MemArena::open(int number, std::uint32_t name, std::uint64_t 
     if (m_open || end < first + kShortest + kHeader)
         return false;
     m_open = true;
-    m_number = std::uint16_t(number);
+    m_mark = std::uint16_t(number | ((m_mark & ~kMemArena) + kMemArena + 1));
     m_name = name;
     m_begin = begin;
     m_growth = end - begin;
@@ -125,8 +125,8 @@ READS_HEADERS bool MemArena::open(int number, std::uint32_t name, std::uint64_t 
     m_end = std::uint32_t((end - kHeader) & ~std::uint64_t(kUnit - 1));
     m_holes = {};
     addRoom(begin, end);
-    header(m_first) = {kHole, m_number, 0, 0, m_end};
-    header(m_end) = {kEnd, m_number, 0, m_first, m_end};
+    header(m_first) = {kHole, m_mark, 0, 0, m_end};
+    header(m_end) = {kEnd, m_mark, 0, m_first, m_end};
     m_middle = m_first;
     return true;
 }
@@ -171,7 +171,7 @@ READS_HEADERS std::uint32_t MemArena::take(const MemRequest& request)
 
     MemBlockHeader& taken = header(block);
     taken.magic = kLive;
-    taken.flags = std::uint16_t(m_number | (request.flags & kMemTop));
+    taken.mark = m_mark;
     taken.size = std::uint32_t(request.size);
     tagOf(block) = request.tag;
     trailerOf(block).word = kTrailer;
@@ -183,9 +183,9 @@ READS_HEADERS std::optional<MemFault> MemArena::give(std::uint32_t address)
 {
     const std::uint32_t block = address - kHeader;
     const std::lock_guard guard(m_lock);
-    if (!m_open || !holds(block))
-        return MemFault{"is no allocated block", address};
     MemBlockHeader& given = header(block);
+    if (!m_open || !holds(block) || given.mark != m_mark)
+        return MemFault{"is no allocated block", address};
     if (given.magic == kResting)
         return MemFault{"was freed already", address, tagOf(block)};
     if (given.magic == kHole)
@@ -217,7 +217,7 @@ READS_HEADERS std::optional<MemFault> MemArena::give(std::uint32_t address)
 
 READS_HEADERS int MemArena::numberOf(std::uint32_t address)
 {
-    return header(address - kHeader).flags & kMemArena;
+    return header(address - kHeader).mark & kMemArena;
 }
 
 READS_HEADERS std::size_t MemArena::sizeOf(std::uint32_t address)
@@ -286,6 +286,8 @@ READS_HEADERS MemArena::Place MemArena::find(bool top, const Need& need) const
 // Looks at every hole that may be long enough.
 READS_HEADERS MemArena::Place MemArena::findAny(const Need& need) const
 {
+    if (const Place place = fit(m_middle, need); place.hole)
+        return place;
     for (const Holes& holes : m_holes)
         for (std::uint32_t c = classOf(need.length); (c = holes.filledFrom(c)) < Holes::kClasses; c++)
             for (std::uint32_t hole = holes.first[c]; hole; hole = nextFree(hole))
@@ -338,7 +340,7 @@ READS_HEADERS void MemArena::cut(Place place, const Need& need)
     header(end).previous = block;
     if (next != end)
     {
-        header(next) = {kHole, m_number, 0, block, end};
+        header(next) = {kHole, m_mark, 0, block, end};
         header(end).previous = next;
         addHole(next);
     }
@@ -410,7 +412,7 @@ READS_HEADERS bool MemArena::grow(std::uint64_t length)
     m_border = old;
     m_end = std::uint32_t(end);
     addRoom(old, end + kHeader);
-    header(m_end) = {kEnd, m_number, 0, old, m_end};
+    header(m_end) = {kEnd, m_mark, 0, old, m_end};
     header(old).next = m_end;
     if (middle)
         addHole(middle);
@@ -562,9 +564,9 @@ READS_HEADERS std::optional<MemFault> MemArena::check()
     std::uint32_t before = 0, block = m_first;
     while (true)
     {
-        const auto [magic, flags, size, previous, next] = header(block);
+        const auto [magic, mark, size, previous, next] = header(block);
         const bool last = block == m_end;
-        const bool sound = previous == before && (flags & kMemArena) == m_number &&
+        const bool sound = previous == before && mark == m_mark &&
                            (last ? magic == kEnd
                                  : next > block && (next == m_end || holds(next)) &&
                                        (magic == kResting || (magic == kHole && isListed(block)) ||

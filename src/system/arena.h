@@ -17,7 +17,7 @@
 struct MemBlockHeader
 {
     std::uint16_t magic;
-    std::uint16_t flags;          // the arena's number and kMemTop
+    std::uint16_t mark;           // the arena's
     std::uint32_t size;           // asked for
     std::uint32_t previous, next; // the neighbours' headers; the first has 0, the arena's end has itself
 };
@@ -122,7 +122,9 @@ private:
 
     MemLock m_lock;
     bool m_open = false;
-    std::uint16_t m_number = 0;
+    // The arena's number, above it a count of its openings: what is freed after the arena was closed and
+    // opened again is no block of the new one.
+    std::uint16_t m_mark = 0;
     std::uint32_t m_name = 0;
     std::uint64_t m_begin = 0, m_growth = 0, m_limit = 0;
     std::size_t m_alignment = 0, m_secondAlignment = 0;

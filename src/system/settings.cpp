@@ -308,9 +308,14 @@ void VAR_popint(std::string_view name)
 static void bind(Setting& setting, const Binding& binding)
 {
     const void* global = binding.integer ? static_cast<void*>(binding.integer) : binding.floating;
-    for (const Binding& known : setting.bindings)
+    for (Binding& known : setting.bindings)
         if (known.isFor(global))
+        {
+            // What it holds while nobody sets it is the owner's latest word.
+            if (!setting.value.exists)
+                known.before = binding.before;
             return known.follow(setting.value);
+        }
     setting.bindings.push_back(binding);
     binding.follow(setting.value);
 }

@@ -68,6 +68,6 @@ void SHUTDOWN_exit(int code)
 
 void SHUTDOWN_check()
 {
-    if (s_requested.load(std::memory_order_relaxed) && !s_running && THREAD_ismain())
+    if (s_requested.load(std::memory_order_relaxed) && THREAD_ismain() && !s_running)
         SHUTDOWN_exit(s_code);
 }

@@ -28,7 +28,9 @@ static bool relocateContents(std::span<std::byte> file, Record& record, std::uin
     const std::uint64_t contents = record.contents.offset() + (record.flags & UGroup::kOffset ? own : 0);
     if (size && (contents <= own || (contents - start) % 16 || contents + size > start + file.size()))
         return false;
-    record.contents = decltype(record.contents)::fromOffset(size ? std::uint32_t(contents) : 0);
+    // One that is a reference already stays: a damaged tree may name a group with contents as empty data too.
+    if (record.flags & UGroup::kOffset)
+        record.contents = decltype(record.contents)::fromOffset(size ? std::uint32_t(contents) : 0);
     record.flags &= ~UGroup::kOffset;
     return true;
 }

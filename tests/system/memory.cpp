@@ -91,6 +91,24 @@ TEST(Memory, defaultFlagsStandForNone)
     MEM_free(base);
 }
 
+TEST(Memory, aReopenedArenaKnowsNoOldBlocks)
+{
+    void* base = MEM_alloc("Test::Arena", 10'000);
+    const int number = MEM_findfreearena();
+    ASSERT_TRUE(MEM_createarena(number, "Old", base, 10'000));
+    void* old = MEM_alloc("Test::Old", 100, std::uint32_t(number) | kMemTop);
+    MEM_destroyarena(number);
+
+    ASSERT_TRUE(MEM_createarena(number, "New", base, 10'000));
+    const std::size_t whole = MEM_largestfree(std::uint32_t(number));
+    void* block = MEM_alloc("Test::New", whole, std::uint32_t(number)); // all that was promised
+    EXPECT_TRUE(block);
+    MEM_free(old);
+    EXPECT_EQ(MEM_alloc("Test::New", 100, std::uint32_t(number) | kMemTop), nullptr);
+    MEM_destroyarena(number);
+    MEM_free(base);
+}
+
 TEST(Memory, leaksAreListedByOwner)
 {
     std::vector<void*> blocks;

@@ -24,9 +24,10 @@ TEST(Settings, namesAreFoundInAnyCaseAmongThousands)
 
 TEST(Settings, boundGlobalsFollow)
 {
-    std::int32_t first = 5, second = 6;
+    std::int32_t first = 4, second = 6;
     float third = 0.5f;
     VAR_bind("BOUND", &first);
+    first = 5;
     VAR_bind("BOUND", &first); // the next match binds again
     VAR_bind("BOUND", &second);
     VAR_bind("BOUND", &third);

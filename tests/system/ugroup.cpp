@@ -79,3 +79,13 @@ TEST_F(TaggedTree, isRefusedWhenDamaged)
     SetUp();
     EXPECT_EQ(relocate(6 * 16), nullptr) << "cut";
 }
+
+TEST_F(TaggedTree, keepsAGroupThatIsNamedAsEmptyDataToo)
+{
+    file[1][2] = 1, file[1][3] = 48;         // GR has record 4 as data,
+    file[2][1] = 1 << 5 | 2, file[2][2] = 0; // PART has it as a group,
+    file[4][1] = 1 << 5 | 2, file[4][2] = 0; // and it has a group of its own
+    const UGroup* root = relocate();
+    ASSERT_TRUE(root);
+    EXPECT_TRUE(root->groups()[1].groups()[0].groups().data());
+}
