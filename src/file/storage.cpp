@@ -78,10 +78,12 @@ std::optional<StoredFile> StoredFile::open(const StoredPlace& place)
     store->file.reset(std::fopen(place.diskPath.c_str(), "rb"));
     if (!store->file)
         return std::nullopt;
+    // Not the stamp's size: the file may have been replaced since.
+    const std::uint64_t size = PLATFORM_sizeOf(store->file.get());
     StoredFile disk;
     disk.m_store = std::move(store);
-    disk.m_storedSize = place.stamp.size;
-    return disk.piece(0, place.stamp.size, place.diskPath);
+    disk.m_storedSize = size;
+    return disk.piece(0, size, place.diskPath);
 }
 
 StoredFile StoredFile::piece(std::uint64_t offset, std::uint64_t size, std::string name) const
@@ -133,7 +135,7 @@ std::optional<StoredFile> StoredFile::unpacked() const
 {
     if (!m_packed)
         return *this;
-    // The size is the file's own word: it may be more than there is.
+    // The size is the file's own word: it may be more than there is memory.
     auto store = std::make_shared<Store>();
     store->bytes.reset(new (std::nothrow) std::byte[m_size]);
     if (!store->bytes || !read({store->bytes.get(), m_size}))

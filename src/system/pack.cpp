@@ -14,7 +14,9 @@
 #include "system/byteorder.h"
 
 static constexpr std::byte kNarrow{0x11}, kWide{0x91}, kMark{0xFB};
-static constexpr std::size_t kNarrowLimit = 1 << 24, kLimit = std::size_t(1) << 32;
+static constexpr std::size_t kNarrowLimit = 1 << 24;
+// A few bytes can truly unpack to gigabytes. More than the whole game may take is no block.
+static constexpr std::size_t kLimit = 1 << 28;
 
 static constexpr std::size_t kManyLiterals = 7;
 static constexpr std::size_t kSameDistance = 16;
@@ -45,7 +47,8 @@ static PackHeader readHeader(std::span<const std::byte> data)
             value = value << 8 | std::size_t(byte);
         return value;
     };
-    return {headerSize(width), number(2), number(2 + width)};
+    const PackHeader header{headerSize(width), number(2), number(2 + width)};
+    return header.unpacked < kLimit ? header : PackHeader{};
 }
 
 std::size_t PACK_unpackedsize(std::span<const std::byte> data)

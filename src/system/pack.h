@@ -9,7 +9,8 @@
 #include <span>
 #include <vector>
 
-// Both sizes as the header gives them; 0 when the data does not begin with a packed block.
+// Both sizes as the header gives them; 0 when the data does not begin with a packed block, or with one that
+// would unpack to 256 MB or more.
 std::size_t PACK_unpackedsize(std::span<const std::byte> data);
 std::size_t PACK_packedsize(std::span<const std::byte> data);
 inline std::size_t PACK_unpackedsizeOf(std::span<const std::byte> data)
@@ -22,7 +23,7 @@ inline std::size_t PACK_unpackedsizeOf(std::span<const std::byte> data)
 // origin.
 std::size_t PACK_decode(std::span<const std::byte> packed, std::span<std::byte> room);
 
-// The same source always gives the same block. Nothing packs to nothing, as do 4 GB and more.
+// The same source always gives the same block. Nothing packs to nothing, as do 256 MB and more.
 std::vector<std::byte> PACK_encode(std::span<const std::byte> source);
 // Into the caller's memory. Returns the packed size, 0 when it does not fit; an empty `room` only measures.
 std::size_t PACK_encodeTo(std::span<const std::byte> source, std::span<std::byte> room);

@@ -90,6 +90,11 @@ TEST(Pack, leaves_plain_data_alone)
     EXPECT_EQ(PACK_unpackedsize(plain), 0u);
     EXPECT_EQ(PACK_packedsize(plain), 0u);
     EXPECT_EQ(PACK_decode(plain, room), 0u);
+
+    // 19 bytes that would fill 3 GB.
+    const unsigned char bomb[] = {0x91, 0xFB, 0xB2, 0xD0, 0x5E, 0,    0,    0,    0,   19,
+                                  0x2F, 'x',  1,    0,    0xEE, 0xBB, 0xC1, 0x96, 0x0B};
+    EXPECT_EQ(PACK_unpackedsize(std::as_bytes(std::span(bomb))), 0u);
 }
 
 // Damaged blocks come from downloads and saved games. Whatever is in them, unpacking stays inside the two
