@@ -321,9 +321,11 @@ void AsynchLoader::release(void* data)
 
 void AsynchLoader::releaseByName(std::string_view name)
 {
-    for (const auto& [data, file] : m_state->loaded)
-        if (FILE_comparenames(file->name, name) == 0)
-            return release(data);
+    // Who has a copy of their own knows its address: it goes only when nobody shares the file.
+    for (const bool shared : {true, false})
+        for (const auto& [data, file] : m_state->loaded)
+            if (file->sharedAs.empty() != shared && FILE_comparenames(file->name, name) == 0)
+                return release(data);
     PRINT_message("AsynchLoader::releaseByName - %.*s is not loaded\n", int(name.size()), name.data());
 }
 

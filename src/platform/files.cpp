@@ -19,6 +19,12 @@ std::size_t PLATFORM_readAt(std::FILE* file, std::uint64_t offset, void* buffer,
     return done;
 }
 
+std::uint64_t PLATFORM_sizeOf(std::FILE* file)
+{
+    struct stat found;
+    return fstat(fileno(file), &found) == 0 ? std::uint64_t(found.st_size) : 0;
+}
+
 bool PLATFORM_settle(std::FILE* file)
 {
     return std::fflush(file) == 0 && fsync(fileno(file)) == 0;

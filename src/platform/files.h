@@ -10,6 +10,8 @@
 // Bytes read; fewer only at the file's end or after an error. Any number of threads may share one open file.
 std::size_t PLATFORM_readAt(std::FILE* file, std::uint64_t offset, void* buffer, std::size_t size);
 
+std::uint64_t PLATFORM_sizeOf(std::FILE* file);
+
 // Waits until what was written lies on the disk: a power cut cannot take it back.
 bool PLATFORM_settle(std::FILE* file);
 

@@ -43,6 +43,29 @@ TEST(Files, areWrittenAndRead)
     EXPECT_EQ(FILE_find(folder.path("*")), std::vector<std::string>{"log.txt"});
 }
 
+TEST(Files, areReadWholeWhileTheyAreReplaced)
+{
+    const TestFolder folder;
+    const std::string path = folder.path("saved"), texts[] = {"short", std::string(10'000, 'l')};
+    ASSERT_TRUE(FILE_save(path, texts[0].data(), texts[0].size()));
+    std::atomic<bool> saved = false;
+    std::thread writer(
+        [&]
+        {
+            for (int i = 0; i < 300; ++i)
+                FILE_save(path, texts[i % 2].data(), texts[i % 2].size());
+            saved = true;
+        });
+    int cut = 0;
+    while (!saved)
+    {
+        const auto text = FILE_readtext(path);
+        cut += text != texts[0] && text != texts[1];
+    }
+    writer.join();
+    EXPECT_EQ(cut, 0);
+}
+
 TEST(Files, areFoundByPattern)
 {
     const TestFolder folder;

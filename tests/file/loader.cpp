@@ -108,6 +108,22 @@ TEST_F(Loader, sharesAmongThoseWhoOnlyRead)
     loader.release(got[5]); // one too many is only reported
 }
 
+TEST_F(Loader, releasesByNameWhatWasFetchedAndNobodysOwnCopy)
+{
+    const TestFolder folder;
+    const std::string path = folder.write("file", "text");
+    void* first = loader.loadNow("Test", path);
+    loader.requestFile("Test", path, 1, 0, nullptr, Share::yes);
+    loader.loadAll();
+    void* last = loader.loadNow("Test", path);
+    loader.releaseByName(path);
+    for (void* own : {first, last})
+    {
+        EXPECT_EQ(MEM_getsize(own), 4u);
+        loader.release(own);
+    }
+}
+
 TEST_F(Loader, findsFilesInTheMainArchiveAndOutsideIt)
 {
     const TestFolder folder;

@@ -53,15 +53,15 @@ static std::vector<std::string> readStamp(const fs::path& path)
 static bool make(const Forge::Format& format, const std::string& source, const std::string& target,
                  std::uint64_t program)
 {
-    const Forge::Place place(source, target);
-    const std::string print = fingerprint(format, place, program);
-    const std::vector<std::string> stamp = readStamp(place.targetPath(kStamps + format.name));
-    if (!format.last && !stamp.empty() && stamp[0] == print &&
-        std::all_of(stamp.begin() + 1, stamp.end(),
-                    [&](const std::string& file) { return fs::exists(place.targetPath(file)); }))
-        return true;
     try
     {
+        const Forge::Place place(source, target);
+        const std::string print = fingerprint(format, place, program);
+        const std::vector<std::string> stamp = readStamp(place.targetPath(kStamps + format.name));
+        if (!format.last && !stamp.empty() && stamp[0] == print &&
+            std::all_of(stamp.begin() + 1, stamp.end(),
+                        [&](const std::string& file) { return fs::exists(place.targetPath(file)); }))
+            return true;
         format.build(place);
         std::string fresh = print;
         for (const std::string& file : place.written())
@@ -76,14 +76,19 @@ static bool make(const Forge::Format& format, const std::string& source, const s
     }
 }
 
-// All that the stamps name.
+static void addWrittenFiles(std::set<std::string>& files, const fs::path& path)
+{
+    if (const auto stamp = readStamp(path); !stamp.empty())
+        files.insert(stamp.begin() + 1, stamp.end());
+}
+
+// All that the stamps name, those of gone formats too.
 static std::set<std::string> writtenFiles(const fs::path& stamps)
 {
     std::set<std::string> files;
     std::error_code none;
     for (const auto& entry : fs::directory_iterator(stamps, none))
-        if (const auto stamp = readStamp(entry.path()); !stamp.empty())
-            files.insert(stamp.begin() + 1, stamp.end());
+        addWrittenFiles(files, entry.path());
     return files;
 }
 
@@ -115,37 +120,54 @@ static int build(const std::string& source, const std::string& target)
         return good;
     };
 
-    // A source that went leaves a file that nobody writes any more.
+    // What a build left half written when it was interrupted.
+    const Forge::Place made(target, target);
+    for (const std::string& file : made.list("data", ".new"))
+        fs::remove(made.targetPath(file));
+
+    // A source that went leaves a file that nobody writes any more. A stamp of its own remembers all files
+    // until those are removed: the next build does it when this one is interrupted.
     const std::set<std::string> before = writtenFiles(stamps);
+    std::string all;
+    for (const std::string& file : before)
+        all += "\n" + file;
+    made.write(kStamps + "before", all);
     const bool good = run(false);
-    removeStampsOfGoneFormats(stamps);
-    const std::set<std::string> now = writtenFiles(stamps);
+    std::set<std::string> now;
+    for (const Forge::Format* format : Forge::formats())
+        addWrittenFiles(now, stamps / format->name);
     for (const std::string& file : before)
         if (!now.contains(file))
-            fs::remove(target + "/" + file);
+            fs::remove(made.targetPath(file));
+    removeStampsOfGoneFormats(stamps);
     return good && run(true) ? 0 : 1;
 }
 
-int main(int count, char** words)
+static int run(std::span<const std::string> arguments)
 {
-    const std::vector<std::string> arguments(words + 1, words + count);
     if (arguments.size() == 3 && arguments[0] == "build")
         return build(arguments[1], arguments[2]);
 
     for (const Forge::Format* format : Forge::formats())
         if (!arguments.empty() && format->name == arguments[0] && format->command)
-            try
-            {
-                return format->command(std::span(arguments).subspan(1));
-            }
-            catch (const std::exception& error)
-            {
-                std::fprintf(stderr, "forge %s: %s\n", format->name.c_str(), error.what());
-                return 1;
-            }
+            return format->command(arguments.subspan(1));
 
     std::printf("forge build SOURCE TARGET\nforge FORMAT [arguments]\n");
     for (const Forge::Format* format : Forge::formats())
         std::printf("  %-12s %s\n", format->name.c_str(), format->summary.c_str());
     return arguments.empty() ? 0 : 1;
+}
+
+int main(int count, char** words)
+{
+    const std::vector<std::string> arguments(words + 1, words + count);
+    try
+    {
+        return run(arguments);
+    }
+    catch (const std::exception& error)
+    {
+        std::fprintf(stderr, "forge %s: %s\n", arguments[0].c_str(), error.what());
+        return 1;
+    }
 }

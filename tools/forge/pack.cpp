@@ -112,8 +112,12 @@ static void build(const Place& place)
         built.write(archive, packFiles(built, group.names));
         built.write(list, group.list);
     }
-    if (!fs::exists(index))
-        built.write("data/vorn.fat", MainIndex::build(archives));
+    if (fs::exists(index))
+        return;
+    const std::vector<std::byte> fresh = MainIndex::build(archives);
+    if (fresh.empty())
+        throw Error(index + ": its archives cannot be read");
+    built.write("data/vorn.fat", fresh);
 }
 
 static int packByHand(std::span<const std::string> arguments)
