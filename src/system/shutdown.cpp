@@ -45,6 +45,13 @@ void SHUTDOWN_remove(Callback callback)
     std::_Exit(s_code);
 }
 
+[[noreturn]] static void endAfterPatience()
+{
+    std::this_thread::sleep_for(kPatience);
+    PRINT_message("SHUTDOWN_exit - the main thread does not answer\n");
+    end();
+}
+
 void SHUTDOWN_exit(int code)
 {
     int none = 0;
@@ -52,10 +59,11 @@ void SHUTDOWN_exit(int code)
     if (!THREAD_ismain())
     {
         s_requested = true;
-        std::this_thread::sleep_for(kPatience);
-        PRINT_message("SHUTDOWN_exit - the main thread does not answer\n");
-        end();
+        endAfterPatience();
     }
+    // An error may come under a lock that a thread needs which a callback joins.
+    if (code != 0)
+        std::thread(endAfterPatience).detach();
     s_running = true;
     while (!s_callbacks.empty())
     {

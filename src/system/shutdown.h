@@ -9,9 +9,11 @@ void SHUTDOWN_remove(void (*callback)());
 // still use them. A call from within a callback goes on with the rest of the list. The first exit code other
 // than 0 counts.
 //
-// Another thread hands over to the main thread, which ends the program at its next SHUTDOWN_check. When the
-// process still lives two seconds later, that thread ends it itself: the main thread waits for something that
-// will not come, or a callback joins the very thread that waits here.
+// Another thread hands over to the main thread, which ends the program at its next SHUTDOWN_check.
+//
+// With an exit code other than 0, or from another thread, the process ends two seconds later at the latest:
+// the main thread may wait for something that will not come, or a callback join the very thread that waits
+// here.
 [[noreturn]] void SHUTDOWN_exit(int code);
 // Called by the main thread's waits: THREAD_sleep, TIMER_wait and SYNCTASK_run.
 void SHUTDOWN_check();

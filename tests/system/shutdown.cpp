@@ -109,6 +109,13 @@ static const Ending kEndings[] = {
          std::this_thread::sleep_for(std::chrono::seconds(20));
      },
      1, "ERROR: elsewhere\nSHUTDOWN_exit - the main thread does not answer\n"},
+    {"ErrorWhileACallbackWaitsForEver",
+     []
+     {
+         SHUTDOWN_add([] { std::this_thread::sleep_for(std::chrono::seconds(20)); });
+         ERROR_report("under a lock\n");
+     },
+     1, "ERROR: under a lock\nSHUTDOWN_exit - the main thread does not answer\n"},
     {"TooManyTasks", [] { addTasks(std::make_integer_sequence<int, 17>()); }, 1,
      "ERROR: SYNCTASK_add - LIST FULL\nfirst\n"},
     {"TooManyEnds", [] { addEnds(std::make_integer_sequence<int, 64>()); }, 1,
