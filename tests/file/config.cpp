@@ -1,17 +1,16 @@
 #include "file/config.h"
 
 #include "file/files.h"
+#include "file/folder.h"
 #include "file/paths.h"
 #include "system/settings.h"
 
 #include <gtest/gtest.h>
 
-#include <filesystem>
-
 TEST(Config, laterSourcesWin)
 {
-    const std::string home = testing::TempDir() + "vorn_config";
-    setenv("XDG_DATA_HOME", home.c_str(), 1);
+    const TestFolder home;
+    setenv("XDG_DATA_HOME", home.path("").c_str(), 1);
     const auto save = [](const char* name, std::string_view text)
     { ASSERT_TRUE(FILE_save(APP_getsavefolder() + "/" + name, text.data(), text.size())); };
     save("user.ini", "DEMO_MODE = 7\nCONFIG_TEST/A = 1\nCONFIG_TEST/B = 1");
@@ -31,5 +30,4 @@ TEST(Config, laterSourcesWin)
 
     VAR_setcommandline({});
     unsetenv("XDG_DATA_HOME");
-    std::filesystem::remove_all(home);
 }
