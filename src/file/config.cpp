@@ -30,7 +30,7 @@ std::vector<ConfigText> CONFIG_readarchives()
 
 static bool loadFile(const std::string& path, std::string_view prefix)
 {
-    const auto text = FILE_exists(path) ? FILE_readtext(path) : std::nullopt;
+    const auto text = FILE_readtext(path);
     return text && VAR_parseini(*text, path, prefix) >= 0;
 }
 

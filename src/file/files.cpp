@@ -97,17 +97,23 @@ bool FILE_close(FileHandle* file)
 
 bool FILE_save(std::string_view path, const void* data, std::size_t size)
 {
-    const std::string target = APP_resolvepath(path), fresh = target.empty() ? "" : target + ".new";
-    DiskFile file = createFile(fresh, "wb");
-    std::error_code error;
-    if (file && std::fwrite(data, 1, size, file.get()) == size && PLATFORM_settle(file.get()) &&
-        std::fclose(file.release()) == 0)
+    const std::string target = APP_resolvepath(path);
+    // Written beside the target under a name that nobody else has, then put in its place.
+    static std::atomic<unsigned> saves = 0;
+    const std::string fresh = target.substr(0, target.find_last_of('/') + 1) + ".saving-" +
+                              std::to_string(PLATFORM_processId()) + "-" + std::to_string(++saves);
+    if (DiskFile file = target.empty() ? DiskFile(nullptr, std::fclose) : createFile(fresh, "wbx"))
     {
-        fs::rename(fresh, target, error);
-        if (!error)
-            return true;
+        std::error_code error;
+        if (std::fwrite(data, 1, size, file.get()) == size && PLATFORM_settle(file.get()) &&
+            std::fclose(file.release()) == 0)
+        {
+            fs::rename(fresh, target, error);
+            if (!error)
+                return true;
+        }
+        fs::remove(fresh, error);
     }
-    fs::remove(fresh, error);
     PRINT_message("FILE_save - %.*s cannot be written\n", int(path.size()), path.data());
     return false;
 }
@@ -184,7 +190,10 @@ static bool matches(std::string_view pattern, std::string_view name)
 
 std::vector<std::string> FILE_find(std::string_view pattern)
 {
-    const std::size_t last = pattern.find_last_of("/\\|") + 1;
+    // The members of an archive lie in one list: a folder is a part of their names.
+    const std::size_t bar = pattern.rfind('|');
+    const bool inArchive = bar != std::string_view::npos;
+    const std::size_t last = inArchive ? bar + 1 : pattern.find_last_of("/\\") + 1;
     const std::string wanted = FILE_normalname(pattern.substr(last));
     std::vector<std::string> found;
     const auto offer = [&](std::string name)
@@ -193,7 +202,7 @@ std::vector<std::string> FILE_find(std::string_view pattern)
             found.push_back(std::move(name));
     };
 
-    if (const std::size_t bar = pattern.rfind('|'); bar != std::string_view::npos)
+    if (inArchive)
     {
         if (const auto archive = StoredArchive::open(pattern.substr(0, bar)))
             for (std::uint32_t index = 0; index < archive->directory().count(); ++index)

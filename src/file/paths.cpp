@@ -11,7 +11,7 @@
 namespace fs = std::filesystem;
 
 static constexpr std::size_t kLongestPath = 520;
-static constexpr std::size_t kLongestSaveName = 250; // the disk's limit, less the ending of a temporary name
+static constexpr std::size_t kLongestSaveName = 255; // the disk's limit
 
 static char normal(char c)
 {
@@ -150,6 +150,7 @@ std::string APP_getsavefolder()
         folder.pop_back();
     if (folder.empty())
         folder = PLATFORM_userDataFolder() + "/Vorn";
+    folder = fs::absolute(folder).string(); // else new files would go to the install folder
     if (!VAR_exists("SAVE_FOLDER_CREATE") || VAR_getint("SAVE_FOLDER_CREATE"))
         FILESYS_makeDirs(folder);
     return folder;

@@ -123,19 +123,14 @@ static AsyncFile start(bool intoBlock, std::function<void(AsyncRequest&)> read)
 
 AsyncFile ASYNCFILE_load(std::string_view path, std::uint32_t memoryFlags)
 {
-    return start(
-        true,
-        [path = std::string(path), memoryFlags](AsyncRequest& request)
-        {
-            const auto file = StoredFile::open(path);
-            if (!file)
-                return;
-            request.block.reset(MEM_alloc(path, file->size(), memoryFlags));
-            if (!request.block || !file->read({static_cast<std::byte*>(request.block.get()), file->size()}))
-                return;
-            request.data = request.block.get();
-            request.size = file->size();
-        });
+    return start(true,
+                 [path = std::string(path), memoryFlags](AsyncRequest& request)
+                 {
+                     const LoadedFile loaded = APP_loadfile({}, path, {.flags = memoryFlags});
+                     request.block.reset(loaded.data);
+                     request.data = loaded.data;
+                     request.size = loaded.size;
+                 });
 }
 
 AsyncFile ASYNCFILE_loadat(std::string_view name, void* buffer, std::size_t maximum)

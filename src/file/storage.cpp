@@ -212,8 +212,8 @@ const StoredArchive* APP_openresolved(std::string_view path)
 void FILE_closebig(const StoredArchive* archive)
 {
     const std::lock_guard guard(s_lock);
-    const auto open = std::find_if(s_openForNames.begin(), s_openForNames.end(),
+    const auto open = std::find_if(s_openForNames.rbegin(), s_openForNames.rend(),
                                    [&](const auto& known) { return known.get() == archive; });
-    if (open != s_openForNames.end())
-        s_openForNames.erase(open);
+    if (open != s_openForNames.rend())
+        s_openForNames.erase(std::next(open).base());
 }

@@ -1,7 +1,7 @@
 #include "file/stream.h"
 
-#include "file/files.h"
 #include "file/requests.h"
+#include "file/storage.h"
 #include "system/periodic.h"
 #include "system/print.h"
 
@@ -112,11 +112,6 @@ void ChunkRing::release(Block* block)
     m_free += sizeof(Block) + block->size;
 }
 
-struct CloseFile
-{
-    void operator()(FileHandle* file) const { FILE_close(file); }
-};
-
 struct Item
 {
     std::string name{};                  // empty for chunks in memory
@@ -124,8 +119,8 @@ struct Item
     std::uint64_t position = 0;          // of the next chunk
     std::uint64_t end = 0;
     std::uint32_t endTag = 0;
-    std::unique_ptr<FileHandle, CloseFile> file = nullptr;
-    bool dropped = false; // by a flush, while it is being read
+    std::optional<StoredFile> file{}; // once it was opened
+    bool dropped = false;             // by a flush, while it is being read
 };
 
 struct Rule
@@ -229,8 +224,9 @@ bool StreamBuffer::readChunk(Item& item, std::unique_lock<std::mutex>& guard)
     if (!item.name.empty() && !item.file)
     {
         guard.unlock();
-        item.file.reset(FILE_open(item.name));
-        item.end = item.file ? std::uint64_t(FILE_sizeof(item.name)) : 0;
+        if (const auto file = StoredFile::open(item.name))
+            item.file = file->unpacked();
+        item.end = item.file ? item.file->size() : 0;
         guard.lock();
         if (!item.file)
             return refuse(item, "cannot be opened", guard);
@@ -303,7 +299,7 @@ bool StreamBuffer::read(const Item& item, std::uint64_t position, std::byte* to,
     {
         const std::size_t piece = std::min(size - done, readSize);
         guard.unlock();
-        const bool whole = FILE_readat(item.file.get(), position + done, to + done, piece) == piece;
+        const bool whole = item.file->readStored(position + done, {to + done, piece}) == piece;
         guard.lock();
         if (!whole)
             return false;

@@ -30,6 +30,11 @@ bool PLATFORM_settle(std::FILE* file)
     return std::fflush(file) == 0 && fsync(fileno(file)) == 0;
 }
 
+int PLATFORM_processId()
+{
+    return getpid();
+}
+
 std::optional<FileStamp> PLATFORM_stamp(const std::string& path)
 {
     struct stat found;

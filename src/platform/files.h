@@ -15,6 +15,9 @@ std::uint64_t PLATFORM_sizeOf(std::FILE* file);
 // Waits until what was written lies on the disk: a power cut cannot take it back.
 bool PLATFORM_settle(std::FILE* file);
 
+// No other running program has this number.
+int PLATFORM_processId();
+
 // Changes whenever the file, or a folder's list of names, does.
 struct FileStamp
 {

@@ -48,21 +48,22 @@ TEST(Files, areReadWholeWhileTheyAreReplaced)
     const TestFolder folder;
     const std::string path = folder.path("saved"), texts[] = {"short", std::string(10'000, 'l')};
     ASSERT_TRUE(FILE_save(path, texts[0].data(), texts[0].size()));
-    std::atomic<bool> saved = false;
-    std::thread writer(
-        [&]
-        {
-            for (int i = 0; i < 300; ++i)
-                FILE_save(path, texts[i % 2].data(), texts[i % 2].size());
-            saved = true;
-        });
+    std::atomic<int> saving = 2;
+    const auto save = [&]
+    {
+        for (int i = 0; i < 300; ++i)
+            FILE_save(path, texts[i % 2].data(), texts[i % 2].size());
+        --saving;
+    };
+    std::thread writer(save), other(save);
     int cut = 0;
-    while (!saved)
+    while (saving)
     {
         const auto text = FILE_readtext(path);
         cut += text != texts[0] && text != texts[1];
     }
     writer.join();
+    other.join();
     EXPECT_EQ(cut, 0);
 }
 
@@ -87,7 +88,7 @@ TEST(Files, areFoundInArchivesInsideArchives)
     const TestFolder folder;
     const std::string text(5000, 'v');
     const auto inner = BIG_build(std::vector<ArchiveSource>{
-        {"Text.txt", bytes(text)}, {"packed.txt", PACK_encode(bytes(text))}, {"other.ini", bytes("1")}});
+        {"Text.txt", bytes(text)}, {"packed.txt", PACK_encode(bytes(text))}, {"sub/other.txt", bytes("1")}});
     const std::string outer = folder.write(
         "outer.big",
         BIG_build(std::vector<ArchiveSource>{{"plain.big", inner},
@@ -102,6 +103,7 @@ TEST(Files, areFoundInArchivesInsideArchives)
             EXPECT_EQ(FILE_readtext(path), text);
         }
     EXPECT_EQ(FILE_find(outer + "|plain.big|T*.T?T"), std::vector<std::string>{"Text.txt"});
+    EXPECT_EQ(FILE_find(outer + "|plain.big|sub/*"), std::vector<std::string>{"sub/other.txt"});
     for (const std::string wrong : {"|plain.big|none", "|none|text.txt", "|cut.big|text.txt"})
         EXPECT_FALSE(FILE_exists(outer + wrong)) << wrong;
 

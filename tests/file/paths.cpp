@@ -54,9 +54,13 @@ TEST(Paths, fromOthersStayInTheSaveFolder)
         {"", "a\nb", ""},
         {"..", "x", ""},
         {"/user", "x", ""},
-        {"", std::string(251, 'n'), ""},
+        {"", std::string(256, 'n'), ""},
     };
     for (const Case& test : cases)
         EXPECT_EQ(APP_savepath(test.folder, test.name), test.path) << test.folder << " " << test.name;
+
+    VAR_setstring("SAVE_FOLDER", "here");
+    EXPECT_EQ(APP_getsavefolder(), (std::filesystem::current_path() / "here").string());
+    std::filesystem::remove("here");
     VAR_unset("SAVE_FOLDER");
 }
