@@ -28,7 +28,10 @@ std::string PLATFORM_userDataFolder()
 std::string PLATFORM_locale()
 {
     for (const char* name : {"LC_ALL", "LC_MESSAGES", "LANG"})
-        if (const std::string value = variable(name); !value.empty())
-            return value == "C" || value == "POSIX" ? "" : value.substr(0, value.find_first_of(".@"));
+        if (std::string value = variable(name); !value.empty())
+        {
+            value.resize(std::min(value.find_first_of(".@"), value.size()));
+            return value == "C" || value == "POSIX" ? "" : value;
+        }
     return "";
 }

@@ -24,7 +24,7 @@ struct DebugCameraMove
     float turnLeft = 0, lookUp = 0;
 };
 
-void DEBUGCAM_init(); // above the touch line, looking at the centre spot
+void DEBUGCAM_init(); // above one end, looking at the centre spot
 void DEBUGCAM_update(const DebugCameraMove& move);
 CameraPose DEBUGCAM_getpose();
 CameraLens DEBUGCAM_getlens();

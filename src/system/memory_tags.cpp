@@ -12,20 +12,31 @@ static constexpr std::uint32_t kPlaces = 1 << 15, kMostTags = kPlaces / 2;
 static constinit std::array<std::atomic<const MemTag*>, kPlaces> s_tags{};
 static constinit std::atomic<std::uint32_t> s_count = 0;
 
-// Of the length and both ends, which tell nearly all tags apart: this runs at every allocation.
+// Eight characters at a time: this runs at every allocation.
 static std::size_t hashOf(std::string_view text)
 {
-    std::uint64_t begin = 0, end = 0;
-    if (text.size() >= sizeof begin)
+    std::uint64_t hash = text.size(), word = 0;
+    const auto mix = [&hash, &word]
     {
-        std::memcpy(&begin, text.data(), sizeof begin);
-        std::memcpy(&end, text.data() + text.size() - sizeof end, sizeof end);
-    }
-    else
+        hash = (hash ^ word) * 0x9E3779B97F4A7C15;
+        hash ^= hash >> 32;
+    };
+    if (text.size() < sizeof word)
+    {
         for (const char c : text)
-            begin = begin << 8 | std::uint8_t(c);
-    const std::uint64_t mixed = (begin * 0x9E3779B97F4A7C15 ^ end) + text.size();
-    return std::size_t(mixed * 0xD6E8FEB86659FD93 >> 32);
+            word = word << 8 | std::uint8_t(c);
+        mix();
+        return hash;
+    }
+    const char *from = text.data(), *const last = from + text.size() - sizeof word;
+    for (; from < last; from += sizeof word)
+    {
+        std::memcpy(&word, from, sizeof word);
+        mix();
+    }
+    std::memcpy(&word, last, sizeof word);
+    mix();
+    return hash;
 }
 
 std::uint32_t MEMTAG_number(std::string_view text)

@@ -55,8 +55,10 @@ void SYNCTASK_run()
     SHUTDOWN_check();
     for (Slot& slot : s_slots)
     {
+        if (!slot.task)
+            continue;
         const std::uint32_t now = TIMER_getticks();
-        if (!slot.task || std::int32_t(now - slot.due) < 0 || isRunning(slot.task))
+        if (std::int32_t(now - slot.due) < 0 || isRunning(slot.task))
             continue;
         // Keeps its rhythm when it was called a little late; turns missed in a long stall are dropped.
         slot.due += slot.period;

@@ -1,5 +1,7 @@
 #include "system/power.h"
 
+#include "system/angle.h"
+
 // ln 2 in two parts; the first has so few digits that its products with whole numbers are exact.
 static constexpr double kLn2 = 0.6931471803691238, kLn2Rest = 1.9082149292705877e-10;
 
@@ -11,7 +13,7 @@ double MATH_exp(double x)
         return 0;
 
     // e^x = 2^n e^r with r at most half of ln 2. Adding the rounder leaves n in the low bits.
-    constexpr double kRounder = 0x1.8p52;
+    using Angle::kRounder;
     const double sum = x * 1.4426950408889634 + kRounder;
     const double n = sum - kRounder;
     const double r = (x - n * kLn2) - n * kLn2Rest;

@@ -16,13 +16,15 @@ inline bool MEM_contains(const void* address, std::size_t size = 1)
     return MEM_region && offset != 0 && offset + size <= (std::uint64_t(1) << 32) && offset + size >= offset;
 }
 
+std::uint32_t MEM_offsetof(const void* address); // fatal for an address outside the region
+
 template<class T>
 class Ref
 {
 public:
     Ref() = default;
     Ref(std::nullptr_t) {}
-    Ref(T* target) : m_offset(target ? toOffset(target) : 0) {}
+    Ref(T* target) : m_offset(target ? MEM_offsetof(target) : 0) {}
     // From the word that a file holds, once the loader has made it a region offset.
     static Ref fromOffset(std::uint32_t offset)
     {
@@ -31,10 +33,7 @@ public:
         return ref;
     }
 
-    T* get() const
-    {
-        return m_offset ? reinterpret_cast<T*>(const_cast<std::byte*>(MEM_region) + m_offset) : nullptr;
-    }
+    T* get() const { return m_offset ? reinterpret_cast<T*>(MEM_region + m_offset) : nullptr; }
     std::uint32_t offset() const { return m_offset; }
 
     explicit operator bool() const { return m_offset != 0; }
@@ -48,18 +47,7 @@ public:
     friend bool operator==(Ref a, Ref b) { return a.m_offset == b.m_offset; }
 
 private:
-    // Refuses, with the program's end, an address that 32 bits cannot say.
-    static std::uint32_t toOffset(const void* target);
-
     std::uint32_t m_offset = 0;
 };
-
-std::uint32_t MEM_offsetof(const void* address); // fatal for an address outside the region
-
-template<class T>
-std::uint32_t Ref<T>::toOffset(const void* target)
-{
-    return MEM_offsetof(target);
-}
 
 static_assert(sizeof(Ref<int>) == 4 && std::is_trivially_copyable_v<Ref<int>>);

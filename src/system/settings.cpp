@@ -210,7 +210,10 @@ std::int32_t VAR_getint(std::string_view name)
     const Setting* setting = find(name);
     if (!setting)
         return 0;
-    return setting->hook ? setting->hook(setting->name, setting->value.integer) : setting->value.integer;
+    if (!setting->hook)
+        return setting->value.integer;
+    const auto hook = setting->hook; // it may take itself away
+    return hook(setting->name, setting->value.integer);
 }
 
 float VAR_getfloat(std::string_view name)

@@ -19,7 +19,7 @@ for top in ("src", "tools", "tests", "benchmarks"):
                 scopes.append(line[len("namespace"):].strip(" {"))
             elif line.startswith("} // namespace"):
                 scopes.pop()
-            found = re.match(r"(?:struct|class|enum class) (?:\w+\(.*?\)\)? )?([\w:]+)(?!.*;)(?!<)", line)
+            found = re.match(r"(?:struct|class|enum class) (?:\w+\(.*?\)\)? )?([\w:]+)(?![\w:<])(?!.*;)", line)
             if found and "" not in scopes:
                 places["::".join(scopes + [found[1]])].append(f"{file}:{number}")
 

@@ -91,6 +91,20 @@ TEST(Settings, aCallbackMaySetSettings)
     EXPECT_EQ(calls, 1);
 }
 
+TEST(Settings, aHookAnswersUntilItTakesItselfAway)
+{
+    VAR_setint("HOOKED", 1);
+    const std::string name = "HOOKED of a length that lies on the heap";
+    VAR_sethook("HOOKED",
+                [name](std::string_view setting, std::int32_t value)
+                {
+                    VAR_sethook(setting, nullptr);
+                    return value + int(name.size());
+                });
+    EXPECT_EQ(VAR_getint("HOOKED"), 1 + int(name.size()));
+    EXPECT_EQ(VAR_getint("HOOKED"), 1);
+}
+
 TEST(Settings, oldTextsStay)
 {
     VAR_setstring("LANGUAGE", "eng");

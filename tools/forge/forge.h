@@ -63,7 +63,7 @@ struct Format
     std::vector<std::string> sources;
     // What the game's build does; null for formats that are only called by hand.
     std::function<void(const Place&)> build;
-    // `forge NAME arguments…`, for people who make one file. Null runs the build's part alone.
+    // `forge NAME arguments…`, for people who make one file; null for formats that only the build calls.
     std::function<int(std::span<const std::string> arguments)> command;
     // Packing runs after the formats whose files it packs.
     bool last = false;

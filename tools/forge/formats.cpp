@@ -22,10 +22,12 @@ Registration::Registration(const Format& format)
 std::vector<std::string> Place::list(std::string_view folder, std::string_view ending) const
 {
     std::vector<std::string> found;
+    // As the folders are named: a link to another disk is one of them.
+    const fs::path source = fs::path(m_source).lexically_normal();
     if (const fs::path top = sourcePath(folder); fs::is_directory(top))
         for (const auto& entry : fs::recursive_directory_iterator(top))
             if (entry.is_regular_file() && entry.path().string().ends_with(ending))
-                found.push_back(fs::relative(entry.path(), m_source).string());
+                found.push_back(entry.path().lexically_normal().lexically_relative(source).string());
     std::sort(found.begin(), found.end());
     return found;
 }

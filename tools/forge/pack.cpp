@@ -124,8 +124,14 @@ static int packByHand(std::span<const std::string> arguments)
 {
     if (arguments.size() != 2)
         throw Error("forge pack FOLDER ARCHIVE");
-    const Place folder(arguments[0], ".");
-    folder.write(arguments[1], packFiles(folder, folder.list(".", "")));
+    const fs::path archive = fs::absolute(arguments[1]);
+    const Place place(arguments[0], archive.parent_path().string());
+    std::vector<std::string> names = place.list(".", "");
+    std::erase_if(names, [&](const std::string& name)
+                  { return fs::weakly_canonical(place.sourcePath(name)) == fs::weakly_canonical(archive); });
+    if (names.empty())
+        throw Error(arguments[0] + ": no files to pack");
+    place.write(archive.filename().string(), packFiles(place, names));
     return 0;
 }
 

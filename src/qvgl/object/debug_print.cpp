@@ -22,7 +22,7 @@ void DebugPrintf(int level, const char* format, ...)
     if (s_hook)
         s_hook(format, arguments);
     else
-        PRINT_channelmessagev(PrintChannel::qvgl, format, arguments);
+        PRINT_channelmessagev(PrintChannel::general, format, arguments);
     va_end(arguments);
 }
 

@@ -6,10 +6,10 @@
 namespace QVGL
 {
 
-// Levels up to 2 are shown: 0 is for errors, 3 and more for who is looking for one. Goes to the qvgl channel.
+// Levels up to 2 are shown: 0 is for errors, 3 and more for who is looking for one.
 void DebugPrintf(int level, const char* format, ...) __attribute__((format(printf, 2, 3)));
 
-// Shows the messages elsewhere, as the renderer does on the screen; null goes back to the channel.
+// Shows the messages elsewhere, as the renderer does on the screen; null goes back to the log.
 using PrintHook = void (*)(const char* format, va_list arguments);
 void SetPrintHook(PrintHook hook);
 
