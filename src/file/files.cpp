@@ -55,14 +55,12 @@ FileHandle* FILE_open(std::string_view path, FileMode mode)
 
 std::size_t FILE_read(FileHandle* file, void* buffer, std::size_t size)
 {
-    const std::size_t read = FILE_readat(file, file->position, buffer, size);
+    if (!file->stored)
+        return 0;
+    const std::size_t read =
+        file->stored->readStored(file->position, {static_cast<std::byte*>(buffer), size});
     file->position += read;
     return read;
-}
-
-std::size_t FILE_readat(FileHandle* file, std::uint64_t offset, void* buffer, std::size_t size)
-{
-    return file->stored ? file->stored->readStored(offset, {static_cast<std::byte*>(buffer), size}) : 0;
 }
 
 std::size_t FILE_write(FileHandle* file, const void* data, std::size_t size)
@@ -97,14 +95,17 @@ bool FILE_close(FileHandle* file)
 
 bool FILE_save(std::string_view path, const void* data, std::size_t size)
 {
-    const std::string target = APP_resolvepath(path);
     // Written beside the target under a name that nobody else has, then put in its place.
     static std::atomic<unsigned> saves = 0;
-    const std::string fresh = target.substr(0, target.find_last_of('/') + 1) + ".saving-" +
-                              std::to_string(PLATFORM_processId()) + "-" + std::to_string(++saves);
-    if (DiskFile file = target.empty() ? DiskFile(nullptr, std::fclose) : createFile(fresh, "wbx"))
+    const std::string target = APP_resolvepath(path), folder = target.substr(0, target.find_last_of('/') + 1);
+    std::string fresh;
+    DiskFile file{nullptr, std::fclose};
+    std::error_code error;
+    do
+        fresh = folder + ".saving-" + std::to_string(PLATFORM_processId()) + "-" + std::to_string(++saves);
+    while (!target.empty() && !(file = createFile(fresh, "wbx")) && fs::exists(fresh, error));
+    if (file)
     {
-        std::error_code error;
         if (std::fwrite(data, 1, size, file.get()) == size && PLATFORM_settle(file.get()) &&
             std::fclose(file.release()) == 0)
         {

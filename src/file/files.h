@@ -28,7 +28,6 @@ enum class FileMode
 class FileHandle;
 FileHandle* FILE_open(std::string_view path, FileMode mode = FileMode::read); // null when it cannot be opened
 std::size_t FILE_read(FileHandle* file, void* buffer, std::size_t size);
-std::size_t FILE_readat(FileHandle* file, std::uint64_t offset, void* buffer, std::size_t size);
 std::size_t FILE_write(FileHandle* file, const void* data, std::size_t size);
 int FILE_print(FileHandle* file, const char* format, ...) __attribute__((format(printf, 2, 3)));
 bool FILE_flush(FileHandle* file);

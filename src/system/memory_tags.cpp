@@ -1,5 +1,7 @@
 #include "system/memory_tags.h"
 
+#include "system/texthash.h"
+
 struct MemTag
 {
     std::size_t hash;
@@ -12,36 +14,9 @@ static constexpr std::uint32_t kPlaces = 1 << 15, kMostTags = kPlaces / 2;
 static constinit std::array<std::atomic<const MemTag*>, kPlaces> s_tags{};
 static constinit std::atomic<std::uint32_t> s_count = 0;
 
-// Eight characters at a time: this runs at every allocation.
-static std::size_t hashOf(std::string_view text)
-{
-    std::uint64_t hash = text.size(), word = 0;
-    const auto mix = [&hash, &word]
-    {
-        hash = (hash ^ word) * 0x9E3779B97F4A7C15;
-        hash ^= hash >> 32;
-    };
-    if (text.size() < sizeof word)
-    {
-        for (const char c : text)
-            word = word << 8 | std::uint8_t(c);
-        mix();
-        return hash;
-    }
-    const char *from = text.data(), *const last = from + text.size() - sizeof word;
-    for (; from < last; from += sizeof word)
-    {
-        std::memcpy(&word, from, sizeof word);
-        mix();
-    }
-    std::memcpy(&word, last, sizeof word);
-    mix();
-    return hash;
-}
-
 std::uint32_t MEMTAG_number(std::string_view text)
 {
-    const std::size_t hash = hashOf(text);
+    const std::size_t hash = TEXT_hash(text);
     for (std::size_t place = hash % kPlaces;; place = (place + 1) % kPlaces)
     {
         const MemTag* tag = s_tags[place].load(std::memory_order_acquire);

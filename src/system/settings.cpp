@@ -4,6 +4,7 @@
 #include "system/settings.h"
 
 #include "system/print.h"
+#include "system/texthash.h"
 
 namespace
 {
@@ -77,40 +78,11 @@ static char upper(char c)
     return c >= 'a' && c <= 'z' ? char(c - 'a' + 'A') : c;
 }
 
-template<class Word>
-static std::uint64_t load(const char* from)
+std::string VAR_normalname(std::string_view name)
 {
-    Word word;
-    std::memcpy(&word, from, sizeof word);
-    return word;
-}
-
-// Without the bit that parts "a" from "A", so that a name has one hash in any case.
-static std::uint64_t hashOf(std::string_view name)
-{
-    constexpr std::uint64_t kAnyCase = 0xDFDFDFDFDFDFDFDF;
-    const auto mix = [](std::uint64_t hash)
-    {
-        hash *= 0x9E3779B97F4A7C15;
-        return hash ^ hash >> 32;
-    };
-    const char* from = name.data();
-    const std::size_t size = name.size();
-    std::uint64_t hash = size;
-    if (size >= 8)
-    {
-        const char* last = from + size - 8;
-        for (; from < last; from += 8)
-            hash = mix(hash ^ (load<std::uint64_t>(from) & kAnyCase));
-        return mix(hash ^ (load<std::uint64_t>(last) & kAnyCase));
-    }
-    std::uint64_t rest = 0;
-    if (size >= 4)
-        rest = load<std::uint32_t>(from) | load<std::uint32_t>(from + size - 4) << 32;
-    else
-        for (const char c : name)
-            rest = rest << 8 | std::uint8_t(c);
-    return mix(hash ^ (rest & kAnyCase));
+    std::string normal(name);
+    std::transform(normal.begin(), normal.end(), normal.begin(), upper);
+    return normal;
 }
 
 static bool sameName(const std::string& known, std::string_view name)
@@ -133,18 +105,18 @@ static Slot& slotOf(Store& all, std::string_view name, std::uint64_t hash)
 
 static Setting* find(std::string_view name)
 {
-    return slotOf(store(), name, hashOf(name)).setting;
+    return slotOf(store(), name, TEXT_hash(name, kHashAnyCase)).setting;
 }
 
 static Setting& findOrAdd(std::string_view name)
 {
     Store& all = store();
-    const std::uint64_t hash = hashOf(name);
+    const std::uint64_t hash = TEXT_hash(name, kHashAnyCase);
     if (Setting* known = slotOf(all, name, hash).setting)
         return *known;
 
     Setting& fresh = all.settings.emplace_back();
-    std::transform(name.begin(), name.end(), std::back_inserter(fresh.name), upper);
+    fresh.name = VAR_normalname(name);
     if (all.settings.size() * 2 > all.slots.size())
     {
         const std::vector<Slot> old = std::exchange(all.slots, std::vector<Slot>(all.slots.size() * 2));

@@ -38,6 +38,8 @@ struct VarValue
     static VarValue ofPointer(void* value) { return {VarType::pointer, 0, 0, {}, value}; }
 };
 
+std::string VAR_normalname(std::string_view name); // as the store keeps it: in upper case
+
 // Reading. A float is cut to its whole part where an integer is wanted; a text is no number.
 std::int32_t VAR_getint(std::string_view name);
 float VAR_getfloat(std::string_view name);

@@ -16,15 +16,6 @@ static std::string_view trim(std::string_view text)
     return text;
 }
 
-static std::string upperCase(std::string_view text)
-{
-    std::string result(text);
-    for (char& c : result)
-        if (c >= 'a' && c <= 'z')
-            c = char(c - 'a' + 'A');
-    return result;
-}
-
 static std::map<std::string, VarFunction>& functions()
 {
     static std::map<std::string, VarFunction> all;
@@ -33,7 +24,7 @@ static std::map<std::string, VarFunction>& functions()
 
 void VAR_setfunction(std::string_view name, VarFunction function)
 {
-    functions()[upperCase(name)] = std::move(function);
+    functions()[VAR_normalname(name)] = std::move(function);
 }
 
 template<class Number>
@@ -89,7 +80,7 @@ VarValue VAR_parsevalue(std::string_view text)
         return *number;
     if (const std::size_t open = text.find('('); open != std::string_view::npos && text.ends_with(')'))
     {
-        const auto function = functions().find(upperCase(trim(text.substr(0, open))));
+        const auto function = functions().find(VAR_normalname(trim(text.substr(0, open))));
         if (function != functions().end() && function->second)
             return function->second(splitArguments(text.substr(open + 1, text.size() - open - 2)));
     }
@@ -108,7 +99,7 @@ static bool readSection(std::string_view line, std::string& section)
 {
     line = trim(line.substr(0, line.find("//")));
     const std::string_view name = trim(line.substr(1, line.size() - 2));
-    section = upperCase(name) + "/";
+    section = VAR_normalname(name) + "/";
     return line.ends_with(']') && !name.empty();
 }
 
@@ -122,7 +113,7 @@ static bool readEntry(std::string_view line, VarLine& entry)
     const std::size_t end =
         right.starts_with('"') ? right.find('"', 1) + 1 : std::min(right.find("//"), right.size());
     const std::string_view rest = trim(right.substr(end));
-    entry.name = upperCase(key);
+    entry.name = VAR_normalname(key);
     entry.value = trim(right.substr(0, end));
     entry.comment = trim(rest.substr(std::min<std::size_t>(2, rest.size())));
     return !key.empty() && key.find("//") == std::string_view::npos &&

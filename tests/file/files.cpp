@@ -32,7 +32,8 @@ TEST(Files, areWrittenAndRead)
     EXPECT_EQ(FILE_read(file, text, 3), 3u);
     EXPECT_EQ(FILE_read(file, text, 3), 3u);
     EXPECT_STREQ(text, "and");
-    EXPECT_EQ(FILE_readat(file, 20, text, 8), 4u);
+    char rest[20];
+    EXPECT_EQ(FILE_read(file, rest, 20), 18u);
     EXPECT_TRUE(FILE_close(file));
 
     EXPECT_TRUE(FILE_save(path, "new", 3));
