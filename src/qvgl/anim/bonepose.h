@@ -1,0 +1,25 @@
+// What animations write: one record a bone.
+#pragma once
+
+#include "system/quaternion.h"
+
+#include <bitset>
+
+namespace QVGLAnim
+{
+
+// Some channels address its twelve numbers by their place.
+struct BonePose
+{
+    Vector3 scale = {1, 1, 1};
+    float xFactor = 1; // widens the bone along x without turning its children's scale
+    Quaternion rotation;
+    Vector3 translation;
+    float weight = 1;
+};
+static_assert(sizeof(BonePose) == 48);
+
+// A choice of bones. Where one is asked for by pointer, null stands for all.
+using BoneMask = std::bitset<256>;
+
+} // namespace QVGLAnim
