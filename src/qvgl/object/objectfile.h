@@ -1,0 +1,69 @@
+// How an object file lies on disk: a relocatable file of 32 bits, little-endian. The loader reads it, forge
+// writes it with the same records.
+//
+// A symbol's name carries its type: "__Model:::player" is the Model called player.
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+struct ObjectHeader
+{
+    std::array<std::uint8_t, 16> identity = {0x7F, 'E', 'L', 'F', 1, 1, 1};
+    std::uint16_t kind = 1, machine = 0;
+    std::uint32_t version = 1, entry = 0, programHeaders = 0;
+    std::uint32_t sections = 0; // where their headers lie
+    std::uint32_t flags = 0;
+    std::uint16_t headerSize = 52, programHeaderSize = 0, programHeaderCount = 0, sectionHeaderSize = 40;
+    std::uint16_t sectionCount = 0;
+    std::uint16_t nameSection = 0; // its strings name the sections
+};
+static_assert(sizeof(ObjectHeader) == 52);
+
+struct ObjectSection
+{
+    enum Type : std::uint32_t
+    {
+        none,
+        data,
+        symbols, // ".symtab"
+        strings, // ".strtab" names the symbols
+        relocationsWithAddends,
+        hash,
+        dynamic,
+        note,
+        emptyData, // has a size and no bytes
+        relocations,
+        sharedLibrary,
+        dynamicSymbols,
+    };
+    std::uint32_t name = 0;
+    Type type = none;
+    std::uint32_t flags = 0, address = 0, offset = 0, size = 0;
+    std::uint32_t link = 0;   // symbols: their strings; relocations: their symbols
+    std::uint32_t target = 0; // relocations: the section that they change
+    std::uint32_t alignment = 0, entrySize = 0;
+};
+static_assert(sizeof(ObjectSection) == 40);
+
+struct ObjectSymbol
+{
+    std::uint32_t name = 0;
+    std::uint32_t value = 0; // where it lies in its section
+    std::uint32_t size = 0;
+    std::uint8_t info = 0, other = 0;
+    std::uint16_t section = 0; // 0: another file or the program has it
+};
+static_assert(sizeof(ObjectSymbol) == 16);
+
+struct ObjectRelocation
+{
+    static constexpr std::uint32_t kAddress = 2; // the word there becomes the symbol's address plus itself
+
+    std::uint32_t offset = 0;
+    std::uint32_t info = 0; // the type; from bit 8 on the symbol's number
+
+    std::uint32_t type() const { return info & 0xFF; }
+    std::uint32_t symbol() const { return info >> 8; }
+};
+static_assert(sizeof(ObjectRelocation) == 8);
