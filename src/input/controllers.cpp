@@ -1,0 +1,183 @@
+#include "input/controllers.h"
+
+#include "input/mapping.h"
+#include "system/angle.h"
+#include "system/print.h"
+#include "system/shutdown.h"
+
+static constexpr int kNobody = -1;
+static constexpr std::pair<std::uint8_t, Button> kArrowKeys[] = {
+    {200, kUp}, {208, kDown}, {203, kLeft}, {205, kRight}};
+// A pad whose cross is at rest is steered with the stick.
+static constexpr int kFirstFixedButton = 10; // start, and the sticks pressed in, are the same on every pad
+static constexpr Button kFixedButtons[] = {kStart, kL3, kR3};
+
+static std::function<const DeviceState&()> s_readDevices = PLATFORM_readDevices;
+static const DeviceState* s_devices = nullptr;
+static std::array<int, kControllers> s_padOf; // device ids; that of the keyboard is not used
+static std::u32string s_typed;
+static InputPointer s_pointer;
+static bool s_pointerPressed;
+static std::int16_t s_cameraHeading;
+
+void CONTROLLERS_init()
+{
+    PLATFORM_openDevices();
+    SHUTDOWN_add(PLATFORM_closeDevices);
+    CONTROLLERS_setdevices(nullptr);
+}
+
+void CONTROLLERS_setdevices(std::function<const DeviceState&()> read)
+{
+    s_readDevices = read ? std::move(read) : PLATFORM_readDevices;
+    s_devices = nullptr;
+    s_padOf.fill(kNobody);
+    s_typed.clear();
+}
+
+void CONTROLLERS_setcameraheading(float heading)
+{
+    const int steps = int(std::lround(MATCHMATH_wrapTurn(heading) * 1024));
+    s_cameraHeading = std::int16_t(steps == -512 ? 512 : steps);
+}
+
+static const PadDevice* findPad(int id)
+{
+    const auto pad = std::ranges::find(s_devices->pads, id, &PadDevice::id);
+    return pad != s_devices->pads.end() ? &*pad : nullptr;
+}
+
+static void assignPads()
+{
+    for (int controller = 1; controller < kControllers; ++controller)
+        if (int& id = s_padOf[std::size_t(controller)]; id != kNobody && !findPad(id))
+        {
+            PRINT_message("CONTROLLERS_read - controller %d is gone\n", controller + 1);
+            id = kNobody;
+        }
+    for (const PadDevice& pad : s_devices->pads)
+    {
+        const auto first = s_padOf.begin() + 1;
+        const auto now = std::find(first, s_padOf.end(), pad.id);
+        const auto free = std::find(first, s_padOf.end(), kNobody);
+        if (free == s_padOf.end() ||
+            (now != s_padOf.end() && (now < free || free - s_padOf.begin() >= kPadsOfMachine)))
+            continue;
+        if (now != s_padOf.end())
+            *now = kNobody;
+        *free = pad.id;
+        PRINT_message("CONTROLLERS_read - controller %d is %s\n", int(free - s_padOf.begin()) + 1,
+                      pad.name.c_str());
+    }
+}
+
+static PadBlock readKeyboard(const std::array<std::uint8_t, 256>& keys)
+{
+    const auto held = [&](const auto& bindings)
+    {
+        std::uint16_t buttons = 0;
+        for (const auto& [scanCode, button] : bindings)
+            buttons |= keys[scanCode] ? button : 0;
+        return buttons;
+    };
+    const std::uint16_t arrows = held(kArrowKeys);
+    return {.flags = PadBlock::present,
+            .unused = 0,
+            .buttons = std::uint16_t(arrows | held(INPUTSYS_getmappings().keys)),
+            .stickX = kStickCentre,
+            .stickY = kStickCentre,
+            .secondX = kStickCentre,
+            .secondY = kStickCentre,
+            .cameraHeading = s_cameraHeading,
+            .ownButtons = std::uint16_t(arrows | held(kDefaultKeys))};
+}
+
+// -32768..32767 as 0..255 around kStickCentre.
+static std::uint8_t axisOf(const PadDevice& pad, int number)
+{
+    if (number == 0)
+        return kStickCentre;
+    const int value = pad.axes[std::size_t(std::abs(number) - 1)];
+    return std::uint8_t(std::clamp(kStickCentre + (number < 0 ? -value : value) * 128 / 32767, 0, 255));
+}
+
+static PadBlock readPad(const PadDevice& pad)
+{
+    const PadClass& mapping = INPUTSYS_getmappings().pads[std::size_t(INPUTSYS_findclass(pad))];
+    const auto held = [&](int number) { return number && (pad.buttons >> (number - 1) & 1); };
+
+    const int cross =
+        (pad.up ? kUp : 0) | (pad.down ? kDown : 0) | (pad.left ? kLeft : 0) | (pad.right ? kRight : 0);
+    int fixed = cross;
+    for (int i = 0; i < int(std::size(kFixedButtons)); ++i)
+        fixed |= held(kFirstFixedButton + i) ? kFixedButtons[i] : 0;
+    int mapped = fixed, own = fixed;
+    for (std::size_t i = 0; i < kMappedButtons.size(); ++i)
+    {
+        mapped |= held(mapping.buttons[i]) ? kMappedButtons[i] : 0;
+        own |= held(int(i) + 1) ? kMappedButtons[i] : 0;
+    }
+    return {.flags = std::uint8_t(PadBlock::present | (cross ? 0 : PadBlock::analogue)),
+            .unused = 0,
+            .buttons = std::uint16_t(mapped),
+            .stickX = axisOf(pad, mapping.axes[0]),
+            .stickY = axisOf(pad, mapping.axes[1]),
+            .secondX = axisOf(pad, mapping.axes[2]),
+            .secondY = axisOf(pad, mapping.axes[3]),
+            .cameraHeading = s_cameraHeading,
+            .ownButtons = std::uint16_t(own)};
+}
+
+static std::uint32_t readPointer(const MouseState& mouse)
+{
+    if (mouse.width > 0 && mouse.height > 0)
+    {
+        s_pointer.x = std::clamp(mouse.x, 0, mouse.width) * 2047 / mouse.width;
+        s_pointer.y = std::clamp(mouse.y, 0, mouse.height) * 2047 / mouse.height;
+    }
+    const bool pressed = mouse.left;
+    s_pointer.change = pressed == s_pointerPressed ? InputPointer::none
+                       : pressed                   ? InputPointer::pressed
+                                                   : InputPointer::released;
+    s_pointerPressed = pressed;
+    return s_pointer.packed();
+}
+
+MachineBlock CONTROLLERS_read()
+{
+    s_devices = &s_readDevices();
+    assignPads();
+    MachineBlock block{};
+    block.pointer = readPointer(s_devices->mouse);
+    s_typed += s_devices->typed;
+    if (!s_typed.empty())
+    {
+        block.typed = s_typed.front();
+        s_typed.erase(0, 1);
+    }
+    block.pads[0] = readKeyboard(s_devices->keys);
+    for (std::size_t i = 1; i < block.pads.size(); ++i)
+        if (const PadDevice* pad = findPad(s_padOf[i]))
+            block.pads[i] = readPad(*pad);
+    return block;
+}
+
+ControllerInfo INPUT_getstate(int controller)
+{
+    if (controller == 0)
+        return {true, kKeyboardClass, "keyboard"};
+    const PadDevice* pad = s_devices ? findPad(s_padOf[std::size_t(controller)]) : nullptr;
+    return pad ? ControllerInfo{true, INPUTSYS_findclass(*pad), pad->name} : ControllerInfo{};
+}
+
+std::span<const std::uint8_t, 256> KEYBOARD_getstate()
+{
+    static constexpr std::array<std::uint8_t, 256> kNone{};
+    return s_devices ? s_devices->keys : kNone;
+}
+
+const MouseState& MOUSE_getstate()
+{
+    static constexpr MouseState kNone{};
+    return s_devices ? s_devices->mouse : kNone;
+}

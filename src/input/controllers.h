@@ -1,0 +1,32 @@
+// This machine's own controllers: which device is which, and what they give to an input frame. The keyboard
+// is controller 0; a pad takes the lowest number that is free and keeps it until it is unplugged. Of eight
+// the first four play: when one of them goes, a later one takes its place.
+#pragma once
+
+#include "input/frame.h"
+#include "platform/devices.h"
+
+#include <functional>
+#include <span>
+#include <string>
+
+constexpr int kControllers = 8;
+
+void CONTROLLERS_init();
+// Reads all devices for the next frame. Signs typed faster than frames pass wait for the next.
+MachineBlock CONTROLLERS_read();
+// Where devices are read instead: for tools and tests. Null takes the machine's own.
+void CONTROLLERS_setdevices(std::function<const DeviceState&()> read);
+// From what the camera looks at to the camera, in turns: sticks steer by the picture.
+void CONTROLLERS_setcameraheading(float heading);
+
+// The rest answers for the last reading.
+struct ControllerInfo
+{
+    bool active = false;
+    int deviceClass = 0; // as DeviceClass
+    std::string name;
+};
+ControllerInfo INPUT_getstate(int controller);
+std::span<const std::uint8_t, 256> KEYBOARD_getstate(); // 1 while held, by scan code
+const MouseState& MOUSE_getstate();

@@ -1,0 +1,54 @@
+#include "input/frame.h"
+
+static constexpr int kPointerEnd = 2047;
+
+static int signedBits(std::uint32_t word, int first, int count)
+{
+    return std::int32_t(word << (32 - first - count)) >> (32 - count);
+}
+
+std::uint32_t InputPointer::packed() const
+{
+    return (std::uint32_t(x) & 0xFFF) | (std::uint32_t(y) & 0xFFF) << 12 | std::uint32_t(change) << 26;
+}
+
+InputPointer InputPointer::unpack(std::uint32_t word)
+{
+    const int change = signedBits(word, 26, 4);
+    return {std::clamp(signedBits(word, 0, 12), -kPointerEnd, kPointerEnd),
+            std::clamp(signedBits(word, 12, 12), -kPointerEnd, kPointerEnd),
+            change == released || change == pressed ? Change(change) : none};
+}
+
+// Nobody can push both ways at once; two keys can.
+static std::uint16_t withoutOpposites(std::uint16_t buttons)
+{
+    for (const int pair : {kUp | kDown, kLeft | kRight})
+        if ((buttons & pair) == pair)
+            buttons = std::uint16_t(buttons & ~pair);
+    return buttons;
+}
+
+static PadBlock clamped(PadBlock pad)
+{
+    if (!(pad.flags & PadBlock::present))
+        return {};
+    pad.flags &= PadBlock::present | PadBlock::analogue;
+    pad.unused = 0;
+    pad.buttons = withoutOpposites(pad.buttons);
+    pad.ownButtons = withoutOpposites(pad.ownButtons);
+    pad.cameraHeading = std::clamp<std::int16_t>(pad.cameraHeading, -511, 512);
+    return pad;
+}
+
+void INPUTFRAME_clamp(InputFrame& frame)
+{
+    for (MachineBlock& machine : frame.machines)
+    {
+        machine.pointer = InputPointer::unpack(machine.pointer).packed();
+        if (machine.typed > 0x10FFFF || (machine.typed >= 0xD800 && machine.typed <= 0xDFFF))
+            machine.typed = 0;
+        machine.unused = 0;
+        std::ranges::transform(machine.pads, machine.pads.begin(), clamped);
+    }
+}

@@ -1,0 +1,85 @@
+// What a match step or a menu step gets to see of the players: the input of all linked machines for one frame
+// of 1/60 s. It travels over links and lies in recordings as it is, little-endian.
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+enum Button : std::uint16_t
+{
+    kTriangle = 0x0001,
+    kCircle = 0x0002,
+    kCross = 0x0004,
+    kSquare = 0x0008,
+    kL1 = 0x0010,
+    kR1 = 0x0020,
+    kL2 = 0x0040,
+    kR2 = 0x0080,
+    kStart = 0x0100,
+    kSelect = 0x0200,
+    kL3 = 0x0400,
+    kR3 = 0x0800,
+    kUp = 0x1000,
+    kDown = 0x2000,
+    kRight = 0x4000,
+    kLeft = 0x8000,
+    kDirections = kUp | kDown | kRight | kLeft
+};
+
+constexpr int kMachines = 4, kPadsOfMachine = 4;
+constexpr std::uint8_t kStickCentre = 127;
+
+struct PadBlock
+{
+    enum Flag : std::uint8_t
+    {
+        present = 1,
+        analogue = 2 // moved with the stick; else with the cross or keys
+    };
+    std::uint8_t flags;
+    std::uint8_t unused;
+    std::uint16_t buttons; // as the player has mapped them
+    // Right and up are above kStickCentre.
+    std::uint8_t stickX, stickY, secondX, secondY;
+    std::int16_t cameraHeading; // from what the camera looks at to the camera, 1/1024 turn, -511..512
+    std::uint16_t ownButtons;   // as the pad numbers them, unmapped
+};
+static_assert(sizeof(PadBlock) == 12);
+
+#pragma pack(push, 2)
+struct MachineBlock
+{
+    std::uint32_t pointer; // as InputPointer::packed
+    std::uint32_t typed;   // the sign that was typed in this frame, 0 for none
+    std::uint16_t unused;
+    std::array<PadBlock, kPadsOfMachine> pads;
+};
+#pragma pack(pop)
+static_assert(sizeof(MachineBlock) == 58);
+
+struct InputFrame
+{
+    std::array<MachineBlock, kMachines> machines;
+};
+static_assert(sizeof(InputFrame) == 58 * 4);
+
+// The mouse on the menus' screen of 640 by 480, in steps of 1/2047 of its width and height.
+struct InputPointer
+{
+    enum Change
+    {
+        none,
+        released,
+        pressed
+    };
+    int x = 0, y = 0;
+    Change change = none;
+
+    // Bits 0 to 11 x, 12 to 23 y, 26 to 29 the change; all signed.
+    std::uint32_t packed() const;
+    static InputPointer unpack(std::uint32_t word);
+};
+
+// Brings every field into its range, whatever a file or another machine has sent. A pad that is not present
+// is all zero.
+void INPUTFRAME_clamp(InputFrame& frame);

@@ -1,0 +1,102 @@
+// Which key and which button of a pad does what, and the player's changes to it. They last in the file
+// user/mappings.dat of the save folder.
+#pragma once
+
+#include "input/frame.h"
+
+#include <span>
+#include <string>
+#include <string_view>
+
+// The buttons that a player can map, by action number.
+constexpr std::array<Button, 9> kMappedButtons = {kTriangle, kCircle, kCross, kSquare, kL1,
+                                                  kR1,       kL2,     kR2,    kSelect};
+
+struct KeyBinding
+{
+    std::uint8_t scanCode; // 0 for none
+    std::uint16_t button;
+
+    bool operator==(const KeyBinding&) const = default;
+};
+constexpr std::array<KeyBinding, 19> kDefaultKeys = {{{30, kTriangle},
+                                                      {31, kCircle},
+                                                      {32, kCross},
+                                                      {16, kL1},
+                                                      {17, kSquare},
+                                                      {18, kR1},
+                                                      {44, kL2},
+                                                      {46, kR2},
+                                                      {38, kR3},
+                                                      {1, kStart},
+                                                      {1, kTriangle},
+                                                      {28, kCross},
+                                                      {48, kSquare},
+                                                      {47, kCircle},
+                                                      {19, kL1},
+                                                      {20, kR1},
+                                                      {33, kL2},
+                                                      {34, kR2},
+                                                      {57, kSelect}}};
+
+// The keys that can be given to a button. The arrows always steer; Escape and Enter keep what they do.
+constexpr std::array<std::uint8_t, 38> kMappableKeys = {16, 17, 18, 19, 20, 21, 22,  23, 24,  25,  30, 31, 32,
+                                                        33, 34, 35, 36, 37, 38, 44,  45, 46,  47,  48, 49, 50,
+                                                        15, 29, 57, 39, 40, 26, 157, 56, 184, 210, 51, 52};
+
+enum DeviceClass
+{
+    kKeyboardClass = 1,
+    kStandardPadClass = 2, // the system knows the pad's layout
+    kOtherPadClass = 3,
+    kDeviceClasses = 14 // from 4 on: pads that a player has named in user/config.csv
+};
+
+struct PadClass
+{
+    std::string name;                     // part of the names of its pads, for classes from 4 on
+    std::array<std::uint16_t, 9> buttons; // the pad's button for each of kMappedButtons; 0 for none
+    std::array<std::int8_t, 4> axes;      // stick x and y, second x and y; negative when turned round
+};
+
+struct ButtonMap
+{
+    bool changed = false; // by the player
+    std::array<KeyBinding, kDefaultKeys.size()> keys = kDefaultKeys;
+    std::array<PadClass, kDeviceClasses> pads{};
+};
+
+// The map as it lies in files and profiles: 1351 bytes, the first of them the changed flag.
+using InputMappingBlock = std::array<std::byte, 1351>;
+InputMappingBlock MAPPING_pack(const ButtonMap& map);
+// False, and the map as it was, when the bytes are none of ours.
+bool MAPPING_unpack(std::span<const std::byte> bytes, ButtonMap& map);
+
+// Gives a key to a button. Other keys lose the button, and the key loses its other buttons.
+void MAPPING_setkey(ButtonMap& map, int scanCode, std::uint16_t button);
+// Gives the pad's button `number` to an action, which hands its own to whoever had that one.
+void MAPPING_swappad(PadClass& pad, int number, int action);
+
+// The live map: what changes here counts at once, and INPUTSYS_savemappings keeps it.
+void INPUTSYS_loadmappings(); // the game's own, then what the player has saved
+const ButtonMap& INPUTSYS_getmappings();
+void INPUTSYS_setmappings(const ButtonMap& map); // of another profile
+int INPUTSYS_getmapping(int action);             // the scan code of its key, 0 for none
+void INPUTSYS_setmapping(int scanCode, std::uint16_t button);
+void INPUTSYS_swappadmapping(int number, int action, int deviceClass);
+void INPUTSYS_restorekeys();
+void SYSDEVICE_readconfig(int deviceClass); // takes the class anew from the game's list and the player's
+std::string INPUTSYS_getmappingspath();
+bool INPUTSYS_savemappings(); // false, with a message, when it cannot be written
+
+struct PadDevice;
+int INPUTSYS_findclass(const PadDevice& pad);
+
+// One line a device class: its number and name, nine buttons, four axes. `line` names the first bad one; 0
+// when all are good.
+struct PadClasses
+{
+    std::array<PadClass, kDeviceClasses> classes{};
+    int badLine = 0;
+};
+PadClasses MAPPING_readclasses(std::string_view text);
