@@ -8,7 +8,6 @@
 static constexpr int kNobody = -1;
 static constexpr std::pair<std::uint8_t, Button> kArrowKeys[] = {
     {200, kUp}, {208, kDown}, {203, kLeft}, {205, kRight}};
-// A pad whose cross is at rest is steered with the stick.
 static constexpr int kFirstFixedButton = 10; // start, and the sticks pressed in, are the same on every pad
 static constexpr Button kFixedButtons[] = {kStart, kL3, kR3};
 
@@ -55,18 +54,21 @@ static void assignPads()
             PRINT_message("CONTROLLERS_read - controller %d is gone\n", controller + 1);
             id = kNobody;
         }
+    const auto first = s_padOf.begin() + 1, waiting = s_padOf.begin() + kPadsOfMachine;
     for (const PadDevice& pad : s_devices->pads)
     {
-        const auto first = s_padOf.begin() + 1;
         const auto now = std::find(first, s_padOf.end(), pad.id);
-        const auto free = std::find(first, s_padOf.end(), kNobody);
-        if (free == s_padOf.end() ||
-            (now != s_padOf.end() && (now < free || free - s_padOf.begin() >= kPadsOfMachine)))
+        if (now < waiting)
+            continue; // plays already
+        // One that waits moves only to where it can play.
+        const auto end = now == s_padOf.end() ? now : waiting;
+        const auto place = std::find(first, end, kNobody);
+        if (place == end)
             continue;
         if (now != s_padOf.end())
             *now = kNobody;
-        *free = pad.id;
-        PRINT_message("CONTROLLERS_read - controller %d is %s\n", int(free - s_padOf.begin()) + 1,
+        *place = pad.id;
+        PRINT_message("CONTROLLERS_read - controller %d is %s\n", int(place - s_padOf.begin()) + 1,
                       pad.name.c_str());
     }
 }
@@ -117,6 +119,7 @@ static PadBlock readPad(const PadDevice& pad)
         mapped |= held(mapping.buttons[i]) ? kMappedButtons[i] : 0;
         own |= held(int(i) + 1) ? kMappedButtons[i] : 0;
     }
+    // A pad whose cross is at rest is steered with the stick.
     return {.flags = std::uint8_t(PadBlock::present | (cross ? 0 : PadBlock::analogue)),
             .unused = 0,
             .buttons = std::uint16_t(mapped),

@@ -156,7 +156,8 @@ static ButtonMap s_map;
 static std::array<PadClass, kDeviceClasses> readClassFiles()
 {
     std::array<PadClass, kDeviceClasses> classes{};
-    for (const std::string& path : {std::string("data/system/config.csv"), APP_savepath("user", "config.csv")})
+    for (const std::string& path :
+         {std::string("data/system/config.csv"), APP_savepath("user", "config.csv")})
     {
         PadClasses read = MAPPING_readclasses(FILE_readtext(path).value_or(""));
         if (read.badLine)

@@ -374,6 +374,8 @@ std::string PLATFORM_keyName(int scanCode)
     const auto key = std::ranges::find(kKeys, twin, &Key::scanCode);
     if (key == std::end(kKeys))
         return {};
-    const std::string name = SDL_GetKeyName(SDL_GetKeyFromScancode(key->place));
+    std::string name = SDL_GetKeyName(SDL_GetKeyFromScancode(key->place));
+    if (name.empty()) // before there is a window, or for a key without a sign
+        name = SDL_GetScancodeName(key->place);
     return name.starts_with("Left ") ? name.substr(5) : name;
 }

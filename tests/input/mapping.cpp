@@ -1,0 +1,90 @@
+#include "input/mapping.h"
+#include "file/folder.h"
+#include "input/devices.h"
+#include "system/settings.h"
+
+#include <gtest/gtest.h>
+
+static constexpr std::uint8_t kEnter = 28, kD = 32, kL = 38, kW = 17;
+
+TEST(ButtonMap, aKeyDoesOneThingAndEnterStays)
+{
+    const auto keysOf = [](const ButtonMap& map, std::uint16_t button)
+    {
+        std::vector<int> keys;
+        for (const KeyBinding& key : map.keys)
+            if (key.button == button && key.scanCode)
+                keys.push_back(key.scanCode);
+        return keys;
+    };
+    ButtonMap map;
+    MAPPING_setkey(map, kW, kCross); // was square's
+    EXPECT_TRUE(map.changed);
+    EXPECT_EQ(keysOf(map, kCross), (std::vector<int>{kW, kEnter}));
+    EXPECT_EQ(keysOf(map, kSquare), std::vector<int>{48});
+    MAPPING_setkey(map, kL, kSquare);
+    EXPECT_EQ(keysOf(map, kSquare), std::vector<int>{kL});
+    MAPPING_setkey(map, kEnter, kSquare); // is not to be had
+    EXPECT_EQ(keysOf(map, kSquare), std::vector<int>{kL});
+
+    PadClass pad{"", {1, 2, 3, 4, 5, 6, 7, 8, 9}, {}};
+    MAPPING_swappad(pad, 3, 0);
+    EXPECT_EQ(pad.buttons, (std::array<std::uint16_t, 9>{3, 2, 1, 4, 5, 6, 7, 8, 9}));
+}
+
+TEST(ButtonMap, lastsInTheSaveFolder)
+{
+    const TestFolder folder;
+    VAR_setstring("SAVE_FOLDER", folder.path(""));
+    INPUTSYS_loadmappings();
+    EXPECT_EQ(INPUTSYS_getmapping(2), kD);
+    INPUTSYS_setmapping(kL, kCross);
+    INPUTSYS_swappadmapping(1, 2, kStandardPadClass);
+    ASSERT_TRUE(INPUTSYS_savemappings());
+    const InputMappingBlock saved = MAPPING_pack(INPUTSYS_getmappings());
+
+    INPUTSYS_restorekeys();
+    INPUTSYS_loadmappings();
+    EXPECT_EQ(MAPPING_pack(INPUTSYS_getmappings()), saved);
+    TestDevices devices;
+    INPUTSYS_loadmappings();
+    devices.state.keys[kL] = 1;
+    INPUTSYS_fetch();
+    EXPECT_EQ(INPUTSYS_readpad(0), kCross);
+
+    // A file that is none of ours leaves the game's own map.
+    for (const std::string& other : {std::string(), std::string(1351, '\0'), std::string(1351, '\x01')})
+    {
+        folder.write("user/mappings.dat", other);
+        INPUTSYS_loadmappings();
+        EXPECT_EQ(INPUTSYS_getmappings().keys, kDefaultKeys);
+        EXPECT_EQ(INPUTSYS_getmappings().pads[kStandardPadClass].buttons[2], 3);
+    }
+
+    // A pad that the player has described.
+    folder.write("user/config.csv", std::string("5, Grey Stick, 4,3,2,1, 5,6,7,8, 9, 1,-2, 0,0\r\n"));
+    INPUTSYS_loadmappings();
+    PadDevice pad{};
+    pad.name = "usb grey stick 2";
+    EXPECT_EQ(INPUTSYS_findclass(pad), 5);
+    VAR_unset("SAVE_FOLDER");
+}
+
+TEST(ButtonMap, saysWhichLineIsWrong)
+{
+    const struct
+    {
+        const char* text;
+        int badLine;
+    } kCases[] = {
+        {"# pads\n\n3, any, 1,2,3,4,5,6,7,8,9, 1,-2,3,-4\n", 0},
+        {"3, any, 1,2,3,4,5,6,7,8,9, 1,-2,3", 1},
+        {"3, any, 1,2,3,4,5,6,7,8,9, 1,-2,3,-4, 5", 1},
+        {"\n1, keyboard, 1,2,3,4,5,6,7,8,9, 1,-2,3,-4", 2},
+        {"14, pad, 1,2,3,4,5,6,7,8,9, 1,-2,3,-4", 1},
+        {"4, pad, 1,2,3,4,5,6,7,8,33, 1,-2,3,-4", 1},
+        {"4, pad, 1,2,3,4,5,6,7,8,9, 1,-2,3,-9", 1},
+    };
+    for (const auto& expected : kCases)
+        EXPECT_EQ(MAPPING_readclasses(expected.text).badLine, expected.badLine) << expected.text;
+}
