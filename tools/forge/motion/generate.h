@@ -1,0 +1,40 @@
+// All motion of the game, made from the texts in content/motion: key poses (poses/), gait figures (gaits.txt)
+// and what to make of them (clips/). The archive of clips and the compiler of moves ask here.
+#pragma once
+
+#include "forge/motion/clip.h"
+
+namespace Motion
+{
+
+enum class BallPart
+{
+    leftFoot,
+    rightFoot,
+    leftThigh,
+    rightThigh,
+    chest,
+    head,
+    leftHand,
+    rightHand
+};
+
+// The ball is met; the clip's frames say where it is then.
+struct BallTouch
+{
+    BallPart with = BallPart::rightFoot;
+    int first = 0;
+    int last = 0; // a hand holds the ball from the first frame to this one and then lets go; else the first
+};
+
+struct Recording
+{
+    Clip clip;
+    bool loop = false; // the last frame is the first one, moved on
+    std::vector<BallTouch> touches;
+};
+
+// Sorted by name. The same texts give the same bytes.
+std::vector<Recording> generateRecordings(const Forge::Place& place);
+
+} // namespace Motion
