@@ -1,0 +1,44 @@
+// A smooth line through points in time: cubic pieces whose slope at a point is that from its neighbour before
+// to its neighbour behind. It passes through every point and never stops there.
+#pragma once
+
+#include <algorithm>
+#include <span>
+
+namespace Motion
+{
+
+struct CurvePoint
+{
+    float time, value;
+};
+
+constexpr float cubic(float a, float slopeA, float b, float slopeB, float length, float part)
+{
+    const float p2 = part * part, p3 = p2 * part;
+    return (2 * p3 - 3 * p2 + 1) * a + (p3 - 2 * p2 + part) * slopeA * length + (3 * p2 - 2 * p3) * b +
+           (p3 - p2) * slopeB * length;
+}
+
+// The slopes at both ends are the caller's.
+inline float curveAt(std::span<const CurvePoint> points, float time, float slopeIn, float slopeOut)
+{
+    const std::size_t last = points.size() - 1;
+    std::size_t i = 0;
+    while (i + 1 < last && time >= points[i + 1].time)
+        ++i;
+    const auto slope = [&](std::size_t at)
+    {
+        if (at == 0)
+            return slopeIn;
+        if (at == last)
+            return slopeOut;
+        return (points[at + 1].value - points[at - 1].value) / (points[at + 1].time - points[at - 1].time);
+    };
+    const CurvePoint a = points[i], b = points[i + 1];
+    const float length = b.time - a.time;
+    return cubic(a.value, slope(i), b.value, slope(i + 1), length,
+                 std::clamp((time - a.time) / length, 0.0f, 1.0f));
+}
+
+} // namespace Motion

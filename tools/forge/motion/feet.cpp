@@ -1,0 +1,286 @@
+#include "forge/motion/feet.h"
+
+#include "system/angle.h"
+
+namespace Motion
+{
+
+namespace
+{
+
+constexpr float kStillTurned = 6;  // degrees: less than this a foot counts as flat
+constexpr float kHighestHeel = 58; // degrees
+constexpr int kSettling = 10;      // frames in which a foot in the air goes over to its place
+constexpr int kSmallStep = 14;     // frames
+
+struct Sole
+{
+    Vector3 ball; // of the foot
+    Vector3 heel;
+    float yaw = 0, pitch = 0; // turns; + toes up
+};
+
+Sole soleOf(const Placed& ankle)
+{
+    const Vector3 ahead = rotated({0, 0, 1}, ankle.turn);
+    return {ankle.joint + rotated({0, -kSole, kBallOfFoot}, ankle.turn),
+            ankle.joint + rotated({0, -kSole, -kHeel}, ankle.turn), MATH_atan2(ahead.x, ahead.z),
+            MATH_atan2(ahead.y, std::sqrt(ahead.x * ahead.x + ahead.z * ahead.z))};
+}
+
+// A foot whose ball rests there, or whose heel does when the toes are up.
+Placed standingAnkle(Vector3 ball, float yaw, float pitch)
+{
+    const Quaternion facing = QUAT_rotation({0, 1, 0}, yaw), turn = facing * QUAT_rotation({1, 0, 0}, -pitch);
+    if (pitch <= 0)
+        return {ball + rotated({0, kSole, -kBallOfFoot}, turn), turn};
+    return {ball - rotated({0, 0, kHeel + kBallOfFoot}, facing) + rotated({0, kSole, kHeel}, turn), turn};
+}
+
+struct Interval
+{
+    int first, last;
+};
+
+std::vector<Interval> intervalsOf(const StandingFeet& down, int side)
+{
+    std::vector<Interval> found;
+    for (int i = 0; i < int(down.size()); ++i)
+        if (down[i][side])
+        {
+            if (found.empty() || found.back().last != i - 1)
+                found.push_back({i, i});
+            found.back().last = i;
+        }
+    return found;
+}
+
+float eased(float part)
+{
+    part = std::clamp(part, 0.0f, 1.0f);
+    return part * part * (3 - 2 * part);
+}
+
+// What brings a foot from where the motion has it to where it shall be.
+struct Change
+{
+    Vector3 way;
+    Quaternion turn;
+};
+
+class Planter
+{
+public:
+    Planter(const Body& body, std::span<ClipFrame> frames, StandingFeet down)
+        : m_body(body), m_frames(frames), m_down(std::move(down)), m_last(int(frames.size()) - 1)
+    {
+        for (const ClipFrame& frame : frames)
+        {
+            const Placement placement = placeOnPitch(body, frame);
+            m_feet.push_back({placement[leg(kAnkle, kLeft)], placement[leg(kAnkle, kRight)]});
+        }
+    }
+
+    void run()
+    {
+        for (const int side : {kLeft, kRight})
+            takeSmallStep(side);
+        for (const int side : {kLeft, kRight})
+            place(side);
+        reach();
+    }
+
+private:
+    // One foot may stand from the first frame to the last, and yet the ends want it at different places.
+    void takeSmallStep(int side)
+    {
+        const std::vector<Interval> stands = intervalsOf(m_down, side);
+        if (stands.size() != 1 || stands[0].first != 0 || stands[0].last != m_last || m_last < kSmallStep + 4)
+            return;
+        const Sole from = soleOf(m_feet[0][side]), to = soleOf(m_feet[m_last][side]);
+        if (VEC3_distance(from.ball, to.ball) < 0.02f &&
+            std::fabs(MATCHMATH_wrapTurn(to.yaw - from.yaw)) < 0.012f)
+            return;
+        // As late as the other foot can carry him.
+        int begin = m_last - kSmallStep - 1;
+        for (int i = begin; i > 0; --i)
+            if (std::all_of(m_down.begin() + i, m_down.begin() + i + kSmallStep,
+                            [&](const auto& feet) { return feet[1 - side]; }))
+            {
+                begin = i;
+                break;
+            }
+        for (int i = begin; i < begin + kSmallStep; ++i)
+            m_down[i][side] = false;
+        m_smallStep[side] = begin;
+    }
+
+    void place(int side)
+    {
+        const std::vector<Interval> stands = intervalsOf(m_down, side);
+        std::vector<std::optional<Change>> changes(m_frames.size());
+        for (const Interval& stand : stands)
+        {
+            const auto [ball, yaw] = placeFor(stand, side);
+            for (int i = stand.first; i <= stand.last; ++i)
+            {
+                Placed& ankle = m_feet[i][side];
+                const float tilt = soleOf(ankle).pitch, flat = kStillTurned / 360;
+                const Placed there = standingAnkle(ball, yaw, tilt - std::clamp(tilt, -flat, flat));
+                changes[i] = {there.joint - ankle.joint, there.turn * inverse(ankle.turn)};
+                ankle = there;
+            }
+        }
+        for (int i = 0; i <= m_last; ++i)
+            if (!m_down[i][side])
+                carry(side, i, changes);
+    }
+
+    std::pair<Vector3, float> placeFor(const Interval& stand, int side) const
+    {
+        const auto at = [&](int i)
+        {
+            const Sole sole = soleOf(m_feet[i][side]);
+            return std::pair(Vector3{sole.ball.x, 0, sole.ball.z}, sole.yaw);
+        };
+        if (stand.first == 0)
+            return at(0);
+        if (stand.last == m_last)
+            return at(m_last);
+        return at((stand.first + stand.last) / 2);
+    }
+
+    // In the air a foot leaves the change of the place behind it and takes on that of the next one.
+    void carry(int side, int i, const std::vector<std::optional<Change>>& changes)
+    {
+        int before = i, behind = i;
+        while (before >= 0 && m_down[before][side] == false)
+            --before;
+        while (behind <= m_last && m_down[behind][side] == false)
+            ++behind;
+        const bool hasBefore = before >= 0, hasBehind = behind <= m_last;
+        const int length = hasBefore && hasBehind ? std::min(behind - before, 2 * kSettling) : 2 * kSettling;
+        Placed& ankle = m_feet[i][side];
+        const auto add = [&](const Change& change, float share)
+        {
+            ankle.joint += change.way * share;
+            ankle.turn = QUAT_blend({}, change.turn, share) * ankle.turn;
+        };
+        const bool isShort = hasBefore && hasBehind && behind - before < 2 * kSettling;
+        if (hasBefore)
+            add(*changes[before], 1 - eased(float(i - before) / float(isShort ? length : kSettling)));
+        if (hasBehind)
+            add(*changes[behind], 1 - eased(float(behind - i) / float(isShort ? length : kSettling)));
+        if (m_smallStep[side] && i >= m_smallStep[side] && i < m_smallStep[side] + kSmallStep)
+            ankle.joint.y +=
+                0.05f * MATH_sin(0.5f * float(i - m_smallStep[side] + 1) / float(kSmallStep + 1));
+        const Sole sole = soleOf(ankle);
+        ankle.joint.y += std::max(0.0f, 0.004f - std::min(sole.ball.y, sole.heel.y));
+    }
+
+    Placed fromRoot(int frame, const Placed& onPitch) const
+    {
+        const ClipFrame& f = m_frames[frame];
+        const Quaternion back = QUAT_rotation({0, 1, 0}, -f.heading);
+        return {rotated(onPitch.joint - Vector3{f.rootX, 0, f.rootZ}, back), back * onPitch.turn};
+    }
+
+    // A leg that is too short lifts the heel; what is still missing the hips give, softly.
+    void reach()
+    {
+        std::vector<float> missing(m_frames.size());
+        for (int i = 0; i <= m_last; ++i)
+            for (const int side : {kLeft, kRight})
+                if (m_down[i][side])
+                {
+                    Placed& ankle = m_feet[i][side];
+                    ClipFrame trial = m_frames[i];
+                    const Sole sole = soleOf(ankle);
+                    const Vector3 ball{sole.ball.x, 0, sole.ball.z};
+                    float tooShort = reachFor(m_body, trial, side, fromRoot(i, ankle));
+                    for (float heel = -sole.pitch * 360;
+                         tooShort > 0 && sole.pitch <= 0 && heel < kHighestHeel; heel += 2)
+                    {
+                        ankle = standingAnkle(ball, sole.yaw, -heel / 360);
+                        tooShort = reachFor(m_body, trial, side, fromRoot(i, ankle));
+                    }
+                    missing[i] = std::max(missing[i], tooShort * 1.3f);
+                }
+        constexpr int kSoft = 5;
+        for (int i = 0; i <= m_last; ++i)
+        {
+            float sum = 0;
+            for (int j = i - kSoft; j <= i + kSoft; ++j)
+            {
+                float most = 0;
+                for (int k = j - kSoft; k <= j + kSoft; ++k)
+                    most = std::max(most, missing[std::clamp(k, 0, m_last)]);
+                sum += most;
+            }
+            m_frames[i].pelvis.y -= sum / (2 * kSoft + 1);
+            for (const int side : {kLeft, kRight})
+            {
+                reachFor(m_body, m_frames[i], side, fromRoot(i, m_feet[i][side]));
+                if (m_down[i][side])
+                {
+                    const float heel = std::clamp(-soleOf(m_feet[i][side]).pitch, 0.0f, 55.0f / 360);
+                    m_frames[i].rotations[leg(kToes, side)] = QUAT_rotation({1, 0, 0}, -heel);
+                }
+            }
+        }
+    }
+
+    const Body& m_body;
+    std::span<ClipFrame> m_frames;
+    StandingFeet m_down;
+    int m_last;
+    std::vector<std::array<Placed, 2>> m_feet; // the ankles on the pitch
+    std::array<int, 2> m_smallStep = {};
+};
+
+} // namespace
+
+StandingFeet findStandingFeet(const Body& body, std::span<const ClipFrame> frames)
+{
+    const int last = int(frames.size()) - 1;
+    std::vector<std::array<Vector3, 2>> lowest;
+    for (const ClipFrame& frame : frames)
+    {
+        const Placement placement = placeOnPitch(body, frame);
+        std::array<Vector3, 2> points;
+        for (const int side : {kLeft, kRight})
+        {
+            const Sole sole = soleOf(placement[leg(kAnkle, side)]);
+            points[side] = sole.ball.y < sole.heel.y ? sole.ball : sole.heel;
+        }
+        lowest.push_back(points);
+    }
+    StandingFeet down(frames.size());
+    for (const int side : {kLeft, kRight})
+    {
+        for (int i = 0; i <= last; ++i)
+        {
+            const int before = std::max(i - 1, 0), behind = std::min(i + 1, last);
+            const Vector3 way = lowest[behind][side] - lowest[before][side];
+            const float speed = std::sqrt(way.x * way.x + way.z * way.z) * 60 / float(behind - before),
+                        height = lowest[i][side].y;
+            down[i][side] = (height < 0.035f && speed < 1.2f) || (height < 0.06f && speed < 0.5f);
+        }
+        // A moment's doubt is none.
+        for (int i = 1; i < last; ++i)
+            if (down[i - 1][side] && !down[i][side] && down[std::min(i + 2, last)][side])
+                down[i][side] = true;
+        for (const Interval& stand : intervalsOf(down, side))
+            if (stand.last - stand.first < 2 && stand.first > 0 && stand.last < last)
+                for (int i = stand.first; i <= stand.last; ++i)
+                    down[i][side] = false;
+    }
+    return down;
+}
+
+void plantFeet(const Body& body, std::span<ClipFrame> frames, StandingFeet down)
+{
+    Planter(body, frames, std::move(down)).run();
+}
+
+} // namespace Motion

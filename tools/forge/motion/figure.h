@@ -1,0 +1,101 @@
+// The body as the generator bends it: a posture in angles that people can write, and legs that reach for the
+// ground. Everything here is metres and, in a posture, degrees.
+#pragma once
+
+#include "forge/motion/clip.h"
+
+namespace Motion
+{
+
+// Where the body's parts stand among the bones that clips move. An arm's bones come 6, a leg's 4 later for
+// the right side.
+enum ClipBone
+{
+    kPelvis,
+    kWaist,
+    kSpine,
+    kChest,
+    kNeck,
+    kHead,
+    kCollar,
+    kShoulder,
+    kUpperArm,
+    kElbow,
+    kForearm,
+    kWrist,
+    kHip = 18,
+    kKnee,
+    kAnkle,
+    kToes
+};
+enum Side
+{
+    kLeft,
+    kRight
+};
+constexpr int arm(int bone, int side)
+{
+    return bone + 6 * side;
+}
+constexpr int leg(int bone, int side)
+{
+    return bone + 4 * side;
+}
+
+// From the ankle of a foot that stands: to the sole, to the heel's end, to the ball of the foot.
+inline constexpr float kSole = 0.10f, kHeel = 0.08f, kBallOfFoot = 0.105f, kToeTip = 0.15f;
+inline constexpr float kBallRadius = 0.11f;
+
+// + bends forward, leans to the right, turns left.
+struct Bend
+{
+    float forward = 0, right = 0, left = 0;
+};
+// + lifts the limb forward, away from the body, turns it outwards.
+struct ArmPosture
+{
+    float forward = 0, out = 0, turn = 0, elbow = 0;
+};
+struct LegPosture
+{
+    float forward = 0, out = 0, turn = 0, knee = 0;
+    float toesUp = 0, toesOut = 0, edgeUp = 0; // the outer edge
+};
+
+// 0 everywhere is standing straight with hanging arms.
+struct Posture
+{
+    float left = 0, ahead = 0, heading = 0; // the root, in the axes of the motion's start
+    float height = 0.972f;                  // of the pelvis
+    Bend pelvis, back, head;
+    std::array<ArmPosture, 2> arms;
+    std::array<LegPosture, 2> legs;
+};
+
+Quaternion turnAbout(Vector3 axis, float degrees);
+Quaternion inverse(Quaternion q);
+Vector3 rotated(Vector3 v, Quaternion by);
+// The shortest rotation that brings one direction to another.
+Quaternion turnFromTo(Vector3 from, Vector3 to);
+
+ClipFrame frameOf(const Posture& posture);
+
+struct Placed
+{
+    Vector3 joint;
+    Quaternion turn;
+};
+using Placement = std::array<Placed, kClipBones>;
+// As seen from the root, or from where the motion began.
+Placement placeFromRoot(const Body& body, const ClipFrame& frame);
+Placement placeOnPitch(const Body& body, const ClipFrame& frame);
+
+// Bends hip, knee and ankle so that the foot stands there; the knee stays on its side. From the root. The
+// answer is how far the leg is too short.
+float reachFor(const Body& body, ClipFrame& frame, int side, const Placed& ankle);
+
+ClipFrame mirrored(const Body& body, const ClipFrame& frame);
+// Of the pose only: the root stays a's.
+ClipFrame blended(const ClipFrame& a, const ClipFrame& b, float share);
+
+} // namespace Motion

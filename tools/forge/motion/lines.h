@@ -1,0 +1,91 @@
+// The words of a text, line by line, for the generator's own formats. "//" begins a comment; a line that
+// begins at the margin begins something new.
+#pragma once
+
+#include "forge/forge.h"
+
+#include <charconv>
+
+namespace Motion
+{
+
+class Lines
+{
+public:
+    Lines(std::string_view text, std::string_view file) : m_text(text), m_file(file) {}
+
+    // The next line with words in it; false at the text's end.
+    bool next()
+    {
+        while (!m_text.empty())
+        {
+            const std::size_t end = std::min(m_text.find('\n'), m_text.size());
+            std::string_view line = m_text.substr(0, end);
+            m_text.remove_prefix(std::min(end + 1, m_text.size()));
+            ++m_number;
+            line = line.substr(0, line.find("//"));
+            m_indented = line.starts_with(' ') || line.starts_with('\t');
+            m_words.clear();
+            while ((line = line.substr(std::min(line.find_first_not_of(" \t\r"), line.size()))).size())
+            {
+                const std::size_t length = std::min(line.find_first_of(" \t\r"), line.size());
+                m_words.emplace_back(line.substr(0, length));
+                line.remove_prefix(length);
+            }
+            m_at = 0;
+            if (!m_words.empty())
+                return true;
+        }
+        return false;
+    }
+
+    bool indented() const { return m_indented; }
+    bool more() const { return m_at < m_words.size(); }
+    // The line's next word; fails at its end.
+    std::string word()
+    {
+        if (!more())
+            fail("something is missing at the end");
+        return m_words[m_at++];
+    }
+    // Takes the word when it comes next.
+    bool take(std::string_view word)
+    {
+        const bool found = more() && m_words[m_at] == word;
+        m_at += found;
+        return found;
+    }
+    bool nextIsNumber() const { return more() && asNumber(m_words[m_at]); }
+    float number()
+    {
+        const std::string text = word();
+        const std::optional<float> value = asNumber(text);
+        if (!value)
+            fail("\"" + text + "\" is no number");
+        return *value;
+    }
+    [[noreturn]] void fail(const std::string& what) const
+    {
+        throw Forge::Error(m_file + ":" + std::to_string(m_number) + ": " + what);
+    }
+    int line() const { return m_number; }
+
+private:
+    static std::optional<float> asNumber(const std::string& text)
+    {
+        float value = 0;
+        const char* const end = text.data() + text.size();
+        const auto [rest, error] = std::from_chars(text.data(), end, value);
+        return error == std::errc() && rest == end && std::isfinite(value) ? std::optional(value)
+                                                                           : std::nullopt;
+    }
+
+    std::string_view m_text;
+    std::string m_file;
+    std::vector<std::string> m_words;
+    std::size_t m_at = 0;
+    int m_number = 0;
+    bool m_indented = false;
+};
+
+} // namespace Motion

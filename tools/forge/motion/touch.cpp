@@ -1,0 +1,144 @@
+#include "forge/motion/touch.h"
+
+#include "system/angle.h"
+
+namespace Motion
+{
+
+namespace
+{
+
+// A place on the skin, from the bone's joint, and where it looks.
+struct Skin
+{
+    int bone;
+    Vector3 place, outwards;
+};
+
+Skin skinOf(const KeyedTouch& touch)
+{
+    const bool right = touch.part == BallPart::rightFoot || touch.part == BallPart::rightThigh ||
+                       touch.part == BallPart::rightHand;
+    const int side = right ? kRight : kLeft;
+    const float out = right ? -1.0f : 1.0f; // away from the middle
+    switch (touch.part)
+    {
+    case BallPart::chest:
+        return {kChest, {0, 0.02f, 0.13f}, {0, 0.35f, 1}};
+    case BallPart::head:
+        return {kHead, {0, 0.09f, 0.10f}, {0, 0.35f, 1}};
+    case BallPart::leftThigh:
+    case BallPart::rightThigh:
+        return {leg(kHip, side), {0, -0.30f, 0.075f}, {0, 0, 1}};
+    case BallPart::leftHand:
+    case BallPart::rightHand:
+        return {arm(kWrist, side), {-out * 0.02f, -0.10f, 0}, {-out, 0, 0}};
+    case BallPart::leftFoot:
+    case BallPart::rightFoot:
+        break;
+    }
+    const int ankle = leg(kAnkle, side);
+    switch (touch.spot)
+    {
+    case Spot::inside:
+        return {ankle, {-out * 0.045f, -0.045f, 0.05f}, {-out, 0, 0.2f}};
+    case Spot::outside:
+        return {ankle, {out * 0.045f, -0.055f, 0.08f}, {out, 0.1f, 0.6f}};
+    case Spot::sole:
+        return {ankle, {0, -kSole, 0.08f}, {0, -1, 0}};
+    case Spot::heel:
+        return {ankle, {0, -0.06f, -kHeel}, {0, 0, -1}};
+    case Spot::toe:
+        return {ankle, {0, -0.07f, kToeTip}, {0, 0.2f, 1}};
+    default:
+        return {ankle, {out * -0.01f, -0.02f, 0.09f}, {0, 0.75f, 0.65f}};
+    }
+}
+
+constexpr int kReaching = 7; // frames before and after a touch in which the foot changes its height
+
+void lift(const Body& body, std::span<ClipFrame> frames, const KeyedTouch& touch, float up)
+{
+    const int side = touch.part == BallPart::rightFoot ? kRight : kLeft, at = int(std::lround(touch.first));
+    for (int i = std::max(at - kReaching, 0); i <= std::min<int>(at + kReaching, int(frames.size()) - 1); ++i)
+    {
+        Placed ankle = placeFromRoot(body, frames[i])[leg(kAnkle, side)];
+        ankle.joint.y += up * (0.5f + 0.5f * MATH_cos(0.5f * float(i - at) / float(kReaching + 1)));
+        reachFor(body, frames[i], side, ankle);
+    }
+}
+
+Vector3 direction(float turns)
+{
+    const SineCosine way = MATH_sincos(turns);
+    return {way.sine, 0, way.cosine};
+}
+
+} // namespace
+
+Vector3 ballAt(const Body& body, const ClipFrame& frame, const KeyedTouch& touch)
+{
+    const Skin skin = skinOf(touch);
+    const Placed bone = placeOnPitch(body, frame)[skin.bone];
+    return bone.joint + rotated(skin.place + VEC3_scaletolength(skin.outwards, kBallRadius), bone.turn);
+}
+
+void meetBall(const Body& body, std::span<ClipFrame> frames, std::span<const KeyedTouch> touches,
+              const BallFlight& flight)
+{
+    if (touches.empty())
+        return;
+    const int last = int(frames.size()) - 1;
+    const auto frameAt = [&](float frame) { return std::clamp(int(std::lround(frame)), 0, last); };
+    for (const KeyedTouch& touch : touches)
+        if (touch.height && (touch.part == BallPart::leftFoot || touch.part == BallPart::rightFoot))
+            for (int pass = 0; pass < 2; ++pass)
+                lift(body, frames, touch,
+                     *touch.height - ballAt(body, frames[frameAt(touch.first)], touch).y);
+
+    std::vector<Vector3> balls(frames.size());
+    const auto touchedAt = [&](const KeyedTouch& touch, int frame)
+    { return ballAt(body, frames[frame], touch); };
+    for (int i = 0; i <= last; ++i)
+    {
+        const auto next =
+            std::ranges::find_if(touches, [&](const KeyedTouch& t) { return frameAt(t.last) >= i; });
+        if (next == touches.end())
+            continue;
+        const int first = frameAt(next->first);
+        if (i >= first || next == touches.begin())
+            balls[i] = touchedAt(*next, std::max(i, first));
+        else
+        {
+            const KeyedTouch& before = *(next - 1);
+            const int from = frameAt(before.last);
+            const Vector3 a = touchedAt(before, from), b = touchedAt(*next, first);
+            balls[i] = a + (b - a) * (float(i - from) / float(first - from));
+        }
+    }
+    // After the last touch it flies where he kicked it, or rolls before him to where he will be.
+    const KeyedTouch& end = touches.back();
+    const int from = frameAt(end.last);
+    const ClipFrame& there = frames[from];
+    for (int i = from + 1; i <= last; ++i)
+    {
+        const float time = float(i - from) / 60;
+        balls[i] = balls[from];
+        if (flight.kicked)
+            balls[i] += direction(there.heading + flight.way / 360) * (flight.speed * time);
+        else
+        {
+            const ClipFrame& goal = frames[last];
+            const Vector3 before = Vector3{goal.rootX, 0, goal.rootZ} + direction(goal.heading) * 0.5f;
+            const float share = float(i - from) / float(last - from);
+            balls[i].x += (before.x - balls[from].x) * share;
+            balls[i].z += (before.z - balls[from].z) * share;
+        }
+        balls[i].y = std::max(kBallRadius, balls[from].y - 4.9f * time * time);
+    }
+    for (int i = 0; i <= last; ++i)
+        frames[i].ball = rotated(balls[i] - Vector3{frames[i].rootX, 0, frames[i].rootZ},
+                                 QUAT_rotation({0, 1, 0}, -frames[i].heading));
+}
+
+} // namespace Motion

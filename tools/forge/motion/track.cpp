@@ -1,0 +1,155 @@
+#include "forge/motion/track.h"
+
+#include "forge/motion/feet.h"
+#include "system/angle.h"
+
+namespace Motion
+{
+
+static Vector3 seenFrom(float heading, Vector3 way)
+{
+    return rotated(way, QUAT_rotation({0, 1, 0}, -heading));
+}
+
+Track trackOf(const Body& body, const KeyedMotion& keys, float slower, float far)
+{
+    const int last = int(std::lround(keys.length() * slower));
+    std::vector<ClipFrame> frames;
+    for (int i = 0; i <= last; ++i)
+        frames.push_back(frameOf(keys.at(float(i) / slower)));
+    const std::vector<std::array<bool, 2>> down = findStandingFeet(body, frames);
+    Track track;
+    for (int i = 0; i <= last; ++i)
+    {
+        Moment& moment =
+            track.emplace_back(Moment{.pose = frames[i], .step = {}, .turn = 0, .down = down[i]});
+        const ClipFrame &a = frames[std::min(i, last - 1)], &b = frames[std::min(i, last - 1) + 1];
+        moment.step = seenFrom(a.heading, Vector3{b.rootX - a.rootX, 0, b.rootZ - a.rootZ} * far);
+        moment.turn = b.heading - a.heading;
+    }
+    return track;
+}
+
+Track trackOf(const Body& body, const Stride& stride, float phase, int frames)
+{
+    const SineCosine way = MATH_sincos(stride.way / 360);
+    const float step = stride.speed / 60, cycle = stride.cycle() * 60;
+    Track track;
+    for (int i = 0; i < frames; ++i)
+    {
+        const float now = phase + float(i) / cycle;
+        track.push_back({.pose = stride.at(body, now),
+                         .step = {way.sine * step, 0, way.cosine * step},
+                         .turn = 0,
+                         .down = stride.standing(now)});
+    }
+    return track;
+}
+
+static float difference(const Body& body, const ClipFrame& a, const ClipFrame& b)
+{
+    const Placement placedA = placeFromRoot(body, a), placedB = placeFromRoot(body, b);
+    float sum = 0;
+    for (const int bone : {leg(kAnkle, kLeft), leg(kAnkle, kRight), leg(kKnee, kLeft), leg(kKnee, kRight)})
+    {
+        const Vector3 apart = placedA[bone].joint - placedB[bone].joint;
+        sum += VEC3_dot(apart, apart);
+    }
+    for (const int bone : {arm(kWrist, kLeft), arm(kWrist, kRight)})
+    {
+        const Vector3 apart = placedA[bone].joint - placedB[bone].joint;
+        sum += 0.1f * VEC3_dot(apart, apart);
+    }
+    return sum;
+}
+
+float phaseLike(const Body& body, const Stride& stride, const Track& track, int moment)
+{
+    constexpr int kTries = 40;
+    const float cycle = stride.cycle() * 60;
+    float best = 0, least = std::numeric_limits<float>::max();
+    for (int i = 0; i < kTries; ++i)
+    {
+        const float phase = float(i) / kTries;
+        float sum = 0;
+        for (const int later : {0, 4, 8}) // two that look alike may move apart
+        {
+            const int at = std::clamp(moment + later, 0, int(track.size()) - 1);
+            sum += difference(body, track[at].pose, stride.at(body, phase + float(at - moment) / cycle));
+        }
+        if (sum < least)
+        {
+            least = sum;
+            best = phase;
+        }
+    }
+    return best;
+}
+
+static float eased(float part)
+{
+    part = std::clamp(part, 0.0f, 1.0f);
+    return part * part * (3 - 2 * part);
+}
+
+Track joined(const Track& first, const Track& second, int over)
+{
+    Track track(first.begin(), first.end() - over);
+    for (int i = 0; i < over; ++i)
+    {
+        const Moment &a = first[first.size() - over + i], &b = second[i];
+        const float share = eased(float(i + 1) / float(over + 1));
+        track.push_back({.pose = blended(a.pose, b.pose, share),
+                         .step = a.step + (b.step - a.step) * share,
+                         .turn = a.turn + (b.turn - a.turn) * share,
+                         .down = share < 0.5f ? a.down : b.down});
+    }
+    track.insert(track.end(), second.begin() + over, second.end());
+    return track;
+}
+
+void turnBetween(Track& track, int from, int to, float degrees)
+{
+    from = std::clamp(from, 0, int(track.size()) - 2);
+    to = std::clamp(to, from + 1, int(track.size()) - 1);
+    for (int i = from; i < to; ++i)
+        track[i].turn +=
+            degrees / 360 *
+            (eased(float(i + 1 - from) / float(to - from)) - eased(float(i - from) / float(to - from)));
+}
+
+Track mirrored(const Body& body, const Track& track)
+{
+    Track other = track;
+    for (Moment& moment : other)
+    {
+        moment.pose = mirrored(body, moment.pose);
+        moment.step.x = -moment.step.x;
+        moment.turn = -moment.turn;
+        std::swap(moment.down[kLeft], moment.down[kRight]);
+    }
+    return other;
+}
+
+std::vector<ClipFrame> framesOf(const Body& body, const Track& track)
+{
+    std::vector<ClipFrame> frames;
+    std::vector<std::array<bool, 2>> down;
+    Vector3 root;
+    float heading = 0;
+    for (const Moment& moment : track)
+    {
+        ClipFrame frame = moment.pose;
+        frame.rootX = root.x;
+        frame.rootZ = root.z;
+        frame.heading = heading;
+        frames.push_back(frame);
+        down.push_back(moment.down);
+        root += seenFrom(-heading, moment.step);
+        heading += moment.turn;
+    }
+    plantFeet(body, frames, down);
+    return frames;
+}
+
+} // namespace Motion

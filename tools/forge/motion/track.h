@@ -1,0 +1,37 @@
+// Motions in the making: poses in a row and the steps between them. They can be cut, slowed, turned and
+// joined; at the end feet are put where they stand and the whole becomes the frames of a clip.
+#pragma once
+
+#include "forge/motion/gait.h"
+#include "forge/motion/keys.h"
+
+namespace Motion
+{
+
+struct Moment
+{
+    ClipFrame pose; // without the root
+    // To the next moment: metres as seen from where he looks now, turns to the left.
+    Vector3 step;
+    float turn = 0;
+    std::array<bool, 2> down = {}; // which foot stands
+};
+using Track = std::vector<Moment>;
+
+// `slower` spreads the keys over more time, `far` lengthens the way.
+Track trackOf(const Body& body, const KeyedMotion& keys, float slower, float far);
+Track trackOf(const Body& body, const Stride& stride, float phase, int frames);
+
+// The phase at which the stride looks most like the track from this moment on.
+float phaseLike(const Body& body, const Stride& stride, const Track& track, int moment);
+
+// The last `over` moments of one are mixed with the first ones of the other.
+Track joined(const Track& first, const Track& second, int over);
+// Turned by so many degrees on the way between two moments.
+void turnBetween(Track& track, int from, int to, float degrees);
+Track mirrored(const Body& body, const Track& track);
+
+// From 0, 0 along +z. Feet that are down stay where they are.
+std::vector<ClipFrame> framesOf(const Body& body, const Track& track);
+
+} // namespace Motion
