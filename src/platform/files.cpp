@@ -30,6 +30,12 @@ bool PLATFORM_settle(std::FILE* file)
     return std::fflush(file) == 0 && fsync(fileno(file)) == 0;
 }
 
+bool PLATFORM_isWritable(const std::string& folder)
+{
+    const auto found = PLATFORM_stamp(folder);
+    return found && found->folder && access(folder.c_str(), W_OK | X_OK) == 0;
+}
+
 int PLATFORM_processId()
 {
     return getpid();

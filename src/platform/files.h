@@ -15,6 +15,9 @@ std::uint64_t PLATFORM_sizeOf(std::FILE* file);
 // Waits until what was written lies on the disk: a power cut cannot take it back.
 bool PLATFORM_settle(std::FILE* file);
 
+// Whether files can be made in a folder.
+bool PLATFORM_isWritable(const std::string& folder);
+
 // No other running program has this number.
 int PLATFORM_processId();
 

@@ -1,0 +1,28 @@
+#include "app/game.h"
+
+#include "app/frontend.h"
+#include "app/match.h"
+#include "shell/state.h"
+#include "system/print.h"
+#include "system/settings.h"
+
+void GAME_main()
+{
+    if (VAR_getint("SKIP_FE") && VAR_getint("SKIP_BE"))
+    {
+        PRINT_message("GAME_main - SKIP_FE and SKIP_BE leave nothing to do\n");
+        return;
+    }
+    for (int pass = 1; BE_exitReason != ExitReason::quit; ++pass)
+    {
+        PRINT_message("\n*****\n* Entering Game: %i\n*****\n", pass);
+        FE_enter();
+        const bool quit = FE_run();
+        FE_leave();
+        if (quit || VAR_getint("SKIP_BE"))
+            continue;
+        BE_enter();
+        BE_run();
+        BE_leave();
+    }
+}

@@ -1,0 +1,59 @@
+#include "app/game.h"
+
+#include "file/config.h"
+#include "file/loader.h"
+#include "file/paths.h"
+#include "input/inputsys.h"
+#include "input/recording.h"
+#include "platform/clock.h"
+#include "platform/files.h"
+#include "shell/moments.h"
+#include "shell/state.h"
+#include "system/memory.h"
+#include "system/periodic.h"
+#include "system/print.h"
+#include "system/random.h"
+#include "system/settings.h"
+#include "system/shutdown.h"
+#include "system/timer.h"
+
+static void checkSaveFolder()
+{
+    if (const std::string folder = APP_getsavefolder(); !PLATFORM_isWritable(folder))
+        PRINT_message("GAME_init - nothing can be saved: %s cannot be written\n", folder.c_str());
+}
+
+// A recorded session begins with the random numbers that it had.
+static void seedRandom()
+{
+    std::uint32_t seed = VAR_exists("RANDOM_SEED") ? std::uint32_t(VAR_getint("RANDOM_SEED"))
+                                                   : std::uint32_t(PLATFORM_nanoseconds());
+    if (const char* path = VAR_getstring("INPUT_PLAY"))
+        seed = RECORDING_play(path).value_or(seed);
+    if (const char* path = VAR_getstring("INPUT_RECORD"))
+        RECORDING_record(path, seed);
+    RAND_seed(seed);
+    RAND_seed16(seed);
+}
+
+static const ShellStep kInput(StartUp::input, "input", INPUTSYS_init);
+
+void GAME_init(std::vector<std::string> commandLine)
+{
+    SHUTDOWN_add([] { MEM_reportleaks(); }); // the first on the list runs last
+    CONFIG_load(std::move(commandLine));
+    if (!System::AsynchLoader::get().openMain("data/vorn.fat"))
+        ERROR_report("GAME_init - the game's files are missing\n");
+    TIMER_init();
+    checkSaveFolder();
+    seedRandom();
+    for (const ShellStep<StartUp>* step : ShellStep<StartUp>::all())
+    {
+        const std::uint64_t begin = PLATFORM_nanoseconds();
+        step->run();
+        PRINT_channelmessage(PrintChannel::system, "GAME_init - %s in %.1f ms\n", step->name().data(),
+                             double(PLATFORM_nanoseconds() - begin) * 1e-6);
+    }
+    if (const float seconds = VAR_getfloat("AUTO_EXIT"); seconds > 0)
+        SYNCTASK_add(APP_quitGame, 0, int(seconds * TIMER_getfrequency()));
+}

@@ -1,0 +1,75 @@
+#include "shell/clock.h"
+
+#include "platform/clock.h"
+#include "shell/state.h"
+
+static constexpr std::uint64_t kFrame = 1'000'000'000; // in parts
+static constexpr std::uint64_t kMostDue = kFramesPerSecond * kFrame;
+
+void FrameClock::advance(std::uint64_t now, bool running)
+{
+    if (running && m_last)
+        m_parts = std::min(m_parts + (now - m_last) * kFramesPerSecond, kMostDue);
+    m_last = now;
+    m_running = running;
+}
+
+int FrameClock::due() const
+{
+    return int(m_parts / kFrame);
+}
+
+void FrameClock::take()
+{
+    m_parts -= kFrame;
+}
+
+void FrameClock::drop()
+{
+    m_parts %= kFrame;
+}
+
+std::int32_t FrameClock::fraction() const
+{
+    return std::int32_t(std::min(m_parts, kFrame) * 65536 / kFrame);
+}
+
+std::uint64_t FrameClock::untilNext() const
+{
+    const std::uint64_t parts = m_running ? std::min(m_parts, kFrame) : 0;
+    return (kFrame - parts + kFramesPerSecond - 1) / kFramesPerSecond;
+}
+
+static FrameClock s_clock;
+static bool s_paused;
+
+void CLOCK_reset()
+{
+    s_clock = {};
+    s_paused = false;
+}
+
+void CLOCK_tick()
+{
+    s_clock.advance(PLATFORM_nanoseconds(), !s_paused && !APP_focusLost);
+}
+
+FrameClock& CLOCK_get()
+{
+    return s_clock;
+}
+
+void CLOCK_pause()
+{
+    s_paused = true;
+}
+
+void CLOCK_resume()
+{
+    s_paused = false;
+}
+
+bool CLOCK_isPaused()
+{
+    return s_paused;
+}

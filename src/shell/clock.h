@@ -1,0 +1,33 @@
+// Time in frames of 1/60 s. Main thread only.
+#pragma once
+
+#include <cstdint>
+
+constexpr int kFramesPerSecond = 60;
+
+// Counts frames by the machine's clock without losing any between them. Of a long stall one second is made up
+// for.
+class FrameClock
+{
+public:
+    void advance(std::uint64_t now,
+                 bool running); // in nanoseconds; what passes while not running is left out
+    int due() const;
+    void take();                     // one of the due frames
+    void drop();                     // all of them
+    std::int32_t fraction() const;   // of the next frame that has passed, 16.16
+    std::uint64_t untilNext() const; // nanoseconds; a whole frame while not running
+
+private:
+    bool m_running = true;
+    std::uint64_t m_last = 0;
+    std::uint64_t m_parts = 0; // nanoseconds x frames a second
+};
+
+// The match's clock. It stands still while it is paused or the window has lost the focus.
+void CLOCK_reset(); // no frame is due, and it runs
+void CLOCK_tick();  // looks at the time: once in every pass of the match's loop
+FrameClock& CLOCK_get();
+void CLOCK_pause();
+void CLOCK_resume();
+bool CLOCK_isPaused();

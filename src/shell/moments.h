@@ -1,0 +1,123 @@
+// The moments that have a table of steps (steps.h), and the places of each in their order.
+#pragma once
+
+#include "shell/steps.h"
+
+// Once, when settings, files and the timer stand. What a step begins it ends through the shutdown list.
+enum class StartUp
+{
+    window,
+    input,
+    maths,
+    renderer,
+    fonts,
+    database,
+    display,
+    matchData, // what stays in memory for all matches
+    frontEnd,
+    commands,
+    renderConfig,
+    presentation,
+    audio,
+    link
+};
+
+enum class FrontEndEntry
+{
+    menus,
+    fonts,
+    colours,
+    formations,
+    season,
+    results, // of the match that has just ended
+    modes
+};
+enum class FrontEndStep // 1/60 s, with an input frame of its own
+{
+    network,
+    menus
+};
+enum class FrontEndExit
+{
+    competition,
+    season,
+    modes,
+    menus,
+    fonts,
+    textures
+};
+
+// Each place is a block whose time is printed under its name (match.cpp).
+enum class MatchEntry
+{
+    enter,
+    loader,
+    kits,
+    flow,
+    simulation,
+    scripts,
+    choreography,
+    startGame,
+    sound,
+    weather,
+    database,
+    scene,
+    loadFiles,
+    loaded,
+    audio,
+    devices,
+    replay,
+    finished
+};
+enum class MatchStart // at the entry, and again when the match is played once more
+{
+    sheets,
+    seed,
+    simulation,
+    weather,
+    kits,
+    replay,
+    audio
+};
+enum class PeriodStart
+{
+    simulation,
+    texts,
+    replay,
+    kits,
+    scene
+};
+enum class MatchStep // 1/60 s, with an input frame of its own
+{
+    flow,
+    crowd,
+    audio,
+    tracking,
+    replayViewer,
+    simulation,
+    camera,
+    replay,
+    cutScenes,
+    link,
+    period // whether it is over
+};
+enum class MatchEnd
+{
+    simulation,
+    events,
+    audio,
+    scene,
+    cutScenes,
+    sketches,
+    replay,
+    texts,
+    menus
+};
+
+// What a frame shows, from the back to the front, in menus and match alike.
+enum class Picture
+{
+    scene,
+    overlays,
+    menus
+};

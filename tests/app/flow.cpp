@@ -1,0 +1,106 @@
+// Front end and match with rooms of the test's own.
+
+#include "app/game.h"
+#include "app/match.h"
+#include "input/devices.h"
+#include "shell/clock.h"
+#include "shell/jobs.h"
+#include "shell/moments.h"
+#include "shell/state.h"
+#include "system/settings.h"
+
+#include <gtest/gtest.h>
+
+// What happens in a run of the whole program, a letter each. In the match, every step ends it for the next
+// reason; in the front end, every step starts a match.
+static std::string play(std::vector<ExitReason> reasons)
+{
+    TestDevices devices;
+    std::string course;
+    const auto note = [&](char letter) { return [&course, letter] { course += letter; }; };
+    const ShellStep frontEnd(FrontEndEntry::menus, "test", note('F'));
+    const ShellStep menu(FrontEndStep::menus, "test", [] { FE_inFrontEnd = false; });
+    const ShellStep frontEndExit(FrontEndExit::menus, "test", note('f'));
+    const ShellStep entry(MatchEntry::flow, "test", note('M'));
+    const ShellStep start(MatchStart::sheets, "test", note('s'));
+    const ShellStep period(PeriodStart::simulation, "test", note('p'));
+    const ShellStep end(MatchEnd::events, "test", note('m'));
+    auto reason = reasons.begin();
+    const ShellStep step(MatchStep::period, "test", [&] { BE_exitReason = *reason++; });
+    FE_quitRequested = false;
+    BE_exitReason = ExitReason::none;
+    GAME_main();
+    EXPECT_EQ(reason, reasons.end());
+    return course;
+}
+
+TEST(Flow, everyReasonLeadsWhereItShould)
+{
+    using enum ExitReason;
+    EXPECT_EQ(play({quit}), "FfMspm");
+    EXPECT_EQ(play({nextPeriod, matchOver, quit}), "FfMsppmFfMspm");
+    EXPECT_EQ(play({playAgain, frontEnd, quit}), "FfMspspmFfMspm");
+    VAR_setint("SKIP_FE", 1);
+    EXPECT_EQ(play({matchOver, quit}), "FfMspmFfMspm");
+    VAR_setint("SKIP_BE", 1);
+    EXPECT_EQ(play({}), ""); // and does not hang
+    VAR_setint("SKIP_FE", 0);
+    VAR_setint("SKIP_BE", 0);
+}
+
+TEST(Flow, closingTheWindowWhileAMatchLoadsEndsTheProgram)
+{
+    const ShellStep load(MatchEntry::loadFiles, "test", APP_quitGame);
+    EXPECT_EQ(play({}), "FfMspm");
+}
+
+TEST(Flow, aPauseStopsTheStepsButNotTheMenuThatEndsIt)
+{
+    TestDevices devices;
+    int steps = 0, stepsInPause = 0, pictures = 0;
+    const ShellStep step(MatchStep::simulation, "test",
+                         [&]
+                         {
+                             ++steps;
+                             stepsInPause += CLOCK_isPaused();
+                             if (steps == 3)
+                                 CLOCK_pause();
+                             if (steps == 6)
+                                 BE_exitReason = ExitReason::frontEnd;
+                         });
+    const ShellStep picture(Picture::menus, "test",
+                            [&]
+                            {
+                                if (!CLOCK_isPaused())
+                                    return;
+                                devices.state.keys[28] = ++pictures == 5;
+                                if (INPUTSYS_readpad(0) & kCross)
+                                    CLOCK_resume();
+                            });
+    BE_enter();
+    BE_run();
+    BE_leave();
+    EXPECT_EQ(steps, 6);
+    EXPECT_EQ(stepsInPause, 0);
+    EXPECT_EQ(pictures, 6);
+}
+
+TEST(Jobs, runInOrderAndOnlyTenWait)
+{
+    std::string order;
+    bool accepted = true;
+    const auto job = [&](char letter) { return [&order, letter] { order += letter; }; };
+    FEJOBS_push(
+        [&]
+        {
+            order += '0';
+            FEJOBS_push(job('n'));
+            FEJOBS_runAll(); // a job that shows its progress runs the menus, which come here again
+            order += '1';
+        });
+    for (char letter = 'a'; letter < 'k'; ++letter)
+        accepted = FEJOBS_push(job(letter));
+    EXPECT_FALSE(accepted);
+    FEJOBS_runAll();
+    EXPECT_EQ(order, "01abcdefghin");
+}
