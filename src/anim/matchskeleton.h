@@ -4,17 +4,38 @@
 
 #include "qvgl/anim/bank.h"
 #include "qvgl/anim/skeleton.h"
+#include "qvgl/object/loader.h"
 
-class DynamicLoader;
+#include <array>
+#include <optional>
 
 namespace Animation
 {
 
+inline constexpr int kPoseBones = 51;
+inline constexpr int kClipBones = 26; // the first ones, a whole skeleton; the others are face and fingers
+
+// The parents and mirror partners of those that clips move.
+inline constexpr std::array<std::int8_t, kClipBones> kBoneParents = {
+    -1, 0, 1, 2, 3, 4, 3, 6, 7, 8, 9, 10, 3, 12, 13, 14, 15, 16, 0, 18, 19, 20, 0, 22, 23, 24};
+inline constexpr std::array<std::int8_t, kClipBones> kBonePartners = {
+    0, 1, 2, 3, 4, 5, 12, 13, 14, 15, 16, 17, 6, 7, 8, 9, 10, 11, 22, 23, 24, 25, 18, 19, 20, 21};
+
 struct MOQvglAnim
 {
-    std::unique_ptr<DynamicLoader> skeletonLoader, bankLoader;
-    const Skeleton* skeleton = nullptr;
-    const AnimationBank* bank = nullptr;
+    explicit MOQvglAnim(std::span<const std::byte> archive);
+
+    // An object file out of the archive.
+    struct Member
+    {
+        Member(std::span<const std::byte> archive, std::string_view name);
+        ~Member();
+        std::span<std::byte> image;
+        std::optional<DynamicLoader> file;
+    };
+    Member skeletonMember, bankMember;
+    const Skeleton* skeleton; // null when the file is damaged or not there
+    const AnimationBank* bank;
     QVGLAnim::BoneMask face, hand; // hand: the one whose fingers hand clips move
 };
 

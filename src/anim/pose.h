@@ -5,35 +5,17 @@
 #pragma once
 
 #include "anim/matchskeleton.h"
-#include "qvgl/anim/bonepose.h"
+#include "anim/poseclip.h"
 #include "qvgl/anim/channel.h"
 #include "system/freelist.h"
 #include "system/hashtable.h"
 #include "system/matrix.h"
 
-#include <array>
-#include <memory>
-
 namespace Animation
 {
 
-inline constexpr int kPoseBones = 51;
-inline constexpr int kClipBones = 26; // the first ones, a whole skeleton; the others are face and fingers
-
 using Pose = std::array<QVGLAnim::BonePose, kPoseBones>;
 using WorldBones = std::array<Matrix44, kClipBones>;
-
-// A clip as it lies in its archive.
-struct PoseClip
-{
-    const std::int16_t* first = nullptr; // frame
-    const std::int16_t* others = nullptr;
-    std::int32_t stride = 0; // in words
-    std::int32_t frames = 0;
-    std::uint32_t translations = 0, rotations = 0; // bit k: the frames hold one for bone k
-
-    const std::int16_t* frame(int index) const; // the nearest there is
-};
 
 // A name of the pose archive. It stays at its address as long as the engine; an archive loaded later may
 // bring another clip for it.
@@ -41,7 +23,7 @@ struct PoseAnimation
 {
     struct Version
     {
-        const void* archive;
+        std::string source; // archive
         PoseClip clip;
     };
     std::vector<Version> versions; // the last one plays
@@ -85,7 +67,7 @@ private:
     PoseNode* m_node = nullptr;
 };
 
-// What a bank clip moves; also the kinds that POSE_resolveAnimation knows.
+// What a clip moves.
 enum class ClipKind
 {
     body = 1,
@@ -98,15 +80,15 @@ struct PoseNode
 {
     enum class Kind
     {
-        animation = 2, // a clip of the pose archive
-        bankClip,      // a face or a hand, from the animation bank
-        blend,         // of a and b
-        turn,          // a, turned about the upright
+        animation, // a clip of the pose archive
+        bankClip,  // a face or a hand, from the animation bank
+        blend,     // of a and b
+        turn,      // a, turned about the upright
     };
     Kind kind;
 
     const PoseAnimation* animation = nullptr;
-    std::unique_ptr<QVGLAnim::Controller> channel;
+    std::unique_ptr<QVGLAnim::Controller> channel = {};
     ClipKind clipKind = ClipKind::body;
     bool mirror = false;
     float time = 0;
@@ -114,7 +96,7 @@ struct PoseNode
 
     float weight = 0; // b's share
     int firstBone = 0, lastBone = 0;
-    PoseRef a, b;
+    PoseRef a = {}, b = {};
 
     PoseLists* owner = nullptr;
     int references = 0;
@@ -125,12 +107,14 @@ class PoseLists
 {
 public:
     explicit PoseLists(const MOQvglAnim& match);
-    PoseRef take(PoseNode::Kind kind); // null when all 600 are in use
+    PoseRef take(PoseNode::Kind kind); // null when all are in use
+
+    const MOQvglAnim& match;
 
 private:
     friend class PoseRef;
 
-    std::unique_ptr<std::byte[]> m_memory;
+    std::vector<std::byte> m_memory;
     FreeList m_free;
 };
 
@@ -141,16 +125,15 @@ struct MOPoseEngine
     const MOQvglAnim& match;
     System::HASHTABLE<PoseAnimation> animations;
     PoseLists nodes;
-    Pose defaultPose; // a pose begins as this one: the frame of the clip "AAAAAA", face and fingers at rest
-    // What a head shows that no sequence gives a face or hands: records of the animation bank, -1 for none.
-    int defaultFace = -1, defaultHands = -1;
+    Pose defaultPose; // a pose begins as this one: the first frame of the clip "AAAAAA"
+    // What is shown where a sequence gives no face or hands: records of the animation bank, -1 for none.
+    int defaultFace, defaultHands;
 };
 
-// The names of an archive, which must stay in memory until it is unloaded. A damaged one is refused whole,
-// with a message.
+// The clips of an archive, which need not stay in memory. A damaged one is refused whole, with a message.
 bool POSE_loadAnimationNames(MOPoseEngine& engine, std::span<const std::byte> archive,
                              std::string_view source);
-void POSE_unloadAnimationNames(MOPoseEngine& engine, std::span<const std::byte> archive);
+void POSE_unloadAnimationNames(MOPoseEngine& engine, std::string_view source);
 const PoseAnimation* POSE_findAnimation(const MOPoseEngine& engine, std::string_view name);
 // The record of the animation bank that holds a face or hands of this name; -1 when there is none.
 int POSE_findBankClip(const MOPoseEngine& engine, ClipKind kind, std::string_view name);

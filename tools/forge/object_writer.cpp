@@ -18,7 +18,7 @@ static std::string typed(std::string_view type, std::string_view name)
     return type.empty() ? std::string(name) : "__" + std::string(type) + ":::" + std::string(name);
 }
 
-ObjectWriter::At ObjectWriter::add(std::span<const std::byte> bytes, std::size_t alignment)
+ObjectWriter::At ObjectWriter::addBytes(std::span<const std::byte> bytes, std::size_t alignment)
 {
     m_data.resize((m_data.size() + alignment - 1) / alignment * alignment);
     const At at = At(m_data.size());
@@ -28,7 +28,7 @@ ObjectWriter::At ObjectWriter::add(std::span<const std::byte> bytes, std::size_t
 
 ObjectWriter::At ObjectWriter::addText(std::string_view text)
 {
-    const At at = add(std::as_bytes(std::span(text)), 1);
+    const At at = addBytes(std::as_bytes(std::span(text)), 1);
     m_data.push_back({});
     return at;
 }

@@ -24,12 +24,12 @@ class ObjectWriter
 public:
     using At = std::uint32_t; // a place in the file's data
 
-    At add(std::span<const std::byte> bytes, std::size_t alignment = 16);
-    template<class T>
-    At add(std::span<T> records)
+    At addBytes(std::span<const std::byte> bytes, std::size_t alignment = 16);
+    template<class T, std::size_t count>
+    At add(std::span<T, count> records)
     {
         static_assert(std::is_trivially_copyable_v<T>);
-        return add(std::as_bytes(records));
+        return addBytes(std::as_bytes(records));
     }
     template<class T>
     At add(const T& record)

@@ -27,10 +27,10 @@ struct Property
     std::uint32_t value;
 };
 
+// The entries follow, sorted by id.
 struct PropertyTable
 {
     std::uint32_t count;
-    std::span<const Property> entries() const { return {reinterpret_cast<const Property*>(this + 1), count}; }
 };
 
 } // namespace QVGLAnim
@@ -44,11 +44,11 @@ struct AnimationBank
     Ref<Ref<const char>> names; // sorted by their bytes
 
     const QVGLAnim::Record& record(int index) const { return *records[index]; }
-    const char* name(int index) const { return names[index].get(); }
+    std::string_view name(int index) const { return names[index].get(); }
 };
 static_assert(sizeof(AnimationBank) == 20);
 
 int QVGLANIM_findChannelByName(const AnimationBank& bank, std::string_view name); // -1 when there is none
 
-// The tables are sorted by id; null has no entries.
+// Null has no entries.
 std::optional<std::uint32_t> QVGLANIM_getProperty(const QVGLAnim::PropertyTable* table, std::uint16_t id);

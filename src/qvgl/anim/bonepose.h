@@ -4,6 +4,7 @@
 #include "system/quaternion.h"
 
 #include <bitset>
+#include <span>
 
 namespace QVGLAnim
 {
@@ -18,6 +19,8 @@ struct BonePose
     float weight = 1;
 };
 static_assert(sizeof(BonePose) == 48);
+
+using PoseSpan = std::span<BonePose>;
 
 // A choice of bones. Where one is asked for by pointer, null stands for all.
 using BoneMask = std::bitset<256>;

@@ -21,7 +21,6 @@ static_assert(sizeof(SkeletonBone) == 112);
 
 struct Skeleton
 {
-    using Pose = std::span<QVGLAnim::BonePose>;
     using Mask = const QVGLAnim::BoneMask*;
 
     std::uint32_t unused[2];
@@ -33,7 +32,7 @@ struct Skeleton
         return {reinterpret_cast<const SkeletonBone*>(this + 1), boneCount};
     }
 
-    void SetRestPose(Pose pose, Mask mask = nullptr) const;
+    void SetRestPose(QVGLAnim::PoseSpan pose, Mask mask = nullptr) const;
     // Each bone in the pose's own space, for row vectors.
     void BuildWorldMatrices(std::span<const QVGLAnim::BonePose> pose, std::span<Matrix44> world,
                             Mask mask = nullptr) const;
@@ -46,8 +45,8 @@ struct Skeleton
 
     // Left becomes right. The two poses may be one. What looked along +z still does, unless keepFacing is
     // set: then it looks back.
-    void MirrorPose(std::span<const QVGLAnim::BonePose> source, Pose destination, bool keepFacing,
-                    Mask mask = nullptr) const;
+    void MirrorPose(std::span<const QVGLAnim::BonePose> source, QVGLAnim::PoseSpan destination,
+                    bool keepFacing, Mask mask = nullptr) const;
 
     QVGLAnim::BoneMask MarkBone(int bone, bool withDescendants) const;
 };

@@ -35,7 +35,7 @@ struct Clip
 
 // The member of the archive. Fails with the clip's name when it cannot be stored.
 std::vector<std::byte> encodeClip(const Clip& clip);
-// The archive with all clips, in the order of their names, and the pose that stands for none.
-std::vector<std::byte> encodeClips(std::span<const Clip> clips);
+// The archive: all clips, and the body at rest.
+std::vector<std::byte> encodeClips(const Body& body, std::span<const Clip> clips);
 
 } // namespace Motion

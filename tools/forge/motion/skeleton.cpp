@@ -32,7 +32,7 @@ Body readBody(std::string_view text, std::string_view file)
     for (std::string line; std::getline(all, line);)
     {
         ++number;
-        std::istringstream words(line.substr(0, line.find('#')));
+        std::istringstream words(line.substr(0, line.find("//")));
         Bone bone;
         std::string parent;
         if (!(words >> bone.name))

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "forge/forge.h"
-#include "system/vector.h"
+#include "system/quaternion.h"
 
 #include <array>
 
@@ -31,5 +31,17 @@ inline Body readBody(const Forge::Place& place)
     return readBody(place.readText(kFile), kFile);
 }
 int findBone(const Body& body, std::string_view name); // -1 when there is none
+
+// The game's bones have their own axes: x back, y up, z to the left, so that a bone's mirror partner only has
+// another sign of z.
+constexpr Vector3 toBone(Vector3 v)
+{
+    return {-v.z, v.y, v.x};
+}
+constexpr Quaternion toBone(Quaternion q)
+{
+    return {-q.z, q.y, q.x, q.w};
+}
+inline const Quaternion kPelvisAtRest = QUAT_rotation({0, 1, 0}, 0.25f); // the others have none
 
 } // namespace Motion

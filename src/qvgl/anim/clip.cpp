@@ -1,0 +1,132 @@
+// Clips: several records that play together, such as a body's poses and its events.
+
+#include "qvgl/anim/channeltypes.h"
+#include "qvgl/object/loader.h"
+
+namespace QVGLAnim
+{
+
+namespace
+{
+
+struct ClipRecord : Record
+{
+    Ref<const PropertyTable> properties;
+    std::uint16_t childCount;
+    std::uint16_t frames;
+
+    std::span<const Ref<const Record>> children() const
+    {
+        return {reinterpret_cast<const Ref<const Record>*>(this + 1), childCount};
+    }
+};
+static_assert(sizeof(ClipRecord) == 12);
+
+} // namespace
+
+class Clip : public Controller
+{
+public:
+    explicit Clip(const Record& record) : m_record(static_cast<const ClipRecord&>(record)) {}
+    static std::unique_ptr<Controller> create(const Record& record);
+
+    std::uint16_t GetDataId() const override { return m_record.dataId; }
+    const PropertyTable* GetProperties() const override { return m_record.properties.get(); }
+    std::optional<float> GetLength() const override { return m_record.frames / m_rate; }
+    void SetTimeInSeconds(bool on) override
+    {
+        const std::uint32_t rate =
+            QVGLANIM_getProperty(GetProperties(), Property::kFramesPerSecond).value_or(0) & 0xFF;
+        m_rate = on && rate ? float(rate) : 1; // without a rate it goes on counting frames
+    }
+
+    bool EvaluateMasked(float time, PoseSpan pose, const BoneMask* mask) override
+    {
+        return all([&](Controller& child) { return child.EvaluateMasked(time * m_rate, pose, mask); });
+    }
+    bool SampleRecord(float time, KeyFields& fields) override
+    {
+        return all([&](Controller& child) { return child.SampleRecord(time * m_rate, fields); });
+    }
+    bool UpdateEvents(float from, float to, EventCallbacks callbacks) override
+    {
+        return all([&](Controller& child)
+                   { return child.UpdateEvents(from * m_rate, to * m_rate, callbacks); });
+    }
+    std::optional<float> SampleAngle(float time) override
+    {
+        return first([&](Controller& child) { return child.SampleAngle(time * m_rate); });
+    }
+    std::optional<float> FindNextKey(float time, const KeyTest& accepts) override
+    {
+        const auto found =
+            first([&](Controller& child) { return child.FindNextKey(time * m_rate, accepts); });
+        return found ? std::optional(*found / m_rate) : std::nullopt;
+    }
+
+private:
+    // Whether one of them had something to give.
+    template<class Call>
+    bool all(Call call)
+    {
+        bool any = false;
+        for (Controller* child = m_children.get(); child; child = child->m_next.get())
+            any |= call(*child);
+        return any;
+    }
+    template<class Call>
+    std::optional<float> first(Call call)
+    {
+        for (Controller* child = m_children.get(); child; child = child->m_next.get())
+            if (const std::optional<float> found = call(*child))
+                return found;
+        return {};
+    }
+
+    const ClipRecord& m_record;
+    std::unique_ptr<Controller> m_children; // the last record's first: the first one has the last word
+    float m_rate = 1;
+};
+
+std::unique_ptr<Controller> Clip::create(const Record& record)
+{
+    std::unique_ptr<Clip> clip(new Clip(record));
+    if (!clip)
+        return nullptr;
+    for (const Ref<const Record> child : clip->m_record.children())
+    {
+        std::unique_ptr<Controller> channel = QVGLANIM_createChannel(*child);
+        if (!channel)
+            return nullptr;
+        channel->m_next = std::move(clip->m_children);
+        clip->m_children = std::move(channel);
+    }
+    return clip;
+}
+
+static std::string_view check(const Record& head, const DynamicLoader& file)
+{
+    const auto& record = static_cast<const ClipRecord&>(head);
+    if (!file.holds(&record, sizeof record) ||
+        !file.holds(record.children().data(), record.children().size_bytes()))
+        return "has a clip that does not end";
+    if (const PropertyTable* table = record.properties.get();
+        table && (!file.holds(table, sizeof *table) ||
+                  !file.holds(table + 1, table->count * std::uint64_t(sizeof(Property)))))
+        return "has a clip with a broken property table";
+    for (const Ref<const Record> child : record.children())
+    {
+        if (!file.holds(child.get(), sizeof(Record)))
+            return "has a clip with a lost record";
+        const ChannelType& type = channelType(*child);
+        if (!type.check || type.check == check) // a clip in a clip could hold itself
+            return "has a clip with a record that no channel plays";
+        if (const auto fault = type.check(*child, file); !fault.empty())
+            return fault;
+    }
+    return "";
+}
+
+const ChannelType kClip = {check, Clip::create};
+
+} // namespace QVGLAnim

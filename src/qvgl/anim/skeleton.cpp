@@ -1,0 +1,137 @@
+#include "qvgl/anim/skeleton.h"
+
+#include "qvgl/object/loader.h"
+#include "qvgl/object/symbols.h"
+
+using QVGLAnim::BoneMask;
+using QVGLAnim::BonePose;
+using QVGLAnim::PoseSpan;
+
+static bool chosen(const BoneMask* mask, std::size_t bone)
+{
+    return !mask || mask->test(bone);
+}
+
+// The bone in its parent.
+static Matrix44 place(const BonePose& bone)
+{
+    Matrix44 matrix = Matrix44::Compose(bone.scale, bone.rotation, bone.translation);
+    for (int row = 0; row < 3; ++row)
+        matrix[row][0] *= bone.xFactor;
+    return matrix;
+}
+
+void Skeleton::SetRestPose(PoseSpan pose, Mask mask) const
+{
+    const auto all = bones();
+    for (std::size_t i = 0; i < all.size(); ++i)
+        if (chosen(mask, i))
+            pose[i] = {all[i].scale, xFactors ? xFactors[i] : 1, all[i].rotation, all[i].translation, 1};
+}
+
+void Skeleton::BuildWorldMatrices(std::span<const BonePose> pose, std::span<Matrix44> world, Mask mask) const
+{
+    const auto all = bones();
+    for (std::size_t i = 0; i < all.size(); ++i)
+        if (chosen(mask, i))
+        {
+            const Matrix44 local = place(pose[i]);
+            world[i] = all[i].parent < 0 ? local : MAT4_multiply(local, world[all[i].parent]);
+        }
+}
+
+void Skeleton::BuildSkinMatrices(std::span<const Matrix44> world, std::span<Matrix44> skin, Mask mask) const
+{
+    const auto all = bones();
+    for (std::size_t i = 0; i < all.size(); ++i)
+        if (chosen(mask, i))
+            skin[i] = MAT4_transpose(MAT4_multiply(all[i].bind, world[i]));
+}
+
+void Skeleton::BuildSkinMatricesFromPose(std::span<const BonePose> pose, std::span<Matrix44> skin,
+                                         Mask mask) const
+{
+    BuildWorldMatrices(pose, skin);
+    BuildSkinMatrices(skin, skin, mask);
+}
+
+// Seen in a mirror that lies in the bone's x and y.
+static Quaternion mirrored(Quaternion q)
+{
+    return {-q.x, -q.y, q.z, q.w};
+}
+static Vector3 mirrored(Vector3 v)
+{
+    return {v.x, v.y, -v.z};
+}
+
+void Skeleton::MirrorPose(std::span<const BonePose> source, PoseSpan destination, bool keepFacing,
+                          Mask mask) const
+{
+    const auto all = bones();
+    const bool inPlace = source.data() == destination.data();
+    for (std::size_t i = 0; i < all.size(); ++i)
+    {
+        const std::size_t partner = std::size_t(all[i].mirror);
+        if (!chosen(mask, i) || (inPlace && partner < i && chosen(mask, partner)))
+            continue;
+        const BonePose bone = source[i], other = source[partner];
+        destination[partner].rotation = mirrored(bone.rotation);
+        destination[partner].translation = mirrored(bone.translation);
+        if (inPlace)
+        {
+            destination[i].rotation = mirrored(other.rotation);
+            destination[i].translation = mirrored(other.translation);
+        }
+        else
+            destination[partner].scale = bone.scale;
+    }
+    if (keepFacing)
+        return;
+    // Half a turn about the upright.
+    BonePose& root = destination[0];
+    const Quaternion q = root.rotation;
+    root.rotation = {q.z, q.w, -q.x, -q.y};
+    root.translation.x = -root.translation.x;
+    root.translation.z = -root.translation.z;
+}
+
+BoneMask Skeleton::MarkBone(int bone, bool withDescendants) const
+{
+    BoneMask mask;
+    mask.set(std::size_t(bone));
+    const auto all = bones();
+    for (std::size_t i = std::size_t(bone) + 1; withDescendants && i < all.size(); ++i)
+        if (all[i].parent >= 0 && mask.test(std::size_t(all[i].parent)))
+            mask.set(i);
+    return mask;
+}
+
+static std::string_view faultOf(const Skeleton& skeleton, const DynamicLoader& file)
+{
+    if (!file.holds(&skeleton, sizeof skeleton) || skeleton.boneCount == 0 ||
+        skeleton.boneCount > BoneMask().size() ||
+        !file.holds(&skeleton + 1, skeleton.boneCount * sizeof(SkeletonBone)))
+        return "has a skeleton that does not end";
+    if (skeleton.xFactors && !file.holds(skeleton.xFactors.get(), skeleton.boneCount * sizeof(float)))
+        return "has a skeleton without its factors";
+    const int count = int(skeleton.boneCount);
+    for (int i = 0; i < count; ++i)
+    {
+        const SkeletonBone& bone = skeleton.bones()[std::size_t(i)];
+        if (bone.parent < -1 || bone.parent >= i)
+            return "has a bone before its parent";
+        if (bone.mirror < 0 || bone.mirror >= count || skeleton.bones()[std::size_t(bone.mirror)].mirror != i)
+            return "has a bone without its mirror partner";
+    }
+    return {};
+}
+
+static void prepare(void* object, DynamicLoader& file, std::string_view)
+{
+    if (const auto fault = faultOf(*static_cast<const Skeleton*>(object), file); !fault.empty())
+        file.refuse(fault);
+}
+
+static const QVGL::SymbolEntry<QVGL::LoadableType> kSkeleton(QVGL::gLoadableTypes, "Skeleton",
+                                                             {prepare, nullptr});
