@@ -1,0 +1,279 @@
+// How the match tells everything around it what happened. Posting calls all listeners of an event at once, in
+// the order of registration. Listeners above the match (commentary, crowd, cameras, highlights) register at
+// match entry; all are forgotten at its end.
+//
+//     EVENT_register(GameEvent::postHit, [](GameEvent, const EventPayload& payload) { … });
+//     EVENT_post(GameEvent::postHit, FrameHitEvent{team, end});
+#pragma once
+
+#include "match/core/refs.h"
+#include "system/vector.h"
+
+#include <cstdint>
+#include <variant>
+
+// Numbers that are missing are posted by nobody. Files name events by their number.
+enum class GameEvent : std::uint8_t
+{
+    playResumed = 0, // a restart was taken
+    foulWhistle = 1,
+    playStopped = 2,
+    timeIsUp = 3,
+    periodWhistle = 4,
+    substitution = 6,
+    lineUpsReady = 7,
+    restartSetUp = 8,
+    restartAimed = 9,
+    restartAimedLong = 10,
+    receiverPicked = 11,
+    setPlayRunWon = 12,
+    setPlayRunDecided = 13,
+    playerInjured = 14,
+    skipRequested = 15,
+    shootoutKickOver = 16,
+    shotMissed = 17,
+    cutSceneStopped = 19,
+    cutSceneEnded = 23,
+    tackleMade = 24,
+    matchStarted = 25,
+    periodStarted = 26,
+    ballGained = 27,
+    ballLost = 28,
+    goalKickAfterNearMiss = 29,
+    cornerAfterHighlight = 30,
+    cornerAwarded = 31,
+    cornerForTeam0 = 32,
+    cornerForTeam1 = 33,
+    goalKickAwarded = 34,
+    throwInAwarded = 35,
+    goalAnnounced = 36,
+    shootoutGoalAnnounced = 37,
+    shootoutKickMissed = 38,
+    flowStep = 39,
+    matchFrozen = 41,
+    stoppageShown = 42, // the presentation has done its part: the rules go on
+    periodOver = 43,
+    restartTaken = 44,
+    shootoutKickTaken = 45,
+    // What the ball's way out means to the rules.
+    outForGoalKick = 46,
+    outForCorner = 47,
+    outForThrowIn = 48,
+    goalScored = 49,
+    ballReleased = 50,
+    ballTaken = 51,
+    offsideSnapshot = 52,
+    foulContact = 53,
+    foulAwarded = 54,
+    ballOut = 55,
+    throwInSignal = 56,
+    cornerSignal = 57,
+    goalKickSignal = 58,
+    postHit = 59,
+    barHit = 60,
+    ballBounced = 62,
+    netHit = 63,
+    netBulges = 64,
+    setPieceStruck = 65,
+    bodyContact = 71,
+    ballReceived = 75,
+    ballHandled = 76, // received, or struck at a set piece
+    kickMade = 78,
+    keeperContest = 79,
+    keeperContestAgain = 80,
+    keeperDistributes = 81,
+    kickOffTaken = 82,
+    penaltyRunUp = 83,
+    penaltyStruck = 84,
+    possessionChangedSides = 85,
+    setPieceTakerReady = 86,
+    setPieceContest = 87,
+    setPieceFinished = 88,
+    throwInTaken = 89,
+    throwInReleased = 90,
+    setPieceKicked = 91,
+    freeKickDelivered = 92,
+    setPieceDelivered = 93,
+    shortRestartTaken = 94,
+    addedTimeBegins = 96,
+    restartWhistle = 97,
+    scoringRangeReached = 98,
+    scoringRangeNoted = 99,
+    assistedPass = 101,
+    foulCalled = 102,
+    advantageWatched = 103,
+    advantageOver = 104,
+    playedOn = 105,
+    tackleWon = 106,
+    tackleOutcome = 107,
+    tackleFoul = 108,
+    foulFromBehind = 109,
+    tackleFoulOutcome = 110,
+    fellForward = 111,
+    fellBackward = 112,
+    fellHard = 113,
+    tackleMissed = 114,
+    goalDetails = 115,
+    goalByTeam0 = 116,
+    goalByTeam1 = 117,
+    throwInIntoGoal = 118,
+    substitutionAnnounced = 119,
+    keeperStruck = 120,
+    deflected = 121,
+    knockedDown = 123,
+    highlightStarted = 124,
+    replayEnded = 125,
+    matchSetUp = 127,
+    refereeDone = 129,
+    crowdCue = 130,
+    highlightShown = 131,
+    highlightDone = 132,
+    noCutSceneFound = 134,
+    flowCue = 136,
+    transitionStarted = 137,
+    cameraCut = 140,
+    foulCallDone = 142,
+    optionsChanged = 143,
+    commentaryCue145 = 145, // to 155: what the flow wants said
+    commentaryCue155 = 155,
+    animationCue = 156,
+    cameraChosen = 157,
+    commentaryCue = 158,
+    sketchAdded = 159,
+    sketchCleared = 160,
+    highlightReel = 161,
+    matchScreenShown = 162,
+    matchScreenClosed = 163,
+    presentationCue = 164,
+    replayViewerOpened = 165,
+    replayViewerMoved = 166,
+    replayViewerClosed = 167,
+    speechStarted = 168,
+    speechEnded = 169,
+    wonByTeam0 = 170,
+    wonOtherwise = 171,
+    armsRaised = 172,
+    armsLowered = 173,
+    outInOpenPlay = 174,
+    substitutionReaction1 = 175,
+    substitutionReaction2 = 176,
+    foulCallDoneWithCard = 177,
+    tensePenalty = 178,
+    headerPlanned = 179,
+    flowEnded = 180,
+};
+inline constexpr int kGameEvents = 182;
+
+// Most events about a player.
+struct PlayEvent
+{
+    PlayerRef player;
+    PlayerRef other;
+    int subKind = 0;
+    int value = 0;
+    std::uint32_t flags = 0; // PlayEventFlag
+    int team = 0;
+    Vector3 position;
+    float speed = 0; // of the ball
+};
+enum PlayEventFlag : std::uint32_t
+{
+    kEventPlayerInOuterThird = 0x400,
+    kEventPossessorInOuterThird = 0x800,
+    kEventOpenPlay = 0x1000
+};
+
+// Two players who met: judged by the rules, told by the commentary.
+struct ContactEvent
+{
+    PlayerRef offender, victim;
+    float victimFacing = 0, offenderFacing = 0; // at the contact, in turns
+    int contactValue = 0;
+    int tackleKind = 0;
+    int outcome = 0;
+    bool flagA = false, flagB = false;
+};
+
+struct GoalEvent
+{
+    PlayerRef keeper, scorer;
+    int scorerId = 0;
+    bool byTeam0 = false, ownGoal = false;
+    int end = 0; // of the goal
+};
+
+// The ball went out, or changed hands in open play.
+struct AwardEvent
+{
+    int kind = 0; // 1 throw-in, 2 corner, 3 goal kick, 6 goal
+    int team = 0; // who takes the restart
+    int scoringTeam = 0;
+    PlayerRef player;
+};
+
+struct BallEvent
+{
+    Vector3 position;
+    float speed = 0;
+    int netPart = 0;
+    bool possessed = false;
+};
+
+// A post or the bar, and who shot.
+struct FrameHitEvent
+{
+    int team = 0, end = 0;
+};
+
+struct SignalEvent // the referee's
+{
+    Vector3 position;
+    bool matchOver = false;
+};
+
+struct LineUpEvent
+{
+    int team = 0, outId = 0, inId = 0;
+};
+
+struct PeriodEvent
+{
+    bool shootout = false;
+    int period = 0;
+};
+
+struct ShotMissedEvent // feet; negative inside the frame
+{
+    int wide = 0, over = 0;
+};
+
+struct CardEvent
+{
+    int card = 0; // 1 none, 2 yellow, 3 second yellow, 4 red
+    int team = 0;
+};
+
+struct CueEvent
+{
+    int code = 0;
+    PlayerRef player;
+    int value = 0;
+};
+
+using EventPayload =
+    std::variant<std::monostate, PlayEvent, ContactEvent, GoalEvent, AwardEvent, BallEvent, FrameHitEvent,
+                 SignalEvent, LineUpEvent, PeriodEvent, ShotMissedEvent, CardEvent, CueEvent>;
+using EventHandler = void (*)(GameEvent event, const EventPayload& payload);
+
+// An event has up to seven listeners: false when all places are taken. Registering again changes nothing.
+bool EVENT_register(GameEvent event, EventHandler handler);
+void EVENT_post(GameEvent event, const EventPayload& payload = {});
+void EVENT_clearAll();
+
+// The payload as the type that the event is posted with; an empty one when it came without.
+template<class Payload>
+Payload EVENT_read(const EventPayload& payload)
+{
+    const Payload* held = std::get_if<Payload>(&payload);
+    return held ? *held : Payload{};
+}

@@ -1,0 +1,3 @@
+#include "match/core/match.h"
+
+Match MATCH_current;

@@ -1,0 +1,38 @@
+// All that a match knows lies in one Match: it can be cleared, copied and hashed. There is one on the pitch
+// at a time. Nothing here is drawn from a clock, an address or an uninitialised byte: the same seed and the
+// same input give the same match.
+#pragma once
+
+#include "match/ball/state.h"
+#include "match/core/pitch.h"
+#include "match/core/player.h"
+#include "match/core/state.h"
+#include "match/core/statistics.h"
+#include "match/core/team.h"
+
+struct Match
+{
+    PitchModel pitch;
+    std::array<MatchTeam, 2> teams;
+    std::array<MatchPlayer, 22> players;
+    MatchState state;
+    BallState ball;
+    MatchStatistics statistics;
+};
+
+extern Match MATCH_current;
+inline Match& match()
+{
+    return MATCH_current;
+}
+
+template<>
+inline MatchPlayer* MATCH_first()
+{
+    return MATCH_current.players.data();
+}
+template<>
+inline MatchTeam* MATCH_first()
+{
+    return MATCH_current.teams.data();
+}

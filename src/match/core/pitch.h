@@ -1,0 +1,52 @@
+// Every dimension of the pitch, and what lies where. x runs from touch line to touch line, z from goal line
+// to goal line, y up; the centre spot is the origin. 16 units are a foot, 48 a yard. An end is 1 for +z, else
+// 0.
+#pragma once
+
+#include "system/vector.h"
+
+#include <array>
+
+struct PitchModel
+{
+    // Around the pitch.
+    static constexpr float kSurroundWidthMargin = 2112, kSurroundLengthMargin = 2592;
+    static constexpr float kPenaltyAreaDepth = 864, kPenaltyAreaHalfWidth = 1056, kPenaltySpotDistance = 576;
+    static constexpr float kGoalAreaDepth = 288, kGoalAreaHalfWidth = 480, kCentreCircleRadius = 480;
+    // The posts stand outside the mouth; the bar's centre line is at its height.
+    static constexpr float kGoalMouthHalfWidth = 201.408f, kCrossbarHeight = 136.96f;
+    static constexpr float kPostThickness = 6, kBarThickness = 6;
+    static constexpr float kNetDepthHigh = 128, kNetDepthLow = 128; // behind the goal line
+    static constexpr float kNineYards = 432;
+
+    float width = 0, length = 0;
+    float halfWidth = 0, halfLength = 0; // where the lines lie
+    float surroundWidth = 0, surroundLength = 0;
+    float penaltyAreaLine = 0, goalAreaLine = 0; // distances from the halfway line
+    float thirdWidth = 0, thirdLength = 0;
+    float quarterWidth = 0, quarterLength = 0;
+    float fifthWidth = 0, fifthLength = 0;
+    std::array<float, 2> goalLineZ{};   // by end
+    std::array<float, 2> sixthLength{}; // by end: the middle third's borders
+    std::array<Vector3, 2> goalCentres{};
+    std::array<Vector3, 2> penaltySpots{};
+    std::array<Vector3, 4> sidePoints{}; // beside the +x touch line, where players wait
+};
+
+// Fills the match's pitch. Called at match entry.
+void FIELD_setDimensions(float width, float length);
+
+bool FIELD_isOnPitch(Vector3 point);       // the lines belong to it
+Vector3 FIELD_clampToPitch(Vector3 point); // a foot inside the lines; the height stays
+bool FIELD_isInPenaltyArea(Vector3 point, int end);
+bool FIELD_isInGoalAreaAtEnd(Vector3 point, int end);
+bool FIELD_isInAnyPenaltyArea(Vector3 point); // without its lines, and also behind the goal line
+bool FIELD_isInGoalArea(Vector3 point);
+bool FIELD_isInGoalNet(int end, Vector3 point);
+
+// In the quarter of the pitch where the point lies.
+Vector3 FIELD_cornerKickSpot(Vector3 near);
+Vector3 FIELD_goalKickSpot(Vector3 near);
+
+// Leads a player who walks to his place at a restart around the penalty area that holds the ball.
+Vector3 FIELD_keepOutOfPenaltyArea(Vector3 from, Vector3 target, Vector3 ball);

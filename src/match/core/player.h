@@ -1,0 +1,105 @@
+// One of the 22 on the pitch. What belongs to one subject stands together; the subject's files write it.
+#pragma once
+
+#include "match/core/refs.h"
+#include "system/vector.h"
+
+#include <array>
+#include <cstring>
+#include <type_traits>
+
+enum PlayerFlag : std::uint32_t
+{
+    kPlayerUnavailable = 0x01, // injured or leaving: most queries pass over him
+    kPlayerExcluded = 0x02,    // while a query looks for somebody else
+    kPlayerTaskSwitched = 0x10,
+    kPlayerNotInPlace = 0x20, // on his way to his place at a restart
+    kPlayerTaskMark = 0x40,   // goes with the task
+    kPlayerShown = 0x80,      // this and the next two: for the display, cleared every frame
+    kPlayerNumberShown = 0x100,
+    kPlayerPointedAt = 0x200,
+    kPlayerTakesDefaultTask = 0x400,
+    kPlayerLetsBallThrough = 0x800,
+};
+
+struct MatchPlayer
+{
+    static constexpr int kBodyParts = 15;
+    static constexpr std::size_t kTaskBytes = 420;
+
+    // Who he is.
+    int slot = 0;          // his place in the team's list, 0..10
+    int id = 0;            // in the database
+    int sheetIndex = 0;    // his place in the team sheet, its attributes and the statistics
+    int positionCode = 34; // 0 the goalkeeper; 34 until positions are given out
+    int formationSlot = 0; // 0 the keeper's, 1..10
+    TeamRef team;
+    ControllerRef controller; // none: the computer plays him
+    std::uint32_t flags = 0;  // PlayerFlag
+    bool replaced = false;    // the computer has sent a substitute for him
+
+    // Condition.
+    float energy = 0; // 0..1, short breath
+    float recoveryRate = 0;
+    float stamina = 0; // 0.1..1, the long run
+
+    // His task.
+    int task = 0, previousTask = 0;
+    int subState = 0;       // the task's step
+    int subStateFrames = 0; // in this step
+    std::array<std::int32_t, 2> taskArguments{};
+    int contactReaction = 0;
+    int injuryLockFrames = 0;
+    void (*timedCallback)(MatchPlayer&) = nullptr;
+    int timedCallbackFrame = -1; // -1 none
+    bool tacticsFree = false;    // the team's tactics may give him a role
+    bool keeperEngaged = false;
+    bool jostleHandOver = false;
+    alignas(8) std::array<std::byte, kTaskBytes> taskScratch{};
+
+    // Runs that a human calls for, and the computer's runs against the offside line.
+    int runStage = 0; // 1..3
+    Vector3 runTarget;
+    int runStartFrame = 0, runDuration = 0;
+
+    // Under a human's hand.
+    Vector3 runDirection; // 384 long
+    int idleStickFrames = 0;
+    int passReadyFrame = 0; // no further pass, shot or lob before it
+
+    // The ball and he.
+    bool ballClaim = false;
+    int possessionCounter = 0;
+    int lastGainFrame = 0;
+    float ballDistance = 0;
+    int struckKickCount = 0; // the ball's kick that last struck him, or that he made
+    int noStrikeFrame = 0;   // the ball cannot strike him before it
+    int struckBodyPart = -1;
+    std::array<bool, kBodyParts> bodyPartEnabled{};
+
+    // Opponents.
+    PlayerRef marks, markedBy;
+    PlayerRef marker, markingTarget; // by the tactics' roles
+    int noPairingFrame = 0;          // not paired for a jostle before it
+
+    // Offside: how far beyond the line at the last snapshot (0: he was not), and where.
+    float offsideDepth = 0;
+    Vector3 snapshotPosition;
+
+    // Where he looks.
+    int headLookKind = 0, headLookCountdown = 0;
+
+    // The team's planning.
+    std::array<std::uint8_t, 7> regions{}; // his cell in each partition of the pitch; 255 none
+    int messageValue = 0;
+    int lastRoleUpdate = 0;
+    int keeperStance = 0;
+};
+
+// What a task keeps of its own. It is zero when the task begins by AITASK_start.
+template<class T>
+T& AITASK_data(MatchPlayer& player)
+{
+    static_assert(std::is_trivially_copyable_v<T> && sizeof(T) <= MatchPlayer::kTaskBytes && alignof(T) <= 8);
+    return *reinterpret_cast<T*>(player.taskScratch.data());
+}

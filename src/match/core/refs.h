@@ -1,0 +1,43 @@
+// Players, teams and controllers of the match are named by small numbers, never by address: so a match can be
+// copied, compared and hashed. A ref reads like a pointer: `if (holder) holder->team->opponent`. The default
+// is none. Whoever follows one includes match.h.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+
+struct MatchPlayer;
+struct MatchTeam;
+struct MatchController;
+
+// The first of its kind in the match.
+template<class T>
+T* MATCH_first();
+
+template<class T>
+class MatchRef
+{
+public:
+    constexpr MatchRef() = default;
+    constexpr MatchRef(std::nullptr_t) {}
+    MatchRef(const T& target) : m_number(std::int8_t(&target - MATCH_first<T>())) {}
+    static constexpr MatchRef fromNumber(int number)
+    {
+        MatchRef ref;
+        ref.m_number = std::int8_t(number);
+        return ref;
+    }
+
+    constexpr int number() const { return m_number; } // from 0; -1 is none
+    constexpr explicit operator bool() const { return m_number >= 0; }
+    T& operator*() const { return MATCH_first<T>()[m_number]; }
+    T* operator->() const { return &**this; }
+    friend constexpr bool operator==(MatchRef, MatchRef) = default;
+
+private:
+    std::int8_t m_number = -1;
+};
+
+using PlayerRef = MatchRef<MatchPlayer>;         // 0..10 of team 0, then 11..21 of team 1
+using TeamRef = MatchRef<MatchTeam>;             // 0, 1
+using ControllerRef = MatchRef<MatchController>; // 0..19

@@ -1,0 +1,167 @@
+// What the match as a whole is doing: its periods, its clock, the state of play.
+#pragma once
+
+#include "match/core/refs.h"
+#include "system/vector.h"
+
+#include <array>
+#include <cstdint>
+
+// The first seven are a restart that is ready or being taken; the restart to come is named by the same
+// numbers.
+enum class PlayState : std::uint8_t
+{
+    kickOff = 0,
+    throwIn = 1,
+    cornerKick = 2,
+    goalKick = 3,
+    penaltyKick = 4,
+    freeKick = 5,
+    shootoutKick = 6,
+    shootoutKickInPlay = 7,
+    stoppage = 8, // as the restart to come: none
+    open = 9,
+    foulCalled = 10,
+    offsideCalled = 11,
+    beforePeriod = 12, // waits for the period's first restart
+    afterGoal = 13,    // in a shoot-out or golden-goal period
+    // How a period ends.
+    anotherPeriod = 14,
+    fullTimeLevel = 15,
+    fullTimeByGoals = 16,
+    fullTimeByRules = 17,
+    abandoned = 18
+};
+
+enum class PeriodKind : std::uint8_t
+{
+    nextFollows = 0,
+    last = 1, // level or not
+    nextIfLevel = 2,
+    goldenGoal = 3, // as before, and a goal ends it at once
+    shootout = 4
+};
+
+struct MatchPeriod
+{
+    int minutes = 0; // as the displayed clock counts them
+    PeriodKind kind = PeriodKind::nextFollows;
+    int length = 0;         // in clock seconds
+    int firstHalfSides = 0; // 1 in the first half of a pair: which ends are defended
+    int kickOffTeam = 0;
+};
+
+enum MatchFlag : std::uint32_t
+{
+    kMatchStoppage = 0x01,
+    kMatchThrowInEnds = 0x02,
+    kMatchControllersChanged = 0x04,
+    kMatchRefereeBusy = 0x08,
+    kMatchHalted = 0x10,
+    kMatchShootoutTeam0Kicks = 0x20,
+    kMatchFrozen = 0x40,
+    kMatchWallStands = 0x80
+};
+
+enum ClockFlag : std::uint32_t
+{
+    kClockStoppage = 0x01, // counts time that is added later
+    kClockHeld = 0x02,
+    kClockAddedTimeAnnounced = 0x04,
+    kClockStopped = 0x08, // at a period's end and in a shoot-out
+    kClockResultFinal = 0x10,
+    kClockPeriodOver = 0x20 // no further step in this period
+};
+
+struct MatchClock
+{
+    // In clock seconds: one is 50 frames.
+    int periodLength = 0;
+    int matchTime = 0;
+    int periodTime = 0;
+    int addedTime = 0;
+    int framesTowardSecond = 0;
+
+    int frame = 0; // since the match began; all moments are given in it
+    int framesThisStep = 0;
+    std::uint32_t stepAccumulator = 0; // 16.16: what is left of a frame between steps
+    int countedStoppageFrames = 500, freeStoppageFrames = 0;
+    int countdown = 0; // restarts and officials set it
+
+    int period = 0; // 0..6
+    PeriodKind kind = PeriodKind::nextFollows;
+    std::uint32_t flags = 0; // ClockFlag
+};
+
+// The spot a human moves to aim a restart.
+struct MarkerCursor
+{
+    int phase = 1; // 1 the computer chose the receiver, 2 a human drives the cursor
+    bool driven = false;
+    Vector3 point;
+    ControllerRef controller;
+    PlayerRef taker;
+    PlayerRef receiver;
+};
+
+// A pass on its way.
+struct ExpectedReception
+{
+    bool active = false;
+    int arrivalFrame = 0;
+    Vector3 point;
+    PlayerRef receiver;
+    int recordedFrame = 0;
+};
+
+struct MatchState
+{
+    std::array<MatchPeriod, 7> periods{};
+    int nextPeriod = 0;
+    MatchClock clock;
+
+    int matchMode = 0;    // 0 a match, 2 a situation, 3 a shoot-out alone
+    int practiceMode = 0; // 0 none, 2 timed, 3..16 single situations
+    int practicePlayers = 0, practiceComputerPlayers = 0;
+
+    PlayState playState = PlayState::kickOff;
+    PlayState previousPlayState = PlayState::kickOff;
+    PlayState restartKind = PlayState::kickOff;
+    PlayState endState = PlayState::fullTimeLevel;
+    int playStateFrame = 0;     // of its last change
+    int restartTeam = 0;        // 2 neither, after the last whistle
+    int restartEnd = 0;         // the end that team defends
+    int lastKickFrame = 0;      // of the last restart or kick
+    int earliestTouchFrame = 0; // after a deflection nobody touches the ball at once
+    bool oddStep = false;       // teams share their searches between even and odd steps
+    std::uint32_t flags = 0;    // MatchFlag
+
+    int resultKind = 0, resultTeam = 2;
+    std::array<bool, 2> goalInView{};
+
+    int lastPossessionTeam = 0;
+    int possessionFrames = 0;
+    int closeControlFrames = 0;
+    float foulHeat = 0;
+    std::array<float, 2> teamFoulHeat{};
+
+    ControllerRef activeController;
+    PlayerRef ownGoalPlayer, scorer;
+    PlayerRef restartPlayer; // kicked last; he may not be first at the ball again
+    PlayerRef restartTarget;
+    PlayerRef preferredReceiver;
+    PlayerRef lastTouch;
+    PlayerRef runningPlayer; // whose frame runs now
+    PlayerRef shootoutKicker, previousShootoutKicker;
+    PlayerRef lastRestartTaker, penaltyTaker;
+    PlayerRef ledPassReceiver;
+    bool restartWaiting = false; // for a human to take it
+    MarkerCursor marker;
+    ExpectedReception expected;
+
+    std::array<Vector3, 3> wall{}; // right end, centre, left end
+    int setPlaySlot = 0;
+    std::array<bool, 2> setPieceStyles{};
+
+    Vector3 focus; // what the camera follows
+};

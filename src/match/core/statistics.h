@@ -1,0 +1,197 @@
+// What the match counts. Players stand in the order of the team sheet; places are turned into the orientation
+// of the first half.
+#pragma once
+
+#include "match/core/refs.h"
+#include "system/vector.h"
+
+#include <algorithm>
+#include <array>
+#include <cstdint>
+
+// Keeps the newest; a full one drops its oldest.
+template<class Entry, int capacity>
+struct MatchLog
+{
+    std::array<Entry, capacity> entries{};
+    int count = 0;
+
+    void add(const Entry& entry)
+    {
+        if (count == capacity)
+            std::move(entries.begin() + 1, entries.end(), entries.begin());
+        else
+            count++;
+        entries[std::size_t(count) - 1] = entry;
+    }
+    const Entry* newest() const { return count ? &entries[std::size_t(count) - 1] : nullptr; }
+};
+
+struct GoalEntry
+{
+    int team = 0;
+    bool ownGoal = false, shootout = false;
+    int scorerId = 0;
+    int seconds = 0;
+    std::array<int, 2> score{}; // after it
+    Vector3 position;
+};
+
+enum class ShotKind : std::uint8_t
+{
+    onTarget,
+    offTarget,
+    pass
+};
+struct ShotEntry
+{
+    int team = 0;
+    ShotKind kind = ShotKind::onTarget;
+    int playerId = 0;
+    int seconds = 0;
+    Vector3 position;
+};
+
+struct BookingEntry
+{
+    int team = 0;
+    std::array<bool, 2> flags{};
+    int playerId = 0;
+    int seconds = 0;
+    Vector3 position;
+};
+
+enum class TackleKind : std::uint8_t
+{
+    foul,
+    won,
+    lost
+};
+struct TackleEntry
+{
+    int team = 0;
+    TackleKind kind = TackleKind::foul;
+    int sheetIndex = 0;
+    int foulKind = 0;
+    int seconds = 0;
+    Vector3 position;
+};
+
+struct InjuryEntry
+{
+    int team = 0, slot = 0, value = 0;
+    int seconds = 0;
+};
+
+struct SubstitutionEntry
+{
+    int seconds = 0;
+    bool flag = false;
+    int outId = 0, inId = 0;
+};
+
+struct TouchEntry
+{
+    PlayerRef player;
+    std::uint32_t kickFlags = 0;
+    Vector3 position;
+};
+
+enum CardBit : std::uint8_t
+{
+    kCardBooked = 0x01,
+    kCardSecondBooking = 0x02,
+    kCardSentOff = 0x04,
+    kCardNew = 0x20 // not presented yet
+};
+
+struct PlayerStatistics
+{
+    int shots = 0, shotsOnTarget = 0, otherShots = 0;
+    int goals = 0, ownGoals = 0, assists = 0, goalsConceded = 0;
+    int passesAttempted = 0, passesCompleted = 0, passEvents = 0, ballsReceived = 0;
+    int tackles = 0, countedTackles = 0;
+    int offsides = 0, foulsCommitted = 0, foulsSuffered = 0;
+    std::array<int, 3> possessionFrames{}; // far third, middle, own third
+    float fitness = 1;                     // his stamina, as the next match will find it
+    int injuryDays = 0, injuryKind = 0;
+    std::uint8_t cards = 0; // CardBit
+    int cardFrame = 0;
+    bool played = false;
+};
+
+struct TeamStatistics
+{
+    int goals = 0;
+    int shots = 0, shotsOnTarget = 0, otherShots = 0;
+    int bookings = 0, fouls = 0, offsides = 0;
+    int passesAttempted = 0, passesCompleted = 0, passEvents = 0, ballsReceived = 0;
+    int tackles = 0;
+    std::array<int, 3> possessionFrames{};
+    bool abandoned = false;
+    std::array<PlayerStatistics, 22> players{};
+};
+
+struct MatchStatistics
+{
+    std::array<TeamStatistics, 2> teams{};
+    MatchLog<GoalEntry, 40> goals;
+    MatchLog<ShotEntry, 120> shots;
+    MatchLog<BookingEntry, 20> bookings;
+    MatchLog<TackleEntry, 200> tackles;
+    MatchLog<InjuryEntry, 32> injuries;
+    MatchLog<SubstitutionEntry, 22> substitutions;
+    MatchLog<TouchEntry, 5> touches;
+    std::array<int, 3> ballInThird{}; // frames beyond -z, in the middle, beyond +z
+    int periodStartSeconds = 0, periodsStarted = 0;
+    PlayerRef passer, passReceiver; // of the last completed pass, for assists
+    bool cardToShow = false;
+};
+
+void STATS_reset(); // at match start
+void STATS_markPeriodStart();
+
+struct MatchTime
+{
+    int seconds, added; // of play as the displayed clock counts it, and of added time
+};
+MatchTime STATS_getMatchClock();
+
+// Counting. Players are those on the pitch.
+void STATS_countPossessionFrame(PlayerRef player, int team, int frames, float z);
+void STATS_recordShot(const MatchPlayer& player, bool onTarget);
+void STATS_recordShotAt(const MatchPlayer& player, Vector3 position, bool onTarget);
+void STATS_recordPassEvent(const MatchPlayer& player);
+void STATS_countBallReceived(const MatchPlayer& player);
+void STATS_countCompletedPass(const MatchPlayer& passer, const MatchPlayer& receiver);
+void STATS_countFailedPass(const MatchPlayer& passer);
+void STATS_clearPassMemory();
+void STATS_recordTackle(const MatchPlayer& player, bool won);
+void STATS_countPlayerTackle(const MatchPlayer& player);
+void STATS_recordFoul(const MatchPlayer& offender, const MatchPlayer& victim, int kind, Vector3 position);
+void STATS_countOffside(const MatchPlayer& player);
+void STATS_recordBallTouch(const MatchPlayer& player, std::uint32_t kickFlags);
+void STATS_recordInjury(const MatchPlayer& player, int value);
+void STATS_recordSubstitution(bool flag, int outId, int inId);
+
+enum class Card
+{
+    yellow = 1,
+    red = 2
+};
+void STATS_recordBooking(const MatchPlayer& player, bool flagA, bool flagB);
+void STATS_setCard(const MatchPlayer& player, Card card);
+bool STATS_hasCard(const MatchPlayer& player);
+void STATS_markCardShown(); // to the audience: the newest booking's
+
+// The team that the goal counts for, and who shot it into which goal.
+void STATS_recordGoal(int team, const MatchPlayer& scorer, bool ownGoal);
+void STATS_awardForfeit(int team); // that team loses 0-2
+
+// Answers.
+int STATS_getPossessionPercent(int team); // both together 100, or 0 before anybody had the ball
+int STATS_getBallInThirdPercent(int third);
+int STATS_getPassCompletion(int team);
+bool STATS_isTeamReduced(int team); // cannot go on playing
+Vector3 STATS_toFirstHalf(Vector3 position);
+PlayerStatistics& STATS_of(const MatchPlayer& player);

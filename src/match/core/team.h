@@ -1,0 +1,37 @@
+// One of the two sides on the pitch.
+#pragma once
+
+#include "match/core/refs.h"
+
+#include <array>
+#include <span>
+
+struct MatchTeam
+{
+    static constexpr int kPlayers = 11;
+
+    int index = 0;
+    int defendedEnd = 0; // 1 the goal at +z
+    TeamRef opponent;
+    std::array<PlayerRef, kPlayers> players; // in the sheet's order; those beyond playerCount have left
+    int playerCount = 0;
+    std::span<const PlayerRef> onPitch() const { return std::span(players).first(std::size_t(playerCount)); }
+
+    PlayerRef focusPlayer; // who has most to do with the ball
+    PlayerRef deepestOutfield, mostAdvancedOutfield;
+    PlayerRef nearestToTarget; // to where the ball is heading
+    PlayerRef settledChaser;   // changes only for one who is clearly nearer
+    PlayerRef bestChaser;
+    PlayerRef designatedReceiver; // of the team's last pass, throw or kick
+    PlayerRef sheetGoalkeeper;
+
+    int controlMode = 0; // 0..3, how much the computer helps
+    int humanControllers = 0;
+    int restartController = 0; // whose control moves to the player of a set piece
+    int skillClass = 2;        // 0..3
+
+    bool possession = false; // the team has gained the ball
+    bool attacking = false;
+    bool offsideRegistered = false; // by the rules, until the ball is played
+    bool offsidePosition = false;   // the most advanced player stands in one
+};
