@@ -1,0 +1,206 @@
+#include "match/ball/ball.h"
+
+#include "match/ball/flight.h"
+#include "match/ball/kick.h"
+#include "match/ball/possession.h"
+#include "match/ball/tables.h"
+#include "match/core/actors.h"
+#include "match/core/events.h"
+#include "match/core/match.h"
+#include "match/core/measure.h"
+#include "system/settings.h"
+
+void BALL_setConditions()
+{
+    BallState& ball = match().ball;
+    ball.constants.maxSpeedXZ = VAR_getfloat("MAX_BALL_VELOCITY_XZ");
+    ball.constants.maxSpeedY = VAR_getfloat("MAX_BALL_VELOCITY_Y");
+    ball.constants.bumps = {VAR_getfloat("BUMPY_GROUND_MIN_XZ_VEL"), VAR_getfloat("BUMPY_GROUND_MAX_VEL_UP"),
+                            VAR_getint("BUMPY_GROUND_TESTS_X"), VAR_getint("BUMPY_GROUND_TESTS_Z")};
+    BALL_readFlightConstants();
+    BALL_readWeatherConstants(VAR_getint("OPTIONS/WEATHER"), ball);
+    BALL_calculateTables();
+}
+
+void BALL_init()
+{
+    match().ball = {};
+    BALL_setConditions();
+    BALL_reset({}, KeepHolder::no);
+    match().ball.kickCount = 0;
+}
+
+// --- what the ball meets as it steps on
+
+static bool isPlayWatched()
+{
+    const MatchState& state = match().state;
+    return state.playState == PlayState::open || state.playState == PlayState::freeKick ||
+           state.clock.kind == PeriodKind::shootout;
+}
+
+static void leavePitch(BallState& ball)
+{
+    // On a net's roof, or in its side from outside, it is out as well.
+    constexpr std::uint32_t outerNet = kPathNetPart1 << 4 | kPathNetPart1 << 5 | kPathNetPart1 << 6;
+    ball.ballFlags &= ~kBallOut;
+    if (!(ball.currentFlags & (kPathOut | outerNet)) || !isPlayWatched())
+        return;
+    for (MatchTeam& team : match().teams)
+        team.designatedReceiver = nullptr;
+    ball.ballFlags = (ball.ballFlags & ~kBallControlled) | kBallOut;
+    if (ball.path.marks[PathMark::enteredNet] >= 0)
+        ball.ballFlags |= kBallOutFromNet;
+    ball.outPoint = ball.position;
+    ball.outPoint.z += ball.position.z > 0 ? 1.0f : -1.0f;
+    EVENT_post(GameEvent::ballOut,
+               PlayEvent{.player = ball.previousPossessor ? ball.previousPossessor
+                                                          : match().teams[0].sheetGoalkeeper,
+                         .position = ball.position});
+}
+
+static void meetNet(BallState& ball)
+{
+    const std::uint32_t parts = (ball.currentFlags & kPathNetParts) / kPathNetPart1;
+    const bool first = ball.netState == 0;
+    ball.netContactPart = parts ? std::countr_zero(parts) + 1 : 0;
+    ball.netState = !parts ? 0 : ball.currentFlags & kPathNetHolds ? 2 : 1;
+    if (!parts || !first)
+        return;
+    const BallEvent event{.position = ball.position, .netPart = ball.netContactPart};
+    EVENT_post(GameEvent::netHit, event);
+    EVENT_post(GameEvent::netBulges, event);
+    ball.holder = nullptr;
+    if (ball.possessor)
+        BALL_clearPossessor(*ball.possessor);
+}
+
+static void meetGoalFrame(BallState& ball)
+{
+    if (!(ball.currentFlags & (kPathPost | kPathBar)))
+        return;
+    // A ball that goes in off the post was not deflected.
+    if (ball.path.marks[PathMark::enteredNet] < 0)
+    {
+        ball.deflectionKind = 64;
+        if (match().state.clock.kind != PeriodKind::shootout)
+            ball.deflectionFlags = ball.kickFlags;
+    }
+    const PlayerRef toucher = ball.lastToucher[std::size_t(match().state.restartTeam == 1)];
+    const FrameHitEvent event{toucher ? toucher->team->index : 0, toucher ? toucher->team->defendedEnd : 0};
+    EVENT_post(ball.currentFlags & kPathPost ? GameEvent::postHit : GameEvent::barHit, event);
+}
+
+static void meetGround(BallState& ball)
+{
+    if (!(ball.currentFlags & kPathGround))
+        return;
+    EVENT_post(GameEvent::ballBounced, BallEvent{.position = ball.position,
+                                                 .speed = ball.horizontalSpeed,
+                                                 .possessed = bool(ball.possessor)});
+    ball.path.bounces.pop();
+    ball.bouncesConsumed++;
+    if (ball.path.bounces.count && !(ball.ballFlags & kBallKeepsLandingPoint))
+    {
+        const int ahead = ball.path.bounces.frames[0] - ball.pathBase;
+        if (ahead > 0 && ahead <= ball.path.count)
+        {
+            const Vector3 next =
+                ball.path.ring[std::size_t(ball.path.ringStart + ahead) % BallPath::kFrames].position;
+            ball.landingPoint = {next.x, 0, next.z};
+        }
+    }
+}
+
+static void passApex(BallState& ball)
+{
+    if (ball.currentFlags & kPathApex)
+    {
+        ball.path.apexes.pop();
+        const int ahead = ball.path.apexes.count ? ball.path.apexes.frames[0] - ball.pathBase : 0;
+        if (ahead > 0 && ahead <= ball.path.count)
+            ball.apexHeight =
+                ball.path.ring[std::size_t(ball.path.ringStart + ahead) % BallPath::kFrames].position.y;
+    }
+    if (ball.currentFlags & kPathRolling)
+        ball.apexHeight = 0;
+}
+
+// A listener may kick the ball: then the rest of the old path is gone.
+static void advance(BallState& ball)
+{
+    BallPath& path = ball.path;
+    const BallPathEntry entry = path.ring[std::size_t(path.ringStart)];
+    ball.previousPosition = ball.position;
+    ball.position = entry.position;
+    ball.velocity = ball.position - ball.previousPosition;
+    ball.horizontalSpeed = MATCHMATH_planarLength(ball.velocity);
+    ball.currentFlags = entry.flags;
+
+    const int kick = ball.kickCount;
+    leavePitch(ball);
+    meetNet(ball);
+    meetGoalFrame(ball);
+    passApex(ball);
+    meetGround(ball);
+    if (ball.kickCount != kick)
+        return;
+    path.ringStart = (path.ringStart + 1) % BallPath::kFrames;
+    path.count--;
+    path.budget++;
+    ball.pathBase++;
+    if (path.count == 0)
+    {
+        path.ringStart = 0;
+        path.ringLast = -1;
+    }
+    if (ball.landingFrame >= 0 && ball.pathBase > ball.landingFrame)
+        ball.landingPoint = ball.position;
+}
+
+void BALL_update(int frames)
+{
+    BallState& ball = match().ball;
+    if (ball.held)
+    {
+        ball.heldBy = ball.holder;
+        return;
+    }
+    ball.heldBy = nullptr;
+    BALL_extendPath(ball, 8 * frames);
+    for (int i = 0; i < frames && ball.path.count > 0; i++)
+        advance(ball);
+    ball.heading = MATH_atan2(ball.velocity.x, ball.velocity.z);
+    BALL_updateRoll();
+}
+
+// --- in somebody's hands
+
+static bool isKeeperOutsideArea(const MatchPlayer& holder, Vector3 hand)
+{
+    return holder.positionCode == 0 && match().state.playState == PlayState::open &&
+           !FIELD_isInPenaltyArea(
+               {hand.x, 0, std::clamp(hand.z, -match().pitch.halfLength, match().pitch.halfLength)},
+               holder.team->defendedEnd);
+}
+
+bool BALL_stepHeld()
+{
+    BallState& ball = match().ball;
+    ball.held = false;
+    const PlayerRef holder = ball.holder ? ball.holder : ball.heldBy;
+    if (!holder)
+        return false;
+    const auto hand = ACTOR_of(*holder).getBallInHand();
+    if (!hand)
+        return true;
+    if (isKeeperOutsideArea(*holder, *hand))
+    {
+        BALL_clearPossessor(*holder);
+        ball.holder = nullptr;
+        return true;
+    }
+    BALL_reset(*hand, KeepHolder::yes);
+    ball.held = true;
+    return true;
+}

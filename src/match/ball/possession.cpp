@@ -1,0 +1,180 @@
+#include "match/ball/possession.h"
+
+#include "match/ball/kick.h"
+#include "match/core/actors.h"
+#include "match/core/events.h"
+#include "match/core/match.h"
+#include "match/core/statistics.h"
+
+// A player's outer third is the one on the side that his team defends.
+static bool isInOuterThird(const MatchPlayer& player)
+{
+    const int end = player.team->defendedEnd;
+    const float z = PLAYER_getPosition(player).z, border = match().pitch.sixthLength[std::size_t(end)];
+    return end ? z >= border : z < border;
+}
+
+static void announceChangeOfSides(const MatchPlayer& player)
+{
+    BallState& ball = match().ball;
+    std::uint32_t flags = 0;
+    if (match().state.playState == PlayState::open)
+        flags = kEventOpenPlay;
+    if (isInOuterThird(player))
+        flags |= kEventPlayerInOuterThird;
+    else if (ball.possessor && isInOuterThird(*ball.possessor))
+        flags |= kEventPossessorInOuterThird;
+    const int team = player.team->index;
+    EVENT_post(
+        GameEvent::possessionChangedSides,
+        PlayEvent{.player = player, .flags = flags, .team = team, .position = PLAYER_getPosition(player)});
+    ball.lastPossessionTeam = team;
+}
+
+static void countPass(const MatchPlayer& player)
+{
+    const BallState& ball = match().ball;
+    if (ball.kickFlags && ball.possessor != PlayerRef(player))
+        STATS_countBallReceived(player);
+    const bool pass = ball.kickFlags & kKickPass;
+    if (ball.possessor && ball.possessor->team == player.team)
+    {
+        if (pass)
+            STATS_countCompletedPass(*ball.possessor, player);
+        return;
+    }
+    STATS_clearPassMemory();
+    if (ball.possessor && pass)
+        STATS_countFailedPass(*ball.possessor);
+}
+
+// The team's flag tells whether it has the ball in play; a keeper who picks up a loose ball does not.
+static void notePossession(MatchPlayer& player)
+{
+    MatchTeam& team = *player.team;
+    team.focusPlayer = player;
+    team.designatedReceiver = team.opponent->designatedReceiver = nullptr;
+    team.opponent->possession = false;
+    if (player.positionCode != 0)
+        team.possession = true;
+    else if (!match().ball.previousPossessor)
+        team.possession = false;
+}
+
+static void changePossessor(MatchPlayer& player)
+{
+    BallState& ball = match().ball;
+    MatchState& state = match().state;
+    ball.possessionChangeFrame = state.clock.frame;
+    countPass(player);
+    if (ball.possessor)
+    {
+        ball.olderPossessor = ball.previousPossessor;
+        ball.previousPossessor = ball.possessor;
+        if (ball.holder == ball.possessor)
+            ball.holder = nullptr;
+    }
+    else if (ball.previousPossessor == PlayerRef(player))
+        ball.previousPossessor = ball.olderPossessor;
+    ball.possessor = ball.controlPlayer = player;
+
+    state.lastRestartTaker = state.penaltyTaker = state.ledPassReceiver = state.restartTarget = nullptr;
+    if (state.playState == PlayState::open && state.practiceMode == 0)
+        state.marker.taker = nullptr;
+    state.lastTouch = player;
+    player.possessionCounter = 0;
+    player.lastGainFrame = state.clock.frame;
+    state.possessionFrames = 0;
+    notePossession(player);
+}
+
+void BALL_setPossessor(MatchPlayer& player, Touch touch)
+{
+    BallState& ball = match().ball;
+    if (player.team->index != ball.lastPossessionTeam)
+        announceChangeOfSides(player);
+    ball.ballFlags =
+        touch == Touch::controlled ? ball.ballFlags | kBallControlled : ball.ballFlags & ~kBallControlled;
+    if (ball.possessor != PlayerRef(player))
+        changePossessor(player);
+    EVENT_post(GameEvent::ballGained, PlayEvent{.player = player});
+}
+
+void BALL_clearPossessor(MatchPlayer& player, bool dropTeamFlags)
+{
+    BallState& ball = match().ball;
+    if (ball.possessor != PlayerRef(player))
+        return;
+    EVENT_post(GameEvent::ballReleased, AwardEvent{.player = player});
+    EVENT_post(GameEvent::ballLost, PlayEvent{.player = player});
+    ball.olderPossessor = ball.previousPossessor;
+    ball.previousPossessor = player;
+    ball.possessor = nullptr;
+    if (ball.controlPlayer == PlayerRef(player))
+        ball.controlPlayer = nullptr;
+    ball.ballFlags &= ~kBallControlled;
+    match().state.possessionFrames = 0;
+    if (ball.holder == PlayerRef(player))
+        ball.holder = nullptr;
+
+    MatchTeam& team = *player.team;
+    const bool other = dropTeamFlags && ball.lastKicker != PlayerRef(player);
+    if (ball.kickFlags & kKickEndsPossession || other)
+        team.possession = team.opponent->possession = false;
+    else if (player.positionCode == 0 && player.subStateFrames > 50)
+        team.possession = true;
+}
+
+int BALL_getPossessingTeam()
+{
+    const PlayerRef possessor = match().ball.possessor;
+    return possessor ? possessor->team->index : 2;
+}
+
+int BALL_getControllingTeam()
+{
+    const PlayerRef control = match().ball.controlPlayer;
+    return match().ball.possessor ? BALL_getPossessingTeam() : control ? control->team->index : 2;
+}
+
+bool BALL_isPossessor(PlayerRef player)
+{
+    return player && match().ball.possessor == player;
+}
+
+bool BALL_isPossessorOrControl(PlayerRef player)
+{
+    return player && (match().ball.possessor == player || match().ball.controlPlayer == player);
+}
+
+void BALL_setDeflection(int kind)
+{
+    match().ball.deflectionKind = kind;
+    match().ball.deflectionFlags = match().ball.kickFlags;
+}
+
+void BALL_reset(Vector3 point, KeepHolder keep)
+{
+    BallState& ball = match().ball;
+    ball.landingOffset = {};
+    ball.lastKicker = nullptr;
+    ball.netState = ball.netContactPart = 0;
+    ball.ballFlags = (ball.ballFlags & ~(kBallOutFromNet | kBallKeepsLandingPoint)) | kBallReset;
+    if (keep == KeepHolder::no)
+        ball.holder = nullptr;
+    ball.position = ball.resetPoint = ball.landingPoint = ball.headerPoint = point;
+    BALL_launch({}, 0, 0, 0);
+}
+
+void BALL_placeForPeriod()
+{
+    BallState& ball = match().ball;
+    const MatchState& state = match().state;
+    ball.possessor = ball.previousPossessor = ball.olderPossessor = nullptr;
+    ball.lastPossessionTeam = -1;
+    BALL_reset(state.clock.kind == PeriodKind::shootout ? Vector3{} : ball.position, KeepHolder::no);
+    ball.previousPosition = ball.outPoint = ball.position;
+    ball.ballFlags &= ~kBallInOtherGoal;
+    ball.lastToucher = {};
+    ball.orientation = ball.spinRotation = {};
+}

@@ -1,0 +1,30 @@
+// Who has the ball: the one possessor, whose gains and losses the rules, the tactics, the statistics and the
+// commentary hang on. And the ball put at rest somewhere.
+#pragma once
+
+#include "match/core/player.h"
+
+enum class Touch
+{
+    plain,
+    controlled
+};
+void BALL_setPossessor(MatchPlayer& player, Touch touch);
+// Changes nothing unless he has it. With `dropTeamFlags` neither team counts as in possession, unless he was
+// the last kicker.
+void BALL_clearPossessor(MatchPlayer& player, bool dropTeamFlags = false);
+
+int BALL_getPossessingTeam();  // 2 nobody's
+int BALL_getControllingTeam(); // of the last who had it, when it is loose
+bool BALL_isPossessor(PlayerRef player);
+bool BALL_isPossessorOrControl(PlayerRef player);
+
+void BALL_setDeflection(int kind); // and remembers the kick that was deflected
+
+enum class KeepHolder : bool
+{
+    no,
+    yes
+};
+void BALL_reset(Vector3 point, KeepHolder keep); // at rest there
+void BALL_placeForPeriod();

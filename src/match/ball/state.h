@@ -1,0 +1,252 @@
+// The ball now and for the next eight seconds. After every kick, bounce or deflection its whole future is
+// simulated ahead into the path; each frame it steps to the next entry. Whoever plans by the ball reads the
+// path through predict.h and never moves it.
+#pragma once
+
+#include "match/ball/solve.h"
+#include "match/core/refs.h"
+#include "system/quaternion.h"
+
+#include <array>
+#include <cstdint>
+
+// What happens to the ball in one frame of its path.
+enum PathFlag : std::uint32_t
+{
+    kPathOut = 0x10, // wholly beyond a line
+    kPathEnteredGoal = 0x20,
+    kPathGround = 0x40,
+    kPathInPenaltyArea = 0x80,
+    kPathInGoalArea = 0x100,
+    kPathFalling = 0x200,
+    kPathHeaderHeight = 0x400, // crossed it, up or down
+    kPathPost = 0x1000,
+    kPathBar = 0x2000,
+    kPathPerimeter = 0x4000,
+    kPathNetPart1 = 0x10000, // one bit for each of the net's eight parts
+    kPathNetParts = 0xFF0000,
+    kPathNetHolds = 0x1000000,
+    kPathApex = 0x2000000,
+    kPathRolling = 0x4000000,
+    kPathLeftFromNet = 0x8000000,
+    kPathHopStarts = 0x10000000,
+    kPathHop = 0x20000000, // off bumpy ground
+    kPathAtRest = 0x40000000,
+
+    kPathEvents = 0xFFF000
+};
+
+struct BallPathEntry
+{
+    Vector3 position;
+    std::uint32_t flags;
+};
+static_assert(sizeof(BallPathEntry) == 16);
+
+// Things that happen once a path, each with the frame since the launch; -1 until then.
+enum class PathMark : std::uint8_t
+{
+    perimeter,
+    spare,
+    atRest,
+    firstBounce,
+    leftPitch,
+    enteredNet,
+    postOrBar,
+    penaltyArea,
+    goalArea,
+    rolling,
+    count
+};
+
+class PathMarks
+{
+public:
+    std::int16_t& operator[](PathMark mark) { return m_frames[std::size_t(mark)]; }
+    int operator[](PathMark mark) const { return m_frames[std::size_t(mark)]; }
+    void once(PathMark mark, int frame)
+    {
+        if ((*this)[mark] < 0)
+            (*this)[mark] = std::int16_t(frame);
+    }
+    void clear() { m_frames.fill(-1); }
+
+private:
+    std::array<std::int16_t, std::size_t(PathMark::count)> m_frames{};
+};
+
+// The frames of things that happen again and again, the next one first; more than 20 are not kept.
+struct PathFrames
+{
+    std::array<std::int16_t, 20> frames{};
+    int count = 0;
+
+    void add(int frame)
+    {
+        if (count < int(frames.size()))
+            frames[std::size_t(count++)] = std::int16_t(frame);
+    }
+    void pop()
+    {
+        if (count > 0)
+            std::move(frames.begin() + 1, frames.begin() + count--, frames.begin());
+    }
+};
+
+enum class NetMode : std::uint8_t
+{
+    free,
+    leaving, // counts down
+    inside
+};
+
+struct BallPath
+{
+    static constexpr int kFrames = 480;
+
+    std::array<BallPathEntry, kFrames> ring{};
+    int ringStart = 0; // the next frame the ball steps to
+    int ringLast = -1;
+    int budget = kFrames; // what may still be simulated
+    int count = 0;        // simulated and not yet stepped to
+
+    // The launch.
+    int launchFrame = 0; // of the match
+    Vector3 launchPosition, launchVelocity;
+    float launchSpin = 0, launchLift = 0;
+
+    // The simulation, at the path's far end.
+    int simFrames = 0; // since the launch
+    Vector3 position, previous, velocity;
+    float spin = 0, lift = 0;
+    bool atRest = false;
+    int groundContacts = 0;
+    int firstEventFrame = -1;
+    PathMarks marks;
+    PathFrames crossings, bounces, apexes; // of the header height, of the ground, of the way up
+
+    // The net that holds it.
+    NetMode netMode = NetMode::free;
+    int netCountdown = 0;
+    int netPart = 0; // 1..8
+    Vector3 netContact, netPrevious;
+};
+
+enum BallFlag : std::uint32_t
+{
+    kBallOut = 0x1,
+    kBallOutFromNet = 0x2,
+    kBallInOtherGoal = 0x4, // not the one that the last kicker's team defends
+    kBallReset = 0x10,
+    kBallControlled = 0x20, // possession came by a controlled touch
+    kBallKeepsLandingPoint = 0x80
+};
+
+// Hops off bumpy ground: the bumps lie in a fixed pattern.
+struct BumpyGround
+{
+    float minSpeed = 0, maxRise = 0;
+    int spacingX = 2, spacingZ = 2;
+};
+
+// How the ground and the air treat it, by weather.
+struct BallConstants
+{
+    float dragXZ = 0, dragY = 0, gravity = 0;
+    float bounceXZ = 0, rolling = 0;
+    float bounceDamping = 0, fastBounceSpeed = 0, slowBounceDamping = 0;
+    float maxSpeedXZ = 0, maxSpeedY = 0; // of kicks
+    BumpyGround bumps;
+};
+
+// A kick that aims again at its first bounce, so that the ball is at the target in the given frame.
+struct AimedBounce
+{
+    Vector3 target;
+    int frame = 0;
+    int kickCount = 0; // of the kick it belongs to; 0 none
+};
+
+// A kick may have a flight of its own until the ball first touches something.
+struct DragOverride
+{
+    float dragXZ = 0, dragY = 0, gravity = 0;
+    bool requested = false;
+    bool active = false; // the constants are not the weather's
+};
+
+// A lofted kick: how it lands after so many frames when it is launched along x at 12 units a frame.
+struct KickRecord
+{
+    std::int32_t frame = -1; // -1: no such kick
+    float verticalSpeed = 0;
+    float reach = 0;                           // without spin
+    float curlDistance = 0, curlDirection = 0; // with the spin kCurlSpin; the direction in turns
+};
+static_assert(sizeof(KickRecord) == 20);
+
+// Answers for kicks that are aimed at a point (tables.h). A file holds them as they lie here.
+struct BallTables
+{
+    static constexpr int kFrames = 480, kKicks = 600;
+
+    std::array<std::uint16_t, kFrames> speed{}; // along the ground, for a distance of 65536
+    std::array<std::uint16_t, kFrames> curl{};  // turns of heading for a spin of 65536
+    std::array<KickRecord, kKicks> kicks{};
+};
+static_assert(sizeof(BallTables) == 13920);
+
+struct BallState
+{
+    static constexpr float kRadius = 6.4f;
+    static constexpr float kHeaderHeight = 120;
+
+    Vector3 position, previousPosition, velocity;
+    float horizontalSpeed = 0;
+    float heading = 0; // of the velocity, in turns
+    float spin = 0, lift = 0;
+    Quaternion orientation, spinRotation;
+    std::uint32_t currentFlags = 0; // PathFlag of the entry it stands on
+    std::uint32_t ballFlags = 0;    // BallFlag
+
+    BallPath path;
+    int pathBase = 0;  // the path's frame that comes next
+    int kickCount = 0; // rises with every launch: whoever keeps it notices a new flight
+    int bouncesConsumed = 0;
+
+    // The first of each on the way; frames are -1 until known.
+    float apexHeight = 0;
+    int landingFrame = -1, headerFrame = -1;
+    Vector3 landingPoint, headerPoint;
+    Vector3 landingOffset; // distance, then x and z, from the ball at the first bounce
+
+    Vector3 resetPoint, restartSpot;
+    Vector3 outPoint; // where it last left the pitch
+
+    // Who had it.
+    PlayerRef possessor, previousPossessor, olderPossessor;
+    PlayerRef controlPlayer; // the possessor, or the last one
+    PlayerRef holder;        // has it in his hands
+    int lastPossessionTeam = -1;
+    int possessionChangeFrame = 0;
+
+    // The last kick.
+    PlayerRef lastKicker;
+    std::array<PlayerRef, 2> lastToucher; // by team
+    std::uint32_t kickFlags = 0;
+    int kickContext = 0;
+    int deflectionKind = 0;
+    std::uint32_t deflectionFlags = 0;
+
+    bool held = false; // moved by a hand in this frame
+    PlayerRef heldBy;  // kept while it is
+    int netState = 0;  // 0 none, 1 touched it, 2 held by it
+    int netContactPart = 0;
+
+    AimedBounce aimedBounce;
+
+    BallConstants constants;
+    BallSolver solver; // follows the constants
+    DragOverride dragOverride;
+    BallTables tables;
+};

@@ -1,0 +1,110 @@
+#include "match/ball/ball.h"
+#include "match/ball/kick.h"
+#include "match/ball/possession.h"
+#include "match/ball/predict.h"
+#include "match/ball/tables.h"
+#include "match/core/boards.h"
+#include "match/core/measure.h"
+#include "match/pitch_and_ball.h"
+
+class Ball : public PitchAndBall
+{
+};
+
+static constexpr Vector3 kFrom{300, 0, -900}, kTarget{-500, 0, 700};
+
+TEST_F(Ball, goesWhereItWasPredicted)
+{
+    BALL_reset(kFrom, KeepHolder::no);
+    BALL_launch({3, 7, 20}, 0.02f, 0.3f);
+    std::vector<Vector3> expected;
+    for (int frame = 1; frame <= 300; frame += 7)
+        expected.push_back(BALL_predictPosition(frame, Extend::yes));
+    play(1);
+    for (const Vector3 position : expected)
+    {
+        EXPECT_EQ(ball.position, position);
+        play(7);
+    }
+}
+
+TEST_F(Ball, kicksArriveInTime)
+{
+    struct Case
+    {
+        const char* name;
+        int frames;
+        float miss;
+        std::function<void(int frames)> kick;
+    };
+    const Case cases[] = {
+        {"rolled", 90, 20, [](int n) { BALL_kickToTarget(kTarget, n, {}, 0); }},
+        {"lofted", 100, 20, [](int n) { BALL_kickByFlightTime(kTarget, n, {}, 0, 0); }},
+        {"lofted with curl", 100, 25, [](int n) { BALL_kickByFlightTime(kTarget, n, {}, -kCurlSpin, 0); }},
+        {"curled", 80, 20,
+         [](int n) { BALL_kickWithCurl(kTarget, n, {}, 0, {.spin = 0.02f, .corrects = true}); }},
+        {"bounced once", 110, 60, [](int n) { BALL_kickWithCurl(kTarget, n, {}, 0, {.bounces = true}); }},
+    };
+    for (const Case& c : cases)
+    {
+        BALL_reset(kFrom, KeepHolder::no);
+        c.kick(c.frames);
+        EXPECT_LT(MATCHMATH_planarDistance(BALL_predictPosition(c.frames, Extend::yes), kTarget), c.miss)
+            << c.name;
+    }
+    // The shortest lofted kicks have a record, too.
+    EXPECT_GT(ball.tables.kicks[14].verticalSpeed, 0);
+}
+
+TEST_F(Ball, meetsWhatStandsInItsWay)
+{
+    struct Case
+    {
+        Vector3 from, velocity;
+        std::uint32_t must, mustNot;
+        bool staysUp;
+    };
+    const Case cases[] = {
+        {{0, 0, 1700}, {7.3f, 3, 29}, kPathPost, kPathEnteredGoal, false},
+        {{0, 0, -1700}, {0, 7.8f, -32}, kPathBar, kPathEnteredGoal, false},
+        {{60, 0, 1900}, {0, 7.4f, 27}, kPathEnteredGoal | kPathNetHolds, kPathBar, false},
+        {{0, 0, -1900}, {4, 1, -20}, kPathEnteredGoal | kPathNetHolds, 0, false},
+        {{0, 400, 2584}, {0, 0, 0}, kPathNetPart1 << 4, kPathEnteredGoal, true}, // onto the net's roof
+        {{500, 0, 2640}, {-12, 1, 0}, kPathNetPart1 << 5 | kPathNetPart1 << 6, kPathEnteredGoal, false},
+    };
+    for (const Case& c : cases)
+    {
+        BALL_reset(c.from, KeepHolder::no);
+        BALL_launch(c.velocity, 0, 0, BallPath::kFrames);
+        std::uint32_t flags = 0;
+        for (int frame = 1; frame <= 200; frame++)
+            flags |= BALL_predictPositionEx(frame, Extend::no).flags;
+        const testing::Message where = testing::Message() << "from " << c.from.x << ", " << c.from.z;
+        EXPECT_TRUE(flags & c.must) << where << std::hex << " flags " << flags;
+        EXPECT_FALSE(flags & c.mustNot) << where;
+        EXPECT_EQ(BALL_predictPosition(200, Extend::no).y > 100, c.staysUp) << where;
+    }
+}
+
+TEST_F(Ball, aDamagedBoardFileLeavesNoBoards)
+{
+    std::vector<std::uint32_t> file(11, 0); // one object without faces
+    file[2] = 1;
+    EXPECT_TRUE(FIELD_initCollisionGeometry(std::as_bytes(std::span(file))));
+    file[9] = 1000; // vertices that are not there
+    EXPECT_FALSE(FIELD_initCollisionGeometry(std::as_bytes(std::span(file))));
+    EXPECT_FALSE(FIELD_initCollisionGeometry({}));
+    FIELD_freeCollisionGeometry();
+}
+
+TEST_F(Ball, liesStillWhenItHasRolledOut)
+{
+    BALL_reset({}, KeepHolder::no);
+    BALL_launch({5, 0, 5}, 0, 0);
+    play(600);
+    const Vector3 rest = ball.position;
+    EXPECT_EQ(BALL_predictPosition(100, Extend::yes), rest);
+    play(60);
+    EXPECT_EQ(ball.position, rest);
+    EXPECT_GT(rest.x, 200);
+}
