@@ -1,0 +1,87 @@
+// The records of a sequence bank, one value after another. The same functions read and write them, so the
+// loader and the compiler cannot differ. Little-endian; each record ends at a multiple of 4 bytes from its
+// own beginning.
+#pragma once
+
+#include <cmath>
+#include <cstddef>
+#include <cstdint>
+#include <cstring>
+#include <map>
+#include <span>
+#include <string>
+#include <string_view>
+#include <type_traits>
+#include <vector>
+
+namespace Animation
+{
+
+class BankStream
+{
+public:
+    BankStream() = default; // writes
+    // Reads. A value that the file does not hold, or no finite number, reads as 0, and the stream has failed
+    // from then on.
+    explicit BankStream(std::span<const std::byte> file) : m_reading(true), m_file(file) {}
+
+    bool reading() const { return m_reading; }
+    bool failed() const { return m_failed; }
+    void fail() { m_failed = true; }
+
+    template<class Value>
+    void value(Value& field)
+    {
+        static_assert(std::is_arithmetic_v<Value> || std::is_enum_v<Value>);
+        bytes(&field, sizeof field);
+        if constexpr (std::is_floating_point_v<Value>)
+            if (!std::isfinite(field))
+            {
+                field = 0;
+                fail();
+            }
+    }
+    // A list's length, in as many bytes as Count has. Writing fails when there are more.
+    template<class Count, class List>
+    void count(List& list)
+    {
+        auto number = Count(list.size());
+        if (number != list.size())
+            fail();
+        value(number);
+        if (m_reading)
+            resize(list, number);
+    }
+    // For entries that the file holds next, a byte each at least.
+    template<class List>
+    void resize(List& list, std::uint64_t number)
+    {
+        if (number > m_file.size() - m_at)
+            fail();
+        list.resize(m_failed ? 0 : std::size_t(number));
+    }
+    void bytes(void* data, std::size_t size);
+
+    void beginRecord() { m_record = position(); }
+    void align();
+
+    // A text of the string pool, which is read first and written last.
+    void name(std::string& text);
+    void readPool(std::size_t size);
+    void skip(std::size_t size);
+    std::string_view pool() const { return m_pool; }
+
+    const std::vector<std::byte>& written() const { return m_written; }
+
+private:
+    std::size_t position() const { return m_reading ? m_at : m_written.size(); }
+
+    bool m_reading = false, m_failed = false;
+    std::span<const std::byte> m_file;
+    std::size_t m_at = 0, m_record = 0;
+    std::vector<std::byte> m_written;
+    std::string m_pool;
+    std::map<std::string, std::uint32_t> m_names; // written: where in the pool
+};
+
+} // namespace Animation

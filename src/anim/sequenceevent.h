@@ -1,0 +1,76 @@
+// What happens at a frame of a sequence: the foot meets the ball, hands let go. Whoever plays a sequence
+// looks its events up by kind.
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+namespace Animation
+{
+
+// The kinds that have a meaning of their own here. The others are known by number to whoever made them.
+enum class EventKind : std::uint16_t
+{
+    partnerContact = 14,
+    side = 20, // like `way`: of a fall, where the push comes from
+    way = 21,
+    ballContact = 27,
+    ballRelease = 28,
+    idleWeight = 38,
+    groupSpeed = 39, // of a clip in a speed group, when its way does not tell
+    groupTurn = 40,  // degrees
+    bodyContact = 45,
+    setSpeed = 42, // for which speed or height a clip of a set was made
+    touchDelay = 46,
+    ballPath = 51,
+    ballKick = 52,
+    ballInHand = 53, // of bone 11
+    ballInOtherHand = 54,
+};
+
+struct SequenceEvent
+{
+    static constexpr std::size_t kWords = 11;
+
+    EventKind kind{};
+    std::int16_t frame = 0;
+
+    // Which of these holds depends on the kind. Angles are turns, lengths units of the pitch.
+    union
+    {
+        struct
+        {
+            // The ball, from where the sequence begins and looks.
+            float angle;
+            std::uint16_t distance, height;
+        } contact; // ballContact, ballPath and ballKick begin so
+        struct
+        {
+            std::uint32_t flag;
+            float angle;
+            std::uint16_t distance, height;
+            std::int32_t frames; // from the sequence's start
+        } release;
+        struct
+        {
+            float direction, below, above; // serves from direction - below to direction + above
+        } way;
+        struct
+        {
+            std::int16_t lastFrame, unused;
+            std::int16_t x, y, z; // in the hand, in 1/1024 units
+        } hold;
+        std::int16_t lastFrame; // bodyContact
+        float number;
+        std::int32_t count;
+        std::array<std::uint32_t, kWords> words = {};
+    };
+};
+static_assert(sizeof(SequenceEvent) == 48);
+
+// How many bytes each value of a kind takes in the file, in order, up to the first 0. They lie in `words` as
+// a struct would have them. Null for a kind that does not exist.
+using EventLayout = std::array<std::uint8_t, 13>;
+const EventLayout* EVENT_layout(EventKind kind);
+
+} // namespace Animation

@@ -1,0 +1,52 @@
+// Makes data/cmn/be/animlist.bin, and says which moves the game will miss in it.
+
+#include "forge/motion/bank.h"
+
+namespace Motion
+{
+
+static CompiledBank compile(const Forge::Place& place)
+{
+    std::vector<MoveText> moves;
+    for (const std::string& file : place.list("content/motion", ".moves"))
+        readMoves(moves, place.readText(file), file);
+    constexpr std::string_view kNames = "content/motion/names.txt";
+    return compileMoves(std::move(moves), generateRecordings(place),
+                        readAskedMoves(place.readText(kNames), kNames), readBody(place));
+}
+
+static std::string listed(std::span<const std::string> names)
+{
+    std::string all;
+    for (const std::string& name : names)
+        all += (all.empty() ? "" : ", ") + name;
+    return all;
+}
+
+static void build(const Forge::Place& place)
+{
+    const CompiledBank bank = compile(place);
+    place.write("data/cmn/be/animlist.bin", bank.file);
+    if (!bank.missing.empty())
+        std::printf("forge moves: the game asks for %zu moves that content/motion does not have: %s\n",
+                    bank.missing.size(), listed(bank.missing).c_str());
+}
+
+static int check(std::span<const std::string> arguments)
+{
+    const CompiledBank bank = compile({arguments.empty() ? "." : arguments[0], ""});
+    std::printf("missing: %s\n\nnot needed yet: %s\n", listed(bank.missing).c_str(),
+                listed(bank.missingLater).c_str());
+    return bank.missing.empty() ? 0 : 1;
+}
+
+static const Forge::Format kMoves = {.name = "moves",
+                                     .summary =
+                                         "compiles content/motion to the bank of moves; by hand, in the "
+                                         "program's folder, lists the moves that are missing",
+                                     .sources = {"content/motion"},
+                                     .build = build,
+                                     .command = check};
+static const Forge::Registration kRegistered(kMoves);
+
+} // namespace Motion
