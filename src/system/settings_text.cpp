@@ -2,9 +2,8 @@
 
 #include "system/settings.h"
 
+#include "system/number.h"
 #include "system/print.h"
-
-#include <charconv>
 
 static std::string_view trim(std::string_view text)
 {
@@ -27,21 +26,12 @@ void VAR_setfunction(std::string_view name, VarFunction function)
     functions()[VAR_normalname(name)] = std::move(function);
 }
 
-template<class Number>
-static std::optional<Number> readNumber(std::string_view text, auto... options)
-{
-    Number number;
-    const char* end = text.data() + text.size();
-    const auto [stop, error] = std::from_chars(text.data(), end, number, options...);
-    return stop == end && error == std::errc() ? std::optional(number) : std::nullopt;
-}
-
 // Nothing when the text is no number: "inf" and "nan" are words.
 static std::optional<VarValue> parseNumber(std::string_view text)
 {
     if (text.starts_with("0x") || text.starts_with("0X"))
     {
-        const auto bits = readNumber<std::uint32_t>(text.substr(2), 16);
+        const auto bits = NUMBER_read<std::uint32_t>(text.substr(2), 16);
         return bits ? std::optional(VarValue::ofInt(std::int32_t(*bits))) : std::nullopt;
     }
     if (text.starts_with('+'))
@@ -49,9 +39,9 @@ static std::optional<VarValue> parseNumber(std::string_view text)
     const std::size_t first = text.starts_with('-') ? 1 : 0;
     if (first == text.size() || std::string_view("0123456789.").find(text[first]) == std::string_view::npos)
         return std::nullopt;
-    if (const auto integer = readNumber<std::int32_t>(text))
+    if (const auto integer = NUMBER_read<std::int32_t>(text))
         return VarValue::ofInt(*integer);
-    if (const auto floating = readNumber<float>(text))
+    if (const auto floating = NUMBER_read<float>(text))
         return VarValue::ofFloat(*floating);
     return std::nullopt;
 }
