@@ -1,0 +1,98 @@
+#include "db/derived.h"
+
+#include "db/database.h"
+#include "db/dates.h"
+#include "db/names.h"
+#include "db/texts.h"
+
+namespace DB
+{
+
+std::int32_t Record::Int(std::string_view column) const
+{
+    const std::size_t found = table.FindColumn(column);
+    return found == kNoColumn ? 0 : table.ReadIntColumn(row, found);
+}
+
+std::string_view Record::Text(std::string_view column) const
+{
+    const std::size_t found = table.FindColumn(column);
+    return found == kNoColumn ? std::string_view() : table.ReadTextColumn(row, found);
+}
+
+static System::VornString FullName(const Record& player)
+{
+    const std::string first(player.Text("firstname")), surname(player.Text("surname"));
+    return first.empty() ? surname : first + " " + surname;
+}
+
+// What the player's row of injuries and cards holds; 0 without a row.
+static std::int32_t Stasis(const Record& player, std::string_view column)
+{
+    const Table* table = FindNamedEntry("playerstasis");
+    const std::size_t key = table ? table->FindColumn("playerid") : kNoColumn;
+    const std::uint32_t row = key == kNoColumn ? kNoRow : table->FindRow(key, player.Int("playerid"));
+    return row == kNoRow ? 0 : Record{*table, row}.Int(column);
+}
+
+// The texts of a thing lie side by side, ten for each id.
+template<int kFirst>
+static System::VornString TextOf(const Record& record, std::string_view idColumn)
+{
+    return GetLocalizedText(TextId{record.Int(idColumn) * 10 + kFirst});
+}
+
+static std::vector<DerivedField>& Fields()
+{
+    static std::vector<DerivedField> all = {
+        {"_name", "surname", nullptr, FE_playerDisplayName},
+        {"_fullname", "surname", nullptr, FullName},
+        {"_age", "birthdate", [](const Record& player) { return AgeInYears(player.Int("birthdate")); }},
+        {"_injured", "playerid",
+         [](const Record& player) { return std::int32_t(Stasis(player, "injurydaysout") > 0); }},
+        // 2 for a red card, 1 for yellow ones.
+        {"_card", "playerid",
+         [](const Record& player)
+         {
+             return Stasis(player, "currentredcardcount") > 0      ? 2
+                    : Stasis(player, "currentyellowcardcount") > 0 ? 1
+                                                                   : 0;
+         }},
+        {"_totalgamesplayed", "gamesplayed", [](const Record& stats) { return stats.Int("gamesplayed"); }},
+        {"_teamname15", "teamid", nullptr, [](const Record& row) { return TextOf<30000003>(row, "teamid"); }},
+        {"_teamname5", "teamid", nullptr, [](const Record& row) { return TextOf<30000001>(row, "teamid"); }},
+        {"_leaguename", "leagueid", nullptr,
+         [](const Record& row) { return TextOf<40000002>(row, "leagueid"); }},
+        {"_leaguename15", "leagueid", nullptr,
+         [](const Record& row) { return TextOf<40000003>(row, "leagueid"); }},
+        {"_stadiumname", "stadiumid", nullptr,
+         [](const Record& row) { return TextOf<20000000>(row, "stadiumid"); }},
+    };
+    return all;
+}
+
+void RegisterDerivedField(const DerivedField& field)
+{
+    std::erase_if(Fields(), [&](const DerivedField& other) { return other.name == field.name; });
+    Fields().push_back(field);
+}
+
+const DerivedField* FindDerivedField(std::string_view name)
+{
+    for (const DerivedField& field : Fields())
+        if (field.name == name)
+            return &field;
+    return nullptr;
+}
+
+std::int32_t GetDerivedIntField(const DerivedField& field, const Record& record)
+{
+    return field.number ? field.number(record) : 0;
+}
+
+System::VornString GetDerivedStringField(const DerivedField& field, const Record& record)
+{
+    return field.text ? field.text(record) : System::VornString::fromInt(GetDerivedIntField(field, record));
+}
+
+} // namespace DB

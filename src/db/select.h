@@ -1,0 +1,126 @@
+// Asking the database.
+//
+//     const DB::RowSet1 team = DB::Select("teams", DB::Condition("teamid", id));
+//
+//     DB::RowSet2 squad = DB::Query2::Run(
+//         DB::Query1Arg(DB::Join::inner, DB::Selection::Make(DB::Condition("teamid", id), "teamplayerlinks"),
+//                       "players"));
+//     squad.SortBy(DB::RowSet::Order::lowestFirst, "position");
+//     for (std::size_t row = 0; row < squad.Count(); ++row)
+//         … squad.GetStringByName(row, "_name") …
+//
+// Rows come in the order of the first table. A joined table is searched by its first column that an earlier
+// table also has.
+#pragma once
+
+#include "db/rowtest.h"
+
+namespace DB
+{
+
+// Columns of a table that equal numbers. The first that is a key finds the rows.
+class Condition
+{
+public:
+    struct Link
+    {
+        std::string field;
+        std::int32_t value;
+    };
+
+    Condition() = default; // every row
+    Condition(std::string_view field, std::int32_t value) : m_links{{std::string(field), value}} {}
+
+    Condition& And(std::string_view field, std::int32_t value)
+    {
+        m_links.push_back({std::string(field), value});
+        return *this;
+    }
+    const std::vector<Link>& Links() const { return m_links; }
+
+private:
+    std::vector<Link> m_links;
+};
+
+struct Selection
+{
+    std::string table;
+    Condition condition;
+
+    static Selection Make(const Condition& condition, std::string_view table)
+    {
+        return {std::string(table), condition};
+    }
+    static Selection AllRows(std::string_view table) { return Make({}, table); }
+};
+
+// In the order of the table. Nothing, with a message, when it lacks a column of the condition.
+std::vector<std::uint32_t> FindRows(const Table& table, const Condition& condition);
+
+enum class Join
+{
+    inner, // drops rows without a partner
+    outer  // keeps them: the partner's fields are null
+};
+
+// A selection and up to three tables joined to it.
+struct QueryArgs
+{
+    Join join;
+    Selection from;
+    std::vector<std::string> joined;
+};
+inline QueryArgs Query1Arg(Join join, Selection from, std::string_view table)
+{
+    return {join, std::move(from), {std::string(table)}};
+}
+inline QueryArgs MakeQuery2Args(Selection from, std::string_view a, std::string_view b)
+{
+    return {Join::inner, std::move(from), {std::string(a), std::string(b)}};
+}
+inline QueryArgs MakeQuery2ArgsForm1(Selection from, std::string_view a, std::string_view b)
+{
+    return {Join::outer, std::move(from), {std::string(a), std::string(b)}};
+}
+inline QueryArgs MakeQuery3Args(Selection from, std::string_view a, std::string_view b, std::string_view c)
+{
+    return {Join::inner, std::move(from), {std::string(a), std::string(b), std::string(c)}};
+}
+inline QueryArgs MakeQuery3ArgsForm1(Selection from, std::string_view a, std::string_view b,
+                                     std::string_view c)
+{
+    return {Join::outer, std::move(from), {std::string(a), std::string(b), std::string(c)}};
+}
+
+// Each is empty, with a message, when a table is missing.
+RowSet RunQuery(const QueryArgs& query, const RowTest& test = {});
+
+struct Query1
+{
+    static RowSet1 Run(Selection selection, const RowTest& test = {})
+    {
+        return RunQuery({Join::inner, std::move(selection), {}}, test);
+    }
+};
+struct Query2
+{
+    static RowSet2 Run(const QueryArgs& query, const RowTest& test = {}) { return RunQuery(query, test); }
+};
+using Query3 = Query2;
+using Query4 = Query2;
+
+inline RowSet1 Select(Selection selection, const RowTest& test = {})
+{
+    return Query1::Run(std::move(selection), test);
+}
+inline RowSet1 Select(std::string_view table, const Condition& condition)
+{
+    return Select(Selection::Make(condition, table));
+}
+RowSet1 SelectSorted(Selection selection, std::string_view field); // lowest first
+inline RowSet1 SelectSorted(std::string_view table, std::string_view field)
+{
+    return SelectSorted(Selection::AllRows(table), field);
+}
+
+} // namespace DB
