@@ -18,7 +18,7 @@ bool LoadDatabase(std::span<const std::byte> file, std::string_view source);
 Table* FindNamedEntry(std::string_view name); // null when there is none
 Table& OpenTable(std::string_view name);      // for names that code writes out: ends the program when missing
 
-std::vector<Table*> AllTables();              // by name
+std::vector<Table*> AllTables(); // by name
 
 void ResetAllTables(); // back to the contents of their files
 
