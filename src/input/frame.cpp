@@ -46,7 +46,7 @@ void INPUTFRAME_clamp(InputFrame& frame)
     for (MachineBlock& machine : frame.machines)
     {
         machine.pointer = InputPointer::unpack(machine.pointer).packed();
-        if (machine.typed > 0x10FFFF || (machine.typed >= 0xD800 && machine.typed <= 0xDFFF))
+        if (const std::uint32_t sign = machine.typed; sign > 0x10FFFF || (sign >= 0xD800 && sign <= 0xDFFF))
             machine.typed = 0;
         machine.unused = 0;
         std::ranges::transform(machine.pads, machine.pads.begin(), clamped);

@@ -46,15 +46,27 @@ struct PadBlock
 };
 static_assert(sizeof(PadBlock) == 12);
 
-#pragma pack(push, 2)
+// 32 bits that lie at any even address: the blocks of a frame follow each other without a gap.
+struct EvenWord
+{
+    std::uint16_t low, high;
+
+    operator std::uint32_t() const { return low | std::uint32_t(high) << 16; }
+    EvenWord& operator=(std::uint32_t word)
+    {
+        low = std::uint16_t(word);
+        high = std::uint16_t(word >> 16);
+        return *this;
+    }
+};
+
 struct MachineBlock
 {
-    std::uint32_t pointer; // as InputPointer::packed
-    std::uint32_t typed;   // the sign that was typed in this frame, 0 for none
+    EvenWord pointer; // as InputPointer::packed
+    EvenWord typed;   // the sign that was typed in this frame, 0 for none
     std::uint16_t unused;
     std::array<PadBlock, kPadsOfMachine> pads;
 };
-#pragma pack(pop)
 static_assert(sizeof(MachineBlock) == 58);
 
 struct InputFrame
