@@ -1,0 +1,141 @@
+#include "snd/core/library.h"
+
+#include "snd/bank/bank.h"
+#include "snd/core/heap.h"
+#include "snd/core/locks.h"
+#include "snd/core/result.h"
+#include "snd/mix/engine.h"
+#include "snd/mix/output.h"
+#include "snd/voice/output.h"
+#include "snd/voice/sound.h"
+#include "system/periodic.h"
+#include "system/random.h"
+#include "system/shutdown.h"
+
+using Functions = std::vector<void (*)()>;
+
+static std::atomic<bool> s_started = false;
+static Random32 s_random;
+static Functions s_services, s_controlTicks;
+static std::array<void (*)(), std::size_t(SndShutdownStep::count)> s_shutdownHooks{};
+
+std::uint32_t SND_random()
+{
+    return s_random.next();
+}
+
+void SND_seedRandom(std::uint32_t seed)
+{
+    s_random.seed(seed);
+}
+
+bool SND_isStarted()
+{
+    return s_started;
+}
+
+// All channels of a sound are of one length: where one ends the others do.
+static void endSound(int voice)
+{
+    const int leader = SND_voice(voice).leader;
+    SND_releaseVoiceOutput(SND_voice(leader < 0 ? voice : leader));
+}
+
+int SND_startup(std::span<std::byte> memory)
+{
+    if (s_started)
+        return SND_OK;
+    if (!SND_outputConfig().openLoudspeaker)
+        SND_setOutputConfig(SND_initOutputConfig());
+    const SndOutputConfig& config = SND_outputConfig();
+    {
+        const std::lock_guard guard(SND_mixerLock());
+        SND_heapOpen(memory);
+        SND_seedRandom(config.randomSeed);
+        SND_openVoices(config.voices, config.stealEqual);
+        SND_mixInit({config.rate, config.voices, config.channels, endSound});
+        s_started = true;
+    }
+    SND_startOutput();
+    return SND_OK;
+}
+
+int SND_shutdown()
+{
+    if (!s_started)
+        return SND_ERR_NOTRUNNING;
+    for (void (*&hook)() : s_shutdownHooks)
+        if (void (*const due)() = std::exchange(hook, nullptr))
+            due();
+    SND_unregisterBanks();
+    SND_stopOutput();
+    const std::lock_guard guard(SND_mixerLock());
+    SND_stopAllVoices();
+    SND_mixShutdown();
+    const int peak = SND_heapPeakUse();
+    SND_heapOpen({});
+    s_started = false;
+    return peak;
+}
+
+static void exitCleanup()
+{
+    SND_shutdown();
+}
+
+void SND_startService()
+{
+    SYNCTASK_add(SND_runServices, 0, 1);
+    SHUTDOWN_add(exitCleanup);
+}
+
+static void addOnce(Functions& functions, void (*function)())
+{
+    if (std::ranges::find(functions, function) == functions.end())
+        functions.push_back(function);
+}
+
+// A function may take itself or others off the list.
+static void runAll(const Functions& functions)
+{
+    for (std::size_t i = 0; i < functions.size(); ++i)
+        functions[i]();
+}
+
+void SND_addService(void (*service)())
+{
+    addOnce(s_services, service);
+}
+
+void SND_removeService(void (*service)())
+{
+    std::erase(s_services, service);
+}
+
+void SND_runServices()
+{
+    if (s_started)
+        runAll(s_services);
+}
+
+void SND_addControlTick(void (*tick)())
+{
+    const std::lock_guard guard(SND_mixerLock());
+    addOnce(s_controlTicks, tick);
+}
+
+void SND_removeControlTick(void (*tick)())
+{
+    const std::lock_guard guard(SND_mixerLock());
+    std::erase(s_controlTicks, tick);
+}
+
+void SND_runControlTick()
+{
+    runAll(s_controlTicks);
+}
+
+void SND_setShutdownHook(SndShutdownStep step, void (*hook)())
+{
+    s_shutdownHooks[std::size_t(step)] = hook;
+}

@@ -1,0 +1,29 @@
+#include "snd/core/locks.h"
+
+static Lock s_global, s_mixer;
+static constinit std::atomic<Lock*> s_mixerLock = &s_mixer;
+
+Lock& SND_globalLock()
+{
+    return s_global;
+}
+
+Lock& SND_mixerLock()
+{
+    return *s_mixerLock.load(std::memory_order_relaxed);
+}
+
+void SND_lockMixer()
+{
+    SND_mixerLock().lock();
+}
+
+void SND_unlockMixer()
+{
+    SND_mixerLock().unlock();
+}
+
+void SND_useDefaultMixerLock()
+{
+    s_mixerLock = &s_global;
+}

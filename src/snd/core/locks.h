@@ -1,0 +1,14 @@
+// The library's two locks. The global one guards named objects and event instances; the mixer lock guards
+// voices, banks and streams, and the mixing thread holds it for each pass. Both nest.
+#pragma once
+
+#include "system/threads.h"
+
+Lock& SND_globalLock();
+Lock& SND_mixerLock(); // for std::lock_guard
+
+void SND_lockMixer();
+void SND_unlockMixer();
+// The mixer lock becomes the global one: sound modules run in the mixing thread and touch named objects. Only
+// while nobody holds either.
+void SND_useDefaultMixerLock();

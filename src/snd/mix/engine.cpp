@@ -1,0 +1,382 @@
+#include "snd/mix/engine.h"
+
+#include "snd/mix/filters.h"
+#include "snd/mix/kernels.h"
+#include "snd/mix/resampler.h"
+#include "snd/mix/timescale.h"
+
+namespace
+{
+
+using Samples = std::array<float, kSndBlock>;
+
+struct MixVoice
+{
+    enum class State
+    {
+        free,
+        ready,
+        playing
+    };
+    State state = State::free;
+    bool gainsChanged = false;
+    SndGains gains{}, targets{};
+    float send = 0, targetSend = 0;
+    float lastSample = 0;
+    SndChain chain;
+    // In the chain
+    SndSource* source = nullptr;
+    SndTimeScaler* timeScaler = nullptr;
+    SndResampler* resampler = nullptr;
+    SndOnePole* lowPass = nullptr;
+    SndFir* highPass = nullptr;
+};
+
+// A channel of the output, or the sends: what is summed, and the tails of voices that have stopped.
+struct Sum
+{
+    alignas(16) Samples samples{};
+    float tail = 0;
+
+    void begin(int count);
+    void add(const float* source, float gain, int at, int count);
+};
+
+// The output's own filter reads the sum.
+class SumReader : public SndStage
+{
+public:
+    explicit SumReader(const Samples& samples) : SndStage(SndOrder::source), m_samples(samples) {}
+    int process(int count, float*, float* out) override
+    {
+        std::copy_n(m_samples.begin(), count, out);
+        return 1;
+    }
+
+private:
+    const Samples& m_samples;
+};
+
+struct OutputFilter
+{
+    explicit OutputFilter(const Samples& samples) : reader(samples) { filter.upstream = &reader; }
+    SumReader reader;
+    SndOnePole filter{SndOrder::lowPass};
+};
+
+struct Engine
+{
+    SndEngineConfig config{};
+    int resampleQuality = 0;
+    std::vector<MixVoice> voices;
+    std::array<Sum, kSndChannels> channels;
+    Sum sends;
+    SndEffects* effects = nullptr;
+    std::array<std::unique_ptr<OutputFilter>, kSndChannels> filters;
+    alignas(16) std::array<float, kSndScratch> work, scratch;
+};
+
+} // namespace
+
+static Engine s_engine;
+
+// From one gain to another in 16 steps, neither included.
+static void addRamp(float* destination, const float* source, float from, float to)
+{
+    for (int i = 0; i < kSndRamp; ++i)
+        destination[i] += source[i] * (from + (to - from) * (float(i + 1) / (kSndRamp + 1)));
+}
+
+void Sum::begin(int count)
+{
+    std::fill_n(samples.begin(), count, 0.0f);
+    if (tail != 0)
+    {
+        std::array<float, kSndRamp> level;
+        level.fill(std::exchange(tail, 0.0f));
+        addRamp(samples.data(), level.data(), 1, 0);
+    }
+}
+
+void Sum::add(const float* source, float gain, int at, int count)
+{
+    if (gain != 0)
+        SND_mixInto(samples.data() + at, source, gain, count);
+}
+
+void SND_mixInit(const SndEngineConfig& config)
+{
+    s_engine.config = config;
+    s_engine.voices = std::vector<MixVoice>(std::size_t(config.voices));
+    SND_buildPanTables(config.channels);
+}
+
+void SND_mixShutdown()
+{
+    s_engine.voices.clear();
+    s_engine.filters = {};
+    s_engine.effects = nullptr;
+    for (Sum& channel : s_engine.channels)
+        channel.tail = 0;
+    s_engine.sends.tail = 0;
+}
+
+static MixVoice& at(int voice)
+{
+    return s_engine.voices[std::size_t(voice)];
+}
+
+static std::span<Sum> outputs()
+{
+    return std::span(s_engine.channels).first(std::size_t(s_engine.config.channels));
+}
+
+bool SND_mixSetupVoice(int number, const SndSourceSetup& setup, std::span<const std::byte> timeMarks)
+{
+    MixVoice& voice = at(number);
+    voice = {};
+    std::unique_ptr<SndSource> source = SND_createSource(setup);
+    if (!source)
+        return false;
+    voice.source = source.get();
+    voice.chain.insert(std::move(source));
+    if (SndTimeScaler::areMarks(timeMarks))
+    {
+        std::unique_ptr<SndTimeScaler> scaler(new SndTimeScaler(timeMarks, setup.stream, setup.channel));
+        if (!scaler)
+        {
+            voice = {};
+            return false;
+        }
+        voice.timeScaler = scaler.get();
+        voice.chain.insert(std::move(scaler));
+    }
+    voice.state = MixVoice::State::ready;
+    return true;
+}
+
+void SND_mixStartVoice(int number)
+{
+    MixVoice& voice = at(number);
+    voice.gains = voice.targets;
+    voice.send = voice.targetSend;
+    voice.gainsChanged = false;
+    voice.state = MixVoice::State::playing;
+}
+
+void SND_mixStopVoice(int number)
+{
+    MixVoice& voice = at(number);
+    s_engine.sends.tail += voice.lastSample * voice.send;
+    for (std::size_t i = 0; i < outputs().size(); ++i)
+        outputs()[i].tail += voice.lastSample * voice.gains[i];
+    voice = {};
+}
+
+bool SND_mixIsPlaying(int number)
+{
+    return at(number).state == MixVoice::State::playing;
+}
+
+int SND_mixPosition(int number)
+{
+    const SndSource* const source = at(number).source;
+    return source ? source->position() : -1;
+}
+
+void SND_mixSetGains(int number, const SndGains& gains)
+{
+    MixVoice& voice = at(number);
+    voice.gainsChanged |= voice.gains != gains;
+    voice.targets = gains;
+}
+
+void SND_mixSetSend(int number, float gain)
+{
+    MixVoice& voice = at(number);
+    voice.gainsChanged |= voice.send != gain;
+    voice.targetSend = gain;
+}
+
+// The voice's stage of a kind, made when it is missing. Null when the library's heap is full.
+template<class Stage, class... Arguments>
+static Stage* provide(MixVoice& voice, Stage*& stage, Arguments... arguments)
+{
+    if (!stage && voice.state != MixVoice::State::free)
+        if (std::unique_ptr<Stage> fresh(new Stage(arguments...)); fresh)
+        {
+            stage = fresh.get();
+            voice.chain.insert(std::move(fresh));
+        }
+    return stage;
+}
+
+template<class Stage>
+static void drop(MixVoice& voice, Stage*& stage)
+{
+    if (stage)
+        voice.chain.remove(std::exchange(stage, nullptr));
+}
+
+bool SND_setVoiceStep(int number, std::uint32_t step)
+{
+    MixVoice& voice = at(number);
+    SndResampler* const resampler = provide(voice, voice.resampler, s_engine.resampleQuality > 49);
+    if (resampler)
+        resampler->setStep(step);
+    return resampler;
+}
+
+void SND_setTimeScale(int number, int tempo)
+{
+    if (at(number).timeScaler)
+        at(number).timeScaler->setTempo(tempo);
+}
+
+void SND_setLowPass(int number, int cutoff)
+{
+    MixVoice& voice = at(number);
+    if (cutoff >= s_engine.config.rate / 2)
+        drop(voice, voice.lowPass);
+    else if (SndOnePole* const filter = provide(voice, voice.lowPass, SndOrder::lowPass))
+        filter->set(float(cutoff), float(s_engine.config.rate));
+}
+
+void SND_setHighPass(int number, int cutoff)
+{
+    MixVoice& voice = at(number);
+    if (cutoff <= 0)
+        drop(voice, voice.highPass);
+    else if (SndFir* const filter = provide(voice, voice.highPass, SndOrder::highPass))
+        filter->designHighPass(float(cutoff), float(s_engine.config.rate));
+}
+
+void SND_addCustomStage(int number, std::unique_ptr<SndStage> stage)
+{
+    at(number).chain.insert(std::move(stage));
+}
+
+void SND_setResampleQuality(int quality)
+{
+    s_engine.resampleQuality = quality;
+}
+
+void SND_setOutputLowPass(float part)
+{
+    for (std::size_t i = 0; i < outputs().size(); ++i)
+    {
+        auto& filter = s_engine.filters[i];
+        if (part >= 1)
+            filter = nullptr;
+        else if (!filter)
+            filter = std::make_unique<OutputFilter>(outputs()[i].samples);
+        if (filter)
+            filter->filter.set(part, 2);
+    }
+}
+
+void SND_mixSetEffects(SndEffects* effects)
+{
+    s_engine.effects = effects;
+    s_engine.sends.tail = 0;
+}
+
+// 16 samples, in which the gains go over to their targets.
+static void mixRamp(MixVoice& voice)
+{
+    const float* const samples = s_engine.scratch.data();
+    if (voice.chain.first()->process(kSndRamp, s_engine.work.data(), s_engine.scratch.data()) == 1)
+    {
+        voice.lastSample = samples[kSndRamp - 1];
+        for (std::size_t i = 0; i < outputs().size(); ++i)
+            if (voice.gains[i] != 0 || voice.targets[i] != 0)
+                addRamp(outputs()[i].samples.data(), samples, voice.gains[i], voice.targets[i]);
+        if (s_engine.effects)
+            addRamp(s_engine.sends.samples.data(), samples, voice.send, voice.targetSend);
+    }
+    voice.gains = voice.targets;
+    voice.send = voice.targetSend;
+    voice.gainsChanged = false;
+}
+
+static void mixVoice(MixVoice& voice, int number, int count)
+{
+    int done = 0;
+    if (voice.gainsChanged)
+    {
+        mixRamp(voice);
+        done = kSndRamp;
+    }
+    if (done == count)
+        return;
+    const int left = count - done;
+    const int result = voice.chain.first()->process(left, s_engine.work.data(), s_engine.scratch.data());
+    if (result < 0)
+    {
+        SND_mixStopVoice(number);
+        s_engine.config.ended(number);
+        return;
+    }
+    if (result == 0)
+        return;
+    const float* const samples = s_engine.scratch.data();
+    voice.lastSample = samples[left - 1];
+    for (std::size_t i = 0; i < outputs().size(); ++i)
+        outputs()[i].add(samples, voice.gains[i], done, left);
+    if (s_engine.effects)
+        s_engine.sends.add(samples, voice.send, done, left);
+}
+
+static void mixBlock(int count)
+{
+    for (Sum& output : outputs())
+        output.begin(count);
+    if (s_engine.effects)
+        s_engine.sends.begin(count);
+    for (int i = 0; i < s_engine.config.voices; ++i)
+        if (SND_mixIsPlaying(i))
+            mixVoice(at(i), i, count);
+
+    std::array<float*, kSndChannels> samples;
+    for (std::size_t i = 0; i < outputs().size(); ++i)
+        samples[i] = outputs()[i].samples.data();
+    if (s_engine.effects)
+        s_engine.effects->process(std::span(s_engine.sends.samples).first(std::size_t(count)),
+                                  std::span(samples).first(outputs().size()));
+    for (std::size_t i = 0; i < outputs().size(); ++i)
+        if (s_engine.filters[i])
+            s_engine.filters[i]->filter.process(count, s_engine.work.data(), samples[i]);
+}
+
+// In a frame of the output the left channel comes first.
+static std::span<const std::size_t> frameOrder(int channels)
+{
+    static constexpr std::size_t kOne[] = {0}, kTwo[] = {1, 0}, kFour[] = {3, 0, 2, 1},
+                                 kSix[] = {4, 1, 0, 5, 3, 2};
+    switch (channels)
+    {
+    case 1:
+        return kOne;
+    case 2:
+        return kTwo;
+    case 4:
+        return kFour;
+    default:
+        return kSix;
+    }
+}
+
+void SND_mixRender(std::span<std::int16_t> frames)
+{
+    const auto order = frameOrder(s_engine.config.channels);
+    std::array<const float*, kSndChannels> channels;
+    for (std::size_t i = 0; i < order.size(); ++i)
+        channels[i] = s_engine.channels[order[i]].samples.data();
+    while (!frames.empty())
+    {
+        const std::size_t count = std::min(frames.size() / order.size(), std::size_t(kSndBlock));
+        mixBlock(int(count));
+        SND_interleave(std::span(channels).first(order.size()), frames.data(), int(count));
+        frames = frames.subspan(count * order.size());
+    }
+}

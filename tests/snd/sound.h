@@ -1,0 +1,63 @@
+// The sound library playing into memory, one call a stretch of time.
+#pragma once
+
+#include "platform/loudspeaker.h"
+#include "snd/core/library.h"
+#include "snd/core/locks.h"
+#include "snd/mix/output.h"
+
+#include <gtest/gtest.h>
+
+class Sound : public testing::Test
+{
+protected:
+    std::vector<std::int16_t> heard;
+
+    explicit Sound(void (*change)(SndOutputConfig&) = nullptr)
+    {
+        SndOutputConfig config = SND_initOutputConfig();
+        config.rate = 48000;
+        config.resampleQuality = 100;
+        config.openLoudspeaker = [this](int, int) { return std::make_unique<Memory>(heard); };
+        if (change)
+            change(config);
+        SND_setOutputConfig(config);
+        SND_startup(m_memory);
+    }
+    ~Sound() override { SND_shutdown(); }
+
+    // A channel of the next frames: 0 is the left one.
+    std::vector<int> render(int frames, std::size_t channel = 0)
+    {
+        heard.clear();
+        SND_renderOutput(frames);
+        std::vector<int> samples;
+        for (std::size_t i = channel; i < heard.size(); i += 2)
+            samples.push_back(heard[i]);
+        return samples;
+    }
+    static int loudest(const std::vector<int>& samples)
+    {
+        int most = 0;
+        for (const int sample : samples)
+            most = std::max(most, std::abs(sample));
+        return most;
+    }
+
+private:
+    class Memory : public Loudspeaker
+    {
+    public:
+        explicit Memory(std::vector<std::int16_t>& samples) : m_samples(samples) {}
+        std::uint64_t position() override { return 0; }
+        void write(std::span<const std::int16_t> samples) override
+        {
+            m_samples.insert(m_samples.end(), samples.begin(), samples.end());
+        }
+        bool hasClock() const override { return false; }
+
+    private:
+        std::vector<std::int16_t>& m_samples;
+    };
+    std::vector<std::byte> m_memory = std::vector<std::byte>(1 << 19);
+};
