@@ -1,0 +1,181 @@
+#include "qvgl/display/device_state.h"
+
+#include "qvgl/display/device.h"
+
+namespace QVGL
+{
+
+namespace
+{
+
+struct Indices
+{
+    const IndexSource* source = nullptr;
+    int base = 0;
+    friend bool operator==(const Indices&, const Indices&) = default;
+};
+
+// What the device was given last.
+struct Given
+{
+    GpuVertexShader vertexShader = GpuVertexShader::none;
+    GpuPixelShader pixelShader = GpuPixelShader::none;
+    std::array<const VertexSource*, kGpuStreams> streams = {};
+    Indices pending;
+    std::optional<Indices> indices;
+    std::uint32_t textureFactor = ~0u;
+};
+Given s_given;
+
+const DeviceMember kMember(DevicePlace::deviceState, {.forget = ResetDeviceStateCache});
+
+void count(int vertices, int primitives)
+{
+    gRenderStats.vertices += std::uint32_t(vertices);
+    gRenderStats.polygons += std::uint32_t(primitives);
+    ++gRenderStats.drawCalls;
+}
+
+bool isPrimitive()
+{
+    return gPrimitiveType >= std::uint32_t(GpuPrimitive::points) &&
+           gPrimitiveType <= std::uint32_t(GpuPrimitive::triangleFan);
+}
+
+int primitivesOf(int count)
+{
+    const auto [each, lost] = GPU_primitiveRule(GpuPrimitive(gPrimitiveType));
+    return std::max(count - lost, 0) / each;
+}
+
+} // namespace
+
+void SetVertexShaderCached(GpuVertexShader shader)
+{
+    if (std::exchange(s_given.vertexShader, shader) == shader)
+        return;
+    GetDevice()->setVertexShader(shader);
+    ++gRenderStats.vertexShaderChanges;
+}
+
+void SetPixelShaderCached(GpuPixelShader shader)
+{
+    if (std::exchange(s_given.pixelShader, shader) == shader)
+        return;
+    GetDevice()->setPixelShader(shader);
+    ++gRenderStats.pixelShaderChanges;
+}
+
+void ClearPixelShader()
+{
+    if (std::exchange(s_given.pixelShader, GpuPixelShader::none) != GpuPixelShader::none)
+        GetDevice()->setPixelShader(GpuPixelShader::none);
+}
+
+GpuPixelShader GetPixelShaderCached()
+{
+    return s_given.pixelShader;
+}
+
+void SetVertexShaderConstant(int first, const float* values, int count)
+{
+    GetDevice()->setVertexConstants(first, values, count);
+}
+
+void SetPixelShaderConstant(int first, const float* values, int count)
+{
+    GetDevice()->setPixelConstants(first, values, count);
+}
+
+void SetTextureFactorCached(std::uint32_t colour)
+{
+    if (std::exchange(s_given.textureFactor, colour) != colour)
+        GetDevice()->set(GpuState::textureFactor, colour);
+}
+
+void SetStreamSourceCached(int stream, const VertexSource* source)
+{
+    if (std::exchange(s_given.streams[std::size_t(stream)], source) == source)
+        return;
+    const VertexSource none;
+    const VertexSource& given = source ? *source : none;
+    GetDevice()->setStream(stream, given.vertices, given.stride);
+    ++gRenderStats.streamChanges;
+}
+
+void SetIndicesPending(const IndexSource* source)
+{
+    s_given.pending.source = source;
+}
+
+void SetBaseVertexIndexPending(int base)
+{
+    s_given.pending.base = base;
+}
+
+void ApplyIndices()
+{
+    if (s_given.indices == s_given.pending)
+        return;
+    s_given.indices = s_given.pending;
+    const IndexSource* source = s_given.pending.source;
+    GetDevice()->setIndices(source ? source->indices : GpuBuffer::none, s_given.pending.base);
+    ++gRenderStats.streamChanges;
+}
+
+void InvalidateStreams()
+{
+    s_given.streams = {};
+}
+
+void InvalidateIndices()
+{
+    s_given.pending = {};
+    s_given.indices.reset();
+}
+
+void DrawPrimitiveCounted(int startVertex, int vertexCount, int primitiveCount)
+{
+    GetDevice()->draw(GpuPrimitive(gPrimitiveType), startVertex, primitiveCount);
+    count(vertexCount, primitiveCount);
+}
+
+void DrawIndexedPrimitiveCounted(int vertexCount, int startIndex, int primitiveCount)
+{
+    if (GetDevice()->status() != GpuStatus::ready)
+        return;
+    GetDevice()->drawIndexed(GpuPrimitive(gPrimitiveType), startIndex, primitiveCount);
+    count(vertexCount, primitiveCount);
+}
+
+void DrawPrimitiveUPCounted(int vertexCount, const void* data, int stride)
+{
+    if (!isPrimitive() || GetDevice()->status() == GpuStatus::lost)
+        return;
+    const int primitives = primitivesOf(vertexCount);
+    GetDevice()->drawData(GpuPrimitive(gPrimitiveType), primitives, data, stride);
+    count(vertexCount, primitives);
+    s_given.pending = {};
+    s_given.streams[0] = nullptr;
+}
+
+void DrawIndexedPrimitiveUPCounted(int vertexCount, const void* vertexData, int stride, int indexCount,
+                                   const std::uint16_t* indexData)
+{
+    if (!isPrimitive() || GetDevice()->status() == GpuStatus::lost)
+        return;
+    const int primitives = primitivesOf(indexCount);
+    GetDevice()->drawIndexedData(GpuPrimitive(gPrimitiveType), primitives, vertexData, vertexCount, stride,
+                                 indexData);
+    count(vertexCount, primitives);
+    InvalidateIndices();
+    s_given.streams[0] = nullptr;
+}
+
+void ResetDeviceStateCache()
+{
+    s_given = {};
+    GetDevice()->set(GpuState::textureFactor, ~0u);
+}
+
+} // namespace QVGL
