@@ -3,6 +3,7 @@
 #include "db/database.h"
 #include "db/dates.h"
 #include "db/names.h"
+#include "db/rating.h"
 #include "db/texts.h"
 
 namespace DB
@@ -24,6 +25,23 @@ static System::VornString FullName(const Record& player)
 {
     const std::string first(player.Text("firstname")), surname(player.Text("surname"));
     return first.empty() ? surname : first + " " + surname;
+}
+
+static std::int32_t Rating(const Record& player)
+{
+    const RatedSkills skills{.ballControl = player.Int("ballcontrol"),
+                             .dribbling = player.Int("dribbling"),
+                             .handling = player.Int("handling"),
+                             .heading = player.Int("heading"),
+                             .longBalls = player.Int("longballs"),
+                             .marking = player.Int("marking"),
+                             .passing = player.Int("passing"),
+                             .reflexes = player.Int("reflexes"),
+                             .rushing = player.Int("rushing"),
+                             .shotAccuracy = player.Int("shotaccuracy"),
+                             .shotPower = player.Int("shotpower"),
+                             .tackling = player.Int("tackling")};
+    return OverallRating(skills, PositionClassOf(player.Int("preferredposition1")));
 }
 
 // What the player's row of injuries and cards holds; 0 without a row.
@@ -48,6 +66,8 @@ static std::vector<DerivedField>& Fields()
         {"_name", "surname", nullptr, FE_playerDisplayName},
         {"_fullname", "surname", nullptr, FullName},
         {"_age", "birthdate", [](const Record& player) { return AgeInYears(player.Int("birthdate")); }},
+        {"_overall", "ballcontrol", Rating},
+        {"_quorskill", "ballcontrol", Rating},
         {"_injured", "playerid",
          [](const Record& player) { return std::int32_t(Stasis(player, "injurydaysout") > 0); }},
         // 2 for a red card, 1 for yellow ones.
@@ -58,7 +78,7 @@ static std::vector<DerivedField>& Fields()
                     : Stasis(player, "currentyellowcardcount") > 0 ? 1
                                                                    : 0;
          }},
-        {"_totalgamesplayed", "gamesplayed", [](const Record& stats) { return stats.Int("gamesplayed"); }},
+        {"_totalgamesplayed", "possession", [](const Record& stats) { return stats.Int("gamesplayed"); }},
         {"_teamname15", "teamid", nullptr, [](const Record& row) { return TextOf<30000003>(row, "teamid"); }},
         {"_teamname5", "teamid", nullptr, [](const Record& row) { return TextOf<30000001>(row, "teamid"); }},
         {"_leaguename", "leagueid", nullptr,

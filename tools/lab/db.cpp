@@ -98,7 +98,7 @@ static int showTeam(int team)
     std::printf("%s, rank %d, plays %s\n\n", about.GetFirstStringByName("_teamname15").c_str(),
                 about.GetFirstIntByName("rank"), formation.GetFirstStringByName("formationname").c_str());
     squad.SortBy(DB::RowSet::Order::lowestFirst, "position");
-    Sheet sheet({"", "name", "position", "age", "rating", "height", "foot"});
+    Sheet sheet({"no", "name", "position", "age", "rating", "height", "foot"});
     for (std::size_t row = 0; row < squad.Count(); ++row)
     {
         const int place = squad.GetIntByName(row, "position");
