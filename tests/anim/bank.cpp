@@ -288,6 +288,36 @@ TEST_F(Bank, refuses_damaged_files_whole)
     testing::internal::GetCapturedStdout();
 }
 
+TEST(Moves, say_what_is_wrong_and_where)
+{
+    constexpr struct
+    {
+        const char *text, *fault;
+    } kCases[] = {
+        {"move A\n clip kick\n weight much", "test.moves:3: \"much\" is no number"},
+        {"move A\n clip kick from 20 to 25", "test.moves:1: kick is too short: it has 31 frames"},
+        {"move A\n clip gone", "test.moves:1: there is no clip gone"},
+        {"move A\n clip kick\n then B", "test.moves:1: there is no move B"},
+        {"move A\n clip kick\nmove A\n clip kick", "test.moves:3: there are two moves called A"},
+        {"group G\n row walk run", "test.moves:1: the slowest loop of a row must stand still"},
+        {"group G\n row stand kick", "test.moves:1: kick is not a single loop, as a row wants it"},
+        {"move A\n clip turn\n category 20\n flags 1",
+         "test.moves:1: A does not meet the ball, as its category and flags say"},
+        {"mirror B of A\nmirror A of B",
+         "test.moves:1: A cannot be mirrored: it is no move with clips of its own"},
+    };
+    for (const auto& [text, fault] : kCases)
+        try
+        {
+            compile(text);
+            ADD_FAILURE() << text;
+        }
+        catch (const Forge::Error& error)
+        {
+            EXPECT_STREQ(error.what(), fault);
+        }
+}
+
 TEST(BankFile, keeps_scripts_of_scenes)
 {
     BankFile file;

@@ -15,14 +15,18 @@ namespace
 
 constexpr const char* kTypeNames[] = {"", "move", "", "set", "row", "group", "list", ""};
 
-// What the game's tables hold of a category.
-struct TableSize
+// The game keeps some categories in tables of its own, sorted by what a move says.
+struct GameTable
 {
     int category;
-    std::uint32_t flags;
+    std::uint32_t flags; // any of these; 0 for all moves
     int most;
+    bool run, touch; // it must say which run it goes on from, and when the ball is met
 };
-constexpr TableSize kTables[] = {{1, 1u << 20, 40}, {21, ~0u, 39}, {20, 1, 64}, {20, 0x1E, 160}};
+constexpr GameTable kTables[] = {{1, 1u << 20, 40, true, false},
+                                 {21, 0, 39, false, false},
+                                 {20, 1, 64, true, true},
+                                 {20, 0x1E, 160, true, true}};
 
 class Compiler
 {
@@ -168,8 +172,15 @@ private:
             for (const SetText& text : move.rows)
             {
                 auto& row = add<SpeedGroup>(move.name + "." + std::to_string(group.rows.size()));
+                float slowest = std::numeric_limits<float>::max();
                 for (const std::string& name : text.clips)
-                    row.entries.push_back({.sequence = {0, m_sequences.at(name).sequence}});
+                {
+                    const Played& loop = m_sequences.at(name);
+                    row.entries.push_back({.sequence = {0, loop.sequence}});
+                    slowest = std::min(slowest, loop.motion.wholeRun().speed);
+                }
+                if (text.clips.size() > 1 && slowest > 0.05f)
+                    fail(move, "the slowest loop of a row must stand still");
                 group.rows.push_back({.group = {0, &row}});
             }
         }
@@ -330,19 +341,23 @@ private:
 
     void checkTables() const
     {
-        for (const TableSize& table : kTables)
+        for (const GameTable& table : kTables)
         {
-            const auto count = std::count_if(m_bank.items.begin(), m_bank.items.end(),
-                                             [&](const auto& item)
-                                             {
-                                                 return item->type == ItemType::sequence &&
-                                                        item->category == table.category &&
-                                                        (table.flags == ~0u || (item->flags & table.flags));
-                                             });
-            if (count > table.most)
-                throw Forge::Error("category " + std::to_string(table.category) + " has " +
-                                   std::to_string(count) + " moves, the game's table holds " +
-                                   std::to_string(table.most));
+            int count = 0;
+            for (const MoveText& move : m_moves)
+            {
+                const auto found = m_sequences.find(move.name);
+                if (found == m_sequences.end() || found->second.sequence->category != table.category ||
+                    (table.flags && !(found->second.sequence->flags & table.flags)))
+                    continue;
+                const Sequence& sequence = *found->second.sequence;
+                if (table.touch && !sequence.findEvent(EventKind::ballContact))
+                    fail(move, move.name + " does not meet the ball, as its category and flags say");
+                if (table.run && sequence.defaultLink >= m_bank.links.size())
+                    fail(move, move.name + " does not say from which run it goes on");
+                if (++count > table.most)
+                    fail(move, "the game's table of such moves holds " + std::to_string(table.most));
+            }
         }
     }
 

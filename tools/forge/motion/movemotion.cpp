@@ -81,7 +81,7 @@ MoveMotion::Run MoveMotion::runAt(int frame) const
     const ClipFrame &before = m_frames[std::size_t(from)], &after = m_frames[std::size_t(to)];
     const PlaneHeading way = PLANE_distanceheading(rootOf(after), rootOf(before));
     const float speed = way.distance * kUnitsPerMetre / float(to - from);
-    if (speed < 0.2f) // he stands
+    if (speed < 0.5f) // he stands, and sways a little
         return {};
     return {speed, MATCHMATH_wrapTurn(way.heading - m_frames[std::size_t(frame)].heading)};
 }
@@ -149,7 +149,7 @@ float MoveMotion::endsTowards() const
             return ball.heading;
     }
     const Run run = runAt(m_length);
-    return m_frames[std::size_t(m_length)].heading + run.way;
+    return m_frames[std::size_t(m_length)].heading + (run.speed > 1 ? run.way : 0);
 }
 
 // Both events begin with where the ball is.

@@ -2,6 +2,7 @@
 
 #include "forge/motion/lines.h"
 #include "forge/motion/skeleton.h"
+#include "system/settings.h"
 
 namespace Motion
 {
@@ -281,11 +282,13 @@ private:
             if (!size || !m_lines.more())
                 break;
             at = (at + size - 1) / size * size;
-            const std::string text = m_lines.word();
-            const bool fraction = size == 4 && text.find('.') != std::string::npos;
-            const float number = std::strtof(text.c_str(), nullptr);
-            const auto count = std::int32_t(std::strtol(text.c_str(), nullptr, 0));
-            std::memcpy(values + at, fraction ? static_cast<const void*>(&number) : &count, size);
+            const VarValue value = readValue();
+            if (value.type == VarType::floating && size == 4)
+                std::memcpy(values + at, &value.floating, size);
+            else if (value.type == VarType::integer)
+                std::memcpy(values + at, &value.integer, size);
+            else
+                m_lines.fail("an event's value of 2 bytes is a whole number");
             at += size;
         }
     }
@@ -314,16 +317,25 @@ private:
         above = turns();
     }
 
+    // 12, 0x40 or 0.5
+    VarValue readValue()
+    {
+        const std::string text = m_lines.word();
+        const VarValue value = VAR_parsevalue(text);
+        if (value.type != VarType::integer && value.type != VarType::floating)
+            m_lines.fail("\"" + text + "\" is no number");
+        return value;
+    }
+
     std::uint32_t flags()
     {
         std::uint32_t sum = 0;
-        for (const std::string& text : names())
-        {
-            char* end = nullptr;
-            sum |= std::uint32_t(std::strtoul(text.c_str(), &end, 0));
-            if (*end)
-                m_lines.fail("\"" + text + "\" is no flag");
-        }
+        do
+            if (const VarValue value = readValue(); value.type == VarType::integer)
+                sum |= std::uint32_t(value.integer);
+            else
+                m_lines.fail("a flag is a whole number");
+        while (m_lines.more());
         return sum;
     }
 
