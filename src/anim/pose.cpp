@@ -102,10 +102,10 @@ static Quaternion mirrored(Quaternion q)
 {
     return {-q.x, -q.y, q.z, q.w};
 }
-// The pelvis stands in the world, whose mirror is y and z.
+// The pelvis stands in the world, whose mirror is y and z: half a turn about the upright more.
 static Quaternion mirroredRoot(Quaternion q)
 {
-    return {q.z, q.w, q.x, q.y};
+    return {q.z, q.w, -q.x, -q.y};
 }
 
 static Vector3 turned(Vector3 v, float turns)
@@ -120,14 +120,22 @@ void POSE_turnRoot(Pose& pose, float angle)
     pose[0].rotation = QUAT_rotation(kUp, angle) * pose[0].rotation;
 }
 
-// Of the words there, between two frames.
+static Float4 readWords(const std::int16_t* at)
+{
+    using Words = std::int16_t __attribute__((vector_size(16)));
+    using Integers = std::int32_t __attribute__((vector_size(16)));
+    using Halves = std::uint64_t __attribute__((vector_size(16)));
+    std::uint64_t all;
+    std::memcpy(&all, at, sizeof all);
+    const auto words = std::bit_cast<Words>(Halves{all, 0});
+    const Words twice = __builtin_shufflevector(words, words, 0, 0, 1, 1, 2, 2, 3, 3);
+    return __builtin_convertvector(std::bit_cast<Integers>(twice) >> 16, Float4);
+}
+
+// Of the four words there, between two frames.
 static Float4 mix(const std::int16_t* a, const std::int16_t* b, float fraction, float scale)
 {
-    using Words = std::int16_t __attribute__((vector_size(8)));
-    Words from, to;
-    std::memcpy(&from, a, sizeof from);
-    std::memcpy(&to, b, sizeof to);
-    const auto first = __builtin_convertvector(from, Float4), second = __builtin_convertvector(to, Float4);
+    const Float4 first = readWords(a), second = readWords(b);
     return (first + (second - first) * fraction) * scale;
 }
 
@@ -150,12 +158,14 @@ static void evaluateTrack(const PoseNode& node, Pose& pose)
         if (node.mirror)
             (bone == 0 ? translation.x : translation.z) *= -1;
     }
+    const Float4 side = node.mirror ? Float4{-1, -1, 1, 1} : Float4{1, 1, 1, 1}; // see mirrored()
     for (std::uint32_t left = clip->rotations; left; left &= left - 1, a += 4, b += 4)
     {
-        const int bone = std::countr_zero(left);
-        const auto q = std::bit_cast<Quaternion>(mix(a, b, at.fraction, kRotationScale));
-        target(bone).rotation = !node.mirror ? q : bone == 0 ? mirroredRoot(q) : mirrored(q);
+        const Float4 rotation = mix(a, b, at.fraction, kRotationScale) * side;
+        std::memcpy(static_cast<void*>(&target(std::countr_zero(left)).rotation), &rotation, sizeof rotation);
     }
+    if (node.mirror && (clip->rotations & 1))
+        pose[0].rotation = mirroredRoot(pose[0].rotation);
     // Clips are stored as if they began where they end.
     const float end = POSE_getFacingAt(*node.animation, float(4 * clip->count), node.mirror);
     POSE_turnRoot(pose, node.turn - end);
@@ -180,6 +190,30 @@ static void evaluateBankClip(const PoseNode& node, Pose& pose)
             pose[std::size_t(bones[i].mirror)].rotation = mirrored(seen[i].rotation);
 }
 
+static float dot(Float4 a, Float4 b)
+{
+    const Float4 products = a * b;
+    return (products[0] + products[1]) + (products[2] + products[3]);
+}
+
+// Rotations of length 1, mixed by the shorter way. The length is set right to 0.1 %, without a root.
+static Quaternion mix(Quaternion from, Quaternion to, float weight)
+{
+    const auto a = std::bit_cast<Float4>(from);
+    auto b = std::bit_cast<Float4>(to);
+    if (dot(a, b) < 0)
+        b = -b;
+    const Float4 sum = a + (b - a) * weight;
+    const float square = dot(sum, sum);
+    const auto inverse = [](float x) { return 1.0214351f - 0.5325156f * (x - 0.959066f); };
+    float scale = inverse(square);
+    if (square <= 0.915212f)
+        scale *= inverse(scale * scale * square);
+    if (square <= 0.6521197f)
+        scale *= inverse(scale * scale * square);
+    return std::bit_cast<Quaternion>(sum * scale);
+}
+
 static void evaluateBlend(const PoseNode& node, Pose& pose, float threshold)
 {
     const float weight = node.weight;
@@ -190,7 +224,7 @@ static void evaluateBlend(const PoseNode& node, Pose& pose, float threshold)
     POSE_evaluateNode(*node.a, pose, threshold / (1 - weight));
     POSE_evaluateNode(*node.b, second, threshold / weight);
     for (auto i = std::size_t(node.firstBone); i <= std::size_t(node.lastBone); ++i)
-        pose[i].rotation = QUAT_blend(pose[i].rotation, second[i].rotation, weight);
+        pose[i].rotation = mix(pose[i].rotation, second[i].rotation, weight);
     if (node.firstBone == 0)
         pose[0].translation += (second[0].translation - pose[0].translation) * weight;
 }
