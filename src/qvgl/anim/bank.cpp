@@ -1,8 +1,6 @@
 #include "qvgl/anim/bank.h"
 
 #include "qvgl/anim/channeltypes.h"
-#include "qvgl/object/debug_print.h"
-#include "qvgl/object/loader.h"
 #include "qvgl/object/symbols.h"
 
 using namespace QVGLAnim;
@@ -22,29 +20,24 @@ std::optional<std::uint32_t> QVGLANIM_getProperty(const PropertyTable* table, st
 {
     if (!table)
         return {};
-    const std::span entries(reinterpret_cast<const Property*>(table + 1), table->count);
+    const auto entries = table->entries();
     const auto at = std::ranges::lower_bound(entries, id, {}, &Property::id);
     return at != entries.end() && at->id == id ? std::optional(at->value) : std::nullopt;
 }
 
-static std::string_view faultOf(const Record& record, const DynamicLoader& file)
+static std::string faultOf(const Record* record, const DynamicLoader& file)
 {
-    if (!file.holds(&record, sizeof record))
+    if (!file.holds(record))
         return "has a bank with a lost record";
-    const ChannelType& type = channelType(record);
+    const ChannelType& type = channelType(*record);
     if (!type.check)
-    {
-        QVGL::DebugPrintf(0, "QVGLAnim - no channel plays records of type %d\n", record.type);
-        return "has an animation that cannot be played";
-    }
-    return type.check(record, file);
+        return "has an animation of type " + std::to_string(record->type) + ", which no channel plays";
+    return std::string(type.check(*record, file));
 }
 
-static std::string_view faultOf(const AnimationBank& bank, const DynamicLoader& file)
+static std::string faultOf(const AnimationBank& bank, const DynamicLoader& file)
 {
-    const std::uint64_t tableSize = bank.recordCount * std::uint64_t(4);
-    if (!file.holds(&bank, sizeof bank) || !file.holds(bank.records.get(), tableSize) ||
-        !file.holds(bank.names.get(), tableSize))
+    if (!file.holds(bank.records.get(), bank.recordCount) || !file.holds(bank.names.get(), bank.recordCount))
         return "has a bank that does not end";
     for (int i = 0; i < int(bank.recordCount); ++i)
     {
@@ -54,7 +47,7 @@ static std::string_view faultOf(const AnimationBank& bank, const DynamicLoader& 
             ++length;
         if (!file.holds(name, length + 1) || (i > 0 && bank.name(i - 1) >= bank.name(i)))
             return "has a bank with names in a wrong order";
-        if (const auto fault = faultOf(bank.record(i), file); !fault.empty())
+        if (const auto fault = faultOf(bank.records[i].get(), file); !fault.empty())
             return fault;
     }
     return {};
@@ -62,7 +55,9 @@ static std::string_view faultOf(const AnimationBank& bank, const DynamicLoader& 
 
 static void prepare(void* object, DynamicLoader& file, std::string_view)
 {
-    if (const auto fault = faultOf(*static_cast<const AnimationBank*>(object), file); !fault.empty())
+    const auto* bank = static_cast<const AnimationBank*>(object);
+    const auto fault = file.holds(bank) ? faultOf(*bank, file) : "has a bank that does not end";
+    if (!fault.empty())
         file.refuse(fault);
 }
 

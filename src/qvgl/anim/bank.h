@@ -27,10 +27,13 @@ struct Property
     std::uint32_t value;
 };
 
-// The entries follow, sorted by id.
 struct PropertyTable
 {
     std::uint32_t count;
+    std::span<const Property> entries() const // sorted by id
+    {
+        return {reinterpret_cast<const Property*>(this + 1), count};
+    }
 };
 
 } // namespace QVGLAnim

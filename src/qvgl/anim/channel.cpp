@@ -48,16 +48,6 @@ void Controller::operator delete(void* memory)
     block->next = std::exchange(s_free[block->units], block);
 }
 
-std::size_t QVGLANIM_poolFree()
-{
-    return kPool - s_used;
-}
-
-std::size_t QVGLANIM_poolSize()
-{
-    return kPool;
-}
-
 int QVGLANIM_roundTime(float time)
 {
     return int(std::lrint(time < 0 ? time + 0.499999f : time - 0.499999f));

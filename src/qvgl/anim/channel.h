@@ -68,7 +68,3 @@ std::unique_ptr<QVGLAnim::Controller> QVGLANIM_createChannel(const QVGLAnim::Rec
 
 // The frame that a time falls into. A time that only rounding keeps below a frame counts as that frame.
 int QVGLANIM_roundTime(float time);
-
-// The pool's free bytes, and all of them.
-std::size_t QVGLANIM_poolFree();
-std::size_t QVGLANIM_poolSize();

@@ -3,8 +3,7 @@
 #pragma once
 
 #include "qvgl/anim/channel.h"
-
-class DynamicLoader;
+#include "qvgl/object/loader.h"
 
 namespace QVGLAnim
 {
@@ -20,6 +19,14 @@ template<class Channel>
 std::unique_ptr<Controller> createChannel(const Record& record)
 {
     return std::unique_ptr<Controller>(new Channel(record));
+}
+
+// The record as what its type says; null when it does not lie in the file whole.
+template<class T>
+const T* recordAs(const Record& record, const DynamicLoader& file)
+{
+    const T* whole = static_cast<const T*>(&record);
+    return file.holds(whole) ? whole : nullptr;
 }
 
 extern const ChannelType kPoseTrack, kEvents, kSamples, kAngles, kClip, kKeyedFields;

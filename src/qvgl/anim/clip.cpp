@@ -1,7 +1,6 @@
 // Clips: several records that play together, such as a body's poses and its events.
 
 #include "qvgl/anim/channeltypes.h"
-#include "qvgl/object/loader.h"
 
 namespace QVGLAnim
 {
@@ -106,17 +105,15 @@ std::unique_ptr<Controller> Clip::create(const Record& record)
 
 static std::string_view check(const Record& head, const DynamicLoader& file)
 {
-    const auto& record = static_cast<const ClipRecord&>(head);
-    if (!file.holds(&record, sizeof record) ||
-        !file.holds(record.children().data(), record.children().size_bytes()))
+    const auto* record = recordAs<ClipRecord>(head, file);
+    if (!record || !file.holds(record->children().data(), record->childCount))
         return "has a clip that does not end";
-    if (const PropertyTable* table = record.properties.get();
-        table && (!file.holds(table, sizeof *table) ||
-                  !file.holds(table + 1, table->count * std::uint64_t(sizeof(Property)))))
+    if (const PropertyTable* table = record->properties.get();
+        table && (!file.holds(table) || !file.holds(table->entries().data(), table->count)))
         return "has a clip with a broken property table";
-    for (const Ref<const Record> child : record.children())
+    for (const Ref<const Record> child : record->children())
     {
-        if (!file.holds(child.get(), sizeof(Record)))
+        if (!file.holds(child.get()))
             return "has a clip with a lost record";
         const ChannelType& type = channelType(*child);
         if (!type.check || type.check == check) // a clip in a clip could hold itself

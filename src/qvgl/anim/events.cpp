@@ -1,7 +1,6 @@
 // Timed events: sounds, marks for whoever shows the animation.
 
 #include "qvgl/anim/channeltypes.h"
-#include "qvgl/object/loader.h"
 
 namespace QVGLAnim
 {
@@ -60,11 +59,11 @@ bool EventChannel::UpdateEvents(float from, float to, EventCallbacks callbacks)
 
 static std::string_view check(const Record& head, const DynamicLoader& file)
 {
-    const auto& record = static_cast<const EventRecord&>(head);
-    if (!file.holds(&record, sizeof record) ||
-        !file.holds(record.events().data(), record.count * std::uint64_t(sizeof(BankEvent))))
+    const auto* record = recordAs<EventRecord>(head, file);
+    if (!record || !file.holds(record->events().data(), record->count))
         return "has a list of events that does not end";
-    return std::ranges::is_sorted(record.events(), {}, &BankEvent::time) ? "" : "has events in a wrong order";
+    return std::ranges::is_sorted(record->events(), {}, &BankEvent::time) ? ""
+                                                                          : "has events in a wrong order";
 }
 
 const ChannelType kEvents = {check, createChannel<EventChannel>};

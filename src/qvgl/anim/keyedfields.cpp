@@ -1,7 +1,6 @@
 // Keys at any times, each a small record whose fields are packed to as few bits as they need.
 
 #include "qvgl/anim/channeltypes.h"
-#include "qvgl/object/loader.h"
 
 namespace QVGLAnim
 {
@@ -117,11 +116,11 @@ void RecordChannel::unpack(int key, KeyFields& fields) const
 
 static std::string_view check(const Record& head, const DynamicLoader& file)
 {
-    const auto& record = static_cast<const FieldsRecord&>(head);
-    if (!file.holds(&record, sizeof record) || record.keyCount == 0 ||
-        !file.holds(record.fields().data(), record.fields().size_bytes()) ||
-        !file.holds(record.key(0), std::uint64_t(record.keyCount) * record.keySize))
+    const auto* whole = recordAs<FieldsRecord>(head, file);
+    if (!whole || whole->keyCount == 0 || !file.holds(whole->fields().data(), whole->fieldCount) ||
+        !file.holds(whole->key(0), std::uint64_t(whole->keyCount) * whole->keySize))
         return "has keys that do not end";
+    const FieldsRecord& record = *whole;
     bool fits = true;
     const int bits =
         walk(record, [&](Field field, int)

@@ -2,7 +2,6 @@
 
 #include "qvgl/anim/channeltypes.h"
 #include "qvgl/object/debug_print.h"
-#include "qvgl/object/loader.h"
 #include "system/angle.h"
 
 namespace QVGLAnim
@@ -94,13 +93,13 @@ static constexpr std::uint32_t kLongestRow = 256 * 11;
 
 static std::string_view check(const Record& head, const DynamicLoader& file)
 {
-    const auto& record = static_cast<const PoseTrackRecord&>(head);
-    if (!file.holds(&record, sizeof record) || record.frames == 0 || record.rowLength > kLongestRow ||
-        !file.holds(record.program(), record.programLength * std::uint64_t(8)) ||
-        !file.holds(record.row(0), std::uint64_t(record.frames) * record.rowLength * 4))
+    const auto* record = recordAs<PoseTrackRecord>(head, file);
+    if (!record || record->frames == 0 || record->rowLength > kLongestRow ||
+        !file.holds(record->program(), record->programLength * std::uint64_t(2)) ||
+        !file.holds(record->row(0), record->frames * std::uint64_t(record->rowLength)))
         return "has a pose track that does not end";
 
-    const std::uint32_t *entry = record.program(), *end = entry + record.programLength;
+    const std::uint32_t *entry = record->program(), *end = entry + record->programLength;
     std::uint64_t words = 0;
     while (entry < end)
     {
@@ -117,7 +116,7 @@ static std::string_view check(const Record& head, const DynamicLoader& file)
             words += *entry == PoseTrackRecord::rotation ? 4 : 3;
         }
     }
-    return words == record.rowLength ? "" : "has a pose track whose rows have another length";
+    return words == record->rowLength ? "" : "has a pose track whose rows have another length";
 }
 
 const ChannelType kPoseTrack = {check, createChannel<PoseTrackChannel>};

@@ -1,7 +1,6 @@
 // Numbers at even distances: any of a pose's, or one angle in bytes.
 
 #include "qvgl/anim/channeltypes.h"
-#include "qvgl/object/loader.h"
 
 namespace QVGLAnim
 {
@@ -12,7 +11,7 @@ namespace
 constexpr int kNumbersABone = sizeof(BonePose) / sizeof(float);
 
 // Behind the places lie the frames, a float for each place, from the next word on.
-struct SamplesRecord : Record
+struct alignas(float) SamplesRecord : Record
 {
     std::uint16_t components;
     std::uint16_t frames;
@@ -98,19 +97,17 @@ private:
 
 static std::string_view checkSamples(const Record& head, const DynamicLoader& file)
 {
-    const auto& record = static_cast<const SamplesRecord&>(head);
-    return file.holds(&record, sizeof record) && record.frames > 0 &&
-                   file.holds(record.places(), record.components * std::uint64_t(2)) &&
-                   file.holds(record.frame(0), std::uint64_t(4) * record.components * record.frames)
+    const auto* record = recordAs<SamplesRecord>(head, file);
+    return record && record->frames > 0 && file.holds(record->places(), record->components) &&
+                   file.holds(record->frame(0), std::uint64_t(record->components) * record->frames)
                ? ""
                : "has samples that do not end";
 }
 
 static std::string_view checkAngles(const Record& head, const DynamicLoader& file)
 {
-    const auto& record = static_cast<const AnglesRecord&>(head);
-    return file.holds(&record, sizeof record) && record.frames > 0 &&
-                   file.holds(record.keys(), std::uint64_t(record.lastKey()) + 1)
+    const auto* record = recordAs<AnglesRecord>(head, file);
+    return record && record->frames > 0 && file.holds(record->keys(), std::uint64_t(record->lastKey()) + 1)
                ? ""
                : "has angles that do not end";
 }

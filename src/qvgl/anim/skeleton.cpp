@@ -109,11 +109,10 @@ BoneMask Skeleton::MarkBone(int bone, bool withDescendants) const
 
 static std::string_view faultOf(const Skeleton& skeleton, const DynamicLoader& file)
 {
-    if (!file.holds(&skeleton, sizeof skeleton) || skeleton.boneCount == 0 ||
-        skeleton.boneCount > BoneMask().size() ||
-        !file.holds(&skeleton + 1, skeleton.boneCount * sizeof(SkeletonBone)))
+    if (skeleton.boneCount == 0 || skeleton.boneCount > BoneMask().size() ||
+        !file.holds(skeleton.bones().data(), skeleton.boneCount))
         return "has a skeleton that does not end";
-    if (skeleton.xFactors && !file.holds(skeleton.xFactors.get(), skeleton.boneCount * sizeof(float)))
+    if (skeleton.xFactors && !file.holds(skeleton.xFactors.get(), skeleton.boneCount))
         return "has a skeleton without its factors";
     const int count = int(skeleton.boneCount);
     for (int i = 0; i < count; ++i)
@@ -129,7 +128,9 @@ static std::string_view faultOf(const Skeleton& skeleton, const DynamicLoader& f
 
 static void prepare(void* object, DynamicLoader& file, std::string_view)
 {
-    if (const auto fault = faultOf(*static_cast<const Skeleton*>(object), file); !fault.empty())
+    const auto* skeleton = static_cast<const Skeleton*>(object);
+    const auto fault = file.holds(skeleton) ? faultOf(*skeleton, file) : "has a skeleton that does not end";
+    if (!fault.empty())
         file.refuse(fault);
 }
 

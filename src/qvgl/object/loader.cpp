@@ -174,10 +174,11 @@ void DynamicLoader::Unload()
     m_byName.clear();
 }
 
-bool DynamicLoader::holds(const void* from, std::uint64_t size) const
+bool DynamicLoader::holds(const void* from, std::uint64_t size, std::size_t alignment) const
 {
     const auto* begin = static_cast<const std::byte*>(from);
-    return begin >= m_image.data() && begin <= m_image.data() + m_image.size() &&
+    return reinterpret_cast<std::uintptr_t>(from) % alignment == 0 && begin >= m_image.data() &&
+           begin <= m_image.data() + m_image.size() &&
            size <= std::uint64_t(m_image.data() + m_image.size() - begin);
 }
 

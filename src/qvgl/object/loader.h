@@ -40,9 +40,13 @@ public:
     // Files loaded later do not find these symbols any more, nor does anybody here. The objects stay.
     void Unload();
 
-    // For those that prepare an object: whether so many bytes from there on belong to this file, and what to
-    // say of a damaged object.
-    bool holds(const void* from, std::uint64_t size) const;
+    // For those that prepare an object: whether so many of them lie there, inside this file, and what to say
+    // of a damaged one.
+    template<class T>
+    bool holds(const T* first, std::uint64_t count = 1) const
+    {
+        return holds(first, count * sizeof(T), alignof(T));
+    }
     void refuse(std::string_view why);
 
 private:
@@ -60,6 +64,7 @@ private:
     struct File;
     struct Section;
 
+    bool holds(const void* from, std::uint64_t size, std::size_t alignment) const;
     std::string_view link(const File& file); // what is wrong
     std::string_view relocate(const Section& relocations, std::span<std::byte> target);
     void resolve();
