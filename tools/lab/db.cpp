@@ -1,5 +1,6 @@
 // lab db "select surname position from teamplayerlinks join players where teamid eq 1354 sortby position"
 // lab db --team 1354      the squad as a team sheet
+// lab db --check          says what does not fit together; fails when anything does not
 // lab db                  the tables and how many rows they have
 // [--language eng]
 
@@ -7,6 +8,7 @@
 #include "db/querytext.h"
 #include "db/texts.h"
 #include "file/config.h"
+#include "lab/db_check.h"
 #include "lab/lab.h"
 
 namespace
@@ -127,6 +129,8 @@ static int show(const Lab::Arguments& arguments)
     CONFIG_load({});
     DB::LoadFrontEndDatabases();
     DB::SetLanguageDatabase("data/cmn/fe/" + arguments.value("--language", "eng") + ".db");
+    if (arguments.has("--check"))
+        return countFaultsOfWorld() > 0;
     if (arguments.has("--team"))
         return showTeam(arguments.number("--team", 0));
     for (const std::string& word : arguments.words())

@@ -49,6 +49,7 @@ SKILLS = {
 HANDS = ["handling", "reflexes", "rushing", "punching"]
 BODY = {"keeper": 189, "centre back": 186, "full back": 178, "anchor": 182, "centre": 180, "wide": 176,
         "playmaker": 177, "striker": 182}
+SHORTEST = {"keeper": 184, "centre back": 178}
 # Rating = sum of shares, in percent.
 SHARES = {
     "keeper": {"reflexes": 40, "handling": 40, "rushing": 20},
@@ -147,7 +148,7 @@ class Scout:
     def player(self, people, code, rating, age, taken):
         random, material, role = self.random, self.peoples[people], role_of(code)
         first, last = self.name(people, taken)
-        height = bell(random, BODY[role] + material["taller"], 4.4, 184 if role == "keeper" else 164, 201)
+        height = bell(random, BODY[role] + material["taller"], 4.4, SHORTEST.get(role, 164), 201)
         weight = round((22.6 + random.gauss(0, 0.7) + (0.7 if role in ("centre back", "striker", "keeper") else 0)
                         + max(0, age - 28) * 0.08) * (height / 100) ** 2)
         kind = self.pick(material["faces"])

@@ -68,8 +68,9 @@ def to_ten(value):
 
 def give_numbers(dice, squad):
     """The eleven like the numbers that go with their places, but the best choose first and not all care."""
-    wishes = {"keeper": [1, 12, 23], "full back": [2, 3], "centre back": [4, 5, 6], "anchor": [6, 8, 4],
-              "centre": [8, 6, 10], "wide": [7, 11, 10], "playmaker": [10, 8], "striker": [9, 10, 11]}
+    wishes = {"keeper": [1, 12, 23], "centre back": [4, 5, 6], "anchor": [6, 8, 4],
+              "centre": [8, 6, 10], "wide": [10], "playmaker": [10, 8], "striker": [9, 10, 11]}
+    sides = {2: [2], 3: [2], 7: [3], 8: [3], 15: [7], 19: [11]}
     free = list(range(2, len(squad) + 1))
     free.remove(12)
     keepers = [1, 12, max(free)]
@@ -82,12 +83,9 @@ def give_numbers(dice, squad):
         if role == "keeper":
             number = keepers.pop(0)
         else:
-            liked = [n for n in wishes[role] if n in free]
-            if role == "full back":
-                liked = [n for n in ([3] if player["preferredposition1"] > 5 else [2]) if n in free]
-            low = [n for n in free if n < 12] if place < 32 else [n for n in free if n > 11]
-            choice = liked if liked and place < 32 and dice.random() < 0.86 else (low or free)
-            number = choice[0] if choice is liked else dice.choice(choice)
+            liked = [n for n in sides.get(player["preferredposition1"]) or wishes[role] if n in free]
+            high = [n for n in free if n > 11]
+            number = liked[0] if liked and dice.random() < 0.92 else dice.choice(high or free)
             free.remove(number)
         player["number"] = number
 
@@ -95,6 +93,11 @@ def give_numbers(dice, squad):
 def name_stars(dice, squad, rank):
     """The best one to four of a side. A few men of the strongest sides are the best in the world at one thing."""
     best = sorted((player for place, player in squad if place < 32), key=worth, reverse=True)
+    star = best[0] if best[0]["preferredposition1"] else best[1]
+    if rank <= 12:
+        masters = {"keeper": "pace", "centre back": "heading", "full back": "tackling", "anchor": "tackling",
+                   "centre": "passing", "playmaker": "passing", "wide": "pace", "striker": "shotpower"}
+        star[masters[squads.role_of(star["preferredposition1"])]] = 100
     for player in best[:4 if rank <= 8 else 3 if rank <= 21 else 2 if rank <= 41 else 1]:
         player["starplayer"] = 1
         kinds = {"pace": 1, "shotpower": 2, "passing": 3, "tackling": 4}
@@ -103,11 +106,6 @@ def name_stars(dice, squad, rank):
         player["starattribute"] = 0 if keeper else kinds[kind]
         if player["number"] <= 11 and dice.random() < 0.7:
             player["staticjersey"] = 1
-    star = best[0] if best[0]["preferredposition1"] else best[1]
-    if rank <= 12:
-        masters = {"keeper": "pace", "centre back": "heading", "full back": "tackling", "anchor": "tackling",
-                   "centre": "passing", "playmaker": "passing", "wide": "pace", "striker": "shotpower"}
-        star[masters[squads.role_of(star["preferredposition1"])]] = 100
 
 
 def choose_takers(squad):
