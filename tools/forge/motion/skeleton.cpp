@@ -1,6 +1,6 @@
 #include "forge/motion/skeleton.h"
 
-#include <sstream>
+#include "forge/motion/lines.h"
 
 namespace Motion
 {
@@ -23,41 +23,33 @@ Body readBody(std::string_view text, std::string_view file)
 {
     Body body;
     std::array<std::string, kBones> partners;
-    std::array<int, kBones> lines{};
-    const auto fail = [&](int line, const std::string& what)
-    { throw Forge::Error(std::string(file) + ":" + std::to_string(line) + ": " + what); };
-
-    std::istringstream all{std::string(text)};
-    int count = 0, number = 0;
-    for (std::string line; std::getline(all, line);)
+    int count = 0;
+    Lines lines(text, file);
+    while (lines.next())
     {
-        ++number;
-        std::istringstream words(line.substr(0, line.find("//")));
-        Bone bone;
-        std::string parent;
-        if (!(words >> bone.name))
-            continue;
         if (count == kBones)
-            fail(number, "more than " + std::to_string(kBones) + " bones");
-        Vector3& joint = bone.joint;
-        if (!(words >> parent >> partners[count] >> joint.x >> joint.y >> joint.z))
-            fail(number, "needs name, parent, mirror partner, x, y and z");
+            lines.fail("more than " + std::to_string(kBones) + " bones");
+        Bone bone;
+        bone.name = lines.word();
         if (findBone(body, bone.name) >= 0)
-            fail(number, bone.name + " is there twice");
-        bone.parent = findBone(body, parent);
-        if (bone.parent < 0 && (count > 0 || parent != "-"))
-            fail(number, "no bone above is called " + parent);
-        lines[count] = number;
-        body[count++] = bone;
+            lines.fail(bone.name + " is there twice");
+        if (const std::string parent = lines.word(); count > 0 || parent != "-")
+            if ((bone.parent = findBone(body, parent)) < 0)
+                lines.fail("no bone above is called " + parent);
+        partners[std::size_t(count)] = lines.word();
+        for (float* const value : {&bone.joint.x, &bone.joint.y, &bone.joint.z})
+            *value = lines.number();
+        body[std::size_t(count++)] = bone;
     }
     if (count < kBones)
-        fail(number, "only " + std::to_string(count) + " of " + std::to_string(kBones) + " bones");
-    for (int i = 0; i < kBones; ++i)
+        lines.fail("only " + std::to_string(count) + " of " + std::to_string(kBones) + " bones");
+    for (std::size_t i = 0; i < body.size(); ++i)
         if ((body[i].mirror = findBone(body, partners[i])) < 0)
-            fail(lines[i], "no bone is called " + partners[i]);
+            lines.fail("no bone is called " + partners[i]);
     for (int i = 0; i < kBones; ++i)
         if (!mirrors(body, i))
-            fail(lines[i], body[i].name + " and " + partners[i] + " do not mirror each other");
+            lines.fail(body[std::size_t(i)].name + " and " + partners[std::size_t(i)] +
+                       " do not mirror each other");
     return body;
 }
 

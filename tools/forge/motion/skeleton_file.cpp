@@ -3,11 +3,10 @@
 #include "forge/motion/skeleton_file.h"
 
 #include "file/archive.h"
+#include "forge/motion/lines.h"
 #include "forge/object_writer.h"
 #include "qvgl/anim/bank.h"
 #include "qvgl/anim/skeleton.h"
-
-#include <sstream>
 
 namespace Motion
 {
@@ -51,22 +50,17 @@ using Shape = std::map<int, Quaternion>;
 static std::map<std::string, Shape> readShapes(const Body& body, std::string_view text, std::string_view file)
 {
     std::map<std::string, Shape> shapes;
-    std::istringstream all{std::string(text)};
-    int number = 0;
-    for (std::string line; std::getline(all, line);)
+    Lines lines(text, file);
+    while (lines.next())
     {
-        ++number;
-        std::istringstream words(line.substr(0, line.find("//")));
-        std::string clip, bone;
-        if (!(words >> clip))
-            continue;
-        float x, y, z;
-        if (!(words >> bone >> x >> y >> z) || findBone(body, bone) < 0)
-            throw Forge::Error(std::string(file) + ":" + std::to_string(number) +
-                               ": needs a clip, a bone and three angles");
-        shapes[clip][findBone(body, bone)] =
-            toBone(QUAT_rotation({0, 0, 1}, z / 360) * QUAT_rotation({0, 1, 0}, y / 360) *
-                   QUAT_rotation({1, 0, 0}, x / 360));
+        const std::string clip = lines.word(), name = lines.word();
+        const int bone = findBone(body, name);
+        if (bone < 0)
+            lines.fail("no bone is called " + name);
+        Quaternion turn;
+        for (const Vector3 axis : {Vector3{1, 0, 0}, Vector3{0, 1, 0}, Vector3{0, 0, 1}})
+            turn = QUAT_rotation(axis, lines.number() / 360) * turn;
+        shapes[clip][bone] = toBone(turn);
     }
     return shapes;
 }
