@@ -97,11 +97,7 @@ PoseRef PoseLists::take(PoseNode::Kind kind)
     node->owner = this;
     return PoseRef(node);
 }
-// Left and right change places, and a bone's own x and y are the mirror.
-static Quaternion mirrored(Quaternion q)
-{
-    return {-q.x, -q.y, q.z, q.w};
-}
+
 // The pelvis stands in the world, whose mirror is y and z: half a turn about the upright more.
 static Quaternion mirroredRoot(Quaternion q)
 {
@@ -158,7 +154,7 @@ static void evaluateTrack(const PoseNode& node, Pose& pose)
         if (node.mirror)
             (bone == 0 ? translation.x : translation.z) *= -1;
     }
-    const Float4 side = node.mirror ? Float4{-1, -1, 1, 1} : Float4{1, 1, 1, 1}; // see mirrored()
+    const Float4 side = node.mirror ? Float4{-1, -1, 1, 1} : Float4{1, 1, 1, 1}; // see QVGLAnim::mirrored()
     for (std::uint32_t left = clip->rotations; left; left &= left - 1, a += 4, b += 4)
     {
         const Float4 rotation = mix(a, b, at.fraction, kRotationScale) * side;
@@ -187,7 +183,7 @@ static void evaluateBankClip(const PoseNode& node, Pose& pose)
     const auto bones = match.skeleton->bones();
     for (std::size_t i = 0; i < bones.size(); ++i)
         if (mask.test(i))
-            pose[std::size_t(bones[i].mirror)].rotation = mirrored(seen[i].rotation);
+            pose[std::size_t(bones[i].mirror)].rotation = QVGLAnim::mirrored(seen[i].rotation);
 }
 
 static float dot(Float4 a, Float4 b)

@@ -1,5 +1,6 @@
 #include "anim/poseclip.h"
 
+#include "anim/matchskeleton.h"
 #include "system/byteorder.h"
 
 namespace Animation
@@ -43,6 +44,7 @@ std::optional<PoseClip> POSE_readClip(std::span<const std::byte> member)
     const bool whole = head.flags & PoseClipHead::kWholeFrames;
     const std::size_t widths = offsetof(PoseClipHead, firstWidth);
     if (head.frames == 0 || head.words > kMostWords ||
+        (head.translations | head.rotations) >> kClipBones != 0 ||
         values < 3 * std::popcount(head.translations) + 4 * std::popcount(head.rotations) ||
         (!whole && widths + std::size_t(values) > member.size()))
         return {};

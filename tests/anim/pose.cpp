@@ -282,7 +282,7 @@ TEST_F(PoseEngine, refuses_damaged_clips_and_their_archive)
     std::vector<std::byte> bad = good;
     bad.resize(good.size() - 1);
     EXPECT_FALSE(loads(bad));
-    for (const std::size_t at : {3, 7, 15, 17, 29, 48}) // places, counts, masks, a frame's size
+    for (const std::size_t at : {3, 7, 15, 17, 29, 35, 48}) // places, counts, masks, a frame's size
     {
         bad = good;
         bad[at] ^= std::byte(0x85);

@@ -25,14 +25,14 @@ std::optional<std::uint32_t> QVGLANIM_getProperty(const PropertyTable* table, st
     return at != entries.end() && at->id == id ? std::optional(at->value) : std::nullopt;
 }
 
-static std::string faultOf(const Record* record, const DynamicLoader& file)
+std::string QVGLAnim::checkRecord(const Record* record, const DynamicLoader& file)
 {
     if (!file.holds(record))
-        return "has a bank with a lost record";
+        return "has a lost animation";
     const ChannelType& type = channelType(*record);
     if (!type.check)
         return "has an animation of type " + std::to_string(record->type) + ", which no channel plays";
-    return std::string(type.check(*record, file));
+    return type.check(*record, file);
 }
 
 static std::string faultOf(const AnimationBank& bank, const DynamicLoader& file)
@@ -47,7 +47,7 @@ static std::string faultOf(const AnimationBank& bank, const DynamicLoader& file)
             ++length;
         if (!file.holds(name, length + 1) || (i > 0 && bank.name(i - 1) >= bank.name(i)))
             return "has a bank with names in a wrong order";
-        if (const auto fault = faultOf(bank.records[i].get(), file); !fault.empty())
+        if (const auto fault = checkRecord(bank.records[i].get(), file); !fault.empty())
             return fault;
     }
     return {};

@@ -25,4 +25,14 @@ using PoseSpan = std::span<BonePose>;
 // A choice of bones. Where one is asked for by pointer, null stands for all.
 using BoneMask = std::bitset<256>;
 
+// How a bone's partner on the other side stands: seen in a mirror that lies in the bone's x and y.
+constexpr Quaternion mirrored(Quaternion q)
+{
+    return {-q.x, -q.y, q.z, q.w};
+}
+constexpr Vector3 mirrored(Vector3 v)
+{
+    return {v.x, v.y, -v.z};
+}
+
 } // namespace QVGLAnim

@@ -11,7 +11,7 @@ namespace QVGLAnim
 struct ChannelType
 {
     // What is wrong with a record, whose first four bytes are known to be there.
-    std::string_view (*check)(const Record& record, const DynamicLoader& file) = nullptr;
+    std::string (*check)(const Record& record, const DynamicLoader& file) = nullptr;
     std::unique_ptr<Controller> (*create)(const Record& record) = nullptr;
 };
 
@@ -28,6 +28,9 @@ const T* recordAs(const Record& record, const DynamicLoader& file)
     const T* whole = static_cast<const T*>(&record);
     return file.holds(whole) ? whole : nullptr;
 }
+
+// What is wrong with a record of any type, wherever it is said to lie.
+std::string checkRecord(const Record* record, const DynamicLoader& file);
 
 extern const ChannelType kPoseTrack, kEvents, kSamples, kAngles, kClip, kKeyedFields;
 // By the record's type; without operations for those that no channel plays.

@@ -103,7 +103,7 @@ std::unique_ptr<Controller> Clip::create(const Record& record)
     return clip;
 }
 
-static std::string_view check(const Record& head, const DynamicLoader& file)
+static std::string check(const Record& head, const DynamicLoader& file)
 {
     const auto* record = recordAs<ClipRecord>(head, file);
     if (!record || !file.holds(record->children().data(), record->childCount))
@@ -113,12 +113,9 @@ static std::string_view check(const Record& head, const DynamicLoader& file)
         return "has a clip with a broken property table";
     for (const Ref<const Record> child : record->children())
     {
-        if (!file.holds(child.get()))
-            return "has a clip with a lost record";
-        const ChannelType& type = channelType(*child);
-        if (!type.check || type.check == check) // a clip in a clip could hold itself
-            return "has a clip with a record that no channel plays";
-        if (const auto fault = type.check(*child, file); !fault.empty())
+        if (file.holds(child.get()) && child->type == head.type)
+            return "has a clip in a clip"; // which could be itself
+        if (const auto fault = checkRecord(child.get(), file); !fault.empty())
             return fault;
     }
     return "";

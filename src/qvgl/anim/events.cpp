@@ -57,7 +57,7 @@ bool EventChannel::UpdateEvents(float from, float to, EventCallbacks callbacks)
     return true;
 }
 
-static std::string_view check(const Record& head, const DynamicLoader& file)
+static std::string check(const Record& head, const DynamicLoader& file)
 {
     const auto* record = recordAs<EventRecord>(head, file);
     if (!record || !file.holds(record->events().data(), record->count))

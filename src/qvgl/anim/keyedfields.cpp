@@ -114,7 +114,7 @@ void RecordChannel::unpack(int key, KeyFields& fields) const
          });
 }
 
-static std::string_view check(const Record& head, const DynamicLoader& file)
+static std::string check(const Record& head, const DynamicLoader& file)
 {
     const auto* whole = recordAs<FieldsRecord>(head, file);
     if (!whole || whole->keyCount == 0 || !file.holds(whole->fields().data(), whole->fieldCount) ||

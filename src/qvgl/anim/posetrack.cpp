@@ -91,7 +91,7 @@ bool PoseTrackChannel::EvaluateMasked(float time, PoseSpan pose, const BoneMask*
 // Three entries for every bone that a mask can name.
 static constexpr std::uint32_t kLongestRow = 256 * 11;
 
-static std::string_view check(const Record& head, const DynamicLoader& file)
+static std::string check(const Record& head, const DynamicLoader& file)
 {
     const auto* record = recordAs<PoseTrackRecord>(head, file);
     if (!record || record->frames == 0 || record->rowLength > kLongestRow ||

@@ -95,7 +95,7 @@ private:
 
 } // namespace
 
-static std::string_view checkSamples(const Record& head, const DynamicLoader& file)
+static std::string checkSamples(const Record& head, const DynamicLoader& file)
 {
     const auto* record = recordAs<SamplesRecord>(head, file);
     return record && record->frames > 0 && file.holds(record->places(), record->components) &&
@@ -104,7 +104,7 @@ static std::string_view checkSamples(const Record& head, const DynamicLoader& fi
                : "has samples that do not end";
 }
 
-static std::string_view checkAngles(const Record& head, const DynamicLoader& file)
+static std::string checkAngles(const Record& head, const DynamicLoader& file)
 {
     const auto* record = recordAs<AnglesRecord>(head, file);
     return record && record->frames > 0 && file.holds(record->keys(), std::uint64_t(record->lastKey()) + 1)

@@ -5,6 +5,7 @@
 
 using QVGLAnim::BoneMask;
 using QVGLAnim::BonePose;
+using QVGLAnim::mirrored;
 using QVGLAnim::PoseSpan;
 
 static bool chosen(const BoneMask* mask, std::size_t bone)
@@ -53,16 +54,6 @@ void Skeleton::BuildSkinMatricesFromPose(std::span<const BonePose> pose, std::sp
 {
     BuildWorldMatrices(pose, skin);
     BuildSkinMatrices(skin, skin, mask);
-}
-
-// Seen in a mirror that lies in the bone's x and y.
-static Quaternion mirrored(Quaternion q)
-{
-    return {-q.x, -q.y, q.z, q.w};
-}
-static Vector3 mirrored(Vector3 v)
-{
-    return {v.x, v.y, -v.z};
 }
 
 void Skeleton::MirrorPose(std::span<const BonePose> source, PoseSpan destination, bool keepFacing,

@@ -157,6 +157,23 @@ TEST(AnimationBank, plays_every_kind_of_record)
     EXPECT_NEAR(pose[2].rotation.x, 0.70711f, 0.0001f);
 }
 
+TEST(AnimationBank, refuses_records_that_no_channel_plays)
+{
+    static std::string s_said;
+    QVGL::SetPrintHook(
+        [](const char* format, va_list arguments)
+        {
+            char text[200];
+            std::vsnprintf(text, sizeof text, format, arguments);
+            s_said += text;
+        });
+    std::vector<std::byte> file = makeBank();
+    file[64] = std::byte(18); // the first record's type
+    EXPECT_FALSE(LoadedBank(file).bank);
+    QVGL::SetPrintHook(nullptr);
+    EXPECT_EQ(s_said, "DynamicLoader - bank has an animation of type 18, which no channel plays: refused\n");
+}
+
 // Whatever a bank holds, it is refused or can be played: the sanitizers watch.
 TEST(AnimationBank, refuses_damaged_banks)
 {

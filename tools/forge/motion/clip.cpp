@@ -2,7 +2,7 @@
 
 #include "anim/poseclip.h"
 #include "file/archive.h"
-#include "system/angle.h"
+#include "system/matrix.h"
 
 namespace Motion
 {
@@ -13,8 +13,9 @@ static constexpr Vector3 kUp = {0, 1, 0};
 
 static Vector3 turned(Vector3 v, float turns)
 {
-    const auto [sine, cosine] = MATH_sincos(turns);
-    return {cosine * v.x + sine * v.z, v.y, cosine * v.z - sine * v.x};
+    Matrix44 rotation;
+    MAT4_rotatey(rotation, turns);
+    return MAT4_transformpoint(v, rotation);
 }
 
 namespace
