@@ -58,11 +58,13 @@ static void runPeriod()
 {
     const int mostSteps = VAR_getint("RENDER_EVERY_AI_FRAME") ? 1 : kMostSteps;
     std::uint64_t shown = 0;
-    while (BE_exitReason == ExitReason::none)
+    for (;;)
     {
         FRAME_begin();
         CLOCK_tick();
         runSteps(mostSteps);
+        if (BE_exitReason != ExitReason::none)
+            break;
         FRAME_show();
         const std::uint64_t now = PLATFORM_nanoseconds();
         if (shown)

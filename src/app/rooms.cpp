@@ -2,7 +2,7 @@
 // when they are asked to.
 
 #include "input/inputsys.h"
-#include "platform/window.h"
+#include "qvgl/display/display_manager.h"
 #include "shell/moments.h"
 #include "shell/state.h"
 #include "system/settings.h"
@@ -15,45 +15,43 @@ static int pressed()
     return buttons;
 }
 
-static const ShellStep kMenu(FrontEndStep::menus, "empty room",
-                             []
-                             {
-                                 if (pressed() & kTriangle)
-                                     APP_quitGame();
-                                 else if (pressed() & (kCross | kStart))
-                                     FE_inFrontEnd = false;
-                             });
-
-static const ShellStep kMatch(MatchStep::period, "empty room",
-                              []
-                              {
-                                  if (pressed() & kStart)
-                                      VAR_getint("SKIP_FE") ? APP_quitGame()
-                                                            : void(BE_exitReason = ExitReason::frontEnd);
-                              });
-
-static std::string nameButtons()
+static void stepMenu()
 {
-    static constexpr const char* kNames[] = {"triangle", "circle", "cross", "square", "L1", "R1",
-                                             "L2",       "R2",     "start", "select", "L3", "R3",
-                                             "up",       "down",   "right", "left"};
-    std::string text;
-    for (std::size_t i = 0; i < std::size(kNames); ++i)
-        if (INPUTSYS_anybutton() >> i & 1)
-            text += std::string(" ") + kNames[i];
-    return text;
+    if (pressed() & kTriangle)
+        APP_quitGame();
+    else if (pressed() & (kCross | kStart))
+        FE_inFrontEnd = false;
 }
 
-static const ShellStep kPicture(Picture::menus, "empty room",
-                                []
-                                {
-                                    static std::string shown;
-                                    const std::string title =
-                                        (INPUTSYS_getmode() == InputMode::menu
-                                             ? "Front end: Enter starts a match, Escape leaves"
-                                             : "Match: Escape leaves") +
-                                        nameButtons();
-                                    if (Window* window = getmainwindow(); window && title != shown)
-                                        window->setTitle(title);
-                                    shown = title;
-                                });
+static void stepMatch()
+{
+    if (!(pressed() & kStart))
+        return;
+    if (VAR_getint("SKIP_FE"))
+        APP_quitGame(); // there is nothing to go back to
+    else
+        BE_exitReason = ExitReason::frontEnd;
+}
+
+static void show()
+{
+    QVGL::PCDisplay* const display = QVGL::GetCurrentDisplay();
+    if (!display)
+        return;
+    const bool menu = INPUTSYS_getmode() == InputMode::menu;
+    QVGL::ViewPort& screen = *display->GetCurrentViewPort();
+    screen.SetClearColour(menu ? 0xFF203C64 : 0xFF2C6E34);
+    screen.Clear(QVGL::kClearColour | QVGL::kClearDepth);
+
+    static std::string shown;
+    const std::string title =
+        (menu ? "Front end: Enter starts a match, Escape leaves" : "Match: Escape leaves") +
+        BUTTONS_name(INPUTSYS_anybutton());
+    if (title != shown)
+        getmainwindow()->setTitle(title);
+    shown = title;
+}
+
+static const ShellStep kMenu(FrontEndStep::menus, "empty room", stepMenu);
+static const ShellStep kMatch(MatchStep::period, "empty room", stepMatch);
+static const ShellStep kPicture(Picture::scene, "empty room", show);

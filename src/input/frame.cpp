@@ -1,5 +1,17 @@
 #include "input/frame.h"
 
+std::string BUTTONS_name(std::uint16_t buttons)
+{
+    // In the order of their bits.
+    static constexpr const char* kNames[] = {" triangle", " circle", " cross", " square", " L1", " R1",
+                                             " L2",       " R2",     " start", " select", " L3", " R3",
+                                             " up",       " down",   " right", " left"};
+    std::string text;
+    for (std::size_t i = 0; i < std::size(kNames); ++i)
+        text += buttons >> i & 1 ? kNames[i] : "";
+    return text;
+}
+
 static constexpr int kPointerEnd = 2047;
 
 static int signedBits(std::uint32_t word, int first, int count)

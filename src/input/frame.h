@@ -4,6 +4,7 @@
 
 #include <array>
 #include <cstdint>
+#include <string>
 
 enum Button : std::uint16_t
 {
@@ -25,6 +26,8 @@ enum Button : std::uint16_t
     kLeft = 0x8000,
     kDirections = kUp | kDown | kRight | kLeft
 };
+
+std::string BUTTONS_name(std::uint16_t buttons); // " cross left", for whoever wants to see them
 
 constexpr int kMachines = 4, kPadsOfMachine = 4;
 constexpr std::uint8_t kStickCentre = 127;

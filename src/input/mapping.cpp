@@ -4,9 +4,8 @@
 #include "file/paths.h"
 #include "platform/devices.h"
 #include "system/byteorder.h"
+#include "system/number.h"
 #include "system/print.h"
-
-#include <charconv>
 
 static constexpr std::byte kVersion{1};
 static constexpr std::size_t kVersionAt = 1, kKeysAt = 2, kKeySize = 4, kPadsAt = 80, kPadSize = 18;
@@ -103,12 +102,8 @@ static std::string_view nextCell(std::string_view& line)
 // A number from `lowest` to `highest`.
 static std::optional<int> nextNumber(std::string_view& line, int lowest, int highest)
 {
-    const std::string_view cell = nextCell(line);
-    int number = 0;
-    const auto [end, error] = std::from_chars(cell.data(), cell.data() + cell.size(), number);
-    if (error != std::errc() || end != cell.data() + cell.size() || number < lowest || number > highest)
-        return std::nullopt;
-    return number;
+    const auto number = NUMBER_read<int>(nextCell(line));
+    return number && *number >= lowest && *number <= highest ? number : std::nullopt;
 }
 
 static bool readClass(std::string_view line, std::array<PadClass, kDeviceClasses>& classes)

@@ -18,18 +18,6 @@ namespace
 
 constexpr std::uint8_t kEscape = 1;
 
-std::string nameButtons(int buttons)
-{
-    static constexpr const char* kNames[] = {"triangle", "circle", "cross", "square", "L1", "R1",
-                                             "L2",       "R2",     "start", "select", "L3", "R3",
-                                             "up",       "down",   "right", "left"};
-    std::string text;
-    for (std::size_t i = 0; i < std::size(kNames); ++i)
-        if (buttons >> i & 1)
-            text += std::string(text.empty() ? "" : " ") + kNames[i];
-    return text;
-}
-
 std::string format(const char* form, auto... values)
 {
     char text[128];
@@ -49,10 +37,9 @@ std::string describeKeys()
 
 std::string describePad(const PadBlock& pad)
 {
-    std::string text = nameButtons(pad.buttons);
+    std::string text = BUTTONS_name(pad.buttons);
     if (pad.flags & PadBlock::analogue)
-        text += format("%sstick %d %d, %d %d", text.empty() ? "" : ", ", pad.stickX, pad.stickY, pad.secondX,
-                       pad.secondY);
+        text += format(" stick %d %d, %d %d", pad.stickX, pad.stickY, pad.secondX, pad.secondY);
     return text;
 }
 

@@ -1,14 +1,9 @@
-// The main window, and what its user does to it from outside.
+// What the user does to the main window from outside, and the task that hears of it in every loop and wait.
 
 #include "platform/window.h"
-
 #include "shell/moments.h"
 #include "shell/state.h"
 #include "system/periodic.h"
-#include "system/print.h"
-#include "system/settings.h"
-
-static std::unique_ptr<Window> s_window;
 
 static bool handleMessage(const WindowMessage& message)
 {
@@ -28,15 +23,10 @@ static bool handleMessage(const WindowMessage& message)
     }
 }
 
-static void openWindow()
+static void listen()
 {
-    const char* const title = VAR_getint("DEMO_MODE") ? "FROV QUOR 2004 - Demo" : "FROV QUOR 2004";
-    s_window = WINDOW_open(title, 640, 480, WindowStyle::framed);
-    if (!s_window)
-        ERROR_report("GAME_init - there can be no window\n");
-    setmainwindow(s_window.get());
     setwindowhandler(handleMessage);
     SYNCTASK_add(WINDOW_pump, 0, 0);
 }
 
-static const ShellStep kWindow(StartUp::window, "window", openWindow);
+static const ShellStep kMessages(StartUp::window, "messages", listen);
