@@ -2,6 +2,7 @@
 
 #include "db/dbfile.h"
 #include "file/files.h"
+#include "shell/moments.h"
 #include "system/print.h"
 #include "system/settings.h"
 
@@ -72,6 +73,13 @@ bool SetLanguageDatabase(std::string_view path)
     loaded = path;
     return true;
 }
+
+static const ShellStep kStart(StartUp::database, "database",
+                              []
+                              {
+                                  LoadFrontEndDatabases();
+                                  SetLanguageDatabase("data/cmn/fe/eng.db");
+                              });
 
 std::vector<Table*> AllTables()
 {

@@ -11,7 +11,7 @@
 #include "system/random.h"
 #include "system/settings.h"
 
-static const Vector3 kUp{0, 1, 0};
+static const Vector3 kUpwards{0, 1, 0};
 
 static Vector3 fromHeading(float heading, float speed, float rise = 0)
 {
@@ -34,7 +34,7 @@ static Quaternion visibleSpin(Vector3 velocity, float spin, float lift, std::opt
     if (tilt == 0 && facing)
         tilt = -0.04f * MATCHMATH_wrapTurn(MATH_atan2(velocity.x, velocity.z) - *facing);
     const SineCosine lean = MATH_sincos(std::clamp(tilt, -0.25f, 0.25f));
-    const Vector3 across = VEC3_cross(kUp, direction);
+    const Vector3 across = VEC3_cross(kUpwards, direction);
     const Vector3 axis = across * lean.cosine + VEC3_cross(direction, across) * lean.sine;
     const float turns = std::clamp(std::fabs(2 * spin) + lift, 0.0f, 0.4f) +
                         VAR_getfloat("BALL_ROTATION_BACKSPIN_ADDITION_ON_MIN_KICK");
@@ -374,7 +374,7 @@ void BALL_updateRoll()
         ball.spinRotation = {};
     else
     {
-        const Vector3 axis = VEC3_cross(kUp, Vector3{ball.velocity.x, 0, ball.velocity.z} / speed);
+        const Vector3 axis = VEC3_cross(kUpwards, Vector3{ball.velocity.x, 0, ball.velocity.z} / speed);
         if (ball.currentFlags & kPathHopStarts)
             ball.spinRotation = QUAT_blend(ball.spinRotation, ball.spinRotation * ball.spinRotation,
                                            ball.velocity.y / (ball.constants.bumps.maxRise + 0.01f) * 0.5f);

@@ -4,6 +4,7 @@
 #pragma once
 
 #include "match/ball/state.h"
+#include "match/control/controller.h"
 #include "match/core/pitch.h"
 #include "match/core/player.h"
 #include "match/core/state.h"
@@ -15,6 +16,7 @@ struct Match
     PitchModel pitch;
     std::array<MatchTeam, 2> teams;
     std::array<MatchPlayer, 22> players;
+    std::array<MatchController, 20> controllers;
     MatchState state;
     BallState ball;
     MatchStatistics statistics;
@@ -35,4 +37,9 @@ template<>
 inline MatchTeam* MATCH_first()
 {
     return MATCH_current.teams.data();
+}
+template<>
+inline MatchController* MATCH_first()
+{
+    return MATCH_current.controllers.data();
 }

@@ -1,0 +1,3 @@
+#include "ai/player/onetwo.h"
+
+void AI_oneTwoUpdate() {}

@@ -1,0 +1,11 @@
+// Who takes a restart and who helps him. Corners, free kicks and goal kicks are started here.
+#pragma once
+
+#include "match/core/player.h"
+#include "match/core/team.h"
+
+void SETPIECE_startCorner(MatchTeam& team);
+void SETPIECE_startFreeKick(MatchTeam& team, MatchPlayer& taker);
+void AI_startKickTakerTask(MatchPlayer& keeper); // goal kicks, and the keeper with the ball in his hands
+void GOALIE_placeAtKickoff(MatchPlayer& keeper); // on his line, for a penalty
+void TEAM_positionAroundThrower(MatchPlayer& thrower);

@@ -1,0 +1,3 @@
+#include "ai/team/levels.h"
+
+void DIFFICULTY_loadLevels() {}

@@ -1,0 +1,9 @@
+#include "ai/team/partition.h"
+
+void AISPACE_create() {}
+
+void AISPACE_free() {}
+
+void AISPACE_updatePartitions() {}
+
+void AISPACE_requestRebuild() {}

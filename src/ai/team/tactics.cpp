@@ -1,0 +1,9 @@
+#include "ai/team/tactics.h"
+
+void TACTICS_initForMatch() {}
+
+void TACTICS_update() {}
+
+void TACTICS_roleBehaviour(MatchPlayer&) {}
+
+void TEAM_updateManagement() {}

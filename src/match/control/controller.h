@@ -1,0 +1,19 @@
+// One of the 20 controllers that people can play with. Each steers one player at most.
+#pragma once
+
+#include "input/snapshot.h"
+#include "match/core/refs.h"
+
+struct MatchController
+{
+    PlayerRef player;
+
+    // What the pad said in this frame and in the last one.
+    std::array<PadSnapshot, 2> snapshots;
+    int current = 0; // which of the two is this frame's
+    const PadSnapshot& now() const { return snapshots[std::size_t(current)]; }
+    const PadSnapshot& before() const { return snapshots[std::size_t(1 - current)]; }
+
+    // It never takes over a player of a locked line: 0 keepers, 1 defence, 2 midfield, 3 attack.
+    std::array<bool, 4> lineLocks{};
+};

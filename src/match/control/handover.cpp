@@ -1,0 +1,150 @@
+#include "match/control/handover.h"
+
+#include "match/core/actors.h"
+#include "match/core/attributes.h"
+#include "match/core/match.h"
+#include "match/core/measure.h"
+#include "match/core/search.h"
+#include "system/settings.h"
+
+// 0 keeper, 1 defence, 2 midfield, 3 attack.
+static std::size_t lineOf(int position)
+{
+    return position == 0 || position >= kPositionsOnPitch ? 0 : position <= 8 ? 1 : position <= 25 ? 2 : 3;
+}
+
+static void release(MatchController& controller)
+{
+    if (!controller.player)
+        return;
+    controller.player->team->humanControllers--;
+    controller.player->controller = nullptr;
+    controller.player = nullptr;
+}
+
+static void attach(MatchController& controller, MatchPlayer& player)
+{
+    controller.player = player;
+    player.controller = controller;
+    player.team->humanControllers++;
+}
+
+void CONTROL_transferControl(MatchController& controller, MatchPlayer& to)
+{
+    release(controller);
+    attach(controller, to);
+}
+
+void CONTROL_assignController(int number, int side)
+{
+    if (number < 0 || number >= int(match().controllers.size()))
+        return;
+    MatchController& controller = match().controllers[std::size_t(number)];
+    MatchState& state = match().state;
+    if (state.activeController == ControllerRef(controller))
+        state.activeController = nullptr;
+    release(controller);
+    if (side == 0 || side == 1)
+        if (const PlayerRef player = CONTROL_findHandOverTarget(side))
+            attach(controller, *player);
+    controller.snapshots = {};
+    controller.current = 0;
+    state.flags |= kMatchControllersChanged;
+}
+
+void CONTROL_reassignAll(int number)
+{
+    MatchTeam& team = match().teams[std::size_t(number)];
+    const bool human = team.humanControllers > 0, opponentsHuman = team.opponent->humanControllers > 0;
+    const int option = VAR_getint("OPTIONS/AI_MODE");
+    if (human == opponentsHuman)
+        team.controlMode = team.opponent->controlMode = 2;
+    else if (opponentsHuman)
+        team.controlMode = option;
+    else
+        team.controlMode = option == 2 ? 2 : option == 3 ? 1 : 3;
+    for (const PlayerRef player : team.onPitch())
+        PLAYER_applyTopSpeed(*player);
+}
+
+bool CONTROL_takeControlFromFarthest(MatchPlayer& player, PlayerRef excluded)
+{
+    if (player.controller || player.team->humanControllers == 0)
+        return false;
+    ControllerRef farthest;
+    float most = -1;
+    for (const PlayerRef mate : player.team->onPitch())
+    {
+        if (!mate->controller || mate == excluded || mate->controller->lineLocks[lineOf(player.positionCode)])
+            continue;
+        const Vector3 way = PLAYER_getPosition(*mate) - PLAYER_getPosition(player);
+        if (const float distance = MATCHMATH_octagonalDistance(way.x, way.z); distance > most)
+        {
+            most = distance;
+            farthest = mate->controller;
+        }
+    }
+    if (farthest)
+        CONTROL_transferControl(*farthest, player);
+    return bool(farthest);
+}
+
+void CONTROL_giveControlToPlayer(MatchPlayer& player)
+{
+    if (player.controller)
+        return;
+    const ControllerRef active = match().state.activeController;
+    if (active && active->player && active->player->team == player.team)
+        CONTROL_transferControl(*active, player);
+    else
+        CONTROL_takeControlFromFarthest(player, nullptr);
+}
+
+// --- whom to steer next
+
+// How much farther a player seems when he would have to turn back to the ball, by 1/64 turn.
+static constexpr std::array<float, 33> kTurnWeights = {
+    7500,  7521,  7583,  7688,  7838,  8034,  8280,  8580,  8937,  9356,  9843,
+    10401, 11036, 11749, 12542, 13415, 14361, 15375, 16444, 17555, 18689, 19829,
+    20954, 22044, 23079, 24040, 24909, 25672, 26315, 26827, 27199, 27424, 27500};
+
+PlayerRef CONTROL_findSwitchTarget(int number, int excludedPosition)
+{
+    const MatchTeam& team = match().teams[std::size_t(number)];
+    const Vector3 ball = match().ball.position;
+    const float fromGoal = MATCHMATH_heading(match().pitch.goalCentres[std::size_t(team.defendedEnd)], ball);
+    PlayerRef best;
+    float lowest = 1e9f;
+    for (const PlayerRef player : team.onPitch())
+    {
+        if (player->flags & (kPlayerUnavailable | kPlayerExcluded) || player->controller ||
+            player->positionCode == 0 || player->positionCode == excludedPosition)
+            continue;
+        const Vector3 position = PLAYER_getPosition(*player);
+        const float distance = MATCHMATH_planarDistance(position, ball);
+        const float turn = MATCHMATH_absWrapTurn(MATCHMATH_heading(position, ball) - fromGoal);
+        const float score = kTurnWeights[std::size_t(turn * 64)] *
+                            (std::min(distance, 160.0f) * 0.3f + std::max(distance - 160, 0.0f));
+        if (score < lowest)
+        {
+            lowest = score;
+            best = player;
+        }
+    }
+    return best;
+}
+
+PlayerRef CONTROL_findSwitchTargetOrNearest(int team, int excludedPosition)
+{
+    const PlayerRef target = CONTROL_findSwitchTarget(team, excludedPosition);
+    return target ? target
+                  : TEAM_findNearestPlayer(team, match().ball.position, {.position = 0, .controlled = true})
+                        .player;
+}
+
+PlayerRef CONTROL_findHandOverTarget(int team)
+{
+    const Vector3 ball = match().ball.position;
+    const PlayerRef outfield = TEAM_findNearestPlayer(team, ball, {.position = 0, .controlled = true});
+    return outfield ? outfield : TEAM_findNearestPlayer(team, ball, {.controlled = true}).player;
+}

@@ -1,0 +1,9 @@
+#include "match/control/steering.h"
+
+void CONTROL_updateAll() {}
+
+void CONTROL_updateMarkerCursor() {}
+
+void SNIPER_update() {}
+
+void CONTROL_updateRumble() {}

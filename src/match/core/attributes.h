@@ -1,0 +1,27 @@
+// What a player can do, and how long: skills shaped by his form, short breath and stamina, top speed.
+#pragma once
+
+#include "match/core/player.h"
+#include "match/core/sheet.h"
+
+int PLAYER_getAttribute(const MatchPlayer& player, Attribute attribute); // 1..100, with his form
+// 0 poor, 1 average, 2 good, 3 excellent; and the same as a share from 0 to 1.
+int PLAYER_getAttributeGrade(const MatchPlayer& player, Attribute attribute);
+float PLAYER_getAttributeGradeFraction(const MatchPlayer& player, Attribute attribute);
+
+float PLAYER_getSprintSpeed(const MatchPlayer& player);
+void PLAYER_applyTopSpeed(const MatchPlayer& player); // after all that changes it
+
+enum class Effort
+{
+    rest,
+    run,       // near his top speed
+    burst,     // with the ball, at speed
+    struggle,  // body against body
+    secondGone // one more second of the match
+};
+void PLAYER_initCondition(MatchPlayer& player);
+void PLAYER_updateCondition(MatchPlayer& player, Effort effort);
+void TEAM_updateCondition(int team, Effort effort);
+void PLAYER_updateConditionFrame(MatchPlayer& player); // in every frame, before his task
+void PLAYER_recoverAtBreak(MatchPlayer& player);

@@ -1,0 +1,54 @@
+#include "match/core/commands.h"
+
+#include "match/control/handover.h"
+#include "match/core/events.h"
+#include "match/core/match.h"
+#include "system/random.h"
+
+#include <vector>
+
+static std::vector<FrameCommand> g_queue;
+
+namespace
+{
+
+struct CarryOut
+{
+    void operator()(const ControllerInput& input) const
+    {
+        MatchController& controller = match().controllers[std::size_t(input.controller)];
+        controller.current = 1 - controller.current;
+        controller.snapshots[std::size_t(controller.current)] = input.pad;
+    }
+    void operator()(const ControllerSelect& select) const
+    {
+        CONTROL_assignController(select.controller, select.side);
+    }
+    void operator()(const SkipRequest&) const { EVENT_post(GameEvent::skipRequested); }
+    void operator()(const OptionsNotify&) const { EVENT_post(GameEvent::optionsChanged); }
+    void operator()(const RandomSeed& seed) const
+    {
+        RAND_seed16(seed.seed);
+        RAND_seed(seed.seed);
+    }
+};
+
+} // namespace
+
+void AICMD_record(const FrameCommand& command)
+{
+    g_queue.push_back(command);
+}
+
+void AICMD_endFrame()
+{
+    // What a command queues waits for the next frame.
+    const std::vector<FrameCommand> commands = std::exchange(g_queue, {});
+    for (const FrameCommand& command : commands)
+        std::visit(CarryOut{}, command);
+}
+
+void AICMD_reset()
+{
+    g_queue.clear();
+}

@@ -1,0 +1,5 @@
+#include "match/core/contact.h"
+
+void BODY_checkBallContacts() {}
+
+void BESIM_updateFreeBall() {}

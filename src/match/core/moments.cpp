@@ -1,0 +1,55 @@
+// The simulation's part in the game's match: entered, started, played and left with it.
+
+#include "shell/moments.h"
+#include "anim/plainactor.h"
+#include "match/core/besim.h"
+#include "match/core/events.h"
+#include "match/core/match.h"
+#include "shell/state.h"
+#include "system/print.h"
+#include "system/random.h"
+
+static bool g_entered = false;
+
+static void enter()
+{
+    const std::string missing = BESIM_findMissingSetting();
+    g_entered = missing.empty();
+    if (g_entered)
+        BESIM_init([](int) { return std::make_unique<Animation::PlainActor>(); });
+    else
+    {
+        PRINT_message("BESIM_init - no match without the setting %s\n", missing.c_str());
+        BE_exitReason = ExitReason::frontEnd;
+    }
+}
+
+static void watchPeriod()
+{
+    const std::uint32_t flags = match().state.clock.flags;
+    if (flags & kClockPeriodOver && !(flags & kClockResultFinal))
+        BE_exitReason = ExitReason::nextPeriod;
+}
+
+static void leave()
+{
+    if (g_entered)
+        BESIM_endMatch();
+    g_entered = false;
+}
+
+template<void (*call)()>
+static void whenEntered()
+{
+    if (g_entered)
+        call();
+}
+
+static const ShellStep kEnter(MatchEntry::simulation, "simulation", enter);
+static const ShellStep kBegin(MatchStart::simulation, "simulation",
+                              whenEntered<[] { BE_startmatch(RAND_next()); }>);
+static const ShellStep kPeriod(PeriodStart::simulation, "simulation", whenEntered<BESIM_startHalf>);
+static const ShellStep kStep(MatchStep::simulation, "simulation", whenEntered<BE_stepsim>);
+static const ShellStep kWatch(MatchStep::period, "simulation", whenEntered<watchPeriod>);
+static const ShellStep kLeave(MatchEnd::simulation, "simulation", leave);
+static const ShellStep kEvents(MatchEnd::events, "events", EVENT_clearAll);

@@ -1,0 +1,116 @@
+#include "match/core/periods.h"
+
+#include "match/core/match.h"
+#include "match/core/setup.h"
+#include "system/random.h"
+#include "system/settings.h"
+
+namespace
+{
+
+// How a draw is broken: OPTIONS/TIEMODE.
+enum TieMode
+{
+    extraTime = 1,
+    shootout = 2,
+    goldenGoal = 3,
+    twoLegs = 4,
+    goldenGoalToo = 6,
+    silverGoal = 7
+};
+
+using Kinds = std::array<PeriodKind, 3>; // of the second half and the two extra periods
+
+Kinds kindsFor(int tieMode)
+{
+    constexpr PeriodKind level = PeriodKind::nextIfLevel, next = PeriodKind::nextFollows;
+    constexpr Kinds golden{level, PeriodKind::goldenGoal, PeriodKind::goldenGoal};
+    constexpr Kinds penalties{level, PeriodKind::shootout, PeriodKind::shootout};
+    constexpr Kinds ordinary{level, next, level}, silver{level, level, level};
+    if (tieMode == goldenGoal || tieMode == goldenGoalToo || VAR_getint("OPTIONS/LEAGUEGAME"))
+        return golden;
+    switch (tieMode)
+    {
+    case shootout:
+        return penalties;
+    case silverGoal:
+        return silver;
+    case extraTime:
+        return ordinary;
+    case twoLegs:
+    {
+        const auto& formats = MATCH_setup.extraTimeFormats;
+        return formats[0] ? ordinary : formats[1] ? penalties : formats[2] ? silver : golden;
+    }
+    default:
+        return {PeriodKind::last, PeriodKind::last, PeriodKind::last};
+    }
+}
+
+void setLengths(std::array<MatchPeriod, 7>& periods)
+{
+    const int half = VAR_getint("OPTIONS/HALF_LENGTH");
+    const bool league = VAR_getint("OPTIONS/LEAGUEGAME");
+    for (std::size_t i = 0; i < 2; i++)
+    {
+        periods[i].minutes = 45;
+        periods[i].length = half * 60;
+        periods[i + 2].minutes = league ? 5 : 15;
+        periods[i + 2].length = league ? int(float(half) * 6.6666665f + 0.5f) : half * 20;
+        periods[i + 4].minutes = league ? 10 : 0;
+        periods[i + 4].length = league ? 2 * periods[i + 2].length : 0;
+    }
+}
+
+// For tests and long runs.
+void overrideLengths(std::array<MatchPeriod, 7>& periods)
+{
+    int length = VAR_exists("HALF_SECONDS") ? std::max(VAR_getint("HALF_SECONDS"), 5) : 0;
+    if (VAR_getint("SUPER_SOAK") && !VAR_getint("SUPER_SOAK_NORMAL_LENGTH"))
+        length = 10;
+    if (length)
+        for (MatchPeriod& period : periods)
+            period.length = length;
+}
+
+} // namespace
+
+void BESIM_setMatchLength()
+{
+    auto& periods = match().state.periods;
+    periods = {};
+    if (match().state.practiceMode == 2)
+    {
+        periods[0] = {4, PeriodKind::last, 240, 1, 0};
+        return overrideLengths(periods);
+    }
+    if (match().state.matchMode == 2)
+        VAR_setint("OPTIONS/TIEMODE", VAR_getint("SITUATION/TIEMODE"));
+    if (VAR_getint("DEBUG_SHOOTOUT"))
+    {
+        VAR_setint("OPTIONS/TIEMODE", shootout);
+        periods[0].kind = PeriodKind::shootout;
+    }
+    const Kinds kinds = kindsFor(VAR_getint("OPTIONS/TIEMODE"));
+    for (std::size_t i = 0; i < kinds.size(); i++)
+        periods[i + 1].kind = kinds[i];
+    periods[4].kind = periods[5].kind =
+        VAR_getint("OPTIONS/LEAGUEFINALGAME") ? PeriodKind::goldenGoal : PeriodKind::shootout;
+    periods[6].kind = PeriodKind::shootout;
+    setLengths(periods);
+    const int first = RAND_next16() % 2 == 0;
+    for (std::size_t i = 0; i < 6; i++)
+    {
+        periods[i].firstHalfSides = i % 2 == 0;
+        periods[i].kickOffTeam = i % 2 == 0 ? first : 1 - first;
+    }
+    periods[6].kickOffTeam = 1;
+    overrideLengths(periods);
+}
+
+void BESIM_addShootout()
+{
+    MatchState& state = match().state;
+    if (state.nextPeriod < int(state.periods.size()))
+        state.periods[std::size_t(state.nextPeriod)] = {0, PeriodKind::shootout, 0, 0, 1};
+}

@@ -1,0 +1,105 @@
+#include "match/core/search.h"
+
+#include "ai/player/tasks.h"
+#include "match/core/actors.h"
+#include "match/core/match.h"
+#include "match/core/measure.h"
+
+static bool isPassedOver(const MatchPlayer& player, const Passing& passing)
+{
+    return player.flags & kPlayerExcluded || player.positionCode == passing.position ||
+           (passing.unavailable && player.flags & kPlayerUnavailable) ||
+           (passing.controlled && player.controller) ||
+           (passing.busy &&
+            (match().state.restartPlayer == PlayerRef(player) || AITASK_isOutOfPlay(player.task)));
+}
+
+// Whoever has the smallest measure; a measure below 0 rules a player out.
+template<class Measure>
+static NearestPlayer findNearest(int team, const Passing& passing, Measure measure)
+{
+    NearestPlayer nearest;
+    for (const PlayerRef player : match().teams[std::size_t(team)].onPitch())
+    {
+        if (isPassedOver(*player, passing))
+            continue;
+        const float distance = measure(*player);
+        if (distance >= 0 && (!nearest || distance < nearest.distance))
+            nearest = {player, distance};
+    }
+    return nearest;
+}
+
+NearestPlayer TEAM_findNearestPlayer(int team, Vector3 point, Passing passing)
+{
+    return findNearest(team, passing,
+                       [&](const MatchPlayer& player)
+                       { return MATCHMATH_planarDistance(PLAYER_getPosition(player), point); });
+}
+
+NearestPlayer TEAM_findNearestByMoveTarget(int team, Vector3 point, Passing passing)
+{
+    return findNearest(team, passing,
+                       [&](const MatchPlayer& player)
+                       { return MATCHMATH_planarDistance(ACTOR_of(player).getMoveTarget(), point); });
+}
+
+PlayerRef TEAM_findNearestInDepth(int team, float z, Passing passing)
+{
+    return findNearest(team, passing,
+                       [&](const MatchPlayer& player)
+                       { return std::fabs(PLAYER_getPosition(player).z - z); });
+}
+
+PlayerRef TEAM_findSecondNearestInDepth(int team, float z, Passing passing)
+{
+    const PlayerRef first = TEAM_findNearestInDepth(team, z, passing);
+    return findNearest(team, passing,
+                       [&](const MatchPlayer& player) {
+                           return first == PlayerRef(player) ? -1
+                                                             : std::fabs(PLAYER_getPosition(player).z - z);
+                       });
+}
+
+NearestPlayer TEAM_findNearestOnGoalSide(int team, Vector3 point, Passing passing)
+{
+    const int end = match().teams[std::size_t(team)].defendedEnd;
+    return findNearest(team, passing,
+                       [&](const MatchPlayer& player)
+                       {
+                           const Vector3 position = PLAYER_getPosition(player);
+                           const float distance = MATCHMATH_planarDistance(position, point);
+                           const float behind = position.z - match().ball.position.z;
+                           return distance <= 96 || (end ? behind > 0 : behind < 0) ? distance : -1;
+                       });
+}
+
+PlayerRef TEAM_findBestChaser(int team, int excludedPosition)
+{
+    const Vector3 ball = match().ball.position;
+    const int end = match().teams[std::size_t(team)].defendedEnd;
+    const float fromGoal = MATCHMATH_heading(match().pitch.goalCentres[std::size_t(end)], ball);
+    return findNearest(team, {.position = excludedPosition},
+                       [&](const MatchPlayer& player)
+                       {
+                           const float distance = MATCHMATH_planarDistance(PLAYER_getPosition(player), ball);
+                           const float turn = MATCHMATH_absWrapTurn(PLAYER_getFacing(player) - fromGoal);
+                           return distance <= 96 || turn <= 0.16666667f ? distance : -1;
+                       });
+}
+
+PlayerRef TEAM_getGoalkeeper(int team)
+{
+    for (const PlayerRef player : match().teams[std::size_t(team)].onPitch())
+        if (player->positionCode == 0)
+            return player;
+    return nullptr;
+}
+
+PlayerRef TEAM_findPlayerById(int team, int playerId)
+{
+    for (const PlayerRef player : match().teams[std::size_t(team)].onPitch())
+        if (player->id == playerId)
+            return player;
+    return nullptr;
+}

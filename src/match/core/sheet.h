@@ -1,0 +1,151 @@
+// The line-ups of the coming or present match: 22 records a side, the eleven on the pitch first. The front
+// end and the competition fill them from the database before a match; the match makes its players from them
+// and writes back substitutions and changes of formation. Players are looked up by their id in the database.
+#pragma once
+
+#include "system/vector.h"
+
+#include <array>
+#include <cstdint>
+#include <span>
+#include <string>
+
+// Line-up positions: 0 the goalkeeper, 1..31 the others on the pitch, then the bench and the reserves.
+inline constexpr int kPositionsOnPitch = 32;
+constexpr bool LINEUP_isOnBench(int position)
+{
+    return position == 32 || position == 36 || position == 37;
+}
+
+struct TeamSheetPlayer
+{
+    int playerId = -1;
+    std::string displayName, fullName, surname, shortName;
+    int position = 33; // in the line-up
+    int preferredPosition = 0;
+    int lineupMark = 33; // his position during the match; 33: as in the line-up
+    int jerseyNumber = 0;
+    int starPlayer = 0, starAttribute = 0;
+    bool leftFooted = false;
+    int redCards = 0;
+    bool injured = false;
+    bool unavailable = false; // left the pitch for good
+    bool picked = false;
+
+    // Looks.
+    int accessoryColor = 0;
+    std::array<int, 5> accessories{};
+    int faceId = 0, legType = 0, shoeColor = 0, weight = 0, height = 0;
+    int faceType = 0, hairType = 0, hairColor = 0, facialHair = 0;
+};
+
+enum class Taker : std::uint8_t
+{
+    leftCorner = 0,
+    rightCorner = 1,
+    freeKick = 2,
+    penalty = 3,
+    secondFreeKick = 9
+};
+
+// What the side plays; the match changes it, the next one begins with the sheet's own again.
+struct TeamSettings
+{
+    int mentality = 0; // 0 normal, 1 attacking, 2 defensive
+    int formationId = 0;
+    int withoutBall = 0, attack = 0, offsideTrap = 0;
+    std::array<int, 10> takers{}; // player ids by Taker; 4 to 9 the six of the set-piece list
+};
+
+struct TeamSheet
+{
+    static constexpr int kPlayers = 22;
+
+    std::array<TeamSheetPlayer, kPlayers> players;
+    int playerCount = 0;
+    std::span<TeamSheetPlayer> listed() { return std::span(players).first(std::size_t(playerCount)); }
+
+    int teamId = -1;
+    std::string name15, name5;
+    TeamSettings settings, initialSettings;
+    int captainId = -1;
+
+    // What the commentary and the rules want to know about the side.
+    int leagueId = 0, overallSkill = 0, speechCountryId = 0;
+    bool useTeamKit = true;
+    int wetKit = 0, genericKitId = 0;
+    int injuredCount = 0, suspendedCount = 0;
+    int firstLegGoals = 0;
+    int groupPosition = 0, groupSize = 0, groupPlayed = 0, groupMatches = 0;
+    std::array<int, 4> standing{};
+    std::array<int, 6> outlook{}, scenarioA{-1, -1, -1, -1, -1, -1};
+    std::array<int, 3> scenarioB{-1, -1, -1};
+};
+
+// The players' skills, 1..100, by side and place in the sheet.
+enum class Attribute : std::uint8_t
+{
+    quorSkill, // all in all
+    aggression,
+    awareness,
+    balance,
+    ballControl,
+    dribbling,
+    heading,
+    longBalls,
+    marking,
+    pace,
+    passing,
+    reflexes,
+    rushing,
+    shotAccuracy,
+    shotPower,
+    stamina,
+    strength,
+    tackling,
+    throwing,
+    handling,
+    fatigue,
+    freshness,
+    matchRating,
+    morale, // how he is in form
+    leadership,
+    clinicalFinisher,
+    speedKing,
+    reckless,
+    ballWinner,
+    workRate,
+    diver,
+    injuryProne,
+    greed,
+    crossingMaster,
+    count
+};
+using MatchPlayerAttributes = std::array<std::uint8_t, std::size_t(Attribute::count)>;
+
+struct MatchSheet
+{
+    std::array<TeamSheet, 2> teams;
+    std::array<std::array<MatchPlayerAttributes, TeamSheet::kPlayers>, 2> attributes{};
+
+    bool sheetsBuilt = false; // the front end has filled them for the next match
+    bool knockoutMatch = false;
+    std::array<bool, 4> extraTimeFormats{};
+    int groupWord = 0;
+    bool smallStadium = false;
+    int stadiumCapacity = 0;
+    int ballType = 0, adBoardId = 0;
+    std::string competitionName;
+};
+
+MatchSheet& TEAMSHEET_store();
+TeamSheet& TEAMSHEET_get(int team);
+
+// Every look-up finds somebody: the first of the sheet when the id is not on it.
+TeamSheetPlayer& TEAMSHEET_findById(int team, int playerId);
+int TEAMSHEET_findIndexById(int team, int playerId);
+int TEAMSHEET_getRoleCode(int team, int playerId); // his position now
+void TEAMSHEET_setMark(int team, int playerId, int position);
+void TEAMSHEET_setUnavailable(int team, int playerId, bool unavailable);
+bool TEAMSHEET_isCaptain(int team, int playerId);
+void TEAMSHEET_resetMarks(); // at every match start: nobody has left, everything is as in the sheet

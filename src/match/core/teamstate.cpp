@@ -1,0 +1,250 @@
+#include "match/core/teamstate.h"
+
+#include "match/core/actors.h"
+#include "match/core/match.h"
+#include "match/core/measure.h"
+#include "match/core/playerframe.h"
+#include "match/core/search.h"
+#include "system/settings.h"
+
+static constexpr Passing kOutfield{.position = 0};
+
+static float goalLineOf(const MatchTeam& team)
+{
+    return match().pitch.goalLineZ[std::size_t(team.defendedEnd)];
+}
+
+// From 0 on the goal line of the team to the pitch's length on the other.
+static float depthFrom(const MatchTeam& team, float z)
+{
+    return std::fabs(z - goalLineOf(team));
+}
+
+static void updateDepths(MatchTeam& team)
+{
+    team.deepestOutfield = TEAM_findNearestInDepth(team.index, goalLineOf(team), kOutfield);
+    team.mostAdvancedOutfield = TEAM_findNearestInDepth(team.index, -goalLineOf(team), kOutfield);
+}
+
+void TEAM_updateDeepestDefenders()
+{
+    for (MatchTeam& team : match().teams)
+        team.deepestOutfield = TEAM_findNearestInDepth(team.index, goalLineOf(team), kOutfield);
+}
+
+// --- who goes for the ball
+
+// A high ball is met where it comes down to the head, as long as it is on its way up or just over the top.
+static Vector3 targetOfBall()
+{
+    const BallState& ball = match().ball;
+    const bool high = std::max(ball.position.y, ball.apexHeight) > BallState::kHeaderHeight;
+    return high && ball.headerFrame > 0 && ball.pathBase < ball.headerFrame / 2 ? ball.headerPoint
+                                                                                : ball.landingPoint;
+}
+
+static void updateChasers(MatchTeam& team)
+{
+    const Vector3 target = targetOfBall();
+    const auto nearest = [&](int excluded) -> PlayerRef
+    {
+        const NearestPlayer free =
+            TEAM_findNearestPlayer(team.index, target, {.position = excluded, .busy = true});
+        return free
+                   ? free
+                   : TEAM_findNearestPlayer(team.index, target, {.position = excluded, .unavailable = false});
+    };
+    team.nearestToTarget = nearest(-1);
+    const PlayerRef candidate = nearest(0);
+    const auto apart = [](PlayerRef a, PlayerRef b)
+    {
+        const Vector3 way = PLAYER_getPosition(*a) - PLAYER_getPosition(*b);
+        return MATCHMATH_octagonalDistance(way.x, way.z);
+    };
+    if (!team.settledChaser || (candidate && apart(team.settledChaser, candidate) > 128))
+        team.settledChaser = candidate;
+    if (const PlayerRef best = TEAM_findBestChaser(team.index, 0))
+        team.bestChaser = best;
+    else if (candidate)
+        team.bestChaser = candidate;
+}
+
+PlayerRef TEAM_getFocusPlayer(int team)
+{
+    const PlayerRef possessor = match().ball.possessor;
+    const MatchTeam& side = match().teams[std::size_t(team)];
+    if (!possessor)
+        return side.settledChaser;
+    return possessor->team->index == team ? possessor : side.bestChaser;
+}
+
+// --- attack or defence
+
+namespace
+{
+
+enum class Third
+{
+    defensive,
+    middle,
+    attacking
+};
+
+Third thirdOf(const MatchTeam& team, float z)
+{
+    const float length = match().pitch.length, depth = depthFrom(team, z);
+    return depth <= length / 3 ? Third::defensive : depth > length * 2 / 3 ? Third::attacking : Third::middle;
+}
+
+bool isInOwnHalf(const MatchTeam& team, float z)
+{
+    return depthFrom(team, z) <= match().pitch.halfLength;
+}
+
+// The own holder attacks, but for one who is pressed near his own goal.
+bool attacksWithHolder(const MatchTeam& team, const MatchPlayer& holder)
+{
+    const MatchTeam& opponents = *team.opponent;
+    if (match().state.playState == PlayState::open && holder.controller && !opponents.deepestOutfield)
+        return true;
+    const Vector3 position = PLAYER_getPosition(holder);
+    const float pressure =
+        MATCHMATH_planarDistance(PLAYER_getPosition(*opponents.settledChaser), match().ball.position);
+    const bool inBox = isInOwnHalf(team, position.z) && FIELD_isInAnyPenaltyArea(position);
+    return !(inBox && pressure < 192) && !(thirdOf(team, position.z) == Third::defensive && pressure < 96);
+}
+
+bool attacksWithPass(const MatchTeam& team, const MatchPlayer& receiver)
+{
+    const MatchTeam& opponents = *team.opponent;
+    const Vector3 position = PLAYER_getPosition(receiver);
+    if (!opponents.mostAdvancedOutfield || !isInOwnHalf(team, position.z) ||
+        !FIELD_isInAnyPenaltyArea(position))
+        return true;
+    return thirdOf(opponents, PLAYER_getPosition(*opponents.mostAdvancedOutfield).z) != Third::attacking;
+}
+
+// Nobody's ball: whoever is nearer to where it lands, the nearer to the other goal the sooner.
+bool attacksLooseBall(const MatchTeam& team)
+{
+    const Vector3 landing = match().ball.landingPoint;
+    const auto distance = [&](PlayerRef player)
+    {
+        const Vector3 way = player ? PLAYER_getPosition(*player) - landing : Vector3{};
+        return MATCHMATH_octagonalDistance(way.x, way.z);
+    };
+    const float lead = distance(team.opponent->focusPlayer) - distance(team.focusPlayer);
+    switch (thirdOf(team, landing.z))
+    {
+    case Third::defensive:
+        return lead > 96;
+    case Third::attacking:
+        return true;
+    default:
+        return lead >= 0;
+    }
+}
+
+} // namespace
+
+bool TEAM_computeAttackState(const MatchTeam& team)
+{
+    const MatchTeam& opponents = *team.opponent;
+    const BallState& ball = match().ball;
+    if (!team.settledChaser || !opponents.settledChaser)
+        return false;
+    if (ball.possessor)
+        return ball.possessor->team->index == team.index && attacksWithHolder(team, *ball.possessor);
+    if (ball.previousPossessor && ball.previousPossessor->team->index != team.index &&
+        opponents.designatedReceiver)
+        return false;
+    if (ball.previousPossessor && ball.previousPossessor->team->index == team.index &&
+        team.designatedReceiver)
+        return attacksWithPass(team, *team.designatedReceiver);
+    return attacksLooseBall(team);
+}
+
+// --- offside
+
+static float lineOfDefence(const MatchTeam& team)
+{
+    const float z = PLAYER_getPosition(*team.opponent->deepestOutfield).z;
+    return isInOwnHalf(team, z) ? 0 : z; // nobody is offside in his own half
+}
+
+std::optional<float> TEAM_getDefensiveLine(const MatchTeam& team)
+{
+    if (!team.opponent->deepestOutfield)
+        return {};
+    return lineOfDefence(team);
+}
+
+std::optional<float> TEAM_getOffsideLine(const MatchTeam& team)
+{
+    if (!team.opponent->deepestOutfield)
+        return {};
+    const float line = lineOfDefence(team), ball = match().ball.position.z;
+    const bool ballIsDeeper = !isInOwnHalf(team, ball) && std::fabs(ball) > std::fabs(line);
+    return team.mostAdvancedOutfield && ballIsDeeper ? ball : line;
+}
+
+bool TEAM_isInTeam0Half(float z)
+{
+    return match().teams[0].defendedEnd ? z > 0 : z <= 0;
+}
+
+static bool isOffsideJudged()
+{
+    const PlayState state = match().state.playState;
+    const bool on =
+        VAR_exists("OFFSIDES_OFF") ? VAR_getint("OFFSIDES_OFF") == 0 : VAR_getint("OPTIONS/OFFSIDE") != 0;
+    return on && (state == PlayState::open || state == PlayState::freeKick || state == PlayState::goalKick);
+}
+
+static bool standsOffside(const MatchTeam& team)
+{
+    const PlayerRef advanced = team.mostAdvancedOutfield, deepest = team.opponent->deepestOutfield;
+    const PlayerRef holder = match().ball.possessor;
+    if (!advanced || !deepest || holder == advanced || (holder && holder->team->index != team.index))
+        return false;
+    const float z = PLAYER_getPosition(*advanced).z;
+    return !isInOwnHalf(team, z) &&
+           depthFrom(*team.opponent, z) <= depthFrom(*team.opponent, PLAYER_getPosition(*deepest).z);
+}
+
+// --- the step
+
+static void updatePlayers(MatchTeam& team)
+{
+    const int frames = match().state.clock.framesThisStep;
+    const PlayerRef holder = match().ball.possessor;
+    for (const PlayerRef player : team.onPitch())
+    {
+        if (holder && holder != player)
+            player->ballClaim = false;
+        player->subStateFrames += frames;
+        player->injuryLockFrames = std::max(player->injuryLockFrames - frames, 0);
+        if (!(player->flags & kPlayerTakesDefaultTask))
+            continue;
+        if (player->positionCode != 0)
+            PLAYER_chooseDefaultTask(*player);
+        else if (holder == player)
+            team.focusPlayer = player;
+    }
+}
+
+void TEAM_updateState(MatchTeam& team)
+{
+    // The searches are shared between even and odd steps.
+    if (int(match().state.oddStep) == team.index)
+    {
+        updateDepths(team);
+        updateChasers(team);
+        team.focusPlayer = TEAM_getFocusPlayer(team.index);
+        team.attacking = TEAM_computeAttackState(team);
+    }
+    if (!team.deepestOutfield || !team.mostAdvancedOutfield)
+        updateDepths(team);
+    updatePlayers(team);
+    team.offsidePosition = isOffsideJudged() && standsOffside(team);
+}

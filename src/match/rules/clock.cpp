@@ -1,0 +1,142 @@
+#include "match/rules/clock.h"
+
+#include "match/ball/possession.h"
+#include "match/core/attributes.h"
+#include "match/core/events.h"
+#include "match/core/match.h"
+#include "match/core/teams.h"
+#include "match/rules/referee.h"
+#include "system/settings.h"
+
+static constexpr int kFramesPerClockSecond = 50;
+static constexpr int kFreeStoppage = 500; // frames that a stoppage may last before it counts
+
+void RULES_setPlayState(int team, PlayState playState)
+{
+    MatchState& state = match().state;
+    BallState& ball = match().ball;
+    state.previousPlayState = state.playState;
+    state.playState = playState;
+    state.restartTeam = team < 2 ? team : 0;
+    state.restartEnd = match().teams[std::size_t(state.restartTeam)].defendedEnd;
+    state.playStateFrame = state.clock.frame;
+    if (playState == PlayState::open)
+    {
+        for (MatchTeam& side : match().teams)
+            TEAM_setPlayerMark(side, false);
+        state.flags &= ~kMatchWallStands;
+    }
+    else
+    {
+        if (state.previousPlayState == PlayState::open && ball.possessor && !ball.held)
+            BALL_clearPossessor(*ball.possessor);
+        if (playState == PlayState::throwIn)
+            state.lastTouch = nullptr;
+    }
+    for (MatchTeam& side : match().teams)
+    {
+        if (side.playerCount == 0)
+            continue;
+        TEAM_setUpForPlayState(side);
+        if (playState != PlayState::open)
+            TEAM_clearOffsideMarks(side);
+    }
+}
+
+// --- the clock
+
+static void countSeconds(MatchClock& clock, int frames)
+{
+    clock.framesTowardSecond += frames;
+    if (clock.framesTowardSecond < kFramesPerClockSecond)
+        return;
+    clock.framesTowardSecond -= kFramesPerClockSecond;
+    clock.periodTime++;
+    clock.matchTime++;
+    for (const int team : {0, 1})
+        TEAM_updateCondition(team, Effort::secondGone);
+}
+
+// Long stoppages are played on at the period's end, but no more than a quarter of it.
+static void countStoppage(MatchClock& clock, int frames)
+{
+    if (!(clock.flags & kClockStoppage))
+    {
+        clock.freeStoppageFrames = 0;
+        return;
+    }
+    (clock.freeStoppageFrames < kFreeStoppage ? clock.freeStoppageFrames : clock.countedStoppageFrames) +=
+        frames;
+    const int added =
+        VAR_getint("OPTIONS/GAMEMODE") == 2 ? 0 : clock.countedStoppageFrames / kFramesPerClockSecond;
+    clock.addedTime = std::min(added, clock.periodLength / 4);
+}
+
+void RULES_advanceClock(int frames)
+{
+    const MatchState& state = match().state;
+    MatchClock& clock = match().state.clock;
+    if (clock.flags & (kClockHeld | kClockStopped) ||
+        (clock.flags & kClockStoppage && VAR_getint("OPTIONS/CLOCK") == 1))
+        return;
+    countSeconds(clock, frames);
+    countStoppage(clock, frames);
+    if (clock.periodTime == clock.periodLength && clock.addedTime &&
+        !(clock.flags & kClockAddedTimeAnnounced))
+    {
+        clock.flags |= kClockAddedTimeAnnounced;
+        EVENT_post(GameEvent::addedTimeBegins);
+    }
+    if (VAR_getint("NEVERENDING_GAME") || (state.practiceMode != 0 && state.practiceMode != 2))
+        return;
+    const int added = state.practiceMode == 2 ? 0 : clock.addedTime;
+    if (clock.periodTime >= clock.periodLength + added)
+        EVENT_post(GameEvent::periodOver); // again in every step until the whistle
+}
+
+// --- what the rules do on their own
+
+static void resumePlay(GameEvent, const EventPayload&)
+{
+    MatchState& state = match().state;
+    state.clock.flags &= ~(kClockStoppage | kClockHeld);
+    state.flags &= ~kMatchStoppage;
+    match().ball.ballFlags &= ~kBallOut;
+    RULES_setPlayState(state.restartTeam, PlayState::open);
+    EVENT_post(GameEvent::playResumed);
+}
+
+void RULES_registerEvents()
+{
+    EVENT_register(GameEvent::restartTaken, resumePlay);
+}
+
+void RULES_resetForMatch()
+{
+    MatchState& state = match().state;
+    state.restartKind = PlayState::stoppage;
+    state.flags |= kMatchRefereeBusy;
+    state.resultKind = 2;
+    state.endState = PlayState::fullTimeLevel;
+    state.restartTeam = state.resultTeam = 2;
+    state.clock.flags |= kClockStoppage | kClockStopped | kClockResultFinal | kClockPeriodOver;
+    EVENT_post(GameEvent::wonOtherwise);
+}
+
+// Fouls are forgotten while play goes on.
+static void forgetFouls(MatchState& state)
+{
+    const auto cool = [](float& heat, float by) { heat = std::max(heat - by, 0.0f); };
+    cool(state.foulHeat, 0.0003f);
+    for (float& heat : state.teamFoulHeat)
+        cool(heat, 0.0002f);
+}
+
+void RULES_updateFrame()
+{
+    MatchState& state = match().state;
+    if (state.playState == PlayState::open)
+        forgetFouls(state);
+    RULES_advanceClock(state.clock.framesThisStep);
+    REFEREE_update();
+}

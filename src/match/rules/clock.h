@@ -1,0 +1,12 @@
+// The match's clock and the state of play: what the rules keep while the ball is in play.
+#pragma once
+
+#include "match/core/state.h"
+
+void RULES_registerEvents();
+void RULES_resetForMatch();
+void RULES_updateFrame(); // once a step
+
+// The one way to change the state of play. `team` restarts.
+void RULES_setPlayState(int team, PlayState state);
+void RULES_advanceClock(int frames);

@@ -1,0 +1,193 @@
+#include "match/ball/possession.h"
+#include "match/control/handover.h"
+#include "match/core/attributes.h"
+#include "match/core/commands.h"
+#include "match/core/search.h"
+#include "match/core/teamstate.h"
+#include "match/rules/clock.h"
+#include "match/two_teams.h"
+
+class MatchCore : public TwoTeams
+{
+};
+
+TEST_F(MatchCore, periodsFollowTheOptions)
+{
+    using enum PeriodKind;
+    struct Case
+    {
+        int tieMode;
+        std::array<PeriodKind, 3> kinds; // second half, extra time
+    };
+    for (const Case& c : {Case{0, {last, last, last}},
+                          {1, {nextIfLevel, nextFollows, nextIfLevel}},
+                          {2, {nextIfLevel, shootout, shootout}},
+                          {4, {nextIfLevel, goldenGoal, goldenGoal}},
+                          {6, {nextIfLevel, goldenGoal, goldenGoal}},
+                          {7, {nextIfLevel, nextIfLevel, nextIfLevel}}})
+    {
+        VAR_setint("OPTIONS/TIEMODE", c.tieMode);
+        BE_startmatch(1);
+        for (std::size_t i = 0; i < 3; i++)
+            EXPECT_EQ(state.periods[i + 1].kind, c.kinds[i]) << "tie mode " << c.tieMode;
+    }
+    EXPECT_EQ(state.periods[0].length, 240);
+    EXPECT_NE(state.periods[0].kickOffTeam, state.periods[1].kickOffTeam);
+}
+
+TEST_F(MatchCore, aSituationBeginsInItsPeriod)
+{
+    VAR_setint("FRIENDLY_MODE", 2);
+    VAR_setint("SITUATION/HALF", 1);
+    VAR_setint("SITUATION/TIME_LEFT", 10);
+    VAR_setint("SITUATION/HOME_RED", 2);
+    VAR_setint("SITUATION/AWAY_SCORE", 25); // more than there are players
+    VAR_setint("OPTIONS/HALF_LENGTH", 5);
+    begin();
+    EXPECT_EQ(state.clock.periodTime, 35 * 300 / 45);
+    EXPECT_EQ(state.clock.matchTime, 300 + 35 * 300 / 45);
+    EXPECT_EQ(STATS_getMatchClock().seconds, 45 * 60 + 233 * 9); // 300 clock seconds are 45 minutes
+    EXPECT_EQ(match().statistics.teams[1].goals, 25);
+    int sentOff = 0;
+    for (const PlayerStatistics& player : match().statistics.teams[0].players)
+        sentOff += (player.cards & kCardSentOff) != 0;
+    EXPECT_EQ(sentOff, 2);
+}
+
+TEST_F(MatchCore, theClockRunsFromTheFirstKick)
+{
+    begin();
+    static int timesOver;
+    timesOver = 0;
+    EVENT_register(GameEvent::periodOver, [](GameEvent, const EventPayload&) { timesOver++; });
+    for (int i = 0; i < 100; i++)
+        BE_stepsim();
+    EXPECT_EQ(state.clock.periodTime, 0);
+    EVENT_post(GameEvent::restartTaken);
+    EXPECT_EQ(state.playState, PlayState::open);
+    for (int i = 0; i < 100; i++)
+        BE_stepsim();
+    EXPECT_EQ(state.clock.periodTime, 2);
+
+    state.clock.flags |= kClockStoppage;
+    BE_stepsim();
+    EXPECT_EQ(state.clock.addedTime, 10);
+    state.clock.periodTime = 249;
+    state.clock.framesTowardSecond = 0;
+    for (int i = 0; i < 48; i++)
+        BE_stepsim();
+    EXPECT_EQ(timesOver, 0);
+    for (int i = 0; i < 5; i++)
+        BE_stepsim();
+    EXPECT_GT(timesOver, 1); // until somebody whistles
+}
+
+TEST_F(MatchCore, theNearestIsFound)
+{
+    begin();
+    for (int slot = 0; slot < 11; slot++)
+        place(0, slot, 1000, float(slot) * 10);
+    place(0, 3, 100, 0);
+    place(0, 5, 0, 100);
+    EXPECT_EQ(TEAM_findNearestPlayer(0, {}).player.number(), 3); // the earlier of two
+    player(0, 3).flags |= kPlayerUnavailable;
+    EXPECT_EQ(TEAM_findNearestPlayer(0, {}).player.number(), 5);
+    EXPECT_EQ(TEAM_findNearestPlayer(0, {}, {.unavailable = false}).player.number(), 3);
+    EXPECT_EQ(TEAM_findNearestPlayer(0, {}, {.position = player(0, 5).positionCode}).player.number(), 0);
+}
+
+TEST_F(MatchCore, offsideNeedsMoreThanALine)
+{
+    begin();
+    EVENT_post(GameEvent::restartTaken);
+    const float side = match().teams[0].defendedEnd ? -1.0f : 1.0f; // towards the goal of team 1
+    for (int slot = 1; slot < 11; slot++)
+    {
+        place(0, slot, 0, 0);
+        place(1, slot, 0, side * 800);
+    }
+    const auto update = []
+    {
+        for (int i = 0; i < 2; i++)
+            BE_stepsim();
+        return match().teams[0].offsidePosition;
+    };
+    place(0, 9, 0, side * 1000);
+    EXPECT_TRUE(update());
+    BALL_setPossessor(player(0, 9), Touch::controlled);
+    EXPECT_FALSE(update()) << "with the ball nobody is offside";
+    BALL_setPossessor(player(1, 4), Touch::controlled);
+    EXPECT_FALSE(update()) << "when the others have it";
+}
+
+TEST_F(MatchCore, controllersMoveWithTheirCommands)
+{
+    begin();
+    AICMD_record(ControllerSelect{0, 1});
+    PadSnapshot pad;
+    pad.values[0] = 1;
+    AICMD_record(ControllerInput{0, pad});
+    EXPECT_FALSE(match().controllers[0].player);
+    BE_stepsim();
+    const PlayerRef first = match().controllers[0].player;
+    ASSERT_TRUE(first);
+    EXPECT_EQ(first->team->index, 1);
+    EXPECT_NE(first->positionCode, 0);
+    EXPECT_EQ(match().controllers[0].now(), pad);
+
+    MatchPlayer& other = player(1, first->slot == 4 ? 5 : 4);
+    EXPECT_TRUE(CONTROL_takeControlFromFarthest(other, nullptr));
+    EXPECT_FALSE(first->controller);
+    EXPECT_EQ(match().teams[1].humanControllers, 1);
+    CONTROL_assignController(0, 2);
+    EXPECT_EQ(match().teams[1].humanControllers, 0);
+}
+
+TEST_F(MatchCore, formShapesSkills)
+{
+    begin();
+    struct Case
+    {
+        int form, skill, result;
+    };
+    for (const Case& c :
+         {Case{85, 90, 100}, {84, 50, 55}, {69, 50, 55}, {68, 50, 50}, {38, 50, 45}, {15, 1, 1}})
+    {
+        auto& skills = TEAMSHEET_store().attributes[0][0];
+        skills[std::size_t(Attribute::morale)] = std::uint8_t(c.form);
+        skills[std::size_t(Attribute::passing)] = std::uint8_t(c.skill);
+        EXPECT_EQ(PLAYER_getAttribute(player(0, 0), Attribute::passing), c.result) << "form " << c.form;
+    }
+}
+
+TEST_F(MatchCore, possessionAddsUp)
+{
+    begin();
+    EXPECT_EQ(STATS_getPossessionPercent(0) + STATS_getPossessionPercent(1), 0);
+    RULES_setPlayState(0, PlayState::open);
+    STATS_countPossessionFrame(player(0, 3), 0, 1, 0);
+    STATS_countPossessionFrame(player(1, 3), 1, 2, 2000);
+    EXPECT_EQ(STATS_getPossessionPercent(0), 34);
+    EXPECT_EQ(STATS_getPossessionPercent(1), 66);
+
+    STATS_setCard(player(0, 3), Card::yellow);
+    EXPECT_TRUE(STATS_hasCard(player(0, 3)));
+    STATS_setCard(player(0, 3), Card::yellow);
+    EXPECT_TRUE(STATS_of(player(0, 3)).cards & kCardSentOff);
+}
+
+TEST(Events, listenersAreCalledInTheirOrder)
+{
+    EVENT_clearAll();
+    static std::string heard;
+    heard.clear();
+    constexpr EventHandler a = [](GameEvent, const EventPayload&) { heard += 'a'; };
+    constexpr EventHandler b = [](GameEvent, const EventPayload& payload)
+    { heard += char('0' + EVENT_read<PeriodEvent>(payload).period); };
+    for (const EventHandler handler : {a, b, a})
+        EXPECT_TRUE(EVENT_register(GameEvent::periodStarted, handler));
+    EVENT_post(GameEvent::periodStarted, PeriodEvent{false, 3});
+    EVENT_post(GameEvent::periodStarted); // without a payload it reads as an empty one
+    EXPECT_EQ(heard, "a3a0");
+    EVENT_clearAll();
+}

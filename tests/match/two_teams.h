@@ -1,0 +1,46 @@
+// Two full teams on the pitch with plain bodies and equal skills, before the first kick-off.
+#pragma once
+
+#include "anim/plainactor.h"
+#include "file/config.h"
+#include "match/core/actors.h"
+#include "match/core/besim.h"
+#include "match/core/events.h"
+#include "match/core/match.h"
+#include "system/settings.h"
+
+#include <gtest/gtest.h>
+
+class TwoTeams : public testing::Test
+{
+protected:
+    TwoTeams()
+    {
+        CONFIG_load({});
+        for (int team = 0; team < 2; team++)
+        {
+            TeamSheet& sheet = TEAMSHEET_get(team) = {};
+            sheet.playerCount = 16;
+            for (int i = 0; i < sheet.playerCount; i++)
+            {
+                sheet.players[std::size_t(i)].playerId = 100 * (team + 1) + i;
+                sheet.players[std::size_t(i)].position = i < 11 ? i * 2 : 32;
+                TEAMSHEET_store().attributes[std::size_t(team)][std::size_t(i)].fill(50);
+            }
+        }
+        BESIM_init([](int) { return std::make_unique<Animation::PlainActor>(); });
+    }
+    ~TwoTeams() override
+    {
+        BESIM_endMatch();
+        EVENT_clearAll();
+    }
+    void begin()
+    {
+        BE_startmatch(1);
+        BESIM_startHalf();
+    }
+    MatchPlayer& player(int team, int slot) { return match().players[std::size_t(team * 11 + slot)]; }
+    void place(int team, int slot, float x, float z) { ACTOR_of(player(team, slot)).setPosition({x, 0, z}); }
+    MatchState& state = match().state;
+};

@@ -1,0 +1,213 @@
+// lab match [--steps N] [--seed N] [--hash] [--home TEAM --away TEAM] [SETTING=VALUE …]
+// Plays a match without a picture, through the calls that the game itself uses, and tells what happens. The
+// subject stands in for players and referee: it takes kick-offs, lets the nearest player run to the ball and
+// kick it every two seconds, puts a ball that is out back on the centre spot, and starts the next period.
+// --hash prints the state's number every 60 steps: the same seed gives the same numbers.
+
+#include "match/core/match.h"
+#include "anim/plainactor.h"
+#include "db/database.h"
+#include "file/config.h"
+#include "file/loader.h"
+#include "lab/lab.h"
+#include "match/ball/kick.h"
+#include "match/ball/possession.h"
+#include "match/core/actors.h"
+#include "match/core/besim.h"
+#include "match/core/events.h"
+#include "match/core/hash.h"
+#include "match/core/measure.h"
+#include "match/core/search.h"
+#include "match/rules/clock.h"
+#include "system/random.h"
+#include "system/settings.h"
+#include "tm/teamsheets.h"
+
+namespace
+{
+
+struct StandIn
+{
+    Random32 random;
+    int nextKick = 0;
+    int restartFrame = -1; // of the stoppage that lasts
+    bool periodOver = false;
+
+    float draw(float low, float high) { return low + (high - low) * float(random.next() % 10000) / 10000; }
+};
+StandIn g_standIn;
+
+void tell(const char* format, auto... values)
+{
+    const MatchTime time = STATS_getMatchClock();
+    std::printf("%6d  %2d:%02d  ", match().state.clock.frame, time.seconds / 60, time.seconds % 60);
+    std::printf(format, values...);
+    std::printf("\n");
+}
+
+const char* nameOf(const MatchPlayer& player)
+{
+    return TEAMSHEET_findById(player.team->index, player.id).displayName.c_str();
+}
+
+// A second's rest, then the team begins from the centre spot.
+void stopPlay(int team)
+{
+    RULES_setPlayState(team, PlayState::kickOff);
+    match().state.clock.flags |= kClockStoppage;
+    g_standIn.restartFrame = match().state.clock.frame + 60;
+}
+
+void listen()
+{
+    EVENT_register(GameEvent::periodStarted, [](GameEvent, const EventPayload& payload)
+                   { tell("period %d begins", EVENT_read<PeriodEvent>(payload).period); });
+    EVENT_register(GameEvent::addedTimeBegins, [](GameEvent, const EventPayload&)
+                   { tell("added time: %d s", match().state.clock.addedTime); });
+    EVENT_register(GameEvent::periodOver,
+                   [](GameEvent, const EventPayload&) { g_standIn.periodOver = true; });
+    EVENT_register(
+        GameEvent::possessionChangedSides, [](GameEvent, const EventPayload& payload)
+        { tell("%s have the ball", TEAMSHEET_get(EVENT_read<PlayEvent>(payload).team).name15.c_str()); });
+    EVENT_register(GameEvent::ballBounced,
+                   [](GameEvent, const EventPayload& payload)
+                   {
+                       const BallEvent ball = EVENT_read<BallEvent>(payload);
+                       tell("bounces at %.0f, %.0f", double(ball.position.x), double(ball.position.z));
+                   });
+    EVENT_register(GameEvent::postHit, [](GameEvent, const EventPayload&) { tell("off the post!"); });
+    EVENT_register(GameEvent::barHit, [](GameEvent, const EventPayload&) { tell("off the bar!"); });
+    EVENT_register(GameEvent::netHit, [](GameEvent, const EventPayload& payload)
+                   { tell("the ball is in part %d of the net", EVENT_read<BallEvent>(payload).netPart); });
+    EVENT_register(GameEvent::ballOut,
+                   [](GameEvent, const EventPayload& payload)
+                   {
+                       const Vector3 place = EVENT_read<PlayEvent>(payload).position;
+                       tell("out at %.0f, %.0f", double(place.x), double(place.z));
+                       stopPlay(1 - match().state.lastPossessionTeam);
+                   });
+}
+
+void restart()
+{
+    BALL_reset({}, KeepHolder::no);
+    EVENT_post(GameEvent::restartTaken);
+    g_standIn.restartFrame = -1;
+    g_standIn.nextKick = match().state.clock.frame + 30;
+}
+
+// Passes of all lengths, now and then a shot.
+void kick(MatchPlayer& player)
+{
+    BALL_setPossessor(player, Touch::controlled);
+    const float goal = -match().pitch.goalLineZ[std::size_t(player.team->defendedEnd)];
+    const Vector3 ball = match().ball.position;
+    const float distance = std::fabs(goal - ball.z);
+    if (distance < 1300)
+    {
+        const Vector3 target{g_standIn.draw(-260, 260), g_standIn.draw(0, 170), goal};
+        tell("%s shoots", nameOf(player));
+        BALL_kickWithCurl(target, int(distance / 28) + 10, player, 0,
+                          {.spin = g_standIn.draw(-0.02f, 0.02f)});
+    }
+    else
+    {
+        const Vector3 target{g_standIn.draw(-1500, 1500), 0,
+                             ball.z + (goal > 0 ? 1 : -1) * g_standIn.draw(-200, 1200)};
+        const int frames = int(MATCHMATH_planarDistance(ball, target) / 14) + 15;
+        tell("%s kicks", nameOf(player));
+        BALL_kickByFlightTime(target, frames, player, 0, kKickPass);
+    }
+}
+
+// Everybody follows the ball a little, the nearest of each side runs to it.
+void movePlayers()
+{
+    const Vector3 ball = match().ball.position;
+    for (const MatchTeam& team : match().teams)
+    {
+        const PlayerRef chaser = TEAM_findNearestPlayer(team.index, ball, {.position = 0});
+        const float own = match().pitch.goalLineZ[std::size_t(team.defendedEnd)];
+        for (const PlayerRef player : team.onPitch())
+        {
+            const float lane = float(player->slot % 5) * 500 - 1000, depth = float(player->slot / 4) * 0.28f;
+            const Vector3 place{lane, 0, own * (0.85f - depth) + ball.z * 0.4f * depth};
+            Animation::VORNActor& actor = ACTOR_of(*player);
+            actor.setMoveTarget(player == chaser ? ball : place, player != chaser);
+            actor.setSpeed(player == chaser ? 9 : 6);
+            actor.setTargetFacing(MATCHMATH_heading(actor.getPosition(), ball));
+        }
+    }
+}
+
+void step()
+{
+    MatchState& state = match().state;
+    BE_stepsim();
+    movePlayers();
+    if (std::exchange(g_standIn.periodOver, false))
+    {
+        tell("the period is over");
+        if (state.nextPeriod < 2)
+            BESIM_startHalf();
+        else
+            state.clock.flags |= kClockPeriodOver | kClockResultFinal;
+        return;
+    }
+    if (state.playState == PlayState::beforePeriod)
+        stopPlay(state.restartTeam);
+    if (state.clock.frame == g_standIn.restartFrame)
+        restart();
+    if (state.playState == PlayState::open && state.clock.frame >= g_standIn.nextKick)
+    {
+        const NearestPlayer home = TEAM_findNearestPlayer(0, match().ball.position);
+        const NearestPlayer away = TEAM_findNearestPlayer(1, match().ball.position);
+        if (const PlayerRef player = home.distance <= away.distance ? home : away)
+            kick(*player);
+        g_standIn.nextKick = state.clock.frame + 120;
+    }
+}
+
+int show(const Lab::Arguments& arguments)
+{
+    std::vector<std::string> settings = arguments.words();
+    std::erase_if(settings, [](const std::string& word) { return word.find('=') == std::string::npos; });
+    settings.insert(settings.begin(), "HALF_SECONDS=60");
+    CONFIG_load(settings);
+    DB::LoadFrontEndDatabases();
+    DB::SetLanguageDatabase("data/cmn/fe/eng.db");
+    const int home = arguments.number("--home", VAR_getint("HOME_TEAM"));
+    const int away = arguments.number("--away", VAR_getint("AWAY_TEAM"));
+    TM::buildTeamSheets(home, away);
+    if (const std::string missing = BESIM_findMissingSetting(); !missing.empty())
+    {
+        std::printf("no match without %s\n", missing.c_str());
+        return 1;
+    }
+    const std::uint32_t seed = std::uint32_t(arguments.number("--seed", 1));
+    g_standIn.random.seed(seed);
+    BESIM_init([](int) { return std::make_unique<Animation::PlainActor>(); });
+    System::AsynchLoader::get().loadAll();
+    listen();
+    BE_startmatch(seed);
+    BESIM_startHalf();
+
+    const int steps = arguments.number("--steps", 7200);
+    for (int i = 1; i <= steps && !(match().state.clock.flags & kClockResultFinal); i++)
+    {
+        step();
+        if (arguments.has("--hash") && i % 60 == 0)
+            tell("state %016llx", static_cast<unsigned long long>(MATCH_hash()));
+    }
+    const auto& teams = match().statistics.teams;
+    std::printf("\n%s %d%% of the ball, %d passes arrived; %s %d%%, %d\n", TEAMSHEET_get(0).name15.c_str(),
+                STATS_getPossessionPercent(0), teams[0].passesCompleted, TEAMSHEET_get(1).name15.c_str(),
+                STATS_getPossessionPercent(1), teams[1].passesCompleted);
+    BESIM_endMatch();
+    EVENT_clearAll();
+    return 0;
+}
+
+const Lab::Subject kSubject("match", "a match without a picture, told in lines", show);
+
+} // namespace
