@@ -8,4 +8,3 @@ void SETPIECE_startCorner(MatchTeam& team);
 void SETPIECE_startFreeKick(MatchTeam& team, MatchPlayer& taker);
 void AI_startKickTakerTask(MatchPlayer& keeper); // goal kicks, and the keeper with the ball in his hands
 void GOALIE_placeAtKickoff(MatchPlayer& keeper); // on his line, for a penalty
-void TEAM_positionAroundThrower(MatchPlayer& thrower);

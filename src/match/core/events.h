@@ -263,6 +263,7 @@ struct CueEvent
 using EventPayload =
     std::variant<std::monostate, PlayEvent, ContactEvent, GoalEvent, AwardEvent, BallEvent, FrameHitEvent,
                  SignalEvent, LineUpEvent, PeriodEvent, ShotMissedEvent, CardEvent, CueEvent>;
+// Each event has one of them, or none (events.cpp).
 using EventHandler = void (*)(GameEvent event, const EventPayload& payload);
 
 // An event has up to seven listeners: false when all places are taken. Registering again changes nothing.

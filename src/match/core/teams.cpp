@@ -171,19 +171,42 @@ PlayerRef TEAM_findRoleTaker(int team, Taker role)
     return last;
 }
 
+static PlayerRef findNearestMate(MatchPlayer& player, Vector3 point)
+{
+    player.flags |= kPlayerExcluded;
+    const PlayerRef mate = TEAM_findNearestPlayer(player.team->index, point, {.position = 0});
+    player.flags &= ~kPlayerExcluded;
+    return mate;
+}
+
 static void setUpKickOff(MatchTeam& team)
 {
-    const Vector3 centre{};
-    const PlayerRef taker = TEAM_findNearestPlayer(team.index, centre, {.position = 0});
+    const PlayerRef taker = TEAM_findNearestPlayer(team.index, {}, {.position = 0});
     if (!taker)
         return;
     AITASK_set(*taker, Task::kickOff);
-    taker->flags |= kPlayerExcluded;
-    const PlayerRef partner = TEAM_findNearestPlayer(team.index, centre, {.position = 0});
-    taker->flags &= ~kPlayerExcluded;
-    if (partner)
+    if (const PlayerRef partner = findNearestMate(*taker, {}))
         AITASK_set(*partner, Task::kickOffPartner);
     match().state.marker.taker = taker;
+}
+
+// The nearest team mate comes to a good throw's distance, the others keep out of it.
+static void positionAroundThrower(MatchPlayer& thrower)
+{
+    constexpr float farthest = 720, nearest = 576;
+    const Vector3 from = PLAYER_getPosition(thrower);
+    const PlayerRef receiver = findNearestMate(thrower, from);
+    for (const PlayerRef mate : thrower.team->onPitch())
+    {
+        const Vector3 way = PLAYER_getPosition(*mate) - from;
+        const float distance = MATCHMATH_planarLength(way);
+        if (mate == PlayerRef(thrower) || mate->positionCode == 0 || distance == 0 ||
+            (mate != receiver && distance >= farthest))
+            continue;
+        const float wanted = mate == receiver ? std::clamp(distance, nearest, farthest) : farthest;
+        ACTOR_of(*mate).setMoveTarget(from + way * (wanted / distance), true);
+        ACTOR_of(*mate).setTargetFacing(MATCHMATH_heading({}, -way));
+    }
 }
 
 static void setUpThrowIn(MatchTeam& team)
@@ -192,7 +215,7 @@ static void setUpThrowIn(MatchTeam& team)
             TEAM_findNearestPlayer(team.index, match().ball.restartSpot, {.position = 0}))
     {
         AITASK_set(*thrower, Task::throwIn);
-        TEAM_positionAroundThrower(*thrower);
+        positionAroundThrower(*thrower);
     }
 }
 
