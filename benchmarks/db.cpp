@@ -31,9 +31,8 @@ HOT_PATH("db: a team's squad", at_most(50, "us"))
     loadWorld();
     for (auto _ : state)
     {
-        DB::RowSet2 squad = DB::Query2::Run(
-            DB::Query1Arg(DB::Join::inner,
-                          DB::Selection::Make(DB::Condition("teamid", kTeam), "teamplayerlinks"), "players"));
+        DB::RowSet2 squad =
+            DB::Query2::Run({DB::Join::inner, {"teamplayerlinks", {"teamid", kTeam}}, {"players"}});
         squad.SortBy(DB::RowSet::Order::lowestFirst, "position");
         if (squad.Count() < 23)
             state.SkipWithError("too few players");

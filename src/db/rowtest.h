@@ -53,30 +53,17 @@ inline RowTest NewTrueTest()
 {
     return {};
 }
-inline RowTest FieldIntEq(std::string_view field, std::int32_t value)
+template<Comparison comparison>
+RowTest CompareField(std::string_view field, std::int32_t value)
 {
-    return {field, Comparison::equal, value};
+    return {field, comparison, value};
 }
-inline RowTest FieldIntNe(std::string_view field, std::int32_t value)
-{
-    return {field, Comparison::notEqual, value};
-}
-inline RowTest FieldIntLt(std::string_view field, std::int32_t value)
-{
-    return {field, Comparison::less, value};
-}
-inline RowTest FieldIntLe(std::string_view field, std::int32_t value)
-{
-    return {field, Comparison::lessOrEqual, value};
-}
-inline RowTest FieldIntGt(std::string_view field, std::int32_t value)
-{
-    return {field, Comparison::greater, value};
-}
-inline RowTest FieldIntGe(std::string_view field, std::int32_t value)
-{
-    return {field, Comparison::greaterOrEqual, value};
-}
+inline constexpr auto& FieldIntEq = CompareField<Comparison::equal>;
+inline constexpr auto& FieldIntNe = CompareField<Comparison::notEqual>;
+inline constexpr auto& FieldIntLt = CompareField<Comparison::less>;
+inline constexpr auto& FieldIntLe = CompareField<Comparison::lessOrEqual>;
+inline constexpr auto& FieldIntGt = CompareField<Comparison::greater>;
+inline constexpr auto& FieldIntGe = CompareField<Comparison::greaterOrEqual>;
 
 // The test for the tables of one query: its fields are looked up once.
 class BoundRowTest

@@ -2,9 +2,8 @@
 //
 //     const DB::RowSet1 team = DB::Select("teams", DB::Condition("teamid", id));
 //
-//     DB::RowSet2 squad = DB::Query2::Run(
-//         DB::Query1Arg(DB::Join::inner, DB::Selection::Make(DB::Condition("teamid", id), "teamplayerlinks"),
-//                       "players"));
+//     DB::RowSet2 squad =
+//         DB::Query2::Run({DB::Join::inner, {"teamplayerlinks", {"teamid", id}}, {"players"}});
 //     squad.SortBy(DB::RowSet::Order::lowestFirst, "position");
 //     for (std::size_t row = 0; row < squad.Count(); ++row)
 //         … squad.GetStringByName(row, "_name") …
@@ -74,23 +73,16 @@ inline QueryArgs Query1Arg(Join join, Selection from, std::string_view table)
 {
     return {join, std::move(from), {std::string(table)}};
 }
-inline QueryArgs MakeQuery2Args(Selection from, std::string_view a, std::string_view b)
+template<Join join, class... Names>
+QueryArgs JoinTables(Selection from, Names... tables)
 {
-    return {Join::inner, std::move(from), {std::string(a), std::string(b)}};
+    return {join, std::move(from), {std::string(tables)...}};
 }
-inline QueryArgs MakeQuery2ArgsForm1(Selection from, std::string_view a, std::string_view b)
-{
-    return {Join::outer, std::move(from), {std::string(a), std::string(b)}};
-}
-inline QueryArgs MakeQuery3Args(Selection from, std::string_view a, std::string_view b, std::string_view c)
-{
-    return {Join::inner, std::move(from), {std::string(a), std::string(b), std::string(c)}};
-}
-inline QueryArgs MakeQuery3ArgsForm1(Selection from, std::string_view a, std::string_view b,
-                                     std::string_view c)
-{
-    return {Join::outer, std::move(from), {std::string(a), std::string(b), std::string(c)}};
-}
+using Name = std::string_view;
+inline constexpr auto& MakeQuery2Args = JoinTables<Join::inner, Name, Name>;
+inline constexpr auto& MakeQuery2ArgsForm1 = JoinTables<Join::outer, Name, Name>;
+inline constexpr auto& MakeQuery3Args = JoinTables<Join::inner, Name, Name, Name>;
+inline constexpr auto& MakeQuery3ArgsForm1 = JoinTables<Join::outer, Name, Name, Name>;
 
 // Each is empty, with a message, when a table is missing.
 RowSet RunQuery(const QueryArgs& query, const RowTest& test = {});

@@ -88,8 +88,8 @@ static int showQuery(const std::string& text)
 static int showTeam(int team)
 {
     const DB::RowSet1 about = DB::Select("teams", DB::Condition("teamid", team));
-    DB::RowSet2 squad = DB::Query2::Run(DB::Query1Arg(
-        DB::Join::inner, DB::Selection::Make(DB::Condition("teamid", team), "teamplayerlinks"), "players"));
+    DB::RowSet2 squad =
+        DB::Query2::Run({DB::Join::inner, {"teamplayerlinks", {"teamid", team}}, {"players"}});
     if (about.Count() == 0)
     {
         std::printf("there is no team %d\n", team);
