@@ -82,9 +82,9 @@ bool Gpu::reset(const GpuSetup& setup)
     return true;
 }
 
-const std::string& Gpu::problem() const
+std::string Gpu::takeProblem()
 {
-    return m_driver->problem;
+    return std::exchange(m_driver->problem, {});
 }
 
 // Copies and says so only where something differs.
@@ -236,7 +236,6 @@ void Gpu::drawData(GpuPrimitive primitive, int primitives, const void* vertices,
            .stride = stride},
           primitives);
     setStream(0, GpuBuffer::none, 0);
-    setIndices(GpuBuffer::none, 0);
 }
 
 void Gpu::drawIndexedData(GpuPrimitive primitive, int primitives, const void* vertices, int vertexCount,

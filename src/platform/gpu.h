@@ -283,7 +283,7 @@ public:
     GpuStatus status() const;
     // Every setting is that of a new device again, and all buffers are gone.
     bool reset(const GpuSetup& setup);
-    const std::string& problem() const; // why the last call gave nothing
+    std::string takeProblem(); // why a call gave or drew nothing; empty the next time
 
     // Settings. Floats are given as floats or as their bits.
     void set(GpuState state, std::uint32_t value)
@@ -300,7 +300,7 @@ public:
     {
         setStage(stage, state, std::uint32_t(value));
     }
-    void setTexture(int stage, GpuTexture texture)
+    void setTexture(int stage, GpuTexture texture) // none is white
     {
         change(m_settings.stages[std::size_t(stage)].texture, texture, kGpuStates);
     }
@@ -335,9 +335,8 @@ public:
     // Programs, as bodies of GLSL functions.
     //   vertices: from v0 to v15 and the constants c[] to position, diffuse, specular, fog (1: none) and
     //             coordinates[8]
-    //   pixels:   from diffuse, specular, coordinates[8], the textures stage0 to stage7 and the constants c[]
-    //   to
-    //             result
+    //   pixels:   from diffuse, specular, coordinates[8], the textures stage0 to stage7 and the constants k[]
+    //   to result
     GpuVertexShader makeVertexShader(std::span<const GpuElement> elements, std::string_view body);
     GpuPixelShader makePixelShader(std::string_view body);
     void freeShader(GpuVertexShader shader);
@@ -354,7 +353,7 @@ public:
     void clear(std::uint32_t what, std::uint32_t colour, float depth, std::uint32_t stencil); // the view port
     void draw(GpuPrimitive primitive, int firstVertex, int primitives);
     void drawIndexed(GpuPrimitive primitive, int firstIndex, int primitives);
-    // From the caller's memory. Afterwards stream 0 and the indices are unset.
+    // From the caller's memory. Afterwards stream 0 is unset, and so are the indices where some were given.
     void drawData(GpuPrimitive primitive, int primitives, const void* vertices, int stride);
     void drawIndexedData(GpuPrimitive primitive, int primitives, const void* vertices, int vertexCount,
                          int stride, const std::uint16_t* indices);

@@ -114,6 +114,11 @@ void GpuPicture::select() const
 
 void GpuPicture::show() const
 {
+    if (!WINDOW_hasScreen())
+    {
+        glFlush(); // nobody looks
+        return;
+    }
     const WindowSize window = m_setup.window->size();
     const WindowPlace place = m_setup.window->picturePlace();
     glBindFramebuffer(GL_FRAMEBUFFER, 0);

@@ -124,7 +124,7 @@ layout(std140) uniform Pixel
 {
     vec4 factor, fogColour;
     vec4 fogRange; // start, 1 / range, density; and the reference of the alpha test
-    vec4 c[8];
+    vec4 k[8];
 };
 uniform sampler2D stage0, stage1, stage2, stage3, stage4, stage5, stage6, stage7;
 SHADING in vec4 diffuse;
@@ -157,8 +157,10 @@ constexpr const char* kPixelTail = R"(
 #if SPECULAR
     result.rgb = min(result.rgb + specular.rgb, 1.0);
 #endif
-#if ALPHA_TEST
-    if (!PASSES(int(result.a * 255.0 + 0.5), int(fogRange.w)))
+#if ALPHA_TEST == 1 // never
+    discard;
+#elif ALPHA_TEST
+    if (!(int(result.a * 255.0 + 0.5) COMPARE int(fogRange.w)))
         discard;
 #endif
 #if FOG
@@ -363,13 +365,13 @@ std::string GPU_vertexText(const GpuPipeline& pipeline, std::string_view body)
 
 std::string GPU_pixelText(const GpuPipeline& pipeline, std::string_view body)
 {
-    static constexpr const char* kCompares[] = {"",           "false",     "(a) < (b)",  "(a) == (b)",
-                                                "(a) <= (b)", "(a) > (b)", "(a) != (b)", "(a) >= (b)"};
+    static constexpr const char* kCompares[] = {"", "", "<", "==", "<=", ">", "!=", ">="};
     const std::uint32_t compare = pipeline.switches >> kAlphaCompareShift & 15;
     const bool tests = compare && compare < std::size(kCompares);
     std::string text = head(pipeline) + define("SPECULAR", (pipeline.switches & kSpecular) != 0) +
-                       define("FOG", pipeline.switches >> kFogShift & 7) + define("ALPHA_TEST", tests) +
-                       "#define PASSES(a, b) " + kCompares[tests ? compare : 0] + "\n" + kPixelHead;
+                       define("FOG", pipeline.switches >> kFogShift & 7) +
+                       define("ALPHA_TEST", tests ? compare : 0) + "#define COMPARE " +
+                       kCompares[tests ? compare : 0] + "\n" + kPixelHead;
     if (pipeline.pixelShader)
         return text + std::string(body) + kPixelTail;
 

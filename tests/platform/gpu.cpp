@@ -95,4 +95,214 @@ rrr.............
 ..............gg)");
 }
 
+TEST_F(GpuPictureTest, linesRunThroughTheirPixels)
+{
+    const Corner corners[] = {{1, 2, 0, kRed},
+                              {6, 2, 0, kRed}, // the last pixel belongs to the next line
+                              {3, 4, 0, kBlue},
+                              {3, 9, 0, kBlue}};
+    gpu->drawData(GpuPrimitive::lines, 2, corners, sizeof(Corner));
+    const Corner point = {15, 11, 0, kGreen};
+    gpu->drawData(GpuPrimitive::points, 1, &point, sizeof point);
+    EXPECT_EQ(drawn(), R"(
+................
+................
+.rrrrr..........
+................
+...b............
+...b............
+...b............
+...b............
+...b............
+................
+................
+...............g)");
+}
+
+TEST_F(GpuPictureTest, nearHidesFarWithinTheViewPort)
+{
+    quad(0, 0, 16, 12, kRed, 0.5f);
+    quad(0, 0, 8, 12, kGreen, 0.25f);
+    quad(4, 0, 12, 12, kBlue, 0.375f);        // behind green, before red
+    gpu->setViewPort({0, 8, 16, 4, 0.6f, 1}); // all of this is further away
+    quad(0, 0, 16, 12, kBlack, 0);
+    gpu->setViewPort({4, 2, 8, 3, 0, 1});
+    gpu->clear(kGpuClearColour, kRed, 1, 0); // the view port alone
+    gpu->setViewPort({0, 0, 16, 12, 0, 1});
+    quad(0, 0, 2, 2, kRed, 1.01f); // beyond the far end
+    quad(0, 0, 2, 2, kRed, -0.01f);
+    EXPECT_EQ(drawn(), R"(
+ggggggggbbbbrrrr
+ggggggggbbbbrrrr
+ggggrrrrrrrrrrrr
+ggggrrrrrrrrrrrr
+ggggrrrrrrrrrrrr
+ggggggggbbbbrrrr
+ggggggggbbbbrrrr
+ggggggggbbbbrrrr
+ggggggggbbbbrrrr
+ggggggggbbbbrrrr
+ggggggggbbbbrrrr
+ggggggggbbbbrrrr)");
+}
+
+TEST_F(GpuPictureTest, cullingGoesByWhatIsSeen)
+{
+    const Corner clockwise[] = {{0, 0, 0, kRed}, {8, 0, 0, kRed}, {0, 8, 0, kRed}};
+    for (const auto& [cull, seen] : {std::pair(GpuCull::none, true), std::pair(GpuCull::clockwise, false),
+                                     std::pair(GpuCull::anticlockwise, true)})
+    {
+        gpu->clear(kGpuClearColour, kBlack, 1, 0);
+        gpu->set(GpuState::cull, cull);
+        gpu->drawData(GpuPrimitive::triangles, 1, clockwise, sizeof(Corner));
+        EXPECT_EQ(picture()[0] == kRed, seen) << int(cull);
+    }
+}
+
+// Four texels, each of another colour, in every format: laid over four pixels they come out as they are.
+TEST_F(GpuPictureTest, textureFormats)
+{
+    struct Case
+    {
+        GpuFormat format;
+        std::vector<std::uint32_t> texels;
+        int bytes;
+        const char* expected; // "rg" over "b."
+        std::uint32_t last = kBlack;
+    };
+    const std::vector<std::uint32_t> palette = {kRed, kGreen, kBlue, kBlack};
+    const Case cases[] = {
+        {GpuFormat::a8r8g8b8, {kRed, kGreen, kBlue, kBlack}, 4, "rg"},
+        {GpuFormat::x8r8g8b8, {0xFF0000, 0x00FF00, 0x0000FF, 0}, 4, "rg"},
+        {GpuFormat::r8g8b8, {0xFF0000, 0x00FF00, 0x0000FF, 0}, 3, "rg"},
+        {GpuFormat::r5g6b5, {0xF800, 0x07E0, 0x001F, 0}, 2, "rg"},
+        {GpuFormat::a1r5g5b5, {0xFC00, 0x83E0, 0x801F, 0x8000}, 2, "rg"},
+        {GpuFormat::a4r4g4b4, {0xFF00, 0xF0F0, 0xF00F, 0xF000}, 2, "rg"},
+        {GpuFormat::p8, {0, 1, 2, 3}, 1, "rg"},
+    };
+    struct Textured
+    {
+        float x, y, depth, w;
+        std::uint32_t colour;
+        float u, v;
+    };
+    // Half a pixel further left and up: texel by pixel.
+    const Textured corners[] = {{2.5f, 4.5f, 0, 1, ~0u, 0, 0},
+                                {4.5f, 4.5f, 0, 1, ~0u, 1, 0},
+                                {2.5f, 6.5f, 0, 1, ~0u, 0, 1},
+                                {4.5f, 6.5f, 0, 1, ~0u, 1, 1}};
+    gpu->setVertexShader(GpuVertexShader(GpuVertexFormat::kScreenPosition | GpuVertexFormat::kDiffuse |
+                                         GpuVertexFormat::kTexture));
+    for (const Case& c : cases)
+    {
+        std::vector<std::byte> bytes;
+        for (std::size_t i = 0; i < 4; ++i)
+        {
+            const auto* texel = reinterpret_cast<const std::byte*>(&c.texels[i]);
+            bytes.insert(bytes.end(), texel, texel + c.bytes);
+            if (i % 2)
+                bytes.resize(bytes.size() + 5, std::byte(0xAB)); // a gap between the rows
+        }
+        const GpuTexture texture = gpu->makeTexture(c.format, 2, 2, 1);
+        ASSERT_NE(texture, GpuTexture::none) << gpu->takeProblem();
+        gpu->writeTexture(texture, 0, {0, 0, 2, 2}, bytes, std::size_t(c.bytes) * 2 + 5, palette);
+        gpu->setTexture(0, texture);
+        gpu->clear(kGpuClearColour, kRed, 1, 0);
+        gpu->drawData(GpuPrimitive::triangleStrip, 2, corners, sizeof(Textured));
+        EXPECT_EQ(drawn().substr(17 * 4, 3 * 17), R"(
+rrrrrrrrrrrrrrrr
+rrrrgrrrrrrrrrrr
+rrrb.rrrrrrrrrrr)")
+            << "format " << int(c.format);
+        gpu->freeTexture(texture);
+    }
+}
+
+TEST_F(GpuPictureTest, alphaTestFogAndLight)
+{
+    gpu->setStage(0, GpuStageState::alphaOperation, GpuOperation::second); // the vertices'
+    gpu->set(GpuState::alphaTest, 1u);
+    gpu->set(GpuState::alphaCompare, GpuCompare::greater);
+    gpu->set(GpuState::alphaReference, 16u);
+    quad(0, 0, 2, 1, 0x10FF0000);
+    quad(2, 0, 4, 1, 0x11FF0000);
+    EXPECT_EQ(picture()[1], kBlack);
+    EXPECT_EQ(picture()[2], 0x11FF0000u);
+    gpu->set(GpuState::alphaTest, 0u);
+
+    gpu->set(GpuState::fog, 1u);
+    gpu->set(GpuState::fogTableMode, GpuFog::linear);
+    gpu->set(GpuState::fogColour, kBlue);
+    gpu->set(GpuState::fogEnd, 0.5f); // by depth, without perspective
+    quad(0, 1, 2, 2, kRed, 0.0f);
+    quad(2, 1, 4, 2, kRed, 0.75f);
+    EXPECT_EQ(picture()[kWidth], kRed);
+    EXPECT_EQ(picture()[kWidth + 2], kBlue);
+    gpu->set(GpuState::fog, 0u);
+
+    // Two lights from the front, one of them off, on a surface that a stretched world leans.
+    struct Lit
+    {
+        float x, y, z, normal[3];
+    };
+    gpu->setVertexShader(GpuVertexShader(GpuVertexFormat::kPosition | GpuVertexFormat::kNormal));
+    gpu->set(GpuState::lighting, 1u);
+    gpu->set(GpuState::ambient, 0xFF000080u);
+    gpu->setMaterial({.diffuse = {1, 1, 1, 1}, .ambient = {1, 1, 1, 1}, .emissive = {}});
+    gpu->setLight(0, {{0.5f, 0, 0, 1}, {0, 0, 3}});
+    gpu->setLight(1, {{0, 1, 0, 1}, {0, 0, 1}});
+    gpu->enableLight(0, true);
+    const Lit triangle[] = {{0, 0, 0, {0, 0, -2}}, {8, 0, 0, {0, 0, -2}}, {0, 8, 0, {0, 0, -2}}};
+    gpu->drawData(GpuPrimitive::triangles, 1, triangle, sizeof(Lit));
+    EXPECT_EQ(picture()[0], 0xFF800080u);
+}
+
+TEST_F(GpuPictureTest, buffersAndPrograms)
+{
+    const GpuElement elements[] = {{0, 0, GpuElement::float2, 0}, {1, 5, GpuElement::colour, 0}};
+    const GpuVertexShader vertices = gpu->makeVertexShader(
+        elements,
+        "position = vec4(v0.xy * c[7].xy + c[7].zw, 0.5, 1); diffuse = v5; coordinates[0] = c[255];");
+    ASSERT_NE(vertices, GpuVertexShader::none) << gpu->takeProblem();
+    const GpuPixelShader pixels = gpu->makePixelShader("result = diffuse.bgra * k[2] + coordinates[0];");
+    ASSERT_NE(pixels, GpuPixelShader::none) << gpu->takeProblem();
+    EXPECT_EQ(gpu->makePixelShader("result = nothing;"), GpuPixelShader::none);
+    EXPECT_NE(gpu->takeProblem().find("nothing"), std::string::npos);
+
+    const auto fill = [&](std::span<const std::byte> data, bool indices)
+    {
+        const GpuBuffer buffer = gpu->makeBuffer(data.size() + 4, indices);
+        std::ranges::copy(data, gpu->lock(buffer, 4, data.size(), GpuLock::discard).begin());
+        gpu->unlock(buffer);
+        return buffer;
+    };
+    // Places from 0 on, colours from 1 on, and the first of each is never used.
+    const float places[] = {0, 0, 0, 4, 0, 4, 3, 8, 0, 8, 3};
+    const std::uint32_t colours[] = {kRed, kRed, kRed, kRed, kRed};
+    const std::uint16_t indices[] = {0, 1, 2, 2, 1, 3};
+    const GpuBuffer placeBuffer = fill(std::as_bytes(std::span(places)), false);
+    gpu->setStream(0, placeBuffer, 8);
+    gpu->setStream(1, fill(std::as_bytes(std::span(colours)), false), 4);
+    gpu->setIndices(fill(std::as_bytes(std::span(indices)), true), 2);
+    gpu->setVertexShader(vertices);
+    gpu->setPixelShader(pixels);
+    const float toClip[] = {2.0f / kWidth, -2.0f / kHeight, -1, 1}, nothing[4] = {}, one[] = {1, 1, 1, 1};
+    gpu->setVertexConstants(7, toClip, 1);
+    gpu->setVertexConstants(255, nothing, 1);
+    gpu->setPixelConstants(2, one, 1);
+    gpu->drawIndexed(GpuPrimitive::triangles, 2, 2);
+    EXPECT_EQ(drawn().substr(0, 5 * 17), R"(
+....bbbb........
+....bbbb........
+....bbbb........
+................
+................)");
+
+    // Streams and indices are unset by a draw from memory; a buffer that is gone draws nothing.
+    gpu->clear(kGpuClearColour, kBlack, 1, 0);
+    gpu->freeBuffer(placeBuffer);
+    gpu->drawIndexed(GpuPrimitive::triangles, 2, 2);
+    EXPECT_EQ(drawn().find_first_not_of(".\n"), std::string::npos);
+}
+
 } // namespace

@@ -4,6 +4,7 @@
 #include "qvgl/display/device_caps.h"
 #include "qvgl/display/device_state.h"
 #include "qvgl/display/display_manager.h"
+#include "qvgl/object/debug_print.h"
 #include "system/threads.h"
 
 namespace QVGL
@@ -91,6 +92,8 @@ void PCDisplay::PumpMessages()
 
 void PCDisplay::Flip()
 {
+    if (const std::string problem = GetDevice()->takeProblem(); !problem.empty())
+        DebugPrintf(0, "PCDisplay::Flip - something could not be drawn: %s\n", problem.c_str());
     if (GetDevice()->present() != GpuStatus::ready)
         RecoverLostDevice();
     m_backBuffer = (m_backBuffer + 1) % (m_backBufferCount + 1);
