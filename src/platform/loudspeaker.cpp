@@ -102,10 +102,25 @@ private:
 
 } // namespace
 
+// One of the system's libraries explains on the console, in ten lines, that a machine has no sound card.
+// Whoever wants to open a loudspeaker says it in one.
+static void ignore(const char*, int, const char*, int, const char*, ...) {}
+static void silenceExplanations()
+{
+    if (void* const library = SDL_LoadObject("libasound.so.2"))
+        if (void* const setHandler = SDL_LoadFunction(library, "snd_lib_error_set_handler"))
+            reinterpret_cast<int (*)(decltype(&ignore))>(setHandler)(ignore);
+}
+
 // Only the audio part: window and pads start theirs on their own.
 static bool startAudio()
 {
-    static const bool started = SDL_InitSubSystem(SDL_INIT_AUDIO) == 0;
+    static const bool started = []
+    {
+        silenceExplanations();
+        SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1"); // the program can be interrupted at any time
+        return SDL_InitSubSystem(SDL_INIT_AUDIO) == 0;
+    }();
     return started;
 }
 

@@ -1,10 +1,12 @@
 #include "snd/bank/bank.h"
+#include "file/folder.h"
 #include "forge/forge.h"
 #include "forge/sound.h"
 #include "snd/core/result.h"
 #include "snd/sound.h"
 #include "snd/voice/sound.h"
 #include "snd/voice/voice.h"
+#include "system/angle.h"
 #include "system/print.h"
 
 #include <random>
@@ -103,6 +105,35 @@ TEST_F(Banks, come_and_go)
     EXPECT_GE(SND_playBankSound(moved, 2, {}), 0);
     EXPECT_GT(loudest(render(4800)), 1000);
     SND_unregisterBank(moved);
+}
+
+// Both channels of a WAV file come out as they went in; at half the tempo they last twice as long.
+TEST_F(Banks, hold_recordings)
+{
+    const TestFolder folder;
+    std::vector<std::int16_t> frames;
+    for (int i = 0; i < 48'000; ++i)
+    {
+        frames.push_back(std::int16_t(10'000 * MATH_sin(float(i % 240) / 240)));
+        frames.push_back(std::int16_t(i % 500));
+    }
+    LOUDSPEAKER_file(folder.path("a.wav"), 48'000, 2)->write(frames);
+    const Forge::BankText text = Forge::readBankText(
+        "sample a wav=a.wav codec=pcm16 scalable=1\nsound a\nlayer a", "test.txt",
+        [&](const std::string& name) { return Forge::Place(folder.path(""), "").read(name); });
+    std::vector<std::byte> recorded = Forge::buildBank(text.samples, text.sounds);
+    const int number = SND_registerBank(recorded, "recording");
+    ASSERT_GE(SND_playBankSound(number, 0, {}), 0);
+    render(9600);
+    EXPECT_TRUE(std::equal(heard.begin() + 4, heard.end(), frames.begin() + 4));
+
+    SND_stopAllVoices();
+    const int slow = SND_playBankSound(number, 0, {.tempo = 8192});
+    render(84'000);
+    EXPECT_EQ(SND_isHandleStale(slow), 0);
+    render(14'400);
+    EXPECT_EQ(SND_isHandleStale(slow), 1);
+    SND_unregisterBank(number);
 }
 
 // A bank is refused whole, or all its sounds can be played without a look outside.

@@ -10,14 +10,6 @@
 using Bytes = std::vector<std::byte>;
 using Samples = std::vector<std::int16_t>;
 
-static Bytes bytes(std::initializer_list<int> values)
-{
-    Bytes data;
-    for (const int value : values)
-        data.push_back(std::byte(value));
-    return data;
-}
-
 // Words of "0" and "1" in reading order, and numbers, the low bit first.
 class Bits
 {

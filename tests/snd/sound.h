@@ -1,4 +1,4 @@
-// The sound library playing into memory, one call a stretch of time.
+// The sound library playing into memory, a stretch of time at each call; and data written out.
 #pragma once
 
 #include "platform/loudspeaker.h"
@@ -7,6 +7,14 @@
 #include "snd/mix/output.h"
 
 #include <gtest/gtest.h>
+
+inline std::vector<std::byte> bytes(std::initializer_list<int> values)
+{
+    std::vector<std::byte> data;
+    for (const int value : values)
+        data.push_back(std::byte(value));
+    return data;
+}
 
 class Sound : public testing::Test
 {

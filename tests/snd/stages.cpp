@@ -1,4 +1,5 @@
 #include "snd/mix/filters.h"
+#include "snd/mix/graph.h"
 #include "snd/mix/resampler.h"
 #include "snd/mix/timescale.h"
 #include "system/angle.h"
@@ -172,4 +173,17 @@ TEST(TimeScaler, changes_the_length_and_not_the_pitch)
         for (std::size_t i = 1000; i + 1000 < heard.size(); ++i)
             ASSERT_NEAR(heard[i], heard[i - 40], 1) << tempo << " at " << i;
     }
+}
+
+// In parts, one half as loud, together again.
+TEST(EffectGraph, parts_and_joins)
+{
+    Tone tone(0);
+    SndSplitter splitter;
+    SndGain half(0.5f);
+    SndAdder adder;
+    splitter.upstream = &tone;
+    half.upstream = adder.second = &splitter;
+    const std::vector<float> heard = run(adder, half, 480);
+    EXPECT_TRUE(std::ranges::all_of(heard, [](float sample) { return sample == 15'000; }));
 }

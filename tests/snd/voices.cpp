@@ -148,6 +148,32 @@ TEST_F(Voices, sound_from_their_direction)
     }
 }
 
+TEST_F(Voices, are_sent_to_the_effects)
+{
+    // What arrives comes back on the second channel, the right one being the first.
+    class Echo : public SndEffects
+    {
+        void process(std::span<const float> sends, std::span<float* const> channels) override
+        {
+            std::ranges::copy(sends, channels[1]);
+        }
+    } echo;
+    SND_mixSetEffects(&echo);
+    SND_setEffectLevel(127);
+    const int handle = start(50);
+    SND_voice(handle & 0xFF).send = 64;
+    SND_setSendLevel(handle, 127);
+    EXPECT_NEAR(render(480)[400], 10'000 * 127 * 127 / 32767, 10);
+    SND_setSendLevel(handle, 0);
+    EXPECT_EQ(render(480)[400], 0);
+    SND_mixSetEffects(nullptr);
+    SND_setOutputLowPass(0.01f);
+    EXPECT_LT(render(480)[10], 1000);
+    SND_setOutputLowPass(1);
+    EXPECT_NEAR(render(480)[10], 7071, 2);
+    SND_setEffectLevel(0);
+}
+
 TEST(Pitches, follow_cents)
 {
     for (const auto& [cents, ratio] : {std::pair(0, 4096),

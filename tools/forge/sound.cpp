@@ -7,7 +7,6 @@
 
 #include <charconv>
 #include <filesystem>
-#include <fstream>
 
 namespace fs = std::filesystem;
 
@@ -210,6 +209,7 @@ void BankReader::readSample(Line& line)
         line.fail("a sample needs a name of its own");
     BankSample& sample = m_bank.samples.emplace_back();
     sample.codec = takeCodec(line);
+    sample.scalable = line.takeNumber("scalable", 0, 0, 1) != 0;
     const std::string loop = line.take("loop");
     if (const std::string wav = line.take("wav"); !wav.empty())
     {
@@ -324,9 +324,8 @@ static int command(std::span<const std::string> arguments)
     const BankText bank = readBankText(place.readText(text.filename().string()), arguments[0],
                                        [&](const std::string& file) { return place.read(file); });
     const std::vector<std::byte> image = buildBank(bank.samples, bank.sounds);
-    std::ofstream(arguments[1], std::ios::binary)
-        .write(reinterpret_cast<const char*>(image.data()), std::streamsize(image.size()))
-        .flush();
+    const fs::path target = fs::absolute(arguments[1]);
+    Place("", target.parent_path().string()).write(target.filename().string(), image);
     for (std::size_t i = 0; i < bank.soundNames.size(); ++i)
         std::printf("%4zu %s\n", i, bank.soundNames[i].c_str());
     return 0;

@@ -12,6 +12,7 @@
 //         together
 //
 // Codecs: pcm16, pcm8, adpcm (a quarter of pcm16), lpc (a fifth, for voices and noise), lpc_small (a tenth).
+// A sample with scalable=1 can be played at another tempo.
 // Parts of a sample also take begin=, attack= and decay= in seconds; kLayerKeys in sound.cpp lists what
 // layers take, beside
 //     envelope=127,30:80,-1:80   the level at the start, then ticks of 10 ms and the level after them; -1

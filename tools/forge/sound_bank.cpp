@@ -26,6 +26,7 @@ private:
     void putPlace(int tag, std::size_t place) { m_places.push_back({putLong(tag), place, false}); }
     void putPointer(int tag, std::size_t place) { m_places.push_back({putLong(tag), place, true}); }
     std::size_t putLong(int tag);
+    void putData(int tag, std::span<const std::byte> data);
     void putLayer(const BankLayer& layer);
     std::size_t keep(std::span<const std::byte> data);
 
@@ -37,7 +38,7 @@ private:
     };
 
     const std::span<const BankSample> m_samples;
-    std::vector<Packed> m_packed;
+    std::vector<std::vector<std::byte>> m_timeMarks;
     std::vector<std::vector<std::size_t>> m_dataPlaces, m_loopPlaces;
     std::vector<std::byte> m_headers, m_data;
     std::vector<Place> m_places;
@@ -63,6 +64,7 @@ BankWriter::BankWriter(std::span<const BankSample> samples) : m_samples(samples)
 {
     for (const BankSample& sample : samples)
     {
+        m_timeMarks.push_back(sample.scalable ? findTimeMarks(sample.sound) : std::vector<std::byte>());
         const Packed packed = pack(sample);
         m_dataPlaces.emplace_back();
         m_loopPlaces.emplace_back();
@@ -99,8 +101,16 @@ std::size_t BankWriter::putLong(int tag)
     return m_headers.size() - 4;
 }
 
+void BankWriter::putData(int tag, std::span<const std::byte> data)
+{
+    m_headers.insert(m_headers.end(), {std::byte(tag), std::byte(0xFF), {}, {}, {}, {}});
+    BYTES_writeBig<std::uint32_t>(&m_headers[m_headers.size() - 4], std::uint32_t(data.size()));
+    m_headers.insert(m_headers.end(), data.begin(), data.end());
+}
+
 void BankWriter::putLayer(const BankLayer& layer)
 {
+    static constexpr int kTimeMarks[] = {0x98, 0x99, 0x9A, 0x9B, 0xA4, 0xA5};
     static constexpr int kOffsets[] = {0x88, 0x89, 0x94, 0x95, 0xA2, 0xA3};
     static constexpr int kLoopOffsets[] = {26, 38, 39, 40, 41, 42};
     const BankSample& sample = m_samples[layer.sample];
@@ -121,6 +131,10 @@ void BankWriter::putLayer(const BankLayer& layer)
         putPlace(kOffsets[i], places[i]);
     for (std::size_t i = 0; i < loops.size(); ++i)
         put(kLoopOffsets[i], int(loops[i] - places[0]));
+
+    if (const std::vector<std::byte>& marks = m_timeMarks[layer.sample]; !marks.empty())
+        for (std::size_t i = 0; i < places.size(); ++i)
+            putData(kTimeMarks[i], marks);
 
     if (!layer.envelope.empty())
     {

@@ -14,6 +14,7 @@ struct BankSample
     SoundSample sound;
     SndCodec codec = SndCodec::adpcm;
     int loopStart = -1, loopEnd = -1; // samples, both within the loop
+    bool scalable = false;            // its tempo can change
 };
 
 // A number for a tag of the header: snd/codec/header.cpp knows what each means.

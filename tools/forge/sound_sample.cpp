@@ -111,4 +111,42 @@ SoundSample makeSample(int rate, double seconds, std::span<const SoundPart> part
     return sample;
 }
 
+// How alike two stretches are, from -1 to 1.
+static double likeness(const std::int16_t* a, const std::int16_t* b, std::size_t length)
+{
+    double both = 0, first = 1, second = 1;
+    for (std::size_t i = 0; i < length; ++i)
+    {
+        both += double(a[i]) * b[i];
+        first += double(a[i]) * a[i];
+        second += double(b[i]) * b[i];
+    }
+    return both / std::sqrt(first * second);
+}
+
+std::vector<std::byte> findTimeMarks(const SoundSample& sample)
+{
+    // A segment of 23 ms at most holds some periods of any voice. All channels are joined where the first is.
+    const auto half = std::size_t(std::clamp(sample.rate / 87, 8, 255)), segment = half * 2;
+    const std::vector<std::int16_t>& samples = sample.channels[0];
+    std::vector<std::byte> marks(6);
+    marks[1] = std::byte(half);
+    BYTES_writeBig<std::uint32_t>(&marks[2], std::uint32_t(samples.size()));
+    for (std::size_t begin = 0; begin + 2 * segment <= samples.size(); begin += segment)
+    {
+        // Of joins that are about as good the longest: with it the tempo can change the most.
+        std::size_t best = 0;
+        double bestLikeness = -2;
+        for (std::size_t mark = 0; mark <= half; ++mark)
+        {
+            const double found = likeness(&samples[begin], &samples[begin + half + mark], segment - 1);
+            if (found > bestLikeness - 0.05)
+                best = mark;
+            bestLikeness = std::max(bestLikeness, found);
+        }
+        marks.push_back(std::byte(best));
+    }
+    return marks;
+}
+
 } // namespace Forge

@@ -33,4 +33,8 @@ struct SoundPart
 };
 SoundSample makeSample(int rate, double seconds, std::span<const SoundPart> parts);
 
+// Where pieces of the sample can be repeated or left out without a break, as the engine's time-scaler reads
+// it: with these its tempo can change.
+std::vector<std::byte> findTimeMarks(const SoundSample& sample);
+
 } // namespace Forge

@@ -9,7 +9,6 @@
 
 #include "snd/voice/sound.h"
 #include "file/files.h"
-#include "file/loader.h"
 #include "lab/board.h"
 #include "lab/lab.h"
 #include "lab/sound_codecs.h"
@@ -23,6 +22,8 @@
 #include "system/memory.h"
 #include "system/threads.h"
 
+#include <filesystem>
+
 namespace
 {
 
@@ -32,7 +33,8 @@ enum Sound
     kKick,
     kRing,
     kTone,
-    kCrowd
+    kCrowd,
+    kCall
 };
 
 // Keeps what is played.
@@ -62,7 +64,7 @@ class Scene
 {
 public:
     explicit Scene(int bank) : m_bank(bank) {}
-    static constexpr int kEnd = 1150;
+    static constexpr int kEnd = 1400;
 
     void step(int time)
     {
@@ -83,6 +85,9 @@ public:
             SND_setVoicePitchFactor(m_playing, int(kSndUnity * std::exp2((time - 820) / 150.0 - 1)));
         if (time == 1120)
             SND_fadeVoiceVolume(m_playing, 15, -1);
+        for (const auto& [start, tempo] : {std::pair(1150, 4096), {1220, 8192}, {1350, 2048}})
+            if (time == start)
+                SND_playBankSound(m_bank, kCall, {.tempo = std::uint16_t(tempo)});
     }
     int mostVoices() const { return int(m_most); }
 
@@ -171,12 +176,13 @@ bool draw(const std::vector<std::int16_t>& frames, const std::string& file)
 
 bool save(const std::vector<std::int16_t>& frames, const std::string& file)
 {
-    const std::unique_ptr<Loudspeaker> wav = LOUDSPEAKER_file(file, kRate, 2);
-    if (wav)
+    if (const std::unique_ptr<Loudspeaker> wav = LOUDSPEAKER_file(file, kRate, 2))
         wav->write(frames);
-    else
+    std::error_code none;
+    const bool whole = std::filesystem::file_size(file, none) == 44 + frames.size() * 2;
+    if (!whole)
         std::printf("%s cannot be written\n", file.c_str());
-    return wav != nullptr;
+    return whole;
 }
 
 int sound(const Lab::Arguments& arguments)

@@ -147,6 +147,7 @@ int SND_moveBank(int bank, std::byte* destination)
 
 int SND_getBankSize(int bank)
 {
+    const std::lock_guard guard(SND_mixerLock());
     const int result = SND_checkBank(bank);
     return result < 0 ? result : int(s_banks[std::size_t(bank)].image.size());
 }

@@ -21,7 +21,7 @@ struct SndBankImage
 static_assert(sizeof(SndBankImage) == 20);
 
 // The number of the bank, SND_ERR_NOFREE, or SND_ERR_FAILED for a damaged one, with a message that names the
-// source. The memory stays the caller's, until the bank is unregistered.
+// source. The memory begins at a multiple of 4 and stays as it is until the bank is unregistered.
 int SND_registerBank(std::span<std::byte> image, std::string_view source);
 int SND_unregisterBank(int bank); // its sounds stop
 void SND_unregisterBanks();       // all

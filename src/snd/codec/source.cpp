@@ -192,13 +192,14 @@ public:
         std::fill(out + done, out + count, 0.0f);
         return done > 0;
     }
-    int position() const override { return m_played; }
+    int position() const override { return int(m_played); }
 
 private:
     Codec m_codec;
     SndStreamQueue& m_stream;
     const int m_channel;
-    int m_unreported = 0, m_played = 0;
+    int m_unreported = 0;
+    std::int64_t m_played = 0;
 };
 
 template<class Codec>

@@ -2,6 +2,7 @@
 
 #include "platform/loudspeaker.h"
 #include "snd/core/library.h"
+#include "snd/core/locks.h"
 #include "snd/mix/engine.h"
 #include "system/settings.h"
 
@@ -28,6 +29,7 @@ static int layoutFor(int channels)
 
 void SND_setOutputConfig(const SndOutputConfig& config)
 {
+    const std::lock_guard guard(SND_mixerLock());
     SND_setResampleQuality(config.resampleQuality);
     if (SND_isStarted())
         return;

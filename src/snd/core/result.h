@@ -9,11 +9,9 @@ enum SndResult : int
     SND_ERR_NOLISTENER = -4,  // nobody hears the message
     SND_ERR_NOTFOUND = -5,    // no table exports the name
     SND_ERR_UNBOUND = -6,     // a handle that was never made, or no allocator
-    SND_ERR_CHANNELS = -7,    // the voice cannot do that
     SND_ERR_BADHANDLE = -8,   // out of range, not in use, or no longer
     SND_ERR_NOFREE = -9,      // all are taken
     SND_ERR_NOTSTARTED = -10, // the library does not run
     SND_ERR_QUEUEFULL = -13,
-    SND_ERR_NOTRUNNING = -14, // nothing to shut down
-    SND_ERR_BUSY = -18        // the bank is being registered
+    SND_ERR_NOTRUNNING = -14 // nothing to shut down
 };

@@ -1,6 +1,7 @@
 #include "snd/mix/engine.h"
 
 #include "snd/mix/filters.h"
+#include "snd/mix/graph.h"
 #include "snd/mix/kernels.h"
 #include "snd/mix/resampler.h"
 #include "snd/mix/timescale.h"
@@ -42,25 +43,11 @@ struct Sum
     void add(const float* source, float gain, int at, int count);
 };
 
-// The output's own filter reads the sum.
-class SumReader : public SndStage
-{
-public:
-    explicit SumReader(const Samples& samples) : SndStage(SndOrder::source), m_samples(samples) {}
-    int process(int count, float*, float* out) override
-    {
-        std::copy_n(m_samples.begin(), count, out);
-        return 1;
-    }
-
-private:
-    const Samples& m_samples;
-};
-
+// Of a channel of the output.
 struct OutputFilter
 {
-    explicit OutputFilter(const Samples& samples) : reader(samples) { filter.upstream = &reader; }
-    SumReader reader;
+    OutputFilter() { filter.upstream = &reader; }
+    SndBufferReader reader;
     SndOnePole filter{SndOrder::lowPass};
 };
 
@@ -269,7 +256,7 @@ void SND_setOutputLowPass(float part)
         if (part >= 1)
             filter = nullptr;
         else if (!filter)
-            filter = std::make_unique<OutputFilter>(outputs()[i].samples);
+            filter = std::make_unique<OutputFilter>();
         if (filter)
             filter->filter.set(part, 2);
     }
@@ -344,8 +331,11 @@ static void mixBlock(int count)
         s_engine.effects->process(std::span(s_engine.sends.samples).first(std::size_t(count)),
                                   std::span(samples).first(outputs().size()));
     for (std::size_t i = 0; i < outputs().size(); ++i)
-        if (s_engine.filters[i])
-            s_engine.filters[i]->filter.process(count, s_engine.work.data(), samples[i]);
+        if (OutputFilter* const output = s_engine.filters[i].get())
+        {
+            output->reader.set(samples[i]);
+            output->filter.process(count, s_engine.work.data(), samples[i]);
+        }
 }
 
 // In a frame of the output the left channel comes first.

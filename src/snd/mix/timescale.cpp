@@ -107,7 +107,7 @@ int SndTimeScaler::build(float* work)
     }
     else
         std::copy_n(in, used, m_output.begin());
-    m_inputLeft -= used;
+    m_inputLeft = std::max(m_inputLeft - used, 0);
     m_held -= used;
     std::copy_n(in + used, m_held, m_input.begin());
     return 1;

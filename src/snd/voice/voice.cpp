@@ -35,11 +35,6 @@ int SND_indexOf(const SndVoice& voice)
     return int(&voice - s_voices.data());
 }
 
-std::uint32_t SND_voiceClock()
-{
-    return s_clock;
-}
-
 void SND_advanceVoiceClock()
 {
     ++s_clock;
@@ -119,7 +114,7 @@ int SND_allocVoices(int channels, int priority)
     return leader;
 }
 
-static void free(SndVoice& voice)
+static void giveBack(SndVoice& voice)
 {
     voice.state = State::free;
     voice.layerGroup = 0;
@@ -144,8 +139,8 @@ void SND_freeVoice(int index)
         return;
     }
     if (leader && leader != &voice && leader->state == State::kept && layers == 2)
-        free(*leader);
-    free(voice);
+        giveBack(*leader);
+    giveBack(voice);
 }
 
 int SND_checkVoice(int handle)

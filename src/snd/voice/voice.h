@@ -81,5 +81,4 @@ void SND_forEachLayer(int index, Function function)
 }
 std::uint8_t SND_newLayerGroup();
 
-std::uint32_t SND_voiceClock();
-void SND_advanceVoiceClock();
+void SND_advanceVoiceClock(); // what ages are counted in
