@@ -43,7 +43,7 @@ bool LoadDatabase(std::span<const std::byte> file, std::string_view source)
         std::unique_ptr<Table>& table = Tables()[from.name];
         if (!table)
             table = std::make_unique<Table>(from.name);
-        table->Open(std::move(from.records), from.spare);
+        table->Open(std::move(from.records), from.spare, source);
     }
     return true;
 }
@@ -65,13 +65,8 @@ void LoadFrontEndDatabases()
 
 bool SetLanguageDatabase(std::string_view path)
 {
-    static std::string loaded;
-    if (path == loaded)
-        return true;
-    if (!LoadFile(path))
-        return false;
-    loaded = path;
-    return true;
+    const Table* language = FindNamedEntry("language");
+    return (language && language->Source() == path) || LoadFile(path);
 }
 
 static const ShellStep kStart(StartUp::database, "database",

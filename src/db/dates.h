@@ -17,7 +17,7 @@ constexpr std::int32_t DateToDayNumber(int day, int month, int year)
 // Whole years. Without a competition that runs, the day is 15 April 2004.
 constexpr std::int32_t AgeInYears(std::int32_t birthdate, std::int32_t day = DateToDayNumber(15, 4, 2004))
 {
-    return std::int32_t((day - birthdate + 1) / 365.25);
+    return std::int32_t((double(day) - birthdate + 1) / 365.25);
 }
 
 } // namespace DB

@@ -57,7 +57,7 @@ static std::int32_t Stasis(const Record& player, std::string_view column)
 template<int kFirst>
 static System::VornString TextOf(const Record& record, std::string_view idColumn)
 {
-    return GetLocalizedText(TextId{record.Int(idColumn) * 10 + kFirst});
+    return GetLocalizedText(TextId{std::int32_t(std::int64_t(record.Int(idColumn)) * 10 + kFirst)});
 }
 
 static std::vector<DerivedField>& Fields()

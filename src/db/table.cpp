@@ -5,8 +5,9 @@
 namespace DB
 {
 
-void Table::Open(Records records, std::uint32_t spare)
+void Table::Open(Records records, std::uint32_t spare, std::string_view source)
 {
+    m_source = source;
     m_columnsByName.clear();
     for (std::size_t i = 0; i < records.columns.size(); ++i)
         m_columnsByName.emplace(records.columns[i].name, i);

@@ -26,9 +26,10 @@ class Table
 public:
     explicit Table(std::string name) : m_name(std::move(name)) {}
     // The contents of a file. `spare` more rows may be added.
-    void Open(Records records, std::uint32_t spare);
+    void Open(Records records, std::uint32_t spare, std::string_view source);
 
     const std::string& Name() const { return m_name; }
+    const std::string& Source() const { return m_source; } // the file
     std::uint32_t Count() const { return m_records.count; }
     const std::vector<Column>& Columns() const { return m_records.columns; }
     std::size_t FindColumn(std::string_view name) const; // kNoColumn when there is none
@@ -68,7 +69,7 @@ private:
     std::vector<std::byte> MakeBlob(BlobForm form) const;
     std::optional<Records> ReadBlob(BitReader reader) const;
 
-    std::string m_name;
+    std::string m_name, m_source;
     Records m_records, m_file;
     System::HASHTABLE<std::size_t> m_columnsByName;
     std::uint32_t m_mostRows = 0, m_generation = 0;
