@@ -147,9 +147,9 @@ void Gpu::freeTexture(GpuTexture texture)
     m_driver->freeTexture(texture);
 }
 
-GpuBuffer Gpu::makeBuffer(std::size_t size, bool indices)
+GpuBuffer Gpu::makeBuffer(std::size_t size)
 {
-    return m_driver->makeBuffer(size, indices);
+    return m_driver->makeBuffer(size);
 }
 
 std::span<std::byte> Gpu::lock(GpuBuffer buffer, std::size_t offset, std::size_t size, GpuLock mode)

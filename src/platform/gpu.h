@@ -8,10 +8,8 @@
 // whoever made one makes it anew.
 #pragma once
 
-#include "platform/gpu_formats.h"
+#include "platform/gpu_settings.h"
 
-#include <bit>
-#include <cstddef>
 #include <memory>
 #include <span>
 #include <string>
@@ -23,134 +21,9 @@ class GpuDriver;
 class Window;
 struct GpuDraw;
 
-enum class GpuState
-{
-    depthEnable,
-    depthWrite,
-    depthCompare,
-    alphaTest,
-    alphaReference, // 0..255
-    alphaCompare,
-    blend,
-    sourceBlend,
-    destinationBlend,
-    blendOperation,
-    cull,
-    fill,
-    shade,
-    specular, // adds the second colour
-    dither,
-    colourWrite, // bits: 1 red, 2 green, 4 blue, 8 alpha
-    stencil,
-    stencilFail,
-    stencilDepthFail,
-    stencilPass,
-    stencilCompare,
-    stencilReference,
-    stencilMask,
-    stencilWriteMask,
-    fog,
-    fogColour,
-    fogTableMode,  // GpuFog, a pixel's own
-    fogVertexMode, // where there is none
-    fogStart,      // floats
-    fogEnd,
-    fogDensity,
-    lighting,
-    ambient,
-    normaliseNormals,
-    textureFactor,
-    softwareVertices, // these three change nothing here
-    patchSegments,
-    patchEdgeStyle,
-    count
-};
-
-// The first seventeen as the rows of a texture-stage block, the others for the stage's texture.
-enum class GpuStageState
-{
-    colourOperation,
-    colourArgument0,
-    colourArgument1,
-    colourArgument2,
-    alphaOperation,
-    alphaArgument0,
-    alphaArgument1,
-    alphaArgument2,
-    result, // GpuArgument::current or temporary
-    bump00,
-    bump01,
-    bump10,
-    bump11,
-    coordinates, // which of the vertex's sets
-    bumpScale,
-    bumpOffset,
-    coordinateTransform, // 0, or how many coordinates the stage's matrix makes; 256 more divides by the last
-    addressU,
-    addressV,
-    addressW,
-    anisotropy,
-    magnify,
-    minify,
-    mips,
-    mipBias, // float
-    borderColour,
-    count
-};
-
-enum class GpuTransform
-{
-    world,
-    view,
-    projection,
-    texture0, // to texture7
-    count = texture0 + 8
-};
-
-struct GpuLight // a directional one
-{
-    std::array<float, 4> colour = {0, 0, 0, 0};
-    std::array<float, 3> direction = {0, 0, 1}; // in which it shines
-    friend bool operator==(const GpuLight&, const GpuLight&) = default;
-};
-
-struct GpuMaterial
-{
-    std::array<float, 4> diffuse = {1, 1, 1, 1}; // where vertices have no colour
-    std::array<float, 4> ambient = {0, 0, 0, 0};
-    std::array<float, 4> emissive = {0, 0, 0, 0};
-    friend bool operator==(const GpuMaterial&, const GpuMaterial&) = default;
-};
-
-struct GpuViewPort
-{
-    int x = 0, y = 0, width = 0, height = 0;
-    float minDepth = 0, maxDepth = 1;
-    friend bool operator==(const GpuViewPort&, const GpuViewPort&) = default;
-};
-
 struct GpuArea
 {
     int x, y, width, height;
-};
-
-enum class GpuTexture : std::uint32_t
-{
-    none
-};
-enum class GpuBuffer : std::uint32_t
-{
-    none
-};
-
-// What vertices are like: a format for the fixed function, or a program.
-enum class GpuVertexShader : std::uint32_t
-{
-    none
-};
-enum class GpuPixelShader : std::uint32_t
-{
-    none
 };
 
 // A vertex of the fixed function holds, in this order:
@@ -222,43 +95,6 @@ struct GpuCounts
     std::uint64_t changes = 0, draws = 0, clears = 0, presents = 0, resets = 0;
 };
 
-constexpr int kGpuStages = 8, kGpuStreams = 16, kGpuLights = 8, kGpuVertexConstants = 256,
-              kGpuPixelConstants = 8;
-
-// All that a draw depends on.
-struct GpuSettings
-{
-    struct Stage
-    {
-        std::array<std::uint32_t, std::size_t(GpuStageState::count)> states;
-        GpuTexture texture = GpuTexture::none;
-    };
-    struct Stream
-    {
-        GpuBuffer buffer = GpuBuffer::none;
-        int stride = 0;
-        friend bool operator==(const Stream&, const Stream&) = default;
-    };
-    GpuSettings(); // what a new device does
-
-    std::array<std::uint32_t, std::size_t(GpuState::count)> states;
-    std::array<Stage, kGpuStages> stages;
-    float transforms[std::size_t(GpuTransform::count)][4][4];
-    std::array<GpuLight, kGpuLights> lights;
-    std::array<bool, kGpuLights> lit = {};
-    GpuMaterial material;
-    GpuViewPort viewPort;
-    GpuVertexShader vertexShader = GpuVertexShader::none;
-    GpuPixelShader pixelShader = GpuPixelShader::none;
-    std::array<Stream, kGpuStreams> streams;
-    GpuBuffer indices = GpuBuffer::none;
-    int baseVertex = 0;
-    float vertexConstants[kGpuVertexConstants][4] = {};
-    float pixelConstants[kGpuPixelConstants][4] = {};
-
-    std::uint32_t operator[](GpuState state) const { return states[std::size_t(state)]; }
-};
-
 enum GpuChange : std::uint32_t
 {
     kGpuStates = 1, // of textures and stages too
@@ -322,7 +158,7 @@ public:
     void freeTexture(GpuTexture texture);
 
     // Vertices, and indices of 16 bits.
-    GpuBuffer makeBuffer(std::size_t size, bool indices);
+    GpuBuffer makeBuffer(std::size_t size);
     std::span<std::byte> lock(GpuBuffer buffer, std::size_t offset, std::size_t size, GpuLock mode);
     void unlock(GpuBuffer buffer);
     void freeBuffer(GpuBuffer buffer);
@@ -342,10 +178,10 @@ public:
     void freeShader(GpuVertexShader shader);
     void freeShader(GpuPixelShader shader);
     void setVertexShader(GpuVertexShader shader) { change(m_settings.vertexShader, shader, kGpuInputs); }
-    void setPixelShader(GpuPixelShader shader)
+    void setPixelShader(GpuPixelShader shader) // none: the texture stages
     {
         change(m_settings.pixelShader, shader, kGpuStates);
-    }                                                                   // none: the stages
+    }
     void setVertexConstants(int first, const float* values, int count); // four floats each
     void setPixelConstants(int first, const float* values, int count);
 

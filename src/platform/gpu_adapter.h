@@ -40,6 +40,10 @@ struct GpuAdapter
     std::vector<GpuFormat> matchingDepths; // those that go with the pictures
 };
 
+// The machine's own, described as better than anything that the game asks for. What its driver lacks is said
+// when it is needed.
+GpuAdapter GPU_idealAdapter();
+
 class GpuSystem
 {
 public:

@@ -29,7 +29,7 @@ public:
                               std::span<const std::uint32_t> palette) = 0;
     virtual void freeTexture(GpuTexture texture) = 0;
 
-    virtual GpuBuffer makeBuffer(std::size_t size, bool indices) = 0;
+    virtual GpuBuffer makeBuffer(std::size_t size) = 0;
     virtual std::span<std::byte> lock(GpuBuffer buffer, std::size_t offset, std::size_t size,
                                       GpuLock mode) = 0;
     virtual void unlock(GpuBuffer buffer) = 0;

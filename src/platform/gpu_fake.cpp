@@ -35,7 +35,7 @@ public:
     }
     void freeTexture(GpuTexture) override {}
 
-    GpuBuffer makeBuffer(std::size_t size, bool) override
+    GpuBuffer makeBuffer(std::size_t size) override
     {
         ++m_system.buffers;
         m_buffers[++m_lastId].resize(size);
@@ -82,7 +82,7 @@ private:
 
 } // namespace
 
-FakeGpuSystem::FakeGpuSystem() : described(GPU_openSystem()->adapter()) {}
+FakeGpuSystem::FakeGpuSystem() : described(GPU_idealAdapter()) {}
 
 std::unique_ptr<Gpu> FakeGpuSystem::open(const GpuSetup& setup)
 {

@@ -1,7 +1,7 @@
 #include "platform/gpu_picture.h"
 
 #include "platform/gpu_shader.h"
-#include "platform/gpu_texels.h"
+#include "platform/gpu_textures.h"
 #include "platform/window.h"
 
 #include <epoxy/gl.h>
@@ -97,19 +97,30 @@ bool GpuPicture::make(const GpuSetup& setup)
         return false;
 
     glDisable(GL_SCISSOR_TEST);
-    glColorMask(true, true, true, true);
-    glDepthMask(true);
-    glStencilMask(~0u);
-    glClearColor(0, 0, 0, 1); // stays opaque where the format has no alpha
-    glClearDepth(1);
-    glClearStencil(0);
-    glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT);
+    glColorMask(true, true, true, true); // alpha stays full where the format has none
+    glClearColor(0, 0, 0, 1);
+    glClear(GL_COLOR_BUFFER_BIT);
+    clear(kGpuClearDepth | kGpuClearStencil, 0, 1, 0);
     return true;
 }
 
 void GpuPicture::select() const
 {
     glBindFramebuffer(GL_FRAMEBUFFER, m_frame);
+}
+
+void GpuPicture::clear(std::uint32_t what, std::uint32_t colour, float depth, std::uint32_t stencil) const
+{
+    glColorMask(true, true, true, m_hasAlpha);
+    glDepthMask(true);
+    glStencilMask(~0u);
+    glClearColor(float(colour >> 16 & 255) / 255, float(colour >> 8 & 255) / 255, float(colour & 255) / 255,
+                 float(colour >> 24) / 255);
+    glClearDepth(depth);
+    glClearStencil(GLint(stencil));
+    glClear((what & kGpuClearColour ? GL_COLOR_BUFFER_BIT : 0u) |
+            (what & kGpuClearDepth ? GL_DEPTH_BUFFER_BIT : 0u) |
+            (what & kGpuClearStencil ? GL_STENCIL_BUFFER_BIT : 0u));
 }
 
 void GpuPicture::show() const

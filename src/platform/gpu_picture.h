@@ -13,6 +13,8 @@ public:
 
     bool make(const GpuSetup& setup);
     void select() const; // as what is drawn into
+    // As gpu.h says, within the scissors.
+    void clear(std::uint32_t what, std::uint32_t colour, float depth, std::uint32_t stencil) const;
     bool hasAlpha() const { return m_hasAlpha; }
     void show() const; // in the setup's window
     std::vector<std::byte> read() const;

@@ -1,5 +1,5 @@
 // Writes the GLSL programs that do what a device's settings say: the fixed function, or the bodies that were
-// given for vertices and pixels. gpu_opengl.cpp compiles one for each GpuPipeline that it meets.
+// given for vertices and pixels. gpu_pipelines.h has them compiled.
 #pragma once
 
 #include "platform/gpu.h"
@@ -26,7 +26,6 @@ std::string GPU_pixelText(const GpuPipeline& pipeline, std::string_view body);
 // Numbers for the programs, as OpenGL lays blocks out: in steps of four floats.
 struct GpuSceneBlock // "Scene", for vertices
 {
-    static constexpr const char* kName = "Scene";
     float toClip[4][4];             // world x view x projection
     float toWorld[3][4];            // for normals
     float textures[8][4][4];        // the stages' matrices
@@ -42,7 +41,6 @@ GpuSceneBlock GPU_sceneBlock(const GpuSettings& settings);
 
 struct GpuPixelBlock // "Pixel"
 {
-    static constexpr const char* kName = "Pixel";
     float factor[4], fogColour[4];
     float fog[3]; // start, 1 / range, density
     float alphaReference;
@@ -51,5 +49,4 @@ struct GpuPixelBlock // "Pixel"
 };
 GpuPixelBlock GPU_pixelBlock(const GpuSettings& settings);
 
-// A block of kGpuVertexConstants times four floats, for programs of vertices.
-constexpr const char* kGpuConstantsBlock = "Constants";
+// The third block, "Constants", is GpuSettings::vertexConstants as it stands.

@@ -45,6 +45,7 @@ bool startVideo()
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 3);
     SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, 0);
+    SDL_GL_LoadLibrary(nullptr); // stays, so that the next window opens at once
     return true;
 }
 

@@ -269,9 +269,9 @@ TEST_F(GpuPictureTest, buffersAndPrograms)
     EXPECT_EQ(gpu->makePixelShader("result = nothing;"), GpuPixelShader::none);
     EXPECT_NE(gpu->takeProblem().find("nothing"), std::string::npos);
 
-    const auto fill = [&](std::span<const std::byte> data, bool indices)
+    const auto fill = [&](std::span<const std::byte> data)
     {
-        const GpuBuffer buffer = gpu->makeBuffer(data.size() + 4, indices);
+        const GpuBuffer buffer = gpu->makeBuffer(data.size() + 4);
         std::ranges::copy(data, gpu->lock(buffer, 4, data.size(), GpuLock::discard).begin());
         gpu->unlock(buffer);
         return buffer;
@@ -280,10 +280,10 @@ TEST_F(GpuPictureTest, buffersAndPrograms)
     const float places[] = {0, 0, 0, 4, 0, 4, 3, 8, 0, 8, 3};
     const std::uint32_t colours[] = {kRed, kRed, kRed, kRed, kRed};
     const std::uint16_t indices[] = {0, 1, 2, 2, 1, 3};
-    const GpuBuffer placeBuffer = fill(std::as_bytes(std::span(places)), false);
+    const GpuBuffer placeBuffer = fill(std::as_bytes(std::span(places)));
     gpu->setStream(0, placeBuffer, 8);
-    gpu->setStream(1, fill(std::as_bytes(std::span(colours)), false), 4);
-    gpu->setIndices(fill(std::as_bytes(std::span(indices)), true), 2);
+    gpu->setStream(1, fill(std::as_bytes(std::span(colours))), 4);
+    gpu->setIndices(fill(std::as_bytes(std::span(indices))), 2);
     gpu->setVertexShader(vertices);
     gpu->setPixelShader(pixels);
     const float toClip[] = {2.0f / kWidth, -2.0f / kHeight, -1, 1}, nothing[4] = {}, one[] = {1, 1, 1, 1};

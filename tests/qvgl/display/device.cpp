@@ -148,8 +148,8 @@ TEST_F(FakeDisplay, statisticsCountWhatChanges)
     using namespace QVGL;
     ASSERT_TRUE(display->Open());
     display->PumpMessages();
-    const VertexSource vertices = {GetDevice()->makeBuffer(64, false), 16};
-    const IndexSource indices = {GetDevice()->makeBuffer(64, true)};
+    const VertexSource vertices = {GetDevice()->makeBuffer(64), 16};
+    const IndexSource indices = {GetDevice()->makeBuffer(64)};
     const auto streamChanges = [](auto action)
     {
         const std::uint32_t before = GetStatStreamChanges();

@@ -61,7 +61,7 @@ TEST_F(FakeDisplay, lostDeviceComesBackWithItsStates)
     ASSERT_TRUE(display->Open());
     display->SetStencilFunc(GpuCompare::notEqual);
     display->SetZWriteEnable(false);
-    const GpuBuffer buffer = QVGL::GetDevice()->makeBuffer(100, false);
+    const GpuBuffer buffer = QVGL::GetDevice()->makeBuffer(100);
     int waits = 0, restored = 0;
     display->SetLostDeviceCallback(
         [&]
