@@ -20,6 +20,13 @@ constexpr float cubic(float a, float slopeA, float b, float slopeB, float length
            (p3 - p2) * slopeB * length;
 }
 
+// From 0 to 1, slowly at both ends.
+constexpr float eased(float part)
+{
+    part = std::clamp(part, 0.0f, 1.0f);
+    return part * part * (3 - 2 * part);
+}
+
 // The slopes at both ends are the caller's.
 inline float curveAt(std::span<const CurvePoint> points, float time, float slopeIn, float slopeOut)
 {

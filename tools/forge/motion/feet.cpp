@@ -1,5 +1,6 @@
 #include "forge/motion/feet.h"
 
+#include "forge/motion/curve.h"
 #include "system/angle.h"
 
 namespace Motion
@@ -9,7 +10,7 @@ namespace
 {
 
 constexpr float kStillTurned = 6;  // degrees: less than this a foot counts as flat
-constexpr float kHighestHeel = 58; // degrees
+constexpr float kHighestHeel = 65; // degrees
 constexpr int kSettling = 10;      // frames in which a foot in the air goes over to its place
 constexpr int kSmallStep = 14;     // frames
 
@@ -23,7 +24,7 @@ struct Sole
 Sole soleOf(const Placed& ankle)
 {
     const Vector3 ahead = rotated({0, 0, 1}, ankle.turn);
-    return {ankle.joint + rotated({0, -kSole, kBallOfFoot}, ankle.turn),
+    return {ankle.joint + rotated({0, kToeJoint - kSole, kBallOfFoot}, ankle.turn) - Vector3{0, kToeJoint, 0},
             ankle.joint + rotated({0, -kSole, -kHeel}, ankle.turn), MATH_atan2(ahead.x, ahead.z),
             MATH_atan2(ahead.y, std::sqrt(ahead.x * ahead.x + ahead.z * ahead.z))};
 }
@@ -33,7 +34,7 @@ Placed standingAnkle(Vector3 ball, float yaw, float pitch)
 {
     const Quaternion facing = QUAT_rotation({0, 1, 0}, yaw), turn = facing * QUAT_rotation({1, 0, 0}, -pitch);
     if (pitch <= 0)
-        return {ball + rotated({0, kSole, -kBallOfFoot}, turn), turn};
+        return {ball + Vector3{0, kToeJoint, 0} + rotated({0, kSole - kToeJoint, -kBallOfFoot}, turn), turn};
     return {ball - rotated({0, 0, kHeel + kBallOfFoot}, facing) + rotated({0, kSole, kHeel}, turn), turn};
 }
 
@@ -55,12 +56,6 @@ std::vector<Interval> intervalsOf(const StandingFeet& down, int side)
     return found;
 }
 
-float eased(float part)
-{
-    part = std::clamp(part, 0.0f, 1.0f);
-    return part * part * (3 - 2 * part);
-}
-
 // What brings a foot from where the motion has it to where it shall be.
 struct Change
 {
@@ -71,8 +66,9 @@ struct Change
 class Planter
 {
 public:
-    Planter(const Body& body, std::span<ClipFrame> frames, StandingFeet down)
-        : m_body(body), m_frames(frames), m_down(std::move(down)), m_last(int(frames.size()) - 1)
+    Planter(const Body& body, std::span<ClipFrame> frames, StandingFeet down, const StandingFeet& plays)
+        : m_body(body), m_frames(frames), m_down(std::move(down)), m_plays(plays),
+          m_last(int(frames.size()) - 1)
     {
         for (const ClipFrame& frame : frames)
         {
@@ -132,6 +128,9 @@ private:
             }
         }
         for (int i = 0; i <= m_last; ++i)
+            if (m_plays[i][side] && !m_down[i][side])
+                changes[i] = Change{};
+        for (int i = 0; i <= m_last; ++i)
             if (!m_down[i][side])
                 carry(side, i, changes);
     }
@@ -153,11 +152,16 @@ private:
     // In the air a foot leaves the change of the place behind it and takes on that of the next one.
     void carry(int side, int i, const std::vector<std::optional<Change>>& changes)
     {
-        int before = i, behind = i;
-        while (before >= 0 && m_down[before][side] == false)
-            --before;
-        while (behind <= m_last && m_down[behind][side] == false)
-            ++behind;
+        const auto seek = [&](int step, auto isThere)
+        {
+            int at = i;
+            while (at >= 0 && at <= m_last && !isThere(at))
+                at += step;
+            return at;
+        };
+        const auto isKnown = [&](int at) { return changes[at].has_value(); };
+        const auto isDown = [&](int at) { return m_down[at][side]; };
+        const int before = seek(-1, isKnown), behind = seek(1, isKnown);
         const bool hasBefore = before >= 0, hasBehind = behind <= m_last;
         const int length = hasBefore && hasBehind ? std::min(behind - before, 2 * kSettling) : 2 * kSettling;
         Placed& ankle = m_feet[i][side];
@@ -167,15 +171,19 @@ private:
             ankle.turn = QUAT_blend({}, change.turn, share) * ankle.turn;
         };
         const bool isShort = hasBefore && hasBehind && behind - before < 2 * kSettling;
-        if (hasBefore)
+        if (hasBefore && before < i)
             add(*changes[before], 1 - eased(float(i - before) / float(isShort ? length : kSettling)));
-        if (hasBehind)
+        if (hasBehind && behind > i)
             add(*changes[behind], 1 - eased(float(behind - i) / float(isShort ? length : kSettling)));
         if (m_smallStep[side] && i >= m_smallStep[side] && i < m_smallStep[side] + kSmallStep)
             ankle.joint.y +=
                 0.05f * MATH_sin(0.5f * float(i - m_smallStep[side] + 1) / float(kSmallStep + 1));
-        const Sole sole = soleOf(ankle);
-        ankle.joint.y += std::max(0.0f, 0.004f - std::min(sole.ball.y, sole.heel.y));
+        // What moves over the grass does not touch it.
+        const int fromGround = std::min(i - seek(-1, isDown), seek(1, isDown) - i);
+        const float clear = std::min(0.012f * float(fromGround) + 0.003f, 0.035f);
+        const float lowest =
+            std::min(rotated({0, -kSole, kToeTip}, ankle.turn).y, rotated({0, -kSole, -kHeel}, ankle.turn).y);
+        ankle.joint.y = std::max(ankle.joint.y, clear - lowest);
     }
 
     Placed fromRoot(int frame, const Placed& onPitch) const
@@ -223,7 +231,7 @@ private:
                 reachFor(m_body, m_frames[i], side, fromRoot(i, m_feet[i][side]));
                 if (m_down[i][side])
                 {
-                    const float heel = std::clamp(-soleOf(m_feet[i][side]).pitch, 0.0f, 55.0f / 360);
+                    const float heel = std::clamp(-soleOf(m_feet[i][side]).pitch, 0.0f, 75.0f / 360);
                     m_frames[i].rotations[leg(kToes, side)] = QUAT_rotation({1, 0, 0}, -heel);
                 }
             }
@@ -233,6 +241,7 @@ private:
     const Body& m_body;
     std::span<ClipFrame> m_frames;
     StandingFeet m_down;
+    const StandingFeet& m_plays;
     int m_last;
     std::vector<std::array<Placed, 2>> m_feet; // the ankles on the pitch
     std::array<int, 2> m_smallStep = {};
@@ -278,9 +287,9 @@ StandingFeet findStandingFeet(const Body& body, std::span<const ClipFrame> frame
     return down;
 }
 
-void plantFeet(const Body& body, std::span<ClipFrame> frames, StandingFeet down)
+void plantFeet(const Body& body, std::span<ClipFrame> frames, StandingFeet down, const StandingFeet& plays)
 {
-    Planter(body, frames, std::move(down)).run();
+    Planter(body, frames, std::move(down), plays).run();
 }
 
 } // namespace Motion

@@ -12,7 +12,7 @@ using StandingFeet = std::vector<std::array<bool, 2>>; // left and right, a fram
 StandingFeet findStandingFeet(const Body& body, std::span<const ClipFrame> frames);
 
 // What stands at the first or the last frame stays there: other motions end or go on with it. A foot that
-// must be elsewhere at the end takes a small step.
-void plantFeet(const Body& body, std::span<ClipFrame> frames, StandingFeet down);
+// must be elsewhere at the end takes a small step. One that plays the ball does it as the motion has it.
+void plantFeet(const Body& body, std::span<ClipFrame> frames, StandingFeet down, const StandingFeet& plays);
 
 } // namespace Motion

@@ -44,6 +44,7 @@ constexpr int leg(int bone, int side)
 
 // From the ankle of a foot that stands: to the sole, to the heel's end, to the ball of the foot.
 inline constexpr float kSole = 0.10f, kHeel = 0.08f, kBallOfFoot = 0.105f, kToeTip = 0.15f;
+inline constexpr float kToeJoint = 0.025f; // above the sole: there the foot rolls off the ground
 inline constexpr float kBallRadius = 0.11f;
 
 // + bends forward, leans to the right, turns left.

@@ -88,7 +88,8 @@ public:
         if (phase <= down)
             return {standing(phase), std::max(0.0f, -standingPitch(phase)), true};
 
-        // Through the air: begins and ends as fast as it stands on a ground that glides by.
+        // Through the air: begins and ends as fast as it stands on a ground that glides by. It
+        // comes down from above, not along the grass.
         const float length = 1 - down, time = (phase - down) / length, tiny = 0.01f;
         const Vector3 from = standing(down).joint, to = standing(0).joint,
                       leaving = (from - standing(down - tiny).joint) / tiny * length,
@@ -105,9 +106,11 @@ public:
                                     (standingPitch(tiny) - pitchTo) / tiny * length);
         const Vector3 joint = {cubic(from.x, leaving.x, to.x, landing.x, 1, time),
                                through(from.y, kSole + m_figures.rise, kSole + m_figures.pass,
-                                       kSole + m_figures.reach, to.y, leaving.y, landing.y),
+                                       kSole + m_figures.reach, to.y,
+                                       std::max(leaving.y * 1.8f, m_figures.rise / m_figures.riseAt),
+                                       std::min(landing.y, -m_figures.reach * 9)),
                                cubic(from.z, leaving.z, to.z, landing.z, 1, time)};
-        return {{joint, pitched(pitch)}, std::max(0.0f, -pitchFrom * (1 - 3 * time)), false};
+        return {{joint, pitched(pitch)}, std::max(0.0f, -pitchFrom * (1 - 1.6f * time)), false};
     }
 
 private:
@@ -127,7 +130,8 @@ private:
         const Vector3 ball = m_place + m_way * (m_figures.lead + m_stride * (m_figures.down / 2 - phase));
         const Quaternion turn = pitched(pitch);
         if (pitch <= 0)
-            return {ball + rotated({0, kSole, -kBallOfFoot}, turn), turn};
+            return {ball + Vector3{0, kToeJoint, 0} + rotated({0, kSole - kToeJoint, -kBallOfFoot}, turn),
+                    turn};
         const Vector3 heel = ball - rotated({0, 0, kHeel + kBallOfFoot}, m_facing);
         return {heel + rotated({0, kSole, kHeel}, turn), turn};
     }
@@ -138,13 +142,105 @@ private:
     float m_stride;
 };
 
-// To the side the hips turn where the legs run, the faster the more; straight back they cannot.
+// To the side the hips turn where the legs run, the faster the more. Straight back they cannot.
 float hipsFor(const Gait& gait, float speed, float way)
 {
-    const float most = std::fabs(way) <= 90 ? std::fabs(way) : 90 - (std::fabs(way) - 90) * 0.25f;
-    const float share = std::fabs(way) > 170 ? 0 : atSpeed(gait.side, speed).follow;
-    return std::copysign(most * share, way);
+    const float aside = std::fabs(way),
+                most = std::min({aside, 90 - (aside - 90) * 0.25f, (180 - aside) * 1.8f});
+    return std::copysign(most * atSpeed(gait.side, speed).follow, way);
 }
+
+// A body in its stride.
+class Runner
+{
+public:
+    Runner(const Body& body, const Stride& stride)
+        : m_body(body), m_gait(*stride.gait), m_way(stride.way), m_hips(hipsFor(m_gait, stride.speed, m_way)),
+          m_figures(figuresFor(m_gait, stride.speed, m_way - m_hips))
+    {
+        m_figures.speed = stride.speed;
+        sink();
+    }
+
+    ClipFrame at(float phase) const
+    {
+        ClipFrame frame = upright(phase);
+        stepOn(frame, phase);
+        return frame;
+    }
+
+private:
+    // Without legs.
+    ClipFrame upright(float phase) const
+    {
+        const GaitFigures& f = m_figures;
+        const float over = wave(phase - f.down / 2), step = wave(phase);
+        Posture posture;
+        posture.height = f.height + f.bob * wave(2 * (phase - f.down / 2)) - m_sunk;
+        posture.pelvis = {f.pelvis, f.drop * over, m_hips - f.hips * step};
+        posture.back = {f.trunk + m_gait.lean.forward, -f.drop * over * 0.8f + m_gait.lean.right,
+                        f.chest * step - m_hips * 0.55f + m_gait.lean.left};
+        posture.head = {f.head, 0, (f.hips - f.chest) * step - m_hips * 0.45f};
+        for (const int side : {kLeft, kRight})
+        {
+            const float sign = side == kLeft ? 1.0f : -1.0f, share = m_gait.held[side];
+            const ArmPosture swings = {f.arms - sign * f.swing * step, f.armsOut, f.armsTurn,
+                                       f.elbows - sign * f.elbowSwing * step},
+                             held = m_gait.heldArms[side];
+            const auto mix = [&](float a, float b) { return a + (b - a) * share; };
+            posture.arms[side] = {mix(swings.forward, held.forward), mix(swings.out, held.out),
+                                  mix(swings.turn, held.turn), mix(swings.elbow, held.elbow)};
+        }
+        ClipFrame frame = frameOf(posture);
+        frame.pelvis.x = f.sway * over;
+        return frame;
+    }
+
+    // Answers how much too short a standing leg is.
+    float stepOn(ClipFrame& frame, float phase) const
+    {
+        const SineCosine along = MATH_sincos(m_way / 360);
+        const float legs = m_way - m_hips;
+        float missing = 0;
+        for (const int side : {kLeft, kRight})
+        {
+            const float sign = side == kLeft ? 1.0f : -1.0f;
+            const float yaw = m_hips + std::clamp(legs, -40.0f, 40.0f) * 0.25f + sign * m_figures.toesOut;
+            const Vector3 place = rotated({sign * m_figures.apart, 0, 0}, turnAbout({0, 1, 0}, m_hips));
+            const float own = phase + (side == kLeft ? 0.0f : 0.5f);
+            const Step::Foot foot =
+                Step(m_figures, {along.sine, 0, along.cosine}, place, yaw).at(own - std::floor(own));
+            // The knees point where the feet do.
+            frame.rotations[leg(kHip, side)] =
+                inverse(frame.rotations[kPelvis]) * turnAbout({0, 1, 0}, yaw) * turnAbout({1, 0, 0}, -30);
+            const float tooShort = reachFor(m_body, frame, side, foot.ankle);
+            if (foot.stands)
+                missing = std::max(missing, tooShort);
+            frame.rotations[leg(kToes, side)] = turnAbout({1, 0, 0}, -std::min(foot.toes, 75.0f));
+        }
+        return missing;
+    }
+
+    // Legs are farthest apart when a foot lands or leaves. He runs low enough for that all the time.
+    void sink()
+    {
+        for (int pass = 0; pass < 4; ++pass)
+        {
+            float missing = 0;
+            for (const float phase : {0.0f, m_figures.down, 0.5f, m_figures.down + 0.5f})
+            {
+                ClipFrame frame = upright(phase);
+                missing = std::max(missing, stepOn(frame, phase));
+            }
+            m_sunk += missing;
+        }
+    }
+
+    const Body& m_body;
+    const Gait& m_gait;
+    float m_way, m_hips, m_sunk = 0;
+    GaitFigures m_figures;
+};
 
 } // namespace
 
@@ -162,52 +258,7 @@ std::array<bool, 2> Stride::standing(float phase) const
 
 ClipFrame Stride::at(const Body& body, float phase) const
 {
-    const float hips = hipsFor(*gait, speed, way), legs = way - hips;
-    GaitFigures f = figuresFor(*gait, speed, legs);
-    f.speed = speed;
-    const float over = wave(phase - f.down / 2), step = wave(phase);
-
-    Posture posture;
-    posture.height = f.height + f.bob * wave(2 * (phase - f.down / 2));
-    posture.pelvis = {f.pelvis, f.drop * over, hips - f.hips * step};
-    posture.back = {f.trunk, -f.drop * over * 0.8f, f.chest * step - hips * 0.55f};
-    posture.head = {f.head, 0, (f.hips - f.chest) * step - hips * 0.45f};
-    for (const int side : {kLeft, kRight})
-    {
-        const float sign = side == kLeft ? 1.0f : -1.0f;
-        posture.arms[side] = {f.arms - sign * f.swing * step, f.armsOut, f.armsTurn,
-                              f.elbows - sign * f.elbowSwing * step};
-    }
-    ClipFrame frame = frameOf(posture);
-    frame.pelvis.x = f.sway * over;
-
-    const SineCosine along = MATH_sincos(way / 360);
-    const auto stepOf = [&](int side)
-    {
-        const float sign = side == kLeft ? 1.0f : -1.0f;
-        const float yaw = hips + std::clamp(legs, -40.0f, 40.0f) * 0.25f + sign * f.toesOut;
-        const Vector3 place = rotated({sign * f.apart, 0, 0}, turnAbout({0, 1, 0}, hips));
-        const float own = phase + (side == kLeft ? 0.0f : 0.5f);
-        return std::pair(Step(f, {along.sine, 0, along.cosine}, place, yaw).at(own - std::floor(own)), yaw);
-    };
-    const std::array feet = {stepOf(kLeft), stepOf(kRight)};
-    // The knees point where the feet do. A standing leg that is too short pulls the hips down.
-    for (int pass = 0; pass < 2; ++pass)
-    {
-        float missing = 0;
-        for (const int side : {kLeft, kRight})
-        {
-            const auto& [foot, yaw] = feet[side];
-            frame.rotations[leg(kHip, side)] =
-                inverse(frame.rotations[kPelvis]) * turnAbout({0, 1, 0}, yaw) * turnAbout({1, 0, 0}, -30);
-            const float tooShort = reachFor(body, frame, side, foot.ankle);
-            if (foot.stands)
-                missing = std::max(missing, tooShort);
-            frame.rotations[leg(kToes, side)] = turnAbout({1, 0, 0}, -std::min(foot.toes, 55.0f));
-        }
-        frame.pelvis.y -= missing;
-    }
-    return frame;
+    return Runner(body, *this).at(phase);
 }
 
 Gaits readGaits(std::string_view text, std::string_view file)
@@ -235,7 +286,17 @@ Gaits readGaits(std::string_view text, std::string_view file)
         }
         if (!gait)
             lines.fail("belongs to no gait");
-        if (word == "ahead" || word == "side" || word == "back")
+        if (word == "lean")
+            gait->lean = {lines.number(), lines.number(), lines.number()};
+        else if (word == "hold")
+        {
+            const int side = lines.take("left_arm") ? kLeft : kRight;
+            if (side == kRight && !lines.take("right_arm"))
+                lines.fail("hold left_arm or right_arm, with its four figures and a share of 0 to 1");
+            gait->heldArms[side] = {lines.number(), lines.number(), lines.number(), lines.number()};
+            gait->held[side] = lines.number();
+        }
+        else if (word == "ahead" || word == "side" || word == "back")
             columns = word == "ahead" ? &gait->ahead : word == "side" ? &gait->side : &gait->back;
         else
         {
@@ -253,6 +314,10 @@ Gaits readGaits(std::string_view text, std::string_view file)
                 (*columns)[i].*figure->figure = row[i];
         }
     }
+    for (const auto& [name, read] : gaits)
+        if (read.ahead.empty() || read.side.empty() || read.back.empty())
+            throw Forge::Error(std::string(file) + ": gait " + name +
+                               " needs figures for ahead, side and back");
     return gaits;
 }
 

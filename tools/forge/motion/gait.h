@@ -31,10 +31,13 @@ struct GaitFigures
     float follow = 0; // to the side: how far the hips turn where he runs, as a share
 };
 
-// The speeds in rising order, for running ahead, to the side and back.
 struct Gait
 {
-    std::vector<GaitFigures> ahead, side, back;
+    std::vector<GaitFigures> ahead, side, back; // the speeds in rising order
+    // Arms that do something else than swing, by a share of 0 to 1, and what is added to the back.
+    std::array<ArmPosture, 2> heldArms;
+    std::array<float, 2> held = {};
+    Bend lean;
 };
 using Gaits = std::map<std::string, Gait, std::less<>>;
 

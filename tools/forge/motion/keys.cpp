@@ -98,6 +98,8 @@ private:
         for (const Part& part : kParts)
             if (m_motion->m_curves[part.first].empty())
                 m_lines.fail("the motion before has no key for " + std::string(part.name));
+        if (m_motion->m_length < 1)
+            m_lines.fail("the motion before has only one moment");
         m_motion = nullptr;
     }
 

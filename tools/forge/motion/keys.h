@@ -1,11 +1,5 @@
 // Key poses: content/motion/poses says how the body stands at some moments, part by part; what lies between
-// is a smooth line. A part that a moment leaves out goes on to its next key.
-//
-//     keys pass_inside                  // then, a line or more for each moment:
-//         touch 21 right_foot inside 0.11   the ball is met at frame 21, its centre 0.11 m high
-//         0    root 0 0 0  height 0.93  pelvis 4 0 -5  left_leg 31 0 8 10 4 3 5  …
-//
-// Frames are 1/60 s. The parts and their figures are those of Posture (figure.h), in its order.
+// is a smooth line. content/motion/clips/README.md shows the format.
 #pragma once
 
 #include "forge/motion/curve.h"

@@ -55,15 +55,44 @@ Skin skinOf(const KeyedTouch& touch)
     }
 }
 
-constexpr int kReaching = 7; // frames before and after a touch in which the foot changes its height
+} // namespace
 
-void lift(const Body& body, std::span<ClipFrame> frames, const KeyedTouch& touch, float up)
+Vector3 ballAt(const Body& body, const ClipFrame& frame, const KeyedTouch& touch)
 {
-    const int side = touch.part == BallPart::rightFoot ? kRight : kLeft, at = int(std::lround(touch.first));
+    const Skin skin = skinOf(touch);
+    const Placed bone = placeOnPitch(body, frame)[std::size_t(skin.bone)];
+    const Vector3 place = bone.joint + rotated(skin.place, bone.turn),
+                  outwards = rotated(VEC3_scaletolength(skin.outwards, kBallRadius), bone.turn);
+    if (touch.height != kBallRadius)
+        return place + outwards;
+    // It lies on the ground, as near as the foot lets it.
+    const float above = place.y - kBallRadius,
+                away = std::sqrt(std::max(kBallRadius * kBallRadius - above * above, 0.0f));
+    const Vector3 ball = place + VEC3_scaletolength({outwards.x, 0, outwards.z}, away);
+    return {ball.x, kBallRadius, ball.z};
+}
+
+namespace
+{
+
+constexpr float kClear = 0.025f; // a foot that swings stays so far above the ground
+constexpr int kReaching = 7;     // frames before and after a touch in which the foot changes its height
+
+// Up or down, so that the ball has the height that was asked for.
+void lift(const Body& body, std::span<ClipFrame> frames, const KeyedTouch& touch)
+{
+    const int side = touch.part == BallPart::rightFoot ? kRight : kLeft,
+              at = std::clamp(int(std::lround(touch.first)), 0, int(frames.size()) - 1);
+    KeyedTouch anyHeight = touch;
+    anyHeight.height.reset();
+    const float up = *touch.height - ballAt(body, frames[at], anyHeight).y;
     for (int i = std::max(at - kReaching, 0); i <= std::min<int>(at + kReaching, int(frames.size()) - 1); ++i)
     {
         Placed ankle = placeFromRoot(body, frames[i])[leg(kAnkle, side)];
-        ankle.joint.y += up * (0.5f + 0.5f * MATH_cos(0.5f * float(i - at) / float(kReaching + 1)));
+        const float lowest =
+            std::min(rotated({0, -kSole, kToeTip}, ankle.turn).y, rotated({0, -kSole, -kHeel}, ankle.turn).y);
+        ankle.joint.y += std::max(up * (0.5f + 0.5f * MATH_cos(0.5f * float(i - at) / float(kReaching + 1))),
+                                  std::min(0.0f, kClear - ankle.joint.y - lowest));
         reachFor(body, frames[i], side, ankle);
     }
 }
@@ -76,13 +105,6 @@ Vector3 direction(float turns)
 
 } // namespace
 
-Vector3 ballAt(const Body& body, const ClipFrame& frame, const KeyedTouch& touch)
-{
-    const Skin skin = skinOf(touch);
-    const Placed bone = placeOnPitch(body, frame)[skin.bone];
-    return bone.joint + rotated(skin.place + VEC3_scaletolength(skin.outwards, kBallRadius), bone.turn);
-}
-
 void meetBall(const Body& body, std::span<ClipFrame> frames, std::span<const KeyedTouch> touches,
               const BallFlight& flight)
 {
@@ -93,12 +115,19 @@ void meetBall(const Body& body, std::span<ClipFrame> frames, std::span<const Key
     for (const KeyedTouch& touch : touches)
         if (touch.height && (touch.part == BallPart::leftFoot || touch.part == BallPart::rightFoot))
             for (int pass = 0; pass < 2; ++pass)
-                lift(body, frames, touch,
-                     *touch.height - ballAt(body, frames[frameAt(touch.first)], touch).y);
+                lift(body, frames, touch);
 
     std::vector<Vector3> balls(frames.size());
     const auto touchedAt = [&](const KeyedTouch& touch, int frame)
-    { return ballAt(body, frames[frame], touch); };
+    {
+        Vector3 ball = ballAt(body, frames[frame], touch);
+        // Two hands have it between them.
+        const auto other = std::ranges::find_if(touches, [&](const KeyedTouch& t)
+                                                { return &t != &touch && t.first == touch.first; });
+        if (other != touches.end())
+            ball = (ball + ballAt(body, frames[frame], *other)) / 2;
+        return ball;
+    };
     for (int i = 0; i <= last; ++i)
     {
         const auto next =
@@ -116,24 +145,18 @@ void meetBall(const Body& body, std::span<ClipFrame> frames, std::span<const Key
             balls[i] = a + (b - a) * (float(i - from) / float(first - from));
         }
     }
-    // After the last touch it flies where he kicked it, or rolls before him to where he will be.
+    // After the last touch it flies where he kicked it, or rolls on with him.
     const KeyedTouch& end = touches.back();
     const int from = frameAt(end.last);
-    const ClipFrame& there = frames[from];
+    const ClipFrame &goal = frames[last], &before = frames[std::max(last - 3, 0)];
+    const float takenAlong =
+        VEC3_distance({goal.rootX, 0, goal.rootZ}, {before.rootX, 0, before.rootZ}) * 20; // metres a second
     for (int i = from + 1; i <= last; ++i)
     {
-        const float time = float(i - from) / 60;
+        const float time = std::min(float(i - from) / 60, 0.25f); // a clip has room for 19 m around its start
         balls[i] = balls[from];
-        if (flight.kicked)
-            balls[i] += direction(there.heading + flight.way / 360) * (flight.speed * time);
-        else
-        {
-            const ClipFrame& goal = frames[last];
-            const Vector3 before = Vector3{goal.rootX, 0, goal.rootZ} + direction(goal.heading) * 0.5f;
-            const float share = float(i - from) / float(last - from);
-            balls[i].x += (before.x - balls[from].x) * share;
-            balls[i].z += (before.z - balls[from].z) * share;
-        }
+        balls[i] += flight.kicked ? direction(flight.way / 360) * (flight.speed * time)
+                                  : direction(frames[last].heading) * (takenAlong * time);
         balls[i].y = std::max(kBallRadius, balls[from].y - 4.9f * time * time);
     }
     for (int i = 0; i <= last; ++i)

@@ -9,7 +9,7 @@ namespace Motion
 struct BallFlight
 {
     float way = 0,
-          speed = 0;     // after the last touch: degrees to the left of where he looks then, metres a second
+          speed = 0; // after the last touch: degrees to the left of where he began to look, metres a second
     bool kicked = false; // else he takes it along
 };
 

@@ -11,12 +11,14 @@ static Vector3 seenFrom(float heading, Vector3 way)
     return rotated(way, QUAT_rotation({0, 1, 0}, -heading));
 }
 
-Track trackOf(const Body& body, const KeyedMotion& keys, float slower, float far)
+Track trackOf(const Body& body, const KeyedMotion& keys, std::span<const CurvePoint> clock, float far)
 {
-    const int last = int(std::lround(keys.length() * slower));
+    const auto slope = [](CurvePoint a, CurvePoint b) { return (b.value - a.value) / (b.time - a.time); };
+    const float in = slope(clock[0], clock[1]), out = slope(clock[clock.size() - 2], clock.back());
+    const int last = int(std::lround(clock.back().time));
     std::vector<ClipFrame> frames;
     for (int i = 0; i <= last; ++i)
-        frames.push_back(frameOf(keys.at(float(i) / slower)));
+        frames.push_back(frameOf(keys.at(curveAt(clock, float(i), in, out))));
     const std::vector<std::array<bool, 2>> down = findStandingFeet(body, frames);
     Track track;
     for (int i = 0; i <= last; ++i)
@@ -42,6 +44,32 @@ Track trackOf(const Body& body, const Stride& stride, float phase, int frames)
                          .step = {way.sine * step, 0, way.cosine * step},
                          .turn = 0,
                          .down = stride.standing(now)});
+    }
+    return track;
+}
+
+static Stride onTheWay(Stride stride, float speed, int frame, int frames)
+{
+    stride.speed += (speed - stride.speed) * float(frame) / float(frames);
+    return stride;
+}
+
+float phasesUntil(Stride stride, float speed, int frames)
+{
+    float phases = 0;
+    for (int i = 0; i < frames; ++i)
+        phases += 1 / (onTheWay(stride, speed, i, frames).cycle() * 60);
+    return phases;
+}
+
+Track trackUntil(const Body& body, Stride stride, float speed, float phase, int frames)
+{
+    Track track;
+    for (int i = 0; i < frames; ++i)
+    {
+        const Stride now = onTheWay(stride, speed, i, frames);
+        track.push_back(trackOf(body, now, phase, 1).front());
+        phase += 1 / (now.cycle() * 60);
     }
     return track;
 }
@@ -86,12 +114,6 @@ float phaseLike(const Body& body, const Stride& stride, const Track& track, int 
     return best;
 }
 
-static float eased(float part)
-{
-    part = std::clamp(part, 0.0f, 1.0f);
-    return part * part * (3 - 2 * part);
-}
-
 Track joined(const Track& first, const Track& second, int over)
 {
     Track track(first.begin(), first.end() - over);
@@ -101,10 +123,20 @@ Track joined(const Track& first, const Track& second, int over)
         const float share = eased(float(i + 1) / float(over + 1));
         track.push_back({.pose = blended(a.pose, b.pose, share),
                          .step = a.step + (b.step - a.step) * share,
-                         .turn = a.turn + (b.turn - a.turn) * share,
-                         .down = share < 0.5f ? a.down : b.down});
+                         .turn = a.turn + b.turn, // both get as far round as they want to
+                         .down = share < 0.5f ? a.down : b.down,
+                         .plays = share < 0.5f ? a.plays : b.plays});
     }
     track.insert(track.end(), second.begin() + over, second.end());
+    return track;
+}
+
+Track above(const Track& legs, const Track& body)
+{
+    Track track = legs;
+    for (std::size_t i = 0; i < track.size(); ++i)
+        for (int bone = kWaist; bone < kHip; ++bone)
+            track[i].pose.rotations[bone] = body[i].pose.rotations[bone];
     return track;
 }
 
@@ -127,6 +159,7 @@ Track mirrored(const Body& body, const Track& track)
         moment.step.x = -moment.step.x;
         moment.turn = -moment.turn;
         std::swap(moment.down[kLeft], moment.down[kRight]);
+        std::swap(moment.plays[kLeft], moment.plays[kRight]);
     }
     return other;
 }
@@ -134,7 +167,7 @@ Track mirrored(const Body& body, const Track& track)
 std::vector<ClipFrame> framesOf(const Body& body, const Track& track)
 {
     std::vector<ClipFrame> frames;
-    std::vector<std::array<bool, 2>> down;
+    StandingFeet down, plays;
     Vector3 root;
     float heading = 0;
     for (const Moment& moment : track)
@@ -145,10 +178,11 @@ std::vector<ClipFrame> framesOf(const Body& body, const Track& track)
         frame.heading = heading;
         frames.push_back(frame);
         down.push_back(moment.down);
+        plays.push_back(moment.plays);
         root += seenFrom(-heading, moment.step);
         heading += moment.turn;
     }
-    plantFeet(body, frames, down);
+    plantFeet(body, frames, down, plays);
     return frames;
 }
 

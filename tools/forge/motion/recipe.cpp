@@ -1,0 +1,173 @@
+#include "forge/motion/recipe.h"
+
+#include "forge/motion/lines.h"
+
+namespace Motion
+{
+
+namespace
+{
+
+struct Number
+{
+    std::string_view word;
+    float Recipe::*value;
+};
+constexpr Number kNumbers[] = {{"slower", &Recipe::slower},
+                               {"far", &Recipe::far},
+                               {"turn", &Recipe::turn},
+                               {"leave", &Recipe::leave},
+                               {"lead", &Recipe::lead}};
+struct Count
+{
+    std::string_view word;
+    int Recipe::*value;
+};
+constexpr Count kCounts[] = {{"over", &Recipe::over}, {"after", &Recipe::after}};
+
+class RecipeReader
+{
+public:
+    RecipeReader(const Sources& sources, std::string_view text, std::string_view file)
+        : m_sources(sources), m_file(file), m_lines(text, file)
+    {
+    }
+
+    std::vector<Recipe> read()
+    {
+        while (m_lines.next())
+        {
+            if (m_lines.indented() ? m_recipes.empty() : !m_lines.take("clip"))
+            {
+                if (!m_lines.take("loops"))
+                    m_lines.fail("begins nothing: clip NAME KEYS …, or loops GAIT way DEGREES at SPEEDS");
+                readLoops();
+                continue;
+            }
+            if (!m_lines.indented())
+            {
+                begin(m_lines.word());
+                addKeys();
+            }
+            while (m_lines.more())
+                readOption(m_recipes.back());
+        }
+        for (const Recipe& recipe : m_recipes)
+            check(recipe);
+        return std::move(m_recipes);
+    }
+
+private:
+    void check(const Recipe& recipe) const
+    {
+        const auto fail = [&](const char* what) { throw Forge::Error(recipe.place + ": " + what); };
+        if (recipe.slower <= 0 || recipe.over < 1 || recipe.after < 0 || recipe.lead < 0)
+            fail("slower and over must be above 0, after and lead not below");
+        if (recipe.touch && (*recipe.touch < 1 || !recipe.frames || *recipe.frames <= *recipe.touch))
+            fail("touch needs frames, and must lie within them");
+        if (recipe.running && !recipe.from)
+            fail("running needs to know from which run");
+    }
+
+    Recipe& begin(const std::string& name)
+    {
+        if (name.size() > 9 || name.find('.') != std::string::npos)
+            m_lines.fail("\"" + name + "\": a clip's name has up to 9 characters and no dot");
+        Recipe& recipe = m_recipes.emplace_back();
+        recipe.name = name;
+        recipe.place = m_file + ":" + std::to_string(m_lines.line());
+        return recipe;
+    }
+
+    void addKeys()
+    {
+        const std::string name = m_lines.word();
+        const auto found = m_sources.keys.find(name);
+        if (found == m_sources.keys.end())
+            m_lines.fail("no key poses are called \"" + name + "\"");
+        m_recipes.back().keys.push_back(&found->second);
+    }
+
+    const Gait* gait(const std::string& name)
+    {
+        const auto found = m_sources.gaits.find(name);
+        if (found == m_sources.gaits.end())
+            m_lines.fail("no gait is called \"" + name + "\"");
+        return &found->second;
+    }
+
+    void readLoops()
+    {
+        const std::string name = m_lines.word();
+        const Gait* const runs = gait(name);
+        if (!m_lines.take("way"))
+            m_lines.fail("which way?");
+        const float way = m_lines.number();
+        if (!m_lines.take("at"))
+            m_lines.fail("at which speeds?");
+        for (char letter = 'a'; m_lines.more(); ++letter)
+            begin(name + std::to_string(int(way)) + letter).from.stride = {runs, m_lines.number(), way};
+    }
+
+    Recipe::Run run()
+    {
+        Recipe::Run run;
+        run.stride.gait = gait(m_lines.word());
+        run.stride.speed = m_lines.number();
+        if (m_lines.take("way"))
+            run.stride.way = m_lines.number();
+        if (m_lines.take("until"))
+        {
+            run.until = m_lines.number();
+            if (!m_lines.take("in"))
+                m_lines.fail("in how many frames?");
+            run.frames = int(m_lines.number());
+        }
+        return run;
+    }
+
+    void readOption(Recipe& recipe)
+    {
+        const std::string word = m_lines.word();
+        const auto number = std::ranges::find(kNumbers, word, &Number::word);
+        const auto count = std::ranges::find(kCounts, word, &Count::word);
+        if (number != std::end(kNumbers))
+            recipe.*number->value = m_lines.number();
+        else if (count != std::end(kCounts))
+            recipe.*count->value = int(m_lines.number());
+        else if (word == "from")
+            recipe.from = run();
+        else if (word == "to")
+            recipe.to = run();
+        else if (word == "and")
+            addKeys();
+        else if (word == "mirrored")
+            recipe.mirrored = true;
+        else if (word == "running")
+            recipe.running = true;
+        else if (word == "touch")
+            recipe.touch = int(m_lines.number());
+        else if (word == "frames")
+            recipe.frames = int(m_lines.number());
+        else if (word == "height")
+            recipe.height = m_lines.number();
+        else if (word == "kick")
+            recipe.ball = {m_lines.number(), m_lines.number(), true};
+        else
+            m_lines.fail("\"" + word + "\" says nothing about a clip");
+    }
+
+    const Sources& m_sources;
+    std::string m_file;
+    Lines m_lines;
+    std::vector<Recipe> m_recipes;
+};
+
+} // namespace
+
+std::vector<Recipe> readRecipes(const Sources& sources, std::string_view text, std::string_view file)
+{
+    return RecipeReader(sources, text, file).read();
+}
+
+} // namespace Motion
