@@ -25,6 +25,12 @@ static Colour shaded(Colour colour, double near)
     return {mix(colour.red), mix(colour.green), mix(colour.blue)};
 }
 
+// One that lies or flies far away would stand among the neighbours.
+static bool hasBall(const BodyShot& shot)
+{
+    return shot.ball && std::hypot(shot.ball->x - shot.root.x, shot.ball->z - shot.root.z) < 1.1f;
+}
+
 static void drawBody(Board& board, const BodyShot& body, const View& view)
 {
     struct Limb
@@ -74,7 +80,7 @@ static void drawBody(Board& board, const BodyShot& body, const View& view)
     }
     if (!headDrawn)
         board.disc(head.at, 0.105 * kScale, shaded(kSkin, head.near));
-    if (body.ball)
+    if (hasBall(body))
     {
         const Seen ball = view(*body.ball);
         board.disc(ball.at, 0.11 * kScale, kWhite);
@@ -110,7 +116,7 @@ void MotionSheet::addRow(std::string_view title, std::span<const BodyShot> shots
                      return {{middle + (p.x - shot.root.x) * kScale, frontGround - p.y * kScale},
                              p.z - shot.root.z};
                  });
-        m_board.text({middle, top + 15}, std::to_string(int(shot.time)), kGrey, 11, Align::centre);
+        m_board.text({middle, sideGround + 12}, std::to_string(int(shot.time)), kGrey, 11, Align::centre);
     }
 
     // The way from above: ahead is up, left is left.
@@ -136,7 +142,7 @@ void MotionSheet::addRow(std::string_view title, std::span<const BodyShot> shots
             m_board.line(above(shot.heels[side]), above(shot.toeTips[side]),
                          side == 0 ? kLeftLimb : kRightLimb, 3);
         m_board.dot(above(shot.root), kBlack, 3);
-        if (shot.ball)
+        if (hasBall(shot))
             m_board.circle(above(*shot.ball), 0.11 * scale, kGreen, 2);
     }
     m_board.text({end + 10, top + 15}, std::to_string(int(std::lround((high - low) * 100))) + " cm", kGrey,

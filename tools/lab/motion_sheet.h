@@ -12,7 +12,8 @@ namespace Lab
 struct BodyShot
 {
     std::array<Vector3, 26> joints;
-    std::array<Vector3, 2> heels, toeTips;
+    std::array<Vector3, 2> heels, ballsOfFeet, toeTips; // on the sole
+    std::array<Vector3, 2> knees, elbows;               // before the knee, behind the elbow
     Vector3 crown;
     std::optional<Vector3> ball;
     float time = 0; // frames

@@ -1,0 +1,181 @@
+// lab motion --list                     every move: length, way, speed, events
+// lab motion NAME … [--png FILE]        how they look, a row each; FILE may end in .svg
+// lab motion --check                    feet, joints, loops, mirror images and touches of all moves
+
+#include "lab/lab.h"
+#include "lab/motion_check.h"
+
+#include <set>
+
+using namespace Animation;
+
+static constexpr float kMetres = 0.3048f / 16;
+
+static std::string eventsOf(const Sequence& move)
+{
+    std::string all;
+    for (const SequenceEvent& event : move.events)
+    {
+        char text[80];
+        switch (event.kind)
+        {
+        case EventKind::ballContact:
+            std::snprintf(text, sizeof text, "ball %d: %.0f° %.2f m, %.2f m high", event.frame,
+                          event.contact.angle * 360, event.contact.distance * kMetres,
+                          event.contact.height * kMetres);
+            break;
+        case EventKind::way:
+            std::snprintf(text, sizeof text, "leads %.0f°", event.way.direction * 360);
+            break;
+        default:
+            std::snprintf(text, sizeof text, "%d at %d", int(event.kind), event.frame);
+        }
+        all += (all.empty() ? "" : "; ") + std::string(text);
+    }
+    return all;
+}
+
+static void listSequence(const Sequence& move)
+{
+    const PlaneHeading way = move.getDisplacement(0, move.length(), 0, false);
+    const float seconds = move.length() / 60, far = way.distance * kMetres;
+    std::printf("%-28s %3d %8x %4.0f %6.2f m %5.0f° %5.1f m/s %5.0f°  %s\n", move.name.c_str(), move.category,
+                move.flags, move.length(), far, MATCHMATH_wrapTurn(way.heading) * 360, far / seconds,
+                move.getTurn(false, 0, move.length()) * 360, eventsOf(move).c_str());
+}
+
+static void listGroup(const MoveGroup& group)
+{
+    std::printf("%-28s runs to all sides:", group.name.c_str());
+    for (std::size_t i = 0; i + 1 < group.rows.size(); ++i)
+        std::printf(" %.0f° to %.1f m/s", MATCHMATH_wrapTurn(-group.rows[i].direction) * 360,
+                    group.rows[i].group->entries.back().speed * 60 * kMetres);
+    std::printf("\n");
+}
+
+static int list(const SequenceBank& bank)
+{
+    std::printf("%-28s cat    flags len     way    to     speed  turns  events\n", "name");
+    for (const auto& item : bank.items())
+    {
+        if (item->type == ItemType::sequence)
+            listSequence(static_cast<const Sequence&>(*item));
+        else if (item->type == ItemType::moveGroup)
+            listGroup(static_cast<const MoveGroup&>(*item));
+        else if (item->type == ItemType::speedSet || item->type == ItemType::list)
+            std::printf("%-28s %s\n", item->name.c_str(), item->type == ItemType::list ? "list" : "set");
+    }
+    return 0;
+}
+
+static constexpr int kShots = 12;
+
+// The frames in which something happens are among those shown.
+static std::vector<int> framesToShow(const Sequence& move)
+{
+    std::vector<int> frames;
+    for (int i = 0; i < kShots; ++i)
+        frames.push_back(int(std::lround(float(i) * move.length() / (kShots - 1))));
+    for (const SequenceEvent& event : move.events)
+        if (event.kind == EventKind::ballContact)
+            *std::ranges::min_element(frames, {}, [&](int frame) { return std::abs(frame - event.frame); }) =
+                event.frame;
+    return frames;
+}
+
+static void draw(Lab::MotionSheet& sheet, Lab::MovePlayer& player, const BankItem& item)
+{
+    std::vector<Lab::BodyShot> shots;
+    std::vector<Vector3> path;
+    if (item.type == ItemType::moveGroup)
+    {
+        const auto& group = static_cast<const MoveGroup&>(item);
+        const float speed = MOVEGROUP_getTopSpeed(group, 0) / 2 * 60 * kMetres;
+        for (int i = 0; i < kShots; ++i)
+        {
+            shots.push_back(player.shot(group, speed, 0, float(i) / kShots));
+            path.push_back(shots.back().root);
+        }
+    }
+    else if (item.type == ItemType::sequence)
+    {
+        const auto& move = static_cast<const Sequence&>(item);
+        for (const int frame : framesToShow(move))
+            shots.push_back(player.shot(move, float(frame)));
+        for (int i = 0; i <= int(move.length()); ++i)
+            path.push_back(move.getRootPosition(float(i), false) * kMetres);
+    }
+    sheet.addRow(item.name, shots, path);
+}
+
+static int drawMoves(Lab::MovePlayer& player, const Lab::Arguments& arguments)
+{
+    const std::string file = arguments.value("--png", "motion.png");
+    std::vector<const BankItem*> items;
+    for (const std::string& name : arguments.words())
+    {
+        if (name.starts_with("--") || name == file)
+            continue;
+        const BankItem* const item = MOVEGROUP_findByName(player.bank(), name);
+        if (!item)
+        {
+            std::printf("no move is called %s\n", name.c_str());
+            return 1;
+        }
+        items.push_back(item);
+    }
+    Lab::MotionSheet sheet(kShots, int(items.size()));
+    for (const BankItem* const item : items)
+        draw(sheet, player, *item);
+    if (!sheet.save(file))
+        return 1;
+    std::printf("%s\n", file.c_str());
+    return 0;
+}
+
+static std::set<const Sequence*> loopsOf(const SequenceBank& bank)
+{
+    std::set<const Sequence*> loops;
+    for (const auto& item : bank.items())
+        if (item->type == ItemType::speedGroup)
+            for (const SpeedGroup::Entry& entry : static_cast<const SpeedGroup&>(*item).entries)
+                loops.insert(entry.sequence.item);
+    return loops;
+}
+
+static int check(Lab::MovePlayer& player)
+{
+    const std::set<const Sequence*> loops = loopsOf(player.bank());
+    int moves = 0, faulty = 0;
+    for (const auto& item : player.bank().items())
+    {
+        if (item->type != ItemType::sequence)
+            continue;
+        const auto& move = static_cast<const Sequence&>(*item);
+        const std::vector<std::string> faults = Lab::findFaults(player, move, loops.contains(&move));
+        for (const std::string& fault : faults)
+            std::printf("%s: %s\n", move.name.c_str(), fault.c_str());
+        ++moves;
+        faulty += !faults.empty();
+    }
+    std::printf("%d moves, %d with faults\n", moves, faulty);
+    for (const auto& item : player.bank().items())
+        if (item->type == ItemType::moveGroup)
+            std::printf("%s: between its loops a standing foot slides up to %.1f cm\n", item->name.c_str(),
+                        Lab::slideBetweenLoops(player, static_cast<const MoveGroup&>(*item)) * 100);
+    return faulty > 0;
+}
+
+static int show(const Lab::Arguments& arguments)
+{
+    Lab::MovePlayer player;
+    if (!player.ready())
+        return 1;
+    if (arguments.has("--check"))
+        return check(player);
+    if (arguments.has("--list") || arguments.words().empty())
+        return list(player.bank());
+    return drawMoves(player, arguments);
+}
+
+static const Lab::Subject kSubject("motion", "how players move: lists, draws and checks all moves", show);

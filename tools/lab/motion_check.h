@@ -1,0 +1,14 @@
+// Looks whether moves are sound: feet, joints, loops, mirror images, touches of the ball.
+#pragma once
+
+#include "lab/motion_play.h"
+
+namespace Lab
+{
+
+// A line each fault. A loop must end as it began.
+std::vector<std::string> findFaults(MovePlayer& player, const Animation::Sequence& move, bool isLoop);
+// How far a standing foot slides at most, in metres, at speeds and directions between a group's loops.
+float slideBetweenLoops(MovePlayer& player, const Animation::MoveGroup& group);
+
+} // namespace Lab
