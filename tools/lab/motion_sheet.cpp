@@ -121,7 +121,14 @@ void MotionSheet::addRow(std::string_view title, std::span<const BodyShot> shots
 
     // The way from above: ahead is up, left is left.
     double low = -0.5, high = 0.5, left = -0.5, right = 0.5;
-    for (const Vector3 p : path)
+    std::vector<Vector3> places(path.begin(), path.end());
+    for (const BodyShot& shot : shots)
+    {
+        places.insert(places.end(), shot.heels.begin(), shot.heels.end());
+        if (hasBall(shot))
+            places.push_back(*shot.ball);
+    }
+    for (const Vector3 p : places)
     {
         low = std::min<double>(low, p.z);
         high = std::max<double>(high, p.z);
