@@ -1,5 +1,7 @@
 // lab motion --list                     every move: length, way, speed, events
 // lab motion NAME … [--png FILE]        how they look, a row each; FILE may end in .svg
+//     --speed 3 --looks 60              of groups: metres a second, and how far to the left of his way he
+//     looks
 // lab motion --check                    feet, joints, loops, mirror images and touches of all moves
 
 #include "lab/lab.h"
@@ -83,17 +85,19 @@ static std::vector<int> framesToShow(const Sequence& move)
     return frames;
 }
 
-static void draw(Lab::MotionSheet& sheet, Lab::MovePlayer& player, const BankItem& item)
+static void draw(Lab::MotionSheet& sheet, Lab::MovePlayer& player, const BankItem& item,
+                 const Lab::Arguments& arguments)
 {
     std::vector<Lab::BodyShot> shots;
     std::vector<Vector3> path;
     if (item.type == ItemType::moveGroup)
     {
         const auto& group = static_cast<const MoveGroup&>(item);
-        const float speed = MOVEGROUP_getTopSpeed(group, 0) / 2 * 60 * kMetres;
+        const float speed = float(arguments.number("--speed", 5)),
+                    looks = float(arguments.number("--looks", 0));
         for (int i = 0; i < kShots; ++i)
         {
-            shots.push_back(player.shot(group, speed, 0, float(i) / kShots));
+            shots.push_back(player.shot(group, speed, looks, float(i) / kShots));
             path.push_back(shots.back().root);
         }
     }
@@ -114,7 +118,7 @@ static int drawMoves(Lab::MovePlayer& player, const Lab::Arguments& arguments)
     std::vector<const BankItem*> items;
     for (const std::string& name : arguments.words())
     {
-        if (name.starts_with("--") || name == file)
+        if (name.starts_with("--") || name == file || name.find_first_not_of("-0123456789") == name.npos)
             continue;
         const BankItem* const item = MOVEGROUP_findByName(player.bank(), name);
         if (!item)
@@ -126,7 +130,7 @@ static int drawMoves(Lab::MovePlayer& player, const Lab::Arguments& arguments)
     }
     Lab::MotionSheet sheet(kShots, int(items.size()));
     for (const BankItem* const item : items)
-        draw(sheet, player, *item);
+        draw(sheet, player, *item, arguments);
     if (!sheet.save(file))
         return 1;
     std::printf("%s\n", file.c_str());
