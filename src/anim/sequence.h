@@ -83,10 +83,6 @@ struct Sequence : BankItem
     const SequenceEvent* findEvent(EventKind kind) const;
     const SequenceEvent* findEventAfter(EventKind kind, float time) const;
     const SequenceEvent* findEventBetween(EventKind kind, float from, float to) const; // both included
-
-private:
-    template<class Read>
-    auto readClip(const Segment& segment, float clipTime, bool mirror, Read read) const;
 };
 
 inline float ANIM_getSequenceLength(const Sequence& sequence)

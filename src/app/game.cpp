@@ -24,5 +24,7 @@ void GAME_main()
         BE_enter();
         BE_run();
         BE_leave();
+        if (BE_exitReason == ExitReason::frontEnd && VAR_getint("SKIP_FE"))
+            APP_quitGame(); // there is nothing to go back to
     }
 }

@@ -5,7 +5,6 @@
 #include "qvgl/display/display_manager.h"
 #include "shell/moments.h"
 #include "shell/state.h"
-#include "system/settings.h"
 
 static int pressed()
 {
@@ -25,11 +24,7 @@ static void stepMenu()
 
 static void stepMatch()
 {
-    if (!(pressed() & kStart))
-        return;
-    if (VAR_getint("SKIP_FE"))
-        APP_quitGame(); // there is nothing to go back to
-    else
+    if (pressed() & kStart)
         BE_exitReason = ExitReason::frontEnd;
 }
 

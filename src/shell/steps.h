@@ -26,6 +26,8 @@ public:
     ShellStep& operator=(const ShellStep&) = delete;
 
     static const std::vector<const ShellStep*>& all() { return table(); }
+    // Tests of the flow alone set the game's own steps aside.
+    static void exchange(std::vector<const ShellStep*>& others) { table().swap(others); }
 
     Place place() const { return m_place; }
     std::string_view name() const { return m_name; }

@@ -100,7 +100,7 @@ std::vector<std::byte> compile(std::string_view text)
 {
     std::vector<Motion::MoveText> moves;
     Motion::readMoves(moves, text, "test.moves");
-    return Motion::compileMoves(moves, recordings(), {}, body()).file;
+    return Motion::compileMoves(moves, recordings(), {}, body());
 }
 
 class Bank : public testing::Test

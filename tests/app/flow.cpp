@@ -11,6 +11,33 @@
 
 #include <gtest/gtest.h>
 
+namespace
+{
+
+template<class... Places>
+class Aside
+{
+public:
+    Aside() { exchange(); }
+    ~Aside() { exchange(); }
+
+private:
+    void exchange()
+    {
+        (ShellStep<Places>::exchange(std::get<std::vector<const ShellStep<Places>*>>(m_steps)), ...);
+    }
+    std::tuple<std::vector<const ShellStep<Places>*>...> m_steps;
+};
+
+class Flow : public testing::Test
+{
+    const Aside<FrontEndEntry, FrontEndStep, FrontEndExit, MatchEntry, MatchStart, PeriodStart, MatchStep,
+                MatchEnd, Picture>
+        m_game;
+};
+
+} // namespace
+
 // What happens in a run of the whole program, a letter each. In the match, every step ends it for the next
 // reason; in the front end, every step starts a match.
 static std::string play(std::vector<ExitReason> reasons)
@@ -34,7 +61,7 @@ static std::string play(std::vector<ExitReason> reasons)
     return course;
 }
 
-TEST(Flow, everyReasonLeadsWhereItShould)
+TEST_F(Flow, everyReasonLeadsWhereItShould)
 {
     using enum ExitReason;
     EXPECT_EQ(play({quit}), "FfMspm");
@@ -42,19 +69,20 @@ TEST(Flow, everyReasonLeadsWhereItShould)
     EXPECT_EQ(play({playAgain, frontEnd, quit}), "FfMspspmFfMspm");
     VAR_setint("SKIP_FE", 1);
     EXPECT_EQ(play({matchOver, quit}), "FfMspmFfMspm");
+    EXPECT_EQ(play({frontEnd}), "FfMspm");
     VAR_setint("SKIP_BE", 1);
     EXPECT_EQ(play({}), ""); // and does not hang
     VAR_setint("SKIP_FE", 0);
     VAR_setint("SKIP_BE", 0);
 }
 
-TEST(Flow, closingTheWindowWhileAMatchLoadsEndsTheProgram)
+TEST_F(Flow, closingTheWindowWhileAMatchLoadsEndsTheProgram)
 {
     const ShellStep load(MatchEntry::loadFiles, "test", APP_quitGame);
     EXPECT_EQ(play({}), "FfMspm");
 }
 
-TEST(Flow, aPauseStopsTheStepsButNotTheMenuThatEndsIt)
+TEST_F(Flow, aPauseStopsTheStepsButNotTheMenuThatEndsIt)
 {
     TestDevices devices;
     int steps = 0, stepsInPause = 0, pictures = 0;

@@ -13,8 +13,6 @@ using namespace Animation;
 namespace
 {
 
-constexpr const char* kTypeNames[] = {"", "move", "", "set", "row", "group", "list", ""};
-
 // The game keeps some categories in tables of its own, sorted by what a move says.
 struct GameTable
 {
@@ -95,7 +93,7 @@ private:
 
         const auto asked = m_asked.find(move.name);
         if (asked != m_asked.end() && asked->second->type != move.type)
-            fail(move, move.name + " is asked for as a " + kTypeNames[std::size_t(asked->second->type)]);
+            fail(move, "the game asks for another kind of " + move.name + ": see names.txt");
         item->category =
             std::uint16_t(move.category.value_or(asked == m_asked.end() ? 0 : asked->second->category));
         item->flags = move.flags.value_or(0);
@@ -175,7 +173,7 @@ private:
                 float slowest = std::numeric_limits<float>::max();
                 for (const std::string& name : text.clips)
                 {
-                    const Played& loop = m_sequences.at(name);
+                    const Played& loop = playedBy(move, name);
                     row.entries.push_back({.sequence = {0, loop.sequence}});
                     slowest = std::min(slowest, loop.motion.wholeRun().speed);
                 }
@@ -202,7 +200,7 @@ private:
     {
         for (const std::string& name : text.clips)
         {
-            const Played& played = m_sequences.at(name);
+            const Played& played = playedBy(move, name);
             Sequence& clip = *played.sequence;
             const SequenceEvent* const touch = clip.findEvent(EventKind::ballContact);
             if (text.byHeight && !touch)
@@ -218,6 +216,14 @@ private:
                 fail(move, name + " stands in a set for speeds as well");
             set.clips.push_back({.sequence = {0, &clip}});
         }
+    }
+
+    const Played& playedBy(const MoveText& move, const std::string& name) const
+    {
+        const auto found = m_sequences.find(name);
+        if (found == m_sequences.end())
+            fail(move, name + " has no clips to play here");
+        return found->second;
     }
 
     const BankItem& itemCalled(const MoveText& move, const std::string& name) const
@@ -370,56 +376,17 @@ private:
     std::map<std::string, Played> m_sequences;
 };
 
-bool isThere(const AskedMove& asked, std::span<const MoveText> moves)
-{
-    return std::any_of(moves.begin(), moves.end(),
-                       [&](const MoveText& move)
-                       {
-                           return asked.name == "*"
-                                      ? move.type == asked.type && move.category == asked.category
-                                      : move.name == asked.name;
-                       });
-}
-
 } // namespace
 
-CompiledBank compileMoves(std::vector<MoveText> moves, std::span<const Recording> recordings,
-                          std::span<const AskedMove> asked, const Body& body)
+std::vector<std::byte> compileMoves(std::vector<MoveText>& moves, std::span<const Recording> recordings,
+                                    std::span<const AskedMove> asked, const Body& body)
 {
     Recordings byName;
     for (const Recording& recording : recordings)
         byName.emplace(recording.clip.name, &recording);
     expandMoves(moves, byName);
 
-    CompiledBank compiled;
-    compiled.file = Compiler(moves, byName, asked, body).compile();
-    for (const AskedMove& move : asked)
-        if (!isThere(move, moves))
-            (move.later ? compiled.missingLater : compiled.missing)
-                .push_back(move.name == "*" ? "any of category " + std::to_string(move.category) : move.name);
-    return compiled;
-}
-
-std::vector<AskedMove> readAskedMoves(std::string_view text, std::string_view file)
-{
-    std::vector<AskedMove> all;
-    Lines lines(text, file);
-    while (lines.next())
-    {
-        AskedMove move{.name = lines.word(), .type = {}};
-        const std::string type = lines.word();
-        const auto known = std::find(std::begin(kTypeNames) + 1, std::end(kTypeNames), type);
-        if (known == std::end(kTypeNames))
-            lines.fail("\"" + type + "\" is neither move, set, group nor list");
-        move.type = ItemType(known - std::begin(kTypeNames));
-        if (lines.nextIsNumber())
-            move.category = int(lines.number());
-        move.later = lines.take("later");
-        if (lines.more())
-            lines.fail("does not end with \"" + lines.word() + "\"");
-        all.push_back(move);
-    }
-    return all;
+    return Compiler(moves, byName, asked, body).compile();
 }
 
 } // namespace Motion

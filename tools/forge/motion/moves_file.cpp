@@ -5,15 +5,16 @@
 namespace Motion
 {
 
-static CompiledBank compile(const Forge::Place& place)
+namespace
 {
-    std::vector<MoveText> moves;
-    for (const std::string& file : place.list("content/motion", ".moves"))
-        readMoves(moves, place.readText(file), file);
-    constexpr std::string_view kNames = "content/motion/names.txt";
-    return compileMoves(std::move(moves), generateRecordings(place),
-                        readAskedMoves(place.readText(kNames), kNames), readBody(place));
-}
+
+struct Compiled
+{
+    std::vector<std::byte> file;
+    std::string missing, missingLater; // names in a row
+};
+
+} // namespace
 
 static std::string listed(std::span<const std::string> names)
 {
@@ -23,20 +24,31 @@ static std::string listed(std::span<const std::string> names)
     return all;
 }
 
+static Compiled compile(const Forge::Place& place)
+{
+    std::vector<MoveText> moves;
+    for (const std::string& file : place.list("content/motion", ".moves"))
+        readMoves(moves, place.readText(file), file);
+    constexpr std::string_view kNames = "content/motion/names.txt";
+    const std::vector<AskedMove> asked = readAskedMoves(place.readText(kNames), kNames);
+    const std::vector<std::byte> file =
+        compileMoves(moves, generateRecordings(place), asked, readBody(place));
+    return {file, listed(findMissing(asked, moves, false)), listed(findMissing(asked, moves, true))};
+}
+
 static void build(const Forge::Place& place)
 {
-    const CompiledBank bank = compile(place);
+    const Compiled bank = compile(place);
     place.write("data/cmn/be/animlist.bin", bank.file);
     if (!bank.missing.empty())
-        std::printf("forge moves: the game asks for %zu moves that content/motion does not have: %s\n",
-                    bank.missing.size(), listed(bank.missing).c_str());
+        std::printf("forge moves: the game asks for moves that content/motion does not have: %s\n",
+                    bank.missing.c_str());
 }
 
 static int check(std::span<const std::string> arguments)
 {
-    const CompiledBank bank = compile({arguments.empty() ? "." : arguments[0], ""});
-    std::printf("missing: %s\n\nnot needed yet: %s\n", listed(bank.missing).c_str(),
-                listed(bank.missingLater).c_str());
+    const Compiled bank = compile({arguments.empty() ? "." : arguments[0], ""});
+    std::printf("missing: %s\n\nnot needed yet: %s\n", bank.missing.c_str(), bank.missingLater.c_str());
     return bank.missing.empty() ? 0 : 1;
 }
 
