@@ -15,8 +15,8 @@ static std::uint32_t StructureHash(const Table& table)
 {
     std::string structure = table.Name();
     for (const Column& column : table.Columns())
-        structure += " " + column.name + " " + std::to_string(int(column.kind)) + " " +
-                     std::to_string(int(column.width));
+        structure +=
+            " " + column.name + " " + std::to_string(int(column.kind)) + " " + std::to_string(column.highest);
     return NAME_hash(structure);
 }
 

@@ -3,7 +3,7 @@
 namespace DB
 {
 
-static constexpr std::uint32_t kMagic = 0x31424456; // "VDB1"
+static constexpr std::uint32_t kMagic = 0x32424456; // "VDB2"
 // More than any sound file has: a damaged one shall not take the memory.
 static constexpr std::uint32_t kMostTables = 1000, kMostColumns = 1000, kMostCells = 1 << 24;
 
@@ -22,7 +22,7 @@ std::vector<std::byte> WriteDatabase(std::span<const TableFile> tables)
         {
             writer.PutText(column.name);
             writer.Put(std::uint32_t(column.kind), 2);
-            writer.Put(column.width, 6);
+            writer.Put(column.highest, 32);
             writer.Put(column.key, 1);
         }
         writer.Put(records.count, 32);
@@ -43,7 +43,7 @@ static std::optional<TableFile> ReadTable(BitReader& reader)
     {
         Column column{reader.TakeText()};
         column.kind = ColumnKind(reader.Take(2));
-        column.width = std::uint8_t(reader.TakeWidth());
+        column.highest = reader.Take(32);
         column.key = reader.Take(1);
         table.records.columns.push_back(std::move(column));
     }

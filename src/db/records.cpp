@@ -76,7 +76,7 @@ static bool Holds(const Column& column, std::uint32_t cell)
 {
     if (column.kind == ColumnKind::floating)
         return std::isfinite(std::bit_cast<float>(cell));
-    return column.kind != ColumnKind::bits || std::bit_width(cell) <= column.width;
+    return column.kind != ColumnKind::bits || cell <= column.highest;
 }
 
 bool UnpackCells(BitReader& reader, Records& records, std::span<const std::uint32_t> rows,

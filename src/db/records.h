@@ -9,7 +9,7 @@ namespace DB
 enum class ColumnKind : std::uint8_t
 {
     word,     // a whole number of 32 bits, also below 0
-    bits,     // from 0, as many bits as the column is wide
+    bits,     // from 0 to the column's highest
     floating, //
     text      // UTF-8
 };
@@ -18,8 +18,8 @@ struct Column
 {
     std::string name;
     ColumnKind kind = ColumnKind::word;
-    std::uint8_t width = 32; // bits
-    bool key = false;        // rows are looked up by it
+    std::uint32_t highest = 0; // of bits
+    bool key = false;          // rows are looked up by it
 
     bool IsInteger() const { return kind == ColumnKind::word || kind == ColumnKind::bits; }
 };

@@ -104,8 +104,7 @@ void Table::WriteIntColumn(std::uint32_t row, std::size_t column, std::int64_t v
     const Column& kind = Columns()[column];
     const bool word = kind.kind == ColumnKind::word;
     const std::int64_t lowest = word ? std::numeric_limits<std::int32_t>::min() : 0,
-                       highest = word ? std::numeric_limits<std::int32_t>::max()
-                                      : (std::int64_t(1) << kind.width) - 1;
+                       highest = word ? std::numeric_limits<std::int32_t>::max() : kind.highest;
     const auto fresh = std::uint32_t(std::clamp(value, lowest, highest));
     std::uint32_t& cell = m_records.Cell(row, column);
     if (cell == fresh)

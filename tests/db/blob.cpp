@@ -79,7 +79,12 @@ TEST(DbBlob, aForgedOneChangesNothing)
         if (!stats.LoadBlob(forged, "forged"))
             EXPECT_EQ(contents("playerstats"), before) << bit;
         else // sound numbers, only other ones
+        {
+            const DB::RowSet rows = DB::Select(DB::Selection::AllRows("playerstats"));
+            for (std::size_t row = 0; row < rows.Count(); ++row)
+                EXPECT_LE(rows.GetIntByName(row, "fatigue"), 100) << bit;
             EXPECT_TRUE(stats.LoadBlob(before, "test"));
+        }
     }
 }
 

@@ -29,7 +29,7 @@ inline std::vector<std::byte> smallWorld()
             rank int
         table players
             playerid int key
-            preferredposition1 bits 5
+            preferredposition1 0..31
             weight float
             firstname string
             surname string
@@ -42,7 +42,7 @@ inline std::vector<std::byte> smallWorld()
         table playerstats spare 3
             playerid int key
             goals int
-            fatigue bits 7
+            fatigue 0..100
         table language
             textid int key
             string string)",

@@ -21,17 +21,17 @@ TEST(DbUpdate, writesWhatMatches)
     const auto stats = [](int player)
     { return DB::FieldRef::FromKeyedTable("playerstats", DB::Condition("playerid", player)); };
 
-    stats(2).Apply({DB::ColumnSet("goals", 3), DB::ColumnAdd("fatigue", 200)}); // stops at 7 bits
+    stats(2).Apply({DB::ColumnSet("goals", 3), DB::ColumnAdd("fatigue", 200)}); // stops at 100
     stats(4).Apply({DB::ColumnSubtract("goals", 5), DB::ColumnSet("asists", 9)});
     stats(9).Apply({DB::ColumnAdd("goals", 1)}); // a new row
-    EXPECT_EQ(rows("playerstats"), "2 3 127/4 0 0/9 1 0");
+    EXPECT_EQ(rows("playerstats"), "2 3 100/4 0 0/9 1 0");
 
     // Nothing has such a key, and no row is made for it.
     DB::FieldRef::FromKeyedTable("playerstats", DB::Condition("player", 2))
         .Apply({DB::ColumnSet("goals", 0)});
     DB::FieldRef::FromTable("playerstats", DB::Condition("playerid", 8)).Apply({DB::ColumnSet("goals", 0)});
     DB::FieldRef::FromTable("playerstats", {}, DB::FieldIntGt("fatigue", 0))
-        .Apply({DB::ColumnSubtract("fatigue", 100)});
+        .Apply({DB::ColumnSubtract("fatigue", 73)});
     EXPECT_EQ(rows("playerstats"), "2 3 27/4 0 0/9 1 0");
 
     stats(10).Apply({});

@@ -5,7 +5,7 @@
 using Forge::Faults;
 
 static const std::string kSchema =
-    "database main\ntable t\n id int key\n side int key\n small bits 3\n x float\n name string";
+    "database main\ntable t\n id int key\n side int key\n small 0..7\n x float\n name string";
 
 TEST(ForgeDb, saysWhatIsWrongWithRows)
 {
@@ -45,13 +45,13 @@ TEST(ForgeDb, saysWhatIsWrongWithTheSchema)
     Faults faults;
     Forge::readSchema(
         {"s",
-         "table t\n\ndatabase d // the world\ntable u lines f.txt\n a int\n a int\n b bits 32\n c string key"
+         "table t\n\ndatabase d // the world\ntable u lines f.txt\n a int\n a int\n b 0..0\n c string key"
          "\ntable u\n"},
         faults);
     EXPECT_EQ(faults, (Faults{"s:1: is no \"table NAME [lines FILE] [spare N]\" below a \"database NAME\"",
                               "s:6: u has a column a already",
-                              "s:7: is no \"COLUMN int|bits N|float|string [key]\" below a table",
-                              "s:8: is no \"COLUMN int|bits N|float|string [key]\" below a table",
+                              "s:7: is no \"COLUMN int|0..N|float|string [key]\" below a table",
+                              "s:8: is no \"COLUMN int|0..N|float|string [key]\" below a table",
                               "s:9: there is a table u already",
                               "s: u has lines for rows and needs a number and a string"}));
 }

@@ -94,14 +94,13 @@ static bool readColumnWords(std::span<const std::string> words, DB::Column& colu
         column.kind = DB::ColumnKind::floating;
     else if (type == "string")
         column.kind = DB::ColumnKind::text;
-    else if (type == "bits")
+    else if (type.starts_with("0.."))
     {
-        const auto width = words.empty() ? std::nullopt : NUMBER_read<std::uint8_t>(words[0]);
-        if (!width || *width < 1 || *width > 31)
+        const auto highest = NUMBER_read<std::int32_t>(type.substr(3));
+        if (!highest || *highest < 1)
             return false;
         column.kind = DB::ColumnKind::bits;
-        column.width = *width;
-        words = words.subspan(1);
+        column.highest = std::uint32_t(*highest);
     }
     else if (type != "int")
         return false;
@@ -132,7 +131,7 @@ std::vector<TableSchema> readSchema(const SourceFile& file, Faults& faults)
                 lines.fault("there is a table " + table.name + " already");
         }
         else if (DB::Column column; tables.empty() || !readColumnWords(words, column))
-            lines.fault("is no \"COLUMN int|bits N|float|string [key]\" below a table");
+            lines.fault("is no \"COLUMN int|0..N|float|string [key]\" below a table");
         else if (!names.insert(tables.back().name + "." + column.name).second)
             lines.fault(tables.back().name + " has a column " + column.name + " already");
         else
@@ -189,8 +188,8 @@ static std::string readCell(const DB::Column& column, const std::string& text, D
         if (!number)
             return "\"" + text + "\" is no whole number";
         cell = std::uint32_t(*number);
-        if (column.kind == DB::ColumnKind::bits && cell >> column.width != 0)
-            return text + " is not within 0.." + std::to_string((1u << column.width) - 1);
+        if (column.kind == DB::ColumnKind::bits && cell > column.highest)
+            return text + " is not within 0.." + std::to_string(column.highest);
     }
     return "";
 }
