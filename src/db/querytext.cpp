@@ -125,14 +125,15 @@ QueryText ParseQuery(std::string_view text)
 
 RowSet RunQuery(const QueryText& query)
 {
-    const Table* from = FindNamedEntry(query.from);
-    if (query.rest || !from || query.joined.size() > 3)
+    if (query.rest || query.joined.size() > 3)
         return {};
+    const Table* from = FindNamedEntry(query.from);
     // Keys of the first table find their rows at once; the rest is tested row by row.
     Condition keys;
     RowTest test;
     for (const QueryCondition& condition : query.conditions)
-        if (condition.comparison == Comparison::equal && from->FindColumn(condition.field) != kNoColumn)
+        if (from && condition.comparison == Comparison::equal &&
+            from->FindColumn(condition.field) != kNoColumn)
             keys.And(condition.field, condition.value);
         else
             test = AndTest(test, {condition.field, condition.comparison, condition.value});

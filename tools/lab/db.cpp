@@ -61,6 +61,28 @@ private:
 
 } // namespace
 
+// What is wrong with the names in a query, "" for a good one.
+static std::string findUnknownName(const DB::QueryText& query)
+{
+    std::vector<const DB::Table*> tables = {DB::FindNamedEntry(query.from)};
+    if (!tables[0])
+        return "there is no table " + query.from;
+    for (const std::string& name : query.joined)
+        if (tables.push_back(DB::FindNamedEntry(name)); !tables.back())
+            return "there is no table " + name;
+    if (tables.size() > 4)
+        return "more than four tables are not joined";
+    std::vector<std::string> fields = query.fields;
+    for (const DB::QueryCondition& condition : query.conditions)
+        fields.push_back(condition.field);
+    if (!query.sortField.empty())
+        fields.push_back(query.sortField);
+    for (const std::string& field : fields)
+        if (!DB::FindField(tables, field))
+            return "these tables have no " + field;
+    return "";
+}
+
 static int showQuery(const std::string& text)
 {
     const DB::QueryText query = DB::ParseQuery(text);
@@ -68,6 +90,11 @@ static int showQuery(const std::string& text)
     {
         std::printf("%s\n%*s\nis not understood from here on\n", text.c_str(),
                     int(text.size() - query.rest->size()) + 1, "^");
+        return 1;
+    }
+    if (const std::string fault = findUnknownName(query); !fault.empty())
+    {
+        std::printf("%s\n", fault.c_str());
         return 1;
     }
     const DB::RowSet rows = DB::RunQuery(query);
@@ -128,13 +155,14 @@ static int show(const Lab::Arguments& arguments)
 {
     CONFIG_load({});
     DB::LoadFrontEndDatabases();
-    DB::SetLanguageDatabase("data/cmn/fe/" + arguments.value("--language", "eng") + ".db");
+    if (!DB::SetLanguageDatabase("data/cmn/fe/" + arguments.value("--language", "eng") + ".db"))
+        return 1;
     if (arguments.has("--check"))
         return countFaultsOfWorld() > 0;
     if (arguments.has("--team"))
         return showTeam(arguments.number("--team", 0));
     for (const std::string& word : arguments.words())
-        if (word.starts_with("select"))
+        if (word.find(' ') != std::string::npos)
             return showQuery(word);
     return showTables();
 }

@@ -40,6 +40,7 @@ constexpr Link kLinks[] = {
     {"morale_world_events", "teamid", "teams", "teamid"},
     {"morale_world_events", "playerid", "players", "playerid"},
     {"morale_world_events", "stringid", "language", "textid", -1},
+    {"stadiums", "stadiumid", "stadiumconditions", "stadiumid"},
     {"stadiumconditions", "stadiumid", "stadiums", "stadiumid"},
     {"screens", "title", "language", "textid", -1},
     {"popups", "title text0 text1 text2 button0 button1 button2", "language", "textid", -1},
@@ -88,6 +89,22 @@ void checkNames(WorldFaults& faults)
             faults.report("morale_init_events, row %zu: nobody is called %d", row + 1, player);
 }
 
+// The build finds only ids that code writes out, not those it counts up to.
+void checkRowsOfTexts(WorldFaults& faults)
+{
+    constexpr std::pair<int, int> kRows[] = {
+        {600, 637},     // positions
+        {5700, 5711},   // months
+        {10293, 10296}, // injuries by how bad they are
+        {10826, 10844}, // how long they last
+        {12214, 12224}, // a player's match from worst to best
+    };
+    for (const auto& [first, last] : kRows)
+        for (int text = first; text <= last; ++text)
+            if (DB::GetLocalizedText(TextId{text}).empty())
+                faults.report("there is no text %d", text);
+}
+
 } // namespace
 
 void checkLinks(WorldFaults& faults)
@@ -99,4 +116,5 @@ void checkLinks(WorldFaults& faults)
             checkColumn(faults, link, column);
     }
     checkNames(faults);
+    checkRowsOfTexts(faults);
 }
