@@ -11,6 +11,7 @@ struct FeFormatString
 };
 
 FeFormatString& FEFMT_fillString(FeFormatString& format, std::string_view value);
+inline constexpr auto& FEFMT_fillCStr = FEFMT_fillString;
 FeFormatString& FEFMT_fillInt(FeFormatString& format, std::int32_t value);
 FeFormatString& FEFMT_fillChar(FeFormatString& format, char value);
 
