@@ -4,6 +4,7 @@
 #include "hot_path.h"
 #include "match/core/besim.h"
 #include "match/core/events.h"
+#include "match/core/sheet.h"
 
 HOT_PATH("match: a step with nobody thinking", at_most(2, "us"))
 {

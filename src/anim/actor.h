@@ -27,15 +27,14 @@ public:
     virtual void setMoveTarget(Vector3 point, bool arrive) = 0; // arrive: slows down before it
     virtual Vector3 getMoveTarget() const = 0;
     virtual void setSpeed(float speed) = 0; // not beyond the greatest
+    virtual float getSpeedRequest() const = 0;
     virtual void setTargetFacing(float heading) = 0;
     virtual void setMaxSpeed(float speed) = 0;
     virtual float getMaxSpeed() const = 0;
     virtual void setAcceleration(float change) = 0; // of the speed, a frame
 
-    // Moves on. A step that passes an event of the present move is split there (timeToEvent): first the part
-    // up to it, then the rest.
-    virtual float timeToEvent() const = 0;
-    virtual void update(float frames, bool reachesEvent) = 0;
+    // Moves on. When a move ends on the way, the next one begins there and gets the rest of the time.
+    virtual void advance(float frames) = 0;
 
     // Where the ball lies while a hand holds it in this frame of the present move.
     virtual std::optional<Vector3> getBallInHand() const = 0;

@@ -3,7 +3,6 @@
 #include "system/angle.h"
 
 #include <algorithm>
-#include <limits>
 
 namespace Animation
 {
@@ -38,12 +37,7 @@ void PlainActor::setSpeed(float speed)
     m_wantedSpeed = std::min(speed, m_maxSpeed);
 }
 
-float PlainActor::timeToEvent() const
-{
-    return std::numeric_limits<float>::max();
-}
-
-void PlainActor::update(float frames, bool)
+void PlainActor::advance(float frames)
 {
     const Vector3 way = m_target - m_position;
     const float distance = VEC3_length({way.x, 0, way.z});

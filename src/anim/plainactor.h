@@ -19,12 +19,12 @@ public:
     void setMoveTarget(Vector3 point, bool arrive) override;
     Vector3 getMoveTarget() const override { return m_target; }
     void setSpeed(float speed) override;
+    float getSpeedRequest() const override { return m_wantedSpeed; }
     void setTargetFacing(float heading) override { m_targetFacing = heading; }
     void setMaxSpeed(float speed) override { m_maxSpeed = speed; }
     float getMaxSpeed() const override { return m_maxSpeed; }
     void setAcceleration(float change) override { m_acceleration = change; }
-    float timeToEvent() const override;
-    void update(float frames, bool reachesEvent) override;
+    void advance(float frames) override;
     std::optional<Vector3> getBallInHand() const override;
 
 private:

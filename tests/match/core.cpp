@@ -48,10 +48,65 @@ TEST_F(MatchCore, aSituationBeginsInItsPeriod)
     EXPECT_EQ(state.clock.matchTime, 300 + 35 * 300 / 45);
     EXPECT_EQ(STATS_getMatchClock().seconds, 45 * 60 + 233 * 9); // 300 clock seconds are 45 minutes
     EXPECT_EQ(match().statistics.teams[1].goals, 25);
-    int sentOff = 0;
-    for (const PlayerStatistics& player : match().statistics.teams[0].players)
-        sentOff += (player.cards & kCardSentOff) != 0;
-    EXPECT_EQ(sentOff, 2);
+    ASSERT_EQ(match().teams[0].playerCount, 9);
+    for (int slot = 0; slot < 9; slot++)
+        EXPECT_EQ(match().teams[0].players[std::size_t(slot)]->slot, slot);
+    for (const PlayerRef player : match().teams[0].onPitch())
+        EXPECT_FALSE(STATS_of(*player).cards & kCardSentOff);
+
+    VAR_setint("FRIENDLY_MODE", 0);
+    begin(); // played again, everybody is back
+    EXPECT_EQ(match().teams[0].playerCount, 11);
+    EXPECT_EQ(match().statistics.teams[1].goals, 0);
+}
+
+TEST_F(MatchCore, aMissingDivisorIsNamed)
+{
+    EXPECT_EQ(BESIM_findMissingSetting(), "");
+    VAR_unset("BUMPY_GROUND_TESTS_X");
+    EXPECT_EQ(BESIM_findMissingSetting(), "BUMPY_GROUND_TESTS_X");
+}
+
+TEST_F(MatchCore, thePictureFollowsWhoeverHasTheBall)
+{
+    begin();
+    EVENT_post(GameEvent::restartTaken);
+    MatchPlayer& holder = player(0, 4);
+    BALL_setPossessor(holder, Touch::controlled);
+    const auto distanceTo = [](Vector3 point) { return VEC3_length(BESIM_getFocusPosition() - point); };
+    BE_stepsim();
+    EXPECT_LT(distanceTo(PLAYER_getPosition(holder)), 1);
+    BALL_reset({0, 100, 0}, KeepHolder::no); // up to 160 he stays in the picture
+    BE_stepsim();
+    EXPECT_LT(distanceTo(PLAYER_getPosition(holder)), 1);
+    BALL_reset({0, 300, 0}, KeepHolder::no);
+    BE_stepsim();
+    EXPECT_LT(distanceTo(match().ball.position), 1);
+}
+
+TEST_F(MatchCore, padsFeelTheOtherGoalComeNear)
+{
+    begin();
+    CONTROL_assignController(0, 0);
+    EVENT_post(GameEvent::restartTaken);
+    BALL_setPossessor(player(0, 4), Touch::controlled);
+    const float goal = -match().pitch.goalLineZ[std::size_t(match().teams[0].defendedEnd)];
+    const auto mode = [&](float share)
+    {
+        place(0, 4, 0, goal * share);
+        BE_stepsim();
+        return match().cues[0].mode;
+    };
+    EXPECT_EQ(mode(0.2f), 0);
+    EXPECT_EQ(mode(0.4f), 1);
+    EXPECT_EQ(mode(0.3f), 1); // a little farther off it goes on
+    EXPECT_EQ(mode(0.2f), 0);
+
+    match().gauges[0] = {.kind = 2, .shownValue = 0.5f, .consumed = false};
+    EXPECT_EQ(mode(0.4f), 2); // a kick's power comes first, once
+    EXPECT_EQ(match().cues[0].flash, 1);
+    BE_stepsim();
+    EXPECT_LT(match().cues[0].flash, 1);
 }
 
 TEST_F(MatchCore, theClockRunsFromTheFirstKick)
@@ -169,6 +224,14 @@ TEST_F(MatchCore, possessionAddsUp)
     STATS_countPossessionFrame(player(1, 3), 1, 2, 2000);
     EXPECT_EQ(STATS_getPossessionPercent(0), 34);
     EXPECT_EQ(STATS_getPossessionPercent(1), 66);
+
+    state.ownGoalPlayer = player(0, 3);
+    STATS_recordGoal(1, player(1, 9), true);
+    STATS_recordGoal(1, player(1, 9), false);
+    EXPECT_EQ(match().statistics.teams[1].goals, 2);
+    EXPECT_EQ(STATS_of(player(0, 3)).ownGoals, 1);
+    EXPECT_EQ(match().statistics.goals.entries[0].scorerId, player(0, 3).id);
+    EXPECT_EQ(STATS_of(player(0, 0)).goalsConceded, 2);
 
     STATS_setCard(player(0, 3), Card::yellow);
     EXPECT_TRUE(STATS_hasCard(player(0, 3)));

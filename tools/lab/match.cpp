@@ -1,7 +1,8 @@
 // lab match [--steps N] [--seed N] [--hash] [--home TEAM --away TEAM] [SETTING=VALUE …]
 // Plays a match without a picture, through the calls that the game itself uses, and tells what happens. The
 // subject stands in for players and referee: it takes kick-offs, lets the nearest player run to the ball and
-// kick it every two seconds, puts a ball that is out back on the centre spot, and starts the next period.
+// kick it every two seconds, puts a ball that is out back on the centre spot, counts goals, and starts the
+// next period.
 // --hash prints the state's number every 60 steps: the same seed gives the same numbers.
 
 #include "match/core/match.h"
@@ -18,6 +19,7 @@
 #include "match/core/hash.h"
 #include "match/core/measure.h"
 #include "match/core/search.h"
+#include "match/core/sheet.h"
 #include "match/rules/clock.h"
 #include "system/random.h"
 #include "system/settings.h"
@@ -40,7 +42,8 @@ StandIn g_standIn;
 void tell(const char* format, auto... values)
 {
     const MatchTime time = STATS_getMatchClock();
-    std::printf("%6d  %2d:%02d  ", match().state.clock.frame, time.seconds / 60, time.seconds % 60);
+    std::printf("%6d  %2d:%02d", match().state.clock.frame, time.seconds / 60, time.seconds % 60);
+    std::printf(time.added ? "+%d:%02d  " : "       ", time.added / 60, time.added % 60);
     std::printf(format, values...);
     std::printf("\n");
 }
@@ -48,6 +51,23 @@ void tell(const char* format, auto... values)
 const char* nameOf(const MatchPlayer& player)
 {
     return TEAMSHEET_findById(player.team->index, player.id).displayName.c_str();
+}
+
+void tellScore()
+{
+    const auto& teams = match().statistics.teams;
+    tell("%s %d, %s %d", TEAMSHEET_get(0).name15.c_str(), teams[0].goals, TEAMSHEET_get(1).name15.c_str(),
+         teams[1].goals);
+}
+
+void countGoal(MatchPlayer& shooter)
+{
+    const int end = match().ball.position.z > 0;
+    const int team = match().teams[0].defendedEnd == end;
+    match().state.ownGoalPlayer = shooter;
+    STATS_recordGoal(team, shooter, shooter.team->index != team);
+    tell("GOAL by %s!", nameOf(shooter));
+    tellScore();
 }
 
 // A second's rest, then the team begins from the centre spot.
@@ -82,38 +102,45 @@ void listen()
     EVENT_register(GameEvent::ballOut,
                    [](GameEvent, const EventPayload& payload)
                    {
+                       const BallState& ball = match().ball;
                        const Vector3 place = EVENT_read<PlayEvent>(payload).position;
-                       tell("out at %.0f, %.0f", double(place.x), double(place.z));
-                       stopPlay(1 - match().state.lastPossessionTeam);
+                       const int kicked = ball.lastKicker ? ball.lastKicker->team->index : 0;
+                       if (ball.ballFlags & kBallOutFromNet && ball.lastKicker)
+                           countGoal(*ball.lastKicker);
+                       else
+                           tell("out at %.0f, %.0f", double(place.x), double(place.z));
+                       stopPlay(1 - kicked);
                    });
 }
 
 void restart()
 {
     BALL_reset({}, KeepHolder::no);
+    tell("%s kick off", TEAMSHEET_get(match().state.restartTeam).name15.c_str());
     EVENT_post(GameEvent::restartTaken);
     g_standIn.restartFrame = -1;
     g_standIn.nextKick = match().state.clock.frame + 30;
 }
 
-// Passes of all lengths, now and then a shot.
+// Forward passes of all lengths, and shots from wherever the goal is near enough.
 void kick(MatchPlayer& player)
 {
     BALL_setPossessor(player, Touch::controlled);
     const float goal = -match().pitch.goalLineZ[std::size_t(player.team->defendedEnd)];
     const Vector3 ball = match().ball.position;
     const float distance = std::fabs(goal - ball.z);
-    if (distance < 1300)
+    if (distance < 1500)
     {
-        const Vector3 target{g_standIn.draw(-260, 260), g_standIn.draw(0, 170), goal};
+        const Vector3 target{g_standIn.draw(-240, 240), g_standIn.draw(0, 160), goal};
         tell("%s shoots", nameOf(player));
-        BALL_kickWithCurl(target, int(distance / 28) + 10, player, 0,
+        STATS_recordShot(player, FIELD_isInGoalNet(goal > 0, target));
+        BALL_kickWithCurl(target, int(distance / 28) + 10, player, kKickShot,
                           {.spin = g_standIn.draw(-0.02f, 0.02f)});
     }
     else
     {
-        const Vector3 target{g_standIn.draw(-1500, 1500), 0,
-                             ball.z + (goal > 0 ? 1 : -1) * g_standIn.draw(-200, 1200)};
+        const Vector3 target{g_standIn.draw(-1200, 1200), 0,
+                             ball.z + (goal > 0 ? 1 : -1) * g_standIn.draw(300, 1500)};
         const int frames = int(MATCHMATH_planarDistance(ball, target) / 14) + 15;
         tell("%s kicks", nameOf(player));
         BALL_kickByFlightTime(target, frames, player, 0, kKickPass);
@@ -160,11 +187,15 @@ void step()
         restart();
     if (state.playState == PlayState::open && state.clock.frame >= g_standIn.nextKick)
     {
+        constexpr float reach = 40;
         const NearestPlayer home = TEAM_findNearestPlayer(0, match().ball.position);
         const NearestPlayer away = TEAM_findNearestPlayer(1, match().ball.position);
-        if (const PlayerRef player = home.distance <= away.distance ? home : away)
-            kick(*player);
-        g_standIn.nextKick = state.clock.frame + 120;
+        const NearestPlayer& nearest = home.distance <= away.distance ? home : away;
+        if (nearest && nearest.distance < reach && match().ball.position.y < 40)
+        {
+            kick(*nearest.player);
+            g_standIn.nextKick = state.clock.frame + 120;
+        }
     }
 }
 
@@ -200,9 +231,11 @@ int show(const Lab::Arguments& arguments)
             tell("state %016llx", static_cast<unsigned long long>(MATCH_hash()));
     }
     const auto& teams = match().statistics.teams;
-    std::printf("\n%s %d%% of the ball, %d passes arrived; %s %d%%, %d\n", TEAMSHEET_get(0).name15.c_str(),
-                STATS_getPossessionPercent(0), teams[0].passesCompleted, TEAMSHEET_get(1).name15.c_str(),
-                STATS_getPossessionPercent(1), teams[1].passesCompleted);
+    for (const int team : {0, 1})
+        std::printf("%-15s %d goals, %d shots, %d%% of the ball, %d%% of %d passes arrived\n",
+                    TEAMSHEET_get(team).name15.c_str(), teams[std::size_t(team)].goals,
+                    teams[std::size_t(team)].shots, STATS_getPossessionPercent(team),
+                    STATS_getPassCompletion(team), teams[std::size_t(team)].passesAttempted);
     BESIM_endMatch();
     EVENT_clearAll();
     return 0;

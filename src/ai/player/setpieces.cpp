@@ -2,10 +2,13 @@
 
 void SETPIECE_startCorner(MatchTeam&) {}
 
-void SETPIECE_startFreeKick(MatchTeam&, MatchPlayer&) {}
+bool SETPIECE_startFreeKick(MatchTeam&, MatchPlayer&)
+{
+    return false;
+}
+
+void AI_startShortFreeKick(MatchPlayer&) {}
 
 void AI_startKickTakerTask(MatchPlayer&) {}
 
 void GOALIE_placeAtKickoff(MatchPlayer&) {}
-
-void TEAM_positionAroundThrower(MatchPlayer&) {}

@@ -5,6 +5,8 @@
 #include "match/core/team.h"
 
 void SETPIECE_startCorner(MatchTeam& team);
-void SETPIECE_startFreeKick(MatchTeam& team, MatchPlayer& taker);
+// A rehearsed play for the ball's spot; false when there is none.
+bool SETPIECE_startFreeKick(MatchTeam& team, MatchPlayer& taker);
+void AI_startShortFreeKick(MatchPlayer& taker);
 void AI_startKickTakerTask(MatchPlayer& keeper); // goal kicks, and the keeper with the ball in his hands
 void GOALIE_placeAtKickoff(MatchPlayer& keeper); // on his line, for a penalty

@@ -19,3 +19,13 @@ bool AITASK_isOutOfPlay(int task)
 }
 
 void AITASK_runFrame(MatchPlayer&) {}
+
+bool AITASK_isBurst(const MatchPlayer&)
+{
+    return false;
+}
+
+bool AITASK_isStruggle(const MatchPlayer&)
+{
+    return false;
+}

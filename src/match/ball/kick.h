@@ -8,6 +8,7 @@
 enum KickFlag : std::uint32_t
 {
     kKickPass = 0x2,           // keeps its landing point at the first bounce
+    kKickShot = 0x4,           // counted as one when it was made
     kKickEndsPossession = 0x8, // of both teams
     kKickAtKeeper = 0x2000
 };

@@ -100,8 +100,6 @@ void CONTROL_giveControlToPlayer(MatchPlayer& player)
         CONTROL_takeControlFromFarthest(player, nullptr);
 }
 
-// --- whom to steer next
-
 // How much farther a player seems when he would have to turn back to the ball, by 1/64 turn.
 static constexpr std::array<float, 33> kTurnWeights = {
     7500,  7521,  7583,  7688,  7838,  8034,  8280,  8580,  8937,  9356,  9843,

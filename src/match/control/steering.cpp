@@ -5,5 +5,3 @@ void CONTROL_updateAll() {}
 void CONTROL_updateMarkerCursor() {}
 
 void SNIPER_update() {}
-
-void CONTROL_updateRumble() {}

@@ -3,5 +3,4 @@
 
 void CONTROL_updateAll();
 void CONTROL_updateMarkerCursor();
-void SNIPER_update();        // ends the close aim when the ball changes hands
-void CONTROL_updateRumble(); // what the pads let them feel
+void SNIPER_update(); // ends the close aim when the ball changes hands

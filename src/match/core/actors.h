@@ -1,15 +1,16 @@
-// The bodies on the pitch: of the 22 players, the referee and the linesmen. They are made at match entry and
-// go at its end.
+// The bodies of the 22 players. They are made at match entry and go at its end.
 #pragma once
 
 #include "anim/actor.h"
-#include "match/core/player.h"
+#include "match/core/match.h"
 
 #include <memory>
 
-void ACTOR_set(PlayerRef player, std::unique_ptr<Animation::VORNActor> actor);
-Animation::VORNActor& ACTOR_of(const MatchPlayer& player);
-void ACTOR_deleteAll();
+extern std::array<std::unique_ptr<Animation::VORNActor>, 22> ACTOR_all; // as Match::players
+inline Animation::VORNActor& ACTOR_of(const MatchPlayer& player)
+{
+    return *ACTOR_all[std::size_t(PlayerRef(player).number())];
+}
 
 inline Vector3 PLAYER_getPosition(const MatchPlayer& player)
 {

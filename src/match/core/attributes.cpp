@@ -1,5 +1,6 @@
 #include "match/core/attributes.h"
 
+#include "ai/player/tasks.h"
 #include "match/core/actors.h"
 #include "match/core/match.h"
 #include "match/core/teamstate.h"
@@ -49,11 +50,8 @@ void PLAYER_applyTopSpeed(const MatchPlayer& player)
     ACTOR_of(player).setMaxSpeed(PLAYER_getSprintSpeed(player));
 }
 
-// --- condition
-
 void PLAYER_initCondition(MatchPlayer& player)
 {
-    player.energy = 1;
     player.stamina = STATS_of(player).fitness;
     player.recoveryRate = (PLAYER_getAttributeGradeFraction(player, Attribute::stamina) + 1) * 0.00025f;
 }
@@ -96,9 +94,13 @@ void TEAM_updateCondition(int team, Effort effort)
 void PLAYER_updateConditionFrame(MatchPlayer& player)
 {
     const Animation::VORNActor& actor = ACTOR_of(player);
-    if (actor.getSpeed() >= 0.9f * actor.getMaxSpeed())
+    if (AITASK_isBurst(player) && actor.getSpeed() > 6)
+        PLAYER_updateCondition(player, Effort::burst);
+    else if (actor.getSpeed() >= 0.9f * actor.getMaxSpeed())
         PLAYER_updateCondition(player, Effort::run);
-    else if (actor.getSpeed() <= 3)
+    else if (AITASK_isStruggle(player))
+        PLAYER_updateCondition(player, Effort::struggle);
+    else if (actor.getSpeedRequest() <= 3)
         PLAYER_updateCondition(player, Effort::rest);
     // Forwards who wait behind the last line save their breath.
     const float z = actor.getPosition().z;

@@ -23,5 +23,5 @@ enum class Effort
 void PLAYER_initCondition(MatchPlayer& player);
 void PLAYER_updateCondition(MatchPlayer& player, Effort effort);
 void TEAM_updateCondition(int team, Effort effort);
-void PLAYER_updateConditionFrame(MatchPlayer& player); // in every frame, before his task
+void PLAYER_updateConditionFrame(MatchPlayer& player); // in every frame, after his task
 void PLAYER_recoverAtBreak(MatchPlayer& player);

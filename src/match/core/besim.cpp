@@ -1,6 +1,5 @@
 #include "match/core/besim.h"
 
-#include "ai/player/onetwo.h"
 #include "ai/team/formation.h"
 #include "ai/team/levels.h"
 #include "ai/team/messages.h"
@@ -8,20 +7,20 @@
 #include "ai/team/tactics.h"
 #include "match/ball/ball.h"
 #include "match/ball/possession.h"
+#include "match/control/cues.h"
 #include "match/control/handover.h"
-#include "match/control/steering.h"
-#include "match/core/actors.h"
 #include "match/core/boards.h"
 #include "match/core/commands.h"
-#include "match/core/contact.h"
 #include "match/core/events.h"
 #include "match/core/match.h"
 #include "match/core/periods.h"
 #include "match/core/setup.h"
-#include "match/core/teamstate.h"
+#include "match/core/sheet.h"
 #include "match/flow/tracker.h"
+#include "match/rules/awards.h"
 #include "match/rules/clock.h"
 #include "match/rules/referee.h"
+#include "match/rules/shootout.h"
 #include "system/random.h"
 #include "system/settings.h"
 
@@ -38,8 +37,6 @@ std::string BESIM_findMissingSetting()
     return {};
 }
 
-// --- entry, start, end
-
 void BESIM_init(const ActorMaker& makeActor)
 {
     AICMD_reset();
@@ -52,31 +49,35 @@ void BESIM_init(const ActorMaker& makeActor)
     RULES_registerEvents();
 }
 
-// A situation begins with the clock somewhere in its period.
-static int elapsedOfSituation(const MatchPeriod& period)
-{
-    const int minutesLeft = std::clamp(VAR_getint("SITUATION/TIME_LEFT"), 0, period.minutes);
-    return period.minutes ? (period.minutes - minutesLeft) * period.length / period.minutes : 0;
-}
-
 static int firstPeriod()
 {
     const int mode = match().state.matchMode;
     return mode == 2 ? std::clamp(VAR_getint("SITUATION/HALF"), 0, 6) : mode == 3 ? 4 : 0;
 }
 
-void BESIM_startMatch()
+static void readModes(MatchState& state)
 {
-    MatchState& state = match().state;
-    RULES_resetForMatch();
-    state = {};
+    state.gameMode = VAR_getint("OPTIONS/GAMEMODE");
     state.practiceMode = VAR_getint("PRACTICE_MODE");
     if (state.practiceMode)
         VAR_setint("FRIENDLY_MODE", 0);
     state.matchMode = VAR_getint("FRIENDLY_MODE");
     state.practicePlayers = state.practiceMode == 2 ? 10 : VAR_getint("PRACTICE_PLAYERS");
     state.practiceComputerPlayers = state.practiceMode == 2 ? 0 : VAR_getint("PRACTICE_PLAYERS_CPU");
+}
+
+void BESIM_startMatch()
+{
+    MatchState& state = match().state;
+    state = {};
+    match().cues = {};
+    AISPACE_startMatch();
+    RULES_resetForMatch();
+    readModes(state);
+    if (state.gameMode == kPenaltyPractice)
+        state.focus.point = match().pitch.penaltySpots[1];
     state.nextPeriod = firstPeriod();
+    state.clock = {};
     STATS_reset();
     for (const int team : {0, 1})
         TEAM_setUpSituation(team);
@@ -87,6 +88,7 @@ void BESIM_startMatch()
         CONTROL_reassignAll(team);
     MATCHTRACK_reset();
     BESIM_setMatchLength();
+    // A shoot-out that comes at once is not the end of extra time: the clock shows 90 minutes.
     if (state.nextPeriod == 4)
         state.periods[2].minutes = state.periods[3].minutes = 0;
     TACTICS_initForMatch();
@@ -94,8 +96,7 @@ void BESIM_startMatch()
     state.setPieceStyles = {style<40, style> 90};
 }
 
-// Everything that a period begins without.
-static void resetPeriodState()
+void BESIM_resetPeriodState()
 {
     MatchState& state = match().state;
     state.flags &= ~(kMatchThrowInEnds | kMatchRefereeBusy);
@@ -106,34 +107,64 @@ static void resetPeriodState()
     state.possessionFrames = state.closeControlFrames = 0;
     state.ownGoalPlayer = state.scorer = state.restartPlayer = state.restartTarget = state.lastTouch =
         state.shootoutKicker = state.previousShootoutKicker = nullptr;
-    state.foulHeat = 0;
-    state.teamFoulHeat = {};
+    state.focus = {};
     BALL_reset({}, KeepHolder::no);
-    state.focus = match().ball.position;
     AIMSG_reset();
+    AIMSG_resetTeamCues();
+}
+
+// A situation begins with the clock somewhere in its period.
+static int elapsedOfSituation(const MatchPeriod& period)
+{
+    const int minutesLeft = std::clamp(VAR_getint("SITUATION/TIME_LEFT"), 0, period.minutes);
+    return period.minutes ? (period.minutes - minutesLeft) * period.length / period.minutes : 0;
 }
 
 static void startClock(int number)
 {
-    MatchState& state = match().state;
-    MatchClock& clock = state.clock;
+    const MatchState& state = match().state;
+    MatchClock& clock = match().state.clock;
     const MatchPeriod& period = state.periods[std::size_t(number)];
-    // Added time is not counted on: a period begins where the ones before it nominally end.
-    clock.matchTime = 0;
-    for (int i = 0; i < number; i++)
-        clock.matchTime += state.periods[std::size_t(i)].length;
-    const bool situation = state.matchMode == 2 && firstPeriod() == number;
-    clock.periodTime = situation ? elapsedOfSituation(period) : 0;
-    clock.matchTime += clock.periodTime;
+    if (state.matchMode == 2 && number == firstPeriod())
+    {
+        for (int i = 0; i < number; i++)
+            clock.matchTime += state.periods[std::size_t(i)].length;
+        clock.periodTime = elapsedOfSituation(period);
+        clock.matchTime += clock.periodTime;
+    }
+    else
+    {
+        // What was played beyond the last period's length is not counted on.
+        clock.matchTime += clock.periodLength - clock.periodTime;
+        clock.periodTime = 0;
+    }
     clock.period = number;
     clock.periodLength = period.length;
     clock.kind = period.kind;
     clock.addedTime = clock.framesTowardSecond = clock.framesThisStep = clock.countdown = 0;
-    clock.stepAccumulator = 0;
     clock.countedStoppageFrames = 500;
     clock.freeStoppageFrames = 0;
     clock.flags &= ~(kClockAddedTimeAnnounced | kClockStopped | kClockPeriodOver);
     clock.flags |= kClockStoppage | kClockHeld; // until the period's first restart
+}
+
+// A practice begins with its own restart, taken by the side that people play.
+static void prepareFirstRestart(int kickOffTeam)
+{
+    MatchState& state = match().state;
+    const int practice = state.practiceMode;
+    if (practice == 3 || practice == 4)
+    {
+        BALL_reset({0, 0, practice == 3 ? -1200.0f : 1200.0f}, KeepHolder::no);
+        state.restartKind = PlayState::cornerKick;
+    }
+    else if (practice >= 5 && practice <= 16)
+    {
+        RULES_setUpPracticeFreeKick();
+        state.restartKind = PlayState::freeKick;
+    }
+    const int side = practice == 0 ? kickOffTeam : match().teams[0].playerCount == 0;
+    RULES_setPlayState(side, PlayState::beforePeriod);
 }
 
 void BESIM_startHalf()
@@ -142,7 +173,9 @@ void BESIM_startHalf()
     const int number = state.nextPeriod;
     const MatchPeriod& period = state.periods[std::size_t(number)];
     const bool shootout = period.kind == PeriodKind::shootout;
-    resetPeriodState();
+    state.foulHeat = 0;
+    state.teamFoulHeat = {};
+    BESIM_resetPeriodState();
     startClock(number);
     STATS_markPeriodStart();
     if (shootout)
@@ -155,8 +188,10 @@ void BESIM_startHalf()
         CONTROL_reassignAll(team);
     BALL_placeForPeriod();
     REFEREE_startPeriod();
-    if (!shootout)
-        RULES_setPlayState(period.kickOffTeam, PlayState::beforePeriod);
+    if (shootout)
+        RULES_startPenaltyShootout();
+    else
+        prepareFirstRestart(period.kickOffTeam);
 
     EVENT_post(GameEvent::periodStarted, PeriodEvent{shootout, number});
     if (number == firstPeriod())
@@ -167,135 +202,14 @@ void BESIM_startHalf()
 
 void BESIM_endMatch()
 {
+    if (const PlayerRef best = MATCHTRACK_getBestPlayer())
+        match().statistics.best = {best->team->index, best->id};
+    STATS_markPeriodStart(); // how long it was
     RULES_resetForMatch();
     FIELD_freeCollisionGeometry();
     TEAM_deleteActors();
     AISPACE_free();
     AICMD_reset();
-}
-
-// --- one step
-
-// An event of a player's move that falls into the step splits it.
-static void advanceActors(int frames)
-{
-    for (const MatchTeam& team : match().teams)
-        for (const PlayerRef player : team.onPitch())
-        {
-            Animation::VORNActor& actor = ACTOR_of(*player);
-            const float toEvent = std::min(actor.timeToEvent(), float(frames));
-            if (toEvent < float(frames))
-                actor.update(toEvent, true);
-            actor.update(float(frames) - (toEvent < float(frames) ? toEvent : 0), false);
-        }
-}
-
-static void countPossession(int frames)
-{
-    MatchState& state = match().state;
-    const PlayerRef holder = match().ball.possessor;
-    if (state.playState != PlayState::open || !holder || holder->positionCode == 0)
-        return;
-    state.possessionFrames += frames;
-    state.closeControlFrames += frames;
-}
-
-static void updateSpace()
-{
-    const PlayState play = match().state.playState;
-    if (play == PlayState::shootoutKickInPlay || play >= PlayState::beforePeriod)
-        return AISPACE_requestRebuild();
-    AISPACE_updatePartitions();
-    const PlayerRef holder = match().ball.possessor;
-    if (!holder)
-        return;
-    for (const PlayerRef mate : holder->team->onPitch())
-        if (mate != holder)
-        {
-            AIMSG_cancel(mate, AiMessageType::teammate);
-            AIMSG_post(mate, 90, AiMessageType::teammate, float(mate->messageValue));
-        }
-}
-
-// A pass that is about to arrive is judged before it does.
-static void judgeArrivingPass()
-{
-    const MatchState& state = match().state;
-    const ExpectedReception& pass = state.expected;
-    const int left = pass.arrivalFrame - state.clock.frame;
-    if (state.playState == PlayState::open && pass.active && pass.receiver && left >= 0 && left < 15 &&
-        match().ball.pathBase > 40 && pass.receiver->team->offsideRegistered)
-        RULES_onPossession(*pass.receiver);
-}
-
-static void updateFocus()
-{
-    MatchState& state = match().state;
-    const BallState& ball = match().ball;
-    if (state.playState != PlayState::open || !ball.possessor)
-        return;
-    const bool atFeet = ball.position.y <= 48;
-    state.focus = atFeet ? PLAYER_getPosition(*ball.possessor) : ball.position;
-}
-
-static void takeControllerChanges()
-{
-    MatchState& state = match().state;
-    if (!(state.flags & kMatchControllersChanged))
-        return;
-    for (const int team : {0, 1})
-        CONTROL_reassignAll(team);
-    state.flags &= ~kMatchControllersChanged;
-}
-
-// The order of these calls is part of the match: each sees what the ones before it have done.
-static void updateFrame(int frames)
-{
-    MatchState& state = match().state;
-    auto& [home, away] = match().teams;
-    state.clock.framesThisStep = frames;
-    advanceActors(frames);
-    state.clock.frame += frames;
-    state.clock.countdown = std::max(state.clock.countdown - frames, 0);
-    state.oddStep = !state.oddStep;
-    state.preferredReceiver = nullptr;
-
-    CONTROL_updateAll();
-    CONTROL_updateMarkerCursor();
-    MATCH_hooks.updateCutScenes();
-    if (!MATCH_hooks.cutScenePlays())
-        BALL_update(frames);
-    RULES_updateFrame();
-    LINESMAN_update();
-    countPossession(frames);
-    FORMATION_buildSlots(state.playState, false);
-    updateSpace();
-    if (state.playState == PlayState::open)
-        TACTICS_update();
-    AI_oneTwoUpdate();
-    SNIPER_update();
-    BESIM_updateFreeBall();
-    TEAM_updateState(home);
-    TEAM_updateState(away);
-    TEAM_updatePlayerPhysics(home);
-    TEAM_updatePlayerPhysics(away);
-    TEAM_updateRoleBehaviour(home);
-    TEAM_updateRoleBehaviour(away);
-    TEAM_updatePlayers(home);
-    TEAM_updatePlayers(away);
-    judgeArrivingPass();
-    if (!MATCH_hooks.cutScenePlays() && !BALL_stepHeld())
-        BODY_checkBallContacts();
-    TEAM_updateManagement();
-    takeControllerChanges();
-    if (match().ball.possessor)
-        state.lastPossessionTeam = match().ball.possessor->team->index;
-    const PlayerRef control = match().ball.controlPlayer;
-    STATS_countPossessionFrame(control, control ? control->team->index : 2, frames, match().ball.position.z);
-    MATCHTRACK_update();
-    MATCH_hooks.updateCommentary();
-    updateFocus();
-    CONTROL_updateRumble();
 }
 
 void BE_startmatch(std::uint32_t seed)
@@ -304,19 +218,6 @@ void BE_startmatch(std::uint32_t seed)
     AICMD_record(RandomSeed{seed});
     AICMD_endFrame();
     BESIM_startMatch();
-}
-
-void BE_stepsim()
-{
-    const MatchState& state = match().state;
-    const bool halted = state.flags & kMatchHalted;
-    if (halted && !(state.practiceMode && state.flags & kMatchFrozen))
-        return;
-    AIMSG_tick();
-    if (state.clock.flags & kClockPeriodOver)
-        return;
-    AICMD_endFrame();
-    updateFrame(1);
 }
 
 void BESIM_freeze()
@@ -333,4 +234,12 @@ void BESIM_unfreeze()
 bool BESIM_isTeamInPossession(int team)
 {
     return match().state.playState == PlayState::open && BALL_getPossessingTeam() == team;
+}
+
+Vector3 BESIM_getFocusPosition()
+{
+    const MatchFocus& focus = match().state.focus;
+    return focus.point    ? *focus.point
+           : focus.player ? PLAYER_getPosition(*focus.player)
+                          : match().ball.position;
 }

@@ -6,7 +6,7 @@
 
 #include <string>
 
-// What a match needs of the settings: names of those that are missing or 0 and would divide, "" when all is
+// What a match needs of the settings: the name of one that is missing or 0 and would divide, "" when all is
 // well. A match is not entered then.
 std::string BESIM_findMissingSetting();
 
@@ -14,11 +14,12 @@ void BESIM_init(const ActorMaker& makeActor); // at match entry; the team sheets
 void BESIM_startMatch();                      // and when it is played again
 void BESIM_startHalf();
 void BESIM_endMatch();
+void BESIM_resetPeriodState(); // what no kick-off begins with goes
 
-// One step of the match: 1/60 s.
-void BE_startmatch(std::uint32_t seed);
-void BE_stepsim();
+void BE_startmatch(std::uint32_t seed); // a match that begins with this seed always goes the same way
+void BE_stepsim();                      // one step: 1/60 s
 
-void BESIM_freeze(); // players stand still, the clock waits
+void BESIM_freeze(); // nobody does anything; the clock runs on
 void BESIM_unfreeze();
 bool BESIM_isTeamInPossession(int team);
+Vector3 BESIM_getFocusPosition(); // where the presentation looks

@@ -7,7 +7,7 @@
 
 #include <vector>
 
-static std::vector<FrameCommand> g_queue;
+static std::vector<FrameCommand> g_queue, g_spare; // the spare one keeps its memory for the next frame
 
 namespace
 {
@@ -43,9 +43,11 @@ void AICMD_record(const FrameCommand& command)
 void AICMD_endFrame()
 {
     // What a command queues waits for the next frame.
-    const std::vector<FrameCommand> commands = std::exchange(g_queue, {});
+    std::vector<FrameCommand> commands = std::exchange(g_queue, std::exchange(g_spare, {}));
     for (const FrameCommand& command : commands)
         std::visit(CarryOut{}, command);
+    commands.clear();
+    g_spare = std::move(commands);
 }
 
 void AICMD_reset()

@@ -65,10 +65,12 @@ static std::size_t payloadOf(GameEvent event)
     case transitionStarted:
     case commentaryCue:
     case highlightReel:
+    case presentationCue:
+    case cutSceneEnded:
+        return kIndexOf<CueEvent>;
     case matchScreenShown:
     case matchScreenClosed:
-    case presentationCue:
-        return kIndexOf<CueEvent>;
+        return kIndexOf<ScreenEvent>;
     case playStopped:
     case playerInjured:
     case tackleMade:
@@ -91,6 +93,7 @@ static std::size_t payloadOf(GameEvent event)
     case setPieceDelivered:
     case shortRestartTaken:
     case scoringRangeReached:
+    case scoringRangeNoted:
     case fellForward:
     case fellBackward:
     case substitutionAnnounced:
@@ -98,6 +101,7 @@ static std::size_t payloadOf(GameEvent event)
     case substitutionReaction2:
     case keeperStruck:
     case deflected:
+    case knockedDown:
         return kIndexOf<PlayEvent>;
     default:
         return 0;

@@ -253,6 +253,12 @@ struct CardEvent
     int team = 0;
 };
 
+struct ScreenEvent // a screen over the match
+{
+    int kind = 0;
+    int pauses = 0, allowedPauses = 0;
+};
+
 struct CueEvent
 {
     int code = 0;
@@ -262,7 +268,7 @@ struct CueEvent
 
 using EventPayload =
     std::variant<std::monostate, PlayEvent, ContactEvent, GoalEvent, AwardEvent, BallEvent, FrameHitEvent,
-                 SignalEvent, LineUpEvent, PeriodEvent, ShotMissedEvent, CardEvent, CueEvent>;
+                 SignalEvent, LineUpEvent, PeriodEvent, ShotMissedEvent, CardEvent, ScreenEvent, CueEvent>;
 // Each event has one of them, or none (events.cpp).
 using EventHandler = void (*)(GameEvent event, const EventPayload& payload);
 

@@ -5,6 +5,7 @@
 
 #include "match/ball/state.h"
 #include "match/control/controller.h"
+#include "match/control/cues.h"
 #include "match/core/pitch.h"
 #include "match/core/player.h"
 #include "match/core/state.h"
@@ -18,6 +19,8 @@ struct Match
     std::array<MatchPlayer, 22> players;
     std::array<MatchController, 20> controllers;
     MatchState state;
+    std::array<TeamGaugeRecord, 2> gauges;
+    std::array<TeamCueState, 2> cues;
     BallState ball;
     MatchStatistics statistics;
 };

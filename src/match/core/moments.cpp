@@ -2,7 +2,9 @@
 
 #include "shell/moments.h"
 #include "anim/plainactor.h"
+#include "input/sides.h"
 #include "match/core/besim.h"
+#include "match/core/commands.h"
 #include "match/core/events.h"
 #include "match/core/match.h"
 #include "shell/state.h"
@@ -22,6 +24,15 @@ static void enter()
         PRINT_message("BESIM_init - no match without the setting %s\n", missing.c_str());
         BE_exitReason = ExitReason::frontEnd;
     }
+}
+
+static void begin()
+{
+    BE_startmatch(RAND_next());
+    INPUTSYS_recordsides(
+        [](int controller, InputSide side) {
+            AICMD_record(ControllerSelect{controller, int(side)});
+        });
 }
 
 static void watchPeriod()
@@ -46,8 +57,7 @@ static void whenEntered()
 }
 
 static const ShellStep kEnter(MatchEntry::simulation, "simulation", enter);
-static const ShellStep kBegin(MatchStart::simulation, "simulation",
-                              whenEntered<[] { BE_startmatch(RAND_next()); }>);
+static const ShellStep kBegin(MatchStart::simulation, "simulation", whenEntered<begin>);
 static const ShellStep kPeriod(PeriodStart::simulation, "simulation", whenEntered<BESIM_startHalf>);
 static const ShellStep kStep(MatchStep::simulation, "simulation", whenEntered<BE_stepsim>);
 static const ShellStep kWatch(MatchStep::period, "simulation", whenEntered<watchPeriod>);

@@ -38,10 +38,7 @@ Kinds kindsFor(int tieMode)
     case extraTime:
         return ordinary;
     case twoLegs:
-    {
-        const auto& formats = MATCH_setup.extraTimeFormats;
-        return formats[0] ? ordinary : formats[1] ? penalties : formats[2] ? silver : golden;
-    }
+        return std::array{ordinary, silver, golden, penalties}[std::size_t(MATCH_setup.afterTwoLegs)];
     default:
         return {PeriodKind::last, PeriodKind::last, PeriodKind::last};
     }

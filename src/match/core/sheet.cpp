@@ -21,26 +21,32 @@ int TEAMSHEET_findIndexById(int team, int playerId)
     return at == listed.end() ? 0 : int(at - listed.begin());
 }
 
-TeamSheetPlayer& TEAMSHEET_findById(int team, int playerId)
+static TeamSheetPlayer& recordOf(int team, int playerId)
 {
     return TEAMSHEET_get(team).players[std::size_t(TEAMSHEET_findIndexById(team, playerId))];
 }
 
+TeamSheetPlayer& TEAMSHEET_findById(int team, int playerId)
+{
+    TeamSheetPlayer& player = recordOf(team, playerId);
+    return player.playerId == playerId ? player : TEAMSHEET_get(0).players[0];
+}
+
 int TEAMSHEET_getRoleCode(int team, int playerId)
 {
-    const TeamSheetPlayer& player = TEAMSHEET_findById(team, playerId);
+    const TeamSheetPlayer& player = recordOf(team, playerId);
     const bool marked = player.lineupMark < 33 || LINEUP_isOnBench(player.lineupMark);
     return marked ? player.lineupMark : player.position;
 }
 
 void TEAMSHEET_setMark(int team, int playerId, int position)
 {
-    TEAMSHEET_findById(team, playerId).lineupMark = position;
+    recordOf(team, playerId).lineupMark = position;
 }
 
 void TEAMSHEET_setUnavailable(int team, int playerId, bool unavailable)
 {
-    TEAMSHEET_findById(team, playerId).unavailable = unavailable;
+    recordOf(team, playerId).unavailable = unavailable;
 }
 
 bool TEAMSHEET_isCaptain(int team, int playerId)

@@ -130,7 +130,6 @@ struct MatchSheet
 
     bool sheetsBuilt = false; // the front end has filled them for the next match
     bool knockoutMatch = false;
-    std::array<bool, 4> extraTimeFormats{};
     int groupWord = 0;
     bool smallStadium = false;
     int stadiumCapacity = 0;
@@ -141,7 +140,8 @@ struct MatchSheet
 MatchSheet& TEAMSHEET_store();
 TeamSheet& TEAMSHEET_get(int team);
 
-// Every look-up finds somebody: the first of the sheet when the id is not on it.
+// Every look-up finds somebody. An id that is not on the sheet stands for its first player; findById answers
+// with the home side's first then.
 TeamSheetPlayer& TEAMSHEET_findById(int team, int playerId);
 int TEAMSHEET_findIndexById(int team, int playerId);
 int TEAMSHEET_getRoleCode(int team, int playerId); // his position now

@@ -6,6 +6,7 @@
 
 #include <array>
 #include <cstdint>
+#include <optional>
 
 // The first seven are a restart that is ready or being taken; the restart to come is named by the same
 // numbers.
@@ -84,7 +85,6 @@ struct MatchClock
 
     int frame = 0; // since the match began; all moments are given in it
     int framesThisStep = 0;
-    std::uint32_t stepAccumulator = 0; // 16.16: what is left of a frame between steps
     int countedStoppageFrames = 500, freeStoppageFrames = 0;
     int countdown = 0; // restarts and officials set it
 
@@ -114,12 +114,22 @@ struct ExpectedReception
     int recordedFrame = 0;
 };
 
+// What the presentation looks at. It follows the ball or a player until the match turns it elsewhere.
+struct MatchFocus
+{
+    PlayerRef player;             // none: the ball
+    std::optional<Vector3> point; // a place that stands still, before both
+};
+
+inline constexpr int kPenaltyPractice = 15; // as MatchState::gameMode
+
 struct MatchState
 {
     std::array<MatchPeriod, 7> periods{};
     int nextPeriod = 0;
     MatchClock clock;
 
+    int gameMode = 0;     // 0 a match, 2 without added time, kPenaltyPractice
     int matchMode = 0;    // 0 a match, 2 a situation, 3 a shoot-out alone
     int practiceMode = 0; // 0 none, 2 timed, 3..16 single situations
     int practicePlayers = 0, practiceComputerPlayers = 0;
@@ -163,5 +173,5 @@ struct MatchState
     int setPlaySlot = 0;
     std::array<bool, 2> setPieceStyles{};
 
-    Vector3 focus; // what the camera follows
+    MatchFocus focus;
 };

@@ -1,7 +1,10 @@
 #include "match/core/statistics.h"
 
+#include "match/ball/kick.h"
 #include "match/core/actors.h"
 #include "match/core/match.h"
+#include "match/core/setup.h"
+#include "match/core/sheet.h"
 
 static TeamStatistics& teamOf(const MatchPlayer& player)
 {
@@ -22,6 +25,12 @@ static int clockSeconds()
 void STATS_reset()
 {
     match().statistics = {};
+    if (MATCH_setup.everybodyFresh)
+        return;
+    for (std::size_t team = 0; team < 2; team++)
+        for (std::size_t i = 0; i < TeamSheet::kPlayers; i++)
+            match().statistics.teams[team].players[i].fitness =
+                float(TEAMSHEET_store().attributes[team][i][std::size_t(Attribute::freshness)]) * 0.01f;
 }
 
 void STATS_markPeriodStart()
@@ -70,8 +79,6 @@ void STATS_countPossessionFrame(PlayerRef player, int team, int frames, float z)
     if (player)
         STATS_of(*player).possessionFrames[own] += frames;
 }
-
-// --- shots and passes
 
 void STATS_recordShotAt(const MatchPlayer& player, Vector3 position, bool onTarget)
 {
@@ -136,8 +143,6 @@ void STATS_recordBallTouch(const MatchPlayer& player, std::uint32_t kickFlags)
         touches.add({player, kickFlags, position});
 }
 
-// --- fights for the ball
-
 void STATS_recordTackle(const MatchPlayer& player, bool won)
 {
     teamOf(player).tackles++;
@@ -176,8 +181,6 @@ void STATS_recordSubstitution(bool flag, int outId, int inId)
 {
     match().statistics.substitutions.add({clockSeconds(), flag, outId, inId});
 }
-
-// --- cards
 
 void STATS_recordBooking(const MatchPlayer& player, bool flagA, bool flagB)
 {
@@ -221,18 +224,13 @@ void STATS_markCardShown()
         }
 }
 
-// --- goals
-
-static void countScorer(const MatchPlayer& scorer, bool ownGoal)
+void STATS_countGoal(const MatchPlayer& scorer)
 {
-    MatchStatistics& statistics = match().statistics;
-    ++(ownGoal ? STATS_of(scorer).ownGoals : STATS_of(scorer).goals);
-    if (!ownGoal && statistics.passReceiver == PlayerRef(scorer) && statistics.passer != PlayerRef(scorer) &&
-        statistics.passer)
-        STATS_of(*statistics.passer).assists++;
+    teamOf(scorer).goals++;
+    STATS_of(scorer).goals++;
 }
 
-// Where it was shot from: the scorer's last touch, which also was a shot on target.
+// Where it was shot from: the scorer's last touch. That was a shot on target, if it has not been counted yet.
 static Vector3 placeOfGoal(const MatchPlayer& scorer)
 {
     const TouchEntry* touch = match().statistics.touches.newest();
@@ -240,27 +238,42 @@ static Vector3 placeOfGoal(const MatchPlayer& scorer)
         return {};
     const bool his = touch->player == PlayerRef(scorer);
     const Vector3 place = his ? touch->position : PLAYER_getPosition(scorer);
-    STATS_recordShotAt(scorer, place, true);
+    if (!his || !(touch->kickFlags & kKickShot) || match().state.restartKind == PlayState::penaltyKick)
+        STATS_recordShotAt(scorer, place, true);
     return place;
+}
+
+static void creditGoal(const MatchPlayer& scorer, PlayerRef ownGoalPlayer)
+{
+    const MatchStatistics& statistics = match().statistics;
+    if (ownGoalPlayer)
+        STATS_of(*ownGoalPlayer).ownGoals++;
+    if (ownGoalPlayer != PlayerRef(scorer))
+        STATS_of(scorer).goals++;
+    if (!ownGoalPlayer && statistics.passReceiver == PlayerRef(scorer) && statistics.passer &&
+        statistics.passer != PlayerRef(scorer))
+        STATS_of(*statistics.passer).assists++;
 }
 
 void STATS_recordGoal(int team, const MatchPlayer& scorer, bool ownGoal)
 {
+    const MatchState& state = match().state;
     MatchStatistics& statistics = match().statistics;
-    const bool shootout = match().state.clock.kind == PeriodKind::shootout;
-    if (!shootout)
+    const PlayerRef ownGoalPlayer = ownGoal ? state.ownGoalPlayer : PlayerRef();
+    const bool shootout = state.clock.kind == PeriodKind::shootout;
+    if (!shootout && state.gameMode != kPenaltyPractice)
         statistics.teams[std::size_t(team)].goals++;
-    const Vector3 place = ownGoal ? PLAYER_getPosition(scorer) : placeOfGoal(scorer);
     statistics.goals.add({.team = team,
                           .ownGoal = ownGoal,
                           .shootout = shootout,
-                          .scorerId = scorer.id,
+                          .scorerId = ownGoalPlayer ? ownGoalPlayer->id : scorer.id,
                           .seconds = clockSeconds(),
                           .score = {statistics.teams[0].goals, statistics.teams[1].goals},
-                          .position = STATS_toFirstHalf(place)});
-    if (const PlayerRef keeper = match().teams[std::size_t(1 - team)].sheetGoalkeeper)
+                          .position = STATS_toFirstHalf(placeOfGoal(scorer))});
+    if (const PlayerRef keeper = match().teams[std::size_t(1 - team)].sheetGoalkeeper;
+        keeper && state.matchMode != 2)
         STATS_of(*keeper).goalsConceded++;
-    countScorer(scorer, ownGoal);
+    creditGoal(scorer, ownGoalPlayer);
 }
 
 void STATS_awardForfeit(int team)
@@ -274,8 +287,6 @@ void STATS_awardForfeit(int team)
     statistics.teams[std::size_t(team)].abandoned = true;
     statistics.teams[std::size_t(1 - team)].goals = 2;
 }
-
-// --- answers
 
 int STATS_getPossessionPercent(int team)
 {

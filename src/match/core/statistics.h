@@ -142,10 +142,14 @@ struct MatchStatistics
     MatchLog<InjuryEntry, 32> injuries;
     MatchLog<SubstitutionEntry, 22> substitutions;
     MatchLog<TouchEntry, 5> touches;
-    std::array<int, 3> ballInThird{}; // frames beyond -z, in the middle, beyond +z
-    int periodStartSeconds = 0, periodsStarted = 0;
-    PlayerRef passer, passReceiver; // of the last completed pass, for assists
+    std::array<int, 3> ballInThird{};               // frames beyond -z, in the middle, beyond +z
+    int periodStartSeconds = 0, periodsStarted = 0; // after the match: its end, and the periods played
+    PlayerRef passer, passReceiver;                 // of the last completed pass, for assists
     bool cardToShow = false;
+    struct
+    {
+        int team = 0, playerId = 0; // 0: nobody stood out
+    } best;                         // player of the match, at its end
 };
 
 void STATS_reset(); // at match start
@@ -184,9 +188,10 @@ void STATS_setCard(const MatchPlayer& player, Card card);
 bool STATS_hasCard(const MatchPlayer& player);
 void STATS_markCardShown(); // to the audience: the newest booking's
 
-// The team that the goal counts for, and who shot it into which goal.
+// A goal for the team. An own goal was scored by MatchState::ownGoalPlayer; the scorer is who forced it.
 void STATS_recordGoal(int team, const MatchPlayer& scorer, bool ownGoal);
-void STATS_awardForfeit(int team); // that team loses 0-2
+void STATS_countGoal(const MatchPlayer& scorer); // one that fell before the match was joined
+void STATS_awardForfeit(int team);               // that team loses 0-2
 
 // Answers.
 int STATS_getPossessionPercent(int team); // both together 100, or 0 before anybody had the ball

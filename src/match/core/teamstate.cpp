@@ -1,5 +1,6 @@
 #include "match/core/teamstate.h"
 
+#include "match/ball/predict.h"
 #include "match/core/actors.h"
 #include "match/core/match.h"
 #include "match/core/measure.h"
@@ -32,13 +33,11 @@ void TEAM_updateDeepestDefenders()
         team.deepestOutfield = TEAM_findNearestInDepth(team.index, goalLineOf(team), kOutfield);
 }
 
-// --- who goes for the ball
-
-// A high ball is met where it comes down to the head, as long as it is on its way up or just over the top.
+// A high ball is met where it comes down to the head, early in its flight.
 static Vector3 targetOfBall()
 {
     const BallState& ball = match().ball;
-    const bool high = std::max(ball.position.y, ball.apexHeight) > BallState::kHeaderHeight;
+    const bool high = BALL_getMaxHeight() > BallState::kHeaderHeight;
     return high && ball.headerFrame > 0 && ball.pathBase < ball.headerFrame / 2 ? ball.headerPoint
                                                                                 : ball.landingPoint;
 }
@@ -46,16 +45,12 @@ static Vector3 targetOfBall()
 static void updateChasers(MatchTeam& team)
 {
     const Vector3 target = targetOfBall();
-    const auto nearest = [&](int excluded) -> PlayerRef
-    {
-        const NearestPlayer free =
-            TEAM_findNearestPlayer(team.index, target, {.position = excluded, .busy = true});
-        return free
-                   ? free
-                   : TEAM_findNearestPlayer(team.index, target, {.position = excluded, .unavailable = false});
-    };
-    team.nearestToTarget = nearest(-1);
-    const PlayerRef candidate = nearest(0);
+    const auto eligible = [&](int excluded) -> PlayerRef
+    { return TEAM_findNearestPlayer(team.index, target, {.position = excluded, .busy = true}); };
+    const auto any = [&](int excluded) -> PlayerRef
+    { return TEAM_findNearestPlayer(team.index, target, {.position = excluded, .unavailable = false}); };
+    const PlayerRef nearest = eligible(-1), candidate = eligible(0);
+    team.nearestToTarget = nearest ? nearest : any(-1);
     const auto apart = [](PlayerRef a, PlayerRef b)
     {
         const Vector3 way = PLAYER_getPosition(*a) - PLAYER_getPosition(*b);
@@ -65,8 +60,8 @@ static void updateChasers(MatchTeam& team)
         team.settledChaser = candidate;
     if (const PlayerRef best = TEAM_findBestChaser(team.index, 0))
         team.bestChaser = best;
-    else if (candidate)
-        team.bestChaser = candidate;
+    else if (const PlayerRef next = any(0))
+        team.bestChaser = next;
 }
 
 PlayerRef TEAM_getFocusPlayer(int team)
@@ -77,8 +72,6 @@ PlayerRef TEAM_getFocusPlayer(int team)
         return side.settledChaser;
     return possessor->team->index == team ? possessor : side.bestChaser;
 }
-
-// --- attack or defence
 
 namespace
 {
@@ -164,8 +157,6 @@ bool TEAM_computeAttackState(const MatchTeam& team)
     return attacksLooseBall(team);
 }
 
-// --- offside
-
 static float lineOfDefence(const MatchTeam& team)
 {
     const float z = PLAYER_getPosition(*team.opponent->deepestOutfield).z;
@@ -211,8 +202,6 @@ static bool standsOffside(const MatchTeam& team)
     return !isInOwnHalf(team, z) &&
            depthFrom(*team.opponent, z) <= depthFrom(*team.opponent, PLAYER_getPosition(*deepest).z);
 }
-
-// --- the step
 
 static void updatePlayers(MatchTeam& team)
 {

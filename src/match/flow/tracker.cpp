@@ -3,3 +3,8 @@
 void MATCHTRACK_reset() {}
 
 void MATCHTRACK_update() {}
+
+PlayerRef MATCHTRACK_getBestPlayer()
+{
+    return nullptr;
+}

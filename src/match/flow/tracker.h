@@ -2,5 +2,8 @@
 // best.
 #pragma once
 
+#include "match/core/refs.h"
+
 void MATCHTRACK_reset();
 void MATCHTRACK_update();
+PlayerRef MATCHTRACK_getBestPlayer();

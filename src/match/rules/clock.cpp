@@ -4,7 +4,7 @@
 #include "match/core/attributes.h"
 #include "match/core/events.h"
 #include "match/core/match.h"
-#include "match/core/teams.h"
+#include "match/core/playstate.h"
 #include "match/rules/referee.h"
 #include "system/settings.h"
 
@@ -42,8 +42,6 @@ void RULES_setPlayState(int team, PlayState playState)
             TEAM_clearOffsideMarks(side);
     }
 }
-
-// --- the clock
 
 static void countSeconds(MatchClock& clock, int frames)
 {
@@ -94,14 +92,13 @@ void RULES_advanceClock(int frames)
         EVENT_post(GameEvent::periodOver); // again in every step until the whistle
 }
 
-// --- what the rules do on their own
-
 static void resumePlay(GameEvent, const EventPayload&)
 {
     MatchState& state = match().state;
     state.clock.flags &= ~(kClockStoppage | kClockHeld);
     state.flags &= ~kMatchStoppage;
     match().ball.ballFlags &= ~kBallOut;
+    state.focus = {};
     RULES_setPlayState(state.restartTeam, PlayState::open);
     EVENT_post(GameEvent::playResumed);
 }

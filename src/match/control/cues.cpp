@@ -1,0 +1,54 @@
+#include "match/control/cues.h"
+
+#include "match/core/actors.h"
+#include "match/core/besim.h"
+#include "match/core/match.h"
+
+float POWERUP_takeShownValue(int team)
+{
+    TeamGaugeRecord& gauge = match().gauges[std::size_t(team)];
+    return std::exchange(gauge.consumed, true) ? 0 : gauge.shownValue;
+}
+
+void AIMSG_resetTeamCues()
+{
+    for (const MatchTeam& team : match().teams)
+        match().cues[std::size_t(team.index)] = {.human = team.humanControllers > 0, .end = team.defendedEnd};
+}
+
+// It is left a little later than it is entered.
+static bool isNearOtherGoal(const TeamCueState& cue, const MatchTeam& team)
+{
+    if (!cue.human || !BESIM_isTeamInPossession(team.index))
+        return false;
+    const float z = PLAYER_getPosition(*match().ball.possessor).z;
+    return (z >= 0) != (cue.end == 1) &&
+           match().pitch.halfLength - std::fabs(z) < (cue.attackingZone ? 1824 : 1680);
+}
+
+static void showGauge(TeamCueState& cue, int kind)
+{
+    cue.flash = 1;
+    cue.mode = kind == 2 ? 2 : kind == 1 ? 3 : 1;
+    cue.pulse = cue.mode == 1 ? 0.125f : 0;
+}
+
+void BESIM_updatePadFeedback()
+{
+    for (const MatchTeam& team : match().teams)
+    {
+        TeamCueState& cue = match().cues[std::size_t(team.index)];
+        cue.human = team.humanControllers > 0;
+        cue.end = team.defendedEnd;
+        cue.gauge = POWERUP_takeShownValue(team.index);
+        if (cue.gauge > 0.0001f)
+            showGauge(cue, match().gauges[std::size_t(team.index)].kind);
+        else if (cue.flash = std::max(cue.flash - 0.01f, 0.0f); cue.flash < 0.0001f)
+        {
+            cue.attackingZone = isNearOtherGoal(cue, team);
+            cue.mode = cue.attackingZone;
+            cue.pulse = cue.attackingZone ? 0.125f : 0;
+        }
+        cue.ramp = std::clamp(cue.ramp + (cue.attackingZone ? 0.015f : -0.015f), 0.0f, 1.0f);
+    }
+}

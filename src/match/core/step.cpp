@@ -1,0 +1,180 @@
+// One step of the match.
+
+#include "ai/player/onetwo.h"
+#include "ai/team/formation.h"
+#include "ai/team/messages.h"
+#include "ai/team/partition.h"
+#include "ai/team/tactics.h"
+#include "input/sides.h"
+#include "match/ball/ball.h"
+#include "match/control/cues.h"
+#include "match/control/handover.h"
+#include "match/control/steering.h"
+#include "match/core/actors.h"
+#include "match/core/besim.h"
+#include "match/core/commands.h"
+#include "match/core/contact.h"
+#include "match/core/match.h"
+#include "match/core/setup.h"
+#include "match/core/teamstate.h"
+#include "match/flow/tracker.h"
+#include "match/rules/clock.h"
+#include "match/rules/referee.h"
+
+static void BESIM_advanceActors(int frames)
+{
+    for (const MatchPlayer& player : match().players)
+        ACTOR_of(player).advance(float(frames));
+}
+
+static void countPossession(int frames)
+{
+    MatchState& state = match().state;
+    const PlayerRef holder = match().ball.possessor;
+    if (state.playState != PlayState::open || !holder ||
+        (holder->positionCode == 0 && holder->team->sheetGoalkeeper))
+        return;
+    constexpr float walk = 1.6f;
+    state.closeControlFrames = PLAYER_getSpeed(*holder) < walk ? state.closeControlFrames + frames : 0;
+    state.possessionFrames += frames;
+}
+
+static void BESIM_cueHolderTeamMates()
+{
+    const PlayerRef holder = match().ball.possessor;
+    if (!holder)
+        return;
+    for (const PlayerRef mate : holder->team->onPitch())
+        if (mate != holder)
+        {
+            AIMSG_cancel(mate, AiMessageType::teammate);
+            AIMSG_post(mate, 90, AiMessageType::teammate, float(mate->messageValue));
+        }
+}
+
+static void updateSpace()
+{
+    const PlayState play = match().state.playState;
+    if (play == PlayState::shootoutKickInPlay || play >= PlayState::beforePeriod)
+        return AISPACE_requestRebuild();
+    AISPACE_updatePartitions();
+    BESIM_cueHolderTeamMates();
+}
+
+// A pass that is about to arrive is judged before it does.
+static void judgeArrivingPass()
+{
+    const MatchState& state = match().state;
+    const ExpectedReception& pass = state.expected;
+    const int left = pass.arrivalFrame - state.clock.frame;
+    if (state.playState == PlayState::open && pass.active && pass.receiver && left >= 0 && left < 15 &&
+        match().ball.pathBase > 40 && pass.receiver->team->offsideRegistered)
+        RULES_onPossession(*pass.receiver);
+}
+
+static void meetBall()
+{
+    if (!MATCH_hooks.cutScenePlays() && !BALL_stepHeld())
+        BODY_checkBallContacts();
+}
+
+static void takeControllerChanges()
+{
+    MatchState& state = match().state;
+    if (!(state.flags & kMatchControllersChanged))
+        return;
+    for (const int team : {0, 1})
+        CONTROL_reassignAll(team);
+    state.flags &= ~kMatchControllersChanged;
+}
+
+static void notePossession(int frames)
+{
+    const BallState& ball = match().ball;
+    if (ball.possessor)
+        match().state.lastPossessionTeam = ball.possessor->team->index;
+    const PlayerRef control = ball.controlPlayer;
+    STATS_countPossessionFrame(control, control ? control->team->index : 2, frames, ball.position.z);
+}
+
+// A low ball hides behind its holder, so he is followed, until the ball rises well above him.
+static void updateFocus()
+{
+    MatchState& state = match().state;
+    const BallState& ball = match().ball;
+    if (state.playState != PlayState::open || !ball.possessor)
+        return;
+    if (ball.position.y <= 48)
+        state.focus = {.player = ball.possessor, .point = {}};
+    else if (ball.position.y > 160 || state.focus.player != ball.possessor)
+        state.focus = {};
+}
+
+// The order of these calls is part of the match: each sees what the ones before it have done.
+static void BESIM_updateFrame(int frames)
+{
+    MatchState& state = match().state;
+    auto& [home, away] = match().teams;
+    AICMD_endFrame();
+    state.clock.framesThisStep = frames;
+    BESIM_advanceActors(frames);
+    state.clock.frame += frames;
+    state.clock.countdown = std::max(state.clock.countdown - frames, 0);
+    state.oddStep = !state.oddStep;
+    state.preferredReceiver = nullptr;
+    CONTROL_updateAll();
+    CONTROL_updateMarkerCursor();
+    MATCH_hooks.updateCutScenes();
+    if (!MATCH_hooks.cutScenePlays())
+        BALL_update(frames);
+    RULES_updateFrame();
+    LINESMAN_update();
+    countPossession(frames);
+    FORMATION_buildSlots(state.playState, false);
+    updateSpace();
+    if (state.playState == PlayState::open)
+        TACTICS_update();
+    AI_oneTwoUpdate();
+    SNIPER_update();
+    BESIM_updateFreeBall();
+    TEAM_updateState(home);
+    TEAM_updateState(away);
+    TEAM_updatePlayerPhysics(home);
+    TEAM_updatePlayerPhysics(away);
+    TEAM_updateRoleBehaviour(home);
+    TEAM_updateRoleBehaviour(away);
+    TEAM_updatePlayers(home);
+    TEAM_updatePlayers(away);
+    judgeArrivingPass();
+    meetBall();
+    if (state.gameMode != kPenaltyPractice)
+        TEAM_updateManagement();
+    takeControllerChanges();
+    notePossession(frames);
+    MATCHTRACK_update();
+    MATCH_hooks.updateCommentary();
+    updateFocus();
+    BESIM_updatePadFeedback();
+}
+
+// Controllers without a player have nothing to say.
+static void recordInput()
+{
+    for (int i = 0; i < kMatchControllers; i++)
+        if (match().controllers[std::size_t(i)].player)
+            AICMD_record(ControllerInput{i, INPUTSYS_getsnapshot(i)});
+}
+
+void BE_stepsim()
+{
+    const MatchState& state = match().state;
+    const bool halted = state.flags & kMatchHalted;
+    if (halted && !(state.practiceMode && state.flags & kMatchFrozen))
+        return;
+    AIMSG_tick();
+    if (state.clock.flags & kClockPeriodOver)
+        return;
+    if (!halted)
+        recordInput();
+    BESIM_updateFrame(1);
+}

@@ -1,0 +1,3 @@
+#include "match/rules/awards.h"
+
+void RULES_setUpPracticeFreeKick() {}

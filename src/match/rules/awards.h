@@ -1,0 +1,5 @@
+// What a ball out of play leads to: goals, corners, goal kicks, throw-ins, and the restarts that a practice
+// repeats.
+#pragma once
+
+void RULES_setUpPracticeFreeKick();

@@ -1,0 +1,3 @@
+#include "match/rules/shootout.h"
+
+void RULES_startPenaltyShootout() {}
