@@ -164,6 +164,28 @@ TEST_F(Banks, survive_damage)
     EXPECT_LT(refused, 1300);
 }
 
+// A loop of noise goes back to its start, and a steady tone ends, without a step.
+TEST(BankText, makes_samples_that_do_not_click)
+{
+    const Forge::BankText bank = Forge::readBankText("sample a rate=48000 loop=2000..20000\n"
+                                                     "noise from=100 to=400 level=1\n"
+                                                     "sample b rate=48000\n"
+                                                     "tone from=211 level=1",
+                                                     "test.txt", {});
+    const std::vector<std::int16_t>&noise = bank.samples[0].sound.channels[0],
+          &tone = bank.samples[1].sound.channels[0];
+    const auto step = [&](int from, int to)
+    { return std::abs(noise[std::size_t(to)] - noise[std::size_t(from)]); };
+    int largest = 0;
+    for (int i = 1000; i < 15'000; ++i)
+        largest = std::max(largest, step(i, i + 1));
+    EXPECT_LE(step(20'000, 2000), largest);
+    for (int i = 19'700; i < 20'000; ++i)
+        EXPECT_LE(step(i, i + 1), largest) << i;
+    EXPECT_EQ(tone.back(), 0);
+    EXPECT_LT(std::abs(tone[tone.size() - 2]), 200);
+}
+
 TEST(BankText, says_what_is_wrong_and_where)
 {
     const std::pair<const char*, const char*> cases[] = {

@@ -107,7 +107,7 @@ TEST_F(Sound, plays_streams_and_gives_every_chunk_back)
             const SndStreamFormat format{SndCodec::pcm16, 2, 48000};
             SndVoiceSetup setup;
             setup.angles = SND_channelAngles(2, 2);
-            const int handle = SND_startStream(queue, format, setup, {});
+            const int handle = SND_startStreamVoice(queue, format, setup, {});
             ASSERT_GE(handle, 0);
             int silent = 0;
             while (played < stopAfter && silent < 20)

@@ -1,6 +1,7 @@
 #include "snd/core/result.h"
 #include "snd/mix/engine.h"
 #include "snd/sound.h"
+#include "snd/stream/queue.h"
 #include "snd/voice/output.h"
 #include "snd/voice/sound.h"
 #include "snd/voice/start.h"
@@ -131,6 +132,20 @@ TEST_F(Voices, never_click)
     SND_stopVoice(handle);
     EXPECT_LE(largestStep(480), gentle);
     EXPECT_EQ(loudest(render(480)), 0);
+
+    // A stream runs dry right behind a block that was mixed, and goes on later.
+    const std::vector<std::int16_t> samples(480 + 3, 10'000); // the resampler looks 3 ahead
+    SndStreamQueue queue(4, 1, {[](std::byte*) {}, [](int) {}});
+    const auto supply = [&]
+    { queue.queue({.samples = int(samples.size()), .data = {std::as_bytes(std::span(samples))}}); };
+    supply();
+    handle = SND_startStreamVoice(queue, {SndCodec::pcm16, 1, 48000}, {}, {});
+    EXPECT_LE(largestStep(480), level + 1);
+    EXPECT_LE(largestStep(480), gentle);
+    EXPECT_EQ(loudest(render(480)), 0);
+    supply();
+    EXPECT_LE(largestStep(480), gentle);
+    SND_stopVoice(handle);
 }
 
 TEST_F(Voices, sound_from_their_direction)
@@ -162,9 +177,9 @@ TEST_F(Voices, are_sent_to_the_effects)
     SND_setEffectLevel(127);
     const int handle = start(50);
     SND_voice(handle & 0xFF).send = 64;
-    SND_setSendLevel(handle, 127);
+    SND_setParamByte(handle, 127);
     EXPECT_NEAR(render(480)[400], 10'000 * 127 * 127 / 32767, 10);
-    SND_setSendLevel(handle, 0);
+    SND_setParamByte(handle, 0);
     EXPECT_EQ(render(480)[400], 0);
     SND_mixSetEffects(nullptr);
     SND_setOutputLowPass(0.01f);

@@ -126,11 +126,11 @@ struct Recipe
     std::vector<SoundPart> parts;
 };
 
-// "1000..9000", in samples; either end can be left out.
-void setLoop(BankSample& sample, const std::string& loop, const Line& line)
+// The loop is "1000..9000", in samples; either end can be left out.
+void finishSample(BankSample& sample, const std::string& loop, const Line& line)
 {
     if (loop.empty())
-        return;
+        return endInSilence(sample.sound);
     const std::size_t dots = loop.find("..");
     if (dots == loop.npos)
         line.fail("a loop is FIRST..LAST");
@@ -138,6 +138,7 @@ void setLoop(BankSample& sample, const std::string& loop, const Line& line)
     const std::string low = loop.substr(0, dots), high = loop.substr(dots + 2);
     sample.loopStart = low.empty() ? 0 : int(line.number(low, 0, last));
     sample.loopEnd = high.empty() ? int(last) : int(line.number(high, sample.loopStart + 1, last));
+    joinLoop(sample.sound, std::size_t(sample.loopStart), std::size_t(sample.loopEnd));
 }
 
 std::vector<std::int8_t> wave(std::span<const int> numbers, double middle, double size)
@@ -214,7 +215,7 @@ void BankReader::readSample(Line& line)
     if (const std::string wav = line.take("wav"); !wav.empty())
     {
         sample.sound = readWav(m_read(wav), wav);
-        setLoop(sample, loop, line);
+        finishSample(sample, loop, line);
         return;
     }
     m_recipe = {int(line.takeNumber("rate", 22050, 4000, 48000)),
@@ -245,7 +246,7 @@ void BankReader::makeSample(const Line& line)
         return;
     BankSample& sample = m_bank.samples.back();
     sample.sound = Forge::makeSample(m_recipe->rate, m_recipe->seconds, m_recipe->parts);
-    setLoop(sample, m_recipe->loop, line);
+    finishSample(sample, m_recipe->loop, line);
     m_recipe.reset();
 }
 

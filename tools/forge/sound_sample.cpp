@@ -111,6 +111,37 @@ SoundSample makeSample(int rate, double seconds, std::span<const SoundPart> part
     return sample;
 }
 
+static std::size_t transition(const SoundSample& sample, std::size_t room)
+{
+    return std::min(std::size_t(sample.rate / 200), room);
+}
+
+void endInSilence(SoundSample& sample)
+{
+    const std::size_t length = transition(sample, sample.length());
+    for (std::vector<std::int16_t>& channel : sample.channels)
+        for (std::size_t left = 0; left < length; ++left)
+        {
+            std::int16_t& value = channel[channel.size() - 1 - left];
+            value = std::int16_t(value * int(left) / int(length));
+        }
+}
+
+void joinLoop(SoundSample& sample, std::size_t first, std::size_t last)
+{
+    const std::size_t length = transition(sample, std::min(first, last - first));
+    for (std::vector<std::int16_t>& channel : sample.channels)
+    {
+        channel.resize(last + 1);
+        for (std::size_t left = 0; left < length; ++left)
+        {
+            std::int16_t& value = channel[last - left];
+            const int before = channel[first - 1 - left];
+            value = std::int16_t(value + (before - value) * int(length - left) / int(length));
+        }
+    }
+}
+
 // How alike two stretches are, from -1 to 1.
 static double likeness(const std::int16_t* a, const std::int16_t* b, std::size_t length)
 {

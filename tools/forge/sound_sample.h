@@ -33,6 +33,12 @@ struct SoundPart
 };
 SoundSample makeSample(int rate, double seconds, std::span<const SoundPart> parts);
 
+// Neither the end of a sample nor the way back to the start of its loop is to click: the last 5 ms fade out,
+// or go over into what comes before the loop.
+void endInSilence(SoundSample& sample);
+// What lies behind the loop is never heard, and goes.
+void joinLoop(SoundSample& sample, std::size_t first, std::size_t last);
+
 // Where pieces of the sample can be repeated or left out without a break, as the engine's time-scaler reads
 // it: with these its tempo can change.
 std::vector<std::byte> findTimeMarks(const SoundSample& sample);

@@ -215,6 +215,8 @@ static const char* findTables(SndSampleHeader& header, const Tags& tags, std::sp
     if (std::ranges::any_of(header.envelope, [](const SndEnvelopePoint& point)
                             { return point.level < 0 || point.level > 127; }))
         return "has an envelope above full volume";
+    if (std::ranges::any_of(header.tremolo, [](std::int8_t factor) { return factor < 0; }))
+        return "has a tremolo below silence";
     return "";
 }
 

@@ -71,6 +71,7 @@ int SND_shutdown()
     SND_stopOutput();
     const std::lock_guard guard(SND_mixerLock());
     SND_stopAllVoices();
+    SND_setEffectLevel(0);
     SND_mixShutdown();
     const int peak = SND_heapPeakUse();
     SND_heapOpen({});

@@ -13,6 +13,16 @@ Lock& SND_mixerLock()
     return *s_mixerLock.load(std::memory_order_relaxed);
 }
 
+void SND_lock()
+{
+    s_global.lock();
+}
+
+void SND_unlock()
+{
+    s_global.unlock();
+}
+
 void SND_lockMixer()
 {
     SND_mixerLock().lock();

@@ -4,9 +4,11 @@
 
 #include "system/threads.h"
 
-Lock& SND_globalLock();
-Lock& SND_mixerLock(); // for std::lock_guard
+Lock& SND_globalLock(); // for std::lock_guard
+Lock& SND_mixerLock();
 
+void SND_lock(); // the global one
+void SND_unlock();
 void SND_lockMixer();
 void SND_unlockMixer();
 // The mixer lock becomes the global one: sound modules run in the mixing thread and touch named objects. Only

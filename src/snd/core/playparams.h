@@ -16,7 +16,7 @@ struct SndPlayParams
     std::uint8_t effectSend = 127;
     SndAngle azimuth = 0, elevation = 0;
     std::uint16_t pitch = kSndUnity;
-    std::uint16_t tempo = kSndUnity;             // speed without pitch, where the sample has marks for that
+    std::uint16_t tempo = kSndUnity; // 8192 lasts twice as long at the same pitch, if the sample can
     std::uint16_t lowPass = 65535, highPass = 0; // Hz
 };
 

@@ -20,7 +20,6 @@ struct MixVoice
         playing
     };
     State state = State::free;
-    bool gainsChanged = false;
     SndGains gains{}, targets{};
     float send = 0, targetSend = 0;
     float lastSample = 0;
@@ -39,8 +38,8 @@ struct Sum
     alignas(16) Samples samples{};
     float tail = 0;
 
-    void begin(int count);
-    void add(const float* source, float gain, int at, int count);
+    void add(const float* source, float from, float to, int count);
+    void addTail();
 };
 
 // Of a channel of the output.
@@ -74,21 +73,23 @@ static void addRamp(float* destination, const float* source, float from, float t
         destination[i] += source[i] * (from + (to - from) * (float(i + 1) / (kSndRamp + 1)));
 }
 
-void Sum::begin(int count)
+// Goes over to the new gain in the first 16 samples.
+void Sum::add(const float* source, float from, float to, int count)
 {
-    std::fill_n(samples.begin(), count, 0.0f);
-    if (tail != 0)
-    {
-        std::array<float, kSndRamp> level;
-        level.fill(std::exchange(tail, 0.0f));
-        addRamp(samples.data(), level.data(), 1, 0);
-    }
+    const int ramp = from == to ? 0 : kSndRamp;
+    if (ramp)
+        addRamp(samples.data(), source, from, to);
+    if (to != 0)
+        SND_mixInto(samples.data() + ramp, source + ramp, to, count - ramp);
 }
 
-void Sum::add(const float* source, float gain, int at, int count)
+void Sum::addTail()
 {
-    if (gain != 0)
-        SND_mixInto(samples.data() + at, source, gain, count);
+    if (tail == 0)
+        return;
+    std::array<float, kSndRamp> level;
+    level.fill(std::exchange(tail, 0.0f));
+    addRamp(samples.data(), level.data(), 1, 0);
 }
 
 void SND_mixInit(const SndEngineConfig& config)
@@ -147,17 +148,21 @@ void SND_mixStartVoice(int number)
     MixVoice& voice = at(number);
     voice.gains = voice.targets;
     voice.send = voice.targetSend;
-    voice.gainsChanged = false;
     voice.state = MixVoice::State::playing;
+}
+
+// What the voice played last dies away. When it plays on it begins from silence.
+static void leaveTail(MixVoice& voice)
+{
+    s_engine.sends.tail += voice.lastSample * std::exchange(voice.send, 0.0f);
+    for (std::size_t i = 0; i < outputs().size(); ++i)
+        outputs()[i].tail += voice.lastSample * std::exchange(voice.gains[i], 0.0f);
 }
 
 void SND_mixStopVoice(int number)
 {
-    MixVoice& voice = at(number);
-    s_engine.sends.tail += voice.lastSample * voice.send;
-    for (std::size_t i = 0; i < outputs().size(); ++i)
-        outputs()[i].tail += voice.lastSample * voice.gains[i];
-    voice = {};
+    leaveTail(at(number));
+    at(number) = {};
 }
 
 bool SND_mixIsPlaying(int number)
@@ -173,16 +178,12 @@ int SND_mixPosition(int number)
 
 void SND_mixSetGains(int number, const SndGains& gains)
 {
-    MixVoice& voice = at(number);
-    voice.gainsChanged |= voice.gains != gains;
-    voice.targets = gains;
+    at(number).targets = gains;
 }
 
 void SND_mixSetSend(int number, float gain)
 {
-    MixVoice& voice = at(number);
-    voice.gainsChanged |= voice.send != gain;
-    voice.targetSend = gain;
+    at(number).targetSend = gain;
 }
 
 // The voice's stage of a kind, made when it is missing. Null when the library's heap is full.
@@ -268,61 +269,41 @@ void SND_mixSetEffects(SndEffects* effects)
     s_engine.sends.tail = 0;
 }
 
-// 16 samples, in which the gains go over to their targets.
-static void mixRamp(MixVoice& voice)
-{
-    const float* const samples = s_engine.scratch.data();
-    if (voice.chain.first()->process(kSndRamp, s_engine.work.data(), s_engine.scratch.data()) == 1)
-    {
-        voice.lastSample = samples[kSndRamp - 1];
-        for (std::size_t i = 0; i < outputs().size(); ++i)
-            if (voice.gains[i] != 0 || voice.targets[i] != 0)
-                addRamp(outputs()[i].samples.data(), samples, voice.gains[i], voice.targets[i]);
-        if (s_engine.effects)
-            addRamp(s_engine.sends.samples.data(), samples, voice.send, voice.targetSend);
-    }
-    voice.gains = voice.targets;
-    voice.send = voice.targetSend;
-    voice.gainsChanged = false;
-}
-
 static void mixVoice(MixVoice& voice, int number, int count)
 {
-    int done = 0;
-    if (voice.gainsChanged)
+    float* const samples = s_engine.scratch.data();
+    const int result = voice.chain.first()->process(count, s_engine.work.data(), samples);
+    if (result < 1)
     {
-        mixRamp(voice);
-        done = kSndRamp;
-    }
-    if (done == count)
-        return;
-    const int left = count - done;
-    const int result = voice.chain.first()->process(left, s_engine.work.data(), s_engine.scratch.data());
-    if (result < 0)
-    {
-        SND_mixStopVoice(number);
-        s_engine.config.ended(number);
+        leaveTail(voice);
+        if (result < 0)
+        {
+            SND_mixStopVoice(number);
+            s_engine.config.ended(number);
+        }
         return;
     }
-    if (result == 0)
-        return;
-    const float* const samples = s_engine.scratch.data();
-    voice.lastSample = samples[left - 1];
+    voice.lastSample = samples[count - 1];
     for (std::size_t i = 0; i < outputs().size(); ++i)
-        outputs()[i].add(samples, voice.gains[i], done, left);
+        outputs()[i].add(samples, voice.gains[i], voice.targets[i], count);
     if (s_engine.effects)
-        s_engine.sends.add(samples, voice.send, done, left);
+        s_engine.sends.add(samples, voice.send, voice.targetSend, count);
+    voice.gains = voice.targets;
+    voice.send = voice.targetSend;
 }
 
 static void mixBlock(int count)
 {
     for (Sum& output : outputs())
-        output.begin(count);
-    if (s_engine.effects)
-        s_engine.sends.begin(count);
+        output.samples.fill(0);
+    s_engine.sends.samples.fill(0);
     for (int i = 0; i < s_engine.config.voices; ++i)
         if (SND_mixIsPlaying(i))
             mixVoice(at(i), i, count);
+    // Behind the voices, since some have ended just now: a tail follows its voice's last sample.
+    for (Sum& output : outputs())
+        output.addTail();
+    s_engine.sends.addTail();
 
     std::array<float*, kSndChannels> samples;
     for (std::size_t i = 0; i < outputs().size(); ++i)

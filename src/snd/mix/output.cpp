@@ -111,14 +111,17 @@ static void open()
     const SndOutputConfig& config = SND_outputConfig();
     std::unique_ptr<Loudspeaker> speaker = config.openLoudspeaker(config.rate, config.channels);
     const bool missing = !speaker;
-    if (missing && !s_output.substitute)
-        PRINT_message("SND_startOutput - no loudspeaker: playing in silence\n");
-    if (missing)
-        speaker = LOUDSPEAKER_silent(config.rate, config.channels);
-    const std::lock_guard guard(SND_mixerLock());
-    s_output.speaker = std::move(speaker);
-    s_output.substitute = missing;
     s_output.nextTry = PLATFORM_nanoseconds() + 1000 * kMillisecond;
+    if (missing && s_output.substitute)
+        return;
+    if (missing)
+    {
+        PRINT_message("SND_startOutput - no loudspeaker: playing in silence\n");
+        speaker = LOUDSPEAKER_silent(config.rate, config.channels);
+    }
+    const std::lock_guard guard(SND_mixerLock());
+    std::swap(s_output.speaker, speaker); // the old one closes without the lock: that can take long
+    s_output.substitute = missing;
     s_output.written = 0;
 }
 

@@ -68,7 +68,7 @@ int SND_fadeVoiceVolume(int handle, int ticks, int volume)
     return forEachLayer(handle,
                         [&](SndVoice& voice)
                         {
-                            voice.rampTarget = std::min(volume, 127) * 65536;
+                            voice.rampTarget = std::clamp(volume, -127, 127) * 65536;
                             voice.rampStep = (voice.rampTarget - voice.volume) / std::max(ticks, 1);
                         });
 }
@@ -114,7 +114,7 @@ int SND_setDirection(int handle, SndAngle azimuth, SndAngle elevation)
                         });
 }
 
-int SND_setSendLevel(int handle, int level)
+int SND_setParamByte(int handle, int level)
 {
     return forEachLayer(handle,
                         [&](SndVoice& voice)

@@ -20,7 +20,7 @@ int SND_setPlayLevel(int handle, int level);
 int SND_setVoicePitchFactor(int handle, int factor); // 4096 is 1
 int SND_setTempo(int handle, int tempo);             // 4096 is 1
 int SND_setDirection(int handle, SndAngle azimuth, SndAngle elevation);
-int SND_setSendLevel(int handle, int level);
+int SND_setParamByte(int handle, int level);    // how much of it the effects get
 int SND_setLowPassAll(int handle, int cutoff);  // Hz; 65535 is none
 int SND_setHighPassAll(int handle, int cutoff); // Hz; 0 is none
 

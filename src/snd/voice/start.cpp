@@ -117,8 +117,8 @@ int SND_startSample(const SndSampleHeader& header, const SndPlayParams& paramete
                        });
 }
 
-int SND_startStream(SndStreamQueue& queue, const SndStreamFormat& format, const SndVoiceSetup& setup,
-                    const SndPlayParams& parameters)
+int SND_startStreamVoice(SndStreamQueue& queue, const SndStreamFormat& format, const SndVoiceSetup& setup,
+                         const SndPlayParams& parameters)
 {
     static constexpr SndEnvelopePoint kSteady[] = {{-1, 127}};
     const int index =

@@ -12,5 +12,5 @@ int SND_randomSpread(int range); // -range..range - 1
 int SND_startSample(const SndSampleHeader& header, const SndPlayParams& parameters, int cents, int bank,
                     int sound);
 // A stream's voices are never stolen. Queue and setup stay until they have stopped.
-int SND_startStream(SndStreamQueue& queue, const SndStreamFormat& format, const SndVoiceSetup& setup,
-                    const SndPlayParams& parameters);
+int SND_startStreamVoice(SndStreamQueue& queue, const SndStreamFormat& format, const SndVoiceSetup& setup,
+                         const SndPlayParams& parameters);
