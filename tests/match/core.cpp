@@ -2,6 +2,7 @@
 #include "match/control/handover.h"
 #include "match/core/attributes.h"
 #include "match/core/commands.h"
+#include "match/core/offside.h"
 #include "match/core/search.h"
 #include "match/core/teamstate.h"
 #include "match/rules/clock.h"
@@ -169,6 +170,16 @@ TEST_F(MatchCore, offsideNeedsMoreThanALine)
     };
     place(0, 9, 0, side * 1000);
     EXPECT_TRUE(update());
+    struct Case
+    {
+        float ball, target, onside; // distances from the halfway line towards the goal of team 1
+    };
+    for (const Case& c : {Case{0, -200, -200}, {0, 700, 700}, {0, 1500, 784}, {1200, 1500, 1184}})
+    {
+        match().ball.position = {0, 0, side * c.ball};
+        EXPECT_EQ(TEAM_keepTargetOnside(player(0, 9), {300, 0, side * c.target}).z, side * c.onside);
+    }
+    match().ball.position = {};
     BALL_setPossessor(player(0, 9), Touch::controlled);
     EXPECT_FALSE(update()) << "with the ball nobody is offside";
     BALL_setPossessor(player(1, 4), Touch::controlled);

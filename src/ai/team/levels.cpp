@@ -1,3 +1,7 @@
 #include "ai/team/levels.h"
 
 void DIFFICULTY_loadLevels() {}
+
+void CPUAI_resetState() {}
+
+void CPUAI_loadTeamOptions(int) {}

@@ -1,5 +1,7 @@
 #include "ai/team/tactics.h"
 
+void TACTICS_reset() {}
+
 void TACTICS_initForMatch() {}
 
 void TACTICS_update() {}

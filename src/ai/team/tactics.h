@@ -3,6 +3,7 @@
 
 #include "match/core/player.h"
 
+void TACTICS_reset();
 void TACTICS_initForMatch();
 void TACTICS_update(); // in open play, once a step
 void TACTICS_roleBehaviour(MatchPlayer& player);

@@ -67,6 +67,14 @@ void CONTROL_reassignAll(int number)
         PLAYER_applyTopSpeed(*player);
 }
 
+PlayerRef CONTROL_findControlledPlayer(int team)
+{
+    for (const PlayerRef player : match().teams[std::size_t(team)].onPitch())
+        if (player->controller)
+            return player;
+    return nullptr;
+}
+
 bool CONTROL_takeControlFromFarthest(MatchPlayer& player, PlayerRef excluded)
 {
     if (player.controller || player.team->humanControllers == 0)

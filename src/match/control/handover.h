@@ -12,6 +12,7 @@ void CONTROL_transferControl(MatchController& controller, MatchPlayer& to);
 // How much the computer helps each side, and every player's top speed with it.
 void CONTROL_reassignAll(int team);
 
+PlayerRef CONTROL_findControlledPlayer(int team); // the first one
 void CONTROL_giveControlToPlayer(MatchPlayer& player);
 // From the team mate who is farthest away; false when no controller may come.
 bool CONTROL_takeControlFromFarthest(MatchPlayer& player, PlayerRef excluded);

@@ -3,7 +3,7 @@
 #include "ai/player/tasks.h"
 #include "match/core/actors.h"
 #include "match/core/match.h"
-#include "match/core/teamstate.h"
+#include "match/core/offside.h"
 #include "shell/clock.h"
 #include "system/settings.h"
 

@@ -87,10 +87,14 @@ void BESIM_startMatch()
     for (const int team : {0, 1})
         CONTROL_reassignAll(team);
     MATCHTRACK_reset();
+    TACTICS_reset();
     BESIM_setMatchLength();
     // A shoot-out that comes at once is not the end of extra time: the clock shows 90 minutes.
     if (state.nextPeriod == 4)
         state.periods[2].minutes = state.periods[3].minutes = 0;
+    CPUAI_resetState();
+    for (const int team : {0, 1})
+        CPUAI_loadTeamOptions(team);
     TACTICS_initForMatch();
     const int style = RAND_next16() % 101;
     state.setPieceStyles = {style<40, style> 90};

@@ -38,6 +38,16 @@ void FIELD_setDimensions(float width, float length)
     }
 }
 
+float FIELD_getDepth(int end, float z)
+{
+    return std::fabs(z - match().pitch.goalLineZ[std::size_t(end)]);
+}
+
+bool FIELD_isInHalf(int end, float z)
+{
+    return FIELD_getDepth(end, z) <= match().pitch.halfLength;
+}
+
 bool FIELD_isOnPitch(Vector3 point)
 {
     return std::fabs(point.x) <= match().pitch.halfWidth && std::fabs(point.z) <= match().pitch.halfLength;

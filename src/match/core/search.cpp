@@ -96,6 +96,15 @@ PlayerRef TEAM_getGoalkeeper(int team)
     return nullptr;
 }
 
+bool TEAM_hasFlaggedPlayer(int team)
+{
+    const MatchTeam& side = match().teams[std::size_t(team)];
+    if (match().state.practiceMode && side.humanControllers == 0)
+        return false;
+    return std::ranges::any_of(side.onPitch(),
+                               [](PlayerRef player) { return player->flags & kPlayerNotInPlace; });
+}
+
 PlayerRef TEAM_findPlayerById(int team, int playerId)
 {
     for (const PlayerRef player : match().teams[std::size_t(team)].onPitch())

@@ -34,4 +34,5 @@ NearestPlayer TEAM_findNearestOnGoalSide(int team, Vector3 point, Passing passin
 PlayerRef TEAM_findBestChaser(int team, int excludedPosition);
 
 PlayerRef TEAM_getGoalkeeper(int team);
+bool TEAM_hasFlaggedPlayer(int team); // somebody is still on his way to his place
 PlayerRef TEAM_findPlayerById(int team, int playerId);

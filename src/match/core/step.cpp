@@ -1,6 +1,7 @@
 // One step of the match.
 
 #include "ai/player/onetwo.h"
+#include "ai/player/reception.h"
 #include "ai/team/formation.h"
 #include "ai/team/messages.h"
 #include "ai/team/partition.h"
@@ -65,11 +66,10 @@ static void updateSpace()
 static void judgeArrivingPass()
 {
     const MatchState& state = match().state;
-    const ExpectedReception& pass = state.expected;
-    const int left = pass.arrivalFrame - state.clock.frame;
-    if (state.playState == PlayState::open && pass.active && pass.receiver && left >= 0 && left < 15 &&
-        match().ball.pathBase > 40 && pass.receiver->team->offsideRegistered)
-        RULES_onPossession(*pass.receiver);
+    const auto pass = AI_pendingReception();
+    if (state.playState == PlayState::open && pass && pass->arrivalFrame < state.clock.frame + 15 &&
+        match().ball.pathBase > 40 && pass->receiver->team->offsideRegistered)
+        RULES_onPossession(*pass->receiver);
 }
 
 static void meetBall()

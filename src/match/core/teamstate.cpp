@@ -4,21 +4,15 @@
 #include "match/core/actors.h"
 #include "match/core/match.h"
 #include "match/core/measure.h"
+#include "match/core/offside.h"
 #include "match/core/playerframe.h"
 #include "match/core/search.h"
-#include "system/settings.h"
 
 static constexpr Passing kOutfield{.position = 0};
 
 static float goalLineOf(const MatchTeam& team)
 {
     return match().pitch.goalLineZ[std::size_t(team.defendedEnd)];
-}
-
-// From 0 on the goal line of the team to the pitch's length on the other.
-static float depthFrom(const MatchTeam& team, float z)
-{
-    return std::fabs(z - goalLineOf(team));
 }
 
 static void updateDepths(MatchTeam& team)
@@ -85,13 +79,8 @@ enum class Third
 
 Third thirdOf(const MatchTeam& team, float z)
 {
-    const float length = match().pitch.length, depth = depthFrom(team, z);
+    const float length = match().pitch.length, depth = FIELD_getDepth(team.defendedEnd, z);
     return depth <= length / 3 ? Third::defensive : depth > length * 2 / 3 ? Third::attacking : Third::middle;
-}
-
-bool isInOwnHalf(const MatchTeam& team, float z)
-{
-    return depthFrom(team, z) <= match().pitch.halfLength;
 }
 
 // The own holder attacks, but for one who is pressed near his own goal.
@@ -103,7 +92,7 @@ bool attacksWithHolder(const MatchTeam& team, const MatchPlayer& holder)
     const Vector3 position = PLAYER_getPosition(holder);
     const float pressure =
         MATCHMATH_planarDistance(PLAYER_getPosition(*opponents.settledChaser), match().ball.position);
-    const bool inBox = isInOwnHalf(team, position.z) && FIELD_isInAnyPenaltyArea(position);
+    const bool inBox = FIELD_isInHalf(team.defendedEnd, position.z) && FIELD_isInAnyPenaltyArea(position);
     return !(inBox && pressure < 192) && !(thirdOf(team, position.z) == Third::defensive && pressure < 96);
 }
 
@@ -111,7 +100,7 @@ bool attacksWithPass(const MatchTeam& team, const MatchPlayer& receiver)
 {
     const MatchTeam& opponents = *team.opponent;
     const Vector3 position = PLAYER_getPosition(receiver);
-    if (!opponents.mostAdvancedOutfield || !isInOwnHalf(team, position.z) ||
+    if (!opponents.mostAdvancedOutfield || !FIELD_isInHalf(team.defendedEnd, position.z) ||
         !FIELD_isInAnyPenaltyArea(position))
         return true;
     return thirdOf(opponents, PLAYER_getPosition(*opponents.mostAdvancedOutfield).z) != Third::attacking;
@@ -157,50 +146,9 @@ bool TEAM_computeAttackState(const MatchTeam& team)
     return attacksLooseBall(team);
 }
 
-static float lineOfDefence(const MatchTeam& team)
-{
-    const float z = PLAYER_getPosition(*team.opponent->deepestOutfield).z;
-    return isInOwnHalf(team, z) ? 0 : z; // nobody is offside in his own half
-}
-
-std::optional<float> TEAM_getDefensiveLine(const MatchTeam& team)
-{
-    if (!team.opponent->deepestOutfield)
-        return {};
-    return lineOfDefence(team);
-}
-
-std::optional<float> TEAM_getOffsideLine(const MatchTeam& team)
-{
-    if (!team.opponent->deepestOutfield)
-        return {};
-    const float line = lineOfDefence(team), ball = match().ball.position.z;
-    const bool ballIsDeeper = !isInOwnHalf(team, ball) && std::fabs(ball) > std::fabs(line);
-    return team.mostAdvancedOutfield && ballIsDeeper ? ball : line;
-}
-
 bool TEAM_isInTeam0Half(float z)
 {
     return match().teams[0].defendedEnd ? z > 0 : z <= 0;
-}
-
-static bool isOffsideJudged()
-{
-    const PlayState state = match().state.playState;
-    const bool on =
-        VAR_exists("OFFSIDES_OFF") ? VAR_getint("OFFSIDES_OFF") == 0 : VAR_getint("OPTIONS/OFFSIDE") != 0;
-    return on && (state == PlayState::open || state == PlayState::freeKick || state == PlayState::goalKick);
-}
-
-static bool standsOffside(const MatchTeam& team)
-{
-    const PlayerRef advanced = team.mostAdvancedOutfield, deepest = team.opponent->deepestOutfield;
-    const PlayerRef holder = match().ball.possessor;
-    if (!advanced || !deepest || holder == advanced || (holder && holder->team->index != team.index))
-        return false;
-    const float z = PLAYER_getPosition(*advanced).z;
-    return !isInOwnHalf(team, z) &&
-           depthFrom(*team.opponent, z) <= depthFrom(*team.opponent, PLAYER_getPosition(*deepest).z);
 }
 
 static void updatePlayers(MatchTeam& team)
@@ -235,5 +183,5 @@ void TEAM_updateState(MatchTeam& team)
     if (!team.deepestOutfield || !team.mostAdvancedOutfield)
         updateDepths(team);
     updatePlayers(team);
-    team.offsidePosition = isOffsideJudged() && standsOffside(team);
+    TEAM_updateOffsidePosition(team);
 }

@@ -1,0 +1,11 @@
+#include "ai/player/reception.h"
+
+#include "match/core/match.h"
+
+std::optional<ExpectedReception> AI_pendingReception()
+{
+    const ExpectedReception& expected = match().state.expected;
+    if (!expected.active || expected.arrivalFrame < match().state.clock.frame)
+        return {};
+    return expected;
+}
