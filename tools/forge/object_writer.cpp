@@ -83,7 +83,7 @@ std::vector<std::byte> ObjectWriter::write() const
     }
     std::vector<ObjectRelocation> relocations;
     for (const Reference& reference : m_references)
-        relocations.push_back({reference.at, reference.symbol << 8 | ObjectRelocation::kAddress});
+        relocations.push_back({reference.at, reference.symbol << 8 | ObjectRelocation::address});
 
     add(data, ObjectSection::data, ".data", m_data);
     add(pointers, ObjectSection::relocations, ".rel.data", std::as_bytes(std::span(relocations)));

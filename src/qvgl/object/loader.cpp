@@ -100,6 +100,10 @@ std::string_view DynamicLoader::File::sort(const Section& section, std::size_t i
     case ObjectSection::none:
     case ObjectSection::data:
     case ObjectSection::relocations:
+    case ObjectSection::debugging:
+    case ObjectSection::registers:
+    case ObjectSection::toolNotes:
+    case ObjectSection::moreToolNotes:
         break;
     case ObjectSection::symbols:
         if (name == ".symtab")
@@ -205,7 +209,7 @@ std::string_view DynamicLoader::link(const File& file)
             return {};
         const std::span<std::byte> data = file.sections[entry.section].data;
         symbol.address = data.data() + entry.value;
-        return entry.value < data.size() ? ""sv : "has a symbol outside its section"sv;
+        return entry.value <= data.size() ? ""sv : "has a symbol outside its section"sv;
     };
     const std::size_t count = file.symbols->count<ObjectSymbol>();
     m_symbols.reserve(count);
@@ -284,8 +288,10 @@ std::string_view DynamicLoader::relocate(const Section& relocations, std::span<s
     for (std::size_t i = 0; i < relocations.count<ObjectRelocation>(); ++i)
     {
         const auto relocation = relocations.at<ObjectRelocation>(i);
-        if (relocation.type() != ObjectRelocation::kAddress)
+        if (relocation.type() != ObjectRelocation::address)
         {
+            if (relocation.type() <= ObjectRelocation::relative)
+                continue; // the others of the first four change nothing
             QVGL::DebugPrintf(0, "dlopen: Cannot deal with relocation type %d yet\n", int(relocation.type()));
             return "cannot be linked";
         }

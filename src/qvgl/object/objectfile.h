@@ -36,6 +36,10 @@ struct ObjectSection
         relocations,
         sharedLibrary,
         dynamicSymbols,
+        debugging = 0x70000005, // these four speak to other tools
+        registers,
+        toolNotes = 0x7FFFF420,
+        moreToolNotes,
     };
     std::uint32_t name = 0;
     Type type = none;
@@ -58,12 +62,18 @@ static_assert(sizeof(ObjectSymbol) == 16);
 
 struct ObjectRelocation
 {
-    static constexpr std::uint32_t kAddress = 2; // the word there becomes the symbol's address plus itself
+    enum Type : std::uint32_t
+    {
+        none,
+        half,
+        address, // the word there becomes the symbol's address plus itself
+        relative,
+    };
 
     std::uint32_t offset = 0;
     std::uint32_t info = 0; // the type; from bit 8 on the symbol's number
 
-    std::uint32_t type() const { return info & 0xFF; }
+    Type type() const { return Type(info & 0xFF); }
     std::uint32_t symbol() const { return info >> 8; }
 };
 static_assert(sizeof(ObjectRelocation) == 8);
