@@ -50,7 +50,8 @@ void Controller::operator delete(void* memory)
 
 int QVGLANIM_roundTime(float time)
 {
-    return int(std::lrint(time < 0 ? time + 0.499999f : time - 0.499999f));
+    const double exact = time; // a float has no room for the 6 digits
+    return int(std::lrint(exact < 0 ? exact + 0.499999 : exact - 0.499999));
 }
 
 const ChannelType& QVGLAnim::channelType(const Record& record)

@@ -122,9 +122,13 @@ static std::string check(const Record& head, const DynamicLoader& file)
         return "has keys that do not end";
     const FieldsRecord& record = *whole;
     bool fits = true;
-    const int bits =
-        walk(record, [&](Field field, int)
-             { fits = fits && std::size_t(field.place() + field.width()) <= std::tuple_size_v<KeyFields>; });
+    const int bits = walk(record,
+                          [&](Field field, int)
+                          {
+                              fits =
+                                  fits && field.packedBits() <= 32 &&
+                                  std::size_t(field.place() + field.width()) <= std::tuple_size_v<KeyFields>;
+                          });
     if (!fits || bits > 8 * record.keySize)
         return "has keys with misplaced fields";
     for (int i = 1; i < record.keyCount; ++i)

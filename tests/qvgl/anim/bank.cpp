@@ -46,7 +46,7 @@ const auto kFields = bytes(u16(16), u16(0), u16(9), u16(2), u8(3), u8(9), u16(0)
                            u16(5 << 13 | 3 << 11 | 4), 0.f, u8(0xA8), 1000, 4.f, u8(0x78), 2000);
 
 // Each record under its name, and "all": a clip of all, at 30 frames a second.
-std::vector<std::byte> makeBank()
+std::vector<std::byte> makeBank(const std::vector<std::byte>& fields = kFields)
 {
     Forge::ObjectWriter file;
     std::map<std::string, Forge::ObjectWriter::At> records;
@@ -54,7 +54,7 @@ std::vector<std::byte> makeBank()
                                        {"events", &kEvents},
                                        {"samples", &kSamples},
                                        {"angles", &kAngles},
-                                       {"fields", &kFields}})
+                                       {"fields", &fields}})
         records[name] = file.addBytes(*record);
     const auto properties = file.addBytes(bytes(1, u16(1), u16(0), 30));
     const auto clip = file.addBytes(bytes(u16(15), u16(8), 0, u16(records.size()), u16(60)));
@@ -170,8 +170,13 @@ TEST(AnimationBank, refuses_records_that_no_channel_plays)
     std::vector<std::byte> file = makeBank();
     file[64] = std::byte(18); // the first record's type
     EXPECT_FALSE(LoadedBank(file).bank);
+    // One key with a field of 64 bits.
+    EXPECT_FALSE(LoadedBank(makeBank(bytes(u16(16), u16(0), u16(9), u16(1), u8(1), u8(12),
+                                           u16(6 << 13 | 3 << 11), 0.f, -1, -1)))
+                     .bank);
     QVGL::SetPrintHook(nullptr);
-    EXPECT_EQ(s_said, "DynamicLoader - bank has an animation of type 18, which no channel plays: refused\n");
+    EXPECT_EQ(s_said, "DynamicLoader - bank has an animation of type 18, which no channel plays: refused\n"
+                      "DynamicLoader - bank has keys with misplaced fields: refused\n");
 }
 
 // Whatever a bank holds, it is refused or can be played: the sanitizers watch.

@@ -49,6 +49,7 @@ TEST(Controllers, change_when_and_what_their_children_play)
     loop.child = &slow;
     EXPECT_FLOAT_EQ(at(loop, 12.5f), 2.5f);
     EXPECT_FLOAT_EQ(at(loop, -2.5f), 7.5f);
+    EXPECT_FLOAT_EQ(at(loop, 660), 0); // the 65th time
 
     SwitchController change;
     change.first = &slow;
