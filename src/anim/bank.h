@@ -45,6 +45,9 @@ public:
     // How the other one begins, seen from where the first begins and looks.
     float getTurnBetween(std::uint32_t first, std::uint32_t other) const;
     PlaneHeading getDisplacementBetween(std::uint32_t first, std::uint32_t other) const;
+    // Where it begins in a scene.
+    Vector3 getPlacementPosition(std::uint32_t itemId) const { return placement(itemId).position; }
+    float getPlacementFacing(std::uint32_t itemId) const { return placement(itemId).facing; }
 
 private:
     SequenceBank(BankFile file, std::uint16_t id);

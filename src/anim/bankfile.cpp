@@ -60,7 +60,7 @@ void record(BankStream& stream, ItemPlacement& placement)
 void header(BankStream& stream, BankItem& item)
 {
     stream.beginRecord();
-    stream.name(item.name);
+    stream.text(stream.names, item.name);
     stream.value(item.flags);
     stream.value(item.category);
     stream.count<std::uint16_t>(item.exits);
@@ -122,7 +122,9 @@ void record(BankStream& stream, SequenceEvent& event)
         return stream.fail();
     std::size_t at = 0;
     for (const std::size_t size : *layout)
-        if (size)
+        if (size == kEventText)
+            stream.text(stream.texts, event.text);
+        else if (size)
         {
             at = (at + size - 1) / size * size;
             stream.bytes(reinterpret_cast<std::byte*>(event.words.data()) + at, size);
@@ -311,13 +313,13 @@ std::vector<std::int32_t> findFirstItems(const BankFile& bank)
 
 struct Header
 {
-    std::uint32_t unused = 0, items = 0, categories = 0, links = 0, names = 0, data = 0, memory = 0;
+    std::uint32_t unused = 0, items = 0, categories = 0, links = 0, names = 0, texts = 0, memory = 0;
 };
 
 void record(BankStream& stream, Header& header)
 {
     for (std::uint32_t* word : {&header.unused, &header.items, &header.categories, &header.links,
-                                &header.names, &header.data, &header.memory})
+                                &header.names, &header.texts, &header.memory})
         stream.value(*word);
 }
 
@@ -454,8 +456,8 @@ std::string read(BankStream& stream, BankFile& bank)
 {
     Header header;
     record(stream, header);
-    stream.readPool(header.names);
-    stream.skip(header.data);
+    stream.readPool(stream.names, header.names);
+    stream.readPool(stream.texts, header.texts);
     bank.categories = header.categories;
     stream.resize(bank.firstItems, std::uint64_t(header.categories) * BankFile::kTypes);
     for (std::int32_t& first : bank.firstItems)
@@ -509,10 +511,11 @@ std::vector<std::byte> ANIM_writeBankFile(BankFile& bank)
     Header header{.items = std::uint32_t(bank.items.size()),
                   .categories = bank.categories,
                   .links = std::uint32_t(bank.links.size()),
-                  .names = std::uint32_t(rest.pool().size())};
+                  .names = std::uint32_t(rest.names.bytes.size()),
+                  .texts = std::uint32_t(rest.texts.bytes.size())};
     record(file, header);
-    std::string names(rest.pool());
-    file.bytes(names.data(), names.size());
+    for (TextPool* const pool : {&rest.names, &rest.texts})
+        file.bytes(pool->bytes.data(), pool->bytes.size());
     std::vector<std::byte> all = file.written();
     all.insert(all.end(), rest.written().begin(), rest.written().end());
     return rest.failed() ? std::vector<std::byte>() : all;

@@ -1,6 +1,6 @@
 // A sequence bank as its file holds it. The loader (bank.h) reads it, the compiler of moves writes it.
 //
-//     header | names | unused data | first item of each type and category | links | placements | items
+//     header | names | texts of events | first item of each type and category | links | placements | items
 //
 // Items are sorted by type, then by category.
 #pragma once

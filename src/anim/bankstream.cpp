@@ -28,36 +28,29 @@ void BankStream::align()
     bytes(&padding, (m_record - position()) % 4);
 }
 
-void BankStream::skip(std::size_t size)
-{
-    if (size > m_file.size() - m_at)
-        return fail();
-    m_at += size;
-}
-
-void BankStream::readPool(std::size_t size)
+void BankStream::readPool(TextPool& pool, std::size_t size)
 {
     if (size > m_file.size() - m_at || (size && m_file[m_at + size - 1] != std::byte(0)))
         return fail();
-    m_pool.assign(reinterpret_cast<const char*>(m_file.data()) + m_at, size);
+    pool.bytes.assign(reinterpret_cast<const char*>(m_file.data()) + m_at, size);
     m_at += size;
 }
 
-void BankStream::name(std::string& text)
+void BankStream::text(TextPool& pool, std::string& text)
 {
     std::uint32_t offset = 0;
     if (!m_reading)
     {
-        const auto [place, isNew] = m_names.emplace(text, std::uint32_t(m_pool.size()));
+        const auto [place, isNew] = pool.places.emplace(text, std::uint32_t(pool.bytes.size()));
         if (isNew)
-            m_pool.append(text).push_back('\0');
+            pool.bytes.append(text).push_back('\0');
         offset = place->second;
     }
     value(offset);
-    if (m_reading && offset >= m_pool.size())
+    if (m_reading && offset >= pool.bytes.size())
         return fail();
     if (m_reading)
-        text = m_pool.c_str() + offset;
+        text = pool.bytes.c_str() + offset;
 }
 
 } // namespace Animation

@@ -10,12 +10,18 @@
 #include <map>
 #include <span>
 #include <string>
-#include <string_view>
 #include <type_traits>
 #include <vector>
 
 namespace Animation
 {
+
+// Texts lie before the records that name them: read first, written last.
+struct TextPool
+{
+    std::string bytes;
+    std::map<std::string, std::uint32_t> places; // written
+};
 
 class BankStream
 {
@@ -65,11 +71,9 @@ public:
     void beginRecord() { m_record = position(); }
     void align();
 
-    // A text of the string pool, which is read first and written last.
-    void name(std::string& text);
-    void readPool(std::size_t size);
-    void skip(std::size_t size);
-    std::string_view pool() const { return m_pool; }
+    TextPool names, texts; // of items, of events
+    void text(TextPool& pool, std::string& text);
+    void readPool(TextPool& pool, std::size_t size);
 
     const std::vector<std::byte>& written() const { return m_written; }
 
@@ -80,8 +84,6 @@ private:
     std::span<const std::byte> m_file;
     std::size_t m_at = 0, m_record = 0;
     std::vector<std::byte> m_written;
-    std::string m_pool;
-    std::map<std::string, std::uint32_t> m_names; // written: where in the pool
 };
 
 } // namespace Animation

@@ -12,6 +12,7 @@ static std::unique_ptr<SequenceBank> s_bank;
 
 bool ANIM_initMatchAnimation(std::span<const std::byte> skeletons, std::span<const std::byte> clips)
 {
+    ANIM_shutdownMatchAnimation();
     const MOQvglAnim* const skeleton = ANIM_loadMatchSkeleton(skeletons);
     if (!skeleton)
         return false;

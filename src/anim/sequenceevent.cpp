@@ -8,17 +8,19 @@ namespace Animation
 static constexpr EventLayout kNothing = {}, kWord = {4}, kShort = {2}, kThree = {4, 4, 4},
                              kFour = {4, 4, 4, 4}, kPoint = {4, 2, 2}, kPlace = {4, 2, 2, 4, 4, 4},
                              kShortAndTwo = {2, 4, 4}, kShortAndFour = {2, 4, 4, 4, 4},
-                             kRelease = {4, 4, 2, 2, 4}, kPath = {4, 2, 2, 4, 4, 4, 4, 4, 4, 4, 4, 4};
+                             kRelease = {4, 4, 2, 2, 4}, kText = {kEventText},
+                             kTextAndThree = {kEventText, 4, 4, 4},
+                             kPath = {4, 2, 2, 4, 4, 4, 4, 4, 4, 4, 4, 4};
 
 // clang-format off
 static constexpr std::array kLayouts = {
-    &kPlace,    &kPlace,    &kPlace,    &kWord,        &kWord,         // 0 to 4
-    &kWord,     &kWord,     &kShort,    &kShort,       &kNothing,      // 5 to 9
+    &kPlace,    &kPlace,    &kPlace,    &kText,        &kText,         // 0 to 4
+    &kText,     &kWord,     &kShort,    &kShort,       &kNothing,      // 5 to 9
     &kNothing,  &kNothing,  &kNothing,  &kNothing,     &kNothing,      // 10 to 14
     &kNothing,  &kWord,     &kNothing,  &kNothing,     &kNothing,      // 15 to 19
     &kThree,    &kThree,    &kFour,     &kThree,       &kPoint,        // 20 to 24
     &kPoint,    &kPoint,    &kPoint,    &kRelease,     &kWord,         // 25 to 29
-    &kNothing,  &kNothing,  &kNothing,  &kShortAndTwo, &kFour,         // 30 to 34
+    &kNothing,  &kNothing,  &kNothing,  &kShortAndTwo, &kTextAndThree, // 30 to 34
     &kWord,     &kShortAndTwo, &kShortAndFour, &kWord, &kWord,         // 35 to 39
     &kWord,     &kWord,     &kWord,     &kWord,        &kWord,         // 40 to 44
     &kShort,    &kWord,     &kShortAndFour, &kPoint,   &kRelease,      // 45 to 49

@@ -4,6 +4,7 @@
 
 #include <array>
 #include <cstdint>
+#include <string>
 
 namespace Animation
 {
@@ -16,11 +17,12 @@ enum class EventKind : std::uint16_t
     way = 21,
     ballContact = 27,
     ballRelease = 28,
+    role = 34, // of a scene: the text names it, who can play it stands in the words
     idleWeight = 38,
     groupSpeed = 39, // of a clip in a speed group, when its way does not tell
     groupTurn = 40,  // degrees
+    setSpeed = 42,   // for which speed or height a clip of a set was made
     bodyContact = 45,
-    setSpeed = 42, // for which speed or height a clip of a set was made
     touchDelay = 46,
     ballPath = 51,
     ballKick = 52,
@@ -65,12 +67,13 @@ struct SequenceEvent
         std::int32_t count;
         std::array<std::uint32_t, kWords> words = {};
     };
+    std::string text; // of some kinds
 };
-static_assert(sizeof(SequenceEvent) == 48);
 
 // How many bytes each value of a kind takes in the file, in order, up to the first 0. They lie in `words` as
-// a struct would have them. Null for a kind that does not exist.
+// a struct would have them, but for a text. Null for a kind that does not exist.
 using EventLayout = std::array<std::uint8_t, 13>;
+inline constexpr std::uint8_t kEventText = 0xFF;
 const EventLayout* EVENT_layout(EventKind kind);
 
 } // namespace Animation

@@ -58,7 +58,7 @@ bool ANIM_prepareSpeedSet(SpeedSet& set)
     for (SpeedSet::Clip& clip : set.clips)
     {
         const SequenceEvent* const speed = clip.sequence->findEvent(EventKind::setSpeed);
-        if (!speed)
+        if (!speed || !std::isfinite(speed->number))
             return false;
         clip.speed = speed->number;
     }

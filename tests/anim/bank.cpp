@@ -278,12 +278,16 @@ TEST_F(Bank, refuses_damaged_files_whole)
             if (!changed)
                 continue;
             for (const auto& any : changed->items())
-                if (const Sequence* const sequence = changed->getSequence(any->id))
-                {
-                    PoseList pose;
+            {
+                PoseList pose;
+                if (const auto* const sequence = dynamic_cast<const Sequence*>(any.get()))
                     sequence->evaluatePose(0, false, sequence->length() / 2, pose, handles, true);
-                    EXPECT_LE(changed->getChainLength(any->id), changed->items().size());
-                }
+                else if (const auto* const set = dynamic_cast<const SpeedSet*>(any.get()))
+                    set->bracketSpeed(9).nearest().evaluatePose(0, true, 3, pose, handles, true);
+                else if (const auto* const group = dynamic_cast<const MoveGroup*>(any.get()))
+                    MOVEGROUP_evaluatePose(*group, {0.1f, 5, 0.2f, 0.3f}, pose, handles, false);
+                EXPECT_LE(changed->getChainLength(any->id), changed->items().size());
+            }
         }
     testing::internal::GetCapturedStdout();
 }
@@ -323,6 +327,10 @@ TEST(BankFile, keeps_scripts_of_scenes)
     BankFile file;
     auto sequence = std::make_unique<Sequence>();
     sequence->segments.push_back({.clipName = "clip", .lastFrame = 9});
+    SequenceEvent& role = sequence->events.emplace_back();
+    role.kind = EventKind::role;
+    role.text = "captain";
+    role.words = {1, 2, 3};
     auto script = std::make_unique<BankItem2>();
     script->keys.push_back(
         {.keyFrame = 3, .endFrame = 9, .distance = 1, .angle = 0.5f, .height = 2, .lob = 1});
@@ -343,6 +351,9 @@ TEST(BankFile, keeps_scripts_of_scenes)
 
     const std::optional<BankFile> read = ANIM_readBankFile(ANIM_writeBankFile(file), "scene");
     ASSERT_TRUE(read);
+    const SequenceEvent& captain = dynamic_cast<const Sequence&>(*read->items[0]).events[0];
+    EXPECT_EQ(captain.text, "captain");
+    EXPECT_EQ(captain.words[2], 3u);
     const auto& ball = dynamic_cast<const BankItem2&>(*read->items[1]);
     EXPECT_EQ(ball.keys[0].endFrame, 9);
     EXPECT_EQ(ball.keys[0].lob, 1u);

@@ -281,6 +281,11 @@ private:
         {
             if (!size || !m_lines.more())
                 break;
+            if (size == Animation::kEventText)
+            {
+                event.text = m_lines.word();
+                continue;
+            }
             at = (at + size - 1) / size * size;
             const VarValue value = readValue();
             if (value.type == VarType::floating && size == 4)
