@@ -36,6 +36,8 @@ public:
     // Moves on. When a move ends on the way, the next one begins there and gets the rest of the time.
     virtual void advance(float frames) = 0;
 
+    virtual bool isBusy() const = 0; // with a move that nothing else may break off
+
     // Where the ball lies while a hand holds it in this frame of the present move.
     virtual std::optional<Vector3> getBallInHand() const = 0;
 };

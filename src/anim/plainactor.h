@@ -25,6 +25,7 @@ public:
     float getMaxSpeed() const override { return m_maxSpeed; }
     void setAcceleration(float change) override { m_acceleration = change; }
     void advance(float frames) override;
+    bool isBusy() const override { return false; }
     std::optional<Vector3> getBallInHand() const override;
 
 private:

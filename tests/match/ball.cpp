@@ -1,4 +1,5 @@
 #include "match/ball/ball.h"
+#include "match/ball/flight.h"
 #include "match/ball/kick.h"
 #include "match/ball/possession.h"
 #include "match/ball/predict.h"
@@ -43,6 +44,8 @@ TEST_F(Ball, kicksArriveInTime)
         {"lofted with curl", 100, 25, [](int n) { BALL_kickByFlightTime(kTarget, n, {}, -kCurlSpin, 0); }},
         {"curled", 80, 20,
          [](int n) { BALL_kickWithCurl(kTarget, n, {}, 0, {.spin = 0.02f, .corrects = true}); }},
+        {"lobbed", BALL_framesForLob(kFrom, kTarget, 400), 30,
+         [](int) { BALL_kickLob(kTarget, 400, {}, 0, true); }},
         {"bounced once", 110, 60, [](int n) { BALL_kickWithCurl(kTarget, n, {}, 0, {.bounces = true}); }},
     };
     for (const Case& c : cases)
@@ -65,11 +68,12 @@ TEST_F(Ball, meetsWhatStandsInItsWay)
         bool staysUp;
     };
     const Case cases[] = {
-        {{0, 0, 1700}, {7.3f, 3, 29}, kPathPost, kPathEnteredGoal, false},
-        {{0, 0, -1700}, {0, 7.8f, -32}, kPathBar, kPathEnteredGoal, false},
-        {{60, 0, 1900}, {0, 7.4f, 27}, kPathEnteredGoal | kPathNetHolds, kPathBar, false},
+        {{0, 0, 1700}, {7.1f, 3, 28}, kPathPost, kPathEnteredGoal, false},
+        {{0, 0, -1700}, {0, 7.2f, -28}, kPathBar, kPathEnteredGoal, false},
+        {{60, 0, 1900}, {0, 6.6f, 25}, kPathEnteredGoal | kPathNetHolds, kPathBar, false},
         {{0, 0, -1900}, {4, 1, -20}, kPathEnteredGoal | kPathNetHolds, 0, false},
         {{0, 400, 2584}, {0, 0, 0}, kPathNetPart1 << 4, kPathEnteredGoal, true}, // onto the net's roof
+        {{17, 360, 2556}, {-2.8f, -6.4f, 2.9f}, kPathNetPart1 << 4, kPathEnteredGoal, true},
         {{500, 0, 2640}, {-12, 1, 0}, kPathNetPart1 << 5 | kPathNetPart1 << 6, kPathEnteredGoal, false},
     };
     for (const Case& c : cases)
@@ -77,13 +81,69 @@ TEST_F(Ball, meetsWhatStandsInItsWay)
         BALL_reset(c.from, KeepHolder::no);
         BALL_launch(c.velocity, 0, 0, BallPath::kFrames);
         std::uint32_t flags = 0;
-        for (int frame = 1; frame <= 200; frame++)
+        for (int frame = 1; frame <= BallPath::kFrames; frame++)
             flags |= BALL_predictPositionEx(frame, Extend::no).flags;
+        const Vector3 end = ball.path.position;
         const testing::Message where = testing::Message() << "from " << c.from.x << ", " << c.from.z;
         EXPECT_TRUE(flags & c.must) << where << std::hex << " flags " << flags;
         EXPECT_FALSE(flags & c.mustNot) << where;
-        EXPECT_EQ(BALL_predictPosition(200, Extend::no).y > 100, c.staysUp) << where;
+        EXPECT_EQ(end.y > 90, c.staysUp) << where;
+        // What is in the net stays there.
+        EXPECT_TRUE(!(flags & kPathEnteredGoal) || std::fabs(end.z) > match().pitch.halfLength) << where;
     }
+}
+
+TEST_F(Ball, fliesLikeAFootball)
+{
+    constexpr float metre = 52.5f;
+    BALL_reset({0, 2 * metre, 0}, KeepHolder::no);
+    BALL_launch({}, 0, 0);
+    const int landing = BALL_findPathMark(PathPoint::landing);
+    const float rebound = BALL_predictPeakHeightFrom(landing + 2, Extend::yes).value_or(0) / metre;
+    EXPECT_TRUE(rebound > 0.3f && rebound < 1.2f) << rebound;
+
+    BALL_reset({}, KeepHolder::no);
+    BALL_launch({8.75f, 0, 0}, 0, 0); // 10 m/s
+    play(1200);
+    EXPECT_TRUE(ball.position.x > 25 * metre && ball.position.x < 40 * metre) << ball.position.x / metre;
+
+    BALL_reset({0, 0, -2264}, KeepHolder::no);
+    BALL_launch({0, 17.5f, 22}, 0, 0); // a goal kick
+    const float flight = (BALL_getPathMarkPoint(PathPoint::landing)->z + 2264) / metre;
+    EXPECT_TRUE(flight > 48 && flight < 62) << flight;
+}
+
+TEST_F(Ball, canBeDrivenFromOutside)
+{
+    const auto heightAfter = [&](int frames)
+    {
+        BALL_reset({0, 300, 0}, KeepHolder::no);
+        BALL_launch({}, 0, 0, 0);
+        return BALL_predictPosition(frames, Extend::yes).y;
+    };
+    const int now = match().state.clock.frame;
+    BALL_setExternalPathDriver(true);
+    BALL_setFlightWindows({}, {now, 20, 0});
+    EXPECT_EQ(heightAfter(20), 300); // without gravity for so long
+    EXPECT_LT(heightAfter(40), 300);
+    BALL_freezeCollisions();
+    EXPECT_LT(heightAfter(200), 0); // through the ground
+    BALL_placeForPeriod();
+    EXPECT_LT(heightAfter(20), 300);
+    EXPECT_GE(heightAfter(200), 0);
+}
+
+TEST_F(Ball, damagedTablesAreRefused)
+{
+    const auto read = [](const BallTables& tables, std::size_t bytes = sizeof(BallTables))
+    { return BALL_readTables(std::as_bytes(std::span(&tables, 1)).first(bytes)); };
+    BallTables tables = ball.tables;
+    tables.kicks[100].reach = 1;
+    EXPECT_TRUE(read(tables));
+    EXPECT_EQ(ball.tables.kicks[100].reach, 1);
+    EXPECT_FALSE(read(tables, sizeof tables - 20));
+    tables.speed[200] = 0xFFFF; // more than for a shorter time
+    EXPECT_FALSE(read(tables));
 }
 
 TEST_F(Ball, aDamagedBoardFileLeavesNoBoards)
@@ -101,7 +161,7 @@ TEST_F(Ball, liesStillWhenItHasRolledOut)
 {
     BALL_reset({}, KeepHolder::no);
     BALL_launch({5, 0, 5}, 0, 0);
-    play(600);
+    play(1200);
     const Vector3 rest = ball.position;
     EXPECT_EQ(BALL_predictPosition(100, Extend::yes), rest);
     play(60);

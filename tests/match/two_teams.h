@@ -7,6 +7,7 @@
 #include "match/core/besim.h"
 #include "match/core/events.h"
 #include "match/core/match.h"
+#include "match/core/sheet.h"
 #include "system/settings.h"
 
 #include <gtest/gtest.h>

@@ -13,6 +13,7 @@
 #include "match/ball/tables.h"
 #include "match/core/boards.h"
 #include "match/core/match.h"
+#include "match/core/measure.h"
 #include "system/settings.h"
 
 namespace
@@ -26,15 +27,18 @@ struct Kick
     Vector3 velocity;
     float spin = 0;
 };
+constexpr float kMetre = 52.5f;
 constexpr Kick kKicks[] = {
-    {"lob", "a long ball out of the own half", {-300, 0, -1600}, {4, 9, 22}},
-    {"drive", "a low shot from 25 yards", {200, 0, 1350}, {-5.5f, 3.4f, 38}},
-    {"curl", "a free kick round the wall", {-450, 0, 1500}, {22, 6.2f, 30}, -0.03f},
-    {"post", "off the post", {0, 0, 1700}, {7.3f, 3, 29}},
-    {"bar", "off the bar and back", {0, 0, 1700}, {0, 7.8f, 32}},
-    {"net", "into the roof of the net", {60, 0, 1900}, {0, 7.4f, 27}},
-    {"wide", "wide of the goal, off the boards", {300, 0, 1700}, {6, 3, 33}},
-    {"roll", "along the ground to a team mate", {0, 0, 0}, {12, 0, 9}},
+    {"goalkick", "a goal kick, 32 m/s", {-464, 0, -2264}, {4, 17.5f, 22}},
+    {"lob", "a long ball out of the own half", {-300, 0, -1600}, {3, 9, 17}},
+    {"drive", "a low shot from 25 yards", {200, 0, 1320}, {-4, 3.5f, 29}},
+    {"curl", "a free kick round the wall", {-450, 0, 1500}, {15, 6, 21}, -0.05f},
+    {"post", "off the post", {0, 0, 1700}, {7.1f, 3, 28}},
+    {"bar", "off the bar and back", {0, 0, 1700}, {0, 7.2f, 28}},
+    {"net", "into the roof of the net", {60, 0, 1900}, {0, 6.6f, 25}},
+    {"wide", "wide of the goal, off the boards", {300, 0, 1700}, {6, 3, 28}},
+    {"roll", "along the ground to a team mate, 10 m/s", {0, 0, 0}, {7, 0, 5.25f}},
+    {"drop", "dropped from 2 m", {0, 105, 0}, {0, 0, 0}},
 };
 
 struct Happening
@@ -97,15 +101,56 @@ void tell(const std::vector<BallPathEntry>& way)
         before = now;
     }
     line(way.size() - 1, way.back().flags & kPathAtRest ? "lies still" : "still moves after eight seconds");
+
+    const auto touches = [](const BallPathEntry& entry)
+    { return entry.flags & (kPathGround | kPathRolling); };
+    const auto landing = std::find_if(way.begin(), way.end(), touches);
+    const auto highest = std::max_element(way.begin(), way.end(),
+                                          [](const BallPathEntry& a, const BallPathEntry& b)
+                                          { return a.position.y < b.position.y; });
+    const auto metres = [&](const BallPathEntry& entry)
+    { return double(MATCHMATH_planarDistance(way[0].position, entry.position) / kMetre); };
+    std::printf("%.1f m to the first touch of the ground, %.1f m in all, %.1f m high\n",
+                metres(landing == way.end() ? way.back() : *landing), metres(way.back()),
+                double(highest->position.y / kMetre));
 }
+
+// What of the pitch is shown: as much as the balls need.
+struct Extent
+{
+    Vector3 low{1e9f, 0, 1e9f}, high{-1e9f, 0, -1e9f};
+
+    explicit Extent(const std::vector<std::vector<BallPathEntry>>& ways)
+    {
+        for (const auto& way : ways)
+            for (const BallPathEntry& entry : way)
+                include(entry.position);
+        const float margin = std::max(80.0f, 0.05f * (high.z - low.z));
+        include(low - Vector3{margin, 0, margin});
+        include(high + Vector3{margin, 100, margin});
+        // A ball that hardly moves along the pitch still needs room.
+        const float more = std::max(0.0f, 500 - (high.z - low.z) / 2);
+        low.z -= more;
+        high.z += more;
+    }
+    void include(Vector3 p)
+    {
+        low = {std::min(low.x, p.x), 0, std::min(low.z, p.z)};
+        high = {std::max(high.x, p.x), std::max(high.y, p.y), std::max(high.z, p.z)};
+    }
+    double pixel() const { return double(high.z - low.z) / kWidth; }
+
+    static constexpr int kWidth = 1500;
+};
 
 // From above with z to the right, or from the side: the same z, and the height.
 struct View
 {
     Lab::Board& board;
+    const Extent& extent;
     bool above;
 
-    Lab::Point at(Vector3 p) const { return {p.z, above ? -p.x - 2300 : p.y}; }
+    Lab::Point at(Vector3 p) const { return {p.z, above ? extent.low.x - p.x - 40 * extent.pixel() : p.y}; }
     void box(Vector3 a, Vector3 b) const
     {
         const Lab::Point p = at(a), q = at(b);
@@ -124,7 +169,7 @@ struct View
             box({-w, 0, 0}, {w, 0, 0});
         }
         else
-            board.line({-l - 300, 0}, {l + 300, 0}, Lab::kGrey, 1);
+            board.line({extent.low.z, 0}, {extent.high.z, 0}, Lab::kGrey, 1);
         for (const float side : {-1.0f, 1.0f})
         {
             if (above)
@@ -149,26 +194,35 @@ struct View
 bool draw(const std::vector<std::vector<BallPathEntry>>& ways, const std::vector<std::string>& names,
           const std::string& file)
 {
-    Lab::Board board(1500, {-2900, 700, 2900, -4250});
+    const Extent extent(ways);
+    const double pixel = extent.pixel(), left = extent.low.z, top = extent.high.y + 70 * pixel;
+    Lab::Board board(Extent::kWidth, {left, top, extent.high.z, extent.low.x - extent.high.x - 50 * pixel});
     std::size_t number = 0;
     for (const bool above : {true, false})
     {
-        const View view{board, above};
+        const View view{board, extent, above};
+        if (!above) // the pitch from above may reach up here
+        {
+            const double bottom = -20 * pixel, right = extent.high.z;
+            const Lab::Point room[] = {{left, top}, {right, top}, {right, bottom}, {left, bottom}};
+            board.fill(room, Lab::kWhite);
+        }
         view.pitch();
         for (std::size_t i = 0; i < ways.size(); i++)
             view.path(ways[i], Lab::colourOf(i));
     }
     for (const std::string& name : names)
     {
-        board.text({-2850 + 350 * double(number), 620}, name, Lab::colourOf(number), 16);
+        board.text({left + (15 + 110 * double(number)) * pixel, top - 25 * pixel}, name,
+                   Lab::colourOf(number), 16);
         number++;
     }
-    double x = -2850;
+    double x = left + 15 * pixel;
     for (const Happening& happening : kHappenings)
     {
-        board.dot({x, 540}, happening.colour, 4);
-        board.text({x + 30, 528}, happening.what, Lab::kBlack, 12);
-        x += 560;
+        board.dot({x, top - 45 * pixel}, happening.colour, 4);
+        board.text({x + 8 * pixel, top - 49 * pixel}, happening.what, Lab::kBlack, 12);
+        x += 165 * pixel;
     }
     return board.save(file);
 }

@@ -14,6 +14,7 @@ enum class Task : std::uint8_t
     penaltyKick = 13,
     shootoutKick = 14,
     keeperAlert = 15,
+    takePossession = 29,
     stoppageGesture = 33,
     receiveBall = 35,
 };

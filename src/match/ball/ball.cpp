@@ -1,13 +1,16 @@
 #include "match/ball/ball.h"
 
+#include "ai/player/tasks.h"
 #include "match/ball/flight.h"
 #include "match/ball/kick.h"
 #include "match/ball/possession.h"
+#include "match/ball/predict.h"
 #include "match/ball/tables.h"
 #include "match/core/actors.h"
 #include "match/core/events.h"
 #include "match/core/match.h"
 #include "match/core/measure.h"
+#include "match/rules/awards.h"
 #include "system/settings.h"
 
 void BALL_setConditions()
@@ -80,24 +83,45 @@ static void meetGoalFrame(BallState& ball)
     if (!(ball.currentFlags & (kPathPost | kPathBar)))
         return;
     // A ball that goes in off the post was not deflected.
-    if (ball.path.marks[PathMark::enteredNet] < 0)
-    {
-        ball.deflectionKind = 64;
-        if (match().state.clock.kind != PeriodKind::shootout)
-            ball.deflectionFlags = ball.kickFlags;
-    }
+    if (!BALL_isSecondPathMarkValid() && match().state.clock.kind != PeriodKind::shootout)
+        BALL_setDeflection(64);
     const PlayerRef toucher = ball.lastToucher[std::size_t(match().state.restartTeam == 1)];
     const FrameHitEvent event{toucher ? toucher->team->index : 0, toucher ? toucher->team->defendedEnd : 0};
     EVENT_post(ball.currentFlags & kPathPost ? GameEvent::postHit : GameEvent::barHit, event);
 }
 
-static void meetGround(BallState& ball)
+// A practice begins again when the ball comes down where its attempt is over.
+static void endPracticeAttempt(const BallState& ball)
+{
+    const MatchState& state = match().state;
+    const float x = std::fabs(ball.position.x), z = std::fabs(ball.position.z);
+    const float goalArea = match().pitch.goalAreaLine;
+    const int mode = state.practiceMode;
+    if (mode < 3 || state.clock.frame - state.lastKickFrame <= 250)
+        return;
+    if (mode <= 4)
+    {
+        if (z < match().pitch.penaltyAreaLine && !(ball.ballFlags & kBallOut) && !BALL_isFirstPathMarkValid())
+            RULES_setUpPracticeCorner();
+    }
+    else if (mode <= 10 ? z < goalArea || x > PitchModel::kGoalAreaHalfWidth : z < goalArea - 240)
+        RULES_setUpPracticeFreeKick();
+}
+
+static void tellBounce(BallState& ball)
 {
     if (!(ball.currentFlags & kPathGround))
         return;
     EVENT_post(GameEvent::ballBounced, BallEvent{.position = ball.position,
                                                  .speed = ball.horizontalSpeed,
                                                  .possessed = bool(ball.possessor)});
+    endPracticeAttempt(ball);
+}
+
+static void passBounce(BallState& ball)
+{
+    if (!(ball.currentFlags & kPathGround))
+        return;
     ball.path.bounces.pop();
     ball.bouncesConsumed++;
     if (ball.path.bounces.count && !(ball.ballFlags & kBallKeepsLandingPoint))
@@ -138,13 +162,12 @@ static void advance(BallState& ball)
     ball.currentFlags = entry.flags;
 
     const int kick = ball.kickCount;
-    leavePitch(ball);
-    meetNet(ball);
-    meetGoalFrame(ball);
-    passApex(ball);
-    meetGround(ball);
-    if (ball.kickCount != kick)
-        return;
+    for (const auto happening : {leavePitch, meetNet, meetGoalFrame, passApex, tellBounce, passBounce})
+    {
+        happening(ball);
+        if (ball.kickCount != kick)
+            return;
+    }
     path.ringStart = (path.ringStart + 1) % BallPath::kFrames;
     path.count--;
     path.budget++;
@@ -154,7 +177,7 @@ static void advance(BallState& ball)
         path.ringStart = 0;
         path.ringLast = -1;
     }
-    if (ball.landingFrame >= 0 && ball.pathBase > ball.landingFrame)
+    if (ball.pathBase > ball.landingFrame) // also when it never leaves the ground
         ball.landingPoint = ball.position;
 }
 
@@ -179,9 +202,7 @@ void BALL_update(int frames)
 static bool isKeeperOutsideArea(const MatchPlayer& holder, Vector3 hand)
 {
     return holder.positionCode == 0 && match().state.playState == PlayState::open &&
-           !FIELD_isInPenaltyArea(
-               {hand.x, 0, std::clamp(hand.z, -match().pitch.halfLength, match().pitch.halfLength)},
-               holder.team->defendedEnd);
+           !(FIELD_isInAnyPenaltyArea(hand) && FIELD_isInHalf(holder.team->defendedEnd, hand.z));
 }
 
 bool BALL_stepHeld()
@@ -198,6 +219,7 @@ bool BALL_stepHeld()
     {
         BALL_clearPossessor(*holder);
         ball.holder = nullptr;
+        AITASK_reset(*holder);
         return true;
     }
     BALL_reset(*hand, KeepHolder::yes);

@@ -12,7 +12,7 @@ static constexpr float kCurl = 0.152587890625f, kSpinLeft = 0.976f;
 // Below this energy the ball does not leave the ground any more.
 static constexpr float kBounceEnergy = 4.5f;
 
-void BALL_applySpinFriction(float& speedX, float& speedZ, float& spin, float dragXZ)
+void BALL_applySpinFriction(float& speedX, float& speedZ, float& spin, float dragXZ, float curlFactor)
 {
     speedX -= dragXZ * speedX;
     speedZ -= dragXZ * speedZ;
@@ -21,7 +21,7 @@ void BALL_applySpinFriction(float& speedX, float& speedZ, float& spin, float dra
         spin = 0;
         return;
     }
-    const float turn = spin * kCurl;
+    const float turn = curlFactor * spin * kCurl;
     speedX += turn * speedZ;
     speedZ -= turn * speedX;
     spin *= kSpinLeft;
@@ -44,9 +44,9 @@ float BALL_getBounceFactor(float verticalSpeed, const BallConstants& constants)
     return after < 0.05f ? 0 : after;
 }
 
-float BALL_fallStep(float verticalSpeed, const BallConstants& constants)
+float BALL_fallStep(float verticalSpeed, const BallConstants& constants, float gravityFactor)
 {
-    return verticalSpeed - constants.dragY * verticalSpeed + constants.gravity;
+    return verticalSpeed - constants.dragY * verticalSpeed + constants.gravity * gravityFactor;
 }
 
 int BALL_framesToBounces(int bounces, float height, float verticalSpeed)
@@ -131,6 +131,27 @@ void BALL_updateDragOverride(BallState& ball)
         applyOverride(ball);
     else if (!ball.dragOverride.requested && ball.dragOverride.active)
         BALL_readFlightConstants();
+}
+
+void BALL_setFlightWindows(FlightWindow curl, FlightWindow gravity)
+{
+    match().ball.curlWindow = curl;
+    match().ball.gravityWindow = gravity;
+}
+
+void BALL_setExternalPathDriver(bool present)
+{
+    match().ball.drivenFromOutside = present;
+}
+
+void BALL_freezeCollisions()
+{
+    match().ball.collisionsFrozen = true;
+}
+
+void BALL_unfreezeCollisions()
+{
+    match().ball.collisionsFrozen = false;
 }
 
 // --- one frame
@@ -224,6 +245,7 @@ static void moveAfterContacts(BallState& ball, BallPathEntry& entry)
     BallPath& path = ball.path;
     Vector3& v = path.velocity;
     const BallConstants& constants = ball.constants;
+    const int frame = path.launchFrame + path.simFrames; // of the match
     if (path.position.y <= 0 && v.y == 0)
         return roll(ball, entry);
     if (v.y * v.y - 2 * constants.gravity * path.position.y <
@@ -235,8 +257,8 @@ static void moveAfterContacts(BallState& ball, BallPathEntry& entry)
         path.spin = 0;
     }
     else
-        BALL_applySpinFriction(v.x, v.z, path.spin, constants.dragXZ);
-    v.y = BALL_fallStep(v.y, constants);
+        BALL_applySpinFriction(v.x, v.z, path.spin, constants.dragXZ, ball.curlWindow.at(frame));
+    v.y = BALL_fallStep(v.y, constants, ball.gravityWindow.at(frame));
 }
 
 // The ball came down from an aimed bounce: it is launched anew so that it is at the target in time.
@@ -263,7 +285,7 @@ static void simulateFrame(BallState& ball)
     path.previous = path.position;
     path.position += path.velocity;
     noteHeaderHeight(ball, entry);
-    if (path.position.y < 0)
+    if (path.position.y < 0 && !ball.collisionsFrozen)
         bounceOffGround(ball, entry);
     BALL_testGoalFrame(ball, entry);
     const bool rose = path.velocity.y > 0;

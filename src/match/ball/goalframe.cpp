@@ -17,8 +17,7 @@ constexpr float kBarTop = Pitch::kCrossbarHeight + Pitch::kBarThickness / 2;
 constexpr float kBarY = kBarTop - kRadius;
 constexpr float kBarReach = Pitch::kBarThickness / 2 + kRadius;
 constexpr float kRoofInside = kBarTop - 2 * kRadius, kRoofOutside = kBarTop;
-constexpr float kSideInside = kPostX + Pitch::kPostThickness / 2 - kRadius;
-constexpr float kSideOutside = kSideInside + 2 * kRadius;
+constexpr float kSideInside = kPostX - kRadius, kSideOutside = kPostX + kRadius;
 static_assert(Pitch::kNetDepthHigh == Pitch::kNetDepthLow, "the net's back is upright");
 
 enum class Surface
@@ -321,26 +320,28 @@ private:
             v.z *= -0.25f;
     }
 
-    // Whether the ball is back on the side that it came from.
+    // Whether the ball is back on the side that it came from. A net clings to the ball for a foot: without
+    // that every goal would roll out of the goal again.
     bool hasLeftNet() const
     {
+        constexpr float clings = 16;
         const float x = std::fabs(m_now.x), z = std::fabs(m_now.z);
         switch (m_path.netPart)
         {
         case 1:
-            return m_now.y < kRoofInside;
+            return m_now.y < kRoofInside - clings;
         case 2:
         case 3:
-            return x < kSideInside;
+            return x < kSideInside - clings;
         case 4:
-            return z < m_backInside;
+            return z < m_backInside - clings;
         case 5:
             return m_now.y > kRoofOutside;
         case 6:
         case 7:
-            return x > kSideOutside;
+            return x > kSideOutside + clings;
         default:
-            return z > m_backInside;
+            return z > m_backOutside + clings;
         }
     }
 
@@ -363,6 +364,11 @@ private:
         v *= 0.75f;
         const float damped = MATCHMATH_planarLength(v);
         const Vector3 pull = m_path.netContact - m_now;
+        if (m_now.y == 0 && VEC3_length(pull) < 1)
+        {
+            v = {};
+            return;
+        }
         v += pull * (0.8f / std::max(VEC3_length(pull), 5.0f));
         const float speed = MATCHMATH_planarLength(v);
         if (speed > std::max(damped, 16.0f))
@@ -388,19 +394,23 @@ private:
         if (way > length * 1.1f)
             reboundOffRoof(MATH_atan2(toFront * side(m_now.z), below),
                            MATH_atan2(toBack * side(m_now.z), below));
-        if (std::fabs(m_now.x) > kSideOutside)
+        if (std::fabs(m_now.x) > kSideOutside && v.x * m_now.x > 0)
             v.x = -v.x;
+        if ((z < m_line && v.z * m_now.z < 0) || (z > m_backOutside && v.z * m_now.z > 0))
+            v.z = -v.z;
     }
 
     void reboundOffRoof(float toFront, float toBack)
     {
         Vector3& v = m_path.velocity;
         const float speed = std::fabs(v.y);
-        if (speed < 0.005f)
+        // Less than a frame of falling: anything smaller and the ball would sink through the roof.
+        if (speed < -m_ball.constants.gravity)
             v = {0, -m_ball.constants.gravity, 0};
         else if (speed < 2 || v.y < 0)
         {
-            const SineCosine lean = MATH_sincos(2 * MATCHMATH_wrapTurn(toFront + toBack));
+            // A sagging net stands at right angles to the middle between the ways to its edges.
+            const SineCosine lean = MATH_sincos(MATCHMATH_wrapTurn(toFront + toBack) / 2);
             v = BALL_reflectVelocity(v, {0, lean.cosine, lean.sine}, speed < 2 ? 0.98f : 0.3f);
         }
     }
@@ -461,9 +471,10 @@ Vector3 BALL_reflectVelocity(Vector3 velocity, Vector3 normal, float restitution
 void BALL_testGoalFrame(BallState& ball, BallPathEntry& entry)
 {
     BallPath& path = ball.path;
-    GoalTest(ball, entry).run();
+    if (!ball.collisionsFrozen || ball.ballFlags & kBallControlled)
+        GoalTest(ball, entry).run();
     noteLines(ball, entry);
-    if (entry.flags & kPathOut)
+    if (entry.flags & kPathOut && !ball.collisionsFrozen)
         testBoards(ball, entry);
     // While the net is near, a frame without a contact of its own repeats the last one's.
     if (path.netMode != NetMode::free && !(entry.flags & kPathNetParts) && path.simFrames > 0)

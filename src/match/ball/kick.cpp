@@ -1,5 +1,7 @@
 #include "match/ball/kick.h"
 
+#include "ai/player/keeper.h"
+#include "ai/team/messages.h"
 #include "match/ball/flight.h"
 #include "match/ball/goalframe.h"
 #include "match/ball/possession.h"
@@ -8,6 +10,7 @@
 #include "match/core/actors.h"
 #include "match/core/match.h"
 #include "match/core/measure.h"
+#include "match/core/search.h"
 #include "system/random.h"
 #include "system/settings.h"
 
@@ -38,7 +41,7 @@ static Quaternion visibleSpin(Vector3 velocity, float spin, float lift, std::opt
     const Vector3 axis = across * lean.cosine + VEC3_cross(direction, across) * lean.sine;
     const float turns = std::clamp(std::fabs(2 * spin) + lift, 0.0f, 0.4f) +
                         VAR_getfloat("BALL_ROTATION_BACKSPIN_ADDITION_ON_MIN_KICK");
-    return QUAT_rotation(axis, turns);
+    return QUAT_rotation(axis, -turns); // rolling is the other way round
 }
 
 void BALL_launch(Vector3 velocity, float spin, float lift, int frames, std::optional<float> facing)
@@ -54,6 +57,9 @@ void BALL_launch(Vector3 velocity, float spin, float lift, int frames, std::opti
         ball.spinRotation = {};
 
     ball.kickCount++;
+    if (!ball.drivenFromOutside)
+        BALL_setFlightWindows({}, {});
+    AIMSG_cancel({}, AiMessageType::flightNote);
     ball.pathBase = 0;
     ball.apexHeight = -1;
     ball.landingFrame = ball.headerFrame = -1;
@@ -209,28 +215,34 @@ void BALL_placeAndKick(Vector3 target, float speed, PlayerRef player, float spin
         BALL_launch(kick->velocity, spin, 0, kLaunchFrames, facingOf(player));
 }
 
-void BALL_kickLob(Vector3 target, float apexHeight, PlayerRef player, float spin, bool late)
+std::optional<Vector3> BALL_solveLob(Vector3 from, Vector3 to, float apexHeight, float spin, bool late)
 {
-    prepareKick(player, 0);
-    const BallState& ball = match().ball;
-    const Vector3 from = ball.position;
     const float apex = apexHeight < from.y ? from.y + 4 : apexHeight;
-    float rise = BALL_speedForApexIn(BALL_framesToApexHeight(from.y, apex));
-    const auto times = BALL_timesAtHeight(from.y, target.y, rise);
+    const float framesUp = BALL_framesToApexHeight(from.y, apex);
+    late = late && framesUp >= 0;
+    float rise = BALL_speedForApexIn(framesUp);
+    const auto times = BALL_timesAtHeight(from.y, to.y, rise);
     if (!times)
-        return;
+        return {};
     const float wanted = late ? times->late : times->early, other = late ? times->early : times->late;
     const int frames = int((wanted < 0 && other > 0 ? other : wanted) + 0.5f);
-    const auto flat = BALL_velocityFromTable(from, target, spin, frames);
+    const auto flat = BALL_velocityFromTable(from, to, spin, frames);
     if (!flat)
-        return;
+        return {};
     // The kicker's strength limits the whole; the height of the lob goes first.
-    const BallConstants& limits = ball.constants;
+    const BallConstants& limits = match().ball.constants;
     const float speed = MATCHMATH_planarLength(*flat);
     const float most = std::sqrt(limits.maxSpeedXZ * limits.maxSpeedXZ + limits.maxSpeedY * limits.maxSpeedY);
     const float share = std::min(1.0f, most / std::sqrt(speed * speed + rise * rise));
     rise = std::clamp(rise * share, -limits.maxSpeedY, limits.maxSpeedY);
-    BALL_launch({flat->x * share, rise, flat->z * share}, spin, 0, kLaunchFrames, facingOf(player));
+    return Vector3{flat->x * share, rise, flat->z * share};
+}
+
+void BALL_kickLob(Vector3 target, float apexHeight, PlayerRef player, float spin, bool late)
+{
+    prepareKick(player, 0);
+    if (const auto velocity = BALL_solveLob(match().ball.position, target, apexHeight, spin, late))
+        BALL_launch(*velocity, spin, 0, kLaunchFrames, facingOf(player));
 }
 
 // --- kicks by contact
@@ -364,6 +376,61 @@ void BALL_bounceOffSurface(const MatchPlayer& player, Vector3 normal, float shar
     BALL_launch(velocity, 0, 0, kLaunchFrames, facingOf(player));
 }
 
+// --- shots and the keeper
+
+enum class Threat
+{
+    none,
+    low,
+    high // just over the bar
+};
+
+// Whether the ball soon comes to the goal or close to it.
+static Threat findThreat()
+{
+    constexpr int soon = 91;
+    constexpr float bar = PitchModel::kCrossbarHeight;
+    BALL_predictPosition(soon, Extend::yes);
+    const PathMarks& marks = match().ball.path.marks;
+    const int out = marks[PathMark::leftPitch], frame = marks[PathMark::postOrBar];
+    const auto crossing = out <= soon ? BALL_getPathEntry(out) : std::nullopt;
+    if (!crossing)
+        return frame >= 0 && frame <= soon ? Threat::low : Threat::none;
+    const Vector3 point = crossing->position;
+    return std::fabs(point.x) > 320 || point.y > bar + 32 ? Threat::none
+           : point.y > bar                                ? Threat::high
+                                                          : Threat::low;
+}
+
+void BALL_steerShotToKeeper(const MatchPlayer& shooter, ShotKick kind, float pace, float skill)
+{
+    const BallState& ball = match().ball;
+    const PlayState play = match().state.playState;
+    const int end = ball.velocity.z > 0;
+    const MatchTeam& team = match().teams[std::size_t(match().teams[1].defendedEnd == end)];
+    const PlayerRef keeper = TEAM_getGoalkeeper(team.index);
+    if (!keeper || GOALIE_isSteered(*keeper) || ACTOR_of(*keeper).isBusy() ||
+        !FIELD_isInPenaltyArea(PLAYER_getPosition(*keeper), end))
+        return;
+    const bool occupied = GOALIE_dropPlan(*keeper);
+    const Threat threat = findThreat();
+    if (threat == Threat::none)
+        return;
+    const bool penalty = play == PlayState::penaltyKick || play == PlayState::shootoutKick;
+    const SaveOutcome outcome = GOALIE_trySave(*keeper, pace, skill) && !occupied ? SaveOutcome::saved
+                                : penalty ? SaveOutcome::beatenAtPenalty
+                                          : SaveOutcome::beaten;
+    const auto contact = GOALIE_chooseSaveMove(*keeper, outcome, threat == Threat::high);
+    if (!contact)
+        return;
+    const std::uint32_t flags = ball.kickFlags | kKickAtKeeper;
+    if (kind == ShotKick::rollsLow && contact->point.y < 16)
+        BALL_kickByFlightTime(contact->point, contact->frames, shooter, ball.spin, flags);
+    else
+        BALL_kickWithCurl(contact->point, contact->frames, shooter, flags,
+                          {.spin = ball.spin, .corrects = true});
+}
+
 // --- what is seen of it
 
 void BALL_updateRoll()
@@ -388,7 +455,7 @@ void BALL_updateRoll()
         else if (ball.netState == 2)
             ball.spinRotation = QUAT_blend(ball.spinRotation, rolling, 0.2f);
         else if (ball.spinRotation.w > 0.9994f)
-            ball.spinRotation = QUAT_rotation(axis, -0.0003f) * ball.spinRotation;
+            ball.spinRotation = QUAT_rotation(axis, 0.0003f) * ball.spinRotation;
     }
     ball.orientation = QUAT_normalize(ball.spinRotation * ball.orientation);
 }

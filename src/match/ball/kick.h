@@ -36,7 +36,9 @@ struct CurledKick
 };
 void BALL_kickWithCurl(Vector3 target, int frames, PlayerRef player, std::uint32_t flags, CurledKick kick);
 void BALL_placeAndKick(Vector3 target, float speed, PlayerRef player, float spin, std::uint32_t flags);
-// Over an apex; `late` takes the way down to the target, else the way up where there is one.
+// Over an apex; `late` takes the way down to the target, else the way up where there is one. Nothing when no
+// launch gets there.
+std::optional<Vector3> BALL_solveLob(Vector3 from, Vector3 to, float apexHeight, float spin, bool late);
 void BALL_kickLob(Vector3 target, float apexHeight, PlayerRef player, float spin, bool late);
 
 // A body part that meets the ball.
@@ -83,5 +85,14 @@ bool BALL_spinFromContact(Vector3 normal, Vector3 partVelocity); // changes the 
 void BALL_deflectOffPart(const MatchPlayer& player, const BodyContact& part, float turn, float power);
 void BALL_headerBounce(const MatchPlayer& player, float heading, float speed);
 void BALL_bounceOffSurface(const MatchPlayer& player, Vector3 normal, float share, int context);
+
+// After a shot was launched towards a goal: its keeper makes up his mind, and the ball is sent to where he
+// meets it, or misses it. The two values are for his decision.
+enum class ShotKick
+{
+    plain,
+    rollsLow // a low one is kicked by its time of flight
+};
+void BALL_steerShotToKeeper(const MatchPlayer& shooter, ShotKick kind, float pace, float skill);
 
 void BALL_updateRoll(); // the visible turning, after every step

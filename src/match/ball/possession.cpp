@@ -1,10 +1,16 @@
 #include "match/ball/possession.h"
 
+#include "ai/player/chances.h"
+#include "ai/player/keeper.h"
+#include "ai/player/tasks.h"
+#include "match/ball/flight.h"
 #include "match/ball/kick.h"
 #include "match/core/actors.h"
 #include "match/core/events.h"
 #include "match/core/match.h"
 #include "match/core/statistics.h"
+#include "match/rules/referee.h"
+#include "system/print.h"
 
 // A player's outer third is the one on the side that his team defends.
 static bool isInOuterThird(const MatchPlayer& player)
@@ -65,7 +71,10 @@ static void changePossessor(MatchPlayer& player)
 {
     BallState& ball = match().ball;
     MatchState& state = match().state;
+    GOALIE_logPossession(player);
     ball.possessionChangeFrame = state.clock.frame;
+    if (player.team->offsideRegistered)
+        RULES_onPossession(player);
     countPass(player);
     if (ball.possessor)
     {
@@ -85,6 +94,7 @@ static void changePossessor(MatchPlayer& player)
     player.possessionCounter = 0;
     player.lastGainFrame = state.clock.frame;
     state.possessionFrames = 0;
+    GOALIE_forgetWarnings();
     notePossession(player);
 }
 
@@ -93,6 +103,12 @@ void BALL_setPossessor(MatchPlayer& player, Touch touch)
     BallState& ball = match().ball;
     if (player.team->index != ball.lastPossessionTeam)
         announceChangeOfSides(player);
+    if (ball.possessor != PlayerRef(player) && AI_isInScoringRange(player))
+    {
+        const PlayEvent event{.player = player, .team = player.team->index};
+        EVENT_post(GameEvent::scoringRangeReached, event);
+        EVENT_post(GameEvent::scoringRangeNoted, event);
+    }
     ball.ballFlags =
         touch == Touch::controlled ? ball.ballFlags | kBallControlled : ball.ballFlags & ~kBallControlled;
     if (ball.possessor != PlayerRef(player))
@@ -105,6 +121,7 @@ void BALL_clearPossessor(MatchPlayer& player, bool dropTeamFlags)
     BallState& ball = match().ball;
     if (ball.possessor != PlayerRef(player))
         return;
+    GOALIE_forgetWarnings();
     EVENT_post(GameEvent::ballReleased, AwardEvent{.player = player});
     EVENT_post(GameEvent::ballLost, PlayEvent{.player = player});
     ball.olderPossessor = ball.previousPossessor;
@@ -166,15 +183,43 @@ void BALL_reset(Vector3 point, KeepHolder keep)
     BALL_launch({}, 0, 0, 0);
 }
 
+// Where a period begins. In penalty practice the referee names the next spot, and the ball lies on the last.
+static Vector3 findPeriodSpot()
+{
+    BallState& ball = match().ball;
+    MatchState& state = match().state;
+    if (state.clock.kind != PeriodKind::shootout)
+        return ball.position;
+    if (state.gameMode != kPenaltyPractice)
+        return {};
+    PRINT_message("Referee find Restart Position function\n");
+    state.focus = {};
+    return std::exchange(ball.restartSpot, match().pitch.penaltySpots[std::size_t(state.restartEnd)]);
+}
+
 void BALL_placeForPeriod()
 {
     BallState& ball = match().ball;
-    const MatchState& state = match().state;
     ball.possessor = ball.previousPossessor = ball.olderPossessor = nullptr;
     ball.lastPossessionTeam = -1;
-    BALL_reset(state.clock.kind == PeriodKind::shootout ? Vector3{} : ball.position, KeepHolder::no);
+    BALL_setExternalPathDriver(false);
+    BALL_unfreezeCollisions();
+    BALL_reset(findPeriodSpot(), KeepHolder::no);
     ball.previousPosition = ball.outPoint = ball.position;
     ball.ballFlags &= ~kBallInOtherGoal;
     ball.lastToucher = {};
     ball.orientation = ball.spinRotation = {};
+}
+
+void AITASK_takePossession(MatchPlayer& player)
+{
+    if (!BALL_isPossessor(player) || match().state.playState != PlayState::open)
+        return AITASK_reset(player);
+    if (ACTOR_of(player).isBusy())
+        return;
+    AITASK_reset(player);
+    match().ball.kickFlags = 0;
+    BALL_setPossessor(player, Touch::plain);
+    AITASK_set(player, Task::receiveBall);
+    player.taskArguments[0] = 1;
 }

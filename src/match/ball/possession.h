@@ -28,3 +28,5 @@ enum class KeepHolder : bool
 };
 void BALL_reset(Vector3 point, KeepHolder keep); // at rest there
 void BALL_placeForPeriod();
+
+void AITASK_takePossession(MatchPlayer& player); // a keeper's ball comes from his hands to his feet

@@ -53,7 +53,7 @@ BallForecast forecast(int framesAhead, Extend extend)
 bool isAhead(int pathFrame)
 {
     const BallState& ball = match().ball;
-    return pathFrame >= ball.pathBase && pathFrame - ball.pathBase <= ball.path.count;
+    return pathFrame >= ball.pathBase && pathFrame - ball.pathBase < ball.path.count;
 }
 
 } // namespace

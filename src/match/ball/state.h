@@ -175,6 +175,15 @@ struct DragOverride
     bool active = false; // the constants are not the weather's
 };
 
+// Through a window of match frames curl or gravity acts by a factor.
+struct FlightWindow
+{
+    int start = 0, length = 0;
+    float factor = 1;
+
+    float at(int frame) const { return frame >= start && frame < start + length ? factor : 1; }
+};
+
 // A lofted kick: how it lands after so many frames when it is launched along x at 12 units a frame.
 struct KickRecord
 {
@@ -248,5 +257,8 @@ struct BallState
     BallConstants constants;
     BallSolver solver; // follows the constants
     DragOverride dragOverride;
+    FlightWindow curlWindow, gravityWindow;
+    bool drivenFromOutside = false; // launches leave the windows as they are
+    bool collisionsFrozen = false;  // it passes through the ground and what stands around
     BallTables tables;
 };

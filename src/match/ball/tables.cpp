@@ -17,7 +17,7 @@ static constexpr float kKickSpeed = 12, kKickLift = 0.1f;
 
 static std::uint16_t asShare(float value)
 {
-    return value > 1 ? 0xFFFF : std::uint16_t(value * 65536);
+    return std::uint16_t(std::min(value * 65536, 65535.0f));
 }
 
 static void computeSpeeds(BallTables& tables, float drag)
@@ -120,6 +120,25 @@ void BALL_computeTables()
     computeKicks(ball.tables);
 }
 
+bool BALL_readTables(std::span<const std::byte> file)
+{
+    if (file.size() != sizeof(BallTables))
+        return false;
+    BallTables tables;
+    std::memcpy(&tables, file.data(), file.size());
+    const auto isSound = [](const KickRecord& kick)
+    {
+        return kick.frame >= -1 && kick.frame < BallTables::kKicks && std::isfinite(kick.verticalSpeed) &&
+               std::isfinite(kick.reach) && std::isfinite(kick.curlDistance) &&
+               std::isfinite(kick.curlDirection);
+    };
+    if (tables.speed[0] != 0xFFFF || !std::is_sorted(tables.speed.rbegin(), tables.speed.rend()) ||
+        !std::all_of(tables.kicks.begin(), tables.kicks.end(), isSound))
+        return false;
+    match().ball.tables = tables;
+    return true;
+}
+
 void BALL_calculateTables()
 {
     if (!VAR_getint("REBUILD_BALL_TABLES"))
@@ -129,14 +148,11 @@ void BALL_calculateTables()
         std::size_t size = 0;
         if (void* file = loader.fileExists(name) ? loader.loadNow("AI", name, &size) : nullptr)
         {
-            const bool whole = size == sizeof(BallTables);
-            if (whole)
-                std::memcpy(&match().ball.tables, file, size);
-            else
-                PRINT_message("BALL_calculateTables - %s has %zu bytes: computed instead\n", name, size);
+            const bool good = BALL_readTables({static_cast<const std::byte*>(file), size});
             loader.release(file);
-            if (whole)
+            if (good)
                 return;
+            PRINT_message("BALL_calculateTables - %s is damaged: computed instead\n", name);
         }
     }
     BALL_computeTables();
@@ -147,15 +163,20 @@ void BALL_calculateTables()
 int BALL_findTrajectoryIndex(float distance, float speed)
 {
     const auto& speeds = match().ball.tables.speed;
-    const float wanted = distance > 0 ? std::min(speed / distance * 65536, 65536.0f) : 65536;
-    // They fall from entry to entry.
-    const auto after = std::lower_bound(speeds.begin() + 1, speeds.end(), int(wanted), std::greater<int>());
-    if (after == speeds.begin() + 1)
-        return 1;
-    if (after == speeds.end())
-        return int(speeds.size()) - 1;
-    const bool earlier = after[-1] - int(wanted) <= int(wanted) - after[0];
-    return int(after - speeds.begin()) - earlier;
+    const int wanted = distance > 0 ? int(std::min(speed / distance * 65536, 65536.0f)) : 65536;
+    // They fall from entry to entry; late ones repeat, and which of those is met first counts.
+    int low = 1, high = BallTables::kFrames - 1, best = 1;
+    while (low <= high)
+    {
+        const int middle = (low + high) / 2;
+        const int off = speeds[std::size_t(middle)] - wanted;
+        if (std::abs(off) < std::abs(speeds[std::size_t(best)] - wanted))
+            best = middle;
+        if (off == 0)
+            return middle;
+        (off > 0 ? low : high) = off > 0 ? middle + 1 : middle - 1;
+    }
+    return best;
 }
 
 std::optional<Vector3> BALL_velocityFromTable(Vector3 from, Vector3 to, float spin, int frames)

@@ -4,11 +4,16 @@
 
 #include "match/ball/state.h"
 
+#include <cstddef>
+#include <span>
+
 // The spin with which the kick table's kicks are measured a second time.
 inline constexpr float kCurlSpin = -0.1373291f;
 
 // For the present weather: from balltab.bin, in rain balltabr.bin, when the file is there; else computed.
 void BALL_calculateTables();
+// As a file holds them. False, and nothing is taken, when these cannot be such tables.
+bool BALL_readTables(std::span<const std::byte> file);
 // From the present constants. Kicks the ball itself to see how it flies: reset it afterwards.
 void BALL_computeTables();
 

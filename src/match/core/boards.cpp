@@ -112,8 +112,11 @@ void FIELD_loadCollisionFile(int stadium)
 {
     FIELD_freeCollisionGeometry();
     const int chosen = VAR_getint("ADBOARD_FILE_NUM");
-    const std::string name = "coll" + std::to_string(chosen ? chosen : stadium) + ".bin";
-    System::AsynchLoader::get().requestFile(
+    std::string name = "coll" + std::to_string(chosen ? chosen : stadium) + ".bin";
+    auto& loader = System::AsynchLoader::get();
+    if (!loader.fileExists(name))
+        name = "coll0.bin"; // the boards of all that have none of their own
+    loader.requestFile(
         "AI", name, 10, 256,
         [](void* data, std::size_t size, System::AsynchLoader::Handle)
         {

@@ -1,3 +1,5 @@
 #include "match/rules/awards.h"
 
+void RULES_setUpPracticeCorner() {}
+
 void RULES_setUpPracticeFreeKick() {}

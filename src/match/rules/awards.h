@@ -2,4 +2,5 @@
 // repeats.
 #pragma once
 
+void RULES_setUpPracticeCorner();
 void RULES_setUpPracticeFreeKick();
