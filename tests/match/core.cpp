@@ -138,6 +138,31 @@ TEST_F(MatchCore, theClockRunsFromTheFirstKick)
     EXPECT_GT(timesOver, 1); // until somebody whistles
 }
 
+TEST_F(MatchCore, restartsHaveTheirPlaces)
+{
+    const auto expectPoint = [](Vector3 point, float x, float z)
+    {
+        EXPECT_EQ(point.x, x);
+        EXPECT_EQ(point.z, z);
+    };
+    expectPoint(FIELD_cornerKickSpot({1, 0, -1}), 1664, -2492);
+    expectPoint(FIELD_goalKickSpot({-1, 0, 1}), -464, 2264);
+    EXPECT_TRUE(FIELD_isInPenaltyArea({1056, 0, 1656}, 1)); // the lines belong to it
+    EXPECT_FALSE(FIELD_isInAnyPenaltyArea({1056, 0, 1656}));
+    EXPECT_FALSE(FIELD_isInGoalArea({0, 0, 2520}));
+
+    struct Case
+    {
+        Vector3 from, target, way;
+    };
+    const Vector3 ball{0, 0, 2000};
+    for (const Case& c : {Case{{0, 0, 1610}, {0, 0, 2400}, {0, 0, 1624}},   // round the area from before it
+                          {{1080, 0, 2000}, {0, 0, 2000}, {1088, 0, 2000}}, // and from beside it
+                          {{0, 0, -1610}, {0, 0, -2400}, {0, 0, -2400}},    // not round the other one
+                          {{0, 0, 1000}, {0, 0, 2400}, {0, 0, 2400}}})      // nor from far off
+        expectPoint(FIELD_keepOutOfPenaltyArea(c.from, c.target, ball), c.way.x, c.way.z);
+}
+
 TEST_F(MatchCore, theNearestIsFound)
 {
     begin();

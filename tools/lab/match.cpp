@@ -175,7 +175,11 @@ void step()
     if (std::exchange(g_standIn.periodOver, false))
     {
         tell("the period is over");
-        if (state.nextPeriod < 2)
+        const auto& teams = match().statistics.teams;
+        const bool level = teams[0].goals == teams[1].goals;
+        if (state.clock.kind == PeriodKind::nextFollows ||
+            (level &&
+             (state.clock.kind == PeriodKind::nextIfLevel || state.clock.kind == PeriodKind::goldenGoal)))
             BESIM_startHalf();
         else
             state.clock.flags |= kClockPeriodOver | kClockResultFinal;

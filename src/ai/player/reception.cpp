@@ -5,7 +5,7 @@
 std::optional<ExpectedReception> AI_pendingReception()
 {
     const ExpectedReception& expected = match().state.expected;
-    if (!expected.active || expected.arrivalFrame < match().state.clock.frame)
+    if (!expected.receiver || expected.arrivalFrame < match().state.clock.frame)
         return {};
     return expected;
 }

@@ -14,7 +14,7 @@ void BESIM_init(const ActorMaker& makeActor); // at match entry; the team sheets
 void BESIM_startMatch();                      // and when it is played again
 void BESIM_startHalf();
 void BESIM_endMatch();
-void BESIM_resetPeriodState(); // what no kick-off begins with goes
+void BESIM_resetPeriodState(); // before every kick-off: what was played is forgotten
 
 void BE_startmatch(std::uint32_t seed); // a match that begins with this seed always goes the same way
 void BE_stepsim();                      // one step: 1/60 s

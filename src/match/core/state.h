@@ -107,10 +107,9 @@ struct MarkerCursor
 // A pass on its way.
 struct ExpectedReception
 {
-    bool active = false;
+    PlayerRef receiver; // none: nobody is expected
     int arrivalFrame = 0;
     Vector3 point;
-    PlayerRef receiver;
     int recordedFrame = 0;
 };
 
