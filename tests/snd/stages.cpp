@@ -1,3 +1,4 @@
+#include "snd/codec/source.h"
 #include "snd/mix/filters.h"
 #include "snd/mix/graph.h"
 #include "snd/mix/resampler.h"
@@ -10,13 +11,11 @@ namespace
 {
 
 // A tone of so many turns a sample; it ends after `length`.
-class Tone : public SndStage
+class Tone : public SndSource
 {
 public:
-    explicit Tone(float turns, int length = INT32_MAX)
-        : SndStage(SndOrder::source), m_turns(turns), m_left(length)
-    {
-    }
+    explicit Tone(float turns, int length = INT32_MAX) : m_turns(turns), m_left(length) {}
+    int position() const override { return int(m_place); }
     int process(int count, float*, float* out) override
     {
         if (m_left <= 0)
@@ -161,9 +160,9 @@ TEST(TimeScaler, changes_the_length_and_not_the_pitch)
     for (const auto& [tempo, factor] :
          {std::pair(4096, 1.0), {1024, 0.5}, {3000, 0.73}, {6000, 1.46}, {16384, 2.0}})
     {
-        SndTimeScaler scaler(marks, nullptr, 0);
-        scaler.setTempo(tempo);
         Tone tone(1 / 40.0f, kLength);
+        SndTimeScaler scaler(marks, tone);
+        scaler.setTempo(tempo);
         std::vector<float> heard = run(scaler, tone, 100'000);
         while (heard.size() > 1 && heard.back() == 0)
             heard.pop_back();

@@ -148,6 +148,26 @@ TEST_F(Voices, never_click)
     SND_stopVoice(handle);
 }
 
+// At half the speed, through a chunk that lasts for many segments and ends within one.
+TEST_F(Voices, stretch_a_stream_to_its_end)
+{
+    constexpr int kLength = 5050;
+    const std::vector<std::int16_t> samples(kLength, 10'000);
+    int played = 0, released = 0;
+    SndStreamQueue queue(4, 1, {[&](std::byte*) { ++released; }, [&](int count) { played += count; }});
+    SndVoiceSetup setup;
+    setup.timeMarks[0] = bytes({0, 100, 0, 0, kLength >> 8, kLength & 255});
+    setup.timeMarks[0].resize(6 + kLength / 200, std::byte(100)); // a whole segment of 200 more for each
+    queue.queue({.samples = kLength, .data = {std::as_bytes(std::span(samples))}});
+    const int handle = SND_startStreamVoice(queue, {SndCodec::pcm16, 1, 48000}, setup, {.tempo = 8192});
+    const std::vector<int> sound = render(480 * 30);
+    EXPECT_NEAR(double(std::ranges::count_if(sound, [](int sample) { return sample > 7000; })), 2 * kLength,
+                300);
+    EXPECT_EQ(played, kLength);
+    EXPECT_EQ(released, 1);
+    SND_stopVoice(handle);
+}
+
 TEST_F(Voices, sound_from_their_direction)
 {
     const int handle = start(50);

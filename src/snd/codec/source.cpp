@@ -180,12 +180,14 @@ public:
         {
             const int more = m_codec.read({out + done, std::size_t(count - done)});
             done += more;
+            m_pieceLeft -= more;
             if (more > 0)
                 continue;
             const SndStreamPiece* const piece = m_stream.next(m_channel);
             if (!piece)
                 break;
             m_codec.open(piece->data[std::size_t(m_channel)], piece->samples, piece->continues);
+            m_pieceLeft = piece->samples;
         }
         m_unreported = done;
         m_played += done;
@@ -193,11 +195,13 @@ public:
         return done > 0;
     }
     int position() const override { return int(m_played); }
+    int samplesReady() const override { return m_pieceLeft + m_stream.samplesReady(m_channel); }
 
 private:
     Codec m_codec;
     SndStreamQueue& m_stream;
     const int m_channel;
+    int m_pieceLeft = 0; // of the piece that is open
     int m_unreported = 0;
     std::int64_t m_played = 0;
 };

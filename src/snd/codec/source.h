@@ -11,6 +11,8 @@ class SndSource : public SndStage
 public:
     SndSource() : SndStage(SndOrder::source) {}
     virtual int position() const = 0; // in samples, of a loop the place within it
+    // That it can give without waiting for a stream.
+    virtual int samplesReady() const { return INT32_MAX; }
 };
 
 struct SndSourceSetup

@@ -130,7 +130,7 @@ bool SND_mixSetupVoice(int number, const SndSourceSetup& setup, std::span<const 
     voice.chain.insert(std::move(source));
     if (SndTimeScaler::areMarks(timeMarks))
     {
-        std::unique_ptr<SndTimeScaler> scaler(new SndTimeScaler(timeMarks, setup.stream, setup.channel));
+        std::unique_ptr<SndTimeScaler> scaler(new SndTimeScaler(timeMarks, *voice.source));
         if (!scaler)
         {
             voice = {};

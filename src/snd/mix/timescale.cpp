@@ -1,7 +1,6 @@
 #include "snd/mix/timescale.h"
 
-#include "snd/codec/taglist.h"
-#include "snd/stream/queue.h"
+#include "snd/codec/source.h"
 
 static constexpr std::size_t kMarksBegin = 6;
 
@@ -10,9 +9,9 @@ bool SndTimeScaler::areMarks(std::span<const std::byte> marks)
     return marks.size() > kMarksBegin && marks[1] != std::byte(0);
 }
 
-SndTimeScaler::SndTimeScaler(std::span<const std::byte> marks, const SndStreamQueue* stream, int channel)
-    : SndStage(SndOrder::timeScaler), m_marks(marks.subspan(kMarksBegin)), m_stream(stream),
-      m_channel(channel), m_segment(2 * int(marks[1])), m_inputLeft(SND_readBigEndian(marks.subspan(2, 4)))
+SndTimeScaler::SndTimeScaler(std::span<const std::byte> marks, const SndSource& source)
+    : SndStage(SndOrder::timeScaler), m_marks(marks.subspan(kMarksBegin)), m_source(source),
+      m_segment(2 * int(marks[1])), m_inputLeft(SND_readBigEndian(marks.subspan(2, 4)))
 {
 }
 
@@ -65,7 +64,8 @@ int SndTimeScaler::pull(int wanted, float* work)
     const int missing = wanted - m_held;
     if (missing <= 0)
         return 1;
-    if (m_stream && m_stream->samplesReady(m_channel) < missing)
+    // One that has nothing is asked all the same, and finds out that what it gave is played.
+    if (const int ready = m_source.samplesReady(); ready > 0 && ready < missing)
         return 0;
     const int result = upstream->process(missing, work, m_input.data() + m_held);
     if (result == 1)
@@ -77,7 +77,9 @@ int SndTimeScaler::pull(int wanted, float* work)
 int SndTimeScaler::build(float* work)
 {
     const auto segment = std::size_t(m_segment);
-    const int result = pull(m_inputLeft >= 2 * m_segment ? 2 * m_segment : m_segment, work);
+    // What is left behind the last whole segment comes as it is.
+    const int wanted = m_inputLeft >= 2 * m_segment ? 2 * m_segment : std::clamp(m_inputLeft, 1, m_segment);
+    const int result = pull(wanted, work);
     if (result == 0 || (result < 0 && m_held == 0))
         return result;
     m_next = 0;

@@ -7,15 +7,15 @@
 #include <array>
 #include <span>
 
-class SndStreamQueue;
+class SndSource;
 
 class SndTimeScaler : public SndStage
 {
 public:
     // The marks: an unused byte, half the length of a segment, the number of samples (4 bytes, the high one
-    // first), then a byte a segment. They stay where they are while the sound plays. A stream's scaler waits
-    // until there is enough for a whole segment.
-    SndTimeScaler(std::span<const std::byte> marks, const SndStreamQueue* stream, int channel);
+    // first), then a byte a segment. They stay where they are while the sound plays. The scaler waits until
+    // the source is ready to give whole segments.
+    SndTimeScaler(std::span<const std::byte> marks, const SndSource& source);
     static bool areMarks(std::span<const std::byte> marks);
 
     void setTempo(int tempo); // 4096 is the sound's own; 8192 lasts twice as long
@@ -29,8 +29,7 @@ private:
     int pull(int wanted, float* work);
 
     std::span<const std::byte> m_marks; // those to come
-    const SndStreamQueue* const m_stream;
-    const int m_channel;
+    const SndSource& m_source;
     const int m_segment;
     int m_inputLeft;
     float m_ratio = 1;
