@@ -1,6 +1,6 @@
 // The library's two locks. The global one guards named objects and event instances; the mixer lock guards
-// voices, banks and streams, and the mixing thread holds it for each pass. Both nest, and are there as long as
-// the program.
+// voices, banks and streams, and the mixing thread holds it for each pass. Both nest, and are there as long
+// as the program.
 #pragma once
 
 #include "system/threads.h"
