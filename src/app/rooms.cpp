@@ -16,15 +16,15 @@ static int pressed()
 
 static void stepMenu()
 {
-    if (pressed() & kTriangle)
+    if (pressed() & Button::triangle)
         APP_quitGame();
-    else if (pressed() & (kCross | kStart))
+    else if (pressed() & (Button::cross | Button::start))
         FE_inFrontEnd = false;
 }
 
 static void stepMatch()
 {
-    if (pressed() & kStart)
+    if (pressed() & Button::start)
         BE_exitReason = ExitReason::frontEnd;
 }
 

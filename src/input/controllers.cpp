@@ -6,10 +6,10 @@
 #include "system/shutdown.h"
 
 static constexpr int kNobody = -1;
-static constexpr std::pair<std::uint8_t, Button> kArrowKeys[] = {
-    {200, kUp}, {208, kDown}, {203, kLeft}, {205, kRight}};
+static constexpr std::pair<std::uint8_t, Button::Mask> kArrowKeys[] = {
+    {200, Button::up}, {208, Button::down}, {203, Button::left}, {205, Button::right}};
 static constexpr int kFirstFixedButton = 10; // start, and the sticks pressed in, are the same on every pad
-static constexpr Button kFixedButtons[] = {kStart, kL3, kR3};
+static constexpr Button::Mask kFixedButtons[] = {Button::start, Button::L3, Button::R3};
 
 static std::function<const DeviceState&()> s_readDevices = PLATFORM_readDevices;
 static const DeviceState* s_devices = nullptr;
@@ -51,7 +51,8 @@ static void assignPads()
     for (int controller = 1; controller < kControllers; ++controller)
         if (int& id = s_padOf[std::size_t(controller)]; id != kNobody && !findPad(id))
         {
-            PRINT_message("CONTROLLERS_read - controller %d is gone\n", controller + 1);
+            PRINT_channelmessage(PrintChannel::input, "CONTROLLERS_read - controller %d is gone\n",
+                                 controller + 1);
             id = kNobody;
         }
     const auto first = s_padOf.begin() + 1, waiting = s_padOf.begin() + kPadsOfMachine;
@@ -68,8 +69,8 @@ static void assignPads()
         if (now != s_padOf.end())
             *now = kNobody;
         *place = pad.id;
-        PRINT_message("CONTROLLERS_read - controller %d is %s\n", int(place - s_padOf.begin()) + 1,
-                      pad.name.c_str());
+        PRINT_channelmessage(PrintChannel::input, "CONTROLLERS_read - controller %d is %s\n",
+                             int(place - s_padOf.begin()) + 1, pad.name.c_str());
     }
 }
 
@@ -108,8 +109,8 @@ static PadBlock readPad(const PadDevice& pad)
     const PadClass& mapping = INPUTSYS_getmappings().pads[std::size_t(INPUTSYS_findclass(pad))];
     const auto held = [&](int number) { return number && (pad.buttons >> (number - 1) & 1); };
 
-    const int cross =
-        (pad.up ? kUp : 0) | (pad.down ? kDown : 0) | (pad.left ? kLeft : 0) | (pad.right ? kRight : 0);
+    const int cross = (pad.up ? Button::up : 0) | (pad.down ? Button::down : 0) |
+                      (pad.left ? Button::left : 0) | (pad.right ? Button::right : 0);
     int fixed = cross;
     for (int i = 0; i < int(std::size(kFixedButtons)); ++i)
         fixed |= held(kFirstFixedButton + i) ? kFixedButtons[i] : 0;

@@ -35,7 +35,7 @@ InputPointer InputPointer::unpack(std::uint32_t word)
 // Nobody can push both ways at once; two keys can.
 static std::uint16_t withoutOpposites(std::uint16_t buttons)
 {
-    for (const int pair : {kUp | kDown, kLeft | kRight})
+    for (const int pair : {Button::up | Button::down, Button::left | Button::right})
         if ((buttons & pair) == pair)
             buttons = std::uint16_t(buttons & ~pair);
     return buttons;

@@ -6,26 +6,30 @@
 #include <cstdint>
 #include <string>
 
-enum Button : std::uint16_t
+// Of every pad; keys stand for them too.
+namespace Button
 {
-    kTriangle = 0x0001,
-    kCircle = 0x0002,
-    kCross = 0x0004,
-    kSquare = 0x0008,
-    kL1 = 0x0010,
-    kR1 = 0x0020,
-    kL2 = 0x0040,
-    kR2 = 0x0080,
-    kStart = 0x0100,
-    kSelect = 0x0200,
-    kL3 = 0x0400,
-    kR3 = 0x0800,
-    kUp = 0x1000,
-    kDown = 0x2000,
-    kRight = 0x4000,
-    kLeft = 0x8000,
-    kDirections = kUp | kDown | kRight | kLeft
+enum Mask : std::uint16_t
+{
+    triangle = 0x0001,
+    circle = 0x0002,
+    cross = 0x0004,
+    square = 0x0008,
+    L1 = 0x0010,
+    R1 = 0x0020,
+    L2 = 0x0040,
+    R2 = 0x0080,
+    start = 0x0100,
+    select = 0x0200,
+    L3 = 0x0400,
+    R3 = 0x0800,
+    up = 0x1000,
+    down = 0x2000,
+    right = 0x4000,
+    left = 0x8000,
+    directions = up | down | right | left
 };
+}
 
 std::string BUTTONS_name(std::uint16_t buttons); // " cross left", for whoever wants to see them
 

@@ -35,23 +35,23 @@ static std::uint16_t stickDirections(const PadBlock& pad)
     if (!(pad.flags & PadBlock::analogue))
         return 0;
     const int x = pad.stickX - kStickCentre, y = pad.stickY - kStickCentre;
-    return std::uint16_t((x >= kStickPushed    ? kRight
-                          : x <= -kStickPushed ? kLeft
+    return std::uint16_t((x >= kStickPushed    ? Button::right
+                          : x <= -kStickPushed ? Button::left
                                                : 0) |
-                         (y >= kStickPushed    ? kUp
-                          : y <= -kStickPushed ? kDown
+                         (y >= kStickPushed    ? Button::up
+                          : y <= -kStickPushed ? Button::down
                                                : 0));
 }
 
 static void advance(MenuPad& menu, const PadBlock& pad)
 {
     const std::uint16_t held = pad.buttons | stickDirections(pad);
-    const bool same = (held & kDirections) == (menu.held & kDirections);
+    const bool same = (held & Button::directions) == (menu.held & Button::directions);
     menu.framesHeld = same ? menu.framesHeld + 1 : 0;
     const int repeating = menu.framesHeld - kRepeatAfter;
     menu.counting = std::uint16_t(held & ~menu.held);
     if (repeating >= 0 && repeating % kRepeatEvery == 0)
-        menu.counting |= held & kDirections;
+        menu.counting |= held & Button::directions;
     menu.held = held;
 }
 
@@ -138,5 +138,5 @@ int INPUTSYS_getpadaxis(int pad, int axis)
 
 int INPUTSYS_getpadbuttons(int pad)
 {
-    return INPUTSYS_readpad(pad) / kL1 & 15;
+    return INPUTSYS_readpad(pad) / Button::L1 & 15;
 }

@@ -9,8 +9,9 @@
 #include <string_view>
 
 // The buttons that a player can map, by action number.
-constexpr std::array<Button, 9> kMappedButtons = {kTriangle, kCircle, kCross, kSquare, kL1,
-                                                  kR1,       kL2,     kR2,    kSelect};
+constexpr std::array<Button::Mask, 9> kMappedButtons = {Button::triangle, Button::circle, Button::cross,
+                                                        Button::square,   Button::L1,     Button::R1,
+                                                        Button::L2,       Button::R2,     Button::select};
 
 struct KeyBinding
 {
@@ -19,25 +20,25 @@ struct KeyBinding
 
     bool operator==(const KeyBinding&) const = default;
 };
-constexpr std::array<KeyBinding, 19> kDefaultKeys = {{{30, kTriangle},
-                                                      {31, kCircle},
-                                                      {32, kCross},
-                                                      {16, kL1},
-                                                      {17, kSquare},
-                                                      {18, kR1},
-                                                      {44, kL2},
-                                                      {46, kR2},
-                                                      {38, kR3},
-                                                      {1, kStart},
-                                                      {1, kTriangle},
-                                                      {28, kCross},
-                                                      {48, kSquare},
-                                                      {47, kCircle},
-                                                      {19, kL1},
-                                                      {20, kR1},
-                                                      {33, kL2},
-                                                      {34, kR2},
-                                                      {57, kSelect}}};
+constexpr std::array<KeyBinding, 19> kDefaultKeys = {{{30, Button::triangle},
+                                                      {31, Button::circle},
+                                                      {32, Button::cross},
+                                                      {16, Button::L1},
+                                                      {17, Button::square},
+                                                      {18, Button::R1},
+                                                      {44, Button::L2},
+                                                      {46, Button::R2},
+                                                      {38, Button::R3},
+                                                      {1, Button::start},
+                                                      {1, Button::triangle},
+                                                      {28, Button::cross},
+                                                      {48, Button::square},
+                                                      {47, Button::circle},
+                                                      {19, Button::L1},
+                                                      {20, Button::R1},
+                                                      {33, Button::L2},
+                                                      {34, Button::R2},
+                                                      {57, Button::select}}};
 
 // The keys that can be given to a button. The arrows always steer; Escape and Enter keep what they do.
 constexpr std::array<std::uint8_t, 38> kMappableKeys = {16, 17, 18, 19, 20, 21, 22,  23, 24,  25,  30, 31, 32,

@@ -78,8 +78,8 @@ void INPUTSYS_updatesideselect()
         {
             const int buttons = INPUTSYS_getcontrol(machine, pad).buttons;
             const auto now = std::ranges::find(kFromLeft, INPUTSYS_getside(machine, pad));
-            const auto place =
-                now - std::begin(kFromLeft) + ((buttons & kRight) != 0) - ((buttons & kLeft) != 0);
+            const auto place = now - std::begin(kFromLeft) + ((buttons & Button::right) != 0) -
+                               ((buttons & Button::left) != 0);
             INPUTSYS_assignside(machine, kFromLeft[std::clamp<std::ptrdiff_t>(place, 0, 2)], pad);
         }
 }

@@ -1,6 +1,7 @@
 #include "input/snapshot.h"
 
-static constexpr Button kOfActions[] = {kTriangle, kCircle, kCross, kSquare, kL2, kR1, kL1, kR2};
+static constexpr Button::Mask kOfActions[] = {Button::triangle, Button::circle, Button::cross, Button::square,
+                                              Button::L2,       Button::R1,     Button::L1,    Button::R2};
 static constexpr int kFirstButton = 6;
 static constexpr std::int16_t kDigitalStyle = 3, kAnalogueStyle = 4;
 static constexpr int kSecondStickPushed = 64; // half way: what counts as a push where only -1, 0 and 1 do
@@ -27,16 +28,16 @@ PadSnapshot PADSNAPSHOT_decode(const PadBlock& pad)
     }
     else
     {
-        values[0] = std::int16_t(held(kRight) - held(kLeft));
-        values[1] = std::int16_t(held(kUp) - held(kDown));
+        values[0] = std::int16_t(held(Button::right) - held(Button::left));
+        values[1] = std::int16_t(held(Button::up) - held(Button::down));
         values[2] = pushed(deviation(pad.secondX));
         values[3] = pushed(deviation(pad.secondY));
         values[23] = kDigitalStyle;
     }
     std::ranges::transform(kOfActions, values.begin() + kFirstButton, held);
-    values[14] = held(kSelect);
-    values[15] = held(kL3);
-    values[17] = held(kR3);
+    values[14] = held(Button::select);
+    values[15] = held(Button::L3);
+    values[17] = held(Button::R3);
     // The stick pushed up, a quarter turn, is to lead away from the camera, half a turn from its own heading.
     const int heading = pad.cameraHeading + 256;
     values[22] = std::int16_t(heading > 512 ? heading - 1024 : heading);

@@ -102,7 +102,7 @@ TEST_F(Flow, aPauseStopsTheStepsButNotTheMenuThatEndsIt)
                                 if (!CLOCK_isPaused())
                                     return;
                                 devices.state.keys[28] = ++pictures == 5;
-                                if (INPUTSYS_readpad(0) & kCross)
+                                if (INPUTSYS_readpad(0) & Button::cross)
                                     CLOCK_resume();
                             });
     BE_enter();

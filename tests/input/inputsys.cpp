@@ -37,8 +37,8 @@ TEST(InputSystem, menusCountAPressOnceAndRepeatDirections)
     {
         INPUTSYS_fetch();
         const int buttons = INPUTSYS_getcontrol(0, 0).buttons;
-        presses += (buttons & kCross) != 0;
-        moves += (buttons & kDown) != 0;
+        presses += (buttons & Button::cross) != 0;
+        moves += (buttons & Button::down) != 0;
     }
     EXPECT_EQ(presses, 1);
     EXPECT_EQ(moves, 1 + 6); // at once, then from 0.4 s on ten times a second
@@ -47,11 +47,11 @@ TEST(InputSystem, menusCountAPressOnceAndRepeatDirections)
     devices.state.keys[kEscape] = 1;
     INPUTSYS_setmode(InputMode::match);
     INPUTSYS_fetch();
-    EXPECT_TRUE(INPUTSYS_getcontrol(0, 0).buttons & kCross);
-    EXPECT_TRUE(INPUTSYS_getcontrol(0, 0).buttons & kStart);
+    EXPECT_TRUE(INPUTSYS_getcontrol(0, 0).buttons & Button::cross);
+    EXPECT_TRUE(INPUTSYS_getcontrol(0, 0).buttons & Button::start);
     INPUTSYS_setmode(InputMode::menu);
     INPUTSYS_fetch();
-    EXPECT_FALSE(INPUTSYS_getcontrol(0, 0).buttons & kStart);
+    EXPECT_FALSE(INPUTSYS_getcontrol(0, 0).buttons & Button::start);
 }
 
 TEST(InputSystem, noStepWithoutAFrameAndOthersCannotBreakOurs)

@@ -18,14 +18,14 @@ TEST(ButtonMap, aKeyDoesOneThingAndEnterStays)
         return keys;
     };
     ButtonMap map;
-    MAPPING_setkey(map, kW, kCross); // was square's
+    MAPPING_setkey(map, kW, Button::cross); // was square's
     EXPECT_TRUE(map.changed);
-    EXPECT_EQ(keysOf(map, kCross), (std::vector<int>{kW, kEnter}));
-    EXPECT_EQ(keysOf(map, kSquare), std::vector<int>{48});
-    MAPPING_setkey(map, kL, kSquare);
-    EXPECT_EQ(keysOf(map, kSquare), std::vector<int>{kL});
-    MAPPING_setkey(map, kEnter, kSquare); // is not to be had
-    EXPECT_EQ(keysOf(map, kSquare), std::vector<int>{kL});
+    EXPECT_EQ(keysOf(map, Button::cross), (std::vector<int>{kW, kEnter}));
+    EXPECT_EQ(keysOf(map, Button::square), std::vector<int>{48});
+    MAPPING_setkey(map, kL, Button::square);
+    EXPECT_EQ(keysOf(map, Button::square), std::vector<int>{kL});
+    MAPPING_setkey(map, kEnter, Button::square); // is not to be had
+    EXPECT_EQ(keysOf(map, Button::square), std::vector<int>{kL});
 
     PadClass pad{"", {1, 2, 3, 4, 5, 6, 7, 8, 9}, {}};
     MAPPING_swappad(pad, 3, 0);
@@ -38,7 +38,7 @@ TEST(ButtonMap, lastsInTheSaveFolder)
     VAR_setstring("SAVE_FOLDER", folder.path(""));
     INPUTSYS_loadmappings();
     EXPECT_EQ(INPUTSYS_getmapping(2), kD);
-    INPUTSYS_setmapping(kL, kCross);
+    INPUTSYS_setmapping(kL, Button::cross);
     INPUTSYS_swappadmapping(1, 2, kStandardPadClass);
     ASSERT_TRUE(INPUTSYS_savemappings());
     const InputMappingBlock saved = MAPPING_pack(INPUTSYS_getmappings());
@@ -50,7 +50,7 @@ TEST(ButtonMap, lastsInTheSaveFolder)
     INPUTSYS_loadmappings();
     devices.state.keys[kL] = 1;
     INPUTSYS_fetch();
-    EXPECT_EQ(INPUTSYS_readpad(0), kCross);
+    EXPECT_EQ(INPUTSYS_readpad(0), Button::cross);
 
     // A file that is none of ours leaves the game's own map.
     for (const std::string& other : {std::string(), std::string(1351, '\0'), std::string(1351, '\x01')})

@@ -37,7 +37,7 @@ TEST(Recording, playsTheSameFramesAgain)
     }
     devices.state.keys[31] = 1;
     INPUTSYS_fetch();
-    EXPECT_EQ(INPUTSYS_readpad(0), kCircle); // the player takes over
+    EXPECT_EQ(INPUTSYS_readpad(0), Button::circle); // the player takes over
 
     const auto countOf = [](const std::string& text)
     {
