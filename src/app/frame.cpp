@@ -1,6 +1,7 @@
 #include "app/frame.h"
 
 #include "file/loader.h"
+#include "platform/clock.h"
 #include "qvgl/display/main_display.h"
 #include "shell/moments.h"
 #include "system/periodic.h"
@@ -36,5 +37,7 @@ void FRAME_show()
 void FRAME_wait(const FrameClock& clock)
 {
     // One sleep to the very moment. Whoever sleeps by whole milliseconds is early or late by half of one.
-    std::this_thread::sleep_for(std::chrono::nanoseconds(clock.untilNext()));
+    const std::uint64_t now = PLATFORM_nanoseconds(), next = clock.next();
+    if (now < next)
+        std::this_thread::sleep_for(std::chrono::nanoseconds(next - now));
 }

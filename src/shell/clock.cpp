@@ -34,10 +34,10 @@ std::int32_t FrameClock::fraction() const
     return std::int32_t(std::min(m_parts, kFrame) * 65536 / kFrame);
 }
 
-std::uint64_t FrameClock::untilNext() const
+std::uint64_t FrameClock::next() const
 {
     const std::uint64_t parts = m_running ? std::min(m_parts, kFrame) : 0;
-    return (kFrame - parts + kFramesPerSecond - 1) / kFramesPerSecond;
+    return m_last + (kFrame - parts + kFramesPerSecond - 1) / kFramesPerSecond;
 }
 
 static FrameClock s_clock;

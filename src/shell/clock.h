@@ -15,8 +15,9 @@ public:
     int due() const;
     void take();                     // one of the due frames
     void drop();                     // all of them
-    std::int32_t fraction() const;   // of the next frame that has passed, 16.16
-    std::uint64_t untilNext() const; // nanoseconds; a whole frame while not running
+    std::int32_t fraction() const; // of the next frame that has passed, 16.16
+    // When the next frame is due, by the machine's clock. While not running: a frame after the last advance.
+    std::uint64_t next() const;
 
 private:
     bool m_running = true;

@@ -27,13 +27,13 @@ TEST(FrameClock, standsStillAndForgetsLongStalls)
     EXPECT_EQ(clock.due(), 15);
     clock.advance(kSecond * 9, false); // paused
     EXPECT_EQ(clock.due(), 15);
-    EXPECT_GT(clock.untilNext(), kSecond / 61);
+    EXPECT_EQ(clock.next(), kSecond * 9 + kSecond / 60 + 1) << "menus go on at their pace";
     clock.advance(kSecond * 9 + kSecond / 120, true); // half a frame
-    EXPECT_EQ(clock.untilNext(), 0u);
+    EXPECT_EQ(clock.next(), kSecond * 9 + kSecond / 120);
     clock.drop();
     EXPECT_EQ(clock.due(), 0);
     EXPECT_NEAR(clock.fraction(), 32768, 1);
-    EXPECT_NEAR(double(clock.untilNext()), kSecond / 120.0, 2);
+    EXPECT_NEAR(double(clock.next()), kSecond * 9 + kSecond / 60.0, 2);
     clock.advance(kSecond * 1000, true);
     EXPECT_EQ(clock.due(), 60);
 }
