@@ -7,6 +7,7 @@
 #include "input/recording.h"
 #include "platform/clock.h"
 #include "platform/files.h"
+#include "platform/instance.h"
 #include "shell/moments.h"
 #include "shell/state.h"
 #include "system/memory.h"
@@ -17,10 +18,17 @@
 #include "system/shutdown.h"
 #include "system/timer.h"
 
-static void checkSaveFolder()
+// A second start ends here and shows the first one's window (messages.cpp).
+static void claimSaveFolder()
 {
-    if (const std::string folder = APP_getsavefolder(); !PLATFORM_isWritable(folder))
+    const std::string folder = APP_getsavefolder();
+    if (!PLATFORM_isWritable(folder))
         PRINT_message("GAME_init - nothing can be saved: %s cannot be written\n", folder.c_str());
+    else if (!INSTANCE_claim(folder))
+    {
+        PRINT_message("GAME_init - the game runs already; another needs a SAVE_FOLDER of its own\n");
+        SHUTDOWN_exit(0);
+    }
 }
 
 // A recorded session begins with the random numbers that it had.
@@ -42,10 +50,10 @@ void GAME_init(std::vector<std::string> commandLine)
 {
     SHUTDOWN_add([] { MEM_reportleaks(); }); // the first on the list runs last
     CONFIG_load(std::move(commandLine));
+    claimSaveFolder();
     if (!System::AsynchLoader::get().openMain("data/vorn.fat"))
         ERROR_report("GAME_init - the game's files are missing\n");
     TIMER_init();
-    checkSaveFolder();
     seedRandom();
     for (const ShellStep<StartUp>* step : ShellStep<StartUp>::all())
     {
