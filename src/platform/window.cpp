@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <climits>
 #include <cstdint>
+#include <cstdlib>
 #include <string_view>
 #include <utility>
 
@@ -34,9 +35,11 @@ bool startVideo()
     SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1"); // the program can be interrupted at any time
     SDL_SetHint(SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0");
     SDL_SetHint(SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0");
+    if (!std::getenv("XDG_RUNTIME_DIR")) // without it Wayland's library only complains
+        SDL_SetHint(SDL_HINT_VIDEODRIVER, "x11,kmsdrm");
     if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0)
     {
-        SDL_SetHint(SDL_HINT_VIDEODRIVER, kNoScreen);
+        WINDOW_useNoScreen();
         if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0)
             return false;
     }

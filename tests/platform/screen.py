@@ -1,44 +1,106 @@
 #!/usr/bin/env python3
-"""The picture reaches a real window on a real screen: in its place, right way up, pixel by pixel."""
+"""On a real screen: the picture reaches its window right way up, pixel by pixel, and keys lead through the game."""
+import ctypes
 import os
 import struct
 import subprocess
 import tempfile
 import time
 
-with tempfile.TemporaryDirectory() as folder:
-    environment = {name: value for name, value in os.environ.items() if name != "SDL_VIDEODRIVER"}
-    reader, writer = os.pipe()
-    screen = subprocess.Popen(["Xvfb", "-screen", "0", "900x700x24", "-fbdir", folder, "-displayfd", str(writer)],
-                              pass_fds=[writer], stderr=subprocess.DEVNULL)
-    shown = None
-    try:
-        environment["DISPLAY"] = ":" + os.read(reader, 16).decode().strip()
-        shown = subprocess.Popen([os.environ["BIN"] + "/lab", "display", "--width", "640", "--height", "480"],
-                                 env=environment)
+WIDTH, HEIGHT = 1280, 900
+PATIENCE = 20  # seconds
 
-        def pixel(x, y):
-            """Of the window, which stands in the middle."""
-            with open(folder + "/Xvfb_screen0", "rb") as file:
-                image = file.read()
-            header = struct.unpack(">25I", image[:100])
-            pixels, row = header[0] + header[19] * 12, header[12]
-            at = pixels + (110 + y) * row + (130 + x) * 4
-            return image[at + 2], image[at + 1], image[at]
 
-        # The corners of the panels, just inside and just outside their frames.
-        expected = {(33, 39): (0x20, 0x38, 0x28), (30, 36): (0x18, 0x24, 0x30), (32, 38): (0xC0, 0xC0, 0xC0),
-                    (482, 338): (0x40, 0x38, 0x18), (478, 334): (0x18, 0x24, 0x30), (0, 0): (0xC0, 0xC0, 0xC0),
-                    (639, 479): (0xC0, 0xC0, 0xC0)}
-        for _ in range(200):
-            found = {place: pixel(*place) for place in expected}
+class KeyEvent(ctypes.Structure):
+    _fields_ = [("type", ctypes.c_int), ("serial", ctypes.c_ulong), ("sent", ctypes.c_int),
+                ("display", ctypes.c_void_p), ("window", ctypes.c_ulong), ("root", ctypes.c_ulong),
+                ("subwindow", ctypes.c_ulong), ("time", ctypes.c_ulong), ("place", ctypes.c_int * 4),
+                ("state", ctypes.c_uint), ("code", ctypes.c_uint), ("same", ctypes.c_int),
+                ("room", ctypes.c_long * 24)]
+
+
+class Screen:
+    def __init__(self, folder):
+        self.folder = folder
+        reader, writer = os.pipe()
+        self.server = subprocess.Popen(["Xvfb", "-screen", "0", f"{WIDTH}x{HEIGHT}x24", "-fbdir", folder,
+                                        "-displayfd", str(writer)], pass_fds=[writer], stderr=subprocess.DEVNULL)
+        self.name = ":" + os.read(reader, 16).decode().strip()
+        self.x = ctypes.CDLL("libX11.so.6")
+        self.x.XOpenDisplay.restype = ctypes.c_void_p
+        self.x.XDefaultRootWindow.restype = ctypes.c_ulong
+        self.display = ctypes.c_void_p(self.x.XOpenDisplay(self.name.encode()))
+
+    def start(self, program, *words):
+        environment = {name: value for name, value in os.environ.items() if name != "SDL_VIDEODRIVER"}
+        return subprocess.Popen([os.environ["BIN"] + "/" + program, *words],
+                                env=environment | {"DISPLAY": self.name})
+
+    def pixel(self, x, y):
+        """Counted from the middle."""
+        with open(self.folder + "/Xvfb_screen0", "rb") as file:
+            image = file.read()
+        header = struct.unpack(">25I", image[:100])
+        at = header[0] + header[19] * 12 + (HEIGHT // 2 + y) * header[12] + (WIDTH // 2 + x) * 4
+        return image[at + 2], image[at + 1], image[at]
+
+    def press(self, code):
+        """In the window under the mouse, which rests in the middle."""
+        root = ctypes.c_ulong(self.x.XDefaultRootWindow(self.display))
+        window, unused = ctypes.c_ulong(), ctypes.c_ulong()
+        self.x.XQueryPointer(self.display, root, ctypes.byref(unused), ctypes.byref(window),
+                             *[ctypes.byref(ctypes.c_ulong()) for _ in range(5)])
+        for kind, mask in ((2, 1), (3, 2)):  # down, up
+            event = KeyEvent(type=kind, window=window.value, root=root.value, code=code, same=1)
+            self.x.XSendEvent(self.display, window, 1, ctypes.c_long(mask), ctypes.byref(event))
+            self.x.XFlush(self.display)
+
+    def expect(self, program, expected):
+        end = time.monotonic() + PATIENCE
+        while True:
+            found = {place: self.pixel(*place) for place in expected}
             if found == expected:
-                break
-            assert shown.poll() is None, "lab display has ended"
-            time.sleep(0.1)
-        assert found == expected, f"\nfound    {found}\nexpected {expected}"
+                return
+            assert program.poll() is None, "the program has ended"
+            assert time.monotonic() < end, f"\nfound    {found}\nexpected {expected}"
+            time.sleep(0.05)
+
+
+def picture(screen):
+    shown = screen.start("lab", "display", "--width", "640", "--height", "480")
+    try:
+        # The corners of the panels, just inside and just outside their frames.
+        corners = {(33, 39): (0x20, 0x38, 0x28), (30, 36): (0x18, 0x24, 0x30), (32, 38): (0xC0, 0xC0, 0xC0),
+                   (482, 338): (0x40, 0x38, 0x18), (478, 334): (0x18, 0x24, 0x30), (0, 0): (0xC0, 0xC0, 0xC0),
+                   (639, 479): (0xC0, 0xC0, 0xC0)}
+        screen.expect(shown, {(x - 320, y - 240): colour for (x, y), colour in corners.items()})
     finally:
-        for process in (shown, screen):
-            if process:
-                process.terminate()
-                process.wait()
+        shown.terminate()
+        shown.wait()
+
+
+def keys(screen):
+    enter, escape = 36, 9
+    menu, match = {(0, 0): (0x20, 0x3C, 0x64)}, {(0, 0): (0x2C, 0x6E, 0x34)}
+    game = screen.start("vorn", "SAVE_FOLDER=" + screen.folder)
+    try:
+        screen.expect(game, menu)
+        screen.press(enter)
+        screen.expect(game, match)
+        screen.press(escape)
+        screen.expect(game, menu)
+        screen.press(escape)
+        assert game.wait(PATIENCE) == 0, "it did not end well"
+    finally:
+        game.kill()
+        game.wait()
+
+
+with tempfile.TemporaryDirectory() as place:
+    real = Screen(place)
+    try:
+        picture(real)
+        keys(real)
+    finally:
+        real.server.terminate()
+        real.server.wait()

@@ -119,29 +119,30 @@ bool PCDisplay::SaveScreenshot(const std::string& fileName, bool opaque) const
     const std::vector<std::byte> pixels = CaptureImage();
     if (pixels.empty())
         return false;
-    const auto bits = std::size_t(m_colourBits);
+    const GpuSetup& drawn = GetDevice()->setup();
+    const auto bits = std::size_t(FormatBits(drawn.picture));
     std::vector<std::byte> file(18);
     const auto put = [&](std::size_t place, std::size_t value) { file[place] = std::byte(value); };
     put(2, 2); // colours, not packed
-    put(12, std::size_t(m_width));
-    put(13, std::size_t(m_width) >> 8);
-    put(14, std::size_t(m_height));
-    put(15, std::size_t(m_height) >> 8);
+    put(12, std::size_t(drawn.width));
+    put(13, std::size_t(drawn.width) >> 8);
+    put(14, std::size_t(drawn.height));
+    put(15, std::size_t(drawn.height) >> 8);
     put(16, bits);
     put(17, 0x28); // from the top left, with alpha
 
     file.insert(file.end(), pixels.begin(), pixels.end());
-    const std::span<std::byte> drawn = std::span(file).subspan(18);
+    const std::span<std::byte> image = std::span(file).subspan(18);
     if (bits > 24 && opaque)
-        for (std::size_t i = 3; i < drawn.size(); i += 4)
-            drawn[i] = std::byte(0xFF);
+        for (std::size_t i = 3; i < image.size(); i += 4)
+            image[i] = std::byte(0xFF);
     if (bits <= 16) // the file has five bits of green, and one of alpha
-        for (std::size_t i = 0; i < drawn.size(); i += 2)
+        for (std::size_t i = 0; i < image.size(); i += 2)
         {
-            const auto pixel = std::uint32_t(drawn[i]) | std::uint32_t(drawn[i + 1]) << 8;
+            const auto pixel = std::uint32_t(image[i]) | std::uint32_t(image[i + 1]) << 8;
             const std::uint32_t kept = (pixel >> 1 & 0x7FE0) | (pixel & 0x1F) | 0x8000;
-            drawn[i] = std::byte(kept);
-            drawn[i + 1] = std::byte(kept >> 8);
+            image[i] = std::byte(kept);
+            image[i + 1] = std::byte(kept >> 8);
         }
     return FILE_save(fileName, file.data(), file.size());
 }

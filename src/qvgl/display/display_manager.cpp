@@ -63,8 +63,8 @@ void DisplayManager::Shutdown()
 
 const std::string& DisplayManager::GetProblem() const
 {
-    static const std::string s_none;
-    return gGpuSystem ? gGpuSystem->problem : s_none;
+    static const std::string s_noWindow = "no window can be opened";
+    return gGpuSystem && !gGpuSystem->problem.empty() ? gGpuSystem->problem : s_noWindow;
 }
 
 PCDisplay* DisplayManager::CreateDisplay()

@@ -17,8 +17,8 @@ void ViewPort::SetRect(float x, float y, float width, float height, float minZ, 
                 top = onScreen(y, screen.height), bottom = onScreen(y + height - 1, screen.height);
     m_x = int(left);
     m_y = int(top);
-    m_width = int(right) - m_x + 1;
-    m_height = int(bottom) - m_y + 1;
+    m_width = width > 0 ? int(right) - m_x + 1 : 0;
+    m_height = height > 0 ? int(bottom) - m_y + 1 : 0;
     m_minZ = minZ;
     m_maxZ = maxZ;
     m_scale = {1, 1};
