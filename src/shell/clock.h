@@ -13,8 +13,8 @@ public:
     void advance(std::uint64_t now,
                  bool running); // in nanoseconds; what passes while not running is left out
     int due() const;
-    void take();                     // one of the due frames
-    void drop();                     // all of them
+    void take();                   // one of the due frames
+    void drop();                   // all of them
     std::int32_t fraction() const; // of the next frame that has passed, 16.16
     // When the next frame is due, by the machine's clock. While not running: a frame after the last advance.
     std::uint64_t next() const;

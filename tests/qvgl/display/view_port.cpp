@@ -32,10 +32,10 @@ TEST_F(ViewPortTest, rectangleStaysOnTheDisplay)
         float x, y, width, height;
         GpuViewPort expected;
     };
-    for (const Case& c :
-         {Case{0, 0, 640, 480, {0, 0, 640, 480}}, Case{0, 0, 641, 480, {0, 0, 640, 480}},
-          Case{-100, 0, 840, 480, {0, 0, 640, 480}}, Case{600, 400, 80, 80, {600, 400, 40, 80}},
-          Case{10, 20, 0, 30, {0, 0, 0, 0}}, Case{0, 0, 0, 0, {0, 0, 0, 0}}, Case{900, 0, 50, 50, {639, 0, 1, 50}}})
+    for (const Case& c : {Case{0, 0, 640, 480, {0, 0, 640, 480}}, Case{0, 0, 641, 480, {0, 0, 640, 480}},
+                          Case{-100, 0, 840, 480, {0, 0, 640, 480}},
+                          Case{600, 400, 80, 80, {600, 400, 40, 80}}, Case{10, 20, 0, 30, {0, 0, 0, 0}},
+                          Case{0, 0, 0, 0, {0, 0, 0, 0}}, Case{900, 0, 50, 50, {639, 0, 1, 50}}})
     {
         port->SetRect(c.x, c.y, c.width, c.height, 0.25f, 0.5f);
         const QVGL::ViewPort::Rect rect = port->GetRect();
