@@ -3,6 +3,7 @@
 #include "match/core/attributes.h"
 #include "match/core/commands.h"
 #include "match/core/offside.h"
+#include "match/core/playstate.h"
 #include "match/core/search.h"
 #include "match/core/teamstate.h"
 #include "match/rules/clock.h"
@@ -136,6 +137,36 @@ TEST_F(MatchCore, theClockRunsFromTheFirstKick)
     for (int i = 0; i < 5; i++)
         BE_stepsim();
     EXPECT_GT(timesOver, 1); // until somebody whistles
+}
+
+TEST_F(MatchCore, restartsHaveTheirTakers)
+{
+    begin();
+    for (int slot = 0; slot < 11; slot++)
+        place(1, slot, 0, 300 + 100 * float(slot));
+    TEAMSHEET_get(1).settings.takers[std::size_t(Taker::penalty)] = player(1, 7).id;
+    match().ball.restartSpot = {0, 0, 830};
+    const auto taskOf = [&](int slot) { return Task(player(1, slot).task); };
+    RULES_setPlayState(1, PlayState::kickOff);
+    EXPECT_EQ(taskOf(1), Task::kickOff);
+    EXPECT_EQ(taskOf(2), Task::kickOffPartner);
+    EXPECT_EQ(player(0, 1).task, int(Task::openPlay));
+    RULES_setPlayState(1, PlayState::throwIn);
+    EXPECT_EQ(taskOf(5), Task::throwIn);
+    EXPECT_EQ(taskOf(1), Task::watchBall);
+    RULES_setPlayState(1, PlayState::penaltyKick);
+    EXPECT_EQ(taskOf(7), Task::penaltyKick);
+    player(1, 7).flags |= kPlayerUnavailable;
+    RULES_setPlayState(1, PlayState::penaltyKick);
+    EXPECT_EQ(taskOf(10), Task::penaltyKick); // the last who can
+
+    state.clock.kind = PeriodKind::shootout;
+    state.shootoutKicker = player(1, 3);
+    RULES_setPlayState(1, PlayState::beforePeriod);
+    EXPECT_EQ(taskOf(3), Task::shootoutKick);
+    AITASK_reset(player(1, 3));
+    RULES_setPlayState(1, PlayState::shootoutKickInPlay);
+    EXPECT_EQ(taskOf(3), Task::stoppageIdle); // he kicks once
 }
 
 TEST_F(MatchCore, restartsHaveTheirPlaces)

@@ -144,15 +144,20 @@ static void setUpPenalty(const MatchTeam& team, bool takes, PlayerRef taker, Tas
         GOALIE_placeAtKickoff(*keeper);
 }
 
+// Between the kicks of a shoot-out everybody is already placed for the next one.
+static PlayState situationOf(const MatchState& state)
+{
+    const bool between = state.playState == PlayState::stoppage || state.playState == PlayState::beforePeriod;
+    return state.clock.kind == PeriodKind::shootout && between ? PlayState::shootoutKick : state.playState;
+}
+
 void TEAM_setUpForPlayState(MatchTeam& team)
 {
     MatchState& state = match().state;
     state.restartWaiting = false;
     const PlayerRef keeper = TEAM_getGoalkeeper(team.index);
     const bool keeperHolds = keeper && state.playState == PlayState::open && match().ball.holder == keeper;
-    const PlayState now = keeperHolds                                ? PlayState::goalKick
-                          : state.clock.kind == PeriodKind::shootout ? PlayState::shootoutKick
-                                                                     : state.playState;
+    const PlayState now = keeperHolds ? PlayState::goalKick : situationOf(state);
     const bool takes = state.restartTeam == team.index || keeperHolds;
     if (now != PlayState::freeKick)
         TEAM_clearMarkingLinks(team);
