@@ -1,6 +1,7 @@
 #include "anim/bank.h"
 
 #include "anim/pose.h"
+#include "anim/visititem.h"
 #include "system/print.h"
 
 namespace Animation
@@ -12,14 +13,14 @@ namespace
 // Banks that are loaded. An id names one of them.
 std::array<const SequenceBank*, 5> s_banks = {};
 
-// What the clips say about the sequence.
-bool prepareSequence(Sequence& sequence, const MOPoseEngine& poses)
+// What the clips say about an item; those that it needs come before it. Gives what is wrong, if anything.
+const char* prepareItem(Sequence& sequence, const MOPoseEngine& poses)
 {
     for (Sequence::Segment& segment : sequence.segments)
     {
         segment.clip = POSE_findAnimation(poses, segment.clipName);
         if (!segment.clip)
-            return false;
+            return " plays a clip that does not exist";
     }
     for (Sequence::Segment& segment : sequence.segments)
     {
@@ -38,7 +39,29 @@ bool prepareSequence(Sequence& sequence, const MOPoseEngine& poses)
     }
     for (Sequence::Track& track : sequence.tracks)
         track.record = POSE_findBankClip(poses, ClipKind(track.kind), track.name);
-    return true;
+    return nullptr;
+}
+
+const char* prepareItem(SpeedSet& set, const MOPoseEngine&)
+{
+    return ANIM_prepareSpeedSet(set) ? nullptr : " has a clip without speed";
+}
+
+const char* prepareItem(SpeedGroup& row, const MOPoseEngine&)
+{
+    MOVEGROUP_prepare(row);
+    return nullptr;
+}
+
+const char* prepareItem(MoveGroup& group, const MOPoseEngine&)
+{
+    MOVEGROUP_prepare(group);
+    return nullptr;
+}
+
+const char* prepareItem(BankItem&, const MOPoseEngine&)
+{
+    return nullptr;
 }
 
 } // namespace
@@ -73,7 +96,6 @@ std::unique_ptr<SequenceBank> SequenceBank::load(std::span<const std::byte> file
     return nullptr;
 }
 
-// In the file's order: groups and sets come behind the sequences that they need.
 std::string SequenceBank::prepare(const MOPoseEngine& poses)
 {
     for (std::size_t i = 0; i < m_file.items.size(); ++i)
@@ -82,18 +104,10 @@ std::string SequenceBank::prepare(const MOPoseEngine& poses)
         item.id = std::uint32_t(m_id) << 16 | std::uint32_t(i);
         item.bank = this;
         HASHTABLE_insert(m_names, item.name, &item);
-        bool good = true;
-        if (item.type == ItemType::sequence)
-            good = prepareSequence(static_cast<Sequence&>(item), poses);
-        else if (item.type == ItemType::speedSet)
-            good = ANIM_prepareSpeedSet(static_cast<SpeedSet&>(item));
-        else if (item.type == ItemType::speedGroup)
-            MOVEGROUP_prepare(static_cast<SpeedGroup&>(item));
-        else if (item.type == ItemType::moveGroup)
-            MOVEGROUP_prepare(static_cast<MoveGroup&>(item));
-        if (!good)
-            return item.name + (item.type == ItemType::sequence ? " plays a clip that does not exist"
-                                                                : " has a clip without speed");
+        const char* fault = nullptr;
+        visitItem(item, [&](auto& known) { fault = prepareItem(known, poses); });
+        if (fault)
+            return item.name + fault;
     }
     return "";
 }

@@ -130,10 +130,8 @@ void MOVEGROUP_evaluatePose(const MoveGroup& group, const GroupMotion& motion, P
     turn(pose, motion.moveDirection, handles);
 }
 
-bool MOVEGROUP_prepare(SpeedGroup& row)
+void MOVEGROUP_prepare(SpeedGroup& row)
 {
-    if (row.entries.empty())
-        return false;
     for (SpeedGroup::Entry& entry : row.entries)
     {
         const Sequence& sequence = *entry.sequence;
@@ -149,17 +147,12 @@ bool MOVEGROUP_prepare(SpeedGroup& row)
     const Sequence& fastest = *row.entries.back().sequence;
     row.turn =
         turned ? float(turned->count) / 360 : fastest.getDisplacement(0, fastest.length(), 0, false).heading;
-    return true;
 }
 
-bool MOVEGROUP_prepare(MoveGroup& group)
+void MOVEGROUP_prepare(MoveGroup& group)
 {
-    if (group.rows.empty())
-        return false;
     for (MoveGroup::Row& row : group.rows)
-    {
         row.direction = ANIM_wrapPhase(-row.group->turn);
-    }
     std::stable_sort(group.rows.begin(), group.rows.end(),
                      [](const auto& a, const auto& b) { return a.direction < b.direction; });
     group.rows.push_back(group.rows.front());
@@ -176,7 +169,6 @@ bool MOVEGROUP_prepare(MoveGroup& group)
         if (phase >= 1)
             phase -= 1;
     }
-    return true;
 }
 
 } // namespace Animation

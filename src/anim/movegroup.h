@@ -75,8 +75,8 @@ struct GroupMotion
 void MOVEGROUP_evaluatePose(const MoveGroup& group, const GroupMotion& motion, PoseList& pose,
                             AnimHandleCache& handles, bool withTracks);
 
-// For the loader, once the sequences are ready: false for a group that cannot be played.
-bool MOVEGROUP_prepare(SpeedGroup& row);
-bool MOVEGROUP_prepare(MoveGroup& group);
+// For the loader, once what they hold is ready.
+void MOVEGROUP_prepare(SpeedGroup& row);
+void MOVEGROUP_prepare(MoveGroup& group);
 
 } // namespace Animation

@@ -52,8 +52,6 @@ ChosenSet ANIM_chooseClipSet(const BankItem& list, float speed, float direction)
 
 bool ANIM_prepareSpeedSet(SpeedSet& set)
 {
-    if (set.clips.empty())
-        return false;
     set.first = set.clips.front().sequence.item;
     for (SpeedSet::Clip& clip : set.clips)
     {
