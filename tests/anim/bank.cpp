@@ -292,6 +292,20 @@ TEST_F(Bank, refuses_damaged_files_whole)
     testing::internal::GetCapturedStdout();
 }
 
+TEST(SpeedSet, needs_a_speed_of_every_clip)
+{
+    Sequence clip;
+    SpeedSet set;
+    set.clips.push_back({.sequence = {.index = 0, .item = &clip}});
+    EXPECT_FALSE(ANIM_prepareSpeedSet(set));
+    SequenceEvent& speed = clip.events.emplace_back();
+    speed.kind = EventKind::setSpeed;
+    speed.number = std::numeric_limits<float>::quiet_NaN();
+    EXPECT_FALSE(ANIM_prepareSpeedSet(set));
+    speed.number = 4;
+    EXPECT_TRUE(ANIM_prepareSpeedSet(set));
+}
+
 TEST(Moves, say_what_is_wrong_and_where)
 {
     constexpr struct
