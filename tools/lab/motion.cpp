@@ -93,8 +93,8 @@ static void draw(Lab::MotionSheet& sheet, Lab::MovePlayer& player, const BankIte
     if (item.type == ItemType::moveGroup)
     {
         const auto& group = static_cast<const MoveGroup&>(item);
-        const float speed = float(arguments.number("--speed", 5)),
-                    looks = float(arguments.number("--looks", 0));
+        const float speed = std::stof(arguments.value("--speed", "5")),
+                    looks = std::stof(arguments.value("--looks", "0"));
         for (int i = 0; i < kShots; ++i)
         {
             shots.push_back(player.shot(group, speed, looks, float(i) / kShots));
@@ -116,9 +116,11 @@ static int drawMoves(Lab::MovePlayer& player, const Lab::Arguments& arguments)
 {
     const std::string file = arguments.value("--png", "motion.png");
     std::vector<const BankItem*> items;
+    bool belongsToOption = false;
     for (const std::string& name : arguments.words())
     {
-        if (name.starts_with("--") || name == file || name.find_first_not_of("-0123456789") == name.npos)
+        const bool isValue = std::exchange(belongsToOption, name.starts_with("--"));
+        if (isValue || belongsToOption)
             continue;
         const BankItem* const item = MOVEGROUP_findByName(player.bank(), name);
         if (!item)

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <span>
+#include <vector>
 
 namespace Motion
 {
@@ -46,6 +47,28 @@ inline float curveAt(std::span<const CurvePoint> points, float time, float slope
     const float length = b.time - a.time;
     return cubic(a.value, slope(i), b.value, slope(i + 1), length,
                  std::clamp((time - a.time) / length, 0.0f, 1.0f));
+}
+
+// Nowhere less than the values, but without their jumps.
+inline std::vector<float> softened(std::span<const float> values, int frames)
+{
+    const int last = int(values.size()) - 1;
+    const auto most = [&](int at)
+    {
+        float value = 0;
+        for (int i = at - frames; i <= at + frames; ++i)
+            value = std::max(value, values[std::clamp(i, 0, last)]);
+        return value;
+    };
+    std::vector<float> soft;
+    for (int i = 0; i <= last; ++i)
+    {
+        float sum = 0;
+        for (int j = i - frames; j <= i + frames; ++j)
+            sum += most(j);
+        soft.push_back(sum / float(2 * frames + 1));
+    }
+    return soft;
 }
 
 } // namespace Motion

@@ -11,6 +11,7 @@ namespace
 
 constexpr float kStillTurned = 6;  // degrees: less than this a foot counts as flat
 constexpr float kHighestHeel = 65; // degrees
+constexpr float kHeelRises = 8;    // degrees a frame, once the foot has landed
 constexpr int kSettling = 10;      // frames in which a foot in the air goes over to its place
 constexpr int kSmallStep = 14;     // frames
 
@@ -133,6 +134,7 @@ private:
         for (int i = 0; i <= m_last; ++i)
             if (!m_down[i][side])
                 carry(side, i, changes);
+        clearGround(side);
     }
 
     std::pair<Vector3, float> placeFor(const Interval& stand, int side) const
@@ -160,7 +162,6 @@ private:
             return at;
         };
         const auto isKnown = [&](int at) { return changes[at].has_value(); };
-        const auto isDown = [&](int at) { return m_down[at][side]; };
         const int before = seek(-1, isKnown), behind = seek(1, isKnown);
         const bool hasBefore = before >= 0, hasBehind = behind <= m_last;
         const int length = hasBefore && hasBehind ? std::min(behind - before, 2 * kSettling) : 2 * kSettling;
@@ -178,12 +179,30 @@ private:
         if (m_smallStep[side] && i >= m_smallStep[side] && i < m_smallStep[side] + kSmallStep)
             ankle.joint.y +=
                 0.05f * MATH_sin(0.5f * float(i - m_smallStep[side] + 1) / float(kSmallStep + 1));
-        // What moves over the grass does not touch it.
-        const int fromGround = std::min(i - seek(-1, isDown), seek(1, isDown) - i);
-        const float clear = std::min(0.012f * float(fromGround) + 0.003f, 0.035f);
-        const float lowest =
-            std::min(rotated({0, -kSole, kToeTip}, ankle.turn).y, rotated({0, -kSole, -kHeel}, ankle.turn).y);
-        ankle.joint.y = std::max(ankle.joint.y, clear - lowest);
+    }
+
+    // What moves over the grass does not touch it. A leg that is nearly straight bends in good time.
+    void clearGround(int side)
+    {
+        std::vector<float> tooLow(m_frames.size()), fromGround(m_frames.size());
+        int since = m_last + 1;
+        for (int i = 0; i <= m_last; ++i)
+            fromGround[i] = float(since = m_down[i][side] ? 0 : since + 1);
+        since = m_last + 1;
+        for (int i = m_last; i >= 0; --i)
+            fromGround[i] = std::min(fromGround[i], float(since = m_down[i][side] ? 0 : since + 1));
+        for (int i = 0; i <= m_last; ++i)
+        {
+            const Placed& ankle = m_feet[i][side];
+            const float lowest = std::min(rotated({0, -kSole, kToeTip}, ankle.turn).y,
+                                          rotated({0, -kSole, -kHeel}, ankle.turn).y);
+            const float clear = std::min(0.012f * fromGround[i] + 0.003f, 0.035f);
+            if (!m_down[i][side])
+                tooLow[i] = std::max(clear - lowest - ankle.joint.y, 0.0f);
+        }
+        const std::vector<float> soft = softened(tooLow, 3);
+        for (int i = 0; i <= m_last; ++i)
+            m_feet[i][side].joint.y += std::max(tooLow[i], std::min(soft[i], 0.015f * fromGround[i]));
     }
 
     Placed fromRoot(int frame, const Placed& onPitch) const
@@ -191,6 +210,15 @@ private:
         const ClipFrame& f = m_frames[frame];
         const Quaternion back = QUAT_rotation({0, 1, 0}, -f.heading);
         return {rotated(onPitch.joint - Vector3{f.rootX, 0, f.rootZ}, back), back * onPitch.turn};
+    }
+
+    // Since the foot landed; one that stands at the beginning has stood long.
+    int framesDown(int frame, int side) const
+    {
+        int first = frame;
+        while (first > 0 && m_down[first - 1][side])
+            --first;
+        return first == 0 ? m_last + 1 : frame - first;
     }
 
     // A leg that is too short lifts the heel; what is still missing the hips give, softly.
@@ -206,26 +234,19 @@ private:
                     const Sole sole = soleOf(ankle);
                     const Vector3 ball{sole.ball.x, 0, sole.ball.z};
                     float tooShort = reachFor(m_body, trial, side, fromRoot(i, ankle));
-                    for (float heel = -sole.pitch * 360;
-                         tooShort > 0 && sole.pitch <= 0 && heel < kHighestHeel; heel += 2)
+                    const float highest = std::min(kHighestHeel, kHeelRises * float(framesDown(i, side)));
+                    for (float heel = -sole.pitch * 360; tooShort > 0 && sole.pitch <= 0 && heel < highest;
+                         heel += 2)
                     {
                         ankle = standingAnkle(ball, sole.yaw, -heel / 360);
                         tooShort = reachFor(m_body, trial, side, fromRoot(i, ankle));
                     }
                     missing[i] = std::max(missing[i], tooShort * 1.3f);
                 }
-        constexpr int kSoft = 5;
+        const std::vector<float> lower = softened(missing, 5);
         for (int i = 0; i <= m_last; ++i)
         {
-            float sum = 0;
-            for (int j = i - kSoft; j <= i + kSoft; ++j)
-            {
-                float most = 0;
-                for (int k = j - kSoft; k <= j + kSoft; ++k)
-                    most = std::max(most, missing[std::clamp(k, 0, m_last)]);
-                sum += most;
-            }
-            m_frames[i].pelvis.y -= sum / (2 * kSoft + 1);
+            m_frames[i].pelvis.y -= lower[i];
             for (const int side : {kLeft, kRight})
             {
                 reachFor(m_body, m_frames[i], side, fromRoot(i, m_feet[i][side]));

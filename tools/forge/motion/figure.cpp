@@ -114,14 +114,13 @@ Placement placeOnPitch(const Body& body, const ClipFrame& frame)
     return place(body, frame, {{frame.rootX, 0, frame.rootZ}, QUAT_rotation(kUp, frame.heading)});
 }
 
-float reachFor(const Body& body, ClipFrame& frame, int side, const Placed& ankle)
+float reachFor(const Body& body, ClipFrame& frame, int side, const Placed& ankle, float stretched)
 {
     const int hip = leg(kHip, side), knee = leg(kKnee, side), foot = leg(kAnkle, side);
     const float thigh = -body[knee].joint.y, shin = -body[foot].joint.y;
     const Quaternion pelvis = frame.rotations[kPelvis];
     const Vector3 from = frame.pelvis + rotated(body[hip].joint, pelvis), way = ankle.joint - from;
-    // Never quite straight: there the knee would jump.
-    const float longest = (thigh + shin) * 0.998f, wanted = VEC3_length(way),
+    const float longest = (thigh + shin) * stretched, wanted = VEC3_length(way),
                 length = std::clamp(wanted, 0.2f, longest);
     const float inner =
         MATH_acos((thigh * thigh + shin * shin - length * length) / (2 * thigh * shin)); // behind the knee

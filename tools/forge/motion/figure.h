@@ -92,8 +92,8 @@ Placement placeFromRoot(const Body& body, const ClipFrame& frame);
 Placement placeOnPitch(const Body& body, const ClipFrame& frame);
 
 // Bends hip, knee and ankle so that the foot stands there; the knee stays on its side. From the root. The
-// answer is how far the leg is too short.
-float reachFor(const Body& body, ClipFrame& frame, int side, const Placed& ankle);
+// answer is how far the leg is too short. It never gets quite straight: there the knee would jump.
+float reachFor(const Body& body, ClipFrame& frame, int side, const Placed& ankle, float stretched = 0.998f);
 
 ClipFrame mirrored(const Body& body, const ClipFrame& frame);
 // Of the pose only: the root stays a's.

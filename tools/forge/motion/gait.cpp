@@ -104,23 +104,40 @@ public:
         const float pitch = through(pitchFrom, m_figures.risePitch, m_figures.passPitch, m_figures.reachPitch,
                                     pitchTo, (pitchFrom - standingPitch(down - tiny)) / tiny * length,
                                     (standingPitch(tiny) - pitchTo) / tiny * length);
-        const Vector3 joint = {cubic(from.x, leaving.x, to.x, landing.x, 1, time),
+        // It swings on behind him before it comes, and a little past the place where it lands.
+        constexpr float kBehindAt = 0.25f, kPastAt = 0.9f;
+        const auto overshoot = [](Vector3 slope, float part, float most)
+        {
+            const Vector3 way = slope * (part / 3);
+            return VEC3_scaletolength(way, std::min(VEC3_length(way), most));
+        };
+        const Vector3 behind = from + overshoot(leaving, kBehindAt, 0.12f),
+                      past = to - overshoot(landing, 1 - kPastAt, 0.07f);
+        const auto swing = [&](float Vector3::*axis)
+        {
+            const CurvePoint points[] = {
+                {0, from.*axis}, {kBehindAt, behind.*axis}, {kPastAt, past.*axis}, {1, to.*axis}};
+            return curveAt(points, time, leaving.*axis, landing.*axis);
+        };
+        const Vector3 joint = {swing(&Vector3::x),
                                through(from.y, kSole + m_figures.rise, kSole + m_figures.pass,
                                        kSole + m_figures.reach, to.y,
                                        std::max(leaving.y * 1.8f, m_figures.rise / m_figures.riseAt),
                                        std::min(landing.y, -m_figures.reach * 9)),
-                               cubic(from.z, leaving.z, to.z, landing.z, 1, time)};
+                               swing(&Vector3::z)};
         return {{joint, pitched(pitch)}, std::max(0.0f, -pitchFrom * (1 - 1.6f * time)), false};
     }
 
 private:
     Quaternion pitched(float toesUp) const { return m_facing * turnAbout({1, 0, 0}, -toesUp); }
 
+    // A foot that never leaves the ground lies flat on it.
     float standingPitch(float phase) const
     {
         const float part = phase / m_figures.down, settle = std::max(0.0f, 1 - part / 0.2f),
-                    rise = std::max(0.0f, (part - 0.45f) / 0.55f);
-        return m_figures.landing * settle + m_figures.leaving * rise * rise;
+                    rise = std::max(0.0f, (part - 0.45f) / 0.55f),
+                    rolls = std::min((1 - m_figures.down) / 0.15f, 1.0f);
+        return rolls * (m_figures.landing * settle + m_figures.leaving * rise * rise);
     }
 
     // On the heel, flat, or on the ball of the foot.
@@ -170,6 +187,11 @@ public:
     }
 
 private:
+    // So much of its length a leg gets in a stride; the knee is soft when the foot leaves.
+    static constexpr float kStretched = 0.993f;
+    // The ball of a foot on which he stands at ease.
+    static constexpr float kBeforeHips = 0.05f;
+
     // Without legs.
     ClipFrame upright(float phase) const
     {
@@ -206,14 +228,14 @@ private:
         {
             const float sign = side == kLeft ? 1.0f : -1.0f;
             const float yaw = m_hips + std::clamp(legs, -40.0f, 40.0f) * 0.25f + sign * m_figures.toesOut;
-            const Vector3 place = rotated({sign * m_figures.apart, 0, 0}, turnAbout({0, 1, 0}, m_hips));
+            const Vector3 place = rotated({sign * m_figures.apart, 0, kBeforeHips}, turnAbout({0, 1, 0}, m_hips));
             const float own = phase + (side == kLeft ? 0.0f : 0.5f);
             const Step::Foot foot =
                 Step(m_figures, {along.sine, 0, along.cosine}, place, yaw).at(own - std::floor(own));
             // The knees point where the feet do.
             frame.rotations[leg(kHip, side)] =
                 inverse(frame.rotations[kPelvis]) * turnAbout({0, 1, 0}, yaw) * turnAbout({1, 0, 0}, -30);
-            const float tooShort = reachFor(m_body, frame, side, foot.ankle);
+            const float tooShort = reachFor(m_body, frame, side, foot.ankle, kStretched);
             if (foot.stands)
                 missing = std::max(missing, tooShort);
             frame.rotations[leg(kToes, side)] = turnAbout({1, 0, 0}, -std::min(foot.toes, 75.0f));

@@ -154,17 +154,35 @@ void readKeys(KeyedMotions& motions, std::string_view text, std::string_view fil
     KeysReader(motions, text, file).read();
 }
 
+static float valueAt(std::span<const CurvePoint> curve, float time)
+{
+    const auto slope = [](CurvePoint a, CurvePoint b) { return (b.value - a.value) / (b.time - a.time); };
+    return curve.size() == 1 ? curve[0].value
+                             : curveAt(curve, time, slope(curve[0], curve[1]),
+                                       slope(curve[curve.size() - 2], curve.back()));
+}
+
+// Keys a frame apart would throw a limb from one pose to the next; flesh and blood take a few frames.
+static float softValueAt(std::span<const CurvePoint> curve, float time, float length)
+{
+    constexpr float kWeights[] = {6, 4, 1}, kApart = 1.2f; // frames
+    float sum = 0;
+    for (int i = -2; i <= 2; ++i)
+    {
+        // Beyond the ends the motion goes on as it came.
+        const float at = time + float(i) * kApart, inside = std::clamp(at, 0.0f, length),
+                    value = at == inside ? valueAt(curve, at)
+                                         : 2 * valueAt(curve, inside) - valueAt(curve, 2 * inside - at);
+        sum += kWeights[std::abs(i)] * value;
+    }
+    return sum / 16;
+}
+
 Posture KeyedMotion::at(float frame) const
 {
     std::array<float, kFigures> figures;
     for (std::size_t i = 0; i < kFigures; ++i)
-    {
-        const std::vector<CurvePoint>& curve = m_curves[i];
-        const auto slope = [](CurvePoint a, CurvePoint b) { return (b.value - a.value) / (b.time - a.time); };
-        figures[i] = curve.size() == 1 ? curve[0].value
-                                       : curveAt(curve, frame, slope(curve[0], curve[1]),
-                                                 slope(curve[curve.size() - 2], curve.back()));
-    }
+        figures[i] = softValueAt(m_curves[i], frame, m_length);
     return std::bit_cast<Posture>(figures);
 }
 

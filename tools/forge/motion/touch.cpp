@@ -1,5 +1,6 @@
 #include "forge/motion/touch.h"
 
+#include "forge/motion/curve.h"
 #include "system/angle.h"
 
 namespace Motion
@@ -86,13 +87,25 @@ void lift(const Body& body, std::span<ClipFrame> frames, const KeyedTouch& touch
     KeyedTouch anyHeight = touch;
     anyHeight.height.reset();
     const float up = *touch.height - ballAt(body, frames[at], anyHeight).y;
-    for (int i = std::max(at - kReaching, 0); i <= std::min<int>(at + kReaching, int(frames.size()) - 1); ++i)
+    const int first = std::max(at - kReaching, 0),
+              last = std::min<int>(at + kReaching, int(frames.size()) - 1);
+    std::vector<Placed> ankles;
+    std::vector<float> tooLow; // when it goes as far down as the ball asks for
+    for (int i = first; i <= last; ++i)
     {
-        Placed ankle = placeFromRoot(body, frames[i])[leg(kAnkle, side)];
-        const float lowest =
-            std::min(rotated({0, -kSole, kToeTip}, ankle.turn).y, rotated({0, -kSole, -kHeel}, ankle.turn).y);
-        ankle.joint.y += std::max(up * (0.5f + 0.5f * MATH_cos(0.5f * float(i - at) / float(kReaching + 1))),
-                                  std::min(0.0f, kClear - ankle.joint.y - lowest));
+        Placed& ankle = ankles.emplace_back(placeFromRoot(body, frames[i])[leg(kAnkle, side)]);
+        const float lowest = std::min(rotated({0, -kSole, kToeTip}, ankle.turn).y,
+                                      rotated({0, -kSole, -kHeel}, ankle.turn).y),
+                    room = std::max(ankle.joint.y + lowest - kClear, 0.0f),
+                    change = up * (0.5f + 0.5f * MATH_cos(0.5f * float(i - at) / float(kReaching + 1)));
+        ankle.joint.y += change;
+        tooLow.push_back(std::max(-change - room, 0.0f));
+    }
+    const std::vector<float> back = softened(tooLow, 1);
+    for (int i = first; i <= last; ++i)
+    {
+        Placed& ankle = ankles[i - first];
+        ankle.joint.y += back[i - first];
         reachFor(body, frames[i], side, ankle);
     }
 }
