@@ -2,10 +2,11 @@
 // lab motion NAME … [--png FILE]        how they look, a row each; FILE may end in .svg
 //     --speed 3 --looks 60              of groups: metres a second, and how far to the left of his way he
 //     looks
-// lab motion --check                    feet, joints, loops, mirror images and touches of all moves
+// lab motion --check                    feet, joints, weight, loops, mirror images and touches of all moves
 
 #include "lab/lab.h"
 #include "lab/motion_check.h"
+#include "system/number.h"
 
 #include <set>
 
@@ -13,59 +14,96 @@ using namespace Animation;
 
 static constexpr float kMetres = 0.3048f / 16;
 
-static std::string eventsOf(const Sequence& move)
+static std::string text(const SequenceEvent& event)
 {
-    std::string all;
-    for (const SequenceEvent& event : move.events)
+    char text[80];
+    const auto say = [&](const char* format, auto... values)
+    { std::snprintf(text, sizeof text, format, values...); };
+    const auto degrees = [](float turns) { return int(std::lround(turns * 360)); };
+    switch (event.kind)
     {
-        char text[80];
-        switch (event.kind)
-        {
-        case EventKind::ballContact:
-            std::snprintf(text, sizeof text, "ball %d: %.0f° %.2f m, %.2f m high", event.frame,
-                          event.contact.angle * 360, event.contact.distance * kMetres,
-                          event.contact.height * kMetres);
-            break;
-        case EventKind::way:
-            std::snprintf(text, sizeof text, "leads %.0f°", event.way.direction * 360);
-            break;
-        default:
-            std::snprintf(text, sizeof text, "%d at %d", int(event.kind), event.frame);
-        }
-        all += (all.empty() ? "" : "; ") + std::string(text);
+    case EventKind::ballContact:
+        say("%d: ball met %d° %.2f m, %.2f m high", event.frame, degrees(event.contact.angle),
+            event.contact.distance * kMetres, event.contact.height * kMetres);
+        break;
+    case EventKind::ballRelease:
+        say("%d: ball let go %d° %.2f m, %.2f m high", event.frame, degrees(event.release.angle),
+            event.release.distance * kMetres, event.release.height * kMetres);
+        break;
+    case EventKind::ballInHand:
+    case EventKind::ballInOtherHand:
+        say("%d to %d: ball in the %s hand", event.frame, event.hold.lastFrame,
+            event.kind == EventKind::ballInHand ? "left" : "right");
+        break;
+    case EventKind::way:
+        say("leads %d°", degrees(event.way.direction));
+        break;
+    case EventKind::idleWeight:
+        say("weight %d", int(event.count));
+        break;
+    case EventKind::setSpeed:
+        say("for %.1f", event.number);
+        break;
+    case EventKind::touchDelay:
+        say("delay %d", int(event.count));
+        break;
+    default:
+        say("%d: event %d", event.frame, int(event.kind));
     }
-    return all;
+    return text;
 }
 
 static void listSequence(const Sequence& move)
 {
     const PlaneHeading way = move.getDisplacement(0, move.length(), 0, false);
     const float seconds = move.length() / 60, far = way.distance * kMetres;
-    std::printf("%-28s %3d %8x %4.0f %6.2f m %5.0f° %5.1f m/s %5.0f°  %s\n", move.name.c_str(), move.category,
-                move.flags, move.length(), far, MATCHMATH_wrapTurn(way.heading) * 360, far / seconds,
-                move.getTurn(false, 0, move.length()) * 360, eventsOf(move).c_str());
+    const auto degrees = [](float turns) { return int(std::lround(turns * 360)); };
+    std::printf("%-28s %3d %8x %4.0f %6.2f m %5d° %5.1f m/s %5d°", move.name.c_str(), move.category,
+                move.flags, move.length(), far, far < 0.02f ? 0 : degrees(MATCHMATH_wrapTurn(way.heading)),
+                far / seconds, degrees(move.getTurn(false, 0, move.length())));
+    for (const SequenceEvent& event : move.events)
+        std::printf("%s%s", &event == &move.events.front() ? "  " : "; ", text(event).c_str());
+    std::printf("\n");
 }
 
 static void listGroup(const MoveGroup& group)
 {
     std::printf("%-28s runs to all sides:", group.name.c_str());
     for (std::size_t i = 0; i + 1 < group.rows.size(); ++i)
-        std::printf(" %.0f° to %.1f m/s", MATCHMATH_wrapTurn(-group.rows[i].direction) * 360,
+        std::printf(" %ld° to %.1f m/s", std::lround(MATCHMATH_wrapTurn(-group.rows[i].direction) * 360),
                     group.rows[i].group->entries.back().speed * 60 * kMetres);
+    std::printf("\n");
+}
+
+static void listSet(const SpeedSet& set)
+{
+    std::printf("%-28s set:", set.name.c_str());
+    for (const SpeedSet::Clip& clip : set.clips)
+        std::printf(" %s", clip.sequence->name.c_str());
+    std::printf("\n");
+}
+
+static void listList(const ItemList& list)
+{
+    std::printf("%-28s list:", list.name.c_str());
+    for (const auto& item : list.items)
+        std::printf(" %s", item->name.c_str());
     std::printf("\n");
 }
 
 static int list(const SequenceBank& bank)
 {
-    std::printf("%-28s cat    flags len     way    to     speed  turns  events\n", "name");
+    std::printf("%-28s cat    flags len      way    to     speed  turns  events\n", "name");
     for (const auto& item : bank.items())
     {
         if (item->type == ItemType::sequence)
             listSequence(static_cast<const Sequence&>(*item));
         else if (item->type == ItemType::moveGroup)
             listGroup(static_cast<const MoveGroup&>(*item));
-        else if (item->type == ItemType::speedSet || item->type == ItemType::list)
-            std::printf("%-28s %s\n", item->name.c_str(), item->type == ItemType::list ? "list" : "set");
+        else if (item->type == ItemType::speedSet)
+            listSet(static_cast<const SpeedSet&>(*item));
+        else if (item->type == ItemType::list)
+            listList(static_cast<const ItemList&>(*item));
     }
     return 0;
 }
@@ -93,8 +131,8 @@ static void draw(Lab::MotionSheet& sheet, Lab::MovePlayer& player, const BankIte
     if (item.type == ItemType::moveGroup)
     {
         const auto& group = static_cast<const MoveGroup&>(item);
-        const float speed = std::stof(arguments.value("--speed", "5")),
-                    looks = std::stof(arguments.value("--looks", "0"));
+        const float speed = NUMBER_read<float>(arguments.value("--speed")).value_or(5),
+                    looks = NUMBER_read<float>(arguments.value("--looks")).value_or(0);
         for (int i = 0; i < kShots; ++i)
         {
             shots.push_back(player.shot(group, speed, looks, float(i) / kShots));
@@ -164,7 +202,12 @@ static int check(Lab::MovePlayer& player)
         ++moves;
         faulty += !faults.empty();
     }
-    std::printf("%d moves, %d with faults\n", moves, faulty);
+    for (const std::string& fault : Lab::findMissingFeet(player.bank()))
+    {
+        std::printf("%s\n", fault.c_str());
+        ++faulty;
+    }
+    std::printf("%d moves, %d faulty\n", moves, faulty);
     for (const auto& item : player.bank().items())
         if (item->type == ItemType::moveGroup)
             std::printf("%s: between its loops a standing foot slides up to %.1f cm\n", item->name.c_str(),

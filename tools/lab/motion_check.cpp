@@ -4,6 +4,7 @@
 #include "system/angle.h"
 
 #include <cstdarg>
+#include <map>
 
 namespace Lab
 {
@@ -126,6 +127,36 @@ static void checkJoints(std::span<const BodyShot> film, std::vector<std::string>
         }
 }
 
+// A body is as long in the air as its jump is high, and no joint is thrown from one frame to the next.
+static void checkWeight(std::span<const BodyShot> film, std::vector<std::string>& faults)
+{
+    constexpr float kMayHang = 0.08f, kMayJump = 0.3f; // metres
+    for (std::size_t from = 0; from < film.size(); ++from)
+    {
+        std::size_t to = from;
+        while (to < film.size() && lowestPoint(film[to]) > 2 * kTouching)
+            ++to;
+        if (to == from)
+            continue;
+        const auto hips = [&](std::size_t at) { return film[at].joints[0].y; };
+        const float seconds = float(to - from) / 60, rises = 9.81f * seconds * seconds / 8,
+                    risen = hips((from + to) / 2) - (hips(from) + hips(to - 1)) / 2;
+        if (rises - risen > kMayHang)
+            faults.push_back(text("frame %zu: hangs in the air for %.2f seconds", from, seconds));
+        from = to;
+    }
+    for (std::size_t i = 1; i + 1 < film.size(); ++i)
+        for (int bone = 0; bone < kClipBones; ++bone)
+        {
+            const Vector3 expected = film[i].joints[bone] * 2 - film[i - 1].joints[bone];
+            if (const float off = VEC3_distance(expected, film[i + 1].joints[bone]); off > kMayJump)
+            {
+                faults.push_back(text("frame %zu: bone %d jumps by %.0f cm", i + 1, bone, off * 100));
+                return;
+            }
+        }
+}
+
 static void checkMirror(MovePlayer& player, const Sequence& move, const BodyShot& shot,
                         std::vector<std::string>& faults)
 {
@@ -173,6 +204,7 @@ std::vector<std::string> findFaults(MovePlayer& player, const Sequence& move, bo
         faults.push_back(text("frame %d: a foot is %.1f cm under the ground", int(deepest->time),
                               -lowestPoint(*deepest) * 100));
     checkJoints(film, faults);
+    checkWeight(film, faults);
     if (isLoop)
     {
         float jump = 0;
@@ -184,6 +216,34 @@ std::vector<std::string> findFaults(MovePlayer& player, const Sequence& move, bo
     }
     checkMirror(player, move, film[film.size() / 3], faults);
     checkTouches(player, move, faults);
+    return faults;
+}
+
+std::vector<std::string> findMissingFeet(const SequenceBank& bank)
+{
+    constexpr std::uint16_t kTurns = 1, kWithBall = 20;
+    constexpr std::uint32_t kLeftFoot = 0x400;
+    constexpr float kRuns = 3;
+    using Like = std::tuple<std::uint16_t, std::uint32_t, bool, int>;
+    std::map<Like, std::array<const Sequence*, 2>> found;
+    for (const auto& item : bank.items())
+    {
+        const ItemLink* const enter = item->getDefaultLink();
+        if (item->type != ItemType::sequence || !enter || enter->speed < kRuns ||
+            (item->category != kTurns && item->category != kWithBall))
+            continue;
+        const auto& move = static_cast<const Sequence&>(*item);
+        const SequenceEvent* const way = move.findEvent(EventKind::way);
+        const int sector = int(std::lround(ANIM_wrapPhase(way ? way->way.direction : 0) * 8)) % 8;
+        const float phase = ANIM_wrapPhase(enter->phase);
+        found[{move.category, move.flags & ~kLeftFoot, enter->speed < 6.5f, sector}]
+             [phase > 0.13f && phase <= 0.63f] = &move;
+    }
+    std::vector<std::string> faults;
+    for (const auto& [like, feet] : found)
+        if (!feet[0] || !feet[1])
+            faults.push_back(text("%s: no move like it begins on the other foot",
+                                  (feet[0] ? feet[0] : feet[1])->name.c_str()));
     return faults;
 }
 

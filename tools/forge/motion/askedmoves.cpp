@@ -34,9 +34,9 @@ static bool isThere(const AskedMove& asked, std::span<const MoveText> moves)
     return std::any_of(moves.begin(), moves.end(),
                        [&](const MoveText& move)
                        {
-                           return asked.name == "*"
-                                      ? move.type == asked.type && move.category == asked.category
-                                      : move.name == asked.name;
+                           return move.type == asked.type &&
+                                  (asked.name == "*" ? move.category == asked.category
+                                                     : move.name == asked.name);
                        });
 }
 

@@ -83,7 +83,10 @@ public:
         for (const int side : {kLeft, kRight})
             takeSmallStep(side);
         for (const int side : {kLeft, kRight})
+        {
+            allowTimeForSteps(side);
             place(side);
+        }
         reach();
     }
 
@@ -110,6 +113,26 @@ private:
         for (int i = begin; i < begin + kSmallStep; ++i)
             m_down[i][side] = false;
         m_smallStep[side] = begin;
+    }
+
+    // A foot that stood here and will stand there leaves early enough and lands late enough.
+    void allowTimeForSteps(int side)
+    {
+        constexpr int kShortest = 3, kLongest = 8, kStands = 3; // frames
+        constexpr float kFramesPerMetre = 12;
+        std::vector<Interval> stands = intervalsOf(m_down, side);
+        for (std::size_t i = 1; i < stands.size(); ++i)
+        {
+            Interval &before = stands[i - 1], &behind = stands[i];
+            const float way = VEC3_distance(placeFor(before, side).first, placeFor(behind, side).first);
+            int missing =
+                std::min(kShortest + int(way * kFramesPerMetre), kLongest) - (behind.first - before.last - 1);
+            for (bool leaves = true; missing > 0; leaves = !leaves, --missing)
+                if (leaves && before.last - before.first >= kStands)
+                    m_down[before.last--][side] = false;
+                else if (behind.last - behind.first >= kStands)
+                    m_down[behind.first++][side] = false;
+        }
     }
 
     void place(int side)
@@ -294,7 +317,7 @@ StandingFeet findStandingFeet(const Body& body, std::span<const ClipFrame> frame
             const Vector3 way = lowest[behind][side] - lowest[before][side];
             const float speed = std::sqrt(way.x * way.x + way.z * way.z) * 60 / float(behind - before),
                         height = lowest[i][side].y;
-            down[i][side] = (height < 0.035f && speed < 1.2f) || (height < 0.06f && speed < 0.5f);
+            down[i][side] = (height < 0.045f && speed < 2.2f) || (height < 0.07f && speed < 1.3f);
         }
         // A moment's doubt is none.
         for (int i = 1; i < last; ++i)

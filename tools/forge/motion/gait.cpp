@@ -228,7 +228,8 @@ private:
         {
             const float sign = side == kLeft ? 1.0f : -1.0f;
             const float yaw = m_hips + std::clamp(legs, -40.0f, 40.0f) * 0.25f + sign * m_figures.toesOut;
-            const Vector3 place = rotated({sign * m_figures.apart, 0, kBeforeHips}, turnAbout({0, 1, 0}, m_hips));
+            const Vector3 place =
+                rotated({sign * m_figures.apart, 0, kBeforeHips}, turnAbout({0, 1, 0}, m_hips));
             const float own = phase + (side == kLeft ? 0.0f : 0.5f);
             const Step::Foot foot =
                 Step(m_figures, {along.sine, 0, along.cosine}, place, yaw).at(own - std::floor(own));

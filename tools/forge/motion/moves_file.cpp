@@ -48,7 +48,9 @@ static void build(const Forge::Place& place)
 static int check(std::span<const std::string> arguments)
 {
     const Compiled bank = compile({arguments.empty() ? "." : arguments[0], ""});
-    std::printf("missing: %s\n\nnot needed yet: %s\n", bank.missing.c_str(), bank.missingLater.c_str());
+    std::printf("missing: %s\n", bank.missing.empty() ? "nothing" : bank.missing.c_str());
+    if (!bank.missingLater.empty())
+        std::printf("\nnot needed yet: %s\n", bank.missingLater.c_str());
     return bank.missing.empty() ? 0 : 1;
 }
 
