@@ -129,9 +129,9 @@ void kick(MatchPlayer& player)
     const float goal = -match().pitch.goalLineZ[std::size_t(player.team->defendedEnd)];
     const Vector3 ball = match().ball.position;
     const float distance = std::fabs(goal - ball.z);
-    if (distance < 1500)
+    if (distance < 2100)
     {
-        const Vector3 target{g_standIn.draw(-240, 240), g_standIn.draw(0, 160), goal};
+        const Vector3 target{g_standIn.draw(-260, 260), g_standIn.draw(0, 165), goal};
         tell("%s shoots", nameOf(player));
         STATS_recordShot(player, FIELD_isInGoalNet(goal > 0, target));
         BALL_kickWithCurl(target, int(distance / 28) + 10, player, kKickShot,
