@@ -135,9 +135,9 @@ void MotionSheet::addRow(std::string_view title, std::span<const BodyShot> shots
         left = std::min<double>(left, -p.x);
         right = std::max<double>(right, -p.x);
     }
-    const double scale = std::min((kPath - 20) / (right - left), (2 * kHeight - 20) / (high - low));
+    const double scale = std::min((kPath - 20) / (right - left), (2 * kHeight - 34) / (high - low));
     const auto above = [&](Vector3 p) {
-        return Point{end + 10 + (-p.x - left) * scale, top + 20 + (high - p.z) * scale};
+        return Point{end + 10 + (-p.x - left) * scale, top + 34 + (high - p.z) * scale};
     };
     std::vector<Point> line;
     for (const Vector3 p : path)
