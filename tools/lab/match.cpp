@@ -31,7 +31,7 @@ namespace
 struct StandIn
 {
     Random32 random;
-    int nextKick = 0;
+    int nextKick = 0, shots = 0;
     int restartFrame = -1; // of the stoppage that lasts
     bool periodOver = false;
 
@@ -131,7 +131,10 @@ void kick(MatchPlayer& player)
     const float distance = std::fabs(goal - ball.z);
     if (distance < 2100)
     {
-        const Vector3 target{g_standIn.draw(-260, 260), g_standIn.draw(0, 165), goal};
+        // Every third one is aimed at a post, the best way to see one hit.
+        const bool atPost = ++g_standIn.shots % 3 == 0;
+        const float post = g_standIn.draw(-1, 1) < 0 ? -206.0f : 206.0f;
+        const Vector3 target{atPost ? post : g_standIn.draw(-260, 260), g_standIn.draw(0, 165), goal};
         tell("%s shoots", nameOf(player));
         STATS_recordShot(player, FIELD_isInGoalNet(goal > 0, target));
         BALL_kickWithCurl(target, int(distance / 28) + 10, player, kKickShot,
