@@ -55,6 +55,10 @@ TEST_F(Ball, kicksArriveInTime)
         EXPECT_LT(MATCHMATH_planarDistance(BALL_predictPosition(c.frames, Extend::yes), kTarget), c.miss)
             << c.name;
     }
+    // Beyond the path there is nothing to aim by, and no reason to kick harder.
+    BALL_reset(kFrom, KeepHolder::no);
+    BALL_kickByFlightTime(kTarget, 550, {}, 0, 0);
+    EXPECT_LT(ball.horizontalSpeed, 36);
     // The shortest lofted kicks have a record, too.
     EXPECT_GT(ball.tables.kicks[14].verticalSpeed, 0);
 }

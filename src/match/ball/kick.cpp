@@ -153,7 +153,8 @@ static std::optional<Vector3> missOf(Vector3 target, int frames, float allowed)
     const BallState& ball = match().ball;
     const BallForecast then = BALL_predictPositionEx(frames, Extend::yes);
     const int event = ball.path.firstEventFrame;
-    if ((event >= 0 && event <= frames) || MATCHMATH_planarDistance(then.position, target) <= allowed)
+    if (!then.known || (event >= 0 && event <= frames) ||
+        MATCHMATH_planarDistance(then.position, target) <= allowed)
         return {};
     return then.position;
 }
@@ -165,7 +166,7 @@ void BALL_kickByFlightTime(Vector3 target, int frames, PlayerRef player, float s
     prepareKick(player, flags);
     BallState& ball = match().ball;
     const Vector3 from = ball.position;
-    const KickRecord& record = ball.tables.kicks[std::size_t(std::min(frames, BallTables::kKicks) - 1)];
+    const KickRecord& record = ball.tables.kicks[std::size_t(std::min(frames, BallTables::kFrames) - 1)];
     const float distance = MATCHMATH_planarDistance(from, target);
     const float speed =
         std::min(record.reach == 0 ? 10 : 12 * distance / record.reach, 2 * ball.constants.maxSpeedXZ);
@@ -424,7 +425,7 @@ void BALL_steerShotToKeeper(const MatchPlayer& shooter, ShotKick kind, float pac
     if (!contact)
         return;
     const std::uint32_t flags = ball.kickFlags | kKickAtKeeper;
-    if (kind == ShotKick::rollsLow && contact->point.y < 16)
+    if (kind == ShotKick::lofted && contact->point.y < 16)
         BALL_kickByFlightTime(contact->point, contact->frames, shooter, ball.spin, flags);
     else
         BALL_kickWithCurl(contact->point, contact->frames, shooter, flags,

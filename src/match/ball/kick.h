@@ -91,7 +91,7 @@ void BALL_bounceOffSurface(const MatchPlayer& player, Vector3 normal, float shar
 enum class ShotKick
 {
     plain,
-    rollsLow // a low one is kicked by its time of flight
+    lofted // comes in by its time of flight when he meets it low
 };
 void BALL_steerShotToKeeper(const MatchPlayer& shooter, ShotKick kind, float pace, float skill);
 
