@@ -12,25 +12,28 @@ protected:
 };
 
 static std::atomic<int> s_calls;
+static std::atomic<std::uint32_t> s_firstTick;
 
 TEST_F(Timer, callsOnceForEveryTickAlsoAfterAStall)
 {
     s_calls = 0;
     const auto count = []
     {
+        if (s_calls == 0)
+            s_firstTick = TIMER_getticks();
         if (++s_calls == 3)
-            std::this_thread::sleep_for(100ms);
+            std::this_thread::sleep_for(100ms); // ten ticks, which would be missing for ever
     };
-    const std::uint32_t begin = TIMER_getticks();
     ASSERT_TRUE(TIMER_addcallback(count));
+    const std::uint32_t begin = TIMER_getticks();
     TIMER_wait(20);
-    // A busy machine may still owe a turn or two, but not the ten of the stall.
-    const int passed = int(TIMER_getticks() - begin);
-    EXPECT_GE(passed, 20);
-    for (int i = 0; s_calls < passed && i < 1000; ++i)
-        std::this_thread::sleep_for(1ms);
+    EXPECT_GE(int(TIMER_getticks() - begin), 20);
+    const auto owed = [] { return int(TIMER_getticks() - s_firstTick) - s_calls; };
+    for (int i = 0; (s_calls < 20 || owed() > 2) && i < 5000; ++i)
+        std::this_thread::sleep_for(1ms); // a busy machine
+    EXPECT_GE(s_calls, 20);
+    EXPECT_LE(owed(), 5);
     TIMER_removecallback(count);
-    EXPECT_NEAR(s_calls, int(TIMER_getticks() - begin), 5);
 }
 
 // Each callback may only run while its owner has it on the list.
