@@ -66,7 +66,7 @@ bool isWorthTelling(const BallPathEntry& entry, const Happening& happening)
 std::vector<BallPathEntry> follow(const Kick& kick)
 {
     BALL_reset(kick.from, KeepHolder::no);
-    const float speed = std::sqrt(kick.velocity.x * kick.velocity.x + kick.velocity.z * kick.velocity.z);
+    const float speed = MATCHMATH_planarLength(kick.velocity);
     BALL_launch(kick.velocity, kick.spin, BALL_liftFromVelocity(kick.velocity.y, speed), BallPath::kFrames);
     std::vector<BallPathEntry> way = {{kick.from, 0}};
     for (int frame = 0; frame < match().ball.path.count; frame++)
@@ -260,9 +260,7 @@ std::optional<Kick> kickFrom(const Lab::Arguments& arguments)
 
 int show(const Lab::Arguments& arguments)
 {
-    std::vector<std::string> settings = arguments.words();
-    std::erase_if(settings, [](const std::string& word) { return word.find('=') == std::string::npos; });
-    CONFIG_load(settings);
+    CONFIG_load(arguments.settings());
     FIELD_setDimensions(VAR_getfloat("FIELD_WIDTH"), VAR_getfloat("FIELD_LENGTH"));
     FIELD_loadCollisionFile(0);
     System::AsynchLoader::get().loadAll();

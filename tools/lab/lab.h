@@ -25,6 +25,7 @@ public:
     std::string value(std::string_view option, std::string_view otherwise = {}) const; // "--png" FILE
     int number(std::string_view option, int otherwise) const;
     const std::vector<std::string>& words() const { return m_words; }
+    std::vector<std::string> settings() const; // the words SETTING=VALUE
 
 private:
     std::vector<std::string> m_words;

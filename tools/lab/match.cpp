@@ -208,8 +208,7 @@ void step()
 
 int show(const Lab::Arguments& arguments)
 {
-    std::vector<std::string> settings = arguments.words();
-    std::erase_if(settings, [](const std::string& word) { return word.find('=') == std::string::npos; });
+    std::vector<std::string> settings = arguments.settings();
     settings.insert(settings.begin(), "HALF_SECONDS=60");
     CONFIG_load(settings);
     DB::LoadFrontEndDatabases();

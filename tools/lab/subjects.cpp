@@ -32,4 +32,11 @@ int Arguments::number(std::string_view option, int otherwise) const
     return text.empty() ? otherwise : std::atoi(text.c_str());
 }
 
+std::vector<std::string> Arguments::settings() const
+{
+    std::vector<std::string> settings = m_words;
+    std::erase_if(settings, [](const std::string& word) { return word.find('=') == std::string::npos; });
+    return settings;
+}
+
 } // namespace Lab
