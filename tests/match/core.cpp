@@ -291,7 +291,11 @@ TEST_F(MatchCore, possessionAddsUp)
     STATS_countPossessionFrame(player(1, 3), 1, 2, 2000);
     EXPECT_EQ(STATS_getPossessionPercent(0), 34);
     EXPECT_EQ(STATS_getPossessionPercent(1), 66);
+}
 
+TEST_F(MatchCore, goalsAndCardsAreNoted)
+{
+    begin();
     state.ownGoalPlayer = player(0, 3);
     STATS_recordGoal(1, player(1, 9), true);
     STATS_recordGoal(1, player(1, 9), false);

@@ -10,11 +10,10 @@ bool AI_isInScoringRange(const MatchPlayer& player)
     const PlayerRef possessor = match().ball.possessor;
     const Vector3 position = PLAYER_getPosition(player);
     const int end = player.team->defendedEnd;
-    if ((possessor && possessor != PlayerRef(player)) || FIELD_isInHalf(end, position.z))
+    if ((possessor && possessor != player) || FIELD_isInHalf(end, position.z))
         return false;
     const Vector3 goal = match().pitch.goalCentres[std::size_t(1 - end)];
     const NearestPlayer defender =
         TEAM_findNearestPlayer(player.team->opponent->index, goal, {.position = 0, .unavailable = false});
-    return !defender ||
-           MATCHMATH_octagonalDistance(goal.x - position.x, goal.z - position.z) <= defender.distance;
+    return !defender || MATCHMATH_octagonalDistance(position, goal) <= defender.distance;
 }

@@ -124,16 +124,9 @@ static void passBounce(BallState& ball)
         return;
     ball.path.bounces.pop();
     ball.bouncesConsumed++;
-    if (ball.path.bounces.count && !(ball.ballFlags & kBallKeepsLandingPoint))
-    {
-        const int ahead = ball.path.bounces.frames[0] - ball.pathBase;
-        if (ahead > 0 && ahead <= ball.path.count)
-        {
-            const Vector3 next =
-                ball.path.ring[std::size_t(ball.path.ringStart + ahead) % BallPath::kFrames].position;
-            ball.landingPoint = {next.x, 0, next.z};
-        }
-    }
+    if (const auto next = BALL_getNextOf(ball.path.bounces);
+        next && !(ball.ballFlags & kBallKeepsLandingPoint))
+        ball.landingPoint = {next->position.x, 0, next->position.z};
 }
 
 static void passApex(BallState& ball)
@@ -141,10 +134,8 @@ static void passApex(BallState& ball)
     if (ball.currentFlags & kPathApex)
     {
         ball.path.apexes.pop();
-        const int ahead = ball.path.apexes.count ? ball.path.apexes.frames[0] - ball.pathBase : 0;
-        if (ahead > 0 && ahead <= ball.path.count)
-            ball.apexHeight =
-                ball.path.ring[std::size_t(ball.path.ringStart + ahead) % BallPath::kFrames].position.y;
+        if (const auto next = BALL_getNextOf(ball.path.apexes))
+            ball.apexHeight = next->position.y;
     }
     if (ball.currentFlags & kPathRolling)
         ball.apexHeight = 0;

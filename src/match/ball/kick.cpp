@@ -16,12 +16,6 @@
 
 static const Vector3 kUpwards{0, 1, 0};
 
-static Vector3 fromHeading(float heading, float speed, float rise = 0)
-{
-    const SineCosine direction = MATH_sincos(heading);
-    return {direction.sine * speed, rise, direction.cosine * speed};
-}
-
 static std::optional<float> facingOf(PlayerRef player)
 {
     return player ? std::optional(PLAYER_getFacing(*player)) : std::nullopt;
@@ -92,7 +86,7 @@ void BALL_recordKicker(const MatchPlayer& player, std::uint32_t flags)
 {
     BallState& ball = match().ball;
     MatchState& state = match().state;
-    if (state.restartPlayer != PlayerRef(player))
+    if (state.restartPlayer != player)
         state.restartPlayer = nullptr;
     ball.lastToucher[std::size_t(player.team->index)] = ball.lastKicker = player;
     ball.kickFlags = flags;
@@ -140,7 +134,7 @@ void BALL_kickToTarget(Vector3 target, int frames, PlayerRef player, std::uint32
     float speed = BALL_speedForDistanceInTime(MATCHMATH_planarDistance(ball.position, target), float(frames));
     if (speed > 2 * ball.constants.maxSpeedXZ)
         speed = 35;
-    BALL_launch(fromHeading(MATCHMATH_heading(ball.position, target), speed), 0, 0, kLaunchFrames,
+    BALL_launch(MATCHMATH_fromHeading(MATCHMATH_heading(ball.position, target), speed), 0, 0, kLaunchFrames,
                 facingOf(player));
     ball.landingPoint = {target.x, 0, target.z};
     ball.landingFrame = frames;
@@ -173,7 +167,8 @@ void BALL_kickByFlightTime(Vector3 target, int frames, PlayerRef player, float s
     const float turn = spin >= -kCurlSpin  ? -record.curlDirection
                        : spin <= kCurlSpin ? record.curlDirection
                                            : 0;
-    const Vector3 velocity = fromHeading(MATCHMATH_heading(from, target) + turn, speed, record.verticalSpeed);
+    const Vector3 velocity =
+        MATCHMATH_fromHeading(MATCHMATH_heading(from, target) + turn, speed, record.verticalSpeed);
     BALL_launch(velocity, spin, 0.1f, kLaunchFrames, facingOf(player));
 
     if (const auto reached = missOf(target, frames, 8))
@@ -202,8 +197,8 @@ void BALL_kickWithCurl(Vector3 target, int frames, PlayerRef player, std::uint32
         const float turn = MATCHMATH_heading(from, target) - MATCHMATH_heading(from, *reached);
         const float share =
             MATCHMATH_planarDistance(from, target) / std::max(MATCHMATH_planarDistance(from, *reached), 1.0f);
-        BALL_launch(fromHeading(MATH_atan2(velocity->x, velocity->z) + turn,
-                                MATCHMATH_planarLength(*velocity) * share, velocity->y),
+        BALL_launch(MATCHMATH_fromHeading(MATH_atan2(velocity->x, velocity->z) + turn,
+                                          MATCHMATH_planarLength(*velocity) * share, velocity->y),
                     spin, lift, 30, facingOf(player));
     }
 }
@@ -275,7 +270,7 @@ std::optional<ContactKick> BALL_kickFromContact(const BodyContact& part, const S
     const Vector3 along = relative - approach * normal;
     Vector3 velocity = ball.velocity - (1 + part.restitution) * approach * normal - (1 - part.grip) * along;
     if (swing.heading)
-        velocity = fromHeading(*swing.heading, MATCHMATH_planarLength(velocity), velocity.y);
+        velocity = MATCHMATH_fromHeading(*swing.heading, MATCHMATH_planarLength(velocity), velocity.y);
     const float made = VAR_getfloat("SPIN_CREATION_MULTIPLIER") * (normal.z * along.x - normal.x * along.z) *
                        (1 - part.grip) * 0.0015f;
     return ContactKick{velocity, std::clamp(ball.spin - made, -0.04f, 0.04f)};
@@ -365,7 +360,7 @@ void BALL_headerBounce(const MatchPlayer& player, float heading, float speed)
     if (ball.position.y < 8 || ball.currentFlags & kPathHop)
         rise = ball.position.y = 0;
     prepareKick(player, kKickPass);
-    BALL_launch(fromHeading(heading, speed, rise), 0, 0, 5, facingOf(player));
+    BALL_launch(MATCHMATH_fromHeading(heading, speed, rise), 0, 0, 5, facingOf(player));
 }
 
 void BALL_bounceOffSurface(const MatchPlayer& player, Vector3 normal, float share, int context)

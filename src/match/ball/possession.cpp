@@ -12,12 +12,9 @@
 #include "match/rules/referee.h"
 #include "system/print.h"
 
-// A player's outer third is the one on the side that his team defends.
 static bool isInOuterThird(const MatchPlayer& player)
 {
-    const int end = player.team->defendedEnd;
-    const float z = PLAYER_getPosition(player).z, border = match().pitch.sixthLength[std::size_t(end)];
-    return end ? z >= border : z < border;
+    return FIELD_getThird(player.team->defendedEnd, PLAYER_getPosition(player).z) == Third::defensive;
 }
 
 static void announceChangeOfSides(const MatchPlayer& player)
@@ -40,7 +37,7 @@ static void announceChangeOfSides(const MatchPlayer& player)
 static void countPass(const MatchPlayer& player)
 {
     const BallState& ball = match().ball;
-    if (ball.kickFlags && ball.possessor != PlayerRef(player))
+    if (ball.kickFlags && ball.possessor != player)
         STATS_countBallReceived(player);
     const bool pass = ball.kickFlags & kKickPass;
     if (ball.possessor && ball.possessor->team == player.team)
@@ -83,7 +80,7 @@ static void changePossessor(MatchPlayer& player)
         if (ball.holder == ball.possessor)
             ball.holder = nullptr;
     }
-    else if (ball.previousPossessor == PlayerRef(player))
+    else if (ball.previousPossessor == player)
         ball.previousPossessor = ball.olderPossessor;
     ball.possessor = ball.controlPlayer = player;
 
@@ -103,7 +100,7 @@ void BALL_setPossessor(MatchPlayer& player, Touch touch)
     BallState& ball = match().ball;
     if (player.team->index != ball.lastPossessionTeam)
         announceChangeOfSides(player);
-    if (ball.possessor != PlayerRef(player) && AI_isInScoringRange(player))
+    if (ball.possessor != player && AI_isInScoringRange(player))
     {
         const PlayEvent event{.player = player, .team = player.team->index};
         EVENT_post(GameEvent::scoringRangeReached, event);
@@ -111,7 +108,7 @@ void BALL_setPossessor(MatchPlayer& player, Touch touch)
     }
     ball.ballFlags =
         touch == Touch::controlled ? ball.ballFlags | kBallControlled : ball.ballFlags & ~kBallControlled;
-    if (ball.possessor != PlayerRef(player))
+    if (ball.possessor != player)
         changePossessor(player);
     EVENT_post(GameEvent::ballGained, PlayEvent{.player = player});
 }
@@ -119,7 +116,7 @@ void BALL_setPossessor(MatchPlayer& player, Touch touch)
 void BALL_clearPossessor(MatchPlayer& player, bool dropTeamFlags)
 {
     BallState& ball = match().ball;
-    if (ball.possessor != PlayerRef(player))
+    if (ball.possessor != player)
         return;
     GOALIE_forgetWarnings();
     EVENT_post(GameEvent::ballReleased, AwardEvent{.player = player});
@@ -127,15 +124,15 @@ void BALL_clearPossessor(MatchPlayer& player, bool dropTeamFlags)
     ball.olderPossessor = ball.previousPossessor;
     ball.previousPossessor = player;
     ball.possessor = nullptr;
-    if (ball.controlPlayer == PlayerRef(player))
+    if (ball.controlPlayer == player)
         ball.controlPlayer = nullptr;
     ball.ballFlags &= ~kBallControlled;
     match().state.possessionFrames = 0;
-    if (ball.holder == PlayerRef(player))
+    if (ball.holder == player)
         ball.holder = nullptr;
 
     MatchTeam& team = *player.team;
-    const bool other = dropTeamFlags && ball.lastKicker != PlayerRef(player);
+    const bool other = dropTeamFlags && ball.lastKicker != player;
     if (ball.kickFlags & kKickEndsPossession || other)
         team.possession = team.opponent->possession = false;
     else if (player.positionCode == 0 && player.subStateFrames > 50)

@@ -123,6 +123,11 @@ std::optional<BallPathEntry> BALL_getPathEntry(int pathFrame)
     return entryAt(pathFrame - match().ball.pathBase + 1);
 }
 
+std::optional<BallPathEntry> BALL_getNextOf(const PathFrames& frames)
+{
+    return frames.count ? BALL_getPathEntry(frames.frames[0]) : std::nullopt;
+}
+
 int BALL_countBouncesBefore(int framesAhead)
 {
     const BallState& ball = match().ball;
@@ -190,6 +195,5 @@ bool BALL_isSecondPathMarkValid()
 
 BallPathEntry BALL_getFirstListedPathEntry()
 {
-    const PathFrames& bounces = match().ball.path.bounces;
-    return (bounces.count ? BALL_getPathEntry(bounces.frames[0]) : std::nullopt).value_or(now());
+    return BALL_getNextOf(match().ball.path.bounces).value_or(now());
 }

@@ -32,6 +32,8 @@ std::optional<Vector3> BALL_findDescentThroughHeight(float height);
 
 // An entry by its frame since the launch.
 std::optional<BallPathEntry> BALL_getPathEntry(int pathFrame);
+// That of the path's next bounce or apex.
+std::optional<BallPathEntry> BALL_getNextOf(const PathFrames& frames);
 int BALL_countBouncesBefore(int framesAhead); // since the launch
 
 // The first time it comes down through header height, or lands: the frame since the launch, -1 when it never

@@ -2,7 +2,7 @@
 
 #include "match/ball/flight.h"
 #include "match/core/match.h"
-#include "system/angle.h"
+#include "match/core/measure.h"
 #include "system/power.h"
 
 namespace
@@ -305,10 +305,9 @@ std::optional<Vector3> BALL_solveBounceKick(Vector3 from, Vector3 target, int fr
         return {};
 
     BallState& ball = match().ball;
-    const float dx = target.x - from.x, dz = target.z - from.z;
     const double drag = ball.constants.dragXZ;
-    const float speed = float(drag * MATH_sqrt(dx * dx + dz * dz) / (1 - MATH_pow(1 - drag, frames)));
-    const SineCosine heading = MATH_sincos(MATH_atan2(dx, dz));
+    const float speed =
+        float(drag * MATCHMATH_planarDistance(from, target) / (1 - MATH_pow(1 - drag, frames)));
     ball.aimedBounce = {target, frames, ball.kickCount + 1};
-    return Vector3{heading.sine * speed, *rise, heading.cosine * speed};
+    return MATCHMATH_fromHeading(MATCHMATH_heading(from, target), speed, *rise);
 }

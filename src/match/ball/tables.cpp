@@ -186,10 +186,8 @@ std::optional<Vector3> BALL_velocityFromTable(Vector3 from, Vector3 to, float sp
         return {};
     const std::size_t n = std::size_t(frames);
     const float speed = float(tables.speed[n]) / 65536 * MATCHMATH_planarDistance(from, to);
-    const SineCosine heading =
-        MATH_sincos(MATCHMATH_heading(from, to) - float(tables.curl[n]) / 65536 * spin);
-    return Vector3{heading.sine * speed, BALL_verticalSpeedForTime(from.y, to.y, float(frames)),
-                   heading.cosine * speed};
+    const float heading = MATCHMATH_heading(from, to) - float(tables.curl[n]) / 65536 * spin;
+    return MATCHMATH_fromHeading(heading, speed, BALL_verticalSpeedForTime(from.y, to.y, float(frames)));
 }
 
 std::optional<Vector3> BALL_velocityFromBall(Vector3 target, int frames, float spin)

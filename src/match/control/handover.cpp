@@ -41,7 +41,7 @@ void CONTROL_assignController(int number, int side)
         return;
     MatchController& controller = match().controllers[std::size_t(number)];
     MatchState& state = match().state;
-    if (state.activeController == ControllerRef(controller))
+    if (state.activeController == controller)
         state.activeController = nullptr;
     release(controller);
     if (side == 0 || side == 1)
@@ -85,8 +85,9 @@ bool CONTROL_takeControlFromFarthest(MatchPlayer& player, PlayerRef excluded)
     {
         if (!mate->controller || mate == excluded || mate->controller->lineLocks[lineOf(player.positionCode)])
             continue;
-        const Vector3 way = PLAYER_getPosition(*mate) - PLAYER_getPosition(player);
-        if (const float distance = MATCHMATH_octagonalDistance(way.x, way.z); distance > most)
+        const float distance =
+            MATCHMATH_octagonalDistance(PLAYER_getPosition(*mate), PLAYER_getPosition(player));
+        if (distance > most)
         {
             most = distance;
             farthest = mate->controller;

@@ -53,17 +53,15 @@ void TEAM_updateOffsidePosition(MatchTeam& team)
 }
 
 // Two of a side do not wait at the line in the same spot.
-static Vector3 avoidMates(MatchPlayer& player, Vector3 target)
+static Vector3 avoidMates(const MatchPlayer& player, Vector3 target)
 {
-    player.flags |= kPlayerExcluded;
-    const NearestPlayer mate = TEAM_findNearestPlayer(player.team->index, target);
-    player.flags &= ~kPlayerExcluded;
+    const NearestPlayer mate = TEAM_findNearestPlayer(player.team->index, target, {.except = player});
     if (mate && mate.distance < 48)
         target.x += target.x > 0 ? -96.0f : 96.0f;
     return target;
 }
 
-Vector3 TEAM_keepTargetOnside(MatchPlayer& player, Vector3 target)
+Vector3 TEAM_keepTargetOnside(const MatchPlayer& player, Vector3 target)
 {
     constexpr float behind = 16;
     const MatchState& state = match().state;
@@ -92,8 +90,7 @@ Vector3 TEAM_keepTargetOnside(MatchPlayer& player, Vector3 target)
         if (!byBall)
             target = avoidMates(player, target);
     }
-    const Vector3 toSpot = target - ball.restartSpot;
-    if (state.playState == PlayState::freeKick && MATCHMATH_octagonalDistance(toSpot.x, toSpot.z) < 576)
+    if (state.playState == PlayState::freeKick && MATCHMATH_octagonalDistance(target, ball.restartSpot) < 576)
         target.z = ball.position.z + home * 528;
     return target;
 }

@@ -13,4 +13,4 @@ std::optional<float> TEAM_getDefensiveLine(const MatchTeam& team); // the same w
 void TEAM_updateOffsidePosition(MatchTeam& team);                  // once a step
 
 // A place that the player may go to, near the one that he was meant to take.
-Vector3 TEAM_keepTargetOnside(MatchPlayer& player, Vector3 target);
+Vector3 TEAM_keepTargetOnside(const MatchPlayer& player, Vector3 target);

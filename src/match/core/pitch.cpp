@@ -59,6 +59,14 @@ Vector3 FIELD_clampToPitch(Vector3 point)
     return {std::clamp(point.x, -x, x), point.y, std::clamp(point.z, -z, z)};
 }
 
+Third FIELD_getThird(int end, float z)
+{
+    const auto& borders = match().pitch.sixthLength;
+    if (z >= borders[0] && z < borders[1])
+        return Third::middle;
+    return (z > 0) == (end == 1) ? Third::defensive : Third::attacking;
+}
+
 // An area is as deep as from its line to the goal line.
 static bool isInArea(Vector3 point, int end, float halfWidth, float line)
 {
@@ -112,8 +120,7 @@ Vector3 FIELD_keepOutOfPenaltyArea(Vector3 from, Vector3 target, Vector3 ball)
     const float side = PitchModel::kPenaltyAreaHalfWidth + 32;
     if (std::fabs(from.z) < line - 112 || from.z * ball.z < 0)
         return target;
-    const SineCosine heading = MATH_sincos(MATCHMATH_heading(from, target));
-    const Vector3 ahead = from + 32 * Vector3{heading.sine, 0, heading.cosine};
+    const Vector3 ahead = from + MATCHMATH_fromHeading(MATCHMATH_heading(from, target), 32);
     if (std::fabs(ahead.z) <= line || std::fabs(ahead.x) >= side)
         return target;
     if (std::fabs(from.x) >= PitchModel::kPenaltyAreaHalfWidth)

@@ -38,6 +38,14 @@ void FIELD_setDimensions(float width, float length);
 
 float FIELD_getDepth(int end, float z); // how far from the goal line of that end
 bool FIELD_isInHalf(int end, float z);
+// As the side sees it that defends the end.
+enum class Third
+{
+    defensive,
+    middle,
+    attacking
+};
+Third FIELD_getThird(int end, float z);
 bool FIELD_isOnPitch(Vector3 point);       // the lines belong to it
 Vector3 FIELD_clampToPitch(Vector3 point); // a foot inside the lines; the height stays
 bool FIELD_isInPenaltyArea(Vector3 point, int end);

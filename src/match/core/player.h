@@ -11,7 +11,7 @@
 enum PlayerFlag : std::uint32_t
 {
     kPlayerUnavailable = 0x01, // injured or leaving: most queries pass over him
-    kPlayerExcluded = 0x02,    // while a query looks for somebody else
+    kPlayerExcluded = 0x02,    // every query passes over him
     kPlayerTaskSwitched = 0x10,
     kPlayerNotInPlace = 0x20, // on his way to his place at a restart
     kPlayerTaskMark = 0x40,   // goes with the task

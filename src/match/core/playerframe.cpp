@@ -23,7 +23,7 @@ void PLAYER_updatePhysics(MatchPlayer&) {}
 static bool hasBall(const MatchPlayer& player)
 {
     const BallState& ball = match().ball;
-    return (ball.possessor ? ball.possessor : ball.previousPossessor) == PlayerRef(player);
+    return (ball.possessor ? ball.possessor : ball.previousPossessor) == player;
 }
 
 // While one man faces the keeper, a side of several people shows only those two.
@@ -34,7 +34,7 @@ static bool isHiddenAtPenalty(const MatchPlayer& player)
                          state.playState == PlayState::shootoutKick ||
                          state.playState == PlayState::shootoutKickInPlay;
     return penalty && player.team->humanControllers > 1 && player.positionCode != 0 &&
-           state.marker.taker != PlayerRef(player);
+           state.marker.taker != player;
 }
 
 void PLAYER_postStatus(const MatchPlayer& player)
@@ -44,7 +44,7 @@ void PLAYER_postStatus(const MatchPlayer& player)
     const BallState& ball = match().ball;
     if (player.controller)
     {
-        const bool near = ball.possessor == PlayerRef(player) || ball.previousPossessor == PlayerRef(player);
+        const bool near = ball.possessor == player || ball.previousPossessor == player;
         AIMSG_post(player, 1, near ? AiMessageType::controlledWithBall : AiMessageType::controlled,
                    float(player.controller.number()), player.energy * 100);
     }

@@ -57,12 +57,9 @@ PlayerRef TEAM_findRoleTaker(int team, Taker role)
     return last;
 }
 
-static PlayerRef findNearestMate(MatchPlayer& player, Vector3 point)
+static PlayerRef findNearestMate(const MatchPlayer& player, Vector3 point)
 {
-    player.flags |= kPlayerExcluded;
-    const PlayerRef mate = TEAM_findNearestPlayer(player.team->index, point, {.position = 0});
-    player.flags &= ~kPlayerExcluded;
-    return mate;
+    return TEAM_findNearestPlayer(player.team->index, point, {.except = player, .position = 0});
 }
 
 static void setUpKickOff(MatchTeam& team)
@@ -86,7 +83,7 @@ static void TEAM_positionAroundThrower(MatchPlayer& thrower)
     {
         const Vector3 way = PLAYER_getPosition(*mate) - from;
         const float distance = MATCHMATH_planarLength(way);
-        if (mate == PlayerRef(thrower) || mate->positionCode == 0 || distance == 0 ||
+        if (mate == thrower || mate->positionCode == 0 || distance == 0 ||
             (mate != receiver && distance >= farthest))
             continue;
         const float wanted = mate == receiver ? std::clamp(distance, nearest, farthest) : farthest;

@@ -1,6 +1,6 @@
 // Players, teams and controllers of the match are named by small numbers, never by address: so a match can be
-// copied, compared and hashed. A ref reads like a pointer: `if (holder) holder->team->opponent`. The default
-// is none. Whoever follows one includes match.h.
+// copied, compared and hashed. A ref reads like a pointer: `if (holder) holder->team->opponent`, and compares
+// with what it names: `if (holder == player)`. The default is none. Whoever follows one includes match.h.
 #pragma once
 
 #include <cstddef>

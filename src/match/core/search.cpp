@@ -8,10 +8,9 @@
 static bool isPassedOver(const MatchPlayer& player, const Passing& passing)
 {
     return player.flags & kPlayerExcluded || player.positionCode == passing.position ||
-           (passing.unavailable && player.flags & kPlayerUnavailable) ||
+           passing.except == player || (passing.unavailable && player.flags & kPlayerUnavailable) ||
            (passing.controlled && player.controller) ||
-           (passing.busy &&
-            (match().state.restartPlayer == PlayerRef(player) || AITASK_isOutOfPlay(player.task)));
+           (passing.busy && (match().state.restartPlayer == player || AITASK_isOutOfPlay(player.task)));
 }
 
 // Whoever has the smallest measure; a measure below 0 rules a player out.
@@ -51,14 +50,10 @@ PlayerRef TEAM_findNearestInDepth(int team, float z, Passing passing)
                        { return std::fabs(PLAYER_getPosition(player).z - z); });
 }
 
-PlayerRef TEAM_findSecondNearestInDepth(int team, float z, Passing passing)
+PlayerRef TEAM_findNearestInDepthExcept(int team, float z, Passing passing)
 {
-    const PlayerRef first = TEAM_findNearestInDepth(team, z, passing);
-    return findNearest(team, passing,
-                       [&](const MatchPlayer& player) {
-                           return first == PlayerRef(player) ? -1
-                                                             : std::fabs(PLAYER_getPosition(player).z - z);
-                       });
+    passing.except = TEAM_findNearestInDepth(team, z, passing);
+    return TEAM_findNearestInDepth(team, z, passing);
 }
 
 NearestPlayer TEAM_findNearestOnGoalSide(int team, Vector3 point, Passing passing)

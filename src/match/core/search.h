@@ -7,6 +7,7 @@
 // Whom a search passes over; players with kPlayerExcluded always.
 struct Passing
 {
+    PlayerRef except;        // this one
     int position = -1;       // the player of this line-up position (0: the keeper)
     bool unavailable = true; // the injured and those who leave
     bool controlled = false; // those a human steers
@@ -25,9 +26,9 @@ struct NearestPlayer
 NearestPlayer TEAM_findNearestPlayer(int team, Vector3 point, Passing passing = {});
 // By where they are going.
 NearestPlayer TEAM_findNearestByMoveTarget(int team, Vector3 point, Passing passing = {});
-// By the distance along the pitch alone.
+// By the distance along the pitch alone; the second one passes over whom the first one finds.
 PlayerRef TEAM_findNearestInDepth(int team, float z, Passing passing = {});
-PlayerRef TEAM_findSecondNearestInDepth(int team, float z, Passing passing = {});
+PlayerRef TEAM_findNearestInDepthExcept(int team, float z, Passing passing = {});
 // Those far from the point count only when they stand on their own goal's side of the ball.
 NearestPlayer TEAM_findNearestOnGoalSide(int team, Vector3 point, Passing passing = {});
 // Nearest to the ball of those who can run to it without turning back from their own goal.

@@ -16,6 +16,12 @@ PlayerStatistics& STATS_of(const MatchPlayer& player)
     return teamOf(player).players[std::size_t(player.sheetIndex)];
 }
 
+static void countFor(const MatchPlayer& player, int PlayCounts::*what)
+{
+    ++(teamOf(player).*what);
+    ++(STATS_of(player).*what);
+}
+
 static int clockSeconds()
 {
     const MatchTime time = STATS_getMatchClock();
@@ -58,37 +64,28 @@ Vector3 STATS_toFirstHalf(Vector3 position)
     return match().state.clock.period % 2 ? Vector3{-position.x, position.y, -position.z} : position;
 }
 
-// Which third a depth lies in: 0 beyond -z, 1 the middle, 2 beyond +z.
-static std::size_t thirdOf(float z)
-{
-    const auto& border = match().pitch.sixthLength;
-    return z > border[1] ? 2 : z < border[0] ? 0 : 1;
-}
-
 void STATS_countPossessionFrame(PlayerRef player, int team, int frames, float z)
 {
     if (match().state.playState != PlayState::open)
         return;
-    const std::size_t third = thirdOf(z);
-    match().statistics.ballInThird[third] += frames;
+    match().statistics.ballInThird[std::size_t(FIELD_getThird(0, z))] += frames;
     if (team > 1)
         return;
     // The last one is the team's own.
-    const std::size_t own = match().teams[std::size_t(team)].defendedEnd ? third : 2 - third;
-    match().statistics.teams[std::size_t(team)].possessionFrames[own] += frames;
+    const std::size_t third =
+        2 - std::size_t(FIELD_getThird(match().teams[std::size_t(team)].defendedEnd, z));
+    match().statistics.teams[std::size_t(team)].possessionFrames[third] += frames;
     if (player)
-        STATS_of(*player).possessionFrames[own] += frames;
+        STATS_of(*player).possessionFrames[third] += frames;
 }
 
 void STATS_recordShotAt(const MatchPlayer& player, Vector3 position, bool onTarget)
 {
     if (match().state.playState == PlayState::shootoutKick)
         return;
-    for (auto* count : {&teamOf(player).shots, &STATS_of(player).shots})
-        ++*count;
+    countFor(player, &PlayCounts::shots);
     if (onTarget)
-        for (auto* count : {&teamOf(player).shotsOnTarget, &STATS_of(player).shotsOnTarget})
-            ++*count;
+        countFor(player, &PlayCounts::shotsOnTarget);
     match().statistics.shots.add({player.team->index, onTarget ? ShotKind::onTarget : ShotKind::offTarget,
                                   player.id, clockSeconds(), STATS_toFirstHalf(position)});
 }
@@ -100,31 +97,27 @@ void STATS_recordShot(const MatchPlayer& player, bool onTarget)
 
 void STATS_recordPassEvent(const MatchPlayer& player)
 {
-    teamOf(player).passEvents++;
-    STATS_of(player).passEvents++;
+    countFor(player, &PlayCounts::passEvents);
     match().statistics.shots.add({player.team->index, ShotKind::pass, player.id, clockSeconds(),
                                   STATS_toFirstHalf(PLAYER_getPosition(player))});
 }
 
 void STATS_countBallReceived(const MatchPlayer& player)
 {
-    teamOf(player).ballsReceived++;
-    STATS_of(player).ballsReceived++;
+    countFor(player, &PlayCounts::ballsReceived);
 }
 
 void STATS_countCompletedPass(const MatchPlayer& passer, const MatchPlayer& receiver)
 {
-    for (auto* count : {&teamOf(passer).passesAttempted, &teamOf(passer).passesCompleted,
-                        &STATS_of(passer).passesAttempted, &STATS_of(passer).passesCompleted})
-        ++*count;
+    countFor(passer, &PlayCounts::passesAttempted);
+    countFor(passer, &PlayCounts::passesCompleted);
     match().statistics.passer = passer;
     match().statistics.passReceiver = receiver;
 }
 
 void STATS_countFailedPass(const MatchPlayer& passer)
 {
-    teamOf(passer).passesAttempted++;
-    STATS_of(passer).passesAttempted++;
+    countFor(passer, &PlayCounts::passesAttempted);
     STATS_clearPassMemory();
 }
 
@@ -145,8 +138,7 @@ void STATS_recordBallTouch(const MatchPlayer& player, std::uint32_t kickFlags)
 
 void STATS_recordTackle(const MatchPlayer& player, bool won)
 {
-    teamOf(player).tackles++;
-    STATS_of(player).tackles++;
+    countFor(player, &PlayCounts::tackles);
     match().statistics.tackles.add({player.team->index, won ? TackleKind::won : TackleKind::lost,
                                     player.sheetIndex, 0, clockSeconds(),
                                     STATS_toFirstHalf(PLAYER_getPosition(player))});
@@ -168,8 +160,7 @@ void STATS_recordFoul(const MatchPlayer& offender, const MatchPlayer& victim, in
 
 void STATS_countOffside(const MatchPlayer& player)
 {
-    teamOf(player).offsides++;
-    STATS_of(player).offsides++;
+    countFor(player, &PlayCounts::offsides);
 }
 
 void STATS_recordInjury(const MatchPlayer& player, int value)
@@ -226,8 +217,7 @@ void STATS_markCardShown()
 
 void STATS_countGoal(const MatchPlayer& scorer)
 {
-    teamOf(scorer).goals++;
-    STATS_of(scorer).goals++;
+    countFor(scorer, &PlayCounts::goals);
 }
 
 // Where it was shot from: the scorer's last touch. That was a shot on target, if it has not been counted yet.
@@ -236,7 +226,7 @@ static Vector3 placeOfGoal(const MatchPlayer& scorer)
     const TouchEntry* touch = match().statistics.touches.newest();
     if (!touch)
         return {};
-    const bool his = touch->player == PlayerRef(scorer);
+    const bool his = touch->player == scorer;
     const Vector3 place = his ? touch->position : PLAYER_getPosition(scorer);
     if (!his || !(touch->kickFlags & kKickShot) || match().state.restartKind == PlayState::penaltyKick)
         STATS_recordShotAt(scorer, place, true);
@@ -248,10 +238,10 @@ static void creditGoal(const MatchPlayer& scorer, PlayerRef ownGoalPlayer)
     const MatchStatistics& statistics = match().statistics;
     if (ownGoalPlayer)
         STATS_of(*ownGoalPlayer).ownGoals++;
-    if (ownGoalPlayer != PlayerRef(scorer))
+    if (ownGoalPlayer != scorer)
         STATS_of(scorer).goals++;
-    if (!ownGoalPlayer && statistics.passReceiver == PlayerRef(scorer) && statistics.passer &&
-        statistics.passer != PlayerRef(scorer))
+    if (!ownGoalPlayer && statistics.passReceiver == scorer && statistics.passer &&
+        statistics.passer != scorer)
         STATS_of(*statistics.passer).assists++;
 }
 

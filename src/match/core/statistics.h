@@ -105,29 +105,30 @@ enum CardBit : std::uint8_t
     kCardNew = 0x20 // not presented yet
 };
 
-struct PlayerStatistics
+// What is counted for a player and for his team alike.
+struct PlayCounts
 {
+    int goals = 0;
     int shots = 0, shotsOnTarget = 0, otherShots = 0;
-    int goals = 0, ownGoals = 0, assists = 0, goalsConceded = 0;
     int passesAttempted = 0, passesCompleted = 0, passEvents = 0, ballsReceived = 0;
-    int tackles = 0, countedTackles = 0;
-    int offsides = 0, foulsCommitted = 0, foulsSuffered = 0;
+    int tackles = 0, offsides = 0;
     std::array<int, 3> possessionFrames{}; // far third, middle, own third
-    float fitness = 1;                     // his stamina, as the next match will find it
+};
+
+struct PlayerStatistics : PlayCounts
+{
+    int ownGoals = 0, assists = 0, goalsConceded = 0;
+    int countedTackles = 0, foulsCommitted = 0, foulsSuffered = 0;
+    float fitness = 1; // his stamina, as the next match will find it
     int injuryDays = 0, injuryKind = 0;
     std::uint8_t cards = 0; // CardBit
     int cardFrame = 0;
     bool played = false;
 };
 
-struct TeamStatistics
+struct TeamStatistics : PlayCounts
 {
-    int goals = 0;
-    int shots = 0, shotsOnTarget = 0, otherShots = 0;
-    int bookings = 0, fouls = 0, offsides = 0;
-    int passesAttempted = 0, passesCompleted = 0, passEvents = 0, ballsReceived = 0;
-    int tackles = 0;
-    std::array<int, 3> possessionFrames{};
+    int bookings = 0, fouls = 0;
     bool abandoned = false;
     std::array<PlayerStatistics, 22> players{};
 };

@@ -46,10 +46,7 @@ static void updateChasers(MatchTeam& team)
     const PlayerRef nearest = eligible(-1), candidate = eligible(0);
     team.nearestToTarget = nearest ? nearest : any(-1);
     const auto apart = [](PlayerRef a, PlayerRef b)
-    {
-        const Vector3 way = PLAYER_getPosition(*a) - PLAYER_getPosition(*b);
-        return MATCHMATH_octagonalDistance(way.x, way.z);
-    };
+    { return MATCHMATH_octagonalDistance(PLAYER_getPosition(*a), PLAYER_getPosition(*b)); };
     if (!team.settledChaser || (candidate && apart(team.settledChaser, candidate) > 128))
         team.settledChaser = candidate;
     if (const PlayerRef best = TEAM_findBestChaser(team.index, 0))
@@ -70,19 +67,6 @@ PlayerRef TEAM_getFocusPlayer(int team)
 namespace
 {
 
-enum class Third
-{
-    defensive,
-    middle,
-    attacking
-};
-
-Third thirdOf(const MatchTeam& team, float z)
-{
-    const float length = match().pitch.length, depth = FIELD_getDepth(team.defendedEnd, z);
-    return depth <= length / 3 ? Third::defensive : depth > length * 2 / 3 ? Third::attacking : Third::middle;
-}
-
 // The own holder attacks, but for one who is pressed near his own goal.
 bool attacksWithHolder(const MatchTeam& team, const MatchPlayer& holder)
 {
@@ -93,7 +77,8 @@ bool attacksWithHolder(const MatchTeam& team, const MatchPlayer& holder)
     const float pressure =
         MATCHMATH_planarDistance(PLAYER_getPosition(*opponents.settledChaser), match().ball.position);
     const bool inBox = FIELD_isInHalf(team.defendedEnd, position.z) && FIELD_isInAnyPenaltyArea(position);
-    return !(inBox && pressure < 192) && !(thirdOf(team, position.z) == Third::defensive && pressure < 96);
+    return !(inBox && pressure < 192) &&
+           !(FIELD_getThird(team.defendedEnd, position.z) == Third::defensive && pressure < 96);
 }
 
 bool attacksWithPass(const MatchTeam& team, const MatchPlayer& receiver)
@@ -103,7 +88,8 @@ bool attacksWithPass(const MatchTeam& team, const MatchPlayer& receiver)
     if (!opponents.mostAdvancedOutfield || !FIELD_isInHalf(team.defendedEnd, position.z) ||
         !FIELD_isInAnyPenaltyArea(position))
         return true;
-    return thirdOf(opponents, PLAYER_getPosition(*opponents.mostAdvancedOutfield).z) != Third::attacking;
+    return FIELD_getThird(opponents.defendedEnd, PLAYER_getPosition(*opponents.mostAdvancedOutfield).z) !=
+           Third::attacking;
 }
 
 // Nobody's ball: whoever is nearer to where it lands, the nearer to the other goal the sooner.
@@ -111,12 +97,9 @@ bool attacksLooseBall(const MatchTeam& team)
 {
     const Vector3 landing = match().ball.landingPoint;
     const auto distance = [&](PlayerRef player)
-    {
-        const Vector3 way = player ? PLAYER_getPosition(*player) - landing : Vector3{};
-        return MATCHMATH_octagonalDistance(way.x, way.z);
-    };
+    { return player ? MATCHMATH_octagonalDistance(PLAYER_getPosition(*player), landing) : 0; };
     const float lead = distance(team.opponent->focusPlayer) - distance(team.focusPlayer);
-    switch (thirdOf(team, landing.z))
+    switch (FIELD_getThird(team.defendedEnd, landing.z))
     {
     case Third::defensive:
         return lead > 96;

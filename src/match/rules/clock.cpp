@@ -65,8 +65,7 @@ static void countStoppage(MatchClock& clock, int frames)
     }
     (clock.freeStoppageFrames < kFreeStoppage ? clock.freeStoppageFrames : clock.countedStoppageFrames) +=
         frames;
-    const int added =
-        VAR_getint("OPTIONS/GAMEMODE") == 2 ? 0 : clock.countedStoppageFrames / kFramesPerClockSecond;
+    const int added = match().state.gameMode == 2 ? 0 : clock.countedStoppageFrames / kFramesPerClockSecond;
     clock.addedTime = std::min(added, clock.periodLength / 4);
 }
 
