@@ -38,7 +38,7 @@ const char* prepareItem(Sequence& sequence, const MOPoseEngine& poses)
         next.facingChange = facing - sequence.getFacingAt(next.time, false);
     }
     for (Sequence::Track& track : sequence.tracks)
-        track.record = POSE_findBankClip(poses, ClipKind(track.kind), track.name);
+        track.record = POSE_findBankClip(poses, track.kind, track.name);
     return nullptr;
 }
 

@@ -98,12 +98,6 @@ PoseRef PoseLists::take(PoseNode::Kind kind)
     return PoseRef(node);
 }
 
-// The pelvis stands in the world, whose mirror is y and z: half a turn about the upright more.
-static Quaternion mirroredRoot(Quaternion q)
-{
-    return {q.z, q.w, -q.x, -q.y};
-}
-
 static Vector3 turned(Vector3 v, float turns)
 {
     const auto [sine, cosine] = MATH_sincos(turns);
@@ -160,8 +154,8 @@ static void evaluateTrack(const PoseNode& node, Pose& pose)
         const Float4 rotation = mix(a, b, at.fraction, kRotationScale) * side;
         std::memcpy(static_cast<void*>(&target(std::countr_zero(left)).rotation), &rotation, sizeof rotation);
     }
-    if (node.mirror && (clip->rotations & 1))
-        pose[0].rotation = mirroredRoot(pose[0].rotation);
+    if (node.mirror && (clip->rotations & 1)) // the pelvis stands in the world, whose mirror is y and z
+        pose[0].rotation = QVGLAnim::turnedRound(pose[0].rotation);
     // Clips are stored as if they began where they end.
     const float end = POSE_getFacingAt(*node.animation, float(4 * clip->count), node.mirror);
     POSE_turnRoot(pose, node.turn - end);

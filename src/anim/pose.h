@@ -68,7 +68,7 @@ private:
 };
 
 // What a clip moves.
-enum class ClipKind
+enum class ClipKind : std::uint8_t
 {
     body = 1,
     face = 2,

@@ -14,6 +14,7 @@ namespace Animation
 class AnimHandleCache;
 struct PoseAnimation;
 struct PoseList;
+enum class ClipKind : std::uint8_t;
 
 struct Sequence : BankItem
 {
@@ -42,7 +43,7 @@ struct Sequence : BankItem
     struct Track
     {
         std::string name;
-        std::uint8_t kind = 0; // ClipKind
+        ClipKind kind{};
         std::uint16_t timeOffset = 0, startFrame = 0, endFrame = 0;
         float timeScale = 1;
         int record = -1; // of the animation bank

@@ -33,29 +33,27 @@ const EventLayout* EVENT_layout(EventKind kind)
     return number < kLayouts.size() ? kLayouts[number] : nullptr;
 }
 
+template<class Fits>
+static const SequenceEvent* firstOf(const Sequence& sequence, EventKind kind, Fits fits)
+{
+    const auto found = std::ranges::find_if(sequence.events, [&](const SequenceEvent& event)
+                                            { return event.kind == kind && fits(float(event.frame)); });
+    return found == sequence.events.end() ? nullptr : &*found;
+}
+
 const SequenceEvent* Sequence::findEvent(EventKind kind) const
 {
-    const auto found =
-        std::find_if(events.begin(), events.end(), [&](const auto& event) { return event.kind == kind; });
-    return found == events.end() ? nullptr : &*found;
+    return firstOf(*this, kind, [](float) { return true; });
 }
 
 const SequenceEvent* Sequence::findEventAfter(EventKind kind, float time) const
 {
-    const auto found =
-        std::find_if(events.begin(), events.end(),
-                     [&](const auto& event) { return event.kind == kind && float(event.frame) > time; });
-    return found == events.end() ? nullptr : &*found;
+    return firstOf(*this, kind, [&](float frame) { return frame > time; });
 }
 
 const SequenceEvent* Sequence::findEventBetween(EventKind kind, float from, float to) const
 {
-    const auto found =
-        std::find_if(events.begin(), events.end(),
-                     [&](const auto& event) {
-                         return event.kind == kind && from <= float(event.frame) && float(event.frame) <= to;
-                     });
-    return found == events.end() ? nullptr : &*found;
+    return firstOf(*this, kind, [&](float frame) { return from <= frame && frame <= to; });
 }
 
 } // namespace Animation

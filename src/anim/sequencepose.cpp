@@ -32,7 +32,7 @@ struct Played
         const Sequence::Track* active[2] = {};
         int count = 0;
         for (const Sequence::Track& track : sequence.tracks)
-            if (track.kind == int(kind) && float(track.startFrame) <= time && time < float(track.endFrame) &&
+            if (track.kind == kind && float(track.startFrame) <= time && time < float(track.endFrame) &&
                 count < 2)
                 active[count++] = &track;
 

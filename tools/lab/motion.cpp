@@ -11,8 +11,7 @@
 #include <set>
 
 using namespace Animation;
-
-static constexpr float kMetres = 0.3048f / 16;
+using Lab::kMetres;
 
 static std::string text(const SequenceEvent& event)
 {

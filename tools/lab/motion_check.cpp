@@ -11,7 +11,7 @@ namespace Lab
 
 using namespace Animation;
 
-static constexpr float kMetres = 0.3048f / 16, kBallRadius = 0.11f;
+static constexpr float kBallRadius = 0.11f;
 // What a foot touches, what it may slide while it does, and how deep it may sink.
 static constexpr float kTouching = 0.012f, kMaySlide = 0.02f, kMaySink = 0.03f;
 

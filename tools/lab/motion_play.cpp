@@ -8,8 +8,6 @@ namespace Lab
 
 using namespace Animation;
 
-static constexpr float kMetres = 0.3048f / 16;
-
 static std::span<const std::byte> bytesOf(const LoadedFile& file)
 {
     return {static_cast<const std::byte*>(file.data), file.size};

@@ -9,6 +9,8 @@
 namespace Lab
 {
 
+inline constexpr float kMetres = 0.3048f / 16; // in a unit of the pitch
+
 class MovePlayer
 {
 public:

@@ -35,4 +35,10 @@ constexpr Vector3 mirrored(Vector3 v)
     return {v.x, v.y, -v.z};
 }
 
+// The same, half a turn further about the upright.
+constexpr Quaternion turnedRound(Quaternion q)
+{
+    return {q.z, q.w, -q.x, -q.y};
+}
+
 } // namespace QVGLAnim

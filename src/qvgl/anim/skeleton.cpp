@@ -79,10 +79,8 @@ void Skeleton::MirrorPose(std::span<const BonePose> source, PoseSpan destination
     }
     if (keepFacing)
         return;
-    // Half a turn about the upright.
     BonePose& root = destination[0];
-    const Quaternion q = root.rotation;
-    root.rotation = {q.z, q.w, -q.x, -q.y};
+    root.rotation = QVGLAnim::turnedRound(root.rotation);
     root.translation.x = -root.translation.x;
     root.translation.z = -root.translation.z;
 }

@@ -2,7 +2,7 @@
 
 #include "anim/poseclip.h"
 #include "file/archive.h"
-#include "system/matrix.h"
+#include "forge/motion/figure.h"
 
 namespace Motion
 {
@@ -10,13 +10,6 @@ namespace Motion
 using namespace Animation;
 
 static constexpr Vector3 kUp = {0, 1, 0};
-
-static Vector3 turned(Vector3 v, float turns)
-{
-    Matrix44 rotation;
-    MAT4_rotatey(rotation, turns);
-    return MAT4_transformpoint(v, rotation);
-}
 
 namespace
 {

@@ -49,6 +49,14 @@ inline float curveAt(std::span<const CurvePoint> points, float time, float slope
                  std::clamp((time - a.time) / length, 0.0f, 1.0f));
 }
 
+// At the ends it goes straight towards the neighbour.
+inline float curveAt(std::span<const CurvePoint> points, float time)
+{
+    const auto slope = [](CurvePoint a, CurvePoint b) { return (b.value - a.value) / (b.time - a.time); };
+    return curveAt(points, time, slope(points[0], points[1]),
+                   slope(points[points.size() - 2], points.back()));
+}
+
 // Nowhere less than the values, but without their jumps.
 inline std::vector<float> softened(std::span<const float> values, int frames)
 {

@@ -30,15 +30,6 @@ Sole soleOf(const Placed& ankle)
             MATH_atan2(ahead.y, std::sqrt(ahead.x * ahead.x + ahead.z * ahead.z))};
 }
 
-// A foot whose ball rests there, or whose heel does when the toes are up.
-Placed standingAnkle(Vector3 ball, float yaw, float pitch)
-{
-    const Quaternion facing = QUAT_rotation({0, 1, 0}, yaw), turn = facing * QUAT_rotation({1, 0, 0}, -pitch);
-    if (pitch <= 0)
-        return {ball + Vector3{0, kToeJoint, 0} + rotated({0, kSole - kToeJoint, -kBallOfFoot}, turn), turn};
-    return {ball - rotated({0, 0, kHeel + kBallOfFoot}, facing) + rotated({0, kSole, kHeel}, turn), turn};
-}
-
 struct Interval
 {
     int first, last;
@@ -142,11 +133,12 @@ private:
         for (const Interval& stand : stands)
         {
             const auto [ball, yaw] = placeFor(stand, side);
+            const Quaternion facing = QUAT_rotation({0, 1, 0}, yaw);
             for (int i = stand.first; i <= stand.last; ++i)
             {
                 Placed& ankle = m_feet[i][side];
                 const float tilt = soleOf(ankle).pitch, flat = kStillTurned / 360;
-                const Placed there = standingAnkle(ball, yaw, tilt - std::clamp(tilt, -flat, flat));
+                const Placed there = standingAnkle(ball, facing, tilt - std::clamp(tilt, -flat, flat));
                 changes[i] = {there.joint - ankle.joint, there.turn * inverse(ankle.turn)};
                 ankle = there;
             }
@@ -187,18 +179,18 @@ private:
         const auto isKnown = [&](int at) { return changes[at].has_value(); };
         const int before = seek(-1, isKnown), behind = seek(1, isKnown);
         const bool hasBefore = before >= 0, hasBehind = behind <= m_last;
-        const int length = hasBefore && hasBehind ? std::min(behind - before, 2 * kSettling) : 2 * kSettling;
+        const bool isShort = hasBefore && hasBehind && behind - before < 2 * kSettling;
+        const float settling = float(isShort ? behind - before : kSettling);
         Placed& ankle = m_feet[i][side];
         const auto add = [&](const Change& change, float share)
         {
             ankle.joint += change.way * share;
             ankle.turn = QUAT_blend({}, change.turn, share) * ankle.turn;
         };
-        const bool isShort = hasBefore && hasBehind && behind - before < 2 * kSettling;
         if (hasBefore && before < i)
-            add(*changes[before], 1 - eased(float(i - before) / float(isShort ? length : kSettling)));
+            add(*changes[before], 1 - eased(float(i - before) / settling));
         if (hasBehind && behind > i)
-            add(*changes[behind], 1 - eased(float(behind - i) / float(isShort ? length : kSettling)));
+            add(*changes[behind], 1 - eased(float(behind - i) / settling));
         if (m_smallStep[side] && i >= m_smallStep[side] && i < m_smallStep[side] + kSmallStep)
             ankle.joint.y +=
                 0.05f * MATH_sin(0.5f * float(i - m_smallStep[side] + 1) / float(kSmallStep + 1));
@@ -217,11 +209,9 @@ private:
         for (int i = 0; i <= m_last; ++i)
         {
             const Placed& ankle = m_feet[i][side];
-            const float lowest = std::min(rotated({0, -kSole, kToeTip}, ankle.turn).y,
-                                          rotated({0, -kSole, -kHeel}, ankle.turn).y);
             const float clear = std::min(0.012f * fromGround[i] + 0.003f, 0.035f);
             if (!m_down[i][side])
-                tooLow[i] = std::max(clear - lowest - ankle.joint.y, 0.0f);
+                tooLow[i] = std::max(clear - lowestOfFoot(ankle.turn) - ankle.joint.y, 0.0f);
         }
         const std::vector<float> soft = softened(tooLow, 3);
         for (int i = 0; i <= m_last; ++i)
@@ -256,12 +246,13 @@ private:
                     ClipFrame trial = m_frames[i];
                     const Sole sole = soleOf(ankle);
                     const Vector3 ball{sole.ball.x, 0, sole.ball.z};
+                    const Quaternion facing = QUAT_rotation({0, 1, 0}, sole.yaw);
                     float tooShort = reachFor(m_body, trial, side, fromRoot(i, ankle));
                     const float highest = std::min(kHighestHeel, kHeelRises * float(framesDown(i, side)));
                     for (float heel = -sole.pitch * 360; tooShort > 0 && sole.pitch <= 0 && heel < highest;
                          heel += 2)
                     {
-                        ankle = standingAnkle(ball, sole.yaw, -heel / 360);
+                        ankle = standingAnkle(ball, facing, -heel / 360);
                         tooShort = reachFor(m_body, trial, side, fromRoot(i, ankle));
                     }
                     missing[i] = std::max(missing[i], tooShort * 1.3f);

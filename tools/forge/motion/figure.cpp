@@ -23,6 +23,11 @@ Vector3 rotated(Vector3 v, Quaternion by)
     return v + by.w * across + VEC3_cross(axis, across);
 }
 
+Vector3 turned(Vector3 v, float turns)
+{
+    return rotated(v, QUAT_rotation(kUp, turns));
+}
+
 Quaternion turnFromTo(Vector3 from, Vector3 to)
 {
     from = VEC3_normalize(from);
@@ -112,6 +117,19 @@ Placement placeFromRoot(const Body& body, const ClipFrame& frame)
 Placement placeOnPitch(const Body& body, const ClipFrame& frame)
 {
     return place(body, frame, {{frame.rootX, 0, frame.rootZ}, QUAT_rotation(kUp, frame.heading)});
+}
+
+Placed standingAnkle(Vector3 ball, Quaternion facing, float toesUp)
+{
+    const Quaternion turn = facing * QUAT_rotation(kAcross, -toesUp);
+    if (toesUp <= 0)
+        return {ball + Vector3{0, kToeJoint, 0} + rotated({0, kSole - kToeJoint, -kBallOfFoot}, turn), turn};
+    return {ball - rotated({0, 0, kHeel + kBallOfFoot}, facing) + rotated({0, kSole, kHeel}, turn), turn};
+}
+
+float lowestOfFoot(Quaternion ankle)
+{
+    return std::min(rotated({0, -kSole, kToeTip}, ankle).y, rotated({0, -kSole, -kHeel}, ankle).y);
 }
 
 float reachFor(const Body& body, ClipFrame& frame, int side, const Placed& ankle, float stretched)

@@ -76,6 +76,7 @@ struct Posture
 Quaternion turnAbout(Vector3 axis, float degrees);
 Quaternion inverse(Quaternion q);
 Vector3 rotated(Vector3 v, Quaternion by);
+Vector3 turned(Vector3 v, float turns); // about the upright, + to the left
 // The shortest rotation that brings one direction to another.
 Quaternion turnFromTo(Vector3 from, Vector3 to);
 
@@ -90,6 +91,11 @@ using Placement = std::array<Placed, kClipBones>;
 // As seen from the root, or from where the motion began.
 Placement placeFromRoot(const Body& body, const ClipFrame& frame);
 Placement placeOnPitch(const Body& body, const ClipFrame& frame);
+
+// The ankle of a foot that rests on the ball of the foot, or on its heel when the toes are up (turns).
+Placed standingAnkle(Vector3 ball, Quaternion facing, float toesUp);
+// Of heel and toes, from the ankle.
+float lowestOfFoot(Quaternion ankle);
 
 // Bends hip, knee and ankle so that the foot stands there; the knee stays on its side. From the root. The
 // answer is how far the leg is too short. It never gets quite straight: there the knee would jump.

@@ -125,12 +125,12 @@ public:
                                        std::max(leaving.y * 1.8f, m_figures.rise / m_figures.riseAt),
                                        std::min(landing.y, -m_figures.reach * 9)),
                                swing(&Vector3::z)};
-        return {{joint, pitched(pitch)}, std::max(0.0f, -pitchFrom * (1 - 1.6f * time)), false};
+        return {{joint, m_facing * turnAbout({1, 0, 0}, -pitch)},
+                std::max(0.0f, -pitchFrom * (1 - 1.6f * time)),
+                false};
     }
 
 private:
-    Quaternion pitched(float toesUp) const { return m_facing * turnAbout({1, 0, 0}, -toesUp); }
-
     // A foot that never leaves the ground lies flat on it.
     float standingPitch(float phase) const
     {
@@ -143,14 +143,8 @@ private:
     // On the heel, flat, or on the ball of the foot.
     Placed standing(float phase) const
     {
-        const float pitch = standingPitch(phase);
         const Vector3 ball = m_place + m_way * (m_figures.lead + m_stride * (m_figures.down / 2 - phase));
-        const Quaternion turn = pitched(pitch);
-        if (pitch <= 0)
-            return {ball + Vector3{0, kToeJoint, 0} + rotated({0, kSole - kToeJoint, -kBallOfFoot}, turn),
-                    turn};
-        const Vector3 heel = ball - rotated({0, 0, kHeel + kBallOfFoot}, m_facing);
-        return {heel + rotated({0, kSole, kHeel}, turn), turn};
+        return standingAnkle(ball, m_facing, standingPitch(phase) / 360);
     }
 
     const GaitFigures& m_figures;

@@ -7,6 +7,7 @@
 namespace Motion
 {
 
+// Left and right in pairs: see mirrored().
 enum class BallPart
 {
     leftFoot,
@@ -18,6 +19,11 @@ enum class BallPart
     leftHand,
     rightHand
 };
+
+constexpr BallPart mirrored(BallPart part)
+{
+    return part == BallPart::chest || part == BallPart::head ? part : BallPart(int(part) ^ 1);
+}
 
 // The ball is met; the clip's frames say where it is then.
 struct BallTouch

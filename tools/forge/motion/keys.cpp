@@ -156,10 +156,7 @@ void readKeys(KeyedMotions& motions, std::string_view text, std::string_view fil
 
 static float valueAt(std::span<const CurvePoint> curve, float time)
 {
-    const auto slope = [](CurvePoint a, CurvePoint b) { return (b.value - a.value) / (b.time - a.time); };
-    return curve.size() == 1 ? curve[0].value
-                             : curveAt(curve, time, slope(curve[0], curve[1]),
-                                       slope(curve[curve.size() - 2], curve.back()));
+    return curve.size() == 1 ? curve[0].value : curveAt(curve, time);
 }
 
 // Keys a frame apart would throw a limb from one pose to the next; flesh and blood take a few frames.

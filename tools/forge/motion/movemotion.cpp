@@ -13,18 +13,6 @@ static bool isHand(BallPart part)
     return part == BallPart::leftHand || part == BallPart::rightHand;
 }
 
-static BallPart otherHand(BallPart part)
-{
-    if (!isHand(part))
-        return part;
-    return part == BallPart::leftHand ? BallPart::rightHand : BallPart::leftHand;
-}
-
-static Vector3 turned(Vector3 v, float turns)
-{
-    return rotated(v, QUAT_rotation({0, 1, 0}, turns));
-}
-
 static Vector3 rootOf(const ClipFrame& frame)
 {
     return {frame.rootX, 0, frame.rootZ};
@@ -58,7 +46,7 @@ MoveMotion::MoveMotion(const Body& body, std::span<const PlayedClip> clips)
             {
                 touch.first += segment.offset;
                 touch.last = std::min<int>(touch.last, segment.lastFrame) + segment.offset;
-                touch.with = segment.mirrored ? otherHand(touch.with) : touch.with;
+                touch.with = segment.mirrored ? mirrored(touch.with) : touch.with;
                 m_touches.push_back(touch);
             }
         m_length = int(segment.handOver());

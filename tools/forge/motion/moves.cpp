@@ -1,19 +1,17 @@
 #include "forge/motion/moves.h"
 
+#include "anim/pose.h"
+#include "forge/motion/figure.h"
 #include "forge/motion/lines.h"
-#include "forge/motion/skeleton.h"
 #include "system/settings.h"
 
 namespace Motion
 {
 
-using Animation::EventKind, Animation::ItemType, Animation::SequenceEvent;
+using Animation::ClipKind, Animation::EventKind, Animation::ItemType, Animation::SequenceEvent;
 
 namespace
 {
-
-// The ball's place is the lowest point of it.
-constexpr float kBallRadius = 0.11f;
 
 class MovesReader
 {
@@ -188,7 +186,7 @@ private:
         if (what == "hands" && !left && !m_lines.take("right"))
             m_lines.fail("hands left or right?");
         Animation::Sequence::Track track;
-        track.kind = what == "face" ? 2 : left ? 4 : 8;
+        track.kind = what == "face" ? ClipKind::face : left ? ClipKind::firstHand : ClipKind::secondHand;
         track.name = m_lines.word();
         track.timeOffset = track.startFrame = std::uint16_t(whole());
         track.endFrame = std::uint16_t(whole());
@@ -250,7 +248,7 @@ private:
                 angle = turns();
             else if (m_lines.take("reach"))
                 distance = std::uint16_t(std::lround(units()));
-            else if (m_lines.take("height"))
+            else if (m_lines.take("height")) // the game wants its lowest point
                 height = std::uint16_t(std::lround(std::max(units() - kBallRadius * kUnitsPerMetre, 0.0f)));
             else
                 m_lines.fail("\"" + m_lines.word() + "\" says nothing about the ball");

@@ -1,4 +1,5 @@
-// Makes data/cmn/be/animlist.bin, and says which moves the game will miss in it.
+// Makes the two files of the players' motion: data/cmn/be/moai.viv, the archive of clips, and animlist.bin,
+// the moves that play them. Says which moves the game will miss.
 
 #include "forge/motion/bank.h"
 
@@ -10,7 +11,7 @@ namespace
 
 struct Compiled
 {
-    std::vector<std::byte> file;
+    std::vector<std::byte> clips, moves;
     std::string missing, missingLater; // names in a row
 };
 
@@ -31,18 +32,24 @@ static Compiled compile(const Forge::Place& place)
         readMoves(moves, place.readText(file), file);
     constexpr std::string_view kNames = "content/motion/names.txt";
     const std::vector<AskedMove> asked = readAskedMoves(place.readText(kNames), kNames);
-    const std::vector<std::byte> file =
-        compileMoves(moves, generateRecordings(place), asked, readBody(place));
-    return {file, listed(findMissing(asked, moves, false)), listed(findMissing(asked, moves, true))};
+    const Body body = readBody(place);
+    std::vector<Recording> recordings = generateRecordings(place);
+    const std::vector<std::byte> bank = compileMoves(moves, recordings, asked, body);
+    std::vector<Clip> clips;
+    for (Recording& recording : recordings)
+        clips.push_back(std::move(recording.clip));
+    return {encodeClips(body, clips), bank, listed(findMissing(asked, moves, false)),
+            listed(findMissing(asked, moves, true))};
 }
 
 static void build(const Forge::Place& place)
 {
-    const Compiled bank = compile(place);
-    place.write("data/cmn/be/animlist.bin", bank.file);
-    if (!bank.missing.empty())
+    const Compiled motion = compile(place);
+    place.write("data/cmn/be/moai.viv", motion.clips);
+    place.write("data/cmn/be/animlist.bin", motion.moves);
+    if (!motion.missing.empty())
         std::printf("forge moves: the game asks for moves that content/motion does not have: %s\n",
-                    bank.missing.c_str());
+                    motion.missing.c_str());
 }
 
 static int check(std::span<const std::string> arguments)
@@ -54,13 +61,13 @@ static int check(std::span<const std::string> arguments)
     return bank.missing.empty() ? 0 : 1;
 }
 
-static const Forge::Format kMoves = {.name = "moves",
-                                     .summary =
-                                         "compiles content/motion to the bank of moves; by hand, in the "
-                                         "program's folder, lists the moves that are missing",
-                                     .sources = {"content/motion"},
-                                     .build = build,
-                                     .command = check};
+static const Forge::Format kMoves = {
+    .name = "moves",
+    .summary = "makes clips and moves from content/motion; by hand, in the program's folder, "
+               "lists the moves that are missing",
+    .sources = {"content/motion"},
+    .build = build,
+    .command = check};
 static const Forge::Registration kRegistered(kMoves);
 
 } // namespace Motion

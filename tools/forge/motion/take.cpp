@@ -24,27 +24,6 @@ struct Take
 
 } // namespace
 
-static BallPart mirrored(BallPart part)
-{
-    switch (part)
-    {
-    case BallPart::leftFoot:
-        return BallPart::rightFoot;
-    case BallPart::rightFoot:
-        return BallPart::leftFoot;
-    case BallPart::leftThigh:
-        return BallPart::rightThigh;
-    case BallPart::rightThigh:
-        return BallPart::leftThigh;
-    case BallPart::leftHand:
-        return BallPart::rightHand;
-    case BallPart::rightHand:
-        return BallPart::leftHand;
-    default:
-        return part;
-    }
-}
-
 // Which moment of the keys each frame of the clip shows.
 static std::vector<CurvePoint> clockFor(const KeyedMotion& keys, const Recipe& recipe, bool isFirst)
 {

@@ -94,9 +94,7 @@ void lift(const Body& body, std::span<ClipFrame> frames, const KeyedTouch& touch
     for (int i = first; i <= last; ++i)
     {
         Placed& ankle = ankles.emplace_back(placeFromRoot(body, frames[i])[leg(kAnkle, side)]);
-        const float lowest = std::min(rotated({0, -kSole, kToeTip}, ankle.turn).y,
-                                      rotated({0, -kSole, -kHeel}, ankle.turn).y),
-                    room = std::max(ankle.joint.y + lowest - kClear, 0.0f),
+        const float room = std::max(ankle.joint.y + lowestOfFoot(ankle.turn) - kClear, 0.0f),
                     change = up * (0.5f + 0.5f * MATH_cos(0.5f * float(i - at) / float(kReaching + 1)));
         ankle.joint.y += change;
         tooLow.push_back(std::max(-change - room, 0.0f));
@@ -173,8 +171,7 @@ void meetBall(const Body& body, std::span<ClipFrame> frames, std::span<const Key
         balls[i].y = std::max(kBallRadius, balls[from].y - 4.9f * time * time);
     }
     for (int i = 0; i <= last; ++i)
-        frames[i].ball = rotated(balls[i] - Vector3{frames[i].rootX, 0, frames[i].rootZ},
-                                 QUAT_rotation({0, 1, 0}, -frames[i].heading));
+        frames[i].ball = turned(balls[i] - Vector3{frames[i].rootX, 0, frames[i].rootZ}, -frames[i].heading);
 }
 
 } // namespace Motion

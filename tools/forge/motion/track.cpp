@@ -6,27 +6,20 @@
 namespace Motion
 {
 
-static Vector3 seenFrom(float heading, Vector3 way)
-{
-    return rotated(way, QUAT_rotation({0, 1, 0}, -heading));
-}
-
 Track trackOf(const Body& body, const KeyedMotion& keys, std::span<const CurvePoint> clock, float far)
 {
-    const auto slope = [](CurvePoint a, CurvePoint b) { return (b.value - a.value) / (b.time - a.time); };
-    const float in = slope(clock[0], clock[1]), out = slope(clock[clock.size() - 2], clock.back());
     const int last = int(std::lround(clock.back().time));
     std::vector<ClipFrame> frames;
     for (int i = 0; i <= last; ++i)
-        frames.push_back(frameOf(keys.at(curveAt(clock, float(i), in, out))));
-    const std::vector<std::array<bool, 2>> down = findStandingFeet(body, frames);
+        frames.push_back(frameOf(keys.at(curveAt(clock, float(i)))));
+    const StandingFeet down = findStandingFeet(body, frames);
     Track track;
     for (int i = 0; i <= last; ++i)
     {
         Moment& moment =
             track.emplace_back(Moment{.pose = frames[i], .step = {}, .turn = 0, .down = down[i]});
         const ClipFrame &a = frames[std::min(i, last - 1)], &b = frames[std::min(i, last - 1) + 1];
-        moment.step = seenFrom(a.heading, Vector3{b.rootX - a.rootX, 0, b.rootZ - a.rootZ} * far);
+        moment.step = turned(Vector3{b.rootX - a.rootX, 0, b.rootZ - a.rootZ} * far, -a.heading);
         moment.turn = b.heading - a.heading;
     }
     return track;
@@ -179,7 +172,7 @@ std::vector<ClipFrame> framesOf(const Body& body, const Track& track)
         frames.push_back(frame);
         down.push_back(moment.down);
         plays.push_back(moment.plays);
-        root += seenFrom(-heading, moment.step);
+        root += turned(moment.step, heading);
         heading += moment.turn;
     }
     plantFeet(body, frames, down, plays);
