@@ -18,6 +18,18 @@ static constexpr const char* kEntryBlocks[] = {
     "SYS device init", "BEREP init",        "BE ENTER FINISHED"};
 static_assert(std::size(kEntryBlocks) == std::size_t(MatchEntry::finished) + 1);
 
+namespace
+{
+
+// How even the frames of a match were.
+struct FramePace
+{
+    int steps = 0;
+    std::uint64_t duration = 0, longestFrame = 0; // nanoseconds; a frame lasts from one picture to the next
+};
+
+} // namespace
+
 static FramePace s_pace;
 
 void BE_enter()
