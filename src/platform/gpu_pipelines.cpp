@@ -101,12 +101,8 @@ bool GpuPipelines::select(const GpuSettings& settings, std::string& problem)
     return m_selected != 0;
 }
 
-std::vector<GpuElement> GpuPipelines::elementsOf(GpuVertexShader shader) const
+static std::vector<GpuElement> elementsOfFormat(std::uint32_t format)
 {
-    const auto format = std::uint32_t(shader);
-    if (const auto found = m_vertexBodies.find(format); found != m_vertexBodies.end())
-        return found->second.elements;
-
     std::vector<GpuElement> elements;
     std::uint16_t offset = 0;
     const auto add = [&](std::uint32_t flag, std::uint8_t input, GpuElement::Type type, int size)
@@ -124,4 +120,12 @@ std::vector<GpuElement> GpuPipelines::elementsOf(GpuVertexShader shader) const
     for (std::uint32_t set = 0; set < (format >> 8 & 15); ++set)
         add(0, std::uint8_t(7 + set), GpuElement::float2, 8);
     return elements;
+}
+
+const std::vector<GpuElement>& GpuPipelines::elementsOf(GpuVertexShader shader)
+{
+    const auto [entry, isNew] = m_vertexBodies.try_emplace(std::uint32_t(shader));
+    if (isNew)
+        entry->second.elements = elementsOfFormat(std::uint32_t(shader));
+    return entry->second.elements;
 }

@@ -31,7 +31,7 @@ public:
     bool select(const GpuSettings& settings, std::string& problem);
     void forget() { m_selected = 0; } // somebody else selected one
 
-    std::vector<GpuElement> elementsOf(GpuVertexShader shader) const;
+    const std::vector<GpuElement>& elementsOf(GpuVertexShader shader);
 
 private:
     std::uint32_t link(const GpuPipeline& pipeline, std::string& problem) const;
@@ -43,7 +43,7 @@ private:
         std::vector<GpuElement> elements;
         std::string text;
     };
-    std::unordered_map<std::uint32_t, VertexBody> m_vertexBodies;
+    std::unordered_map<std::uint32_t, VertexBody> m_vertexBodies; // without a text for a format
     std::unordered_map<std::uint32_t, std::string> m_pixelBodies;
     std::unordered_map<GpuPipeline, std::uint32_t, GpuPipelineHash> m_programs; // OpenGL's names
     std::uint32_t m_lastId = 0, m_selected = 0;

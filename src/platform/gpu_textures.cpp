@@ -145,17 +145,22 @@ void GpuTextures::write(GpuTexture id, int level, const GpuArea& area, std::span
     const auto rows = std::size_t((area.height + step - 1) / step);
     if (pixels.size() < (rows - 1) * pitch + rowSize)
         return;
-    const std::vector<std::byte> tidied = tidy(texels, pixels, pitch, rowSize, rows, palette);
+    std::vector<std::byte> tidied;
+    if (pitch != rowSize || texels.format == GpuFormat::p8)
+    {
+        tidied = tidy(texels, pixels, pitch, rowSize, rows, palette);
+        pixels = tidied;
+    }
 
     glActiveTexture(GL_TEXTURE0);
     glBindTexture(GL_TEXTURE_2D, found->second.name);
     glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
     if (texels.packed)
         glCompressedTexSubImage2D(GL_TEXTURE_2D, level, area.x, area.y, area.width, area.height,
-                                  texels.inside, GLsizei(tidied.size()), tidied.data());
+                                  texels.inside, GLsizei(rows * rowSize), pixels.data());
     else
         glTexSubImage2D(GL_TEXTURE_2D, level, area.x, area.y, area.width, area.height, texels.layout,
-                        texels.type, tidied.data());
+                        texels.type, pixels.data());
 }
 
 void GpuTextures::free(GpuTexture texture)
