@@ -46,6 +46,13 @@ enum class GpuFormat : std::uint32_t
     dxt5 = 0x35545844
 };
 
+// Red, green, blue and alpha, up to 1, of 0xAARRGGBB.
+constexpr std::array<float, 4> GPU_channelsOf(std::uint32_t colour)
+{
+    return {float(colour >> 16 & 255) / 255, float(colour >> 8 & 255) / 255, float(colour & 255) / 255,
+            float(colour >> 24) / 255};
+}
+
 enum class GpuPrimitive : std::uint32_t
 {
     points = 1,

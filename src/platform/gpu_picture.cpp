@@ -114,8 +114,8 @@ void GpuPicture::clear(std::uint32_t what, std::uint32_t colour, float depth, st
     glColorMask(true, true, true, m_hasAlpha);
     glDepthMask(true);
     glStencilMask(~0u);
-    glClearColor(float(colour >> 16 & 255) / 255, float(colour >> 8 & 255) / 255, float(colour & 255) / 255,
-                 float(colour >> 24) / 255);
+    const auto [red, green, blue, alpha] = GPU_channelsOf(colour);
+    glClearColor(red, green, blue, alpha);
     glClearDepth(depth);
     glClearStencil(GLint(stencil));
     glClear((what & kGpuClearColour ? GL_COLOR_BUFFER_BIT : 0u) |

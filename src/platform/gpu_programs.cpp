@@ -274,12 +274,6 @@ void multiply(const float (&a)[4][4], const float (&b)[4][4], float (&result)[4]
                                   a[row][2] * b[2][column] + a[row][3] * b[3][column];
 }
 
-void unpack(std::uint32_t colour, float (&result)[4])
-{
-    for (int i = 0; i < 4; ++i)
-        result[i] = float(colour >> (i == 3 ? 24 : 16 - 8 * i) & 255) / 255;
-}
-
 float asFloat(const GpuSettings& settings, GpuState state)
 {
     return std::bit_cast<float>(settings[state]);
@@ -424,8 +418,7 @@ GpuSceneBlock GPU_sceneBlock(const GpuSettings& settings)
             block.lights[lights][1][axis] = light.direction[std::size_t(axis)] / length;
         ++lights;
     }
-    float ambient[4];
-    unpack(settings[GpuState::ambient], ambient);
+    const auto ambient = GPU_channelsOf(settings[GpuState::ambient]);
     for (std::size_t i = 0; i < 3; ++i)
         block.ambient[i] = ambient[i] * settings.material.ambient[i] + settings.material.emissive[i];
     block.ambient[3] = float(lights);
@@ -449,8 +442,8 @@ GpuSceneBlock GPU_sceneBlock(const GpuSettings& settings)
 GpuPixelBlock GPU_pixelBlock(const GpuSettings& settings)
 {
     GpuPixelBlock block = {};
-    unpack(settings[GpuState::textureFactor], block.factor);
-    unpack(settings[GpuState::fogColour], block.fogColour);
+    block.factor = GPU_channelsOf(settings[GpuState::textureFactor]);
+    block.fogColour = GPU_channelsOf(settings[GpuState::fogColour]);
     const float start = asFloat(settings, GpuState::fogStart),
                 range = asFloat(settings, GpuState::fogEnd) - start;
     block.fog[0] = start;

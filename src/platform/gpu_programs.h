@@ -41,7 +41,7 @@ GpuSceneBlock GPU_sceneBlock(const GpuSettings& settings);
 
 struct GpuPixelBlock // "Pixel"
 {
-    float factor[4], fogColour[4];
+    std::array<float, 4> factor, fogColour;
     float fog[3]; // start, 1 / range, density
     float alphaReference;
     float constants[kGpuPixelConstants][4];

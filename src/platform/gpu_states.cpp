@@ -161,8 +161,6 @@ void GpuStates::sendSampler(std::size_t stage, const GpuSettings::Stage& wanted)
                             minify == std::uint32_t(GpuFilter::anisotropic)
                                 ? std::max(1.0f, float(state(GpuStageState::anisotropy)))
                                 : 1.0f);
-    const std::uint32_t border = state(GpuStageState::borderColour);
-    const float colour[4] = {float(border >> 16 & 255) / 255, float(border >> 8 & 255) / 255,
-                             float(border & 255) / 255, float(border >> 24) / 255};
-    glSamplerParameterfv(sampler, GL_TEXTURE_BORDER_COLOR, colour);
+    glSamplerParameterfv(sampler, GL_TEXTURE_BORDER_COLOR,
+                         GPU_channelsOf(state(GpuStageState::borderColour)).data());
 }
