@@ -15,15 +15,12 @@ struct Indices
     friend bool operator==(const Indices&, const Indices&) = default;
 };
 
-// What the device was given last.
+// The buffers that the device was given last.
 struct Given
 {
-    GpuVertexShader vertexShader = GpuVertexShader::none;
-    GpuPixelShader pixelShader = GpuPixelShader::none;
     std::array<const VertexSource*, kGpuStreams> streams = {};
     Indices pending;
     std::optional<Indices> indices;
-    std::uint32_t textureFactor = ~0u;
 };
 Given s_given;
 
@@ -52,7 +49,7 @@ int primitivesOf(int count)
 
 void SetVertexShaderCached(GpuVertexShader shader)
 {
-    if (std::exchange(s_given.vertexShader, shader) == shader)
+    if (GetDevice()->settings().vertexShader == shader)
         return;
     GetDevice()->setVertexShader(shader);
     ++gRenderStats.vertexShaderChanges;
@@ -60,7 +57,7 @@ void SetVertexShaderCached(GpuVertexShader shader)
 
 void SetPixelShaderCached(GpuPixelShader shader)
 {
-    if (std::exchange(s_given.pixelShader, shader) == shader)
+    if (GetPixelShaderCached() == shader)
         return;
     GetDevice()->setPixelShader(shader);
     ++gRenderStats.pixelShaderChanges;
@@ -68,13 +65,12 @@ void SetPixelShaderCached(GpuPixelShader shader)
 
 void ClearPixelShader()
 {
-    if (std::exchange(s_given.pixelShader, GpuPixelShader::none) != GpuPixelShader::none)
-        GetDevice()->setPixelShader(GpuPixelShader::none);
+    GetDevice()->setPixelShader(GpuPixelShader::none);
 }
 
 GpuPixelShader GetPixelShaderCached()
 {
-    return s_given.pixelShader;
+    return GetDevice()->settings().pixelShader;
 }
 
 void SetVertexShaderConstant(int first, const float* values, int count)
@@ -89,8 +85,7 @@ void SetPixelShaderConstant(int first, const float* values, int count)
 
 void SetTextureFactorCached(std::uint32_t colour)
 {
-    if (std::exchange(s_given.textureFactor, colour) != colour)
-        GetDevice()->set(GpuState::textureFactor, colour);
+    GetDevice()->set(GpuState::textureFactor, colour);
 }
 
 void SetStreamSourceCached(int stream, const VertexSource* source)
@@ -175,7 +170,7 @@ void DrawIndexedPrimitiveUPCounted(int vertexCount, const void* vertexData, int 
 void ResetDeviceStateCache()
 {
     s_given = {};
-    GetDevice()->set(GpuState::textureFactor, ~0u);
+    SetTextureFactorCached(~0u);
 }
 
 } // namespace QVGL

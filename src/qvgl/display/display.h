@@ -78,7 +78,7 @@ public:
 
     // What Open makes. Later changes count from the next Open.
     void SetResolution(float width, float height);
-    void SetColourDepth(int bits) { m_requestedColourBits = m_colourBits = bits; }
+    void SetColourDepth(int bits) { m_colourBits = bits; }
     void SetDepthBits(int bits) { m_depthBits = bits; } // 0 for none
     void SetStencilBits(int bits) { m_stencilBits = bits; }
     void SetVSync(bool on) { m_vsync = on; }
@@ -100,7 +100,7 @@ public:
     static const DeviceCaps* GetCaps();
 
     Resolution GetResolution() const override { return {float(m_width), float(m_height)}; }
-    int GetColourDepth() const { return m_requestedColourBits; }
+    int GetColourDepth() const { return m_colourBits; }
     int GetCurrentColourDepth() const { return m_colourBits; }
     int GetDepthBits() const { return m_depthBits; }
     int GetStencilBits() const { return m_stencilBits; }
@@ -162,7 +162,7 @@ private:
     void setState(GpuState state, GpuEnum auto value) { setState(state, std::uint32_t(value)); }
 
     int m_width = 0, m_height = 0;
-    int m_requestedColourBits = 0, m_colourBits = 0, m_depthBits = 0, m_stencilBits = 0;
+    int m_colourBits = 0, m_depthBits = 0, m_stencilBits = 0;
     int m_backBufferCount = 1, m_backBuffer = 1; // how many, and which one the next flip shows
     bool m_vsync = true, m_windowed = false, m_opened = false;
     WindowMode m_windowMode = WindowMode::fullScreen;

@@ -136,7 +136,7 @@ bool PCDisplay::ResetDevice()
 void PCDisplay::setUpDevice()
 {
     Gpu& device = *GetDevice();
-    m_requestedColourBits = m_colourBits = FormatBits(m_setup.picture);
+    m_colourBits = FormatBits(m_setup.picture);
     BuildDeviceCaps(gGpuSystem->adapter());
 
     for (std::size_t i = 0; i < m_states.size(); ++i)

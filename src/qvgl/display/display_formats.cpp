@@ -116,7 +116,7 @@ bool PCDisplay::ChooseFullScreenFormats(bool forCaps)
     {
         found = findFullScreen(k16Bits);
         if (found)
-            m_requestedColourBits = m_colourBits = 16;
+            m_colourBits = 16;
     }
     if (!found)
         return false;
@@ -137,7 +137,7 @@ void PCDisplay::ChooseWindowedFormats()
     const int bits = FormatBits(m_setup.picture);
     if (m_stencilBits + m_depthBits != bits || !ChooseDepthFormat())
         m_depthBits = bits;
-    m_requestedColourBits = m_colourBits = bits;
+    m_colourBits = bits;
     m_setup.waitForScreen = true;
 }
 

@@ -88,10 +88,7 @@ void ViewPort::SetViewMatrix(const Matrix4& matrix)
 {
     m_view = matrix;
     if (m_inFrame)
-    {
-        End();
         Begin();
-    }
 }
 
 void ViewPort::Begin()

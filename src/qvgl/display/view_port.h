@@ -2,6 +2,7 @@
 // Everything is drawn between Begin and End. View ports nest: the outer one rests while an inner one draws.
 #pragma once
 
+#include "platform/gpu.h"
 #include "system/matrix.h"
 
 namespace QVGL
@@ -11,9 +12,9 @@ class Display;
 
 enum ViewPortClear : std::uint32_t
 {
-    kClearColour = 1,
-    kClearDepth = 2,
-    kClearStencil = 4
+    kClearColour = kGpuClearColour,
+    kClearDepth = kGpuClearDepth,
+    kClearStencil = kGpuClearStencil
 };
 
 class ViewPort
