@@ -13,12 +13,10 @@
 // OpenGL has pixel centres at halves, y upwards, depth from -1 to 1, and columns. So
 //
 // - the picture is drawn upside down into a buffer of our own. There OpenGL's lowest row is the first in
-// memory,
-//   which is our top row: reading gives rows from the top, and only showing the buffer turns it;
+//   memory, which is our top row: reading gives rows from the top, and only showing the buffer turns it;
 // - the last line of every vertex program is kToScreen;
-// - a matrix goes to OpenGL as it lies in memory. It reads our rows as its columns, so what we write as p x M
-// is
-//   M * p there;
+// - a matrix goes to OpenGL as it lies in memory. It reads our rows as its columns, so what we write as
+//   p x M is M * p there;
 // - a triangle that we see clockwise runs anticlockwise for OpenGL.
 #pragma once
 

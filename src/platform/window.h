@@ -2,8 +2,8 @@
 // Keys, mouse and pads are read in platform/devices.h; their state is current after WINDOW_pump.
 //
 //     std::unique_ptr<Window> window = WINDOW_open("Vorn", 800, 600, WindowStyle::framed);
-//     setwindowhandler([](const WindowMessage& message) { return message.kind == WindowMessage::close && ...;
-//     }); for (;;)
+//     setwindowhandler([](const WindowMessage& message) { … });
+//     for (;;)
 //         WINDOW_pump();
 //
 // The game's main window is opened by its display (qvgl/display/display.h), which draws into it.

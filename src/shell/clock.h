@@ -10,8 +10,8 @@ constexpr int kFramesPerSecond = 60;
 class FrameClock
 {
 public:
-    void advance(std::uint64_t now,
-                 bool running); // in nanoseconds; what passes while not running is left out
+    // In nanoseconds. What passes while not running is left out.
+    void advance(std::uint64_t now, bool running);
     int due() const;
     void take();                   // one of the due frames
     void drop();                   // all of them

@@ -1,8 +1,7 @@
 // The one graphics device of the program, and what else happens when it opens, is reset or closes. A display
 // opens it (display.h); everything that keeps something on the device joins the list below:
 //
-//     static const QVGL::DeviceMember kMember(QVGL::DevicePlace::buffers, {.beforeReset = releaseBuffers,
-//     …});
+//     static const QVGL::DeviceMember kMember(QVGL::DevicePlace::buffers, {.beforeReset = release});
 #pragma once
 
 #include "platform/gpu_adapter.h"

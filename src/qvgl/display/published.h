@@ -14,8 +14,8 @@ namespace RenderMethodConstants
 inline Vector4 *gReflectionConstants = nullptr, *gSkinningConstants = nullptr, *gZeroOneTwoThree = nullptr,
                *gShadowColour = nullptr, *gEnvMapConstants = nullptr;
 inline Matrix4* gShadowProjectionMatrix = nullptr;
-inline Vector4* gScreenInfo =
-    nullptr; // -width / 2, -height / 2, 2 / width, -2 / height of the view port begun last
+// -width / 2, -height / 2, 2 / width, -2 / height of the view port begun last
+inline Vector4* gScreenInfo = nullptr;
 inline Vector4* gFogParameters = nullptr; // -1 / range, end / range, unused, density
 } // namespace RenderMethodConstants
 
