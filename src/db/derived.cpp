@@ -21,6 +21,14 @@ std::string_view Record::Text(std::string_view column) const
     return found == kNoColumn ? std::string_view() : table.ReadTextColumn(row, found);
 }
 
+std::optional<Record> FindRecord(std::string_view name, std::string_view key, std::int32_t value)
+{
+    const Table* table = FindNamedEntry(name);
+    const std::size_t column = table ? table->FindColumn(key) : kNoColumn;
+    const std::uint32_t row = column == kNoColumn ? kNoRow : table->FindRow(column, value);
+    return row == kNoRow ? std::nullopt : std::optional(Record{*table, row});
+}
+
 static System::VornString FullName(const Record& player)
 {
     const std::string first(player.Text("firstname")), surname(player.Text("surname"));
@@ -47,10 +55,8 @@ static std::int32_t Rating(const Record& player)
 // What the player's row of injuries and cards holds; 0 without a row.
 static std::int32_t Stasis(const Record& player, std::string_view column)
 {
-    const Table* table = FindNamedEntry("playerstasis");
-    const std::size_t key = table ? table->FindColumn("playerid") : kNoColumn;
-    const std::uint32_t row = key == kNoColumn ? kNoRow : table->FindRow(key, player.Int("playerid"));
-    return row == kNoRow ? 0 : Record{*table, row}.Int(column);
+    const std::optional<Record> stasis = FindRecord("playerstasis", "playerid", player.Int("playerid"));
+    return stasis ? stasis->Int(column) : 0;
 }
 
 // The texts of a thing lie side by side, ten for each id.

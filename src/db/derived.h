@@ -16,6 +16,8 @@ struct Record
     std::int32_t Int(std::string_view column) const; // 0 when the table lacks the column
     std::string_view Text(std::string_view column) const;
 };
+// The first with that key. Nothing, without a message, when table, column or row is missing.
+std::optional<Record> FindRecord(std::string_view table, std::string_view key, std::int32_t value);
 
 struct DerivedField
 {

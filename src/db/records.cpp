@@ -33,6 +33,12 @@ void Records::Resize(std::uint32_t rows)
     count = rows;
 }
 
+std::uint32_t Records::AddRow()
+{
+    Resize(count + 1);
+    return count - 1;
+}
+
 static Range RangeOf(const Records& records, std::span<const std::uint32_t> rows, std::size_t column)
 {
     if (rows.empty() || records.columns[column].kind == ColumnKind::text)
@@ -48,9 +54,7 @@ static Range RangeOf(const Records& records, std::span<const std::uint32_t> rows
 
 Records Records::WithoutRows() const
 {
-    Records empty;
-    empty.columns = columns;
-    return empty;
+    return {.columns = columns};
 }
 
 void PackCells(BitWriter& writer, const Records& records, std::span<const std::uint32_t> rows,

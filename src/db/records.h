@@ -47,6 +47,7 @@ struct Records
     }
     std::uint32_t AddText(std::string_view text); // its place
     void Resize(std::uint32_t rows);              // new ones hold 0 and empty texts
+    std::uint32_t AddRow();                       // its number
     Records WithoutRows() const;
 };
 

@@ -119,8 +119,7 @@ void Table::WriteIntColumn(std::uint32_t row, std::size_t column, std::int64_t v
 
 std::uint32_t Table::AddRow()
 {
-    const std::uint32_t row = Count();
-    m_records.Resize(row + 1);
+    const std::uint32_t row = m_records.AddRow();
     for (const auto& index : m_indexes)
         if (index)
             index->Insert(row, 0);

@@ -1,6 +1,5 @@
 #include "db/texts.h"
 
-#include "db/database.h"
 #include "db/derived.h"
 
 namespace DB
@@ -8,10 +7,8 @@ namespace DB
 
 System::VornString GetLocalizedText(TextId text)
 {
-    const Table* table = FindNamedEntry("language");
-    const std::size_t id = table ? table->FindColumn("textid") : kNoColumn;
-    const std::uint32_t row = id == kNoColumn ? kNoRow : table->FindRow(id, text.id);
-    return row == kNoRow ? System::VornString() : std::string(Record{*table, row}.Text("string"));
+    const std::optional<Record> found = FindRecord("language", "textid", text.id);
+    return found ? std::string(found->Text("string")) : System::VornString();
 }
 
 } // namespace DB

@@ -33,7 +33,7 @@ protected:
         header.channels = std::uint8_t(channels);
         header.envelope = envelope;
         header.envelopeStart = envelope.size() > 1 ? 0 : 127;
-        return SND_startSample(header, {}, 0, 0, 0);
+        return SND_startSample(header, {}, 0, 0);
     }
     static constexpr SndEnvelopePoint kSteady[] = {{-1, 127}};
 

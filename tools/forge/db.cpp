@@ -27,11 +27,7 @@ static DB::Records readTable(const Place& place, const TableSchema& table, Fault
 {
     const std::string name = rowsOf(table);
     if (!std::filesystem::exists(place.sourcePath(name)))
-    {
-        DB::Records empty;
-        empty.columns = table.columns;
-        return empty;
-    }
+        return {.columns = table.columns};
     return (table.lines.empty() ? readRows : readLines)(table, readSource(place, name), faults);
 }
 
@@ -71,12 +67,10 @@ static std::vector<LanguageSource> readLanguages(const Place& place, Faults& fau
 
 static DB::Records languageRows(const TableSchema& table, const LanguageSource& language)
 {
-    DB::Records records;
-    records.columns = table.columns;
+    DB::Records records{.columns = table.columns};
     for (const auto& [id, text] : language.texts)
     {
-        const std::uint32_t row = records.count;
-        records.Resize(row + 1);
+        const std::uint32_t row = records.AddRow();
         records.Cell(row, 0) = std::uint32_t(id);
         records.Cell(row, 1) = records.AddText(text);
     }

@@ -1,5 +1,6 @@
 #include "forge/dbsource.h"
 
+#include "forge/words.h"
 #include "system/number.h"
 #include "system/text.h"
 
@@ -52,19 +53,6 @@ private:
 };
 
 } // namespace
-
-static std::vector<std::string> splitWords(std::string_view line)
-{
-    std::vector<std::string> words;
-    line = line.substr(0, line.find("//"));
-    for (std::size_t at = 0; (at = line.find_first_not_of(" \t", at)) != std::string_view::npos;)
-    {
-        const std::size_t end = std::min(line.find_first_of(" \t", at), line.size());
-        words.emplace_back(line.substr(at, end - at));
-        at = end;
-    }
-    return words;
-}
 
 // "NAME [lines FILE] [spare N]"
 static bool readTableWords(std::span<const std::string> words, TableSchema& table)
@@ -244,8 +232,7 @@ static std::vector<std::size_t> readHeader(const TableSchema& table, const std::
 
 DB::Records readRows(const TableSchema& table, const SourceFile& file, Faults& faults)
 {
-    DB::Records records;
-    records.columns = table.columns;
+    DB::Records records{.columns = table.columns};
     KeyCheck keys(records);
     Lines lines(file, faults);
     std::string_view line;
@@ -267,8 +254,7 @@ DB::Records readRows(const TableSchema& table, const SourceFile& file, Faults& f
                                      std::to_string(order.size()));
             continue;
         }
-        const std::uint32_t row = records.count;
-        records.Resize(row + 1);
+        const std::uint32_t row = records.AddRow();
         for (std::size_t i = 0; i < order.size(); ++i)
             if (const std::string fault =
                     readCell(table.columns[order[i]], (*cells)[i], records, records.Cell(row, order[i]));
@@ -282,15 +268,13 @@ DB::Records readRows(const TableSchema& table, const SourceFile& file, Faults& f
 
 DB::Records readLines(const TableSchema& table, const SourceFile& file, Faults& faults)
 {
-    DB::Records records;
-    records.columns = table.columns;
+    DB::Records records{.columns = table.columns};
     Lines lines(file, faults);
     for (std::string_view line; lines.next(line);)
     {
         if (line.empty())
             lines.fault("is empty, but each line is a row");
-        const std::uint32_t row = records.count;
-        records.Resize(row + 1);
+        const std::uint32_t row = records.AddRow();
         records.Cell(row, 0) = row;
         records.Cell(row, 1) = records.AddText(line);
     }

@@ -3,9 +3,10 @@
 #include "forge/sound.h"
 
 #include "forge/forge.h"
+#include "forge/words.h"
 #include "system/angle.h"
+#include "system/number.h"
 
-#include <charconv>
 #include <filesystem>
 
 namespace fs = std::filesystem;
@@ -42,11 +43,7 @@ class Line
 public:
     Line(std::string_view text, std::string place) : m_place(std::move(place))
     {
-        text = text.substr(0, text.find("//"));
-        while (!(text = text.substr(std::min(text.find_first_not_of(" \t\r"), text.size()))).empty())
-        {
-            const std::string_view word = text.substr(0, text.find_first_of(" \t\r"));
-            text.remove_prefix(word.size());
+        for (const std::string& word : splitWords(text))
             if (const std::size_t equals = word.find('='); equals != word.npos)
                 m_values.emplace(word.substr(0, equals), word.substr(equals + 1));
             else if (kind.empty())
@@ -54,8 +51,7 @@ public:
             else if (name.empty())
                 name = word;
             else
-                fail("\"" + std::string(word) + "\" is not KEY=VALUE");
-        }
+                fail("\"" + word + "\" is not KEY=VALUE");
     }
 
     std::string kind, name;
@@ -68,13 +64,11 @@ public:
     }
     double number(std::string_view text, double lowest, double highest) const
     {
-        double value = 0;
-        const auto end = std::from_chars(text.data(), text.data() + text.size(), value);
-        if (end.ec != std::errc() || end.ptr != text.data() + text.size() ||
-            !(value >= lowest && value <= highest))
+        const auto value = NUMBER_read<double>(text);
+        if (!value || !(*value >= lowest && *value <= highest))
             fail("\"" + std::string(text) + "\" is no number from " + std::to_string(int(lowest)) + " to " +
                  std::to_string(int(highest)));
-        return value;
+        return *value;
     }
     double takeNumber(const std::string& key, double otherwise, double lowest, double highest)
     {

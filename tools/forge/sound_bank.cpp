@@ -110,9 +110,6 @@ void BankWriter::putData(int tag, std::span<const std::byte> data)
 
 void BankWriter::putLayer(const BankLayer& layer)
 {
-    static constexpr int kTimeMarks[] = {0x98, 0x99, 0x9A, 0x9B, 0xA4, 0xA5};
-    static constexpr int kOffsets[] = {0x88, 0x89, 0x94, 0x95, 0xA2, 0xA3};
-    static constexpr int kLoopOffsets[] = {26, 38, 39, 40, 41, 42};
     const BankSample& sample = m_samples[layer.sample];
     for (const BankTag& tag : layer.tags)
         put(tag.tag, tag.value);
@@ -128,13 +125,13 @@ void BankWriter::putLayer(const BankLayer& layer)
     }
     const auto &places = m_dataPlaces[layer.sample], &loops = m_loopPlaces[layer.sample];
     for (std::size_t i = 0; i < places.size(); ++i)
-        putPlace(kOffsets[i], places[i]);
+        putPlace(kSndDataTags[i], places[i]);
     for (std::size_t i = 0; i < loops.size(); ++i)
-        put(kLoopOffsets[i], int(loops[i] - places[0]));
+        put(kSndLoopTags[i], int(loops[i] - places[0]));
 
     if (const std::vector<std::byte>& marks = m_timeMarks[layer.sample]; !marks.empty())
         for (std::size_t i = 0; i < places.size(); ++i)
-            putData(kTimeMarks[i], marks);
+            putData(kSndTimeMarkTags[i], marks);
 
     if (!layer.envelope.empty())
     {

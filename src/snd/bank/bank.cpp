@@ -111,7 +111,7 @@ int SND_checkBank(int bank)
 static void stopSounds(int bank)
 {
     for (SndVoice& voice : SND_voices())
-        if (voice.state == SndVoice::State::playing && voice.leader < 0 && voice.bank == bank)
+        if (voice.leadsSound() && voice.bank == bank)
             SND_releaseVoiceOutput(voice);
 }
 
@@ -198,7 +198,7 @@ int SND_playBankSound(int bank, int sound, const SndPlayParams& parameters)
         if (layer.notes.holds(parameters.note) && layer.velocities.holds(parameters.velocity) &&
             started.count < started.handles.size())
         {
-            const int handle = SND_startSample(layer, parameters, cents, bank, sound);
+            const int handle = SND_startSample(layer, parameters, cents, bank);
             if (handle < 0)
             {
                 while (started.count > 0)

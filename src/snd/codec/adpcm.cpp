@@ -17,22 +17,18 @@ int SndAdpcmDecoder::read(std::span<float> out)
     const int wanted = std::min(int(out.size()), m_samplesLeft);
     for (int done = 0; done < wanted;)
     {
-        if (m_blockLeft == 0 && wanted - done >= kAdpcmSamples)
+        if (m_blockLeft == 0)
         {
-            if (!decodeBlock(out.data() + done))
+            const bool whole = wanted - done >= kAdpcmSamples;
+            if (!decodeBlock(whole ? out.data() + done : m_block.data()))
             {
                 m_samplesLeft = 0;
                 return done;
             }
-            done += kAdpcmSamples;
-            continue;
-        }
-        if (m_blockLeft == 0)
-        {
-            if (!decodeBlock(m_block.data()))
+            if (whole)
             {
-                m_samplesLeft = 0;
-                return done;
+                done += kAdpcmSamples;
+                continue;
             }
             m_blockLeft = kAdpcmSamples;
         }

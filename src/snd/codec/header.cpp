@@ -37,9 +37,6 @@ bool SND_isCodec(int id)
     return id == 4 || id == 8 || id == 9 || id == 10 || id == 22;
 }
 
-static constexpr int kTimeMarkTags[] = {0x98, 0x99, 0x9A, 0x9B, 0xA4, 0xA5};
-static constexpr int kOffsetTags[] = {0x88, 0x89, 0x94, 0x95, 0xA2, 0xA3};
-static constexpr int kLoopOffsetTags[] = {26, 38, 39, 40, 41, 42};
 static constexpr int kAngleTags[] = {0x9C, 0x9D, 0x9E, 0x9F, 0xA6, 0xA7};
 
 namespace
@@ -127,7 +124,7 @@ static void fill(SndSampleHeader& header, const Tags& tags)
     tags.set(header.loopEnd, 0x87);
     tags.set(header.outputs, 0x8C);
     for (std::size_t i = 0; i < kSndChannels; ++i)
-        header.timeMarks[i] = tags.data(kTimeMarkTags[i]);
+        header.timeMarks[i] = tags.data(kSndTimeMarkTags[i]);
 }
 
 // What so many samples take at least. Packed ones that are longer end early when they are cut.
@@ -166,12 +163,12 @@ static const char* findData(SndSampleHeader& header, const Tags& tags, std::span
                    : std::span<const std::byte>();
     };
     std::int64_t first = 0;
-    tags.set(first, kOffsetTags[0]);
+    tags.set(first, kSndDataTags[0]);
     for (std::size_t i = 0; i < header.channels; ++i)
     {
         std::int64_t offset = 0, loopOffset = 0;
-        tags.set(offset, kOffsetTags[i]);
-        tags.set(loopOffset, kLoopOffsetTags[i]);
+        tags.set(offset, kSndDataTags[i]);
+        tags.set(loopOffset, kSndLoopTags[i]);
         header.data[i] = from(offset, ownLoop ? header.loopStart : header.sampleCount);
         if (header.data[i].empty())
             return "has its data outside the bank";
@@ -292,6 +289,7 @@ std::optional<SndStreamHeader> SND_parseStreamHeader(std::span<const std::byte> 
     tags.set(setup.outputs, 0x8C);
     setup.angles = anglesOf(tags, format.channels, outputChannels);
     for (std::size_t i = 0; i < kSndChannels; ++i)
-        setup.timeMarks[i].assign(tags.data(kTimeMarkTags[i]).begin(), tags.data(kTimeMarkTags[i]).end());
+        setup.timeMarks[i].assign(tags.data(kSndTimeMarkTags[i]).begin(),
+                                  tags.data(kSndTimeMarkTags[i]).end());
     return header;
 }

@@ -11,6 +11,11 @@ inline constexpr int kSndTagMarker = 0xFD; // a tag without length or data
 inline constexpr int kSndTagNext = 0xFE;   // ends this header; another follows
 inline constexpr int kSndTagEnd = 0xFF;
 
+// Where a channel's samples and its loop lie, and its marks for the time-scaler: a tag for each channel.
+inline constexpr int kSndDataTags[] = {0x88, 0x89, 0x94, 0x95, 0xA2, 0xA3};
+inline constexpr int kSndLoopTags[] = {26, 38, 39, 40, 41, 42};
+inline constexpr int kSndTimeMarkTags[] = {0x98, 0x99, 0x9A, 0x9B, 0xA4, 0xA5};
+
 // Of 0 to 4 bytes.
 std::int32_t SND_readBigEndian(std::span<const std::byte> bytes);
 

@@ -1,5 +1,6 @@
 #include "snd/core/events.h"
 
+#include "snd/core/links.h"
 #include "snd/core/locks.h"
 
 static std::deque<SndCallback> s_callbacks; // stay at their places while others are added
@@ -21,22 +22,6 @@ void SND_removeCallback(std::uint32_t number)
 {
     const std::lock_guard guard(SND_globalLock());
     s_callbacks[number] = nullptr;
-}
-
-static void add(Ref<SndListener>& head, SndListener& listener)
-{
-    listener.previous = nullptr;
-    listener.next = head;
-    if (head)
-        head->previous = &listener;
-    head = &listener;
-}
-
-static void remove(Ref<SndListener>& head, SndListener& listener)
-{
-    (listener.previous ? listener.previous->next : head) = listener.next;
-    if (listener.next)
-        listener.next->previous = listener.previous;
 }
 
 // A listener may take itself off the list.
@@ -77,7 +62,7 @@ static int addTo(SndHandle& handle, SndListener& listener)
     const std::lock_guard guard(SND_globalLock());
     const auto [object, result] = SND_resolveExport(handle);
     if (object)
-        add(object->listeners, listener);
+        SND_linkFirst(object->listeners, listener);
     return result;
 }
 
@@ -86,7 +71,7 @@ static int removeFrom(SndHandle& handle, SndListener& listener)
     const std::lock_guard guard(SND_globalLock());
     const auto [object, result] = SND_resolveExport(handle);
     if (object)
-        remove(object->listeners, listener);
+        SND_unlink(object->listeners, listener);
     return result;
 }
 
@@ -128,7 +113,7 @@ int SND_addVariableListener(SndHandle& variable, SndListener& listener)
     const auto [object, result] = SND_resolveVariable(variable);
     if (object)
     {
-        add(object->listeners, listener);
+        SND_linkFirst(object->listeners, listener);
         s_callbacks[listener.callback]({nullptr, {&object->value, 1}}, listener.context);
     }
     return result;
@@ -139,7 +124,7 @@ int SND_removeVariableListener(SndHandle& variable, SndListener& listener)
     const std::lock_guard guard(SND_globalLock());
     const auto [object, result] = SND_resolveVariable(variable);
     if (object)
-        remove(object->listeners, listener);
+        SND_unlink(object->listeners, listener);
     return result;
 }
 
@@ -189,27 +174,27 @@ void SND_dropInstance(SndInstance* instance)
 void SND_addStartListener(SndInstance* instance, SndListener& listener)
 {
     const std::lock_guard guard(SND_globalLock());
-    add(instance->onStart, listener);
+    SND_linkFirst(instance->onStart, listener);
     SND_retainInstance(instance);
 }
 
 void SND_removeStartListener(SndInstance* instance, SndListener& listener)
 {
     const std::lock_guard guard(SND_globalLock());
-    remove(instance->onStart, listener);
+    SND_unlink(instance->onStart, listener);
     SND_dropInstance(instance);
 }
 
 void SND_addReleaseListener(SndInstance* instance, SndListener& listener)
 {
     const std::lock_guard guard(SND_globalLock());
-    add(instance->onRelease, listener);
+    SND_linkFirst(instance->onRelease, listener);
     SND_retainInstance(instance);
 }
 
 void SND_removeReleaseListener(SndInstance* instance, SndListener& listener)
 {
     const std::lock_guard guard(SND_globalLock());
-    remove(instance->onRelease, listener);
+    SND_unlink(instance->onRelease, listener);
     SND_dropInstance(instance);
 }

@@ -1,5 +1,6 @@
 #include "snd/core/exports.h"
 
+#include "snd/core/links.h"
 #include "snd/core/locks.h"
 #include "system/print.h"
 
@@ -76,20 +77,14 @@ int SND_relocateExports(std::span<std::byte> image, std::string_view source)
     link(image, messagesOf(*table));
     link(image, eventsOf(*table));
     link(image, variablesOf(*table));
-    table->previous = nullptr;
-    table->next = s_tables;
-    if (s_tables)
-        s_tables->previous = table;
-    s_tables = table;
+    SND_linkFirst(s_tables, *table);
     return SND_OK;
 }
 
 void SND_unlinkExports(SndExportTable* table)
 {
     const std::lock_guard guard(SND_globalLock());
-    (table->previous ? table->previous->next : s_tables) = table->next;
-    if (table->next)
-        table->next->previous = table->previous;
+    SND_unlink(s_tables, *table);
 }
 
 template<class Entry>

@@ -22,9 +22,10 @@ public:
     void note(int interval)
     {
         constexpr int kStall = 300; // the program was stopped: no measure
-        if (interval <= kStall)
-            m_longest = std::max(m_longest, interval);
-        m_lead = std::clamp(std::max(m_lead, interval <= kStall ? interval : 0), kLeast, kMost);
+        if (interval > kStall)
+            interval = 0;
+        m_longest = std::max(m_longest, interval);
+        m_lead = std::clamp(std::max(m_lead, interval), kLeast, kMost);
         if (--m_passes == 0)
         {
             m_lead = std::clamp(m_longest, kLeast, kMost);

@@ -82,7 +82,7 @@ void SND_setEffectLevel(int level)
 {
     s_effectLevel = level;
     for (SndVoice& voice : SND_voices())
-        if (voice.state == SndVoice::State::playing && voice.leader < 0)
+        if (voice.leadsSound())
             SND_sendSend(voice);
 }
 

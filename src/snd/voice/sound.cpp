@@ -27,17 +27,13 @@ static int forEachChannel(int handle, Function function)
 
 int SND_stopVoice(int handle)
 {
-    const int index = SND_checkVoice(handle);
-    if (index < 0)
-        return index;
-    SND_stopLayers(index);
-    return SND_OK;
+    return forEachLayer(handle, SND_releaseVoiceOutput);
 }
 
 void SND_stopAllVoices()
 {
     for (SndVoice& voice : SND_voices())
-        if (voice.state == SndVoice::State::playing && voice.leader < 0)
+        if (voice.leadsSound())
             SND_releaseVoiceOutput(voice);
 }
 

@@ -40,8 +40,6 @@ static void setUp(SndVoice& voice, const SndPlayParams& parameters)
 
 static void setUp(SndVoice& voice, const SndSampleHeader& header, const SndPlayParams& parameters, int cents)
 {
-    voice.sampleCount = header.sampleCount;
-    voice.loops = header.loopEnd > 0;
     voice.rate = header.rate;
     voice.angles = header.angles;
     voice.pan = SND_panToAngle(std::clamp(spread(header.pan, header.panSpread), 0, 127));
@@ -91,8 +89,7 @@ static int startOutput(SndVoice& voice, const SndPlayParams& parameters, SetUpCh
     return voice.handle;
 }
 
-int SND_startSample(const SndSampleHeader& header, const SndPlayParams& parameters, int cents, int bank,
-                    int sound)
+int SND_startSample(const SndSampleHeader& header, const SndPlayParams& parameters, int cents, int bank)
 {
     const int index =
         canBeMixed(header.outputs) ? SND_allocVoices(header.channels, header.priority) : int(SND_ERR_NOFREE);
@@ -100,7 +97,6 @@ int SND_startSample(const SndSampleHeader& header, const SndPlayParams& paramete
         return index;
     SndVoice& voice = SND_voice(index);
     voice.bank = bank;
-    voice.sound = sound;
     setUp(voice, header, parameters, cents);
     return startOutput(voice, parameters,
                        [&](std::size_t channel, int mixVoice)

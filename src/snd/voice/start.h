@@ -9,8 +9,7 @@ class SndStreamQueue;
 int SND_randomSpread(int range); // -range..range - 1
 
 // A layer of a bank sound, `cents` above what its header says.
-int SND_startSample(const SndSampleHeader& header, const SndPlayParams& parameters, int cents, int bank,
-                    int sound);
+int SND_startSample(const SndSampleHeader& header, const SndPlayParams& parameters, int cents, int bank);
 // A stream's voices are never stolen. Queue and setup stay until they have stopped.
 int SND_startStreamVoice(SndStreamQueue& queue, const SndStreamFormat& format, const SndVoiceSetup& setup,
                          const SndPlayParams& parameters);

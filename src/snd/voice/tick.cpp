@@ -56,6 +56,6 @@ void SND_voiceTick()
 {
     SND_advanceVoiceClock();
     for (SndVoice& voice : SND_voices())
-        if (voice.state == SndVoice::State::playing && voice.leader < 0)
+        if (voice.leadsSound())
             tick(voice);
 }

@@ -22,10 +22,8 @@ struct SndVoice
     std::array<std::uint8_t, kSndChannels> channelVoices{}; // itself first
     std::uint8_t layerGroup = 0;                            // 0 is none
     bool layerLeader = false;                               // its handle is the group's
-    int bank = -1, sound = -1;
-
-    int sampleCount = 0, rate = 0;
-    bool loops = false;
+    int bank = -1;
+    int rate = 0;
 
     SndAngle azimuth = 0, elevation = 0, pan = 0; // pan is in the azimuth already
     std::array<SndAngle, kSndChannels> angles{};
@@ -49,6 +47,7 @@ struct SndVoice
 
     int send = 0, sendLevel = 0; // the sample's and the caller's
 
+    bool leadsSound() const { return state == State::playing && leader < 0; } // that plays
     std::span<const std::uint8_t> voices() const
     {
         return std::span(channelVoices).first(std::size_t(channels));

@@ -3,8 +3,8 @@
 #pragma once
 
 #include "forge/forge.h"
-
-#include <charconv>
+#include "forge/words.h"
+#include "system/number.h"
 
 namespace Motion
 {
@@ -20,18 +20,11 @@ public:
         while (!m_text.empty())
         {
             const std::size_t end = std::min(m_text.find('\n'), m_text.size());
-            std::string_view line = m_text.substr(0, end);
+            const std::string_view line = m_text.substr(0, end);
             m_text.remove_prefix(std::min(end + 1, m_text.size()));
             ++m_number;
-            line = line.substr(0, line.find("//"));
             m_indented = line.starts_with(' ') || line.starts_with('\t');
-            m_words.clear();
-            while ((line = line.substr(std::min(line.find_first_not_of(" \t\r"), line.size()))).size())
-            {
-                const std::size_t length = std::min(line.find_first_of(" \t\r"), line.size());
-                m_words.emplace_back(line.substr(0, length));
-                line.remove_prefix(length);
-            }
+            m_words = Forge::splitWords(line);
             m_at = 0;
             if (!m_words.empty())
                 return true;
@@ -73,11 +66,8 @@ public:
 private:
     static std::optional<float> asNumber(const std::string& text)
     {
-        float value = 0;
-        const char* const end = text.data() + text.size();
-        const auto [rest, error] = std::from_chars(text.data(), end, value);
-        return error == std::errc() && rest == end && std::isfinite(value) ? std::optional(value)
-                                                                           : std::nullopt;
+        const auto value = NUMBER_read<float>(text);
+        return value && std::isfinite(*value) ? value : std::nullopt;
     }
 
     std::string_view m_text;
