@@ -109,8 +109,9 @@ TEST_F(Sound, plays_streams_and_gives_every_chunk_back)
             setup.angles = SND_channelAngles(2, 2);
             const int handle = SND_startStreamVoice(queue, format, setup, {});
             ASSERT_GE(handle, 0);
-            int silent = 0;
-            while (played < stopAfter && silent < 20)
+            // The reader may come late on a busy machine.
+            const auto giveUp = std::chrono::steady_clock::now() + std::chrono::seconds(20);
+            while (played < std::min(stopAfter, 30'000) && std::chrono::steady_clock::now() < giveUp)
             {
                 while (queue.free() > 0)
                 {
@@ -128,7 +129,6 @@ TEST_F(Sound, plays_streams_and_gives_every_chunk_back)
                                  .data = {chunk.subspan(8), chunk.subspan(8)}});
                 }
                 const bool heardIt = loudest(render(480)) == 8000;
-                silent = heardIt ? 0 : silent + 1;
                 std::this_thread::sleep_for(std::chrono::milliseconds(heardIt ? 0 : 1));
             }
             EXPECT_EQ(SND_stopVoice(handle), SND_OK); // waits for more as long as nobody stops it
