@@ -1,7 +1,14 @@
+#include <filesystem>
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 int main(int count, char** words)
 {
     testing::InitGoogleTest(&count, words);
-    return RUN_ALL_TESTS();
+    // A home of their own: settings that a player keeps would change what the tests see.
+    const auto home = std::filesystem::temp_directory_path() / ("vorn-home-" + std::to_string(getpid()));
+    setenv("XDG_DATA_HOME", home.c_str(), 1);
+    const int result = RUN_ALL_TESTS();
+    std::filesystem::remove_all(home);
+    return result;
 }

@@ -1,16 +1,14 @@
 #include "file/config.h"
 
 #include "file/files.h"
-#include "file/folder.h"
 #include "file/paths.h"
 #include "system/settings.h"
 
+#include <filesystem>
 #include <gtest/gtest.h>
 
 TEST(Config, laterSourcesWin)
 {
-    const TestFolder home;
-    setenv("XDG_DATA_HOME", home.path("").c_str(), 1);
     const auto save = [](const char* name, std::string_view text)
     { ASSERT_TRUE(FILE_save(APP_getsavefolder() + "/" + name, text.data(), text.size())); };
     save("user.ini", "DEMO_MODE = 7\nCONFIG_TEST/A = 1\nCONFIG_TEST/B = 1");
@@ -29,5 +27,6 @@ TEST(Config, laterSourcesWin)
     EXPECT_FALSE(VAR_loadinifile(APP_getsavefolder() + "/absent.ini"));
 
     VAR_setcommandline({});
-    unsetenv("XDG_DATA_HOME");
+    for (const char* name : {"/user.ini", "/demo.ini"})
+        std::filesystem::remove(APP_getsavefolder() + name);
 }

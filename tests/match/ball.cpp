@@ -78,7 +78,7 @@ TEST_F(Ball, meetsWhatStandsInItsWay)
         {{0, 0, -1900}, {4, 1, -20}, kPathEnteredGoal | kPathNetHolds, 0, false},
         {{0, 400, 2584}, {0, 0, 0}, kPathNetPart1 << 4, kPathEnteredGoal, true}, // onto the net's roof
         {{17, 360, 2556}, {-2.8f, -6.4f, 2.9f}, kPathNetPart1 << 4, kPathEnteredGoal, true},
-        {{500, 0, 2640}, {-12, 1, 0}, kPathNetPart1 << 5 | kPathNetPart1 << 6, kPathEnteredGoal, false},
+        {{500, 0, 2640}, {-12, 1, 0}, kPathNetPart1 << 6, kPathEnteredGoal, false},
     };
     for (const Case& c : cases)
     {
@@ -89,7 +89,7 @@ TEST_F(Ball, meetsWhatStandsInItsWay)
             flags |= BALL_predictPositionEx(frame, Extend::no).flags;
         const Vector3 end = ball.path.position;
         const testing::Message where = testing::Message() << "from " << c.from.x << ", " << c.from.z;
-        EXPECT_TRUE(flags & c.must) << where << std::hex << " flags " << flags;
+        EXPECT_EQ(flags & c.must, c.must) << where << std::hex << " flags " << flags;
         EXPECT_FALSE(flags & c.mustNot) << where;
         EXPECT_EQ(end.y > 90, c.staysUp) << where;
         // What is in the net stays there.

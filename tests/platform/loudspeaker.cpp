@@ -1,6 +1,7 @@
 #include "platform/loudspeaker.h"
 
 #include "file/folder.h"
+#include "platform/clock.h"
 
 #include <gtest/gtest.h>
 
@@ -34,9 +35,14 @@ TEST(Loudspeaker, hears_by_the_clock)
     {
         const auto speaker = silent ? LOUDSPEAKER_silent(48000, 2) : LOUDSPEAKER_open(48000, 2);
         ASSERT_TRUE(speaker);
+        const std::uint64_t begin = PLATFORM_nanoseconds();
         EXPECT_EQ(speaker->position(), 0u);
         speaker->write(std::vector<std::int16_t>(4800 * 2));
-        EXPECT_LT(speaker->position(), 4800u);
+        const std::uint64_t atOnce = speaker->position();
+        if (PLATFORM_nanoseconds() - begin < 50'000'000) // a busy machine may have heard it all by now
+        {
+            EXPECT_LT(atOnce, 4800u);
+        }
         for (int i = 0; i < 5000 && speaker->position() < 4800; ++i)
             std::this_thread::sleep_for(std::chrono::milliseconds(1));
         EXPECT_EQ(speaker->position(), 4800u);

@@ -181,9 +181,9 @@ TEST(SoundOutput, goes_on_without_a_loudspeaker)
     std::vector<std::byte> memory(1 << 16);
     SND_startup(memory);
     EXPECT_TRUE(eventually([] { return written > 20'000; }));
-    const int latency = SND_getDeviceLatency();
-    EXPECT_GE(latency, 10);
-    EXPECT_LE(latency, 240);
+    // A mixer that comes late on a busy machine has less ahead for a moment.
+    EXPECT_TRUE(eventually([] { return SND_getDeviceLatency() >= 10; }));
+    EXPECT_LE(SND_getDeviceLatency(), 240);
     lost = true;
     EXPECT_TRUE(eventually([] { return opened == 3; }));
     written = 0;

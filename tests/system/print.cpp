@@ -1,36 +1,29 @@
 #include "system/print.h"
+#include "platform/folders.h"
 
-#include <cstdlib>
-#include <filesystem>
 #include <fstream>
 #include <gtest/gtest.h>
 
-// The log file alone, in a folder of its own; what was said since the last look.
+// The log file alone; what was said since the last look.
 class Print : public testing::Test
 {
 protected:
     static void SetUpTestSuite()
     {
-        std::string folder = testing::TempDir() + "vorn-print-XXXXXX";
-        ASSERT_TRUE(mkdtemp(folder.data()));
-        s_folder = folder;
-        setenv("XDG_DATA_HOME", folder.c_str(), 1);
         PRINT_selectdevices("file log");
-        s_log.open(folder + "/Vorn/vorn.log");
+        s_log.open(PLATFORM_userDataFolder() + "/Vorn/vorn.log");
         ASSERT_TRUE(s_log);
     }
     static void TearDownTestSuite()
     {
         PRINT_selectdevices("console");
         PRINT_selectchannels("general");
-        std::filesystem::remove_all(s_folder);
     }
     static std::string said()
     {
         s_log.clear();
         return {std::istreambuf_iterator<char>(s_log), {}};
     }
-    static inline std::string s_folder;
     static inline std::ifstream s_log;
 };
 

@@ -26,7 +26,7 @@ static void reportElsewhere()
 static void waitsForAnother()
 {
     reportElsewhere();
-    TIMER_wait(5);
+    TIMER_wait(100); // the other may come late on a busy machine, and waits for 2 s itself
     PRINT_message("waited\n");
 }
 

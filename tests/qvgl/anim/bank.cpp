@@ -1,8 +1,7 @@
 #include "forge/object_writer.h"
 #include "qvgl/anim/channel.h"
-#include "qvgl/object/debug_print.h"
+#include "qvgl/object/image.h"
 #include "qvgl/object/loader.h"
-#include "system/memory.h"
 
 #include <gtest/gtest.h>
 #include <random>
@@ -82,24 +81,17 @@ std::vector<std::byte> makeBank(const std::vector<std::byte>& fields = kFields)
 struct LoadedBank
 {
     explicit LoadedBank(std::span<const std::byte> data)
-        : image(static_cast<std::byte*>(MEM_alloc("Test::Bank", data.size())), data.size())
+        : image(data), file(image.bytes, "bank"),
+          bank(static_cast<AnimationBank*>(file.GetAddr("AnimationBank", "bank")))
     {
-        std::ranges::copy(data, image.begin());
-        file.emplace(image, "bank");
-        bank = static_cast<AnimationBank*>(file->GetAddr("AnimationBank", "bank"));
-    }
-    ~LoadedBank()
-    {
-        file.reset();
-        MEM_free(image.data());
     }
     std::unique_ptr<Controller> play(std::string_view name) const
     {
         return QVGLANIM_createChannel(bank->record(QVGLANIM_findChannelByName(*bank, name)));
     }
-    std::span<std::byte> image;
-    std::optional<DynamicLoader> file;
-    const AnimationBank* bank;
+    const ObjectImage image;
+    const DynamicLoader file;
+    const AnimationBank* const bank;
 };
 
 // All that a channel gives at a time.
@@ -159,14 +151,7 @@ TEST(AnimationBank, plays_every_kind_of_record)
 
 TEST(AnimationBank, refuses_records_that_no_channel_plays)
 {
-    static std::string s_said;
-    QVGL::SetPrintHook(
-        [](const char* format, va_list arguments)
-        {
-            char text[200];
-            std::vsnprintf(text, sizeof text, format, arguments);
-            s_said += text;
-        });
+    const ObjectLog log;
     std::vector<std::byte> file = makeBank();
     file[64] = std::byte(18); // the first record's type
     EXPECT_FALSE(LoadedBank(file).bank);
@@ -174,15 +159,14 @@ TEST(AnimationBank, refuses_records_that_no_channel_plays)
     EXPECT_FALSE(LoadedBank(makeBank(bytes(u16(16), u16(0), u16(9), u16(1), u8(1), u8(12),
                                            u16(6 << 13 | 3 << 11), 0.f, -1, -1)))
                      .bank);
-    QVGL::SetPrintHook(nullptr);
-    EXPECT_EQ(s_said, "DynamicLoader - bank has an animation of type 18, which no channel plays: refused\n"
-                      "DynamicLoader - bank has keys with misplaced fields: refused\n");
+    EXPECT_EQ(log.text, "DynamicLoader - bank has an animation of type 18, which no channel plays: refused\n"
+                        "DynamicLoader - bank has keys with misplaced fields: refused\n");
 }
 
 // Whatever a bank holds, it is refused or can be played: the sanitizers watch.
 TEST(AnimationBank, refuses_damaged_banks)
 {
-    QVGL::SetPrintHook([](const char*, va_list) {});
+    const ObjectLog log; // thousands of refusals
     const std::vector<std::byte> good = makeBank();
     std::mt19937 random(1);
     int refused = 0;
@@ -197,6 +181,5 @@ TEST(AnimationBank, refuses_damaged_banks)
                 for (const float time : {-3.f, 0.f, 1.5f, 1000.f})
                     playAt(*channel, time);
     }
-    QVGL::SetPrintHook(nullptr);
     EXPECT_GT(refused, 500);
 }

@@ -1,9 +1,8 @@
 #include "qvgl/display/display.h"
 #include "fake_display.h"
 #include "file/files.h"
+#include "file/folder.h"
 #include "qvgl/display/device_state.h"
-
-#include <filesystem>
 
 namespace
 {
@@ -160,8 +159,7 @@ TEST_F(FakeDisplay, refusesWhatItCannotDo)
 TEST(Screenshot, isWrittenWholeOrNotAtAll)
 {
     WINDOW_useNoScreen();
-    const std::filesystem::path folder = std::filesystem::path(testing::TempDir()) / "vorn screenshot";
-    std::filesystem::create_directories(folder);
+    const TestFolder folder;
     for (const int bits : {32, 16})
     {
         QVGL::DisplayManager manager;
@@ -177,7 +175,7 @@ TEST(Screenshot, isWrittenWholeOrNotAtAll)
         port.Clear(QVGL::kClearColour);
         port.End();
 
-        const std::string path = (folder / "shot.tga").string();
+        const std::string path = folder.path("shot.tga");
         ASSERT_TRUE(display.SaveScreenshot(path, true));
         const std::string file = FILE_readtext(path).value();
         std::string expected({0, 0, 2, 0, 0, 0, 0, 0, 0, 0, 0, 0, 5, 0, 3, 0, char(bits), 0x28});
@@ -186,9 +184,8 @@ TEST(Screenshot, isWrittenWholeOrNotAtAll)
         for (int pixel = 0; pixel < 15; ++pixel)
             expected += pixel < 5 ? colour : black;
         EXPECT_EQ(file, expected) << bits;
-        EXPECT_FALSE(display.SaveScreenshot((folder / "none" / "shot.tga").string(), true));
+        EXPECT_FALSE(display.SaveScreenshot(folder.path("none/shot.tga"), true));
     }
-    std::filesystem::remove_all(folder);
 }
 
 } // namespace

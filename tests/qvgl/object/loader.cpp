@@ -1,8 +1,7 @@
 #include "qvgl/object/loader.h"
 #include "forge/object_writer.h"
-#include "qvgl/object/debug_print.h"
+#include "qvgl/object/image.h"
 #include "qvgl/object/symbols.h"
-#include "system/memory.h"
 
 #include <gtest/gtest.h>
 #include <random>
@@ -15,18 +14,6 @@ struct Part
     std::uint32_t number;
     Ref<const char> text;
     Ref<Part> next;
-};
-
-// A file's bytes where the game would have them.
-struct Image
-{
-    explicit Image(std::span<const std::byte> file)
-        : bytes(static_cast<std::byte*>(MEM_alloc("Test::Object", file.size())), file.size())
-    {
-        std::ranges::copy(file, bytes.begin());
-    }
-    ~Image() { MEM_free(bytes.data()); }
-    std::span<std::byte> bytes;
 };
 
 std::vector<std::byte> twoParts(std::string_view name, std::uint32_t number)
@@ -43,23 +30,7 @@ std::vector<std::byte> twoParts(std::string_view name, std::uint32_t number)
     return file.write();
 }
 
-std::string s_log;
-
-struct Log
-{
-    Log()
-    {
-        s_log.clear();
-        QVGL::SetPrintHook(
-            [](const char* format, va_list arguments)
-            {
-                char text[2000];
-                std::vsnprintf(text, sizeof text, format, arguments);
-                s_log += text;
-            });
-    }
-    ~Log() { QVGL::SetPrintHook(nullptr); }
-};
+std::string& s_log = ObjectLog::text;
 
 } // namespace
 
@@ -70,9 +41,9 @@ TEST(DynamicLoader, links_a_file_into_the_program)
         {[](void* part, DynamicLoader&, std::string_view name)
          { s_log += std::string(name) + std::to_string(static_cast<Part*>(part)->number) + " "; },
          [](void* part) { s_log += "~" + std::to_string(static_cast<Part*>(part)->number) + " "; }});
-    const Log log;
+    const ObjectLog log;
 
-    const Image firstImage(twoParts("outside", 10)), secondImage(twoParts("mine", 20));
+    const ObjectImage firstImage(twoParts("outside", 10)), secondImage(twoParts("mine", 20));
     auto first = std::make_unique<DynamicLoader>(firstImage.bytes, "first");
     EXPECT_NE(s_log.find("   outside\n"), s_log.npos); // a file does not serve itself
     s_log.clear();
@@ -114,7 +85,7 @@ TEST(DynamicLoader, makes_what_a_file_describes)
     const auto holder = file.add(Ref<int>());
     file.refer(holder, "Test::Made", "RUNTIME_ALLOC::seven77");
     file.name("Test::Holder", "it", holder);
-    const Image image(file.write());
+    const ObjectImage image(file.write());
     {
         const DynamicLoader loader(image.bytes, "made");
         EXPECT_EQ(**static_cast<Ref<int>*>(loader.GetAddr("Test::Holder", "it")), 7);
@@ -126,7 +97,7 @@ TEST(DynamicLoader, makes_what_a_file_describes)
 // Whatever a file holds, it is linked or refused, and nothing beside it is touched: the sanitizers watch.
 TEST(DynamicLoader, refuses_damaged_files)
 {
-    const Log log;
+    const ObjectLog log;
     const std::vector<std::byte> good = twoParts("mine", 1);
     int refused = 0;
     std::mt19937 random(1);
@@ -137,7 +108,7 @@ TEST(DynamicLoader, refuses_damaged_files)
             bad.resize(random() % good.size());
         else // beyond the data, where all the tables are
             bad[random() % 2 ? random() % 52 : good.size() - 1 - random() % 500] = std::byte(random());
-        const Image image(bad);
+        const ObjectImage image(bad);
         s_log.clear();
         const DynamicLoader loader(image.bytes, "bad.o");
         const bool said = s_log.find("DynamicLoader - bad.o ") != s_log.npos;

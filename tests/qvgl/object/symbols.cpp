@@ -1,6 +1,5 @@
 #include "qvgl/object/symbols.h"
-#include "qvgl/object/debug_print.h"
-#include "system/memory.h"
+#include "qvgl/object/image.h"
 
 #include <gtest/gtest.h>
 
@@ -23,19 +22,10 @@ TEST(Symbols, leadFromAFileToTheProgram)
     MEM_delete(variable);
 }
 
-static std::string s_shown;
-
 TEST(Symbols, messagesReachTheHookUpToLevel2)
 {
-    QVGL::SetPrintHook(
-        [](const char* format, va_list arguments)
-        {
-            char text[100];
-            std::vsnprintf(text, sizeof text, format, arguments);
-            s_shown += text;
-        });
+    const ObjectLog log;
     for (int level = 0; level < 5; level++)
         QVGL::DebugPrintf(level, "%d ", level);
-    QVGL::SetPrintHook(nullptr);
-    EXPECT_EQ(s_shown, "0 1 2 ");
+    EXPECT_EQ(log.text, "0 1 2 ");
 }
