@@ -1,0 +1,14 @@
+// How an event reaches the scripts of a clip or button: the actions that it was placed with, and the
+// functions that scripts have stored under names like "onKeyUp".
+#pragma once
+
+#include "kiv/display/object.h"
+
+// Queues what the sprite has for this event. False when it has neither a handler for it nor any actions.
+bool KivDispatchClipEvent(KivDisplayObject& object, std::uint32_t event, std::uint32_t word);
+
+// Queues what the button has for this transition, starts its sound and runs the ring.
+void KivButtonTransition(KivDisplayObject& object, std::uint32_t transition);
+
+// For whoever stores a member in a display object, or removes it.
+void KivUpdateHandlers(KivDisplayObject& object, const KivName& name, bool removing);

@@ -1,0 +1,12 @@
+// The members that every display object has without anybody storing them: "_x", "_alpha", "gotoAndPlay", a
+// field's "text". Reading minds the case of a name; writing does not.
+#pragma once
+
+#include "kiv/display/object.h"
+
+KivValuePtr KivGetClipMember(KivDisplayObject& object, const KivName& name); // null for any other name
+// False when the value is to be stored as an ordinary member, instead or as well.
+bool KivSetClipProperty(KivDisplayObject& object, const KivName& name, KivValue& value);
+
+// Matrix and colour are made anew from the whole cache.
+void KivSetCachedProperty(KivDisplayObject& object, float KivPropertyCache::*property, float value);
