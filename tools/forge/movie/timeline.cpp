@@ -1,0 +1,190 @@
+#include "forge/movie/timeline.h"
+
+#include "forge/movie/script.h"
+
+namespace Forge::Movie
+{
+namespace
+{
+
+using Action = KivAction;
+
+constexpr std::int32_t kLongestFrame = 3600;
+constexpr const char* kStarted = "@started";
+
+// Tick 0 holds what stands outside all frames, and is never come back to: its scripts run once.
+class TimelineBuilder
+{
+public:
+    TimelineBuilder(Workshop& workshop, float left) : m_workshop(workshop), m_left(left) {}
+
+    Timeline build(std::span<const Item> items, const Constants& outer, const Style& parameters)
+    {
+        for (const auto& [name, otherwise] : parameters)
+            addDefault(name, otherwise);
+        forEachItem(items, outer,
+                    [&](const Item& item, const Constants& constants)
+                    { item.keyword == "frame" ? addFrame(item, constants) : addItem(item, constants, 0); });
+        m_names.checkLabels();
+        if (!m_frameStarts.empty())
+            linkFirstTick();
+        return std::move(m_ticks);
+    }
+
+private:
+    struct Standing
+    {
+        std::int32_t depth;
+        Look look;
+    };
+
+    void addDefault(const std::string& name, const Setting& otherwise)
+    {
+        m_names.addVariable(name, otherwise.where);
+        Code code;
+        const Label given = code.newLabel();
+        code.push(name)
+            .add(Action::getVariable)
+            .push(Undefined())
+            .add(Action::equals2)
+            .add(Action::logicalNot);
+        code.jump(Action::jumpIf, given).push(name, otherwise.value).add(Action::setVariable).place(given);
+        m_ticks[0].push_back(std::move(code));
+    }
+
+    Placing placingOf(std::int32_t depth, Look look) const
+    {
+        look.x += m_left;
+        return {{.flags = KivPlaceRecord::kMove | KivPlaceRecord::kMatrix | KivPlaceRecord::kColour,
+                 .depth = depth,
+                 .matrix = look.matrix(),
+                 .multiply = look.multiplier()}};
+    }
+
+    // Every element has a depth of its own, in the order of the source.
+    void addItem(const Item& item, const Constants& constants, std::size_t tick)
+    {
+        if (item.keyword == "script")
+            return m_ticks[tick].push_back(ScriptCompiler::compile(item.node, constants, m_names));
+
+        Element element = elementOf(item, constants, m_names, m_workshop);
+        if (++m_depth == kKivScriptDepth)
+            item.where.fail("this clip has too many elements");
+        Placing placing = placingOf(m_depth, element.look);
+        placing.record.flags ^= KivPlaceRecord::kMove | KivPlaceRecord::kCharacter;
+        placing.record.character = element.character;
+        placing.name = element.name;
+        if (!element.parameters.instructions().empty())
+            placing.actions.push_back({KivEvent::kPlaced, std::move(element.parameters)});
+        m_ticks[tick].push_back(std::move(placing));
+
+        if (tick != 0)
+            m_leaving.push_back(m_depth);
+        if (element.name.empty())
+            return;
+        m_names.addElement(element.name, item.where);
+        if (!m_standing.emplace(element.name, Standing{m_depth, element.look}).second)
+            item.where.fail("there is an element " + element.name + " already");
+    }
+
+    void addMove(const Item& item, const Constants& constants, std::size_t first, std::int32_t length)
+    {
+        Attributes attributes(item, constants, m_workshop.styles);
+        const std::string name = attributes.name();
+        const auto moved = m_standing.find(name);
+        if (moved == m_standing.end())
+            item.where.fail("there is no element " + name + " above");
+        const int ease = attributes.oneOf("ease", {"none", "in", "out", "both"});
+        const Look from = moved->second.look;
+        moved->second.look.take(attributes);
+        attributes.finish();
+        for (std::int32_t i = 0; i < length; ++i)
+        {
+            const float t = float(i + 1) / float(length);
+            const float shares[] = {t, t * t, t * (2 - t), t * t * (3 - 2 * t)};
+            m_ticks[first + i].push_back(
+                placingOf(moved->second.depth, from.towards(moved->second.look, shares[ease])));
+        }
+    }
+
+    void addFrame(const Item& frame, const Constants& outer)
+    {
+        Attributes attributes(frame, outer, m_workshop.styles);
+        const std::string label = attributes.name(), then = attributes.text("then");
+        const std::int32_t length = attributes.whole("length", 1, 1, kLongestFrame);
+        attributes.finish();
+        if (label.empty())
+            frame.where.fail("a frame needs a name");
+        m_names.addLabel(label, frame.where);
+
+        const std::size_t first = m_frameStarts.emplace_back(m_ticks.size());
+        m_ticks.resize(first + length);
+        m_ticks[first].emplace_back(FrameLabel{label});
+        for (const std::int32_t depth : std::exchange(m_leaving, {}))
+            m_ticks[first].emplace_back(KivWordRecord{KivRecordKind::remove, depth});
+        // Before the frame's own scripts, which may know better.
+        m_ticks[first].push_back(Code().add(length > 1 || !then.empty() ? Action::play : Action::stop));
+        if (!then.empty())
+        {
+            m_names.useLabel(then, frame.where);
+            m_ticks.push_back({Code().push(then).add({Action::gotoFrame2, false})});
+        }
+        else if (length > 1)
+            m_ticks.back().push_back(Code().add(Action::stop));
+
+        forEachItem(frame.items, outer,
+                    [&](const Item& item, const Constants& constants) {
+                        item.keyword == "move" ? addMove(item, constants, first, length)
+                                               : addItem(item, constants, first);
+                    });
+        std::erase_if(m_standing,
+                      [&](const auto& named) { return std::ranges::count(m_leaving, named.second.depth); });
+    }
+
+    // A script outside may send the clip to a frame before its own first script has run, or before it has
+    // ticked at all. Then it stays there; and the scripts of tick 0 are not left out.
+    void linkFirstTick()
+    {
+        const auto isScript = [](const FrameRecord& record) { return std::holds_alternative<Code>(record); };
+        if (std::ranges::any_of(m_ticks[0], isScript))
+        {
+            m_ticks[0].insert(m_ticks[0].begin(), Code().push(kStarted, true).add(Action::setVariable));
+            Code catchUp;
+            const Label started = catchUp.newLabel();
+            catchUp.push(kStarted)
+                .add(Action::getVariable)
+                .jump(Action::jumpIf, started)
+                .push(0)
+                .add(Action::call)
+                .place(started);
+            for (const std::size_t tick : m_frameStarts)
+                m_ticks[tick].insert(m_ticks[tick].begin(), catchUp);
+        }
+        Code onward;
+        const Label elsewhere = onward.newLabel();
+        onward.push("_currentframe")
+            .add(Action::getVariable)
+            .add(Action::decrement)
+            .jump(Action::jumpIf, elsewhere);
+        m_ticks[0].push_back(onward.add(Action::nextFrame).place(elsewhere));
+    }
+
+    Workshop& m_workshop;
+    float m_left;
+    ClipNames m_names;
+    Timeline m_ticks = Timeline(1);
+    std::vector<std::size_t> m_frameStarts;
+    std::int32_t m_depth = 0;
+    std::map<std::string, Standing> m_standing; // the elements that have a name
+    std::vector<std::int32_t> m_leaving;        // the depths of the last frame's own
+};
+
+} // namespace
+
+Timeline timelineOf(std::span<const Item> items, const Constants& constants, Workshop& workshop,
+                    const Style& parameters, float left)
+{
+    return TimelineBuilder(workshop, left).build(items, constants, parameters);
+}
+
+} // namespace Forge::Movie
