@@ -1,4 +1,5 @@
 #include "forge/settings.h"
+#include "forge/forge.h"
 
 #include <gtest/gtest.h>
 
@@ -41,4 +42,14 @@ TEST(ForgeSettings, aNameStandsInOneFile)
          "DRAG = 1 // 1/m, 0..1, of players\nball/drag = 1 // 1/m, 0..1, drag"}};
     EXPECT_EQ(Forge::checkSettings(files),
               std::vector<std::string>{"content/settings/match.ini:2: BALL/DRAG is also in ball.ini:2"});
+}
+
+TEST(ForgeSettings, aTableIsASectionEachColumn)
+{
+    const std::string head = "// levels\n  EASY HARD\n\n";
+    const auto files = Forge::splitTable({"content/settings/a.table", head + "PACE 1 12 // m/s, 0..9, pace"});
+    EXPECT_EQ(
+        Forge::checkSettings(files),
+        std::vector<std::string>{"content/settings/a.table/HARD.ini:4: HARD/PACE = 12 is not within 0..9"});
+    EXPECT_THROW(Forge::splitTable({"a.table", head + "PACE 1 // m/s, 0..9, pace"}), Forge::Error);
 }

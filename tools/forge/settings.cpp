@@ -4,7 +4,10 @@
 
 #include "file/archive.h"
 #include "forge/forge.h"
+#include "forge/words.h"
 #include "system/settings.h"
+
+#include <sstream>
 
 namespace Forge
 {
@@ -75,15 +78,50 @@ std::vector<std::string> checkSettings(std::span<const SettingsFile> files)
     return wrong;
 }
 
+std::vector<SettingsFile> splitTable(const SettingsFile& table)
+{
+    std::vector<SettingsFile> columns;
+    std::istringstream lines(table.text);
+    std::string line;
+    for (int number = 1; std::getline(lines, line); number++)
+    {
+        const std::vector<std::string> words = splitWords(line);
+        if (words.empty())
+            continue;
+        if (columns.empty())
+        {
+            for (const std::string& section : words)
+                columns.push_back({table.name + "/" + section + ".ini", "[" + section + "]\n"});
+            continue;
+        }
+        if (words.size() != columns.size() + 1)
+            throw Error(table.name + ":" + std::to_string(number) +
+                        ": needs a name and a value for each section");
+        const std::string comment = line.substr(std::min(line.find("//"), line.size()));
+        for (std::size_t i = 0; i < columns.size(); i++)
+        {
+            // On the line that it has in the table, for messages.
+            std::string& text = columns[i].text;
+            text.append(std::size_t(number - 1 - std::ranges::count(text, '\n')), '\n');
+            text += words[0] + " = " + words[i + 1] + " " + comment + "\n";
+        }
+    }
+    return columns;
+}
+
 static void build(const Place& place)
 {
     std::vector<SettingsFile> files;
-    std::vector<ArchiveSource> game, machine;
     for (const std::string& name : place.list(kFolder, ".ini"))
-    {
         files.push_back({name, place.readText(name)});
+    for (const std::string& name : place.list(kFolder, ".table"))
+        std::ranges::copy(splitTable({name, place.readText(name)}), std::back_inserter(files));
+    std::vector<ArchiveSource> game, machine;
+    for (const auto& [name, text] : files)
+    {
         const std::string member = name.substr(kFolder.size());
-        (member.starts_with(kMachine) ? machine : game).push_back({member, place.read(name)});
+        const auto bytes = std::as_bytes(std::span(text));
+        (member.starts_with(kMachine) ? machine : game).push_back({member, {bytes.begin(), bytes.end()}});
     }
     std::string all;
     for (const std::string& fault : checkSettings(files))
