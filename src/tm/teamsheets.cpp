@@ -1,5 +1,6 @@
 #include "tm/teamsheets.h"
 
+#include "ai/team/formationnames.h"
 #include "db/select.h"
 #include "match/core/sheet.h"
 #include "shell/moments.h"
@@ -143,7 +144,8 @@ static void fillTeam(int side, int teamId)
     sheet.genericKitId = number("generickitid");
     sheet.overallSkill = number("overallskill");
     sheet.captainId = number("captain");
-    sheet.settings = {.formationId = number("formationid"),
+    sheet.settings = {.mentality = FORMATION_mentalityOf(number("formationid")),
+                      .formationId = number("formationid"),
                       .withoutBall = number("withoutball"),
                       .attack = number("attack"),
                       .offsideTrap = number("offsidetrap"),
