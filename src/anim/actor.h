@@ -31,6 +31,8 @@ public:
     virtual void setTargetFacing(float heading) = 0;
     virtual void setMaxSpeed(float speed) = 0;
     virtual float getMaxSpeed() const = 0;
+    virtual void setCruiseSpeed(float speed) = 0; // that a task begins with
+    virtual float getCruiseSpeed() const = 0;
     virtual void setAcceleration(float change) = 0; // of the speed, a frame
 
     // Moves on. When a move ends on the way, the next one begins there and gets the rest of the time.

@@ -23,6 +23,8 @@ public:
     void setTargetFacing(float heading) override { m_targetFacing = heading; }
     void setMaxSpeed(float speed) override { m_maxSpeed = speed; }
     float getMaxSpeed() const override { return m_maxSpeed; }
+    void setCruiseSpeed(float speed) override { m_cruiseSpeed = speed; }
+    float getCruiseSpeed() const override { return m_cruiseSpeed; }
     void setAcceleration(float change) override { m_acceleration = change; }
     void advance(float frames) override;
     bool isBusy() const override { return false; }
@@ -32,7 +34,7 @@ private:
     Vector3 m_position, m_target;
     float m_facing = 0, m_targetFacing = 0;
     float m_direction = 0; // of its way
-    float m_speed = 0, m_wantedSpeed = 0, m_maxSpeed = 9, m_acceleration = 0.4f;
+    float m_speed = 0, m_wantedSpeed = 0, m_cruiseSpeed = 6, m_maxSpeed = 9, m_acceleration = 0.4f;
     bool m_arrives = false;
 };
 
