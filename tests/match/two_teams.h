@@ -2,6 +2,7 @@
 #pragma once
 
 #include "anim/plainactor.h"
+#include "db/database.h"
 #include "file/config.h"
 #include "match/core/actors.h"
 #include "match/core/besim.h"
@@ -18,6 +19,7 @@ protected:
     TwoTeams()
     {
         CONFIG_load({});
+        DB::LoadFrontEndDatabases();
         for (int team = 0; team < 2; team++)
         {
             TeamSheet& sheet = TEAMSHEET_get(team) = {};

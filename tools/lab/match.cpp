@@ -150,20 +150,17 @@ void kick(MatchPlayer& player)
     }
 }
 
-// Everybody follows the ball a little, the nearest of each side runs to it.
+// Everybody keeps to his formation, the nearest of each side runs to it.
 void movePlayers()
 {
     const Vector3 ball = match().ball.position;
     for (const MatchTeam& team : match().teams)
     {
         const PlayerRef chaser = TEAM_findNearestPlayer(team.index, ball, {.position = 0});
-        const float own = match().pitch.goalLineZ[std::size_t(team.defendedEnd)];
         for (const PlayerRef player : team.onPitch())
         {
-            const float lane = float(player->slot % 5) * 500 - 1000, depth = float(player->slot / 4) * 0.28f;
-            const Vector3 place{lane, 0, own * (0.85f - depth) + ball.z * 0.4f * depth};
             Animation::VORNActor& actor = ACTOR_of(*player);
-            actor.setMoveTarget(player == chaser ? ball : place, player != chaser);
+            actor.setMoveTarget(player == chaser ? ball : FORMATION_slotPosition(*player), player != chaser);
             actor.setSpeed(player == chaser ? 9 : 6);
             actor.setTargetFacing(MATCHMATH_heading(actor.getPosition(), ball));
         }

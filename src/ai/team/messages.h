@@ -25,9 +25,33 @@ enum class AiMessageType
     passChoice = 40
 };
 
-void AIMSG_reset();
-void AIMSG_tick(); // once a step
-// About a player, or about nobody. The lifetime is in steps. False when there is no room.
+struct AiMessage
+{
+    std::int8_t playerSlot = -1; // AIMSG_playerSlot
+    bool handled = false;        // a reader has shown it, or hidden it from the others, until the next step
+    std::int16_t timer = 0;      // steps left
+    AiMessageType type = AiMessageType::playerPanel;
+    float p1 = 0, p2 = 0, p3 = 0, p4 = 0; // their meaning is the type's
+
+    bool isActive() const { return timer > 0; }
+};
+
+struct AiMessages
+{
+    std::array<AiMessage, 70> slots;
+    std::size_t cursor = 0; // of all readers: they read one after the other
+};
+
+void AIMSG_reset(); // and the teams' cues
+void AIMSG_tick();  // once a step
+// About a player, or about nobody. The lifetime is in steps, of which 16 bits count. False when full.
 bool AIMSG_post(PlayerRef player, int lifetime, AiMessageType type, float p1 = 0, float p2 = 0, float p3 = 0,
                 float p4 = 0);
-bool AIMSG_cancel(PlayerRef player, AiMessageType type);
+bool AIMSG_cancel(PlayerRef player, AiMessageType type); // the first of them
+int AIMSG_playerSlot(PlayerRef player);                  // team times 11 and his place in it; -1 for nobody
+
+// For readers. They see only what is not handled.
+bool AIMSG_hasMessage(int playerSlot, AiMessageType type);
+void AIMSG_rewind();
+AiMessage* AIMSG_nextActive(); // null behind the last
+void AIMSG_markHandled(AiMessage& message);

@@ -161,6 +161,12 @@ bool BALL_isPossessorOrControl(PlayerRef player)
     return player && (match().ball.possessor == player || match().ball.controlPlayer == player);
 }
 
+bool BALL_isInKeepersHands()
+{
+    const BallState& ball = match().ball;
+    return ball.possessor && ball.possessor->positionCode == 0 && ball.ballFlags & kBallControlled;
+}
+
 void BALL_setDeflection(int kind)
 {
     match().ball.deflectionKind = kind;

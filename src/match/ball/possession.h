@@ -18,6 +18,7 @@ int BALL_getPossessingTeam();  // 2 nobody's
 int BALL_getControllingTeam(); // of the last who had it, when it is loose
 bool BALL_isPossessor(PlayerRef player);
 bool BALL_isPossessorOrControl(PlayerRef player);
+bool BALL_isInKeepersHands();
 
 void BALL_setDeflection(int kind); // and remembers the kick that was deflected
 

@@ -10,6 +10,11 @@ float POWERUP_takeShownValue(int team)
     return std::exchange(gauge.consumed, true) ? 0 : gauge.shownValue;
 }
 
+const TeamCueState& AIMSG_teamCue(int team)
+{
+    return match().cues[std::size_t(team)];
+}
+
 void AIMSG_resetTeamCues()
 {
     for (const MatchTeam& team : match().teams)

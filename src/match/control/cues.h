@@ -31,5 +31,6 @@ struct TeamCueState
     int end = 0;
     bool attackingZone = false;
 };
+const TeamCueState& AIMSG_teamCue(int team);
 void AIMSG_resetTeamCues();
 void BESIM_updatePadFeedback(); // once a step

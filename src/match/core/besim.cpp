@@ -1,13 +1,12 @@
 #include "match/core/besim.h"
 
-#include "ai/team/formation.h"
 #include "ai/team/levels.h"
 #include "ai/team/messages.h"
 #include "ai/team/partition.h"
 #include "ai/team/tactics.h"
+#include "ai/team/tuning.h"
 #include "match/ball/ball.h"
 #include "match/ball/possession.h"
-#include "match/control/cues.h"
 #include "match/control/handover.h"
 #include "match/core/boards.h"
 #include "match/core/commands.h"
@@ -21,7 +20,6 @@
 #include "match/rules/clock.h"
 #include "match/rules/referee.h"
 #include "match/rules/shootout.h"
-#include "system/random.h"
 #include "system/settings.h"
 
 std::string BESIM_findMissingSetting()
@@ -45,7 +43,6 @@ void BESIM_init(const ActorMaker& makeActor)
     FIELD_setDimensions(VAR_getfloat("FIELD_WIDTH"), VAR_getfloat("FIELD_LENGTH"));
     FIELD_loadCollisionFile(MATCH_setup.stadium);
     PLAYER_initAll(makeActor);
-    AISPACE_create();
     RULES_registerEvents();
 }
 
@@ -71,7 +68,7 @@ void BESIM_startMatch()
     MatchState& state = match().state;
     state = {};
     match().cues = {};
-    AISPACE_startMatch();
+    AISPACE_create();
     RULES_resetForMatch();
     readModes(state);
     if (state.gameMode == kPenaltyPractice)
@@ -81,7 +78,6 @@ void BESIM_startMatch()
     STATS_reset();
     for (const int team : {0, 1})
         TEAM_setUpSituation(team);
-    FORMATION_initForMatch();
     REFEREE_startMatch();
     BALL_init();
     for (const int team : {0, 1})
@@ -96,8 +92,7 @@ void BESIM_startMatch()
     for (const int team : {0, 1})
         CPUAI_loadTeamOptions(team);
     TACTICS_initForMatch();
-    const int style = RAND_next16() % 101;
-    state.setPieceStyles = {style<40, style> 90};
+    DIFFICULTY_rollShotMoods();
 }
 
 void BESIM_resetPeriodState()
@@ -114,7 +109,6 @@ void BESIM_resetPeriodState()
     state.focus = {};
     BALL_reset({}, KeepHolder::no);
     AIMSG_reset();
-    AIMSG_resetTeamCues();
 }
 
 // A situation begins with the clock somewhere in its period.
@@ -182,12 +176,12 @@ void BESIM_startHalf()
     BESIM_resetPeriodState();
     startClock(number);
     STATS_markPeriodStart();
+    state.restartTeam = period.kickOffTeam; // the sides line up by it
     if (shootout)
         state.playState = state.restartKind = PlayState::shootoutKick;
     for (MatchTeam& team : match().teams)
         TEAM_initForPeriod(team,
                            team.index == 0 || shootout ? period.firstHalfSides : 1 - period.firstHalfSides);
-    FORMATION_refreshTeams();
     for (const int team : {0, 1})
         CONTROL_reassignAll(team);
     BALL_placeForPeriod();
@@ -212,7 +206,6 @@ void BESIM_endMatch()
     RULES_resetForMatch();
     FIELD_freeCollisionGeometry();
     TEAM_deleteActors();
-    AISPACE_free();
     AICMD_reset();
 }
 

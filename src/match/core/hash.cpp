@@ -28,6 +28,12 @@ private:
     template<class T>
     requires std::is_integral_v<T> || std::is_enum_v<T>
     void mix(T value) { mixWord(std::uint32_t(value)); }
+    template<class T, std::size_t size>
+    void mix(const std::array<T, size>& values)
+    {
+        for (const T& value : values)
+            mix(value);
+    }
     template<class T>
     void mix(MatchRef<T> ref)
     {
@@ -40,7 +46,7 @@ private:
 void addPlayer(MatchHash& hash, const MatchPlayer& player)
 {
     const Animation::VORNActor& actor = ACTOR_of(player);
-    hash.add(player.id, player.positionCode, player.flags, player.task, player.subState,
+    hash.add(player.id, player.positionCode, player.formationSlot, player.flags, player.task, player.subState,
              player.subStateFrames, player.energy, player.stamina, player.controller, player.marks,
              player.lastGainFrame, actor.getPosition(), actor.getFacing(), actor.getSpeed());
 }
@@ -51,6 +57,18 @@ void addTeam(MatchHash& hash, const MatchTeam& team)
              team.designatedReceiver, team.possession, team.attacking);
     for (const PlayerRef player : team.onPitch())
         addPlayer(hash, *player);
+}
+
+void addPlanning(MatchHash& hash, const Match& all)
+{
+    hash.add(all.formations[0].poolIndex, all.formations[1].poolIndex, all.slots.positions,
+             all.slots.attackWeights, all.tactics.attackingTeam, all.tactics.reference.points,
+             all.difficulty.weights, all.difficulty.shotBoost, all.difficulty.shotDamp,
+             all.partitions.rebuilds);
+    for (const TeamPlan& plan : all.tactics.plans)
+        hash.add(plan.mentality, plan.defenceSetting);
+    for (const VoronoiFace& face : AISPACE_diagram(Partition::combined).sites())
+        hash.add(face.owner, face.lowest.x, face.lowest.z, face.highest.x, face.highest.z);
 }
 
 } // namespace
@@ -71,5 +89,6 @@ std::uint64_t MATCH_hash()
         addTeam(hash, team);
         hash.add(match().statistics.teams[std::size_t(team.index)].goals);
     }
+    addPlanning(hash, match());
     return hash.result();
 }

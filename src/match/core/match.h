@@ -3,6 +3,11 @@
 // same input give the same match.
 #pragma once
 
+#include "ai/team/levels.h"
+#include "ai/team/messages.h"
+#include "ai/team/partition.h"
+#include "ai/team/slots.h"
+#include "ai/team/tactics.h"
 #include "match/ball/state.h"
 #include "match/control/controller.h"
 #include "match/control/cues.h"
@@ -23,6 +28,14 @@ struct Match
     std::array<TeamCueState, 2> cues;
     BallState ball;
     MatchStatistics statistics;
+
+    std::array<TeamFormation, 2> formations;
+    FormationSlots slots;
+    PitchPartitions partitions;
+    TacticsState tactics;
+    std::array<CpuTeamTuning, 2> tuning;
+    DifficultyState difficulty;
+    AiMessages messages;
 };
 
 extern Match MATCH_current;

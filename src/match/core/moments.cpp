@@ -1,6 +1,7 @@
 // The simulation's part in the game's match: entered, started, played and left with it.
 
 #include "shell/moments.h"
+#include "ai/team/formationpool.h"
 #include "anim/plainactor.h"
 #include "input/sides.h"
 #include "match/core/besim.h"
@@ -16,14 +17,14 @@ static bool g_entered = false;
 static void enter()
 {
     const std::string missing = BESIM_findMissingSetting();
-    g_entered = missing.empty();
+    g_entered = missing.empty() && FORMATION_first();
     if (g_entered)
-        BESIM_init([](int) { return std::make_unique<Animation::PlainActor>(); });
+        return BESIM_init([](int) { return std::make_unique<Animation::PlainActor>(); });
+    if (missing.empty())
+        PRINT_message("BESIM_init - no match without formations\n");
     else
-    {
         PRINT_message("BESIM_init - no match without the setting %s\n", missing.c_str());
-        BE_exitReason = ExitReason::frontEnd;
-    }
+    BE_exitReason = ExitReason::frontEnd;
 }
 
 static void begin()

@@ -1,7 +1,7 @@
 #include "match/core/playstate.h"
 
 #include "ai/player/setpieces.h"
-#include "ai/team/formation.h"
+#include "ai/team/slots.h"
 #include "match/core/actors.h"
 #include "match/core/match.h"
 #include "match/core/measure.h"

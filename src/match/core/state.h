@@ -170,7 +170,6 @@ struct MatchState
 
     std::array<Vector3, 3> wall{}; // right end, centre, left end
     int setPlaySlot = 0;
-    std::array<bool, 2> setPieceStyles{};
 
     MatchFocus focus;
 };

@@ -2,9 +2,9 @@
 
 #include "ai/player/onetwo.h"
 #include "ai/player/reception.h"
-#include "ai/team/formation.h"
 #include "ai/team/messages.h"
 #include "ai/team/partition.h"
+#include "ai/team/slots.h"
 #include "ai/team/tactics.h"
 #include "input/sides.h"
 #include "match/ball/ball.h"

@@ -1,6 +1,6 @@
 #include "match/core/teams.h"
 
-#include "ai/team/formation.h"
+#include "ai/team/slots.h"
 #include "ai/team/tactics.h"
 #include "match/core/actors.h"
 #include "match/core/attributes.h"
@@ -97,7 +97,7 @@ void TEAM_setUpSituation(int number)
         setUpPlayer(*player, sheet.players[std::size_t(player->slot)]);
     if (match().state.matchMode == 2 && team.playerCount > 1)
         dealSituation(team);
-    LINEUP_assignPositions(team);
+    LINEUP_assignTeamToFormation(team);
 }
 
 static void removeSentOff(MatchTeam& team)
@@ -111,6 +111,7 @@ void TEAM_initForPeriod(MatchTeam& team, int defendedEnd)
 {
     const MatchState& state = match().state;
     team.defendedEnd = defendedEnd;
+    FORMATION_orientTeams();
     if (state.matchMode == 2)
         removeSentOff(team);
     team.focusPlayer = team.nearestToTarget = team.settledChaser = team.bestChaser =

@@ -1,0 +1,20 @@
+// The point that each side lays its formation round. Mostly it is where the ball is or will be; for a
+// keeper's kick and a free kick it is where play is expected to go on.
+#pragma once
+
+#include "match/core/state.h"
+
+struct FormationReference
+{
+    PlayerRef player;              // who has the ball, or will
+    std::array<Vector3, 2> points; // by team
+    Vector3 play;                  // where they last were while they followed the ball
+};
+
+void TACTICS_updateReferencePoints(PlayState state);
+
+// Whether a slot at the point is right where play is: 1 within a foot of it, else 0.
+float TACTICS_slotWeightDepth(Vector3 point, float depth);  // play taken as in the middle, at that depth
+float TACTICS_slotWeightLateral(Vector3 point, float sign); // as a quarter nearer to the middle
+float TACTICS_slotWeightMean(Vector3 point, float depth);
+float TACTICS_slotWeight(int kind, Vector3 point, float depth); // 0 and 3 by depth, 1 the mean, 2 lateral

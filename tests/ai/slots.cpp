@@ -1,0 +1,234 @@
+#include "ai/points.h"
+#include "ai/team/formationpool.h"
+#include "match/ball/possession.h"
+#include "match/core/lineup.h"
+#include "match/core/measure.h"
+#include "match/two_teams.h"
+
+namespace
+{
+
+// The home side plays towards +z and is the one to restart.
+class Slots : public TwoTeams
+{
+protected:
+    Slots()
+    {
+        begin();
+        for (MatchTeam& team : match().teams)
+            team.defendedEnd = team.index;
+        FORMATION_orientTeams();
+        state.restartTeam = state.restartEnd = 0;
+    }
+    void build(PlayState play, Vector3 ball)
+    {
+        state.playState = play;
+        BALL_reset(ball, KeepHolder::no);
+        match().ball.restartSpot = match().ball.outPoint = ball;
+        FORMATION_buildSlots(play, true);
+    }
+    static MatchPlayer& playing(int team, int position)
+    {
+        for (const PlayerRef player : match().teams[std::size_t(team)].onPitch())
+            if (player->positionCode == position)
+                return *player;
+        throw std::logic_error("nobody plays there");
+    }
+    static Vector3 slotOf(int team, int position) { return FORMATION_slotPosition(playing(team, position)); }
+    static void expectRoomForAll(int team, const std::string& when)
+    {
+        const auto players = match().teams[std::size_t(team)].onPitch();
+        for (const PlayerRef one : players)
+        {
+            EXPECT_TRUE(FIELD_isOnPitch(FORMATION_slotPosition(*one))) << when;
+            for (const PlayerRef other : players.first(std::size_t(one->slot)))
+                EXPECT_GE(
+                    MATCHMATH_planarDistance(FORMATION_slotPosition(*one), FORMATION_slotPosition(*other)),
+                    96)
+                    << when << ": " << one->positionCode << " and " << other->positionCode;
+        }
+    }
+};
+
+} // namespace
+
+TEST_F(Slots, theGridIsBlendedAndEndsAtTheLines)
+{
+    const MatchPlayer& back = playing(0, 3);
+    const FormationGrid& grid = FORMATION_slotOf(back).attacking;
+    const auto point = [&](std::size_t row, std::size_t column)
+    { return FORMATION_toPitch(grid[row][column]); };
+    const std::pair<Vector3, Vector3> kCases[] = {
+        {{}, point(2, 2)},
+        {{-9000, 0, 9000}, point(4, 0)},
+        {{210, 0, -630}, (point(1, 2) + point(2, 2)) * 0.375f + (point(1, 3) + point(2, 3)) * 0.125f}};
+    for (const auto& [ball, expected] : kCases)
+    {
+        EXPECT_TRUE(isAt(FORMATION_slotGridPosition(ball, back, Shape::attacking), expected.x, expected.z));
+        EXPECT_TRUE(isAt(FORMATION_slotGridPosition(-ball, playing(1, 3), Shape::attacking), -expected.x,
+                         -expected.z));
+        EXPECT_EQ(FORMATION_placePlayers(ball, Shape::defending, 1)[0], (Vector3{0, 0, 2368}));
+    }
+    EXPECT_LT(point(2, 2).x, 0); // his right
+
+    const FormationDrawing drawing = FORMATION_placePlayersForDrawing({}, Shape::attacking, 0);
+    EXPECT_EQ(drawing.positionCodes[std::size_t(back.formationSlot)], 3);
+    EXPECT_TRUE(isAt(drawing.positions[std::size_t(back.formationSlot)], -point(2, 2).x, point(2, 2).z));
+}
+
+TEST_F(Slots, inNoFormationDoTwoStandOnOneSpot)
+{
+    for (const FormationData* formation = FORMATION_first(); formation;
+         formation = FORMATION_next(*formation))
+    {
+        const auto check = [&](PlayState play, Vector3 ball)
+        {
+            build(play, ball);
+            for (const int team : {0, 1})
+                expectRoomForAll(team, std::string(formation->name.view()) + " in state " +
+                                           std::to_string(int(play)));
+        };
+        for (MatchTeam& team : match().teams)
+        {
+            team.playerCount = formation->outfieldCount + 1;
+            LINEUP_assignPositions(*formation, team);
+        }
+        check(PlayState::kickOff, {});
+        check(PlayState::cornerKick, {1664, 0, 2492});
+        for (const float x : {-1680, -840, 0, 840, 1680})
+            for (const float z : {-2520, -1260, 0, 1260, 2520})
+                check(PlayState::throwIn, {x, 0, z});
+    }
+}
+
+TEST_F(Slots, thoseNearTheBallChangeShapeFirst)
+{
+    const MatchPlayer &near = playing(0, 29), &far = playing(0, 3);
+    const auto weightOf = [](const MatchPlayer& player)
+    { return match().slots.attackWeights[0][std::size_t(player.formationSlot)]; };
+    state.playState = PlayState::open;
+    ACTOR_of(near).setPosition({50, 0, 0});
+    ACTOR_of(far).setPosition({400, 0, 0});
+    BALL_setPossessor(playing(1, 4), Touch::plain);
+    FORMATION_buildSlots(PlayState::open, false);
+    BALL_setPossessor(playing(0, 29), Touch::plain);
+    for (int step = 0; step < 3; step++) // the ball rests, and so do they
+        FORMATION_buildSlots(PlayState::open, false);
+    EXPECT_EQ(weightOf(near), 1);
+    EXPECT_EQ(weightOf(far), 0.25f);
+    const Vector3 between = FORMATION_slotGridPosition({}, far, Shape::attacking) * 0.25f +
+                            FORMATION_slotGridPosition({}, far, Shape::defending) * 0.75f;
+    EXPECT_TRUE(isAt(FORMATION_slotPosition(far), between.x, between.z));
+
+    BALL_setPossessor(playing(0, 0), Touch::controlled);
+    FORMATION_buildSlots(PlayState::open, false);
+    EXPECT_EQ(weightOf(far), 1);
+    EXPECT_TRUE(isAt(match().tactics.reference.points[0], 0, -756));
+    EXPECT_TRUE(isAt(match().tactics.reference.points[1], 0, -504));
+}
+
+TEST_F(Slots, theyAreLaidRoundWherePlayGoesOn)
+{
+    const Vector3& point = match().tactics.reference.points[1];
+    build(PlayState::freeKick, {1000, 0, -1000});
+    EXPECT_TRUE(isAt(point, 300, 280));
+    build(PlayState::freeKick, {1000, 0, 1500});
+    EXPECT_TRUE(isAt(point, 300, 920));
+    state.restartEnd = 1;
+    build(PlayState::freeKick, {1000, 0, 1500});
+    EXPECT_TRUE(isAt(point, 300, 220));
+    EXPECT_EQ(match().tactics.attackingTeam, 0); // a loose ball in the others' half
+
+    state.expected = {.receiver = playing(1, 15), .arrivalFrame = 50, .point = {-700, 0, 40}};
+    build(PlayState::open, {0, 0, -100});
+    EXPECT_TRUE(isAt(point, -700, 40));
+    EXPECT_EQ(match().tactics.attackingTeam, 1);
+}
+
+TEST_F(Slots, aSideThatWaitsStaysOutOfTheFarThird)
+{
+    match().tactics.plans[1] = {.mentality = Mentality::attack, .defenceSetting = 0};
+    build(PlayState::stoppage, {0, 0, -1500});
+    BALL_setPossessor(playing(0, 4), Touch::plain);
+    FORMATION_buildSlots(PlayState::open, true);
+    EXPECT_NEAR(slotOf(1, 4).z, 2520 - 864 - 3 * 240, 1);
+    EXPECT_NEAR(slotOf(1, 29).z, -840, 1);
+}
+
+TEST_F(Slots, restarts)
+{
+    build(PlayState::kickOff, {});
+    const auto [taker, partner] = AI_pickTwoLowest(0);
+    EXPECT_EQ(taker, playing(0, 29));
+    EXPECT_EQ(partner, playing(0, 31));
+    EXPECT_GT(MATCHMATH_planarLength(slotOf(1, 29)), PitchModel::kCentreCircleRadius);
+
+    for (const float side : {-1.0f, 1.0f})
+    {
+        build(PlayState::cornerKick, {side * 1664, 0, 2492});
+        EXPECT_GT(side * slotOf(0, 15).x, 1400); // goes to take it
+        EXPECT_GT(side * slotOf(1, 19).x, 700);  // comes out to him
+        EXPECT_EQ(FORMATION_slotTarget(playing(1, 19), PlayState::cornerKick), slotOf(1, 19));
+    }
+
+    for (const int end : {0, 1})
+    {
+        const Vector3 spot = match().pitch.penaltySpots[std::size_t(end)];
+        build(PlayState::penaltyKick, spot);
+        int waiting = 0;
+        for (const MatchPlayer& player : match().players)
+            if (const Vector3 at = FORMATION_slotPosition(player); player.positionCode != 0)
+            {
+                EXPECT_FALSE(FIELD_isInAnyPenaltyArea(at));
+                EXPECT_GT(FIELD_getDepth(end, at.z), PitchModel::kPenaltySpotDistance);
+                EXPECT_GT(MATCHMATH_planarDistance(at, spot), PitchModel::kCentreCircleRadius);
+                waiting += FIELD_getDepth(end, at.z) < 1200;
+            }
+        EXPECT_GE(waiting, 12);
+    }
+
+    state.clock.kind = PeriodKind::shootout;
+    build(PlayState::stoppage, {});
+    EXPECT_EQ(slotOf(1, 0), Vector3());
+    EXPECT_EQ(slotOf(1, 3), FORMATION_slotGridPosition({}, playing(1, 3), Shape::defending) / 2);
+}
+
+TEST_F(Slots, extraTimeBeginsWithEverybodyInHisOwnHalf)
+{
+    for (const int period : {2, 3})
+    {
+        state.nextPeriod = period;
+        BESIM_startHalf();
+        for (const MatchPlayer& player : match().players)
+        {
+            const Vector3 at = PLAYER_getPosition(player);
+            EXPECT_TRUE(FIELD_isInHalf(player.team->defendedEnd, at.z));
+            EXPECT_TRUE(player.team->index == state.restartTeam || MATCHMATH_planarLength(at) > 480);
+        }
+    }
+}
+
+TEST_F(Slots, aNewFormationMovesAsFewAsItCan)
+{
+    const int before[] = {0, 31, 19, 7, 29, 3, 16, 4, 15, 6, 18},
+              after[] = {0, 31, 19, 7, 29, 3, 10, 4, 15, 6, 12};
+    for (std::size_t i = 0; i < std::size(before); i++)
+        TEAMSHEET_get(0).players[i].position = before[i];
+    TEAMSHEET_get(0).settings.formationId = 1; // 4_4_2D
+    LINEUP_assignTeamToFormation(match().teams[0]);
+    for (int i = 0; i < 11; i++)
+        EXPECT_EQ(player(0, i).positionCode, after[i]);
+}
+
+TEST_F(Slots, aSideThatLosesPlayersPlaysASmallerFormation)
+{
+    MatchTeam& team = match().teams[1];
+    for (const char* name : {"4_4_2 M1", "4_4_2 M2", "4_4_2 M3", "4_4_2 M4", "4_4_2 M4"})
+    {
+        LINEUP_removePlayer(team, *team.players[2]);
+        EXPECT_EQ(FORMATION_current(1)->name.view(), name);
+        build(PlayState::throwIn, {1680, 0, 0});
+        expectRoomForAll(1, name);
+        EXPECT_GT(slotOf(1, 0).z, 0);
+    }
+}
