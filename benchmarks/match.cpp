@@ -1,22 +1,43 @@
+#include "ai/team/slots.h"
 #include "anim/plainactor.h"
+#include "db/database.h"
 #include "file/config.h"
 #include "file/loader.h"
 #include "hot_path.h"
+#include "match/ball/possession.h"
 #include "match/core/besim.h"
 #include "match/core/events.h"
 #include "match/core/sheet.h"
+#include "system/plane.h"
+#include "system/print.h"
 
-HOT_PATH("match: a step with nobody thinking", at_most(2, "us"))
+// A player carries the ball round the pitch and the others follow their slots: formations, partitions and
+// notes all have their work in every step.
+HOT_PATH("match: a step with shape and space, nobody deciding", at_most(6, "us"))
 {
     CONFIG_load({});
+    DB::LoadFrontEndDatabases();
     for (const int team : {0, 1})
         TEAMSHEET_get(team).playerCount = 16;
+    PRINT_enablechannel(PrintChannel::general, false);
     BESIM_init([](int) { return std::make_unique<Animation::PlainActor>(); });
+    PRINT_enablechannel(PrintChannel::general, true);
     System::AsynchLoader::get().loadAll();
     BE_startmatch(1);
     BESIM_startHalf();
     EVENT_post(GameEvent::restartTaken);
+    BALL_setPossessor(match().players[5], Touch::plain);
+    float turns = 0;
     for (auto _ : state)
+    {
+        turns = MATCHMATH_wrapTurn(turns + 0.001f);
+        match().ball.position = PLANE_offset({}, 1400, turns);
+        for (const MatchPlayer& player : match().players)
+        {
+            ACTOR_of(player).setMoveTarget(FORMATION_slotPosition(player), true);
+            ACTOR_of(player).setSpeed(6);
+        }
         BE_stepsim();
+    }
     BESIM_endMatch();
 }
