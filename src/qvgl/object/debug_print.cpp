@@ -26,4 +26,10 @@ void DebugPrintf(int level, const char* format, ...)
     va_end(arguments);
 }
 
+void ReportRefusal(const char* who, std::string_view source, std::string_view why)
+{
+    DebugPrintf(0, "%s - %.*s %.*s: refused\n", who, int(source.size()), source.data(), int(why.size()),
+                why.data());
+}
+
 } // namespace QVGL

@@ -166,8 +166,7 @@ DynamicLoader::~DynamicLoader()
 void DynamicLoader::refuse(std::string_view why)
 {
     if (!std::exchange(m_refused, true))
-        QVGL::DebugPrintf(0, "DynamicLoader - %s %.*s: refused\n", m_source.c_str(), int(why.size()),
-                          why.data());
+        QVGL::ReportRefusal("DynamicLoader", m_source, why);
     Unload();
 }
 
@@ -184,6 +183,13 @@ bool DynamicLoader::holds(const void* from, std::uint64_t size, std::size_t alig
     return reinterpret_cast<std::uintptr_t>(from) % alignment == 0 && begin >= m_image.data() &&
            begin <= m_image.data() + m_image.size() &&
            size <= std::uint64_t(m_image.data() + m_image.size() - begin);
+}
+
+std::span<const std::byte> DynamicLoader::bytesFrom(const void* place) const
+{
+    if (!holds(place, 0, 1))
+        return {};
+    return m_image.subspan(std::size_t(static_cast<const std::byte*>(place) - m_image.data()));
 }
 
 // "__Type:::name"
@@ -278,7 +284,7 @@ Ref<void> DynamicLoader::findElsewhere(const Symbol& symbol)
     if (!symbol.name.starts_with(kMade) || !type.construct)
         return {};
     const auto made = type.construct(symbol.name.substr(kMade.size()), *this);
-    if (made.owned && made.objects)
+    if (made.objects)
         m_made.push_back({made.objects, made.count, type.destruct});
     return made.objects;
 }

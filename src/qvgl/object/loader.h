@@ -47,6 +47,7 @@ public:
     {
         return holds(first, count * sizeof(T), alignof(T));
     }
+    std::span<const std::byte> bytesFrom(const void* place) const; // to the file's end; none outside it
     void refuse(std::string_view why);
 
 private:

@@ -30,14 +30,13 @@ struct LoadableType
     void (*destruct)(void* object);
 };
 
-// For objects that a file only describes, in a text: made while the file is linked.
+// For objects that a file only describes, in a text: made while the file is linked, destroyed when it goes.
 struct RuntimeType
 {
     struct Made
     {
         Ref<void> objects;
         std::uint32_t count = 1;
-        bool owned = true; // by the loader, which has them destroyed when the file goes
     };
     Made (*construct)(std::string_view description, DynamicLoader& loader);
     void (*destruct)(void* objects, std::uint32_t count);

@@ -74,7 +74,7 @@ TEST(DynamicLoader, makes_what_a_file_describes)
     const QVGL::SymbolEntry<QVGL::RuntimeType> type(
         QVGL::gRuntimeTypes, "Test::Made",
         {[](std::string_view description, DynamicLoader&) {
-             return QVGL::RuntimeType::Made{MEM_new<int>("Test::Made", 0, int(description.size())), 1, true};
+             return QVGL::RuntimeType::Made{MEM_new<int>("Test::Made", 0, int(description.size())), 1};
          },
          [](void* made, std::uint32_t)
          {

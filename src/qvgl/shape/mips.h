@@ -1,0 +1,13 @@
+// The smaller levels of a shape, which a texture shows from afar. The results are new shapes; null for a
+// format that cannot be made smaller (p4High, a8, a2r10g10b10, yuv, DXT) where the level is not there
+// already.
+#pragma once
+
+#include "qvgl/shape/shape.h"
+
+// From the second level on. Where there is none it is made: colours are averaged; of numbers in a palette and
+// of pixels with 24 bits every second one is taken.
+OwnedShape SHAPE_halfSize(const SHAPE& shape);
+// With so many levels below the top one, until the shorter side is 1 at most.
+OwnedShape SHAPE_buildMips(const SHAPE& shape, int levels);
+OwnedShape SHAPE_makeMips(const SHAPE& shape); // all of them
