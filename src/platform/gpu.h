@@ -59,7 +59,7 @@ enum class GpuLock
 {
     keep,    // what lies there may be read and changed
     discard, // the whole buffer is written anew
-    append   // nothing that was drawn from is touched
+    append   // nothing that was drawn from is touched; what is not written stays
 };
 
 enum class GpuStatus

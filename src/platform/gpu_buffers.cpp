@@ -28,7 +28,7 @@ std::span<std::byte> GpuBuffers::lock(GpuBuffer id, std::size_t offset, std::siz
     else if (mode == GpuLock::discard)
         access |= GL_MAP_INVALIDATE_BUFFER_BIT;
     else
-        access |= GL_MAP_INVALIDATE_RANGE_BIT | GL_MAP_UNSYNCHRONIZED_BIT;
+        access |= GL_MAP_UNSYNCHRONIZED_BIT;
     glBindBuffer(GL_COPY_WRITE_BUFFER, found->second.name);
     void* room = glMapBufferRange(GL_COPY_WRITE_BUFFER, GLintptr(offset), GLsizeiptr(size), access);
     return {static_cast<std::byte*>(room), room ? size : 0};

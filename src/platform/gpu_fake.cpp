@@ -1,7 +1,5 @@
 #include "platform/gpu_fake.h"
 
-#include "platform/gpu_driver.h"
-
 #include <unordered_map>
 
 namespace
@@ -28,12 +26,16 @@ public:
         return true;
     }
 
-    GpuTexture makeTexture(GpuFormat, int, int, int) override { return GpuTexture(++m_lastId); }
+    GpuTexture makeTexture(GpuFormat, int, int, int) override
+    {
+        ++m_system.textures;
+        return GpuTexture(++m_lastId);
+    }
     void writeTexture(GpuTexture, int, const GpuArea&, std::span<const std::byte>, std::size_t,
                       std::span<const std::uint32_t>) override
     {
     }
-    void freeTexture(GpuTexture) override {}
+    void freeTexture(GpuTexture texture) override { m_system.textures -= texture != GpuTexture::none; }
 
     GpuBuffer makeBuffer(std::size_t size) override
     {
@@ -62,7 +64,11 @@ public:
     void freeShader(GpuPixelShader) override {}
 
     void clear(const GpuViewPort&, std::uint32_t, std::uint32_t, float, std::uint32_t) override {}
-    void draw(const GpuSettings&, std::uint32_t, const GpuDraw&) override {}
+    void draw(const GpuSettings&, std::uint32_t, const GpuDraw& call) override
+    {
+        if (m_system.onDraw)
+            m_system.onDraw(call);
+    }
     void present() override {}
     std::vector<std::byte> read() override { return std::vector<std::byte>(m_pixels * 4); }
     void setGamma(const GpuGamma&) override {}

@@ -3,6 +3,9 @@
 #pragma once
 
 #include "platform/gpu_adapter.h"
+#include "platform/gpu_driver.h"
+
+#include <functional>
 
 class FakeGpuSystem final : public GpuSystem
 {
@@ -14,5 +17,6 @@ public:
     GpuAdapter described;
     GpuStatus status = GpuStatus::ready; // of the open device
     bool opens = true, resets = true;
-    int openDevices = 0, buffers = 0; // now
+    int openDevices = 0, buffers = 0, textures = 0; // now
+    std::function<void(const GpuDraw&)> onDraw;
 };

@@ -1,5 +1,6 @@
 // The rules of the picture (platform/gpu_rules.h), pixel by pixel.
 #include "platform/gpu_adapter.h"
+#include "platform/gpu_tokens.h"
 #include "platform/window.h"
 
 #include <gtest/gtest.h>
@@ -303,6 +304,88 @@ TEST_F(GpuPictureTest, buffersAndPrograms)
     gpu->freeBuffer(placeBuffer);
     gpu->drawIndexed(GpuPrimitive::triangles, 2, 2);
     EXPECT_EQ(drawn().find_first_not_of(".\n"), std::string::npos);
+}
+
+using namespace GpuToken;
+using Words = std::vector<std::uint32_t>;
+
+Words program(std::uint32_t version, Words words)
+{
+    words.insert(words.begin(), version);
+    words.push_back(kEnd);
+    return words;
+}
+
+TEST_F(GpuPictureTest, runs_each_instruction_of_programs_in_words)
+{
+    const std::uint32_t a = read(constant, 0), b = read(constant, 1), c = read(constant, 2);
+    const std::uint32_t out = written(colour, 0), result = written(temporary, 0);
+    struct Case
+    {
+        Words vertices, pixels;
+        std::uint32_t colour;
+    };
+    const Words shown = {mov, result, read(input, 0)};
+    const Case kCases[] = {
+        {{add, out, a, b}, shown, 0x99CCFF},
+        {{sub, out, b, a | kNegated, nop, 1 << 16 | comment, kEnd}, shown, 0x99CCFF},
+        {{mad, out, a, c, a}, shown, 0x99FFFF},
+        {{rcp, out, read(constant, 2, 0xAA)}, shown, 0x333333},
+        {{rsq, out, c}, shown, 0x333333},
+        {{dp3, out, a, b}, shown, 0x7A7A7A},
+        {{min, out, a, b, max, written(colour, 0, 1), a, b}, shown, 0x666666},
+        {{slt, out, a, b, sge, written(colour, 0, 4), a, b}, shown, 0xFF00FF},
+        {{lit, out, a}, shown, 0xFF3366},
+        {{mov, written(address, 0, 1), c, mov, out, read(constant, 0, 0x1B) | kRelative}, shown, 0xFFFFFF},
+        {{}, {lrp, result, a, b, read(input, 0)}, 0xE0C2A3},
+        {{}, {dp4, result | kHalf, a, b}, 0x707070},
+        {{}, {mov, result | kTwice, a | kBiased | kNegated}, 0x993300},
+        {{}, {mov, result | kSaturated, a | kSigned, add, result, read(temporary, 0), b}, 0x666699},
+        {{}, {mul, result | kFourTimes, a | kComplement, read(constant, 0, 0)}, 0xA37A52}};
+    const float constants[] = {0.2f, 0.4f, 0.6f, 1, 0.4f, 0.4f, 0.4f, 0.4f, 2, 3, 5, 25};
+    gpu->setVertexConstants(0, constants, 3);
+    gpu->setPixelConstants(0, constants, 2);
+    const Words declaration = {stream(0), skip(1), element(3, GpuElement::float2), kDeclarationEnd};
+    for (Case test : kCases)
+    {
+        test.vertices.insert(test.vertices.end(), {mov, written(raster, 0), read(input, 3)});
+        const auto vertices =
+            GPU_readVertexProgram(declaration, program(kVertexVersion + 0x0101, test.vertices));
+        const auto pixels = GPU_readPixelProgram(program(kPixelVersion + 0x0103, test.pixels));
+        gpu->setVertexShader(gpu->makeVertexShader(vertices.elements, vertices.body));
+        gpu->setPixelShader(gpu->makePixelShader(pixels.body));
+        ASSERT_EQ(vertices.problem + pixels.problem + gpu->takeProblem(), "");
+        const float corners[] = {9, -2, -2, 9, 6, -2, 9, -2, 6};
+        gpu->drawData(GpuPrimitive::triangles, 1, corners, 12);
+        const std::uint32_t drawn = picture()[0];
+        for (const int shift : {0, 8, 16})
+            EXPECT_NEAR(drawn >> shift & 255, test.colour >> shift & 255, 1)
+                << std::hex << drawn << " for " << test.colour;
+    }
+}
+
+TEST(GpuTokens, that_are_not_understood_are_refused)
+{
+    const std::uint32_t result = written(temporary, 0), some = read(constant, 0);
+    const Words kRefused[] = {{99},
+                              {rcp, result, some},
+                              {mov | 1 << 30, result, some},
+                              {mov, written(constant, 0), some},
+                              {mov, written(temporary, 0, 0), some},
+                              {mov, result, read(constant, 8)},
+                              {mov, result, some | kRelative},
+                              {mov, result, some | 9 << 24},
+                              {tex, result},
+                              {mad, result, some},
+                              {9 << 16 | comment}};
+    for (const Words& words : kRefused)
+        EXPECT_NE(GPU_readPixelProgram(program(kPixelVersion + 0x0101, words)).problem, "")
+            << &words - kRefused;
+    EXPECT_NE(GPU_readPixelProgram(program(kPixelVersion + 0x0104, {})).problem, "");
+    EXPECT_NE(
+        GPU_readVertexProgram(Words{element(16, GpuElement::float1)}, program(kVertexVersion + 0x0101, {}))
+            .problem,
+        "");
 }
 
 } // namespace
