@@ -17,7 +17,6 @@ enum class DevicePlace
     vertexShaders,
     pixelShaders,
     textures,
-    primitiveState,
     deviceState,
     stageBlocks
 };

@@ -47,6 +47,13 @@ int primitivesOf(int count)
 
 } // namespace
 
+void TurnOffLightingAndFog()
+{
+    gRenderSettings.lighting = gRenderSettings.fog = false;
+    GetDevice()->set(GpuState::lighting, 0u);
+    GetDevice()->set(GpuState::fog, 0u);
+}
+
 void SetVertexShaderCached(GpuVertexShader shader)
 {
     if (GetDevice()->settings().vertexShader == shader)
@@ -127,6 +134,18 @@ void InvalidateIndices()
 {
     s_given.pending = {};
     s_given.indices.reset();
+}
+
+void ForgetBuffer(const GpuBuffer& member)
+{
+    for (const VertexSource*& source : s_given.streams)
+        if (source && &source->vertices == &member)
+            source = nullptr;
+    const auto isIt = [&](const Indices& given) { return given.source && &given.source->indices == &member; };
+    if (isIt(s_given.pending))
+        s_given.pending.source = nullptr;
+    if (s_given.indices && isIt(*s_given.indices))
+        s_given.indices.reset();
 }
 
 void DrawPrimitiveCounted(int startVertex, int vertexCount, int primitiveCount)

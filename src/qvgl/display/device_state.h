@@ -18,6 +18,7 @@ struct RenderSettings
     GpuFog fogTableMode = GpuFog::none, fogVertexMode = GpuFog::none;
 };
 inline RenderSettings gRenderSettings;
+void TurnOffLightingAndFog(); // for batches and text
 
 // Of every counted draw; one of GpuPrimitive, or nothing that can be drawn.
 inline std::uint32_t gPrimitiveType = 0;
@@ -46,9 +47,10 @@ void SetStreamSourceCached(int stream, const VertexSource* source);
 void SetIndicesPending(const IndexSource* source);
 void SetBaseVertexIndexPending(int base);
 void ApplyIndices();
-// Whoever replaces or frees a buffer calls these.
 void InvalidateStreams();
 void InvalidateIndices();
+// Whoever replaces or frees a buffer calls this with the member of its source that holds it.
+void ForgetBuffer(const GpuBuffer& member);
 
 void DrawPrimitiveCounted(int startVertex, int vertexCount, int primitiveCount);
 void DrawIndexedPrimitiveCounted(int vertexCount, int startIndex, int primitiveCount);

@@ -25,7 +25,7 @@ public:
     PCDisplay* CreateDisplay(); // and makes it the current one
     void DestroyDisplay(PCDisplay* display);
 
-    // How many buffers there may be.
+    // For how many buffers room is made when a display opens. There may be more.
     void SetVertexBufferLimit(int limit) { m_vertexBufferLimit = limit; }
     void SetIndexBufferLimit(int limit) { m_indexBufferLimit = limit; }
     int GetVertexBufferLimit() const { return m_vertexBufferLimit; }

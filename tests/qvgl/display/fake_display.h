@@ -26,3 +26,20 @@ protected:
     FakeGpuSystem* system = nullptr;
     QVGL::PCDisplay* display = nullptr;
 };
+
+// The same, open.
+class OpenFakeDisplay : public FakeDisplay
+{
+protected:
+    void SetUp() override
+    {
+        FakeDisplay::SetUp();
+        ASSERT_TRUE(display->Open());
+    }
+    const GpuSettings& settings() const { return QVGL::GetDevice()->settings(); }
+    void loseDevice()
+    {
+        system->status = GpuStatus::notReset;
+        display->Flip();
+    }
+};

@@ -1,0 +1,101 @@
+#include "qvgl/state/screen_grab.h"
+
+#include "qvgl/display/display_manager.h"
+#include "qvgl/shape/blit.h"
+#include "system/memory.h"
+#include "system/print.h"
+
+namespace
+{
+
+struct Size
+{
+    int width, height;
+};
+
+std::optional<Size> s_request;
+// Plain pointers: nothing is to be freed when statics go, as the memory may have gone before.
+SHAPE* s_shape = nullptr;
+QVGL::TAR* s_texture = nullptr;
+
+int typeOf(ShapeCode code)
+{
+    return code == ShapeCode::a4r4g4b4 ? 4444 : SHAPE_getBitsPerPixel(code);
+}
+
+OwnedShape captureScreen()
+{
+    const QVGL::PCDisplay* display = QVGL::GetCurrentDisplay();
+    const std::vector<std::byte> pixels = display ? display->CaptureImage() : std::vector<std::byte>();
+    if (pixels.empty())
+        return nullptr;
+    const GpuSetup& drawn = QVGL::GetDevice()->setup();
+    OwnedShape shape =
+        SHAPE_create({drawn.width, drawn.height, typeOf(QVGL::ShapeCodeOfFormat(drawn.picture))});
+    if (!shape)
+        PRINT_message("Can't allocate space for back buffer shape in screen grab\n");
+    else
+        MEM_copy(SHAPE_getPixels(*shape), pixels.data(),
+                 std::min(pixels.size(), SHAPE_getPixelDataSize(*shape)));
+    return shape;
+}
+
+// Alpha lies in the last byte of a pixel, where there is any.
+void makeOpaque(SHAPE& shape)
+{
+    const auto alpha = std::byte(shape.code == ShapeCode::a8r8g8b8   ? 0xFF
+                                 : shape.code == ShapeCode::a4r4g4b4 ? 0xF0
+                                 : shape.code == ShapeCode::a1r5g5b5 ? 0x80
+                                                                     : 0);
+    const std::span pixels(SHAPE_getPixels(shape), SHAPE_getPixelDataSize(shape));
+    const auto step = std::size_t(SHAPE_getStorageBits(shape.code) / 8);
+    for (std::size_t at = step - 1; at < pixels.size(); at += step)
+        pixels[at] |= alpha;
+}
+
+} // namespace
+
+void SGR_requestScreenGrabAt(int width, int height)
+{
+    s_request = {width, height};
+}
+
+QVGL::TAR* SGR_takeScreenGrab()
+{
+    const std::optional<Size> size = std::exchange(s_request, std::nullopt);
+    return size ? SGR_grabScreen(size->width, size->height) : nullptr;
+}
+
+QVGL::TAR* SGR_grabScreen(int width, int height)
+{
+    SGR_releaseScreenGrab();
+    if (!std::has_single_bit(unsigned(width)) || !std::has_single_bit(unsigned(height)))
+        return nullptr;
+    const OwnedShape screen = captureScreen();
+    if (screen)
+        s_shape =
+            SHAPE_create(
+                {.width = width, .height = height, .type = typeOf(screen->code), .nameSize = kShapeNameSize})
+                .release();
+    if (!s_shape)
+        return nullptr;
+    FONT_setTarget(s_shape);
+    SHAPE_blit(*screen, width, height);
+    FONT_clearTarget();
+    makeOpaque(*s_shape);
+    s_texture = MEM_new<QVGL::TAR>("QVGL::TAR", 0);
+    if (s_texture)
+        s_texture->CreateFromShape(*s_shape);
+    return s_texture;
+}
+
+QVGL::TAR* SGR_getScreenGrab()
+{
+    return s_texture;
+}
+
+void SGR_releaseScreenGrab()
+{
+    MEM_delete(std::exchange(s_texture, nullptr));
+    SHAPE_free(std::exchange(s_shape, nullptr));
+}
