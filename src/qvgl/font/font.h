@@ -1,0 +1,121 @@
+// Bitmap fonts: one block with a table of glyphs, their kerning and their picture, used as it lies in its
+// file (font_file.h). Drawing and measuring lay a text out in one and the same way (layout.h).
+//
+//     FONT_setHooks(FONTRENDER_hooks);          // once there is a display
+//     Font& font = FONT_getDefault();
+//     font.colour = 0xFFFFFF00;
+//     FONT_print(font, 30, 20, "Half time");    // the upper left corner of the line, in pixels
+//
+// The characters of a narrow text are its bytes. One that the font lacks is tried in the other case, then
+// drawn as glyph 127, or else left out.
+#pragma once
+
+#include "qvgl/shape/shape.h"
+#include "system/ref.h"
+
+#include <string_view>
+
+namespace QVGL
+{
+class TAR;
+}
+
+struct [[gnu::packed]] FontGlyph
+{
+    std::uint16_t code;
+    std::uint8_t width, height;
+    std::uint16_t x, y; // in the picture
+    std::int8_t advance;
+    std::int8_t offsetX, offsetY; // from the pen, which stands on the line's upper edge
+    std::uint8_t kerning;         // 0 when no pair ends in it
+};
+// With these, each glyph has its own pairs: `kerning` of them.
+struct [[gnu::packed]] LongFontGlyph
+{
+    FontGlyph glyph;
+    std::uint16_t firstPair;
+    std::int16_t advance; // in place of the glyph's
+};
+// They follow a word that counts them.
+struct [[gnu::packed]] FontKernPair
+{
+    std::uint16_t previous;
+    std::int8_t adjustment;
+    std::uint8_t current; // the low byte of its code; not read for long glyphs
+};
+static_assert(sizeof(FontGlyph) == 12 && sizeof(LongFontGlyph) == 16 && sizeof(FontKernPair) == 4);
+
+struct Font
+{
+    static constexpr std::uint32_t kLongGlyphs = 1 << 18;
+    static constexpr std::uint32_t kBilinear = 1;
+    static constexpr std::uint32_t kOverAll = 0, kWithDepth = 1;
+
+    char magic[4] = {'F', 'N', 'T', 'F'};
+    std::uint32_t size = 0;
+    std::uint16_t version = 0, glyphCount = 0;
+    std::uint32_t flags = 0;
+    std::uint16_t unread16 = 0;
+    std::uint8_t ascent = 0, descent = 0; // together from one line to the next
+    // Bytes from the font's start. The glyphs are sorted by their codes.
+    std::uint32_t glyphs = 0, kerning = 0, shape = 0;
+
+    // How it is drawn. Preparing sets those from z to scaleY; after that all are the caller's.
+    std::uint32_t colour = 0xFFFFFFFF;
+    std::int32_t lineHeight = 0;
+    float z = 0, reciprocalW = 1;
+    float biasX = 0, biasY = 0; // texels
+    float scaleX = 1, scaleY = 1;
+    float unread64[2] = {};
+    std::uint32_t filter = kBilinear;   // any other takes the nearest texel
+    std::uint32_t depthMode = kOverAll; // any other: as the text before
+    std::uint32_t unread80[7] = {};
+
+    // The glyph renderer's, while the font is prepared.
+    struct Prepared
+    {
+        Ref<SHAPE> shape;
+        Ref<QVGL::TAR> texture;
+        Ref<SHAPE> converted;
+        float reciprocalHeight = 0, reciprocalWidth = 0;
+    } prepared;
+
+    template<class Record>
+    const Record* at(std::size_t offset) const
+    {
+        return reinterpret_cast<const Record*>(reinterpret_cast<const std::byte*>(this) + offset);
+    }
+    bool hasLongGlyphs() const { return flags & kLongGlyphs; }
+    std::size_t glyphSize() const { return hasLongGlyphs() ? sizeof(LongFontGlyph) : sizeof(FontGlyph); }
+    const FontGlyph& glyph(std::size_t index) const { return *at<FontGlyph>(glyphs + index * glyphSize()); }
+    const SHAPE& picture() const { return *at<SHAPE>(shape); }
+};
+static_assert(sizeof(Font) == 128 && offsetof(Font, colour) == 32 && offsetof(Font, filter) == 72 &&
+              offsetof(Font, prepared) == 108);
+
+// Who draws. At first nobody does. Any of them but drawGlyph may be null.
+struct FontHooks
+{
+    void (*drawGlyph)(const FontGlyph& glyph, float x, float y) = [](const FontGlyph&, float, float) {};
+    void (*begin)(Font& font) = nullptr;
+    void (*end)(Font& font) = nullptr;
+    void (*prepare)(Font& font) = nullptr;
+    void (*release)(Font& font) = nullptr;
+};
+void FONT_setHooks(const FontHooks& hooks);
+
+// A font lies in the memory region, is prepared before it draws, and released as often.
+Font& FONT_prepare(Font& font);
+void FONT_release(Font& font);
+
+void FONT_print(Font& font, float x, float y, std::string_view text);
+void FONT_printWide(Font& font, float x, float y, std::u16string_view text);
+
+// What the glyphs of a text printed at (0, 0) cover; all 0 when there are none.
+struct FontExtent
+{
+    float left = 0, top = 0, width = 0, height = 0;
+    friend bool operator==(const FontExtent&, const FontExtent&) = default;
+};
+FontExtent FONT_measureText(const Font& font, std::string_view text);
+FontExtent FONT_measureTextWide(const Font& font, std::u16string_view text);
