@@ -1,11 +1,8 @@
 // lab display [--png FILE] [--width N] [--height N]: view ports inside one another, each with a wire
 // cube, drawn off the screen into a picture, or in a window until it is closed.
 
-#include "lab/lab.h"
-#include "lab/screenshot.h"
-#include "platform/clock.h"
+#include "lab/screen.h"
 #include "qvgl/display/device_state.h"
-#include "qvgl/display/display_manager.h"
 
 namespace
 {
@@ -105,43 +102,14 @@ void drawPanels(QVGL::PCDisplay& display, std::vector<QVGL::ViewPort*>& ports, f
 
 int display(const Lab::Arguments& arguments)
 {
-    const std::string file = arguments.value("--png");
-    if (!file.empty())
-        WINDOW_useNoScreen();
-    QVGL::DisplayManager manager;
-    QVGL::PCDisplay* shown = manager.Init() ? manager.CreateDisplay() : nullptr;
-    if (shown)
-    {
-        shown->SetResolution(float(arguments.number("--width", 800)),
-                             float(arguments.number("--height", 600)));
-        shown->SetWindowMode(QVGL::WindowMode::windowed);
-        shown->SetWindowTitle("lab display");
-    }
-    if (!shown || !shown->Open())
-    {
-        std::fprintf(stderr, "%s\n", manager.GetProblem().c_str());
+    Lab::Screen screen(arguments, "lab display", arguments.number("--width", 800),
+                       arguments.number("--height", 600));
+    if (!screen.display())
         return 1;
-    }
     std::vector<QVGL::ViewPort*> ports;
     for (std::size_t i = 0; i < std::size(kPanels); ++i)
-        ports.push_back(shown->CreateViewPort());
-    if (!file.empty())
-    {
-        drawPanels(*shown, ports, 0.07f);
-        return Lab::saveScreenshot(*shown, file) ? 0 : 1;
-    }
-
-    bool closed = false;
-    setwindowhandler([&](const WindowMessage& message)
-                     { return closed |= message.kind == WindowMessage::close; });
-    const std::uint64_t start = PLATFORM_nanoseconds();
-    while (!closed)
-    {
-        shown->PumpMessages();
-        drawPanels(*shown, ports, float(PLATFORM_nanoseconds() - start) / 8e9f);
-        shown->Flip();
-    }
-    return 0;
+        ports.push_back(screen.display()->CreateViewPort());
+    return screen.show([&](float seconds) { drawPanels(*screen.display(), ports, 0.07f + seconds / 8); });
 }
 
 const Lab::Subject kSubject("display", "view ports beside and inside one another, each with a wire cube",
