@@ -1,32 +1,9 @@
-#include "qvgl/display/display.h"
+#include "fake_screen.h"
 #include "hot_path.h"
-#include "platform/gpu_fake.h"
 #include "qvgl/display/device_state.h"
-#include "qvgl/display/display_manager.h"
 
 namespace
 {
-
-// On an adapter that draws nothing: what the game itself spends.
-struct FakeScreen
-{
-    FakeScreen()
-    {
-        WINDOW_useNoScreen();
-        if (!manager.Init(std::make_unique<FakeGpuSystem>()))
-            std::abort();
-        display = manager.CreateDisplay();
-        display->SetResolution(640, 480);
-        display->SetWindowMode(QVGL::WindowMode::windowed);
-        display->Open();
-        port = display->CreateViewPort();
-        port->SetRect(0, 0, 640, 480, 0, 1);
-        port->SetPerspective(45, 4.0f / 3, 1, 1000);
-    }
-    QVGL::DisplayManager manager;
-    QVGL::PCDisplay* display;
-    QVGL::ViewPort* port;
-};
 
 HOT_PATH("display: 10,000 states that are set already", at_most(100, "us"))
 {
