@@ -50,7 +50,7 @@ public:
     {
         if (!m_canJoin)
             add(KivAction::push);
-        (m_instructions.back().values.push_back(operandOf(std::move(values))), ...);
+        (m_instructions.back().values.emplace_back(std::move(values)), ...);
         return *this;
     }
 
@@ -70,10 +70,6 @@ public:
     std::size_t placeOf(Label label) const { return m_places[label.number]; } // the instruction behind it
 
 private:
-    static Operand operandOf(Register value) { return value; }
-    static Operand operandOf(PoolEntry value) { return value; }
-    static Operand operandOf(Constant value) { return value; }
-
     std::vector<Instruction> m_instructions;
     std::vector<std::size_t> m_places;
     bool m_canJoin = false;
