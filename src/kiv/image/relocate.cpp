@@ -91,7 +91,7 @@ private:
     {
         const auto type = KivType(constant.type);
         const std::int32_t bits = type == KivType::boolean ? constant.value != 0 : constant.value;
-        KivValuePtr& made = recent(bits * 8 + constant.type);
+        KivValuePtr& made = recent(constant.value * 8 + constant.type);
         if (!made || made->type != type || made->as<KivScalar>()->bits != bits || made->count >= kMostShares)
             made = KivMakeScalar(type, bits);
         return made;
