@@ -48,6 +48,18 @@ TEST(KivLoading, aMovieMayUnloadItselfAndItsCodeGoesWithIt)
     EXPECT_EQ(stage.held().movies, 2);
 }
 
+TEST(KivLoading, aFunctionOfAnUnloadedMovieDoesNotLiveOnInWhatTakesItsPlace)
+{
+    Stage stage("clip place {} frame a {} frame b {} frame c {}", {{"old", R"(script {
+                    unloadMovie(this);
+                    _parent.goTo("c"); // which fills the empty place again
+                    _global.late = function () { return "alive"; }; })"}});
+    KivLoadMovieInto("old", "place");
+    stage.step();
+    EXPECT_EQ(stage.held().movies, 1);
+    EXPECT_EQ(KivCallFunction("late"), "");
+}
+
 TEST(KivLoading, moviesThatImportEachOtherOrWhatIsNotThereDoNoHarm)
 {
     const auto finder = [](const std::string& name)

@@ -125,9 +125,10 @@ void KivStartNewSprites()
 
 void KivCallFrame(KivDisplayObject& object, std::int32_t frame)
 {
+    const KivScope scope(object);
     if (hasFrame(object.sprite(), frame))
         for (const Ref<KivFrameRecord> record : recordsOf(*object.sprite(), frame))
-            if (record->kind == KivRecordKind::actions)
+            if (record->kind == KivRecordKind::actions && scope.get())
                 KivInterpret(record->as<KivActionRecord>().actions.get(), object);
 }
 

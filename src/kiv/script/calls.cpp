@@ -11,7 +11,7 @@ static KivValue* prototypeOf(KivObject& function)
     return function.members.Find(kKivPrototype);
 }
 
-KivValuePtr KivMakeScriptFunction(KivFunctionBlock& block, KivDisplayObject& clip)
+KivValuePtr KivMakeScriptFunction(KivFunctionBlock& block, const KivScope& scope)
 {
     KivInterpreterContext& script = kiv().script;
     // A pool that another movie has left in force may be gone when the function runs.
@@ -21,8 +21,8 @@ KivValuePtr KivMakeScriptFunction(KivFunctionBlock& block, KivDisplayObject& cli
 
     KivPtr function = new KivScriptFunction;
     function->block = &block;
-    function->movie = clip.instance ? &clip.instance->movie() : nullptr;
-    function->scope = KivScope(clip);
+    function->movie = scope.get() ? &scope.get()->instance->movie() : nullptr;
+    function->scope = scope;
     function->captured = script.activation;
     prototypeOf(*function);
     return function;

@@ -3,7 +3,7 @@
 
 #include "kiv/script/variables.h"
 
-KivValuePtr KivMakeScriptFunction(KivFunctionBlock& block, KivDisplayObject& clip);
+KivValuePtr KivMakeScriptFunction(KivFunctionBlock& block, const KivScope& scope);
 
 // Takes so many arguments off the stack, the first from the top. The result is never null; it is undefined
 // for what is no function, and for a function whose clip has gone.

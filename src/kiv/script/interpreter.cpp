@@ -42,7 +42,7 @@ class Interpreter
 {
 public:
     Interpreter(const KivAction* first, KivDisplayObject& clip, KivValue& self, KivObject* locals)
-        : m_script(kiv().script), m_run(m_script, self, locals), m_clip(&clip), m_next(first)
+        : m_script(kiv().script), m_run(m_script, self, locals), m_clip(&clip), m_scope(clip), m_next(first)
     {
     }
 
@@ -315,7 +315,7 @@ private:
     {
         KivFunctionBlock& block = operands<KivFunctionBlock>();
         m_next += block.bodySize;
-        KivValuePtr function = KivMakeScriptFunction(block, *m_clip);
+        KivValuePtr function = KivMakeScriptFunction(block, m_scope);
         if (*block.name)
             KivSetVariable(here(), block.name.get(), function.get(), KivLocals::first);
         else
@@ -449,6 +449,7 @@ private:
     KivInterpreterContext& m_script;
     KivInterpreterContext::Run m_run;
     KivDisplayPtr m_clip;
+    KivScope m_scope; // the clip may show something else before this run ends
     KivValuePtr m_override;
     const KivAction* m_next;
     const KivAction* m_withEnd = nullptr;
