@@ -90,13 +90,17 @@ TEST(KivInterpreter, actionsThatNoScriptIsMadeOf)
 
 TEST(KivInterpreter, limitsAreSaidOnceAndThePlayerGoesOn)
 {
-    Code pushesForEver;
-    const Label top = pushesForEver.newLabel();
-    pushesForEver.place(top).push(1).jump(Action::jump, top);
+    const auto pushesForEver = [](Constant value, Action back)
+    {
+        Code code;
+        const Label top = code.newLabel();
+        return code.place(top).push(value).jump(back, top);
+    };
     const auto only = [](Code code) { return Parts{.timeline = {{code}}}; };
 
     const std::pair<Parts, std::string> kCases[] = {
-        {only(pushesForEver), "a script has too many values on its stack"},
+        {only(pushesForEver(1, Action::jump)), "a script has too many values on its stack"},
+        {only(pushesForEver(Undefined(), Action::with)), "a script does not come to an end"},
         {only(Code().push(99, 99, "Array").add(Action::newObject).add(Action::setMember).add(Action::add)),
          "a script takes more than its stack holds"},
         {only(Code().push("", 22).add(Action::getProperty)), "a script names a property that there is not"},

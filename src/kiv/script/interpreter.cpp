@@ -205,11 +205,15 @@ private:
     void jumpWhen(bool taken)
     {
         const std::int32_t distance = operands<std::int32_t>();
-        if (!taken)
-            return;
-        m_next += distance;
-        if (distance < 0)
+        if (taken)
+            goOnAt(m_next + distance);
+    }
+
+    void goOnAt(const KivAction* action)
+    {
+        if (action < m_next)
             m_script.countRound();
+        m_next = action;
     }
 
     void store(KivLocals locals)
@@ -308,7 +312,7 @@ private:
         const KivValuePtr object = pop();
         setOverride(KivResolveTargetValue({m_clip.get()}, *object), end);
         if (!object->defined)
-            m_next = end;
+            goOnAt(end);
     }
 
     void define()
