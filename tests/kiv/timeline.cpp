@@ -86,6 +86,27 @@ TEST(KivTimeline, framesMoveTheirElementsAndGoOn)
     EXPECT_EQ(stage.takeLog(), "");
 }
 
+TEST(KivTimeline, goToHoldsAtEveryTickOfAFrameThatPlays)
+{
+    for (int steps = 0; steps < 5; ++steps)
+        for (const std::string frame : {"off", "loop"})
+        {
+            Stage stage(R"(
+                frame loop(length: 3, then: "loop") { script { trace("loop"); } }
+                frame off {}
+                script {
+                    function send(frame) { goTo(frame); }
+                    function sendFromHandler(frame) { this.onEnterFrame = function () { delete onEnterFrame; goTo(frame); }; }
+                })");
+            stage.step(steps);
+            KivCallFunction(frame == "off" ? "sendFromHandler" : "send", "",
+                            std::array{std::string_view(frame)});
+            stage.step(2);
+            stage.log.clear();
+            EXPECT_EQ(stage.after(3), frame == "off" ? "" : "trace loop") << frame << " after " << steps;
+        }
+}
+
 TEST(KivTimeline, framesTakeTheirTimeAndTimersTheirs)
 {
     Stage stage(R"(

@@ -12,6 +12,18 @@ using Action = KivAction;
 constexpr std::int32_t kLongestFrame = 3600;
 constexpr const char* kStarted = "@started";
 
+// Between a tick and the turn of its scripts, another script may have sent the clip elsewhere.
+Code whileStillAt(std::size_t tick, const Code& actions)
+{
+    Code code;
+    const Label elsewhere = code.newLabel();
+    code.push("_currentframe").add(Action::getVariable).push(int(tick) + 1).add(Action::subtract);
+    code.jump(Action::jumpIf, elsewhere);
+    for (const Instruction& instruction : actions.instructions())
+        code.add(instruction);
+    return code.place(elsewhere);
+}
+
 // Tick 0 holds what stands outside all frames, and is never come back to: its scripts run once.
 class TimelineBuilder
 {
@@ -117,24 +129,30 @@ private:
             frame.where.fail("a frame needs a name");
         m_names.addLabel(label, frame.where);
 
+        // A jump to the tick that a clip is at only stops it. So a frame that plays has its label on a tick
+        // of its own, which is left at once.
+        const bool plays = length > 1 || !then.empty();
         const std::size_t first = m_frameStarts.emplace_back(m_ticks.size());
-        m_ticks.resize(first + length);
+        m_ticks.resize(first + plays + length);
         m_ticks[first].emplace_back(FrameLabel{label});
         for (const std::int32_t depth : std::exchange(m_leaving, {}))
             m_ticks[first].emplace_back(KivWordRecord{KivRecordKind::remove, depth});
         // Before the frame's own scripts, which may know better.
-        m_ticks[first].push_back(Code().add(length > 1 || !then.empty() ? Action::play : Action::stop));
+        m_ticks[first].push_back(plays ? whileStillAt(first, Code().add(Action::nextFrame)).add(Action::play)
+                                       : Code().add(Action::stop));
         if (!then.empty())
         {
             m_names.useLabel(then, frame.where);
-            m_ticks.push_back({Code().push(then).add({Action::gotoFrame2, false})});
+            m_ticks.push_back(
+                {whileStillAt(m_ticks.size(), Code().push(then).add({Action::gotoFrame2, false}))});
         }
         else if (length > 1)
             m_ticks.back().push_back(Code().add(Action::stop));
 
         forEachItem(frame.items, outer,
-                    [&](const Item& item, const Constants& constants) {
-                        item.keyword == "move" ? addMove(item, constants, first, length)
+                    [&](const Item& item, const Constants& constants)
+                    {
+                        item.keyword == "move" ? addMove(item, constants, first + plays, length)
                                                : addItem(item, constants, first);
                     });
         std::erase_if(m_standing,
@@ -160,13 +178,7 @@ private:
             for (const std::size_t tick : m_frameStarts)
                 m_ticks[tick].insert(m_ticks[tick].begin(), catchUp);
         }
-        Code onward;
-        const Label elsewhere = onward.newLabel();
-        onward.push("_currentframe")
-            .add(Action::getVariable)
-            .add(Action::decrement)
-            .jump(Action::jumpIf, elsewhere);
-        m_ticks[0].push_back(onward.add(Action::nextFrame).place(elsewhere));
+        m_ticks[0].push_back(whileStillAt(0, Code().add(Action::nextFrame)));
     }
 
     Workshop& m_workshop;
