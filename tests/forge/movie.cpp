@@ -61,7 +61,7 @@ TEST(ForgeMovie, laysOutTablesWithStylesAndParameters)
         } }
         tag(word: "given")
         tag()
-        script { r0c0 = "a"; r1c1 = GAP; })",
+        script { r0c0 = "a"; r1c1 = GAP; _global.word = "not this"; })",
         {{"house", R"(const GAP = 30 style plain(size: 1, width: 5) style wide(style: plain, width: 80)
                               symbol tag(word: "default") { text(style: plain, bind: "word") })"}});
     ASSERT_EQ(stage.picture(), "text a | text 30 | text given | text default");

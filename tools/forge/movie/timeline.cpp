@@ -1,6 +1,7 @@
 #include "forge/movie/timeline.h"
 
 #include "forge/movie/script.h"
+#include "kiv/value/name.h"
 
 namespace Forge::Movie
 {
@@ -32,8 +33,8 @@ public:
 
     Timeline build(std::span<const Item> items, const Constants& outer, const Style& parameters)
     {
-        for (const auto& [name, otherwise] : parameters)
-            addDefault(name, otherwise);
+        if (!parameters.empty())
+            addDefaults(parameters);
         forEachItem(items, outer,
                     [&](const Item& item, const Constants& constants)
                     { item.keyword == "frame" ? addFrame(item, constants) : addItem(item, constants, 0); });
@@ -50,18 +51,22 @@ private:
         Look look;
     };
 
-    void addDefault(const std::string& name, const Setting& otherwise)
+    // A variable that was not given would be found in _global. For a moment the defaults are the clip's
+    // prototype, which is asked before that.
+    void addDefaults(const Style& parameters)
     {
-        m_names.addVariable(name, otherwise.where);
+        const std::string prototype(kKivProto.text);
         Code code;
-        const Label given = code.newLabel();
-        code.push(name)
-            .add(Action::getVariable)
-            .push(Undefined())
-            .add(Action::equals2)
-            .add(Action::logicalNot);
-        code.jump(Action::jumpIf, given).push(name, otherwise.value).add(Action::setVariable).place(given);
-        m_ticks[0].push_back(std::move(code));
+        code.push(prototype);
+        for (const auto& [name, otherwise] : parameters)
+        {
+            m_names.addVariable(name, otherwise.where);
+            code.push(name, otherwise.value);
+        }
+        code.push(int(parameters.size())).add(Action::initObject).add(Action::setVariable);
+        for (const auto& [name, otherwise] : parameters)
+            code.push(name, name).add(Action::getVariable).add(Action::setVariable);
+        m_ticks[0].push_back(code.push(prototype).add(Action::deleteVariable).add(Action::pop));
     }
 
     Placing placingOf(std::int32_t depth, Look look) const
