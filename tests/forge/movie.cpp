@@ -24,6 +24,8 @@ TEST(ForgeMovie, saysWhereAndWhatIsWrong)
          "main.movie:1:1: title is both an element and a variable of this clip"},
         {"script { function f() { function g(n) { g(n); } } }",
          "main.movie:1:41: a function inside a function cannot call itself: move g out"},
+        {"script { function f() { var g = function (n) { g(n); }; } }",
+         "main.movie:1:48: a function inside a function cannot call itself: move g out"},
         {"script { function f() { return function (a) { return function () { return a; }; }; } }",
          "main.movie:1:75: a is a local of an inner function: a function in that cannot keep it"},
         {"const N = 1 script { N = 2; }", "main.movie:1:22: N is a constant"},

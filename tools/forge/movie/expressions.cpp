@@ -323,13 +323,15 @@ void ScriptCompiler::assignment(const Node& node, bool wanted)
 {
     const Node& target = node.parts[0];
     beginStore(target);
-    if (node.text.empty())
-        value(node.parts[1]);
-    else
+    if (!node.text.empty())
     {
         loadTarget(target);
         arithmetic(node.text, Type::any, node.parts[1]);
     }
+    else if (const Node& given = node.parts[1]; given.kind == Kind::function) // by this name it calls itself
+        function({Kind::function, given.where, target.text, given.parts});
+    else
+        value(given);
     if (wanted)
         m_code.store(kA);
     endStore(target);
