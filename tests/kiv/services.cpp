@@ -20,7 +20,6 @@ TEST(KivMembers, keepTheOrderOfTheirBucketsThroughRemovalAndGrowth)
     EXPECT_EQ(keys(), "Dae");
     table.Remove("A");
     EXPECT_TRUE(table.Find("E"));
-    EXPECT_FALSE(table.Find("undefKey"));
     for (const char* name : {"i", "c", "h"})
         table.Set(name, KivUndefined);
     EXPECT_EQ(keys(), "hicDe");

@@ -1,5 +1,4 @@
-// lab movie FILE      plays a movie without a screen: prints what it asks of the game, and its tree at the
-// end.
+// lab movie FILE      plays a movie without a screen: prints what it asks of the game, then its tree.
 //                     FILE is a source (.movie), an archive (.big), or the name of one of the game's movies
 //     [--steps 120]
 //     [--keys "down cross 300,200"]      a pad's key, or a click on the stage, every 15 steps

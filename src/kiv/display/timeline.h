@@ -12,9 +12,8 @@ void KivStartNewSprites();
 // These do nothing with what is no sprite, or with a frame that it has not.
 void KivGotoFrame(KivDisplayObject& object, std::int32_t frame);
 void KivSetPlaying(KivDisplayObject& object, bool playing);
-void KivStepFrame(KivDisplayObject& object, int by); // and stops there
-void KivCallFrame(KivDisplayObject& object,
-                  std::int32_t frame); // runs its scripts at once, without going there
+void KivStepFrame(KivDisplayObject& object, int by);             // and stops there
+void KivCallFrame(KivDisplayObject& object, std::int32_t frame); // runs its scripts now, without going there
 std::int32_t KivFindFrameLabel(const KivDisplayObject& object, const KivName& label); // in any case; or -1
 
 void KivSetButtonState(KivDisplayObject& object, std::uint32_t state);
