@@ -58,7 +58,7 @@ TEST(Memory, theMainArenaGrows)
 {
     void* top = MEM_alloc("Test::Top", 1000, kMemTop);
     void* first = MEM_alloc("Test::First", MEM_largestfree());
-    void* second = MEM_alloc("Test::Second", 100'000);
+    void* second = MEM_alloc("Test::Second", MEM_largestfree() + 100'000); // too large for any hole
     void* above = MEM_alloc("Test::Top", 1000, kMemTop);
     ASSERT_TRUE(first && second);
     EXPECT_LT(top, second);
