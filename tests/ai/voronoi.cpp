@@ -2,6 +2,9 @@
 
 #include "ai/points.h"
 #include "ai/team/regions.h"
+#include "ai/team/voronoidump.h"
+#include "file/files.h"
+#include "file/folder.h"
 
 static VoronoiDiagram growing(std::initializer_list<VoronoiPoint> sites)
 {
@@ -55,6 +58,46 @@ TEST(Voronoi, whatCannotBeDoneFailsIt)
             EXPECT_LE(diagram.*used, 255);
         }
     EXPECT_FALSE(VORONOI_build(1200, 6554, diagram));
+}
+
+TEST(Voronoi, compactingKeepsTheRingsAndNothingElse)
+{
+    VoronoiDiagram diagram = growing({{100, 0}, {-300, 700}, {900, 0}, {-100, -50}, {400, -800}, {0, 200}});
+    VORONOI_finish(diagram);
+    const auto rings = [&]
+    {
+        std::vector<std::tuple<VoronoiPoint, VoronoiPoint, VoronoiIndex>> edges;
+        for (VoronoiIndex region = 0; region < diagram.faceCount; region++)
+            for (const RegionEdge edge : RegionWalk(diagram, region))
+                edges.emplace_back(edge.from, edge.to, edge.neighbour);
+        return edges;
+    };
+    const auto before = rings();
+    VORONOI_compact(diagram);
+    std::fill(diagram.edges.begin() + diagram.edgeCount, diagram.edges.end(), VoronoiHalfEdge());
+    std::fill(diagram.vertices.begin() + diagram.vertexCount, diagram.vertices.end(), VoronoiVertex());
+    EXPECT_EQ(rings(), before);
+    EXPECT_EQ(diagram.edgeCount, int(before.size()));
+    EXPECT_LT(diagram.vertexCount, diagram.edgeCount);
+}
+
+TEST(Voronoi, dumpsAreAddedToTheirFiles)
+{
+    const TestFolder folder;
+    const auto before = std::filesystem::current_path();
+    std::filesystem::current_path(folder.path(""));
+    VORONOI_dumpSites(growing({}));
+    VORONOI_dumpSites(growing({{100, -7}}));
+    VORONOI_dumpDcel(VORONOI_makePolygon(std::array<VoronoiPoint, 3>{{{0, 0}, {30, 0}, {0, -60}}}));
+    std::string sites = FILE_readtext("voronoi.txt").value_or(""),
+                dcel = FILE_readtext("dcel.txt").value_or("");
+    std::filesystem::current_path(before);
+
+    const std::string rule = "-------------------\n";
+    EXPECT_EQ(sites,
+              rule + "numinput=0;\n" + rule + rule + "input[0]=100;\ninput[1]=-7;\nnuminput=1;\n" + rule);
+    std::ranges::replace(dcel, '\n', ' ');
+    EXPECT_EQ(dcel, "3 1 3 1 0 0 1 0 2 255 2 0 0 2 1 0 255 0 0 0 0 2 1 255 0 0 0 2 0 0 1 30 0 2 0 -60 ");
 }
 
 TEST(Voronoi, aRegionIsMeasured)

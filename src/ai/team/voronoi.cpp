@@ -5,7 +5,7 @@
 #include "ai/team/voronoi.h"
 
 #include <algorithm>
-#include <optional>
+#include <numeric>
 
 namespace
 {
@@ -47,6 +47,7 @@ Index takeEdge(VoronoiDiagram& diagram)
 // Answers the one that followed it.
 Index returnEdge(VoronoiDiagram& diagram, Index edge)
 {
+    diagram.edges[edge].face = kNone;
     return std::exchange(diagram.edges[edge].next, std::exchange(diagram.freeEdge, edge));
 }
 
@@ -230,6 +231,26 @@ bool finishRegion(VoronoiDiagram& diagram, Index index)
     return true;
 }
 
+template<class Value>
+using ByIndex = std::array<Value, kNone + 1>;
+
+// The last record fills each gap. Answers where each has gone: none for those that were not used.
+ByIndex<Index> closeGaps(auto& records, int& count, const ByIndex<bool>& used)
+{
+    ByIndex<Index> cameFrom, wentTo;
+    std::iota(cameFrom.begin(), cameFrom.end(), Index(0));
+    for (int gap = count - 1; gap >= 0; gap--)
+        if (!used[gap])
+        {
+            records[gap] = records[--count];
+            cameFrom[gap] = cameFrom[count];
+        }
+    wentTo.fill(kNone);
+    for (int place = 0; place < count; place++)
+        wentTo[cameFrom[place]] = Index(place);
+    return wentTo;
+}
+
 } // namespace
 
 bool VORONOI_build(int width, int length, VoronoiDiagram& diagram)
@@ -292,6 +313,23 @@ bool VORONOI_finish(VoronoiDiagram& diagram)
     else
         fail(diagram);
     return sound;
+}
+
+void VORONOI_compact(VoronoiDiagram& diagram)
+{
+    if (diagram.state != VoronoiState::finished)
+        return;
+    ByIndex<bool> usedEdges{}, usedVertices{};
+    for (const VoronoiFace& face : diagram.sites())
+        for (Index edge = face.edge; edge != kNone && !usedEdges[edge]; edge = diagram.edges[edge].next)
+            usedEdges[edge] = usedVertices[diagram.edges[edge].origin] = true;
+    const ByIndex<Index> edges = closeGaps(diagram.edges, diagram.edgeCount, usedEdges);
+    const ByIndex<Index> vertices = closeGaps(diagram.vertices, diagram.vertexCount, usedVertices);
+    for (VoronoiHalfEdge& edge : std::span(diagram.edges).first(std::size_t(diagram.edgeCount)))
+        edge = {vertices[edge.origin], vertices[edge.end], edge.face, edges[edge.next], edges[edge.twin]};
+    for (VoronoiFace& face : diagram.faces)
+        face.edge = edges[face.edge];
+    diagram.freeEdge = kNone;
 }
 
 VoronoiDiagram VORONOI_makePolygon(std::span<const VoronoiPoint> corners)

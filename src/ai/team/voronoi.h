@@ -34,7 +34,7 @@ struct VoronoiVertex
 struct VoronoiHalfEdge
 {
     VoronoiIndex origin = 0, end = 0; // vertices
-    VoronoiIndex face = 0;
+    VoronoiIndex face = 0;            // none for a free record
     VoronoiIndex next = 0;            // round the face; of a free record, the next free one
     VoronoiIndex twin = kVoronoiNone; // the same edge in the neighbour's ring; none on the border
 };
@@ -79,6 +79,9 @@ bool VORONOI_build(int width, int length, VoronoiDiagram& diagram);
 VoronoiIndex VORONOI_addSite(VoronoiDiagram& diagram, VoronoiPoint site, PlayerRef owner);
 // Cuts the regions off at the rectangle. False when it was finished before, or has no region: then it fails.
 bool VORONOI_finish(VoronoiDiagram& diagram);
+// Drops the vertices and half-edges of a finished diagram that lie on no region's ring. Others get their
+// numbers.
+void VORONOI_compact(VoronoiDiagram& diagram);
 
 // A finished diagram of one region, face 0, with these corners.
 VoronoiDiagram VORONOI_makePolygon(std::span<const VoronoiPoint> corners);
