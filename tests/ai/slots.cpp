@@ -145,6 +145,25 @@ TEST_F(Slots, theyAreLaidRoundWherePlayGoesOn)
     EXPECT_EQ(match().tactics.attackingTeam, 1);
 }
 
+TEST_F(Slots, thoseWhoseSlotsAreWherePlayIsRankFirst)
+{
+    build(PlayState::open, {400, 0, 300});
+    const auto moveSlot = [](int position, Vector3 to)
+    { match().slots.positions[0][std::size_t(playing(0, position).formationSlot)] = to; };
+    moveSlot(18, {300, 0, 310}); // a quarter nearer to the middle than the ball
+    moveSlot(31, {0, 0, 500});   // in the middle, at the depth asked for
+    PlayerRanking ranking = FORMATION_rankPlayers(0, 500);
+    EXPECT_EQ(ranking.scoring, 2);
+    EXPECT_EQ(ranking.scores[1], 0.5f);
+
+    state.playState = PlayState::freeKick;
+    ranking = FORMATION_rankPlayers(0, 500);
+    EXPECT_EQ(ranking.scoring, 1);
+    EXPECT_EQ(ranking.players[0], playing(0, 31));
+    state.restartPlayer = playing(0, 31);
+    EXPECT_EQ(FORMATION_rankPlayers(0, 500).scoring, 0);
+}
+
 TEST_F(Slots, aSideThatWaitsStaysOutOfTheFarThird)
 {
     match().tactics.plans[1] = {.mentality = Mentality::attack, .defenceSetting = 0};

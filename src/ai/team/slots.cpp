@@ -1,6 +1,7 @@
 #include "ai/team/slots.h"
 
 #include "ai/scales.h"
+#include "ai/team/formationnames.h"
 #include "ai/team/penaltyslots.h"
 #include "ai/team/reference.h"
 #include "ai/team/tactics.h"
@@ -54,14 +55,18 @@ Vector3 FORMATION_scaleToward(Vector3 centre, Vector3 position, float factorX, f
             centre.z + (position.z - centre.z) * factorZ};
 }
 
+void FORMATION_placeBoth(Vector3 homePoint, Vector3 awayPoint, int attackingTeam)
+{
+    positionsOf(0) = FORMATION_placePlayers(homePoint, shapeOf(0, attackingTeam), 0);
+    positionsOf(1) = FORMATION_placePlayers(awayPoint, shapeOf(1, attackingTeam), 1);
+}
+
 static void gatherRound(Vector3 point, int attackingTeam, float factor)
 {
+    FORMATION_placeBoth(point, point, attackingTeam);
     for (const int team : {0, 1})
-    {
-        positionsOf(team) = FORMATION_placePlayers(point, shapeOf(team, attackingTeam), team);
         for (Vector3& position : positionsOf(team))
             position = FORMATION_scaleToward(point, position, factor, factor);
-    }
 }
 
 static void placeForShootout()
@@ -161,6 +166,12 @@ void FORMATION_buildSlots(PlayState state, bool force)
         placeForPlay(state);
 }
 
+void FORMATION_clearAndLoadNames()
+{
+    match().slots.positions = {};
+    FORMATION_loadNames();
+}
+
 Vector3 FORMATION_slotPosition(const MatchPlayer& player)
 {
     return positionOf(player);
@@ -191,4 +202,36 @@ Vector3 FORMATION_slotTarget(const MatchPlayer& player, PlayState state)
     TACTICS_updateReferencePoints(match().state.playState);
     const Vector3 place = placeAt(player, state);
     return state == PlayState::shootoutKick ? place : TEAM_keepTargetOnside(player, place);
+}
+
+static float scoreOf(const MatchPlayer& player, float depth)
+{
+    const PlayState state = match().state.playState;
+    if (match().state.restartPlayer == player)
+        return 0;
+    return state == PlayState::throwIn || state == PlayState::cornerKick || state == PlayState::freeKick
+               ? TACTICS_slotWeightDepth(positionOf(player), depth)
+               : TACTICS_slotWeightMean(positionOf(player), depth);
+}
+
+PlayerRanking FORMATION_rankPlayers(int team, float depth)
+{
+    PlayerRanking ranking;
+    std::size_t count = 0;
+    for (const PlayerRef player : match().teams[std::size_t(team)].onPitch())
+    {
+        if (player->slot == 0)
+            continue;
+        const float score = scoreOf(*player, depth);
+        std::size_t place = count++;
+        for (; place > 0 && ranking.scores[place - 1] < score; place--)
+        {
+            ranking.players[place] = ranking.players[place - 1];
+            ranking.scores[place] = ranking.scores[place - 1];
+        }
+        ranking.players[place] = player;
+        ranking.scores[place] = score;
+        ranking.scoring += score > 0;
+    }
+    return ranking;
 }
