@@ -5,6 +5,7 @@
 #include "ai/geometry.h"
 #include "match/core/match.h"
 #include "match/core/measure.h"
+#include "system/fixed.h"
 
 inline constexpr float kMetresPerUnit = 0.0190625f;
 
@@ -34,6 +35,35 @@ constexpr float AI_degToRad(float degrees)
     return MATCHMATH_degreesToTurns(degrees * kRadiansPerTurn);
 }
 
+// To 16.16 in a measure whose unit is 1.143 of the value's, as a whole number of them; and back.
+constexpr Fixed AI_floatToFixedScaled(float value)
+{
+    return Fixed(value * 0.8748975f) << 16;
+}
+constexpr float AI_fixedToFloatScaled(Fixed value)
+{
+    return float(value) / 65536 * 1.143f;
+}
+
+inline float AI_absFloat(float value)
+{
+    return std::fabs(value);
+}
+inline std::int64_t AI_absTruncate(float value)
+{
+    return std::int64_t(std::fabs(value));
+}
+// The bounds may come in either order.
+constexpr int AI_clampInt(int a, int b, int value)
+{
+    return std::clamp(value, std::min(a, b), std::max(a, b));
+}
+// Where the bounds cross, the lower one is asked first.
+constexpr float AI_clampFloat(float value, float lowest, float highest)
+{
+    return value < lowest ? lowest : std::min(value, highest);
+}
+
 // Farther from 0 than the limit, on the limit's side.
 constexpr bool AI_isBeyond(float limit, float value)
 {
@@ -47,8 +77,7 @@ constexpr float AI_inverseLerp(float value, float a, float b)
 // The same within 0..1, for a below b. An empty range answers its one value.
 constexpr float AI_clampedFraction(float value, float a, float b)
 {
-    const float kept = value < a ? a : std::min(value, b);
-    return a == b ? a : AI_inverseLerp(kept, std::min(a, b), std::max(a, b));
+    return a == b ? a : AI_inverseLerp(AI_clampFloat(value, a, b), std::min(a, b), std::max(a, b));
 }
 // From the range a..b to the same place in c..d.
 constexpr float TACTICS_remap(float value, float a, float b, float c, float d)
