@@ -75,8 +75,9 @@ TEST(Formations, damageIsRefused)
         {kFormationIndexMember, fill(8, 1, 'x'), false}, // its first member is not there
         {"4_4_2N", [](Bytes& bytes) { bytes.pop_back(); }, false},
         {"4_4_2N", fill(12, 12, 'x'), false},
-        {"4_4_2N", fill(27, 1, 11), false}, // players
-        {"4_4_2N", fill(30, 1, 32), false}, // a position
+        {"4_4_2N", fill(19, 1, '3'), false}, // its smaller one has too few places
+        {"4_4_2N", fill(27, 1, 11), false},  // players
+        {"4_4_2N", fill(30, 1, 32), false},  // a position
     };
     for (const auto& [member, damage, whole] : kCases)
     {

@@ -62,8 +62,10 @@ std::vector<FormationIndexEntry> readIndex(std::span<const std::byte> index)
 bool isSound(const FormationData& data)
 {
     const auto isOutfield = [](int code) { return code > 0 && code < kPositionsOnPitch; };
-    return data.name.isEnded() && data.smaller.isEnded() && data.outfieldCount > 0 &&
-           data.outfieldCount <= FormationData::kOutfield &&
+    const auto isOneFewer = [&](std::string_view name)
+    { return name.empty() || FORMATION_parseName(name).outfieldCount == data.outfieldCount - 1; };
+    return data.name.isEnded() && data.smaller.isEnded() && isOneFewer(data.smaller.view()) &&
+           data.outfieldCount > 0 && data.outfieldCount <= FormationData::kOutfield &&
            std::all_of(data.positionCodes.begin(), data.positionCodes.begin() + data.outfieldCount,
                        isOutfield);
 }
