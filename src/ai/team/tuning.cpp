@@ -106,11 +106,13 @@ CpuOptionSet CPUAI_captureOptionSet(Mentality level, int ownerId)
                      .clearance = read("CPU_CLEARANCE_PERCENT"),
                      .groundPassSafe = read("CPU_GROUNDPASS_SAFE_PERCENT"),
                      .ownerId = ownerId};
-    set.shot = 100 - set.dribble - set.pass;
-    set.plainDribble = 100 - set.sprintDribble;
-    set.dribbleRisky = 100 - set.dribbleSafe;
-    set.groundPass = 100 - set.lobPass - set.throughPass - set.clearance;
-    set.groundPassRisky = 100 - set.groundPassSafe;
+    // A file may hold any number.
+    const auto rest = [](auto... shares) { return int((100LL - ... - shares)); };
+    set.shot = rest(set.dribble, set.pass);
+    set.plainDribble = rest(set.sprintDribble);
+    set.dribbleRisky = rest(set.dribbleSafe);
+    set.groundPass = rest(set.lobPass, set.throughPass, set.clearance);
+    set.groundPassRisky = rest(set.groundPassSafe);
     return set;
 }
 
