@@ -61,14 +61,20 @@ void addTeam(MatchHash& hash, const MatchTeam& team)
 
 void addPlanning(MatchHash& hash, const Match& all)
 {
-    hash.add(all.formations[0].poolIndex, all.formations[1].poolIndex, all.slots.positions,
-             all.slots.attackWeights, all.tactics.attackingTeam, all.tactics.reference.points,
-             all.difficulty.weights, all.difficulty.shotBoost, all.difficulty.shotDamp,
-             all.partitions.rebuilds);
-    for (const TeamPlan& plan : all.tactics.plans)
+    const TacticsState& tactics = all.tactics;
+    for (const TeamFormation& formation : all.formations)
+        hash.add(formation.poolIndex, formation.turned);
+    hash.add(all.slots.positions, all.slots.attackWeights, all.slots.builtFor);
+    hash.add(tactics.attackingTeam, tactics.attackingSince, tactics.reference.player,
+             tactics.reference.points, tactics.reference.play);
+    for (const TeamPlan& plan : tactics.plans)
         hash.add(plan.mentality, plan.defenceSetting);
-    for (const VoronoiFace& face : AISPACE_diagram(Partition::combined).sites())
-        hash.add(face.owner, face.lowest.x, face.lowest.z, face.highest.x, face.highest.z);
+    hash.add(all.difficulty.weights, all.difficulty.shotBoost, all.difficulty.shotDamp);
+    hash.add(all.partitions.rebuilds, all.partitions.rebuildAll, all.partitions.enabled);
+    for (const Partition partition : {Partition::home, Partition::away, Partition::combined})
+        for (const VoronoiFace& face : AISPACE_diagram(partition).sites())
+            hash.add(face.owner, face.site.x, face.site.z, face.lowest.x, face.lowest.z, face.highest.x,
+                     face.highest.z);
 }
 
 } // namespace
