@@ -46,14 +46,40 @@ HOT_PATH("space: the owner of a point", at_most(150, "ns"))
         benchmark::DoNotOptimize(AISPACE_ownerAt(2, AISPACE_toGround(points[turn++ % 65536])));
 }
 
-HOT_PATH("assignment: 10 players to 10 jobs", at_most(1, "us"))
+// The game's costs are distances, and those are harder than costs drawn by lot: players who are far off all
+// want the same few places, and outbid each other for long.
+static void assignByDistance(benchmark::State& state, auto placePlayer)
 {
-    Random32 random;
-    std::vector<std::array<std::int32_t, 100>> costs(1024);
-    for (auto& matrix : costs)
-        std::ranges::generate(matrix, [&] { return random.next() % 10000; });
-    std::array<int, 10> columns{};
+    constexpr std::size_t size = 10, cases = 1024;
+    const std::vector<VoronoiPoint> points = drawPoints(2 * size * cases);
+    std::vector<std::array<std::int32_t, size * size>> costs(cases);
+    for (std::size_t i = 0; i < cases; i++)
+    {
+        const VoronoiPoint *places = &points[2 * size * i], *lots = places + size;
+        for (std::size_t row = 0; row < size; row++)
+        {
+            const VoronoiPoint player = placePlayer(places[row], lots[row]);
+            for (std::size_t column = 0; column < size; column++)
+                costs[i][row * size + column] =
+                    MATH_ilength(player.x - places[column].x, player.z - places[column].z);
+        }
+    }
+    std::array<int, size> columns{};
     std::size_t turn = 0;
     for (auto _ : state)
-        benchmark::DoNotOptimize(ASSIGN_solveFlat(costs[turn++ % 1024], columns, 5000));
+        benchmark::DoNotOptimize(ASSIGN_solveFlat(costs[turn++ % cases], columns, 100000));
+}
+
+HOT_PATH("assignment: 10 players near their 10 places", at_most(1, "us"))
+{
+    // Up to 12 yards to the side, 17 ahead or behind.
+    const auto near = [](VoronoiPoint place, VoronoiPoint lot) -> VoronoiPoint {
+        return {place.x + lot.x / 3, place.z + lot.z / 3};
+    };
+    assignByDistance(state, near);
+}
+
+HOT_PATH("assignment: 10 scattered players to 10 places", at_most(1, "us"))
+{
+    assignByDistance(state, [](VoronoiPoint, VoronoiPoint lot) { return lot; });
 }
