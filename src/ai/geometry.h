@@ -20,8 +20,8 @@ Vector3 AI_setLengthXZ(Vector3 vector, float length);
 
 // Lines, each through two points.
 std::optional<Vector3> AI_intersectLines(Vector3 a1, Vector3 b1, Vector3 a2, Vector3 b2); // unless parallel
-Vector3 AI_intersectLinesOr666(Vector3 a1, Vector3 b1, Vector3 a2,
-                               Vector3 b2); // the height 666 when they are
+// Parallel ones give the height 666.
+Vector3 AI_intersectLinesOr666(Vector3 a1, Vector3 b1, Vector3 a2, Vector3 b2);
 Vector3 AI_projectOnLine(Vector3 point, Vector3 a, Vector3 b);
 Vector3 AI_linePointAtZ(Vector3 a, Vector3 b, float z);
 Vector3 AI_lerpPointTruncated(Vector3 a, Vector3 b, float fraction); // a whole way from a

@@ -37,14 +37,8 @@ bool AIMSG_post(PlayerRef player, int lifetime, AiMessageType type, float p1, fl
     for (AiMessage& message : match().messages.slots)
         if (!message.isActive())
         {
-            message = {std::int8_t(AIMSG_playerSlot(player)),
-                       message.handled,
-                       std::int16_t(lifetime),
-                       type,
-                       p1,
-                       p2,
-                       p3,
-                       p4};
+            const auto playerSlot = std::int8_t(AIMSG_playerSlot(player));
+            message = {playerSlot, message.handled, std::int16_t(lifetime), type, p1, p2, p3, p4};
             return true;
         }
     return false;
