@@ -11,7 +11,7 @@ namespace
 // Two more formats of 4 bits, which cannot be converted.
 constexpr auto kLowFirst = ShapeCode(0x01), kHighFirst = ShapeCode(0x18);
 
-void clearTopLevel(SHAPE& shape)
+void SHAPE_fillForText(SHAPE& shape)
 {
     MEM_clear(SHAPE_getPixels(shape), SHAPE_getLevel(shape, 0).size);
 }
@@ -29,7 +29,7 @@ void SHAPE_drawTextFitted(SHAPE& work, ShapeText text)
     for (text.x = text.y = 0;; --text.size)
     {
         const ShapeTextSize size = gShapeTextHooks.renderText(work, text);
-        clearTopLevel(work);
+        SHAPE_fillForText(work);
         const bool fits =
             size.width < work.width + text.widthAllowance && size.height < work.height + text.heightAllowance;
         if (fits || text.size < 3 || !text.shrink)
@@ -68,8 +68,6 @@ void moveCoverage(SHAPE& shape, const SHAPE& work)
 void rebuildMips(SHAPE& shape)
 {
     const ShapeCode code = shape.code;
-    if (code != ShapeCode::p8 && code != ShapeCode::a8 && code != ShapeCode::p4)
-        return;
     // Coverage can be averaged, unlike other numbers in a palette.
     if (code == ShapeCode::p8)
         shape.code = ShapeCode::a8;
@@ -89,8 +87,8 @@ void SHAPE_drawText(SHAPE& shape, const ShapeText& asked)
         SHAPE_create({.width = shape.width, .height = shape.height, .type = 8, .paletteBits = 32}, kMemTop);
     if (!work || shape.packed)
         return;
-    clearTopLevel(shape);
-    clearTopLevel(*work);
+    SHAPE_fillForText(shape);
+    SHAPE_fillForText(*work);
     SHAPE_setTextPalette(*work, text.colour);
     if (text.x == -1 && text.y == -1)
         SHAPE_drawTextFitted(*work, text);

@@ -1,6 +1,5 @@
 // Text written into a shape, which then becomes a texture: names and numbers on shirts, banners in the
-// stands. The letters come from the menus' font renderer and the smaller levels from the scene, both through
-// hooks.
+// stands. Hooks bring the letters from the menus' font renderer and the smaller levels from the scene.
 #pragma once
 
 #include "qvgl/shape/shape.h"
@@ -19,8 +18,8 @@ struct ShapeText
     int widthAllowance = 0, heightAllowance = 0; // by how much it may be larger than the shape
 };
 
-// In place of all that the shape held. Shapes of 4 or 8 bits get how much of each pixel is covered, with
-// their smaller levels; all others get the colour, in their top level.
+// In place of all that the shape held, in its smaller levels too. Shapes of 4 or 8 bits get how much of each
+// pixel is covered, all others the colour.
 void SHAPE_drawText(SHAPE& shape, const ShapeText& text);
 
 struct ShapeTextSize
@@ -31,7 +30,8 @@ struct ShapeTextHooks
 {
     // Into a shape of 8 bits, at the text's x and y, as far as there is room. Says how large all of it is.
     ShapeTextSize (*renderText)(SHAPE& coverage, const ShapeText& text);
-    void (*generateMips)(SHAPE& shape); // each level from the one above; the shape is a8 or p4
+    // Each level from the one above; nothing in a format that it cannot average. p8 comes as a8.
+    void (*generateMips)(SHAPE& shape);
 };
 // At first: the match's built-in font, stretched to the size, and plain averages.
 extern ShapeTextHooks gShapeTextHooks;

@@ -8,11 +8,8 @@
 namespace
 {
 
-// The bits of each channel.
-using Channels = std::array<std::uint32_t, 4>;
-
 template<class Word>
-void average(SHAPE& half, const SHAPE& source, const Channels& channels)
+void average(SHAPE& half, const SHAPE& source, const ShapeChannels& channels)
 {
     const auto pitch = std::size_t(SHAPE_getPitch(source));
     std::byte* to = SHAPE_getPixels(half);
@@ -44,32 +41,18 @@ void pick(SHAPE& half, const SHAPE& source)
 // False for a format that cannot be.
 bool reduce(SHAPE& half, const SHAPE& source)
 {
-    switch (source.code)
-    {
-    case ShapeCode::p4:
-    case ShapeCode::p8:
-    case ShapeCode::r8g8b8:
-    case ShapeCode::a6r6g6b6:
+    using enum ShapeCode;
+    const ShapeCode code = source.code;
+    const ShapeChannels channels = SHAPE_getChannels(code);
+    if (code == p4 || code == p8 || code == r8g8b8 || code == a6r6g6b6)
         pick(half, source);
-        return true;
-    case ShapeCode::a1r5g5b5:
-        average<std::uint16_t>(half, source, {0x8000, 0x7C00, 0x03E0, 0x001F});
-        return true;
-    case ShapeCode::r5g6b5:
-        average<std::uint16_t>(half, source, {0xF800, 0x07E0, 0x001F});
-        return true;
-    case ShapeCode::a4r4g4b4:
-        average<std::uint16_t>(half, source, {0xF000, 0x0F00, 0x00F0, 0x000F});
-        return true;
-    case ShapeCode::a8l8:
-        average<std::uint16_t>(half, source, {0xFF00, 0x00FF});
-        return true;
-    case ShapeCode::a8r8g8b8:
-        average<std::uint32_t>(half, source, {0xFF000000, 0xFF0000, 0xFF00, 0xFF});
-        return true;
-    default:
+    else if (code == a8r8g8b8)
+        average<std::uint32_t>(half, source, channels);
+    else if (channels != ShapeChannels())
+        average<std::uint16_t>(half, source, channels);
+    else
         return false;
-    }
+    return true;
 }
 
 OwnedShape halve(const SHAPE& source)
@@ -114,6 +97,25 @@ OwnedShape inRows(const SHAPE& shape, Make make)
 }
 
 } // namespace
+
+ShapeChannels SHAPE_getChannels(ShapeCode code)
+{
+    switch (code)
+    {
+    case ShapeCode::a1r5g5b5:
+        return {0x8000, 0x7C00, 0x03E0, 0x001F};
+    case ShapeCode::r5g6b5:
+        return {0xF800, 0x07E0, 0x001F};
+    case ShapeCode::a4r4g4b4:
+        return {0xF000, 0x0F00, 0x00F0, 0x000F};
+    case ShapeCode::a8l8:
+        return {0xFF00, 0x00FF};
+    case ShapeCode::a8r8g8b8:
+        return {0xFF000000, 0xFF0000, 0xFF00, 0xFF};
+    default:
+        return {};
+    }
+}
 
 OwnedShape SHAPE_halfSize(const SHAPE& shape)
 {

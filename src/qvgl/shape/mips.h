@@ -1,9 +1,14 @@
-// The smaller levels of a shape, which a texture shows from afar. The results are new shapes; null for a
-// format that cannot be made smaller (p4High, a8, a2r10g10b10, yuv, DXT) where the level is not there
-// already.
+// The smaller levels of a shape, which a texture shows from afar. The results are new shapes; null where a
+// level would have to be made in a format that cannot be made smaller (p4High, a8, a2r10g10b10, yuv, DXT).
 #pragma once
 
 #include "qvgl/shape/shape.h"
+
+#include <array>
+
+// The bits of each channel, for the formats whose pixels are averaged; all 0 for the others.
+using ShapeChannels = std::array<std::uint32_t, 4>;
+ShapeChannels SHAPE_getChannels(ShapeCode code);
 
 // From the second level on. Where there is none it is made: colours are averaged; of numbers in a palette and
 // of pixels with 24 bits every second one is taken.

@@ -63,8 +63,18 @@ TEST_F(TextInShapes, becomes_colour_or_coverage_by_the_format)
         SHAPE_drawText(*shape, {.colour = 0x123456, .x = 0, .y = 0});
         EXPECT_EQ(pixelsOf(*shape), pixels) << std::hex << int(code);
     }
-    const OwnedShape mipped = shapeOf({4, 2, 8, 32, 1});
-    SHAPE_drawText(*mipped, {.x = 0, .y = 0});
-    EXPECT_EQ(pixelsOf(*mipped, 1), (Pixels{0, (126 + 0xF0) / 4}));
-    EXPECT_EQ(ShapeCode(mipped->code), ShapeCode::p8);
+}
+
+TEST_F(TextInShapes, shows_in_the_smaller_levels)
+{
+    const std::tuple<int, Pixels, std::uint32_t> kCases[] = {{8, {0, (126 + 0xF0) / 4}, 45},
+                                                             {4444, {0x2333, 0x7777}, 0x4555}};
+    for (const auto& [type, half, last] : kCases)
+    {
+        const OwnedShape shape = shapeOf({.width = 4, .height = 2, .type = type, .mips = 2});
+        SHAPE_drawText(*shape, {.x = 0, .y = 0});
+        EXPECT_EQ(pixelsOf(*shape, 1), half) << type;
+        EXPECT_EQ(pixelsOf(*shape, 2), Pixels{last}) << type;
+        EXPECT_EQ(ShapeCode(shape->code), SHAPE_codeForType(type));
+    }
 }
