@@ -52,7 +52,8 @@ std::size_t SHAPE_swizzleBitOffset(const ShapeLevel& level, int x, int y, int bi
 bool SHAPE_swizzleInto(SHAPE& destination, const SHAPE& source)
 {
     reorder(destination, source, true);
-    destination.swizzled = !SHAPE_isDxt(source.code);
+    // Some palettes are longer with the flag, and this one has no room for that.
+    destination.swizzled = !SHAPE_isDxt(source.code) && !SHAPE_isPaletteCode(source.code);
     return SHAPE_hasTiles(source);
 }
 

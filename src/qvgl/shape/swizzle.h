@@ -11,7 +11,7 @@ std::size_t SHAPE_swizzleBitOffset(const ShapeLevel& level, int x, int y, int bi
 
 // From a shape in rows into one of the same size and format. False when the pixels stayed in rows.
 bool SHAPE_swizzleInto(SHAPE& destination, const SHAPE& source);
-// Copies, not packed; null as for SHAPE_unpackBlock. DXT is never swizzled.
+// Copies, not packed; null as for SHAPE_unpackBlock. DXT and palettes are never swizzled.
 OwnedShape SHAPE_swizzle(const SHAPE& shape);
 OwnedShape SHAPE_unswizzle(const SHAPE& shape);
 

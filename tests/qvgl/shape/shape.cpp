@@ -90,29 +90,20 @@ TEST(Shape, keeps_its_picture_through_swizzling)
         EXPECT_EQ(pixelsOf(*swizzled), pixelsOf(*shape));
         EXPECT_EQ(std::memcmp(SHAPE_unswizzle(*swizzled).get(), shape.get(), SHAPE_getSize(plan)), 0);
     }
+    const OwnedShape palette = SHAPE_swizzle(*shapeOf(ShapeCode(0x21), 8, 1));
+    EXPECT_EQ(SHAPE_getChainSize(*palette), MEM_getsize(palette.get()));
 }
 
 TEST(Shape, is_copied_with_all_its_attachments)
 {
     // Two pixels that lie behind a tag, a table of one unit and a name with room for five letters.
-    std::vector<std::uint32_t> words = {20 << 8 | 0x78,
-                                        1 << 16 | 2,
-                                        0,
-                                        0x1000,
-                                        68,
-                                        8 << 8 | 'p',
-                                        't' | 'a' << 8 | 'g' << 16,
-                                        16 << 8 | '|',
-                                        1,
-                                        7,
-                                        8,
-                                        'i',
-                                        0x10 << 16 | 5,
-                                        0,
-                                        0,
-                                        0,
-                                        0,
+    // clang-format off
+    std::vector<std::uint32_t> words = {20 << 8 | 0x78, 1 << 16 | 2, 0, 0x1000, 68,
+                                        8 << 8 | 'p', 't' | 'a' << 8 | 'g' << 16,
+                                        16 << 8 | '|', 1, 7, 8,
+                                        'i', 0x10 << 16 | 5, 0, 0, 0, 0,
                                         0x2222'1111};
+    // clang-format on
     const auto& shape = *reinterpret_cast<const SHAPE*>(words.data());
     const OwnedShape copy = SHAPE_clone(shape);
     words.assign(words.size(), 0);
