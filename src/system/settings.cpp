@@ -4,6 +4,7 @@
 #include "system/settings.h"
 
 #include "system/print.h"
+#include "system/text.h"
 #include "system/texthash.h"
 
 namespace
@@ -73,22 +74,17 @@ static Store& store()
     return all;
 }
 
-static char upper(char c)
-{
-    return c >= 'a' && c <= 'z' ? char(c - 'a' + 'A') : c;
-}
-
 std::string VAR_normalname(std::string_view name)
 {
     std::string normal(name);
-    std::transform(normal.begin(), normal.end(), normal.begin(), upper);
+    std::transform(normal.begin(), normal.end(), normal.begin(), System::upperCase);
     return normal;
 }
 
 static bool sameName(const std::string& known, std::string_view name)
 {
     return known == name || std::equal(known.begin(), known.end(), name.begin(), name.end(),
-                                       [](char a, char b) { return a == upper(b); });
+                                       [](char a, char b) { return a == System::upperCase(b); });
 }
 
 // The name's slot, or the free one where it would go.

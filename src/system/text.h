@@ -30,6 +30,12 @@ public:
     static WideString toWide(std::string_view text);
 };
 
+// Of a to z only, whatever the locale.
+constexpr char upperCase(char c)
+{
+    return c >= 'a' && c <= 'z' ? char(c - 'a' + 'A') : c;
+}
+
 // Takes the first character off the text. 0 for a malformed or cut one, and at the text's end.
 char32_t utf8Decode(std::string_view& text);
 

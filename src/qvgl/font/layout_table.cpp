@@ -1,6 +1,7 @@
 #include "qvgl/font/layout_table.h"
 
 #include "qvgl/state/param_text.h"
+#include "system/text.h"
 
 namespace QVGL
 {
@@ -21,10 +22,8 @@ template<auto kField>
 void readJustify(Row& row, std::string_view cell)
 {
     static constexpr std::string_view kWords[] = {"RIGHT", "TOP", "CENTER", "LEFT", "BOTTOM"};
-    const auto capital = [](char letter)
-    { return letter >= 'a' && letter <= 'z' ? letter - 'a' + 'A' : letter; };
     for (std::size_t i = 0; i < std::size(kWords); ++i)
-        if (std::ranges::equal(cell.substr(0, cell.find('\r')), kWords[i], {}, capital))
+        if (std::ranges::equal(cell.substr(0, cell.find('\r')), kWords[i], {}, System::upperCase))
             row.*kField = Justify(i);
 }
 
