@@ -49,8 +49,9 @@ public:
     void UploadPalette();                    // and the pixels: after the shape has changed
     void SetPaletteFrom(const SHAPE& chain); // for all records of the shape; nothing when it has no palette
 
+    static void SetStageOf(TAR& record, int number) { record.stage = number; }
     void Bind() const { BindTo(stage); }
-    void BindTo(int otherStage) const;
+    void BindTo(int otherStage) const; // for once: the record keeps its own
 
 private:
     SharedPart m_shared = SharedPart::none;

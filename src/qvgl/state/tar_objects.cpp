@@ -71,7 +71,7 @@ void applyStatement(TAR& record, const ParamStatement& statement, const DynamicL
     else if (statement.Is("SetMIPMAPMode", 1))
         record.mipFilter = GpuFilter(ParseEnum(value));
     else if (statement.Is("PCEXTOBJ_SetStage", 1))
-        record.stage = std::int32_t(ParsePCValue(value));
+        TAR::SetStageOf(record, int(ParsePCValue(value)));
     else if (statement.Is("PCEXTOBJ_SetAnisotropy", 1))
         record.anisotropy = std::uint32_t(ParseInteger(value).value_or(0));
     else if (statement.Is("PCEXTOBJ_SetClampU", 1))
