@@ -67,8 +67,8 @@ constexpr Language kVertexLanguage = {
       {2, "raster[#]", false, true},
       {2, "colour[#]", false, true},
       {kGpuStages, "coordinates[#]", false, true}}},
-    "vec4 r[12], a0 = vec4(0), raster[2] = vec4[](position, vec4(fog)), colour[2] = vec4[](diffuse, "
-    "specular);\n"
+    "vec4 r[12], a0 = vec4(0), raster[2] = vec4[](position, vec4(fog));\n"
+    "vec4 colour[2] = vec4[](diffuse, specular);\n"
     "for (int i = 0; i < 12; i++) r[i] = vec4(0);\n",
     "position = raster[0]; fog = raster[1].x; diffuse = colour[0]; specular = colour[1];\n"};
 constexpr Language kPixelLanguage = {
