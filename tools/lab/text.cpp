@@ -59,12 +59,14 @@ void drawFonts(Page& page)
                {u"AVAILABLE", u"Two yellows", u"1,5", u"90+3'", u"Żółć", u"Ørjan", u"€ ™ π", u"lacking: Ж.",
                 u"2 : 1\n(0 : 0)"});
     match.scaleX = match.scaleY = 2;
+    match.biasX = match.biasY = 0.25f;
     printWords(page, match, 212, {u"Twice", u"as large"});
     match.filter = 0;
     match.colour = 0xC080FF80;
     printInBox(page, match, 230, 212, u"point filter, green");
     match.filter = Font::kBilinear;
     match.scaleX = match.scaleY = 1;
+    match.biasX = match.biasY = 0.5f;
 }
 
 void drawTextInShapes(Page& page)

@@ -64,7 +64,7 @@ struct Font
     std::uint32_t colour = 0xFFFFFFFF;
     std::int32_t lineHeight = 0;
     float z = 0, reciprocalW = 1;
-    float biasX = 0, biasY = 0; // texels
+    float biasX = 0, biasY = 0; // texels. Text lies exactly in its measured box at 0.5 / scale
     float scaleX = 1, scaleY = 1;
     float unread64[2] = {};
     std::uint32_t filter = kBilinear;   // any other takes the nearest texel
@@ -104,7 +104,8 @@ struct FontHooks
 };
 void FONT_setHooks(const FontHooks& hooks);
 
-// A font lies in the memory region, is prepared before it draws, and released as often.
+// A font lies in the memory region, is prepared before it draws, and released as often. The first release
+// takes its texture, so a font has one owner.
 Font& FONT_prepare(Font& font);
 void FONT_release(Font& font);
 

@@ -13,4 +13,4 @@ Font* FONT_loadFile(std::string_view path);                               // fre
 // stays until the shutdown.
 Font& FONT_getDefault(); // small, for figures and messages; prepared by the hooks that are set at first use
 void FONT_shutdownDefault();
-Font& FONT_getMatchFont(); // with kerning and the letters of all players' names; its users prepare it
+Font& FONT_getMatchFont(); // with kerning and the letters of all players' names; its owner prepares it
