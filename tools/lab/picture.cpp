@@ -1,5 +1,6 @@
 // lab picture [--png FILE]: one sheet with the test card in every format and at every level, the states of
 // primitives side by side, the ways to read a texture, and what is drawn without the device.
+// --steady leaves out the anisotropic filter, which every driver has in its own way.
 
 #include "lab/page.h"
 #include "qvgl/display/device_state.h"
@@ -31,7 +32,7 @@ public:
 
     void drawFormats();
     void drawStates();
-    void drawSampling();
+    void drawSampling(bool steady);
     void drawTheRest();
 
 private:
@@ -98,12 +99,13 @@ void Sheet::drawFormats()
     levels("swizzled: the default", *SHAPE_swizzle(card("565")));
 }
 
-// The upper one runs clockwise.
+// The upper one runs clockwise. No edge runs down to the right through the very centres of pixels, where
+// drivers differ.
 void Sheet::triangles(std::string_view label, const GeoPrimState& state)
 {
     constexpr GouraudVertex kCorners[] = {{{4, 4}, 0xFFFF0000},  {{56, 4}, 0xFF00FF00},
                                           {{4, 56}, 0xFF0000FF}, {{60, 8}, 0xFFFFFF00},
-                                          {{8, 60}, 0xFFFFFFFF}, {{60, 60}, 0xFFFF00FF}};
+                                          {{8, 60}, 0xFFFFFFFF}, {{60, 57}, 0xFFFF00FF}};
     const Box box = next(label);
     m_page.fill(box, 0xFF000000);
     Matrix4 place;
@@ -169,7 +171,7 @@ void Sheet::floor(std::string_view label, const TextureSettings& settings)
     m_page.picture(next(label), texture, Page::plain(), {0, 1.0f / 128, 1, 4});
 }
 
-void Sheet::drawSampling()
+void Sheet::drawSampling(bool steady)
 {
     section("Addresses and filters");
     TAR texture = m_card;
@@ -189,7 +191,8 @@ void Sheet::drawSampling()
     floor("mips", {});
     floor("bias -1", {.mipBias = -1});
     floor("bias +1.5", {.mipBias = 1.5f});
-    floor("anisotropic", {.anisotropy = 8, .filter = GpuFilter::anisotropic});
+    if (!steady)
+        floor("anisotropic", {.anisotropy = 8, .filter = GpuFilter::anisotropic});
 }
 
 void Sheet::blitted(std::string_view label, int type, int x, int y, int width, int height)
@@ -277,7 +280,7 @@ int show(const Lab::Arguments& arguments)
                                       Sheet sheet(page, *cards);
                                       sheet.drawFormats();
                                       sheet.drawStates();
-                                      sheet.drawSampling();
+                                      sheet.drawSampling(arguments.has("--steady"));
                                       sheet.drawTheRest();
                                   });
     MEM_free(cards);

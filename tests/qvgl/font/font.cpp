@@ -105,9 +105,16 @@ TEST(Font, is_refused_by_name_when_damaged)
     }
 }
 
-TEST(Font, of_the_match_has_its_own_pairs)
+TEST(Font, of_the_match_stands_on_its_line_and_has_its_own_pairs)
 {
     const Font& font = FONT_getMatchFont();
+    const FontGlyph& letter = *FONT_findGlyph(font, 'L');
+    const auto ink = [&](int x, int y)
+    { return SHAPE_getPixel(font.picture(), letter.x + x, letter.y + y, 0); };
+    EXPECT_EQ(letter.offsetY + letter.height, font.ascent);
+    EXPECT_EQ(ink(letter.width / 2, letter.height - 1), 15u);
+    EXPECT_EQ(ink(letter.width - 1, 0), 0u);
+
     EXPECT_EQ(FONT_getKerning(font, *FONT_findGlyph(font, ','), '1'), -1);
     EXPECT_LT(FONT_getKerning(font, *FONT_findGlyph(font, 'V'), 'A'), 0);
     EXPECT_EQ(FONT_getKerning(font, *FONT_findGlyph(font, 'V'), 'V'), 0);
