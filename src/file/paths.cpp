@@ -4,6 +4,7 @@
 #include "platform/files.h"
 #include "platform/folders.h"
 #include "system/settings.h"
+#include "system/text.h"
 
 #include <chrono>
 #include <filesystem>
@@ -15,7 +16,7 @@ static constexpr std::size_t kLongestSaveName = 255; // the disk's limit
 
 static char normal(char c)
 {
-    return c == '\\' ? '/' : c >= 'A' && c <= 'Z' ? char(c + ('a' - 'A')) : c;
+    return c == '\\' ? '/' : System::lowerCase(c);
 }
 
 std::string FILE_normalname(std::string_view path)

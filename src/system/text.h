@@ -36,6 +36,11 @@ constexpr char upperCase(char c)
     return c >= 'a' && c <= 'z' ? char(c - 'a' + 'A') : c;
 }
 
+constexpr char lowerCase(char c)
+{
+    return c >= 'A' && c <= 'Z' ? char(c - 'A' + 'a') : c;
+}
+
 // Takes the first character off the text. 0 for a malformed or cut one, and at the text's end.
 char32_t utf8Decode(std::string_view& text);
 

@@ -60,7 +60,7 @@ KivValuePtr keyCode(KivValue&, KivArguments)
                                 -1, -1,   -1,   0x0D, 0x26, 0x28, 0x21, 0x22, 0x09, 0x1B};
     const std::uint32_t key = input().key();
     return KivMakeInteger(key < std::size(kSpecial) ? kSpecial[key]
-                          : key < 127               ? KivUpperCase(char(key))
+                          : key < 127               ? System::upperCase(char(key))
                                                     : int(key));
 }
 

@@ -2,27 +2,19 @@
 // works this out once; names in the player's own tables do so when it is compiled.
 #pragma once
 
+#include "system/text.h"
+
 #include <algorithm>
 #include <cstdint>
 #include <string_view>
 
 struct KivStringValue;
 
-constexpr char KivLowerCase(char c)
-{
-    return c >= 'A' && c <= 'Z' ? char(c + ('a' - 'A')) : c;
-}
-
-constexpr char KivUpperCase(char c)
-{
-    return c >= 'a' && c <= 'z' ? char(c - ('a' - 'A')) : c;
-}
-
 // Without regard to case: below 0, 0 or above 0.
 constexpr int KivNameCompare(std::string_view a, std::string_view b)
 {
     for (std::size_t i = 0; i < std::min(a.size(), b.size()); ++i)
-        if (const int order = std::uint8_t(KivLowerCase(a[i])) - std::uint8_t(KivLowerCase(b[i])))
+        if (const int order = std::uint8_t(System::lowerCase(a[i])) - std::uint8_t(System::lowerCase(b[i])))
             return order;
     return (a.size() > b.size()) - (a.size() < b.size());
 }
@@ -57,7 +49,7 @@ struct KivName
     constexpr KivName(std::string_view name) : text(name), kind(kindOf(name))
     {
         for (const char c : name)
-            hash = hash * 33 + std::uint8_t(KivLowerCase(c));
+            hash = hash * 33 + std::uint8_t(System::lowerCase(c));
         hash *= 33; // the 0 at its end counts
     }
     KivName(std::string_view name, std::uint32_t itsHash, KivNameKind itsKind, KivStringValue* itsValue)
