@@ -1,4 +1,4 @@
-#include "anim/pose.h"
+#include "anim/pose/pose.h"
 #include "file/files.h"
 #include "hot_path.h"
 

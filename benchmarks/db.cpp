@@ -1,5 +1,5 @@
 #include "db/database.h"
-#include "db/querytext.h"
+#include "db/query_text.h"
 #include "db/update.h"
 #include "file/config.h"
 #include "file/files.h"

@@ -1,7 +1,7 @@
 // A display on an adapter that draws nothing: for what the game itself spends.
 #pragma once
 
-#include "platform/gpu_fake.h"
+#include "platform/gpu/fake.h"
 #include "qvgl/display/display_manager.h"
 
 struct FakeScreen

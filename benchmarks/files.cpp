@@ -1,6 +1,6 @@
 #include "file/archive.h"
 #include "file/loader.h"
-#include "file/mainindex.h"
+#include "file/main_index.h"
 #include "hot_path.h"
 
 #include <filesystem>

@@ -1,6 +1,6 @@
 #include "hot_path.h"
 #include "input/controllers.h"
-#include "input/inputsys.h"
+#include "input/input_system.h"
 
 // What every step pays before it begins: the keyboard and three pads.
 HOT_PATH("input: devices to the frame of a step", at_most(2, "us"))

@@ -1,14 +1,14 @@
-#include "ai/team/slots.h"
-#include "anim/plainactor.h"
+#include "ai/team/formation/slots.h"
+#include "anim/actor/plain_actor.h"
 #include "db/database.h"
 #include "file/config.h"
 #include "file/loader.h"
+#include "geom2d/measure.h"
 #include "hot_path.h"
 #include "match/ball/possession.h"
 #include "match/core/besim.h"
 #include "match/core/events.h"
-#include "match/core/sheet.h"
-#include "system/plane.h"
+#include "match/line_up/sheet.h"
 #include "system/print.h"
 
 // A player carries the ball round the pitch and the others follow their slots: formations, partitions and

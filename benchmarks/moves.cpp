@@ -1,5 +1,5 @@
-#include "anim/matchanimation.h"
-#include "anim/poselist.h"
+#include "anim/match_animation.h"
+#include "anim/pose/pose_list.h"
 #include "file/files.h"
 #include "hot_path.h"
 

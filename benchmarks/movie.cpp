@@ -1,5 +1,5 @@
 #include "hot_path.h"
-#include "lab/movie_host.h"
+#include "lab/movie/movie_host.h"
 
 using namespace Forge::Movie;
 

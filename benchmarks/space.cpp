@@ -1,7 +1,7 @@
 // Each goes through many cases in turn: of a single one the processor would learn every branch.
 
-#include "ai/team/space.h"
-#include "ai/team/assignment.h"
+#include "ai/team/space/space.h"
+#include "ai/team/space/assignment.h"
 #include "hot_path.h"
 #include "match/core/match.h"
 #include "system/random.h"

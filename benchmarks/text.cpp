@@ -1,6 +1,6 @@
 // Names are looked up while matches run: animations, camera shots and scene variables.
 #include "hot_path.h"
-#include "system/hashtable.h"
+#include "system/hash_table.h"
 
 HOT_PATH("hash table: find one of 2,000 names", at_most(60, "ns"))
 {

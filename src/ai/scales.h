@@ -2,9 +2,9 @@
 // range.
 #pragma once
 
-#include "ai/geometry.h"
+#include "geom2d/geometry.h"
+#include "geom2d/measure.h"
 #include "match/core/match.h"
-#include "match/core/measure.h"
 #include "system/fixed.h"
 
 inline constexpr float kMetresPerUnit = 0.0190625f;

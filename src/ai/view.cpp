@@ -1,6 +1,6 @@
 #include "ai/view.h"
 
-#include "match/core/measure.h"
+#include "geom2d/measure.h"
 
 std::array<Vector3, 4> AI_cameraViewCorners(const MatchCamera& camera)
 {

@@ -1,6 +1,6 @@
 #include "app/game.h"
 
-#include "app/frontend.h"
+#include "app/front_end.h"
 #include "app/match.h"
 #include "shell/state.h"
 #include "system/print.h"

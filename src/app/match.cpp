@@ -1,7 +1,7 @@
 #include "app/match.h"
 
 #include "app/frame.h"
-#include "input/inputsys.h"
+#include "input/input_system.h"
 #include "platform/clock.h"
 #include "shell/moments.h"
 #include "shell/state.h"

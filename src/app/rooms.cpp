@@ -1,7 +1,7 @@
 // The rooms are still empty: menus and match show their colour and their name, say what is pressed, and end
 // when they are asked to.
 
-#include "input/inputsys.h"
+#include "input/input_system.h"
 #include "qvgl/display/display_manager.h"
 #include "shell/moments.h"
 #include "shell/state.h"

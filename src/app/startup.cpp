@@ -3,7 +3,7 @@
 #include "file/config.h"
 #include "file/loader.h"
 #include "file/paths.h"
-#include "input/inputsys.h"
+#include "input/input_system.h"
 #include "input/recording.h"
 #include "platform/clock.h"
 #include "platform/files.h"

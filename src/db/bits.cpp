@@ -1,6 +1,6 @@
 #include "db/bits.h"
 
-#include "system/byteorder.h"
+#include "system/byte_order.h"
 #include "system/crc16.h"
 
 namespace DB

@@ -1,6 +1,6 @@
 #include "db/database.h"
 
-#include "db/dbfile.h"
+#include "db/db_file.h"
 #include "file/files.h"
 #include "shell/moments.h"
 #include "system/print.h"

@@ -1,7 +1,7 @@
 // Names of players: how they are shown, ordered and typed.
 #pragma once
 
-#include "db/rowset.h"
+#include "db/row_set.h"
 
 // "J Surname", unless a short name or pseudonym is given. Queries read it as "_name".
 System::VornString FE_playerDisplayName(const DB::Record& player);

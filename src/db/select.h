@@ -12,7 +12,7 @@
 // table also has.
 #pragma once
 
-#include "db/rowtest.h"
+#include "db/row_test.h"
 
 namespace DB
 {

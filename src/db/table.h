@@ -2,9 +2,9 @@
 // file. Game code reads through row sets (select.h) and writes through updates (update.h).
 #pragma once
 
-#include "db/keyindex.h"
+#include "db/key_index.h"
 #include "db/records.h"
-#include "system/hashtable.h"
+#include "system/hash_table.h"
 #include "system/text.h"
 
 #include <memory>

@@ -7,7 +7,7 @@
 #include "file/archive.h"
 
 #include "file/paths.h"
-#include "system/byteorder.h"
+#include "system/byte_order.h"
 #include "system/print.h"
 
 #include <numeric>

@@ -1,6 +1,6 @@
 #include "file/loader.h"
 
-#include "file/mainindex.h"
+#include "file/main_index.h"
 #include "file/paths.h"
 #include "platform/clock.h"
 #include "system/memory.h"

@@ -3,7 +3,7 @@
 #include "file/files.h"
 #include "file/paths.h"
 #include "platform/devices.h"
-#include "system/byteorder.h"
+#include "system/byte_order.h"
 #include "system/number.h"
 #include "system/print.h"
 

@@ -1,8 +1,8 @@
 #include "input/recording.h"
 
 #include "file/files.h"
-#include "input/inputsys.h"
-#include "system/byteorder.h"
+#include "input/input_system.h"
+#include "system/byte_order.h"
 #include "system/crc16.h"
 #include "system/print.h"
 #include "system/shutdown.h"

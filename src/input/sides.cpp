@@ -1,6 +1,6 @@
 #include "input/sides.h"
 
-#include "input/inputsys.h"
+#include "input/input_system.h"
 
 static constexpr int kMostOnSide = 10;
 static_assert(kMachines * kPadsOfMachine <= kMatchControllers);

@@ -43,7 +43,7 @@ bool startVideo()
         if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0)
             return false;
     }
-    // What the driver draws into is ours (gpu_opengl.cpp): the window only shows it.
+    // What the driver draws into is ours (opengl.cpp): the window only shows it.
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_CORE);
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 3);

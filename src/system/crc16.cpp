@@ -1,7 +1,7 @@
 // A table for each of eight bytes at a time: the sum of a byte depends on the one before it, eight look-ups
 // side by side do not.
 #include "system/crc16.h"
-#include "system/byteorder.h"
+#include "system/byte_order.h"
 
 static constexpr std::uint16_t kPolynomial = 0xA001; // reflected: the lowest bit goes first
 

@@ -1,6 +1,6 @@
 #include "system/memory_tags.h"
 
-#include "system/texthash.h"
+#include "system/text_hash.h"
 
 struct MemTag
 {

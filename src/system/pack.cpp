@@ -11,7 +11,7 @@
 // The block ends with the announced size, behind the literals of the last step or behind its repeat. Records
 // and pictures repeat at one distance with small changes in between: bit 4 makes that cheap.
 #include "system/pack.h"
-#include "system/byteorder.h"
+#include "system/byte_order.h"
 
 static constexpr std::byte kNarrow{0x11}, kWide{0x91}, kMark{0xFB};
 static constexpr std::size_t kNarrowLimit = 1 << 24;

@@ -5,7 +5,7 @@
 
 #include "system/print.h"
 #include "system/text.h"
-#include "system/texthash.h"
+#include "system/text_hash.h"
 
 namespace
 {

@@ -1,6 +1,6 @@
 // That the answer is the cheapest is checked by shape_check.sh. Here: which of equals it is, and the limit.
 
-#include "ai/team/assignment.h"
+#include "ai/team/space/assignment.h"
 
 #include <gtest/gtest.h>
 

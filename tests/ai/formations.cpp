@@ -1,5 +1,5 @@
-#include "ai/team/formationnames.h"
-#include "ai/team/formationpool.h"
+#include "ai/team/formation/formation_names.h"
+#include "ai/team/formation/formation_pool.h"
 #include "db/database.h"
 #include "file/archive.h"
 #include "file/config.h"

@@ -1,4 +1,4 @@
-#include "ai/geometry.h"
+#include "geom2d/geometry.h"
 #include "ai/points.h"
 #include "ai/view.h"
 #include "system/angle.h"

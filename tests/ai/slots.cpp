@@ -1,8 +1,8 @@
 #include "ai/points.h"
-#include "ai/team/formationpool.h"
+#include "ai/team/formation/formation_pool.h"
+#include "geom2d/measure.h"
 #include "match/ball/possession.h"
-#include "match/core/lineup.h"
-#include "match/core/measure.h"
+#include "match/line_up/line_up.h"
 #include "match/two_teams.h"
 
 namespace

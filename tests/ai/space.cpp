@@ -1,7 +1,7 @@
-#include "ai/team/space.h"
-#include "ai/player/reach.h"
+#include "ai/team/space/space.h"
+#include "ai/player/receive/reach.h"
 #include "ai/points.h"
-#include "match/core/lineup.h"
+#include "match/line_up/line_up.h"
 #include "match/two_teams.h"
 
 namespace

@@ -1,8 +1,8 @@
 // That regions are the nearest sites' is checked by shape_check.sh.
 
 #include "ai/points.h"
-#include "ai/team/regions.h"
-#include "ai/team/voronoidump.h"
+#include "ai/team/space/regions.h"
+#include "ai/team/space/voronoi_dump.h"
 #include "file/files.h"
 #include "file/folder.h"
 

@@ -1,5 +1,5 @@
-#include "anim/bank.h"
-#include "anim/poselist.h"
+#include "anim/bank/bank.h"
+#include "anim/pose/pose_list.h"
 #include "file/archive.h"
 #include "forge/motion/bank.h"
 #include "forge/motion/skeleton_file.h"

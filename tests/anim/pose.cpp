@@ -1,4 +1,4 @@
-#include "anim/pose.h"
+#include "anim/pose/pose.h"
 #include "file/archive.h"
 #include "forge/motion/clip.h"
 #include "forge/motion/skeleton_file.h"

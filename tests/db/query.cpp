@@ -1,4 +1,4 @@
-#include "db/querytext.h"
+#include "db/query_text.h"
 #include "small_world.h"
 
 // Rows with their cells parted by blanks, "/" between them; "-" for a missing partner.

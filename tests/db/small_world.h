@@ -2,8 +2,8 @@
 #pragma once
 
 #include "db/database.h"
-#include "db/dbfile.h"
-#include "forge/dbsource.h"
+#include "db/db_file.h"
+#include "forge/db/db_source.h"
 
 #include <gtest/gtest.h>
 

@@ -2,7 +2,7 @@
 #include "db/database.h"
 #include "db/update.h"
 #include "file/config.h"
-#include "lab/db_check.h"
+#include "lab/db/db_check.h"
 
 #include <gtest/gtest.h>
 

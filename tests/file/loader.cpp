@@ -1,7 +1,7 @@
 #include "file/loader.h"
 #include "file/files.h"
 #include "file/folder.h"
-#include "file/mainindex.h"
+#include "file/main_index.h"
 #include "system/memory.h"
 #include "system/pack.h"
 #include "system/print.h"

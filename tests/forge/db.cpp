@@ -1,4 +1,4 @@
-#include "forge/dbsource.h"
+#include "forge/db/db_source.h"
 
 #include <gtest/gtest.h>
 

@@ -1,5 +1,5 @@
-#include "forge/formations.h"
-#include "ai/team/formationfile.h"
+#include "forge/formations/formations.h"
+#include "ai/team/formation/formation_file.h"
 #include "file/archive.h"
 #include "forge/forge.h"
 

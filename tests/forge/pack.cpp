@@ -1,5 +1,5 @@
 #include "file/folder.h"
-#include "file/mainindex.h"
+#include "file/main_index.h"
 #include "forge/forge.h"
 
 #include <gtest/gtest.h>

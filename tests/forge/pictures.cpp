@@ -1,6 +1,6 @@
 #include "file/folder.h"
 #include "forge/forge.h"
-#include "forge/shape.h"
+#include "forge/shape/shape.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "forge/settings.h"
+#include "forge/settings/settings.h"
 #include "forge/forge.h"
 
 #include <gtest/gtest.h>

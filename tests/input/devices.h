@@ -3,7 +3,7 @@
 
 #include "file/files.h"
 #include "input/controllers.h"
-#include "input/inputsys.h"
+#include "input/input_system.h"
 #include "input/mapping.h"
 
 class TestDevices

@@ -1,5 +1,5 @@
 #include "kiv/host/random.h"
-#include "kiv/host/widetext.h"
+#include "kiv/host/wide_text.h"
 #include "kiv/stage.h"
 #include "kiv/value/members.h"
 #include "system/text.h"

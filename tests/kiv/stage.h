@@ -1,7 +1,7 @@
 // For the tests of the movie player: a host that checks at its end that it got everything back.
 #pragma once
 
-#include "lab/movie_host.h"
+#include "lab/movie/movie_host.h"
 
 #include <gtest/gtest.h>
 

@@ -1,11 +1,11 @@
 #include "match/ball/ball.h"
+#include "geom2d/measure.h"
 #include "match/ball/flight.h"
 #include "match/ball/kick.h"
 #include "match/ball/possession.h"
 #include "match/ball/predict.h"
 #include "match/ball/tables.h"
-#include "match/core/boards.h"
-#include "match/core/measure.h"
+#include "match/pitch/boards.h"
 #include "match/pitch_and_ball.h"
 
 class Ball : public PitchAndBall

@@ -2,11 +2,11 @@
 #include "match/control/handover.h"
 #include "match/core/attributes.h"
 #include "match/core/commands.h"
-#include "match/core/offside.h"
-#include "match/core/playstate.h"
+#include "match/core/play_state.h"
 #include "match/core/search.h"
-#include "match/core/teamstate.h"
+#include "match/core/team_state.h"
 #include "match/rules/clock.h"
+#include "match/rules/offside.h"
 #include "match/two_teams.h"
 
 class MatchCore : public TwoTeams

@@ -1,8 +1,8 @@
 #include "match/ball/possession.h"
-#include "ai/player/tasks.h"
+#include "ai/player/tasks/tasks.h"
+#include "geom2d/measure.h"
 #include "match/ball/ball.h"
 #include "match/ball/kick.h"
-#include "match/core/measure.h"
 #include "match/two_teams.h"
 
 class Possession : public TwoTeams

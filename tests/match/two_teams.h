@@ -1,14 +1,14 @@
 // Two full teams on the pitch with plain bodies and equal skills, before the first kick-off.
 #pragma once
 
-#include "anim/plainactor.h"
+#include "anim/actor/plain_actor.h"
 #include "db/database.h"
 #include "file/config.h"
 #include "match/core/actors.h"
 #include "match/core/besim.h"
 #include "match/core/events.h"
 #include "match/core/match.h"
-#include "match/core/sheet.h"
+#include "match/line_up/sheet.h"
 #include "system/settings.h"
 
 #include <gtest/gtest.h>

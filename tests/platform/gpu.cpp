@@ -1,6 +1,6 @@
-// The rules of the picture (platform/gpu_rules.h), pixel by pixel.
-#include "platform/gpu_adapter.h"
-#include "platform/gpu_tokens.h"
+// The rules of the picture (platform/gpu/rules.h), pixel by pixel.
+#include "platform/gpu/adapter.h"
+#include "platform/gpu/tokens.h"
 #include "platform/window.h"
 
 #include <gtest/gtest.h>

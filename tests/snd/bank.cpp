@@ -1,7 +1,7 @@
 #include "snd/bank/bank.h"
 #include "file/folder.h"
 #include "forge/forge.h"
-#include "forge/sound.h"
+#include "forge/sound/sound.h"
 #include "snd/core/result.h"
 #include "snd/sound.h"
 #include "snd/voice/sound.h"

@@ -1,5 +1,5 @@
 #include "snd/core/events.h"
-#include "system/byteorder.h"
+#include "system/byte_order.h"
 #include "system/memory.h"
 
 #include <gtest/gtest.h>

@@ -8,7 +8,7 @@
 #include "snd/stream/queue.h"
 #include "snd/voice/sound.h"
 #include "snd/voice/start.h"
-#include "system/byteorder.h"
+#include "system/byte_order.h"
 #include "system/print.h"
 
 TEST(SoundHeap, fills_its_gaps)

@@ -2,7 +2,7 @@
 #include "snd/mix/filters.h"
 #include "snd/mix/graph.h"
 #include "snd/mix/resampler.h"
-#include "snd/mix/timescale.h"
+#include "snd/mix/time_scale.h"
 #include "system/angle.h"
 
 #include <gtest/gtest.h>

@@ -1,6 +1,6 @@
 #include "system/angle.h"
+#include "geom2d/measure.h"
 #include "system/fixed.h"
-#include "system/plane.h"
 #include "system/power.h"
 
 #include <gtest/gtest.h>

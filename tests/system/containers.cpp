@@ -1,6 +1,6 @@
-#include "system/hashtable.h"
-#include "system/lockedlist.h"
-#include "system/slotlist.h"
+#include "system/hash_table.h"
+#include "system/locked_list.h"
+#include "system/slot_list.h"
 #include "system/sort.h"
 
 #include <gtest/gtest.h>

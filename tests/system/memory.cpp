@@ -1,5 +1,5 @@
 #include "system/memory.h"
-#include "system/freelist.h"
+#include "system/free_list.h"
 #include "system/ref.h"
 
 #include <gtest/gtest.h>

@@ -1,7 +1,7 @@
 #include "ai/team/levels.h"
 
 #include "match/core/match.h"
-#include "match/core/sheet.h"
+#include "match/line_up/sheet.h"
 #include "system/print.h"
 #include "system/random.h"
 #include "system/settings.h"

@@ -5,7 +5,7 @@
 #include "file/files.h"
 #include "match/core/match.h"
 #include "match/core/setup.h"
-#include "match/core/sheet.h"
+#include "match/line_up/sheet.h"
 #include "system/print.h"
 #include "system/settings.h"
 

@@ -1,7 +1,7 @@
 #include "kiv/display/list.h"
 
 #include "kiv/display/events.h"
-#include "kiv/display/textfield.h"
+#include "kiv/display/text_field.h"
 #include "kiv/display/timeline.h"
 #include "kiv/host/runtime.h"
 

@@ -1,7 +1,7 @@
 #include "kiv/display/properties.h"
 
 #include "kiv/display/bounds.h"
-#include "kiv/display/textfield.h"
+#include "kiv/display/text_field.h"
 #include "kiv/host/runtime.h"
 #include "kiv/script/classes.h"
 #include "kiv/value/convert.h"

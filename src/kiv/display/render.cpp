@@ -1,7 +1,7 @@
 #include "kiv/display/render.h"
 
 #include "kiv/display/bounds.h"
-#include "kiv/display/textfield.h"
+#include "kiv/display/text_field.h"
 #include "kiv/host/runtime.h"
 #include "kiv/script/variables.h"
 #include "kiv/value/convert.h"

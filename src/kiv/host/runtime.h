@@ -4,7 +4,7 @@
 #include "kiv/display/input.h"
 #include "kiv/display/registry.h"
 #include "kiv/display/ring.h"
-#include "kiv/host/movielist.h"
+#include "kiv/host/movie_list.h"
 #include "kiv/script/context.h"
 #include "kiv/script/timers.h"
 

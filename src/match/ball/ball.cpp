@@ -1,6 +1,7 @@
 #include "match/ball/ball.h"
 
-#include "ai/player/tasks.h"
+#include "ai/player/tasks/tasks.h"
+#include "geom2d/measure.h"
 #include "match/ball/flight.h"
 #include "match/ball/kick.h"
 #include "match/ball/possession.h"
@@ -9,7 +10,6 @@
 #include "match/core/actors.h"
 #include "match/core/events.h"
 #include "match/core/match.h"
-#include "match/core/measure.h"
 #include "match/rules/awards.h"
 #include "system/settings.h"
 

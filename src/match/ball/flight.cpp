@@ -1,9 +1,9 @@
 #include "match/ball/flight.h"
 
-#include "match/ball/goalframe.h"
+#include "geom2d/measure.h"
+#include "match/ball/goal_frame.h"
 #include "match/ball/tables.h"
 #include "match/core/match.h"
-#include "match/core/measure.h"
 #include "system/settings.h"
 
 // What a spin of 1 turns the ball, and what a frame leaves of it.

@@ -1,15 +1,15 @@
 #include "match/ball/possession.h"
 
-#include "ai/player/chances.h"
-#include "ai/player/keeper.h"
-#include "ai/player/tasks.h"
+#include "ai/player/keeper/keeper.h"
+#include "ai/player/receive/chances.h"
+#include "ai/player/tasks/tasks.h"
 #include "match/ball/flight.h"
 #include "match/ball/kick.h"
 #include "match/core/actors.h"
 #include "match/core/events.h"
 #include "match/core/match.h"
-#include "match/core/statistics.h"
 #include "match/rules/referee.h"
+#include "match/statistics/statistics.h"
 #include "system/print.h"
 
 static bool isInOuterThird(const MatchPlayer& player)

@@ -1,8 +1,8 @@
 #include "match/ball/solve.h"
 
+#include "geom2d/measure.h"
 #include "match/ball/flight.h"
 #include "match/core/match.h"
-#include "match/core/measure.h"
 #include "system/power.h"
 
 namespace

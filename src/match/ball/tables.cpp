@@ -1,12 +1,12 @@
 #include "match/ball/tables.h"
 
 #include "file/loader.h"
+#include "geom2d/measure.h"
 #include "match/ball/flight.h"
 #include "match/ball/kick.h"
 #include "match/ball/possession.h"
 #include "match/ball/predict.h"
 #include "match/core/match.h"
-#include "match/core/measure.h"
 #include "system/print.h"
 #include "system/settings.h"
 

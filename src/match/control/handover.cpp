@@ -1,9 +1,9 @@
 #include "match/control/handover.h"
 
+#include "geom2d/measure.h"
 #include "match/core/actors.h"
 #include "match/core/attributes.h"
 #include "match/core/match.h"
-#include "match/core/measure.h"
 #include "match/core/search.h"
 #include "system/settings.h"
 

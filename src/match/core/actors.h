@@ -1,7 +1,7 @@
 // The bodies of the 22 players. They are made at match entry and go at its end.
 #pragma once
 
-#include "anim/actor.h"
+#include "anim/actor/actor.h"
 #include "match/core/match.h"
 
 #include <memory>

@@ -1,9 +1,9 @@
 #include "match/core/attributes.h"
 
-#include "ai/player/tasks.h"
+#include "ai/player/tasks/tasks.h"
 #include "match/core/actors.h"
 #include "match/core/match.h"
-#include "match/core/offside.h"
+#include "match/rules/offside.h"
 #include "shell/clock.h"
 #include "system/settings.h"
 

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "match/core/player.h"
-#include "match/core/sheet.h"
+#include "match/line_up/sheet.h"
 
 int PLAYER_getAttribute(const MatchPlayer& player, Attribute attribute); // 1..100, with his form
 // 0 poor, 1 average, 2 good, 3 excellent; and the same as a share from 0 to 1.

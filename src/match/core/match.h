@@ -3,19 +3,19 @@
 // same input give the same match.
 #pragma once
 
+#include "ai/team/formation/slots.h"
 #include "ai/team/levels.h"
 #include "ai/team/messages.h"
-#include "ai/team/partition.h"
-#include "ai/team/slots.h"
-#include "ai/team/tactics.h"
+#include "ai/team/space/partition.h"
+#include "ai/team/tactics/tactics.h"
 #include "match/ball/state.h"
 #include "match/control/controller.h"
 #include "match/control/cues.h"
-#include "match/core/pitch.h"
 #include "match/core/player.h"
 #include "match/core/state.h"
-#include "match/core/statistics.h"
 #include "match/core/team.h"
+#include "match/pitch/pitch.h"
+#include "match/statistics/statistics.h"
 
 struct Match
 {

@@ -1,8 +1,8 @@
 // The simulation's part in the game's match: entered, started, played and left with it.
 
 #include "shell/moments.h"
-#include "ai/team/formationpool.h"
-#include "anim/plainactor.h"
+#include "ai/team/formation/formation_pool.h"
+#include "anim/actor/plain_actor.h"
 #include "input/sides.h"
 #include "match/core/besim.h"
 #include "match/core/commands.h"

@@ -1,9 +1,9 @@
 #include "match/core/search.h"
 
-#include "ai/player/tasks.h"
+#include "ai/player/tasks/tasks.h"
+#include "geom2d/measure.h"
 #include "match/core/actors.h"
 #include "match/core/match.h"
-#include "match/core/measure.h"
 
 static bool isPassedOver(const MatchPlayer& player, const Passing& passing)
 {

@@ -4,7 +4,7 @@
 #include "match/core/attributes.h"
 #include "match/core/events.h"
 #include "match/core/match.h"
-#include "match/core/playstate.h"
+#include "match/core/play_state.h"
 #include "match/rules/referee.h"
 #include "system/settings.h"
 

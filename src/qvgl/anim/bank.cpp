@@ -1,6 +1,6 @@
 #include "qvgl/anim/bank.h"
 
-#include "qvgl/anim/channeltypes.h"
+#include "qvgl/anim/channel_types.h"
 #include "qvgl/object/symbols.h"
 
 using namespace QVGLAnim;

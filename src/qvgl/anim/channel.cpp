@@ -1,6 +1,6 @@
 #include "qvgl/anim/channel.h"
 
-#include "qvgl/anim/channeltypes.h"
+#include "qvgl/anim/channel_types.h"
 #include "qvgl/object/debug_print.h"
 
 using namespace QVGLAnim;

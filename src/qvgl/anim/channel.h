@@ -6,7 +6,7 @@
 #pragma once
 
 #include "qvgl/anim/bank.h"
-#include "qvgl/anim/bonepose.h"
+#include "qvgl/anim/bone_pose.h"
 
 #include <array>
 #include <functional>

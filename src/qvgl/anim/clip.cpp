@@ -1,6 +1,6 @@
 // Clips: several records that play together, such as a body's poses and its events.
 
-#include "qvgl/anim/channeltypes.h"
+#include "qvgl/anim/channel_types.h"
 
 namespace QVGLAnim
 {

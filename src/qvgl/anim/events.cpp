@@ -1,6 +1,6 @@
 // Timed events: sounds, marks for whoever shows the animation.
 
-#include "qvgl/anim/channeltypes.h"
+#include "qvgl/anim/channel_types.h"
 
 namespace QVGLAnim
 {

@@ -1,6 +1,6 @@
 // Numbers at even distances: any of a pose's, or one angle in bytes.
 
-#include "qvgl/anim/channeltypes.h"
+#include "qvgl/anim/channel_types.h"
 
 namespace QVGLAnim
 {

@@ -2,7 +2,7 @@
 // move a model's skin.
 #pragma once
 
-#include "qvgl/anim/bonepose.h"
+#include "qvgl/anim/bone_pose.h"
 #include "system/matrix.h"
 #include "system/ref.h"
 

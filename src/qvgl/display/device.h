@@ -4,7 +4,7 @@
 //     static const QVGL::DeviceMember kMember(QVGL::DevicePlace::buffers, {.beforeReset = release});
 #pragma once
 
-#include "platform/gpu_adapter.h"
+#include "platform/gpu/adapter.h"
 
 namespace QVGL
 {

@@ -2,7 +2,7 @@
 // resets the device; who asks before gets it from a hidden window.
 #pragma once
 
-#include "platform/gpu_adapter.h"
+#include "platform/gpu/adapter.h"
 
 namespace QVGL
 {

@@ -3,7 +3,7 @@
 // frame.
 #pragma once
 
-#include "platform/gpu.h"
+#include "platform/gpu/gpu.h"
 
 namespace QVGL
 {

@@ -2,7 +2,7 @@
 // Everything is drawn between Begin and End. View ports nest: the outer one rests while an inner one draws.
 #pragma once
 
-#include "platform/gpu.h"
+#include "platform/gpu/gpu.h"
 #include "system/matrix.h"
 
 namespace QVGL

@@ -1,6 +1,6 @@
 #include "qvgl/font/layout.h"
 
-#include "system/byteorder.h"
+#include "system/byte_order.h"
 
 const FontGlyph* FONT_searchGlyph(const Font& font, std::uint32_t code)
 {

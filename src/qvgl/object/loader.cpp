@@ -1,9 +1,9 @@
 #include "qvgl/object/loader.h"
 
 #include "qvgl/object/debug_print.h"
-#include "qvgl/object/objectfile.h"
+#include "qvgl/object/object_file.h"
 #include "qvgl/object/symbols.h"
-#include "system/byteorder.h"
+#include "system/byte_order.h"
 
 #include <numeric>
 #include <optional>

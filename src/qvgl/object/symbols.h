@@ -11,7 +11,7 @@
 //     SymbolEntry viewMatrix(gGlobalSymbols, "QVGL::ViewPort::gpViewMatrix", &state->view);
 #pragma once
 
-#include "system/hashtable.h"
+#include "system/hash_table.h"
 #include "system/print.h"
 #include "system/ref.h"
 

@@ -1,6 +1,6 @@
 #include "qvgl/shape/attachments.h"
 
-#include "system/byteorder.h"
+#include "system/byte_order.h"
 #include "system/memory.h"
 #include "system/pack.h"
 

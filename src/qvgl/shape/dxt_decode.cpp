@@ -2,7 +2,7 @@
 
 #include "qvgl/shape/dxt.h"
 #include "qvgl/shape/pixels.h"
-#include "system/byteorder.h"
+#include "system/byte_order.h"
 
 namespace
 {

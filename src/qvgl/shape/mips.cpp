@@ -2,7 +2,7 @@
 
 #include "qvgl/shape/attachments.h"
 #include "qvgl/shape/swizzle.h"
-#include "system/byteorder.h"
+#include "system/byte_order.h"
 #include "system/memory.h"
 
 namespace

@@ -1,7 +1,7 @@
 #include "qvgl/shape/shape.h"
 
 #include "qvgl/shape/swizzle.h"
-#include "system/byteorder.h"
+#include "system/byte_order.h"
 #include "system/memory.h"
 
 namespace

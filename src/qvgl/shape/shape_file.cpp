@@ -3,7 +3,7 @@
 #include "file/files.h"
 #include "qvgl/object/debug_print.h"
 #include "qvgl/shape/attachments.h"
-#include "system/byteorder.h"
+#include "system/byte_order.h"
 #include "system/memory.h"
 #include "system/pack.h"
 

@@ -2,7 +2,7 @@
 // text and render methods apply before they draw. Effects in files write its members by their offsets.
 #pragma once
 
-#include "platform/gpu_formats.h"
+#include "platform/gpu/formats.h"
 
 #include <cstddef>
 #include <string_view>

@@ -1,8 +1,8 @@
-// Programs for vertices and pixels, as effects bring them in their files (platform/gpu_tokens.h). The same
+// Programs for vertices and pixels, as effects bring them in their files (platform/gpu/tokens.h). The same
 // words give the same object, which lives while anybody holds it and is on the device whenever there is one.
 #pragma once
 
-#include "platform/gpu_tokens.h"
+#include "platform/gpu/tokens.h"
 
 namespace QVGL
 {

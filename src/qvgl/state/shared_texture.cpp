@@ -5,7 +5,7 @@
 #include "qvgl/shape/attachments.h"
 #include "qvgl/shape/palette.h"
 #include "qvgl/shape/swizzle.h"
-#include "system/byteorder.h"
+#include "system/byte_order.h"
 
 namespace QVGL
 {

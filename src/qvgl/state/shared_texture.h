@@ -2,7 +2,7 @@
 // The shape's name attachment holds the part's number, so whoever comes with the same shape finds it again.
 #pragma once
 
-#include "platform/gpu_settings.h"
+#include "platform/gpu/settings.h"
 #include "qvgl/shape/shape.h"
 
 namespace QVGL

@@ -2,7 +2,7 @@
 // effects bring theirs in files, in this layout.
 #pragma once
 
-#include "platform/gpu.h"
+#include "platform/gpu/gpu.h"
 
 namespace QVGL
 {

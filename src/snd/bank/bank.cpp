@@ -7,7 +7,7 @@
 #include "snd/voice/output.h"
 #include "snd/voice/sound.h"
 #include "snd/voice/start.h"
-#include "system/byteorder.h"
+#include "system/byte_order.h"
 #include "system/print.h"
 
 namespace

@@ -2,7 +2,7 @@
 // play together. Banks come inside sound modules and menu movies, or as files of their own.
 #pragma once
 
-#include "snd/core/playparams.h"
+#include "snd/core/play_params.h"
 
 #include <cstddef>
 #include <cstdint>

@@ -1,6 +1,6 @@
 #include "snd/codec/adpcm.h"
 
-#include "system/byteorder.h"
+#include "system/byte_order.h"
 
 bool SndAdpcmDecoder::open(std::span<const std::byte> data, int samples)
 {

@@ -2,8 +2,8 @@
 // for sound data: what a parser gives back can be played.
 #pragma once
 
-#include "snd/codec/taglist.h"
-#include "snd/core/playparams.h"
+#include "snd/codec/tag_list.h"
+#include "snd/core/play_params.h"
 
 #include <array>
 #include <optional>

@@ -1,6 +1,6 @@
 #include "snd/codec/lpc.h"
 
-#include "system/byteorder.h"
+#include "system/byte_order.h"
 
 // 0 and the values below it, then the same above.
 const std::array<float, 64> kLpcReflections = []

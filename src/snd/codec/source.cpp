@@ -4,7 +4,7 @@
 #include "snd/codec/lpc.h"
 #include "snd/mix/kernels.h"
 #include "snd/stream/queue.h"
-#include "system/byteorder.h"
+#include "system/byte_order.h"
 #include "system/print.h"
 
 // Each codec can begin a sound, begin its loop again, and open a piece of a stream; each reads what it has

@@ -4,7 +4,7 @@
 #include "snd/mix/graph.h"
 #include "snd/mix/kernels.h"
 #include "snd/mix/resampler.h"
-#include "snd/mix/timescale.h"
+#include "snd/mix/time_scale.h"
 
 namespace
 {

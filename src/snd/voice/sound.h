@@ -2,7 +2,7 @@
 // when it has ended meanwhile. Callers hold the mixer lock.
 #pragma once
 
-#include "snd/core/playparams.h"
+#include "snd/core/play_params.h"
 #include "snd/mix/stage.h"
 
 #include <array>

@@ -1,4 +1,4 @@
-#include "forge/object_writer.h"
+#include "forge/object/object_writer.h"
 #include "qvgl/anim/channel.h"
 #include "qvgl/object/image.h"
 #include "qvgl/object/loader.h"

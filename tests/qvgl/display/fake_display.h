@@ -1,7 +1,7 @@
 // A display of 640 x 480 on an adapter that draws nothing.
 #pragma once
 
-#include "platform/gpu_fake.h"
+#include "platform/gpu/fake.h"
 #include "qvgl/display/display_manager.h"
 
 #include <gtest/gtest.h>

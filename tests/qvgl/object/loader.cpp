@@ -1,5 +1,5 @@
 #include "qvgl/object/loader.h"
-#include "forge/object_writer.h"
+#include "forge/object/object_writer.h"
 #include "qvgl/object/image.h"
 #include "qvgl/object/symbols.h"
 

@@ -1,6 +1,6 @@
 #include "qvgl/shape/shapes.h"
 #include "qvgl/shape/swizzle.h"
-#include "system/byteorder.h"
+#include "system/byte_order.h"
 
 #include <gtest/gtest.h>
 

@@ -1,9 +1,9 @@
 #include "qvgl/shape/shape_file.h"
-#include "forge/shape.h"
+#include "forge/shape/shape.h"
 #include "qvgl/object/image.h"
 #include "qvgl/shape/convert.h"
 #include "qvgl/shape/shapes.h"
-#include "system/byteorder.h"
+#include "system/byte_order.h"
 
 #include <gtest/gtest.h>
 #include <random>

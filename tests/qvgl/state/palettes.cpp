@@ -1,6 +1,6 @@
 // What textures show after their shapes have changed, on a device that draws.
 #include "file/folder.h"
-#include "lab/page.h"
+#include "lab/drawing/page.h"
 #include "qvgl/shape/shapes.h"
 
 #include <gtest/gtest.h>

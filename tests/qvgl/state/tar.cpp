@@ -1,6 +1,6 @@
 #include "qvgl/state/tar.h"
-#include "forge/object_writer.h"
-#include "forge/shape.h"
+#include "forge/object/object_writer.h"
+#include "forge/shape/shape.h"
 #include "qvgl/display/fake_display.h"
 #include "qvgl/object/image.h"
 #include "qvgl/object/loader.h"

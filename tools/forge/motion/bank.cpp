@@ -1,9 +1,9 @@
 #include "forge/motion/bank.h"
 
-#include "anim/bankfile.h"
+#include "anim/bank/bank_file.h"
 #include "forge/motion/lines.h"
-#include "forge/motion/moveexpand.h"
-#include "forge/motion/movemotion.h"
+#include "forge/motion/move_expand.h"
+#include "forge/motion/move_motion.h"
 
 namespace Motion
 {

@@ -1,7 +1,7 @@
 // Compiles the texts of moves and the recordings that they play to the sequence bank.
 #pragma once
 
-#include "forge/motion/askedmoves.h"
+#include "forge/motion/asked_moves.h"
 #include "forge/motion/generate.h"
 
 namespace Motion

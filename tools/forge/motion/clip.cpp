@@ -1,6 +1,6 @@
 #include "forge/motion/clip.h"
 
-#include "anim/poseclip.h"
+#include "anim/pose/pose_clip.h"
 #include "file/archive.h"
 #include "forge/motion/figure.h"
 

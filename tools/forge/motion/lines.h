@@ -3,7 +3,7 @@
 #pragma once
 
 #include "forge/forge.h"
-#include "forge/words.h"
+#include "forge/text/words.h"
 #include "system/number.h"
 
 namespace Motion

@@ -1,6 +1,6 @@
 #include "forge/motion/moves.h"
 
-#include "anim/pose.h"
+#include "anim/pose/pose.h"
 #include "forge/motion/figure.h"
 #include "forge/motion/lines.h"
 #include "system/settings.h"

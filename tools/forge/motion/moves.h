@@ -2,7 +2,7 @@
 // compiler finds in the clips (bank.h).
 #pragma once
 
-#include "anim/sequence.h"
+#include "anim/bank/sequence.h"
 #include "forge/forge.h"
 
 namespace Motion

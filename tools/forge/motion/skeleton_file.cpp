@@ -4,7 +4,7 @@
 
 #include "file/archive.h"
 #include "forge/motion/lines.h"
-#include "forge/object_writer.h"
+#include "forge/object/object_writer.h"
 #include "qvgl/anim/bank.h"
 #include "qvgl/anim/skeleton.h"
 

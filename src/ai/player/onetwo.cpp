@@ -1,3 +1,0 @@
-#include "ai/player/onetwo.h"
-
-void AI_oneTwoUpdate() {}

@@ -1,0 +1,3 @@
+#include "ai/team/tactics/one_two.h"
+
+void AI_oneTwoUpdate() {}

@@ -1,0 +1,46 @@
+#include "ai/team/tactics/tactics.h"
+
+#include "match/ball/predict.h"
+#include "match/core/match.h"
+
+void TACTICS_reset()
+{
+    match().slots = {};
+    match().tactics = {.attackingTeam = match().state.restartTeam == 1};
+}
+
+void TACTICS_initForMatch() {}
+
+void TACTICS_update() {}
+
+void TACTICS_roleBehaviour(MatchPlayer&) {}
+
+void TEAM_updateManagement() {}
+
+static int findAttackingTeam(PlayState state)
+{
+    const BallState& ball = match().ball;
+    if (const PlayerRef taker = match().state.restartPlayer; taker && state != PlayState::open)
+        return taker->team->index;
+    if (const PlayerRef owner = ball.possessor ? ball.possessor : ball.controlPlayer)
+        return owner->team->index;
+    const int end = BALL_getFirstListedPathEntry().position.z >= 0;
+    return match().teams[0].defendedEnd == end;
+}
+
+int TACTICS_updateAttackingTeam(PlayState state)
+{
+    TacticsState& tactics = match().tactics;
+    const int team = findAttackingTeam(state);
+    if (std::exchange(tactics.attackingTeam, team) != team)
+        tactics.attackingSince = match().state.clock.frame;
+    return team;
+}
+
+bool TACTICS_isHighPressZone(int team)
+{
+    const float z = match().ball.position.z;
+    return match().tactics.plans[std::size_t(team)].defenceSetting == 0 &&
+           FIELD_getThird(match().teams[std::size_t(team)].defendedEnd, z) == Third::attacking &&
+           std::fabs(z) <= match().pitch.halfLength;
+}

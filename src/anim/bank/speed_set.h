@@ -1,0 +1,51 @@
+// One move at several speeds, or for balls of several heights: the two clips next to the wanted value are
+// mixed. A list has such a set for each direction that the move leads to.
+#pragma once
+
+#include "anim/bank/sequence.h"
+
+namespace Animation
+{
+
+struct SpeedSet : BankItem
+{
+    SpeedSet() : BankItem(ItemType::speedSet) {}
+
+    struct Clip
+    {
+        ItemReference<Sequence> sequence;
+        float speed = 0; // or height: what its event says
+    };
+    std::vector<Clip> clips;         // the slowest first
+    const Sequence* first = nullptr; // in the file's order: length and successor of the whole set are its own
+
+    float minSpeed() const { return clips.front().speed; }
+    float maxSpeed() const { return clips.back().speed; }
+
+    struct Bracket
+    {
+        const Sequence *low, *high;
+        float fraction; // the high one's share
+        const Sequence& nearest() const { return fraction > 0.5f ? *high : *low; }
+    };
+    Bracket bracketSpeed(float speed) const;
+};
+
+inline float ANIM_getSetLength(const SpeedSet& set)
+{
+    return set.first->length();
+}
+
+struct ChosenSet
+{
+    const SpeedSet* set;
+    bool fits; // the set serves the direction, and the list the speed
+};
+// From a list of speed sets: the nearest in speed, and of those the nearest in direction. Null when the item
+// is no such list.
+ChosenSet ANIM_chooseClipSet(const BankItem& list, float speed, float direction);
+
+// For the loader: false for a set that cannot be played.
+bool ANIM_prepareSpeedSet(SpeedSet& set);
+
+} // namespace Animation

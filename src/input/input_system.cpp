@@ -1,0 +1,142 @@
+#include "input/input_system.h"
+
+#include "input/controllers.h"
+#include "input/mapping.h"
+
+// A direction that is held in a menu moves on after 0.4 s, then ten times a second.
+static constexpr int kRepeatAfter = 24, kRepeatEvery = 6;
+static constexpr int kStickPushed = 64;
+
+namespace
+{
+
+struct MenuPad
+{
+    std::uint16_t held = 0, counting = 0; // counting: what the menus get in this frame
+    int framesHeld = 0;                   // how long the same directions
+};
+
+} // namespace
+
+static InputFrame s_frame;
+static std::array<std::array<MenuPad, kPadsOfMachine>, kMachines> s_menuPads;
+static InputMode s_mode = InputMode::menu;
+static InputExchange s_exchange;
+static std::function<void(const InputFrame&)> s_observer;
+
+void INPUTSYS_init()
+{
+    CONTROLLERS_init();
+    INPUTSYS_loadmappings();
+}
+
+static std::uint16_t stickDirections(const PadBlock& pad)
+{
+    if (!(pad.flags & PadBlock::analogue))
+        return 0;
+    const int x = pad.stickX - kStickCentre, y = pad.stickY - kStickCentre;
+    return std::uint16_t((x >= kStickPushed    ? Button::right
+                          : x <= -kStickPushed ? Button::left
+                                               : 0) |
+                         (y >= kStickPushed    ? Button::up
+                          : y <= -kStickPushed ? Button::down
+                                               : 0));
+}
+
+static void advance(MenuPad& menu, const PadBlock& pad)
+{
+    const std::uint16_t held = pad.buttons | stickDirections(pad);
+    const bool same = (held & Button::directions) == (menu.held & Button::directions);
+    menu.framesHeld = same ? menu.framesHeld + 1 : 0;
+    const int repeating = menu.framesHeld - kRepeatAfter;
+    menu.counting = std::uint16_t(held & ~menu.held);
+    if (repeating >= 0 && repeating % kRepeatEvery == 0)
+        menu.counting |= held & Button::directions;
+    menu.held = held;
+}
+
+bool INPUTSYS_fetch()
+{
+    const MachineBlock own = CONTROLLERS_read();
+    std::optional<InputFrame> frame = s_exchange ? s_exchange(own) : InputFrame{{own}};
+    if (!frame)
+        return false;
+    INPUTFRAME_clamp(*frame);
+    s_frame = *frame;
+    for (std::size_t machine = 0; machine < kMachines; ++machine)
+        for (std::size_t pad = 0; pad < kPadsOfMachine; ++pad)
+            advance(s_menuPads[machine][pad], s_frame.machines[machine].pads[pad]);
+    if (s_observer)
+        s_observer(s_frame);
+    return true;
+}
+
+const InputFrame& INPUTSYS_getframe()
+{
+    return s_frame;
+}
+
+void INPUTSYS_setexchange(InputExchange exchange)
+{
+    s_exchange = std::move(exchange);
+}
+
+void INPUTSYS_setobserver(std::function<void(const InputFrame&)> observer)
+{
+    s_observer = std::move(observer);
+}
+
+void INPUTSYS_setmode(InputMode mode)
+{
+    s_mode = mode;
+}
+
+InputMode INPUTSYS_getmode()
+{
+    return s_mode;
+}
+
+static const PadBlock& padBlock(int machine, int pad)
+{
+    return s_frame.machines[std::size_t(machine)].pads[std::size_t(pad)];
+}
+
+ControlValue INPUTSYS_getcontrol(int machine, int pad)
+{
+    const PadBlock& block = padBlock(machine, pad);
+    const MenuPad& menu = s_menuPads[std::size_t(machine)][std::size_t(pad)];
+    return {s_mode == InputMode::menu ? menu.counting : block.buttons, block.ownButtons};
+}
+
+std::uint16_t INPUTSYS_readpad(int pad)
+{
+    return padBlock(0, pad).buttons;
+}
+
+std::uint16_t INPUTSYS_anybutton()
+{
+    int buttons = 0;
+    for (const MachineBlock& machine : s_frame.machines)
+        for (const PadBlock& pad : machine.pads)
+            buttons |= pad.buttons;
+    return std::uint16_t(buttons);
+}
+
+int INPUTSYS_countpressed(int machine)
+{
+    return int(std::ranges::count_if(s_frame.machines[std::size_t(machine)].pads,
+                                     [](const PadBlock& pad) { return pad.flags & PadBlock::present; }));
+}
+
+int INPUTSYS_getpadaxis(int pad, int axis)
+{
+    const PadBlock& block = padBlock(0, pad);
+    if (!(block.flags & PadBlock::present))
+        return kStickCentre;
+    return std::array{block.stickX, block.stickY, block.secondX, block.secondY}[std::size_t(axis)];
+}
+
+int INPUTSYS_getpadbuttons(int pad)
+{
+    return INPUTSYS_readpad(pad) / Button::L1 & 15;
+}

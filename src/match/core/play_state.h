@@ -1,0 +1,21 @@
+// What a side does when the state of play changes: who takes the restart, where the others go.
+#pragma once
+
+#include "ai/player/tasks/tasks.h"
+#include "match/core/team.h"
+#include "match/line_up/sheet.h"
+
+void TEAM_setUpForPlayState(MatchTeam& team);
+
+// Whom an order to everybody leaves alone: players with this task, the one in this line-up position.
+struct Spared
+{
+    int task = -1, position = -1;
+};
+void TEAM_setAllTasks(const MatchTeam& team, Task task, Spared spared = {});
+void TEAM_setPlayerMark(MatchTeam& team, bool on); // kPlayerNotInPlace
+void TEAM_clearOffsideMarks(MatchTeam& team);
+void TEAM_clearMarkingLinks(MatchTeam& team);
+
+// By the sheet's list; when he cannot, the last who can.
+PlayerRef TEAM_findRoleTaker(int team, Taker role);

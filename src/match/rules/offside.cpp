@@ -1,0 +1,96 @@
+#include "match/rules/offside.h"
+
+#include "geom2d/measure.h"
+#include "match/core/actors.h"
+#include "match/core/search.h"
+#include "system/settings.h"
+
+static float lineOfDefence(const MatchTeam& team)
+{
+    const float z = PLAYER_getPosition(*team.opponent->deepestOutfield).z;
+    return FIELD_isInHalf(team.defendedEnd, z) ? 0 : z; // nobody is offside in his own half
+}
+
+std::optional<float> TEAM_getDefensiveLine(const MatchTeam& team)
+{
+    if (!team.opponent->deepestOutfield)
+        return {};
+    return lineOfDefence(team);
+}
+
+std::optional<float> TEAM_getOffsideLine(const MatchTeam& team)
+{
+    if (!team.opponent->deepestOutfield)
+        return {};
+    const float line = lineOfDefence(team), ball = match().ball.position.z;
+    const bool ballIsDeeper = !FIELD_isInHalf(team.defendedEnd, ball) && std::fabs(ball) > std::fabs(line);
+    return team.mostAdvancedOutfield && ballIsDeeper ? ball : line;
+}
+
+static bool isOffsideJudged()
+{
+    const PlayState state = match().state.playState;
+    if (state != PlayState::open && state != PlayState::freeKick && state != PlayState::goalKick)
+        return false;
+    return VAR_exists("OFFSIDES_OFF") ? VAR_getint("OFFSIDES_OFF") == 0 : VAR_getint("OPTIONS/OFFSIDE") != 0;
+}
+
+static bool standsOffside(const MatchTeam& team)
+{
+    const PlayerRef advanced = team.mostAdvancedOutfield, deepest = team.opponent->deepestOutfield;
+    const PlayerRef holder = match().ball.possessor;
+    if (!advanced || !deepest || holder == advanced || (holder && holder->team->index != team.index))
+        return false;
+    const int end = team.opponent->defendedEnd;
+    const float z = PLAYER_getPosition(*advanced).z;
+    return !FIELD_isInHalf(team.defendedEnd, z) &&
+           FIELD_getDepth(end, z) <= FIELD_getDepth(end, PLAYER_getPosition(*deepest).z);
+}
+
+void TEAM_updateOffsidePosition(MatchTeam& team)
+{
+    team.offsidePosition = isOffsideJudged() && standsOffside(team);
+}
+
+// Two of a side do not wait at the line in the same spot.
+static Vector3 avoidMates(const MatchPlayer& player, Vector3 target)
+{
+    const NearestPlayer mate = TEAM_findNearestPlayer(player.team->index, target, {.except = player});
+    if (mate && mate.distance < 48)
+        target.x += target.x > 0 ? -96.0f : 96.0f;
+    return target;
+}
+
+Vector3 TEAM_keepTargetOnside(const MatchPlayer& player, Vector3 target)
+{
+    constexpr float behind = 16;
+    const MatchState& state = match().state;
+    const BallState& ball = match().ball;
+    const int own = player.team->defendedEnd, other = 1 - own;
+    const float home = own ? 1.0f : -1.0f;
+    const PlayerRef last = player.team->opponent->deepestOutfield;
+    if (FIELD_isInHalf(own, target.z) || !last)
+        return target;
+    const float defence = PLAYER_getPosition(*last).z;
+    if (FIELD_isInHalf(own, defence))
+        return {target.x, target.y, home * behind};
+    if (state.playState == PlayState::throwIn)
+        return target;
+
+    const bool theirs =
+        ball.possessor && ball.possessor->team != player.team && ball.possessor->positionCode != 0;
+    const bool byBall = !theirs && FIELD_getDepth(other, ball.position.z) < FIELD_getDepth(other, defence);
+    const float line = byBall ? ball.position.z : defence;
+    if ((byBall || state.practiceMode == 0) &&
+        FIELD_getDepth(other, target.z) < FIELD_getDepth(other, line) + behind)
+    {
+        // He does not shuffle about for a foot.
+        const float z = line + home * behind, now = PLAYER_getPosition(player).z;
+        target.z = std::fabs(z - now) > behind ? z : now;
+        if (!byBall)
+            target = avoidMates(player, target);
+    }
+    if (state.playState == PlayState::freeKick && MATCHMATH_octagonalDistance(target, ball.restartSpot) < 576)
+        target.z = ball.position.z + home * 528;
+    return target;
+}

@@ -1,0 +1,52 @@
+// What a graphics device is made of below gpu.h: OpenGL, or nothing at all (fake.h). Gpu keeps the
+// settings and asks for things that can be done.
+#pragma once
+
+#include "platform/gpu/gpu.h"
+
+struct GpuDraw
+{
+    GpuPrimitive primitive;
+    int first = 0; // vertex or index
+    int count = 0; // of vertices or indices
+    bool indexed = false;
+    const void* vertices = nullptr; // from the caller's memory, else from the buffers
+    int vertexCount = 0, stride = 0;
+    const std::uint16_t* indices = nullptr;
+};
+
+class GpuDriver
+{
+public:
+    virtual ~GpuDriver() = default;
+
+    virtual GpuStatus status() = 0;
+    virtual bool reset(const GpuSetup& setup) = 0; // all buffers go
+
+    virtual GpuTexture makeTexture(GpuFormat format, int width, int height, int levels) = 0;
+    virtual void writeTexture(GpuTexture texture, int level, const GpuArea& area,
+                              std::span<const std::byte> pixels, std::size_t pitch,
+                              std::span<const std::uint32_t> palette) = 0;
+    virtual void freeTexture(GpuTexture texture) = 0;
+
+    virtual GpuBuffer makeBuffer(std::size_t size) = 0;
+    virtual std::span<std::byte> lock(GpuBuffer buffer, std::size_t offset, std::size_t size,
+                                      GpuLock mode) = 0;
+    virtual void unlock(GpuBuffer buffer) = 0;
+    virtual void freeBuffer(GpuBuffer buffer) = 0;
+
+    virtual GpuVertexShader makeVertexShader(std::span<const GpuElement> elements, std::string_view body) = 0;
+    virtual GpuPixelShader makePixelShader(std::string_view body) = 0;
+    virtual void freeShader(GpuVertexShader shader) = 0;
+    virtual void freeShader(GpuPixelShader shader) = 0;
+
+    virtual void clear(const GpuViewPort& viewPort, std::uint32_t what, std::uint32_t colour, float depth,
+                       std::uint32_t stencil) = 0;
+    // `changed` holds the GpuChange since the last draw.
+    virtual void draw(const GpuSettings& settings, std::uint32_t changed, const GpuDraw& call) = 0;
+    virtual void present() = 0;
+    virtual std::vector<std::byte> read() = 0;
+    virtual void setGamma(const GpuGamma& gamma) = 0;
+
+    std::string problem;
+};

@@ -1,0 +1,186 @@
+#include "tm/team_sheets.h"
+
+#include "ai/team/formation/formation_names.h"
+#include "db/select.h"
+#include "match/line_up/sheet.h"
+#include "shell/moments.h"
+#include "system/settings.h"
+
+namespace TM
+{
+
+// The columns that hold a player's skills, from Attribute::aggression to Attribute::handling.
+static constexpr std::string_view kSkills[] = {
+    "aggression", "awareness", "balance",  "ballcontrol", "dribbling", "heading",      "longballs",
+    "marking",    "pace",      "passing",  "reflexes",    "rushing",   "shotaccuracy", "shotpower",
+    "stamina",    "strength",  "tackling", "throwing",    "handling"};
+static constexpr std::string_view kTraits[] = {"leadership", "clinicalfinisher", "speedking", "reckless",
+                                               "ballwinner", "workrate",         "diver",     "injuryprone",
+                                               "greed",      "crossingmaster"};
+
+int matchdaySquadSize()
+{
+    const int match = VAR_getint("QUOR_MATCH_TYPE");
+    if (VAR_getint("FRIENDLY_MODE") == 5)
+        return 16;
+    return VAR_getint("QUOR_GAME_MODE") == 7 && match >= 5 && match <= 8 ? 22 : 18;
+}
+
+// One row of the squad, read by name.
+struct SquadRow
+{
+    const DB::RowSet& squad;
+    std::size_t row;
+
+    int number(std::string_view name) const { return squad.GetIntByName(row, name); }
+    std::string text(std::string_view name) const { return squad.GetStringByName(row, name); }
+};
+
+static void fillLooks(TeamSheetPlayer& player, const SquadRow& from)
+{
+    player.accessoryColor = from.number("accessorycolor1");
+    for (std::size_t i = 0; i < player.accessories.size(); i++)
+        player.accessories[i] = from.number("accessoryid" + std::to_string(i + 1));
+    player.faceId = from.number("specificfaceid");
+    player.legType = from.number("legtypeid");
+    player.shoeColor = from.number("shoecolor");
+    player.weight = from.number("weight");
+    player.height = from.number("height");
+    player.faceType = from.number("facetypeid");
+    player.hairType = from.number("hairtypeid");
+    player.hairColor = from.number("haircolorid");
+    player.facialHair = from.number("facialhairstyleid");
+}
+
+static TeamSheetPlayer makePlayer(const SquadRow& from)
+{
+    TeamSheetPlayer player;
+    player.playerId = from.number("playerid");
+    player.displayName = from.text("_name");
+    player.fullName = from.text("_fullname");
+    player.surname = from.text("surname");
+    player.shortName = from.text("shortname");
+    player.position = from.number("position");
+    player.preferredPosition = from.number("preferredposition1");
+    player.lineupMark = LINEUP_isOnBench(player.position) ? player.position : 33;
+    player.jerseyNumber = from.number("jerseynumber");
+    player.starPlayer = from.number("starplayer");
+    const int star = from.number("starattribute");
+    player.starAttribute = star >= 1 && star <= 4 ? 5 - star : 0;
+    player.leftFooted = from.number("preferredfoot") == 1;
+    player.redCards = from.number("currentredcardcount");
+    player.injured = from.number("injurydaysout") > 0;
+    fillLooks(player, from);
+    return player;
+}
+
+static MatchPlayerAttributes makeAttributes(const SquadRow& from, bool played)
+{
+    MatchPlayerAttributes skills{};
+    const auto set = [&](Attribute attribute, int value)
+    { skills[std::size_t(attribute)] = std::uint8_t(std::clamp(value, 0, 255)); };
+    set(Attribute::quorSkill, from.number("_quorskill"));
+    for (std::size_t i = 0; i < std::size(kSkills); i++)
+        set(Attribute(std::size_t(Attribute::aggression) + i), from.number(kSkills[i]));
+    const int fatigue = played ? from.number("fatigue") : 0;
+    set(Attribute::fatigue, fatigue);
+    set(Attribute::freshness, 100 - fatigue);
+    set(Attribute::matchRating, played ? from.number("matchrating") : 5);
+    set(Attribute::morale, 50);
+    for (std::size_t i = 0; i < std::size(kTraits); i++)
+        set(Attribute(std::size_t(Attribute::leadership) + i), from.number(kTraits[i]));
+    return skills;
+}
+
+// Two players of one surname are told apart by their first names.
+static void distinguishNames(std::span<TeamSheetPlayer> players)
+{
+    std::map<std::string, int> count;
+    for (const TeamSheetPlayer& player : players)
+        count[player.surname]++;
+    for (TeamSheetPlayer& player : players)
+        if (count[player.surname] > 1)
+            player.surname = player.displayName;
+}
+
+static void fillPlayers(int side, int teamId)
+{
+    TeamSheet& sheet = TEAMSHEET_get(side);
+    DB::RowSet squad = DB::Query4::Run(
+        DB::MakeQuery3ArgsForm1(DB::Selection::Make(DB::Condition("teamid", teamId), "teamplayerlinks"),
+                                "players", "playerstats", "playerstasis"));
+    squad.SortBy(DB::RowSet::Order::lowestFirst, "position");
+    const DB::Field fatigue = squad.FieldIndex("fatigue");
+    for (std::size_t row = 0; row < squad.Count(); row++)
+    {
+        const SquadRow from{squad, row};
+        const int position = from.number("position");
+        const bool reserve = position >= 33 && position <= 35;
+        if (from.number("injurydaysout") > 0)
+            sheet.injuredCount++;
+        if (reserve || from.number("injurydaysout") > 0 || sheet.playerCount >= matchdaySquadSize())
+            continue;
+        const std::size_t place = std::size_t(sheet.playerCount++);
+        sheet.players[place] = makePlayer(from);
+        TEAMSHEET_store().attributes[std::size_t(side)][place] =
+            makeAttributes(from, !squad.IsNull(row, fatigue));
+    }
+    distinguishNames(sheet.listed());
+}
+
+static void fillTeam(int side, int teamId)
+{
+    TeamSheet& sheet = TEAMSHEET_get(side);
+    const DB::RowSet team = DB::Query2::Run(
+        DB::Query1Arg(DB::Join::outer, DB::Selection::Make(DB::Condition("teamid", teamId), "teams"),
+                      "specialteamplayers"));
+    const auto number = [&](std::string_view name) { return team.GetFirstIntByName(name); };
+    sheet.name15 = team.GetFirstStringByName("_teamname15");
+    sheet.name5 = team.GetFirstStringByName("_teamname5");
+    sheet.leagueId = 78; // national sides
+    sheet.speechCountryId = number("speechcountryid");
+    sheet.useTeamKit = VAR_getint("FRIENDLY_MODE") != 5;
+    sheet.wetKit = number("wetkit");
+    sheet.genericKitId = number("generickitid");
+    sheet.overallSkill = number("overallskill");
+    sheet.captainId = number("captain");
+    sheet.settings = {.mentality = FORMATION_mentalityOf(number("formationid")),
+                      .formationId = number("formationid"),
+                      .withoutBall = number("withoutball"),
+                      .attack = number("attack"),
+                      .offsideTrap = number("offsidetrap"),
+                      .takers = {number("leftcornerkicktakerid"), number("rightcornerkicktakerid"),
+                                 number("kicktakerid"), number("penaltytakerid")}};
+    for (std::size_t i = 0; i < 6; i++)
+        sheet.settings.takers[i + 4] = sheet.players[i + 5].playerId;
+    sheet.initialSettings = sheet.settings;
+    if (side == 0)
+    {
+        TEAMSHEET_store().ballType = number("balltype");
+        TEAMSHEET_store().adBoardId = number("adboardid");
+    }
+}
+
+void buildTeamSheets(int homeTeamId, int awayTeamId)
+{
+    int side = 0;
+    for (const int teamId : {homeTeamId, awayTeamId})
+    {
+        TEAMSHEET_get(side) = {};
+        TEAMSHEET_get(side).teamId = teamId;
+        fillPlayers(side, teamId);
+        fillTeam(side, teamId);
+        side++;
+    }
+    TEAMSHEET_store().sheetsBuilt = true;
+}
+
+// A match that no menu has prepared.
+static const ShellStep kSheets(MatchEntry::enter, "team sheets",
+                               []
+                               {
+                                   if (!TEAMSHEET_store().sheetsBuilt)
+                                       buildTeamSheets(VAR_getint("HOME_TEAM"), VAR_getint("AWAY_TEAM"));
+                               });
+
+} // namespace TM

@@ -1,0 +1,229 @@
+// lab motion --list                     every move: length, way, speed, events
+// lab motion NAME … [--png FILE]        how they look, a row each; FILE may end in .svg
+//     --speed 3 --looks 60              of groups: metres a second, and how far to the left of his way he
+//     looks
+// lab motion --check                    feet, joints, weight, loops, mirror images and touches of all moves
+
+#include "lab/lab.h"
+#include "lab/motion/motion_check.h"
+#include "system/number.h"
+
+#include <set>
+
+using namespace Animation;
+using Lab::kMetres;
+
+static std::string text(const SequenceEvent& event)
+{
+    char text[80];
+    const auto say = [&](const char* format, auto... values)
+    { std::snprintf(text, sizeof text, format, values...); };
+    const auto degrees = [](float turns) { return int(std::lround(turns * 360)); };
+    switch (event.kind)
+    {
+    case EventKind::ballContact:
+        say("%d: ball met %d° %.2f m, %.2f m high", event.frame, degrees(event.contact.angle),
+            event.contact.distance * kMetres, event.contact.height * kMetres);
+        break;
+    case EventKind::ballRelease:
+        say("%d: ball let go %d° %.2f m, %.2f m high", event.frame, degrees(event.release.angle),
+            event.release.distance * kMetres, event.release.height * kMetres);
+        break;
+    case EventKind::ballInHand:
+    case EventKind::ballInOtherHand:
+        say("%d to %d: ball in the %s hand", event.frame, event.hold.lastFrame,
+            event.kind == EventKind::ballInHand ? "left" : "right");
+        break;
+    case EventKind::way:
+        say("leads %d°", degrees(event.way.direction));
+        break;
+    case EventKind::idleWeight:
+        say("weight %d", int(event.count));
+        break;
+    case EventKind::setSpeed:
+        say("for %.1f", event.number);
+        break;
+    case EventKind::touchDelay:
+        say("delay %d", int(event.count));
+        break;
+    default:
+        say("%d: event %d", event.frame, int(event.kind));
+    }
+    return text;
+}
+
+static void listSequence(const Sequence& move)
+{
+    const PlaneHeading way = move.getDisplacement(0, move.length(), 0, false);
+    const float seconds = move.length() / 60, far = way.distance * kMetres;
+    const auto degrees = [](float turns) { return int(std::lround(turns * 360)); };
+    std::printf("%-28s %3d %8x %4.0f %6.2f m %5d° %5.1f m/s %5d°", move.name.c_str(), move.category,
+                move.flags, move.length(), far, far < 0.02f ? 0 : degrees(MATCHMATH_wrapTurn(way.heading)),
+                far / seconds, degrees(move.getTurn(false, 0, move.length())));
+    for (const SequenceEvent& event : move.events)
+        std::printf("%s%s", &event == &move.events.front() ? "  " : "; ", text(event).c_str());
+    std::printf("\n");
+}
+
+static void listGroup(const MoveGroup& group)
+{
+    std::printf("%-28s runs to all sides:", group.name.c_str());
+    for (std::size_t i = 0; i + 1 < group.rows.size(); ++i)
+        std::printf(" %ld° to %.1f m/s", std::lround(MATCHMATH_wrapTurn(-group.rows[i].direction) * 360),
+                    group.rows[i].group->entries.back().speed * 60 * kMetres);
+    std::printf("\n");
+}
+
+static void listSet(const SpeedSet& set)
+{
+    std::printf("%-28s set:", set.name.c_str());
+    for (const SpeedSet::Clip& clip : set.clips)
+        std::printf(" %s", clip.sequence->name.c_str());
+    std::printf("\n");
+}
+
+static void listList(const ItemList& list)
+{
+    std::printf("%-28s list:", list.name.c_str());
+    for (const auto& item : list.items)
+        std::printf(" %s", item->name.c_str());
+    std::printf("\n");
+}
+
+static int list(const SequenceBank& bank)
+{
+    std::printf("%-28s cat    flags len      way    to     speed  turns  events\n", "name");
+    for (const auto& item : bank.items())
+    {
+        if (item->type == ItemType::sequence)
+            listSequence(static_cast<const Sequence&>(*item));
+        else if (item->type == ItemType::moveGroup)
+            listGroup(static_cast<const MoveGroup&>(*item));
+        else if (item->type == ItemType::speedSet)
+            listSet(static_cast<const SpeedSet&>(*item));
+        else if (item->type == ItemType::list)
+            listList(static_cast<const ItemList&>(*item));
+    }
+    return 0;
+}
+
+static constexpr int kShots = 12;
+
+// The frames in which something happens are among those shown.
+static std::vector<int> framesToShow(const Sequence& move)
+{
+    std::vector<int> frames;
+    for (int i = 0; i < kShots; ++i)
+        frames.push_back(int(std::lround(float(i) * move.length() / (kShots - 1))));
+    for (const SequenceEvent& event : move.events)
+        if (event.kind == EventKind::ballContact)
+            *std::ranges::min_element(frames, {}, [&](int frame) { return std::abs(frame - event.frame); }) =
+                event.frame;
+    return frames;
+}
+
+static void draw(Lab::MotionSheet& sheet, Lab::MovePlayer& player, const BankItem& item,
+                 const Lab::Arguments& arguments)
+{
+    std::vector<Lab::BodyShot> shots;
+    std::vector<Vector3> path;
+    if (item.type == ItemType::moveGroup)
+    {
+        const auto& group = static_cast<const MoveGroup&>(item);
+        const float speed = NUMBER_read<float>(arguments.value("--speed")).value_or(5),
+                    looks = NUMBER_read<float>(arguments.value("--looks")).value_or(0);
+        for (int i = 0; i < kShots; ++i)
+        {
+            shots.push_back(player.shot(group, speed, looks, float(i) / kShots));
+            path.push_back(shots.back().root);
+        }
+    }
+    else if (item.type == ItemType::sequence)
+    {
+        const auto& move = static_cast<const Sequence&>(item);
+        for (const int frame : framesToShow(move))
+            shots.push_back(player.shot(move, float(frame)));
+        for (int i = 0; i <= int(move.length()); ++i)
+            path.push_back(move.getRootPosition(float(i), false) * kMetres);
+    }
+    sheet.addRow(item.name, shots, path);
+}
+
+static int drawMoves(Lab::MovePlayer& player, const Lab::Arguments& arguments)
+{
+    const std::string file = arguments.value("--png", "motion.png");
+    std::vector<const BankItem*> items;
+    bool belongsToOption = false;
+    for (const std::string& name : arguments.words())
+    {
+        const bool isValue = std::exchange(belongsToOption, name.starts_with("--"));
+        if (isValue || belongsToOption)
+            continue;
+        const BankItem* const item = MOVEGROUP_findByName(player.bank(), name);
+        if (!item)
+        {
+            std::printf("no move is called %s\n", name.c_str());
+            return 1;
+        }
+        items.push_back(item);
+    }
+    Lab::MotionSheet sheet(kShots, int(items.size()));
+    for (const BankItem* const item : items)
+        draw(sheet, player, *item, arguments);
+    if (!sheet.save(file))
+        return 1;
+    std::printf("%s\n", file.c_str());
+    return 0;
+}
+
+static std::set<const Sequence*> loopsOf(const SequenceBank& bank)
+{
+    std::set<const Sequence*> loops;
+    for (const auto& item : bank.items())
+        if (item->type == ItemType::speedGroup)
+            for (const SpeedGroup::Entry& entry : static_cast<const SpeedGroup&>(*item).entries)
+                loops.insert(entry.sequence.item);
+    return loops;
+}
+
+static int check(Lab::MovePlayer& player)
+{
+    const std::set<const Sequence*> loops = loopsOf(player.bank());
+    int moves = 0, faulty = 0;
+    for (const auto& item : player.bank().items())
+    {
+        if (item->type != ItemType::sequence)
+            continue;
+        const auto& move = static_cast<const Sequence&>(*item);
+        const std::vector<std::string> faults = Lab::findFaults(player, move, loops.contains(&move));
+        for (const std::string& fault : faults)
+            std::printf("%s: %s\n", move.name.c_str(), fault.c_str());
+        ++moves;
+        faulty += !faults.empty();
+    }
+    for (const std::string& fault : Lab::findMissingFeet(player.bank()))
+    {
+        std::printf("%s\n", fault.c_str());
+        ++faulty;
+    }
+    std::printf("%d moves, %d faulty\n", moves, faulty);
+    for (const auto& item : player.bank().items())
+        if (item->type == ItemType::moveGroup)
+            std::printf("%s: between its loops a standing foot slides up to %.1f cm\n", item->name.c_str(),
+                        Lab::slideBetweenLoops(player, static_cast<const MoveGroup&>(*item)) * 100);
+    return faulty > 0;
+}
+
+static int show(const Lab::Arguments& arguments)
+{
+    Lab::MovePlayer player;
+    if (!player.ready())
+        return 1;
+    if (arguments.has("--check"))
+        return check(player);
+    if (arguments.has("--list") || arguments.words().empty())
+        return list(player.bank());
+    return drawMoves(player, arguments);
+}
+
+static const Lab::Subject kSubject("motion", "how players move: lists, draws and checks all moves", show);

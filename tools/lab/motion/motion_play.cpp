@@ -1,0 +1,94 @@
+#include "lab/motion/motion_play.h"
+
+#include "file/config.h"
+#include "system/memory.h"
+
+namespace Lab
+{
+
+using namespace Animation;
+
+static std::span<const std::byte> bytesOf(const LoadedFile& file)
+{
+    return {static_cast<const std::byte*>(file.data), file.size};
+}
+
+MovePlayer::MovePlayer()
+{
+    CONFIG_load({});
+    m_skeletons = APP_loadfile("Animation", "data/cmn/be/qvglanim.big");
+    m_clips = APP_loadfile("Animation", "data/cmn/be/moai.viv");
+    if (m_skeletons && m_clips && ANIM_initMatchAnimation(bytesOf(m_skeletons), bytesOf(m_clips)))
+        m_handles.emplace(ANIM_getPoseEngine());
+}
+
+MovePlayer::~MovePlayer()
+{
+    if (m_handles)
+    {
+        m_handles.reset();
+        ANIM_shutdownMatchAnimation();
+        ANIM_releaseMatchSkeleton();
+    }
+    MEM_free(m_clips.data);
+    MEM_free(m_skeletons.data);
+}
+
+BodyShot MovePlayer::shotOf(PoseList&& list, Vector3 root) const
+{
+    const MOPoseEngine& engine = ANIM_getPoseEngine();
+    Pose pose = engine.defaultPose;
+    POSELIST_evaluate(list, false, pose, 0);
+    const WorldBones world = POSE_buildWorldMatrices(root, pose);
+
+    BodyShot shot;
+    for (int i = 0; i < kClipBones; ++i)
+        shot.joints[i] = Vector3{world[i][3][0], world[i][3][1], world[i][3][2]} * kMetres;
+    // A place on the skin of one who stands straight, carried along by its bone.
+    const auto carried = [&](int bone, Vector3 standing)
+    {
+        const Vector3 inBone =
+            MAT4_transformpoint(standing / kMetres, engine.match.skeleton->bones()[bone].bind);
+        return MAT4_transformpoint(inBone, world[bone]) * kMetres;
+    };
+    for (const int side : {0, 1})
+    {
+        const float x = side == 0 ? 0.087f : -0.087f;
+        const int ankle = 20 + 4 * side;
+        shot.heels[side] = carried(ankle, {x, 0, -0.08f});
+        shot.ballsOfFeet[side] = carried(ankle, {x, 0, 0.105f});
+        shot.toeTips[side] = carried(ankle + 1, {x, 0, 0.15f});
+        shot.knees[side] = carried(ankle - 2, {x, 0.54f, 0.1f});
+        shot.elbows[side] = carried(8 + 6 * side, {side == 0 ? 0.16f : -0.16f, 1.272f, -0.1f});
+    }
+    shot.crown = carried(5, {0, 1.91f, 0.04f});
+    shot.root = root * kMetres;
+    return shot;
+}
+
+BodyShot MovePlayer::shot(const Sequence& move, float time, bool mirror)
+{
+    PoseList list;
+    move.evaluatePose(0, mirror, time, list, *m_handles, false);
+    BodyShot shot = shotOf(std::move(list), move.getRootPosition(time, mirror));
+    const Vector3 ball = move.getSecondPointPosition(time, mirror) * kMetres;
+    if (VEC3_distance(ball, shot.root) > 0.01f)
+        shot.ball = ball;
+    shot.time = time;
+    return shot;
+}
+
+BodyShot MovePlayer::shot(const MoveGroup& group, float metresPerSecond, float looks, float phase)
+{
+    const float speed = metresPerSecond / kMetres / 60, direction = looks / 360;
+    PoseList list;
+    MOVEGROUP_evaluatePose(
+        group, {.moveDirection = 0, .speed = speed, .phase = phase, .relativeDirection = direction}, list,
+        *m_handles, false);
+    const float frames = phase * MOVEGROUP_getCycleLength(group, direction, speed);
+    BodyShot shot = shotOf(std::move(list), {0, 0, speed * frames});
+    shot.time = frames;
+    return shot;
+}
+
+} // namespace Lab

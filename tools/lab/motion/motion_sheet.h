@@ -1,0 +1,37 @@
+// Drawings of bodies in motion, for every subject that looks at players.
+#pragma once
+
+#include "lab/drawing/board.h"
+#include "system/vector.h"
+
+namespace Lab
+{
+
+// A body at one moment: the joints of the 26 bones that move it, and the ball when it plays a part. Metres,
+// from where the motion began: x to the left, y up, z ahead.
+struct BodyShot
+{
+    std::array<Vector3, 26> joints;
+    std::array<Vector3, 2> heels, ballsOfFeet, toeTips; // on the sole
+    std::array<Vector3, 2> knees, elbows;               // before the knee, behind the elbow
+    Vector3 crown;
+    std::optional<Vector3> ball;
+    float time = 0; // frames
+    Vector3 root;
+};
+
+// From the side (he looks to the right), from the front, and his way from above.
+class MotionSheet
+{
+public:
+    MotionSheet(int columns, int rows);
+    // One motion a row, its shots one after another.
+    void addRow(std::string_view title, std::span<const BodyShot> shots, std::span<const Vector3> path);
+    bool save(const std::string& file) const { return m_board.save(file); }
+
+private:
+    Board m_board;
+    int m_columns, m_row = 0;
+};
+
+} // namespace Lab
