@@ -26,6 +26,10 @@ constexpr GameTable kTables[] = {{1, 1u << 20, 40, true, false},
                                  {20, 1, 64, true, true},
                                  {20, 0x1E, 160, true, true}};
 
+constexpr std::uint16_t kFirstTimeKicks = 6, kTraps = 7; // categories
+constexpr std::uint32_t kAirBallFlag = 0x10, kHeaderFlag = 0x20;
+constexpr int kLowestAirBall = 8; // units between the ball and the ground
+
 class Compiler
 {
 public:
@@ -214,8 +218,25 @@ private:
             }
             else if (text.byHeight && given->number != value)
                 fail(move, name + " stands in a set for speeds as well");
+            if (text.byHeight)
+                classify(clip, m_items.at(move.name)->category, played.motion);
             set.clips.push_back({.sequence = {0, &clip}});
         }
+    }
+
+    // The game reads from a clip's category and flags whether it kicks or traps, and whether the ball is in
+    // the air. A clip of a set by height takes the set's category, and its flags from the touch.
+    static void classify(Sequence& clip, std::uint16_t category, const MoveMotion& motion)
+    {
+        if (clip.category != 0)
+            return;
+        clip.category = category;
+        if (clip.findEvent(EventKind::ballContact)->contact.height < kLowestAirBall)
+            return;
+        if (category == kFirstTimeKicks)
+            clip.flags |= motion.isHeader() ? kHeaderFlag : kAirBallFlag;
+        else if (category == kTraps)
+            clip.flags |= kAirBallFlag;
     }
 
     const Played& playedBy(const MoveText& move, const std::string& name) const

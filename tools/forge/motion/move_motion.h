@@ -24,6 +24,7 @@ public:
     int length() const { return m_length; } // frames until the next move takes over
     // Touches of the ball, who holds it how long, and where the move leads.
     std::vector<Animation::SequenceEvent> events(const Body& body) const;
+    bool isHeader() const { return !m_touches.empty() && m_touches.front().with == BallPart::head; }
 
     struct Run
     {
