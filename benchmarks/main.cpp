@@ -1,4 +1,5 @@
-// Runs the hot paths whose name holds the given words and prints a line each.
+// Runs the hot paths whose name holds the given words and prints a line each. With --check it fails if
+// one is over its budget.
 
 #include "hot_path.h"
 
@@ -31,6 +32,8 @@ static double unitOf(const std::string& unit)
 class Lines : public benchmark::BenchmarkReporter
 {
 public:
+    bool allWithinBudget() const { return m_misses == 0; }
+
     bool ReportContext(const Context&) override
     {
         std::printf("%-58s %10s %-5s %10s\n", "hot path", "figure", "", "budget");
@@ -46,6 +49,7 @@ public:
             if (run.error_occurred)
             {
                 std::printf("%-58s failed: %s\n", name.c_str(), run.error_message.c_str());
+                ++m_misses;
                 continue;
             }
             const HotPathBudget& budget = path->budget;
@@ -63,17 +67,29 @@ public:
             std::printf("%-58s %10.4g %-5s %10.4g%s\n", name.c_str(), figure, budget.unit, budget.figure,
                         over ? "  over budget" : "");
             std::fflush(stdout);
+            m_misses += over;
         }
     }
+
+private:
+    int m_misses = 0;
 };
 
 int main(int count, char** words)
 {
-    std::string filter = count > 1 ? words[1] : "";
+    std::vector<std::string> given(words + 1, words + count);
+    const bool check = std::erase(given, "--check") > 0;
+    const std::string filter = given.empty() ? "" : given[0];
+    if (given.size() > 1 || filter.starts_with('-'))
+    {
+        std::fprintf(stderr, "./bench [--check] [PART OF A NAME]\n");
+        return 2;
+    }
     std::string option = "--benchmark_filter=" + (filter.empty() ? "." : filter);
     char* arguments[] = {words[0], option.data(), nullptr};
     int used = 2;
     benchmark::Initialize(&used, arguments);
     Lines lines;
-    benchmark::RunSpecifiedBenchmarks(&lines);
+    const std::size_t run = benchmark::RunSpecifiedBenchmarks(&lines);
+    return check && (run == 0 || !lines.allWithinBudget()) ? 1 : 0;
 }

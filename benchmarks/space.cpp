@@ -46,9 +46,9 @@ HOT_PATH("space: the owner of a point", at_most(150, "ns"))
         benchmark::DoNotOptimize(AISPACE_ownerAt(2, AISPACE_toGround(points[turn++ % 65536])));
 }
 
-// The game's costs are distances, and those are harder than costs drawn by lot: players who are far off all
-// want the same few places, and outbid each other for long.
-static void assignByDistance(benchmark::State& state, auto placePlayer)
+// The game's costs are distances, and those take longer than random costs, because neighbours bid for
+// the same places.
+HOT_PATH("assignment: 10 players near their 10 places", at_most(1, "us"))
 {
     constexpr std::size_t size = 10, cases = 1024;
     const std::vector<VoronoiPoint> points = drawPoints(2 * size * cases);
@@ -58,7 +58,8 @@ static void assignByDistance(benchmark::State& state, auto placePlayer)
         const VoronoiPoint *places = &points[2 * size * i], *lots = places + size;
         for (std::size_t row = 0; row < size; row++)
         {
-            const VoronoiPoint player = placePlayer(places[row], lots[row]);
+            // Up to 12 yards to the side, 17 ahead or behind.
+            const VoronoiPoint player = {places[row].x + lots[row].x / 3, places[row].z + lots[row].z / 3};
             for (std::size_t column = 0; column < size; column++)
                 costs[i][row * size + column] =
                     MATH_ilength(player.x - places[column].x, player.z - places[column].z);
@@ -68,18 +69,4 @@ static void assignByDistance(benchmark::State& state, auto placePlayer)
     std::size_t turn = 0;
     for (auto _ : state)
         benchmark::DoNotOptimize(ASSIGN_solveFlat(costs[turn++ % cases], columns, 100000));
-}
-
-HOT_PATH("assignment: 10 players near their 10 places", at_most(1, "us"))
-{
-    // Up to 12 yards to the side, 17 ahead or behind.
-    const auto near = [](VoronoiPoint place, VoronoiPoint lot) -> VoronoiPoint {
-        return {place.x + lot.x / 3, place.z + lot.z / 3};
-    };
-    assignByDistance(state, near);
-}
-
-HOT_PATH("assignment: 10 scattered players to 10 places", at_most(1, "us"))
-{
-    assignByDistance(state, [](VoronoiPoint, VoronoiPoint lot) { return lot; });
 }

@@ -1,13 +1,38 @@
 #!/usr/bin/env bash
-# What no format writes any more leaves data/, and so does what an interrupted build left half written; what was
-# deleted there by hand comes back.
+# forge build makes only what has changed, never hands out stale files, and keeps data/ tidy.
 set -euo pipefail
-target=$(mktemp -d)
-trap 'rm -r "$target"' EXIT
+work=$(mktemp -d)
+trap 'rm -r "$work"' EXIT
+fail() { echo "$1"; exit 1; }
 
-"$BIN/forge" build . "$target"
-printf 'print\ndata/old.bin\ndata/cmn/ini.big' >"$target/data/.made/format-that-is-gone"
-touch "$target/data/old.bin" "$target/data/cmn/half.bin.new"
-rm "$target/data/cmn/ini_pc.big"
-"$BIN/forge" build . "$target"
-[ ! -e "$target/data/old.bin" ] && [ ! -e "$target/data/cmn/half.bin.new" ] && [ -s "$target/data/cmn/ini.big" ] && [ -s "$target/data/cmn/ini_pc.big" ]
+# A copy of the program and the sources, to be changed. The first build is served by the user's cache; after
+# that a cache of the test's own is used, which leaves the heavy formats up to date and untouched.
+cp -r "$BIN/forge" "$BIN/forge.code" content "$work"
+ln -s "$PWD/src" "$PWD/tools" "$work"
+cd "$work"
+./forge build . target
+export VORN_CACHE=$work/cache
+made() { ./forge build --verbose . target | sed 's/.* //' | sort | xargs; }
+
+[ -z "$(made)" ] || fail "something was made although nothing had changed"
+
+boards=content/stadiums/boards.txt
+echo "# one" >>$boards
+[ "$(made)" = boards ] || fail "a changed source did not remake exactly its format"
+cp $boards one
+echo "# two" >>$boards
+made >/dev/null
+cp one $boards
+[ -z "$(made)" ] || fail "an earlier state was not taken from the cache"
+sed -i 's|^tools/forge/boards/boards.cpp .*|&0|' forge.code
+[ "$(made)" = boards ] || fail "changed code did not remake exactly its format"
+
+# Files of a format that is gone and half-written files are removed. Deleted files come back, even if their
+# cache entry is damaged.
+data=target/data
+printf 'checksum\ndata/old.bin\ndata/cmn/ini.big' >$data/.made/format-that-is-gone
+touch $data/old.bin $data/cmn/half.bin.new
+rm $data/cmn/ini_pc.big "target/$(tail -n 1 $data/.made/boards)"
+truncate -s -1 cache/forge/*
+[ "$(made)" = "boards settings" ] || fail "deleted files were not made again"
+[ ! -e $data/old.bin ] && [ ! -e $data/cmn/half.bin.new ] && [ -s $data/cmn/ini.big ] && [ -s $data/cmn/ini_pc.big ]

@@ -6,6 +6,5 @@ export LIBGL_ALWAYS_SOFTWARE=1 # graphics cards draw lines and filter each in it
 # The fonts are read from data/ in there, as forge once made them: the letters that it makes now depend on the
 # machine's versions of FreeType and of the typeface.
 cd tests/qvgl/golden
-for subject in picture text; do
-    "$BIN/lab" "$subject" --steady --like "$subject.png"
-done
+"$BIN/lab" picture --steady --like picture.png
+"$BIN/lab" text --like text.png

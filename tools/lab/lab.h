@@ -1,13 +1,20 @@
-// lab shows and measures one subject without the rest of the game. One file here a subject; it registers
-// itself:
+// lab shows and measures one subject without the rest of the game. Each subject has a folder here and
+// registers itself, with the options that it takes:
 //
 //     static int show(const Lab::Arguments& arguments) { … return 0; }
-//     static const Lab::Subject kSubject("memory", "arenas at work: fills, empties and checks them", show);
+//     static const Lab::Subject kSubject("memory", "arenas at work: fills, empties and checks them",
+//                                        {{"--steps N", "how many blocks to allocate or free"},
+//                                         {"--check", "fails if a block is damaged"}},
+//                                        show);
 //
-// What a subject draws goes on a Lab::Board (board.h).
+// Anything else on the command line ends lab with exit code 2, and --help prints the options. A subject
+// writes no file unless an option names it. Diagrams are drawn on a Lab::Board (drawing/board.h).
 #pragma once
 
 #include <functional>
+#include <map>
+#include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -15,28 +22,52 @@
 namespace Lab
 {
 
-// The words behind the subject's name: --name, --name VALUE, and plain words.
+struct Option
+{
+    // How it is typed. "--hash" is a switch, and each further word stands for a value: "--png FILE". A value
+    // called N must be a whole number. Without the dashes it stands for plain words: "FORMATION" for one,
+    // "NAME ..." for any number.
+    std::string_view form;
+    std::string_view help;
+};
+
+// For subjects that pass Arguments::settings() on to the game.
+inline constexpr Option kSettingsOption{"SETTING=VALUE ...", "overrides the game's settings"};
+
+// The words behind the subject's name, checked against its options.
 class Arguments
 {
 public:
-    explicit Arguments(std::vector<std::string> words) : m_words(std::move(words)) {}
+    // Returns nothing, and prints why, if the words do not fit the options.
+    static std::optional<Arguments> parse(std::span<const Option> options,
+                                          std::span<const std::string> words);
 
-    bool has(std::string_view option) const;                                           // "--hash"
-    std::string value(std::string_view option, std::string_view otherwise = {}) const; // "--png" FILE
+    bool has(std::string_view option) const { return m_options.contains(option); }
+    // Return the option's first value, or `otherwise` if the option was not given.
+    std::string value(std::string_view option, std::string_view otherwise = {}) const;
     int number(std::string_view option, int otherwise) const;
+    // Returns all values of an option that takes several or was given more than once, in their order.
+    std::vector<std::string> values(std::string_view option) const;
+    // Returns the plain words: those that are no option, no option's value and no setting.
     const std::vector<std::string>& words() const { return m_words; }
-    std::vector<std::string> settings() const; // the words SETTING=VALUE
+    // Returns the words of the form SETTING=VALUE.
+    std::vector<std::string> settings() const { return m_settings; }
 
 private:
-    std::vector<std::string> m_words;
+    std::map<std::string, std::vector<std::string>, std::less<>> m_options;
+    std::vector<std::string> m_words, m_settings;
 };
 
-using Show = std::function<int(const Arguments&)>; // the process's exit code
+// Runs a subject and returns the process's exit code.
+using Show = std::function<int(const Arguments&)>;
+
+inline constexpr int kUsageError = 2; // the exit code for a command line that makes no sense
 
 struct Subject
 {
-    Subject(std::string name, std::string summary, Show show);
+    Subject(std::string name, std::string summary, std::vector<Option> options, Show show);
     std::string name, summary;
+    std::vector<Option> options;
     Show show;
 };
 std::vector<const Subject*>& subjects();

@@ -1,5 +1,9 @@
 #include "lab/lab.h"
 
+#include "forge/text/words.h"
+
+#include <charconv>
+
 namespace Lab
 {
 
@@ -9,34 +13,94 @@ std::vector<const Subject*>& subjects()
     return all;
 }
 
-Subject::Subject(std::string n, std::string s, Show f)
-    : name(std::move(n)), summary(std::move(s)), show(std::move(f))
+Subject::Subject(std::string n, std::string s, std::vector<Option> o, Show f)
+    : name(std::move(n)), summary(std::move(s)), options(std::move(o)), show(std::move(f))
 {
     subjects().push_back(this);
 }
 
-bool Arguments::has(std::string_view option) const
+static std::optional<int> toInteger(std::string_view text)
 {
-    return std::find(m_words.begin(), m_words.end(), option) != m_words.end();
+    int number = 0;
+    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
+    return error == std::errc() && end == text.data() + text.size() ? std::optional(number) : std::nullopt;
+}
+
+// Returns the words of the form of the option with this name, or none if there is no such option.
+static std::vector<std::string> findForm(std::span<const Option> options, std::string_view name)
+{
+    for (const Option& option : options)
+        if (auto form = Forge::splitWords(std::string(option.form)); form[0] == name)
+            return form;
+    return {};
+}
+
+static std::size_t mostPlainWords(std::span<const Option> options)
+{
+    std::size_t most = 0;
+    for (const Option& option : options)
+    {
+        if (option.form.starts_with("--") || option.form == kSettingsOption.form)
+            continue;
+        if (option.form.ends_with("..."))
+            return SIZE_MAX;
+        ++most;
+    }
+    return most;
+}
+
+std::optional<Arguments> Arguments::parse(std::span<const Option> options, std::span<const std::string> words)
+{
+    const auto refuse = [](const std::string& word, const std::string& reason)
+    {
+        std::fprintf(stderr, "lab: %s: %s (--help lists the options)\n", word.c_str(), reason.c_str());
+        return std::nullopt;
+    };
+    const bool takesSettings = !findForm(options, "SETTING=VALUE").empty();
+    Arguments result;
+    for (std::size_t i = 0; i < words.size(); ++i)
+    {
+        const std::string& word = words[i];
+        if (word.starts_with('-'))
+        {
+            const std::vector<std::string> form = findForm(options, word);
+            if (form.empty())
+                return refuse(word, "no such option");
+            std::vector<std::string>& values = result.m_options[word];
+            for (const std::string& placeholder : std::span(form).subspan(1))
+            {
+                if (++i == words.size() || words[i].starts_with("--"))
+                    return refuse(word, placeholder + " is missing");
+                if (placeholder == "N" && !toInteger(words[i]))
+                    return refuse(word, words[i] + " is no whole number");
+                values.push_back(words[i]);
+            }
+        }
+        else if (takesSettings && word.find('=') != std::string::npos)
+            result.m_settings.push_back(word);
+        else if (result.m_words.size() < mostPlainWords(options))
+            result.m_words.push_back(word);
+        else
+            return refuse(word, "not expected here");
+    }
+    return result;
+}
+
+std::vector<std::string> Arguments::values(std::string_view option) const
+{
+    const auto found = m_options.find(option);
+    return found == m_options.end() ? std::vector<std::string>() : found->second;
 }
 
 std::string Arguments::value(std::string_view option, std::string_view otherwise) const
 {
-    const auto at = std::find(m_words.begin(), m_words.end(), option);
-    return at == m_words.end() || at + 1 == m_words.end() ? std::string(otherwise) : *(at + 1);
+    const std::vector<std::string> all = values(option);
+    return all.empty() ? std::string(otherwise) : all.front();
 }
 
 int Arguments::number(std::string_view option, int otherwise) const
 {
-    const std::string text = value(option);
-    return text.empty() ? otherwise : std::atoi(text.c_str());
-}
-
-std::vector<std::string> Arguments::settings() const
-{
-    std::vector<std::string> settings = m_words;
-    std::erase_if(settings, [](const std::string& word) { return word.find('=') == std::string::npos; });
-    return settings;
+    return toInteger(value(option)).value_or(otherwise);
 }
 
 } // namespace Lab

@@ -2,7 +2,8 @@
 // texture, which goes with the last of them. The shape stays the caller's and must outlive its use.
 //
 //     QVGL::TAR kit;
-//     kit.CreateFromShape(*SHAPE_findEntry(file, "home"));
+//     if (SHAPE* shape = SHAPE_findEntry(file, "home"))
+//         kit.CreateFromShape(*shape);
 //     kit.Bind();
 //
 // What cannot be drawn (a format that the device lacks, swizzled pixels, no shape) shows as a red default.

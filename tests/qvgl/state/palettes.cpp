@@ -35,7 +35,9 @@ TEST(TexturePalettes, follow_the_shape_or_another_palette)
         second.UploadPalette();
         look();
     };
-    ASSERT_EQ(Lab::Page::show(Lab::Arguments({"--png", folder.path("seen.png")}), "test", 2, 1, draw), 0);
+    const Lab::Option options[] = {{"--png FILE"}};
+    const std::string words[] = {"--png", folder.path("seen.png")};
+    ASSERT_EQ(Lab::Page::show(*Lab::Arguments::parse(options, words), "test", 2, 1, draw), 0);
     EXPECT_EQ(seen, (std::vector<Pixels>{
                         {0x010101, 0xC8C8C8}, {0xFF0000, 0}, {0xFF0000, 0xFF0000}, {0x00FF00, 0x00FF00}}));
 }

@@ -207,8 +207,8 @@ std::vector<std::byte> compile(const Place& place, const std::string& source)
         if (recipe.typeface.empty() || !recipe.size || !recipe.ascent ||
             !std::has_single_bit(unsigned(recipe.width)))
             throw Error("it needs a typeface, a size, a line and a width that is a power of two");
-        const fs::path path = fs::absolute(place.sourcePath(source)).parent_path() / recipe.typeface;
-        const std::vector<std::byte> outlines = Place("", "").read(path.string());
+        const fs::path path = fs::path(source).parent_path() / recipe.typeface;
+        const std::vector<std::byte> outlines = place.read(path.string());
         const std::unique_ptr<Typeface> face = Typeface::open(outlines, recipe.size);
         if (!face)
             throw Error(recipe.typeface + " is no TrueType font");
@@ -237,7 +237,7 @@ int byHand(std::span<const std::string> arguments)
 
 const Format kFormat{.name = "font",
                      .summary = "FILE.fnt DESCRIPTION.txt: a bitmap font from a TrueType font",
-                     .sources = {"content/fonts"},
+                     .sources = {"content/fonts", "/usr/share/fonts/truetype/dejavu"},
                      .build = build,
                      .command = byHand};
 const Registration kRegistered(kFormat);

@@ -45,18 +45,13 @@ std::vector<Recording> generateRecordings(const Forge::Place& place)
         throw Forge::Error(twice->place + ": there are two clips " + twice->name);
 
     std::vector<Recording> recordings(recipes.size());
-    std::atomic<std::size_t> next = 0;
-    const auto work = [&]
-    {
-        for (std::size_t i; (i = next++) < recipes.size();)
-            recordings[i] = recipes[i].keys.empty() ? makeLoop(sources.body, recipes[i])
-                                                    : recordingOf(sources.body, recipes[i]);
-    };
-    std::vector<std::jthread> workers;
-    for (unsigned i = 1; i < std::thread::hardware_concurrency(); ++i)
-        workers.emplace_back(work);
-    work();
-    workers.clear();
+    Forge::forEachInParallel(recipes.size(),
+                             [&](std::size_t i)
+                             {
+                                 recordings[i] = recipes[i].keys.empty()
+                                                     ? makeLoop(sources.body, recipes[i])
+                                                     : recordingOf(sources.body, recipes[i]);
+                             });
     return recordings;
 }
 

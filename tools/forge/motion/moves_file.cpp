@@ -67,7 +67,8 @@ static const Forge::Format kMoves = {
                "lists the moves that are missing",
     .sources = {"content/motion"},
     .build = build,
-    .command = check};
+    .command = check,
+    .heavy = true};
 static const Forge::Registration kRegistered(kMoves);
 
 } // namespace Motion

@@ -34,17 +34,10 @@ static std::vector<std::byte> packMember(std::vector<std::byte> data)
 static std::vector<std::byte> packFiles(const Place& place, std::span<const std::string> names)
 {
     std::vector<ArchiveSource> members(names.size());
-    std::atomic<std::size_t> next = 0;
-    const auto work = [&]
-    {
-        for (std::size_t i; (i = next++) < names.size();)
-            members[i] = {names[i], packMember(place.read(names[i]))};
-    };
-    std::vector<std::future<void>> workers;
-    for (unsigned i = 0; i < std::thread::hardware_concurrency(); ++i)
-        workers.push_back(std::async(std::launch::async, work));
-    for (auto& worker : workers)
-        worker.get();
+    forEachInParallel(names.size(),
+                      [&](std::size_t i) {
+                          members[i] = {names[i], packMember(place.read(names[i]))};
+                      });
 
     std::vector<std::byte> archive = BIG_build(members);
     if (archive.empty())

@@ -297,14 +297,15 @@ BankText readBankText(std::string_view text, std::string_view name,
 
 static void build(const Place& place)
 {
-    for (const std::string& name : place.list("content/sound", ".txt"))
-    {
-        const BankText bank =
-            readBankText(place.readText(name), name,
-                         [&](const std::string& file) { return place.read("content/sound/" + file); });
-        place.write("data/audio/" + fs::path(name).stem().string() + ".bnk",
-                    buildBank(bank.samples, bank.sounds));
-    }
+    place.forEachFile("content/sound", ".txt",
+                      [&](const std::string& name)
+                      {
+                          const BankText bank = readBankText(place.readText(name), name,
+                                                             [&](const std::string& file)
+                                                             { return place.read("content/sound/" + file); });
+                          place.write("data/audio/" + fs::path(name).stem().string() + ".bnk",
+                                      buildBank(bank.samples, bank.sounds));
+                      });
 }
 
 static int command(std::span<const std::string> arguments)

@@ -291,6 +291,13 @@ int show(const Lab::Arguments& arguments)
     return file.empty() || draw(ways, names, file) ? 0 : 1;
 }
 
-const Lab::Subject kSubject("ball", "kicks and the way the ball takes", show);
+const Lab::Subject
+    kSubject("ball", "kicks and the way the ball takes",
+             {{"--kick KICK", "a known kick by name, or a velocity X,Y,Z; without it all are listed"},
+              {"--from X,Z", "where the ball lies"},
+              {"--spin S", "its spin"},
+              {"--png FILE", "draws the path from above and from the side"},
+              Lab::kSettingsOption},
+             show);
 
 } // namespace

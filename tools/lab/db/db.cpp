@@ -1,8 +1,4 @@
-// lab db "select surname position from teamplayerlinks join players where teamid eq 1354 sortby position"
-// lab db --team 1354      the squad as a team sheet
-// lab db --check          says what does not fit together; fails when anything does not
-// lab db                  the tables and how many rows they have
-// [--language eng]
+// lab db shows the game's database: queries, team sheets and tables.
 
 #include "db/database.h"
 #include "db/query_text.h"
@@ -161,10 +157,13 @@ static int show(const Lab::Arguments& arguments)
         return countFaultsOfWorld() > 0;
     if (arguments.has("--team"))
         return showTeam(arguments.number("--team", 0));
-    for (const std::string& word : arguments.words())
-        if (word.find(' ') != std::string::npos)
-            return showQuery(word);
-    return showTables();
+    return arguments.words().empty() ? showTables() : showQuery(arguments.words()[0]);
 }
 
-static const Lab::Subject kSubject("db", "the game's world: queries, team sheets, tables", show);
+static const Lab::Subject kSubject(
+    "db", "the game's world: queries, team sheets, tables",
+    {{"QUERY", "e.g. \"select surname from players where pace gt 90\"; without it the tables are listed"},
+     {"--team N", "prints that squad as a team sheet"},
+     {"--language CODE", "of the texts (eng)"},
+     {"--check", "fails if the tables do not fit together"}},
+    show);

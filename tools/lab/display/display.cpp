@@ -113,6 +113,10 @@ int display(const Lab::Arguments& arguments)
 }
 
 const Lab::Subject kSubject("display", "view ports beside and inside one another, each with a wire cube",
+                            {{"--png FILE", "draws into a picture, without a window"},
+                             {"--like FILE", "fails if the result differs from this picture"},
+                             {"--width N", "in pixels"},
+                             {"--height N", "in pixels"}},
                             display);
 
 } // namespace

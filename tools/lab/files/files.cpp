@@ -146,4 +146,5 @@ static int show(const Lab::Arguments&)
     return wrong || double(worst) > kMostOfFrame;
 }
 
-static const Lab::Subject kSubject("files", "loads 1,000 files in the background while frames go on", show);
+static const Lab::Subject kSubject("files", "loads 1,000 files in the background while frames go on", {},
+                                   show);

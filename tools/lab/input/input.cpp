@@ -158,6 +158,7 @@ int input(const Lab::Arguments& arguments)
 }
 
 const Lab::Subject kSubject("input", "keys, mouse and pads side by side with what the match gets of them",
+                            {{"--steps N", "runs that many steps with a script in place of the devices"}},
                             input);
 
 } // namespace

@@ -244,6 +244,13 @@ int show(const Lab::Arguments& arguments)
     return 0;
 }
 
-const Lab::Subject kSubject("match", "a match without a picture, told in lines", show);
+const Lab::Subject kSubject("match", "a match without a picture, told in lines",
+                            {{"--steps N", "how many steps of 1/60 s to play"},
+                             {"--seed N", "the same seed gives the same match"},
+                             {"--home N", "the home team's id"},
+                             {"--away N", "the away team's id"},
+                             {"--hash", "prints the state's hash every 60 steps"},
+                             Lab::kSettingsOption},
+                            show);
 
 } // namespace

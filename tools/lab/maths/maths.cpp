@@ -54,4 +54,5 @@ static int show(const Lab::Arguments& arguments)
     return 0;
 }
 
-static const Lab::Subject kSubject("maths", "where headings point", show);
+static const Lab::Subject kSubject("maths", "where headings point",
+                                   {{"--picture FILE", "draws a compass, as PNG or SVG"}}, show);

@@ -170,6 +170,9 @@ int memory(const Lab::Arguments& arguments)
     return sound && uses.empty() ? 0 : 1;
 }
 
-const Lab::Subject kSubject("memory", "arenas at work: fills, empties and checks them at random", memory);
+const Lab::Subject kSubject("memory", "arenas at work: fills, empties and checks them at random",
+                            {{"--steps N", "how many blocks to allocate or free"},
+                             {"--seed N", "for the random choices"}},
+                            memory);
 
 } // namespace

@@ -151,14 +151,15 @@ static void draw(Lab::MotionSheet& sheet, Lab::MovePlayer& player, const BankIte
 
 static int drawMoves(Lab::MovePlayer& player, const Lab::Arguments& arguments)
 {
-    const std::string file = arguments.value("--png", "motion.png");
+    const std::string file = arguments.value("--png");
+    if (file.empty())
+    {
+        std::fprintf(stderr, "lab motion: --png FILE must say where to draw the moves\n");
+        return Lab::kUsageError;
+    }
     std::vector<const BankItem*> items;
-    bool belongsToOption = false;
     for (const std::string& name : arguments.words())
     {
-        const bool isValue = std::exchange(belongsToOption, name.starts_with("--"));
-        if (isValue || belongsToOption)
-            continue;
         const BankItem* const item = MOVEGROUP_findByName(player.bank(), name);
         if (!item)
         {
@@ -226,4 +227,12 @@ static int show(const Lab::Arguments& arguments)
     return drawMoves(player, arguments);
 }
 
-static const Lab::Subject kSubject("motion", "how players move: lists, draws and checks all moves", show);
+static const Lab::Subject
+    kSubject("motion", "how players move: lists, draws and checks all moves",
+             {{"NAME ...", "moves to draw, a row each"},
+              {"--png FILE", "where to draw them; may end in .svg"},
+              {"--speed METRES", "for groups: the speed, in metres a second"},
+              {"--looks DEGREES", "for groups: how far left of the path the player faces"},
+              {"--list", "every move with its length, distance, speed and events"},
+              {"--check", "checks feet, joints, weight, loops, mirror images and touches"}},
+             show);

@@ -1,10 +1,5 @@
-// lab movie FILE      plays a movie without a screen: prints what it asks of the game, then its tree.
-//                     FILE is a source (.movie), an archive (.big), or the name of one of the game's movies
-//     [--steps 120]
-//     [--keys "down cross 300,200"]      a pad's key, or a click on the stage, every 15 steps
-//     [--answer data_team "name=Italy"]  what the game says to that request; as often as needed
-//     [--png FILE]                       where the texts stand at the end; or .svg
-// lab movie --check   what scripts must work out, case by case; fails when one does not
+// lab movie plays a movie without a screen: it prints what the movie asks of the game, then its tree of
+// objects.
 
 #include "db/database.h"
 #include "db/texts.h"
@@ -137,10 +132,9 @@ int play(const std::string& file, const Lab::Arguments& arguments)
     DB::SetLanguageDatabase("data/cmn/fe/eng.db");
     Lab::MovieHost host(isSource ? Lab::MovieHost::compiled(sources) : Lab::MovieHost::built());
 
-    const std::vector<std::string>& words = arguments.words();
-    for (std::size_t i = 0; i + 2 < words.size(); ++i)
-        if (words[i] == "--answer")
-            host.answers[words[i + 1]] = words[i + 2];
+    const std::vector<std::string> answers = arguments.values("--answer");
+    for (std::size_t i = 0; i < answers.size(); i += 2)
+        host.answers[answers[i]] = answers[i + 1];
 
     const std::vector<std::string> keys = Forge::splitWords(arguments.value("--keys"));
     const int steps = arguments.number("--steps", std::max(120, int(keys.size() + 2) * kStepsPerKey));
@@ -169,8 +163,7 @@ int show(const Lab::Arguments& arguments)
     {
         if (arguments.has("--check"))
             return Lab::checkMovieScripts() ? 0 : 1;
-        const bool named = !arguments.words().empty() && !arguments.words()[0].starts_with("--");
-        return play(named ? arguments.words()[0] : "example/menu", arguments);
+        return play(arguments.words().empty() ? "example/menu" : arguments.words()[0], arguments);
     }
     catch (const Forge::Error& error)
     {
@@ -179,7 +172,14 @@ int show(const Lab::Arguments& arguments)
     }
 }
 
-const Lab::Subject kSubject("movie",
-                            "plays a menu's movie without a screen; --check tries the script language", show);
+const Lab::Subject
+    kSubject("movie", "plays a menu's movie without a screen; --check tries the script language",
+             {{"FILE", "a source (.movie), an archive (.big), or the name of one of the game's movies"},
+              {"--steps N", "how long it plays"},
+              {"--keys KEYS", "a key or a click every 15 steps, e.g. \"down cross 300,200\""},
+              {"--answer REQUEST REPLY", "what the game replies to that request; may be repeated"},
+              {"--png FILE", "draws where the texts stand at the end; may end in .svg"},
+              {"--check", "runs the test cases of the script language"}},
+             show);
 
 } // namespace

@@ -36,4 +36,7 @@ static int objects(const Lab::Arguments& arguments)
     return whole ? 0 : 1;
 }
 
-static const Lab::Subject kObjects("objects", "links object files and lists what they hold", objects);
+static const Lab::Subject
+    kObjects("objects", "links object files and lists what they hold",
+             {{"FILE ...", "each is linked with those before it; one in an archive is \"archive|file\""}},
+             objects);

@@ -11,6 +11,7 @@
 #include "qvgl/state/screen_grab.h"
 #include "qvgl/state/shaders.h"
 #include "system/memory.h"
+#include "system/print.h"
 
 namespace
 {
@@ -36,7 +37,13 @@ public:
     void drawTheRest();
 
 private:
-    SHAPE& card(std::string_view name) const { return *SHAPE_findEntry(m_cards, name); }
+    SHAPE& card(std::string_view name) const
+    {
+        SHAPE* const shape = SHAPE_findEntry(m_cards, name);
+        if (!shape)
+            ERROR_report("lab picture: the test cards have no picture called %s", std::string(name).c_str());
+        return *shape;
+    }
     void section(std::string_view title);
     Box next(std::string_view label, float width = kTile); // room for one more thing
     void levels(std::string_view label, SHAPE& shape);
@@ -287,7 +294,11 @@ int show(const Lab::Arguments& arguments)
     return result;
 }
 
-const Lab::Subject kSubject("picture",
-                            "every format of a picture, states side by side, addresses and filters", show);
+const Lab::Subject
+    kSubject("picture", "every format of a picture, states side by side, addresses and filters",
+             {{"--png FILE", "draws into a picture, without a window"},
+              {"--like FILE", "fails if the result differs from this picture"},
+              {"--steady", "leaves out the anisotropic filter, which differs between drivers"}},
+             show);
 
 } // namespace

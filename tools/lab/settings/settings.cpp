@@ -1,5 +1,4 @@
-// lab settings [KEY=VALUE …]            every setting after a start: its value, what set it and what it does
-// lab settings --missing [SOURCES]      settings that src/ reads and no file gives, or gives twice
+// lab settings lists every setting as it stands after start-up: its value, what set it and what it does.
 
 #include "system/settings.h"
 #include "file/config.h"
@@ -33,7 +32,7 @@ static Described describedNames()
 
 static int showAll(const Lab::Arguments& arguments)
 {
-    CONFIG_load(arguments.words());
+    CONFIG_load(arguments.settings());
     std::map<std::string, std::string> described = describedNames().names;
     for (const VarEntry& entry : VAR_list())
         std::printf("%-40s %-16s %-32s %s\n", entry.name.c_str(),
@@ -101,7 +100,13 @@ static int showMissing(const std::string& sources)
 
 static int show(const Lab::Arguments& arguments)
 {
-    return arguments.has("--missing") ? showMissing(arguments.value("--missing", "src")) : showAll(arguments);
+    return arguments.has("--missing") ? showMissing(arguments.words().empty() ? "src" : arguments.words()[0])
+                                      : showAll(arguments);
 }
 
-static const Lab::Subject kSubject("settings", "every setting, its value and what set it", show);
+static const Lab::Subject
+    kSubject("settings", "every setting, its value and what set it",
+             {{"--missing", "lists settings that the code reads and no file gives, or that are given twice"},
+              {"SOURCES", "the folder that --missing searches (src)"},
+              Lab::kSettingsOption},
+             show);

@@ -1,14 +1,5 @@
-// lab shape [FORMATION] [--against FORMATION] [--ball X,Z] [--restart KIND] [--wait] [--cells WHOSE]
-//           [--nine | --restarts] [--svg FILE] [--png FILE] [SETTING=VALUE …]
-// lab shape --all --png FILE
-// lab shape --check
-// Two sides on their slots, as the match places them: a table, and a picture with everybody's part of the
-// pitch and the reference points. The home side is red, plays to the right and has the ball.
-//   --restart   kickoff, throwin, corner, goalkick, freekick, penalty or shootout, for the home side
-//   --wait      the away side lets the home side come out of its own third
-//   --cells     home, away, both or none
-//   --nine      the ball in nine places;  --restarts  every restart;  --all  every formation
-//   --check     the partition and the assignment against answers that are found the slow way
+// lab shape shows two sides on their slots, as the match places them: a table, and a picture with each
+// player's cell of the pitch and the reference points.
 
 #include "ai/team/formation/formation_pool.h"
 #include "ai/team/space/space.h"
@@ -75,9 +66,8 @@ std::vector<Scene> chooseScenes(const Lab::Arguments& arguments)
 {
     if (arguments.has("--all"))
         return everyFormation();
-    const auto& words = arguments.words();
-    const bool named = !words.empty() && !words[0].starts_with('-') && words[0].find('=') == words[0].npos;
-    const std::string home = named ? words[0] : "4_4_2N", away = arguments.value("--against", home);
+    const std::string home = arguments.words().empty() ? "4_4_2N" : arguments.words()[0];
+    const std::string away = arguments.value("--against", home);
     const std::array formations = {FORMATION_findByName(home), FORMATION_findByName(away)};
 
     std::vector<Scene> scenes = {{home + " against " + away}};
@@ -202,6 +192,21 @@ int show(const Lab::Arguments& arguments)
     return good ? 0 : 1;
 }
 
-const Lab::Subject kSubject("shape", "two formations on the pitch, and whose part of it is where", show);
+const Lab::Subject
+    kSubject("shape", "two formations on the pitch, and whose part of it is where",
+             {{"FORMATION", "the home side's; it is red, plays to the right and has the ball"},
+              {"--against FORMATION", "the away side's"},
+              {"--ball X,Z", "where the ball lies"},
+              {"--restart KIND", "kickoff, throwin, corner, goalkick, freekick, penalty or shootout"},
+              {"--wait", "the away side lets the home side come out of its own third"},
+              {"--cells WHOSE", "home, away, both or none"},
+              {"--nine", "the ball in nine places"},
+              {"--restarts", "every restart"},
+              {"--all", "every formation"},
+              {"--png FILE", "draws the picture"},
+              {"--svg FILE", "draws the picture as vectors"},
+              {"--check", "compares partition and assignment with answers found by brute force"},
+              Lab::kSettingsOption},
+             show);
 
 } // namespace

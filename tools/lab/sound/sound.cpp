@@ -231,6 +231,8 @@ int sound(const Lab::Arguments& arguments)
 }
 
 const Lab::Subject kSubject("sound", "codecs, voices and mixer: plays a scene, or writes it (--wav, --png)",
+                            {{"--wav FILE", "writes the scene instead of playing it"},
+                             {"--png FILE", "draws its wave and spectrogram"}},
                             sound);
 
 } // namespace

@@ -135,6 +135,9 @@ int show(const Lab::Arguments& arguments)
                       });
 }
 
-const Lab::Subject kSubject("text", "both built-in fonts, with the measured boxes around the words", show);
+const Lab::Subject kSubject("text", "both built-in fonts, with the measured boxes around the words",
+                            {{"--png FILE", "draws into a picture, without a window"},
+                             {"--like FILE", "fails if the result differs from this picture"}},
+                            show);
 
 } // namespace
