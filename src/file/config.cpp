@@ -5,9 +5,12 @@
 #include "file/archive.h"
 #include "file/files.h"
 #include "file/paths.h"
+#include "file/setting_rules.h"
 #include "platform/folders.h"
 #include "system/print.h"
 #include "system/settings.h"
+
+#include <set>
 
 std::vector<ConfigText> CONFIG_readarchives()
 {
@@ -34,17 +37,76 @@ static bool loadFile(const std::string& path, std::string_view prefix)
     return text && VAR_parseini(*text, path, prefix) >= 0;
 }
 
+namespace
+{
+
+// Checks what a player has typed against the descriptions of the game's own settings.
+class SettingChecker
+{
+public:
+    void learn(std::string_view settingsText)
+    {
+        for (const VarLine& line : VAR_readini(settingsText).lines)
+            if (const std::optional<SettingRule> rule = SettingRule::fromComment(line.comment))
+                m_rules.emplace(line.name, *rule);
+    }
+
+    // Reports a bad value and returns false. An unknown name is reported once, but accepted: it may belong
+    // to a file that is loaded later.
+    bool accepts(const VarLine& line, const std::string& source)
+    {
+        const auto rule = m_rules.find(line.name);
+        if (rule == m_rules.end())
+        {
+            if (m_unknown.insert(line.name).second)
+                PRINT_message("CONFIG_load - %s: \"%s\" is no known setting\n", source.c_str(),
+                              line.name.c_str());
+            return true;
+        }
+        const std::string fault = rule->second.findFault(line.value);
+        if (!fault.empty())
+            PRINT_message("CONFIG_load - %s: %s%s; it is ignored\n", source.c_str(), line.name.c_str(),
+                          fault.c_str());
+        return fault.empty();
+    }
+
+private:
+    std::map<std::string, SettingRule> m_rules;
+    std::set<std::string> m_unknown;
+};
+
+} // namespace
+
+static void loadUserFile(const std::string& path, SettingChecker& checker)
+{
+    if (const auto text = FILE_readtext(path))
+        VAR_parseini(*text, path, {},
+                     [&](const VarLine& line)
+                     { return checker.accepts(line, path + ":" + std::to_string(line.number)); });
+}
+
 void CONFIG_load(std::vector<std::string> commandLine)
 {
-    VAR_setcommandline(std::move(commandLine));
+    // The command line may say where the game's files are, so it is applied once before it can be checked.
+    VAR_setcommandline(commandLine);
     VAR_applycommandline();
+    SettingChecker checker;
     for (const ConfigText& text : CONFIG_readarchives())
+    {
         VAR_parseini(text.text, text.source);
+        checker.learn(text.text);
+    }
+    std::erase_if(commandLine, [&](const std::string& word)
+                  { return !checker.accepts(VAR_readword(word), "command line"); });
+    VAR_setcommandline(std::move(commandLine));
     VAR_applycommandline(); // the save folder may be named there
     for (const std::string& folder : {PLATFORM_installFolder(), APP_getsavefolder()})
-        for (const char* name : {"config.dat", "common.ini", "ai.ini", "sku.ini", "product.ini", "locale.ini",
-                                 "demo.ini", "user.ini"})
+    {
+        for (const char* name :
+             {"config.dat", "common.ini", "ai.ini", "sku.ini", "product.ini", "locale.ini", "demo.ini"})
             loadFile(folder + "/" + name, {});
+        loadUserFile(folder + "/user.ini", checker);
+    }
     VAR_applycommandline();
 }
 

@@ -13,6 +13,8 @@
 //                                            all optional; first those of the install folder, then the
 //                                            player's
 //   the words of the command line            also read first: they may name the save folder
+// In user.ini and on the command line, an unknown name gets a warning, and a value that does not fit its
+// setting (setting_rules.h) is reported and ignored.
 void CONFIG_load(std::vector<std::string> commandLine);
 
 // The texts in the two archives, in order; `lab settings` shows their comments. Ends the program when one is

@@ -90,7 +90,10 @@ VarValue VAR_parsevalue(std::string_view text);
 // "key =" alone unsets what an earlier source gave; key = "" is an empty text.
 // Text with a broken line is refused whole: -1, and one message with the source's name and the line.
 // Whoever loads settings after the start calls VAR_applycommandline next.
-int VAR_parseini(std::string_view text, std::string_view source, std::string_view prefix = {});
+// If `accepts` is given, the entries for which it returns false are skipped.
+struct VarLine;
+int VAR_parseini(std::string_view text, std::string_view source, std::string_view prefix = {},
+                 const std::function<bool(const VarLine&)>& accepts = {});
 
 // The same text line by line, for tools that also want the comments. The views lie in `text`.
 struct VarLine
@@ -111,6 +114,8 @@ VarText VAR_readini(std::string_view text);
 // again, so that a switch given for a test holds.
 void VAR_setcommandline(std::vector<std::string> words);
 void VAR_applycommandline();
+// Splits one such word. The name is empty for a word that names nothing; the value's view lies in `word`.
+VarLine VAR_readword(std::string_view word);
 
 // Where values come from, for `lab settings`: names the source of every set until the object goes.
 class VarSource

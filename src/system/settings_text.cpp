@@ -140,7 +140,8 @@ VarText VAR_readini(std::string_view text)
     return read;
 }
 
-int VAR_parseini(std::string_view text, std::string_view source, std::string_view prefix)
+int VAR_parseini(std::string_view text, std::string_view source, std::string_view prefix,
+                 const std::function<bool(const VarLine&)>& accepts)
 {
     const VarText read = VAR_readini(text);
     if (read.brokenLine)
@@ -153,7 +154,8 @@ int VAR_parseini(std::string_view text, std::string_view source, std::string_vie
     const VarSource from(source);
     const std::string before = prefix.empty() ? "" : std::string(prefix) + "/";
     for (const VarLine& line : read.lines)
-        setText(before + line.name, line.value);
+        if (!accepts || accepts(line))
+            setText(before + line.name, line.value);
     return int(read.lines.size());
 }
 
@@ -168,19 +170,18 @@ void VAR_setcommandline(std::vector<std::string> words)
     commandLine() = std::move(words);
 }
 
+VarLine VAR_readword(std::string_view word)
+{
+    word.remove_prefix(std::min(word.find_first_not_of('-'), word.size()));
+    const std::size_t equals = word.find('=');
+    return {.name = VAR_normalname(trim(word.substr(0, equals))),
+            .value = equals == std::string_view::npos ? "1" : trim(word.substr(equals + 1))};
+}
+
 void VAR_applycommandline()
 {
     const VarSource from("command line");
-    for (std::string_view word : commandLine())
-    {
-        word.remove_prefix(std::min(word.find_first_not_of('-'), word.size()));
-        const std::size_t equals = word.find('=');
-        const std::string_view name = trim(word.substr(0, equals));
-        if (name.empty())
-            continue;
-        if (equals == std::string_view::npos)
-            VAR_setint(name, 1);
-        else
-            setText(name, trim(word.substr(equals + 1)));
-    }
+    for (const std::string& word : commandLine())
+        if (const VarLine line = VAR_readword(word); !line.name.empty())
+            setText(line.name, line.value);
 }

@@ -17,3 +17,9 @@ expect 'RECORDING_play - .*/session has ended after [0-9]* frames'
 
 vorn AUTO_EXIT=0.1 SAVE_FOLDER=/proc/nowhere
 expect 'nothing can be saved: /proc/nowhere cannot be written'
+
+vorn SKIP_FE=1 AWAY_TEAM=4711
+expect 'no match: there is no team 4711'
+
+vorn --help
+expect 'SETTING=VALUE'

@@ -1,8 +1,7 @@
 #include "lab/lab.h"
 
 #include "forge/text/words.h"
-
-#include <charconv>
+#include "system/number.h"
 
 namespace Lab
 {
@@ -17,13 +16,6 @@ Subject::Subject(std::string n, std::string s, std::vector<Option> o, Show f)
     : name(std::move(n)), summary(std::move(s)), options(std::move(o)), show(std::move(f))
 {
     subjects().push_back(this);
-}
-
-static std::optional<int> toInteger(std::string_view text)
-{
-    int number = 0;
-    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
-    return error == std::errc() && end == text.data() + text.size() ? std::optional(number) : std::nullopt;
 }
 
 // Returns the words of the form of the option with this name, or none if there is no such option.
@@ -71,7 +63,7 @@ std::optional<Arguments> Arguments::parse(std::span<const Option> options, std::
             {
                 if (++i == words.size() || words[i].starts_with("--"))
                     return refuse(word, placeholder + " is missing");
-                if (placeholder == "N" && !toInteger(words[i]))
+                if (placeholder == "N" && !NUMBER_read<int>(words[i]))
                     return refuse(word, words[i] + " is no whole number");
                 values.push_back(words[i]);
             }
@@ -100,7 +92,7 @@ std::string Arguments::value(std::string_view option, std::string_view otherwise
 
 int Arguments::number(std::string_view option, int otherwise) const
 {
-    return toInteger(value(option)).value_or(otherwise);
+    return NUMBER_read<int>(value(option)).value_or(otherwise);
 }
 
 } // namespace Lab

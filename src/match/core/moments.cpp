@@ -8,14 +8,32 @@
 #include "match/core/commands.h"
 #include "match/core/events.h"
 #include "match/core/match.h"
+#include "match/line_up/sheet.h"
 #include "shell/state.h"
 #include "system/print.h"
 #include "system/random.h"
 
 static bool g_entered = false;
 
+// A team that the database does not know leaves its sheet empty.
+static bool bothTeamsAreKnown()
+{
+    for (const int side : {0, 1})
+        if (const TeamSheet& sheet = TEAMSHEET_get(side); sheet.playerCount == 0)
+        {
+            PRINT_message("BESIM_init - no match: there is no team %d\n", sheet.teamId);
+            return false;
+        }
+    return true;
+}
+
 static void enter()
 {
+    if (!bothTeamsAreKnown())
+    {
+        BE_exitReason = ExitReason::frontEnd;
+        return;
+    }
     const std::string missing = BESIM_findMissingSetting();
     g_entered = missing.empty() && FORMATION_first();
     if (g_entered)

@@ -116,6 +116,12 @@ void FIELD_loadCollisionFile(int stadium)
     auto& loader = System::AsynchLoader::get();
     if (!loader.fileExists(name))
         name = "coll0.bin"; // the boards of all that have none of their own
+    if (!loader.fileExists(name))
+    {
+        PRINT_message("FIELD_loadCollisionFile - %s is missing: no boards will stop the ball\n",
+                      name.c_str());
+        return;
+    }
     loader.requestFile(
         "AI", name, 10, 256,
         [](void* data, std::size_t size, System::AsynchLoader::Handle)

@@ -3,6 +3,7 @@
 #include "forge/settings/settings.h"
 
 #include "file/archive.h"
+#include "file/setting_rules.h"
 #include "forge/forge.h"
 #include "forge/text/words.h"
 #include "system/settings.h"
@@ -14,45 +15,13 @@ namespace Forge
 
 static constexpr std::string_view kFolder = "content/settings/", kMachine = "pc/";
 
-static std::string_view nextPart(std::string_view& comment)
-{
-    const std::size_t comma = std::min(comment.find(','), comment.size());
-    const std::string_view part = comment.substr(0, comma);
-    comment.remove_prefix(std::min(comma + 1, comment.size()));
-    comment.remove_prefix(std::min(comment.find_first_not_of(' '), comment.size()));
-    return part;
-}
-
-static std::optional<double> number(std::string_view text)
-{
-    const VarValue value = VAR_parsevalue(text);
-    if (value.type == VarType::floating)
-        return value.floating;
-    if (value.type != VarType::integer)
-        return std::nullopt;
-    return text.starts_with("0x") ? double(std::uint32_t(value.integer)) : value.integer;
-}
-
-// What is wrong with a line, "" for a good one.
+// Returns what is wrong with a line, or "" for a good one.
 static std::string checkLine(const VarLine& line)
 {
-    std::string_view about = line.comment;
-    const std::string_view unit = nextPart(about), range = nextPart(about);
-    const std::size_t dots = range.find("..");
     if (line.name.find_first_not_of("ABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789_/") != std::string::npos)
         return " is no name: letters, digits and \"_\"";
-    if (unit.empty() || about.empty() || (range != "any" && dots == std::string_view::npos))
-        return " needs \"// unit, lowest..highest, what it does\"";
-    if (line.value.empty())
-        return "";
-    if (range == "any")
-        return VAR_parsevalue(line.value).type == VarType::string ? "" : " is a text and needs quotes";
-
-    const auto lowest = number(range.substr(0, dots)), highest = number(range.substr(dots + 2)),
-               value = number(line.value);
-    if (!lowest || !highest || !value || *value < *lowest || *value > *highest)
-        return " = " + std::string(line.value) + " is not within " + std::string(range);
-    return "";
+    const std::optional<SettingRule> rule = SettingRule::fromComment(line.comment);
+    return rule ? rule->findFault(line.value) : " needs \"// unit, lowest..highest, what it does\"";
 }
 
 std::vector<std::string> checkSettings(std::span<const SettingsFile> files)
