@@ -4,6 +4,7 @@
 #include <png.h>
 
 #include <cstdint>
+#include <cstdio>
 #include <optional>
 #include <string>
 #include <vector>
@@ -29,6 +30,21 @@ inline std::optional<Picture> readPicture(const std::string& file)
     if (!png_image_finish_read(&image, nullptr, picture.pixels.data(), 0, nullptr))
         return std::nullopt;
     return picture;
+}
+
+// Returns false, with a message, if the PNG file cannot be written.
+inline bool writePicture(const Picture& picture, const std::string& file)
+{
+    png_image image{};
+    image.version = PNG_IMAGE_VERSION;
+    image.width = png_uint_32(picture.width);
+    image.height = png_uint_32(picture.height);
+    image.format = PNG_FORMAT_BGRA;
+    if (!picture.pixels.empty() &&
+        png_image_write_to_file(&image, file.c_str(), 0, picture.pixels.data(), 0, nullptr))
+        return true;
+    std::fprintf(stderr, "%s: cannot be written\n", file.c_str());
+    return false;
 }
 
 } // namespace Forge

@@ -7,6 +7,7 @@
 
 #include "forge/shape/shape.h"
 
+#include "forge/paint/script.h"
 #include "forge/text/lines.h"
 #include "qvgl/shape/attachments.h"
 #include "qvgl/shape/convert.h"
@@ -152,8 +153,8 @@ void attach(std::vector<std::byte>& shape, std::size_t& last, std::span<const st
     shape.insert(shape.end(), attachment.begin(), attachment.end());
 }
 
-// "NAME PICTURE.png FORMAT [mips] [packed]"
-NamedShape makeEntry(std::span<const std::string> words, const fs::path& folder)
+// "NAME PICTURE FORMAT [mips] [packed]", where the picture is a PNG or a source in the paint language.
+NamedShape makeEntry(const Place& place, std::span<const std::string> words, const fs::path& folder)
 {
     if (words.size() < 3 || words[0].size() > sizeof ShapeFile::Entry::name)
         throw Error("a name of up to four letters, a picture, a format");
@@ -166,7 +167,9 @@ NamedShape makeEntry(std::span<const std::string> words, const fs::path& folder)
             (word == "mips" ? recipe.mips : recipe.packed) = true;
         else
             throw Error(word + ": only mips and packed may follow the format");
-    const std::optional<Picture> picture = readPicture(folder / words[1]);
+    const std::string source = folder / words[1];
+    const std::optional<Picture> picture =
+        source.ends_with(kPaintEnding) ? paintSource(place, source) : readPicture(place.sourcePath(source));
     if (!picture)
         throw Error(words[1] + " cannot be read as a PNG");
     return {words[0], makeShape(*picture, recipe)};
@@ -180,7 +183,7 @@ std::vector<std::byte> compile(const Place& place, const std::string& list)
                 {
                     if (std::ranges::count(shapes, words[0], &NamedShape::name))
                         throw Error(words[0] + " is there already");
-                    shapes.push_back(makeEntry(words, fs::path(place.sourcePath(list)).parent_path()));
+                    shapes.push_back(makeEntry(place, words, fs::path(list).parent_path()));
                 });
     return writeShapeFile(shapes);
 }
@@ -197,14 +200,14 @@ int byHand(std::span<const std::string> arguments)
 {
     if (arguments.empty())
         throw Error("forge shape FILE.fsh NAME PICTURE.png FORMAT [mips] [packed]");
-    const NamedShape shape = makeEntry(arguments.subspan(1), ".");
+    const NamedShape shape = makeEntry(Place(".", "."), arguments.subspan(1), ".");
     Place("", "").write(fs::absolute(arguments[0]).string(), writeShapeFile({&shape, 1}));
     return 0;
 }
 
 const Format kFormat{.name = "shape",
                      .summary = "FILE.fsh NAME PICTURE.png FORMAT [mips] [packed]: a picture for the game",
-                     .sources = {"content/shapes"},
+                     .sources = {"content/shapes", "content/flags", "/usr/share/fonts/truetype/dejavu"},
                      .build = build,
                      .command = byHand};
 const Registration kRegistered(kFormat);

@@ -2,10 +2,7 @@
 
 #include "lab/drawing/letters.h"
 
-#include <png.h>
-
 #include <fstream>
-#include <numbers>
 
 namespace Lab
 {
@@ -40,13 +37,7 @@ std::vector<Point> Board::round(Point centre, double radiusX, double radiusY) co
 {
     const Point middle = toPixels(centre);
     const int corners = std::clamp(int(std::max(radiusX, radiusY) * 2), 12, 360);
-    std::vector<Point> points;
-    for (int i = 0; i < corners; ++i)
-    {
-        const double angle = 2 * std::numbers::pi * i / corners;
-        points.push_back({middle.x + radiusX * std::cos(angle), middle.y + radiusY * std::sin(angle)});
-    }
-    return points;
+    return Forge::ellipseOutline(middle, radiusX, radiusY, corners);
 }
 
 void Board::line(Point from, Point to, Colour colour, double width)
@@ -137,116 +128,20 @@ std::string Board::asSvg() const
     return svg + "</svg>\n";
 }
 
-// Fills outlines with smooth edges: each row of pixels is cut by kCuts lines, and what lies inside any
-// outline counts by its exact length.
-class Canvas
+static Forge::Paint paintOf(Colour colour)
 {
-public:
-    Canvas(int width, int height, Colour background)
-        : m_width(width), m_height(height), m_cover(std::size_t(width))
-    {
-        for (int i = 0; i < width * height; ++i)
-            m_pixels.insert(m_pixels.end(), {background.red, background.green, background.blue});
-    }
+    return Forge::solidPaint(
+        {colour.red / 255.0f, colour.green / 255.0f, colour.blue / 255.0f, colour.alpha / 255.0f});
+}
 
-    void fill(const std::vector<std::vector<Point>>& outlines, Colour colour)
-    {
-        double top = m_height, bottom = 0;
-        for (const auto& outline : outlines)
-            for (const Point point : outline)
-                top = std::min(top, point.y), bottom = std::max(bottom, point.y);
-        for (int row = std::max(0, int(top)); row < std::min<double>(m_height, std::ceil(bottom)); ++row)
-        {
-            std::fill(m_cover.begin(), m_cover.end(), 0.0f);
-            for (int cut = 0; cut < kCuts; ++cut)
-                coverCut(outlines, row + (cut + 0.5) / kCuts);
-            for (int x = 0; x < m_width; ++x)
-                if (m_cover[std::size_t(x)] > 0)
-                    blend(&m_pixels[(std::size_t(row) * std::size_t(m_width) + std::size_t(x)) * 3], colour,
-                          std::min(1.0f, m_cover[std::size_t(x)] / kCuts));
-        }
-    }
+static void stroke(Forge::Canvas& canvas, std::span<const Point> points, Colour colour, double width)
+{
+    constexpr double kThinnest = 0.6; // pixels
+    canvas.fill(Forge::strokeOutlines(points, std::max(width, kThinnest)), paintOf(colour));
+}
 
-    // Thick lines with round ends and corners.
-    void stroke(std::span<const Point> points, Colour colour, double width)
-    {
-        std::vector<std::vector<Point>> pieces;
-        const double half = std::max(width, 0.6) / 2;
-        for (std::size_t i = 0; i < points.size(); ++i)
-        {
-            std::vector<Point> joint;
-            for (int corner = 0; corner < 10; ++corner)
-            {
-                const double angle = 2 * std::numbers::pi * corner / 10;
-                joint.push_back({points[i].x + half * std::cos(angle), points[i].y + half * std::sin(angle)});
-            }
-            pieces.push_back(std::move(joint));
-            if (i == 0)
-                continue;
-            const Point a = points[i - 1], b = points[i];
-            const double length = std::hypot(b.x - a.x, b.y - a.y);
-            if (length < 1e-9)
-                continue;
-            const double x = (b.y - a.y) / length * half, y = (a.x - b.x) / length * half;
-            pieces.push_back(
-                {{a.x + x, a.y + y}, {b.x + x, b.y + y}, {b.x - x, b.y - y}, {a.x - x, a.y - y}});
-        }
-        fill(pieces, colour);
-    }
-
-    std::vector<std::uint8_t> take() { return std::move(m_pixels); }
-
-private:
-    static constexpr int kCuts = 5;
-
-    static void blend(std::uint8_t* pixel, Colour colour, float cover)
-    {
-        const float share = cover * float(colour.alpha) / 255;
-        const std::uint8_t channels[] = {colour.red, colour.green, colour.blue};
-        for (int i = 0; i < 3; ++i)
-            pixel[i] = std::uint8_t(float(pixel[i]) + (float(channels[i]) - float(pixel[i])) * share + 0.5f);
-    }
-
-    // The stretches of one line that lie inside: each outline's own, joined.
-    void coverCut(const std::vector<std::vector<Point>>& outlines, double y)
-    {
-        m_inside.clear();
-        for (const auto& outline : outlines)
-        {
-            m_crossings.clear();
-            for (std::size_t i = 0; i < outline.size(); ++i)
-            {
-                const Point a = outline[i], b = outline[(i + 1) % outline.size()];
-                if ((a.y <= y) != (b.y <= y))
-                    m_crossings.push_back(a.x + (y - a.y) / (b.y - a.y) * (b.x - a.x));
-            }
-            std::sort(m_crossings.begin(), m_crossings.end());
-            for (std::size_t i = 0; i + 1 < m_crossings.size(); i += 2)
-                m_inside.emplace_back(m_crossings[i], m_crossings[i + 1]);
-        }
-        std::sort(m_inside.begin(), m_inside.end());
-        double from = 0;
-        for (const auto& [left, right] : m_inside)
-        {
-            cover(std::max(left, from), std::min<double>(right, m_width));
-            from = std::max(from, right);
-        }
-    }
-
-    void cover(double left, double right)
-    {
-        for (double x = left; x < right; x = std::floor(x) + 1)
-            m_cover[std::size_t(x)] += float(std::min(right, std::floor(x) + 1) - x);
-    }
-
-    int m_width, m_height;
-    std::vector<std::uint8_t> m_pixels;
-    std::vector<float> m_cover;
-    std::vector<double> m_crossings;
-    std::vector<std::pair<double, double>> m_inside;
-};
-
-static void write(Canvas& canvas, Point at, std::string_view words, Colour colour, double height, Align align)
+static void write(Forge::Canvas& canvas, Point at, std::string_view words, Colour colour, double height,
+                  Align align)
 {
     const double unit = height * 0.72 / 6; // a capital is that part of the height
     int width = -2;
@@ -256,29 +151,30 @@ static void write(Canvas& canvas, Point at, std::string_view words, Colour colou
     for (const char c : words)
     {
         const Letter& letter = letterOf(c);
-        for (const auto& stroke : letter.strokes)
+        for (const auto& corners : letter.strokes)
         {
             std::vector<Point> points;
-            for (const auto& [x, y] : stroke)
+            for (const auto& [x, y] : corners)
                 points.push_back({at.x + x * unit, at.y + (y - 6) * unit});
             const double pen = std::max(1.0, height * 0.09);
-            canvas.stroke(points, colour, points.size() == 1 ? pen * 1.6 : pen);
+            stroke(canvas, points, colour, points.size() == 1 ? pen * 1.6 : pen);
         }
         at.x += letter.width * unit;
     }
 }
 
-std::vector<std::uint8_t> Board::asPixels() const
+Forge::Picture Board::asPicture() const
 {
-    Canvas canvas(m_width, m_height, m_background);
+    Forge::Canvas canvas(m_width, m_height);
+    canvas.fillAll(paintOf(m_background));
     for (const Shape& shape : m_shapes)
         if (!shape.words.empty())
             write(canvas, shape.points[0], shape.words, shape.colour, shape.width, shape.align);
         else if (shape.width > 0)
-            canvas.stroke(shape.points, shape.colour, shape.width);
+            stroke(canvas, shape.points, shape.colour, shape.width);
         else
-            canvas.fill({shape.points}, shape.colour);
-    return canvas.take();
+            canvas.fill({&shape.points, 1}, paintOf(shape.colour));
+    return canvas.picture();
 }
 
 bool Board::save(const std::string& file) const
@@ -291,14 +187,7 @@ bool Board::save(const std::string& file) const
         good = bool(stream.flush());
     }
     else if (file.ends_with(".png"))
-    {
-        png_image image{};
-        image.version = PNG_IMAGE_VERSION;
-        image.width = png_uint_32(m_width);
-        image.height = png_uint_32(m_height);
-        image.format = PNG_FORMAT_RGB;
-        good = png_image_write_to_file(&image, file.c_str(), 0, asPixels().data(), 0, nullptr) != 0;
-    }
+        return Forge::writePicture(asPicture(), file);
     if (!good)
         std::fprintf(stderr, "%s: cannot be written (a picture ends in .png or .svg)\n", file.c_str());
     return good;

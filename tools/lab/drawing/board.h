@@ -8,6 +8,8 @@
 // Positions and radii are in the area's units, widths of lines and heights of letters in pixels.
 #pragma once
 
+#include "forge/paint/canvas.h"
+
 #include <array>
 #include <cstdint>
 #include <span>
@@ -18,10 +20,7 @@
 namespace Lab
 {
 
-struct Point
-{
-    double x, y;
-};
+using Point = Forge::CanvasPoint;
 struct Area
 {
     double left, top, right, bottom;
@@ -75,7 +74,7 @@ private:
     Point toPixels(Point point) const;
     std::vector<Point> round(Point centre, double radiusX, double radiusY) const;
     std::string asSvg() const;
-    std::vector<std::uint8_t> asPixels() const; // red, green, blue
+    Forge::Picture asPicture() const;
 
     int m_width, m_height;
     Area m_area;
