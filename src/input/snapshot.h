@@ -3,6 +3,7 @@
 #pragma once
 
 #include "input/frame.h"
+#include "system/state_hash.h"
 
 // 0, 1    stick: -1, 0, 1 from a cross or keys (style 3), -127..128 from a stick (style 4); right and up are
 //         positive
@@ -17,6 +18,8 @@ struct PadSnapshot
     std::array<std::int16_t, 24> values{};
 
     bool operator==(const PadSnapshot&) const = default;
+
+    void addTo(StateHash& hash) const { hash.add(values); }
 };
 
 PadSnapshot PADSNAPSHOT_decode(const PadBlock& pad); // all 0 for a pad that is not there

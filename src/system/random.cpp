@@ -69,3 +69,8 @@ void RAND_seed16(const std::array<std::uint32_t, 6>& words)
 {
     generator16.words = words;
 }
+
+void RAND_addTo(StateHash& hash)
+{
+    hash.add(generator.words, generator16.words);
+}

@@ -2,6 +2,8 @@
 // compared and hashed with the state that owns it. A number below n is the remainder by n.
 #pragma once
 
+#include "system/state_hash.h"
+
 #include <array>
 #include <cstdint>
 
@@ -45,3 +47,4 @@ void RAND_seed(std::uint32_t seed);
 int RAND_next16();
 void RAND_seed16(std::uint32_t seed);
 void RAND_seed16(const std::array<std::uint32_t, 6>& words); // linked machines take the host's
+void RAND_addTo(StateHash& hash);                            // adds the state of both generators

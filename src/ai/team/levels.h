@@ -3,6 +3,7 @@
 #pragma once
 
 #include "match/core/refs.h"
+#include "system/state_hash.h"
 
 #include <array>
 
@@ -53,6 +54,8 @@ struct DifficultyState
     int rowCount = 0;
     std::array<float, 2> weights{};           // by team: how far it plays towards the next level
     bool shotBoost = false, shotDamp = false; // the match's mood
+
+    void addTo(StateHash& hash) const { hash.add(rows, rowCount, weights, shotBoost, shotDamp); }
 };
 
 void DIFFICULTY_loadLevels(); // at match entry

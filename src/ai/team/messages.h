@@ -3,6 +3,7 @@
 #pragma once
 
 #include "match/core/player.h"
+#include "system/state_hash.h"
 
 enum class AiMessageType
 {
@@ -34,12 +35,17 @@ struct AiMessage
     float p1 = 0, p2 = 0, p3 = 0, p4 = 0; // their meaning is the type's
 
     bool isActive() const { return timer > 0; }
+
+    void addTo(StateHash& hash) const { hash.add(playerSlot, timer, type, p1, p2, p3, p4); }
 };
 
 struct AiMessages
 {
     std::array<AiMessage, 70> slots;
     std::size_t cursor = 0; // of all readers: they read one after the other
+
+    // The cursor and the `handled` marks belong to the display, which is not part of the simulation.
+    void addTo(StateHash& hash) const { hash.add(slots); }
 };
 
 void AIMSG_reset(); // and the teams' cues

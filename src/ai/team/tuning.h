@@ -8,6 +8,7 @@
 #pragma once
 
 #include "match/core/team.h"
+#include "system/state_hash.h"
 
 inline constexpr const char* kTuningArchive = "data/cmn/be/aicpu.big";
 
@@ -32,6 +33,13 @@ struct CpuOptionSet
     int lobPass = 0, throughPass = 0, clearance = 0, groundPass = 0;
     int groundPassSafe = 0, groundPassRisky = 0;
     int ownerId = 0; // of the team or the player
+
+    void addTo(StateHash& hash) const
+    {
+        hash.add(dribble, pass, shot, sprintDribble, plainDribble, dribbleSafe, dribbleRisky, shotDistance,
+                 shotAngle, lobPass, throughPass, clearance, groundPass, groundPassSafe, groundPassRisky,
+                 ownerId);
+    }
 };
 using CpuOptionSets = std::array<CpuOptionSet, std::size_t(Mentality::count)>;
 
@@ -49,6 +57,16 @@ struct CpuTeamValues
     int minPassDistance = 0, maxGroundPassDistance = 0, maxPassDistance = 0;
     int throughPassForward = 0, throughPassSafe = 0, minThroughPassDistance = 0, maxThroughPassDistance = 0;
     int wallPass = 0;
+
+    void addTo(StateHash& hash) const
+    {
+        hash.add(maxOptionValue, shotDistance, shotAngle, shotDefenders, clearance, cross, dribbleForward,
+                 dribbleSafe, dribble, dribbleBreakaway, dribbleMomentum, sprintDribble,
+                 sprintDribbleNetDistance, sprintDribbleSafe, diagonalCross, longPassKillTime, lobPassForward,
+                 lobReceiverSafe, minLobPassDistance, maxLobPassDistance, passForward, passSafe, receiverSafe,
+                 minPassDistance, maxGroundPassDistance, maxPassDistance, throughPassForward, throughPassSafe,
+                 minThroughPassDistance, maxThroughPassDistance, wallPass);
+    }
 };
 
 struct CpuTeamTuning
@@ -57,6 +75,8 @@ struct CpuTeamTuning
     CpuOptionSets teamSets;
     std::array<CpuOptionSets, MatchTeam::kPlayers> playerSets; // by his place in the team
     int wingSetting = 0;                                       // 0 the left, 2 the right, 3 and 4 both
+
+    void addTo(StateHash& hash) const { hash.add(values, teamSets, playerSets, wingSetting); }
 };
 
 void CPUAI_resetState();              // at match start, then

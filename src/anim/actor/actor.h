@@ -2,6 +2,7 @@
 // moves on. Headings are turns, speeds units a frame, times frames.
 #pragma once
 
+#include "system/state_hash.h"
 #include "system/vector.h"
 
 #include <optional>
@@ -42,6 +43,8 @@ public:
 
     // Where the ball lies while a hand holds it in this frame of the present move.
     virtual std::optional<Vector3> getBallInHand() const = 0;
+
+    virtual void addTo(StateHash& hash) const = 0;
 };
 
 } // namespace Animation

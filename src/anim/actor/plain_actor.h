@@ -29,6 +29,11 @@ public:
     void advance(float frames) override;
     bool isBusy() const override { return false; }
     std::optional<Vector3> getBallInHand() const override;
+    void addTo(StateHash& hash) const override
+    {
+        hash.add(m_position, m_target, m_facing, m_targetFacing, m_direction, m_speed, m_wantedSpeed,
+                 m_cruiseSpeed, m_maxSpeed, m_acceleration, m_arrives);
+    }
 
 private:
     Vector3 m_position, m_target;

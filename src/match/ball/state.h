@@ -6,6 +6,7 @@
 #include "match/ball/solve.h"
 #include "match/core/refs.h"
 #include "system/quaternion.h"
+#include "system/state_hash.h"
 
 #include <array>
 #include <cstdint>
@@ -40,6 +41,8 @@ struct BallPathEntry
 {
     Vector3 position;
     std::uint32_t flags;
+
+    void addTo(StateHash& hash) const { hash.add(position, flags); }
 };
 static_assert(sizeof(BallPathEntry) == 16);
 
@@ -70,6 +73,7 @@ public:
             (*this)[mark] = std::int16_t(frame);
     }
     void clear() { m_frames.fill(-1); }
+    void addTo(StateHash& hash) const { hash.add(m_frames); }
 
 private:
     std::array<std::int16_t, std::size_t(PathMark::count)> m_frames{};
@@ -91,6 +95,8 @@ struct PathFrames
         if (count > 0)
             std::move(frames.begin() + 1, frames.begin() + count--, frames.begin());
     }
+
+    void addTo(StateHash& hash) const { hash.add(frames, count); }
 };
 
 enum class NetMode : std::uint8_t
@@ -130,6 +136,14 @@ struct BallPath
     int netCountdown = 0;
     int netPart = 0; // 1..8
     Vector3 netContact, netPrevious;
+
+    void addTo(StateHash& hash) const
+    {
+        hash.add(ring, ringStart, ringLast, budget, count, launchFrame, launchPosition, launchVelocity,
+                 launchSpin, launchLift, simFrames, position, previous, velocity, spin, lift, atRest,
+                 groundContacts, firstEventFrame, marks, crossings, bounces, apexes, netMode, netCountdown,
+                 netPart, netContact, netPrevious);
+    }
 };
 
 enum BallFlag : std::uint32_t
@@ -147,6 +161,8 @@ struct BumpyGround
 {
     float minSpeed = 0, maxRise = 0;
     int spacingX = 2, spacingZ = 2;
+
+    void addTo(StateHash& hash) const { hash.add(minSpeed, maxRise, spacingX, spacingZ); }
 };
 
 // How the ground and the air treat it, by weather.
@@ -157,6 +173,12 @@ struct BallConstants
     float bounceDamping = 0, fastBounceSpeed = 0, slowBounceDamping = 0;
     float maxSpeedXZ = 0, maxSpeedY = 0; // of kicks
     BumpyGround bumps;
+
+    void addTo(StateHash& hash) const
+    {
+        hash.add(dragXZ, dragY, gravity, bounceXZ, rolling, bounceDamping, fastBounceSpeed, slowBounceDamping,
+                 maxSpeedXZ, maxSpeedY, bumps);
+    }
 };
 
 // A kick that aims again at its first bounce, so that the ball is at the target in the given frame.
@@ -165,6 +187,8 @@ struct AimedBounce
     Vector3 target;
     int frame = 0;
     int kickCount = 0; // of the kick it belongs to; 0 none
+
+    void addTo(StateHash& hash) const { hash.add(target, frame, kickCount); }
 };
 
 // A kick may have a flight of its own until the ball first touches something.
@@ -173,6 +197,8 @@ struct DragOverride
     float dragXZ = 0, dragY = 0, gravity = 0;
     bool requested = false;
     bool active = false; // the constants are not the weather's
+
+    void addTo(StateHash& hash) const { hash.add(dragXZ, dragY, gravity, requested, active); }
 };
 
 // Through a window of match frames curl or gravity acts by a factor.
@@ -182,6 +208,8 @@ struct FlightWindow
     float factor = 1;
 
     float at(int frame) const { return frame >= start && frame < start + length ? factor : 1; }
+
+    void addTo(StateHash& hash) const { hash.add(start, length, factor); }
 };
 
 // A lofted kick: how it lands after so many frames when it is launched along x at 12 units a frame.
@@ -261,4 +289,16 @@ struct BallState
     bool drivenFromOutside = false; // launches leave the windows as they are
     bool collisionsFrozen = false;  // it passes through the ground and what stands around
     BallTables tables;
+
+    // The solver and the tables are derived from the constants.
+    void addTo(StateHash& hash) const
+    {
+        hash.add(position, previousPosition, velocity, horizontalSpeed, heading, spin, lift, orientation,
+                 spinRotation, currentFlags, ballFlags, path, pathBase, kickCount, bouncesConsumed,
+                 apexHeight, landingFrame, headerFrame, landingPoint, headerPoint, landingOffset, resetPoint,
+                 restartSpot, outPoint, possessor, previousPossessor, olderPossessor, controlPlayer, holder,
+                 lastPossessionTeam, possessionChangeFrame, lastKicker, lastToucher, kickFlags, kickContext,
+                 deflectionKind, deflectionFlags, held, heldBy, netState, netContactPart, aimedBounce,
+                 constants, dragOverride, curlWindow, gravityWindow, drivenFromOutside, collisionsFrozen);
+    }
 };

@@ -3,6 +3,7 @@
 
 #include "input/snapshot.h"
 #include "match/core/refs.h"
+#include "system/state_hash.h"
 
 struct MatchController
 {
@@ -16,4 +17,6 @@ struct MatchController
 
     // It never takes over a player of a locked line: 0 keepers, 1 defence, 2 midfield, 3 attack.
     std::array<bool, 4> lineLocks{};
+
+    void addTo(StateHash& hash) const { hash.add(player, snapshots, current, lineLocks); }
 };

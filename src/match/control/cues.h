@@ -3,6 +3,7 @@
 #pragma once
 
 #include "match/core/refs.h"
+#include "system/state_hash.h"
 
 // The power of a side's next kick while the button is held.
 struct TeamGaugeRecord
@@ -16,6 +17,11 @@ struct TeamGaugeRecord
     PlayerRef lastKicker;
     int lastKickFrame = 0;
     float lastKickValue = 0;
+
+    void addTo(StateHash& hash) const
+    {
+        hash.add(active, kind, value, shownValue, consumed, lastKicker, lastKickFrame, lastKickValue);
+    }
 };
 // The value that was shown last, once.
 float POWERUP_takeShownValue(int team);
@@ -30,6 +36,11 @@ struct TeamCueState
     bool human = false;
     int end = 0;
     bool attackingZone = false;
+
+    void addTo(StateHash& hash) const
+    {
+        hash.add(flash, ramp, gauge, pulse, mode, human, end, attackingZone);
+    }
 };
 const TeamCueState& AIMSG_teamCue(int team);
 void AIMSG_resetTeamCues();

@@ -9,7 +9,9 @@
 extern std::array<std::unique_ptr<Animation::VORNActor>, 22> ACTOR_all; // as Match::players
 inline Animation::VORNActor& ACTOR_of(const MatchPlayer& player)
 {
-    return *ACTOR_all[std::size_t(PlayerRef(player).number())];
+    const int number = PlayerRef(player).number();
+    VORN_ASSERT(number >= 0 && number < int(ACTOR_all.size()) && ACTOR_all[number]);
+    return *ACTOR_all[number];
 }
 
 inline Vector3 PLAYER_getPosition(const MatchPlayer& player)

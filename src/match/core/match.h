@@ -1,4 +1,4 @@
-// All that a match knows lies in one Match: it can be cleared, copied and hashed. There is one on the pitch
+// All that a match knows lies in one Match: it can be reset and hashed. There is one on the pitch
 // at a time. Nothing here is drawn from a clock, an address or an uninitialised byte: the same seed and the
 // same input give the same match.
 #pragma once
@@ -16,6 +16,7 @@
 #include "match/core/team.h"
 #include "match/pitch/pitch.h"
 #include "match/statistics/statistics.h"
+#include "system/state_hash.h"
 
 struct Match
 {
@@ -36,6 +37,12 @@ struct Match
     std::array<CpuTeamTuning, 2> tuning;
     DifficultyState difficulty;
     AiMessages messages;
+
+    void addTo(StateHash& hash) const
+    {
+        hash.add(pitch, teams, players, controllers, state, gauges, cues, ball, statistics, formations, slots,
+                 partitions, tactics, tuning, difficulty, messages);
+    }
 };
 
 extern Match MATCH_current;

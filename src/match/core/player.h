@@ -2,11 +2,11 @@
 #pragma once
 
 #include "match/core/refs.h"
+#include "match/core/task_scratch.h"
+#include "system/state_hash.h"
 #include "system/vector.h"
 
 #include <array>
-#include <cstring>
-#include <type_traits>
 
 enum PlayerFlag : std::uint32_t
 {
@@ -22,10 +22,15 @@ enum PlayerFlag : std::uint32_t
     kPlayerLetsBallThrough = 0x800,
 };
 
+// Names what runs once for a player when his timedCallbackFrame is reached.
+enum class TimedCallback : std::uint8_t
+{
+    none
+};
+
 struct MatchPlayer
 {
     static constexpr int kBodyParts = 15;
-    static constexpr std::size_t kTaskBytes = 420;
 
     // Who he is.
     int slot = 0;          // his place in the team's list, 0..10
@@ -50,12 +55,12 @@ struct MatchPlayer
     std::array<std::int32_t, 2> taskArguments{};
     int contactReaction = 0;
     int injuryLockFrames = 0;
-    void (*timedCallback)(MatchPlayer&) = nullptr;
+    TimedCallback timedCallback = TimedCallback::none;
     int timedCallbackFrame = -1; // -1 none
     bool tacticsFree = false;    // the team's tactics may give him a role
     bool keeperEngaged = false;
     bool jostleHandOver = false;
-    alignas(8) std::array<std::byte, kTaskBytes> taskScratch{};
+    TaskScratch taskScratch;
 
     // Runs that a human calls for, and the computer's runs against the offside line.
     int runStage = 0; // 1..3
@@ -94,12 +99,23 @@ struct MatchPlayer
     int messageValue = 0;
     int lastRoleUpdate = 0;
     int keeperStance = 0;
+
+    void addTo(StateHash& hash) const
+    {
+        hash.add(slot, id, sheetIndex, positionCode, formationSlot, team, controller, flags, replaced, energy,
+                 recoveryRate, stamina, task, previousTask, subState, subStateFrames, taskArguments,
+                 contactReaction, injuryLockFrames, timedCallback, timedCallbackFrame, tacticsFree,
+                 keeperEngaged, jostleHandOver, taskScratch, runStage, runTarget, runStartFrame, runDuration,
+                 runDirection, idleStickFrames, passReadyFrame, ballClaim, possessionCounter, lastGainFrame,
+                 ballDistance, struckKickCount, noStrikeFrame, struckBodyPart, bodyPartEnabled, marks,
+                 markedBy, marker, markingTarget, noPairingFrame, offsideDepth, snapshotPosition,
+                 headLookKind, headLookCountdown, regions, messageValue, lastRoleUpdate, keeperStance);
+    }
 };
 
 // What a task keeps of its own. It is zero when the task begins by AITASK_start.
 template<class T>
 T& AITASK_data(MatchPlayer& player)
 {
-    static_assert(std::is_trivially_copyable_v<T> && sizeof(T) <= MatchPlayer::kTaskBytes && alignof(T) <= 8);
-    return *reinterpret_cast<T*>(player.taskScratch.data());
+    return player.taskScratch.as<T>();
 }

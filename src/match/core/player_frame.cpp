@@ -61,7 +61,7 @@ void PLAYER_resetForSituation(MatchPlayer& player, Vector3 point)
     actor.setPosition(point);
     actor.setFacing(MATCHMATH_heading(point, match().ball.position));
     actor.setMoveTarget(point, true);
-    player.timedCallback = nullptr;
+    player.timedCallback = TimedCallback::none;
     player.timedCallbackFrame = -1;
     player.marks = player.markedBy = player.marker = player.markingTarget = nullptr;
     player.lastGainFrame = player.lastRoleUpdate = player.noStrikeFrame = player.noPairingFrame = longAgo;

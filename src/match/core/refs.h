@@ -1,7 +1,10 @@
 // Players, teams and controllers of the match are named by small numbers, never by address: so a match can be
-// copied, compared and hashed. A ref reads like a pointer: `if (holder) holder->team->opponent`, and compares
+// hashed. A ref reads like a pointer: `if (holder) holder->team->opponent`, and compares
 // with what it names: `if (holder == player)`. The default is none. Whoever follows one includes match.h.
 #pragma once
+
+#include "system/assert.h"
+#include "system/state_hash.h"
 
 #include <cstddef>
 #include <cstdint>
@@ -30,9 +33,15 @@ public:
 
     constexpr int number() const { return m_number; } // from 0; -1 is none
     constexpr explicit operator bool() const { return m_number >= 0; }
-    T& operator*() const { return MATCH_first<T>()[m_number]; }
+    T& operator*() const
+    {
+        VORN_ASSERT(m_number >= 0);
+        return MATCH_first<T>()[m_number];
+    }
     T* operator->() const { return &**this; }
     friend constexpr bool operator==(MatchRef, MatchRef) = default;
+
+    void addTo(StateHash& hash) const { hash.add(m_number); }
 
 private:
     std::int8_t m_number = -1;

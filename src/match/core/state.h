@@ -2,6 +2,7 @@
 #pragma once
 
 #include "match/core/refs.h"
+#include "system/state_hash.h"
 #include "system/vector.h"
 
 #include <array>
@@ -50,6 +51,8 @@ struct MatchPeriod
     int length = 0;         // in clock seconds
     int firstHalfSides = 0; // 1 in the first half of a pair: which ends are defended
     int kickOffTeam = 0;
+
+    void addTo(StateHash& hash) const { hash.add(minutes, kind, length, firstHalfSides, kickOffTeam); }
 };
 
 enum MatchFlag : std::uint32_t
@@ -91,6 +94,12 @@ struct MatchClock
     int period = 0; // 0..6
     PeriodKind kind = PeriodKind::nextFollows;
     std::uint32_t flags = 0; // ClockFlag
+
+    void addTo(StateHash& hash) const
+    {
+        hash.add(periodLength, matchTime, periodTime, addedTime, framesTowardSecond, frame, framesThisStep,
+                 countedStoppageFrames, freeStoppageFrames, countdown, period, kind, flags);
+    }
 };
 
 // The spot a human moves to aim a restart.
@@ -102,6 +111,8 @@ struct MarkerCursor
     ControllerRef controller;
     PlayerRef taker;
     PlayerRef receiver;
+
+    void addTo(StateHash& hash) const { hash.add(phase, driven, point, controller, taker, receiver); }
 };
 
 // A pass on its way.
@@ -111,6 +122,8 @@ struct ExpectedReception
     int arrivalFrame = 0;
     Vector3 point;
     int recordedFrame = 0;
+
+    void addTo(StateHash& hash) const { hash.add(receiver, arrivalFrame, point, recordedFrame); }
 };
 
 // What the presentation looks at. It follows the ball or a player until the match turns it elsewhere.
@@ -118,6 +131,8 @@ struct MatchFocus
 {
     PlayerRef player;             // none: the ball
     std::optional<Vector3> point; // a place that stands still, before both
+
+    void addTo(StateHash& hash) const { hash.add(player, point); }
 };
 
 inline constexpr int kPenaltyPractice = 15; // as MatchState::gameMode
@@ -172,4 +187,16 @@ struct MatchState
     int setPlaySlot = 0;
 
     MatchFocus focus;
+
+    void addTo(StateHash& hash) const
+    {
+        hash.add(periods, nextPeriod, clock, gameMode, matchMode, practiceMode, practicePlayers,
+                 practiceComputerPlayers, playState, previousPlayState, restartKind, endState, playStateFrame,
+                 restartTeam, restartEnd, lastKickFrame, earliestTouchFrame, oddStep, flags, resultKind,
+                 resultTeam, goalInView, lastPossessionTeam, possessionFrames, closeControlFrames, foulHeat,
+                 teamFoulHeat, activeController, ownGoalPlayer, scorer, restartPlayer, restartTarget,
+                 preferredReceiver, lastTouch, runningPlayer, shootoutKicker, previousShootoutKicker,
+                 lastRestartTaker, penaltyTaker, ledPassReceiver, restartWaiting, marker, expected, wall,
+                 setPlaySlot, focus);
+    }
 };

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "match/core/refs.h"
+#include "system/state_hash.h"
 
 #include <array>
 #include <span>
@@ -34,4 +35,12 @@ struct MatchTeam
     bool attacking = false;
     bool offsideRegistered = false; // by the rules, until the ball is played
     bool offsidePosition = false;   // the most advanced player stands in one
+
+    void addTo(StateHash& hash) const
+    {
+        hash.add(index, defendedEnd, opponent, players, playerCount, focusPlayer, deepestOutfield,
+                 mostAdvancedOutfield, nearestToTarget, settledChaser, bestChaser, designatedReceiver,
+                 sheetGoalkeeper, controlMode, humanControllers, restartController, skillClass, possession,
+                 attacking, offsideRegistered, offsidePosition);
+    }
 };

@@ -3,6 +3,7 @@
 // 0.
 #pragma once
 
+#include "system/state_hash.h"
 #include "system/vector.h"
 
 #include <array>
@@ -31,6 +32,9 @@ struct PitchModel
     std::array<Vector3, 2> goalCentres{};
     std::array<Vector3, 2> penaltySpots{};
     std::array<Vector3, 4> sidePoints{}; // beside the +x touch line, where players wait
+
+    // Everything else is derived from these two.
+    void addTo(StateHash& hash) const { hash.add(width, length); }
 };
 
 // Fills the match's pitch. Called at match entry.

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "match/core/refs.h"
+#include "system/state_hash.h"
 #include "system/vector.h"
 
 #include <algorithm>
@@ -25,6 +26,8 @@ struct MatchLog
         entries[std::size_t(count) - 1] = entry;
     }
     const Entry* newest() const { return count ? &entries[std::size_t(count) - 1] : nullptr; }
+
+    void addTo(StateHash& hash) const { hash.add(entries, count); }
 };
 
 struct GoalEntry
@@ -35,6 +38,11 @@ struct GoalEntry
     int seconds = 0;
     std::array<int, 2> score{}; // after it
     Vector3 position;
+
+    void addTo(StateHash& hash) const
+    {
+        hash.add(team, ownGoal, shootout, scorerId, seconds, score, position);
+    }
 };
 
 enum class ShotKind : std::uint8_t
@@ -50,6 +58,8 @@ struct ShotEntry
     int playerId = 0;
     int seconds = 0;
     Vector3 position;
+
+    void addTo(StateHash& hash) const { hash.add(team, kind, playerId, seconds, position); }
 };
 
 struct BookingEntry
@@ -59,6 +69,8 @@ struct BookingEntry
     int playerId = 0;
     int seconds = 0;
     Vector3 position;
+
+    void addTo(StateHash& hash) const { hash.add(team, flags, playerId, seconds, position); }
 };
 
 enum class TackleKind : std::uint8_t
@@ -75,12 +87,16 @@ struct TackleEntry
     int foulKind = 0;
     int seconds = 0;
     Vector3 position;
+
+    void addTo(StateHash& hash) const { hash.add(team, kind, sheetIndex, foulKind, seconds, position); }
 };
 
 struct InjuryEntry
 {
     int team = 0, slot = 0, value = 0;
     int seconds = 0;
+
+    void addTo(StateHash& hash) const { hash.add(team, slot, value, seconds); }
 };
 
 struct SubstitutionEntry
@@ -88,6 +104,8 @@ struct SubstitutionEntry
     int seconds = 0;
     bool flag = false;
     int outId = 0, inId = 0;
+
+    void addTo(StateHash& hash) const { hash.add(seconds, flag, outId, inId); }
 };
 
 struct TouchEntry
@@ -95,6 +113,8 @@ struct TouchEntry
     PlayerRef player;
     std::uint32_t kickFlags = 0;
     Vector3 position;
+
+    void addTo(StateHash& hash) const { hash.add(player, kickFlags, position); }
 };
 
 enum CardBit : std::uint8_t
@@ -113,6 +133,12 @@ struct PlayCounts
     int passesAttempted = 0, passesCompleted = 0, passEvents = 0, ballsReceived = 0;
     int tackles = 0, offsides = 0;
     std::array<int, 3> possessionFrames{}; // far third, middle, own third
+
+    void addTo(StateHash& hash) const
+    {
+        hash.add(goals, shots, shotsOnTarget, otherShots, passesAttempted, passesCompleted, passEvents,
+                 ballsReceived, tackles, offsides, possessionFrames);
+    }
 };
 
 struct PlayerStatistics : PlayCounts
@@ -124,6 +150,13 @@ struct PlayerStatistics : PlayCounts
     std::uint8_t cards = 0; // CardBit
     int cardFrame = 0;
     bool played = false;
+
+    void addTo(StateHash& hash) const
+    {
+        PlayCounts::addTo(hash);
+        hash.add(ownGoals, assists, goalsConceded, countedTackles, foulsCommitted, foulsSuffered, fitness,
+                 injuryDays, injuryKind, cards, cardFrame, played);
+    }
 };
 
 struct TeamStatistics : PlayCounts
@@ -131,6 +164,21 @@ struct TeamStatistics : PlayCounts
     int bookings = 0, fouls = 0;
     bool abandoned = false;
     std::array<PlayerStatistics, 22> players{};
+
+    void addTo(StateHash& hash) const
+    {
+        PlayCounts::addTo(hash);
+        hash.add(bookings, fouls, abandoned, players);
+    }
+};
+
+// The player of the match, named at its end.
+struct BestPlayer
+{
+    int team = 0;
+    int playerId = 0; // 0 if nobody stood out
+
+    void addTo(StateHash& hash) const { hash.add(team, playerId); }
 };
 
 struct MatchStatistics
@@ -147,10 +195,13 @@ struct MatchStatistics
     int periodStartSeconds = 0, periodsStarted = 0; // after the match: its end, and the periods played
     PlayerRef passer, passReceiver;                 // of the last completed pass, for assists
     bool cardToShow = false;
-    struct
+    BestPlayer best;
+
+    void addTo(StateHash& hash) const
     {
-        int team = 0, playerId = 0; // 0: nobody stood out
-    } best;                         // player of the match, at its end
+        hash.add(teams, goals, shots, bookings, tackles, injuries, substitutions, touches, ballInThird,
+                 periodStartSeconds, periodsStarted, passer, passReceiver, cardToShow, best);
+    }
 };
 
 void STATS_reset(); // at match start

@@ -4,6 +4,7 @@
 
 #include "ai/team/formation/formation_file.h"
 #include "match/core/team.h"
+#include "system/state_hash.h"
 #include "system/vector.h"
 
 struct TeamFormation
@@ -11,6 +12,9 @@ struct TeamFormation
     std::array<FormationSlot, MatchTeam::kPlayers> slots;
     int poolIndex = -1;
     bool turned = false; // for the goal at +z
+
+    // The slots are derived from these two.
+    void addTo(StateHash& hash) const { hash.add(poolIndex, turned); }
 };
 
 // For the goal at -z, until the teams are oriented. A formation that is not there changes nothing.

@@ -3,12 +3,15 @@
 #pragma once
 
 #include "match/core/state.h"
+#include "system/state_hash.h"
 
 struct FormationReference
 {
     PlayerRef player;              // who has the ball, or will
     std::array<Vector3, 2> points; // by team
     Vector3 play;                  // where they last were while they followed the ball
+
+    void addTo(StateHash& hash) const { hash.add(player, points, play); }
 };
 
 void TACTICS_updateReferencePoints(PlayState state);

@@ -4,6 +4,7 @@
 
 #include "ai/team/formation/formation.h"
 #include "match/core/state.h"
+#include "system/state_hash.h"
 
 struct FormationSlots
 {
@@ -11,6 +12,8 @@ struct FormationSlots
     std::array<SlotPositions, 2> positions{};
     std::array<std::array<float, MatchTeam::kPlayers>, 2> attackWeights{}; // 1 attacking, 0 defending
     std::array<Vector3, 2> builtFor{};                                     // reference points
+
+    void addTo(StateHash& hash) const { hash.add(positions, attackWeights, builtFor); }
 };
 
 // Once a step, and with `force` for a restart that is set up. Unless forced, most states keep their slots

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "ai/team/space/voronoi.h"
+#include "system/state_hash.h"
 
 enum class Partition : std::uint8_t
 {
@@ -22,6 +23,8 @@ struct PitchPartitions
     int rebuilds = 0;
     bool rebuildAll = true;
     bool enabled = true;
+
+    void addTo(StateHash& hash) const { hash.add(diagrams, rebuilds, rebuildAll, enabled); }
 };
 
 const VoronoiDiagram& AISPACE_diagram(Partition partition);

@@ -7,6 +7,7 @@
 
 #include "match/core/refs.h"
 #include "system/fixed.h"
+#include "system/state_hash.h"
 
 #include <array>
 #include <span>
@@ -19,6 +20,8 @@ struct VoronoiPoint // in whole units
     int x = 0, z = 0;
 
     friend constexpr bool operator==(VoronoiPoint, VoronoiPoint) = default;
+
+    void addTo(StateHash& hash) const { hash.add(x, z); }
 };
 
 struct VoronoiVertex
@@ -45,6 +48,8 @@ struct VoronoiFace
     VoronoiPoint lowest, highest;     // of its corners, once it is finished
     VoronoiIndex edge = kVoronoiNone; // one of its ring; none: the site has no region
     PlayerRef owner;
+
+    void addTo(StateHash& hash) const { hash.add(site, lowest, highest, edge, owner); }
 };
 
 enum class VoronoiState : std::uint8_t
@@ -70,6 +75,9 @@ struct VoronoiDiagram
     Fixed halfWidth = 0, halfLength = 0;
 
     std::span<const VoronoiFace> sites() const { return std::span(faces).first(std::size_t(faceCount)); }
+
+    // Vertices and edges are derived from the sites.
+    void addTo(StateHash& hash) const { hash.add(sites(), state); }
 };
 
 // An empty rectangle round the origin. False, and failed, when a side is longer than 6553.

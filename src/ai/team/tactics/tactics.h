@@ -4,12 +4,15 @@
 #include "ai/team/formation/reference.h"
 #include "ai/team/tuning.h"
 #include "match/core/player.h"
+#include "system/state_hash.h"
 
 // What a side's manager has decided.
 struct TeamPlan
 {
     Mentality mentality = Mentality::normal;
     int defenceSetting = 1; // 0..2; at 0 it lets the others come out of their own third
+
+    void addTo(StateHash& hash) const { hash.add(mentality, defenceSetting); }
 };
 
 struct TacticsState
@@ -18,6 +21,8 @@ struct TacticsState
     int attackingTeam = 0;
     int attackingSince = 0; // the frame
     FormationReference reference;
+
+    void addTo(StateHash& hash) const { hash.add(plans, attackingTeam, attackingSince, reference); }
 };
 
 void TACTICS_reset(); // and the formations' slots
