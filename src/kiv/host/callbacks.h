@@ -1,6 +1,6 @@
-// All that the movie player asks of the world: memory, files, the game's data and commands, drawing, sound.
-// The host fills KivHost before KivInitialize. Only `alloc` and `free` must be set; the rest does nothing
-// until it is.
+// The callbacks through which the movie player gets memory, files and game data, sends commands, draws and
+// plays sounds. The host fills KivHost before KivInitialize. Only `alloc` and `free` are required; the others
+// do nothing by default.
 #pragma once
 
 #include "kiv/image/geometry.h"
@@ -12,7 +12,8 @@
 
 struct KivLoadRequest;
 
-// The host's number for a shape, bitmap or sound. It lies in the movie's image: 32 bits.
+// The host's identifier of a shape, bitmap or sound. It has 32 bits because it is stored in the movie's
+// image.
 using KivHandle = std::uint32_t;
 
 enum class KivMaskMode
@@ -43,29 +44,31 @@ struct KivTextRequest
 
 struct KivHostCallbacks
 {
-    // Out of the memory region, since images refer to it; aligned to 8 when the size is a multiple of 8.
+    // Must allocate from the memory region, because images hold 32-bit references to these blocks. A block
+    // whose size is a multiple of 8 must be aligned to 8.
     void* (*alloc)(std::size_t size) = nullptr;
     void (*free)(void* memory) = nullptr;
-    void (*freeSized)(void* memory, std::size_t size) = nullptr; // not set: `free` serves
+    void (*freeSized)(void* memory, std::size_t size) = nullptr; // optional: `free` is used if this is null
     void (*assertFailed)(const char* message, const char* file, int line) = [](auto...) {};
     void (*setBackgroundColour)(std::uint32_t colour) = [](auto...) {};
     void (*debugPrint)(const char* format, ...) = printNothing;
     void (*recordInput)(const void* record, std::size_t size) = [](auto...) {};
     void (*recordFrame)(std::string_view file) = [](auto...) {};
 
-    // The host takes over one reference to the request and answers with KivLoadMovie, at once or later. The
-    // images stay where they are until `unloadMovieFiles`.
+    // Asks for a movie's files. The host receives one reference to the request and answers with KivLoadMovie,
+    // at once or later. It must keep the images in place until `unloadMovieFiles` is called.
     void (*loadFile)(std::string_view movie, KivLoadRequest* request) = loadNothing;
     void (*unloadMovieFiles)(void* hostData) = [](auto...) {};
     void (*movieRelocated)(std::span<const std::byte> constants) = [](auto...) {};
 
-    // Answers are texts out of `alloc`, ended by a 0, or null. The player gives them to `free`.
+    // Requests from scripts. A reply is null or a null-terminated text from `alloc`, which the player frees.
     void (*fsCommand)(std::string_view command, std::string_view argument) = [](auto...) {};
     char* (*loadVariables)(std::string_view source) = [](auto...) -> char* { return nullptr; };
     void (*setExternVariable)(std::string_view name, std::string_view value) = [](auto...) {};
     char* (*getExternVariable)(std::string_view name) = [](auto...) -> char* { return nullptr; };
 
-    // A text that the host could not make (null) is neither drawn nor released.
+    // Lays out a text and reports its number of lines. If the host returns null, the text is neither drawn
+    // nor released.
     void* (*createText)(const KivTextRequest& request, int& lines) = [](auto&, int&) -> void*
     { return nullptr; };
     void (*releaseText)(void* text) = [](auto...) {};
@@ -85,8 +88,8 @@ struct KivHostCallbacks
     void (*setMatrix)(const KivMatrix& matrix) = [](auto&) {};
     void (*setColourTransform)(const KivColourTransform& colour) = [](auto&) {};
     void (*drawShape)(KivHandle shape, KivMaskMode mode) = [](auto...) {};
-    // A clip with a member "_type" is the host's to draw. The bounds are those of what it holds, under the
-    // matrix that was set last.
+    // Draws a clip that has a member "_type". The bounds are those of the clip's contents, in the coordinates
+    // of the last setMatrix call.
     void (*customControl)(std::string_view type, std::string_view target,
                           const KivBounds& bounds) = [](auto, auto, auto&) {};
 

@@ -1,6 +1,7 @@
-// The movie player as its host sees it. Every menu is a movie: a tree of clips, texts and buttons with
-// timelines and scripts. The host fills KivHost, starts the player, loads a movie into "_level0", and then in
-// every frame hands over the input, updates and draws. One player, one thread.
+// The movie player's interface for its host. Every menu is a movie: a tree of clips, texts and buttons with
+// timelines and scripts. The host fills KivHost, starts the player and loads a movie into "_level0". Then, in
+// every frame, it passes on the input, updates and draws. There is one player, and only one thread may use
+// it.
 //
 // content/movies/README.md says how movies are written; `lab movie` plays one without a screen.
 #pragma once
@@ -11,31 +12,36 @@
 #include <string>
 
 void KivInitialize();
-void KivShutdown(); // not from a callback
+void KivShutdown(); // must not be called from a callback
 
-// Plays as many frames as fit into the time, at the pace of the movie in level 0, and keeps the rest for the
-// next call. Does nothing when a callback calls it.
+// Plays as many frames as fit into the elapsed time, at the frame rate of the movie in level 0, and carries
+// the remainder over to the next call. Does nothing when called from a callback.
 void KivUpdate(std::uint32_t milliseconds);
 void KivRender();
 
-// Both wait for the next frame, and are dropped while no player runs.
+// Pointer and button input is queued for the next frame. It is dropped if the player is not running.
 void KivInputPointer(int x, int y);
 enum class KivKeyState
 {
     pressed,
     released
 };
-// Key 0 is the pointer's button; 1, 2, 14 and 15 are left, right, up and down. Scripts see the source less 1.
+// Key 0 is the pointer's button; 1, 2, 14 and 15 are left, right, up and down. `source` identifies the input
+// device; scripts see it as source - 1.
 void KivInputButton(int key, KivKeyState state, int source);
 
-// The target is a path from _level0: "_level3", "menu.picture". An empty name empties it.
+// Loads a movie into the target, a path from _level0 such as "_level3" or "menu.picture". An empty movie name
+// empties the target.
 void KivLoadMovieInto(std::string_view movie, std::string_view target);
 
-// Both paths start at _level0; the target is the function's `this`. Gives the result as a text.
+// Calls a script function with the target as its `this`, and returns the result as text. Both paths start at
+// _level0.
 std::string KivCallFunction(std::string_view function, std::string_view target = {},
                             std::span<const std::string_view> arguments = {});
 
-// Gives all texts back to the host; they are made anew when they are drawn, in the language that holds then.
+// Releases all text objects through the host. They are created again when next drawn, so this applies a
+// change of language.
 void KivReleaseCharacterData();
 
-const KivMovie* KivGetRootMovieInfo(); // that of level 0, with the size of its stage; or null
+// Returns the movie in level 0, which has the size of the stage, or null if there is none.
+const KivMovie* KivGetRootMovieInfo();

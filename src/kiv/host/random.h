@@ -1,8 +1,8 @@
-// The random numbers of the movies' scripts. Linked machines seed them alike, so that their menus agree. They
-// need no running player.
+// The random number generator of the movies' scripts. Linked machines use the same seed so that their menus
+// agree. It works without a running player.
 #pragma once
 
 #include <cstdint>
 
-void KivRandomSeed(std::uint32_t seed); // the lowest bit does not count; unseeded is 4357
+void KivRandomSeed(std::uint32_t seed); // the lowest bit is ignored; the default seed is 4357
 std::uint32_t KivRandom();

@@ -1,5 +1,5 @@
-// A movie is loaded once, however many places show it or import from it. Its request counts them; with the
-// last one the image is turned back and the host may free it.
+// Reference-counted load requests. A movie is loaded once, however many display objects show it or import
+// from it. When the last reference goes, its image's relocation is undone and the host may free the image.
 #pragma once
 
 #include "kiv/image/records.h"
@@ -8,9 +8,9 @@
 enum class KivLoadState
 {
     requested = 1,
-    loading, // also one that could not be loaded
+    loading, // a movie that failed to load stays in this state
     relocated,
-    loaded // with all that it imports from
+    loaded // and so are all movies that it imports from
 };
 
 struct KivLoadRequest : KivHosted
@@ -27,20 +27,22 @@ inline void KivAddRef(KivLoadRequest* request)
 {
     ++request->count;
 }
-void KivRelease(KivLoadRequest* request);    // the last one ends it
-using KivObjectPtr = KivPtr<KivLoadRequest>; // what a host keeps while it loads
+void KivRelease(KivLoadRequest* request);    // the last release unloads the movie
+using KivObjectPtr = KivPtr<KivLoadRequest>; // a counted reference to a request
 
 namespace KivLoadRequests
 {
 
 KivObjectPtr FindOrAdd(std::string_view name);
-KivLoadRequest* Holding(const void* address); // the one in whose image this lies, or null
-// Asks the host for what is new and binds what can be bound. Adds those that are now loaded to the arrivals.
+// Returns the request whose image contains the address, or null.
+KivLoadRequest* Holding(const void* address);
+// Passes new requests to the host and resolves the imports of movies whose dependencies have arrived. Appends
+// the requests that have become fully loaded to `arrivals`.
 void Process(KivVector<KivObjectPtr>& arrivals);
-// At the player's end: also movies that import each other, and those that a forgotten object still holds.
+// Unloads every movie at shutdown, even those kept alive by circular imports or leaked script objects.
 void UnloadAll();
 
-// While one of these exists no request ends: a script may unload the movie that it stands in.
+// Defers all unloading for as long as it exists, because a running script may unload its own movie.
 class Pin
 {
 public:
@@ -51,13 +53,13 @@ public:
 
 } // namespace KivLoadRequests
 
-// The host's answer to `loadFile`; it gives back the reference that came with it. An empty image says that
-// the file could not be loaded. Damaged images are refused with a message, and go to `unloadMovieFiles` at
-// once.
+// The host's answer to `loadFile`, which also releases the reference that the host received. An empty image
+// means that the file could not be loaded. A damaged image is refused with a message and passed to
+// `unloadMovieFiles` at once.
 void KivLoadMovie(KivLoadRequest* request, std::span<std::byte> movieImage = {},
                   std::span<const std::byte> constantImage = {}, void* hostData = nullptr);
 
-// Loads a movie ahead, and keeps it while the result is kept.
+// Preloads a movie. It stays loaded for as long as the caller keeps the result.
 inline KivObjectPtr KivRequestMovie(std::string_view name)
 {
     return KivLoadRequests::FindOrAdd(name);

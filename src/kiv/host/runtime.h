@@ -1,4 +1,4 @@
-// All that the player knows between two calls of the host. Hosts use player.h, not this.
+// The movie player's internal state. Hosts include player.h, not this file.
 #pragma once
 
 #include "kiv/display/input.h"
@@ -12,10 +12,10 @@ struct KivRuntime : KivHosted
 {
     KivDisplayList levels;
     KivMovieList movies;
-    std::uint32_t clock = 0; // milliseconds of the frames that were played
+    std::uint32_t clock = 0; // milliseconds, advanced with each frame played
 
     KivActionRing ring;
-    KivVector<KivDisplayPtr> newSprites; // and buttons: placed, but not started yet
+    KivVector<KivDisplayPtr> newSprites; // sprites and buttons that are placed but not yet started
     KivRegistry buttons, listeners;
     KivInputState input;
     KivTimers timers;
@@ -30,5 +30,5 @@ inline KivRuntime& kiv()
     return *KivRunning;
 }
 
-// The level of this number; an empty one is made when there is none.
+// Returns the level with this number, creating an empty one if necessary.
 KivDisplayObject& KivGetLevel(int number);

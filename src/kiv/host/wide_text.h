@@ -1,15 +1,16 @@
-// Formats 16-bit texts, for the screens that build them.
+// printf-style formatting of UTF-16 text, for the screens.
 #pragma once
 
 #include <cstdarg>
 #include <span>
 #include <string>
 
-// Like printf, with flags, width and precision, but: %s and %c take 16-bit text, %S and %C 8-bit; %f writes
-// no 0 before the point; %e and %g write the whole part only; a sign stands outside the zeros that fill a
-// width. Writes what fits and a 0 behind it; returns the units written, without the 0.
+// Like printf, with flags, width and precision, except that: %s and %c take UTF-16 text, %S and %C 8-bit
+// text; %f writes no 0 before the decimal point; %e and %g write only the integer part; and a sign does not
+// count towards a zero-padded width. The output is truncated to fit and null-terminated. Returns the number
+// of code units written, without the terminator.
 int KivSwprintf(std::span<char16_t> destination, const char16_t* format, ...);
 int KivVsnwprintf(std::span<char16_t> destination, const char16_t* format, va_list arguments);
 
-// What is no byte becomes \x263a, and so does a backslash before an x.
+// Escapes characters above 255 in the form \x263a. A backslash that is followed by an x is escaped too.
 std::string KivWideToEscapedAscii(std::u16string_view text);

@@ -1,5 +1,6 @@
-// Banks: numbered sounds in one block of memory. A sound has layers; those whose notes and velocities fit
-// play together. Banks come inside sound modules and menu movies, or as files of their own.
+// Sound banks: numbered sounds in one block of memory. A sound consists of layers, and all layers whose note
+// and velocity ranges match the request play together. Banks are files of their own, or are embedded in sound
+// modules and menu movies.
 #pragma once
 
 #include "snd/core/play_params.h"
@@ -9,8 +10,9 @@
 #include <span>
 #include <string_view>
 
-// The image. A sound's offset counts from the word that holds it; 0 is no sound. There lie an unused word and
-// the headers of its layers (snd/codec/header.h).
+// The header of a bank. It is followed by one offset for each sound, relative to the offset's own position (0
+// means no sound). At that offset lie an unused word and the headers of the sound's layers
+// (snd/codec/header.h).
 struct SndBankImage
 {
     std::byte unused[6];
@@ -20,16 +22,17 @@ struct SndBankImage
 };
 static_assert(sizeof(SndBankImage) == 20);
 
-// The number of the bank, SND_ERR_NOFREE, or SND_ERR_FAILED for a damaged one, with a message that names the
-// source. The memory begins at a multiple of 4 and stays as it is until the bank is unregistered.
+// Returns the bank's number, SND_ERR_NOFREE if all slots are taken, or SND_ERR_FAILED if the bank is damaged
+// (with a message that names the source). The image must be aligned to 4 bytes and stay in place until it is
+// unregistered.
 int SND_registerBank(std::span<std::byte> image, std::string_view source);
-int SND_unregisterBank(int bank); // its sounds stop
-void SND_unregisterBanks();       // all
-// The same bank in other memory; both may overlap.
+int SND_unregisterBank(int bank); // also stops the bank's sounds
+void SND_unregisterBanks();
+// Moves a registered bank to another address. The old and new memory may overlap.
 int SND_moveBank(int bank, std::byte* destination);
 int SND_checkBank(int bank);
 int SND_getBankSize(int bank);
 
-// Returns a handle for the sound (snd/voice/sound.h), or SND_ERR_NOFREE when no layer fits or no voice is
-// free. Callers hold the mixer lock.
+// Returns a handle for the playing sound (snd/voice/sound.h), or SND_ERR_NOFREE if no layer matches or no
+// voice is free. The caller must hold the mixer lock.
 int SND_playBankSound(int bank, int sound, const SndPlayParams& parameters);

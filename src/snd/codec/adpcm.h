@@ -1,6 +1,6 @@
-// The codec for short effects: 28 samples in 15 bytes. A block names one of four predictors and a step, then
-// gives each sample's difference in 4 bits. One that begins with 0xEE holds raw samples instead. Samples are
-// floats on the scale of 16 bits.
+// The ADPCM codec, used for short effects: 28 samples in a block of 15 bytes. A block selects one of four
+// predictors and a step size, then holds a 4-bit residual for each sample. A block that begins with 0xEE
+// holds uncompressed samples instead. Decoded samples are floats in the range of 16-bit integers.
 #pragma once
 
 #include <array>
@@ -28,14 +28,16 @@ struct AdpcmHistory
 class SndAdpcmDecoder
 {
 public:
-    // The next so many samples, once those before are used up. Prediction goes on from the history.
+    // Supplies the data of the next `samples` samples; the previous data must have been read completely.
+    // Prediction continues from `history`.
     bool open(std::span<const std::byte> data, int samples);
-    // Returns how many samples it wrote: fewer at the end, and where the data ends early.
+    // Returns the number of samples written, which is less than asked for at the end or if the data is
+    // truncated.
     int read(std::span<float> out);
 
-    std::span<const std::byte> rest() const { return m_data; } // behind the last block
+    std::span<const std::byte> rest() const { return m_data; } // the bytes not yet decoded
 
-    AdpcmHistory history; // after the blocks that were decoded
+    AdpcmHistory history; // the last two samples decoded
 
 private:
     bool decodeBlock(float* out);

@@ -1,10 +1,10 @@
-// Packs samples in each codec. forge calls it for banks and streams; nothing is encoded while playing.
+// Encoders for all codecs. forge calls them for banks and streams; nothing is encoded during play.
 #pragma once
 
 #include "snd/codec/header.h"
 
-// One channel, in the layout of revision 2 for the LPC codecs and 0 for the others. The LPC codecs spend what
-// their streams are planned with: 3.2 bits a sample, or 1.6 for the small one.
+// Encodes one channel, in the data layout that SND_revisionOf gives. The LPC codecs aim at the bit rate that
+// stream buffers are sized for: 3.2 bits a sample, or 1.6 for lpcSmall.
 std::vector<std::byte> SND_encode(SndCodec codec, std::span<const std::int16_t> samples);
 constexpr int SND_revisionOf(SndCodec codec)
 {
@@ -12,6 +12,7 @@ constexpr int SND_revisionOf(SndCodec codec)
 }
 
 std::vector<std::byte> SND_encodeAdpcm(std::span<const std::int16_t> samples);
-// The noise lies so many dB below the sound. `halfRate` codes every second position of the excitation.
+// `signalToNoise` is the wanted ratio in dB. With `halfRate` only every second sample of the excitation is
+// coded.
 std::vector<std::byte> SND_encodeLpc(std::span<const std::int16_t> samples, float signalToNoise,
                                      bool halfRate);

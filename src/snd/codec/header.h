@@ -1,5 +1,5 @@
-// What a sample is like and how it is played: the headers of a bank's sounds and of streams. This is the door
-// for sound data: what a parser gives back can be played.
+// Parses the headers of bank sounds and streams, which describe a sample's format and how to play it. All
+// sound data is validated here: whatever a parser returns is safe to play.
 #pragma once
 
 #include "snd/codec/tag_list.h"
@@ -9,9 +9,9 @@
 #include <optional>
 #include <vector>
 
-inline constexpr int kSndChannels = 6; // the most that a sample or the output has
+inline constexpr int kSndChannels = 6; // the most channels of a sample or of the output
 
-// How a sound can be played: the flags of an output kind, and of a sample that allows some of them only.
+// Flags for the kinds of output. A sample may restrict the kinds that play it (SndSampleHeader::outputs).
 inline constexpr std::uint16_t kSndMixed = 0x04, kSndPanned = 0x20;
 
 enum class SndCodec : std::uint8_t
@@ -24,10 +24,10 @@ enum class SndCodec : std::uint8_t
 };
 bool SND_isCodec(int id);
 
-// A piece of the volume envelope. A negative duration lasts until the sound is stopped.
+// A segment of the volume envelope. One with a negative duration lasts until the sound is stopped.
 struct SndEnvelopePoint
 {
-    std::int32_t ticks, level; // 10 ms; 0..127
+    std::int32_t ticks, level; // duration in units of 10 ms; target level, 0 to 127
 };
 
 struct SndRange
@@ -36,12 +36,13 @@ struct SndRange
     bool holds(int value) const { return value >= low && value <= high; }
 };
 
-// A layer of a bank sound. The spans lie in the bank.
+// One layer of a bank sound. The spans point into the bank.
 struct SndSampleHeader
 {
     // The sample
     SndCodec codec = SndCodec::adpcm;
-    std::uint8_t revision = 0; // of the data's layout; 2 and above have frames and loops of their own
+    std::uint8_t revision =
+        0; // of the data layout; from 2 on, data is framed and loops are stored separately
     std::uint8_t channels = 1;
     std::uint16_t rate = 22050;
     std::int32_t sampleCount = 0;
@@ -51,43 +52,45 @@ struct SndSampleHeader
     std::array<std::span<const std::byte>, kSndChannels> timeMarks; // for the time-scaler
     std::array<SndAngle, kSndChannels> angles{};
 
-    // When it sounds
+    // When the layer plays
     SndRange notes, velocities;
     std::uint8_t priority = 0; // above 100: its voices are never stolen
     std::uint16_t outputs = 0; // the output kinds that may play it; 0 is any
 
     // Pitch, in cents
-    std::uint8_t rootNote = 60; // plays the sample as it is
+    std::uint8_t rootNote = 60; // the note at which the sample plays at its own pitch
     std::int16_t pitch = 0;
-    std::uint16_t pitchSpread = 0, sharedPitchSpread = 0; // the shared one is drawn once for all layers
-    std::uint8_t bendRange = 0;                           // semitones
-    std::span<const std::int8_t> bendCurve;               // 128, or none
+    std::uint16_t pitchSpread = 0,
+                  sharedPitchSpread = 0;    // random variation; the shared one is the same for all layers
+    std::uint8_t bendRange = 0;             // semitones
+    std::span<const std::int8_t> bendCurve; // 128 entries, or empty
     std::uint16_t vibratoDepth = 0;
-    std::span<const std::int8_t> vibrato; // a value each tick, 64 is none
-    bool vibratoAnywhere = false;         // starts at a random place
+    std::span<const std::int8_t> vibrato; // one value a tick; 64 leaves the pitch unchanged
+    bool vibratoAnywhere = false;         // starts at a random entry
 
-    // Volume and place
+    // Volume and position
     std::uint8_t volume = 127, volumeSpread = 0;
     std::uint8_t pan = 64, panSpread = 0; // 64 is the middle
     std::uint8_t send = 0;
     std::uint8_t envelopeStart = 127;
     std::span<const SndEnvelopePoint> envelope;
-    std::span<const std::int8_t> volumeCurve; // 128, or none
-    std::span<const std::int8_t> tremolo;     // a factor each tick, 0..127
-    std::uint8_t tremoloStarts = 0;           // starts at random before this place
+    std::span<const std::int8_t> volumeCurve; // 128 entries, or empty
+    std::span<const std::int8_t> tremolo;     // one gain a tick, 0 to 127
+    std::uint8_t tremoloStarts = 0;           // starts at a random entry below this index
 };
 
-// Reads one header of a bank's sound and leaves the list at the next.
+// The result of SND_parseSampleHeader, which reads one layer's header and leaves the reader at the next.
 struct SndParsedSample
 {
-    const char* fault = ""; // what is wrong with it
+    const char* fault = ""; // why the header was refused; empty if it is valid
     bool more = false;      // another header follows
     SndSampleHeader header;
 };
 SndParsedSample SND_parseSampleHeader(SndTagReader& list, std::span<const std::byte> bank,
                                       int outputChannels);
 
-// A stream's, which can change on the way: as long as both are equal the same voices play on.
+// A stream's format and voice set-up may change in mid-stream. The same voices keep playing while both stay
+// equal.
 struct SndStreamFormat
 {
     SndCodec codec = SndCodec::adpcm;
@@ -100,7 +103,8 @@ struct SndVoiceSetup
     std::uint8_t priority = 0, volume = 127, pan = 64, send = 0, bendRange = 0, revision = 0;
     std::uint16_t outputs = 0;
     std::array<SndAngle, kSndChannels> angles{};
-    std::array<std::vector<std::byte>, kSndChannels> timeMarks; // copied: the header's chunk goes
+    std::array<std::vector<std::byte>, kSndChannels>
+        timeMarks; // copies, because the header's chunk is released
     bool operator==(const SndVoiceSetup&) const = default;
 };
 struct SndStreamHeader
@@ -108,11 +112,11 @@ struct SndStreamHeader
     SndStreamFormat format;
     SndVoiceSetup setup;
     std::int32_t sampleCount = 0;
-    bool bigEndian = false; // the numbers in the stream's chunks
+    bool bigEndian = false; // the byte order of the numbers in the stream's chunks
 };
-// Nothing for a header that cannot be played.
+// Returns nothing if the header is damaged or describes something that cannot be played.
 std::optional<SndStreamHeader> SND_parseStreamHeader(std::span<const std::byte> header, int outputChannels);
 
-// Where the channels of a sample sound from by default.
+// Returns the default direction of each channel of a sample.
 std::array<SndAngle, kSndChannels> SND_channelAngles(int channels, int outputChannels);
 SndAngle SND_panToAngle(int pan); // 0..127

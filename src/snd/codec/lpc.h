@@ -1,9 +1,9 @@
-// The codec for speech and most effects. A frame is 432 samples of one channel: a filter of 12 coefficients,
-// and what excites it, which repeats itself at the pitch of the sound. Samples are floats on the scale of 16
-// bits.
+// The linear-predictive (LPC) codec, used for speech and most effects. A frame holds 432 samples of one
+// channel as a filter of 12 coefficients and an excitation signal with pitch prediction. Decoded samples are
+// floats in the range of 16-bit integers.
 //
-// Framed data has a flag byte before each frame; 0xEE says that raw samples follow the frame and replace some
-// of it.
+// In framed data a flag byte precedes each frame. The flag 0xEE means that uncompressed samples follow the
+// frame and replace a part of it.
 #pragma once
 
 #include <array>
@@ -13,22 +13,24 @@
 #include <string_view>
 
 inline constexpr int kLpcOrder = 12, kLpcFrame = 432, kLpcSubframe = 108;
-inline constexpr int kLpcHistory = 324; // of excitation, for the pitch: the longest lag is 363
+inline constexpr int kLpcHistory = 324; // samples of past excitation kept for pitch prediction
 
-// The quantiser of reflection coefficients: the first four have 6 bits, the others 5 bits into its middle.
+// The quantiser table for reflection coefficients. The first four coefficients index it with 6 bits; the
+// others use 5 bits and reach only its middle half.
 extern const std::array<float, 64> kLpcReflections;
-inline constexpr int kLpcNarrow = 16; // where the middle begins
+inline constexpr int kLpcNarrow = 16; // the first entry of the middle half
 constexpr int SND_lpcCoefficientBits(int k)
 {
     return k < 4 ? 6 : 5;
 }
-// Interpolates what a half-rate frame leaves out: the neighbours, those at 3 and at 5 places.
+// Filter taps that interpolate the samples that a half-rate frame omits, from the samples 1, 3 and 5
+// positions away.
 inline constexpr float kLpcTaps[] = {0.597385943f, -0.114591561f, 0.0180326793f};
 
 using LpcCoefficients = std::array<float, kLpcOrder>;
 LpcCoefficients SND_lpcDirectForm(const LpcCoefficients& reflections);
 
-// y[n] = x[n] + the sum of a[k] y[n - 1 - k], in place, 12 samples at a time.
+// The synthesis filter y[n] = x[n] + sum of a[k] * y[n - 1 - k]. It works in place, 12 samples at a time.
 class LpcSynthesis
 {
 public:
@@ -39,9 +41,9 @@ private:
     LpcCoefficients m_last{}; // outputs, the oldest first
 };
 
-// The excitation's prefix codes, bits in reading order. Which of the two sets the next value uses follows
-// from this one. Two codes stand for more: a large value (ones, a 0, then 1 for positive) and a run of 7 + 6
-// bits zeros.
+// A prefix code for excitation values, with its bits in reading order. There are two code sets, and `next`
+// selects the set for the following value. Two codes are escapes: kLpcLarge is followed by a magnitude in
+// unary (ones ended by a 0) and a sign bit (1 is positive); kLpcRun by 6 bits n, and stands for 7 + n zeros.
 struct LpcCode
 {
     int value;
@@ -51,7 +53,7 @@ struct LpcCode
 inline constexpr int kLpcLarge = 7, kLpcRun = 100, kLpcShortestRun = 7;
 extern const std::array<LpcCode, 15> kLpcCodes;
 
-// Least significant bit first. Behind the end come zeros.
+// A bit reader, least significant bit first. Reading past the end yields zeros.
 class LpcBits
 {
 public:
@@ -75,7 +77,7 @@ public:
         return value;
     }
     bool isBehindEnd() const { return position() > m_data.size(); }
-    // From the first byte none of whose bits was read.
+    // Returns the data from the first wholly unread byte on.
     std::span<const std::byte> rest() const { return m_data.subspan(std::min(position(), m_data.size())); }
 
 private:
@@ -92,10 +94,11 @@ class SndLpcDecoder
 {
 public:
     void setFramed(bool framed) { m_framed = framed; }
-    // The next block of so many samples, once the one before is used up. With a header it starts anew, else
-    // it goes on with the state of the block before.
+    // Supplies the next block, of `samples` samples; the previous one must have been read completely. A block
+    // with a header resets the decoder, one without continues from its state.
     bool open(std::span<const std::byte> block, int samples, bool hasHeader);
-    // Returns how many samples it wrote: fewer at the block's end, and where damaged data ends early.
+    // Returns the number of samples written, which is less than asked for at the block's end or if the data
+    // is truncated.
     int read(std::span<float> out);
 
 private:
@@ -107,9 +110,9 @@ private:
     LpcBits m_bits;
     int m_samplesLeft = 0, m_frameLeft = 0;
     bool m_framed = true, m_patched = false, m_halfRate = false;
-    int m_threshold = 0; // a frame whose first coefficient lies below has excitation of many levels
+    int m_threshold = 0; // frames whose first coefficient index is below this use multi-level excitation
     std::array<float, 64> m_amplitudes{};
     LpcCoefficients m_reflections{};
     LpcSynthesis m_synthesis;
-    std::array<float, kLpcHistory + kLpcFrame> m_excitation{}; // history, then the frame: output in the end
+    std::array<float, kLpcHistory + kLpcFrame> m_excitation{}; // past excitation, then the current frame
 };

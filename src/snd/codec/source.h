@@ -10,8 +10,8 @@ class SndSource : public SndStage
 {
 public:
     SndSource() : SndStage(SndOrder::source) {}
-    virtual int position() const = 0; // in samples, of a loop the place within it
-    // That it can give without waiting for a stream.
+    virtual int position() const = 0; // in samples; within the loop for a looping sound
+    // Returns how many samples are available without waiting for stream data.
     virtual int samplesReady() const { return INT32_MAX; }
 };
 
@@ -19,12 +19,12 @@ struct SndSourceSetup
 {
     SndCodec codec;
     int revision = 0;
-    // In memory. A loop ends with the sound's stop only.
+    // For a sample in memory. A loop repeats until the sound is stopped.
     std::span<const std::byte> data = {}, loopData = {};
     int sampleCount = 0, loopStart = -1, loopEnd = -1;
-    // Or this channel of a stream.
+    // For one channel of a stream.
     SndStreamQueue* stream = nullptr;
     int channel = 0;
 };
-// Null when the library's heap is full.
+// Returns null if the library's heap is full.
 std::unique_ptr<SndSource> SND_createSource(const SndSourceSetup& setup);

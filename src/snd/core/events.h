@@ -1,5 +1,5 @@
-// What happens to named objects: a message is posted, an event started, a variable set. Listeners hear of it
-// at once, the latest added first, while the global lock is held.
+// Posting messages, starting events and setting variables, all of which are named in export tables
+// (exports.h). Listeners are called at once, the most recently added first, with the global lock held.
 #pragma once
 
 #include "snd/core/exports.h"
@@ -10,15 +10,17 @@ struct SndInstance;
 
 struct SndSignal
 {
-    SndInstance* instance;                // of an event, else null
+    SndInstance* instance;                // the event's instance; null for messages and variables
     std::span<const std::int32_t> values; // the parameters, or the variable's value
 };
-// A function for listeners. They hold its number, since they also lie in files; the context is theirs.
+// A listener's function. Listeners refer to it by number, because they are stored in file images. `context`
+// is the listener's own value.
 using SndCallback = std::function<void(const SndSignal& signal, std::uint32_t context)>;
 std::uint32_t SND_addCallback(SndCallback callback);
 void SND_removeCallback(std::uint32_t number);
 
-// Lies in the memory region, in modules and their records too, and belongs to whoever adds it.
+// A node in a list of listeners. It must lie in the memory region (sound modules embed them), and is owned by
+// whoever adds it.
 struct SndListener
 {
     Ref<SndListener> next, previous;
@@ -26,7 +28,7 @@ struct SndListener
 };
 static_assert(sizeof(SndListener) == 16);
 
-// One that has started and is not yet released. Whoever listens to it holds it, too.
+// A started event. It is reference-counted: its starter and each of its listeners hold a reference.
 struct SndInstance
 {
     Ref<SndExport> event;
@@ -35,7 +37,7 @@ struct SndInstance
 };
 static_assert(sizeof(SndInstance) == 16);
 
-// Gives the memory of instances, which must lie in the region.
+// Allocates event instances, which must lie in the memory region.
 class SndAllocator
 {
 public:
@@ -52,12 +54,12 @@ int SND_postMessage(SndHandle& message, std::span<const std::int32_t> parameters
 int SND_addMessageListener(SndHandle& message, SndListener& listener);
 int SND_removeMessageListener(SndHandle& message, SndListener& listener);
 
-// A variable's listener is told the value when it is added, then each new one.
+// A variable's listener is called with the current value when it is added, and then with each new value.
 int SND_setVariable(SndHandle& variable, std::int32_t value);
 int SND_addVariableListener(SndHandle& variable, SndListener& listener);
 int SND_removeVariableListener(SndHandle& variable, SndListener& listener);
 
-// An event's creators are called with each new instance and attach to it what they do.
+// An event's creators are called with each new instance, and attach their own listeners to it.
 int SND_addEventCreator(SndHandle& event, SndListener& creator);
 int SND_removeEventCreator(SndHandle& event, SndListener& creator);
 
@@ -68,7 +70,7 @@ struct SndStarted
 };
 SndStarted SND_startEvent(SndHandle& event, std::span<const std::int32_t> parameters);
 void SND_updateInstance(SndInstance* instance, std::span<const std::int32_t> parameters);
-void SND_releaseInstance(SndInstance* instance); // the starter's; sounds may play on
+void SND_releaseInstance(SndInstance* instance); // drops the starter's reference; sounds may play on
 
 void SND_retainInstance(SndInstance* instance);
 void SND_dropInstance(SndInstance* instance);

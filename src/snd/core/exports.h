@@ -1,8 +1,8 @@
-// Messages, events and variables by name: what the game, the sound modules and the speech library know each
-// other by. An export table is a file that lists them; it is used where it lies in memory.
+// Export tables name the messages, events and variables through which the game, the sound modules and the
+// speech library talk to each other. A table is a file image and is used in place.
 //
-// Whoever wants one keeps a handle and binds it. When the table goes, every handle to it finds out at its
-// next use, and can be bound again.
+// A client binds a handle to a name. When the table is unlinked, the handle is found to be stale at its next
+// use, and can be bound again.
 #pragma once
 
 #include "snd/core/result.h"
@@ -13,12 +13,12 @@
 
 struct SndListener;
 
-// Records of the file. `name` is an offset there and a reference once the table is linked.
+// Records in the file. `name` is stored as an offset and becomes a reference when the table is linked.
 struct SndExport
 {
     Ref<SndListener> listeners;
     Ref<const char> name;
-    std::int32_t key; // id in the low half, above it the generation: a new one each time it is linked
+    std::int32_t key; // the id in the low 16 bits; above it a generation that changes with each linking
 };
 static_assert(sizeof(SndExport) == 12);
 
@@ -49,11 +49,11 @@ struct SndName
     std::int16_t group, id;
 };
 
-// Lies in modules, too. One that is all 0 was never made.
+// A handle to an export; sound modules embed them too. An all-zero handle has never been initialised.
 struct SndHandle
 {
     Ref<std::byte> object;
-    std::int32_t generation = SND_ERR_STALE; // the object's key, or why there is none
+    std::int32_t generation = SND_ERR_STALE; // the export's key, or an error code while unbound
 };
 static_assert(sizeof(SndHandle) == 8);
 
@@ -62,12 +62,14 @@ static_assert(sizeof(SndHandle) == 8);
 int SND_relocateExports(std::span<std::byte> image, std::string_view source);
 void SND_unlinkExports(SndExportTable* table);
 
-// A table of the name's group comes first, then any. SND_ERR_NOTFOUND leaves the handle as it was.
+// Searches the tables of the name's group first, then all others. On SND_ERR_NOTFOUND the handle is
+// unchanged.
 int SND_bindMessage(SndHandle& handle, const SndName& name);
 int SND_bindEvent(SndHandle& handle, const SndName& name);
 int SND_bindVariable(SndHandle& handle, const SndName& name);
 
-// What a handle is bound to. Null, with the reason, when that has gone; the handle is unbound then.
+// The export that a handle is bound to. If the export no longer exists, `object` is null, `result` is the
+// error code, and the handle has been unbound.
 template<class T>
 struct SndBound
 {

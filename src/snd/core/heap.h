@@ -1,5 +1,5 @@
-// Memory for what comes and goes while sounds play: one block of the host's, so that the mixing thread never
-// asks the system. Callers hold the mixer lock.
+// The heap for objects that are created while sounds play. It manages one block supplied by the host, so that
+// the mixing thread never calls the system's allocator. Callers hold the mixer lock.
 #pragma once
 
 #include <cstddef>
@@ -12,12 +12,12 @@ public:
     SndHeap() = default;
     explicit SndHeap(std::span<std::byte> memory);
 
-    void* take(std::size_t size); // at a multiple of 16; null when no gap is long enough
-    void give(void* block);       // what was not taken here is ignored
+    void* take(std::size_t size); // aligned to 16; null if no gap is large enough
+    void give(void* block);       // ignores blocks from elsewhere
     int peakUse() const;          // percent
 
 private:
-    // The list lies at the memory's end and grows downwards, ordered by offset.
+    // The list of allocated pieces, sorted by offset. It grows downwards from the end of the memory.
     struct Piece
     {
         std::uint32_t offset, size;
@@ -27,10 +27,10 @@ private:
     std::byte* m_begin = nullptr;
     Piece* m_listEnd = nullptr;
     std::size_t m_size = 0, m_pieces = 0;
-    std::size_t m_leastRoom = 0; // ever left behind the last piece
+    std::size_t m_leastRoom = 0; // the least free space that there has been after the last piece
 };
 
-// The library's own; empty while it does not run.
+// The library's own heap. It has no memory while the library is not running.
 void SND_heapOpen(std::span<std::byte> memory);
 void* SND_heapAlloc(std::size_t size);
 void SND_heapFree(void* block);

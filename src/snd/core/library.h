@@ -1,4 +1,4 @@
-// The sound library as a whole: starts, serves and ends it. Main thread only.
+// Starts, services and shuts down the sound library. Main thread only.
 #pragma once
 
 #include "snd/core/config.h"
@@ -6,16 +6,17 @@
 #include <cstddef>
 #include <span>
 
-// With the configuration of SND_setOutputConfig. The memory is for what comes and goes while sounds play;
-// sound modules need it in the memory region.
+// Starts the library with the configuration given to SND_setOutputConfig. `memory` becomes its heap (heap.h);
+// for sound modules it must lie in the memory region.
 int SND_startup(std::span<std::byte> memory);
-// Serves streams and modules from the main loop, and ends the library with the program.
+// Makes the main loop service streams and modules, and shuts the library down when the program ends.
 void SND_startService();
-int SND_shutdown(); // the most that was used of the memory, in percent
+int SND_shutdown(); // returns the heap's peak use, in percent
 bool SND_isStarted();
 
-// What the parts above want done, each function once: regularly on the main thread; in the mixing thread,
-// with the mixer lock held, once a control period; and, in this order, before the library ends.
+// Callbacks of the higher layers; each function is registered at most once. Services run regularly on the
+// main thread. Control ticks run on the mixing thread once a control period, with the mixer lock held.
+// Shutdown hooks run in the order of SndShutdownStep before the library stops.
 void SND_addService(void (*service)());
 void SND_removeService(void (*service)());
 void SND_runServices();

@@ -1,4 +1,4 @@
-// Lists whose items lie in the memory region and carry the links themselves: `next` and `previous`.
+// Intrusive doubly linked lists of items in the memory region. An item has the members `next` and `previous`.
 #pragma once
 
 #include "system/ref.h"

@@ -1,6 +1,6 @@
-// The library's two locks. The global one guards named objects and event instances; the mixer lock guards
-// voices, banks and streams, and the mixing thread holds it for each pass. Both nest, and are there as long
-// as the program.
+// The library's two locks. The global lock guards exports and event instances. The mixer lock guards voices,
+// banks and streams, and the mixing thread holds it during each pass. Both are recursive and exist for the
+// whole run of the program.
 #pragma once
 
 #include "system/threads.h"
@@ -12,6 +12,6 @@ void SND_lock(); // the global one
 void SND_unlock();
 void SND_lockMixer();
 void SND_unlockMixer();
-// The mixer lock becomes the global one: sound modules run in the mixing thread and touch named objects. Only
-// while nobody holds either.
+// Makes the mixer lock and the global lock one and the same, because sound modules run on the mixing thread
+// and use exports. Call it only while neither lock is held.
 void SND_useDefaultMixerLock();

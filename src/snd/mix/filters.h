@@ -17,14 +17,14 @@ private:
     float m_fresh = 1, m_old = 0, m_last = 0;
 };
 
-// Nine taps around a centre.
+// A symmetric FIR filter with nine taps.
 class SndFir : public SndStage
 {
 public:
     explicit SndFir(SndOrder place) : SndStage(place) {}
     void designLowPass(float cutoff, float rate);
     void designHighPass(float cutoff, float rate);
-    // Levelled by what it lets through at 0 Hz: a narrow band comes out louder than it went in.
+    // The taps are normalised by the gain at 0 Hz, so a narrow band is amplified.
     void designBandPass(float low, float high, float rate);
     int process(int count, float* work, float* out) override;
 
@@ -36,7 +36,8 @@ private:
     std::array<float, 8> m_before{};
 };
 
-// Rings at one frequency. Passes everything when the band is too wide or the centre out of reach.
+// A two-pole resonator. It passes the signal unchanged if the band is too wide or the centre frequency too
+// high.
 class SndResonator : public SndStage
 {
 public:
@@ -45,16 +46,16 @@ public:
     int process(int count, float* work, float* out) override;
 
 private:
-    float m_gain = 0, m_last = 0, m_before = 0; // the factors
+    float m_gain = 0, m_last = 0, m_before = 0; // the filter's coefficients
     float m_lastOut = 0, m_beforeOut = 0;
 };
 
-// Smears a sound in time and keeps its colour: what reverberation is made of.
+// An all-pass filter with a delay line: the building block of reverberation.
 class SndAllPass : public SndStage
 {
 public:
     explicit SndAllPass(SndOrder place) : SndStage(place) {}
-    void set(float gain, int rate, int milliseconds); // begins anew
+    void set(float gain, int rate, int milliseconds); // also clears the delay line
     int delay() const { return int(m_line.size()); }
     int process(int count, float* work, float* out) override;
 

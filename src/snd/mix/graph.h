@@ -1,11 +1,12 @@
-// Stages that join and part, for effects that are more than one chain. Whoever builds the graph owns them.
+// Stages that split and sum signals, for effects that are a graph rather than one chain. Whoever builds the
+// graph owns them.
 #pragma once
 
 #include "snd/mix/stage.h"
 
 #include <vector>
 
-// Begins a graph: hands out a buffer from its start on.
+// The input of a graph: reads successive samples from a buffer.
 class SndBufferReader : public SndStage
 {
 public:
@@ -27,7 +28,7 @@ private:
     const float m_gain;
 };
 
-// The sum of its upstream and a second one.
+// Adds the samples of `upstream` and `second`.
 class SndAdder : public SndStage
 {
 public:
@@ -40,7 +41,7 @@ private:
     std::vector<float> m_samples;
 };
 
-// Upstream of two others, which pull in turn: both get the same.
+// Feeds the same samples to two downstream stages, which must pull alternately.
 class SndSplitter : public SndStage
 {
 public:
@@ -48,6 +49,6 @@ public:
     int process(int count, float* work, float* out) override;
 
 private:
-    std::vector<float> m_samples; // for the second, when it has not had them
+    std::vector<float> m_samples; // kept until the second stage has pulled them
     bool m_waiting = false;
 };

@@ -1,4 +1,4 @@
-// The loops over samples that every voice runs through. Counts of mixing are multiples of 4.
+// The inner loops over samples that every voice uses. SND_mixInto needs a count that is a multiple of 4.
 #pragma once
 
 #include <cstddef>
@@ -14,16 +14,15 @@ inline void SND_mixInto(float* destination, const float* source, float gain, int
                                                   _mm_mul_ps(_mm_loadu_ps(source + i), factor)));
 }
 
-// From little-endian data at any address.
+// Converts little-endian 16-bit samples, which need not be aligned.
 void SND_fromInt16(const std::byte* source, float* out, int count);
 
-// Interpolates between four neighbours, or two. Output i lies at position + i * step of the window, in
-// 1/65536 of a sample; window[-1] and window[2] around it count, too.
+// Cubic (four-point) and linear interpolation. Output i is taken at position + i * step in the window, in
+// 16.16 fixed point. One sample before and two after each position must be readable.
 void SND_resampleCubic(const float* window, std::uint32_t position, std::uint32_t step, float* out,
                        int count);
 void SND_resampleLinear(const float* window, std::uint32_t position, std::uint32_t step, float* out,
                         int count);
 
-// Rounded to the nearest, held within 16 bits. A frame of the output takes its samples from `channels` in
-// turn.
+// Interleaves the channels into 16-bit frames, rounding to the nearest value and clamping.
 void SND_interleave(std::span<const float* const> channels, std::int16_t* out, int frames);

@@ -1,13 +1,13 @@
-// Keeps the loudspeaker supplied: a thread wakes every 10 ms and mixes as far ahead of what is heard as it
-// was ever late. One without a clock, a file, is supplied by whoever calls SND_renderOutput.
+// Feeds the loudspeaker. A thread wakes every 10 ms and mixes ahead of playback by as much as its worst delay
+// so far. A loudspeaker without a clock, such as a file, is fed by calling SND_renderOutput instead.
 #pragma once
 
-// When the loudspeaker cannot be opened, or goes away, the library plays on in silence and tries it again
-// every second.
+// If the loudspeaker cannot be opened or is lost, the library keeps running silently and retries every
+// second.
 void SND_startOutput();
 void SND_stopOutput();
 
-// So many frames at once. Only for a loudspeaker without a clock.
+// Mixes this many frames immediately. Only for a loudspeaker without a clock.
 void SND_renderOutput(int frames);
 
-int SND_getDeviceLatency(); // ms that are mixed and not yet heard
+int SND_getDeviceLatency(); // milliseconds that are mixed but not yet played

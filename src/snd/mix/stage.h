@@ -1,15 +1,16 @@
-// A voice's samples pass through a chain of stages: source, time-scaler, resampler, filters. Each pulls what
-// it needs from the one before. Samples are floats on the scale of 16 bits.
+// A voice's samples pass through a chain of stages: source, time-scaler, resampler, filters. Each stage pulls
+// what it needs from its upstream stage. Samples are floats in the range of 16-bit integers.
 #pragma once
 
 #include <cstddef>
 #include <cstdint>
 #include <memory>
 
-// The most that a stage writes at a time, with what the slowest and fastest chains need beside.
+// The size of the scratch buffers, in samples: enough for one block at any pitch and tempo.
 inline constexpr int kSndScratch = 4096;
 
-// Places in a chain; the source has the highest. Stages of the caller's own may lie between.
+// A stage's position in its chain; higher values are nearer the source. Custom stages may use the values in
+// between.
 enum class SndOrder : std::uint16_t
 {
     lowPass = 40,
@@ -27,19 +28,22 @@ public:
     SndStage(const SndStage&) = delete;
     SndStage& operator=(const SndStage&) = delete;
 
-    // Writes `count` samples to `out` and returns 1; 0 when there are none yet, -1 when there will be none
-    // any more. `work` is room for as many as `out`: a stage has its upstream write there.
+    // Writes `count` samples to `out` and returns 1. Returns 0 if no samples are available yet, and -1 at the
+    // end of the sound. `work` is a scratch buffer as large as `out`, into which a stage lets its upstream
+    // write.
     virtual int process(int count, float* work, float* out) = 0;
 
     SndStage* upstream = nullptr;
     const SndOrder order;
 
-    // From the library's heap, with the mixer lock held: `new` gives null when it is full.
+    // Stages live in the library's heap, so the mixer lock must be held. `new` returns null if the heap is
+    // full.
     static void* operator new(std::size_t size) noexcept;
     static void operator delete(void* stage);
 };
 
-// The one nearest the output; it owns all that follow. Among equal places the newest lies nearer the output.
+// Owns a chain of stages; first() is the one nearest the output. Of stages with the same order, the one
+// inserted last is nearer the output.
 class SndChain
 {
 public:

@@ -1,6 +1,6 @@
-// The pieces of a stream on their way to its voices: whoever reads the stream queues them, the voices take
-// them in the mixing thread. What comes back, played samples and chunks that are done with, waits until the
-// mixer has finished a block. Callers hold the mixer lock.
+// The queue between a stream's reader and its voices, which take the pieces on the mixing thread.
+// Notifications of played samples and finished chunks are deferred until the mixer has completed a block.
+// Callers hold the mixer lock.
 #pragma once
 
 #include "snd/codec/header.h"
@@ -9,9 +9,9 @@
 
 struct SndStreamPiece
 {
-    std::byte* chunk = nullptr; // given back once every channel has played it
+    std::byte* chunk = nullptr; // released when every channel has played the piece
     int samples = 0;
-    bool continues = false; // packed with the state of the piece before
+    bool continues = false; // decoding continues from the state of the previous piece
     std::array<std::span<const std::byte>, kSndChannels> data{};
 };
 
@@ -29,16 +29,16 @@ public:
     SndStreamQueue& operator=(const SndStreamQueue&) = delete;
 
     std::size_t free() const { return m_ring.size() - std::size_t(m_queued - m_released); }
-    bool queue(const SndStreamPiece& piece); // false when all places are taken
-    // Gives back every chunk. The stream's voices have been stopped.
+    bool queue(const SndStreamPiece& piece); // false if the queue is full
+    // Releases every chunk. The stream's voices must have been stopped.
     void clear();
 
-    // For the source of a channel: what it took last is done with; the next piece, or null.
+    // Called by a channel's source: marks its previous piece as finished, and returns the next one or null.
     const SndStreamPiece* next(int channel);
-    void report(int channel, int samples); // played since the last report
-    int samplesReady(int channel) const;   // not taken yet
+    void report(int channel, int samples); // counts samples played since the last report
+    int samplesReady(int channel) const;   // in the pieces that the channel has not taken
 
-    // Calls the hooks for all that has come back.
+    // Delivers the deferred notifications to the hooks.
     void flush();
 
 private:
@@ -47,12 +47,12 @@ private:
     std::vector<SndStreamPiece> m_ring;
     const int m_channels;
     const Hooks m_hooks;
-    std::uint64_t m_queued = 0, m_released = 0;        // pieces ever
+    std::uint64_t m_queued = 0, m_released = 0;        // running totals of pieces
     std::array<std::uint64_t, kSndChannels> m_taken{}; // by each channel
-    std::array<bool, kSndChannels> m_holds{};          // the last that it took
+    std::array<bool, kSndChannels> m_holds{}; // whether the channel still uses the last piece it took
     std::array<int, kSndChannels> m_ready{};
     int m_played = 0;
 };
 
-// Of all streams, after each block that was mixed.
+// Flushes the queues of all streams. The mixer calls this after each block.
 void SND_flushStreamEvents();

@@ -1,5 +1,6 @@
-// Takes voices for a sound, sets them up from what its header and the caller say, and starts them. Callers
-// hold the mixer lock. Each returns the sound's handle, or an error with nothing started.
+// Allocates voices for a sound, sets them up from its header and the caller's parameters, and starts them.
+// Callers hold the mixer lock. The start functions return the sound's handle, or an error if nothing was
+// started.
 #pragma once
 
 #include "snd/codec/header.h"
@@ -8,8 +9,8 @@ class SndStreamQueue;
 
 int SND_randomSpread(int range); // -range..range - 1
 
-// A layer of a bank sound, `cents` above what its header says.
+// Starts one layer of a bank sound, transposed by `cents`.
 int SND_startSample(const SndSampleHeader& header, const SndPlayParams& parameters, int cents, int bank);
-// A stream's voices are never stolen. Queue and setup stay until they have stopped.
+// Starts a stream's voices, which are never stolen. `queue` and `setup` must outlive them.
 int SND_startStreamVoice(SndStreamQueue& queue, const SndStreamFormat& format, const SndVoiceSetup& setup,
                          const SndPlayParams& parameters);

@@ -1,9 +1,9 @@
-// What changes in a sound while it plays: ramps, envelopes, tremolo and vibrato move on by a tick for every
-// 10 ms of output. The mixing thread calls this.
+// Advances the fades, envelopes, tremolo and vibrato of all playing sounds. The mixing thread calls
+// SND_voiceTick once for every 10 ms of output.
 #pragma once
 
 #include "snd/voice/voice.h"
 
 void SND_voiceTick();
-// Sets out for a point of the envelope from the level that it has.
+// Starts the envelope's segment that leads from the voice's current level to this point.
 void SND_startEnvelopePoint(SndVoice& voice, std::size_t point);

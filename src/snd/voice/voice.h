@@ -1,6 +1,6 @@
-// The table of voices. A voice plays one channel; the first of a sound leads the others and holds all that
-// the sound has in common. The layers of one bank sound are a group: whoever has its handle reaches all of
-// them. Callers hold the mixer lock.
+// The table of voices. A voice plays one channel. A sound's first voice is its leader and holds the state
+// that all its channels share. The layers of a bank sound form a group, which is controlled through one
+// handle. Callers hold the mixer lock.
 #pragma once
 
 #include "snd/codec/header.h"
@@ -11,32 +11,33 @@ struct SndVoice
     {
         free,
         playing,
-        kept // has ended, but its handle still names the other layers
+        kept // has ended, but stays reserved because its handle controls layers that still play
     };
     State state = State::free;
     std::uint8_t priority = 0;
-    std::uint32_t stamp = 0; // when it was taken, or freed
-    int handle = -1;         // on leading voices
-    int leader = -1;         // on the others
+    std::uint32_t stamp = 0; // the voice clock when it was allocated or freed
+    int handle = -1;         // set on leading voices
+    int leader = -1;         // the leading voice's index; -1 on a leading voice
     int channels = 1;
-    std::array<std::uint8_t, kSndChannels> channelVoices{}; // itself first
-    std::uint8_t layerGroup = 0;                            // 0 is none
-    bool layerLeader = false;                               // its handle is the group's
+    std::array<std::uint8_t, kSndChannels>
+        channelVoices{};         // the indices of the sound's voices, the leader first
+    std::uint8_t layerGroup = 0; // 0 is none
+    bool layerLeader = false;    // its handle is the group's
     int bank = -1;
     int rate = 0;
 
-    SndAngle azimuth = 0, elevation = 0, pan = 0; // pan is in the azimuth already
+    SndAngle azimuth = 0, elevation = 0, pan = 0; // `azimuth` already includes `pan`
     std::array<SndAngle, kSndChannels> angles{};
 
-    // Volumes are 0..127, those with a ramp in 1/65536.
+    // Volumes are 0 to 127; those that can ramp are in 16.16 fixed point.
     int volume = 0, rampStep = 0, rampTarget = 0;
     int sampleVolume = 127, playLevel = 127;
     std::span<const SndEnvelopePoint> envelope;
     std::size_t envelopePoint = 0;
-    int envelopeLevel = 0, envelopeStep = 0, envelopeTicks = 0; // to go to the next point
+    int envelopeLevel = 0, envelopeStep = 0, envelopeTicks = 0; // ticks left until the next point
     std::span<const std::int8_t> volumeCurve, tremolo;
     std::size_t tremoloPlace = 0;
-    float gain = 0; // what all that comes to
+    float gain = 0; // the product of all the volumes above
 
     int cents = 0; // from the sample's own pitch
     int bend = 64, bendRange = 0;
@@ -45,9 +46,9 @@ struct SndVoice
     int vibratoDepth = 0;
     int pitchFactor = kSndUnity, tempo = kSndUnity;
 
-    int send = 0, sendLevel = 0; // the sample's and the caller's
+    int send = 0, sendLevel = 0; // effect send levels from the header and from the caller
 
-    bool leadsSound() const { return state == State::playing && leader < 0; } // that plays
+    bool leadsSound() const { return state == State::playing && leader < 0; }
     std::span<const std::uint8_t> voices() const
     {
         return std::span(channelVoices).first(std::size_t(channels));
@@ -59,14 +60,16 @@ std::span<SndVoice> SND_voices();
 SndVoice& SND_voice(int index);
 int SND_indexOf(const SndVoice& voice);
 
-// Takes a voice for each channel: those that are free the longest, then the least important that play. Below
-// 101 a voice can be stolen by one of its own priority or above. Returns the leading one, or SND_ERR_NOFREE.
+// Allocates a voice for each channel: first those that have been free longest, then playing voices of the
+// lowest priority. A voice with a priority up to 100 can be stolen by a sound of equal or higher priority.
+// Returns the leading voice's index, or SND_ERR_NOFREE.
 int SND_allocVoices(int channels, int priority);
-// Its output has ended.
+// Frees a voice whose output has ended.
 void SND_freeVoice(int index);
-int SND_checkVoice(int handle); // the leading voice, or SND_ERR_BADHANDLE
+int SND_checkVoice(int handle); // returns the leading voice's index, or SND_ERR_BADHANDLE
 
-// The leading voices that a voice's handle reaches: its layers, or itself alone.
+// Calls the function for the leading voice of each playing layer in this voice's group, or for the voice
+// alone if it has no group.
 template<class Function>
 void SND_forEachLayer(int index, Function function)
 {
@@ -80,4 +83,4 @@ void SND_forEachLayer(int index, Function function)
 }
 std::uint8_t SND_newLayerGroup();
 
-void SND_advanceVoiceClock(); // what ages are counted in
+void SND_advanceVoiceClock(); // advances the clock by which the voices' ages are compared
