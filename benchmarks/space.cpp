@@ -6,7 +6,7 @@
 #include "match/core/match.h"
 #include "system/random.h"
 
-static constexpr int kWidth = 3360, kLength = 5040;
+static constexpr int kWidth = 4300, kLength = 6400;
 
 static std::vector<VoronoiPoint> drawPoints(std::size_t count)
 {

@@ -61,13 +61,13 @@ TEST_F(Slots, theGridIsBlendedAndEndsAtTheLines)
     const std::pair<Vector3, Vector3> kCases[] = {
         {{}, point(2, 2)},
         {{-9000, 0, 9000}, point(4, 0)},
-        {{210, 0, -630}, (point(1, 2) + point(2, 2)) * 0.375f + (point(1, 3) + point(2, 3)) * 0.125f}};
+        {{268.75f, 0, -800}, (point(1, 2) + point(2, 2)) * 0.375f + (point(1, 3) + point(2, 3)) * 0.125f}};
     for (const auto& [ball, expected] : kCases)
     {
         EXPECT_TRUE(isAt(FORMATION_slotGridPosition(ball, back, Shape::attacking), expected.x, expected.z));
         EXPECT_TRUE(isAt(FORMATION_slotGridPosition(-ball, playing(1, 3), Shape::attacking), -expected.x,
                          -expected.z));
-        EXPECT_EQ(FORMATION_placePlayers(ball, Shape::defending, 1)[0], (Vector3{0, 0, 2368}));
+        EXPECT_EQ(FORMATION_placePlayers(ball, Shape::defending, 1)[0], (Vector3{0, 0, 3040}));
     }
     EXPECT_LT(point(2, 2).x, 0); // his right
 
@@ -94,9 +94,9 @@ TEST_F(Slots, inNoFormationDoTwoStandOnOneSpot)
             LINEUP_assignPositions(*formation, team);
         }
         check(PlayState::kickOff, {});
-        check(PlayState::cornerKick, {1664, 0, 2492});
-        for (const float x : {-1680, -840, 0, 840, 1680})
-            for (const float z : {-2520, -1260, 0, 1260, 2520})
+        check(PlayState::cornerKick, {2134, 0, 3172});
+        for (const float x : {-2150, -1075, 0, 1075, 2150})
+            for (const float z : {-3200, -1600, 0, 1600, 3200})
                 check(PlayState::throwIn, {x, 0, z});
     }
 }
@@ -123,8 +123,8 @@ TEST_F(Slots, thoseNearTheBallChangeShapeFirst)
     BALL_setPossessor(playing(0, 0), Touch::controlled);
     FORMATION_buildSlots(PlayState::open, false);
     EXPECT_EQ(weightOf(far), 1);
-    EXPECT_TRUE(isAt(match().tactics.reference.points[0], 0, -756));
-    EXPECT_TRUE(isAt(match().tactics.reference.points[1], 0, -504));
+    EXPECT_TRUE(isAt(match().tactics.reference.points[0], 0, -960));
+    EXPECT_TRUE(isAt(match().tactics.reference.points[1], 0, -640));
 }
 
 TEST_F(Slots, theyAreLaidRoundWherePlayGoesOn)
@@ -133,7 +133,7 @@ TEST_F(Slots, theyAreLaidRoundWherePlayGoesOn)
     build(PlayState::freeKick, {1000, 0, -1000});
     EXPECT_TRUE(isAt(point, 300, 280));
     build(PlayState::freeKick, {1000, 0, 1500});
-    EXPECT_TRUE(isAt(point, 300, 920));
+    EXPECT_TRUE(isAt(point, 300, 1600));
     state.restartEnd = 1;
     build(PlayState::freeKick, {1000, 0, 1500});
     EXPECT_TRUE(isAt(point, 300, 220));
@@ -170,8 +170,8 @@ TEST_F(Slots, aSideThatWaitsStaysOutOfTheFarThird)
     build(PlayState::stoppage, {0, 0, -1500});
     BALL_setPossessor(playing(0, 4), Touch::plain);
     FORMATION_buildSlots(PlayState::open, true);
-    EXPECT_NEAR(slotOf(1, 4).z, 2520 - 864 - 3 * 240, 1);
-    EXPECT_NEAR(slotOf(1, 29).z, -840, 1);
+    EXPECT_NEAR(slotOf(1, 4).z, 3200 - 864 - 3 * 240, 1);
+    EXPECT_NEAR(slotOf(1, 29).z, -6400.0 / 6, 1);
 }
 
 TEST_F(Slots, restarts)
@@ -184,8 +184,8 @@ TEST_F(Slots, restarts)
 
     for (const float side : {-1.0f, 1.0f})
     {
-        build(PlayState::cornerKick, {side * 1664, 0, 2492});
-        EXPECT_GT(side * slotOf(0, 15).x, 1400); // goes to take it
+        build(PlayState::cornerKick, {side * 2134, 0, 3172});
+        EXPECT_GT(side * slotOf(0, 15).x, 1700); // goes to take it
         EXPECT_GT(side * slotOf(1, 19).x, 700);  // comes out to him
         EXPECT_EQ(FORMATION_slotTarget(playing(1, 19), PlayState::cornerKick), slotOf(1, 19));
     }
@@ -246,7 +246,7 @@ TEST_F(Slots, aSideThatLosesPlayersPlaysASmallerFormation)
     {
         LINEUP_removePlayer(team, *team.players[2]);
         EXPECT_EQ(FORMATION_current(1)->name.view(), name);
-        build(PlayState::throwIn, {1680, 0, 0});
+        build(PlayState::throwIn, {2150, 0, 0});
         expectRoomForAll(1, name);
         EXPECT_GT(slotOf(1, 0).z, 0);
     }

@@ -81,17 +81,17 @@ TEST_F(Space, cornersAndExits)
 {
     using enum ExitSearch::Direction;
     AISPACE_rebuildAll();
-    EXPECT_TRUE(isAt(AISPACE_regionForwardPoint(wing), -1680, 2431));
+    EXPECT_TRUE(isAt(AISPACE_regionForwardPoint(wing), -2150, 2699));
     EXPECT_TRUE(isAt(AISPACE_regionPointNearGoal(wing), 0, 1471));
-    EXPECT_TRUE(isAt(AISPACE_regionForwardPoint(forward), -37, -2520)); // of two on the line
+    EXPECT_TRUE(isAt(AISPACE_regionForwardPoint(forward), -77, -3200)); // of two on the line
     EXPECT_TRUE(isAt(AISPACE_regionPointNearPlayer(wing), 0, 1471));
 
     const Vector3 target{500, 0, 1000};
     const BoundaryPoint exit = AISPACE_regionExit(wing, target);
     EXPECT_TRUE(isAt(exit.point, 0, 1000));
-    EXPECT_TRUE(isAt(AISPACE_regionExit(wing, target, {.direction = behind}).point, -1680, 1000));
+    EXPECT_TRUE(isAt(AISPACE_regionExit(wing, target, {.direction = behind}).point, -2150, 1000));
     EXPECT_TRUE(isAt(AISPACE_regionExit(wing, target, {.direction = either, .ignoredEdge = exit.edge}).point,
-                     -1680, 1000));
+                     -2150, 1000));
     const BoundaryPoint none = AISPACE_regionExit(wing, target, {.ignoredEdge = exit.edge});
     EXPECT_TRUE(isAt(none.point, -800, 1000));
     EXPECT_EQ(none.edge, kVoronoiNone);
@@ -109,18 +109,18 @@ TEST_F(Space, reach)
     // On the way from the wing to the goal, about as far from both.
     place(1, 1, 0, 1600);
     const Vector3 met = AI_pursuitPoint(back, wing);
-    EXPECT_TRUE(isAt(met, -800 * (2520 - met.z) / 1520, met.z));
+    EXPECT_TRUE(isAt(met, -800 * (3200 - met.z) / 2200, met.z));
     EXPECT_NEAR(VEC3_distance(met, PLAYER_getPosition(back)) / VEC3_distance(met, PLAYER_getPosition(wing)),
                 1.05, 0.06);
 
-    match().ball.position = {0, 0, -2520 + 1.2f * PitchModel::kGoalMouthHalfWidth};
+    match().ball.position = {0, 0, -3200 + 1.2f * PitchModel::kGoalMouthHalfWidth};
     EXPECT_NEAR(std::fabs(AI_goalMouthAngles(wing).direction), 0.5, 1e-4);
     EXPECT_NEAR(AI_goalMouthAngles(wing).halfOpening, 0.125, 1e-4);
 
     // With his back to the goal he still makes for it.
     place(0, 2, 0, 0);
     ACTOR_of(wing).setFacing(0.5f);
-    EXPECT_TRUE(isAt(TACTICS_zoneTarget(wing, 0), 0, 756));
+    EXPECT_TRUE(isAt(TACTICS_zoneTarget(wing, 0), 0, 960));
     EXPECT_TRUE(isAt(TACTICS_zoneTarget(wing, 3), 0, 256));
 
     for (const auto& [z, within] : {std::pair(-100.0f, true), {-140.0f, false}, {20.0f, false}})

@@ -9,7 +9,8 @@ static Forge::FormationTexts smallest()
 {
     Forge::FormationTexts texts{"f", "X M9\n", "role back\n",
                                 "formation X M9\n"
-                                "  7 back left 0,0 | -2,-4 -20,-4 | 6,40 8,-40 | 10,0 12,0\n"};
+                                "  7 back left 0,0 | -2,-4 -20,-4 | 6,40 8,-40 | 10,0 12,0\n",
+                                "FIELD_WIDTH = 3360\nFIELD_LENGTH = 5040\n"};
     for (const char* row : {"20,40 0,0 0,0 0,0 30,44", "0,0 0,0 0,0 0,0 0,0", "0,0 0,0 0,0 0,0 0,0",
                             "0,0 0,0 0,0 0,0 0,0", "0,0 0,0 0,0 0,0 0,0"})
         texts.roles += std::string("  ") + row + " | 0,0 0,0 4,0 0,0 0,0\n";
@@ -31,6 +32,18 @@ TEST(ForgeFormations, yardsUpThePageBecomeTheFilesPoints)
               std::pair(45, 66)); // the ball at the far flag on his side
     EXPECT_EQ(pair(slotOf("Y M9").defending[2][2]), std::pair(6, 6));
     EXPECT_EQ(pair(slotOf("Y M9").attacking[4][4]), std::pair(45, 68));
+}
+
+TEST(ForgeFormations, pointsAreStretchedButKeepTheirPlaceInThePenaltyArea)
+{
+    Forge::FormationTexts texts = smallest();
+    texts.settings = "FIELD_WIDTH = 4480\nFIELD_LENGTH = 6720\n"; // a third larger
+    const auto archive = Forge::compileFormations(texts);
+    const auto slot = reinterpret_cast<const FormationData*>(BIG_getdata(archive, "X M9").data())->slots[0];
+    EXPECT_EQ(slot.attacking[4][4].x, 60);
+    EXPECT_EQ(slot.attacking[4][4].z, 88);
+    EXPECT_EQ(slot.corner.other.x, -12);
+    EXPECT_EQ(slot.corner.other.z, -86); // 12.5 yards from the goal line, as written
 }
 
 TEST(ForgeFormations, saysWhatIsWrongAndWhere)

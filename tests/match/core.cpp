@@ -100,12 +100,12 @@ TEST_F(MatchCore, padsFeelTheOtherGoalComeNear)
         return match().cues[0].mode;
     };
     EXPECT_EQ(mode(0.2f), 0);
-    EXPECT_EQ(mode(0.4f), 1);
-    EXPECT_EQ(mode(0.3f), 1); // a little farther off it goes on
+    EXPECT_EQ(mode(0.5f), 1);
+    EXPECT_EQ(mode(0.45f), 1); // a little farther off it goes on
     EXPECT_EQ(mode(0.2f), 0);
 
     match().gauges[0] = {.kind = 2, .shownValue = 0.5f, .consumed = false};
-    EXPECT_EQ(mode(0.4f), 2); // a kick's power comes first, once
+    EXPECT_EQ(mode(0.5f), 2); // a kick's power comes first, once
     EXPECT_EQ(match().cues[0].flash, 1);
     BE_stepsim();
     EXPECT_LT(match().cues[0].flash, 1);
@@ -176,21 +176,21 @@ TEST_F(MatchCore, restartsHaveTheirPlaces)
         EXPECT_EQ(point.x, x);
         EXPECT_EQ(point.z, z);
     };
-    expectPoint(FIELD_cornerKickSpot({1, 0, -1}), 1664, -2492);
-    expectPoint(FIELD_goalKickSpot({-1, 0, 1}), -464, 2264);
-    EXPECT_TRUE(FIELD_isInPenaltyArea({1056, 0, 1656}, 1)); // the lines belong to it
-    EXPECT_FALSE(FIELD_isInAnyPenaltyArea({1056, 0, 1656}));
-    EXPECT_FALSE(FIELD_isInGoalArea({0, 0, 2520}));
+    expectPoint(FIELD_cornerKickSpot({1, 0, -1}), 2134, -3172);
+    expectPoint(FIELD_goalKickSpot({-1, 0, 1}), -464, 2944);
+    EXPECT_TRUE(FIELD_isInPenaltyArea({1056, 0, 2336}, 1)); // the lines belong to it
+    EXPECT_FALSE(FIELD_isInAnyPenaltyArea({1056, 0, 2336}));
+    EXPECT_FALSE(FIELD_isInGoalArea({0, 0, 3200}));
 
     struct Case
     {
         Vector3 from, target, way;
     };
-    const Vector3 ball{0, 0, 2000};
-    for (const Case& c : {Case{{0, 0, 1610}, {0, 0, 2400}, {0, 0, 1624}},   // round the area from before it
-                          {{1080, 0, 2000}, {0, 0, 2000}, {1088, 0, 2000}}, // and from beside it
-                          {{0, 0, -1610}, {0, 0, -2400}, {0, 0, -2400}},    // not round the other one
-                          {{0, 0, 1000}, {0, 0, 2400}, {0, 0, 2400}}})      // nor from far off
+    const Vector3 ball{0, 0, 2680};
+    for (const Case& c : {Case{{0, 0, 2290}, {0, 0, 3080}, {0, 0, 2304}},   // round the area from before it
+                          {{1080, 0, 2680}, {0, 0, 2680}, {1088, 0, 2680}}, // and from beside it
+                          {{0, 0, -2290}, {0, 0, -3080}, {0, 0, -3080}},    // not round the other one
+                          {{0, 0, 1000}, {0, 0, 3080}, {0, 0, 3080}}})      // nor from far off
         expectPoint(FIELD_keepOutOfPenaltyArea(c.from, c.target, ball), c.way.x, c.way.z);
 }
 

@@ -56,7 +56,7 @@ void CONTROL_reassignAll(int number)
 {
     MatchTeam& team = match().teams[std::size_t(number)];
     const bool human = team.humanControllers > 0, opponentsHuman = team.opponent->humanControllers > 0;
-    const int option = VAR_getint("OPTIONS/AI_MODE");
+    const int option = VAR_getint("OPTIONS/DIFFICULTY_LEVEL");
     if (human == opponentsHuman)
         team.controlMode = team.opponent->controlMode = 2;
     else if (opponentsHuman)

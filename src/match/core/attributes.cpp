@@ -4,7 +4,6 @@
 #include "match/core/actors.h"
 #include "match/core/match.h"
 #include "match/rules/offside.h"
-#include "shell/clock.h"
 #include "system/settings.h"
 
 // A form from 0 to 100 adds or takes up to a fifth.
@@ -58,6 +57,8 @@ void PLAYER_initCondition(MatchPlayer& player)
 
 void PLAYER_updateCondition(MatchPlayer& player, Effort effort)
 {
+    // In clock seconds. A match tires the players equally, however long it is set to last.
+    const float halfLength = float(match().state.periods[0].length);
     float gain = 0, loss = 0;
     switch (effort)
     {
@@ -74,12 +75,12 @@ void PLAYER_updateCondition(MatchPlayer& player, Effort effort)
         loss = 0.003f;
         break;
     case Effort::secondGone:
-        player.stamina -= 0.08f / kFramesPerSecond;
+        player.stamina -= 0.08f / halfLength;
         break;
     }
     // Who runs out of breath pays for it later.
     if (loss > 0)
-        player.stamina -= player.stamina * (0.02f / kFramesPerSecond) * (1 - player.energy);
+        player.stamina -= player.stamina * (0.02f / halfLength) * (1 - player.energy);
     player.stamina = std::clamp(player.stamina, 0.1f, 1.0f);
     player.energy = std::clamp(player.energy + gain - loss * player.energy, 0.0f, 1.0f);
     STATS_of(player).fitness = player.stamina;

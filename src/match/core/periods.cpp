@@ -11,6 +11,7 @@ namespace
 // How a draw is broken: OPTIONS/TIEMODE.
 enum TieMode
 {
+    drawStands = 0,
     extraTime = 1,
     shootout = 2,
     goldenGoal = 3,
@@ -83,7 +84,9 @@ void BESIM_setMatchLength()
     }
     if (match().state.matchMode == 2)
         VAR_setint("OPTIONS/TIEMODE", VAR_getint("SITUATION/TIEMODE"));
-    if (VAR_getint("DEBUG_SHOOTOUT"))
+    if (VAR_getint("AUTOSMOKE_90MIN"))
+        VAR_setint("OPTIONS/TIEMODE", drawStands);
+    else if (VAR_getint("DEBUG_SHOOTOUT"))
     {
         VAR_setint("OPTIONS/TIEMODE", shootout);
         periods[0].kind = PeriodKind::shootout;

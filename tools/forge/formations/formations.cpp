@@ -4,6 +4,8 @@
 #include "file/archive.h"
 #include "forge/motion/lines.h"
 #include "match/line_up/sheet.h"
+#include "match/pitch/pitch.h"
+#include "system/settings.h"
 
 #include <filesystem>
 
@@ -22,6 +24,8 @@ struct Yards
 };
 constexpr Yards kLines{35, 52.5f};
 constexpr float kCentreCircle = 10;
+constexpr float kUnitsPerYard = 48;
+constexpr const char* kPitchSettings = "content/settings/match.ini";
 
 using Grid = std::array<std::array<Yards, 5>, 5>;
 using Role = std::array<Grid, 2>; // with the ball, and without
@@ -222,9 +226,57 @@ std::string findFault(const std::string& name, const Formations& formations)
                : "needs a smaller one with one player fewer";
 }
 
+// Returns the distances of the game's lines from the centre spot.
+Yards readPitchLines(const std::string& settings)
+{
+    const VarText text = VAR_readini(settings);
+    const auto halfOf = [&](const std::string& name)
+    {
+        constexpr float kLargest = 2 * 127 * FormationPoint::kUnits;
+        const auto line = std::ranges::find(text.lines, name, &VarLine::name);
+        const float size = line == text.lines.end() ? 0 : NUMBER_read<float>(line->value).value_or(0);
+        if (!(size > 0 && size <= kLargest))
+            throw Error(std::string(kPitchSettings) + ": " + name +
+                        " is missing or too large for a formation");
+        return size / 2 / kUnitsPerYard;
+    };
+    return {halfOf("FIELD_WIDTH"), halfOf("FIELD_LENGTH")};
+}
+
+Yards stretchEvenly(Yards point, Yards lines)
+{
+    return {point.right * lines.right / kLines.right, point.forward * lines.forward / kLines.forward};
+}
+
+// Goals and penalty areas are the same size on every pitch, so only the ground between them is stretched: a
+// player who guards a post stays at the post.
+Yards stretchOutsideAreas(Yards point, Yards lines)
+{
+    constexpr float kAreaHalfWidth = PitchModel::kPenaltyAreaHalfWidth / kUnitsPerYard;
+    constexpr float kAreaLine = kLines.forward - PitchModel::kPenaltyAreaDepth / kUnitsPerYard;
+    const float across =
+        std::max(std::fabs(point.right) - kAreaHalfWidth, 0.0f) / (kLines.right - kAreaHalfWidth);
+    const float along = std::min(std::fabs(point.forward) / kAreaLine, 1.0f);
+    return {point.right + std::copysign(across, point.right) * (lines.right - kLines.right),
+            point.forward + std::copysign(along, point.forward) * (lines.forward - kLines.forward)};
+}
+
+void stretch(Player& player, Yards lines)
+{
+    for (Grid& grid : player.role)
+        for (auto& row : grid)
+            for (Yards& point : row)
+                point = stretchEvenly(point, lines);
+    for (auto* const spots : {&player.kickOff, &player.goalKick})
+        for (Yards& point : *spots)
+            point = stretchEvenly(point, lines);
+    for (Yards& point : player.corner)
+        point = stretchOutsideAreas(point, lines);
+}
+
 FormationPoint toFile(Yards point)
 {
-    constexpr float steps = 48.0f / FormationPoint::kUnits; // a yard
+    constexpr float steps = kUnitsPerYard / FormationPoint::kUnits;
     return {std::int8_t(std::lround(-point.right * steps)), std::int8_t(std::lround(point.forward * steps))};
 }
 
@@ -283,29 +335,32 @@ std::vector<std::byte> pack(const std::vector<std::string>& names, const Formati
     return BIG_build(members);
 }
 
-std::vector<std::byte> compileFolder(const Place& place, const std::string& folder)
+std::vector<std::byte> compileFolder(const Place& place, const std::string& folder,
+                                     const std::string& settings)
 {
     return compileFormations({folder, place.readText(folder + "/names.txt"),
                               place.readText(folder + "/roles.txt"),
-                              place.readText(folder + "/formations.txt")});
+                              place.readText(folder + "/formations.txt"), place.readText(settings)});
 }
 
 int compileByHand(std::span<const std::string> arguments)
 {
-    if (arguments.size() != 2)
-        throw Error("forge formations FOLDER ARCHIVE");
+    if (arguments.size() != 3)
+        throw Error("forge formations FOLDER SETTINGS ARCHIVE");
     const Place place("", "");
-    place.write(std::filesystem::absolute(arguments[1]).string(),
-                compileFolder(place, std::filesystem::absolute(arguments[0])));
+    place.write(std::filesystem::absolute(arguments[2]).string(),
+                compileFolder(place, std::filesystem::absolute(arguments[0]),
+                              std::filesystem::absolute(arguments[1])));
     return 0;
 }
 
-const Format kFormations{.name = "formations",
-                         .summary = "FOLDER ARCHIVE: where the players of a side stand",
-                         .sources = {"content/formations"},
-                         .build = [](const Place& place)
-                         { place.write(kFormationArchive, compileFolder(place, "content/formations")); },
-                         .command = compileByHand};
+const Format kFormations{
+    .name = "formations",
+    .summary = "FOLDER SETTINGS ARCHIVE: where the players of a side stand",
+    .sources = {"content/formations", kPitchSettings},
+    .build = [](const Place& place)
+    { place.write(kFormationArchive, compileFolder(place, "content/formations", kPitchSettings)); },
+    .command = compileByHand};
 const Registration kRegistered(kFormations);
 
 } // namespace
@@ -313,7 +368,7 @@ const Registration kRegistered(kFormations);
 std::vector<std::byte> compileFormations(const FormationTexts& texts)
 {
     const std::string file = texts.folder + "/formations.txt";
-    const Formations formations =
+    Formations formations =
         readFormations({texts.formations, file}, readRoles({texts.roles, texts.folder + "/roles.txt"}));
     std::vector<std::string> names;
     for (Lines lines(texts.names, texts.folder + "/names.txt"); lines.next();)
@@ -327,6 +382,10 @@ std::vector<std::byte> compileFormations(const FormationTexts& texts)
     for (const auto& [name, formation] : formations)
         if (!std::ranges::count(names, name))
             throw Error(file + ": " + name + " is not in names.txt");
+    const Yards lines = readPitchLines(texts.settings);
+    for (auto& [name, formation] : formations)
+        for (Player& player : formation.players)
+            stretch(player, lines);
     return pack(names, formations);
 }
 

@@ -12,6 +12,7 @@ struct FormationTexts
 {
     std::string folder; // for messages
     std::string names, roles, formations;
+    std::string settings; // holds FIELD_WIDTH and FIELD_LENGTH, the pitch to which the points are stretched
 };
 
 // Throws an Error that names file and line.

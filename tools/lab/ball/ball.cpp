@@ -29,14 +29,14 @@ struct Kick
 };
 constexpr float kMetre = 52.5f;
 constexpr Kick kKicks[] = {
-    {"goalkick", "a goal kick, 32 m/s", {-464, 0, -2264}, {4, 17.5f, 22}},
-    {"lob", "a long ball out of the own half", {-300, 0, -1600}, {3, 9, 17}},
-    {"drive", "a low shot from 25 yards", {200, 0, 1320}, {-4, 3.5f, 29}},
-    {"curl", "a free kick round the wall", {-450, 0, 1500}, {15, 6, 21}, -0.05f},
-    {"post", "off the post", {0, 0, 1700}, {7.1f, 3, 28}},
-    {"bar", "off the bar and back", {0, 0, 1700}, {0, 7.2f, 28}},
-    {"net", "into the roof of the net", {60, 0, 1900}, {0, 6.6f, 25}},
-    {"wide", "wide of the goal, off the boards", {300, 0, 1700}, {6, 3, 28}},
+    {"goalkick", "a goal kick, 32 m/s", {-464, 0, -2944}, {4, 17.5f, 22}},
+    {"lob", "a long ball out of the own half", {-300, 0, -2000}, {3, 9, 17}},
+    {"drive", "a low shot from 25 yards", {200, 0, 2000}, {-4, 3.5f, 29}},
+    {"curl", "a free kick round the wall", {-450, 0, 2180}, {15, 6, 21}, -0.05f},
+    {"post", "off the post", {0, 0, 2380}, {7.1f, 3, 28}},
+    {"bar", "off the bar and back", {0, 0, 2380}, {0, 7.2f, 28}},
+    {"net", "into the roof of the net", {60, 0, 2580}, {0, 6.6f, 25}},
+    {"wide", "wide of the goal, off the boards", {300, 0, 2380}, {6, 3, 28}},
     {"roll", "along the ground to a team mate, 10 m/s", {0, 0, 0}, {7, 0, 5.25f}},
     {"drop", "dropped from 2 m", {0, 105, 0}, {0, 0, 0}},
 };
@@ -258,6 +258,82 @@ std::optional<Kick> kickFrom(const Lab::Arguments& arguments)
     return kick;
 }
 
+// --- the check: the dry ball against measurements of a real one
+
+bool expectWithin(const char* what, float value, float least, float most)
+{
+    const bool good = value >= least && value <= most;
+    std::printf("%-58s %7.2f  (%g to %g)%s\n", what, double(value), double(least), double(most),
+                good ? "" : "  FAILS");
+    return good;
+}
+
+constexpr float kMetrePerSecond = kMetre / 60;
+
+float reboundOfDrop()
+{
+    const auto way = follow({"", "", {0, 2 * kMetre, 0}, {}});
+    const auto bounce =
+        std::ranges::find_if(way, [](const auto& entry) { return entry.flags & kPathGround; });
+    float highest = 0;
+    for (const BallPathEntry& entry : std::span(bounce, way.end()))
+        highest = std::max(highest, entry.position.y);
+    return highest / kMetre;
+}
+
+float lengthOfRoll()
+{
+    return follow({"", "", {}, {0, 0, 3.2f * kMetrePerSecond}}).back().position.z / kMetre;
+}
+
+float speedOfShotAfter25Metres()
+{
+    const auto way = follow({"", "", {}, {0, 6, 27.5f * kMetrePerSecond}});
+    for (std::size_t i = 1; i < way.size(); i++)
+        if (way[i].position.z >= 25 * kMetre)
+            return (way[i].position.z - way[i - 1].position.z) / kMetrePerSecond;
+    return 0;
+}
+
+int firstKickRecord()
+{
+    const auto& kicks = match().ball.tables.kicks;
+    return int(std::ranges::find_if(kicks, [](const KickRecord& kick) { return kick.frame >= 0; }) -
+               kicks.begin());
+}
+
+// Returns the smallest distance between a line of the pitch and a board.
+float roomBehindTheLines()
+{
+    constexpr float kReach = 1000, kHeight = 16;
+    constexpr int kProbes = 50; // along each half of a line
+    const PitchModel& pitch = match().pitch;
+    float room = kReach;
+    const auto probe = [&](Vector3 from, Vector3 outwards)
+    {
+        if (const auto contact = BALL_findPerimeterContact(from, from + outwards * kReach, 0))
+            room = std::min(room, contact->fraction * kReach);
+    };
+    for (const float side : {-1.0f, 1.0f})
+        for (int i = -kProbes; i <= kProbes; i++)
+        {
+            const float share = float(i) / kProbes;
+            probe({side * pitch.halfWidth, kHeight, share * pitch.halfLength}, {side, 0, 0});
+            probe({share * pitch.halfWidth, kHeight, side * pitch.halfLength}, {0, 0, side});
+        }
+    return room;
+}
+
+bool check()
+{
+    bool good = expectWithin("a drop from 2 m rises, m", reboundOfDrop(), 0.6f, 1);
+    good &= expectWithin("a ball rolling at 3.2 m/s stops after, m", lengthOfRoll(), 4, 8);
+    good &= expectWithin("a shot of 27.5 m/s keeps after 25 m, m/s", speedOfShotAfter25Metres(), 19, 22);
+    good &= expectWithin("the kick table is filled from record", float(firstKickRecord()), 0, 14);
+    good &= expectWithin("the nearest board stands behind its line, units", roomBehindTheLines(), 160, 480);
+    return good;
+}
+
 int show(const Lab::Arguments& arguments)
 {
     CONFIG_load(arguments.settings());
@@ -265,6 +341,8 @@ int show(const Lab::Arguments& arguments)
     FIELD_loadCollisionFile(0);
     System::AsynchLoader::get().loadAll();
     BALL_init();
+    if (arguments.has("--check"))
+        return check() ? 0 : 1;
 
     std::vector<Kick> kicks(std::begin(kKicks), std::end(kKicks));
     if (arguments.has("--kick"))
@@ -297,6 +375,7 @@ const Lab::Subject
               {"--from X,Z", "where the ball lies"},
               {"--spin S", "its spin"},
               {"--png FILE", "draws the path from above and from the side"},
+              {"--check", "fails unless the dry ball bounces, rolls and flies like a real one"},
               Lab::kSettingsOption},
              show);
 
