@@ -1,5 +1,5 @@
-// The rooms are still empty: menus and match show their colour and their name, say what is pressed, and end
-// when they are asked to.
+// Stand-in: waits for the menus and the picture of the match. Until then both show their colour and their
+// name, say what is pressed, and end when they are asked to.
 
 #include "input/input_system.h"
 #include "qvgl/display/display_manager.h"

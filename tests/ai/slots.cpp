@@ -166,7 +166,7 @@ TEST_F(Slots, thoseWhoseSlotsAreWherePlayIsRankFirst)
 
 TEST_F(Slots, aSideThatWaitsStaysOutOfTheFarThird)
 {
-    match().tactics.plans[1] = {.mentality = Mentality::attack, .defenceSetting = 0};
+    match().tactics.plans[1] = {.mentality = Mentality::attack, .defenceSetting = DefenceSetting::standOff};
     build(PlayState::stoppage, {0, 0, -1500});
     BALL_setPossessor(playing(0, 4), Touch::plain);
     FORMATION_buildSlots(PlayState::open, true);

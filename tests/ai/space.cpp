@@ -120,8 +120,8 @@ TEST_F(Space, reach)
     // With his back to the goal he still makes for it.
     place(0, 2, 0, 0);
     ACTOR_of(wing).setFacing(0.5f);
-    EXPECT_TRUE(isAt(TACTICS_zoneTarget(wing, 0), 0, 960));
-    EXPECT_TRUE(isAt(TACTICS_zoneTarget(wing, 3), 0, 256));
+    EXPECT_TRUE(isAt(TACTICS_zoneTarget(wing, ZoneReach::longest), 0, 960));
+    EXPECT_TRUE(isAt(TACTICS_zoneTarget(wing, ZoneReach::near), 0, 256));
 
     for (const auto& [z, within] : {std::pair(-100.0f, true), {-140.0f, false}, {20.0f, false}})
     {

@@ -99,13 +99,13 @@ TEST_F(MatchCore, padsFeelTheOtherGoalComeNear)
         BE_stepsim();
         return match().cues[0].mode;
     };
-    EXPECT_EQ(mode(0.2f), 0);
-    EXPECT_EQ(mode(0.5f), 1);
-    EXPECT_EQ(mode(0.45f), 1); // a little farther off it goes on
-    EXPECT_EQ(mode(0.2f), 0);
+    EXPECT_EQ(mode(0.2f), CueMode::none);
+    EXPECT_EQ(mode(0.5f), CueMode::pulse);
+    EXPECT_EQ(mode(0.45f), CueMode::pulse); // a little farther off it goes on
+    EXPECT_EQ(mode(0.2f), CueMode::none);
 
-    match().gauges[0] = {.kind = 2, .shownValue = 0.5f, .consumed = false};
-    EXPECT_EQ(mode(0.5f), 2); // a kick's power comes first, once
+    match().gauges[0] = {.kind = GaugeKind::highBall, .shownValue = 0.5f, .consumed = false};
+    EXPECT_EQ(mode(0.5f), CueMode::highBallGauge); // a kick's power comes first, once
     EXPECT_EQ(match().cues[0].flash, 1);
     BE_stepsim();
     EXPECT_LT(match().cues[0].flash, 1);
@@ -146,11 +146,11 @@ TEST_F(MatchCore, restartsHaveTheirTakers)
         place(1, slot, 0, 300 + 100 * float(slot));
     TEAMSHEET_get(1).settings.takers[std::size_t(Taker::penalty)] = player(1, 7).id;
     match().ball.restartSpot = {0, 0, 830};
-    const auto taskOf = [&](int slot) { return Task(player(1, slot).task); };
+    const auto taskOf = [&](int slot) { return player(1, slot).task; };
     RULES_setPlayState(1, PlayState::kickOff);
     EXPECT_EQ(taskOf(1), Task::kickOff);
     EXPECT_EQ(taskOf(2), Task::kickOffPartner);
-    EXPECT_EQ(player(0, 1).task, int(Task::openPlay));
+    EXPECT_EQ(player(0, 1).task, Task::openPlay);
     RULES_setPlayState(1, PlayState::throwIn);
     EXPECT_EQ(taskOf(5), Task::throwIn);
     EXPECT_EQ(taskOf(1), Task::watchBall);

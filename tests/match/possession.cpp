@@ -64,7 +64,7 @@ TEST_F(Possession, aKeeperKeepsTheBallInHisAreaOnly)
 
     BALL_setPossessor(keeper, Touch::controlled);
     AITASK_takePossession(keeper);
-    EXPECT_EQ(keeper.task, int(Task::receiveBall));
+    EXPECT_EQ(keeper.task, Task::receiveBall);
 }
 
 TEST_F(Possession, aFootSendsTheBallOn)

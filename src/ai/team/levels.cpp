@@ -54,12 +54,12 @@ static constexpr std::array<float, 20> kSkillFactors = {0.40f, 0.39f, 0.38f, 0.3
 
 static int& cell(int row, DifficultyColumn column)
 {
-    return match().difficulty.rows[std::size_t(row)][std::size_t(column)];
+    return match().difficulty.rows[row][std::size_t(column)];
 }
 
 static bool hasPeople(int team)
 {
-    return match().teams[std::size_t(team)].humanControllers > 0;
+    return match().teams[team].humanControllers > 0;
 }
 
 int DIFFICULTY_getLevel()
@@ -108,20 +108,19 @@ static float stepDown(int row, DifficultyColumn column)
 int DIFFICULTY_value(DifficultyColumn column, int team)
 {
     const int row = currentRow();
-    return int(float(cell(row, column)) +
-               stepUp(row, column) * match().difficulty.weights[std::size_t(team)]);
+    return int(float(cell(row, column)) + stepUp(row, column) * match().difficulty.weights[team]);
 }
 
 int DIFFICULTY_skillScaledValue(int team, DifficultyColumn column)
 {
     const int row = currentRow();
     const int skill = std::clamp(TEAMSHEET_get(team).overallSkill, 0, int(kSkillFactors.size()) - 1);
-    return int(float(cell(row, column)) + stepDown(row, column) * kSkillFactors[std::size_t(skill)]);
+    return int(float(cell(row, column)) + stepDown(row, column) * kSkillFactors[skill]);
 }
 
 void DIFFICULTY_setWeight(int team, float weight)
 {
-    match().difficulty.weights[std::size_t(team)] = weight;
+    match().difficulty.weights[team] = weight;
 }
 
 static int scaledFor(int team, DifficultyColumn cpu, DifficultyColumn human)
@@ -152,7 +151,7 @@ DefenceValues DIFFICULTY_defenceValues(int team)
 static float scaledByLead(int team, DifficultyColumn column, const std::array<float, 5>& factors)
 {
     const auto& teams = match().statistics.teams;
-    const int lead = teams[std::size_t(team)].goals - teams[std::size_t(1 - team)].goals;
+    const int lead = teams[team].goals - teams[1 - team].goals;
     const float share = float(DIFFICULTY_value(column, team)) * 0.01f;
     return lead < 0 ? share : share * factors[std::min(std::size_t(lead), factors.size() - 1)];
 }

@@ -118,27 +118,27 @@ CpuOptionSet CPUAI_captureOptionSet(Mentality level, int ownerId)
 
 void CPUAI_loadTuningFiles(int team, int teamId)
 {
-    CpuTeamTuning& tuning = match().tuning[std::size_t(team)];
+    CpuTeamTuning& tuning = match().tuning[team];
     Layers layers = readArchiveLayers(TEAMSHEET_get(team).settings.attack);
     addLooseLayer(layers, "tm", teamId);
     tuning.teamSets = captureLayers(layers, teamId);
     const std::size_t ofTeam = layers.size();
-    for (const PlayerRef player : match().teams[std::size_t(team)].onPitch())
+    for (const PlayerRef player : match().teams[team].onPitch())
     {
         addLooseLayer(layers, "pl", player->id);
-        tuning.playerSets[std::size_t(player->slot)] = captureLayers(layers, player->id);
+        tuning.playerSets[player->slot] = captureLayers(layers, player->id);
         layers.resize(ofTeam);
     }
 }
 
 void CPUAI_loadTeamOptions(int team)
 {
-    CpuTeamTuning& tuning = match().tuning[std::size_t(team)];
+    CpuTeamTuning& tuning = match().tuning[team];
     CPUAI_loadTuningFiles(team, TEAMSHEET_get(team).teamId);
     for (const auto& [value, name] : kTeamValues)
         tuning.values.*value = VAR_getint(name);
     MATCH_hooks.initTeamManager(team);
-    tuning.wingSetting = 3;
+    tuning.wingSetting = WingSetting::both;
 }
 
 void CPUAI_resetState()
@@ -148,9 +148,9 @@ void CPUAI_resetState()
 
 const CpuOptionSet& CPUAI_getOptionSet(const MatchPlayer& player)
 {
-    const std::size_t team = std::size_t(player.team->index);
+    const int team = player.team->index;
     const std::size_t level = std::size_t(match().tactics.plans[team].mentality);
     const CpuTeamTuning& tuning = match().tuning[team];
-    const CpuOptionSet& own = tuning.playerSets[std::size_t(player.slot)][level];
+    const CpuOptionSet& own = tuning.playerSets[player.slot][level];
     return own.ownerId == player.id ? own : tuning.teamSets[level];
 }

@@ -69,12 +69,21 @@ struct CpuTeamValues
     }
 };
 
+// Which wings the team counts as wide positions.
+enum class WingSetting : std::uint8_t
+{
+    left = 0,
+    neither = 1,
+    right = 2,
+    both = 3
+};
+
 struct CpuTeamTuning
 {
     CpuTeamValues values;
     CpuOptionSets teamSets;
     std::array<CpuOptionSets, MatchTeam::kPlayers> playerSets; // by his place in the team
-    int wingSetting = 0;                                       // 0 the left, 2 the right, 3 and 4 both
+    WingSetting wingSetting = WingSetting::left;
 
     void addTo(StateHash& hash) const { hash.add(values, teamSets, playerSets, wingSetting); }
 };

@@ -65,9 +65,10 @@ static void leavePitch(BallState& ball)
 static void meetNet(BallState& ball)
 {
     const std::uint32_t parts = (ball.currentFlags & kPathNetParts) / kPathNetPart1;
-    const bool first = ball.netState == 0;
+    const bool first = ball.netState == NetContact::none;
     ball.netContactPart = parts ? std::countr_zero(parts) + 1 : 0;
-    ball.netState = !parts ? 0 : ball.currentFlags & kPathNetHolds ? 2 : 1;
+    const NetContact contact = ball.currentFlags & kPathNetHolds ? NetContact::held : NetContact::touched;
+    ball.netState = parts ? contact : NetContact::none;
     if (!parts || !first)
         return;
     const BallEvent event{.position = ball.position, .netPart = ball.netContactPart};
@@ -84,8 +85,8 @@ static void meetGoalFrame(BallState& ball)
         return;
     // A ball that goes in off the post was not deflected.
     if (!BALL_isSecondPathMarkValid() && match().state.clock.kind != PeriodKind::shootout)
-        BALL_setDeflection(64);
-    const PlayerRef toucher = ball.lastToucher[std::size_t(match().state.restartTeam == 1)];
+        BALL_setDeflection(kDeflectedByGoalFrame);
+    const PlayerRef toucher = ball.lastToucher[match().state.restartTeam == 1];
     const FrameHitEvent event{toucher ? toucher->team->index : 0, toucher ? toucher->team->defendedEnd : 0};
     EVENT_post(ball.currentFlags & kPathPost ? GameEvent::postHit : GameEvent::barHit, event);
 }
@@ -96,15 +97,16 @@ static void endPracticeAttempt(const BallState& ball)
     const MatchState& state = match().state;
     const float x = std::fabs(ball.position.x), z = std::fabs(ball.position.z);
     const float goalArea = match().pitch.goalAreaLine;
-    const int mode = state.practiceMode;
-    if (mode < 3 || state.clock.frame - state.lastKickFrame <= 250)
+    const PracticeMode mode = state.practiceMode;
+    if (!PRACTICE_isSetPiece(mode) || state.clock.frame - state.lastKickFrame <= 250)
         return;
-    if (mode <= 4)
+    if (PRACTICE_isCorner(mode))
     {
         if (z < match().pitch.penaltyAreaLine && !(ball.ballFlags & kBallOut) && !BALL_isFirstPathMarkValid())
             RULES_setUpPracticeCorner();
     }
-    else if (mode <= 10 ? z < goalArea || x > PitchModel::kGoalAreaHalfWidth : z < goalArea - 240)
+    else if (PRACTICE_isSetPlay(mode) ? z < goalArea - 240
+                                      : z < goalArea || x > PitchModel::kGoalAreaHalfWidth)
         RULES_setUpPracticeFreeKick();
 }
 
@@ -145,7 +147,7 @@ static void passApex(BallState& ball)
 static void advance(BallState& ball)
 {
     BallPath& path = ball.path;
-    const BallPathEntry entry = path.ring[std::size_t(path.ringStart)];
+    const BallPathEntry entry = path.ring[path.ringStart];
     ball.previousPosition = ball.position;
     ball.position = entry.position;
     ball.velocity = ball.position - ball.previousPosition;
@@ -192,7 +194,7 @@ void BALL_update(int frames)
 
 static bool isKeeperOutsideArea(const MatchPlayer& holder, Vector3 hand)
 {
-    return holder.positionCode == 0 && match().state.playState == PlayState::open &&
+    return holder.isKeeper() && match().state.playState == PlayState::open &&
            !(FIELD_isInAnyPenaltyArea(hand) && FIELD_isInHalf(holder.team->defendedEnd, hand.z));
 }
 

@@ -277,9 +277,9 @@ static void simulateFrame(BallState& ball)
 {
     BallPath& path = ball.path;
     const int slot = (path.ringLast + 1) % BallPath::kFrames;
-    BallPathEntry& entry = path.ring[std::size_t(slot)];
+    BallPathEntry& entry = path.ring[slot];
     const bool airborne = path.position.y > 0 || path.velocity.y != 0;
-    entry.flags = airborne && slot > 0 ? path.ring[std::size_t(slot) - 1].flags & kPathHop : 0;
+    entry.flags = airborne && slot > 0 ? path.ring[slot - 1].flags & kPathHop : 0;
     path.ringLast = slot;
 
     path.previous = path.position;

@@ -88,7 +88,7 @@ void BALL_recordKicker(const MatchPlayer& player, std::uint32_t flags)
     MatchState& state = match().state;
     if (state.restartPlayer != player)
         state.restartPlayer = nullptr;
-    ball.lastToucher[std::size_t(player.team->index)] = ball.lastKicker = player;
+    ball.lastToucher[player.team->index] = ball.lastKicker = player;
     ball.kickFlags = flags;
     STATS_recordBallTouch(player, flags);
 }
@@ -160,7 +160,7 @@ void BALL_kickByFlightTime(Vector3 target, int frames, PlayerRef player, float s
     prepareKick(player, flags);
     BallState& ball = match().ball;
     const Vector3 from = ball.position;
-    const KickRecord& record = ball.tables.kicks[std::size_t(std::min(frames, BallTables::kFrames) - 1)];
+    const KickRecord& record = ball.tables.kicks[std::min(frames, BallTables::kFrames) - 1];
     const float distance = MATCHMATH_planarDistance(from, target);
     const float speed =
         std::min(record.reach == 0 ? 10 : 12 * distance / record.reach, 2 * ball.constants.maxSpeedXZ);
@@ -403,7 +403,7 @@ void BALL_steerShotToKeeper(const MatchPlayer& shooter, ShotKick kind, float pac
     const BallState& ball = match().ball;
     const PlayState play = match().state.playState;
     const int end = ball.velocity.z > 0;
-    const MatchTeam& team = match().teams[std::size_t(match().teams[1].defendedEnd == end)];
+    const MatchTeam& team = match().teams[match().teams[1].defendedEnd == end];
     const PlayerRef keeper = TEAM_getGoalkeeper(team.index);
     if (!keeper || GOALIE_isSteered(*keeper) || ACTOR_of(*keeper).isBusy() ||
         !FIELD_isInPenaltyArea(PLAYER_getPosition(*keeper), end))
@@ -448,7 +448,7 @@ void BALL_updateRoll()
         if (ball.position.y < 4)
             ball.spinRotation =
                 QUAT_blend(ball.spinRotation, rolling, VAR_getfloat("BALL_ROTATION_BLENDRATE_WITH_GROUND"));
-        else if (ball.netState == 2)
+        else if (ball.netState == NetContact::held)
             ball.spinRotation = QUAT_blend(ball.spinRotation, rolling, 0.2f);
         else if (ball.spinRotation.w > 0.9994f)
             ball.spinRotation = QUAT_rotation(axis, 0.0003f) * ball.spinRotation;

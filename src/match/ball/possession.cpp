@@ -58,7 +58,7 @@ static void notePossession(MatchPlayer& player)
     team.focusPlayer = player;
     team.designatedReceiver = team.opponent->designatedReceiver = nullptr;
     team.opponent->possession = false;
-    if (player.positionCode != 0)
+    if (!player.isKeeper())
         team.possession = true;
     else if (!match().ball.previousPossessor)
         team.possession = false;
@@ -85,7 +85,7 @@ static void changePossessor(MatchPlayer& player)
     ball.possessor = ball.controlPlayer = player;
 
     state.lastRestartTaker = state.penaltyTaker = state.ledPassReceiver = state.restartTarget = nullptr;
-    if (state.playState == PlayState::open && state.practiceMode == 0)
+    if (state.playState == PlayState::open && state.practiceMode == PracticeMode::none)
         state.marker.taker = nullptr;
     state.lastTouch = player;
     player.possessionCounter = 0;
@@ -135,20 +135,20 @@ void BALL_clearPossessor(MatchPlayer& player, bool dropTeamFlags)
     const bool other = dropTeamFlags && ball.lastKicker != player;
     if (ball.kickFlags & kKickEndsPossession || other)
         team.possession = team.opponent->possession = false;
-    else if (player.positionCode == 0 && player.subStateFrames > 50)
+    else if (player.isKeeper() && player.subStateFrames > 50)
         team.possession = true;
 }
 
 int BALL_getPossessingTeam()
 {
     const PlayerRef possessor = match().ball.possessor;
-    return possessor ? possessor->team->index : 2;
+    return possessor ? possessor->team->index : kNeitherTeam;
 }
 
 int BALL_getControllingTeam()
 {
     const PlayerRef control = match().ball.controlPlayer;
-    return match().ball.possessor ? BALL_getPossessingTeam() : control ? control->team->index : 2;
+    return match().ball.possessor ? BALL_getPossessingTeam() : control ? control->team->index : kNeitherTeam;
 }
 
 bool BALL_isPossessor(PlayerRef player)
@@ -164,7 +164,7 @@ bool BALL_isPossessorOrControl(PlayerRef player)
 bool BALL_isInKeepersHands()
 {
     const BallState& ball = match().ball;
-    return ball.possessor && ball.possessor->positionCode == 0 && ball.ballFlags & kBallControlled;
+    return ball.possessor && ball.possessor->isKeeper() && ball.ballFlags & kBallControlled;
 }
 
 void BALL_setDeflection(int kind)
@@ -178,7 +178,8 @@ void BALL_reset(Vector3 point, KeepHolder keep)
     BallState& ball = match().ball;
     ball.landingOffset = {};
     ball.lastKicker = nullptr;
-    ball.netState = ball.netContactPart = 0;
+    ball.netState = NetContact::none;
+    ball.netContactPart = 0;
     ball.ballFlags = (ball.ballFlags & ~(kBallOutFromNet | kBallKeepsLandingPoint)) | kBallReset;
     if (keep == KeepHolder::no)
         ball.holder = nullptr;
@@ -193,11 +194,11 @@ static Vector3 findPeriodSpot()
     MatchState& state = match().state;
     if (state.clock.kind != PeriodKind::shootout)
         return ball.position;
-    if (state.gameMode != kPenaltyPractice)
+    if (state.gameMode != GameMode::penaltyPractice)
         return {};
     PRINT_message("Referee find Restart Position function\n");
     state.focus = {};
-    return std::exchange(ball.restartSpot, match().pitch.penaltySpots[std::size_t(state.restartEnd)]);
+    return std::exchange(ball.restartSpot, match().pitch.penaltySpots[state.restartEnd]);
 }
 
 void BALL_placeForPeriod()

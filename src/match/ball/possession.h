@@ -14,12 +14,13 @@ void BALL_setPossessor(MatchPlayer& player, Touch touch);
 // the last kicker.
 void BALL_clearPossessor(MatchPlayer& player, bool dropTeamFlags = false);
 
-int BALL_getPossessingTeam();  // 2 nobody's
+int BALL_getPossessingTeam();  // kNeitherTeam for a loose ball
 int BALL_getControllingTeam(); // of the last who had it, when it is loose
 bool BALL_isPossessor(PlayerRef player);
 bool BALL_isPossessorOrControl(PlayerRef player);
 bool BALL_isInKeepersHands();
 
+inline constexpr int kDeflectedByGoalFrame = 64;
 void BALL_setDeflection(int kind); // and remembers the kick that was deflected
 
 enum class KeepHolder : bool

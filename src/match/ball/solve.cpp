@@ -42,8 +42,8 @@ struct LambertTable
             const double x = -(i + 513) / (1024 * kE);
             // Near the branch point both lie a square root away from -1.
             const double apart = std::sqrt(std::max(0.0, 2 * (1 + 2.718281828459045 * x)));
-            upper[std::size_t(i)] = float(lambert(x, -1 + apart));
-            lower[std::size_t(i)] = float(lambert(x, -1 - apart - apart * apart / 3));
+            upper[i] = float(lambert(x, -1 + apart));
+            lower[i] = float(lambert(x, -1 - apart - apart * apart / 3));
         }
         upper.back() = lower.back() = -1;
     }
@@ -64,7 +64,7 @@ LambertW BALL_lambertW(double x)
     const double fraction = steps - whole;
     const double low = whole - 513, high = whole - 512;
     const auto at = [](const std::array<float, kSteps>& branch, double index)
-    { return double(branch[std::size_t(std::clamp(index, 0.0, kSteps - 1.0))]); };
+    { return double(branch[std::clamp(index, 0.0, kSteps - 1.0)]); };
     const auto between = [&](const std::array<float, kSteps>& branch)
     { return float((1 - fraction) * at(branch, low) + fraction * at(branch, high)); };
     return {between(table().upper), between(table().lower),

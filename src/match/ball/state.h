@@ -88,7 +88,7 @@ struct PathFrames
     void add(int frame)
     {
         if (count < int(frames.size()))
-            frames[std::size_t(count++)] = std::int16_t(frame);
+            frames[count++] = std::int16_t(frame);
     }
     void pop()
     {
@@ -233,6 +233,13 @@ struct BallTables
 };
 static_assert(sizeof(BallTables) == 13920);
 
+enum class NetContact : std::uint8_t
+{
+    none,
+    touched,
+    held
+};
+
 struct BallState
 {
     static constexpr float kRadius = 6.4f;
@@ -277,7 +284,7 @@ struct BallState
 
     bool held = false; // moved by a hand in this frame
     PlayerRef heldBy;  // kept while it is
-    int netState = 0;  // 0 none, 1 touched it, 2 held by it
+    NetContact netState = NetContact::none;
     int netContactPart = 0;
 
     AimedBounce aimedBounce;

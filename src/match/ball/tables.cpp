@@ -94,8 +94,7 @@ static void computeKicks(BallTables& tables)
     const auto fillUpTo = [&](int end)
     {
         if (last >= 0)
-            measureKicks(std::span(tables.kicks).subspan(std::size_t(last), std::size_t(end - last)), last,
-                         lastRise);
+            measureKicks(std::span(tables.kicks).subspan(last, end - last), last, lastRise);
     };
     for (int step = 0; step <= 100; step++)
     {
@@ -169,8 +168,8 @@ int BALL_findTrajectoryIndex(float distance, float speed)
     while (low <= high)
     {
         const int middle = (low + high) / 2;
-        const int off = speeds[std::size_t(middle)] - wanted;
-        if (std::abs(off) < std::abs(speeds[std::size_t(best)] - wanted))
+        const int off = speeds[middle] - wanted;
+        if (std::abs(off) < std::abs(speeds[best] - wanted))
             best = middle;
         if (off == 0)
             return middle;

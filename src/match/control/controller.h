@@ -12,8 +12,8 @@ struct MatchController
     // What the pad said in this frame and in the last one.
     std::array<PadSnapshot, 2> snapshots;
     int current = 0; // which of the two is this frame's
-    const PadSnapshot& now() const { return snapshots[std::size_t(current)]; }
-    const PadSnapshot& before() const { return snapshots[std::size_t(1 - current)]; }
+    const PadSnapshot& now() const { return snapshots[current]; }
+    const PadSnapshot& before() const { return snapshots[1 - current]; }
 
     // It never takes over a player of a locked line: 0 keepers, 1 defence, 2 midfield, 3 attack.
     std::array<bool, 4> lineLocks{};

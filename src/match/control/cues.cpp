@@ -6,19 +6,19 @@
 
 float POWERUP_takeShownValue(int team)
 {
-    TeamGaugeRecord& gauge = match().gauges[std::size_t(team)];
+    TeamGaugeRecord& gauge = match().gauges[team];
     return std::exchange(gauge.consumed, true) ? 0 : gauge.shownValue;
 }
 
 const TeamCueState& AIMSG_teamCue(int team)
 {
-    return match().cues[std::size_t(team)];
+    return match().cues[team];
 }
 
 void AIMSG_resetTeamCues()
 {
     for (const MatchTeam& team : match().teams)
-        match().cues[std::size_t(team.index)] = {.human = team.humanControllers > 0, .end = team.defendedEnd};
+        match().cues[team.index] = {.human = team.humanControllers > 0, .end = team.defendedEnd};
 }
 
 // It is left a little later than it is entered.
@@ -31,27 +31,34 @@ static bool isNearOtherGoal(const TeamCueState& cue, const MatchTeam& team)
            match().pitch.halfLength - std::fabs(z) < (cue.attackingZone ? 1824 : 1680);
 }
 
-static void showGauge(TeamCueState& cue, int kind)
+static CueMode cueModeOf(GaugeKind kind)
+{
+    if (kind == GaugeKind::pass)
+        return CueMode::passGauge;
+    return kind == GaugeKind::highBall ? CueMode::highBallGauge : CueMode::pulse;
+}
+
+static void showGauge(TeamCueState& cue, GaugeKind kind)
 {
     cue.flash = 1;
-    cue.mode = kind == 2 ? 2 : kind == 1 ? 3 : 1;
-    cue.pulse = cue.mode == 1 ? 0.125f : 0;
+    cue.mode = cueModeOf(kind);
+    cue.pulse = cue.mode == CueMode::pulse ? 0.125f : 0;
 }
 
 void BESIM_updatePadFeedback()
 {
     for (const MatchTeam& team : match().teams)
     {
-        TeamCueState& cue = match().cues[std::size_t(team.index)];
+        TeamCueState& cue = match().cues[team.index];
         cue.human = team.humanControllers > 0;
         cue.end = team.defendedEnd;
         cue.gauge = POWERUP_takeShownValue(team.index);
         if (cue.gauge > 0.0001f)
-            showGauge(cue, match().gauges[std::size_t(team.index)].kind);
+            showGauge(cue, match().gauges[team.index].kind);
         else if (cue.flash = std::max(cue.flash - 0.01f, 0.0f); cue.flash < 0.0001f)
         {
             cue.attackingZone = isNearOtherGoal(cue, team);
-            cue.mode = cue.attackingZone;
+            cue.mode = cue.attackingZone ? CueMode::pulse : CueMode::none;
             cue.pulse = cue.attackingZone ? 0.125f : 0;
         }
         cue.ramp = std::clamp(cue.ramp + (cue.attackingZone ? 0.015f : -0.015f), 0.0f, 1.0f);

@@ -5,11 +5,19 @@
 #include "match/core/refs.h"
 #include "system/state_hash.h"
 
+enum class GaugeKind : std::uint8_t
+{
+    none = 0,
+    pass = 1,
+    highBall = 2,
+    shot = 4
+};
+
 // The power of a side's next kick while the button is held.
 struct TeamGaugeRecord
 {
     bool active = false;
-    int kind = 0; // 1 pass, 2 high ball, 4 shot
+    GaugeKind kind = GaugeKind::none;
     float value = 0;
     float shownValue = 0; // stays after the button is let go until somebody has taken it
     bool consumed = true;
@@ -26,13 +34,21 @@ struct TeamGaugeRecord
 // The value that was shown last, once.
 float POWERUP_takeShownValue(int team);
 
+enum class CueMode : std::uint8_t
+{
+    none,
+    pulse, // near the other goal, or while a shot is charged
+    highBallGauge,
+    passGauge
+};
+
 struct TeamCueState
 {
     float flash = 0; // 1 with a new gauge value, then fading
     float ramp = 0;  // 0..1, rises near the other goal
     float gauge = 0;
     float pulse = 0;
-    int mode = 0; // 0 nothing, 1 pulse, 2 and 3 by the gauge's kind
+    CueMode mode = CueMode::none;
     bool human = false;
     int end = 0;
     bool attackingZone = false;

@@ -39,7 +39,7 @@ void CONTROL_assignController(int number, int side)
 {
     if (number < 0 || number >= int(match().controllers.size()))
         return;
-    MatchController& controller = match().controllers[std::size_t(number)];
+    MatchController& controller = match().controllers[number];
     MatchState& state = match().state;
     if (state.activeController == controller)
         state.activeController = nullptr;
@@ -52,24 +52,32 @@ void CONTROL_assignController(int number, int side)
     state.flags |= kMatchControllersChanged;
 }
 
+// The weaker the computer's team plays, the more the people's team is helped.
+static ControlMode counterpartOf(ControlMode computer)
+{
+    if (computer == ControlMode::even)
+        return ControlMode::even;
+    return computer == ControlMode::strong ? ControlMode::weak : ControlMode::strong;
+}
+
 void CONTROL_reassignAll(int number)
 {
-    MatchTeam& team = match().teams[std::size_t(number)];
+    MatchTeam& team = match().teams[number];
     const bool human = team.humanControllers > 0, opponentsHuman = team.opponent->humanControllers > 0;
-    const int option = VAR_getint("OPTIONS/DIFFICULTY_LEVEL");
+    const auto option = ControlMode(VAR_getint("OPTIONS/DIFFICULTY_LEVEL"));
     if (human == opponentsHuman)
-        team.controlMode = team.opponent->controlMode = 2;
+        team.controlMode = team.opponent->controlMode = ControlMode::even;
     else if (opponentsHuman)
         team.controlMode = option;
     else
-        team.controlMode = option == 2 ? 2 : option == 3 ? 1 : 3;
+        team.controlMode = counterpartOf(option);
     for (const PlayerRef player : team.onPitch())
         PLAYER_applyTopSpeed(*player);
 }
 
 PlayerRef CONTROL_findControlledPlayer(int team)
 {
-    for (const PlayerRef player : match().teams[std::size_t(team)].onPitch())
+    for (const PlayerRef player : match().teams[team].onPitch())
         if (player->controller)
             return player;
     return nullptr;
@@ -117,15 +125,15 @@ static constexpr std::array<float, 33> kTurnWeights = {
 
 PlayerRef CONTROL_findSwitchTarget(int number, int excludedPosition)
 {
-    const MatchTeam& team = match().teams[std::size_t(number)];
+    const MatchTeam& team = match().teams[number];
     const Vector3 ball = match().ball.position;
-    const float fromGoal = MATCHMATH_heading(match().pitch.goalCentres[std::size_t(team.defendedEnd)], ball);
+    const float fromGoal = MATCHMATH_heading(match().pitch.goalCentres[team.defendedEnd], ball);
     PlayerRef best;
     float lowest = 1e9f;
     for (const PlayerRef player : team.onPitch())
     {
         if (player->flags & (kPlayerUnavailable | kPlayerExcluded) || player->controller ||
-            player->positionCode == 0 || player->positionCode == excludedPosition)
+            player->isKeeper() || player->positionCode == excludedPosition)
             continue;
         const Vector3 position = PLAYER_getPosition(*player);
         const float distance = MATCHMATH_planarDistance(position, ball);
@@ -145,13 +153,15 @@ PlayerRef CONTROL_findSwitchTargetOrNearest(int team, int excludedPosition)
 {
     const PlayerRef target = CONTROL_findSwitchTarget(team, excludedPosition);
     return target ? target
-                  : TEAM_findNearestPlayer(team, match().ball.position, {.position = 0, .controlled = true})
+                  : TEAM_findNearestPlayer(team, match().ball.position,
+                                           {.position = kKeeperPosition, .controlled = true})
                         .player;
 }
 
 PlayerRef CONTROL_findHandOverTarget(int team)
 {
     const Vector3 ball = match().ball.position;
-    const PlayerRef outfield = TEAM_findNearestPlayer(team, ball, {.position = 0, .controlled = true});
+    const PlayerRef outfield =
+        TEAM_findNearestPlayer(team, ball, {.position = kKeeperPosition, .controlled = true});
     return outfield ? outfield : TEAM_findNearestPlayer(team, ball, {.controlled = true}).player;
 }

@@ -14,8 +14,7 @@ static float formFactor(int form)
 
 int PLAYER_getAttribute(const MatchPlayer& player, Attribute attribute)
 {
-    const MatchPlayerAttributes& skills =
-        TEAMSHEET_store().attributes[std::size_t(player.team->index)][std::size_t(player.sheetIndex)];
+    const MatchPlayerAttributes& skills = TEAMSHEET_store().attributes[player.team->index][player.sheetIndex];
     const float value =
         formFactor(skills[std::size_t(Attribute::morale)]) * float(skills[std::size_t(attribute)]);
     return std::clamp(int(value), 1, 100);
@@ -88,7 +87,7 @@ void PLAYER_updateCondition(MatchPlayer& player, Effort effort)
 
 void TEAM_updateCondition(int team, Effort effort)
 {
-    for (const PlayerRef player : match().teams[std::size_t(team)].onPitch())
+    for (const PlayerRef player : match().teams[team].onPitch())
         PLAYER_updateCondition(*player, effort);
 }
 

@@ -48,19 +48,22 @@ void BESIM_init(const ActorMaker& makeActor)
 
 static int firstPeriod()
 {
-    const int mode = match().state.matchMode;
-    return mode == 2 ? std::clamp(VAR_getint("SITUATION/HALF"), 0, 6) : mode == 3 ? 4 : 0;
+    const MatchMode mode = match().state.matchMode;
+    if (mode == MatchMode::situation)
+        return std::clamp(VAR_getint("SITUATION/HALF"), 0, kPeriods - 1);
+    return mode == MatchMode::shootoutOnly ? kPeriodAfterExtraTime : 0;
 }
 
 static void readModes(MatchState& state)
 {
-    state.gameMode = VAR_getint("OPTIONS/GAMEMODE");
-    state.practiceMode = VAR_getint("PRACTICE_MODE");
-    if (state.practiceMode)
+    state.gameMode = GameMode(VAR_getint("OPTIONS/GAMEMODE"));
+    state.practiceMode = PracticeMode(VAR_getint("PRACTICE_MODE"));
+    if (state.isPractice())
         VAR_setint("FRIENDLY_MODE", 0);
-    state.matchMode = VAR_getint("FRIENDLY_MODE");
-    state.practicePlayers = state.practiceMode == 2 ? 10 : VAR_getint("PRACTICE_PLAYERS");
-    state.practiceComputerPlayers = state.practiceMode == 2 ? 0 : VAR_getint("PRACTICE_PLAYERS_CPU");
+    state.matchMode = MatchMode(VAR_getint("FRIENDLY_MODE"));
+    state.practicePlayers = state.practiceMode == PracticeMode::timed ? 10 : VAR_getint("PRACTICE_PLAYERS");
+    state.practiceComputerPlayers =
+        state.practiceMode == PracticeMode::timed ? 0 : VAR_getint("PRACTICE_PLAYERS_CPU");
 }
 
 void BESIM_startMatch()
@@ -71,7 +74,7 @@ void BESIM_startMatch()
     AISPACE_create();
     RULES_resetForMatch();
     readModes(state);
-    if (state.gameMode == kPenaltyPractice)
+    if (state.gameMode == GameMode::penaltyPractice)
         state.focus.point = match().pitch.penaltySpots[1];
     state.nextPeriod = firstPeriod();
     state.clock = {};
@@ -86,7 +89,7 @@ void BESIM_startMatch()
     TACTICS_reset();
     BESIM_setMatchLength();
     // A shoot-out that comes at once is not the end of extra time: the clock shows 90 minutes.
-    if (state.nextPeriod == 4)
+    if (state.nextPeriod == kPeriodAfterExtraTime)
         state.periods[2].minutes = state.periods[3].minutes = 0;
     CPUAI_resetState();
     for (const int team : {0, 1})
@@ -122,11 +125,11 @@ static void startClock(int number)
 {
     const MatchState& state = match().state;
     MatchClock& clock = match().state.clock;
-    const MatchPeriod& period = state.periods[std::size_t(number)];
-    if (state.matchMode == 2 && number == firstPeriod())
+    const MatchPeriod& period = state.periods[number];
+    if (state.matchMode == MatchMode::situation && number == firstPeriod())
     {
         for (int i = 0; i < number; i++)
-            clock.matchTime += state.periods[std::size_t(i)].length;
+            clock.matchTime += state.periods[i].length;
         clock.periodTime = elapsedOfSituation(period);
         clock.matchTime += clock.periodTime;
     }
@@ -150,18 +153,18 @@ static void startClock(int number)
 static void prepareFirstRestart(int kickOffTeam)
 {
     MatchState& state = match().state;
-    const int practice = state.practiceMode;
-    if (practice == 3 || practice == 4)
+    const PracticeMode practice = state.practiceMode;
+    if (PRACTICE_isCorner(practice))
     {
-        BALL_reset({0, 0, practice == 3 ? -1200.0f : 1200.0f}, KeepHolder::no);
+        BALL_reset({0, 0, practice == PracticeMode::leftCorner ? -1200.0f : 1200.0f}, KeepHolder::no);
         state.restartKind = PlayState::cornerKick;
     }
-    else if (practice >= 5 && practice <= 16)
+    else if (PRACTICE_isFreeKick(practice))
     {
         RULES_setUpPracticeFreeKick();
         state.restartKind = PlayState::freeKick;
     }
-    const int side = practice == 0 ? kickOffTeam : match().teams[0].playerCount == 0;
+    const int side = practice == PracticeMode::none ? kickOffTeam : match().teams[0].playerCount == 0;
     RULES_setPlayState(side, PlayState::beforePeriod);
 }
 
@@ -169,7 +172,7 @@ void BESIM_startHalf()
 {
     MatchState& state = match().state;
     const int number = state.nextPeriod;
-    const MatchPeriod& period = state.periods[std::size_t(number)];
+    const MatchPeriod& period = state.periods[number];
     const bool shootout = period.kind == PeriodKind::shootout;
     state.foulHeat = 0;
     state.teamFoulHeat = {};

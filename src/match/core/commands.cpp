@@ -16,9 +16,9 @@ struct CarryOut
 {
     void operator()(const ControllerInput& input) const
     {
-        MatchController& controller = match().controllers[std::size_t(input.controller)];
+        MatchController& controller = match().controllers[input.controller];
         controller.current = 1 - controller.current;
-        controller.snapshots[std::size_t(controller.current)] = input.pad;
+        controller.snapshots[controller.current] = input.pad;
     }
     void operator()(const ControllerSelect& select) const
     {

@@ -202,10 +202,19 @@ struct GoalEvent
     int end = 0; // of the goal
 };
 
+enum class AwardKind : std::uint8_t
+{
+    none = 0,
+    throwIn = 1,
+    corner = 2,
+    goalKick = 3,
+    goal = 6
+};
+
 // The ball went out, or changed hands in open play.
 struct AwardEvent
 {
-    int kind = 0; // 1 throw-in, 2 corner, 3 goal kick, 6 goal
+    AwardKind kind = AwardKind::none;
     int team = 0; // who takes the restart
     int scoringTeam = 0;
     PlayerRef player;
@@ -247,9 +256,17 @@ struct ShotMissedEvent // feet; negative inside the frame
     int wide = 0, over = 0;
 };
 
+enum class CardShown : std::uint8_t
+{
+    none = 1,
+    yellow = 2,
+    secondYellow = 3,
+    red = 4
+};
+
 struct CardEvent
 {
-    int card = 0; // 1 none, 2 yellow, 3 second yellow, 4 red
+    CardShown card = CardShown::none;
     int team = 0;
 };
 

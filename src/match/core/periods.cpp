@@ -77,12 +77,12 @@ void BESIM_setMatchLength()
 {
     auto& periods = match().state.periods;
     periods = {};
-    if (match().state.practiceMode == 2)
+    if (match().state.practiceMode == PracticeMode::timed)
     {
         periods[0] = {4, PeriodKind::last, 240, 1, 0};
         return overrideLengths(periods);
     }
-    if (match().state.matchMode == 2)
+    if (match().state.matchMode == MatchMode::situation)
         VAR_setint("OPTIONS/TIEMODE", VAR_getint("SITUATION/TIEMODE"));
     if (VAR_getint("AUTOSMOKE_90MIN"))
         VAR_setint("OPTIONS/TIEMODE", drawStands);
@@ -112,5 +112,5 @@ void BESIM_addShootout()
 {
     MatchState& state = match().state;
     if (state.nextPeriod < int(state.periods.size()))
-        state.periods[std::size_t(state.nextPeriod)] = {0, PeriodKind::shootout, 0, 0, 1};
+        state.periods[state.nextPeriod] = {0, PeriodKind::shootout, 0, 0, 1};
 }

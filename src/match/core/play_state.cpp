@@ -46,7 +46,7 @@ PlayerRef TEAM_findRoleTaker(int team, Taker role)
 {
     const int wanted = TEAMSHEET_get(team).settings.takers[std::size_t(role)];
     PlayerRef last;
-    for (const PlayerRef player : match().teams[std::size_t(team)].onPitch())
+    for (const PlayerRef player : match().teams[team].onPitch())
     {
         if (player->flags & kPlayerUnavailable)
             continue;
@@ -59,12 +59,12 @@ PlayerRef TEAM_findRoleTaker(int team, Taker role)
 
 static PlayerRef findNearestMate(const MatchPlayer& player, Vector3 point)
 {
-    return TEAM_findNearestPlayer(player.team->index, point, {.except = player, .position = 0});
+    return TEAM_findNearestPlayer(player.team->index, point, {.except = player, .position = kKeeperPosition});
 }
 
 static void setUpKickOff(MatchTeam& team)
 {
-    const PlayerRef taker = TEAM_findNearestPlayer(team.index, {}, {.position = 0});
+    const PlayerRef taker = TEAM_findNearestPlayer(team.index, {}, {.position = kKeeperPosition});
     if (!taker)
         return;
     AITASK_set(*taker, Task::kickOff);
@@ -83,7 +83,7 @@ static void TEAM_positionAroundThrower(MatchPlayer& thrower)
     {
         const Vector3 way = PLAYER_getPosition(*mate) - from;
         const float distance = MATCHMATH_planarLength(way);
-        if (mate == thrower || mate->positionCode == 0 || distance == 0 ||
+        if (mate == thrower || mate->isKeeper() || distance == 0 ||
             (mate != receiver && distance >= farthest))
             continue;
         const float wanted = mate == receiver ? std::clamp(distance, nearest, farthest) : farthest;
@@ -97,7 +97,7 @@ static void TEAM_positionAroundThrower(MatchPlayer& thrower)
 static void setUpThrowIn(MatchTeam& team)
 {
     if (const PlayerRef thrower =
-            TEAM_findNearestPlayer(team.index, match().ball.restartSpot, {.position = 0}))
+            TEAM_findNearestPlayer(team.index, match().ball.restartSpot, {.position = kKeeperPosition}))
     {
         AITASK_set(*thrower, Task::throwIn);
         TEAM_positionAroundThrower(*thrower);
@@ -114,7 +114,7 @@ static void TEAM_moveToFormationTargets(const MatchTeam& team, PlayState restart
 static void setUpFreeKick(MatchTeam& team)
 {
     const Vector3 spot = match().ball.restartSpot;
-    const PlayerRef taker = TEAM_findNearestPlayer(team.index, spot, {.position = 0});
+    const PlayerRef taker = TEAM_findNearestPlayer(team.index, spot, {.position = kKeeperPosition});
     if (!taker)
         return;
     match().state.marker.taker = taker;
@@ -133,7 +133,7 @@ static void setUpFreeKick(MatchTeam& team)
 
 static void setUpPenalty(const MatchTeam& team, bool takes, PlayerRef taker, Task task)
 {
-    TEAM_setAllTasks(team, Task::stoppageIdle, {.position = 0});
+    TEAM_setAllTasks(team, Task::stoppageIdle, {.position = kKeeperPosition});
     const PlayerRef keeper = TEAM_getGoalkeeper(team.index);
     if (takes && taker)
         AITASK_set(*taker, task);
@@ -167,7 +167,7 @@ void TEAM_setUpForPlayState(MatchTeam& team)
         break;
     case PlayState::throwIn:
         team.designatedReceiver = nullptr;
-        TEAM_setAllTasks(team, Task::watchBall, {.position = 0});
+        TEAM_setAllTasks(team, Task::watchBall, {.position = kKeeperPosition});
         if (takes)
             setUpThrowIn(team);
         break;
@@ -190,7 +190,8 @@ void TEAM_setUpForPlayState(MatchTeam& team)
         setUpPenalty(team, takes, state.shootoutKicker, Task::shootoutKick);
         break;
     case PlayState::stoppage:
-        TEAM_setAllTasks(team, Task::stoppageGesture, {.task = int(Task::receiveBall), .position = 0});
+        TEAM_setAllTasks(team, Task::stoppageGesture,
+                         {.task = Task::receiveBall, .position = kKeeperPosition});
         break;
     case PlayState::foulCalled:
     case PlayState::offsideCalled:
@@ -199,7 +200,7 @@ void TEAM_setUpForPlayState(MatchTeam& team)
     case PlayState::fullTimeLevel:
     case PlayState::fullTimeByGoals:
     case PlayState::fullTimeByRules:
-        TEAM_setAllTasks(team, Task::stoppageGesture, {.task = int(Task::receiveBall)});
+        TEAM_setAllTasks(team, Task::stoppageGesture, {.task = Task::receiveBall});
         break;
     case PlayState::shootoutKickInPlay:
     case PlayState::open:

@@ -10,7 +10,8 @@ void TEAM_setUpForPlayState(MatchTeam& team);
 // Whom an order to everybody leaves alone: players with this task, the one in this line-up position.
 struct Spared
 {
-    int task = -1, position = -1;
+    std::optional<Task> task;
+    int position = kNoPosition;
 };
 void TEAM_setAllTasks(const MatchTeam& team, Task task, Spared spared = {});
 void TEAM_setPlayerMark(MatchTeam& team, bool on); // kPlayerNotInPlace

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "match/core/refs.h"
+#include "match/core/task_id.h"
 #include "match/core/task_scratch.h"
 #include "system/state_hash.h"
 #include "system/vector.h"
@@ -22,6 +23,11 @@ enum PlayerFlag : std::uint32_t
     kPlayerLetsBallThrough = 0x800,
 };
 
+// Line-up positions: 0 is the goalkeeper's, 1..31 are the outfield ones.
+inline constexpr int kKeeperPosition = 0;
+inline constexpr int kNoPosition = -1;         // in a search: no position is passed over
+inline constexpr int kPositionUnassigned = 34; // until the line-up gives out the positions
+
 // Names what runs once for a player when his timedCallbackFrame is reached.
 enum class TimedCallback : std::uint8_t
 {
@@ -33,10 +39,10 @@ struct MatchPlayer
     static constexpr int kBodyParts = 15;
 
     // Who he is.
-    int slot = 0;          // his place in the team's list, 0..10
-    int id = 0;            // in the database
-    int sheetIndex = 0;    // his place in the team sheet, its attributes and the statistics
-    int positionCode = 34; // 0 the goalkeeper; 34 until positions are given out
+    int slot = 0;       // his place in the team's list, 0..10
+    int id = 0;         // in the database
+    int sheetIndex = 0; // his place in the team sheet, its attributes and the statistics
+    int positionCode = kPositionUnassigned;
     int formationSlot = 0; // 0 the keeper's, 1..10
     TeamRef team;
     ControllerRef controller; // none: the computer plays him
@@ -49,7 +55,7 @@ struct MatchPlayer
     float stamina = 0; // 0.1..1, the long run
 
     // His task.
-    int task = 0, previousTask = 0;
+    Task task = Task::stoppageIdle, previousTask = Task::stoppageIdle;
     int subState = 0;       // the task's step
     int subStateFrames = 0; // in this step
     std::array<std::int32_t, 2> taskArguments{};
@@ -99,6 +105,8 @@ struct MatchPlayer
     int messageValue = 0;
     int lastRoleUpdate = 0;
     int keeperStance = 0;
+
+    bool isKeeper() const { return positionCode == kKeeperPosition; }
 
     void addTo(StateHash& hash) const
     {

@@ -7,6 +7,7 @@
 #include "match/core/attributes.h"
 #include "match/core/match.h"
 
+// Stand-in: waits for the task table.
 void PLAYER_chooseDefaultTask(MatchPlayer&) {}
 
 void PLAYER_updateFrame(MatchPlayer& player)
@@ -18,6 +19,7 @@ void PLAYER_updateFrame(MatchPlayer& player)
     PLAYER_updateConditionFrame(player);
 }
 
+// Stand-in: waits for the players' steering.
 void PLAYER_updatePhysics(MatchPlayer&) {}
 
 static bool hasBall(const MatchPlayer& player)
@@ -33,8 +35,7 @@ static bool isHiddenAtPenalty(const MatchPlayer& player)
     const bool penalty = state.playState == PlayState::penaltyKick ||
                          state.playState == PlayState::shootoutKick ||
                          state.playState == PlayState::shootoutKickInPlay;
-    return penalty && player.team->humanControllers > 1 && player.positionCode != 0 &&
-           state.marker.taker != player;
+    return penalty && player.team->humanControllers > 1 && !player.isKeeper() && state.marker.taker != player;
 }
 
 void PLAYER_postStatus(const MatchPlayer& player)

@@ -47,6 +47,9 @@ private:
     std::int8_t m_number = -1;
 };
 
+// Stands where a team index (0 or 1) is expected and neither team is meant.
+inline constexpr int kNeitherTeam = 2;
+
 using PlayerRef = MatchRef<MatchPlayer>;         // 0..10 of team 0, then 11..21 of team 1
 using TeamRef = MatchRef<MatchTeam>;             // 0, 1
 using ControllerRef = MatchRef<MatchController>; // 0..19

@@ -18,7 +18,7 @@ template<class Measure>
 static NearestPlayer findNearest(int team, const Passing& passing, Measure measure)
 {
     NearestPlayer nearest;
-    for (const PlayerRef player : match().teams[std::size_t(team)].onPitch())
+    for (const PlayerRef player : match().teams[team].onPitch())
     {
         if (isPassedOver(*player, passing))
             continue;
@@ -58,7 +58,7 @@ PlayerRef TEAM_findNearestInDepthExcept(int team, float z, Passing passing)
 
 NearestPlayer TEAM_findNearestOnGoalSide(int team, Vector3 point, Passing passing)
 {
-    const int end = match().teams[std::size_t(team)].defendedEnd;
+    const int end = match().teams[team].defendedEnd;
     return findNearest(team, passing,
                        [&](const MatchPlayer& player)
                        {
@@ -72,8 +72,8 @@ NearestPlayer TEAM_findNearestOnGoalSide(int team, Vector3 point, Passing passin
 PlayerRef TEAM_findBestChaser(int team, int excludedPosition)
 {
     const Vector3 ball = match().ball.position;
-    const int end = match().teams[std::size_t(team)].defendedEnd;
-    const float fromGoal = MATCHMATH_heading(match().pitch.goalCentres[std::size_t(end)], ball);
+    const int end = match().teams[team].defendedEnd;
+    const float fromGoal = MATCHMATH_heading(match().pitch.goalCentres[end], ball);
     return findNearest(team, {.position = excludedPosition},
                        [&](const MatchPlayer& player)
                        {
@@ -85,16 +85,16 @@ PlayerRef TEAM_findBestChaser(int team, int excludedPosition)
 
 PlayerRef TEAM_getGoalkeeper(int team)
 {
-    for (const PlayerRef player : match().teams[std::size_t(team)].onPitch())
-        if (player->positionCode == 0)
+    for (const PlayerRef player : match().teams[team].onPitch())
+        if (player->isKeeper())
             return player;
     return nullptr;
 }
 
 bool TEAM_hasFlaggedPlayer(int team)
 {
-    const MatchTeam& side = match().teams[std::size_t(team)];
-    if (match().state.practiceMode && side.humanControllers == 0)
+    const MatchTeam& side = match().teams[team];
+    if (match().state.isPractice() && side.humanControllers == 0)
         return false;
     return std::ranges::any_of(side.onPitch(),
                                [](PlayerRef player) { return player->flags & kPlayerNotInPlace; });
@@ -102,7 +102,7 @@ bool TEAM_hasFlaggedPlayer(int team)
 
 PlayerRef TEAM_findPlayerById(int team, int playerId)
 {
-    for (const PlayerRef player : match().teams[std::size_t(team)].onPitch())
+    for (const PlayerRef player : match().teams[team].onPitch())
         if (player->id == playerId)
             return player;
     return nullptr;

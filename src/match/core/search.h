@@ -7,11 +7,11 @@
 // Whom a search passes over; players with kPlayerExcluded always.
 struct Passing
 {
-    PlayerRef except;        // this one
-    int position = -1;       // the player of this line-up position (0: the keeper)
-    bool unavailable = true; // the injured and those who leave
-    bool controlled = false; // those a human steers
-    bool busy = false;       // those whose task takes them out of play, and the last restart's taker
+    PlayerRef except;           // this one
+    int position = kNoPosition; // the player of this line-up position
+    bool unavailable = true;    // the injured and those who leave
+    bool controlled = false;    // those a human steers
+    bool busy = false;          // those whose task takes them out of play, and the last restart's taker
 };
 
 struct NearestPlayer

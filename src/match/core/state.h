@@ -1,6 +1,7 @@
 // What the match as a whole is doing: its periods, its clock, the state of play.
 #pragma once
 
+#include "match/core/modes.h"
 #include "match/core/refs.h"
 #include "system/state_hash.h"
 #include "system/vector.h"
@@ -43,6 +44,10 @@ enum class PeriodKind : std::uint8_t
     goldenGoal = 3, // as before, and a goal ends it at once
     shootout = 4
 };
+
+// Periods 0 and 1 are the halves, 2 and 3 extra time; the shoot-out or a deciding game follows.
+inline constexpr int kPeriods = 7;
+inline constexpr int kPeriodAfterExtraTime = 4;
 
 struct MatchPeriod
 {
@@ -102,10 +107,16 @@ struct MatchClock
     }
 };
 
+enum class MarkerPhase : std::uint8_t
+{
+    computerChose = 1, // the computer has chosen the receiver
+    humanDrives = 2
+};
+
 // The spot a human moves to aim a restart.
 struct MarkerCursor
 {
-    int phase = 1; // 1 the computer chose the receiver, 2 a human drives the cursor
+    MarkerPhase phase = MarkerPhase::computerChose;
     bool driven = false;
     Vector3 point;
     ControllerRef controller;
@@ -135,17 +146,23 @@ struct MatchFocus
     void addTo(StateHash& hash) const { hash.add(player, point); }
 };
 
-inline constexpr int kPenaltyPractice = 15; // as MatchState::gameMode
+// What the end of a period has decided.
+enum class ResultKind : std::uint8_t
+{
+    leaderWins = 0, // a goal ended a deciding period
+    periodFollows = 1,
+    matchOver = 2 // MatchState::resultTeam has won, or neither
+};
 
 struct MatchState
 {
-    std::array<MatchPeriod, 7> periods{};
+    std::array<MatchPeriod, kPeriods> periods{};
     int nextPeriod = 0;
     MatchClock clock;
 
-    int gameMode = 0;     // 0 a match, 2 without added time, kPenaltyPractice
-    int matchMode = 0;    // 0 a match, 2 a situation, 3 a shoot-out alone
-    int practiceMode = 0; // 0 none, 2 timed, 3..16 single situations
+    GameMode gameMode = GameMode::normal;
+    MatchMode matchMode = MatchMode::ordinary;
+    PracticeMode practiceMode = PracticeMode::none;
     int practicePlayers = 0, practiceComputerPlayers = 0;
 
     PlayState playState = PlayState::kickOff;
@@ -153,14 +170,15 @@ struct MatchState
     PlayState restartKind = PlayState::kickOff;
     PlayState endState = PlayState::fullTimeLevel;
     int playStateFrame = 0;     // of its last change
-    int restartTeam = 0;        // 2 neither, after the last whistle
+    int restartTeam = 0;        // kNeitherTeam after the last whistle
     int restartEnd = 0;         // the end that team defends
     int lastKickFrame = 0;      // of the last restart or kick
     int earliestTouchFrame = 0; // after a deflection nobody touches the ball at once
     bool oddStep = false;       // teams share their searches between even and odd steps
     std::uint32_t flags = 0;    // MatchFlag
 
-    int resultKind = 0, resultTeam = 2;
+    ResultKind resultKind = ResultKind::leaderWins;
+    int resultTeam = kNeitherTeam;
     std::array<bool, 2> goalInView{};
 
     int lastPossessionTeam = 0;
@@ -187,6 +205,8 @@ struct MatchState
     int setPlaySlot = 0;
 
     MatchFocus focus;
+
+    bool isPractice() const { return practiceMode != PracticeMode::none; }
 
     void addTo(StateHash& hash) const
     {

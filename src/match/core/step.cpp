@@ -33,7 +33,7 @@ static void countPossession(int frames)
     MatchState& state = match().state;
     const PlayerRef holder = match().ball.possessor;
     if (state.playState != PlayState::open || !holder ||
-        (holder->positionCode == 0 && holder->team->sheetGoalkeeper))
+        (holder->isKeeper() && holder->team->sheetGoalkeeper))
         return;
     constexpr float walk = 1.6f;
     state.closeControlFrames = PLAYER_getSpeed(*holder) < walk ? state.closeControlFrames + frames : 0;
@@ -94,7 +94,8 @@ static void notePossession(int frames)
     if (ball.possessor)
         match().state.lastPossessionTeam = ball.possessor->team->index;
     const PlayerRef control = ball.controlPlayer;
-    STATS_countPossessionFrame(control, control ? control->team->index : 2, frames, ball.position.z);
+    STATS_countPossessionFrame(control, control ? control->team->index : kNeitherTeam, frames,
+                               ball.position.z);
 }
 
 // A low ball hides behind its holder, so he is followed, until the ball rises well above him.
@@ -147,7 +148,7 @@ static void BESIM_updateFrame(int frames)
     TEAM_updatePlayers(away);
     judgeArrivingPass();
     meetBall();
-    if (state.gameMode != kPenaltyPractice)
+    if (state.gameMode != GameMode::penaltyPractice)
         TEAM_updateManagement();
     takeControllerChanges();
     notePossession(frames);
@@ -161,7 +162,7 @@ static void BESIM_updateFrame(int frames)
 static void recordInput()
 {
     for (int i = 0; i < kMatchControllers; i++)
-        if (match().controllers[std::size_t(i)].player)
+        if (match().controllers[i].player)
             AICMD_record(ControllerInput{i, INPUTSYS_getsnapshot(i)});
 }
 
@@ -169,7 +170,7 @@ void BE_stepsim()
 {
     const MatchState& state = match().state;
     const bool halted = state.flags & kMatchHalted;
-    if (halted && !(state.practiceMode && state.flags & kMatchFrozen))
+    if (halted && !(state.isPractice() && state.flags & kMatchFrozen))
         return;
     AIMSG_tick();
     if (state.clock.flags & kClockPeriodOver)

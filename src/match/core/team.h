@@ -7,6 +7,15 @@
 #include <array>
 #include <span>
 
+// How keenly the computer plays for a team; the values are those of OPTIONS/DIFFICULTY_LEVEL.
+enum class ControlMode : std::uint8_t
+{
+    weakest,
+    weak,
+    even,
+    strong
+};
+
 struct MatchTeam
 {
     static constexpr int kPlayers = 11;
@@ -16,7 +25,7 @@ struct MatchTeam
     TeamRef opponent;
     std::array<PlayerRef, kPlayers> players; // in the sheet's order; those beyond playerCount have left
     int playerCount = 0;
-    std::span<const PlayerRef> onPitch() const { return std::span(players).first(std::size_t(playerCount)); }
+    std::span<const PlayerRef> onPitch() const { return std::span(players).first(playerCount); }
 
     PlayerRef focusPlayer; // who has most to do with the ball
     PlayerRef deepestOutfield, mostAdvancedOutfield;
@@ -26,7 +35,7 @@ struct MatchTeam
     PlayerRef designatedReceiver; // of the team's last pass, throw or kick
     PlayerRef sheetGoalkeeper;
 
-    int controlMode = 0; // 0..3, how much the computer helps
+    ControlMode controlMode = ControlMode::weakest;
     int humanControllers = 0;
     int restartController = 0; // whose control moves to the player of a set piece
     int skillClass = 2;        // 0..3

@@ -8,11 +8,11 @@
 #include "match/core/search.h"
 #include "match/rules/offside.h"
 
-static constexpr Passing kOutfield{.position = 0};
+static constexpr Passing kOutfield{.position = kKeeperPosition};
 
 static float goalLineOf(const MatchTeam& team)
 {
-    return match().pitch.goalLineZ[std::size_t(team.defendedEnd)];
+    return match().pitch.goalLineZ[team.defendedEnd];
 }
 
 static void updateDepths(MatchTeam& team)
@@ -43,22 +43,22 @@ static void updateChasers(MatchTeam& team)
     { return TEAM_findNearestPlayer(team.index, target, {.position = excluded, .busy = true}); };
     const auto any = [&](int excluded) -> PlayerRef
     { return TEAM_findNearestPlayer(team.index, target, {.position = excluded, .unavailable = false}); };
-    const PlayerRef nearest = eligible(-1), candidate = eligible(0);
-    team.nearestToTarget = nearest ? nearest : any(-1);
+    const PlayerRef nearest = eligible(kNoPosition), candidate = eligible(kKeeperPosition);
+    team.nearestToTarget = nearest ? nearest : any(kNoPosition);
     const auto apart = [](PlayerRef a, PlayerRef b)
     { return MATCHMATH_octagonalDistance(PLAYER_getPosition(*a), PLAYER_getPosition(*b)); };
     if (!team.settledChaser || (candidate && apart(team.settledChaser, candidate) > 128))
         team.settledChaser = candidate;
-    if (const PlayerRef best = TEAM_findBestChaser(team.index, 0))
+    if (const PlayerRef best = TEAM_findBestChaser(team.index, kKeeperPosition))
         team.bestChaser = best;
-    else if (const PlayerRef next = any(0))
+    else if (const PlayerRef next = any(kKeeperPosition))
         team.bestChaser = next;
 }
 
 PlayerRef TEAM_getFocusPlayer(int team)
 {
     const PlayerRef possessor = match().ball.possessor;
-    const MatchTeam& side = match().teams[std::size_t(team)];
+    const MatchTeam& side = match().teams[team];
     if (!possessor)
         return side.settledChaser;
     return possessor->team->index == team ? possessor : side.bestChaser;
@@ -146,7 +146,7 @@ static void updatePlayers(MatchTeam& team)
         player->injuryLockFrames = std::max(player->injuryLockFrames - frames, 0);
         if (!(player->flags & kPlayerTakesDefaultTask))
             continue;
-        if (player->positionCode != 0)
+        if (!player->isKeeper())
             PLAYER_chooseDefaultTask(*player);
         else if (holder == player)
             team.focusPlayer = player;

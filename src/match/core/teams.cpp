@@ -21,17 +21,17 @@ static void renew(MatchPlayer& player, MatchTeam& team, int slot)
     player.team = team;
     player.controller = controller;
     player.regions.fill(255);
-    team.players[std::size_t(slot)] = player;
+    team.players[slot] = player;
 }
 
 void PLAYER_initAll(const ActorMaker& makeActor)
 {
     for (int i = 0; i < int(match().players.size()); i++)
     {
-        MatchPlayer& player = match().players[std::size_t(i)];
+        MatchPlayer& player = match().players[i];
         const int team = i / MatchTeam::kPlayers;
-        renew(player, match().teams[std::size_t(team)], i % MatchTeam::kPlayers);
-        ACTOR_all[std::size_t(i)] = makeActor(team);
+        renew(player, match().teams[team], i % MatchTeam::kPlayers);
+        ACTOR_all[i] = makeActor(team);
     }
 }
 
@@ -44,14 +44,14 @@ void TEAM_deleteActors()
 static Vector3 waitingPlace(const MatchPlayer& player)
 {
     const PitchModel& pitch = match().pitch;
-    const Vector3 first = pitch.sidePoints[std::size_t(player.team->defendedEnd)];
+    const Vector3 first = pitch.sidePoints[player.team->defendedEnd];
     return first + Vector3{0, 0, float(player.slot) * (first.z < 0 ? -40.0f : 40.0f)};
 }
 
 static void setUpPlayer(MatchPlayer& player, const TeamSheetPlayer& record)
 {
     player.id = record.playerId;
-    if (record.position == 0)
+    if (record.position == kKeeperPosition)
         player.team->sheetGoalkeeper = player;
     STATS_of(player).played = true;
     PLAYER_initCondition(player);
@@ -84,18 +84,18 @@ static void dealSituation(const MatchTeam& team)
 
 void TEAM_setUpSituation(int number)
 {
-    MatchTeam& team = match().teams[std::size_t(number)];
+    MatchTeam& team = match().teams[number];
     TeamSheet& sheet = TEAMSHEET_get(number);
     team.index = number;
-    team.opponent = match().teams[std::size_t(1 - number)];
+    team.opponent = match().teams[1 - number];
     team.playerCount = std::min(sheet.playerCount, MatchTeam::kPlayers);
     team.sheetGoalkeeper = nullptr;
     team.possession = false;
     for (int i = 0; i < MatchTeam::kPlayers; i++)
-        renew(match().players[std::size_t(number * MatchTeam::kPlayers + i)], team, i);
+        renew(match().players[number * MatchTeam::kPlayers + i], team, i);
     for (const PlayerRef player : team.onPitch())
-        setUpPlayer(*player, sheet.players[std::size_t(player->slot)]);
-    if (match().state.matchMode == 2 && team.playerCount > 1)
+        setUpPlayer(*player, sheet.players[player->slot]);
+    if (match().state.matchMode == MatchMode::situation && team.playerCount > 1)
         dealSituation(team);
     LINEUP_assignTeamToFormation(team);
 }
@@ -103,7 +103,7 @@ void TEAM_setUpSituation(int number)
 static void removeSentOff(MatchTeam& team)
 {
     for (int i = team.playerCount - 1; i >= 0; i--)
-        if (MatchPlayer& player = *team.players[std::size_t(i)]; STATS_of(player).cards & kCardSentOff)
+        if (MatchPlayer& player = *team.players[i]; STATS_of(player).cards & kCardSentOff)
             LINEUP_removePlayer(team, player);
 }
 
@@ -112,14 +112,14 @@ void TEAM_initForPeriod(MatchTeam& team, int defendedEnd)
     const MatchState& state = match().state;
     team.defendedEnd = defendedEnd;
     FORMATION_orientTeams();
-    if (state.matchMode == 2)
+    if (state.matchMode == MatchMode::situation)
         removeSentOff(team);
     team.focusPlayer = team.nearestToTarget = team.settledChaser = team.bestChaser =
         team.playerCount ? team.players[0] : PlayerRef();
     team.deepestOutfield = team.mostAdvancedOutfield = team.designatedReceiver = nullptr;
     team.possession = team.attacking = team.offsideRegistered = team.offsidePosition = false;
     // The halves begin with both sides walking on.
-    const bool walksOn = state.clock.period < 2 && state.gameMode != kPenaltyPractice;
+    const bool walksOn = state.clock.period < 2 && state.gameMode != GameMode::penaltyPractice;
     for (const PlayerRef player : team.onPitch())
         PLAYER_resetForSituation(*player, walksOn ? waitingPlace(*player)
                                                   : FORMATION_slotTarget(*player, PlayState::kickOff));
@@ -150,7 +150,7 @@ void TEAM_updateRoleBehaviour(MatchTeam& team)
 static void keepPracticeSize(MatchTeam& team, MatchPlayer& player)
 {
     const MatchState& state = match().state;
-    if (player.positionCode == 0 || (state.practiceMode != 1 && state.practiceMode != 2))
+    if (player.isKeeper() || !PRACTICE_isOpenPlay(state.practiceMode))
         return;
     const int players = team.humanControllers ? state.practicePlayers : state.practiceComputerPlayers;
     if (!team.humanControllers && players == 0)
@@ -164,7 +164,7 @@ void TEAM_updatePlayers(MatchTeam& team)
     // A player may leave the pitch on his turn.
     for (int i = 0; i < team.playerCount; i++)
     {
-        MatchPlayer& player = *team.players[std::size_t(i)];
+        MatchPlayer& player = *team.players[i];
         keepPracticeSize(team, player);
         PLAYER_updateFrame(player);
     }

@@ -16,8 +16,7 @@ int LINEUP_positionMismatchCost(int a, int b)
     static constexpr ByPosition columns = {2, 2, 4, 3, 3, 2, 1, 1, 0, 3, 3, 2, 1, 1, 4, 3,
                                            3, 2, 1, 1, 0, 3, 3, 2, 1, 1, 3, 2, 1, 3, 2, 1};
     static constexpr int rowCosts[] = {1, 10, 30, 60, 100, 150, 250}, columnCosts[] = {0, 10, 20, 20, 10};
-    const auto apart = [=](const ByPosition& table)
-    { return std::abs(table[std::size_t(a)] - table[std::size_t(b)]); };
+    const auto apart = [=](const ByPosition& table) { return std::abs(table[a] - table[b]); };
     return a == b ? 0 : rowCosts[apart(rows)] + columnCosts[apart(columns)] + 1;
 }
 
@@ -65,7 +64,7 @@ void LINEUP_assignPositions(const FormationData& formation, MatchTeam& team)
     team.players[0]->positionCode = team.players[0]->formationSlot = 0;
     for (std::size_t i = 0; i < outfield.size(); i++)
     {
-        outfield[i]->positionCode = played.positionCodes[std::size_t(taken[i])];
+        outfield[i]->positionCode = played.positionCodes[taken[i]];
         outfield[i]->formationSlot = taken[i] + 1;
     }
     FORMATION_initTeamState(played.poolIndex, team.index);

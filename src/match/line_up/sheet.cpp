@@ -10,7 +10,7 @@ MatchSheet& TEAMSHEET_store()
 
 TeamSheet& TEAMSHEET_get(int team)
 {
-    return TEAMSHEET_store().teams[std::size_t(team)];
+    return TEAMSHEET_store().teams[team];
 }
 
 int TEAMSHEET_findIndexById(int team, int playerId)
@@ -23,7 +23,7 @@ int TEAMSHEET_findIndexById(int team, int playerId)
 
 static TeamSheetPlayer& recordOf(int team, int playerId)
 {
-    return TEAMSHEET_get(team).players[std::size_t(TEAMSHEET_findIndexById(team, playerId))];
+    return TEAMSHEET_get(team).players[TEAMSHEET_findIndexById(team, playerId)];
 }
 
 TeamSheetPlayer& TEAMSHEET_findById(int team, int playerId)

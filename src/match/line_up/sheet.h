@@ -63,7 +63,7 @@ struct TeamSheet
 
     std::array<TeamSheetPlayer, kPlayers> players;
     int playerCount = 0;
-    std::span<TeamSheetPlayer> listed() { return std::span(players).first(std::size_t(playerCount)); }
+    std::span<TeamSheetPlayer> listed() { return std::span(players).first(playerCount); }
 
     int teamId = -1;
     std::string name15, name5;

@@ -40,7 +40,7 @@ void FIELD_setDimensions(float width, float length)
 
 float FIELD_getDepth(int end, float z)
 {
-    return std::fabs(z - match().pitch.goalLineZ[std::size_t(end)]);
+    return std::fabs(z - match().pitch.goalLineZ[end]);
 }
 
 bool FIELD_isInHalf(int end, float z)

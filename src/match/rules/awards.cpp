@@ -1,5 +1,7 @@
 #include "match/rules/awards.h"
 
+// Stand-in: waits for the rules.
 void RULES_setUpPracticeCorner() {}
 
+// Stand-in: waits for the rules.
 void RULES_setUpPracticeFreeKick() {}

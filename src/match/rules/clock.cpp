@@ -17,8 +17,8 @@ void RULES_setPlayState(int team, PlayState playState)
     BallState& ball = match().ball;
     state.previousPlayState = state.playState;
     state.playState = playState;
-    state.restartTeam = team < 2 ? team : 0;
-    state.restartEnd = match().teams[std::size_t(state.restartTeam)].defendedEnd;
+    state.restartTeam = team == kNeitherTeam ? 0 : team;
+    state.restartEnd = match().teams[state.restartTeam].defendedEnd;
     state.playStateFrame = state.clock.frame;
     if (playState == PlayState::open)
     {
@@ -65,7 +65,9 @@ static void countStoppage(MatchClock& clock, int frames)
     }
     (clock.freeStoppageFrames < kFreeStoppage ? clock.freeStoppageFrames : clock.countedStoppageFrames) +=
         frames;
-    const int added = match().state.gameMode == 2 ? 0 : clock.countedStoppageFrames / kFramesPerClockSecond;
+    const int added = match().state.gameMode == GameMode::noAddedTime
+                          ? 0
+                          : clock.countedStoppageFrames / kFramesPerClockSecond;
     clock.addedTime = std::min(added, clock.periodLength / 4);
 }
 
@@ -84,9 +86,10 @@ void RULES_advanceClock(int frames)
         clock.flags |= kClockAddedTimeAnnounced;
         EVENT_post(GameEvent::addedTimeBegins);
     }
-    if (VAR_getint("NEVERENDING_GAME") || (state.practiceMode != 0 && state.practiceMode != 2))
+    if (VAR_getint("NEVERENDING_GAME") ||
+        (state.practiceMode != PracticeMode::none && state.practiceMode != PracticeMode::timed))
         return;
-    const int added = state.practiceMode == 2 ? 0 : clock.addedTime;
+    const int added = state.practiceMode == PracticeMode::timed ? 0 : clock.addedTime;
     if (clock.periodTime >= clock.periodLength + added)
         EVENT_post(GameEvent::periodOver); // again in every step until the whistle
 }
@@ -112,9 +115,9 @@ void RULES_resetForMatch()
     MatchState& state = match().state;
     state.restartKind = PlayState::stoppage;
     state.flags |= kMatchRefereeBusy;
-    state.resultKind = 2;
+    state.resultKind = ResultKind::matchOver;
     state.endState = PlayState::fullTimeLevel;
-    state.restartTeam = state.resultTeam = 2;
+    state.restartTeam = state.resultTeam = kNeitherTeam;
     state.clock.flags |= kClockStoppage | kClockStopped | kClockResultFinal | kClockPeriodOver;
     EVENT_post(GameEvent::wonOtherwise);
 }

@@ -77,11 +77,10 @@ Vector3 TEAM_keepTargetOnside(const MatchPlayer& player, Vector3 target)
     if (state.playState == PlayState::throwIn)
         return target;
 
-    const bool theirs =
-        ball.possessor && ball.possessor->team != player.team && ball.possessor->positionCode != 0;
+    const bool theirs = ball.possessor && ball.possessor->team != player.team && !ball.possessor->isKeeper();
     const bool byBall = !theirs && FIELD_getDepth(other, ball.position.z) < FIELD_getDepth(other, defence);
     const float line = byBall ? ball.position.z : defence;
-    if ((byBall || state.practiceMode == 0) &&
+    if ((byBall || state.practiceMode == PracticeMode::none) &&
         FIELD_getDepth(other, target.z) < FIELD_getDepth(other, line) + behind)
     {
         // He does not shuffle about for a foot.

@@ -1,3 +1,4 @@
 #include "match/rules/shootout.h"
 
+// Stand-in: waits for the rules.
 void RULES_startPenaltyShootout() {}

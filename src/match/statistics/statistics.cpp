@@ -8,12 +8,12 @@
 
 static TeamStatistics& teamOf(const MatchPlayer& player)
 {
-    return match().statistics.teams[std::size_t(player.team->index)];
+    return match().statistics.teams[player.team->index];
 }
 
 PlayerStatistics& STATS_of(const MatchPlayer& player)
 {
-    return teamOf(player).players[std::size_t(player.sheetIndex)];
+    return teamOf(player).players[player.sheetIndex];
 }
 
 static void countFor(const MatchPlayer& player, int PlayCounts::*what)
@@ -51,8 +51,8 @@ MatchTime STATS_getMatchClock()
     const MatchClock& clock = state.clock;
     int base = 0;
     for (int i = 0; i < clock.period; i++)
-        base += 60 * state.periods[std::size_t(i)].minutes;
-    const int minutes = state.periods[std::size_t(clock.period)].minutes;
+        base += 60 * state.periods[i].minutes;
+    const int minutes = state.periods[clock.period].minutes;
     if (clock.periodLength == 0)
         return {base, 0};
     const int played = minutes * (clock.periodTime * 60 + clock.framesTowardSecond) / clock.periodLength;
@@ -69,12 +69,11 @@ void STATS_countPossessionFrame(PlayerRef player, int team, int frames, float z)
     if (match().state.playState != PlayState::open)
         return;
     match().statistics.ballInThird[std::size_t(FIELD_getThird(0, z))] += frames;
-    if (team > 1)
+    if (team == kNeitherTeam)
         return;
     // The last one is the team's own.
-    const std::size_t third =
-        2 - std::size_t(FIELD_getThird(match().teams[std::size_t(team)].defendedEnd, z));
-    match().statistics.teams[std::size_t(team)].possessionFrames[third] += frames;
+    const std::size_t third = 2 - std::size_t(FIELD_getThird(match().teams[team].defendedEnd, z));
+    match().statistics.teams[team].possessionFrames[third] += frames;
     if (player)
         STATS_of(*player).possessionFrames[third] += frames;
 }
@@ -251,8 +250,8 @@ void STATS_recordGoal(int team, const MatchPlayer& scorer, bool ownGoal)
     MatchStatistics& statistics = match().statistics;
     const PlayerRef ownGoalPlayer = ownGoal ? state.ownGoalPlayer : PlayerRef();
     const bool shootout = state.clock.kind == PeriodKind::shootout;
-    if (!shootout && state.gameMode != kPenaltyPractice)
-        statistics.teams[std::size_t(team)].goals++;
+    if (!shootout && state.gameMode != GameMode::penaltyPractice)
+        statistics.teams[team].goals++;
     statistics.goals.add({.team = team,
                           .ownGoal = ownGoal,
                           .shootout = shootout,
@@ -260,8 +259,8 @@ void STATS_recordGoal(int team, const MatchPlayer& scorer, bool ownGoal)
                           .seconds = clockSeconds(),
                           .score = {statistics.teams[0].goals, statistics.teams[1].goals},
                           .position = STATS_toFirstHalf(placeOfGoal(scorer))});
-    if (const PlayerRef keeper = match().teams[std::size_t(1 - team)].sheetGoalkeeper;
-        keeper && state.matchMode != 2)
+    if (const PlayerRef keeper = match().teams[1 - team].sheetGoalkeeper;
+        keeper && state.matchMode != MatchMode::situation)
         STATS_of(*keeper).goalsConceded++;
     creditGoal(scorer, ownGoalPlayer);
 }
@@ -273,16 +272,16 @@ void STATS_awardForfeit(int team)
     for (TeamStatistics& side : statistics.teams)
         for (PlayerStatistics& player : side.players)
             player.goals = player.ownGoals = 0;
-    statistics.teams[std::size_t(team)].goals = 0;
-    statistics.teams[std::size_t(team)].abandoned = true;
-    statistics.teams[std::size_t(1 - team)].goals = 2;
+    statistics.teams[team].goals = 0;
+    statistics.teams[team].abandoned = true;
+    statistics.teams[1 - team].goals = 2;
 }
 
 int STATS_getPossessionPercent(int team)
 {
     const auto frames = [](int side)
     {
-        const auto& thirds = match().statistics.teams[std::size_t(side)].possessionFrames;
+        const auto& thirds = match().statistics.teams[side].possessionFrames;
         return std::int64_t(thirds[0]) + thirds[1] + thirds[2];
     };
     const std::int64_t all = frames(0) + frames(1);
@@ -296,17 +295,16 @@ int STATS_getBallInThirdPercent(int third)
 {
     const auto& thirds = match().statistics.ballInThird;
     const std::int64_t all = std::int64_t(thirds[0]) + thirds[1] + thirds[2];
-    return all ? int(std::int64_t(thirds[std::size_t(third)]) * 100 / all) : 0;
+    return all ? int(std::int64_t(thirds[third]) * 100 / all) : 0;
 }
 
 int STATS_getPassCompletion(int team)
 {
-    const TeamStatistics& side = match().statistics.teams[std::size_t(team)];
+    const TeamStatistics& side = match().statistics.teams[team];
     return side.passesAttempted ? side.passesCompleted * 100 / side.passesAttempted : 0;
 }
 
 bool STATS_isTeamReduced(int team)
 {
-    return match().statistics.teams[std::size_t(team)].abandoned ||
-           match().teams[std::size_t(team)].playerCount < 7;
+    return match().statistics.teams[team].abandoned || match().teams[team].playerCount < 7;
 }

@@ -23,9 +23,9 @@ struct MatchLog
             std::move(entries.begin() + 1, entries.end(), entries.begin());
         else
             count++;
-        entries[std::size_t(count) - 1] = entry;
+        entries[count - 1] = entry;
     }
-    const Entry* newest() const { return count ? &entries[std::size_t(count) - 1] : nullptr; }
+    const Entry* newest() const { return count ? &entries[count - 1] : nullptr; }
 
     void addTo(StateHash& hash) const { hash.add(entries, count); }
 };

@@ -111,7 +111,7 @@ void setUp(const Scene& scene, bool awayWaits)
 {
     lineUp(scene);
     const MatchTeam& home = match().teams[0];
-    match().tactics.plans[1].defenceSetting = awayWaits ? 0 : 1;
+    match().tactics.plans[1].defenceSetting = awayWaits ? DefenceSetting::standOff : DefenceSetting::normal;
     match().state.playState = scene.state;
     match().state.restartTeam = 0;
     BALL_reset(scene.ball, KeepHolder::no);

@@ -1,25 +1,31 @@
 #include "ai/player/keeper/keeper.h"
 
+// Stand-in: waits for the keeper's saves.
 bool GOALIE_trySave(MatchPlayer&, float, float)
 {
     return false;
 }
 
+// Stand-in: waits for the keeper's saves.
 std::optional<SaveContact> GOALIE_chooseSaveMove(MatchPlayer&, SaveOutcome, bool)
 {
     return {};
 }
 
+// Stand-in: waits for the keeper's saves.
 bool GOALIE_isSteered(const MatchPlayer&)
 {
     return false;
 }
 
+// Stand-in: waits for the keeper's saves.
 bool GOALIE_dropPlan(MatchPlayer&)
 {
     return false;
 }
 
+// Stand-in: waits for the keeper's saves.
 void GOALIE_logPossession(const MatchPlayer&) {}
 
+// Stand-in: waits for the keeper's saves.
 void GOALIE_forgetWarnings() {}

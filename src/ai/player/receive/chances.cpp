@@ -12,8 +12,8 @@ bool AI_isInScoringRange(const MatchPlayer& player)
     const int end = player.team->defendedEnd;
     if ((possessor && possessor != player) || FIELD_isInHalf(end, position.z))
         return false;
-    const Vector3 goal = match().pitch.goalCentres[std::size_t(1 - end)];
-    const NearestPlayer defender =
-        TEAM_findNearestPlayer(player.team->opponent->index, goal, {.position = 0, .unavailable = false});
+    const Vector3 goal = match().pitch.goalCentres[1 - end];
+    const NearestPlayer defender = TEAM_findNearestPlayer(
+        player.team->opponent->index, goal, {.position = kKeeperPosition, .unavailable = false});
     return !defender || MATCHMATH_octagonalDistance(position, goal) <= defender.distance;
 }

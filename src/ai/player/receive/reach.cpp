@@ -21,7 +21,7 @@ float AI_timeToReach(PlayerRef player, Vector3 point)
 Vector3 AI_pursuitPoint(const MatchPlayer& pursuer, const MatchPlayer& pursued)
 {
     const Vector3 own = PLAYER_getPosition(pursuer), other = PLAYER_getPosition(pursued);
-    const Vector3 goal = match().pitch.goalCentres[std::size_t(pursuer.team->defendedEnd)];
+    const Vector3 goal = match().pitch.goalCentres[pursuer.team->defendedEnd];
     const float even = PLAYER_getSprintSpeed(pursuer) / PLAYER_getSprintSpeed(pursued);
     Vector3 step = AI_diffXZ(other, goal) / 2, point = goal + step;
     float high = even + 0.05f, low = even - 0.15f;
@@ -47,28 +47,29 @@ Vector3 AI_pursuitPoint(const MatchPlayer& pursuer, const MatchPlayer& pursued)
 
 GoalMouth AI_goalMouthAngles(const MatchPlayer& player)
 {
-    const Vector3 goal = match().pitch.goalCentres[std::size_t(player.team->defendedEnd)];
+    const Vector3 goal = match().pitch.goalCentres[player.team->defendedEnd];
     const Vector3 toPost{1.2f * PitchModel::kGoalMouthHalfWidth, 0, 0};
     const float one = MATCHMATH_heading(match().ball.position, goal + toPost);
     const float half = MATCHMATH_wrapTurn(MATCHMATH_heading(match().ball.position, goal - toPost) - one) / 2;
     return {MATCHMATH_wrapTurn(one + half), std::fabs(half)};
 }
 
-static float zoneDistance(Vector3 position, Vector3 goal, int kind)
+static float zoneDistance(Vector3 position, Vector3 goal, ZoneReach kind)
 {
     const float toGoal = MATCHMATH_octagonalDistance(position, goal);
-    if (kind == 3)
+    if (kind == ZoneReach::near)
         return std::clamp(0.2f * toGoal, 64.0f, 256.0f);
     // So steep that only the man on the ball stays below the upper limit.
     constexpr float perUnitFromBall[] = {19660, 16384, 13107};
-    const float byBall = MATCHMATH_planarDistance(position, match().ball.position) * perUnitFromBall[kind];
+    const float byBall =
+        MATCHMATH_planarDistance(position, match().ball.position) * perUnitFromBall[int(kind)];
     return std::min(std::clamp(byBall, 256.0f, 960.0f), std::clamp(0.3f * toGoal, 160.0f, 960.0f));
 }
 
-Vector3 TACTICS_zoneTarget(const MatchPlayer& player, int kind)
+Vector3 TACTICS_zoneTarget(const MatchPlayer& player, ZoneReach kind)
 {
     const Vector3 position = PLAYER_getPosition(player);
-    const Vector3 goal = match().pitch.goalCentres[std::size_t(1 - player.team->defendedEnd)];
+    const Vector3 goal = match().pitch.goalCentres[1 - player.team->defendedEnd];
     const float bearing = MATCHMATH_heading(position, goal);
     float turn = MATCHMATH_wrapTurn(PLAYER_getFacing(player) - bearing);
     if (std::fabs(turn) > 0.25f)

@@ -16,8 +16,17 @@ struct GoalMouth
 };
 GoalMouth AI_goalMouthAngles(const MatchPlayer& player);
 
-// A point ahead of him, never back from the goal that he attacks. Kinds 0 to 2 are a long way, 3 a short one.
-Vector3 TACTICS_zoneTarget(const MatchPlayer& player, int kind);
+// How far ahead a zone target lies.
+enum class ZoneReach : std::uint8_t
+{
+    longest,
+    longer,
+    far,
+    near
+};
+
+// A point ahead of him, never back from the goal that he attacks.
+Vector3 TACTICS_zoneTarget(const MatchPlayer& player, ZoneReach kind);
 
 // These shapes are region 0 of a diagram of their own (ai/team/space/regions.h).
 // Triangles whose base reaches 8 * width, or 8 * length / width, to either side of its centre. Without width

@@ -1,14 +1,19 @@
 #include "ai/player/set_piece/set_pieces.h"
 
+// Stand-in: waits for rehearsed set pieces.
 void SETPIECE_startCorner(MatchTeam&) {}
 
+// Stand-in: waits for rehearsed set pieces.
 bool SETPIECE_startFreeKick(MatchTeam&, MatchPlayer&)
 {
     return false;
 }
 
+// Stand-in: waits for the restart tasks.
 void AI_startShortFreeKick(MatchPlayer&) {}
 
+// Stand-in: waits for the restart tasks.
 void AI_startKickTakerTask(MatchPlayer&) {}
 
+// Stand-in: waits for the restart tasks.
 void GOALIE_placeAtKickoff(MatchPlayer&) {}

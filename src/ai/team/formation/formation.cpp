@@ -10,7 +10,7 @@ namespace
 
 TeamFormation& formationOf(int team)
 {
-    return match().formations[std::size_t(team)];
+    return match().formations[team];
 }
 
 void forEachPoint(FormationSlot& slot, auto change)
@@ -106,7 +106,7 @@ void FORMATION_orientTeams()
     for (const int team : {0, 1})
     {
         TeamFormation& formation = formationOf(team);
-        if (formation.turned == (match().teams[std::size_t(team)].defendedEnd == 1))
+        if (formation.turned == (match().teams[team].defendedEnd == 1))
             continue;
         formation.turned = !formation.turned;
         for (FormationSlot& slot : formation.slots)
@@ -138,7 +138,7 @@ void FORMATION_mirrorSlot(Mirror mirror, FormationSlot& slot)
 
 const FormationSlot& FORMATION_slotOf(const MatchPlayer& player)
 {
-    return formationOf(player.team->index).slots[std::size_t(player.formationSlot)];
+    return formationOf(player.team->index).slots[player.formationSlot];
 }
 
 Vector3 FORMATION_toPitch(FormationPoint point)
@@ -154,7 +154,7 @@ std::array<PlayerRef, 2> AI_pickTwoLowest(int team)
         return AI_dotXZ(spot, spot);
     };
     PlayerRef first, second;
-    for (const PlayerRef player : match().teams[std::size_t(team)].onPitch())
+    for (const PlayerRef player : match().teams[team].onPitch())
         if (!first || distanceOf(player) < distanceOf(first))
             second = std::exchange(first, player);
         else if (!second || distanceOf(player) < distanceOf(second))
@@ -178,7 +178,7 @@ FormationDrawing FORMATION_placePlayersForDrawing(Vector3 point, Shape shape, in
     for (FormationSlot& slot : mirrored.slots)
         FORMATION_mirrorSlot(Mirror::leftToRight, slot);
     FormationDrawing drawing{place(mirrored, point, shape)};
-    const int players = match().teams[std::size_t(team)].playerCount;
+    const int players = match().teams[team].playerCount;
     if (const FormationData* const data = FORMATION_reduce(FORMATION_current(team), players))
         std::copy_n(data->positionCodes.begin(), data->outfieldCount, drawing.positionCodes.begin() + 1);
     return drawing;

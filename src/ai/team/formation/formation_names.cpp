@@ -21,7 +21,7 @@ static std::optional<int> indexIn(const std::vector<std::string>& names, std::st
 
 static std::string_view nameAt(const std::vector<std::string>& names, int index)
 {
-    return std::size_t(index) < names.size() ? names[std::size_t(index)] : std::string_view();
+    return std::size_t(index) < names.size() ? names[index] : std::string_view();
 }
 
 static std::string baseOf(std::string_view fullName)

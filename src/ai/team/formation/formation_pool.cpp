@@ -89,7 +89,7 @@ std::vector<FormationListEntry> makeMenu()
 FormationPoint kickOffSpot(const FormationData* formation, int slot)
 {
     const bool exists = formation && slot >= 0 && slot < formation->outfieldCount;
-    return exists ? formation->slots[std::size_t(slot)].kickOff.own : FormationPoint();
+    return exists ? formation->slots[slot].kickOff.own : FormationPoint();
 }
 
 const ShellStep kLoad(FrontEndEntry::formations, "formations", [] { FORMATION_loadIndex(); });
@@ -132,7 +132,7 @@ bool FORMATION_loadIndex(std::span<const std::byte> archive, std::string_view so
 
 const FormationData* FORMATION_byIndex(int poolIndex)
 {
-    return std::size_t(poolIndex) < pool().size() ? &pool()[std::size_t(poolIndex)].data : nullptr;
+    return std::size_t(poolIndex) < pool().size() ? &pool()[poolIndex].data : nullptr;
 }
 
 const FormationData* FORMATION_first()
@@ -167,7 +167,7 @@ std::string FORMATION_displayName(int poolIndex)
 {
     if (!FORMATION_byIndex(poolIndex))
         return {};
-    const FormationKey key = pool()[std::size_t(poolIndex)].key();
+    const FormationKey key = pool()[poolIndex].key();
     // The base name of a reduced one ends with the blank already.
     const std::string base(key.baseName.substr(0, key.baseName.find(' ')));
     if (key.kind == FormationKind::reduced)

@@ -18,18 +18,17 @@ static void giveOutPoints(SlotPositions& positions, const MatchTeam& team, std::
     std::array<std::int32_t, MatchTeam::kPlayers> keys{}, slots{};
     std::size_t count = 0;
     for (const PlayerRef player : team.onPitch())
-        if (player->positionCode != 0)
+        if (!player->isKeeper())
         {
             slots[count] = player->formationSlot;
-            keys[count++] = std::int32_t(positions[std::size_t(player->formationSlot)].z);
+            keys[count++] = std::int32_t(positions[player->formationSlot].z);
         }
     SORT_shellpairs({keys.data(), count}, {slots.data(), count});
     for (std::size_t i = 0; i < points.size(); i++)
-        keys[i] = std::int32_t(positions[std::size_t(slots[i])].x);
+        keys[i] = std::int32_t(positions[slots[i]].x);
     SORT_shellpairs({keys.data(), points.size()}, {slots.data(), points.size()});
     for (std::size_t i = 0; i < points.size(); i++)
-        positions[std::size_t(slots[i])] =
-            points[i] + Vector3{0, 0, match().pitch.penaltyAreaLine - kPointsAreaLine};
+        positions[slots[i]] = points[i] + Vector3{0, 0, match().pitch.penaltyAreaLine - kPointsAreaLine};
 }
 
 // Out of the taker's run-up, and out of the area.
@@ -62,7 +61,7 @@ std::array<SlotPositions, 2> FORMATION_placeForPenalty()
     int waiting = kDefenders.size();
     for (const MatchTeam& team : match().teams)
     {
-        SlotPositions& positions = both[std::size_t(team.index)];
+        SlotPositions& positions = both[team.index];
         positions = FORMATION_placePlayers(ball, Shape::defending, team.index);
         flip(positions);
         waiting = std::clamp(team.playerCount - 4, 0, waiting);

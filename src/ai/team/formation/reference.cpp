@@ -12,9 +12,9 @@ static void expectKeepersKick(FormationReference& reference)
     const PlayerRef keeper = match().ball.possessor;
     if (!keeper)
         return;
-    const float goalLine = match().pitch.goalLineZ[std::size_t(keeper->team->defendedEnd)];
-    reference.points[std::size_t(keeper->team->index)] = {0, 0, 0.3f * goalLine};
-    reference.points[std::size_t(keeper->team->opponent->index)] = {0, 0, 0.2f * goalLine};
+    const float goalLine = match().pitch.goalLineZ[keeper->team->defendedEnd];
+    reference.points[keeper->team->index] = {0, 0, 0.3f * goalLine};
+    reference.points[keeper->team->opponent->index] = {0, 0, 0.2f * goalLine};
 }
 
 // Well ahead of the ball, but no nearer to the goal than 100 feet.
@@ -73,10 +73,10 @@ float TACTICS_slotWeightMean(Vector3 point, float depth)
     return (TACTICS_slotWeightLateral(point, depth) + TACTICS_slotWeightDepth(point, depth)) / 2;
 }
 
-float TACTICS_slotWeight(int kind, Vector3 point, float depth)
+float TACTICS_slotWeight(SlotWeight kind, Vector3 point, float depth)
 {
-    return kind == 0 || kind == 3 ? TACTICS_slotWeightDepth(point, depth)
-           : kind == 1            ? TACTICS_slotWeightMean(point, depth)
-           : kind == 2            ? TACTICS_slotWeightLateral(point, depth)
-                                  : 0;
+    if (kind == SlotWeight::depth)
+        return TACTICS_slotWeightDepth(point, depth);
+    return kind == SlotWeight::mean ? TACTICS_slotWeightMean(point, depth)
+                                    : TACTICS_slotWeightLateral(point, depth);
 }

@@ -20,4 +20,10 @@ void TACTICS_updateReferencePoints(PlayState state);
 float TACTICS_slotWeightDepth(Vector3 point, float depth);  // play taken as in the middle, at that depth
 float TACTICS_slotWeightLateral(Vector3 point, float sign); // as a quarter nearer to the middle
 float TACTICS_slotWeightMean(Vector3 point, float depth);
-float TACTICS_slotWeight(int kind, Vector3 point, float depth); // 0 and 3 by depth, 1 the mean, 2 lateral
+enum class SlotWeight : std::uint8_t
+{
+    depth,
+    mean,
+    lateral
+};
+float TACTICS_slotWeight(SlotWeight kind, Vector3 point, float depth);

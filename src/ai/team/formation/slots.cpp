@@ -11,12 +11,12 @@
 
 static SlotPositions& positionsOf(int team)
 {
-    return match().slots.positions[std::size_t(team)];
+    return match().slots.positions[team];
 }
 
 static Vector3& positionOf(const MatchPlayer& player)
 {
-    return positionsOf(player.team->index)[std::size_t(player.formationSlot)];
+    return positionsOf(player.team->index)[player.formationSlot];
 }
 
 static Shape shapeOf(int team, int attackingTeam)
@@ -39,7 +39,7 @@ static Vector3 cornerSpot(int team, const FormationSlot& slot)
 static void placeOnSpots(auto spotOf)
 {
     for (const int team : {0, 1})
-        std::ranges::transform(match().formations[std::size_t(team)].slots, positionsOf(team).begin(),
+        std::ranges::transform(match().formations[team].slots, positionsOf(team).begin(),
                                [&](const FormationSlot& slot) { return spotOf(team, slot); });
 }
 
@@ -97,8 +97,7 @@ static void updateAttackWeights(PlayState state)
                 MATCHMATH_planarDistance(PLAYER_getPosition(*player), match().ball.position);
             const float share = gradually ? 100 / std::max(distance, 100.0f) : 1;
             const float target = team.index == match().tactics.attackingTeam;
-            float& weight =
-                match().slots.attackWeights[std::size_t(team.index)][std::size_t(player->formationSlot)];
+            float& weight = match().slots.attackWeights[team.index][player->formationSlot];
             weight = share * target + (1 - share) * weight;
             // What fades for ever would end in numbers so small that processors crawl over them.
             weight = weight < 1e-6f ? 0 : weight;
@@ -109,8 +108,8 @@ void FORMATION_blendSlots()
 {
     for (const int team : {0, 1})
     {
-        const Vector3 point = match().slots.builtFor[std::size_t(team)];
-        const auto& weights = match().slots.attackWeights[std::size_t(team)];
+        const Vector3 point = match().slots.builtFor[team];
+        const auto& weights = match().slots.attackWeights[team];
         const SlotPositions attacking = FORMATION_placePlayers(point, Shape::attacking, team);
         const SlotPositions defending = FORMATION_placePlayers(point, Shape::defending, team);
         for (std::size_t slot = 0; slot < weights.size(); slot++)
@@ -122,17 +121,17 @@ void FORMATION_blendSlots()
 static void waitInBand(const MatchTeam& team)
 {
     const float forward = team.defendedEnd == 0 ? 1.0f : -1.0f;
-    const float boldness = float(match().tactics.plans[std::size_t(team.index)].mentality);
+    const float boldness = float(match().tactics.plans[team.index].mentality);
     const float lastLine = 240 * boldness - match().pitch.penaltyAreaLine, front = match().pitch.length / 6;
     float deepest = 0, highest = 0;
     for (const PlayerRef player : team.onPitch())
-        if (player->positionCode != 0)
+        if (!player->isKeeper())
         {
             deepest = std::min(deepest, forward * positionOf(*player).z);
             highest = std::max(highest, forward * positionOf(*player).z);
         }
     for (const PlayerRef player : team.onPitch())
-        if (float& z = positionOf(*player).z; player->positionCode != 0 && deepest < highest)
+        if (float& z = positionOf(*player).z; !player->isKeeper() && deepest < highest)
             z = forward * TACTICS_remap(forward * z, deepest, highest, lastLine, front);
 }
 
@@ -150,7 +149,7 @@ static void placeForPlay(PlayState state)
     else
         FORMATION_blendSlots();
     if (state == PlayState::open && TACTICS_isHighPressZone(defending))
-        waitInBand(match().teams[std::size_t(defending)]);
+        waitInBand(match().teams[defending]);
 }
 
 void FORMATION_buildSlots(PlayState state, bool force)
@@ -192,7 +191,7 @@ static Vector3 placeAt(const MatchPlayer& player, PlayState state)
     case PlayState::shootoutKick:
         return positionOf(player);
     default:
-        return FORMATION_slotGridPosition(match().tactics.reference.points[std::size_t(team)], player,
+        return FORMATION_slotGridPosition(match().tactics.reference.points[team], player,
                                           shapeOf(team, match().tactics.attackingTeam));
     }
 }
@@ -218,7 +217,7 @@ PlayerRanking FORMATION_rankPlayers(int team, float depth)
 {
     PlayerRanking ranking;
     std::size_t count = 0;
-    for (const PlayerRef player : match().teams[std::size_t(team)].onPitch())
+    for (const PlayerRef player : match().teams[team].onPitch())
     {
         if (player->slot == 0)
             continue;

@@ -42,8 +42,8 @@ static void copyPartition(Partition from, Partition to)
 static void AISPACE_addTeamSites(int team, Partition partition)
 {
     VORONOI_build(int(match().pitch.width), int(match().pitch.length), diagramOf(partition));
-    for (const PlayerRef player : match().teams[std::size_t(team)].onPitch())
-        if (player->positionCode != 0)
+    for (const PlayerRef player : match().teams[team].onPitch())
+        if (!player->isKeeper())
             addPlayer(partition, *player);
 }
 

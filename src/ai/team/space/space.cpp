@@ -109,7 +109,7 @@ std::optional<Vector3> AISPACE_regionForwardPoint(const MatchPlayer& player)
 
 std::optional<Vector3> AISPACE_regionPointNearGoal(const MatchPlayer& player)
 {
-    return nearestCorner(player, match().pitch.goalCentres[std::size_t(player.team->opponent->defendedEnd)]);
+    return nearestCorner(player, match().pitch.goalCentres[player.team->opponent->defendedEnd]);
 }
 
 Vector3 AISPACE_regionPointNearPlayer(const MatchPlayer& player)
@@ -139,7 +139,7 @@ BoundaryPoint AISPACE_regionExit(const MatchPlayer& player, Vector3 target, cons
 
 float AISPACE_goalLineShare(const MatchPlayer& player, float width)
 {
-    const float goalLine = match().pitch.goalLineZ[std::size_t(player.team->opponent->defendedEnd)];
+    const float goalLine = match().pitch.goalLineZ[player.team->opponent->defendedEnd];
     const auto isOnLine = [&](VoronoiPoint corner) { return std::fabs(float(corner.z) - goalLine) < 1; };
     const auto inWindow = [&](VoronoiPoint corner)
     { return std::min(std::max(float(corner.x), -width / 2), width / 2); };

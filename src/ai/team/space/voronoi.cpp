@@ -325,7 +325,7 @@ void VORONOI_compact(VoronoiDiagram& diagram)
             usedEdges[edge] = usedVertices[diagram.edges[edge].origin] = true;
     const ByIndex<Index> edges = closeGaps(diagram.edges, diagram.edgeCount, usedEdges);
     const ByIndex<Index> vertices = closeGaps(diagram.vertices, diagram.vertexCount, usedVertices);
-    for (VoronoiHalfEdge& edge : std::span(diagram.edges).first(std::size_t(diagram.edgeCount)))
+    for (VoronoiHalfEdge& edge : std::span(diagram.edges).first(diagram.edgeCount))
         edge = {vertices[edge.origin], vertices[edge.end], edge.face, edges[edge.next], edges[edge.twin]};
     for (VoronoiFace& face : diagram.faces)
         face.edge = edges[face.edge];

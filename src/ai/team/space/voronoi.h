@@ -74,7 +74,7 @@ struct VoronoiDiagram
     VoronoiState state = VoronoiState::failed;
     Fixed halfWidth = 0, halfLength = 0;
 
-    std::span<const VoronoiFace> sites() const { return std::span(faces).first(std::size_t(faceCount)); }
+    std::span<const VoronoiFace> sites() const { return std::span(faces).first(faceCount); }
 
     // Vertices and edges are derived from the sites.
     void addTo(StateHash& hash) const { hash.add(sites(), state); }

@@ -9,12 +9,16 @@ void TACTICS_reset()
     match().tactics = {.attackingTeam = match().state.restartTeam == 1};
 }
 
+// Stand-in: waits for the team tactics.
 void TACTICS_initForMatch() {}
 
+// Stand-in: waits for the team tactics.
 void TACTICS_update() {}
 
+// Stand-in: waits for the team tactics.
 void TACTICS_roleBehaviour(MatchPlayer&) {}
 
+// Stand-in: waits for the computer's manager.
 void TEAM_updateManagement() {}
 
 static int findAttackingTeam(PlayState state)
@@ -40,7 +44,7 @@ int TACTICS_updateAttackingTeam(PlayState state)
 bool TACTICS_isHighPressZone(int team)
 {
     const float z = match().ball.position.z;
-    return match().tactics.plans[std::size_t(team)].defenceSetting == 0 &&
-           FIELD_getThird(match().teams[std::size_t(team)].defendedEnd, z) == Third::attacking &&
+    return match().tactics.plans[team].defenceSetting == DefenceSetting::standOff &&
+           FIELD_getThird(match().teams[team].defendedEnd, z) == Third::attacking &&
            std::fabs(z) <= match().pitch.halfLength;
 }

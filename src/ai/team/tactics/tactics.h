@@ -6,11 +6,18 @@
 #include "match/core/player.h"
 #include "system/state_hash.h"
 
+enum class DefenceSetting : std::uint8_t
+{
+    standOff, // lets the opponents come out of their own third
+    normal,
+    press
+};
+
 // What a side's manager has decided.
 struct TeamPlan
 {
     Mentality mentality = Mentality::normal;
-    int defenceSetting = 1; // 0..2; at 0 it lets the others come out of their own third
+    DefenceSetting defenceSetting = DefenceSetting::normal;
 
     void addTo(StateHash& hash) const { hash.add(mentality, defenceSetting); }
 };
@@ -33,4 +40,4 @@ void TEAM_updateManagement(); // substitutions and changes of the plan
 
 // The side that restarts, or has the ball; a loose ball counts for the side that it is good for.
 int TACTICS_updateAttackingTeam(PlayState state);
-bool TACTICS_isHighPressZone(int team); // it has setting 0, and the ball is in the others' own third
+bool TACTICS_isHighPressZone(int team); // it stands off, and the ball is in the others' own third
