@@ -2,7 +2,7 @@
 // name, say what is pressed, and end when they are asked to.
 
 #include "input/input_system.h"
-#include "qvgl/display/display_manager.h"
+#include "render/frame/renderer.h"
 #include "shell/moments.h"
 #include "shell/state.h"
 
@@ -30,13 +30,10 @@ static void stepMatch()
 
 static void show()
 {
-    QVGL::PCDisplay* const display = QVGL::GetCurrentDisplay();
-    if (!display)
+    if (!SGR_isInitialised())
         return;
     const bool menu = INPUTSYS_getmode() == InputMode::menu;
-    QVGL::ViewPort& screen = *display->GetCurrentViewPort();
-    screen.SetClearColour(menu ? 0xFF203C64 : 0xFF2C6E34);
-    screen.Clear(QVGL::kClearColour | QVGL::kClearDepth);
+    SGR_getMainViewPort().SetClearColour(menu ? 0xFF203C64 : 0xFF2C6E34);
 
     static std::string shown;
     const std::string title =

@@ -1,0 +1,79 @@
+#include "app/display.h"
+
+#include "render/frame/configuration.h"
+#include "render/frame/font_buffers.h"
+#include "render/frame/immediate.h"
+#include "render/frame/renderer.h"
+#include "shell/moments.h"
+#include "system/print.h"
+#include "system/settings.h"
+
+namespace
+{
+
+enum class VSyncMode
+{
+    automatic,
+    off,
+    on,
+    tripleBuffered
+};
+
+VSyncMode chooseVSyncMode()
+{
+    constexpr int kMegabytesForTripleBuffering = 26;
+    const auto mode = VSyncMode(VAR_getint("VSYNC_MODE"));
+    if (mode >= VSyncMode::off && mode <= VSyncMode::tripleBuffered)
+        return mode;
+    const AdapterInfo& adapter = SGR_getAdapter();
+    return adapter.videoMegabytes >= kMegabytesForTripleBuffering && !adapter.quirks.noTripleBuffering
+               ? VSyncMode::tripleBuffered
+               : VSyncMode::off;
+}
+
+void openDisplay()
+{
+    if (!WINDOW_hasScreen())
+        PRINT_message("GAME_init - there is no screen: the picture is drawn in memory\n");
+    if (!SGR_detectAdapter())
+        ERROR_report("GAME_init - this machine cannot draw\n");
+    APP_setdisplaymode();
+    if (!SGR_init(VAR_getint("DEMO_MODE") ? "FROV QUOR 2004 - Demo" : "FROV QUOR 2004"))
+        ERROR_report("GAME_init - the display cannot be opened\n");
+}
+
+void shareDefaultFont()
+{
+    if (!SGR_isInitialised())
+        return;
+    for (int slot = 0; slot < kDefaultFontSlot; ++slot)
+        RMFONTBUFFER_loadFont(slot, {});
+}
+
+const ShellStep kDisplay(StartUp::window, "display", openDisplay);
+const ShellStep kFonts(StartUp::fonts, "font buffers", RMFONTBUFFER_reset);
+const ShellStep kConfiguration(StartUp::renderConfig, "render configuration", RMCONFIG_selectActive);
+const ShellStep kMenuFonts(FrontEndEntry::fonts, "font buffers", shareDefaultFont);
+const ShellStep kReleaseFonts(FrontEndExit::fonts, "font buffers", RMFONTBUFFER_releaseAll);
+const ShellStep kReleaseTextures(FrontEndExit::textures, "immediate textures", SGR_releaseTARs);
+const ShellStep kQuality(MatchEntry::flow, "render quality",
+                         []
+                         {
+                             if (SGR_isInitialised())
+                                 RMCONFIG_followQualityOption();
+                         });
+
+} // namespace
+
+void APP_setdisplaymode()
+{
+    const VSyncMode vsync = chooseVSyncMode();
+    SGR_setVSync(vsync != VSyncMode::off);
+    SGR_setTripleBuffering(vsync == VSyncMode::tripleBuffered);
+    SGR_getDisplay().SetGamma(VAR_getfloat("DISPLAY/GAMMA"));
+    if (!SGR_setDisplayMode({.width = VAR_getint("DISPLAY/WIDTH"),
+                             .height = VAR_getint("DISPLAY/HEIGHT"),
+                             .colourBits = 32,
+                             .windowed = VAR_getint("DISPLAY/WINDOWED") != 0}))
+        ERROR_report("APP_setdisplaymode - the display cannot be opened\n");
+}
