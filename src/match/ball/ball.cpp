@@ -103,11 +103,11 @@ static void endPracticeAttempt(const BallState& ball)
     if (PRACTICE_isCorner(mode))
     {
         if (z < match().pitch.penaltyAreaLine && !(ball.ballFlags & kBallOut) && !BALL_isFirstPathMarkValid())
-            RULES_setUpPracticeCorner();
+            RULES_setUpPracticeCorner(true);
     }
     else if (PRACTICE_isSetPlay(mode) ? z < goalArea - 240
                                       : z < goalArea || x > PitchModel::kGoalAreaHalfWidth)
-        RULES_setUpPracticeFreeKick();
+        RULES_setUpPracticeFreeKick(true);
 }
 
 static void tellBounce(BallState& ball)

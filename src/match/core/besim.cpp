@@ -161,7 +161,7 @@ static void prepareFirstRestart(int kickOffTeam)
     }
     else if (PRACTICE_isFreeKick(practice))
     {
-        RULES_setUpPracticeFreeKick();
+        RULES_setUpPracticeFreeKick(false);
         state.restartKind = PlayState::freeKick;
     }
     const int side = practice == PracticeMode::none ? kickOffTeam : match().teams[0].playerCount == 0;

@@ -15,6 +15,7 @@
 #include "match/core/state.h"
 #include "match/core/team.h"
 #include "match/pitch/pitch.h"
+#include "match/rules/state.h"
 #include "match/statistics/statistics.h"
 #include "system/state_hash.h"
 
@@ -30,6 +31,12 @@ struct Match
     BallState ball;
     MatchStatistics statistics;
 
+    RefereeState referee;
+    std::array<LinesmanState, 2> linesmen;
+    FoulRecord foul;
+    OffsideSnapshot offside;
+    ShootoutState shootout;
+
     std::array<TeamFormation, 2> formations;
     FormationSlots slots;
     PitchPartitions partitions;
@@ -42,6 +49,7 @@ struct Match
     {
         hash.add(pitch, teams, players, controllers, state, gauges, cues, ball, statistics, formations, slots,
                  partitions, tactics, tuning, difficulty, messages);
+        hash.add(referee, linesmen, foul, offside, shootout);
     }
 };
 

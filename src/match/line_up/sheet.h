@@ -76,6 +76,9 @@ struct TeamSheet
     int wetKit = 0, genericKitId = 0;
     int injuredCount = 0, suspendedCount = 0;
     int firstLegGoals = 0;
+    // With this many goals the team wins the tie while it leads, or even while it trails; -1 for no such
+    // rule.
+    int winsLeadingWith = -1, winsTrailingWith = -1;
     int groupPosition = 0, groupSize = 0, groupPlayed = 0, groupMatches = 0;
     std::array<int, 4> standing{};
     std::array<int, 6> outlook{}, scenarioA{-1, -1, -1, -1, -1, -1};

@@ -1,7 +1,7 @@
 #include "match/rules/awards.h"
 
 // Stand-in: waits for the rules.
-void RULES_setUpPracticeCorner() {}
+void RULES_setUpPracticeCorner(bool) {}
 
 // Stand-in: waits for the rules.
-void RULES_setUpPracticeFreeKick() {}
+void RULES_setUpPracticeFreeKick(bool) {}

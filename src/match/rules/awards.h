@@ -2,5 +2,5 @@
 // repeats.
 #pragma once
 
-void RULES_setUpPracticeCorner();
-void RULES_setUpPracticeFreeKick();
+void RULES_setUpPracticeCorner(bool post);
+void RULES_setUpPracticeFreeKick(bool post);

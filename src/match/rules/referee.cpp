@@ -1,6 +1,9 @@
 #include "match/rules/referee.h"
 
 // Stand-in: waits for the officials.
+void REFEREE_setBehaviour(RefereeBehaviour) {}
+
+// Stand-in: waits for the officials.
 void REFEREE_startMatch() {}
 
 // Stand-in: waits for the officials.
