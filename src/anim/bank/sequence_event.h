@@ -48,6 +48,16 @@ struct SequenceEvent
         } contact; // ballContact, ballPath and ballKick begin so
         struct
         {
+            float angle;
+            std::uint16_t distance, height;
+            // The part of the body that meets the ball, in the axes of the sequence's start.
+            float normal[3];    // of its skin, towards the ball
+            float direction[3]; // in which it moves, of length 1
+            float speed;        // units a frame
+            float restitution, grip;
+        } part; // ballPath and ballKick
+        struct
+        {
             std::uint32_t flag;
             float angle;
             std::uint16_t distance, height;

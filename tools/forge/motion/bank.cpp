@@ -145,6 +145,13 @@ private:
             m_sequences.emplace(move.name, Played{&sequence, MoveMotion(m_body, clips), loop}).first->second;
         if (!loop)
             addEvents(sequence, played.motion.events(m_body), move.events);
+        if (move.rebound)
+        {
+            const std::optional<SequenceEvent> rebound = played.motion.reboundEvent(m_body, *move.rebound);
+            if (!rebound)
+                fail(move, move.name + " does not meet the ball, so nothing rebounds");
+            sequence.events.push_back(*rebound);
+        }
         return sequence;
     }
 
@@ -260,6 +267,8 @@ private:
         const Played& played = m_sequences.at(move.name);
         const std::string usual = "PHASE_MOVEGROUP";
         const bool toRun = !played.loop && m_items.contains(usual);
+        if (!move.then && !move.again && played.motion.endsOnGround())
+            fail(move, move.name + " ends on the ground: say with \"then\" how he gets up");
         if (move.enter || toRun)
         {
             sequence.defaultLink = std::uint16_t(m_bank.links.size());

@@ -28,6 +28,19 @@ constexpr float eased(float part)
     return part * part * (3 - 2 * part);
 }
 
+// A stretch of a motion, in frames.
+struct Span
+{
+    float first = 0, last = 0;
+
+    bool contains(float frame) const { return first <= frame && frame <= last; }
+    // 1 inside, easing to 0 over so many frames before and after.
+    float weight(float frame, float easing) const
+    {
+        return eased(1 - std::max({first - frame, frame - last, 0.0f}) / easing);
+    }
+};
+
 // The slopes at both ends are the caller's.
 inline float curveAt(std::span<const CurvePoint> points, float time, float slopeIn, float slopeOut)
 {

@@ -50,7 +50,7 @@ static Quaternion share(Quaternion turn, float part)
 // what twists it: so the skin stays round.
 static void bendArm(ClipFrame& frame, const ArmPosture& posture, int side)
 {
-    const float sign = side == kLeft ? 1.0f : -1.0f;
+    const float sign = signOf(side);
     const Quaternion swing = turnAbout(kAcross, -posture.forward) * turnAbout(kAhead, sign * posture.out);
     const float raised = MATH_acos(std::clamp(-rotated({0, -1, 0}, swing).y, -1.0f, 1.0f)) * 360;
     const Quaternion shrug = turnAbout(kAhead, sign * std::max(0.0f, raised - 70) * 0.25f);
@@ -59,12 +59,21 @@ static void bendArm(ClipFrame& frame, const ArmPosture& posture, int side)
     frame.rotations[arm(kShoulder, side)] = inverse(shrug) * swing * twist;
     frame.rotations[arm(kUpperArm, side)] = twist;
     frame.rotations[arm(kElbow, side)] = turnAbout(kAcross, -posture.elbow);
-    frame.rotations[arm(kWrist, side)] = turnAbout(kAcross, -8);
+}
+
+// The forearm and the wrist share the twist, so that the skin stays round.
+void bendHand(ClipFrame& frame, HandPosture posture, int side)
+{
+    constexpr float kRelaxed = -8; // degrees towards the thumb
+    const Quaternion twist = turnAbout(kUp, signOf(side) * posture.turn / 2);
+    frame.rotations[arm(kForearm, side)] = twist;
+    frame.rotations[arm(kWrist, side)] =
+        twist * turnAbout(kAhead, signOf(side) * posture.back) * turnAbout(kAcross, kRelaxed);
 }
 
 static void bendLeg(ClipFrame& frame, const LegPosture& posture, int side)
 {
-    const float sign = side == kLeft ? 1.0f : -1.0f;
+    const float sign = signOf(side);
     frame.rotations[leg(kHip, side)] = turnAbout(kAcross, -posture.forward) *
                                        turnAbout(kAhead, sign * posture.out) *
                                        turnAbout(kUp, sign * posture.turn);
@@ -90,6 +99,7 @@ ClipFrame frameOf(const Posture& posture)
     for (const int side : {kLeft, kRight})
     {
         bendArm(frame, posture.arms[side], side);
+        bendHand(frame, posture.hands[side], side);
         bendLeg(frame, posture.legs[side], side);
     }
     return frame;
@@ -117,6 +127,11 @@ Placement placeFromRoot(const Body& body, const ClipFrame& frame)
 Placement placeOnPitch(const Body& body, const ClipFrame& frame)
 {
     return place(body, frame, {{frame.rootX, 0, frame.rootZ}, QUAT_rotation(kUp, frame.heading)});
+}
+
+Vector3 fromRoot(const ClipFrame& frame, Vector3 onPitch)
+{
+    return turned(onPitch - Vector3{frame.rootX, 0, frame.rootZ}, -frame.heading);
 }
 
 Placed standingAnkle(Vector3 ball, Quaternion facing, float toesUp)

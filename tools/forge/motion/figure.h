@@ -33,6 +33,11 @@ enum Side
     kLeft,
     kRight
 };
+// The sign of x on that side of the body.
+constexpr float signOf(int side)
+{
+    return side == kLeft ? 1.0f : -1.0f;
+}
 constexpr int arm(int bone, int side)
 {
     return bone + 6 * side;
@@ -57,6 +62,11 @@ struct ArmPosture
 {
     float forward = 0, out = 0, turn = 0, elbow = 0;
 };
+// + turns the palm forward, bends the wrist towards the back of the hand.
+struct HandPosture
+{
+    float turn = 0, back = 0;
+};
 struct LegPosture
 {
     float forward = 0, out = 0, turn = 0, knee = 0;
@@ -71,6 +81,7 @@ struct Posture
     Bend pelvis, back, head;
     std::array<ArmPosture, 2> arms;
     std::array<LegPosture, 2> legs;
+    std::array<HandPosture, 2> hands;
 };
 
 Quaternion turnAbout(Vector3 axis, float degrees);
@@ -81,6 +92,7 @@ Vector3 turned(Vector3 v, float turns); // about the upright, + to the left
 Quaternion turnFromTo(Vector3 from, Vector3 to);
 
 ClipFrame frameOf(const Posture& posture);
+void bendHand(ClipFrame& frame, HandPosture posture, int side);
 
 struct Placed
 {
@@ -91,6 +103,8 @@ using Placement = std::array<Placed, kClipBones>;
 // As seen from the root, or from where the motion began.
 Placement placeFromRoot(const Body& body, const ClipFrame& frame);
 Placement placeOnPitch(const Body& body, const ClipFrame& frame);
+// Converts a place on the pitch to the axes of this frame's root.
+Vector3 fromRoot(const ClipFrame& frame, Vector3 onPitch);
 
 // The ankle of a foot that rests on the ball of the foot, or on its heel when the toes are up (turns).
 Placed standingAnkle(Vector3 ball, Quaternion facing, float toesUp);

@@ -161,6 +161,14 @@ float hipsFor(const Gait& gait, float speed, float way)
     return std::copysign(most * atSpeed(gait.side, speed).follow, way);
 }
 
+// A limp hurries over the step on the hurt leg and lingers on the other. Returns the phase that the body
+// shows at an evenly running one.
+float limpingPhase(const Gait& gait, const GaitFigures& figures, float phase)
+{
+    constexpr float kHurry = 0.055f; // cycles
+    return phase + gait.limp * kHurry * MATH_sin(phase - figures.down / 2);
+}
+
 // A body in its stride.
 class Runner
 {
@@ -175,8 +183,12 @@ public:
 
     ClipFrame at(float phase) const
     {
-        ClipFrame frame = upright(phase);
-        stepOn(frame, phase);
+        const float shown = limpingPhase(m_gait, m_figures, phase);
+        ClipFrame frame = upright(shown);
+        stepOn(frame, shown);
+        // The root moves evenly, so a body that hurries is ahead of it.
+        const SineCosine along = MATH_sincos(m_way / 360);
+        frame.pelvis += Vector3{along.sine, 0, along.cosine} * ((shown - phase) * m_figures.speed * m_figures.cycle);
         return frame;
     }
 
@@ -197,9 +209,10 @@ private:
         posture.back = {f.trunk + m_gait.lean.forward, -f.drop * over * 0.8f + m_gait.lean.right,
                         f.chest * step - m_hips * 0.55f + m_gait.lean.left};
         posture.head = {f.head, 0, (f.hips - f.chest) * step - m_hips * 0.45f};
+        limp(posture, over);
         for (const int side : {kLeft, kRight})
         {
-            const float sign = side == kLeft ? 1.0f : -1.0f, share = m_gait.held[side];
+            const float sign = signOf(side), share = m_gait.held[side];
             const ArmPosture swings = {f.arms - sign * f.swing * step, f.armsOut, f.armsTurn,
                                        f.elbows - sign * f.elbowSwing * step},
                              held = m_gait.heldArms[side];
@@ -212,6 +225,16 @@ private:
         return frame;
     }
 
+    // Over the hurt leg (`over` is 1 there, -1 over the other) he sinks, and throws the trunk onto it.
+    void limp(Posture& posture, float over) const
+    {
+        constexpr float kSinks = 0.035f, kBows = 9, kLeans = 8; // metres, degrees
+        const float hurt = m_gait.limp * std::min(m_figures.speed, 1.0f) * (1 + over) / 2;
+        posture.height -= kSinks * hurt;
+        posture.back.forward += kBows * hurt;
+        posture.back.right -= kLeans * hurt;
+    }
+
     // Answers how much too short a standing leg is.
     float stepOn(ClipFrame& frame, float phase) const
     {
@@ -220,7 +243,7 @@ private:
         float missing = 0;
         for (const int side : {kLeft, kRight})
         {
-            const float sign = side == kLeft ? 1.0f : -1.0f;
+            const float sign = signOf(side);
             const float yaw = m_hips + std::clamp(legs, -40.0f, 40.0f) * 0.25f + sign * m_figures.toesOut;
             const Vector3 place =
                 rotated({sign * m_figures.apart, 0, kBeforeHips}, turnAbout({0, 1, 0}, m_hips));
@@ -268,8 +291,9 @@ float Stride::cycle() const
 
 std::array<bool, 2> Stride::standing(float phase) const
 {
-    const float down = figuresFor(*gait, speed, way - hipsFor(*gait, speed, way)).down;
-    const auto isDown = [&](float own) { return own - std::floor(own) <= down; };
+    const GaitFigures figures = figuresFor(*gait, speed, way - hipsFor(*gait, speed, way));
+    const auto isDown = [&](float own) { return own - std::floor(own) <= figures.down; };
+    phase = limpingPhase(*gait, figures, phase);
     return {isDown(phase), isDown(phase + 0.5f)};
 }
 
@@ -305,6 +329,8 @@ Gaits readGaits(std::string_view text, std::string_view file)
             lines.fail("belongs to no gait");
         if (word == "lean")
             gait->lean = {lines.number(), lines.number(), lines.number()};
+        else if (word == "limp")
+            gait->limp = lines.number();
         else if (word == "hold")
         {
             const int side = lines.take("left_arm") ? kLeft : kRight;

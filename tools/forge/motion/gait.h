@@ -38,6 +38,7 @@ struct Gait
     std::array<ArmPosture, 2> heldArms;
     std::array<float, 2> held = {};
     Bend lean;
+    float limp = 0; // 0 to 1: how much he spares the left leg
 };
 using Gaits = std::map<std::string, Gait, std::less<>>;
 

@@ -29,6 +29,9 @@ static Sources readSources(const Forge::Place& place)
     sources.body = readBody(place);
     constexpr std::string_view kGaits = "content/motion/gaits.txt";
     sources.gaits = readGaits(place.readText(kGaits), kGaits);
+    // The other files use the poses of this one.
+    constexpr std::string_view kPoses = "content/motion/named_poses.txt";
+    readKeys(sources.keys, place.readText(kPoses), kPoses);
     for (const std::string& file : place.list("content/motion/poses", ".txt"))
         readKeys(sources.keys, place.readText(file), file);
     return sources;

@@ -1,11 +1,12 @@
 #include "forge/motion/move_expand.h"
 
+#include "anim/pose/pose.h"
 #include "geom2d/measure.h"
 
 namespace Motion
 {
 
-using Animation::EventKind, Animation::ItemType, Animation::SequenceEvent;
+using Animation::ClipKind, Animation::EventKind, Animation::ItemType, Animation::SequenceEvent;
 
 namespace
 {
@@ -23,6 +24,12 @@ void mirror(SequenceEvent& event)
         break;
     case EventKind::ballContact:
         event.contact.angle = -event.contact.angle;
+        break;
+    case EventKind::ballPath:
+    case EventKind::ballKick:
+        event.part.angle = -event.part.angle;
+        event.part.normal[0] = -event.part.normal[0];
+        event.part.direction[0] = -event.part.direction[0];
         break;
     case EventKind::ballInHand:
     case EventKind::ballInOtherHand:
@@ -61,8 +68,10 @@ public:
         // The rows grow the list of moves.
         for (std::size_t i = 0; i < m_moves.size(); ++i)
             for (std::size_t row = 0; row < m_moves[i].rows.size(); ++row)
-                for (std::string name : m_moves[i].rows[row].clips)
-                    needMove(name, m_moves[i].place);
+            {
+                SetText expanded = expandRow(m_moves[i].rows[row], m_moves[i].place);
+                m_moves[i].rows[row] = std::move(expanded);
+            }
         for (std::size_t i = 0; i < m_moves.size(); ++i)
             if (m_moves[i].type == ItemType::moveGroup)
                 addOtherSides(i);
@@ -114,6 +123,9 @@ private:
             Motion::mirror(event);
         for (Animation::Sequence::Correction& slide : move.slides)
             slide.dx = -slide.dx;
+        for (Animation::Sequence::Track& track : move.tracks)
+            if (track.kind != ClipKind::face)
+                track.kind = track.kind == ClipKind::firstHand ? ClipKind::secondHand : ClipKind::firstHand;
 
         move.place = image.place;
         move.name = image.name;
@@ -133,6 +145,7 @@ private:
         };
         replace(move.category, image.category);
         replace(move.flags, image.flags);
+        replace(move.rebound, image.rebound);
         replace(move.enter, image.enter);
         replace(move.then, image.then);
         move.again |= image.again;
@@ -163,6 +176,34 @@ private:
         move.name = name;
         move.clips.push_back({.name = name});
         add(std::move(move));
+    }
+
+    // Returns the row with a move for each of its names. The arguments are copies: the list of moves grows.
+    SetText expandRow(SetText row, std::string place)
+    {
+        std::vector<std::string> names;
+        for (const std::string& name : row.clips)
+        {
+            const std::string family = name.substr(0, name.size() - 1);
+            if (!name.ends_with('*') || !m_recordings.contains(family + 'a'))
+                names.push_back(name);
+            else
+                for (char letter = 'a'; m_recordings.contains(family + letter); ++letter)
+                    names.push_back(family + letter);
+        }
+        for (std::string& name : names)
+        {
+            needMove(name, place);
+            if (!row.mirrored)
+                continue;
+            MoveText image;
+            image.place = place;
+            image.mirrorOf = name;
+            image.name = name += "_MIRRORED";
+            if (!m_places.contains(name))
+                add(mirrorImage(image));
+        }
+        return {row.byHeight, std::move(names)};
     }
 
     const Recording& recordingOf(const MoveText& group, const std::string& name) const

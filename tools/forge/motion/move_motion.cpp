@@ -1,17 +1,13 @@
 #include "forge/motion/move_motion.h"
 
 #include "forge/motion/figure.h"
+#include "forge/motion/touch.h"
 #include "system/angle.h"
 
 namespace Motion
 {
 
 using Animation::EventKind, Animation::SequenceEvent;
-
-static bool isHand(BallPart part)
-{
-    return part == BallPart::leftHand || part == BallPart::rightHand;
-}
 
 static Vector3 rootOf(const ClipFrame& frame)
 {
@@ -123,6 +119,39 @@ SequenceEvent MoveMotion::holdEvent(const Body& body, const BallTouch& touch) co
     event.hold = {std::int16_t(touch.last), 0, std::int16_t(std::lround(place.x)),
                   std::int16_t(std::lround(place.y)), std::int16_t(std::lround(place.z))};
     return event;
+}
+
+std::optional<SequenceEvent> MoveMotion::reboundEvent(const Body& body, const ReboundText& text) const
+{
+    if (m_touches.empty())
+        return {};
+    const int frame = m_touches.front().first, before = std::max(frame - 1, 0),
+              after = std::min(frame + 1, int(m_frames.size()) - 1);
+    Vector3 normal, velocity;
+    float parts = 0; // two hands meet it together
+    for (const BallTouch& touch : m_touches)
+        if (touch.first == frame)
+        {
+            const auto skin = [&](int at) { return skinAt(body, m_frames[std::size_t(at)], touch.with, touch.spot); };
+            normal += skin(frame).outwards;
+            velocity += (skin(after).place - skin(before).place) / float(after - before);
+            ++parts;
+        }
+    normal = VEC3_normalize(normal);
+    const float speed = VEC3_length(velocity) / parts * kUnitsPerMetre;
+    const Vector3 direction = speed > 0 ? VEC3_normalize(velocity) : normal;
+    SequenceEvent event;
+    event.kind = text.kind;
+    event.frame = std::int16_t(frame);
+    event.part = {0, 0, 0, {normal.x, normal.y, normal.z}, {direction.x, direction.y, direction.z}, speed, text.restitution, text.grip};
+    locateBall(frame, event.part);
+    return event;
+}
+
+bool MoveMotion::endsOnGround() const
+{
+    constexpr float kLowestCrouch = 0.52f; // metres, of the pelvis
+    return m_frames[std::size_t(m_length)].pelvis.y < kLowestCrouch;
 }
 
 float MoveMotion::endsTowards() const

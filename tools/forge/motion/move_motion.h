@@ -4,6 +4,7 @@
 
 #include "anim/bank/sequence.h"
 #include "forge/motion/generate.h"
+#include "forge/motion/moves.h"
 
 namespace Motion
 {
@@ -24,6 +25,9 @@ public:
     int length() const { return m_length; } // frames until the next move takes over
     // Touches of the ball, who holds it how long, and where the move leads.
     std::vector<Animation::SequenceEvent> events(const Body& body) const;
+    // How the ball rebounds from the part that first meets it; nothing when none does.
+    std::optional<Animation::SequenceEvent> reboundEvent(const Body& body, const ReboundText& text) const;
+    bool endsOnGround() const; // he lies, sits or kneels
     bool isHeader() const { return !m_touches.empty() && m_touches.front().with == BallPart::head; }
 
     struct Run

@@ -103,10 +103,12 @@ private:
         }
         else if (word == "with")
             readPlace(move);
+        else if (word == "parry" || word == "knock")
+            move.rebound = {word == "parry" ? EventKind::ballPath : EventKind::ballKick, m_lines.number(), m_lines.number()};
         else if (word == "slide")
             move.slides.push_back(readSlide());
         else if (word == "face" || word == "hands")
-            move.tracks.push_back(readTrack(word));
+            readTracks(move, word);
         else
             readEvent(move, word);
     }
@@ -180,17 +182,25 @@ private:
         return slide;
     }
 
-    Animation::Sequence::Track readTrack(const std::string& what)
+    void readTracks(MoveText& move, const std::string& what)
     {
-        const bool left = what == "hands" && m_lines.take("left");
-        if (what == "hands" && !left && !m_lines.take("right"))
-            m_lines.fail("hands left or right?");
+        constexpr ClipKind kRightHand = ClipKind::firstHand, kLeftHand = ClipKind::secondHand;
+        std::vector<ClipKind> kinds = {kLeftHand, kRightHand};
+        if (what == "face")
+            kinds = {ClipKind::face};
+        else if (m_lines.take("left"))
+            kinds = {kLeftHand};
+        else if (m_lines.take("right"))
+            kinds = {kRightHand};
         Animation::Sequence::Track track;
-        track.kind = what == "face" ? ClipKind::face : left ? ClipKind::firstHand : ClipKind::secondHand;
         track.name = m_lines.word();
         track.timeOffset = track.startFrame = std::uint16_t(whole());
         track.endFrame = std::uint16_t(whole());
-        return track;
+        for (const ClipKind kind : kinds)
+        {
+            track.kind = kind;
+            move.tracks.push_back(track);
+        }
     }
 
     void readEvent(MoveText& move, const std::string& word)
@@ -209,6 +219,8 @@ private:
             frame();
             readBall(event.contact.angle, event.contact.distance, event.contact.height);
         }
+        else if (is("passes", EventKind::ballContact))
+            readPassingBall(event);
         else if (is("release", EventKind::ballRelease))
         {
             frame();
@@ -252,6 +264,15 @@ private:
                 height = std::uint16_t(std::lround(std::max(units() - kBallRadius * kUnitsPerMetre, 0.0f)));
             else
                 m_lines.fail("\"" + m_lines.word() + "\" says nothing about the ball");
+    }
+
+    void readPassingBall(SequenceEvent& event)
+    {
+        event.frame = std::int16_t(whole());
+        const Vector3 ball{units(), units(), units()};
+        const PlaneHeading way = PLANE_distanceheading(ball);
+        event.contact = {way.heading, std::uint16_t(std::lround(way.distance)),
+                         std::uint16_t(std::lround(std::max(ball.y - kBallRadius * kUnitsPerMetre, 0.0f)))};
     }
 
     void readHold(SequenceEvent& event)
@@ -301,7 +322,8 @@ private:
         const bool byHeight = m_lines.take("height");
         if (!byHeight)
             m_lines.take("speed");
-        return {byHeight, names()};
+        const bool mirrored = m_lines.take("mirrored");
+        return {byHeight, names(), mirrored};
     }
 
     std::vector<std::string> names()

@@ -27,10 +27,16 @@ struct ExitText
     int frame = 0;
     std::vector<std::string> targets;
 };
+struct ReboundText
+{
+    Animation::EventKind kind = Animation::EventKind::ballPath;
+    float restitution = 0, grip = 0;
+};
 struct SetText
 {
     bool byHeight = false;
-    std::vector<std::string> clips;
+    std::vector<std::string> clips; // "NAME*" stands for NAMEa, NAMEb and so on
+    bool mirrored = false;
 };
 
 struct MoveText
@@ -48,6 +54,7 @@ struct MoveText
     bool again = false;
     std::vector<ExitText> exits;
     std::vector<Animation::SequenceEvent> events; // in the game's units
+    std::optional<ReboundText> rebound;
     std::vector<Animation::Sequence::Track> tracks;
     std::vector<Animation::Sequence::Correction> slides; // in the game's units
     std::string with;                                    // another move, whose chain it joins

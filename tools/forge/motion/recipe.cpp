@@ -37,20 +37,12 @@ public:
     {
         while (m_lines.next())
         {
-            if (m_lines.indented() ? m_recipes.empty() : !m_lines.take("clip"))
-            {
-                if (!m_lines.take("loops"))
-                    m_lines.fail("begins nothing: clip NAME KEYS …, or loops GAIT way DEGREES at SPEEDS");
-                readLoops();
-                continue;
-            }
             if (!m_lines.indented())
-            {
-                begin(m_lines.word());
-                addKeys();
-            }
+                readHead();
+            else if (m_recipes.empty())
+                m_lines.fail("belongs to no clip");
             while (m_lines.more())
-                readOption(m_recipes.back());
+                readOptionForAll();
         }
         for (const Recipe& recipe : m_recipes)
             check(recipe);
@@ -58,6 +50,56 @@ public:
     }
 
 private:
+    void readHead()
+    {
+        m_first = m_recipes.size();
+        if (m_lines.take("loops"))
+            readLoops();
+        else if (m_lines.take("clips"))
+            copyFamily();
+        else if (!m_lines.take("clip"))
+            m_lines.fail("begins nothing: clip NAME KEYS …, clips NAME like NAME …, or loops GAIT way …");
+        else if (const std::string name = m_lines.word(); m_lines.take("like"))
+            copy(name, m_lines.word());
+        else
+            addKeys(begin(name));
+    }
+
+    void copy(const std::string& name, const std::string& model)
+    {
+        const auto found = std::ranges::find(m_recipes, model, &Recipe::name);
+        if (found == m_recipes.end())
+            m_lines.fail("no clip above is called \"" + model + "\"");
+        Recipe copied = *found;
+        Recipe& recipe = begin(name);
+        copied.name = recipe.name;
+        copied.place = recipe.place;
+        recipe = std::move(copied);
+    }
+
+    // A family is the clips whose names differ in a last letter, from "a" on.
+    void copyFamily()
+    {
+        const std::string name = m_lines.word();
+        if (!m_lines.take("like"))
+            m_lines.fail("like which family?");
+        const std::string model = m_lines.word();
+        char letter = 'a';
+        do
+            copy(name + letter, model + letter);
+        while (std::ranges::count(m_recipes, model + ++letter, &Recipe::name));
+    }
+
+    void readOptionForAll()
+    {
+        const Lines before = m_lines;
+        for (Recipe& recipe : std::span(m_recipes).subspan(m_first))
+        {
+            m_lines = before;
+            readOption(recipe);
+        }
+    }
+
     void check(const Recipe& recipe) const
     {
         const auto fail = [&](const char* what) { throw Forge::Error(recipe.place + ": " + what); };
@@ -67,6 +109,10 @@ private:
             fail("touch needs frames, and must lie within them");
         if (recipe.running && !recipe.from)
             fail("running needs to know from which run");
+        const auto meetsWithHand = [](const KeyedMotion& keys)
+        { return std::ranges::any_of(keys.touches, isHand, &KeyedTouch::part); };
+        if (recipe.meets && !std::ranges::any_of(recipe.keys, meetsWithHand))
+            fail("meets needs keys in which a hand touches the ball");
     }
 
     Recipe& begin(const std::string& name)
@@ -79,13 +125,27 @@ private:
         return recipe;
     }
 
-    void addKeys()
+    const KeyedMotion& readKeysName()
     {
         const std::string name = m_lines.word();
-        const auto found = m_sources.keys.find(name);
-        if (found == m_sources.keys.end())
+        const auto found = m_sources.keys.motions.find(name);
+        if (found == m_sources.keys.motions.end())
             m_lines.fail("no key poses are called \"" + name + "\"");
-        m_recipes.back().keys.push_back(&found->second);
+        return found->second;
+    }
+
+    void addKeys(Recipe& recipe) { recipe.keys.push_back(readKeysName()); }
+
+    void mixKeys(Recipe& recipe)
+    {
+        const KeyedMotion& other = readKeysName();
+        const float share = m_lines.number();
+        std::optional<KeyedMotion> mixed;
+        if (!recipe.keys.empty())
+            mixed = recipe.keys.back().mixedWith(other, share);
+        if (!mixed)
+            m_lines.fail("only motions with the same keys, touches, stands and rests can be mixed");
+        recipe.keys.back() = std::move(*mixed);
     }
 
     const Gait* gait(const std::string& name)
@@ -140,9 +200,13 @@ private:
         else if (word == "to")
             recipe.to = run();
         else if (word == "and")
-            addKeys();
+            addKeys(recipe);
+        else if (word == "mix")
+            mixKeys(recipe);
+        else if (word == "meets")
+            recipe.meets = Vector3{m_lines.number(), m_lines.number(), m_lines.number()};
         else if (word == "mirrored")
-            recipe.mirrored = true;
+            recipe.mirrored = !recipe.mirrored;
         else if (word == "running")
             recipe.running = true;
         else if (word == "touch")
@@ -161,6 +225,7 @@ private:
     std::string m_file;
     Lines m_lines;
     std::vector<Recipe> m_recipes;
+    std::size_t m_first = 0; // of the recipes that the present item has begun
 };
 
 } // namespace

@@ -26,12 +26,13 @@ struct Recipe
         explicit operator bool() const { return stride.gait; }
     };
     Run from, to;
-    std::vector<const KeyedMotion*> keys; // none: a loop of the run that it comes from
+    std::vector<KeyedMotion> keys; // none: a loop of the run that it comes from
     bool mirrored = false, running = false;
     float slower = 1, far = 1, turn = 0, leave = 0, lead = 0;
     int over = 8, after = 0;
     std::optional<int> touch, frames;
-    std::optional<float> height;
+    std::optional<float> height;   // of the ball's centre at the first touch
+    std::optional<Vector3> meets;  // the ball's centre when hands stop it, from the clip's start
     BallFlight ball;
 };
 

@@ -1,5 +1,7 @@
 #include "forge/motion/take.h"
 
+#include "forge/motion/ground.h"
+
 namespace Motion
 {
 
@@ -28,8 +30,8 @@ struct Take
 static std::vector<CurvePoint> clockFor(const KeyedMotion& keys, const Recipe& recipe, bool isFirst)
 {
     std::vector<CurvePoint> clock = {{0, 0}};
-    if (isFirst && recipe.touch && !keys.touches().empty())
-        clock.push_back({float(*recipe.touch), keys.touches().front().first});
+    if (isFirst && recipe.touch && !keys.touches.empty())
+        clock.push_back({float(*recipe.touch), keys.touches.front().first});
     const float length = std::round(keys.length() * recipe.slower);
     clock.push_back({isFirst && recipe.frames ? float(*recipe.frames) : length, keys.length()});
     return clock;
@@ -48,9 +50,9 @@ static float frameOfMoment(std::span<const CurvePoint> clock, float moment)
 static void freeForBall(Track& track, const KeyedTouch& touch)
 {
     constexpr int kAround = 5; // frames
-    if (touch.part != BallPart::leftFoot && touch.part != BallPart::rightFoot)
+    if (!isFoot(touch.part))
         return;
-    const int side = touch.part == BallPart::rightFoot ? kRight : kLeft, at = int(touch.first);
+    const int side = sideOf(touch.part), at = int(touch.first);
     track[at].plays[side] = true;
     for (int i = std::max(at - kAround, 0); i <= std::min<int>(at + kAround, int(track.size()) - 1); ++i)
         track[i].down[side] = false;
@@ -59,7 +61,7 @@ static void freeForBall(Track& track, const KeyedTouch& touch)
 static Take takeOf(const Body& body, const KeyedMotion& keys, const Recipe& recipe, bool isFirst)
 {
     const std::vector<CurvePoint> clock = clockFor(keys, recipe, isFirst);
-    Take take{trackOf(body, keys, clock, recipe.far), keys.touches()};
+    Take take{trackOf(body, keys, clock, recipe.far), keys.touches};
     for (KeyedTouch& touch : take.touches)
     {
         touch.first = frameOfMoment(clock, touch.first);
@@ -69,12 +71,27 @@ static Take takeOf(const Body& body, const KeyedMotion& keys, const Recipe& reci
     return take;
 }
 
+// The legs under key poses that only move the body above them.
+static Track runningLegs(const Body& body, const Recipe& recipe, int frames)
+{
+    const Recipe::Run& from = recipe.from;
+    if (!from.until)
+        return trackOf(body, from.stride, recipe.lead, frames);
+    Track legs = trackUntil(body, from.stride, *from.until, recipe.lead, std::min(from.frames, frames));
+    Stride last = from.stride;
+    last.speed = *from.until;
+    const Track rest = trackOf(body, last, recipe.lead + phasesUntil(from.stride, *from.until, from.frames),
+                               frames - int(legs.size()));
+    legs.insert(legs.end(), rest.begin(), rest.end());
+    return legs;
+}
+
 static Take wholeTake(const Body& body, const Recipe& recipe)
 {
-    Take take = takeOf(body, *recipe.keys.front(), recipe, true);
+    Take take = takeOf(body, recipe.keys.front(), recipe, true);
     for (std::size_t i = 1; i < recipe.keys.size(); ++i)
     {
-        Take next = takeOf(body, *recipe.keys[i], recipe, false);
+        Take next = takeOf(body, recipe.keys[i], recipe, false);
         const int over = std::min<int>(recipe.over, int(std::min(take.track.size(), next.track.size())) / 2);
         next.shift(int(take.track.size()) - over);
         take.track = joined(take.track, next.track, over);
@@ -90,7 +107,7 @@ static Take wholeTake(const Body& body, const Recipe& recipe)
     }
     if (recipe.running)
         take.track =
-            above(trackOf(body, recipe.from.stride, recipe.lead, int(take.track.size())), take.track);
+            above(runningLegs(body, recipe, int(take.track.size())), take.track);
     return take;
 }
 
@@ -98,13 +115,15 @@ static Take wholeTake(const Body& body, const Recipe& recipe)
 static void runInto(const Body& body, Take& take, const Recipe& recipe, int over)
 {
     const Recipe::Run& from = recipe.from;
+    const bool speedsUp = from.until && !recipe.running;
     Stride stride = from.stride;
-    stride.speed = from.until.value_or(stride.speed);
+    if (speedsUp)
+        stride.speed = *from.until;
     const float cycle = stride.cycle() * 60;
     const int lead = recipe.running ? 0 : int(std::lround(recipe.lead * cycle));
     const float phase = phaseLike(body, stride, take.track, 0) - float(lead) / cycle;
     Track run = trackOf(body, stride, phase, lead + over);
-    if (from.until)
+    if (speedsUp)
     {
         const float before = phasesUntil(from.stride, *from.until, from.frames);
         Track start = trackUntil(body, from.stride, *from.until, phase - before, from.frames);
@@ -132,6 +151,101 @@ static void runOn(const Body& body, Take& take, const Recipe& recipe, int over)
     take.track = joined(take.track, run, over);
 }
 
+// Returns how much of a change at the touch each moment takes. In a jump that is a parabola over the flight,
+// so that the body still falls as it should.
+static std::vector<float> sharesAround(const Track& track, int touch, bool rises)
+{
+    constexpr float kEasing = 16;  // frames
+    constexpr int kShortestJump = 12; // frames; a runner's steps are shorter
+    const auto flies = [&](int at) { return at >= 0 && at < int(track.size()) && !track[at].down[kLeft] && !track[at].down[kRight]; };
+    int takeOff = touch, landing = touch;
+    while (flies(takeOff))
+        --takeOff;
+    while (flies(landing))
+        ++landing;
+    const auto arc = [&](int at) { return float(std::max((at - takeOff) * (landing - at), 0)); };
+    const bool jumps = rises && landing - takeOff > kShortestJump;
+    const float easing = std::min({kEasing, float(touch), float(int(track.size()) - 1 - touch)});
+    std::vector<float> shares;
+    for (int i = 0; i < int(track.size()); ++i)
+        shares.push_back(jumps ? arc(i) / arc(touch) : Span{float(touch), float(touch)}.weight(float(i), easing));
+    return shares;
+}
+
+// A thigh is lifted or lowered for the ball; for trunk and head the knees give or the jump gets higher.
+static Track changedInHeight(const Body& body, Track track, const KeyedTouch& touch, float metres)
+{
+    constexpr float kDegreesPerMetre = 190; // of a thigh that is nearly level
+    const std::vector<float> shares = sharesAround(track, int(touch.first), metres > 0 && !isThigh(touch.part));
+    for (std::size_t i = 0; i < track.size(); ++i)
+    {
+        ClipFrame& pose = track[i].pose;
+        if (isThigh(touch.part))
+        {
+            Quaternion& hip = pose.rotations[leg(kHip, sideOf(touch.part))];
+            hip = turnAbout({1, 0, 0}, -metres * shares[i] * kDegreesPerMetre) * hip;
+            continue;
+        }
+        const Placement before = placeFromRoot(body, pose);
+        pose.pelvis.y += metres * shares[i];
+        if (metres < 0 && shares[i] > 0)
+            for (const int side : {kLeft, kRight})
+                reachFor(body, pose, side, before[leg(kAnkle, side)]);
+    }
+    return track;
+}
+
+// Returns the frames in which a part other than a foot meets the ball at the recipe's height. Planting the
+// feet moves the pelvis too, so the change is found by iteration.
+static std::vector<ClipFrame> framesAtHeight(const Body& body, const Take& take, const Recipe& recipe)
+{
+    constexpr int kPasses = 12;
+    constexpr float kNearEnough = 0.003f; // metres
+    const KeyedTouch& touch = take.touches.front();
+    float change = 0, missing = 0;
+    for (int pass = 0; pass < kPasses; ++pass)
+    {
+        std::vector<ClipFrame> frames = framesOf(body, changedInHeight(body, take.track, touch, change));
+        missing = *recipe.height - ballAt(body, frames[std::size_t(touch.first)], touch).y;
+        if (std::fabs(missing) < kNearEnough)
+            return frames;
+        change += missing;
+    }
+    throw Forge::Error(recipe.place + ": the body misses that height by " + std::to_string(std::lround(missing * 100)) + " cm");
+}
+
+// Lengthens or shortens the way up to the touch, so that the hands get to the ball as the keys hold them.
+static void carryToBall(const Body& body, Take& take, Vector3 ball)
+{
+    const int touch = int(take.touches.front().first);
+    const ClipFrame met = framesOf(body, take.track)[touch];
+    Vector3 hands;
+    for (const KeyedTouch& hand : take.touches)
+        hands += ballAt(body, met, hand) / float(take.touches.size());
+    const Vector3 missing = turned({ball.x - hands.x, 0, ball.z - hands.z}, -met.heading);
+    // The fastest moments take the most, and the body goes on as much faster or slower after the touch.
+    const auto weightOf = [](const Moment& moment) { return VEC3_dot(moment.step, moment.step); };
+    float sum = 0;
+    for (const Moment& moment : std::span(take.track).first(touch))
+        sum += weightOf(moment);
+    constexpr float kDives = 0.01f; // who hardly moves leaves it to the arms
+    if (sum > kDives)
+        for (Moment& moment : take.track)
+            moment.step += missing * (weightOf(moment) / sum);
+}
+
+static std::vector<ClipFrame> finishedFrames(const Body& body, Take& take, const Recipe& recipe)
+{
+    if (recipe.meets)
+        carryToBall(body, take, *recipe.meets);
+    const bool fitsBody = recipe.height && !take.touches.empty() && !isFoot(take.touches.front().part);
+    std::vector<ClipFrame> frames = fitsBody ? framesAtHeight(body, take, recipe) : framesOf(body, take.track);
+    if (recipe.meets)
+        reachForBall(body, frames, take.touches, *recipe.meets, recipe.ball.way);
+    keepArmsAboveGround(body, frames);
+    return frames;
+}
+
 Recording recordingOf(const Body& body, const Recipe& recipe)
 {
     Take take = wholeTake(body, recipe);
@@ -147,12 +261,12 @@ Recording recordingOf(const Body& body, const Recipe& recipe)
         runOn(body, take, recipe, over);
 
     Recording recording{
-        .clip = {.name = recipe.name, .frames = framesOf(body, take.track)}, .loop = false, .touches = {}};
+        .clip = {.name = recipe.name, .frames = finishedFrames(body, take, recipe)}, .loop = false, .touches = {}};
     BallFlight ball = recipe.ball;
     ball.way += recipe.turn;
     meetBall(body, recording.clip.frames, take.touches, ball);
     for (const KeyedTouch& touch : take.touches)
-        recording.touches.push_back({touch.part, int(touch.first), int(touch.last)});
+        recording.touches.push_back({touch.part, int(touch.first), int(touch.last), touch.spot});
     return recording;
 }
 

@@ -1,5 +1,6 @@
 #include "forge/motion/touch.h"
 
+#include "forge/motion/arms.h"
 #include "forge/motion/curve.h"
 #include "system/angle.h"
 
@@ -16,14 +17,16 @@ struct Skin
     Vector3 place, outwards;
 };
 
-Skin skinOf(const KeyedTouch& touch)
+Skin skinOf(BallPart part, Spot spot)
 {
-    const bool right = touch.part == BallPart::rightFoot || touch.part == BallPart::rightThigh ||
-                       touch.part == BallPart::rightHand;
-    const int side = right ? kRight : kLeft;
-    const float out = right ? -1.0f : 1.0f; // away from the middle
-    switch (touch.part)
+    const int side = sideOf(part);
+    const float out = signOf(side); // away from the middle
+    switch (part)
     {
+    case BallPart::hip:
+        return {kPelvis, {0, 0.05f, 0.11f}, {0, 0.1f, 1}};
+    case BallPart::belly:
+        return {kWaist, {0, 0.12f, 0.13f}, {0, 0.1f, 1}};
     case BallPart::chest:
         return {kChest, {0, 0.02f, 0.13f}, {0, 0.35f, 1}};
     case BallPart::head:
@@ -33,13 +36,13 @@ Skin skinOf(const KeyedTouch& touch)
         return {leg(kHip, side), {0, -0.30f, 0.075f}, {0, 0, 1}};
     case BallPart::leftHand:
     case BallPart::rightHand:
-        return {arm(kWrist, side), {-out * 0.02f, -0.10f, 0}, {-out, 0, 0}};
+        return {arm(kWrist, side), {-out * 0.02f, -kPalmFromWrist, 0}, {-out, 0, 0}};
     case BallPart::leftFoot:
     case BallPart::rightFoot:
         break;
     }
     const int ankle = leg(kAnkle, side);
-    switch (touch.spot)
+    switch (spot)
     {
     case Spot::inside:
         return {ankle, {-out * 0.045f, -0.045f, 0.05f}, {-out, 0, 0.2f}};
@@ -58,12 +61,17 @@ Skin skinOf(const KeyedTouch& touch)
 
 } // namespace
 
+SkinPoint skinAt(const Body& body, const ClipFrame& frame, BallPart part, Spot spot)
+{
+    const Skin skin = skinOf(part, spot);
+    const Placed bone = placeOnPitch(body, frame)[std::size_t(skin.bone)];
+    return {bone.joint + rotated(skin.place, bone.turn), rotated(VEC3_normalize(skin.outwards), bone.turn)};
+}
+
 Vector3 ballAt(const Body& body, const ClipFrame& frame, const KeyedTouch& touch)
 {
-    const Skin skin = skinOf(touch);
-    const Placed bone = placeOnPitch(body, frame)[std::size_t(skin.bone)];
-    const Vector3 place = bone.joint + rotated(skin.place, bone.turn),
-                  outwards = rotated(VEC3_scaletolength(skin.outwards, kBallRadius), bone.turn);
+    const SkinPoint skin = skinAt(body, frame, touch.part, touch.spot);
+    const Vector3 place = skin.place, outwards = skin.outwards * kBallRadius;
     if (touch.height != kBallRadius)
         return place + outwards;
     // It lies on the ground, as near as the foot lets it.
@@ -77,25 +85,28 @@ namespace
 {
 
 constexpr float kClear = 0.025f; // a foot that swings stays so far above the ground
-constexpr int kReaching = 7;     // frames before and after a touch in which the foot changes its height
+// Frames before and after a touch in which the foot changes its height: more for a longer way.
+constexpr int kReaching = 7;
+constexpr float kReachingPerMetre = 10;
 
 // Up or down, so that the ball has the height that was asked for.
 void lift(const Body& body, std::span<ClipFrame> frames, const KeyedTouch& touch)
 {
-    const int side = touch.part == BallPart::rightFoot ? kRight : kLeft,
+    const int side = sideOf(touch.part),
               at = std::clamp(int(std::lround(touch.first)), 0, int(frames.size()) - 1);
     KeyedTouch anyHeight = touch;
     anyHeight.height.reset();
     const float up = *touch.height - ballAt(body, frames[at], anyHeight).y;
-    const int first = std::max(at - kReaching, 0),
-              last = std::min<int>(at + kReaching, int(frames.size()) - 1);
+    const int reaching = kReaching + int(std::max(up, 0.0f) * kReachingPerMetre);
+    const int first = std::max(at - reaching, 0),
+              last = std::min<int>(at + reaching, int(frames.size()) - 1);
     std::vector<Placed> ankles;
     std::vector<float> tooLow; // when it goes as far down as the ball asks for
     for (int i = first; i <= last; ++i)
     {
         Placed& ankle = ankles.emplace_back(placeFromRoot(body, frames[i])[leg(kAnkle, side)]);
         const float room = std::max(ankle.joint.y + lowestOfFoot(ankle.turn) - kClear, 0.0f),
-                    change = up * (0.5f + 0.5f * MATH_cos(0.5f * float(i - at) / float(kReaching + 1)));
+                    change = up * (0.5f + 0.5f * MATH_cos(0.5f * float(i - at) / float(reaching + 1)));
         ankle.joint.y += change;
         tooLow.push_back(std::max(-change - room, 0.0f));
     }
@@ -116,6 +127,37 @@ Vector3 direction(float turns)
 
 } // namespace
 
+void reachForBall(const Body& body, std::span<ClipFrame> frames, std::span<const KeyedTouch> touches,
+                  Vector3 ball, float way)
+{
+    constexpr float kEasing = 12;      // frames
+    constexpr float kHandsApart = 0.5f; // of the ball's radius, from the middle between two hands
+    constexpr float kUpwards = 0.2f;   // a rebound rises a little
+    const Vector3 rebound = VEC3_normalize(direction(way / 360) + Vector3{0, kUpwards, 0});
+    const bool both = std::ranges::count_if(touches, isHand, &KeyedTouch::part) > 1;
+    for (const KeyedTouch& touch : touches)
+    {
+        if (!isHand(touch.part))
+            continue;
+        const int side = sideOf(touch.part);
+        const ClipFrame met = frames[std::size_t(touch.first)];
+        const Placed chest = placeFromRoot(body, met)[kChest];
+        Vector3 facing = turned(rebound, -met.heading);
+        if (both)
+            facing = VEC3_normalize(facing - rotated({signOf(side) * kHandsApart, 0, 0}, chest.turn));
+        // Before and after the touch the hand keeps the place that it then has in front of the chest.
+        const Vector3 palm = fromRoot(met, ball) - facing * kBallRadius,
+                      inChest = rotated(palm - chest.joint, inverse(chest.turn));
+        for (std::size_t i = 0; i < frames.size(); ++i)
+            if (const float share = Span{touch.first, touch.last}.weight(float(i), kEasing); share > 0)
+            {
+                const Placed now = placeFromRoot(body, frames[i])[kChest];
+                movePalm(body, frames[i], side, now.joint + rotated(inChest, now.turn),
+                         rotated(facing, now.turn * inverse(chest.turn)), share);
+            }
+    }
+}
+
 void meetBall(const Body& body, std::span<ClipFrame> frames, std::span<const KeyedTouch> touches,
               const BallFlight& flight)
 {
@@ -124,8 +166,8 @@ void meetBall(const Body& body, std::span<ClipFrame> frames, std::span<const Key
     const int last = int(frames.size()) - 1;
     const auto frameAt = [&](float frame) { return std::clamp(int(std::lround(frame)), 0, last); };
     for (const KeyedTouch& touch : touches)
-        if (touch.height && (touch.part == BallPart::leftFoot || touch.part == BallPart::rightFoot))
-            for (int pass = 0; pass < 2; ++pass)
+        if (touch.height && isFoot(touch.part))
+            for (int pass = 0; pass < 4; ++pass)
                 lift(body, frames, touch);
 
     std::vector<Vector3> balls(frames.size());
@@ -171,7 +213,7 @@ void meetBall(const Body& body, std::span<ClipFrame> frames, std::span<const Key
         balls[i].y = std::max(kBallRadius, balls[from].y - 4.9f * time * time);
     }
     for (int i = 0; i <= last; ++i)
-        frames[i].ball = turned(balls[i] - Vector3{frames[i].rootX, 0, frames[i].rootZ}, -frames[i].heading);
+        frames[i].ball = fromRoot(frames[i], balls[i]);
 }
 
 } // namespace Motion

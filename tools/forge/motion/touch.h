@@ -13,8 +13,20 @@ struct BallFlight
     bool kicked = false; // else he takes it along
 };
 
+// A place on the skin and the direction in which it faces, on the pitch.
+struct SkinPoint
+{
+    Vector3 place, outwards;
+};
+SkinPoint skinAt(const Body& body, const ClipFrame& frame, BallPart part, Spot spot);
+
 // The ball's centre when this part of the body touches it, on the pitch.
 Vector3 ballAt(const Body& body, const ClipFrame& frame, const KeyedTouch& touch);
+
+// Brings the hands of the touches behind a ball whose centre is there, so that it rebounds towards the way
+// (degrees to the left). The arms go over to it and back within some frames.
+void reachForBall(const Body& body, std::span<ClipFrame> frames, std::span<const KeyedTouch> touches,
+                  Vector3 ball, float way);
 
 // Moves the foot of each touch to the ball's height, and puts the ball into every frame.
 void meetBall(const Body& body, std::span<ClipFrame> frames, std::span<const KeyedTouch> touches,

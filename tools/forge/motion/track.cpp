@@ -1,6 +1,6 @@
 #include "forge/motion/track.h"
 
-#include "forge/motion/feet.h"
+#include "forge/motion/poses.h"
 #include "system/angle.h"
 
 namespace Motion
@@ -9,10 +9,10 @@ namespace Motion
 Track trackOf(const Body& body, const KeyedMotion& keys, std::span<const CurvePoint> clock, float far)
 {
     const int last = int(std::lround(clock.back().time));
-    std::vector<ClipFrame> frames;
+    std::vector<float> moments;
     for (int i = 0; i <= last; ++i)
-        frames.push_back(frameOf(keys.at(curveAt(clock, float(i)))));
-    const StandingFeet down = findStandingFeet(body, frames);
+        moments.push_back(std::clamp(curveAt(clock, float(i)), 0.0f, keys.length()));
+    const auto [frames, down] = framesOf(body, keys, moments);
     Track track;
     for (int i = 0; i <= last; ++i)
     {
