@@ -39,7 +39,8 @@ static void turnPalm(const Body& body, ClipFrame& frame, int side, Vector3 facin
                 bend = MATH_atan2(-wanted.y, std::sqrt(wanted.x * wanted.x + wanted.z * wanted.z)) * 360;
     // Beyond its range the twist returns to 0 at half a turn, so that it never flips from one limit to the
     // other.
-    const float possible = std::min(std::fabs(twist), (180 - std::fabs(twist)) * kMostTwist / (180 - kMostTwist));
+    const float possible =
+        std::min(std::fabs(twist), (180 - std::fabs(twist)) * kMostTwist / (180 - kMostTwist));
     bendHand(frame, {std::copysign(possible, twist), std::clamp(bend, -kMostBend, kMostBend)}, side);
 }
 

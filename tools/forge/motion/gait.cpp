@@ -188,7 +188,8 @@ public:
         stepOn(frame, shown);
         // The root moves evenly, so a body that hurries is ahead of it.
         const SineCosine along = MATH_sincos(m_way / 360);
-        frame.pelvis += Vector3{along.sine, 0, along.cosine} * ((shown - phase) * m_figures.speed * m_figures.cycle);
+        frame.pelvis +=
+            Vector3{along.sine, 0, along.cosine} * ((shown - phase) * m_figures.speed * m_figures.cycle);
         return frame;
     }
 

@@ -38,7 +38,8 @@ static void liftElbow(const Body& body, ClipFrame& frame, int side)
     const Vector3 shoulder = placement[arm(kShoulder, side)].joint,
                   axis = VEC3_normalize(placement[arm(kWrist, side)].joint - shoulder),
                   elbow = placement[arm(kElbow, side)].joint - shoulder;
-    const auto heightAt = [&](float degrees) { return shoulder.y + rotated(elbow, turnAbout(axis, degrees)).y; };
+    const auto heightAt = [&](float degrees)
+    { return shoulder.y + rotated(elbow, turnAbout(axis, degrees)).y; };
     const float step = heightAt(kStep) > heightAt(-kStep) ? kStep : -kStep;
     float swing = 0;
     while (heightAt(swing) < kElbowRadius && heightAt(swing + step) > heightAt(swing) &&
@@ -57,7 +58,8 @@ static void layHandFlat(const Body& body, ClipFrame& frame, int side)
     const float lowest = kFingerRadius - wrist.joint.y; // of the fingertips, from the wrist
     if (hand.y >= lowest)
         return;
-    const float along = std::sqrt(std::max(kFingertipsFromWrist * kFingertipsFromWrist - lowest * lowest, 0.0f));
+    const float along =
+        std::sqrt(std::max(kFingertipsFromWrist * kFingertipsFromWrist - lowest * lowest, 0.0f));
     const Vector3 flat = VEC3_scaletolength({hand.x, 0, hand.z}, along) + Vector3{0, lowest, 0};
     turnBone(body, frame, placement, arm(kWrist, side), turnFromTo(hand, flat));
 }

@@ -45,11 +45,16 @@ struct Word
 };
 
 constexpr Word<BallPart> kBallParts[] = {
-    {"left_foot", BallPart::leftFoot},   {"right_foot", BallPart::rightFoot},
-    {"left_thigh", BallPart::leftThigh}, {"right_thigh", BallPart::rightThigh},
-    {"chest", BallPart::chest},          {"head", BallPart::head},
-    {"left_hand", BallPart::leftHand},   {"right_hand", BallPart::rightHand},
-    {"hip", BallPart::hip}, {"belly", BallPart::belly},
+    {"left_foot", BallPart::leftFoot},
+    {"right_foot", BallPart::rightFoot},
+    {"left_thigh", BallPart::leftThigh},
+    {"right_thigh", BallPart::rightThigh},
+    {"chest", BallPart::chest},
+    {"head", BallPart::head},
+    {"left_hand", BallPart::leftHand},
+    {"right_hand", BallPart::rightHand},
+    {"hip", BallPart::hip},
+    {"belly", BallPart::belly},
 };
 constexpr Word<Spot> kSpots[] = {
     {"inside", Spot::inside}, {"outside", Spot::outside}, {"instep", Spot::instep},
@@ -307,7 +312,8 @@ static float valueAt(std::span<const CurvePoint> curve, float time)
         return curve.empty() ? 0 : curve[0].value;
     // Two equal keys hold the figure still between them; a smooth line would bulge there.
     const auto next = std::ranges::upper_bound(curve, time, {}, &CurvePoint::time);
-    const auto isHeld = [&](auto key) { return key != curve.begin() && key != curve.end() && (key - 1)->value == key->value; };
+    const auto isHeld = [&](auto key)
+    { return key != curve.begin() && key != curve.end() && (key - 1)->value == key->value; };
     if (next == curve.begin() || next == curve.end())
         return curveAt(curve, time);
     if (isHeld(next))
@@ -316,7 +322,8 @@ static float valueAt(std::span<const CurvePoint> curve, float time)
     {
         if (isHeld(key) || isHeld(key + 1))
             return 0.0f;
-        const auto before = key == curve.begin() ? key : key - 1, after = key + 1 == curve.end() ? key : key + 1;
+        const auto before = key == curve.begin() ? key : key - 1,
+                   after = key + 1 == curve.end() ? key : key + 1;
         return (after->value - before->value) / (after->time - before->time);
     };
     const auto key = next - 1;

@@ -132,9 +132,10 @@ std::optional<SequenceEvent> MoveMotion::reboundEvent(const Body& body, const Re
     for (const BallTouch& touch : m_touches)
         if (touch.first == frame)
         {
-            const auto skin = [&](int at) { return skinAt(body, m_frames[std::size_t(at)], touch.with, touch.spot); };
-            normal += skin(frame).outwards;
-            velocity += (skin(after).place - skin(before).place) / float(after - before);
+            const auto skin = [&](int at)
+            { return skinAt(body, m_frames[std::size_t(at)], touch.with, touch.spot).place; };
+            normal += VEC3_normalize(ballAt(frame) - skin(frame));
+            velocity += (skin(after) - skin(before)) / float(after - before);
             ++parts;
         }
     normal = VEC3_normalize(normal);
@@ -143,7 +144,14 @@ std::optional<SequenceEvent> MoveMotion::reboundEvent(const Body& body, const Re
     SequenceEvent event;
     event.kind = text.kind;
     event.frame = std::int16_t(frame);
-    event.part = {0, 0, 0, {normal.x, normal.y, normal.z}, {direction.x, direction.y, direction.z}, speed, text.restitution, text.grip};
+    event.part = {0,
+                  0,
+                  0,
+                  {normal.x, normal.y, normal.z},
+                  {direction.x, direction.y, direction.z},
+                  speed,
+                  text.restitution,
+                  text.grip};
     locateBall(frame, event.part);
     return event;
 }

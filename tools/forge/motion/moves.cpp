@@ -104,7 +104,8 @@ private:
         else if (word == "with")
             readPlace(move);
         else if (word == "parry" || word == "knock")
-            move.rebound = {word == "parry" ? EventKind::ballPath : EventKind::ballKick, m_lines.number(), m_lines.number()};
+            move.rebound = {word == "parry" ? EventKind::ballPath : EventKind::ballKick, m_lines.number(),
+                            m_lines.number()};
         else if (word == "slide")
             move.slides.push_back(readSlide());
         else if (word == "face" || word == "hands")

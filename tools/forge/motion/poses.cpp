@@ -34,8 +34,8 @@ static void applyStand(const Body& body, ClipFrame& frame, const KeyedStand& sta
              {now.joint + (there.joint - now.joint) * share, QUAT_blend(now.turn, there.turn, share)});
 }
 
-static StandingFeet standingFeetOf(const Body& body, const KeyedMotion& keys, std::span<const ClipFrame> frames,
-                                   std::span<const float> moments)
+static StandingFeet standingFeetOf(const Body& body, const KeyedMotion& keys,
+                                   std::span<const ClipFrame> frames, std::span<const float> moments)
 {
     StandingFeet down = keys.stands.empty() ? findStandingFeet(body, frames) : StandingFeet(frames.size());
     for (std::size_t i = 0; i < frames.size(); ++i)

@@ -111,7 +111,7 @@ private:
             fail("running needs to know from which run");
         const auto meetsWithHand = [](const KeyedMotion& keys)
         { return std::ranges::any_of(keys.touches, isHand, &KeyedTouch::part); };
-        if (recipe.meets && !std::ranges::any_of(recipe.keys, meetsWithHand))
+        if (recipe.meets && (recipe.misses || !std::ranges::any_of(recipe.keys, meetsWithHand)))
             fail("meets needs keys in which a hand touches the ball");
     }
 
@@ -209,6 +209,8 @@ private:
             recipe.mirrored = !recipe.mirrored;
         else if (word == "running")
             recipe.running = true;
+        else if (word == "misses")
+            recipe.misses = true;
         else if (word == "touch")
             recipe.touch = int(m_lines.number());
         else if (word == "frames")

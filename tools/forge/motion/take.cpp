@@ -97,6 +97,8 @@ static Take wholeTake(const Body& body, const Recipe& recipe)
         take.track = joined(take.track, next.track, over);
         std::ranges::move(next.touches, std::back_inserter(take.touches));
     }
+    if (recipe.misses)
+        take.touches.clear();
     if (recipe.height && !take.touches.empty())
         take.touches.front().height = recipe.height;
     if (recipe.mirrored)
@@ -106,8 +108,7 @@ static Take wholeTake(const Body& body, const Recipe& recipe)
             touch.part = mirrored(touch.part);
     }
     if (recipe.running)
-        take.track =
-            above(runningLegs(body, recipe, int(take.track.size())), take.track);
+        take.track = above(runningLegs(body, recipe, int(take.track.size())), take.track);
     return take;
 }
 
@@ -155,9 +156,10 @@ static void runOn(const Body& body, Take& take, const Recipe& recipe, int over)
 // so that the body still falls as it should.
 static std::vector<float> sharesAround(const Track& track, int touch, bool rises)
 {
-    constexpr float kEasing = 16;  // frames
+    constexpr float kEasing = 16;     // frames
     constexpr int kShortestJump = 12; // frames; a runner's steps are shorter
-    const auto flies = [&](int at) { return at >= 0 && at < int(track.size()) && !track[at].down[kLeft] && !track[at].down[kRight]; };
+    const auto flies = [&](int at)
+    { return at >= 0 && at < int(track.size()) && !track[at].down[kLeft] && !track[at].down[kRight]; };
     int takeOff = touch, landing = touch;
     while (flies(takeOff))
         --takeOff;
@@ -168,7 +170,8 @@ static std::vector<float> sharesAround(const Track& track, int touch, bool rises
     const float easing = std::min({kEasing, float(touch), float(int(track.size()) - 1 - touch)});
     std::vector<float> shares;
     for (int i = 0; i < int(track.size()); ++i)
-        shares.push_back(jumps ? arc(i) / arc(touch) : Span{float(touch), float(touch)}.weight(float(i), easing));
+        shares.push_back(jumps ? arc(i) / arc(touch)
+                               : Span{float(touch), float(touch)}.weight(float(i), easing));
     return shares;
 }
 
@@ -176,7 +179,8 @@ static std::vector<float> sharesAround(const Track& track, int touch, bool rises
 static Track changedInHeight(const Body& body, Track track, const KeyedTouch& touch, float metres)
 {
     constexpr float kDegreesPerMetre = 190; // of a thigh that is nearly level
-    const std::vector<float> shares = sharesAround(track, int(touch.first), metres > 0 && !isThigh(touch.part));
+    const std::vector<float> shares =
+        sharesAround(track, int(touch.first), metres > 0 && !isThigh(touch.part));
     for (std::size_t i = 0; i < track.size(); ++i)
     {
         ClipFrame& pose = track[i].pose;
@@ -211,7 +215,8 @@ static std::vector<ClipFrame> framesAtHeight(const Body& body, const Take& take,
             return frames;
         change += missing;
     }
-    throw Forge::Error(recipe.place + ": the body misses that height by " + std::to_string(std::lround(missing * 100)) + " cm");
+    throw Forge::Error(recipe.place + ": the body misses that height by " +
+                       std::to_string(std::lround(missing * 100)) + " cm");
 }
 
 // Lengthens or shortens the way up to the touch, so that the hands get to the ball as the keys hold them.
@@ -239,7 +244,8 @@ static std::vector<ClipFrame> finishedFrames(const Body& body, Take& take, const
     if (recipe.meets)
         carryToBall(body, take, *recipe.meets);
     const bool fitsBody = recipe.height && !take.touches.empty() && !isFoot(take.touches.front().part);
-    std::vector<ClipFrame> frames = fitsBody ? framesAtHeight(body, take, recipe) : framesOf(body, take.track);
+    std::vector<ClipFrame> frames =
+        fitsBody ? framesAtHeight(body, take, recipe) : framesOf(body, take.track);
     if (recipe.meets)
         reachForBall(body, frames, take.touches, *recipe.meets, recipe.ball.way);
     keepArmsAboveGround(body, frames);
@@ -260,11 +266,12 @@ Recording recordingOf(const Body& body, const Recipe& recipe)
     if (recipe.to)
         runOn(body, take, recipe, over);
 
-    Recording recording{
-        .clip = {.name = recipe.name, .frames = finishedFrames(body, take, recipe)}, .loop = false, .touches = {}};
+    Recording recording{.clip = {.name = recipe.name, .frames = finishedFrames(body, take, recipe)},
+                        .loop = false,
+                        .touches = {}};
     BallFlight ball = recipe.ball;
     ball.way += recipe.turn;
-    meetBall(body, recording.clip.frames, take.touches, ball);
+    meetBall(body, recording.clip.frames, take.touches, ball, recipe.meets);
     for (const KeyedTouch& touch : take.touches)
         recording.touches.push_back({touch.part, int(touch.first), int(touch.last), touch.spot});
     return recording;

@@ -98,8 +98,7 @@ void lift(const Body& body, std::span<ClipFrame> frames, const KeyedTouch& touch
     anyHeight.height.reset();
     const float up = *touch.height - ballAt(body, frames[at], anyHeight).y;
     const int reaching = kReaching + int(std::max(up, 0.0f) * kReachingPerMetre);
-    const int first = std::max(at - reaching, 0),
-              last = std::min<int>(at + reaching, int(frames.size()) - 1);
+    const int first = std::max(at - reaching, 0), last = std::min<int>(at + reaching, int(frames.size()) - 1);
     std::vector<Placed> ankles;
     std::vector<float> tooLow; // when it goes as far down as the ball asks for
     for (int i = first; i <= last; ++i)
@@ -130,9 +129,9 @@ Vector3 direction(float turns)
 void reachForBall(const Body& body, std::span<ClipFrame> frames, std::span<const KeyedTouch> touches,
                   Vector3 ball, float way)
 {
-    constexpr float kEasing = 12;      // frames
+    constexpr float kEasing = 12;       // frames
     constexpr float kHandsApart = 0.5f; // of the ball's radius, from the middle between two hands
-    constexpr float kUpwards = 0.2f;   // a rebound rises a little
+    constexpr float kUpwards = 0.2f;    // a rebound rises a little
     const Vector3 rebound = VEC3_normalize(direction(way / 360) + Vector3{0, kUpwards, 0});
     const bool both = std::ranges::count_if(touches, isHand, &KeyedTouch::part) > 1;
     for (const KeyedTouch& touch : touches)
@@ -159,7 +158,7 @@ void reachForBall(const Body& body, std::span<ClipFrame> frames, std::span<const
 }
 
 void meetBall(const Body& body, std::span<ClipFrame> frames, std::span<const KeyedTouch> touches,
-              const BallFlight& flight)
+              const BallFlight& flight, std::optional<Vector3> stoppedAt)
 {
     if (touches.empty())
         return;
@@ -173,6 +172,8 @@ void meetBall(const Body& body, std::span<ClipFrame> frames, std::span<const Key
     std::vector<Vector3> balls(frames.size());
     const auto touchedAt = [&](const KeyedTouch& touch, int frame)
     {
+        if (stoppedAt && frame == frameAt(touches.front().first))
+            return *stoppedAt;
         Vector3 ball = ballAt(body, frames[frame], touch);
         // Two hands have it between them.
         const auto other = std::ranges::find_if(touches, [&](const KeyedTouch& t)
@@ -206,11 +207,12 @@ void meetBall(const Body& body, std::span<ClipFrame> frames, std::span<const Key
         VEC3_distance({goal.rootX, 0, goal.rootZ}, {before.rootX, 0, before.rootZ}) * 20; // metres a second
     for (int i = from + 1; i <= last; ++i)
     {
-        const float time = std::min(float(i - from) / 60, 0.25f); // a clip has room for 19 m around its start
+        const float falls = float(i - from) / 60;
+        const float time = std::min(falls, 0.25f); // a clip has room for 19 m around its start
         balls[i] = balls[from];
         balls[i] += flight.kicked ? direction(flight.way / 360) * (flight.speed * time)
                                   : direction(frames[last].heading) * (takenAlong * time);
-        balls[i].y = std::max(kBallRadius, balls[from].y - 4.9f * time * time);
+        balls[i].y = std::max(kBallRadius, balls[from].y - 4.9f * falls * falls);
     }
     for (int i = 0; i <= last; ++i)
         frames[i].ball = fromRoot(frames[i], balls[i]);

@@ -28,8 +28,9 @@ Vector3 ballAt(const Body& body, const ClipFrame& frame, const KeyedTouch& touch
 void reachForBall(const Body& body, std::span<ClipFrame> frames, std::span<const KeyedTouch> touches,
                   Vector3 ball, float way);
 
-// Moves the foot of each touch to the ball's height, and puts the ball into every frame.
+// Moves the foot of each touch to the ball's height, and puts the ball into every frame. `stoppedAt` is
+// where hands have reached for it.
 void meetBall(const Body& body, std::span<ClipFrame> frames, std::span<const KeyedTouch> touches,
-              const BallFlight& flight);
+              const BallFlight& flight, std::optional<Vector3> stoppedAt);
 
 } // namespace Motion

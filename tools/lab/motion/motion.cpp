@@ -6,6 +6,7 @@
 
 #include "lab/lab.h"
 #include "lab/motion/motion_check.h"
+#include "system/angle.h"
 #include "system/number.h"
 
 #include <set>
@@ -24,6 +25,11 @@ static std::string text(const SequenceEvent& event)
     case EventKind::ballContact:
         say("%d: ball met %d° %.2f m, %.2f m high", event.frame, degrees(event.contact.angle),
             event.contact.distance * kMetres, event.contact.height * kMetres);
+        break;
+    case EventKind::ballPath:
+    case EventKind::ballKick:
+        say("%d: rebounds from a part that faces %d° at %.1f m/s", event.frame,
+            degrees(MATH_atan2(event.part.normal[0], event.part.normal[2])), event.part.speed * 60 * kMetres);
         break;
     case EventKind::ballRelease:
         say("%d: ball let go %d° %.2f m, %.2f m high", event.frame, degrees(event.release.angle),
@@ -109,12 +115,19 @@ static int list(const SequenceBank& bank)
 
 static constexpr int kShots = 12;
 
-// The frames in which something happens are among those shown.
-static std::vector<int> framesToShow(const Sequence& move)
+static int shotsOf(const Lab::Arguments& arguments)
 {
+    return std::max(arguments.number("--shots", kShots), 2);
+}
+
+// The frames in which something happens are among those shown.
+static std::vector<int> framesToShow(const Sequence& move, const Lab::Arguments& arguments)
+{
+    const int last = int(move.length()), first = std::clamp(arguments.number("--from", 0), 0, last),
+              shots = shotsOf(arguments);
     std::vector<int> frames;
-    for (int i = 0; i < kShots; ++i)
-        frames.push_back(int(std::lround(float(i) * move.length() / (kShots - 1))));
+    for (int i = 0; i < shots; ++i)
+        frames.push_back(first + int(std::lround(float(i * (last - first)) / float(shots - 1))));
     for (const SequenceEvent& event : move.events)
         if (event.kind == EventKind::ballContact)
             *std::ranges::min_element(frames, {}, [&](int frame) { return std::abs(frame - event.frame); }) =
@@ -132,16 +145,16 @@ static void draw(Lab::MotionSheet& sheet, Lab::MovePlayer& player, const BankIte
         const auto& group = static_cast<const MoveGroup&>(item);
         const float speed = NUMBER_read<float>(arguments.value("--speed")).value_or(5),
                     looks = NUMBER_read<float>(arguments.value("--looks")).value_or(0);
-        for (int i = 0; i < kShots; ++i)
+        for (int i = 0; i < shotsOf(arguments); ++i)
         {
-            shots.push_back(player.shot(group, speed, looks, float(i) / kShots));
+            shots.push_back(player.shot(group, speed, looks, float(i) / float(shotsOf(arguments))));
             path.push_back(shots.back().root);
         }
     }
     else if (item.type == ItemType::sequence)
     {
         const auto& move = static_cast<const Sequence&>(item);
-        for (const int frame : framesToShow(move))
+        for (const int frame : framesToShow(move, arguments))
             shots.push_back(player.shot(move, float(frame)));
         for (int i = 0; i <= int(move.length()); ++i)
             path.push_back(move.getRootPosition(float(i), false) * kMetres);
@@ -168,7 +181,7 @@ static int drawMoves(Lab::MovePlayer& player, const Lab::Arguments& arguments)
         }
         items.push_back(item);
     }
-    Lab::MotionSheet sheet(kShots, int(items.size()));
+    Lab::MotionSheet sheet(shotsOf(arguments), int(items.size()));
     for (const BankItem* const item : items)
         draw(sheet, player, *item, arguments);
     if (!sheet.save(file))
@@ -185,6 +198,29 @@ static std::set<const Sequence*> loopsOf(const SequenceBank& bank)
             for (const SpeedGroup::Entry& entry : static_cast<const SpeedGroup&>(*item).entries)
                 loops.insert(entry.sequence.item);
     return loops;
+}
+
+// Returns how many sets by height miss the ball.
+static int checkSets(Lab::MovePlayer& player)
+{
+    constexpr float kMayMiss = 0.1f; // metres
+    int faulty = 0;
+    float worst = 0;
+    for (const auto& item : player.bank().items())
+    {
+        if (item->type != ItemType::speedSet)
+            continue;
+        const Lab::SetMiss miss =
+            Lab::worstMissOfSet(player, static_cast<const SpeedSet&>(*item)).value_or(Lab::SetMiss{});
+        worst = std::max(worst, miss.metres);
+        if (miss.metres < kMayMiss)
+            continue;
+        std::printf("%s: misses a ball %.1f units high by %.0f cm\n", item->name.c_str(), miss.height,
+                    miss.metres * 100);
+        ++faulty;
+    }
+    std::printf("the sets by height miss the ball by up to %.1f cm\n", worst * 100);
+    return faulty;
 }
 
 static int check(Lab::MovePlayer& player)
@@ -207,6 +243,7 @@ static int check(Lab::MovePlayer& player)
         std::printf("%s\n", fault.c_str());
         ++faulty;
     }
+    checkSets(player);
     std::printf("%d moves, %d faulty\n", moves, faulty);
     for (const auto& item : player.bank().items())
         if (item->type == ItemType::moveGroup)
@@ -231,6 +268,8 @@ static const Lab::Subject
     kSubject("motion", "how players move: lists, draws and checks all moves",
              {{"NAME ...", "moves to draw, a row each"},
               {"--png FILE", "where to draw them; may end in .svg"},
+              {"--shots COUNT", "how many moments of each; fewer leave more room for one who lies"},
+              {"--from FRAME", "the first frame to show"},
               {"--speed METRES", "for groups: the speed, in metres a second"},
               {"--looks DEGREES", "for groups: how far left of the path the player faces"},
               {"--list", "every move with its length, distance, speed and events"},

@@ -1,6 +1,7 @@
 #include "lab/motion/motion_check.h"
 
 #include "anim/pose/match_skeleton.h"
+#include "forge/motion/ground.h"
 #include "system/angle.h"
 
 #include <cstdarg>
@@ -14,6 +15,8 @@ using namespace Animation;
 static constexpr float kBallRadius = 0.11f;
 // What a foot touches, what it may slide while it does, and how deep it may sink.
 static constexpr float kTouching = 0.012f, kMaySlide = 0.02f, kMaySink = 0.03f;
+static constexpr std::uint16_t kTurns = 1, kWithBall = 20; // categories
+static constexpr float kHighestTouch = 105;                // units
 
 static std::string text(const char* format, ...) __attribute__((format(printf, 1, 2)));
 static std::string text(const char* format, ...)
@@ -73,6 +76,27 @@ static float lowestPoint(const BodyShot& shot)
     return lowest;
 }
 
+// The skin of trunk, head, knees and arms that is nearest the ground.
+static Motion::Flesh lowestFlesh(const BodyShot& shot)
+{
+    using namespace Motion;
+    std::vector<Flesh> all(std::begin(kBearingFlesh), std::end(kBearingFlesh));
+    for (const int side : {kLeft, kRight})
+        all.insert(all.end(), {{arm(kElbow, side), kElbowRadius}, {arm(kWrist, side), kWristRadius}});
+    return std::ranges::min(all, {}, [&](Flesh flesh) { return shot.joints[flesh.bone].y - flesh.radius; });
+}
+
+static float heightOfFlesh(const BodyShot& shot)
+{
+    const Motion::Flesh flesh = lowestFlesh(shot);
+    return shot.joints[flesh.bone].y - flesh.radius;
+}
+
+static bool isAirborne(const BodyShot& shot)
+{
+    return std::min(lowestPoint(shot), heightOfFlesh(shot)) > 2 * kTouching;
+}
+
 // How far the far end of a hinge lies on the side where it cannot go, as an angle in degrees.
 static float wrongBend(Vector3 hinge, Vector3 end, Vector3 front)
 {
@@ -93,17 +117,16 @@ static float gapToBall(const BodyShot& shot, Vector3 ball)
 {
     const auto& j = shot.joints;
     float gap = distanceToLimb(ball, j[5], shot.crown) - 0.10f;
-    gap = std::min(gap, distanceToLimb(ball, j[1], j[4]) - 0.14f);
+    gap = std::min(gap, distanceToLimb(ball, j[0], j[4]) - 0.13f);
     for (const int side : {0, 1})
     {
         const int a = 6 * side, l = 4 * side;
-        const Vector3 hand = j[11 + a] + (j[11 + a] - j[10 + a]) * 0.9f;
         gap = std::min({gap, distanceToLimb(ball, j[18 + l], j[19 + l]) - 0.075f,
                         distanceToLimb(ball, j[19 + l], j[20 + l]) - 0.05f,
                         distanceToLimb(ball, j[20 + l], shot.toeTips[side]) - 0.045f,
                         distanceToLimb(ball, j[20 + l], shot.heels[side]) - 0.045f,
                         distanceToLimb(ball, shot.heels[side], shot.toeTips[side]) - 0.03f,
-                        distanceToLimb(ball, j[11 + a], hand) - 0.03f});
+                        distanceToLimb(ball, j[11 + a], shot.fingertips[side]) - 0.03f});
     }
     return gap - kBallRadius;
 }
@@ -134,7 +157,7 @@ static void checkWeight(std::span<const BodyShot> film, std::vector<std::string>
     for (std::size_t from = 0; from < film.size(); ++from)
     {
         std::size_t to = from;
-        while (to < film.size() && lowestPoint(film[to]) > 2 * kTouching)
+        while (to < film.size() && isAirborne(film[to]))
             ++to;
         if (to == from)
             continue;
@@ -173,20 +196,68 @@ static void checkMirror(MovePlayer& player, const Sequence& move, const BodyShot
     }
 }
 
+static Vector3 ballOf(const SequenceEvent& event, float height)
+{
+    const auto [sine, cosine] = MATH_sincos(event.contact.angle);
+    const float far = event.contact.distance * kMetres;
+    return {sine * far, height * kMetres + kBallRadius, cosine * far};
+}
+
+// Where the clip has no ball, the event is of a ball that passes him by.
 static void checkTouches(MovePlayer& player, const Sequence& move, std::vector<std::string>& faults)
 {
+    constexpr float kMayMiss = 0.05f;
     for (const SequenceEvent& event : move.events)
     {
-        if (event.kind != EventKind::ballContact || event.frame <= 0)
+        if ((event.kind != EventKind::ballContact && event.kind != EventKind::ballPath &&
+             event.kind != EventKind::ballKick) ||
+            event.frame <= 0)
             continue;
-        const auto [sine, cosine] = MATH_sincos(event.contact.angle);
-        const float far = event.contact.distance * kMetres;
-        const Vector3 ball{sine * far, event.contact.height * kMetres + kBallRadius, cosine * far};
-        const float gap = gapToBall(player.shot(move, event.frame), ball);
-        if (std::fabs(gap) > 0.05f)
+        const BodyShot shot = player.shot(move, event.frame);
+        const float gap = gapToBall(shot, ballOf(event, event.contact.height));
+        if (!shot.ball && gap < kMayMiss)
+            faults.push_back(text("frame %d: the ball that passes him touches him", event.frame));
+        else if (shot.ball && std::fabs(gap) > kMayMiss)
             faults.push_back(text("frame %d: the ball is %.0f cm %s the body that meets it", event.frame,
                                   std::fabs(gap) * 100, gap > 0 ? "away from" : "inside"));
     }
+}
+
+static void checkGround(const Sequence& move, std::span<const BodyShot> film,
+                        std::vector<std::string>& faults)
+{
+    constexpr float kFleshMaySink = 0.02f, kLowestRunningHips = 0.6f;
+    const BodyShot& foot = *std::ranges::min_element(film, {}, lowestPoint);
+    if (lowestPoint(foot) < -kMaySink)
+        faults.push_back(
+            text("frame %d: a foot is %.1f cm under the ground", int(foot.time), -lowestPoint(foot) * 100));
+    const BodyShot& flesh = *std::ranges::min_element(film, {}, heightOfFlesh);
+    if (heightOfFlesh(flesh) < -kFleshMaySink)
+        faults.push_back(text("frame %d: bone %d is %.1f cm under the ground", int(flesh.time),
+                              lowestFlesh(flesh).bone, -heightOfFlesh(flesh) * 100));
+    const BodyShot& low =
+        *std::ranges::min_element(film, {}, [](const BodyShot& shot) { return shot.joints[0].y; });
+    if ((move.category == kTurns || move.category == kWithBall) && low.joints[0].y < kLowestRunningHips)
+        faults.push_back(text("frame %d: the hips sink to %.0f cm", int(low.time), low.joints[0].y * 100));
+}
+
+// A move that hands over to another move ends in the pose with which that one begins.
+static void checkEnd(MovePlayer& player, const Sequence& move, const BodyShot& end,
+                     std::vector<std::string>& faults)
+{
+    constexpr float kMayDiffer = 0.1f;
+    if (!move.successorLink.target.item || move.successorLink.kind != ItemLink::Kind::sequence)
+        return;
+    const auto& next = static_cast<const Sequence&>(*move.successorLink.target.item);
+    const BodyShot start = player.shot(next, move.successorLink.startFrame);
+    const float turn = move.getFacingAt(end.time, false) - next.getFacingAt(start.time, false);
+    float most = 0;
+    for (int bone = 0; bone < kClipBones; ++bone)
+        most = std::max(most, VEC3_distance(end.joints[bone] - end.root,
+                                            Motion::turned(start.joints[bone] - start.root, turn)));
+    if (most > kMayDiffer)
+        faults.push_back(
+            text("ends %.0f cm from the pose with which %s begins", most * 100, next.name.c_str()));
 }
 
 std::vector<std::string> findFaults(MovePlayer& player, const Sequence& move, bool isLoop)
@@ -199,10 +270,7 @@ std::vector<std::string> findFaults(MovePlayer& player, const Sequence& move, bo
     if (const Slide slide = worstSlide(film); slide.way > kMaySlide)
         faults.push_back(text("frame %d: the %s foot slides %.1f cm", slide.frame,
                               slide.side == 0 ? "left" : "right", slide.way * 100));
-    const auto deepest = std::ranges::min_element(film, {}, lowestPoint);
-    if (lowestPoint(*deepest) < -kMaySink)
-        faults.push_back(text("frame %d: a foot is %.1f cm under the ground", int(deepest->time),
-                              -lowestPoint(*deepest) * 100));
+    checkGround(move, film, faults);
     checkJoints(film, faults);
     checkWeight(film, faults);
     if (isLoop)
@@ -216,12 +284,30 @@ std::vector<std::string> findFaults(MovePlayer& player, const Sequence& move, bo
     }
     checkMirror(player, move, film[film.size() / 3], faults);
     checkTouches(player, move, faults);
+    checkEnd(player, move, film.back(), faults);
     return faults;
+}
+
+// The game mixes the two clips next to the ball's height, and places the player by the nearer one's touch.
+std::optional<SetMiss> worstMissOfSet(MovePlayer& player, const SpeedSet& set)
+{
+    constexpr float kStep = 0.5f; // units
+    if (!set.first->findEvent(EventKind::ballContact))
+        return {};
+    SetMiss worst;
+    for (float height = 0; height <= kHighestTouch; height += kStep)
+    {
+        const SpeedSet::Bracket mixed = set.bracketSpeed(height);
+        const SequenceEvent& touch = *mixed.nearest().findEvent(EventKind::ballContact);
+        const float gap = std::fabs(gapToBall(player.shot(mixed, touch.frame), ballOf(touch, height)));
+        if (gap > worst.metres)
+            worst = {gap, height};
+    }
+    return worst;
 }
 
 std::vector<std::string> findMissingFeet(const SequenceBank& bank)
 {
-    constexpr std::uint16_t kTurns = 1, kWithBall = 20;
     constexpr std::uint32_t kLeftFoot = 0x400;
     constexpr float kRuns = 3;
     using Like = std::tuple<std::uint16_t, std::uint32_t, bool, int>;

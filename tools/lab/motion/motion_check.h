@@ -8,6 +8,13 @@ namespace Lab
 
 // A line each fault. A loop must end as it began.
 std::vector<std::string> findFaults(MovePlayer& player, const Animation::Sequence& move, bool isLoop);
+// How far the body that a set by height mixes is from the ball at most, and at which height in units. Returns
+// nothing for a set that does not meet the ball.
+struct SetMiss
+{
+    float metres = 0, height = 0;
+};
+std::optional<SetMiss> worstMissOfSet(MovePlayer& player, const Animation::SpeedSet& set);
 // The game picks turns and kicks of a runner by the way they lead and the foot that he is on.
 std::vector<std::string> findMissingFeet(const Animation::SequenceBank& bank);
 // How far a standing foot slides at most, in metres, at speeds and directions between a group's loops.

@@ -60,7 +60,9 @@ BodyShot MovePlayer::shotOf(PoseList&& list, Vector3 root) const
         shot.toeTips[side] = carried(ankle + 1, {x, 0, 0.15f});
         shot.knees[side] = carried(ankle - 2, {x, 0.54f, 0.1f});
         shot.elbows[side] = carried(8 + 6 * side, {side == 0 ? 0.16f : -0.16f, 1.272f, -0.1f});
+        shot.fingertips[side] = carried(11 + 6 * side, {side == 0 ? 0.16f : -0.16f, 0.84f, 0.01f});
     }
+    shot.nose = carried(5, {0, 1.80f, 0.14f});
     shot.crown = carried(5, {0, 1.91f, 0.04f});
     shot.root = root * kMetres;
     return shot;
@@ -74,6 +76,19 @@ BodyShot MovePlayer::shot(const Sequence& move, float time, bool mirror)
     const Vector3 ball = move.getSecondPointPosition(time, mirror) * kMetres;
     if (VEC3_distance(ball, shot.root) > 0.01f)
         shot.ball = ball;
+    shot.time = time;
+    return shot;
+}
+
+BodyShot MovePlayer::shot(const SpeedSet::Bracket& mixed, float time)
+{
+    PoseList list, high;
+    mixed.low->evaluatePose(0, false, time, list, *m_handles, false);
+    mixed.high->evaluatePose(0, false, time, high, *m_handles, false);
+    POSELIST_blend(m_handles->engine().nodes, list, std::move(high), mixed.fraction);
+    const Vector3 root = mixed.low->getRootPosition(time, false);
+    BodyShot shot =
+        shotOf(std::move(list), root + (mixed.high->getRootPosition(time, false) - root) * mixed.fraction);
     shot.time = time;
     return shot;
 }

@@ -1,6 +1,7 @@
 // The game's moves as the game itself reads and samples them, for subjects that look at them.
 #pragma once
 
+#include "anim/bank/speed_set.h"
 #include "anim/match_animation.h"
 #include "anim/pose/pose_list.h"
 #include "file/files.h"
@@ -23,6 +24,8 @@ public:
     const Animation::SequenceBank& bank() const { return Animation::ANIM_getGlobalBank(); }
 
     BodyShot shot(const Animation::Sequence& move, float time, bool mirror = false);
+    // Two clips of a set, mixed.
+    BodyShot shot(const Animation::SpeedSet::Bracket& mixed, float time);
     // One who runs ahead along +z and looks aside by the relative direction (degrees, + to the left).
     BodyShot shot(const Animation::MoveGroup& group, float metresPerSecond, float looks, float phase);
 

@@ -6,7 +6,7 @@
 namespace Lab
 {
 
-static constexpr double kScale = 78, kCell = 132, kPath = 190, kHeight = 176, kRow = 2 * kHeight + 26;
+static constexpr double kScale = 78, kWidth = 1320, kPath = 190, kHeight = 196, kRow = 2 * kHeight + 26;
 static constexpr Colour kLeftLimb{40, 90, 190}, kRightLimb{205, 70, 50}, kTrunk{70, 70, 78},
     kSkin{214, 170, 130};
 
@@ -28,7 +28,7 @@ static Colour shaded(Colour colour, double near)
 // One that lies or flies far away would stand among the neighbours.
 static bool hasBall(const BodyShot& shot)
 {
-    return shot.ball && std::hypot(shot.ball->x - shot.root.x, shot.ball->z - shot.root.z) < 1.1f;
+    return shot.ball && std::hypot(shot.ball->x - shot.root.x, shot.ball->z - shot.root.z) < 1.5f;
 }
 
 static void drawBody(Board& board, const BodyShot& body, const View& view)
@@ -45,13 +45,14 @@ static void drawBody(Board& board, const BodyShot& body, const View& view)
     limbs.push_back({{j[7], j[13]}, 0.13, kTrunk});
     limbs.push_back({{j[18], j[22]}, 0.15, kTrunk});
     limbs.push_back({{j[4], j[5]}, 0.09, kSkin});
+    limbs.push_back({{body.nose, body.nose}, 0.045, kTrunk});
     for (const int side : {0, 1})
     {
         const Colour colour = side == 0 ? kLeftLimb : kRightLimb;
         const int a = 6 * side, l = 4 * side;
         limbs.push_back({{j[7 + a], j[9 + a]}, 0.085, colour});
         limbs.push_back({{j[9 + a], j[11 + a]}, 0.065, colour});
-        limbs.push_back({{j[11 + a], j[11 + a] + (j[11 + a] - j[10 + a]) * 0.7f}, 0.075, kSkin});
+        limbs.push_back({{j[11 + a], body.fingertips[side]}, 0.055, kSkin});
         limbs.push_back({{j[18 + l], j[19 + l]}, 0.135, colour});
         limbs.push_back({{j[19 + l], j[20 + l]}, 0.095, colour});
         limbs.push_back({{body.heels[side], j[21 + l], body.toeTips[side]}, 0.05, colour});
@@ -89,7 +90,7 @@ static void drawBody(Board& board, const BodyShot& body, const View& view)
 }
 
 MotionSheet::MotionSheet(int columns, int rows)
-    : m_board(int(columns * kCell + kPath + 20), int(rows * kRow + 10)), m_columns(columns)
+    : m_board(int(kWidth + kPath + 20), int(rows * kRow + 10)), m_columns(columns)
 {
 }
 
@@ -99,13 +100,13 @@ void MotionSheet::addRow(std::string_view title, std::span<const BodyShot> shots
     const double top = m_row++ * kRow, sideGround = top + 20 + kHeight - 12,
                  frontGround = sideGround + kHeight;
     m_board.text({8, top + 15}, title, kBlack, 13);
-    const double end = m_columns * kCell;
+    const double end = kWidth;
     m_board.line({0, sideGround}, {end, sideGround}, kGrey, 1);
     m_board.line({0, frontGround}, {end, frontGround}, kGrey, 1);
     for (std::size_t i = 0; i < shots.size() && int(i) < m_columns; ++i)
     {
         const BodyShot& shot = shots[i];
-        const double middle = (double(i) + 0.5) * kCell;
+        const double middle = (double(i) + 0.5) * kWidth / m_columns;
         drawBody(m_board, shot,
                  [&](Vector3 p) -> Seen {
                      return {{middle + (p.z - shot.root.z) * kScale, sideGround - p.y * kScale},

@@ -14,7 +14,8 @@ struct BodyShot
     std::array<Vector3, 26> joints;
     std::array<Vector3, 2> heels, ballsOfFeet, toeTips; // on the sole
     std::array<Vector3, 2> knees, elbows;               // before the knee, behind the elbow
-    Vector3 crown;
+    std::array<Vector3, 2> fingertips;                  // of a straight hand
+    Vector3 crown, nose;
     std::optional<Vector3> ball;
     float time = 0; // frames
     Vector3 root;
