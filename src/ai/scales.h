@@ -1,5 +1,5 @@
-// One measure in another: units, metres and shares of the pitch, degrees and radians, a value's place in a
-// range.
+// Conversions for the AI: between units, metres and fractions of the pitch, between degrees and radians, and
+// between ranges of values.
 #pragma once
 
 #include "geom2d/geometry.h"
@@ -17,7 +17,7 @@ inline float AI_distanceMetres(Vector3 a, Vector3 b)
 {
     return MATCHMATH_planarDistance(AI_toMetresXZ(a), AI_toMetresXZ(b));
 }
-inline float AI_metresToPitchFraction(float metres) // of its length
+inline float AI_metresToPitchFraction(float metres) // a fraction of the pitch's length
 {
     return metres / (match().pitch.length * kMetresPerUnit);
 }
@@ -35,7 +35,8 @@ constexpr float AI_degToRad(float degrees)
     return MATCHMATH_degreesToTurns(degrees * kRadiansPerTurn);
 }
 
-// To 16.16 in a measure whose unit is 1.143 of the value's, as a whole number of them; and back.
+// Converts to and from a 16.16 fixed-point scale whose unit is 1.143 float units. The conversion to fixed
+// point truncates to a whole number.
 constexpr Fixed AI_floatToFixedScaled(float value)
 {
     return Fixed(value * 0.8748975f) << 16;
@@ -58,28 +59,28 @@ constexpr int AI_clampInt(int a, int b, int value)
 {
     return std::clamp(value, std::min(a, b), std::max(a, b));
 }
-// Where the bounds cross, the lower one is asked first.
+// If lowest is above highest, the lower bound is tested first.
 constexpr float AI_clampFloat(float value, float lowest, float highest)
 {
     return value < lowest ? lowest : std::min(value, highest);
 }
 
-// Farther from 0 than the limit, on the limit's side.
+// Tells whether the value has the limit's sign and is farther from 0.
 constexpr bool AI_isBeyond(float limit, float value)
 {
     return limit >= 0 ? value > limit : value < limit;
 }
-// 0 at a, 1 at b.
+// Returns 0 for the value a and 1 for b, without clamping.
 constexpr float AI_inverseLerp(float value, float a, float b)
 {
     return (value - a) / (b - a);
 }
-// The same within 0..1, for a below b. An empty range answers its one value.
+// As AI_inverseLerp for a < b, clamped to 0..1. If a equals b, it returns a.
 constexpr float AI_clampedFraction(float value, float a, float b)
 {
     return a == b ? a : AI_inverseLerp(AI_clampFloat(value, a, b), std::min(a, b), std::max(a, b));
 }
-// From the range a..b to the same place in c..d.
+// Maps the value linearly from the range a..b to the range c..d.
 constexpr float TACTICS_remap(float value, float a, float b, float c, float d)
 {
     return c + AI_inverseLerp(value, a, b) * (d - c);

@@ -1,5 +1,5 @@
-// Whether a point on the pitch can be seen. Linked machines may look through different cameras: the answer
-// can spare work, and must never change the match.
+// Tests whether a point on the pitch is in the camera's view. Linked machines may have different cameras, so
+// the answer may only be used to save work and must never affect the match.
 #pragma once
 
 #include "match/core/setup.h"
@@ -8,7 +8,8 @@
 
 bool AI_inCameraView(Vector3 point); // true while there is no camera
 
-// The directions from the eye to the corners of a picture of 4 to 3.
+// Returns the directions from the eye to the four corners of a 4:3 picture.
 std::array<Vector3, 4> AI_cameraViewCorners(const MatchCamera& camera);
-// Seen from above, the point is nearer to the picture's middle than the corner is.
+// Tells whether, seen from above, the point lies at a smaller angle to the view direction than the corner
+// does.
 bool AI_withinViewAngle(Vector3 corner, Vector3 point, const MatchCamera& camera);

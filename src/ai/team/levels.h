@@ -1,5 +1,5 @@
-// How good the computer's players are at each level of difficulty (content/settings/levels.table), and how
-// that bends to the strength of a side and to the score.
+// The skill of computer-controlled players at each level of difficulty (content/settings/levels.table), and
+// its adjustment for a team's strength and for the score.
 #pragma once
 
 #include "match/core/refs.h"
@@ -7,7 +7,8 @@
 
 #include <array>
 
-// `cpu` is for a side without people, `human` for the computer's players beside people.
+// The `cpu` columns apply to a team without human players, the `human` columns to the computer-controlled
+// team-mates of human players.
 enum class DifficultyColumn : std::uint8_t
 {
     cpuBadDribblePercent,
@@ -49,25 +50,28 @@ struct DifficultyState
 {
     static constexpr int kLevels = 4;
 
-    // The levels for matches with a computer's side, then those for people on both sides.
+    // Four rows for matches against the computer, then four for matches with humans on both sides.
     std::array<std::array<int, std::size_t(DifficultyColumn::count)>, 2 * kLevels> rows{};
     int rowCount = 0;
-    std::array<float, 2> weights{};           // by team: how far it plays towards the next level
-    bool shotBoost = false, shotDamp = false; // the match's mood
+    std::array<float, 2> weights{}; // by team: the share by which values move towards the next level
+    bool shotBoost = false, shotDamp = false; // see DIFFICULTY_rollShotMoods
 
     void addTo(StateHash& hash) const { hash.add(rows, rowCount, weights, shotBoost, shotDamp); }
 };
 
 void DIFFICULTY_loadLevels(); // at match entry
-int DIFFICULTY_getLevel();    // 0..3, as the options have it now
+int DIFFICULTY_getLevel();    // 0 to 3, from the options
 
 int DIFFICULTY_rowValue(DifficultyColumn column);
-int DIFFICULTY_value(DifficultyColumn column, int team);            // towards the next level, by its weight
-int DIFFICULTY_skillScaledValue(int team, DifficultyColumn column); // towards the one before, for a weak side
+// Returns the current level's value, interpolated towards the next level by the team's weight.
+int DIFFICULTY_value(DifficultyColumn column, int team);
+// Returns the current level's value, interpolated towards the level below if the team is weak.
+int DIFFICULTY_skillScaledValue(int team, DifficultyColumn column);
 void DIFFICULTY_setWeight(int team, float weight);
 
-// Scaled by the side's skill, from the columns that fit who plays it.
-struct MarkDistances // feet, by where the ball is
+// These values are scaled by the team's skill, and come from the `cpu` or `human` columns according to who
+// plays the team.
+struct MarkDistances // in feet, by the zone that the ball is in
 {
     int half, third, eighteenYards, goal;
 };
@@ -81,16 +85,17 @@ struct DefenceValues
 MarkDistances DIFFICULTY_markDistances(int team);
 DefenceValues DIFFICULTY_defenceValues(int team);
 
-// At set plays a side that leads tries less hard.
+// Factors for set plays, which fall as the player's team takes the lead.
 float DIFFICULTY_leadScaledFactor(const MatchPlayer& player);  // accuracy, 0.2..0.9
 float DIFFICULTY_leadScaledFactorB(const MatchPlayer& player); // aggression, 0.2..0.95
 
-// In some matches the first shots go in more easily, in a few less; after five shots always less.
+// Some matches are randomly made easier for the first shots to score (boost), and a few harder (damp). After
+// five shots the damping always applies.
 void DIFFICULTY_rollShotMoods(); // at match start
 bool DIFFICULTY_shotBoostActive();
 bool DIFFICULTY_shotDampActive();
 
-// The table itself. A row that is not in use reads -1 and takes nothing.
+// Direct access to the table. A row that is not in use reads as -1 and cannot be written.
 int DIFFICULTY_getValue(int row, DifficultyColumn column);
 bool DIFFICULTY_setValue(int row, DifficultyColumn column, int value);
 int DIFFICULTY_getRowCount();

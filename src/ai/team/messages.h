@@ -1,5 +1,5 @@
-// Short notes about players that the display shows: who is steered, where a pass goes. They go by themselves
-// after their time.
+// Messages from the simulation to the display, such as which player is controlled or where a pass is aimed.
+// Each expires when its lifetime has run out.
 #pragma once
 
 #include "match/core/player.h"
@@ -12,7 +12,7 @@ enum class AiMessageType
     controlledWithBall = 3,
     aimLine = 4,
     aimPoint = 9,
-    flightNote = 10, // ends with every kick
+    flightNote = 10, // cancelled by every kick
     teammate = 12,
     offsideLine = 23,
     fieldProjection1 = 24,
@@ -29,10 +29,10 @@ enum class AiMessageType
 struct AiMessage
 {
     std::int8_t playerSlot = -1; // AIMSG_playerSlot
-    bool handled = false;        // a reader has shown it, or hidden it from the others, until the next step
+    bool handled = false;        // set by a reader to hide it from other readers until the next step
     std::int16_t timer = 0;      // steps left
     AiMessageType type = AiMessageType::playerPanel;
-    float p1 = 0, p2 = 0, p3 = 0, p4 = 0; // their meaning is the type's
+    float p1 = 0, p2 = 0, p3 = 0, p4 = 0; // their meaning depends on the type
 
     bool isActive() const { return timer > 0; }
 
@@ -42,22 +42,23 @@ struct AiMessage
 struct AiMessages
 {
     std::array<AiMessage, 70> slots;
-    std::size_t cursor = 0; // of all readers: they read one after the other
+    std::size_t cursor = 0; // shared by all readers, which read one after the other
 
     // The cursor and the `handled` marks belong to the display, which is not part of the simulation.
     void addTo(StateHash& hash) const { hash.add(slots); }
 };
 
-void AIMSG_reset(); // and the teams' cues
+void AIMSG_reset(); // also resets the teams' cues
 void AIMSG_tick();  // once a step
-// About a player, or about nobody. The lifetime is in steps, of which 16 bits count. False when full.
+// Posts a message about a player, or about no player. The lifetime is in steps and is truncated to 16 bits.
+// Returns false if all slots are in use.
 bool AIMSG_post(PlayerRef player, int lifetime, AiMessageType type, float p1 = 0, float p2 = 0, float p3 = 0,
                 float p4 = 0);
-bool AIMSG_cancel(PlayerRef player, AiMessageType type); // the first of them
-int AIMSG_playerSlot(PlayerRef player);                  // team times 11 and his place in it; -1 for nobody
+bool AIMSG_cancel(PlayerRef player, AiMessageType type); // cancels the first match
+int AIMSG_playerSlot(PlayerRef player); // 11 * team + his place in the team; -1 for no player
 
-// For readers. They see only what is not handled.
+// For the display. Messages marked as handled are skipped.
 bool AIMSG_hasMessage(int playerSlot, AiMessageType type);
 void AIMSG_rewind();
-AiMessage* AIMSG_nextActive(); // null behind the last
+AiMessage* AIMSG_nextActive(); // null after the last
 void AIMSG_markHandled(AiMessage& message);

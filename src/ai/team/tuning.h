@@ -1,10 +1,11 @@
-// What the computer's players like to do with the ball. At match start these files are laid over each other:
+// The preferences of computer-controlled players on the ball. At match start these settings files are applied
+// in order, each overriding the ones before:
 //
 //     default.ini                             in the archive, from content/settings/ai
 //     dribble.ini, longball.ini or pass.ini   there too, from content/styles: by the side's way to attack
 //     tm<team id>.ini, pl<player id>.ini      optional, beside the program or in its folder AI
 //
-// The result is kept in the match, so that a decision looks nothing up by name.
+// The result is stored in the match, so that decisions need no look-ups by name.
 #pragma once
 
 #include "match/core/team.h"
@@ -23,7 +24,8 @@ enum class Mentality : std::uint8_t
     count
 };
 
-// Percentages, but for the two about shots. Each group's last is what the others leave of 100, even below 0.
+// All values are percentages, except shotDistance and shotAngle. The last value of each line is 100 minus the
+// others, and may be negative.
 struct CpuOptionSet
 {
     int dribble = 0, pass = 0, shot = 0;
@@ -82,17 +84,18 @@ struct CpuTeamTuning
 {
     CpuTeamValues values;
     CpuOptionSets teamSets;
-    std::array<CpuOptionSets, MatchTeam::kPlayers> playerSets; // by his place in the team
+    std::array<CpuOptionSets, MatchTeam::kPlayers> playerSets; // indexed by the player's place in the team
     WingSetting wingSetting = WingSetting::left;
 
     void addTo(StateHash& hash) const { hash.add(values, teamSets, playerSets, wingSetting); }
 };
 
-void CPUAI_resetState();              // at match start, then
+void CPUAI_resetState();              // call at match start, before CPUAI_loadTeamOptions
 void CPUAI_loadTeamOptions(int team); // for each side
-// The settings keep what the last player's layers gave them.
+// Afterwards the settings store holds the values of the last player's files.
 void CPUAI_loadTuningFiles(int team, int teamId);
 CpuOptionSet CPUAI_captureOptionSet(Mentality level, int ownerId); // from the settings
 
-// For his side's present mentality. Who came on later, or moved up in the team's list, has the side's.
+// Returns the player's options for his team's current mentality. A substitute, or a player whose place in the
+// team's list has changed, gets the team's options.
 const CpuOptionSet& CPUAI_getOptionSet(const MatchPlayer& player);

@@ -1,13 +1,13 @@
-// The ball's part in the match step: it moves along its path, or with the hand that holds it, and tells what
-// happens on the way.
+// The ball's part of the match step: it advances along its precomputed path, or moves with the hand that
+// holds it, and posts events for what happens on the way.
 #pragma once
 
 #include "match/ball/state.h"
 
 void BALL_init(); // at match start
-// The weather's constants and tables; again after a change of OPTIONS/WEATHER.
+// Loads the constants and tables for the weather. Call it again when OPTIONS/WEATHER changes.
 void BALL_setConditions();
 
 void BALL_update(int frames);
-// Places a held ball; false when nobody holds it.
+// Moves a held ball to the hand that holds it. Returns false if nobody holds the ball.
 bool BALL_stepHeld();

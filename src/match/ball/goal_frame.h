@@ -1,12 +1,12 @@
-// What stands in the ball's way: posts, bars, nets, and the boards around the pitch. Called for every
-// simulated frame (flight.cpp).
+// The ball's collisions with posts, crossbars, nets and the boards around the pitch. flight.cpp calls this
+// for every simulated frame.
 #pragma once
 
 #include "match/ball/state.h"
 
-// Moves the ball back to where it met something and lets it rebound, or the net catch it. Notes lines and
-// areas that it crosses.
+// If the ball hit something in this frame, moves it back to the contact and makes it rebound, or lets the net
+// catch it. Also records the lines and areas that the ball has entered.
 void BALL_testGoalFrame(BallState& ball, BallPathEntry& entry);
 
-// Off a plane with this normal; the speed that is left is the given share.
+// Reflects a velocity off a plane with this normal, keeping the share `restitution` of the speed.
 Vector3 BALL_reflectVelocity(Vector3 velocity, Vector3 normal, float restitution);

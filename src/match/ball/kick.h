@@ -1,79 +1,83 @@
-// Everything that changes the ball's flight: passes, shots, headers, touches, deflections. All end in
-// BALL_launch, which starts a new path. A kick also notes who made it.
+// Everything that changes the ball's flight: passes, shots, headers, touches and deflections. All of them end
+// in BALL_launch, which starts a new path; kicks also record the kicker. Velocities are in units a frame,
+// headings in turns.
 #pragma once
 
 #include "match/ball/state.h"
 
-// What a kicker's caller says about the kick; the statistics and the rules read it.
+// Describes a kick for the statistics and the rules.
 enum KickFlag : std::uint32_t
 {
-    kKickPass = 0x2,           // keeps its landing point at the first bounce
-    kKickShot = 0x4,           // counted as one when it was made
-    kKickEndsPossession = 0x8, // of both teams
+    kKickPass = 0x2,           // the landing point stays that of the first bounce
+    kKickShot = 0x4,           // counts as a shot
+    kKickEndsPossession = 0x8, // neither team is in possession afterwards
     kKickAtKeeper = 0x2000
 };
 
-inline constexpr int kLaunchFrames = 180; // of path that a launch simulates at once
-// `facing` is the kicker's heading: the ball's visible spin depends on it.
+inline constexpr int kLaunchFrames = 180; // the frames of path that a launch simulates at once
+// Starts a new path from the ball's position. `facing` is the kicker's heading, which affects only the
+// visible rotation.
 void BALL_launch(Vector3 velocity, float spin, float lift, int frames = kLaunchFrames,
                  std::optional<float> facing = {});
 void BALL_recordKicker(const MatchPlayer& player, std::uint32_t flags);
 float BALL_liftFromVelocity(float verticalSpeed, float horizontalSpeed);
 
-// Kicks with a known launch.
+// Kicks the ball with a given velocity.
 void BALL_kickWithVelocity(Vector3 velocity, const MatchPlayer& player, std::uint32_t flags, float spin,
                            int context);
 
-// Kicks to a point. Without a player the ball goes there by itself.
+// These kick the ball so that it reaches the target after this many frames. `player` may be none.
 void BALL_kickToTarget(Vector3 target, int frames, PlayerRef player, std::uint32_t flags); // along the ground
 void BALL_kickByFlightTime(Vector3 target, int frames, PlayerRef player, float spin, std::uint32_t flags);
 struct CurledKick
 {
     float spin = 0;
-    bool bounces = false;  // once on the way
-    bool corrects = false; // kicks again when the prediction misses
+    bool bounces = false;  // the ball bounces once on the way, and has no spin
+    bool corrects = false; // the launch is corrected once if the predicted path misses the target
     int context = 0;
 };
 void BALL_kickWithCurl(Vector3 target, int frames, PlayerRef player, std::uint32_t flags, CurledKick kick);
 void BALL_placeAndKick(Vector3 target, float speed, PlayerRef player, float spin, std::uint32_t flags);
-// Over an apex; `late` takes the way down to the target, else the way up where there is one. Nothing when no
-// launch gets there.
+// Returns the launch velocity of a lob with this apex height, or nothing if no launch reaches the target.
+// With `late` the ball arrives on its way down, otherwise on its way up if that is possible.
 std::optional<Vector3> BALL_solveLob(Vector3 from, Vector3 to, float apexHeight, float spin, bool late);
 void BALL_kickLob(Vector3 target, float apexHeight, PlayerRef player, float spin, bool late);
 
-// A body part that meets the ball.
+// A body part at the moment when it touches the ball.
 struct BodyContact
 {
     Vector3 normal;   // away from the body
     Vector3 velocity; // of the part
     float restitution = 0, grip = 0;
 };
-// How the swing is turned before it meets the ball.
+// Adjustments to the body part's motion before the contact is computed. Angles are in turns.
 struct Swing
 {
     float turn = 0;       // of the part's velocity and normal
     float normalTurn = 0; // of the normal alone
     float power = 1;
     bool mirrored = false;
-    std::optional<float> heading; // the ball is sent there, whatever the contact says
+    std::optional<float> heading; // if set, the ball leaves in this direction whatever the contact gives
 };
 struct ContactKick
 {
     Vector3 velocity;
     float spin;
 };
-// Nothing when the ball and the part move apart.
+// Computes the ball's velocity and spin after the contact. Returns nothing if ball and body part are moving
+// apart.
 std::optional<ContactKick> BALL_kickFromContact(const BodyContact& part, const Swing& swing);
 bool BALL_kickComputed(const MatchPlayer& player, const BodyContact& part, const Swing& swing);
 
-// Tries the contact with the normal turned a little to either side, until the ball goes where it should.
+// An assisted kick retries the contact with the normal turned a little farther to either side, until the ball
+// leaves in an acceptable direction.
 struct KickAssistance
 {
     float accuracy = 0;
-    float heading = 0, tolerance = 0;           // it should go there
-    float otherHeading = 0, otherTolerance = 0; // and not there
+    float heading = 0, tolerance = 0;           // the directions to aim for
+    float otherHeading = 0, otherTolerance = 0; // the directions to avoid
     float maxRise = 0;
-    int percent = 0; // how often the kicker is helped at all
+    int percent = 0; // the chance that the assistance applies
 };
 bool BALL_kickAssisted(const MatchPlayer& player, const BodyContact& part, const Swing& swing,
                        const KickAssistance& help);
@@ -86,13 +90,13 @@ void BALL_deflectOffPart(const MatchPlayer& player, const BodyContact& part, flo
 void BALL_headerBounce(const MatchPlayer& player, float heading, float speed);
 void BALL_bounceOffSurface(const MatchPlayer& player, Vector3 normal, float share, int context);
 
-// After a shot was launched towards a goal: its keeper makes up his mind, and the ball is sent to where he
-// meets it, or misses it. The two values are for his decision.
+// Call this after launching a shot. It lets the goalkeeper decide whether he saves, and re-aims the ball at
+// the point where his move meets or misses it. `pace` and `skill` are inputs to his decision.
 enum class ShotKick
 {
     plain,
-    lofted // comes in by its time of flight when he meets it low
+    lofted // if the contact is near the ground, the ball bounces on its way there
 };
 void BALL_steerShotToKeeper(const MatchPlayer& shooter, ShotKick kind, float pace, float skill);
 
-void BALL_updateRoll(); // the visible turning, after every step
+void BALL_updateRoll(); // updates the visible rotation; called after every step

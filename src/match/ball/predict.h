@@ -1,5 +1,5 @@
-// Where the ball will be: what everybody asks who plans by it. A frame number counts from now: 1 is the next
-// frame. The path grows as far as the question needs, up to 480 frames from the launch.
+// Queries on the ball's predicted path. `framesAhead` counts from now, so 1 is the next frame. With
+// Extend::yes the path is simulated as far as the query needs, up to 480 frames after the launch.
 #pragma once
 
 #include "match/ball/state.h"
@@ -14,30 +14,32 @@ struct BallForecast
 {
     Vector3 position;
     std::uint32_t flags = 0; // PathFlag
-    bool known = false;      // false: beyond the path, and this is how the ball lies now
+    bool known =
+        false; // false if the path does not reach that far; the ball's current state is given instead
 };
 
-// Past the moment when the ball comes to rest it stays where it rests.
+// Beyond the frame in which the ball comes to rest, these return its resting state.
 Vector3 BALL_predictPosition(int framesAhead, Extend extend);
 BallForecast BALL_predictPositionEx(int framesAhead, Extend extend);
 Vector3 BALL_predictVelocity(int framesAhead, Extend extend);
-// The highest point of the flight that it is on then, by formula.
+// Returns the apex height of the arc that the ball is on in that frame, computed in closed form.
 float BALL_predictApexHeight(int framesAhead, Extend extend);
-// The height to reckon with from that frame on, until the ball has bounced twice or rolls. Nothing when the
-// path ends first.
+// Returns the height of the next apex from that frame on, or the ball's height in that frame if that is
+// greater, or if the ball rolls or bounces twice first. Returns nothing if the path ends before that.
 std::optional<float> BALL_predictPeakHeightFrom(int framesAhead, Extend extend);
 
-// Where it comes down through a height.
+// Returns where the ball next falls through this height.
 std::optional<Vector3> BALL_findDescentThroughHeight(float height);
 
-// An entry by its frame since the launch.
+// Returns the path's entry for a frame counted from the launch, unless that frame is past or not yet
+// simulated.
 std::optional<BallPathEntry> BALL_getPathEntry(int pathFrame);
-// That of the path's next bounce or apex.
+// Returns the entry of the next event in the list, such as BallPath::bounces or BallPath::apexes.
 std::optional<BallPathEntry> BALL_getNextOf(const PathFrames& frames);
 int BALL_countBouncesBefore(int framesAhead); // since the launch
 
-// The first time it comes down through header height, or lands: the frame since the launch, -1 when it never
-// does.
+// The first point at which the ball falls through header height, or lands. BALL_findPathMark returns its
+// frame since the launch, or -1 if there is none.
 enum class PathPoint
 {
     header,
@@ -46,7 +48,7 @@ enum class PathPoint
 int BALL_findPathMark(PathPoint point);
 std::optional<Vector3> BALL_getPathMarkPoint(PathPoint point);
 
-// Walks along the path to where it passes a plane, again and again.
+// Finds the successive points at which the path crosses a plane.
 class BallPlaneScan
 {
 public:
@@ -55,7 +57,7 @@ public:
 
     struct Crossing
     {
-        Vector3 position; // the entry nearer to the plane
+        Vector3 position; // of the path entry nearer to the plane
         std::uint32_t flags;
         int framesAhead;
         bool fromFront; // came from the side that the normal points to
@@ -68,9 +70,9 @@ private:
     int m_frame = 0;
 };
 
-// The ball in a few words.
-float BALL_getMaxHeight(); // of the ball and its present flight
+float BALL_getMaxHeight(); // the greater of the ball's height and its flight's apex
 bool BALL_isHighBall();
-bool BALL_isFirstPathMarkValid();             // it is on its way out
-bool BALL_isSecondPathMarkValid();            // it is on its way into a goal
-BallPathEntry BALL_getFirstListedPathEntry(); // where it lands next; where it is when it does not
+bool BALL_isFirstPathMarkValid();  // the ball is going to leave the pitch
+bool BALL_isSecondPathMarkValid(); // the ball is going to enter a goal
+// Returns the entry of the next bounce, or the ball's current state if it will not bounce.
+BallPathEntry BALL_getFirstListedPathEntry();

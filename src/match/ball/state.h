@@ -1,6 +1,6 @@
-// The ball now and for the next eight seconds. After every kick, bounce or deflection its whole future is
-// simulated ahead into the path; each frame it steps to the next entry. Whoever plans by the ball reads the
-// path through predict.h and never moves it.
+// The ball's current state and its path for the next eight seconds. After every kick or deflection the flight
+// is simulated ahead into the path, and in each frame the ball steps to the path's next entry. Code that
+// plans around the ball reads the path through predict.h.
 #pragma once
 
 #include "match/ball/solve.h"
@@ -46,7 +46,7 @@ struct BallPathEntry
 };
 static_assert(sizeof(BallPathEntry) == 16);
 
-// Things that happen once a path, each with the frame since the launch; -1 until then.
+// Events that occur at most once on a path. PathMarks holds the frame of each since the launch, or -1.
 enum class PathMark : std::uint8_t
 {
     perimeter,
@@ -79,7 +79,7 @@ private:
     std::array<std::int16_t, std::size_t(PathMark::count)> m_frames{};
 };
 
-// The frames of things that happen again and again, the next one first; more than 20 are not kept.
+// The frames of a recurring event such as a bounce, the next one first. At most 20 are kept.
 struct PathFrames
 {
     std::array<std::int16_t, 20> frames{};
@@ -102,7 +102,7 @@ struct PathFrames
 enum class NetMode : std::uint8_t
 {
     free,
-    leaving, // counts down
+    leaving, // for BallPath::netCountdown more frames
     inside
 };
 
@@ -113,15 +113,15 @@ struct BallPath
     std::array<BallPathEntry, kFrames> ring{};
     int ringStart = 0; // the next frame the ball steps to
     int ringLast = -1;
-    int budget = kFrames; // what may still be simulated
-    int count = 0;        // simulated and not yet stepped to
+    int budget = kFrames; // frames that may still be simulated
+    int count = 0;        // frames simulated that the ball has not reached yet
 
     // The launch.
-    int launchFrame = 0; // of the match
+    int launchFrame = 0; // on the match clock
     Vector3 launchPosition, launchVelocity;
     float launchSpin = 0, launchLift = 0;
 
-    // The simulation, at the path's far end.
+    // The state of the simulation at the far end of the path.
     int simFrames = 0; // since the launch
     Vector3 position, previous, velocity;
     float spin = 0, lift = 0;
@@ -129,9 +129,9 @@ struct BallPath
     int groundContacts = 0;
     int firstEventFrame = -1;
     PathMarks marks;
-    PathFrames crossings, bounces, apexes; // of the header height, of the ground, of the way up
+    PathFrames crossings, bounces, apexes; // `crossings` are those of header height
 
-    // The net that holds it.
+    // The ball's contact with a net.
     NetMode netMode = NetMode::free;
     int netCountdown = 0;
     int netPart = 0; // 1..8
@@ -150,7 +150,7 @@ enum BallFlag : std::uint32_t
 {
     kBallOut = 0x1,
     kBallOutFromNet = 0x2,
-    kBallInOtherGoal = 0x4, // not the one that the last kicker's team defends
+    kBallInOtherGoal = 0x4, // in the goal of the last kicker's opponents
     kBallReset = 0x10,
     kBallControlled = 0x20, // possession came by a controlled touch
     kBallKeepsLandingPoint = 0x80
@@ -165,7 +165,7 @@ struct BumpyGround
     void addTo(StateHash& hash) const { hash.add(minSpeed, maxRise, spacingX, spacingZ); }
 };
 
-// How the ground and the air treat it, by weather.
+// The physical constants for the current weather.
 struct BallConstants
 {
     float dragXZ = 0, dragY = 0, gravity = 0;
@@ -181,27 +181,27 @@ struct BallConstants
     }
 };
 
-// A kick that aims again at its first bounce, so that the ball is at the target in the given frame.
+// A kick whose aim is corrected at its first bounce, so that the ball is at the target in the given frame.
 struct AimedBounce
 {
     Vector3 target;
     int frame = 0;
-    int kickCount = 0; // of the kick it belongs to; 0 none
+    int kickCount = 0; // BallState::kickCount of that kick; 0 for none
 
     void addTo(StateHash& hash) const { hash.add(target, frame, kickCount); }
 };
 
-// A kick may have a flight of its own until the ball first touches something.
+// Replaces drag and gravity for one kick, until the ball first touches something.
 struct DragOverride
 {
     float dragXZ = 0, dragY = 0, gravity = 0;
     bool requested = false;
-    bool active = false; // the constants are not the weather's
+    bool active = false; // the override is in effect
 
     void addTo(StateHash& hash) const { hash.add(dragXZ, dragY, gravity, requested, active); }
 };
 
-// Through a window of match frames curl or gravity acts by a factor.
+// Scales curl or gravity by a factor during a range of match frames.
 struct FlightWindow
 {
     int start = 0, length = 0;
@@ -212,7 +212,8 @@ struct FlightWindow
     void addTo(StateHash& hash) const { hash.add(start, length, factor); }
 };
 
-// A lofted kick: how it lands after so many frames when it is launched along x at 12 units a frame.
+// A measured lofted kick, launched along x at 12 units a frame: its vertical speed, and where the ball is
+// after `frame` frames.
 struct KickRecord
 {
     std::int32_t frame = -1; // -1: no such kick
@@ -222,13 +223,15 @@ struct KickRecord
 };
 static_assert(sizeof(KickRecord) == 20);
 
-// Answers for kicks that are aimed at a point (tables.h). A file holds them as they lie here.
+// Look-up tables for kicks that are aimed at a point (tables.h), indexed by the frames of flight. The file
+// has this same layout.
 struct BallTables
 {
     static constexpr int kFrames = 480, kKicks = 600;
 
-    std::array<std::uint16_t, kFrames> speed{}; // along the ground, for a distance of 65536
-    std::array<std::uint16_t, kFrames> curl{};  // turns of heading for a spin of 65536
+    std::array<std::uint16_t, kFrames>
+        speed{}; // horizontal launch speed for each unit of distance, in 1/65536
+    std::array<std::uint16_t, kFrames> curl{}; // change of heading for each unit of spin, in 1/65536
     std::array<KickRecord, kKicks> kicks{};
 };
 static_assert(sizeof(BallTables) == 13920);
@@ -250,27 +253,28 @@ struct BallState
     float heading = 0; // of the velocity, in turns
     float spin = 0, lift = 0;
     Quaternion orientation, spinRotation;
-    std::uint32_t currentFlags = 0; // PathFlag of the entry it stands on
+    std::uint32_t currentFlags = 0; // the PathFlag bits of the current path entry
     std::uint32_t ballFlags = 0;    // BallFlag
 
     BallPath path;
-    int pathBase = 0;  // the path's frame that comes next
-    int kickCount = 0; // rises with every launch: whoever keeps it notices a new flight
+    int pathBase = 0;  // the next frame of the path, counted from the launch
+    int kickCount = 0; // incremented by every launch, so that a saved copy detects a new flight
     int bouncesConsumed = 0;
 
-    // The first of each on the way; frames are -1 until known.
+    // The current flight's first apex, landing and descent through header height. Frames are -1 until they
+    // are known.
     float apexHeight = 0;
     int landingFrame = -1, headerFrame = -1;
     Vector3 landingPoint, headerPoint;
-    Vector3 landingOffset; // distance, then x and z, from the ball at the first bounce
+    Vector3 landingOffset; // from the ball to its first bounce: x is the distance, y and z the ground offsets
 
     Vector3 resetPoint, restartSpot;
     Vector3 outPoint; // where it last left the pitch
 
-    // Who had it.
+    // The current and earlier possessors.
     PlayerRef possessor, previousPossessor, olderPossessor;
     PlayerRef controlPlayer; // the possessor, or the last one
-    PlayerRef holder;        // has it in his hands
+    PlayerRef holder;        // the player who has the ball in his hands
     int lastPossessionTeam = -1;
     int possessionChangeFrame = 0;
 
@@ -283,7 +287,7 @@ struct BallState
     std::uint32_t deflectionFlags = 0;
 
     bool held = false; // moved by a hand in this frame
-    PlayerRef heldBy;  // kept while it is
+    PlayerRef heldBy;  // the player whose hand moves it while `held` is set
     NetContact netState = NetContact::none;
     int netContactPart = 0;
 
@@ -293,8 +297,8 @@ struct BallState
     BallSolver solver; // follows the constants
     DragOverride dragOverride;
     FlightWindow curlWindow, gravityWindow;
-    bool drivenFromOutside = false; // launches leave the windows as they are
-    bool collisionsFrozen = false;  // it passes through the ground and what stands around
+    bool drivenFromOutside = false; // launches do not clear the two windows
+    bool collisionsFrozen = false;  // the ball passes through the ground and all obstacles
     BallTables tables;
 
     // The solver and the tables are derived from the constants.

@@ -1,16 +1,18 @@
-// What a player can do, and how long: skills shaped by his form, short breath and stamina, top speed.
+// A player's abilities and condition: his attributes adjusted for form, his short-term energy and long-term
+// stamina, and his top speed.
 #pragma once
 
 #include "match/core/player.h"
 #include "match/line_up/sheet.h"
 
-int PLAYER_getAttribute(const MatchPlayer& player, Attribute attribute); // 1..100, with his form
-// 0 poor, 1 average, 2 good, 3 excellent; and the same as a share from 0 to 1.
+int PLAYER_getAttribute(const MatchPlayer& player, Attribute attribute); // 1 to 100, adjusted for his form
+// Return the attribute as a grade (0 poor, 1 average, 2 good, 3 excellent), and that grade as a fraction from
+// 0 to 1.
 int PLAYER_getAttributeGrade(const MatchPlayer& player, Attribute attribute);
 float PLAYER_getAttributeGradeFraction(const MatchPlayer& player, Attribute attribute);
 
 float PLAYER_getSprintSpeed(const MatchPlayer& player);
-void PLAYER_applyTopSpeed(const MatchPlayer& player); // after all that changes it
+void PLAYER_applyTopSpeed(const MatchPlayer& player); // call after anything that affects his top speed
 
 enum class Effort
 {
@@ -18,7 +20,7 @@ enum class Effort
     run,       // near his top speed
     burst,     // with the ball, at speed
     struggle,  // body against body
-    secondGone // one more second of the match
+    secondGone // charged once for each second of the match
 };
 void PLAYER_initCondition(MatchPlayer& player);
 void PLAYER_updateCondition(MatchPlayer& player, Effort effort);

@@ -1,6 +1,6 @@
-// The only way into a running match: everything that changes it from outside is queued as a command and
-// carried out at the start of the next step, in the order of queuing. So the same commands give the same
-// match, from people, from a recording or from another machine.
+// The command queue, the only way to affect a running match from outside. Commands are carried out at the
+// start of the next step, in the order in which they were queued. The same commands therefore give the same
+// match, whether they come from local players, a recording or another machine.
 #pragma once
 
 #include "input/snapshot.h"
@@ -15,7 +15,7 @@ struct ControllerInput
 struct ControllerSelect
 {
     int controller = 0;
-    int side = 0; // 0, 1; any other takes it off the pitch
+    int side = 0; // 0 or 1; any other value detaches the controller
 };
 struct SkipRequest
 {
@@ -31,4 +31,4 @@ using FrameCommand = std::variant<ControllerInput, ControllerSelect, SkipRequest
 
 void AICMD_record(const FrameCommand& command);
 void AICMD_endFrame(); // carries out what is queued
-void AICMD_reset();    // forgets it
+void AICMD_reset();    // discards the queue

@@ -1,17 +1,17 @@
-// Who of a team is nearest to something. All walk the team in its order, so of two who are equally near the
-// earlier one wins.
+// Searches for the player of a team who is nearest to something. Of two who are equally near, the one earlier
+// in the team's list wins.
 #pragma once
 
 #include "match/core/player.h"
 
-// Whom a search passes over; players with kPlayerExcluded always.
+// Which players a search skips. Players with kPlayerExcluded are always skipped.
 struct Passing
 {
-    PlayerRef except;           // this one
-    int position = kNoPosition; // the player of this line-up position
-    bool unavailable = true;    // the injured and those who leave
-    bool controlled = false;    // those a human steers
-    bool busy = false;          // those whose task takes them out of play, and the last restart's taker
+    PlayerRef except;           // this player
+    int position = kNoPosition; // the player in this line-up position
+    bool unavailable = true;    // players who are injured or leaving
+    bool controlled = false;    // players controlled by a human
+    bool busy = false;          // players whose task keeps them out of play, and the last restart's taker
 };
 
 struct NearestPlayer
@@ -24,16 +24,17 @@ struct NearestPlayer
 };
 
 NearestPlayer TEAM_findNearestPlayer(int team, Vector3 point, Passing passing = {});
-// By where they are going.
+// Measures from each player's move target instead of his position.
 NearestPlayer TEAM_findNearestByMoveTarget(int team, Vector3 point, Passing passing = {});
-// By the distance along the pitch alone; the second one passes over whom the first one finds.
+// These compare z only. The second returns the second-nearest player.
 PlayerRef TEAM_findNearestInDepth(int team, float z, Passing passing = {});
 PlayerRef TEAM_findNearestInDepthExcept(int team, float z, Passing passing = {});
-// Those far from the point count only when they stand on their own goal's side of the ball.
+// Players more than 96 units from the point count only if they are on their own goal's side of the ball.
 NearestPlayer TEAM_findNearestOnGoalSide(int team, Vector3 point, Passing passing = {});
-// Nearest to the ball of those who can run to it without turning back from their own goal.
+// Returns the player nearest to the ball. Those more than 96 units away count only if they face within 60
+// degrees of the direction from their own goal to the ball.
 PlayerRef TEAM_findBestChaser(int team, int excludedPosition);
 
 PlayerRef TEAM_getGoalkeeper(int team);
-bool TEAM_hasFlaggedPlayer(int team); // somebody is still on his way to his place
+bool TEAM_hasFlaggedPlayer(int team); // some player has kPlayerNotInPlace set
 PlayerRef TEAM_findPlayerById(int team, int playerId);

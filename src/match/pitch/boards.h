@@ -1,5 +1,5 @@
-// The solid things around the pitch that stop the ball: advertising boards and the like. Their shapes come
-// from a file of the stadium, made by forge from a text of boxes, and stay for the match.
+// The obstacles around the pitch that stop the ball, such as advertising boards. Their geometry is loaded
+// from the stadium's collision file, which forge makes from a list of boxes.
 #pragma once
 
 #include "system/vector.h"
@@ -8,15 +8,16 @@
 #include <optional>
 #include <span>
 
-// Asks for the stadium's file; ADBOARD_FILE_NUM names another one. Until it has come there is nothing to hit.
+// Starts loading the stadium's collision file, or the one that ADBOARD_FILE_NUM selects. There are no
+// obstacles until it has arrived.
 void FIELD_loadCollisionFile(int stadium);
-// False, with one message, for a damaged file: then there are no boards.
+// Returns false, with a message, if the file is damaged; there are then no obstacles.
 bool FIELD_initCollisionGeometry(std::span<const std::byte> file);
 void FIELD_freeCollisionGeometry();
 
 struct PerimeterContact
 {
-    float fraction; // of the way
+    float fraction; // of the way from `from` to `to`
     Vector3 normal;
 };
 std::optional<PerimeterContact> BALL_findPerimeterContact(Vector3 from, Vector3 to, float radius);

@@ -1,6 +1,6 @@
-// Every dimension of the pitch, and what lies where. x runs from touch line to touch line, z from goal line
-// to goal line, y up; the centre spot is the origin. 16 units are a foot, 48 a yard. An end is 1 for +z, else
-// 0.
+// The dimensions of the pitch and tests of where a point lies. x runs from touch line to touch line, z from
+// goal line to goal line, and y upwards; the centre spot is the origin. 16 units are a foot and 48 a yard. An
+// `end` is 1 for the goal at +z and 0 for the one at -z.
 #pragma once
 
 #include "system/state_hash.h"
@@ -40,9 +40,9 @@ struct PitchModel
 // Fills the match's pitch. Called at match entry.
 void FIELD_setDimensions(float width, float length);
 
-float FIELD_getDepth(int end, float z); // how far from the goal line of that end
+float FIELD_getDepth(int end, float z); // the distance from that end's goal line
 bool FIELD_isInHalf(int end, float z);
-// As the side sees it that defends the end.
+// The thirds of the pitch, as seen by the team that defends the given end.
 enum class Third
 {
     defensive,
@@ -50,17 +50,19 @@ enum class Third
     attacking
 };
 Third FIELD_getThird(int end, float z);
-bool FIELD_isOnPitch(Vector3 point);       // the lines belong to it
-Vector3 FIELD_clampToPitch(Vector3 point); // a foot inside the lines; the height stays
+bool FIELD_isOnPitch(Vector3 point);       // the lines count as inside
+Vector3 FIELD_clampToPitch(Vector3 point); // to a foot inside the lines; y is kept
 bool FIELD_isInPenaltyArea(Vector3 point, int end);
 bool FIELD_isInGoalAreaAtEnd(Vector3 point, int end);
-bool FIELD_isInAnyPenaltyArea(Vector3 point); // without its lines, and also behind the goal line
+bool FIELD_isInAnyPenaltyArea(
+    Vector3 point); // excludes the lines, but includes what lies behind the goal line
 bool FIELD_isInGoalArea(Vector3 point);
 bool FIELD_isInGoalNet(int end, Vector3 point);
 
-// In the quarter of the pitch where the point lies.
+// Return the spot in the quarter of the pitch that contains the point.
 Vector3 FIELD_cornerKickSpot(Vector3 near);
 Vector3 FIELD_goalKickSpot(Vector3 near);
 
-// Leads a player who walks to his place at a restart around the penalty area that holds the ball.
+// Returns the target, changed if necessary so that a player who walks to his restart position goes around the
+// penalty area in the ball's half.
 Vector3 FIELD_keepOutOfPenaltyArea(Vector3 from, Vector3 target, Vector3 ball);

@@ -1,5 +1,5 @@
-// The formation that each side of the match plays, turned to the end it defends, and where that puts its
-// eleven slots for a ball anywhere on the pitch. Slot 0 is the keeper's; the line-up gives out the others.
+// Each team's current formation, oriented to the end that it defends, and the positions of its eleven slots
+// for a given ball position. Slot 0 is the goalkeeper's; the line-up assigns the other slots to players.
 #pragma once
 
 #include "ai/team/formation/formation_file.h"
@@ -11,17 +11,20 @@ struct TeamFormation
 {
     std::array<FormationSlot, MatchTeam::kPlayers> slots;
     int poolIndex = -1;
-    bool turned = false; // for the goal at +z
+    bool turned = false; // rotated to defend the goal at +z
 
     // The slots are derived from these two.
     void addTo(StateHash& hash) const { hash.add(poolIndex, turned); }
 };
 
-// For the goal at -z, until the teams are oriented. A formation that is not there changes nothing.
+// Gives the team a formation from the pool, oriented to defend the goal at -z. An invalid index changes
+// nothing.
 void FORMATION_initTeamState(int poolIndex, int team);
-void FORMATION_orientTeams(); // after that, and after a change of ends
+// Rotates each team's formation to the end that it defends. Call it after the above and after a change of
+// ends.
+void FORMATION_orientTeams();
 const FormationData* FORMATION_current(int team);
-std::array<int, 2> FORMATION_currentIndices(); // -1 for none
+std::array<int, 2> FORMATION_currentIndices(); // each team's pool index, or -1
 
 enum class Mirror
 {
@@ -32,7 +35,7 @@ void FORMATION_mirrorSlot(Mirror mirror, FormationSlot& slot);
 
 const FormationSlot& FORMATION_slotOf(const MatchPlayer& player);
 Vector3 FORMATION_toPitch(FormationPoint point);
-// The two whose places at their own kick-off are nearest to the centre spot.
+// Returns the two players whose positions for the team's own kick-off are nearest to the centre spot.
 std::array<PlayerRef, 2> AI_pickTwoLowest(int team);
 
 enum class Shape
@@ -44,10 +47,11 @@ using SlotPositions = std::array<Vector3, MatchTeam::kPlayers>; // in whole unit
 SlotPositions FORMATION_placePlayers(Vector3 point, Shape shape, int team);
 Vector3 FORMATION_slotGridPosition(Vector3 point, const MatchPlayer& player, Shape shape);
 
-// For the menus, where x grows to the side's right. Outside a match they set the pitch's dimensions first.
+// Slot positions for drawing in the menus, with x growing to the team's right. Outside a match the caller
+// must set the pitch's dimensions first.
 struct FormationDrawing
 {
     SlotPositions positions;
-    std::array<int, MatchTeam::kPlayers> positionCodes{}; // for as many as the side has on the pitch
+    std::array<int, MatchTeam::kPlayers> positionCodes{}; // filled for the players on the pitch
 };
 FormationDrawing FORMATION_placePlayersForDrawing(Vector3 point, Shape shape, int team);

@@ -1,5 +1,5 @@
-// Formations as they lie in data/cmn/be/formdata.big: an index, and a member for each. tools/forge writes
-// them with the same records.
+// The file format of data/cmn/be/formdata.big: an index, and one archive member for each formation. forge
+// writes it with these same records.
 #pragma once
 
 #include <array>
@@ -11,7 +11,8 @@ inline constexpr const char* kFormationArchive = "data/cmn/be/formdata.big";
 inline constexpr const char* kFormationIndexMember = "formindex.kpr";
 inline constexpr int kFormationsMost = 120;
 
-// As the side sees it that defends the goal at -z. Its right is -x.
+// A position for a team that defends the goal at -z, whose right-hand side is therefore -x. Coordinates are
+// in steps of kUnits.
 struct FormationPoint
 {
     static constexpr int kUnits = 32; // two feet
@@ -22,11 +23,11 @@ struct FormationPoint
 // Where one player stands at a restart.
 struct FormationSpots
 {
-    FormationPoint own, other; // by which side takes it
+    FormationPoint own, other; // for a restart by his own team, and by the opponents
 };
 
-// Where he stands while the ball is on one of 25 points, spread evenly from line to line: rows along z,
-// columns along x.
+// A player's position for each of 5 x 5 ball positions, spread evenly over the pitch: rows along z, columns
+// along x.
 using FormationGrid = std::array<std::array<FormationPoint, 5>, 5>;
 
 struct FormationSlot
@@ -40,7 +41,7 @@ struct FormationSlot
 };
 static_assert(sizeof(FormationSlot) == 128 && offsetof(FormationSlot, attacking) == 20);
 
-// A text that ends with a 0 within its field.
+// A null-terminated text in a field of fixed size.
 template<std::size_t size>
 struct FormationText
 {
@@ -78,7 +79,7 @@ enum class FormationKind : std::int8_t
 struct FormationIndexHead
 {
     std::uint32_t unused = 0;
-    std::int32_t count = 0; // of the entries behind it
+    std::int32_t count = 0; // the number of entries that follow
 };
 
 struct FormationIndexEntry
@@ -92,7 +93,8 @@ struct FormationIndexEntry
 };
 static_assert(sizeof(FormationIndexEntry) == 64 && offsetof(FormationIndexEntry, variant) == 40);
 
-// What a name says: "4_4_2A" is the attacking 4_4_2, "4_4_2 M2" the "4_4_2 " that misses two players.
+// The parts of a formation's name. "4_4_2A" is the attacking kind of "4_4_2"; "4_4_2 M2" has the base name
+// "4_4_2 " and two players fewer.
 struct FormationKey
 {
     std::string_view baseName;

@@ -1,5 +1,6 @@
-// All formations that the game knows, for line-ups, the computer's manager and the menus. They are loaded
-// when the first is asked for. What is not there is null; `players` counts the keeper.
+// The pool of all formations, used by line-ups, the computer's manager and the menus. It is loaded on first
+// use. Look-ups return null for a formation that does not exist. A `players` argument includes the
+// goalkeeper.
 #pragma once
 
 #include "ai/team/formation/formation_file.h"
@@ -8,8 +9,8 @@
 #include <span>
 #include <string>
 
-// False, with a message, when the archive or its index is missing or damaged: the formations stay as they
-// were. A damaged member is left out, with a message.
+// Returns false, with a message, if the archive or its index is missing or damaged; the pool is then
+// unchanged. A damaged member is skipped with a message.
 bool FORMATION_loadIndex();
 bool FORMATION_loadIndex(std::span<const std::byte> archive, std::string_view source);
 
@@ -22,16 +23,19 @@ const FormationData* FORMATION_findRaw(const FormationKey& key);
 const FormationData* FORMATION_findByName(std::string_view name);
 std::string FORMATION_displayName(int poolIndex); // "4_4_2A", "4_4_2 M1"
 
-// For a side that has lost players. One that is small enough stays.
+// Returns the formation reduced to this number of players, for a team that has lost some. A formation that is
+// small enough is returned as it is.
 const FormationData* FORMATION_reduce(const FormationData* formation, int players);
 int FORMATION_indexForPlayers(int players, int poolIndex);
-// With that letter, else with "N".
+// Returns the variant with this mentality letter, or else the normal one ("N"), reduced to this number of
+// players.
 const FormationData* FORMATION_findForPlayers(std::string_view baseName, int players, char letter);
-// Where an outfield slot, from 0, of that formation stands at its own kick-off; 0 when there is none.
+// Return the coordinates of an outfield slot (counted from 0) at the team's own kick-off, or 0 if the
+// formation or the slot does not exist.
 int FORMATION_slotPosX(std::string_view baseName, int players, char letter, int slot);
 int FORMATION_slotPosZ(std::string_view baseName, int players, char letter, int slot);
 
-// For menus: the formations of a full side that have a normal kind, 35 at most.
+// The list for the menus: up to 35 eleven-player formations that have a normal variant.
 struct FormationListEntry
 {
     std::string baseName;

@@ -1,5 +1,5 @@
-// Where both sides wait while a penalty is taken: six of each round the area, everybody outside it.
-// Only slots.cpp asks.
+// The positions of both teams during a penalty kick: six players of each line up around the penalty area, and
+// nobody stands inside it. Only slots.cpp calls this.
 #pragma once
 
 #include "ai/team/formation/formation.h"

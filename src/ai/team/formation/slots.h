@@ -1,5 +1,6 @@
-// Where everybody stands when nothing else moves him. In open play a slot lies between its attacking and its
-// defending place for the side's reference point; restarts have places of their own.
+// The slot positions: where each player stands when his task sends him nowhere else. In open play a slot is
+// interpolated between its attacking and its defending position for the team's reference point. Restarts have
+// positions of their own.
 #pragma once
 
 #include "ai/team/formation/formation.h"
@@ -11,32 +12,36 @@ struct FormationSlots
     // By team and slot.
     std::array<SlotPositions, 2> positions{};
     std::array<std::array<float, MatchTeam::kPlayers>, 2> attackWeights{}; // 1 attacking, 0 defending
-    std::array<Vector3, 2> builtFor{};                                     // reference points
+    std::array<Vector3, 2> builtFor{}; // the reference points that the positions were computed for
 
     void addTo(StateHash& hash) const { hash.add(positions, attackWeights, builtFor); }
 };
 
-// Once a step, and with `force` for a restart that is set up. Unless forced, most states keep their slots
-// while the reference points rest.
+// Recomputes the slots. It is called once a step, and with `force` when a restart is set up. Without `force`,
+// most play states keep their slots for as long as the reference points do not move.
 void FORMATION_buildSlots(PlayState state, bool force);
-void FORMATION_blendSlots(); // at the reference points that they were built for, by the weights
+// Interpolates the slots again by `attackWeights`, for the unchanged reference points.
+void FORMATION_blendSlots();
 void FORMATION_kickOffSlots();
-void FORMATION_placeBoth(Vector3 homePoint, Vector3 awayPoint, int attackingTeam); // each in one shape
-void FORMATION_clearAndLoadNames(); // all slots to the centre spot, and the formations' names anew
+// Places one team in its attacking shape and the other in its defending shape.
+void FORMATION_placeBoth(Vector3 homePoint, Vector3 awayPoint, int attackingTeam);
+// Moves all slots to the centre spot and reloads the formations' names.
+void FORMATION_clearAndLoadNames();
 
-Vector3 FORMATION_slotPosition(const MatchPlayer& player); // as it was built
-// His place at that restart or in open play, onside.
+Vector3 FORMATION_slotPosition(const MatchPlayer& player); // as last computed
+// Returns the player's position for this restart or for open play, moved back if it would be offside.
 Vector3 FORMATION_slotTarget(const MatchPlayer& player, PlayState state);
 
-// Part of the way from the centre to the position, and no nearer than six feet to a touch line.
+// Scales the position's offset from `centre` by the two factors, keeping it at least six feet inside the
+// touch lines.
 Vector3 FORMATION_scaleToward(Vector3 centre, Vector3 position, float factorX, float factorZ);
 
-// A side's outfield players by how near their slots are to play (TACTICS_slotWeight, for that depth), the
-// nearest first. Who takes the restart scores 0.
+// A team's outfield players, sorted by how near their slots are to the play (TACTICS_slotWeight at the given
+// depth), the nearest first. The taker of the restart scores 0.
 struct PlayerRanking
 {
     std::array<PlayerRef, FormationData::kOutfield> players;
     std::array<float, FormationData::kOutfield> scores{};
-    int scoring = 0; // how many have more than 0
+    int scoring = 0; // the number of scores above 0
 };
 PlayerRanking FORMATION_rankPlayers(int team, float depth);

@@ -1,5 +1,6 @@
-// Who takes which job, so that all together cost least: players to the positions of a formation, defenders to
-// roles, runners to the places of a set play. Rows are the players, columns the jobs.
+// Solves the assignment problem: matches rows (players) to columns (jobs) at the least total cost. It is used
+// to give players their positions in a formation, defenders their roles, and runners their places in a set
+// play.
 #pragma once
 
 #include <cstdint>
@@ -7,12 +8,13 @@
 
 inline constexpr int kAssignMost = 50; // rows
 
-// Each row has as many costs as there are rows; their differences fit 32 bits. Among equally good answers the
-// same one is always chosen.
+// The cost matrix is square, and differences between costs must fit 32 bits. Ties are always broken the same
+// way.
 //
-// Rows that want the same column outbid each other, which can go on for long; `stepLimit` ends it. False
-// then, and for too many rows: the arrays are no assignment. A row that got no column keeps what it held.
+// This is an auction algorithm, in which rows that want the same column may outbid each other for a long
+// time. It returns false after `stepLimit` steps, or if there are too many rows; the arrays are then not a
+// valid assignment, and the entry of a row without a column is unchanged.
 bool ASSIGN_solve(std::span<const std::int32_t* const> costs, std::span<int> rowToColumn,
                   std::span<int> columnToRow, int stepLimit);
-// The same for rows that lie one behind the other, as many as `rowToColumn` has entries.
+// The same for a matrix stored row after row. Its size is that of `rowToColumn`.
 bool ASSIGN_solveFlat(std::span<const std::int32_t> costs, std::span<int> rowToColumn, int stepLimit);

@@ -1,5 +1,6 @@
-// Whose part of the pitch is where: the pitch divided among one side, and among both, with and without the
-// keepers. One of the three families is made anew in every step. space.h asks them.
+// Voronoi partitions of the pitch, which give each player the region that is nearest to him: among the home
+// team, the away team and both, each with and without the goalkeepers. Each step rebuilds one of these three
+// pairs. space.h has the queries.
 #pragma once
 
 #include "ai/team/space/voronoi.h"
@@ -13,7 +14,7 @@ enum class Partition : std::uint8_t
     away,
     combinedOutfield,
     combined,
-    homeUnfinished, // the outfield players, for the combined ones to go on from
+    homeUnfinished, // the home outfield players, unfinished so that more sites can be added
     count
 };
 
@@ -28,14 +29,16 @@ struct PitchPartitions
 };
 
 const VoronoiDiagram& AISPACE_diagram(Partition partition);
-VoronoiIndex AISPACE_regionOf(Partition partition, const MatchPlayer& player); // none when he is not in it
+VoronoiIndex AISPACE_regionOf(Partition partition, const MatchPlayer& player); // kVoronoiNone if he has none
 
-void AISPACE_create();           // no partition has regions until the next update, which makes them all
+void AISPACE_create();           // empties all partitions; the next update builds them all
 void AISPACE_updatePartitions(); // once a step: home, away and combined in turn
-void AISPACE_requestRebuild();   // of all, at the next update
-void BESIM_setPartitionsEnabled(bool on); // off: they stay as they are; on forgets a request
+void AISPACE_requestRebuild();   // makes the next update rebuild all partitions
+// Disabling freezes the partitions. Enabling discards a pending request to rebuild.
+void BESIM_setPartitionsEnabled(bool on);
 
 void AISPACE_buildHomePartition();
 void AISPACE_buildAwayPartition();
-void AISPACE_buildCombinedPartition(); // the outfield players stand where those two found them
+// Uses the outfield players' positions from the last home and away builds.
+void AISPACE_buildCombinedPartition();
 void AISPACE_rebuildAll();

@@ -1,5 +1,5 @@
-// Questions about one region of a diagram, whoever it belongs to. A diagram that is not finished has no
-// regions. Corners are whole units, and a point's x and z are cut to whole units before they are compared.
+// Geometric queries on one region of a Voronoi diagram. An unfinished diagram has no regions. Corners have
+// whole-number coordinates, and points are truncated to whole units before they are compared.
 #pragma once
 
 #include "ai/team/space/voronoi.h"
@@ -8,7 +8,7 @@
 struct RegionEdge
 {
     VoronoiIndex index;
-    VoronoiPoint from, to;  // the same where four regions meet in one point
+    VoronoiPoint from, to;  // equal where four regions meet in one point
     VoronoiIndex neighbour; // the region on its other side; none on the border
 };
 
@@ -21,7 +21,8 @@ inline Vector3 AISPACE_toGround(VoronoiPoint point)
     return {float(point.x), 0, float(point.z)};
 }
 
-// Once round a region: `for (const RegionEdge edge : RegionWalk(diagram, region))`. It may be empty.
+// Iterates over a region's edges: `for (const RegionEdge edge : RegionWalk(diagram, region))`. The range is
+// empty if the region does not exist.
 class RegionWalk
 {
 public:
@@ -54,18 +55,19 @@ private:
 // A point on an edge belongs to the region on the side of greater x or z.
 bool AISPACE_regionContains(VoronoiIndex region, const VoronoiDiagram& diagram, Vector3 point);
 VoronoiIndex AISPACE_findRegion(const VoronoiDiagram& diagram, Vector3 point);
-// -1 for the region none, 0 for one that is not there, below 0 for a clockwise one.
+// Returns the signed area, which is negative for a clockwise polygon. It is -1 for kVoronoiNone and 0 for a
+// region that does not exist.
 float AISPACE_regionArea(VoronoiIndex region, const VoronoiDiagram& diagram);
 std::optional<Vector3> AISPACE_regionCentroid(VoronoiIndex region, const VoronoiDiagram& diagram);
 
 struct BoundaryPoint
 {
     Vector3 point;
-    VoronoiIndex edge = kVoronoiNone; // that it lies on, or begins
+    VoronoiIndex edge = kVoronoiNone; // the edge that the point lies on, or that starts at it
 };
-// Of the region that holds the point.
+// Both search the region that contains the point.
 std::optional<BoundaryPoint> AISPACE_farthestCorner(const VoronoiDiagram& diagram, Vector3 point);
 std::optional<BoundaryPoint> AISPACE_nearestBoundaryPoint(const VoronoiDiagram& diagram, Vector3 point);
-// The first two edges that have one end within the circle, and where they cross it.
+// Returns where the circle crosses the first two edges that have exactly one end inside it.
 GroundHits AISPACE_circleCrossings(VoronoiIndex region, const VoronoiDiagram& diagram, Vector3 centre,
                                    int radius);

@@ -1,8 +1,9 @@
-// A rectangle divided among sites: each gets the region that is nearer to it than to any other. The regions
-// are rings of half-edges that know their neighbours. partition.h puts the players in; regions.h reads.
+// An incremental Voronoi diagram in a rectangle: each site gets the region that is nearer to it than to any
+// other site. Regions are rings of half-edges that know their neighbours. partition.h builds diagrams of the
+// players; regions.h queries them.
 //
-// VORONOI_build, then VORONOI_addSite for each site, then VORONOI_finish. A diagram is a plain value: a copy
-// of an unfinished one takes more sites.
+// Call VORONOI_build, then VORONOI_addSite for each site, then VORONOI_finish. A diagram is a plain value, so
+// an unfinished one can be copied and the copy given more sites.
 #pragma once
 
 #include "match/core/refs.h"
@@ -33,20 +34,20 @@ struct VoronoiVertex
     VoronoiPoint whole() const { return {x >> 16, z >> 16}; }
 };
 
-// Its face lies on its left, seen with x to the right and z upwards.
+// A half-edge's face lies on its left, seen with x to the right and z upwards.
 struct VoronoiHalfEdge
 {
     VoronoiIndex origin = 0, end = 0; // vertices
     VoronoiIndex face = 0;            // none for a free record
-    VoronoiIndex next = 0;            // round the face; of a free record, the next free one
+    VoronoiIndex next = 0;            // the next edge of the face, or the next free record
     VoronoiIndex twin = kVoronoiNone; // the same edge in the neighbour's ring; none on the border
 };
 
 struct VoronoiFace
 {
     VoronoiPoint site;
-    VoronoiPoint lowest, highest;     // of its corners, once it is finished
-    VoronoiIndex edge = kVoronoiNone; // one of its ring; none: the site has no region
+    VoronoiPoint lowest, highest;     // the bounding box, once the diagram is finished
+    VoronoiIndex edge = kVoronoiNone; // any edge of its ring; none if the site has no region
     PlayerRef owner;
 
     void addTo(StateHash& hash) const { hash.add(site, lowest, highest, edge, owner); }
@@ -55,7 +56,7 @@ struct VoronoiFace
 enum class VoronoiState : std::uint8_t
 {
     empty,
-    growing, // a site has a region
+    growing, // at least one site has a region
     finished,
     failed // or never built
 };
@@ -63,7 +64,8 @@ enum class VoronoiState : std::uint8_t
 struct VoronoiDiagram
 {
     static constexpr int kSites = 22;
-    static constexpr int kEnclosing = 3; // sites far outside, in the last faces: they close all other regions
+    static constexpr int kEnclosing =
+        3; // far-away sites in the last faces, which keep all other regions bounded
 
     std::array<VoronoiVertex, kVoronoiNone> vertices;
     std::array<VoronoiHalfEdge, kVoronoiNone> edges;
@@ -80,15 +82,18 @@ struct VoronoiDiagram
     void addTo(StateHash& hash) const { hash.add(sites(), state); }
 };
 
-// An empty rectangle round the origin. False, and failed, when a side is longer than 6553.
+// Starts an empty diagram in a rectangle centred on the origin. Fails, returning false, if a side is longer
+// than 6553 units.
 bool VORONOI_build(int width, int length, VoronoiDiagram& diagram);
-// The site's face. A site outside the rectangle, or within 2 units of its nearest one, has a face without a
-// region. None when the diagram is finished, failed or full: it is failed then.
+// Adds a site and returns its face. A site outside the rectangle, or within 2 units of another site, gets a
+// face without a region. If the diagram is finished, failed or full, it becomes failed and kVoronoiNone is
+// returned.
 VoronoiIndex VORONOI_addSite(VoronoiDiagram& diagram, VoronoiPoint site, PlayerRef owner);
-// Cuts the regions off at the rectangle. False when it was finished before, or has no region: then it fails.
+// Clips the regions to the rectangle. Fails, returning false, if the diagram was finished already or has no
+// region.
 bool VORONOI_finish(VoronoiDiagram& diagram);
-// Drops the vertices and half-edges of a finished diagram that lie on no region's ring. Others get their
-// numbers.
+// Removes from a finished diagram the vertices and half-edges that belong to no region, and renumbers the
+// rest.
 void VORONOI_compact(VoronoiDiagram& diagram);
 
 // A finished diagram of one region, face 0, with these corners.

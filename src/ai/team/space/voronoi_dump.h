@@ -1,10 +1,11 @@
-// A diagram as text, for whoever looks for a fault in one. Each call adds to its file in the working folder.
+// Debugging aids that write a diagram as text. Each call appends to its file in the working folder.
 #pragma once
 
 #include "ai/team/space/voronoi.h"
 
-// "voronoi.txt": the sites, enough to make the diagram again.
+// Writes the sites to "voronoi.txt", which is enough to rebuild the diagram.
 void VORONOI_dumpSites(const VoronoiDiagram& diagram);
-// "dcel.txt", a number a line: how many half-edges, faces and vertices there are; of each half-edge its end,
-// a 0, face, next, origin, previous and twin; of each face and then each vertex a half-edge, x and z.
+// Writes the edge structure to "dcel.txt", one number a line: the counts of half-edges, faces and vertices;
+// for each half-edge its end, a 0, its face, next, origin, previous and twin; then for each face and each
+// vertex one half-edge, x and z.
 void VORONOI_dumpDcel(const VoronoiDiagram& diagram);

@@ -1,4 +1,4 @@
-// One-twos: a pass, a run past the opponent, and the ball back into it.
+// One-twos: a player passes, runs past his opponent and gets the ball back.
 #pragma once
 
 void AI_oneTwoUpdate();

@@ -1,4 +1,4 @@
-// The plan of a side: which role everybody plays, and where he goes for it.
+// Team tactics: which role each player has, and where he moves to fulfil it.
 #pragma once
 
 #include "ai/team/formation/reference.h"
@@ -26,18 +26,20 @@ struct TacticsState
 {
     std::array<TeamPlan, 2> plans;
     int attackingTeam = 0;
-    int attackingSince = 0; // the frame
+    int attackingSince = 0; // the frame in which the attacking team last changed
     FormationReference reference;
 
     void addTo(StateHash& hash) const { hash.add(plans, attackingTeam, attackingSince, reference); }
 };
 
-void TACTICS_reset(); // and the formations' slots
+void TACTICS_reset(); // also resets the formations' slots
 void TACTICS_initForMatch();
 void TACTICS_update(); // in open play, once a step
 void TACTICS_roleBehaviour(MatchPlayer& player);
 void TEAM_updateManagement(); // substitutions and changes of the plan
 
-// The side that restarts, or has the ball; a loose ball counts for the side that it is good for.
+// Updates and returns the attacking team: the one that takes the restart or has the ball. A loose ball counts
+// for the team that it favours.
 int TACTICS_updateAttackingTeam(PlayState state);
-bool TACTICS_isHighPressZone(int team); // it stands off, and the ball is in the others' own third
+// Tells whether the team is set to stand off and the ball is in the opponents' own third.
+bool TACTICS_isHighPressZone(int team);
