@@ -6,14 +6,14 @@
 #include "geom2d/measure.h"
 #include "hot_path.h"
 #include "match/ball/possession.h"
+#include "match/control/controllers.h"
+#include "match/control/handover.h"
 #include "match/core/besim.h"
 #include "match/core/events.h"
 #include "match/line_up/sheet.h"
 #include "system/print.h"
 
-// A player carries the ball round the pitch and the others follow their slots: formations, partitions and
-// notes all have their work in every step.
-HOT_PATH("match: a step with shape and space, nobody deciding", at_most(6, "us"))
+static void enterMatch()
 {
     CONFIG_load({});
     DB::LoadFrontEndDatabases();
@@ -25,6 +25,13 @@ HOT_PATH("match: a step with shape and space, nobody deciding", at_most(6, "us")
     System::AsynchLoader::get().loadAll();
     BE_startmatch(1);
     BESIM_startHalf();
+}
+
+// A player carries the ball round the pitch and the others follow their slots: formations, partitions and
+// notes all have their work in every step.
+HOT_PATH("match: a step with shape and space, nobody deciding", at_most(6, "us"))
+{
+    enterMatch();
     EVENT_post(GameEvent::restartTaken);
     BALL_setPossessor(match().players[5], Touch::plain);
     float turns = 0;
@@ -38,6 +45,23 @@ HOT_PATH("match: a step with shape and space, nobody deciding", at_most(6, "us")
             ACTOR_of(player).setSpeed(6);
         }
         BE_stepsim();
+    }
+    BESIM_endMatch();
+}
+
+HOT_PATH("match: 20 controllers with moving sticks", at_most(2, "us"))
+{
+    enterMatch();
+    for (int i = 0; i < int(match().controllers.size()); i++)
+        CONTROL_assignController(i, i % 2);
+    PadBlock pad{.flags = PadBlock::present | PadBlock::analogue, .stickY = 240};
+    for (auto _ : state)
+    {
+        pad.stickX++;
+        const PadSnapshot snapshot = PADSNAPSHOT_decode(pad);
+        for (MatchController& controller : match().controllers)
+            controller.snapshots[controller.current] = snapshot;
+        CONTROL_updateAll();
     }
     BESIM_endMatch();
 }

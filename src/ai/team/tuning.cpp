@@ -3,6 +3,7 @@
 #include "file/archive.h"
 #include "file/config.h"
 #include "file/files.h"
+#include "match/control/sniper.h"
 #include "match/core/match.h"
 #include "match/core/setup.h"
 #include "match/line_up/sheet.h"
@@ -137,6 +138,7 @@ void CPUAI_loadTeamOptions(int team)
     CPUAI_loadTuningFiles(team, TEAMSHEET_get(team).teamId);
     for (const auto& [value, name] : kTeamValues)
         tuning.values.*value = VAR_getint(name);
+    CPUAI_resetSelection();
     MATCH_hooks.initTeamManager(team);
     tuning.wingSetting = WingSetting::both;
 }

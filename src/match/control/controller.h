@@ -1,22 +1,65 @@
-// One of the 20 controllers that people can play with. Each steers one player at most.
+// One of the 20 controllers that people can play with. Each steers one player at most. Angles are in turns.
 #pragma once
 
 #include "input/snapshot.h"
-#include "match/core/refs.h"
-#include "system/state_hash.h"
+#include "match/control/button_state.h"
+#include "match/line_up/positions.h"
+
+// The situation of the controlled player, which decides what each button does.
+enum class ControlContext : std::int8_t
+{
+    none = -1, // no button works
+    ballCarrier = 0,
+    looseBall = 1, // high in the air
+    defending = 2,
+    supporting = 3,
+    restartTaker = 4,
+    shortFreeKick = 5,
+    penalty = 6,
+    restartMate = 7,
+    keeperWithBall = 9,
+    receiverChoice = 10,
+    setPlay = 11
+};
+
+// The values of the setting PAD_STYLE.
+enum class PadLayout : std::uint8_t
+{
+    classic,
+    flickStick // the second stick plays the first touch, and some buttons change places
+};
 
 struct MatchController
 {
     PlayerRef player;
+    std::array<bool, kPositionGroups> lockedGroups{}; // it never takes over a player of these groups
+    PadLayout layout = PadLayout::classic;
 
-    // What the pad said in this frame and in the last one.
+    // The pad's values in this frame and in the last one.
     std::array<PadSnapshot, 2> snapshots;
     int current = 0; // which of the two is this frame's
+
+    float stickMagnitude = 0;
+    float stickAngle = 0;     // as the stick is held
+    float stickDirection = 0; // as a heading on the pitch
+    float forcedDirection = 0;
+    int forcedEndFrame = 0;      // the forced direction replaces the stick's before this frame
+    float smoothedDirection = 0; // follows small changes of the target direction slowly, large ones at once
+    float targetDirection = 0, previousDirection = 0;
+    int directionChangeFrame = 0;
+
+    ControlContext context = ControlContext::ballCarrier;
+    ButtonStateList buttons;
+
     const PadSnapshot& now() const { return snapshots[current]; }
     const PadSnapshot& before() const { return snapshots[1 - current]; }
+    void lockGroup(PositionGroup group) { lockedGroups[std::size_t(group)] = true; }
+    bool mayTake(int position) const { return !lockedGroups[std::size_t(LINEUP_groupOf(position))]; }
 
-    // It never takes over a player of a locked line: 0 keepers, 1 defence, 2 midfield, 3 attack.
-    std::array<bool, 4> lineLocks{};
-
-    void addTo(StateHash& hash) const { hash.add(player, snapshots, current, lineLocks); }
+    void addTo(StateHash& hash) const
+    {
+        hash.add(player, lockedGroups, layout, snapshots, current, stickMagnitude, stickAngle, stickDirection,
+                 forcedDirection, forcedEndFrame, smoothedDirection, targetDirection, previousDirection,
+                 directionChangeFrame, context, buttons);
+    }
 };

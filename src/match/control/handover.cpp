@@ -1,17 +1,13 @@
 #include "match/control/handover.h"
 
 #include "geom2d/measure.h"
+#include "match/control/buttons.h"
+#include "match/control/controllers.h"
 #include "match/core/actors.h"
 #include "match/core/attributes.h"
 #include "match/core/match.h"
 #include "match/core/search.h"
 #include "system/settings.h"
-
-// 0 keeper, 1 defence, 2 midfield, 3 attack.
-static std::size_t lineOf(int position)
-{
-    return position == 0 || position >= kPositionsOnPitch ? 0 : position <= 8 ? 1 : position <= 25 ? 2 : 3;
-}
 
 static void release(MatchController& controller)
 {
@@ -29,10 +25,27 @@ static void attach(MatchController& controller, MatchPlayer& player)
     player.team->humanControllers++;
 }
 
-void CONTROL_transferControl(MatchController& controller, MatchPlayer& to)
+static void moveActions(MatchController& controller, RunningActions actions)
 {
-    release(controller);
-    attach(controller, to);
+    for (ButtonState& button : controller.buttons.entries)
+        button.player = controller.player;
+    if (actions == RunningActions::abandon)
+        CONTROL_resetButtonStates(controller);
+}
+
+void CONTROL_transferControl(MatchController& controller, MatchPlayer& to, RunningActions actions)
+{
+    const PlayerRef from = controller.player;
+    if (!from || from == to || from->team != to.team)
+        return;
+    std::swap(from->controller, to.controller);
+    std::swap(from->runDirection, to.runDirection);
+    for (MatchPlayer* const player : {&*from, &to})
+        if (player->controller)
+        {
+            player->controller->player = *player;
+            moveActions(*player->controller, actions);
+        }
 }
 
 void CONTROL_assignController(int number, int side)
@@ -47,8 +60,7 @@ void CONTROL_assignController(int number, int side)
     if (side == 0 || side == 1)
         if (const PlayerRef player = CONTROL_findHandOverTarget(side))
             attach(controller, *player);
-    controller.snapshots = {};
-    controller.current = 0;
+    CONTROL_latchPadBits(controller);
     state.flags |= kMatchControllersChanged;
 }
 
@@ -91,7 +103,7 @@ bool CONTROL_takeControlFromFarthest(MatchPlayer& player, PlayerRef excluded)
     float most = -1;
     for (const PlayerRef mate : player.team->onPitch())
     {
-        if (!mate->controller || mate == excluded || mate->controller->lineLocks[lineOf(player.positionCode)])
+        if (!mate->controller || mate == excluded || !mate->controller->mayTake(player.positionCode))
             continue;
         const float distance =
             MATCHMATH_octagonalDistance(PLAYER_getPosition(*mate), PLAYER_getPosition(player));

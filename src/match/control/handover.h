@@ -7,7 +7,16 @@
 // Gives a controller to a side (0 or 1): the free outfield player nearest to the ball. Any other side leaves
 // it without a player.
 void CONTROL_assignController(int controller, int side);
-void CONTROL_transferControl(MatchController& controller, MatchPlayer& to);
+
+// What becomes of a charging gauge or any other button action when its controller changes player.
+enum class RunningActions : bool
+{
+    abandon,
+    keep
+};
+// Moves the controller to a team-mate of its player. If he has a controller already, the two are swapped.
+void CONTROL_transferControl(MatchController& controller, MatchPlayer& to,
+                             RunningActions actions = RunningActions::abandon);
 
 // How much the computer helps each side, and every player's top speed with it.
 void CONTROL_reassignAll(int team);

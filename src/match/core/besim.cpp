@@ -7,6 +7,7 @@
 #include "ai/team/tuning.h"
 #include "match/ball/ball.h"
 #include "match/ball/possession.h"
+#include "match/control/controllers.h"
 #include "match/control/handover.h"
 #include "match/core/commands.h"
 #include "match/core/events.h"
@@ -43,6 +44,7 @@ void BESIM_init(const ActorMaker& makeActor)
     FIELD_setDimensions(VAR_getfloat("FIELD_WIDTH"), VAR_getfloat("FIELD_LENGTH"));
     FIELD_loadCollisionFile(MATCH_setup.stadium);
     PLAYER_initAll(makeActor);
+    CONTROL_readPadStyle();
     RULES_registerEvents();
 }
 
@@ -176,6 +178,7 @@ void BESIM_startHalf()
     const bool shootout = period.kind == PeriodKind::shootout;
     state.foulHeat = 0;
     state.teamFoulHeat = {};
+    match().keepers = {};
     BESIM_resetPeriodState();
     startClock(number);
     STATS_markPeriodStart();

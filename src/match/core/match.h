@@ -3,12 +3,14 @@
 // same input give the same match.
 #pragma once
 
+#include "ai/player/keeper/keeper_state.h"
 #include "ai/team/formation/slots.h"
 #include "ai/team/levels.h"
 #include "ai/team/messages.h"
 #include "ai/team/space/partition.h"
 #include "ai/team/tactics/tactics.h"
 #include "match/ball/state.h"
+#include "match/control/control_state.h"
 #include "match/control/controller.h"
 #include "match/control/cues.h"
 #include "match/core/player.h"
@@ -25,6 +27,8 @@ struct Match
     std::array<MatchTeam, 2> teams;
     std::array<MatchPlayer, 22> players;
     std::array<MatchController, 20> controllers;
+    ControlState control;
+    std::array<KeeperState, 2> keepers;
     MatchState state;
     std::array<TeamGaugeRecord, 2> gauges;
     std::array<TeamCueState, 2> cues;
@@ -47,8 +51,8 @@ struct Match
 
     void addTo(StateHash& hash) const
     {
-        hash.add(pitch, teams, players, controllers, state, gauges, cues, ball, statistics, formations, slots,
-                 partitions, tactics, tuning, difficulty, messages);
+        hash.add(pitch, teams, players, controllers, control, keepers, state, gauges, cues, ball, statistics,
+                 formations, slots, partitions, tactics, tuning, difficulty, messages);
         hash.add(referee, linesmen, foul, offside, shootout);
     }
 };

@@ -53,10 +53,26 @@ bool FIELD_isOnPitch(Vector3 point)
     return std::fabs(point.x) <= match().pitch.halfWidth && std::fabs(point.z) <= match().pitch.halfLength;
 }
 
+Vector3 AI_clampToPitch(Vector3 point, float margin)
+{
+    const float x = match().pitch.halfWidth - margin, z = match().pitch.halfLength - margin;
+    return {std::clamp(point.x, -x, x), point.y, std::clamp(point.z, -z, z)};
+}
+
 Vector3 FIELD_clampToPitch(Vector3 point)
 {
-    const float x = match().pitch.halfWidth - 16, z = match().pitch.halfLength - 16;
-    return {std::clamp(point.x, -x, x), point.y, std::clamp(point.z, -z, z)};
+    return AI_clampToPitch(point, 16);
+}
+
+bool AI_isInsidePitch(Vector3 point, float margin)
+{
+    const PitchModel& pitch = match().pitch;
+    return std::fabs(point.x) < pitch.halfWidth - margin && std::fabs(point.z) < pitch.halfLength - margin;
+}
+
+bool AI_isWellInsidePitch(Vector3 point)
+{
+    return AI_isInsidePitch(point, 200);
 }
 
 Third FIELD_getThird(int end, float z)

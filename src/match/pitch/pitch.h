@@ -50,8 +50,11 @@ enum class Third
     attacking
 };
 Third FIELD_getThird(int end, float z);
-bool FIELD_isOnPitch(Vector3 point);       // the lines count as inside
-Vector3 FIELD_clampToPitch(Vector3 point); // to a foot inside the lines; y is kept
+bool FIELD_isOnPitch(Vector3 point);                  // the lines count as inside
+Vector3 FIELD_clampToPitch(Vector3 point);            // to a foot inside the lines; y is kept
+Vector3 AI_clampToPitch(Vector3 point, float margin); // to `margin` inside the lines
+bool AI_isInsidePitch(Vector3 point, float margin);   // more than `margin` inside them
+bool AI_isWellInsidePitch(Vector3 point);             // more than 200 units inside them
 bool FIELD_isInPenaltyArea(Vector3 point, int end);
 bool FIELD_isInGoalAreaAtEnd(Vector3 point, int end);
 bool FIELD_isInAnyPenaltyArea(

@@ -1,5 +1,7 @@
 #include "ai/player/keeper/keeper.h"
 
+#include "match/core/match.h"
+
 // Stand-in: waits for the keeper's saves.
 bool GOALIE_trySave(MatchPlayer&, float, float)
 {
@@ -27,5 +29,8 @@ bool GOALIE_dropPlan(MatchPlayer&)
 // Stand-in: waits for the keeper's saves.
 void GOALIE_logPossession(const MatchPlayer&) {}
 
-// Stand-in: waits for the keeper's saves.
-void GOALIE_forgetWarnings() {}
+void GOALIE_forgetWarnings()
+{
+    for (KeeperState& keeper : match().keepers)
+        keeper.ballReleaseFlag = false;
+}

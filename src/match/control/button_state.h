@@ -1,0 +1,69 @@
+// The state of one button of a match controller: the action that a press has started, while it runs.
+#pragma once
+
+#include "match/core/refs.h"
+
+// The values are bits, so that a mask can name several buttons.
+enum class ButtonKey : std::uint8_t
+{
+    square = 1,
+    cross = 2,
+    circle = 4,
+    L2 = 8,
+    triangle = 16,
+    R1 = 32,
+    L1 = 64,
+    R2 = 128
+};
+
+// A point in the goal mouth, in pitch units: x from the goal's centre, y from the ground.
+struct PenaltyAim
+{
+    float x = 0, y = 0;
+};
+
+struct ButtonState;
+// Runs once a frame from the press on, and returns true when the action is finished.
+using ButtonHandler = bool (*)(ButtonState& button, bool down);
+
+// What a press installs on a button: how it is followed, and what it starts in the end.
+struct ButtonBinding
+{
+    ButtonHandler handler = nullptr;
+    void (*action)(MatchPlayer&) = nullptr;
+    void (*holdAction)(MatchPlayer&) = nullptr;              // of CONTROL_tapOrHoldHandler
+    void (*aimedAction)(MatchPlayer&, PenaltyAim) = nullptr; // of POWERUP_penaltyGaugeHandler
+};
+
+struct ButtonState
+{
+    ButtonKey key{};
+    bool skip = false; // the button is ignored for one frame
+    bool wasDown = false;
+    ButtonBinding binding;                 // without a handler no action is running
+    PlayerRef player;                      // whom the action works on
+    int heldFrames = 0;                    // since the press
+    int charge = 0;                        // of a power gauge
+    std::int64_t aimSumX = 0, aimSumY = 0; // of the penalty gauge: the stick's deflections, 16 fraction bits
+
+    void addTo(StateHash& hash) const
+    {
+        hash.add(key, skip, wasDown, binding.handler != nullptr, player, heldFrames, charge, aimSumX,
+                 aimSumY);
+    }
+};
+
+// In the order of their values in a PadSnapshot.
+struct ButtonStateList
+{
+    std::array<ButtonState, 8> entries = {{{ButtonKey::triangle},
+                                           {ButtonKey::circle},
+                                           {ButtonKey::cross},
+                                           {ButtonKey::square},
+                                           {ButtonKey::L2},
+                                           {ButtonKey::R1},
+                                           {ButtonKey::L1},
+                                           {ButtonKey::R2}}};
+
+    void addTo(StateHash& hash) const { hash.add(entries); }
+};

@@ -1,0 +1,70 @@
+#include "match/control/buttons.h"
+
+#include "match/control/bindings.h"
+#include "match/control/pad_actions.h"
+#include "match/core/match.h"
+
+static void updateButton(ButtonState& button, bool down, MatchController& controller,
+                         BindingDispatcher dispatcher)
+{
+    if (std::exchange(button.skip, false))
+        return;
+    if (!button.binding.handler && down && !button.wasDown)
+        button = {.key = button.key,
+                  .binding = dispatcher(controller.context, button.key, *controller.player),
+                  .player = controller.player};
+    if (const ButtonHandler handler = button.binding.handler)
+    {
+        if (handler(button, down))
+            button.binding.handler = nullptr;
+        button.heldFrames += match().state.clock.framesThisStep;
+    }
+    button.wasDown = down;
+}
+
+void CONTROL_updateButtonList(MatchController& controller, BindingDispatcher dispatcher)
+{
+    const std::int16_t* value = &controller.now().values[std::size_t(PadAction::triangle)];
+    for (ButtonState& button : controller.buttons.entries)
+        updateButton(button, *value++ != 0, controller, dispatcher);
+}
+
+void CONTROL_processButtons(MatchController& controller)
+{
+    if (controller.context == ControlContext::none)
+        CONTROL_resetButtonStates(controller);
+    else
+        CONTROL_updateButtonList(controller, CONTROL_dispatchBinding);
+}
+
+static void abandonAction(ButtonState& button)
+{
+    button.skip = true;
+    button.binding.handler = nullptr;
+}
+
+void CONTROL_resetButton(MatchController& controller, ButtonKey key)
+{
+    abandonAction(*std::ranges::find(controller.buttons.entries, key, &ButtonState::key));
+}
+
+void CONTROL_resetButtonStates(MatchController& controller)
+{
+    std::ranges::for_each(controller.buttons.entries, abandonAction);
+}
+
+bool CONTROL_buttonHandler(ButtonState& button, bool)
+{
+    button.binding.action(*button.player);
+    return true;
+}
+
+bool CONTROL_tapOrHoldHandler(ButtonState& button, bool down)
+{
+    constexpr int longestTap = 10;
+    const bool held = button.heldFrames > longestTap;
+    if (!held && down)
+        return false;
+    (held ? button.binding.holdAction : button.binding.action)(*button.player);
+    return true;
+}

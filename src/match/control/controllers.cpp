@@ -1,0 +1,96 @@
+#include "match/control/controllers.h"
+
+#include "geom2d/measure.h"
+#include "match/control/bindings.h"
+#include "match/control/buttons.h"
+#include "match/control/gauges.h"
+#include "match/control/handover.h"
+#include "match/control/stick.h"
+#include "match/core/actors.h"
+#include "match/core/search.h"
+#include "system/settings.h"
+
+void CONTROL_readPadStyle()
+{
+    auto& controllers = match().controllers;
+    controllers.fill({.layout = PadLayout(VAR_getint("PAD_STYLE"))});
+    if (VAR_getint("COMODE_TEST"))
+    {
+        controllers[0].lockGroup(PositionGroup::defence);
+        controllers[0].lockGroup(PositionGroup::attack);
+        controllers[1].lockGroup(PositionGroup::midfield);
+    }
+    match().control.snapAngle = MATCHMATH_degreesToTurns(VAR_getfloat("DIGITAL_SNAPTOANGLE"));
+    match().control.stopThreshold = VAR_getint("PAD_STOP_THRESHOLD");
+}
+
+void CONTROL_latchPadBits(MatchController& controller)
+{
+    controller = {
+        .player = controller.player, .lockedGroups = controller.lockedGroups, .layout = controller.layout};
+    POWERUP_resetTeamGauges();
+}
+
+static void CONTROL_updateFlick(MatchController& controller)
+{
+    constexpr float flickMagnitude = 0.5f;
+    if (controller.context != ControlContext::ballCarrier || controller.layout != PadLayout::flickStick)
+        return;
+    const std::optional<StickPolar> stick = CONTROL_getSecondStickPolar(controller);
+    if (!stick || stick->magnitude <= flickMagnitude)
+        return;
+    // The flick reads the run direction, so the second stick stands in for it during the call.
+    CONTROL_forceDirection(controller, stick->angle, 1);
+    ASSIST_stickFlick(*controller.player);
+    controller.forcedEndFrame = 0;
+}
+
+static void CONTROL_updateController(MatchController& controller)
+{
+    CONTROL_updateStick(controller);
+    ASSIST_updateControlContext(*controller.player);
+    CONTROL_updateFlick(controller);
+    CONTROL_processButtons(controller);
+}
+
+void CONTROL_updateAll()
+{
+    for (KeeperState& keeper : match().keepers)
+        keeper.humanPositionRequest = nullptr;
+    for (MatchController& controller : match().controllers)
+        if (controller.player)
+            CONTROL_updateController(controller);
+}
+
+ControllerRef CONTROL_getTeamController(const MatchTeam& team, int n)
+{
+    if (team.humanControllers <= 0)
+        return nullptr;
+    int toSkip = n % team.humanControllers;
+    for (const MatchController& controller : match().controllers)
+        if (controller.player && controller.player->team == team && toSkip-- == 0)
+            return controller;
+    return nullptr;
+}
+
+void CONTROL_switchToTeamController(MatchPlayer& player, int n)
+{
+    if (const ControllerRef controller = CONTROL_getTeamController(*player.team, n))
+        CONTROL_transferControl(*controller, player);
+}
+
+void CONTROL_giveToNearestForRestart()
+{
+    const Vector3 ball = match().ball.position;
+    for (MatchController& controller : match().controllers)
+    {
+        const PlayerRef player = controller.player;
+        if (!player)
+            continue;
+        const NearestPlayer mate = TEAM_findNearestPlayer(player->team->index, ball,
+                                                          {.position = kKeeperPosition, .controlled = true});
+        const bool mayStay = !player->isKeeper() && !(player->flags & (kPlayerUnavailable | kPlayerExcluded));
+        if (mate && (!mayStay || mate.distance < MATCHMATH_planarDistance(PLAYER_getPosition(*player), ball)))
+            CONTROL_transferControl(controller, *mate.player);
+    }
+}
