@@ -71,7 +71,9 @@ public:
 
     void run()
     {
-        for (const int side : {kLeft, kRight})
+        // In a turn the inner foot steps first.
+        const int inner = m_frames.back().heading < m_frames.front().heading ? kRight : kLeft;
+        for (const int side : {inner, 1 - inner})
             takeSmallStep(side);
         for (const int side : {kLeft, kRight})
         {
@@ -92,18 +94,31 @@ private:
         if (VEC3_distance(from.ball, to.ball) < 0.02f &&
             std::fabs(MATCHMATH_wrapTurn(to.yaw - from.yaw)) < 0.012f)
             return;
-        // As late as the other foot can carry him.
-        int begin = m_last - kSmallStep - 1;
-        for (int i = begin; i > 0; --i)
-            if (std::all_of(m_down.begin() + i, m_down.begin() + i + kSmallStep,
-                            [&](const auto& feet) { return feet[1 - side]; }))
-            {
-                begin = i;
-                break;
-            }
+        const int begin = whenToStep(side);
         for (int i = begin; i < begin + kSmallStep; ++i)
             m_down[i][side] = false;
         m_smallStep[side] = begin;
+    }
+
+    // Returns the frame at which a small step begins: while the other foot can carry him, as soon as the
+    // body turns away from the foot, and else as late as possible.
+    int whenToStep(int side) const
+    {
+        constexpr float kTurnsAway = 0.015f, kRealTurn = 0.08f; // turns
+        const auto turnedBy = [&](int frame)
+        { return std::fabs(m_frames[frame].heading - m_frames[0].heading); };
+        const int latest = m_last - kSmallStep - 1;
+        std::optional<int> found;
+        for (int i = 1; i <= latest; ++i)
+        {
+            if (!std::all_of(m_down.begin() + i, m_down.begin() + i + kSmallStep,
+                             [&](const auto& feet) { return feet[1 - side]; }))
+                continue;
+            found = i;
+            if (turnedBy(m_last) > kRealTurn && turnedBy(i) > kTurnsAway)
+                break;
+        }
+        return found.value_or(latest);
     }
 
     // A foot that stood here and will stand there leaves early enough and lands late enough.

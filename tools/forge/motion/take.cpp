@@ -157,7 +157,7 @@ static void runOn(const Body& body, Take& take, const Recipe& recipe, int over)
 static std::vector<float> sharesAround(const Track& track, int touch, bool rises)
 {
     constexpr float kEasing = 16;     // frames
-    constexpr int kShortestJump = 12; // frames; a runner's steps are shorter
+    constexpr int kShortestJump = 10; // frames; a runner's steps are shorter
     const auto flies = [&](int at)
     { return at >= 0 && at < int(track.size()) && !track[at].down[kLeft] && !track[at].down[kRight]; };
     int takeOff = touch, landing = touch;
@@ -215,7 +215,7 @@ static std::vector<ClipFrame> framesAtHeight(const Body& body, const Take& take,
             return frames;
         change += missing;
     }
-    throw Forge::Error(recipe.place + ": the body misses that height by " +
+    throw Forge::Error(recipe.place + ": in " + recipe.name + " the body misses that height by " +
                        std::to_string(std::lround(missing * 100)) + " cm");
 }
 

@@ -41,9 +41,12 @@ Track trackOf(const Body& body, const Stride& stride, float phase, int frames)
     return track;
 }
 
+// A runner brakes hardest at first. Braking at the end, when a foot stands long, would stretch his last step
+// into a lunge.
 static Stride onTheWay(Stride stride, float speed, int frame, int frames)
 {
-    stride.speed += (speed - stride.speed) * float(frame) / float(frames);
+    const float part = float(frame) / float(frames);
+    stride.speed += (speed - stride.speed) * (speed < stride.speed ? part * (2 - part) : part);
     return stride;
 }
 

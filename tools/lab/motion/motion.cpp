@@ -243,7 +243,7 @@ static int check(Lab::MovePlayer& player)
         std::printf("%s\n", fault.c_str());
         ++faulty;
     }
-    checkSets(player);
+    faulty += checkSets(player);
     std::printf("%d moves, %d faulty\n", moves, faulty);
     for (const auto& item : player.bank().items())
         if (item->type == ItemType::moveGroup)

@@ -115,19 +115,27 @@ static float distanceToLimb(Vector3 point, Vector3 from, Vector3 to)
 // From the ball's skin to the nearest part of the body.
 static float gapToBall(const BodyShot& shot, Vector3 ball)
 {
-    const auto& j = shot.joints;
-    float gap = distanceToLimb(ball, j[5], shot.crown) - 0.10f;
-    gap = std::min(gap, distanceToLimb(ball, j[0], j[4]) - 0.13f);
-    for (const int side : {0, 1})
+    using namespace Motion;
+    struct Capsule
     {
-        const int a = 6 * side, l = 4 * side;
-        gap = std::min({gap, distanceToLimb(ball, j[18 + l], j[19 + l]) - 0.075f,
-                        distanceToLimb(ball, j[19 + l], j[20 + l]) - 0.05f,
-                        distanceToLimb(ball, j[20 + l], shot.toeTips[side]) - 0.045f,
-                        distanceToLimb(ball, j[20 + l], shot.heels[side]) - 0.045f,
-                        distanceToLimb(ball, shot.heels[side], shot.toeTips[side]) - 0.03f,
-                        distanceToLimb(ball, j[11 + a], shot.fingertips[side]) - 0.03f});
+        Vector3 from, to;
+        float radius;
+    };
+    const auto& j = shot.joints;
+    std::vector<Capsule> body = {{j[kHead], shot.crown, 0.10f}, {j[kPelvis], j[kNeck], 0.13f}};
+    for (const int side : {kLeft, kRight})
+    {
+        const Vector3 knee = j[leg(kKnee, side)], ankle = j[leg(kAnkle, side)];
+        body.insert(body.end(), {{j[leg(kHip, side)], knee, 0.075f},
+                                 {knee, ankle, 0.05f},
+                                 {ankle, shot.toeTips[side], 0.045f},
+                                 {ankle, shot.heels[side], 0.045f},
+                                 {shot.heels[side], shot.toeTips[side], 0.03f},
+                                 {j[arm(kWrist, side)], shot.fingertips[side], 0.03f}});
     }
+    float gap = std::numeric_limits<float>::max();
+    for (const Capsule& part : body)
+        gap = std::min(gap, distanceToLimb(ball, part.from, part.to) - part.radius);
     return gap - kBallRadius;
 }
 
@@ -299,7 +307,8 @@ std::optional<SetMiss> worstMissOfSet(MovePlayer& player, const SpeedSet& set)
     {
         const SpeedSet::Bracket mixed = set.bracketSpeed(height);
         const SequenceEvent& touch = *mixed.nearest().findEvent(EventKind::ballContact);
-        const float gap = std::fabs(gapToBall(player.shot(mixed, touch.frame), ballOf(touch, height)));
+        const BodyShot shot = player.shot(mixed, touch.frame);
+        const float gap = std::fabs(gapToBall(shot, ballOf(touch, height)));
         if (gap > worst.metres)
             worst = {gap, height};
     }
