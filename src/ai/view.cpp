@@ -28,6 +28,6 @@ bool AI_withinViewAngle(Vector3 corner, Vector3 point, const MatchCamera& camera
 
 bool AI_inCameraView(Vector3 point)
 {
-    const std::optional<MatchCamera> camera = MATCH_hooks.camera();
+    const std::optional<MatchCamera> camera = MATCH_hooks.camera.view();
     return !camera || AI_withinViewAngle(AI_cameraViewCorners(*camera)[0], point, *camera);
 }

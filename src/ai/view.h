@@ -2,7 +2,7 @@
 // the answer may only be used to save work and must never affect the match.
 #pragma once
 
-#include "match/core/setup.h"
+#include "match/core/hooks.h"
 
 #include <array>
 

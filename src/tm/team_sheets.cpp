@@ -2,6 +2,7 @@
 
 #include "ai/team/formation/formation_names.h"
 #include "db/select.h"
+#include "match/line_up/line_up.h"
 #include "match/line_up/sheet.h"
 #include "shell/moments.h"
 #include "system/settings.h"
@@ -20,10 +21,9 @@ static constexpr std::string_view kTraits[] = {"leadership", "clinicalfinisher",
 
 int matchdaySquadSize()
 {
-    const int match = VAR_getint("QUOR_MATCH_TYPE");
     if (VAR_getint("FRIENDLY_MODE") == 5)
         return 16;
-    return VAR_getint("QUOR_GAME_MODE") == 7 && match >= 5 && match <= 8 ? 22 : 18;
+    return LINEUP_isFinalsMatch() ? 22 : 18;
 }
 
 // One row of the squad, read by name.

@@ -58,7 +58,7 @@ TEST(Geometry, theCameraSeesAWedgeOfThePitch)
     const Vector3 ahead{0, 0, 1000}, aside{0, 0, 2500}, behind{-4000, 0, 0};
     EXPECT_TRUE(AI_inCameraView(behind));
     const MatchHooks hooks = MATCH_hooks;
-    MATCH_hooks.camera = [] { return std::optional(MatchCamera{{-3000, 800, 0}, {}, 1}); };
+    MATCH_hooks.camera.view = [] { return std::optional(MatchCamera{{-3000, 800, 0}, {}, 1}); };
     EXPECT_TRUE(AI_inCameraView(ahead));
     EXPECT_FALSE(AI_inCameraView(aside));
     EXPECT_FALSE(AI_inCameraView(behind));

@@ -15,6 +15,7 @@
 #include "match/core/periods.h"
 #include "match/core/setup.h"
 #include "match/flow/tracker.h"
+#include "match/line_up/line_up.h"
 #include "match/line_up/sheet.h"
 #include "match/pitch/boards.h"
 #include "match/rules/awards.h"
@@ -45,6 +46,7 @@ void BESIM_init(const ActorMaker& makeActor)
     FIELD_loadCollisionFile(MATCH_setup.stadium);
     PLAYER_initAll(makeActor);
     CONTROL_readPadStyle();
+    MATCHTRACK_registerEvents();
     RULES_registerEvents();
 }
 
@@ -80,6 +82,7 @@ void BESIM_startMatch()
         state.focus.point = match().pitch.penaltySpots[1];
     state.nextPeriod = firstPeriod();
     state.clock = {};
+    SUBST_reset();
     STATS_reset();
     for (const int team : {0, 1})
         TEAM_setUpSituation(team);
@@ -206,8 +209,9 @@ void BESIM_startHalf()
 
 void BESIM_endMatch()
 {
-    if (const PlayerRef best = MATCHTRACK_getBestPlayer())
-        match().statistics.best = {best->team->index, best->id};
+    const SheetPlace best = MATCHTRACK_getBestPlayer();
+    const int bestId = TEAMSHEET_get(best.team).players[best.index].playerId;
+    match().statistics.best = {best.team, LINEUP_findOnPitch(best.team, bestId) ? bestId : 0};
     STATS_markPeriodStart(); // how long it was
     RULES_resetForMatch();
     FIELD_freeCollisionGeometry();

@@ -120,6 +120,7 @@ enum class GameEvent : std::uint8_t
     substitutionAnnounced = 119,
     keeperStruck = 120,
     deflected = 121,
+    playerInvolved = 122, // in the present attack
     knockedDown = 123,
     highlightStarted = 124,
     replayEnded = 125,

@@ -16,6 +16,10 @@
 #include "match/core/player.h"
 #include "match/core/state.h"
 #include "match/core/team.h"
+#include "match/flow/excitement.h"
+#include "match/flow/player_points.h"
+#include "match/flow/tracker.h"
+#include "match/line_up/substitutions.h"
 #include "match/pitch/pitch.h"
 #include "match/rules/state.h"
 #include "match/statistics/statistics.h"
@@ -49,11 +53,17 @@ struct Match
     DifficultyState difficulty;
     AiMessages messages;
 
+    Substitutions substitutions;
+    TrackerState tracker;
+    MatchPoints points{};
+    CrowdExcitement excitement;
+
     void addTo(StateHash& hash) const
     {
         hash.add(pitch, teams, players, controllers, control, keepers, state, gauges, cues, ball, statistics,
                  formations, slots, partitions, tactics, tuning, difficulty, messages);
         hash.add(referee, linesmen, foul, offside, shootout);
+        hash.add(substitutions, tracker, points, excitement);
     }
 };
 

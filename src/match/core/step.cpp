@@ -17,8 +17,8 @@
 #include "match/core/actors.h"
 #include "match/core/besim.h"
 #include "match/core/commands.h"
+#include "match/core/hooks.h"
 #include "match/core/match.h"
-#include "match/core/setup.h"
 #include "match/core/team_state.h"
 #include "match/flow/tracker.h"
 #include "match/rules/clock.h"
@@ -76,7 +76,7 @@ static void judgeArrivingPass()
 
 static void meetBall()
 {
-    if (!MATCH_hooks.cutScenePlays() && !BALL_stepHeld())
+    if (!MATCH_hooks.cutScenes.isPlaying() && !BALL_stepHeld())
         BODY_checkBallContacts();
 }
 
@@ -127,8 +127,8 @@ static void BESIM_updateFrame(int frames)
     state.preferredReceiver = nullptr;
     CONTROL_updateAll();
     CONTROL_updateMarkerCursor();
-    MATCH_hooks.updateCutScenes();
-    if (!MATCH_hooks.cutScenePlays())
+    MATCH_hooks.cutScenes.update();
+    if (!MATCH_hooks.cutScenes.isPlaying())
         BALL_update(frames);
     RULES_updateFrame();
     LINESMAN_update();

@@ -3,8 +3,13 @@
 #include "ai/team/formation/formation_names.h"
 #include "ai/team/formation/formation_pool.h"
 #include "ai/team/space/assignment.h"
+#include "match/core/attributes.h"
+#include "match/core/events.h"
 #include "match/core/match.h"
+#include "match/core/player_frame.h"
+#include "match/line_up/positions.h"
 #include "match/line_up/sheet.h"
+#include "system/settings.h"
 
 #include <numeric>
 
@@ -25,7 +30,7 @@ static int wantedPosition(const MatchPlayer& player)
 {
     const int role = TEAMSHEET_getRoleCode(player.team->index, player.id);
     const int preferred = TEAMSHEET_findById(player.team->index, player.id).preferredPosition;
-    return std::clamp(role < kPositionsOnPitch ? role : preferred, 0, kPositionsOnPitch - 1);
+    return role < kPositionsOnPitch ? role : preferred;
 }
 
 // A practice may have fewer players than the smallest formation.
@@ -36,20 +41,19 @@ static const FormationData& fitted(const FormationData& formation, int players)
             return *smaller;
 }
 
-// For each player the number of his position in the formation. Positions that nobody takes cost nothing.
-static std::array<int, FormationData::kOutfield> matchPositions(const FormationData& formation,
-                                                                std::span<const PlayerRef> outfield)
+std::array<int, FormationData::kOutfield> LINEUP_solveAssignment(const FormationData& formation,
+                                                                 std::span<const int> wanted)
 {
+    constexpr int kStepLimit = 5000;
     const std::size_t size = std::size_t(formation.outfieldCount);
+    // Positions that nobody takes cost nothing.
     std::array<std::int32_t, FormationData::kOutfield * FormationData::kOutfield> costs{};
-    for (std::size_t row = 0; row < outfield.size(); row++)
-    {
-        const int wanted = wantedPosition(*outfield[row]);
+    for (std::size_t row = 0; row < wanted.size(); row++)
         for (std::size_t column = 0; column < size; column++)
-            costs[row * size + column] = LINEUP_positionMismatchCost(formation.positionCodes[column], wanted);
-    }
+            costs[row * size + column] = LINEUP_positionMismatchCost(
+                formation.positionCodes[column], std::clamp(wanted[row], 0, kPositionsOnPitch - 1));
     std::array<int, FormationData::kOutfield> taken{};
-    if (!ASSIGN_solveFlat(costs, {taken.data(), size}, 5000))
+    if (!ASSIGN_solveFlat(costs, {taken.data(), size}, kStepLimit))
         std::iota(taken.begin(), taken.end(), 0);
     return taken;
 }
@@ -60,7 +64,10 @@ void LINEUP_assignPositions(const FormationData& formation, MatchTeam& team)
         return;
     const FormationData& played = fitted(formation, team.playerCount);
     const auto outfield = team.onPitch().subspan(1);
-    const auto taken = matchPositions(played, outfield);
+    std::array<int, FormationData::kOutfield> wanted{};
+    std::ranges::transform(outfield, wanted.begin(),
+                           [](PlayerRef player) { return wantedPosition(*player); });
+    const auto taken = LINEUP_solveAssignment(played, std::span(wanted).first(outfield.size()));
     team.players[0]->positionCode = team.players[0]->formationSlot = 0;
     for (std::size_t i = 0; i < outfield.size(); i++)
     {
@@ -80,9 +87,58 @@ void LINEUP_assignTeamToFormation(MatchTeam& team)
         LINEUP_assignPositions(*formation, team);
 }
 
+PlayerRef LINEUP_findOnPitch(int team, int id)
+{
+    for (const PlayerRef player : match().teams[team].onPitch())
+        if (player->id == id)
+            return player;
+    return nullptr;
+}
+
+std::optional<int> LINEUP_findSheetPlayerNearPosition(int team, int position)
+{
+    constexpr int kLaneWeight = 4;
+    std::optional<int> nearest;
+    int least = std::numeric_limits<int>::max();
+    for (const TeamSheetPlayer& record : TEAMSHEET_get(team).listed())
+    {
+        const int preferred = record.preferredPosition;
+        if (record.playerId <= 0 || record.unavailable || preferred == kKeeperPosition ||
+            !LINEUP_isOnBench(TEAMSHEET_getRoleCode(team, record.playerId)))
+            continue;
+        const int distance = std::abs(int(LINEUP_groupOf(preferred)) - int(LINEUP_groupOf(position))) +
+                             kLaneWeight * std::abs(LINEUP_laneOf(preferred) - LINEUP_laneOf(position));
+        if (distance < least)
+        {
+            least = distance;
+            nearest = record.playerId;
+        }
+    }
+    return nearest;
+}
+
+void LINEUP_substitute(int team, int outId, int inId)
+{
+    MatchPlayer& player = *LINEUP_findOnPitch(team, outId);
+    TEAMSHEET_setMark(team, outId, TEAMSHEET_getRoleCode(team, inId));
+    TEAMSHEET_setMark(team, inId, player.positionCode);
+    TEAMSHEET_setUnavailable(team, inId, false);
+    player.id = inId;
+    player.sheetIndex = TEAMSHEET_findIndexById(team, inId);
+    player.flags &= ~kPlayerUnavailable;
+    player.replaced = false;
+    STATS_of(player).played = true;
+    PLAYER_initCondition(player);
+    PLAYER_resetForSituation(player, FORMATION_slotPosition(player));
+    PLAYER_applyTopSpeed(player);
+    STATS_recordSubstitution(team == 1, outId, inId);
+    EVENT_post(GameEvent::substitution, LineUpEvent{team, outId, inId});
+}
+
 bool LINEUP_removePlayer(MatchTeam& team, MatchPlayer& player)
 {
     constexpr int fewest = 7;
+    SUBST_cancelSwap(player.id, team.index);
     const auto place = team.players.begin() + player.slot;
     std::rotate(place, place + 1, team.players.begin() + team.playerCount);
     for (std::size_t i = 0; i < std::size_t(team.playerCount); i++)
@@ -90,4 +146,11 @@ bool LINEUP_removePlayer(MatchTeam& team, MatchPlayer& player)
     team.playerCount--;
     LINEUP_assignTeamToFormation(team);
     return team.playerCount >= fewest;
+}
+
+bool LINEUP_isFinalsMatch()
+{
+    constexpr int kChampionshipMode = 7, kGroupStage = 5, kFinalRound = 8;
+    const int round = VAR_getint("QUOR_MATCH_TYPE");
+    return VAR_getint("QUOR_GAME_MODE") == kChampionshipMode && round >= kGroupStage && round <= kFinalRound;
 }

@@ -18,8 +18,16 @@ void TACTICS_update() {}
 // Stand-in: waits for the team tactics.
 void TACTICS_roleBehaviour(MatchPlayer&) {}
 
+// Stand-in: waits for the computer's manager, who also changes the plan and replaces tired players.
+void TEAM_updateManagement()
+{
+    for (const MatchTeam& team : match().teams)
+        if (!team.humanControllers)
+            SUBST_replaceInjured(team.index);
+}
+
 // Stand-in: waits for the computer's manager.
-void TEAM_updateManagement() {}
+void TEAMMGR_reapplyFormation(int) {}
 
 static int findAttackingTeam(PlayState state)
 {

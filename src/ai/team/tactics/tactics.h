@@ -36,6 +36,8 @@ void TACTICS_reset(); // also resets the formations' slots
 void TACTICS_initForMatch();
 void TACTICS_update(); // in open play, once a step
 void TACTICS_roleBehaviour(MatchPlayer& player);
+// Gives out the positions anew after a substitution.
+void TEAMMGR_reapplyFormation(int team);
 void TEAM_updateManagement(); // substitutions and changes of the plan
 
 // Updates and returns the attacking team: the one that takes the restart or has the ball. A loose ball counts

@@ -1,0 +1,164 @@
+#include "match/line_up/substitutions.h"
+
+#include "ai/team/tactics/tactics.h"
+#include "match/core/events.h"
+#include "match/core/match.h"
+#include "match/line_up/line_up.h"
+#include "match/line_up/sheet.h"
+#include "system/random.h"
+#include "system/settings.h"
+
+void SUBST_reset()
+{
+    match().substitutions = {};
+}
+
+int SUBST_getRemaining(int team)
+{
+    return match().substitutions.remaining[team];
+}
+
+bool SUBST_hasPending()
+{
+    return std::ranges::any_of(match().substitutions.records, &SwapRecord::inUse);
+}
+
+SwapRecord* SUBST_findFreeRecord()
+{
+    auto& records = match().substitutions.records;
+    const auto record = std::ranges::find(records, false, &SwapRecord::inUse);
+    return record == records.end() ? nullptr : &*record;
+}
+
+SwapRecord* SUBST_findSwap(int team, int id)
+{
+    for (SwapRecord& record : match().substitutions.records)
+        if (record.inUse && record.team == team && (record.outId == id || record.inId == id))
+            return &record;
+    return nullptr;
+}
+
+std::optional<int> SUBST_getSwapPartner(int team, int id)
+{
+    const SwapRecord* record = SUBST_findSwap(team, id);
+    if (!record)
+        return {};
+    return record->outId == id ? record->inId : record->outId;
+}
+
+bool SUBST_isSwapPair(int team, int firstId, int secondId)
+{
+    return SUBST_getSwapPartner(team, firstId) == secondId;
+}
+
+bool SUBST_isUnavailableUnswapped(int id, int team)
+{
+    return TEAMSHEET_findById(team, id).unavailable && !SUBST_findSwap(team, id);
+}
+
+static void exchangePositions(MatchPlayer& first, MatchPlayer& second)
+{
+    std::swap(first.positionCode, second.positionCode);
+    std::swap(first.formationSlot, second.formationSlot);
+    for (const MatchPlayer* player : {&first, &second})
+        TEAMSHEET_setMark(player->team->index, player->id, player->positionCode);
+}
+
+static bool canComeOn(int team, int id)
+{
+    const TeamSheetPlayer& record = TEAMSHEET_get(team).players[TEAMSHEET_findIndexById(team, id)];
+    return record.playerId == id && !record.unavailable && LINEUP_isOnBench(TEAMSHEET_getRoleCode(team, id));
+}
+
+static bool noteSubstitution(int team, int outId, int inId)
+{
+    SwapRecord* const record = SUBST_findFreeRecord();
+    if (!record || SUBST_getRemaining(team) <= 0 || SUBST_findSwap(team, outId) || !canComeOn(team, inId))
+        return false;
+    *record = {.inUse = true, .team = team, .outId = outId, .inId = inId};
+    match().substitutions.remaining[team]--;
+    for (const int id : {outId, inId})
+        TEAMSHEET_setUnavailable(team, id, true);
+    return true;
+}
+
+bool SUBST_swapPlayers(int team, int firstId, int secondId)
+{
+    const PlayerRef first = LINEUP_findOnPitch(team, firstId), second = LINEUP_findOnPitch(team, secondId);
+    if (first && second)
+    {
+        exchangePositions(*first, *second);
+        return true;
+    }
+    return first ? noteSubstitution(team, firstId, secondId)
+                 : second && noteSubstitution(team, secondId, firstId);
+}
+
+int SUBST_cancelSwap(int id, int team)
+{
+    SwapRecord* const record = SUBST_findSwap(team, id);
+    if (!record)
+        return 0;
+    for (const int involved : {record->outId, record->inId})
+        TEAMSHEET_setUnavailable(team, involved, false);
+    *record = {};
+    return ++match().substitutions.remaining[team];
+}
+
+void SUBST_replaceInjured(int team)
+{
+    for (const PlayerRef player : match().teams[team].onPitch())
+        if (player->flags & kPlayerUnavailable && !player->replaced && SUBST_getRemaining(team) > 0)
+            if (const auto substitute = LINEUP_findSheetPlayerNearPosition(team, player->positionCode))
+                player->replaced = SUBST_swapPlayers(team, player->id, *substitute);
+}
+
+static SwapReaction rollReaction(const MatchTeam& team)
+{
+    // Out of 100. People see the reactions of their own players more often.
+    const int protests = team.humanControllers ? 37 : 7, reacts = team.humanControllers ? 75 : 15;
+    const int roll = RAND_next16() % 100;
+    return roll < protests ? SwapReaction::protest
+           : roll < reacts ? SwapReaction::farewell
+                           : SwapReaction::none;
+}
+
+void SUBST_rollReactions()
+{
+    for (SwapRecord& record : match().substitutions.records)
+        if (record.inUse && LINEUP_findOnPitch(record.team, record.outId))
+            record.reaction = rollReaction(match().teams[record.team]);
+        else
+            record = {};
+}
+
+static void performSwap(SwapRecord& record, MatchPlayer& leaving)
+{
+    const PlayEvent about{.player = leaving, .team = record.team};
+    if (record.delayed)
+        record.reaction = SwapReaction::none;
+    else
+        EVENT_post(GameEvent::substitutionAnnounced, about);
+    if (record.reaction == SwapReaction::protest)
+    {
+        record.delayed = true;
+        return EVENT_post(GameEvent::substitutionReaction1, about);
+    }
+    if (record.reaction == SwapReaction::farewell)
+        EVENT_post(GameEvent::substitutionReaction2, about);
+    const SwapRecord swap = std::exchange(record, {});
+    LINEUP_substitute(swap.team, swap.outId, swap.inId);
+    if (!match().teams[swap.team].humanControllers)
+        TEAMMGR_reapplyFormation(swap.team);
+}
+
+void SUBST_performPending()
+{
+    if (VAR_getint("DEMO_MODE"))
+        return;
+    for (SwapRecord& record : match().substitutions.records)
+        if (const PlayerRef leaving = record.inUse ? LINEUP_findOnPitch(record.team, record.outId) : nullptr)
+            performSwap(record, *leaving);
+        else
+            record = {};
+}
