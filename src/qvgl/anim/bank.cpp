@@ -31,8 +31,19 @@ std::string QVGLAnim::checkRecord(const Record* record, const DynamicLoader& fil
         return "has a lost animation";
     const ChannelType& type = channelType(*record);
     if (!type.check)
-        return "has an animation of type " + std::to_string(record->type) + ", which no channel plays";
+        return "has an animation of type " + std::to_string(int(record->type)) + ", which no channel plays";
     return type.check(*record, file);
+}
+
+bool QVGLAnim::holdsProperties(const PropertyTable* table, const DynamicLoader& file)
+{
+    return !table || (file.holds(table) && file.holds(table->entries().data(), table->count));
+}
+
+float QVGLAnim::framesPerSecond(const PropertyTable* table)
+{
+    const std::uint32_t rate = QVGLANIM_getProperty(table, Property::kFramesPerSecond).value_or(0) & 0xFF;
+    return rate ? float(rate) : 1;
 }
 
 static std::string faultOf(const AnimationBank& bank, const DynamicLoader& file)

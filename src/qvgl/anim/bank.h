@@ -1,5 +1,5 @@
-// Animation banks: objects of loaded files that hold records of motion under their names. A channel
-// (channel.h) plays a record. A bank is checked once, when its file is loaded.
+// An animation bank is an object in a loaded object file that holds named animation records. A channel
+// (channel.h) plays one record. A bank is checked once, when its file is loaded, and trusted afterwards.
 #pragma once
 
 #include "system/ref.h"
@@ -11,16 +11,38 @@
 namespace QVGLAnim
 {
 
-// Every record begins so; the type says which channel plays it.
+// Selects the channel that plays a record. The numbers are those in the file.
+enum class RecordType : std::uint16_t
+{
+    poseTrack = 0,
+    events = 1,
+    samples = 2,
+    stream = 10,
+    quatStream = 11,
+    keyedStream = 12,
+    keyedQuatStream = 13,
+    angles = 14,
+    clip = 15,
+    keyedFields = 16,
+    packedQuats3 = 17,
+    packedQuats = 18,
+    packedHinges = 19,
+    packedVectors = 20,
+    packedFloats = 21,
+    halfQuats = 22,
+    fixedVectors = 23,
+};
+
+// The first four bytes of every record.
 struct Record
 {
-    std::uint16_t type;
+    RecordType type;
     std::uint16_t dataId;
 };
 
 struct Property
 {
-    static constexpr std::uint16_t kFramesPerSecond = 1; // the value's low byte
+    static constexpr std::uint16_t kFramesPerSecond = 1; // the rate is the value's low byte
 
     std::uint16_t id;
     std::uint16_t unused;
@@ -42,16 +64,17 @@ struct AnimationBank
 {
     std::uint32_t unused;
     std::uint32_t recordCount;
-    std::uint32_t value; // for whom it concerns
+    std::uint32_t value; // free for the bank's user; the animation layer does not read it
     Ref<Ref<QVGLAnim::Record>> records;
-    Ref<Ref<const char>> names; // sorted by their bytes
+    Ref<Ref<const char>> names; // in ascending byte order; name i belongs to record i
 
     const QVGLAnim::Record& record(int index) const { return *records[index]; }
     std::string_view name(int index) const { return names[index].get(); }
 };
 static_assert(sizeof(AnimationBank) == 20);
 
-int QVGLANIM_findChannelByName(const AnimationBank& bank, std::string_view name); // -1 when there is none
+// Returns the index of the record with this name, or -1.
+int QVGLANIM_findChannelByName(const AnimationBank& bank, std::string_view name);
 
-// Null has no entries.
+// Returns a property's value, or nothing if the table is null or lacks it.
 std::optional<std::uint32_t> QVGLANIM_getProperty(const QVGLAnim::PropertyTable* table, std::uint16_t id);

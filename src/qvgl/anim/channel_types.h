@@ -1,5 +1,4 @@
-// The kinds of records that a bank may hold. Each is a file of its own; a bank's loading and the making of
-// channels go through this table.
+// How each type of record is checked at load time and which channel plays it. Private to this folder.
 #pragma once
 
 #include "qvgl/anim/channel.h"
@@ -10,7 +9,8 @@ namespace QVGLAnim
 
 struct ChannelType
 {
-    // What is wrong with a record, whose first four bytes are known to be there.
+    // Returns what is wrong with a record, or an empty text. Its first four bytes are known to be in the
+    // file.
     std::string (*check)(const Record& record, const DynamicLoader& file) = nullptr;
     std::unique_ptr<Controller> (*create)(const Record& record) = nullptr;
 };
@@ -21,7 +21,15 @@ std::unique_ptr<Controller> createChannel(const Record& record)
     return std::unique_ptr<Controller>(new Channel(record));
 }
 
-// The record as what its type says; null when it does not lie in the file whole.
+// The same for a channel with decode buffers, which the pool may have had no room for.
+template<class Channel>
+std::unique_ptr<Controller> createBufferedChannel(const Record& record)
+{
+    std::unique_ptr<Channel> channel(new Channel(record));
+    return channel && channel->hasMemory() ? std::move(channel) : nullptr;
+}
+
+// Returns the record as a T, or null if a T there would reach beyond the file.
 template<class T>
 const T* recordAs(const Record& record, const DynamicLoader& file)
 {
@@ -29,11 +37,18 @@ const T* recordAs(const Record& record, const DynamicLoader& file)
     return file.holds(whole) ? whole : nullptr;
 }
 
-// What is wrong with a record of any type, wherever it is said to lie.
+// Returns what is wrong with a record of any type, or an empty text. The pointer is not trusted.
 std::string checkRecord(const Record* record, const DynamicLoader& file);
 
-extern const ChannelType kPoseTrack, kEvents, kSamples, kAngles, kClip, kKeyedFields;
-// By the record's type; without operations for those that no channel plays.
+// Returns whether a property table is absent or lies in the file.
+bool holdsProperties(const PropertyTable* table, const DynamicLoader& file);
+// Returns the table's frame rate. Without one it returns 1, so that times go on counting frames.
+float framesPerSecond(const PropertyTable* table);
+
+extern const ChannelType kPoseTrack, kEvents, kSamples, kAngles, kClip, kKeyedFields, kFloatStream,
+    kQuatStream, kPackedQuats3, kPackedQuats, kPackedHinges, kPackedVectors, kPackedFloats, kHalfQuats,
+    kFixedVectors;
+// Returns the entry for the record's type. Its functions are null if no channel plays that type.
 const ChannelType& channelType(const Record& record);
 
 } // namespace QVGLAnim

@@ -32,13 +32,16 @@ public:
     std::uint16_t GetDataId() const override { return m_record.dataId; }
     const PropertyTable* GetProperties() const override { return m_record.properties.get(); }
     std::optional<float> GetLength() const override { return m_record.frames / m_rate; }
-    void SetTimeInSeconds(bool on) override
-    {
-        const std::uint32_t rate =
-            QVGLANIM_getProperty(GetProperties(), Property::kFramesPerSecond).value_or(0) & 0xFF;
-        m_rate = on && rate ? float(rate) : 1; // without a rate it goes on counting frames
-    }
+    void SetTimeInSeconds(bool on) override { m_rate = on ? framesPerSecond(GetProperties()) : 1; }
 
+    bool Evaluate(float time, std::span<float> target) override
+    {
+        return all([&](Controller& child) { return child.Evaluate(time * m_rate, target); });
+    }
+    std::optional<float> SampleAt(float time) override
+    {
+        return first([&](Controller& child) { return child.SampleAt(time * m_rate); });
+    }
     bool EvaluateMasked(float time, PoseSpan pose, const BoneMask* mask) override
     {
         return all([&](Controller& child) { return child.EvaluateMasked(time * m_rate, pose, mask); });
@@ -64,7 +67,7 @@ public:
     }
 
 private:
-    // Whether one of them had something to give.
+    // Calls every child and returns whether any of them succeeded.
     template<class Call>
     bool all(Call call)
     {
@@ -83,7 +86,7 @@ private:
     }
 
     const ClipRecord& m_record;
-    std::unique_ptr<Controller> m_children; // the last record's first: the first one has the last word
+    std::unique_ptr<Controller> m_children; // in reverse order, so the first child overwrites the others
     float m_rate = 1;
 };
 
@@ -108,8 +111,7 @@ static std::string check(const Record& head, const DynamicLoader& file)
     const auto* record = recordAs<ClipRecord>(head, file);
     if (!record || !file.holds(record->children().data(), record->childCount))
         return "has a clip that does not end";
-    if (const PropertyTable* table = record->properties.get();
-        table && (!file.holds(table) || !file.holds(table->entries().data(), table->count)))
+    if (!holdsProperties(record->properties.get(), file))
         return "has a clip with a broken property table";
     for (const Ref<const Record> child : record->children())
     {

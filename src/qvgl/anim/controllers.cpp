@@ -30,6 +30,11 @@ std::optional<float> LoopController::SampleAngle(float time)
     return child->SampleAngle(wrap(time));
 }
 
+std::optional<float> LoopController::SampleAt(float time)
+{
+    return child->SampleAt(wrap(time));
+}
+
 bool LoopController::UpdateEvents(float from, float to, EventCallbacks callbacks)
 {
     return child->UpdateEvents(wrap(from), wrap(to), callbacks);

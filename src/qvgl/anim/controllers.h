@@ -1,5 +1,5 @@
-// Controllers: they have other channels play and change when or what. Their users fill the fields; children
-// stay the users'.
+// Controllers change the timing of other channels or combine their poses. The user fills the public fields
+// and keeps the children alive.
 #pragma once
 
 #include "qvgl/anim/channel.h"
@@ -18,10 +18,11 @@ public:
     float wrap(float time) const;
     bool EvaluateMasked(float time, PoseSpan pose, const BoneMask* mask) override;
     std::optional<float> SampleAngle(float time) override;
+    std::optional<float> SampleAt(float time) override;
     bool UpdateEvents(float from, float to, EventCallbacks callbacks) override;
 };
 
-// One child up to a time, another one from a later time on.
+// Plays the first child up to `start` and the second one from `end` on.
 class SwitchController : public Controller
 {
 public:
@@ -29,16 +30,17 @@ public:
     {
         first,
         second,
-        both, // the second over the first
+        both, // the second overwrites what it animates
     };
     Controller *first = nullptr, *second = nullptr;
-    float firstOffset = 0, secondOffset = 0; // where their own times begin
+    float firstOffset = 0, secondOffset = 0; // the times at which the children's time 0 falls
     float start = 0, end = 0;
     Between between = Between::first;
 
     bool EvaluateMasked(float time, PoseSpan pose, const BoneMask* mask) override;
 };
 
+// Plays all children into the same pose, in their order.
 class GroupController : public Controller
 {
 public:
@@ -55,12 +57,15 @@ public:
     Controller *from = nullptr, *to = nullptr;
     float fromOffset = 0, toOffset = 0;
     float start = 0, duration = 0;
-    int root = -1;      // with one, the second child's way goes on where the first one's led:
-    Matrix44 alignment; // this follows its root
+    // The second child's root bone is multiplied by the alignment, so that it continues from where the first
+    // child ended. A root of -1 turns this off.
+    int root = -1;
+    Matrix44 alignment;
 
     bool EvaluateMasked(float time, PoseSpan pose, const BoneMask* mask) override;
 };
 
+// Plays the child with left and right exchanged.
 class MirrorController : public Controller
 {
 public:
@@ -74,7 +79,7 @@ public:
 
 } // namespace QVGLAnim
 
-// Rotations and translations of the first bones, from a to b.
+// Blends the rotations and translations of the first `count` bones: a at fraction 0, b at 1.
 void QVGLANIM_blendPoses(int count, float fraction, std::span<const QVGLAnim::BonePose> a,
                          std::span<const QVGLAnim::BonePose> b, QVGLAnim::PoseSpan out,
                          const QVGLAnim::BoneMask* mask = nullptr);

@@ -1,4 +1,4 @@
-// Numbers at even distances: any of a pose's, or one angle in bytes.
+// Channels of evenly spaced samples: any floats of a pose, or one angle stored as bytes.
 
 #include "qvgl/anim/channel_types.h"
 
@@ -7,8 +7,6 @@ namespace QVGLAnim
 
 namespace
 {
-
-constexpr int kNumbersABone = sizeof(BonePose) / sizeof(float);
 
 // Behind the places lie the frames, a float for each place, from the next word on.
 struct alignas(float) SamplesRecord : Record
@@ -40,11 +38,11 @@ public:
         const float *a = m_record.frame(frame), *b = m_record.frame(std::min(frame + 1, last));
         for (int i = 0; i < m_record.components; ++i)
         {
-            const std::size_t bone = m_record.places()[i] / kNumbersABone;
+            const std::size_t bone = m_record.places()[i] / kSlotsPerBone;
             if (bone >= pose.size() || (mask && !mask->test(bone)))
                 continue;
             const float value = a[i] + (b[i] - a[i]) * (at - float(frame));
-            std::memcpy(reinterpret_cast<float*>(&pose[bone]) + m_record.places()[i] % kNumbersABone, &value,
+            std::memcpy(reinterpret_cast<float*>(&pose[bone]) + m_record.places()[i] % kSlotsPerBone, &value,
                         sizeof value);
         }
         return true;

@@ -1,5 +1,5 @@
-// Skeletons: objects of loaded files. They turn a pose into the matrices that place things on bones and that
-// move a model's skin.
+// A skeleton is an object in a loaded object file. It turns a pose into world matrices, which attach things
+// to bones, and into skinning matrices, which deform a model.
 #pragma once
 
 #include "qvgl/anim/bone_pose.h"
@@ -12,10 +12,10 @@ struct SkeletonBone
 {
     Vector3 scale;
     std::int32_t parent; // always an earlier bone; -1 for a root
-    Quaternion rotation; // at rest, in the parent
+    Quaternion rotation; // of the rest pose, relative to the parent
     Vector3 translation;
     std::int32_t mirror; // the same bone of the other side, or itself
-    Matrix44 bind;       // from the model to the bone at rest
+    Matrix44 bind;       // the inverse bind pose: from model space to the bone's space
 };
 static_assert(sizeof(SkeletonBone) == 112);
 
@@ -24,8 +24,8 @@ struct Skeleton
     using Mask = const QVGLAnim::BoneMask*;
 
     std::uint32_t unused[2];
-    std::uint32_t boneCount; // may be lowered for a while: the first bones then stand for all
-    Ref<float> xFactors;     // one a bone, or none
+    std::uint32_t boneCount; // may be lowered temporarily to pose only the first bones
+    Ref<float> xFactors;     // BonePose::xFactor for each bone, or null
 
     std::span<const SkeletonBone> bones() const
     {
@@ -33,21 +33,22 @@ struct Skeleton
     }
 
     void SetRestPose(QVGLAnim::PoseSpan pose, Mask mask = nullptr) const;
-    // Each bone in the pose's own space, for row vectors.
+    // Writes each bone's transform to model space, for row vectors.
     void BuildWorldMatrices(std::span<const QVGLAnim::BonePose> pose, std::span<Matrix44> world,
                             Mask mask = nullptr) const;
-    // What a vertex shader wants: from the model at rest to the posed one, transposed.
+    // Writes the matrices from the rest pose to the posed model, transposed for the vertex shader.
     void BuildSkinMatrices(std::span<const Matrix44> world, std::span<Matrix44> skin,
                            Mask mask = nullptr) const;
-    // Both in one; bones that the mask leaves out keep their world matrix.
+    // Does both steps. Bones outside the mask are left with their world matrix.
     void BuildSkinMatricesFromPose(std::span<const QVGLAnim::BonePose> pose, std::span<Matrix44> skin,
                                    Mask mask = nullptr) const;
 
-    // Left becomes right. The two poses may be one. What looked along +z still does, unless keepFacing is
-    // set: then it looks back.
+    // Exchanges left and right; source and destination may be the same array. The reflection reverses z, so
+    // the root is then turned by half a turn, unless keepFacing asks to keep the reflected facing.
     void MirrorPose(std::span<const QVGLAnim::BonePose> source, QVGLAnim::PoseSpan destination,
                     bool keepFacing, Mask mask = nullptr) const;
 
+    // Returns a mask with this bone and, if wanted, all bones below it.
     QVGLAnim::BoneMask MarkBone(int bone, bool withDescendants) const;
 };
 static_assert(sizeof(Skeleton) == 16);

@@ -1,7 +1,4 @@
-#include "forge/object/object_writer.h"
-#include "qvgl/anim/channel.h"
-#include "qvgl/object/image.h"
-#include "qvgl/object/loader.h"
+#include "qvgl/anim/loaded_bank.h"
 
 #include <gtest/gtest.h>
 #include <random>
@@ -10,24 +7,6 @@ using namespace QVGLAnim;
 
 namespace
 {
-
-using u8 = std::uint8_t;
-using u16 = std::uint16_t;
-using u32 = std::uint32_t;
-
-// The values one after the other, each as wide as its type.
-template<class... Values>
-std::vector<std::byte> bytes(Values... values)
-{
-    std::vector<std::byte> all;
-    const auto add = [&](const auto& value)
-    {
-        const auto raw = std::as_bytes(std::span(&value, 1));
-        all.insert(all.end(), raw.begin(), raw.end());
-    };
-    (add(values), ...);
-    return all;
-}
 
 // Bone 0 turns and moves, bone 1 rests, bone 2 turns by angles.
 const auto kTrack = bytes(u16(0), u16(7), 6, 10, 3,                         //
@@ -62,37 +41,9 @@ std::vector<std::byte> makeBank(const std::vector<std::byte>& fields = kFields)
         file.refer(file.addBytes(bytes(0), 4), at);
     records["all"] = clip;
 
-    const std::vector<u32> nothing(records.size());
-    const auto table = file.add(std::span(nothing)), names = file.add(std::span(nothing));
-    const auto bank = file.addBytes(bytes(0, u32(records.size()), 0, 0, 0));
-    file.refer(bank + 12, table);
-    file.refer(bank + 16, names);
-    u32 next = 0;
-    for (const auto& [name, at] : records)
-    {
-        file.refer(table + next, at);
-        file.refer(names + next, file.addText(name));
-        next += 4;
-    }
-    file.name("AnimationBank", "bank", bank);
+    Forge::addBank(file, "bank", records);
     return file.write();
 }
-
-struct LoadedBank
-{
-    explicit LoadedBank(std::span<const std::byte> data)
-        : image(data), file(image.bytes, "bank"),
-          bank(static_cast<AnimationBank*>(file.GetAddr("AnimationBank", "bank")))
-    {
-    }
-    std::unique_ptr<Controller> play(std::string_view name) const
-    {
-        return QVGLANIM_createChannel(bank->record(QVGLANIM_findChannelByName(*bank, name)));
-    }
-    const ObjectImage image;
-    const DynamicLoader file;
-    const AnimationBank* const bank;
-};
 
 // All that a channel gives at a time.
 std::string playAt(Controller& channel, float time)
@@ -153,13 +104,13 @@ TEST(AnimationBank, refuses_records_that_no_channel_plays)
 {
     const ObjectLog log;
     std::vector<std::byte> file = makeBank();
-    file[64] = std::byte(18); // the first record's type
+    file[64] = std::byte(9); // the first record's type
     EXPECT_FALSE(LoadedBank(file).bank);
     // One key with a field of 64 bits.
     EXPECT_FALSE(LoadedBank(makeBank(bytes(u16(16), u16(0), u16(9), u16(1), u8(1), u8(12),
                                            u16(6 << 13 | 3 << 11), 0.f, -1, -1)))
                      .bank);
-    EXPECT_EQ(log.text, "DynamicLoader - bank has an animation of type 18, which no channel plays: refused\n"
+    EXPECT_EQ(log.text, "DynamicLoader - bank has an animation of type 9, which no channel plays: refused\n"
                         "DynamicLoader - bank has keys with misplaced fields: refused\n");
 }
 
