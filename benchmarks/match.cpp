@@ -1,5 +1,4 @@
 #include "ai/team/formation/slots.h"
-#include "anim/actor/plain_actor.h"
 #include "db/database.h"
 #include "file/config.h"
 #include "file/loader.h"
@@ -20,7 +19,7 @@ static void enterMatch()
     for (const int team : {0, 1})
         TEAMSHEET_get(team).playerCount = 16;
     PRINT_enablechannel(PrintChannel::general, false);
-    BESIM_init([](int) { return std::make_unique<Animation::PlainActor>(); });
+    BESIM_init();
     PRINT_enablechannel(PrintChannel::general, true);
     System::AsynchLoader::get().loadAll();
     BE_startmatch(1);

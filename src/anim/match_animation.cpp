@@ -1,5 +1,7 @@
 #include "anim/match_animation.h"
 
+#include "anim/actor/locomotion_tables.h"
+#include "anim/pose/pose.h"
 #include "file/files.h"
 #include "system/memory.h"
 #include "system/print.h"
@@ -7,8 +9,43 @@
 namespace Animation
 {
 
-static std::unique_ptr<MOPoseEngine> s_poses;
-static std::unique_ptr<SequenceBank> s_bank;
+namespace
+{
+
+std::unique_ptr<MOPoseEngine> s_poses;
+std::unique_ptr<SequenceBank> s_bank;
+std::optional<LocomotionTables> s_locomotion;
+
+// A file that is in memory for as long as this object lives.
+class AnimationFile
+{
+public:
+    explicit AnimationFile(const char* path) : m_file(APP_loadfile("Animation", path))
+    {
+        if (!m_file)
+            PRINT_message("ANIM_initMatchAnimation - %s cannot be read\n", path);
+    }
+    ~AnimationFile() { MEM_free(m_file.data); }
+    AnimationFile(const AnimationFile&) = delete;
+    AnimationFile& operator=(const AnimationFile&) = delete;
+
+    explicit operator bool() const { return bool(m_file); }
+    std::span<const std::byte> bytes() const
+    {
+        return {static_cast<const std::byte*>(m_file.data), m_file.size};
+    }
+
+private:
+    LoadedFile m_file;
+};
+
+} // namespace
+
+bool ANIM_initMatchAnimation()
+{
+    const AnimationFile skeletons("data/cmn/be/qvglanim.big"), clips("data/cmn/be/moai.viv");
+    return skeletons && clips && ANIM_initMatchAnimation(skeletons.bytes(), clips.bytes());
+}
 
 bool ANIM_initMatchAnimation(std::span<const std::byte> skeletons, std::span<const std::byte> clips)
 {
@@ -17,24 +54,20 @@ bool ANIM_initMatchAnimation(std::span<const std::byte> skeletons, std::span<con
     if (!skeleton)
         return false;
     s_poses = std::make_unique<MOPoseEngine>(*skeleton);
+    constexpr const char* kMoves = "data/cmn/be/animlist.bin";
     if (POSE_loadAnimationNames(*s_poses, clips, "moai.viv"))
-    {
-        constexpr const char* kMoves = "data/cmn/be/animlist.bin";
-        const LoadedFile file = APP_loadfile("Animation", kMoves);
-        if (file)
-            s_bank =
-                SequenceBank::load({static_cast<const std::byte*>(file.data), file.size}, kMoves, *s_poses);
-        else
-            PRINT_message("ANIM_initMatchAnimation - %s cannot be read\n", kMoves);
-        MEM_free(file.data);
-    }
-    if (!s_bank)
+        if (const AnimationFile moves(kMoves); moves)
+            s_bank = SequenceBank::load(moves.bytes(), kMoves, *s_poses);
+    if (s_bank)
+        s_locomotion = ANIM_buildLocomotionTables(*s_bank);
+    if (!s_locomotion)
         ANIM_shutdownMatchAnimation();
-    return s_bank != nullptr;
+    return s_locomotion.has_value();
 }
 
 void ANIM_shutdownMatchAnimation()
 {
+    s_locomotion.reset();
     s_bank.reset();
     s_poses.reset();
 }
@@ -49,9 +82,24 @@ const SequenceBank& ANIM_getGlobalBank()
     return *s_bank;
 }
 
+const LocomotionTables& ANIM_getLocomotionTables()
+{
+    return *s_locomotion;
+}
+
 const BankItem* MOVEGROUP_find(std::string_view name)
 {
     return MOVEGROUP_findByName(*s_bank, name);
+}
+
+const Sequence* ANIM_findSequence(std::string_view name)
+{
+    return ANIM_findItem<Sequence>(*s_bank, name);
+}
+
+const MoveGroup* ANIM_findMoveGroup(std::string_view name)
+{
+    return ANIM_findItem<MoveGroup>(*s_bank, name);
 }
 
 } // namespace Animation

@@ -1,23 +1,31 @@
-// What moves the players of a match: the pose engine and the bank of moves. Made when a match is entered,
-// gone at its end.
+// The animation data of a match: skeleton, pose engine with its clips, and the bank of moves. It is loaded at
+// match entry and freed at the match's end; only the skeleton stays for the next match.
 #pragma once
 
 #include "anim/bank/bank.h"
-#include "anim/pose/pose.h"
 
 namespace Animation
 {
 
-// The archives qvglanim.big and moai.viv as they lie in memory; the moves are read from animlist.bin. False,
-// with one message, when something is missing or damaged: then the match cannot be entered, and nothing stays
-// half loaded.
+struct LocomotionTables;
+
+// Loads qvglanim.big, moai.viv and animlist.bin from data/cmn/be. Returns false, with a message that names
+// the file, when one is missing or damaged; nothing stays half loaded then.
+bool ANIM_initMatchAnimation();
+// The same with the first two archives given as they lie in memory.
 bool ANIM_initMatchAnimation(std::span<const std::byte> skeletons, std::span<const std::byte> clips);
+// All actors must be gone before.
 void ANIM_shutdownMatchAnimation();
 
-// Only during a match.
+// The functions below are valid only between these two calls.
 MOPoseEngine& ANIM_getPoseEngine();
 const SequenceBank& ANIM_getGlobalBank();
-// Any move of the match's bank by its name; null when there is none.
+const LocomotionTables& ANIM_getLocomotionTables();
+
+// These return the item of the match's bank with that name; null when there is none, or it is of another
+// type.
 const BankItem* MOVEGROUP_find(std::string_view name);
+const Sequence* ANIM_findSequence(std::string_view name);
+const MoveGroup* ANIM_findMoveGroup(std::string_view name);
 
 } // namespace Animation

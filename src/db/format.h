@@ -47,4 +47,5 @@ inline constexpr auto& FEFMT_formatString = FEFMT_format<std::string_view>;
 inline constexpr auto& FEFMT_formatStringString = FEFMT_format<std::string_view, std::string_view>;
 inline constexpr auto& FEFMT_formatStringIntInt = FEFMT_format<std::string_view, std::int32_t, std::int32_t>;
 inline constexpr auto& FEFMT_formatCStr = FEFMT_format<std::string_view>;
+inline constexpr auto& FEFMT_formatCStrString = FEFMT_format<std::string_view, std::string_view>;
 inline constexpr auto& FEFMT_formatCStr3 = FEFMT_format<std::string_view, std::string_view, std::string_view>;

@@ -186,3 +186,21 @@ void MAT4_translate(Matrix44& matrix, Vector3 way)
     translation.SetTranslation(way.x, way.y, way.z);
     matrix.Multiply(translation);
 }
+
+Quaternion QUAT_frommatrix(const Matrix44& m)
+{
+    // Each row is the quaternion times four times one of its parts. That of the largest part is the most
+    // exact.
+    const float xx = m[0][0], yy = m[1][1], zz = m[2][2];
+    const float xy = m[0][1] + m[1][0], xz = m[0][2] + m[2][0], yz = m[1][2] + m[2][1];
+    const float wx = m[1][2] - m[2][1], wy = m[2][0] - m[0][2], wz = m[0][1] - m[1][0];
+    const float rows[4][4] = {{1 + xx - yy - zz, xy, xz, wx},
+                              {xy, 1 - xx + yy - zz, yz, wy},
+                              {xz, yz, 1 - xx - yy + zz, wz},
+                              {wx, wy, wz, 1 + xx + yy + zz}};
+    int best = 0;
+    for (int i = 1; i < 4; i++)
+        if (rows[i][i] > rows[best][best])
+            best = i;
+    return QUAT_normalize({rows[best][0], rows[best][1], rows[best][2], rows[best][3]});
+}

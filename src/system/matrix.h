@@ -115,7 +115,8 @@ inline Vector3 MAT4_transformpoint(Vector3 point, const Matrix44& matrix)
 
 Matrix44 MAT4_rotationz(float turns);
 Matrix33 MAT3_rotationy(float turns);
-Matrix44 QUAT_tomatrix(Quaternion rotation); // of length 1
+Matrix44 QUAT_tomatrix(Quaternion rotation);        // of length 1
+Quaternion QUAT_frommatrix(const Matrix44& matrix); // of a matrix that neither scales nor shears
 
 // After what the matrix does already.
 void MAT4_rotatex(Matrix44& matrix, float turns);

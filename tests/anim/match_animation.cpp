@@ -100,6 +100,7 @@ TEST_F(MatchAnimation, runs_to_all_sides)
 
 TEST_F(MatchAnimation, cannot_be_entered_without_its_files)
 {
+    ANIM_releaseMatchSkeleton(); // an earlier match may have left it loaded
     EXPECT_FALSE(enter("", clips));
     EXPECT_FALSE(enter(skeletons, ""));
     EXPECT_FALSE(enter(skeletons, clips.substr(0, clips.size() / 2)));

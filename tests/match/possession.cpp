@@ -1,5 +1,6 @@
 #include "match/ball/possession.h"
 #include "ai/player/tasks/tasks.h"
+#include "anim/match_animation.h"
 #include "geom2d/measure.h"
 #include "match/ball/ball.h"
 #include "match/ball/kick.h"
@@ -49,6 +50,7 @@ TEST_F(Possession, aKeeperKeepsTheBallInHisAreaOnly)
 {
     MatchPlayer& keeper = player(0, 0);
     const float line = match().pitch.goalLineZ[std::size_t(keeper.team->defendedEnd)];
+    ACTOR_of(keeper).playMoveGroup(*Animation::MOVEGROUP_find("KEEPER_WITH_BALL_MG"), 0);
     const auto holds = [&](float z)
     {
         place(0, 0, 0, z);

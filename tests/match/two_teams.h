@@ -1,7 +1,6 @@
-// Two full teams on the pitch with plain bodies and equal skills, before the first kick-off.
+// Two full teams on the pitch with equal skills, before the first kick-off.
 #pragma once
 
-#include "anim/actor/plain_actor.h"
 #include "db/database.h"
 #include "file/config.h"
 #include "match/core/actors.h"
@@ -31,7 +30,7 @@ protected:
                 TEAMSHEET_store().attributes[std::size_t(team)][std::size_t(i)].fill(50);
             }
         }
-        BESIM_init([](int) { return std::make_unique<Animation::PlainActor>(); });
+        BESIM_init();
     }
     ~TwoTeams() override
     {

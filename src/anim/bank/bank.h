@@ -65,5 +65,11 @@ private:
 const BankItem* ANIM_getItem(std::uint32_t id);
 // Any item, not only groups; null when there is none.
 const BankItem* MOVEGROUP_findByName(const SequenceBank& bank, std::string_view name);
+// Returns the item with that name, or null when there is none or it is of another type.
+template<class Item>
+const Item* ANIM_findItem(const SequenceBank& bank, std::string_view name)
+{
+    return dynamic_cast<const Item*>(MOVEGROUP_findByName(bank, name));
+}
 
 } // namespace Animation

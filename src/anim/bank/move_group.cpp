@@ -79,25 +79,43 @@ GroupBracket MOVEGROUP_selectRows(const MoveGroup& group, float relativeDirectio
     return bracket(group.rows, direction, 0, [](const MoveGroup::Row& row) { return row.direction; });
 }
 
-float MOVEGROUP_getTopSpeed(const MoveGroup& group, float relativeDirection)
+GroupRows::GroupRows(const MoveGroup& group, float relativeDirection)
 {
     const GroupBracket rows = MOVEGROUP_selectRows(group, relativeDirection);
-    return mix(rowAt(group, rows.low).entries.back().speed, rowAt(group, rows.high).entries.back().speed,
-               rows.blend);
+    m_low = &rowAt(group, rows.low);
+    m_high = &rowAt(group, rows.high);
+    m_blend = rows.blend;
+}
+
+float GroupRows::topSpeed() const
+{
+    return mix(m_low->entries.back().speed, m_high->entries.back().speed, m_blend);
+}
+
+float GroupRows::lowSpeed() const
+{
+    return mix(m_low->entries.front().speed, m_high->entries.front().speed, m_blend);
+}
+
+float GroupRows::cycleLength(float speed) const
+{
+    return mix(1 / MOVEGROUP_setSpeed(*m_low, speed).rate, 1 / MOVEGROUP_setSpeed(*m_high, speed).rate,
+               m_blend);
+}
+
+float MOVEGROUP_getTopSpeed(const MoveGroup& group, float relativeDirection)
+{
+    return GroupRows(group, relativeDirection).topSpeed();
 }
 
 float MOVEGROUP_getLowSpeed(const MoveGroup& group, float relativeDirection)
 {
-    const GroupBracket rows = MOVEGROUP_selectRows(group, relativeDirection);
-    return mix(rowAt(group, rows.low).entries.front().speed, rowAt(group, rows.high).entries.front().speed,
-               rows.blend);
+    return GroupRows(group, relativeDirection).lowSpeed();
 }
 
 float MOVEGROUP_getCycleLength(const MoveGroup& group, float relativeDirection, float speed)
 {
-    const GroupBracket rows = MOVEGROUP_selectRows(group, relativeDirection);
-    return mix(1 / MOVEGROUP_setSpeed(rowAt(group, rows.low), speed).rate,
-               1 / MOVEGROUP_setSpeed(rowAt(group, rows.high), speed).rate, rows.blend);
+    return GroupRows(group, relativeDirection).cycleLength(speed);
 }
 
 float MOVEGROUP_getPhaseDifference(const MoveGroup& group, float speedBefore, float speedAfter)

@@ -61,6 +61,21 @@ struct SpeedBracket : GroupBracket
 SpeedBracket MOVEGROUP_setSpeed(const SpeedGroup& row, float speed);
 GroupBracket MOVEGROUP_selectRows(const MoveGroup& group, float relativeDirection);
 
+// The two rows around a relative direction, for whoever has several questions about the same direction.
+class GroupRows
+{
+public:
+    GroupRows(const MoveGroup& group, float relativeDirection);
+
+    float topSpeed() const;
+    float lowSpeed() const;
+    float cycleLength(float speed) const; // frames
+
+private:
+    const SpeedGroup *m_low, *m_high;
+    float m_blend;
+};
+
 float MOVEGROUP_getTopSpeed(const MoveGroup& group, float relativeDirection);
 float MOVEGROUP_getLowSpeed(const MoveGroup& group, float relativeDirection);
 float MOVEGROUP_getCycleLength(const MoveGroup& group, float relativeDirection, float speed); // frames

@@ -1,6 +1,7 @@
 #include "anim/bank/sequence_event.h"
 
 #include "anim/bank/sequence.h"
+#include "anim/pose/bones.h"
 
 namespace Animation
 {
@@ -31,6 +32,15 @@ const EventLayout* EVENT_layout(EventKind kind)
 {
     const auto number = std::size_t(kind);
     return number < kLayouts.size() ? kLayouts[number] : nullptr;
+}
+
+HandHold EVENT_handHold(const SequenceEvent& event, bool mirror)
+{
+    constexpr float kScale = 1 / 1024.0f;
+    const bool left = (event.kind == EventKind::ballInHand) != mirror;
+    const Vector3 point{float(event.hold.x), float(event.hold.y),
+                        float(mirror ? -event.hold.z : event.hold.z)};
+    return {left ? kLeftHandBone : kRightHandBone, point * kScale};
 }
 
 template<class Fits>

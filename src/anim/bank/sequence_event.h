@@ -2,6 +2,8 @@
 // looks its events up by kind.
 #pragma once
 
+#include "system/vector.h"
+
 #include <array>
 #include <cstdint>
 #include <string>
@@ -79,6 +81,14 @@ struct SequenceEvent
     };
     std::string text; // of some kinds
 };
+
+// Where the ball lies during an event of the kind ballInHand or ballInOtherHand.
+struct HandHold
+{
+    int bone;
+    Vector3 point; // in the bone's axes
+};
+HandHold EVENT_handHold(const SequenceEvent& event, bool mirror);
 
 // How many bytes each value of a kind takes in the file, in order, up to the first 0. They lie in `words` as
 // a struct would have them, but for a text. Null for a kind that does not exist.

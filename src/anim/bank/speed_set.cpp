@@ -1,5 +1,7 @@
 #include "anim/bank/speed_set.h"
 
+#include "anim/pose/pose_list.h"
+
 namespace Animation
 {
 
@@ -12,6 +14,42 @@ SpeedSet::Bracket SpeedSet::bracketSpeed(float speed) const
         return {high->sequence.item, high->sequence.item, 0};
     const auto low = high - 1;
     return {low->sequence.item, high->sequence.item, (speed - low->speed) / (high->speed - low->speed)};
+}
+
+float SpeedSet::Bracket::getTurn(bool mirror, float from, float to) const
+{
+    const float turn = low->getTurn(mirror, from, to);
+    if (low == high)
+        return turn;
+    return MATCHMATH_wrapTurn(turn + fraction * MATCHMATH_wrapTurn(high->getTurn(mirror, from, to) - turn));
+}
+
+Vector3 SpeedSet::Bracket::getPosition(float time, bool mirror) const
+{
+    const auto positionIn = [&](const Sequence& clip)
+    { return clip.getRootPosition(std::min(time, clip.length()), mirror); };
+    const Vector3 position = positionIn(*low);
+    return position + (positionIn(*high) - position) * fraction;
+}
+
+PlaneHeading SpeedSet::Bracket::getDisplacement(float from, float to, float reference, bool mirror) const
+{
+    if (low == high)
+        return low->getDisplacement(from, to, reference, mirror);
+    PlaneHeading way = PLANE_distanceheading(getPosition(to, mirror), getPosition(from, mirror));
+    way.heading -= getTurn(mirror, 0, reference);
+    return way;
+}
+
+void SpeedSet::Bracket::evaluatePose(float facing, bool mirror, float time, PoseList& pose,
+                                     AnimHandleCache& handles, bool withTracks) const
+{
+    low->evaluatePose(facing, mirror, time, pose, handles, withTracks);
+    if (low == high)
+        return;
+    PoseList faster;
+    high->evaluatePose(facing, mirror, time, faster, handles, withTracks);
+    POSELIST_blend(handles.engine().nodes, pose, std::move(faster), fraction);
 }
 
 ChosenSet ANIM_chooseClipSet(const BankItem& list, float speed, float direction)

@@ -27,6 +27,14 @@ struct SpeedSet : BankItem
         const Sequence *low, *high;
         float fraction; // the high one's share
         const Sequence& nearest() const { return fraction > 0.5f ? *high : *low; }
+
+        // These do for the mix of the two clips what the functions of the same names do for a Sequence.
+        float getTurn(bool mirror, float from, float to) const;
+        PlaneHeading getDisplacement(float from, float to, float reference, bool mirror) const;
+        void evaluatePose(float facing, bool mirror, float time, PoseList& pose, AnimHandleCache& handles,
+                          bool withTracks) const;
+        // Returns where the root is at a time, seen from where the move begins.
+        Vector3 getPosition(float time, bool mirror) const;
     };
     Bracket bracketSpeed(float speed) const;
 };

@@ -2,6 +2,7 @@
 // program runs.
 #pragma once
 
+#include "anim/pose/bones.h"
 #include "qvgl/anim/bank.h"
 #include "qvgl/anim/skeleton.h"
 #include "qvgl/object/loader.h"
@@ -11,9 +12,6 @@
 
 namespace Animation
 {
-
-inline constexpr int kPoseBones = 51;
-inline constexpr int kClipBones = 26; // the first ones, a whole skeleton; the others are face and fingers
 
 // The parents and mirror partners of those that clips move.
 inline constexpr std::array<std::int8_t, kClipBones> kBoneParents = {

@@ -15,7 +15,6 @@ namespace Animation
 {
 
 using Pose = std::array<QVGLAnim::BonePose, kPoseBones>;
-using WorldBones = std::array<Matrix44, kClipBones>;
 
 // A name of the pose archive. It stays at its address as long as the engine; an archive loaded later may
 // bring another clip for it.

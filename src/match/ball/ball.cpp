@@ -208,14 +208,16 @@ bool BALL_stepHeld()
     const auto hand = ACTOR_of(*holder).getBallInHand();
     if (!hand)
         return true;
-    if (isKeeperOutsideArea(*holder, *hand))
+    if (isKeeperOutsideArea(*holder, hand->position))
     {
         BALL_clearPossessor(*holder);
         ball.holder = nullptr;
         AITASK_reset(*holder);
         return true;
     }
-    BALL_reset(*hand, KeepHolder::yes);
+    // A ball's height is that of its lowest point.
+    BALL_reset(hand->position - Vector3{0, BallState::kRadius, 0}, KeepHolder::yes);
+    ball.orientation = QUAT_frommatrix(hand->bone);
     ball.held = true;
     return true;
 }

@@ -219,7 +219,7 @@ void AITASK_takePossession(MatchPlayer& player)
 {
     if (!BALL_isPossessor(player) || match().state.playState != PlayState::open)
         return AITASK_reset(player);
-    if (ACTOR_of(player).isBusy())
+    if (ACTOR_of(player).isPlayingSequence())
         return;
     AITASK_reset(player);
     match().ball.kickFlags = 0;

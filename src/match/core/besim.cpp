@@ -9,6 +9,7 @@
 #include "match/ball/possession.h"
 #include "match/control/controllers.h"
 #include "match/control/handover.h"
+#include "match/core/actors.h"
 #include "match/core/commands.h"
 #include "match/core/events.h"
 #include "match/core/match.h"
@@ -37,17 +38,20 @@ std::string BESIM_findMissingSetting()
     return {};
 }
 
-void BESIM_init(const ActorMaker& makeActor)
+bool BESIM_init()
 {
     AICMD_reset();
     match() = {};
+    if (!ACTOR_createAll())
+        return false;
     DIFFICULTY_loadLevels();
     FIELD_setDimensions(VAR_getfloat("FIELD_WIDTH"), VAR_getfloat("FIELD_LENGTH"));
     FIELD_loadCollisionFile(MATCH_setup.stadium);
-    PLAYER_initAll(makeActor);
+    PLAYER_initAll();
     CONTROL_readPadStyle();
     MATCHTRACK_registerEvents();
     RULES_registerEvents();
+    return true;
 }
 
 static int firstPeriod()
@@ -215,7 +219,7 @@ void BESIM_endMatch()
     STATS_markPeriodStart(); // how long it was
     RULES_resetForMatch();
     FIELD_freeCollisionGeometry();
-    TEAM_deleteActors();
+    ACTOR_deleteAll();
     AICMD_reset();
 }
 

@@ -10,8 +10,10 @@
 // well. A match is not entered then.
 std::string BESIM_findMissingSetting();
 
-void BESIM_init(const ActorMaker& makeActor); // at match entry; the team sheets are filled
-void BESIM_startMatch();                      // and when it is played again
+// Call at match entry, with the team sheets filled. Returns false, with a message, when the animation cannot
+// be loaded: there is no match to end then.
+bool BESIM_init();
+void BESIM_startMatch(); // and when it is played again
 void BESIM_startHalf();
 void BESIM_endMatch();
 void BESIM_resetPeriodState(); // before every kick-off: what was played is forgotten

@@ -1,6 +1,5 @@
 #include "match/core/hash.h"
 
-#include "match/core/actors.h"
 #include "match/core/match.h"
 #include "system/random.h"
 
@@ -8,9 +7,6 @@ std::uint64_t MATCH_hash()
 {
     StateHash hash;
     hash.add(match());
-    for (const auto& actor : ACTOR_all)
-        if (actor)
-            hash.add(*actor);
     RAND_addTo(hash);
     return hash.result();
 }

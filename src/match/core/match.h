@@ -13,6 +13,7 @@
 #include "match/control/control_state.h"
 #include "match/control/controller.h"
 #include "match/control/cues.h"
+#include "match/core/actors_owner.h"
 #include "match/core/player.h"
 #include "match/core/state.h"
 #include "match/core/team.h"
@@ -30,6 +31,7 @@ struct Match
     PitchModel pitch;
     std::array<MatchTeam, 2> teams;
     std::array<MatchPlayer, 22> players;
+    MatchActorsOwner actors;
     std::array<MatchController, 20> controllers;
     ControlState control;
     std::array<KeeperState, 2> keepers;
@@ -60,6 +62,7 @@ struct Match
 
     void addTo(StateHash& hash) const
     {
+        hash.add(actors);
         hash.add(pitch, teams, players, controllers, control, keepers, state, gauges, cues, ball, statistics,
                  formations, slots, partitions, tactics, tuning, difficulty, messages);
         hash.add(referee, linesmen, foul, offside, shootout);

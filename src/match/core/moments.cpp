@@ -2,7 +2,6 @@
 
 #include "shell/moments.h"
 #include "ai/team/formation/formation_pool.h"
-#include "anim/actor/plain_actor.h"
 #include "input/sides.h"
 #include "match/core/besim.h"
 #include "match/core/commands.h"
@@ -35,14 +34,14 @@ static void enter()
         return;
     }
     const std::string missing = BESIM_findMissingSetting();
-    g_entered = missing.empty() && FORMATION_first();
-    if (g_entered)
-        return BESIM_init([](int) { return std::make_unique<Animation::PlainActor>(); });
-    if (missing.empty())
+    if (!missing.empty())
+        PRINT_message("BESIM_init - no match without the setting %s\n", missing.c_str());
+    else if (!FORMATION_first())
         PRINT_message("BESIM_init - no match without formations\n");
     else
-        PRINT_message("BESIM_init - no match without the setting %s\n", missing.c_str());
-    BE_exitReason = ExitReason::frontEnd;
+        g_entered = BESIM_init();
+    if (!g_entered)
+        BE_exitReason = ExitReason::frontEnd;
 }
 
 static void begin()

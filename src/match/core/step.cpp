@@ -24,12 +24,6 @@
 #include "match/rules/clock.h"
 #include "match/rules/referee.h"
 
-static void BESIM_advanceActors(int frames)
-{
-    for (const MatchPlayer& player : match().players)
-        ACTOR_of(player).advance(float(frames));
-}
-
 static void countPossession(int frames)
 {
     MatchState& state = match().state;

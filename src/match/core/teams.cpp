@@ -24,20 +24,14 @@ static void renew(MatchPlayer& player, MatchTeam& team, int slot)
     team.players[slot] = player;
 }
 
-void PLAYER_initAll(const ActorMaker& makeActor)
+void PLAYER_initAll()
 {
     for (int i = 0; i < int(match().players.size()); i++)
     {
         MatchPlayer& player = match().players[i];
         const int team = i / MatchTeam::kPlayers;
         renew(player, match().teams[team], i % MatchTeam::kPlayers);
-        ACTOR_all[i] = makeActor(team);
     }
-}
-
-void TEAM_deleteActors()
-{
-    ACTOR_all = {};
 }
 
 // Beside the touch line, one behind the other.

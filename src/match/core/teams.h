@@ -5,12 +5,8 @@
 #include "match/core/actors.h"
 #include "match/core/team.h"
 
-#include <functional>
-
-// Makes the 22 players and their bodies.
-using ActorMaker = std::function<std::unique_ptr<Animation::VORNActor>(int team)>;
-void PLAYER_initAll(const ActorMaker& makeActor);
-void TEAM_deleteActors();
+// Clears the 22 players and assigns them to their teams.
+void PLAYER_initAll();
 
 void TEAM_setUpSituation(int team);
 void TEAM_initForPeriod(MatchTeam& team, int defendedEnd);

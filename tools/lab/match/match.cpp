@@ -6,7 +6,6 @@
 // --hash prints the state's number every 60 steps: the same seed gives the same numbers.
 
 #include "match/core/match.h"
-#include "anim/actor/plain_actor.h"
 #include "db/database.h"
 #include "file/config.h"
 #include "file/loader.h"
@@ -220,7 +219,7 @@ int show(const Lab::Arguments& arguments)
     }
     const std::uint32_t seed = std::uint32_t(arguments.number("--seed", 1));
     g_standIn.random.seed(seed);
-    BESIM_init([](int) { return std::make_unique<Animation::PlainActor>(); });
+    BESIM_init();
     System::AsynchLoader::get().loadAll();
     listen();
     BE_startmatch(seed);

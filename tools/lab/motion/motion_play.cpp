@@ -1,24 +1,16 @@
 #include "lab/motion/motion_play.h"
 
 #include "file/config.h"
-#include "system/memory.h"
 
 namespace Lab
 {
 
 using namespace Animation;
 
-static std::span<const std::byte> bytesOf(const LoadedFile& file)
-{
-    return {static_cast<const std::byte*>(file.data), file.size};
-}
-
 MovePlayer::MovePlayer()
 {
     CONFIG_load({});
-    m_skeletons = APP_loadfile("Animation", "data/cmn/be/qvglanim.big");
-    m_clips = APP_loadfile("Animation", "data/cmn/be/moai.viv");
-    if (m_skeletons && m_clips && ANIM_initMatchAnimation(bytesOf(m_skeletons), bytesOf(m_clips)))
+    if (ANIM_initMatchAnimation())
         m_handles.emplace(ANIM_getPoseEngine());
 }
 
@@ -30,8 +22,6 @@ MovePlayer::~MovePlayer()
         ANIM_shutdownMatchAnimation();
         ANIM_releaseMatchSkeleton();
     }
-    MEM_free(m_clips.data);
-    MEM_free(m_skeletons.data);
 }
 
 BodyShot MovePlayer::shotOf(PoseList&& list, Vector3 root) const

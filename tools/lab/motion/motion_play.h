@@ -4,7 +4,6 @@
 #include "anim/bank/speed_set.h"
 #include "anim/match_animation.h"
 #include "anim/pose/pose_list.h"
-#include "file/files.h"
 #include "lab/motion/motion_sheet.h"
 
 namespace Lab
@@ -32,7 +31,6 @@ public:
 private:
     BodyShot shotOf(Animation::PoseList&& list, Vector3 root) const;
 
-    LoadedFile m_skeletons, m_clips;
     std::optional<Animation::AnimHandleCache> m_handles;
 };
 

@@ -3,7 +3,6 @@
 
 #include "ai/team/formation/formation_pool.h"
 #include "ai/team/space/space.h"
-#include "anim/actor/plain_actor.h"
 #include "db/database.h"
 #include "file/config.h"
 #include "file/loader.h"
@@ -180,7 +179,7 @@ int show(const Lab::Arguments& arguments)
     if (!FORMATION_loadIndex())
         return 1;
     TM::buildTeamSheets(VAR_getint("HOME_TEAM"), VAR_getint("AWAY_TEAM"));
-    BESIM_init([](int) { return std::make_unique<Animation::PlainActor>(); });
+    BESIM_init();
     System::AsynchLoader::get().loadAll();
     bool good = false;
     if (arguments.has("--check"))

@@ -1,0 +1,122 @@
+#include "anim/actor/actor.h"
+
+#include "anim/node/node_record.h"
+
+namespace Animation
+{
+
+void Actor::advance(float frames)
+{
+    if (m_world.frozen)
+        return;
+    // The time left is negative when an earlier hand-over found the pool empty.
+    if (const float timeLeft = std::max(currentNode().getTimeLeft(), 0.0f); timeLeft < frames)
+    {
+        update(timeLeft, true);
+        frames -= timeLeft;
+    }
+    update(frames, false);
+}
+
+void Actor::update(float frames, bool handOverStep)
+{
+    if (frames > 0)
+        m_root.update(frames);
+    if (handOverStep)
+        return handOver();
+    m_hasPreviousMatrices = std::exchange(m_hasMatrices, false);
+    m_presentMatrices ^= 1;
+}
+
+void Actor::handOver()
+{
+    const FollowUp followUp = m_followUp;
+    NodeChange next{
+        .facing = getFacing(), .blend = currentNode().getBlendOutTime(), .followUp = {.data = followUp.data}};
+    if (followUp.function)
+    {
+        NodeChange pending;
+        m_pendingChange = &pending;
+        followUp.function(*this, next, followUp.data);
+        m_pendingChange = nullptr;
+        if (!next.node && pending.node)
+            next = std::move(pending);
+    }
+    if (!next.node)
+        next = {currentNode().makeSuccessor(), currentNode().getFacing(), currentNode().getBlendOutTime(),
+                next.followUp};
+    m_followUp = next.followUp;
+    if (next.node)
+        changeNode(std::move(next));
+}
+
+void Actor::setNode(NodeRef<> node, float facing, float blend, FollowUp followUp)
+{
+    if (!node)
+        return;
+    NodeChange change{std::move(node), facing, blend, followUp};
+    if (m_pendingChange)
+        *m_pendingChange = std::move(change);
+    else
+        changeNode(std::move(change));
+}
+
+void Actor::changeNode(NodeChange change)
+{
+    m_followUp = change.followUp;
+    m_root.blendTo(std::move(change.node), change.facing, change.blend);
+}
+
+void Actor::setNodeAtOnce(NodeRef<> node, FollowUp followUp)
+{
+    if (!node)
+        return;
+    m_followUp = followUp;
+    m_root.setPrimaryNode(std::move(node));
+}
+
+// Returns the pose of the body without face and hands, which is all that the simulation needs.
+static Pose evaluateBody(const AnimNode& root, MOPoseEngine& poses)
+{
+    constexpr float kSmallestShare = 0.05f;
+    AnimHandleCache handles(poses);
+    PoseList list;
+    root.evaluatePose(list, handles, false);
+    Pose pose = poses.defaultPose;
+    POSELIST_evaluate(list, false, pose, kSmallestShare);
+    return pose;
+}
+
+const WorldBones& Actor::getPoseMatrices()
+{
+    WorldBones& matrices = m_matrices[m_presentMatrices];
+    if (!std::exchange(m_hasMatrices, true))
+        matrices = POSE_buildWorldMatrices(getPosition(), evaluateBody(m_root, m_poses));
+    return matrices;
+}
+
+const WorldBones* Actor::getPreviousMatrices() const
+{
+    return m_hasPreviousMatrices ? &m_matrices[m_presentMatrices ^ 1] : nullptr;
+}
+
+BonePoint Actor::getBoneWorldPosition(int bone, Vector3 point) const
+{
+    const Matrix44 matrix = POSE_boneWorldMatrix(bone, getPosition(), evaluateBody(m_root, m_poses));
+    return {MAT4_transformpoint(point, matrix), matrix};
+}
+
+void Actor::evaluatePose(PoseList& pose, AnimHandleCache& handles, bool withTracks) const
+{
+    m_root.evaluatePose(pose, handles, withTracks);
+}
+
+FrameRecord Actor::writeRecord() const
+{
+    FrameRecord frame{.lookYaw = m_lookYaw, .lookPitch = m_lookPitch};
+    RecordWriter records(frame);
+    m_root.writeRecord(records);
+    return frame;
+}
+
+} // namespace Animation
