@@ -13,11 +13,8 @@ struct Number
     std::string_view word;
     float Recipe::*value;
 };
-constexpr Number kNumbers[] = {{"slower", &Recipe::slower},
-                               {"far", &Recipe::far},
-                               {"turn", &Recipe::turn},
-                               {"leave", &Recipe::leave},
-                               {"lead", &Recipe::lead}};
+constexpr Number kNumbers[] = {{"slower", &Recipe::slower}, {"far", &Recipe::far},   {"turn", &Recipe::turn},
+                               {"leave", &Recipe::leave},   {"lead", &Recipe::lead}, {"lean", &Recipe::lean}};
 struct Count
 {
     std::string_view word;

@@ -28,7 +28,7 @@ struct Recipe
     Run from, to;
     std::vector<KeyedMotion> keys; // none: a loop of the run that it comes from
     bool mirrored = false, running = false, misses = false;
-    float slower = 1, far = 1, turn = 0, leave = 0, lead = 0;
+    float slower = 1, far = 1, turn = 0, leave = 0, lead = 0, lean = 0;
     int over = 8, after = 0;
     std::optional<int> touch, frames;
     std::optional<float> height;  // of the ball's centre at the first touch

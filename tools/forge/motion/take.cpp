@@ -263,6 +263,8 @@ Recording recordingOf(const Body& body, const Recipe& recipe)
         turnBetween(take.track, 0, middle, recipe.turn);
     if (recipe.leave != 0)
         turnBetween(take.track, middle, int(take.track.size()), recipe.leave);
+    if (recipe.lean != 0)
+        leanAround(take.track, middle, recipe.lean);
     if (recipe.to)
         runOn(body, take, recipe, over);
 

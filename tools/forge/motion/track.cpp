@@ -146,6 +146,18 @@ void turnBetween(Track& track, int from, int to, float degrees)
             (eased(float(i + 1 - from) / float(to - from)) - eased(float(i - from) / float(to - from)));
 }
 
+void leanAround(Track& track, int moment, float degrees)
+{
+    const int last = int(track.size()) - 1;
+    for (int i = 1; i < last; ++i)
+    {
+        const float share =
+            eased(i < moment ? float(i) / float(moment) : float(last - i) / float(last - moment));
+        Quaternion& waist = track[i].pose.rotations[kWaist];
+        waist = turnAbout({0, 0, 1}, degrees * share) * waist;
+    }
+}
+
 Track mirrored(const Body& body, const Track& track)
 {
     Track other = track;

@@ -36,6 +36,8 @@ Track joined(const Track& first, const Track& second, int over);
 Track above(const Track& legs, const Track& body);
 // Turned by so many degrees on the way between two moments.
 void turnBetween(Track& track, int from, int to, float degrees);
+// Leans the back so many degrees to the right at a moment, and less and less towards both ends.
+void leanAround(Track& track, int moment, float degrees);
 Track mirrored(const Body& body, const Track& track);
 
 // From 0, 0 along +z. Feet that are down stay where they are.

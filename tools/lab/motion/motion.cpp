@@ -68,6 +68,8 @@ static void listSequence(const Sequence& move)
                 far / seconds, degrees(move.getTurn(false, 0, move.length())));
     for (const SequenceEvent& event : move.events)
         std::printf("%s%s", &event == &move.events.front() ? "  " : "; ", text(event).c_str());
+    if (const ItemLink* const enter = move.getDefaultLink(); enter && enter->speed > 0)
+        std::printf("; enters at %.1f m/s, phase %.2f", enter->speed * 60 * kMetres, enter->phase);
     std::printf("\n");
 }
 

@@ -303,7 +303,7 @@ std::optional<SetMiss> worstMissOfSet(MovePlayer& player, const SpeedSet& set)
     if (!set.first->findEvent(EventKind::ballContact))
         return {};
     SetMiss worst;
-    for (float height = 0; height <= kHighestTouch; height += kStep)
+    for (float height = set.minSpeed(); height <= kHighestTouch; height += kStep)
     {
         const SpeedSet::Bracket mixed = set.bracketSpeed(height);
         const SequenceEvent& touch = *mixed.nearest().findEvent(EventKind::ballContact);
