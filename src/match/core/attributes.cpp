@@ -34,6 +34,13 @@ float PLAYER_getAttributeGradeFraction(const MatchPlayer& player, Attribute attr
     return float(PLAYER_getAttributeGrade(player, attribute)) * 0.33333334f;
 }
 
+bool PLAYER_hasTrait(const MatchPlayer& player, Attribute trait)
+{
+    constexpr int poorForm = 38;
+    const MatchPlayerAttributes& skills = TEAMSHEET_store().attributes[player.team->index][player.sheetIndex];
+    return skills[std::size_t(Attribute::morale)] > poorForm && skills[std::size_t(trait)] != 0;
+}
+
 float PLAYER_getSprintSpeed(const MatchPlayer& player)
 {
     if (player.flags & kPlayerUnavailable)

@@ -1,6 +1,7 @@
 #include "ai/team/tactics/tactics.h"
 
 #include "match/ball/predict.h"
+#include "match/control/handover.h"
 #include "match/core/match.h"
 
 void TACTICS_reset()
@@ -24,6 +25,15 @@ void TEAM_updateManagement()
     for (const MatchTeam& team : match().teams)
         if (!team.humanControllers)
             SUBST_replaceInjured(team.index);
+}
+
+// Stand-in: waits for the team tactics, which weigh the defenders' roles.
+bool TACTICS_autoSwitch(MatchPlayer& player)
+{
+    const PlayerRef next = CONTROL_findSwitchTargetOrNearest(player.team->index, kNoPosition);
+    if (next)
+        CONTROL_transferControl(*player.controller, *next);
+    return bool(next);
 }
 
 // Stand-in: waits for the computer's manager.

@@ -38,6 +38,8 @@ void TACTICS_update(); // in open play, once a step
 void TACTICS_roleBehaviour(MatchPlayer& player);
 // Gives out the positions anew after a substitution.
 void TEAMMGR_reapplyFormation(int team);
+// Moves the player's controller to the team-mate who can best defend. Returns whether it moved.
+bool TACTICS_autoSwitch(MatchPlayer& player);
 void TEAM_updateManagement(); // substitutions and changes of the plan
 
 // Updates and returns the attacking team: the one that takes the restart or has the ball. A loose ball counts
