@@ -162,7 +162,7 @@ TEST_F(MatchCore, restartsHaveTheirTakers)
 
     state.clock.kind = PeriodKind::shootout;
     state.shootoutKicker = player(1, 3);
-    RULES_setPlayState(1, PlayState::beforePeriod);
+    RULES_setPlayState(1, PlayState::shootoutKick);
     EXPECT_EQ(taskOf(3), Task::shootoutKick);
     AITASK_reset(player(1, 3));
     RULES_setPlayState(1, PlayState::shootoutKickInPlay);

@@ -10,7 +10,7 @@
 #include "match/core/actors.h"
 #include "match/core/events.h"
 #include "match/core/match.h"
-#include "match/rules/awards.h"
+#include "match/rules/practice.h"
 #include "system/settings.h"
 
 void BALL_setConditions()

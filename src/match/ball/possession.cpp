@@ -8,9 +8,9 @@
 #include "match/core/actors.h"
 #include "match/core/events.h"
 #include "match/core/match.h"
-#include "match/rules/referee.h"
+#include "match/rules/advantage.h"
+#include "match/rules/restart_spot.h"
 #include "match/statistics/statistics.h"
-#include "system/print.h"
 
 static bool isInOuterThird(const MatchPlayer& player)
 {
@@ -196,9 +196,8 @@ static Vector3 findPeriodSpot()
         return ball.position;
     if (state.gameMode != GameMode::penaltyPractice)
         return {};
-    PRINT_message("Referee find Restart Position function\n");
     state.focus = {};
-    return std::exchange(ball.restartSpot, match().pitch.penaltySpots[state.restartEnd]);
+    return std::exchange(ball.restartSpot, REFEREE_findRestartPosition(PlayState::shootoutKick));
 }
 
 void BALL_placeForPeriod()

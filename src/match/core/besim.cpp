@@ -18,10 +18,13 @@
 #include "match/flow/tracker.h"
 #include "match/line_up/line_up.h"
 #include "match/line_up/sheet.h"
+#include "match/officials/linesmen.h"
+#include "match/officials/referee.h"
 #include "match/pitch/boards.h"
-#include "match/rules/awards.h"
 #include "match/rules/clock.h"
-#include "match/rules/referee.h"
+#include "match/rules/dispatch.h"
+#include "match/rules/period_end.h"
+#include "match/rules/practice.h"
 #include "match/rules/shootout.h"
 #include "system/settings.h"
 
@@ -51,6 +54,7 @@ bool BESIM_init()
     CONTROL_readPadStyle();
     MATCHTRACK_registerEvents();
     RULES_registerEvents();
+    LINESMAN_registerEvents();
     return true;
 }
 
@@ -91,6 +95,7 @@ void BESIM_startMatch()
     for (const int team : {0, 1})
         TEAM_setUpSituation(team);
     REFEREE_startMatch();
+    LINESMAN_park();
     BALL_init();
     for (const int team : {0, 1})
         CONTROL_reassignAll(team);
@@ -173,8 +178,8 @@ static void prepareFirstRestart(int kickOffTeam)
         RULES_setUpPracticeFreeKick(false);
         state.restartKind = PlayState::freeKick;
     }
-    const int side = practice == PracticeMode::none ? kickOffTeam : match().teams[0].playerCount == 0;
-    RULES_setPlayState(side, PlayState::beforePeriod);
+    RULES_setPlayState(state.isPractice() ? RULES_practiceTeam().index : kickOffTeam,
+                       PlayState::beforePeriod);
 }
 
 void BESIM_startHalf()
@@ -199,6 +204,7 @@ void BESIM_startHalf()
         CONTROL_reassignAll(team);
     BALL_placeForPeriod();
     REFEREE_startPeriod();
+    LINESMAN_park();
     if (shootout)
         RULES_startPenaltyShootout();
     else

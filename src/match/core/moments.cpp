@@ -51,6 +51,7 @@ static void begin()
         [](int controller, InputSide side) {
             AICMD_record(ControllerSelect{controller, int(side)});
         });
+    AICMD_endFrame(); // a practice must know which side people play before its first restart
 }
 
 static void watchPeriod()

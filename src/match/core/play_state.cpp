@@ -104,10 +104,22 @@ static void setUpThrowIn(MatchTeam& team)
     }
 }
 
-static void TEAM_moveToFormationTargets(const MatchTeam& team, PlayState restart)
+void TEAM_moveToFormationTargets(const MatchTeam& team, PlayState restart)
 {
     for (const PlayerRef player : team.onPitch())
         ACTOR_of(*player).setMoveTarget(FORMATION_slotTarget(*player, restart), true);
+}
+
+void TEAM_scaleGoalKickTargets(PlayState restart)
+{
+    constexpr float share = 0.8f;
+    if (restart != PlayState::goalKick)
+        return;
+    const MatchTeam& takers = match().teams[match().state.restartTeam];
+    for (const PlayerRef player : takers.opponent->onPitch())
+        if (const Vector3 target = ACTOR_of(*player).getMoveTarget();
+            FIELD_isInHalf(takers.defendedEnd, target.z))
+            ACTOR_of(*player).setMoveTarget({target.x, 0, target.z * share}, true);
 }
 
 // Near the other goal a rehearsed play, elsewhere a short kick by whoever is next to the ball.
@@ -141,20 +153,13 @@ static void setUpPenalty(const MatchTeam& team, bool takes, PlayerRef taker, Tas
         GOALIE_placeAtKickoff(*keeper);
 }
 
-// Between the kicks of a shoot-out everybody is already placed for the next one.
-static PlayState situationOf(const MatchState& state)
-{
-    const bool between = state.playState == PlayState::stoppage || state.playState == PlayState::beforePeriod;
-    return state.clock.kind == PeriodKind::shootout && between ? PlayState::shootoutKick : state.playState;
-}
-
 void TEAM_setUpForPlayState(MatchTeam& team)
 {
     MatchState& state = match().state;
     state.restartWaiting = false;
     const PlayerRef keeper = TEAM_getGoalkeeper(team.index);
     const bool keeperHolds = keeper && state.playState == PlayState::open && match().ball.holder == keeper;
-    const PlayState now = keeperHolds ? PlayState::goalKick : situationOf(state);
+    const PlayState now = keeperHolds ? PlayState::goalKick : state.playState;
     const bool takes = state.restartTeam == team.index || keeperHolds;
     if (now != PlayState::freeKick)
         TEAM_clearMarkingLinks(team);

@@ -21,8 +21,9 @@
 #include "match/core/match.h"
 #include "match/core/team_state.h"
 #include "match/flow/tracker.h"
+#include "match/officials/linesmen.h"
+#include "match/rules/advantage.h"
 #include "match/rules/clock.h"
-#include "match/rules/referee.h"
 
 static void countPossession(int frames)
 {

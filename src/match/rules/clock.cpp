@@ -5,7 +5,8 @@
 #include "match/core/events.h"
 #include "match/core/match.h"
 #include "match/core/play_state.h"
-#include "match/rules/referee.h"
+#include "match/officials/referee.h"
+#include "match/officials/referee_movement.h"
 #include "system/settings.h"
 
 static constexpr int kFramesPerClockSecond = 50;
@@ -41,6 +42,15 @@ void RULES_setPlayState(int team, PlayState playState)
         if (playState != PlayState::open)
             TEAM_clearOffsideMarks(side);
     }
+}
+
+void RULES_stopPlay(int team, PlayState restart)
+{
+    MatchState& state = match().state;
+    state.clock.flags |= kClockStoppage;
+    state.restartKind = restart;
+    match().referee.phase = RulesPhase::restart;
+    RULES_setPlayState(team, PlayState::stoppage);
 }
 
 static void countSeconds(MatchClock& clock, int frames)
@@ -94,34 +104,6 @@ void RULES_advanceClock(int frames)
         EVENT_post(GameEvent::periodOver); // again in every step until the whistle
 }
 
-static void resumePlay(GameEvent, const EventPayload&)
-{
-    MatchState& state = match().state;
-    state.clock.flags &= ~(kClockStoppage | kClockHeld);
-    state.flags &= ~kMatchStoppage;
-    match().ball.ballFlags &= ~kBallOut;
-    state.focus = {};
-    RULES_setPlayState(state.restartTeam, PlayState::open);
-    EVENT_post(GameEvent::playResumed);
-}
-
-void RULES_registerEvents()
-{
-    EVENT_register(GameEvent::restartTaken, resumePlay);
-}
-
-void RULES_resetForMatch()
-{
-    MatchState& state = match().state;
-    state.restartKind = PlayState::stoppage;
-    state.flags |= kMatchRefereeBusy;
-    state.resultKind = ResultKind::matchOver;
-    state.endState = PlayState::fullTimeLevel;
-    state.restartTeam = state.resultTeam = kNeitherTeam;
-    state.clock.flags |= kClockStoppage | kClockStopped | kClockResultFinal | kClockPeriodOver;
-    EVENT_post(GameEvent::wonOtherwise);
-}
-
 // Fouls are forgotten while play goes on.
 static void forgetFouls(MatchState& state)
 {
@@ -136,6 +118,10 @@ void RULES_updateFrame()
     MatchState& state = match().state;
     if (state.playState == PlayState::open)
         forgetFouls(state);
-    RULES_advanceClock(state.clock.framesThisStep);
+    const bool frozen = state.flags & kMatchFrozen;
+    if (!frozen || !match().referee.shootout)
+        RULES_advanceClock(state.clock.framesThisStep);
+    if (!frozen)
+        REFEREE_runBehaviour(state.clock.framesThisStep);
     REFEREE_update();
 }

@@ -27,12 +27,17 @@ std::optional<float> TEAM_getOffsideLine(const MatchTeam& team)
     return team.mostAdvancedOutfield && ballIsDeeper ? ball : line;
 }
 
+bool RULES_isOffsideOn()
+{
+    return VAR_exists("OFFSIDES_OFF") ? VAR_getint("OFFSIDES_OFF") == 0 : VAR_getint("OPTIONS/OFFSIDE") != 0;
+}
+
 static bool isOffsideJudged()
 {
     const PlayState state = match().state.playState;
     if (state != PlayState::open && state != PlayState::freeKick && state != PlayState::goalKick)
         return false;
-    return VAR_exists("OFFSIDES_OFF") ? VAR_getint("OFFSIDES_OFF") == 0 : VAR_getint("OPTIONS/OFFSIDE") != 0;
+    return RULES_isOffsideOn();
 }
 
 static bool standsOffside(const MatchTeam& team)

@@ -7,6 +7,9 @@
 
 #include <optional>
 
+// Tells whether the settings have offside judged.
+bool RULES_isOffsideOn();
+
 // How far forward the team may go. Nothing when the opponents have no outfield player.
 std::optional<float> TEAM_getOffsideLine(const MatchTeam& team);
 std::optional<float> TEAM_getDefensiveLine(const MatchTeam& team); // the same without regard to the ball

@@ -3,7 +3,7 @@
 #include "match/core/events.h"
 #include "match/core/match.h"
 #include "match/line_up/sheet.h"
-#include "match/rules/referee.h"
+#include "match/officials/referee.h"
 #include "system/settings.h"
 
 static bool isTieOverTwoLegs()

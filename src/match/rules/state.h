@@ -61,8 +61,9 @@ struct OffsideSnapshot
     std::array<Entry, 10> entries{};
     int count = 0;
     float defenderZ = 0; // where the defender who set the line stood
+    int frame = 0;
 
-    void addTo(StateHash& hash) const { hash.add(entries, count, defenderZ); }
+    void addTo(StateHash& hash) const { hash.add(entries, count, defenderZ, frame); }
 };
 
 enum class KickMark : std::uint8_t
@@ -145,8 +146,7 @@ struct RefereeState
     bool whistleAtOnce = false; // the match was decided during play
     bool setPlay = false;       // the coming free kick may use a rehearsed set play
     bool practiceSituationSet = false;
-    int scoringTeam = kNeitherTeam; // of the last goal
-    int owedClockFrames = 0;
+    int scoringTeam = kNeitherTeam;          // of the last goal
     std::array<int, 2> scoreBeforeDecider{}; // in a best-of-three final
     FoulRecord lastOffside;
     RefereeMovement movement;
@@ -154,8 +154,8 @@ struct RefereeState
     void addTo(StateHash& hash) const
     {
         hash.add(behaviour, step, frames, phase, shootout, sendOffPending, awarding, periodEndNoted,
-                 whistleAtOnce, setPlay, practiceSituationSet, scoringTeam, owedClockFrames,
-                 scoreBeforeDecider, lastOffside, movement);
+                 whistleAtOnce, setPlay, practiceSituationSet, scoringTeam, scoreBeforeDecider, lastOffside,
+                 movement);
     }
 };
 

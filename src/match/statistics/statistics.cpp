@@ -172,13 +172,10 @@ void STATS_recordSubstitution(bool flag, int outId, int inId)
     match().statistics.substitutions.add({clockSeconds(), flag, outId, inId});
 }
 
-void STATS_recordBooking(const MatchPlayer& player, bool flagA, bool flagB)
+void STATS_recordBooking(const MatchPlayer& player, bool red, bool secondYellow)
 {
     teamOf(player).bookings++;
-    match().statistics.bookings.add({player.team->index,
-                                     {flagA, flagB},
-                                     player.id,
-                                     clockSeconds(),
+    match().statistics.bookings.add({player.team->index, red, secondYellow, player.id, clockSeconds(),
                                      STATS_toFirstHalf(PLAYER_getPosition(player))});
 }
 
@@ -244,7 +241,7 @@ static void creditGoal(const MatchPlayer& scorer, PlayerRef ownGoalPlayer)
         STATS_of(*statistics.passer).assists++;
 }
 
-void STATS_recordGoal(int team, const MatchPlayer& scorer, bool ownGoal)
+void STATS_recordGoal(int team, const MatchPlayer& scorer, bool ownGoal, bool penalty)
 {
     const MatchState& state = match().state;
     MatchStatistics& statistics = match().statistics;
@@ -254,6 +251,7 @@ void STATS_recordGoal(int team, const MatchPlayer& scorer, bool ownGoal)
         statistics.teams[team].goals++;
     statistics.goals.add({.team = team,
                           .ownGoal = ownGoal,
+                          .penalty = penalty,
                           .shootout = shootout,
                           .scorerId = ownGoalPlayer ? ownGoalPlayer->id : scorer.id,
                           .seconds = clockSeconds(),

@@ -33,7 +33,7 @@ struct MatchLog
 struct GoalEntry
 {
     int team = 0;
-    bool ownGoal = false, shootout = false;
+    bool ownGoal = false, penalty = false, shootout = false;
     int scorerId = 0;
     int seconds = 0;
     std::array<int, 2> score{}; // after it
@@ -41,7 +41,7 @@ struct GoalEntry
 
     void addTo(StateHash& hash) const
     {
-        hash.add(team, ownGoal, shootout, scorerId, seconds, score, position);
+        hash.add(team, ownGoal, penalty, shootout, scorerId, seconds, score, position);
     }
 };
 
@@ -65,12 +65,12 @@ struct ShotEntry
 struct BookingEntry
 {
     int team = 0;
-    std::array<bool, 2> flags{};
+    bool red = false, secondYellow = false;
     int playerId = 0;
     int seconds = 0;
     Vector3 position;
 
-    void addTo(StateHash& hash) const { hash.add(team, flags, playerId, seconds, position); }
+    void addTo(StateHash& hash) const { hash.add(team, red, secondYellow, playerId, seconds, position); }
 };
 
 enum class TackleKind : std::uint8_t
@@ -106,6 +106,14 @@ struct SubstitutionEntry
     int outId = 0, inId = 0;
 
     void addTo(StateHash& hash) const { hash.add(seconds, flag, outId, inId); }
+};
+
+struct ShootoutKickEntry
+{
+    int team = 0, playerId = 0, round = 0;
+    bool scored = false;
+
+    void addTo(StateHash& hash) const { hash.add(team, playerId, round, scored); }
 };
 
 struct TouchEntry
@@ -161,14 +169,14 @@ struct PlayerStatistics : PlayCounts
 
 struct TeamStatistics : PlayCounts
 {
-    int bookings = 0, fouls = 0;
+    int bookings = 0, fouls = 0, corners = 0, goalKicks = 0;
     bool abandoned = false;
     std::array<PlayerStatistics, 22> players{};
 
     void addTo(StateHash& hash) const
     {
         PlayCounts::addTo(hash);
-        hash.add(bookings, fouls, abandoned, players);
+        hash.add(bookings, fouls, corners, goalKicks, abandoned, players);
     }
 };
 
@@ -190,6 +198,7 @@ struct MatchStatistics
     MatchLog<TackleEntry, 200> tackles;
     MatchLog<InjuryEntry, 32> injuries;
     MatchLog<SubstitutionEntry, 22> substitutions;
+    MatchLog<ShootoutKickEntry, 44> shootoutKicks;
     MatchLog<TouchEntry, 5> touches;
     std::array<int, 3> ballInThird{};               // frames beyond -z, in the middle, beyond +z
     int periodStartSeconds = 0, periodsStarted = 0; // after the match: its end, and the periods played
@@ -199,8 +208,8 @@ struct MatchStatistics
 
     void addTo(StateHash& hash) const
     {
-        hash.add(teams, goals, shots, bookings, tackles, injuries, substitutions, touches, ballInThird,
-                 periodStartSeconds, periodsStarted, passer, passReceiver, cardToShow, best);
+        hash.add(teams, goals, shots, bookings, tackles, injuries, substitutions, shootoutKicks, touches,
+                 ballInThird, periodStartSeconds, periodsStarted, passer, passReceiver, cardToShow, best);
     }
 };
 
@@ -235,13 +244,13 @@ enum class Card
     yellow = 1,
     red = 2
 };
-void STATS_recordBooking(const MatchPlayer& player, bool flagA, bool flagB);
+void STATS_recordBooking(const MatchPlayer& player, bool red, bool secondYellow);
 void STATS_setCard(const MatchPlayer& player, Card card);
 bool STATS_hasCard(const MatchPlayer& player);
 void STATS_markCardShown(); // to the audience: the newest booking's
 
 // A goal for the team. An own goal was scored by MatchState::ownGoalPlayer; the scorer is who forced it.
-void STATS_recordGoal(int team, const MatchPlayer& scorer, bool ownGoal);
+void STATS_recordGoal(int team, const MatchPlayer& scorer, bool ownGoal, bool penalty = false);
 void STATS_countGoal(const MatchPlayer& scorer); // one that fell before the match was joined
 void STATS_awardForfeit(int team);               // that team loses 0-2
 

@@ -29,6 +29,12 @@ bool GOALIE_dropPlan(MatchPlayer&)
 // Stand-in: waits for the keeper's saves.
 void GOALIE_logPossession(const MatchPlayer&) {}
 
+// Stand-in: waits for the keeper's saves.
+void GOALIE_logGoal() {}
+
+// Stand-in: waits for the keeper's saves.
+void GOALIE_logStoppage() {}
+
 void GOALIE_forgetWarnings()
 {
     for (KeeperState& keeper : match().keepers)

@@ -25,4 +25,6 @@ std::optional<SaveContact> GOALIE_chooseSaveMove(MatchPlayer& keeper, SaveOutcom
 bool GOALIE_isSteered(const MatchPlayer& keeper);
 bool GOALIE_dropPlan(MatchPlayer& keeper); // true when he had planned a save
 void GOALIE_logPossession(const MatchPlayer& player);
+void GOALIE_logGoal();
+void GOALIE_logStoppage();
 void GOALIE_forgetWarnings(); // of shots, in both goals: the ball has changed hands

@@ -17,3 +17,15 @@ bool AI_isInScoringRange(const MatchPlayer& player)
         player.team->opponent->index, goal, {.position = kKeeperPosition, .unavailable = false});
     return !defender || MATCHMATH_octagonalDistance(position, goal) <= defender.distance;
 }
+
+// Stand-in: waits for the computer's decisions on the ball.
+ShotLine AI_shotLineBlockers(const MatchPlayer&, Vector3)
+{
+    return {.possible = true, .blockers = 1};
+}
+
+// Stand-in: waits for the computer's decisions on the ball.
+PlayerRef CPUAI_bestPassTarget(int)
+{
+    return nullptr;
+}

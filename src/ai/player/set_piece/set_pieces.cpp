@@ -1,6 +1,12 @@
 #include "ai/player/set_piece/set_pieces.h"
 
 // Stand-in: waits for rehearsed set pieces.
+bool SETPIECE_isActive()
+{
+    return false;
+}
+
+// Stand-in: waits for rehearsed set pieces.
 void SETPIECE_startCorner(MatchTeam&) {}
 
 // Stand-in: waits for rehearsed set pieces.

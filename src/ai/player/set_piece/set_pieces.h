@@ -4,6 +4,8 @@
 #include "match/core/player.h"
 #include "match/core/team.h"
 
+// Tells whether a rehearsed set play is being set up or played.
+bool SETPIECE_isActive();
 void SETPIECE_startCorner(MatchTeam& team);
 // A rehearsed play for the ball's spot; false when there is none.
 bool SETPIECE_startFreeKick(MatchTeam& team, MatchPlayer& taker);

@@ -1,0 +1,101 @@
+#include "match/officials/foul_call.h"
+
+#include "match/control/stick_run.h"
+#include "match/core/actors.h"
+#include "match/core/events.h"
+#include "match/core/match.h"
+#include "match/core/player_frame.h"
+#include "match/flow/tracker.h"
+#include "match/line_up/line_up.h"
+#include "match/officials/referee.h"
+#include "match/officials/referee_movement.h"
+#include "match/officials/signals.h"
+#include "match/rules/clock.h"
+#include "match/rules/offside_call.h"
+
+// He faces the touch line on the ball's side and points at the offender's goal.
+static void pointTheWay(const MatchPlayer& offender)
+{
+    const bool facesPlusX = match().ball.position.x > REFEREE_getPosition().x;
+    const bool leftArm = facesPlusX == (offender.team->defendedEnd == 0);
+    OFFICIAL_playSignal(ACTOR_ofReferee(), "REF_FOULCALL", facesPlusX ? 0.25f : -0.25f, leftArm);
+}
+
+static void recordCard(const MatchPlayer& offender, Card card, bool secondYellow)
+{
+    STATS_recordBooking(offender, card == Card::red, secondYellow);
+    STATS_setCard(offender, card);
+}
+
+static CardShown showCard(FoulRecord& foul)
+{
+    foul.secondYellow = foul.card == Card::yellow && STATS_hasCard(*foul.offender);
+    if (!foul.card)
+        return CardShown::none;
+    match().state.teamFoulHeat[foul.offender->team->index] = 0;
+    recordCard(*foul.offender, *foul.card, false);
+    if (!foul.secondYellow)
+        return foul.card == Card::red ? CardShown::red : CardShown::yellow;
+    foul.card = Card::red;
+    recordCard(*foul.offender, Card::red, true);
+    return CardShown::secondYellow;
+}
+
+static void whistleFoul()
+{
+    MatchState& state = match().state;
+    FoulRecord& foul = match().foul;
+    RULES_setPlayState(state.restartTeam, PlayState::foulCalled);
+    pointTheWay(*foul.offender);
+    const CardShown card = showCard(foul);
+    state.restartTarget = foul.victim;
+    EVENT_post(GameEvent::foulWhistle);
+    EVENT_post(GameEvent::foulCalled, CardEvent{card, foul.offender->team->index});
+    state.flags &= ~kMatchRefereeBusy;
+}
+
+void REFEREE_callFoul()
+{
+    constexpr int lastStep = 2; // listeners get two frames between the whistle and the outcome
+    RefereeState& referee = match().referee;
+    const FoulRecord& foul = match().foul;
+    if (referee.step < lastStep)
+    {
+        if (referee.step == 0)
+            whistleFoul();
+        return REFEREE_nextStep();
+    }
+    REFEREE_endBehaviour();
+    referee.sendOffPending = foul.card == Card::red;
+    EVENT_post(foul.injuredVictim() && !foul.card ? GameEvent::foulCallDoneWithCard
+                                                  : GameEvent::foulCallDone);
+    if (MATCHTRACK_getFoulCardClass() != FoulClass::plain)
+        EVENT_post(GameEvent::refereeDone);
+}
+
+void REFEREE_callOffside()
+{
+    if (match().referee.frames == 0)
+        return;
+    const MatchPlayer& offender = *match().foul.offender;
+    REFEREE_endBehaviour();
+    RULES_setPlayState(match().state.restartTeam, PlayState::offsideCalled);
+    const bool inArea =
+        FIELD_isInPenaltyArea(PLAYER_getPosition(offender), offender.team->opponent->defendedEnd);
+    RULES_postOffsideCue(inArea ? OffsideCue::calledInArea : OffsideCue::called, offender);
+    match().state.restartTarget = offender;
+    REFEREE_setRestartTarget(PlayState::stoppage);
+    EVENT_post(GameEvent::playStopped, PlayEvent{.player = offender, .position = REFEREE_getPosition()});
+}
+
+void REFEREE_sendOff()
+{
+    MatchPlayer& offender = *match().foul.offender;
+    REFEREE_endBehaviour();
+    if (offender.controller)
+        CONTROL_pickNextPlayer(offender);
+    if (LINEUP_removePlayer(*offender.team, offender))
+        return PLAYER_parkOffPitch(offender);
+    STATS_awardForfeit(offender.team->index);
+    EVENT_post(GameEvent::periodOver);
+}

@@ -1,0 +1,16 @@
+// Fouls: whether a contact is one, how it is punished, and the free kick or penalty that follows.
+// The tackling code reports each contact with GameEvent::foulContact; the verdict goes into match().foul.
+#pragma once
+
+#include "match/core/events.h"
+
+void RULES_resetFouls(); // when a period starts
+void RULES_clearFoul();  // when the restart is ready
+
+// Lets play go on, starts watching for an advantage, or awards the foul at once.
+void RULES_judgeFoul(const ContactEvent& contact);
+// Stops play for the recorded foul.
+void RULES_awardFoul();
+
+// Tells whether the point lies in the third of the pitch that the player's team attacks.
+bool RULES_isInAttackingZone(const MatchPlayer& player, Vector3 point);

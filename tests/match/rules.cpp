@@ -1,0 +1,93 @@
+// What `lab rules` does not reach: ties over two legs, the wait for the final whistle, a forfeit, and the way
+// the officials point.
+
+#include "match/ball/kick.h"
+#include "match/ball/possession.h"
+#include "match/line_up/line_up.h"
+#include "match/officials/referee.h"
+#include "match/rules/clock.h"
+#include "match/rules/result.h"
+
+#include "two_teams.h"
+
+using Rules = TwoTeams;
+
+TEST_F(Rules, aTieOverTwoLegs)
+{
+    const struct
+    {
+        std::array<int, 2> firstLeg, secondLeg;
+        bool awayGoals;
+        int period, winner;
+    } cases[] = {
+        {{2, 0}, {0, 1}, true, 1, 0},
+        {{1, 2}, {1, 0}, true, 1, 0}, // level, and team 0 scored away in the first leg
+        {{0, 1}, {2, 1}, true, 1, 1},
+        {{0, 1}, {2, 1}, false, 1, kNeitherTeam},
+        {{0, 1}, {2, 1}, true, 3, kNeitherTeam}, // away goals count double only in normal time
+    };
+    VAR_setint("OPTIONS/TIEMODE", 4);
+    begin();
+    for (const auto& c : cases)
+    {
+        RULES_setAwayGoalRule(c.awayGoals);
+        state.nextPeriod = c.period + 1;
+        state.clock.kind = PeriodKind::nextIfLevel;
+        for (const int team : {0, 1})
+        {
+            TEAMSHEET_get(team).firstLegGoals = c.firstLeg[team];
+            match().statistics.teams[team].goals = c.secondLeg[team];
+        }
+        EXPECT_EQ(RULES_decidePeriodOutcome().team, c.winner) << &c - cases;
+    }
+}
+
+TEST_F(Rules, theWhistleWaitsForAnAttack)
+{
+    const struct
+    {
+        const char* name;
+        int overtime;
+        float z; // of the ball's holder, whose team attacks -z
+        int possessionFrames;
+        PlayState before;
+        bool ends;
+    } cases[] = {
+        {"at least ten seconds are added", 10, 2000, 200, PlayState::kickOff, false},
+        {"the ball is played around at the back", 11, 2000, 200, PlayState::kickOff, true},
+        {"an attack is on", 11, -1500, 200, PlayState::kickOff, false},
+        {"it leads nowhere", 11, -1500, 400, PlayState::kickOff, true},
+        {"it has reached the area", 11, -2700, 400, PlayState::kickOff, false},
+        {"it is far too late", 120, -2700, 400, PlayState::kickOff, true},
+        {"a corner was just taken", 120, 2000, 200, PlayState::cornerKick, false},
+    };
+    for (const auto& c : cases)
+    {
+        begin();
+        RULES_setPlayState(0, PlayState::open);
+        place(0, 5, 0, c.z);
+        BALL_reset({0, 0, c.z}, KeepHolder::no);
+        BALL_setPossessor(player(0, 5), Touch::plain);
+        state.previousPlayState = c.before;
+        state.possessionFrames = c.possessionFrames;
+        state.clock.frame += 200;
+        state.clock.periodTime = state.clock.periodLength + c.overtime;
+        EVENT_post(GameEvent::periodOver);
+        EXPECT_EQ(bool(state.clock.flags & kClockStopped), c.ends) << c.name;
+    }
+}
+
+TEST_F(Rules, aTeamOfSixForfeits)
+{
+    begin();
+    for (int slot = 10; slot >= 7; slot--)
+        LINEUP_removePlayer(match().teams[1], player(1, slot));
+    match().statistics.teams[1].goals = 5;
+    match().foul = {.card = Card::red, .offender = player(1, 3)};
+    match().referee.sendOffPending = true;
+    EVENT_post(GameEvent::stoppageShown);
+    EXPECT_EQ(state.playState, PlayState::abandoned);
+    EXPECT_EQ(state.resultTeam, 0);
+    EXPECT_EQ(RULES_getTieScores(), (std::array{2, 0}));
+    EXPECT_TRUE(state.clock.flags & kClockResultFinal);
+}
