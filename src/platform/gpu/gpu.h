@@ -31,6 +31,7 @@ namespace GpuVertexFormat
 {
 constexpr std::uint32_t kPosition = 0x002, // x, y, z
     kScreenPosition = 0x004,               // x, y in pixels, depth, 1 / w: past all transforms and lights
+    kWeightedPosition = 0x006,             // x, y, z and one more word, which is skipped
     kNormal = 0x010, kDiffuse = 0x040, kSpecular = 0x080, // colours are 0xAARRGGBB
     kTexture = 0x100;                                     // n times this for n sets of two coordinates
 }

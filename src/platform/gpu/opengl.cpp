@@ -135,7 +135,10 @@ private:
     GpuTextures m_textures;
     GpuBuffers m_buffers;
     GpuPipelines m_pipelines;
-    GpuStream m_vertices{4 << 20}, m_indices{1 << 20}, m_numbers{1 << 20};
+    GpuStream m_vertices{4 << 20}, m_indices{1 << 20};
+    // One ring for each GpuBlock: a ring that wraps loses its contents, and only the block just sent is
+    // renewed.
+    GpuStream m_blocks[3] = {GpuStream(1 << 20), GpuStream(1 << 20), GpuStream(1 << 20)};
     std::size_t m_blockStep;
     GLuint m_vertexArray = 0;
 
@@ -189,8 +192,9 @@ void OpenGlDriver::selectTextures(const GpuSettings& settings)
 
 void OpenGlDriver::sendBlock(GpuBlock block, const void* data, std::size_t size)
 {
-    const std::size_t place = m_numbers.put(data, size, m_blockStep);
-    glBindBufferRange(GL_UNIFORM_BUFFER, block, m_numbers.name(), GLintptr(place), GLsizeiptr(size));
+    GpuStream& ring = m_blocks[block];
+    const std::size_t place = ring.put(data, size, m_blockStep);
+    glBindBufferRange(GL_UNIFORM_BUFFER, block, ring.name(), GLintptr(place), GLsizeiptr(size));
 }
 
 void OpenGlDriver::sendNumbers(const GpuSettings& settings, std::uint32_t changed)

@@ -111,6 +111,13 @@ void ViewPort::Begin()
                                            height ? -2 / height : 0};
 }
 
+void ViewPort::PublishModelMatrix(const Matrix4& world)
+{
+    *gpModelViewMatrix = MAT4_multiply(world, *gpViewMatrix);
+    *gpModelViewProjectionMatrix = MAT4_multiply(world, *gpViewProjectionMatrix);
+    *gpModelMatrix = world;
+}
+
 void ViewPort::leave()
 {
     m_display.SetCurrentViewPort(nullptr);

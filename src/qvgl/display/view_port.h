@@ -57,6 +57,8 @@ public:
     static inline Matrix4 *gpViewMatrix = nullptr, *gpProjectionMatrix = nullptr,
                           *gpViewProjectionMatrix = nullptr, *gpModelMatrix = nullptr,
                           *gpModelViewMatrix = nullptr, *gpModelViewProjectionMatrix = nullptr;
+    // Sets the last three for a model with this world matrix.
+    static void PublishModelMatrix(const Matrix4& world);
 
 private:
     struct Pair

@@ -34,7 +34,7 @@ struct DynamicLoader::Section
 
 struct DynamicLoader::File
 {
-    std::string_view read(std::span<std::byte> image); // what is wrong
+    std::string_view read(std::span<std::byte> image, std::span<std::byte> secondBlock); // what is wrong
     std::string_view sort(const Section& section, std::size_t index, std::string_view name);
 
     std::vector<Section> sections;
@@ -51,13 +51,16 @@ static std::optional<std::string_view> textAt(std::span<const std::byte> data, s
     return length < data.size() - offset ? std::optional(std::string_view(text, length)) : std::nullopt;
 }
 
-std::string_view DynamicLoader::File::read(std::span<std::byte> image)
+std::string_view DynamicLoader::File::read(std::span<std::byte> image, std::span<std::byte> secondBlock)
 {
     const auto part = [&](std::uint64_t offset, std::uint64_t size) -> std::optional<std::span<std::byte>>
     {
-        if (offset > image.size() || size > image.size() - offset)
+        const bool inSecond = offset >= image.size() && !secondBlock.empty();
+        const std::span<std::byte> block = inSecond ? secondBlock : image;
+        offset -= inSecond ? image.size() : 0;
+        if (offset > block.size() || size > block.size() - offset)
             return {};
-        return image.subspan(offset, size);
+        return block.subspan(offset, size);
     };
     if (image.size() < sizeof(ObjectHeader))
         return "is too short";
@@ -140,20 +143,42 @@ std::string_view DynamicLoader::File::sort(const Section& section, std::size_t i
 }
 
 DynamicLoader::DynamicLoader(std::span<std::byte> image, std::string_view source)
-    : m_image(image), m_source(source)
+    : DynamicLoader(image, source, Options())
 {
-    File file;
-    auto fault = MEM_contains(image.data(), image.size()) ? file.read(image) : "lies outside the region"sv;
+}
+
+DynamicLoader::DynamicLoader(std::span<std::byte> firstBlock, std::string_view source, const Options& options)
+    : m_blocks{firstBlock, options.secondBlock}, m_file(std::make_unique<File>()), m_source(source)
+{
+    const auto isInRegion = [](std::span<std::byte> block)
+    { return MEM_contains(block.data(), block.size()); };
+    auto fault = isInRegion(m_blocks[0]) && (m_blocks[1].empty() || isInRegion(m_blocks[1]))
+                     ? m_file->read(m_blocks[0], m_blocks[1])
+                     : "lies outside the region"sv;
     if (fault.empty())
-        fault = link(file);
+        fault = readSymbols();
     if (!fault.empty())
     {
         refuse(fault);
         return;
     }
-
     s_loaded.push_back(this);
-    prepare(true); // first, as the others refer to them
+    if (!options.deferResolve)
+        Resolve();
+}
+
+void DynamicLoader::Resolve()
+{
+    const std::unique_ptr<File> file = std::move(m_file);
+    if (!file)
+        return;
+    findImports();
+    for (const Section& section : file->sections)
+        if (section.head.type == ObjectSection::relocations)
+            if (const auto fault = relocate(section, file->sections[section.head.target].data);
+                !fault.empty())
+                return refuse(fault);
+    prepare(true); // render methods first, as the others refer to them
     prepare(false);
 }
 
@@ -175,21 +200,33 @@ void DynamicLoader::Unload()
     std::erase(s_loaded, this);
     m_symbols.clear();
     m_byName.clear();
+    m_file.reset();
+}
+
+std::size_t DynamicLoader::AddPatchAddress(Ref<void> place)
+{
+    m_patchAddresses.push_back(place);
+    return m_patchAddresses.size() - 1;
 }
 
 bool DynamicLoader::holds(const void* from, std::uint64_t size, std::size_t alignment) const
 {
-    const auto* begin = static_cast<const std::byte*>(from);
-    return reinterpret_cast<std::uintptr_t>(from) % alignment == 0 && begin >= m_image.data() &&
-           begin <= m_image.data() + m_image.size() &&
-           size <= std::uint64_t(m_image.data() + m_image.size() - begin);
+    const std::span<const std::byte> rest = bytesFrom(from);
+    return reinterpret_cast<std::uintptr_t>(from) % alignment == 0 && rest.data() && size <= rest.size();
+}
+
+bool DynamicLoader::holdsText(const char* text) const
+{
+    return textAt(bytesFrom(text), 0).has_value();
 }
 
 std::span<const std::byte> DynamicLoader::bytesFrom(const void* place) const
 {
-    if (!holds(place, 0, 1))
-        return {};
-    return m_image.subspan(std::size_t(static_cast<const std::byte*>(place) - m_image.data()));
+    const auto* begin = static_cast<const std::byte*>(place);
+    for (const std::span<std::byte> block : m_blocks | std::views::reverse)
+        if (!block.empty() && begin >= block.data() && begin <= block.data() + block.size())
+            return block.subspan(std::size_t(begin - block.data()));
+    return {};
 }
 
 // "__Type:::name"
@@ -201,8 +238,9 @@ static DynamicLoader::Symbol parseName(std::string_view text)
     return {text.substr(end + 3), text.substr(2, end - 2), {}, true};
 }
 
-std::string_view DynamicLoader::link(const File& file)
+std::string_view DynamicLoader::readSymbols()
 {
+    const File& file = *m_file;
     const auto read = [&](const ObjectSymbol& entry) -> std::string_view
     {
         const auto text = textAt(file.strings->data, entry.name);
@@ -211,6 +249,9 @@ std::string_view DynamicLoader::link(const File& file)
         m_symbols.push_back(parseName(*text));
         Symbol& symbol = m_symbols.back();
         symbol.own = entry.section > 0 && entry.section < file.sections.size();
+        symbol.absolute = !symbol.own && entry.other == ObjectSymbol::kAbsolute;
+        if (symbol.absolute)
+            symbol.address = Ref<void>::fromOffset(entry.value);
         if (!symbol.own)
             return {};
         const std::span<std::byte> data = file.sections[entry.section].data;
@@ -228,24 +269,18 @@ std::string_view DynamicLoader::link(const File& file)
     // Of several with one name the last comes first.
     std::ranges::sort(m_byName, [&](std::uint32_t a, std::uint32_t b)
                       { return std::pair(m_symbols[a].name, b) < std::pair(m_symbols[b].name, a); });
-
-    resolve();
-    for (const Section& section : file.sections)
-        if (section.head.type == ObjectSection::relocations)
-            if (const auto fault = relocate(section, file.sections[section.head.target].data); !fault.empty())
-                return fault;
     return {};
 }
 
-void DynamicLoader::resolve()
+void DynamicLoader::findImports()
 {
     constexpr std::size_t kMostShown = 32;
     std::vector<std::string_view> missing;
     for (Symbol& symbol : m_symbols)
     {
-        if (symbol.own || symbol.name.empty())
+        if (symbol.own || symbol.absolute || symbol.name.empty())
             continue;
-        symbol.address = findElsewhere(symbol);
+        findElsewhere(symbol);
         if (!symbol.address && missing.size() < kMostShown &&
             std::ranges::find(missing, symbol.name) == missing.end())
             missing.push_back(symbol.name);
@@ -271,22 +306,22 @@ void DynamicLoader::resolve()
                       names.c_str());
 }
 
-Ref<void> DynamicLoader::findElsewhere(const Symbol& symbol)
+void DynamicLoader::findElsewhere(Symbol& symbol)
 {
     for (const DynamicLoader* other : s_loaded | std::views::reverse)
-        if (const Ref<void> address = other->findOwn(symbol.name))
-            return address;
-    if (const Ref<void> variable = HASHTABLE_find(QVGL::gGlobalSymbols, symbol.name))
-        return variable;
+        if (other != this && !symbol.address)
+            symbol.address = other->findOwn(symbol.name);
+    if (!symbol.address)
+        symbol.address = HASHTABLE_find(QVGL::gGlobalSymbols, symbol.name);
 
-    constexpr std::string_view kMade = "RUNTIME_ALLOC::";
     const QVGL::RuntimeType type = HASHTABLE_find(QVGL::gRuntimeTypes, symbol.type);
-    if (!symbol.name.starts_with(kMade) || !type.construct)
-        return {};
-    const auto made = type.construct(symbol.name.substr(kMade.size()), *this);
+    if (symbol.address || !symbol.name.starts_with(kRuntimePrefix) || !type.construct)
+        return;
+    const auto made = type.construct(symbol.name.substr(kRuntimePrefix.size()), *this);
     if (made.objects)
         m_made.push_back({made.objects, made.count, type.destruct});
-    return made.objects;
+    symbol.address = made.objects;
+    symbol.count = made.count;
 }
 
 std::string_view DynamicLoader::relocate(const Section& relocations, std::span<std::byte> target)

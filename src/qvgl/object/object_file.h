@@ -52,6 +52,8 @@ static_assert(sizeof(ObjectSection) == 40);
 
 struct ObjectSymbol
 {
+    static constexpr std::uint8_t kAbsolute = 1; // in `other`: the value is an address in the memory region
+
     std::uint32_t name = 0;
     std::uint32_t value = 0; // where it lies in its section
     std::uint32_t size = 0;
