@@ -96,6 +96,25 @@ rrr.............
 ..............gg)");
 }
 
+TEST_F(GpuPictureTest, unchangedUniformsSurviveWhenOthersFillTheirRing)
+{
+    using namespace GpuToken;
+    const std::uint32_t declaration[] = {stream(0), element(0, GpuElement::float3)};
+    const std::uint32_t shader[] = {kVertexVersion + 0x0101, mov, written(raster, 0), read(input, 0), kEnd};
+    const GpuProgramText program = GPU_readVertexProgram(declaration, shader);
+    gpu->setVertexShader(gpu->makeVertexShader(program.elements, program.body));
+    gpu->setStage(0, GpuStageState::colourOperation, GpuOperation::first);
+    gpu->setStage(0, GpuStageState::colourArgument1, GpuArgument::factor);
+    gpu->set(GpuState::textureFactor, kGreen);
+    for (int i = 0; i < 800; ++i)
+    {
+        const float constants[4] = {float(i)};
+        gpu->setVertexConstants(0, constants, 1);
+        quad(-1, 1, 1, -1, kRed);
+    }
+    EXPECT_EQ(picture(), std::vector<std::uint32_t>(kWidth * kHeight, kGreen));
+}
+
 TEST_F(GpuPictureTest, linesRunThroughTheirPixels)
 {
     const Corner corners[] = {{1, 2, 0, kRed},

@@ -34,7 +34,16 @@ constexpr std::uint32_t kPosition = 0x002, // x, y, z
     kWeightedPosition = 0x006,             // x, y, z and one more word, which is skipped
     kNormal = 0x010, kDiffuse = 0x040, kSpecular = 0x080, // colours are 0xAARRGGBB
     kTexture = 0x100;                                     // n times this for n sets of two coordinates
+
+constexpr bool isOnScreen(std::uint32_t format)
+{
+    return (format & kWeightedPosition) == kScreenPosition;
 }
+constexpr bool isWeighted(std::uint32_t format)
+{
+    return (format & kWeightedPosition) == kWeightedPosition;
+}
+} // namespace GpuVertexFormat
 
 // Where a program finds its input v0 to v15. Within the fixed function position is 0, normal 3, diffuse 5,
 // specular 6 and the first texture coordinates 7.

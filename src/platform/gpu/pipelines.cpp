@@ -112,8 +112,10 @@ static std::vector<GpuElement> elementsOfFormat(std::uint32_t format)
         elements.push_back({0, input, type, offset});
         offset = std::uint16_t(offset + size);
     };
-    add(GpuVertexFormat::kPosition, 0, GpuElement::float3, 12);
-    add(GpuVertexFormat::kScreenPosition, 0, GpuElement::float4, 16);
+    if (GpuVertexFormat::isOnScreen(format))
+        add(GpuVertexFormat::kScreenPosition, 0, GpuElement::float4, 16);
+    else
+        add(GpuVertexFormat::kPosition, 0, GpuElement::float3, GpuVertexFormat::isWeighted(format) ? 16 : 12);
     add(GpuVertexFormat::kNormal, 3, GpuElement::float3, 12);
     add(GpuVertexFormat::kDiffuse, 5, GpuElement::colour, 4);
     add(GpuVertexFormat::kSpecular, 6, GpuElement::colour, 4);

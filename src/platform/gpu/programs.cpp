@@ -292,7 +292,7 @@ GpuPipeline GPU_pipelineOf(const GpuSettings& settings)
     if (settings[GpuState::specular] && !pipeline.pixelShader)
         switches |= kSpecular;
     if (settings[GpuState::lighting] && !isProgram(pipeline.vertexShader) &&
-        !(pipeline.vertexShader & GpuVertexFormat::kScreenPosition))
+        !GpuVertexFormat::isOnScreen(pipeline.vertexShader))
         switches |= kLit;
     if (settings[GpuState::alphaTest])
         switches |= (settings[GpuState::alphaCompare] & 15) << kAlphaCompareShift;
@@ -340,7 +340,7 @@ std::string GPU_vertexText(const GpuPipeline& pipeline, std::string_view body)
     if (isProgram(pipeline.vertexShader))
         return insert(text + kProgramVertices, "BODY", body);
 
-    text += define("ON_SCREEN", (pipeline.vertexShader & GpuVertexFormat::kScreenPosition) != 0) +
+    text += define("ON_SCREEN", GpuVertexFormat::isOnScreen(pipeline.vertexShader)) +
             define("LIT", (pipeline.switches & kLit) != 0) + "#define HAS_DIFFUSE " +
             (pipeline.vertexShader & GpuVertexFormat::kDiffuse ? "true" : "false") + "\n";
     std::string lines;

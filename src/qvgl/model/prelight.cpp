@@ -55,8 +55,7 @@ void PrelightVertices(std::span<const std::byte> source, std::byte* destination,
                       std::uint32_t format, const DirectionalLights& lights)
 {
     using namespace GpuVertexFormat;
-    const bool hasWeight = (format & kWeightedPosition) == kWeightedPosition;
-    const std::size_t normalOffset = sizeof(Vector3) + (hasWeight ? sizeof(float) : 0);
+    const std::size_t normalOffset = sizeof(Vector3) + (isWeighted(format) ? sizeof(float) : 0);
     const std::size_t colourOffset = normalOffset + sizeof(Vector3);
     if (!(format & kPosition) || !canBeLit(format) || stride < colourOffset + sizeof(std::uint32_t))
         return;

@@ -1,5 +1,6 @@
 #include "qvgl/program/method_check.h"
 
+#include "platform/gpu/gpu.h"
 #include "qvgl/model/colour.h"
 #include "qvgl/program/skinning.h"
 #include "qvgl/state/prim_state.h"
