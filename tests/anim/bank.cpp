@@ -2,6 +2,7 @@
 #include "anim/pose/pose_list.h"
 #include "file/archive.h"
 #include "forge/motion/bank.h"
+#include "forge/motion/faces_and_hands.h"
 #include "forge/motion/skeleton_file.h"
 #include "system/angle.h"
 

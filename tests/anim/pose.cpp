@@ -1,6 +1,7 @@
 #include "anim/pose/pose.h"
 #include "file/archive.h"
 #include "forge/motion/clip.h"
+#include "forge/motion/faces_and_hands.h"
 #include "forge/motion/skeleton_file.h"
 #include "system/angle.h"
 

@@ -84,6 +84,10 @@ TEST(Motion, BrokenTextsAreNamedWithFileAndLine)
     EXPECT_EQ(inKeys("keys a\n  0 height 1\n  0 height 1\n"),
               "k:3: this moment comes too late, or the part is there twice");
     EXPECT_EQ(inKeys("keys a\n  0 height 1\n"), "k:2: the motion before has no key for root");
+    EXPECT_EQ(inKeys("keys a\n  0 pose sitting\n"), "k:2: no pose is called \"sitting\"");
+    EXPECT_EQ(inKeys("pose a\n  height 1\npose b\n  pose a height 0.5\n"), "none");
+    EXPECT_EQ(inKeys("keys a\n  holds 0 to 9 hands nose 0 0 0\n"),
+              "k:2: a hand holds head, chest, pelvis, knee or pitch");
 
     EXPECT_EQ(fault([] { readGaits("gait a\nahead\nspeed 0 1\ncycle 1\n", "g"); }),
               "g:4: needs as many figures as there are speeds, and at least two");
@@ -92,6 +96,10 @@ TEST(Motion, BrokenTextsAreNamedWithFileAndLine)
     const auto inRecipes = [&](std::string_view text)
     { return fault([&] { readRecipes(sources, text, "c"); }); };
     EXPECT_EQ(inRecipes("clip a still from walk 1 to walk 0 turn 90\nloops walk way 0 at 0 1\n"), "none");
+    EXPECT_EQ(inRecipes("clip aa still\nclip ab like aa\nclips b like a turn 9\nclip c like bb\n"), "none");
+    EXPECT_EQ(inRecipes("clip a like b\n"), "c:1: no clip above is called \"b\"");
+    EXPECT_EQ(inRecipes("clip a still meets 1 1 1\n"),
+              "c:1: meets needs keys in which a hand touches the ball");
     EXPECT_EQ(inRecipes("clip a jump\n"), "c:1: no key poses are called \"jump\"");
     EXPECT_EQ(inRecipes("clip tenletters still\n"),
               "c:1: \"tenletters\": a clip's name has up to 9 characters and no dot");

@@ -298,9 +298,13 @@ std::array<bool, 2> Stride::standing(float phase) const
     return {isDown(phase), isDown(phase + 0.5f)};
 }
 
-ClipFrame Stride::at(const Body& body, float phase) const
+std::vector<ClipFrame> Stride::poses(const Body& body, float firstPhase, float phaseStep, int count) const
 {
-    return Runner(body, *this).at(phase);
+    const Runner runner(body, *this);
+    std::vector<ClipFrame> frames;
+    for (int i = 0; i < count; ++i)
+        frames.push_back(runner.at(firstPhase + phaseStep * float(i)));
+    return frames;
 }
 
 Gaits readGaits(std::string_view text, std::string_view file)

@@ -52,8 +52,9 @@ struct Stride
 
     float cycle() const;                             // in seconds
     std::array<bool, 2> standing(float phase) const; // which foot is down
-    // The pose only. The left foot lands at phase 0, the right one at 0.5.
-    ClipFrame at(const Body& body, float phase) const;
+    // Returns the poses, without the root, at so many evenly spaced phases. The left foot lands at phase 0,
+    // the right one at 0.5.
+    std::vector<ClipFrame> poses(const Body& body, float firstPhase, float phaseStep, int count) const;
 };
 
 } // namespace Motion

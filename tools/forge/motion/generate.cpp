@@ -12,9 +12,10 @@ static Recording makeLoop(const Body& body, const Recipe& recipe)
     const int cycle = int(std::lround(stride.cycle() * 60));
     const SineCosine way = MATH_sincos(stride.way / 360);
     Recording recording{.clip = {.name = recipe.name, .frames = {}}, .loop = true, .touches = {}};
+    const std::vector<ClipFrame> poses = stride.poses(body, 0, 1 / float(cycle), cycle);
     for (int i = 0; i <= cycle; ++i)
     {
-        ClipFrame frame = stride.at(body, float(i % cycle) / float(cycle));
+        ClipFrame frame = poses[std::size_t(i % cycle)];
         const float far = stride.speed * float(i) / 60;
         frame.rootX = way.sine * far;
         frame.rootZ = way.cosine * far;

@@ -119,6 +119,9 @@ private:
         for (const Part& part : kParts)
             if (part.needed && motion->m_curves[part.first].empty())
                 m_lines.fail("the motion before has no key for " + std::string(part.name));
+        for (const KeyedTouch& touch : motion->touches)
+            if (touch.first < 0 || touch.last < touch.first || touch.last > motion->m_length)
+                m_lines.fail("a touch of the motion before lies outside its frames");
         if (motion->m_length < 1)
             m_lines.fail("the motion before has only one moment");
     }

@@ -183,6 +183,16 @@ private:
         return slide;
     }
 
+    // Where two tracks overlap the game fades the second one in; the default clip so fades a track out.
+    static Animation::Sequence::Track fadeOutOf(Animation::Sequence::Track track)
+    {
+        constexpr int kFade = 10; // frames
+        track.name = track.kind == ClipKind::face ? "FACEDFLT" : "HANDFTL";
+        track.timeOffset = track.startFrame =
+            std::uint16_t(std::max(track.endFrame - kFade, int(track.startFrame)));
+        return track;
+    }
+
     void readTracks(MoveText& move, const std::string& what)
     {
         constexpr ClipKind kRightHand = ClipKind::firstHand, kLeftHand = ClipKind::secondHand;
@@ -200,7 +210,7 @@ private:
         for (const ClipKind kind : kinds)
         {
             track.kind = kind;
-            move.tracks.push_back(track);
+            move.tracks.insert(move.tracks.end(), {track, fadeOutOf(track)});
         }
     }
 

@@ -104,6 +104,8 @@ private:
             fail("slower and over must be above 0, after and lead not below");
         if (recipe.touch && (*recipe.touch < 1 || !recipe.frames || *recipe.frames <= *recipe.touch))
             fail("touch needs frames, and must lie within them");
+        if (recipe.frames && *recipe.frames < 2)
+            fail("frames must be 2 or more");
         if (recipe.running && !recipe.from)
             fail("running needs to know from which run");
         const auto meetsWithHand = [](const KeyedMotion& keys)

@@ -29,11 +29,12 @@ Track trackOf(const Body& body, const Stride& stride, float phase, int frames)
 {
     const SineCosine way = MATH_sincos(stride.way / 360);
     const float step = stride.speed / 60, cycle = stride.cycle() * 60;
+    const std::vector<ClipFrame> poses = stride.poses(body, phase, 1 / cycle, frames);
     Track track;
     for (int i = 0; i < frames; ++i)
     {
         const float now = phase + float(i) / cycle;
-        track.push_back({.pose = stride.at(body, now),
+        track.push_back({.pose = poses[i],
                          .step = {way.sine * step, 0, way.cosine * step},
                          .turn = 0,
                          .down = stride.standing(now)});
@@ -70,9 +71,8 @@ Track trackUntil(const Body& body, Stride stride, float speed, float phase, int 
     return track;
 }
 
-static float difference(const Body& body, const ClipFrame& a, const ClipFrame& b)
+static float difference(const Placement& placedA, const Placement& placedB)
 {
-    const Placement placedA = placeFromRoot(body, a), placedB = placeFromRoot(body, b);
     float sum = 0;
     for (const int bone : {leg(kAnkle, kLeft), leg(kAnkle, kRight), leg(kKnee, kLeft), leg(kKnee, kRight)})
     {
@@ -91,23 +91,17 @@ float phaseLike(const Body& body, const Stride& stride, const Track& track, int 
 {
     constexpr int kTries = 40;
     const float cycle = stride.cycle() * 60;
-    float best = 0, least = std::numeric_limits<float>::max();
-    for (int i = 0; i < kTries; ++i)
+    std::array<float, kTries> sums = {};
+    for (const int later : {0, 4, 8}) // two that look alike may move apart
     {
-        const float phase = float(i) / kTries;
-        float sum = 0;
-        for (const int later : {0, 4, 8}) // two that look alike may move apart
-        {
-            const int at = std::clamp(moment + later, 0, int(track.size()) - 1);
-            sum += difference(body, track[at].pose, stride.at(body, phase + float(at - moment) / cycle));
-        }
-        if (sum < least)
-        {
-            least = sum;
-            best = phase;
-        }
+        const int at = std::clamp(moment + later, 0, int(track.size()) - 1);
+        const Placement wanted = placeFromRoot(body, track[at].pose);
+        const std::vector<ClipFrame> tries =
+            stride.poses(body, float(at - moment) / cycle, 1.0f / kTries, kTries);
+        for (int i = 0; i < kTries; ++i)
+            sums[i] += difference(wanted, placeFromRoot(body, tries[i]));
     }
-    return best;
+    return float(std::ranges::min_element(sums) - sums.begin()) / kTries;
 }
 
 Track joined(const Track& first, const Track& second, int over)

@@ -1,8 +1,4 @@
-// lab motion --list                     every move: length, way, speed, events
-// lab motion NAME … [--png FILE]        how they look, a row each; FILE may end in .svg
-//     --speed 3 --looks 60              of groups: metres a second, and how far to the left of his way he
-//     looks
-// lab motion --check                    feet, joints, weight, loops, mirror images and touches of all moves
+// lab motion: lists the moves, draws contact sheets of them, and checks them all.
 
 #include "lab/lab.h"
 #include "lab/motion/motion_check.h"
@@ -266,14 +262,14 @@ static int show(const Lab::Arguments& arguments)
     return drawMoves(player, arguments);
 }
 
-static const Lab::Subject
-    kSubject("motion", "how players move: lists, draws and checks all moves",
-             {{"NAME ...", "moves to draw, a row each"},
-              {"--png FILE", "where to draw them; may end in .svg"},
-              {"--shots COUNT", "how many moments of each; fewer leave more room for one who lies"},
-              {"--from FRAME", "the first frame to show"},
-              {"--speed METRES", "for groups: the speed, in metres a second"},
-              {"--looks DEGREES", "for groups: how far left of the path the player faces"},
-              {"--list", "every move with its length, distance, speed and events"},
-              {"--check", "checks feet, joints, weight, loops, mirror images and touches"}},
-             show);
+static const Lab::Subject kSubject(
+    "motion", "how players move: lists, draws and checks all moves",
+    {{"NAME ...", "moves to draw, a row each"},
+     {"--png FILE", "where to draw them; may end in .svg"},
+     {"--shots COUNT", "how many moments of each; fewer leave more room for one who lies"},
+     {"--from FRAME", "the first frame to show"},
+     {"--speed METRES", "for groups: the speed, in metres a second"},
+     {"--looks DEGREES", "for groups: how far left of the path the player faces"},
+     {"--list", "every move with its length, distance, speed and events"},
+     {"--check", "checks feet, joints, ground, weight, loops, ends, mirror images, touches and sets"}},
+    show);

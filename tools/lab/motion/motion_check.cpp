@@ -293,6 +293,9 @@ std::vector<std::string> findFaults(MovePlayer& player, const Sequence& move, bo
     checkMirror(player, move, film[film.size() / 3], faults);
     checkTouches(player, move, faults);
     checkEnd(player, move, film.back(), faults);
+    for (const Sequence::Track& track : move.tracks)
+        if (track.record < 0)
+            faults.push_back("no face or hand is called " + track.name);
     return faults;
 }
 

@@ -1,4 +1,5 @@
-// Looks whether moves are sound: feet, joints, weight, loops, mirror images, touches of the ball.
+// Looks whether moves are sound: feet, joints, the ground, weight, loops, ends, mirror images and touches of
+// the ball.
 #pragma once
 
 #include "lab/motion/motion_play.h"

@@ -24,11 +24,23 @@ MovePlayer::~MovePlayer()
     }
 }
 
+// A finger has two bones, the second right behind the first in the skeleton.
+static std::array<Vector3, 3> fingerOf(const Pose& pose, std::size_t bone, const Matrix44& wrist)
+{
+    const auto placed = [&](std::size_t at, const Matrix44& parent) {
+        return MAT4_multiply(Matrix44::Compose(pose[at].scale, pose[at].rotation, pose[at].translation),
+                             parent);
+    };
+    const Matrix44 knuckle = placed(bone, wrist), middle = placed(bone + 1, knuckle);
+    return {MAT4_transformpoint({}, knuckle) * kMetres, MAT4_transformpoint({}, middle) * kMetres,
+            MAT4_transformpoint(pose[bone + 1].translation, middle) * kMetres};
+}
+
 BodyShot MovePlayer::shotOf(PoseList&& list, Vector3 root) const
 {
     const MOPoseEngine& engine = ANIM_getPoseEngine();
     Pose pose = engine.defaultPose;
-    POSELIST_evaluate(list, false, pose, 0);
+    POSELIST_evaluate(list, true, pose, 0);
     const WorldBones world = POSE_buildWorldMatrices(root, pose);
 
     BodyShot shot;
@@ -51,6 +63,10 @@ BodyShot MovePlayer::shotOf(PoseList&& list, Vector3 root) const
         shot.knees[side] = carried(ankle - 2, {x, 0.54f, 0.1f});
         shot.elbows[side] = carried(8 + 6 * side, {side == 0 ? 0.16f : -0.16f, 1.272f, -0.1f});
         shot.fingertips[side] = carried(11 + 6 * side, {side == 0 ? 0.16f : -0.16f, 0.84f, 0.01f});
+        constexpr std::size_t kLeftIndex = 42, kHandBones = 5;
+        for (const std::size_t finger : {0, 1})
+            shot.fingers[side][finger] =
+                fingerOf(pose, kLeftIndex + kHandBones * side + 2 * finger, world[11 + 6 * side]);
     }
     shot.nose = carried(5, {0, 1.80f, 0.14f});
     shot.crown = carried(5, {0, 1.91f, 0.04f});
@@ -61,7 +77,7 @@ BodyShot MovePlayer::shotOf(PoseList&& list, Vector3 root) const
 BodyShot MovePlayer::shot(const Sequence& move, float time, bool mirror)
 {
     PoseList list;
-    move.evaluatePose(0, mirror, time, list, *m_handles, false);
+    move.evaluatePose(0, mirror, time, list, *m_handles, true);
     BodyShot shot = shotOf(std::move(list), move.getRootPosition(time, mirror));
     const Vector3 ball = move.getSecondPointPosition(time, mirror) * kMetres;
     if (VEC3_distance(ball, shot.root) > 0.01f)

@@ -52,7 +52,8 @@ static void drawBody(Board& board, const BodyShot& body, const View& view)
         const int a = 6 * side, l = 4 * side;
         limbs.push_back({{j[7 + a], j[9 + a]}, 0.085, colour});
         limbs.push_back({{j[9 + a], j[11 + a]}, 0.065, colour});
-        limbs.push_back({{j[11 + a], body.fingertips[side]}, 0.055, kSkin});
+        for (const auto& [knuckle, middle, tip] : body.fingers[side])
+            limbs.push_back({{j[11 + a], knuckle, middle, tip}, 0.035, kSkin});
         limbs.push_back({{j[18 + l], j[19 + l]}, 0.135, colour});
         limbs.push_back({{j[19 + l], j[20 + l]}, 0.095, colour});
         limbs.push_back({{body.heels[side], j[21 + l], body.toeTips[side]}, 0.05, colour});

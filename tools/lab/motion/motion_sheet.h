@@ -15,6 +15,8 @@ struct BodyShot
     std::array<Vector3, 2> heels, ballsOfFeet, toeTips; // on the sole
     std::array<Vector3, 2> knees, elbows;               // before the knee, behind the elbow
     std::array<Vector3, 2> fingertips;                  // of a straight hand
+    // Of index finger and other fingers: the knuckle, the middle joint and the tip.
+    std::array<std::array<std::array<Vector3, 3>, 2>, 2> fingers;
     Vector3 crown, nose;
     std::optional<Vector3> ball;
     float time = 0; // frames
