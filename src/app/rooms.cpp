@@ -2,9 +2,12 @@
 // name, say what is pressed, and end when they are asked to.
 
 #include "input/input_system.h"
+#include "match/core/events.h"
+#include "match/core/match.h"
 #include "render/frame/renderer.h"
 #include "shell/moments.h"
 #include "shell/state.h"
+#include "system/print.h"
 
 static int pressed()
 {
@@ -22,8 +25,26 @@ static void stepMenu()
         FE_inFrontEnd = false;
 }
 
+// Stand-in: waits for the menus over the match. Each screen closes after a second; the final one ends the
+// match.
+static void answerMatchScreen()
+{
+    constexpr int kShownFrames = 60;
+    static int frames = 0;
+    const auto screen = match().flow.screen;
+    frames = screen ? frames + 1 : 0;
+    if (frames < kShownFrames)
+        return;
+    PRINT_message("match screen %d at %d-%d\n", int(*screen), match().statistics.teams[0].goals,
+                  match().statistics.teams[1].goals);
+    if (screen == MatchScreen::fullTime)
+        BE_exitReason = ExitReason::matchOver;
+    EVENT_post(GameEvent::matchScreenClosed, ScreenEvent{*screen});
+}
+
 static void stepMatch()
 {
+    answerMatchScreen();
     if (pressed() & Button::start)
         BE_exitReason = ExitReason::frontEnd;
 }

@@ -1,5 +1,6 @@
 #include "match/core/besim.h"
 
+#include "ai/team/formation/formation_pool.h"
 #include "ai/team/levels.h"
 #include "ai/team/messages.h"
 #include "ai/team/space/partition.h"
@@ -15,6 +16,7 @@
 #include "match/core/match.h"
 #include "match/core/periods.h"
 #include "match/core/setup.h"
+#include "match/flow/flow.h"
 #include "match/flow/tracker.h"
 #include "match/line_up/line_up.h"
 #include "match/line_up/sheet.h"
@@ -26,6 +28,7 @@
 #include "match/rules/period_end.h"
 #include "match/rules/practice.h"
 #include "match/rules/shootout.h"
+#include "system/print.h"
 #include "system/settings.h"
 
 std::string BESIM_findMissingSetting()
@@ -41,6 +44,30 @@ std::string BESIM_findMissingSetting()
     return {};
 }
 
+// A team that the database does not know leaves its sheet empty.
+static bool bothTeamsAreKnown()
+{
+    for (const int side : {0, 1})
+        if (const TeamSheet& sheet = TEAMSHEET_get(side); sheet.playerCount == 0)
+        {
+            PRINT_message("BESIM_init - no match: there is no team %d\n", sheet.teamId);
+            return false;
+        }
+    return true;
+}
+
+bool BESIM_canEnter()
+{
+    if (!bothTeamsAreKnown())
+        return false;
+    const std::string missing = BESIM_findMissingSetting();
+    if (!missing.empty())
+        PRINT_message("BESIM_init - no match without the setting %s\n", missing.c_str());
+    else if (!FORMATION_first())
+        PRINT_message("BESIM_init - no match without formations\n");
+    return missing.empty() && FORMATION_first();
+}
+
 bool BESIM_init()
 {
     AICMD_reset();
@@ -52,6 +79,7 @@ bool BESIM_init()
     FIELD_loadCollisionFile(MATCH_setup.stadium);
     PLAYER_initAll();
     CONTROL_readPadStyle();
+    FLOW_init();
     MATCHTRACK_registerEvents();
     RULES_registerEvents();
     LINESMAN_registerEvents();
@@ -90,6 +118,7 @@ void BESIM_startMatch()
         state.focus.point = match().pitch.penaltySpots[1];
     state.nextPeriod = firstPeriod();
     state.clock = {};
+    FLOW_resetSession();
     SUBST_reset();
     STATS_reset();
     for (const int team : {0, 1})
@@ -215,6 +244,12 @@ void BESIM_startHalf()
         EVENT_post(GameEvent::matchStarted);
     if (!shootout)
         state.nextPeriod++;
+}
+
+bool BESIM_isNextPeriodDue()
+{
+    const std::uint32_t flags = match().state.clock.flags;
+    return flags & kClockPeriodOver && !(flags & kClockResultFinal);
 }
 
 void BESIM_endMatch()

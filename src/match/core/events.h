@@ -6,6 +6,7 @@
 //     EVENT_post(GameEvent::postHit, FrameHitEvent{team, end});
 #pragma once
 
+#include "match/core/presentation.h"
 #include "match/core/refs.h"
 #include "system/vector.h"
 
@@ -135,8 +136,17 @@ enum class GameEvent : std::uint8_t
     cameraCut = 140,
     foulCallDone = 142,
     optionsChanged = 143,
-    commentaryCue145 = 145, // to 155: what the flow wants said
-    commentaryCue155 = 155,
+    // What the flow shows, for the commentary.
+    goalReplayed = 145,
+    offsideReplayed = 146,
+    foulReplayed = 147,
+    chanceReplayed = 148,
+    shooterTracked = 149, // in a close-up with a camera track
+    scorerTracked = 150,
+    bigChanceMissed = 152,
+    smallGoalScored = 153,
+    shooterShown = 154, // in a plain close-up
+    scorerShown = 155,
     animationCue = 156,
     cameraChosen = 157,
     commentaryCue = 158,
@@ -273,7 +283,7 @@ struct CardEvent
 
 struct ScreenEvent // a screen over the match
 {
-    int kind = 0;
+    MatchScreen kind = MatchScreen::pause;
     int pauses = 0, allowedPauses = 0;
 };
 
@@ -294,6 +304,24 @@ using EventHandler = void (*)(GameEvent event, const EventPayload& payload);
 bool EVENT_register(GameEvent event, EventHandler handler);
 void EVENT_post(GameEvent event, const EventPayload& payload = {});
 void EVENT_clearAll();
+
+// The codes of GameEvent::commentaryCue that the flow posts.
+enum class CommentaryCue : std::uint8_t
+{
+    bigGoal = 23,
+    smallGoal = 24,
+    normalGoal = 25,
+    foulReplay = 27,
+    offsideReplay = 28,
+    saveReplay = 29,
+    nearMissReplay = 30,
+    noHighlights = 33,
+    highlightsPlay = 34
+};
+inline void EVENT_post158(CommentaryCue cue)
+{
+    EVENT_post(GameEvent::commentaryCue, CueEvent{int(cue)});
+}
 
 // The payload as the type that the event is posted with; an empty one when it came without.
 template<class Payload>

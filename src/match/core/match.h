@@ -18,6 +18,7 @@
 #include "match/core/state.h"
 #include "match/core/team.h"
 #include "match/flow/excitement.h"
+#include "match/flow/flow_state.h"
 #include "match/flow/player_points.h"
 #include "match/flow/tracker.h"
 #include "match/line_up/substitutions.h"
@@ -59,6 +60,7 @@ struct Match
     TrackerState tracker;
     MatchPoints points{};
     CrowdExcitement excitement;
+    FlowState flow;
 
     void addTo(StateHash& hash) const
     {
@@ -66,7 +68,7 @@ struct Match
         hash.add(pitch, teams, players, controllers, control, keepers, state, gauges, cues, ball, statistics,
                  formations, slots, partitions, tactics, tuning, difficulty, messages);
         hash.add(referee, linesmen, foul, offside, shootout);
-        hash.add(substitutions, tracker, points, excitement);
+        hash.add(substitutions, tracker, points, excitement, flow);
     }
 };
 

@@ -1,45 +1,24 @@
 // The simulation's part in the game's match: entered, started, played and left with it.
 
 #include "shell/moments.h"
-#include "ai/team/formation/formation_pool.h"
 #include "input/sides.h"
 #include "match/core/besim.h"
 #include "match/core/commands.h"
 #include "match/core/events.h"
+#include "match/core/hooks.h"
 #include "match/core/match.h"
-#include "match/line_up/sheet.h"
+#include "match/core/periods.h"
+#include "match/flow/flow.h"
 #include "shell/state.h"
-#include "system/print.h"
 #include "system/random.h"
 
 static bool g_entered = false;
 
-// A team that the database does not know leaves its sheet empty.
-static bool bothTeamsAreKnown()
-{
-    for (const int side : {0, 1})
-        if (const TeamSheet& sheet = TEAMSHEET_get(side); sheet.playerCount == 0)
-        {
-            PRINT_message("BESIM_init - no match: there is no team %d\n", sheet.teamId);
-            return false;
-        }
-    return true;
-}
-
 static void enter()
 {
-    if (!bothTeamsAreKnown())
-    {
-        BE_exitReason = ExitReason::frontEnd;
-        return;
-    }
-    const std::string missing = BESIM_findMissingSetting();
-    if (!missing.empty())
-        PRINT_message("BESIM_init - no match without the setting %s\n", missing.c_str());
-    else if (!FORMATION_first())
-        PRINT_message("BESIM_init - no match without formations\n");
-    else
-        g_entered = BESIM_init();
+    MATCH_hooks.isPadMissing = [](int controller)
+    { return INPUTSYS_getsnapshot(controller) == PadSnapshot{}; };
+    g_entered = BESIM_canEnter() && BESIM_init();
     if (!g_entered)
         BE_exitReason = ExitReason::frontEnd;
 }
@@ -54,11 +33,17 @@ static void begin()
     AICMD_endFrame(); // a practice must know which side people play before its first restart
 }
 
+static void runFlow()
+{
+    FLOW_runSteps(1);
+}
+
 static void watchPeriod()
 {
-    const std::uint32_t flags = match().state.clock.flags;
-    if (flags & kClockPeriodOver && !(flags & kClockResultFinal))
-        BE_exitReason = ExitReason::nextPeriod;
+    if (!BESIM_isNextPeriodDue())
+        return;
+    const bool cutShort = match().state.gameMode == GameMode::attract || DEMO_halflimitreached();
+    BE_exitReason = cutShort ? ExitReason::matchOver : ExitReason::nextPeriod;
 }
 
 static void leave()
@@ -78,6 +63,9 @@ static void whenEntered()
 static const ShellStep kEnter(MatchEntry::simulation, "simulation", enter);
 static const ShellStep kBegin(MatchStart::simulation, "simulation", whenEntered<begin>);
 static const ShellStep kPeriod(PeriodStart::simulation, "simulation", whenEntered<BESIM_startHalf>);
+static const ShellStep kFlow(MatchStep::flow, "flow", whenEntered<runFlow>);
+static const ShellStep kExcitement(MatchStep::tracking, "excitement",
+                                   whenEntered<MATCHTRACK_updateExcitement>);
 static const ShellStep kStep(MatchStep::simulation, "simulation", whenEntered<BE_stepsim>);
 static const ShellStep kWatch(MatchStep::period, "simulation", whenEntered<watchPeriod>);
 static const ShellStep kLeave(MatchEnd::simulation, "simulation", leave);

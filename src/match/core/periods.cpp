@@ -114,3 +114,8 @@ void BESIM_addShootout()
     if (state.nextPeriod < int(state.periods.size()))
         state.periods[state.nextPeriod] = {0, PeriodKind::shootout, 0, 0, 1};
 }
+
+bool DEMO_halflimitreached()
+{
+    return VAR_getint("DEMO_MODE") && match().state.clock.period + 1 >= VAR_getint("DEMO_MAX_HALVES");
+}

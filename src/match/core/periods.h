@@ -5,3 +5,5 @@
 
 void BESIM_setMatchLength(); // from the options
 void BESIM_addShootout();    // the next period decides by penalties
+// Tells whether the demo has played as many periods as it may.
+bool DEMO_halflimitreached();

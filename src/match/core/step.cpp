@@ -20,6 +20,7 @@
 #include "match/core/hooks.h"
 #include "match/core/match.h"
 #include "match/core/team_state.h"
+#include "match/flow/flow.h"
 #include "match/flow/tracker.h"
 #include "match/officials/linesmen.h"
 #include "match/rules/advantage.h"
@@ -175,4 +176,11 @@ void BE_stepsim()
     if (!halted)
         recordInput();
     BESIM_updateFrame(1);
+}
+
+void BE_step()
+{
+    FLOW_runSteps(1);
+    MATCHTRACK_updateExcitement();
+    BE_stepsim();
 }

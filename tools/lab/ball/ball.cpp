@@ -7,6 +7,7 @@
 #include "file/loader.h"
 #include "geom2d/measure.h"
 #include "lab/drawing/board.h"
+#include "lab/expect.h"
 #include "lab/lab.h"
 #include "match/ball/kick.h"
 #include "match/ball/possession.h"
@@ -260,14 +261,6 @@ std::optional<Kick> kickFrom(const Lab::Arguments& arguments)
 
 // --- the check: the dry ball against measurements of a real one
 
-bool expectWithin(const char* what, float value, float least, float most)
-{
-    const bool good = value >= least && value <= most;
-    std::printf("%-58s %7.2f  (%g to %g)%s\n", what, double(value), double(least), double(most),
-                good ? "" : "  FAILS");
-    return good;
-}
-
 constexpr float kMetrePerSecond = kMetre / 60;
 
 float reboundOfDrop()
@@ -326,11 +319,12 @@ float roomBehindTheLines()
 
 bool check()
 {
-    bool good = expectWithin("a drop from 2 m rises, m", reboundOfDrop(), 0.6f, 1);
-    good &= expectWithin("a ball rolling at 3.2 m/s stops after, m", lengthOfRoll(), 4, 8);
-    good &= expectWithin("a shot of 27.5 m/s keeps after 25 m, m/s", speedOfShotAfter25Metres(), 19, 22);
-    good &= expectWithin("the kick table is filled from record", float(firstKickRecord()), 0, 14);
-    good &= expectWithin("the nearest board stands behind its line, units", roomBehindTheLines(), 160, 480);
+    bool good = Lab::expectWithin("a drop from 2 m rises, m", reboundOfDrop(), 0.6f, 1);
+    good &= Lab::expectWithin("a ball rolling at 3.2 m/s stops after, m", lengthOfRoll(), 4, 8);
+    good &= Lab::expectWithin("a shot of 27.5 m/s keeps after 25 m, m/s", speedOfShotAfter25Metres(), 19, 22);
+    good &= Lab::expectWithin("the kick table is filled from record", float(firstKickRecord()), 0, 14);
+    good &=
+        Lab::expectWithin("the nearest board stands behind its line, units", roomBehindTheLines(), 160, 480);
     return good;
 }
 

@@ -23,3 +23,9 @@ void AI_startKickTakerTask(MatchPlayer&) {}
 
 // Stand-in: waits for the restart tasks.
 void GOALIE_placeAtKickoff(MatchPlayer&) {}
+
+// Stand-in: waits for the library of set plays.
+std::array<int, 4> SETPIECE_offeredPlayTexts()
+{
+    return {-1, -1, -1, -1};
+}

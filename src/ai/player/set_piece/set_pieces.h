@@ -12,3 +12,6 @@ bool SETPIECE_startFreeKick(MatchTeam& team, MatchPlayer& taker);
 void AI_startShortFreeKick(MatchPlayer& taker);
 void AI_startKickTakerTask(MatchPlayer& keeper); // goal kicks, and the keeper with the ball in his hands
 void GOALIE_placeAtKickoff(MatchPlayer& keeper); // on his line, for a penalty
+// Returns the text ids of the four set plays that a person can choose from at the coming restart; -1 for
+// none.
+std::array<int, 4> SETPIECE_offeredPlayTexts();

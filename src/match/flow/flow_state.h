@@ -1,0 +1,96 @@
+// What the match flow remembers: the queued sequences, and what their steps need to know.
+#pragma once
+
+#include "match/core/presentation.h"
+#include "system/state_hash.h"
+
+#include <array>
+#include <optional>
+
+enum class Sequence : std::uint8_t; // sequences.h
+
+// A queue of sequences, of which the first one runs.
+struct FlowChannel
+{
+    static constexpr int kCapacity = 14;
+
+    std::array<Sequence, kCapacity> queue{}; // a ring
+    int head = 0, queued = 0;
+    int stepIndex = 0;  // in the running sequence
+    int elapsed = 0;    // frames in the running step
+    int stage = 0;      // the step's own progress, from 0
+    int stageBegan = 0; // the value of `elapsed` when the stage was entered
+    bool skip = false;  // the user has asked to skip the running step
+
+    bool isActive() const { return queued > 0; }
+
+    void addTo(StateHash& hash) const
+    {
+        hash.add(queue, head, queued, stepIndex, elapsed, stage, stageBegan, skip);
+    }
+};
+
+// An injury that is announced when the next free kick or penalty is set up.
+struct InjuryNote
+{
+    PlayerRef player;
+    PopupSubject subject;
+
+    void addTo(StateHash& hash) const { hash.add(player, subject); }
+};
+
+// What a linked match shows about its pads and pauses. It differs between machines, so it is not hashed.
+struct OnlineState
+{
+    int screenFrames = 0; // until the open screen closes by itself; 0 if it does not
+    bool disconnectHandled = false, outOfSyncHandled = false;
+    std::optional<int> waitingSide;  // has asked for a pause, and gets one when it asks with the ball
+    std::optional<int> refusedFrame; // when this machine asked for a pause and had none left
+    int pausingMachine = 0;
+    bool padMissing = false;
+};
+
+struct FlowState
+{
+    static constexpr int kPausesPerSide = 3; // online
+
+    std::array<FlowChannel, 2> channels{};
+    int idleFrames = 0; // since a step was last completed
+    bool hasRun = false;
+    bool startAnnounced = false; // in this period
+    bool sceneHidden = false;
+    bool playHeld = false; // a restart that is already set up waits for a cut-scene
+
+    bool gestureBegan = false; // a close-up has something to show
+    bool cutSceneStopped = false;
+    std::optional<CutSceneKind> cutScene; // the last one that was queued
+    int substitutionScenes = 0;           // counts them, to vary the cast
+    PlayerRef substituted;                // whom the next of them is about
+    PlayerRef tenseKicker;                // the last one who had a cut-scene before his shoot-out kick
+    bool lastShootoutKickScored = false;
+
+    bool setPieceContest = false;                    // the camera stays on the box until the contest is over
+    int watchedKickCount = 0;                        // the ball's count before the set piece was kicked
+    bool restartPending = false;                     // from its set-up until play stops again
+    std::array<int, 4> setPlayTexts{-1, -1, -1, -1}; // text ids of the four plays to choose from
+
+    Highlight pendingHighlight;
+    bool highlightPlays = false;
+    bool replayCommented = false;
+    bool cardPopupShown = false;
+    std::array<InjuryNote, 5> injuries{};
+    int injuryCount = 0;
+
+    std::optional<MatchScreen> screen; // the one that is open
+    std::array<int, 2> pausesUsed{};
+    OnlineState online;
+
+    void addTo(StateHash& hash) const
+    {
+        hash.add(channels, idleFrames, hasRun, startAnnounced, sceneHidden, playHeld, gestureBegan,
+                 cutSceneStopped, cutScene, substitutionScenes, substituted, tenseKicker,
+                 lastShootoutKickScored, setPieceContest, watchedKickCount, restartPending, setPlayTexts,
+                 pendingHighlight, highlightPlays, replayCommented, cardPopupShown, injuries, injuryCount,
+                 screen, pausesUsed);
+    }
+};

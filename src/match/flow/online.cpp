@@ -1,0 +1,122 @@
+#include "match/flow/online.h"
+
+#include "input/sides.h"
+#include "match/ball/possession.h"
+#include "match/core/hooks.h"
+#include "match/core/match.h"
+#include "match/flow/flow.h"
+#include "match/flow/screens.h"
+#include "system/print.h"
+#include "system/settings.h"
+
+#include <atomic>
+
+// Set by the link, possibly on a thread of its own.
+static std::atomic<bool> g_peerLost, g_outOfSync;
+
+void FLOW_watchLink()
+{
+    g_peerLost = g_outOfSync = false;
+    MATCH_hooks.link.watch([] { g_peerLost = true; }, [] { g_outOfSync = true; });
+}
+
+bool FLOW_isOnline()
+{
+    return VAR_getint("IS_ONLINE_FLOW") || VAR_getint("FORCE_ONLINE_BE_MODE");
+}
+
+std::optional<ScreenEvent> FLOW_requestPause()
+{
+    FlowState& flow = match().flow;
+    const int machine = MATCH_hooks.link.localMachine();
+    const bool limited = MATCH_hooks.link.isOnlineMatch() || VAR_getint("FORCE_ONLINE_BE_MODE");
+    const InputSide common = limited ? INPUTSYS_getcommonside(machine) : InputSide::none;
+    ScreenEvent pause{MatchScreen::pause, 0, FlowState::kPausesPerSide};
+    if (const int side = int(common); common != InputSide::none)
+    {
+        if (flow.pausesUsed[side] == FlowState::kPausesPerSide)
+        {
+            flow.online.refusedFrame = match().state.clock.frame;
+            return {};
+        }
+        if (BALL_getPossessingTeam() != side)
+        {
+            flow.online.waitingSide = side;
+            return {};
+        }
+        pause.pauses = ++flow.pausesUsed[side];
+    }
+    flow.online.waitingSide = {};
+    flow.online.pausingMachine = machine;
+    return pause;
+}
+
+void FLOW_limitScreenTime(MatchScreen screen)
+{
+    constexpr int kScreenFrames = 1500;
+    const bool limited = screen == MatchScreen::pause || screen == MatchScreen::periodBreak ||
+                         screen == MatchScreen::shootoutOrder;
+    match().flow.online.screenFrames = limited ? kScreenFrames : 0;
+}
+
+int FLOW_getOnlineMessageSeconds()
+{
+    constexpr int kFramesPerClockSecond = 50;
+    return (match().flow.online.screenFrames + kFramesPerClockSecond - 1) / kFramesPerClockSecond;
+}
+
+std::optional<PauseNotice> FLOW_getPauseNotice()
+{
+    constexpr int kNoPausesLeftText = 10077, kNeedsBallText = 10078;
+    const OnlineState& online = match().flow.online;
+    if (online.padMissing || (!online.refusedFrame && !online.waitingSide))
+        return {};
+    return PauseNotice{online.refusedFrame ? kNoPausesLeftText : kNeedsBallText, FlowState::kPausesPerSide};
+}
+
+static void reportLinkFailure(bool& handled, const char* message, MatchScreen screen)
+{
+    if (handled || !FLOW_isSceneShown())
+        return;
+    handled = true;
+    MATCH_hooks.link.stop();
+    match().flow.online.pausingMachine = MATCH_hooks.link.localMachine();
+    PRINT_message("%s", message);
+    if (match().state.flags & kMatchHalted)
+        EVENT_post(GameEvent::matchScreenClosed, ScreenEvent{MatchScreen::pause});
+    EVENT_post(GameEvent::matchScreenShown, ScreenEvent{screen});
+}
+
+// A notice about a refused pause goes after three seconds, or when the waiting side has the ball.
+static void refreshPauseNotice(OnlineState& online)
+{
+    constexpr int kNoticeFrames = 180;
+    if (online.refusedFrame && match().state.clock.frame - *online.refusedFrame > kNoticeFrames)
+        online.refusedFrame = {};
+    if (online.waitingSide == BALL_getPossessingTeam())
+        online.waitingSide = {};
+    online.padMissing = FLOW_isPadMissing();
+}
+
+void FLOW_onOnlineCheck()
+{
+    FlowState& flow = match().flow;
+    OnlineState& online = flow.online;
+    if (!FLOW_isOnline())
+    {
+        online.screenFrames = 0;
+        return;
+    }
+    if (online.screenFrames > 0 && --online.screenFrames == 0)
+    {
+        EVENT_post(GameEvent::matchScreenClosed, ScreenEvent{flow.screen.value_or(MatchScreen::pause)});
+        MATCH_hooks.link.endPause();
+    }
+    if (g_peerLost)
+        reportLinkFailure(online.disconnectHandled, ">>> DISCONNECT DETECTED <<<\n",
+                          MatchScreen::disconnected);
+    else if (g_outOfSync)
+        reportLinkFailure(online.outOfSyncHandled, ">>> OOS DETECTED <<<\n", MatchScreen::outOfSync);
+    else
+        refreshPauseNotice(online);
+}

@@ -1,0 +1,146 @@
+#include "match/flow/steps.h"
+
+#include "ai/player/set_piece/set_pieces.h"
+#include "match/control/handover.h"
+#include "match/control/stick.h"
+#include "match/core/besim.h"
+#include "match/core/events.h"
+#include "match/core/hooks.h"
+#include "match/core/match.h"
+#include "match/flow/screens.h"
+#include "match/line_up/substitutions.h"
+#include "match/officials/referee.h"
+
+bool FLOW_stepWait(const StepCall& call)
+{
+    return call.skip || call.channel.elapsed > call.param1;
+}
+
+bool FLOW_stepShowScene(const StepCall& call)
+{
+    match().flow.sceneHidden = !call.param1;
+    return true;
+}
+
+bool FLOW_stepPostFlowEvent(const StepCall& call)
+{
+    EVENT_post(GameEvent::flowCue, CueEvent{.code = call.param1, .value = call.param2});
+    return true;
+}
+
+static void releasePlay()
+{
+    if (std::exchange(match().flow.playHeld, false))
+        BESIM_unfreeze();
+}
+
+bool FLOW_stepEndPresentation(const StepCall&)
+{
+    releasePlay();
+    EVENT_post(GameEvent::stoppageShown);
+    match().flow.gestureBegan = false;
+    match().flow.watchedKickCount = 0;
+    return true;
+}
+
+bool FLOW_stepTransition(const StepCall& call)
+{
+    MATCH_hooks.startTransition(Transition(call.param1), match().state.restartTeam);
+    return true;
+}
+
+bool FLOW_stepRestartPlay(const StepCall&)
+{
+    releasePlay();
+    if (match().state.playState <= PlayState::shootoutKick)
+        REFEREE_setBehaviour(RefereeBehaviour::setUpRestart);
+    return true;
+}
+
+// --- the choice of a set play
+
+static void showSetPlayChoice(PlayerRef chooser)
+{
+    constexpr int kShownFrames = 1000;
+    AIMSG_cancel(chooser, AiMessageType::penaltyAim);
+    AIMSG_post(chooser, kShownFrames, AiMessageType::penaltyAim, float(match().state.setPlaySlot));
+}
+
+// The four plays lie up, right, down and left of the stick.
+static int slotAtStickAngle(float turns)
+{
+    return int(std::lround(5 - 4 * turns)) % 4;
+}
+
+bool FLOW_stepChooseSetPlay(const StepCall& call)
+{
+    enum class Stage
+    {
+        open,
+        choose,
+        linger
+    };
+    constexpr int kPatienceFrames = 300, kLingerFrames = 10;
+    MatchState& state = match().state;
+    const PlayerRef chooser = CONTROL_findControlledPlayer(state.restartTeam);
+    if (call.stage<Stage>() == Stage::open)
+    {
+        state.setPlaySlot = 0;
+        if (!chooser)
+            return true;
+        if (MATCH_hooks.cutScenes.state() == CutSceneState::ready)
+            MATCH_hooks.cutScenes.start(true);
+        match().flow.setPlayTexts = SETPIECE_offeredPlayTexts();
+        showSetPlayChoice(chooser);
+        call.enter(Stage::choose);
+    }
+    if (chooser && call.stage<Stage>() == Stage::choose)
+    {
+        if (const auto angle = CONTROL_getStickAngle(chooser->controller))
+        {
+            state.setPlaySlot = slotAtStickAngle(*angle);
+            showSetPlayChoice(chooser);
+        }
+        if (call.skip || CONTROL_isActionPressed(*chooser->controller, PadAction::cross) ||
+            call.framesInStage() >= kPatienceFrames)
+            call.enter(Stage::linger);
+        return false;
+    }
+    if (chooser && call.framesInStage() < kLingerFrames)
+        return false;
+    for (const PlayerRef player : match().teams[state.restartTeam].onPitch())
+        AIMSG_cancel(player, AiMessageType::penaltyAim);
+    return true;
+}
+
+// --- popups and screens
+
+bool FLOW_stepShowPopup(const StepCall& call)
+{
+    FLOW_showPopup(Popup(call.param1));
+    return true;
+}
+
+bool FLOW_stepClosePopup(const StepCall&)
+{
+    MATCH_hooks.popups.close();
+    return true;
+}
+
+bool FLOW_stepResetPopups(const StepCall&)
+{
+    MATCH_hooks.popups.reset();
+    return true;
+}
+
+bool FLOW_stepShowMatchScreen(const StepCall& call)
+{
+    EVENT_post(GameEvent::matchScreenShown, ScreenEvent{MatchScreen(call.param1)});
+    return true;
+}
+
+bool FLOW_stepPendingSubstitutions(const StepCall&)
+{
+    SUBST_performPending();
+    return true;
+}

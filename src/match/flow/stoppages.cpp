@@ -1,0 +1,467 @@
+#include "match/flow/stoppages.h"
+
+#include "ai/player/set_piece/set_pieces.h"
+#include "match/core/actors.h"
+#include "match/core/events.h"
+#include "match/core/hooks.h"
+#include "match/core/periods.h"
+#include "match/flow/flow.h"
+#include "match/flow/screens.h"
+#include "match/flow/tracker.h"
+#include "match/line_up/substitutions.h"
+#include "match/pitch/zones.h"
+#include "match/rules/practice.h"
+#include "system/random.h"
+#include "system/settings.h"
+
+static void queueAll(std::initializer_list<Sequence> sequences)
+{
+    for (const Sequence sequence : sequences)
+        FLOW_queueSequence(sequence);
+}
+
+// Returns the sequence that repeats the set piece of a practice.
+static Sequence practiceSequence(PracticeMode mode)
+{
+    if (PRACTICE_isCorner(mode))
+        return Sequence::practiceCorner;
+    return PRACTICE_isSetPlay(mode) ? Sequence::practiceSetPlay : Sequence::practiceFreeKick;
+}
+
+// --- periods
+
+static void startPractice(PracticeMode mode)
+{
+    if (PracticeVisit(VAR_getint("PRACTICEMODEFIRSTTIME")) == PracticeVisit::first)
+    {
+        VAR_setint("PRACTICEMODEFIRSTTIME", int(PracticeVisit::inMenu));
+        FLOW_queueSequence(Sequence::practiceIntroduction);
+        return FLOW_queueSequence(Sequence::practiceMenu, Channel::side);
+    }
+    if (PRACTICE_isCorner(mode))
+        RULES_setUpPracticeCorner(false);
+    FLOW_queueSequence(PRACTICE_isSetPiece(mode) ? Sequence::practiceRestart : Sequence::practiceKickOff);
+}
+
+static void presentPeriodStart(PeriodEvent start)
+{
+    constexpr int kFirstOfExtraTime = 2;
+    const MatchState& state = match().state;
+    MATCH_hooks.replay.resetBuffers();
+    MATCH_hooks.replay.suspendRecording(true);
+    match().flow.startAnnounced = false;
+    if (state.gameMode == GameMode::replayViewer)
+        FLOW_queueSequence(Sequence::savedReplayStart);
+    else if (start.shootout)
+        FLOW_queueSequence(Sequence::shootoutStart);
+    else if (start.period > 0)
+        FLOW_queueSequence(start.period == kFirstOfExtraTime ? Sequence::extraTimeStart
+                                                             : Sequence::periodStart);
+    else if (state.isPractice())
+        startPractice(state.practiceMode);
+    else
+        FLOW_queueSequence(Sequence::walkOut);
+    if (!start.shootout && start.period > 0)
+        FLOW_queueSequence(Sequence::scorePopup, Channel::side);
+}
+
+static Sequence periodEndSequence()
+{
+    constexpr int kDrawStands = 0, kAskForDecider = 3; // OPTIONS/TIEMODE
+    const MatchState& state = match().state;
+    if (state.clock.flags & kClockResultFinal)
+        return state.playState == PlayState::abandoned ? Sequence::abandoned : Sequence::fullTime;
+    const bool level = match().statistics.teams[0].goals == match().statistics.teams[1].goals;
+    if (!level || state.clock.period != 1)
+        return DEMO_halflimitreached() ? Sequence::demoEnd : Sequence::periodBreak;
+    const int tieMode = VAR_getint("OPTIONS/TIEMODE");
+    if (VAR_getint("DEMO_MODE") || (tieMode == kDrawStands && !VAR_getint("OPTIONS/LEAGUEGAME")))
+        return Sequence::fullTime;
+    return tieMode == kAskForDecider ? Sequence::drawChoice : Sequence::periodBreak;
+}
+
+// --- restarts
+
+static void showFoulPopups()
+{
+    FlowState& flow = match().flow;
+    if (match().foul.offender && match().foul.card && !flow.cardPopupShown)
+        FLOW_showCardPopup();
+    for (const InjuryNote& note : std::span(flow.injuries).first(std::exchange(flow.injuryCount, 0)))
+        if (note.player->id == note.subject.playerId && note.player->slot < note.player->team->playerCount)
+            FLOW_showPopup(Popup::injury, note.subject);
+}
+
+static void presentRestartSetUp()
+{
+    constexpr int kProjectionFrames = 240;
+    const PlayState restart = match().state.playState;
+    match().flow.restartPending = true;
+    if (match().statistics.cardToShow)
+        STATS_markCardShown();
+    // The other restarts are recorded from the moment of the kick.
+    if (restart == PlayState::kickOff || restart == PlayState::penaltyKick ||
+        restart == PlayState::shootoutKick)
+        MATCH_hooks.replay.suspendRecording(false);
+    if (restart == PlayState::kickOff && !VAR_getint("DISABLE_ON_FIELD_PROJECTIONS"))
+        for (const AiMessageType type : {AiMessageType::fieldProjection1, AiMessageType::fieldProjection2})
+            AIMSG_post(nullptr, kProjectionFrames, type);
+    else if (restart == PlayState::cornerKick || restart == PlayState::goalKick)
+        FLOW_queueSequence(Sequence::cameraBackAtOnce);
+    else if (restart == PlayState::penaltyKick || restart == PlayState::freeKick)
+        showFoulPopups();
+}
+
+static bool isSpecialShotShown()
+{
+    return MATCH_hooks.camera.shot().value_or(CameraShot::openPlay) != CameraShot::openPlay;
+}
+
+static Sequence cameraBackAfterSetPiece()
+{
+    return match().state.restartKind == PlayState::cornerKick ? Sequence::cameraBackLate
+                                                              : Sequence::cameraBack;
+}
+
+// Returns how the camera goes back to open play after a restart has been taken.
+static std::optional<Sequence> cameraAfterRestart(PlayState restart)
+{
+    const PlayerRef taker = match().state.marker.taker;
+    if (restart == PlayState::throwIn && MATCH_hooks.camera.looksAlongPitch())
+        return Sequence::cameraBack;
+    if (!isSpecialShotShown())
+        return {};
+    switch (restart)
+    {
+    case PlayState::throwIn:
+        return MATCH_hooks.camera.shot() == CameraShot::throwInFar ? Sequence::cameraBlendBack
+                                                                   : Sequence::cameraBackSoon;
+    case PlayState::goalKick:
+    case PlayState::penaltyKick:
+        return Sequence::cameraBack;
+    case PlayState::cornerKick:
+    case PlayState::freeKick:
+        return taker && (taker->task == Task::shortFreeKick || taker->task == Task::freeKickTaker)
+                   ? Sequence::cameraBackAtOnce
+                   : cameraBackAfterSetPiece();
+    default:
+        return {};
+    }
+}
+
+static void presentPlayResumed()
+{
+    const PlayState restart = match().state.restartKind;
+    // Not every taker reports his kick, and open play is always recorded.
+    MATCH_hooks.replay.suspendRecording(false);
+    if (match().flow.setPieceContest && (restart == PlayState::cornerKick || restart == PlayState::freeKick))
+        FLOW_queueSequence(Sequence::cameraBackAfterContest, Channel::side);
+    else if (const auto sequence = cameraAfterRestart(restart))
+        FLOW_queueSequence(*sequence);
+}
+
+static void presentSetPieceFinished()
+{
+    const MatchState& state = match().state;
+    match().flow.watchedKickCount = match().ball.kickCount;
+    const bool direct = state.marker.taker && state.marker.taker->task == Task::freeKickTaker;
+    if (state.restartKind == PlayState::cornerKick)
+        FLOW_queueSequence(Sequence::cameraBackAfterKick);
+    else if (state.restartKind == PlayState::freeKick && SETPIECE_isActive())
+        FLOW_queueSequence(direct ? Sequence::cameraBackAfterShot : Sequence::cameraBackAfterKick);
+}
+
+static void showCornerReceiver(PlayerRef receiver)
+{
+    constexpr int kBlendTime = 5;
+    const PlayerRef taker = match().state.marker.taker;
+    const bool nearSide = taker && PLAYER_getPosition(*taker).x > 0;
+    MATCH_hooks.camera.setShot({.shot = nearSide ? CameraShot::cornerNearEnd : CameraShot::cornerFarEnd,
+                                .change = ShotChange::blend,
+                                .blendTime = kBlendTime,
+                                .target = receiver});
+}
+
+// --- fouls
+
+// Notes the player who was hurt last. Returns false if he is noted already or the list is full.
+static bool FLOW_noteInjury()
+{
+    FlowState& flow = match().flow;
+    const PlayerRef player = match().foul.injured;
+    if (!player || flow.injuryCount == std::ssize(flow.injuries) ||
+        (flow.injuryCount > 0 && flow.injuries[flow.injuryCount - 1].player == player))
+        return false;
+    flow.injuries[flow.injuryCount++] = {player,
+                                         {player->team->index, player->id, STATS_of(*player).injuryKind}};
+    return true;
+}
+
+static void queueFoulReplay()
+{
+    switch (MATCHTRACK_getFoulCardClass())
+    {
+    case FoulClass::plain:
+        return FLOW_queueSequence(Sequence::foulReplay);
+    case FoulClass::booking:
+        return queueAll({Sequence::booking, Sequence::bookingReplay});
+    case FoulClass::serious:
+        if (match().foul.injuredVictim())
+            FLOW_noteInjury();
+        return queueAll({Sequence::seriousFoul, Sequence::seriousFoulReplay});
+    }
+}
+
+static bool isSetPlayOffered()
+{
+    const Vector3 spot = match().foul.position;
+    const MatchState& state = match().state;
+    const bool attacks = (spot.z > 0) != (match().teams[state.restartTeam].defendedEnd == 1);
+    return state.restartKind == PlayState::freeKick && attacks && AI_pitchZoneAt(spot) &&
+           !STATS_isTeamReduced(0) && !STATS_isTeamReduced(1);
+}
+
+static void presentFoul()
+{
+    const PracticeMode practice = match().state.practiceMode;
+    match().flow.cardPopupShown = false;
+    if (match().state.isPractice())
+        return queueAll({Sequence::practicePause, PRACTICE_isSetPiece(practice) ? practiceSequence(practice)
+                                                                                : Sequence::practiceFoul});
+    if (!SETPIECE_isActive())
+        queueFoulReplay();
+    if (isSetPlayOffered())
+        FLOW_queueSequence(Sequence::freeKickSetPlay);
+    else
+        queueAll({Sequence::resumePlay, Sequence::cameraBackAtOnce});
+}
+
+static void FLOW_onPlayStateEvent(GameEvent event, const EventPayload& payload)
+{
+    FlowState& flow = match().flow;
+    switch (event)
+    {
+    case GameEvent::periodStarted:
+        return presentPeriodStart(EVENT_read<PeriodEvent>(payload));
+    case GameEvent::periodWhistle:
+        MATCH_hooks.replay.suspendRecording(true);
+        return FLOW_queueSequence(periodEndSequence());
+    case GameEvent::playStopped:
+        return FLOW_queueSequence(Sequence::offside);
+    case GameEvent::foulCallDone:
+        return presentFoul();
+    case GameEvent::refereeDone:
+        flow.restartPending = false;
+        return MATCH_hooks.replay.suspendRecording(true);
+    case GameEvent::restartSetUp:
+        return presentRestartSetUp();
+    case GameEvent::playResumed:
+        return presentPlayResumed();
+    case GameEvent::kickOffTaken:
+        return FLOW_queueSequence(Sequence::cameraAfterKickOff, Channel::side);
+    case GameEvent::throwInTaken:
+    case GameEvent::setPieceKicked:
+        return MATCH_hooks.replay.suspendRecording(false);
+    case GameEvent::receiverPicked:
+        return showCornerReceiver(EVENT_read<CueEvent>(payload).player);
+    case GameEvent::setPieceTakerReady:
+    case GameEvent::setPieceContest:
+        flow.setPieceContest = event == GameEvent::setPieceContest;
+        break;
+    case GameEvent::setPieceFinished:
+        return presentSetPieceFinished();
+    case GameEvent::setPlayRunWon:
+    case GameEvent::setPlayRunDecided:
+        if (match().state.playState != PlayState::open)
+            flow.setPieceContest = false;
+        else if (isSpecialShotShown())
+            FLOW_queueSequence(event == GameEvent::setPlayRunWon ? Sequence::cameraBackAtOnce
+                                                                 : cameraBackAfterSetPiece());
+        break;
+    case GameEvent::tensePenalty:
+        if (std::exchange(flow.tenseKicker, match().state.shootoutKicker) != match().state.shootoutKicker)
+            FLOW_queueSequence(Sequence::tenseShootoutKick);
+        break;
+    default:
+        break;
+    }
+}
+
+// --- the ball is out
+
+static constexpr int kChanceHighlightFrames = 120;
+
+static void presentNearMiss()
+{
+    if (match().state.isPractice())
+        return FLOW_queueSequence(Sequence::practiceRestart);
+    const int team = 1 - match().state.restartTeam;
+    const GoalImportance importance = MATCHTRACK_getSituationClass(team, 1);
+    match().flow.pendingHighlight = {kChanceHighlightFrames, MATCH_hooks.highlights.goalValue(team, true),
+                                     HighlightKind::nearMiss, team, match().ball.lastKicker};
+    if (importance == GoalImportance::big)
+        EVENT_post(GameEvent::bigChanceMissed);
+    FLOW_queueSequence(Sequence::nearMissReaction);
+    if (importance != GoalImportance::small)
+        FLOW_queueSequence(Sequence::nearMissReplay);
+    FLOW_queueSequence(Sequence::afterNearMiss);
+}
+
+static void presentCornerAfterSave()
+{
+    constexpr int kValue = 50;
+    const int team = match().state.restartTeam;
+    if (MATCHTRACK_getSituationClass(team, 1) == GoalImportance::small)
+        return FLOW_queueSequence(Sequence::corner);
+    match().flow.pendingHighlight = {kChanceHighlightFrames, kValue, HighlightKind::save, team,
+                                     match().ball.lastKicker};
+    FLOW_queueSequence(Sequence::cornerAfterSave);
+}
+
+static void presentAward(GameEvent event)
+{
+    if (PRACTICE_isSetPiece(match().state.practiceMode))
+        FLOW_queueSequence(practiceSequence(match().state.practiceMode));
+    else if (event == GameEvent::goalKickAfterNearMiss)
+        presentNearMiss();
+    else if (event == GameEvent::goalKickAwarded)
+        FLOW_queueSequence(Sequence::goalKick);
+    else if (event == GameEvent::cornerAfterHighlight)
+        presentCornerAfterSave();
+    else if (event == GameEvent::cornerAwarded)
+        FLOW_queueSequence(SETPIECE_isActive() ? Sequence::resumePlay : Sequence::corner);
+    else
+        queueAll({Sequence::beforeThrowIn,
+                  match().ball.position.x < 0 ? Sequence::throwInFar : Sequence::throwInNear});
+}
+
+static void queueCelebration(int team)
+{
+    switch (MATCHTRACK_getSituationClass(team, 0))
+    {
+    case GoalImportance::big:
+        queueAll({Sequence::bigGoal, Sequence::bigGoalReplay});
+        return EVENT_post158(CommentaryCue::bigGoal);
+    case GoalImportance::normal:
+        queueAll({Sequence::normalGoal, Sequence::normalGoalReplay});
+        return EVENT_post158(CommentaryCue::normalGoal);
+    case GoalImportance::small:
+        EVENT_post(GameEvent::smallGoalScored);
+        queueAll({Sequence::smallGoal, Sequence::smallGoalReplay});
+        return EVENT_post158(CommentaryCue::smallGoal);
+    }
+}
+
+static void presentGoal(const GoalEvent& goal)
+{
+    constexpr int kLongestHighlight = 180, kLeadIn = 60; // frames
+    const MatchState& state = match().state;
+    if (state.isPractice())
+        return FLOW_queueSequence(Sequence::practiceGoal);
+    const int team = match().referee.scoringTeam == 1;
+    match().flow.pendingHighlight = {
+        std::min(kLongestHighlight, state.clock.frame - state.lastKickFrame + kLeadIn),
+        MATCH_hooks.highlights.goalValue(team, false), HighlightKind::goal, team, goal.scorer};
+    FLOW_queueSequence(Sequence::goalPopup, Channel::side);
+    // When people play against the computer, its goals are not celebrated.
+    if (state.gameMode == GameMode::attract)
+        queueAll({Sequence::bigGoal, Sequence::bigGoalReplay});
+    else if (!state.goalInView[team] && !MATCHTRACK_isStarsFirstGoal())
+        queueAll({Sequence::smallGoal, Sequence::smallGoalReplay});
+    else if (state.clock.kind == PeriodKind::goldenGoal)
+        FLOW_queueSequence(Sequence::goldenGoal);
+    else
+        queueCelebration(team);
+}
+
+// A side's first goal and first miss get a cut-scene, later ones only sometimes; a keeper's kick never does.
+static void presentShootoutKick(bool scored)
+{
+    constexpr int kScenePercent = 30;
+    match().flow.lastShootoutKickScored = scored;
+    if (match().state.clock.flags & kClockStopped)
+        return;
+    const PlayerRef kicker = match().state.previousShootoutKicker;
+    bool scene = kicker && !kicker->isKeeper();
+    if (scene)
+    {
+        const ShootoutState& shootout = match().shootout;
+        const int team = kicker->team->index;
+        const auto count =
+            scored ? shootout.goals[team] : std::ranges::count(shootout.marks[team], KickMark::missed);
+        scene = count == 1 || RAND_next16() % 100 < kScenePercent;
+    }
+    if (scored)
+        FLOW_queueSequence(scene ? Sequence::shootoutGoalScene : Sequence::shootoutGoal);
+    else
+        FLOW_queueSequence(scene ? Sequence::shootoutMissScene : Sequence::shootoutMiss);
+}
+
+static void FLOW_onMatchEvent(GameEvent event, const EventPayload& payload)
+{
+    switch (event)
+    {
+    case GameEvent::goalAnnounced:
+        return presentGoal(EVENT_read<GoalEvent>(payload));
+    case GameEvent::shootoutGoalAnnounced:
+    case GameEvent::shootoutKickMissed:
+        return presentShootoutKick(event == GameEvent::shootoutGoalAnnounced);
+    case GameEvent::ballOut:
+        match().flow.restartPending = false;
+        break;
+    case GameEvent::outInOpenPlay:
+        if (SUBST_hasPending())
+        {
+            SUBST_rollReactions();
+            FLOW_queueSequence(Sequence::pendingSubstitutions);
+        }
+        break;
+    default:
+        presentAward(event);
+    }
+}
+
+// --- line-ups and injuries
+
+static void FLOW_onPlayEvent(GameEvent event, const EventPayload& payload)
+{
+    const LineUpEvent change = EVENT_read<LineUpEvent>(payload);
+    switch (event)
+    {
+    case GameEvent::substitution:
+        FLOW_showPopup(Popup::playerOff, {change.team, change.outId});
+        return FLOW_showPopup(Popup::playerOn, {change.team, change.inId});
+    case GameEvent::lineUpsReady:
+        return FLOW_queueSequence(Sequence::kickOffAfterLineUps);
+    case GameEvent::substitutionReaction1:
+    case GameEvent::substitutionReaction2:
+        if (match().state.playState == PlayState::anotherPeriod)
+            break;
+        match().flow.substituted = EVENT_read<PlayEvent>(payload).player;
+        return FLOW_queueSequence(event == GameEvent::substitutionReaction1 ? Sequence::substitutionProtest
+                                                                            : Sequence::substitutionFarewell);
+    case GameEvent::foulCallDoneWithCard:
+        if (FLOW_noteInjury())
+            return FLOW_queueSequence(Sequence::injury);
+        return queueAll({Sequence::resumePlay, Sequence::cameraBackAtOnce});
+    default:
+        break;
+    }
+}
+
+void FLOW_registerStoppageEvents()
+{
+    using enum GameEvent;
+    for (const GameEvent event :
+         {playResumed, playStopped, periodWhistle, restartSetUp, receiverPicked, setPlayRunWon,
+          setPlayRunDecided, periodStarted, kickOffTaken, setPieceTakerReady, setPieceContest,
+          setPieceFinished, throwInTaken, setPieceKicked, refereeDone, foulCallDone, tensePenalty})
+        EVENT_register(event, FLOW_onPlayStateEvent);
+    for (const GameEvent event :
+         {goalKickAfterNearMiss, cornerAfterHighlight, cornerAwarded, goalKickAwarded, throwInAwarded,
+          goalAnnounced, shootoutGoalAnnounced, shootoutKickMissed, ballOut, outInOpenPlay})
+        EVENT_register(event, FLOW_onMatchEvent);
+    for (const GameEvent event :
+         {substitution, lineUpsReady, substitutionReaction1, substitutionReaction2, foulCallDoneWithCard})
+        EVENT_register(event, FLOW_onPlayEvent);
+}

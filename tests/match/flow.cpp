@@ -1,0 +1,173 @@
+#include "match/flow/flow.h"
+#include "input/sides.h"
+#include "match/ball/possession.h"
+#include "match/control/handover.h"
+#include "match/control/stick.h"
+#include "match/core/hooks.h"
+#include "match/flow/cut_scene_choice.h"
+#include "match/flow/online.h"
+#include "two_teams.h"
+
+namespace
+{
+
+int g_presentationsEnded;
+std::vector<MatchScreen> g_screens;
+void (*g_losePeer)();
+
+// The flow alone: the simulation does not step.
+class MatchFlow : public TwoTeams
+{
+protected:
+    MatchFlow()
+    {
+        begin();
+        FLOW_resetSession();
+        g_presentationsEnded = 0;
+        g_screens.clear();
+        EVENT_register(GameEvent::stoppageShown,
+                       [](GameEvent, const EventPayload&) { g_presentationsEnded++; });
+        EVENT_register(GameEvent::matchScreenShown, [](GameEvent, const EventPayload& payload)
+                       { g_screens.push_back(EVENT_read<ScreenEvent>(payload).kind); });
+    }
+    ~MatchFlow() override
+    {
+        MATCH_hooks = {};
+        INPUTSYS_resetsides();
+    }
+    void run(int frames)
+    {
+        while (frames-- > 0)
+            FLOW_runSteps(1);
+    }
+    int framesUntilIdle()
+    {
+        int frames = 0;
+        for (; FLOW_isChannelActive() && frames < 2000; frames++)
+            run(1);
+        return frames;
+    }
+};
+
+} // namespace
+
+TEST_F(MatchFlow, immediateStepsChainAndAWaitOutlastsItsFrames)
+{
+    FLOW_queueSequence(Sequence::resumePlay);
+    FLOW_queueSequence(Sequence::resumePlay);
+    FLOW_queueSequence(Sequence::captureWoodwork); // waits 25 frames
+    run(1);
+    EXPECT_EQ(g_presentationsEnded, 2);
+    EXPECT_EQ(1 + framesUntilIdle(), 27);
+
+    for (int i = 0; i < FlowChannel::kCapacity + 1; i++)
+        FLOW_queueSequence(Sequence::resumePlay);
+    run(1);
+    EXPECT_EQ(g_presentationsEnded, 2 + FlowChannel::kCapacity);
+}
+
+TEST_F(MatchFlow, everySequenceEndsWithEmptyHooks)
+{
+    for (int number = 0; number < kSequences; number++)
+    {
+        FLOW_queueSequence(Sequence(number));
+        EXPECT_LT(framesUntilIdle(), 300) << number;
+    }
+}
+
+TEST_F(MatchFlow, oneButtonSkipsOrPauses)
+{
+    MATCH_hooks.highlights.startReplay = [](ReplaySource) { return true; };
+    MATCH_hooks.highlights.stepReplay = [] { return false; };
+    FLOW_queueSequence(Sequence::nearMissReplay);
+    run(49);
+    EVENT_post(GameEvent::skipRequested); // too early
+    run(10);
+    EXPECT_TRUE(FLOW_isChannelActive());
+    EVENT_post(GameEvent::skipRequested);
+    EXPECT_EQ(framesUntilIdle(), 1);
+
+    run(50);
+    EVENT_post(GameEvent::skipRequested);
+    EXPECT_EQ(g_screens, std::vector{MatchScreen::pause});
+    EXPECT_TRUE(state.flags & kMatchHalted);
+    EVENT_post(GameEvent::matchScreenClosed, ScreenEvent{MatchScreen::pause});
+    framesUntilIdle();
+    EXPECT_FALSE(state.flags & kMatchHalted);
+    EXPECT_EQ(g_presentationsEnded, 0);
+
+    CONTROL_assignController(0, 0);
+    MATCH_hooks.isPadMissing = [](int) { return true; };
+    run(100);
+    EXPECT_EQ(g_screens.back(), MatchScreen::padMissing);
+}
+
+TEST_F(MatchFlow, aSetPlayIsChosenWithTheStickOrAfterFiveSeconds)
+{
+    CONTROL_assignController(0, state.restartTeam);
+    auto& pad = match().controllers[0].snapshots[0].values;
+    pad[23] = 3; // keys
+    pad[0] = -1; // left
+    CONTROL_updateStick(match().controllers[0]);
+    FLOW_queueSequence(Sequence::freeKickSetPlay);
+    EXPECT_NEAR(framesUntilIdle(), 310, 3);
+    EXPECT_EQ(state.setPlaySlot, 3);
+
+    pad[8] = 1; // cross
+    FLOW_queueSequence(Sequence::freeKickSetPlay);
+    EXPECT_LT(framesUntilIdle(), 15);
+    EXPECT_EQ(g_presentationsEnded, 2);
+}
+
+TEST_F(MatchFlow, onlinePausesAreLimitedAndALostPeerIsReportedOnce)
+{
+    VAR_setint("FORCE_ONLINE_BE_MODE", 1);
+    MATCH_hooks.link.watch = [](void (*onDisconnect)(), void (*)()) { g_losePeer = onDisconnect; };
+    FLOW_watchLink();
+    INPUTSYS_resetsides();
+    INPUTSYS_assignside(0, InputSide::home, 0);
+    const auto askForPause = [&]
+    {
+        run(1600); // a pause closes by itself
+        EVENT_post(GameEvent::skipRequested);
+        return bool(state.flags & kMatchHalted);
+    };
+    EXPECT_FALSE(askForPause()); // without the ball
+    EXPECT_TRUE(FLOW_getPauseNotice());
+    BALL_setPossessor(player(0, 4), Touch::plain);
+    for (const bool granted : {true, true, true, false})
+        EXPECT_EQ(askForPause(), granted);
+
+    g_screens.clear();
+    g_losePeer();
+    run(5);
+    EXPECT_EQ(g_screens, std::vector{MatchScreen::disconnected});
+}
+
+TEST_F(MatchFlow, theLeastShownCutSceneOfKindAndKeyIsChosen)
+{
+    static constexpr CutSceneEntry kLibrary[] = {{"won often", CutSceneKind::matchEnd, 5, 3},
+                                                 {"won", CutSceneKind::matchEnd, 5, 1},
+                                                 {"drawn", CutSceneKind::matchEnd, 12, 0},
+                                                 {"wall", CutSceneKind::freeKick, 7, 0}};
+    MATCH_hooks.cutScenes.library = [] { return std::span<const CutSceneEntry>(kLibrary); };
+    EXPECT_EQ(FLOW_findCutScene(CutSceneKind::matchEnd), NIS_findCutSceneByName("DRAWN"));
+    match().statistics.teams[1].goals = 1;
+    EXPECT_EQ(FLOW_findCutScene(CutSceneKind::matchEnd), &kLibrary[1]);
+    EXPECT_EQ(FLOW_findCutScene(CutSceneKind::freeKick), &kLibrary[3]); // of any key
+    EXPECT_EQ(FLOW_findCutScene(CutSceneKind::injury), nullptr);
+    VAR_setint("DISABLE_NIS", 1);
+    EXPECT_EQ(FLOW_findCutScene(CutSceneKind::matchEnd), nullptr);
+}
+
+TEST_F(MatchFlow, spectatorsLeaveAOneSidedMatchEarly)
+{
+    match().statistics.teams[0].goals = 3;
+    state.clock.period = 1;
+    for (const auto& [percent, leave] : {std::pair(84, false), {86, true}})
+    {
+        state.clock.matchTime = 2 * state.periods[0].length * percent / 100;
+        run(10);
+        EXPECT_EQ(VAR_getfloat("CROWD_ATTENDANCE_PERCENT") < 100, leave);
+    }
+}

@@ -1,0 +1,59 @@
+#include "lab/match/headless_match.h"
+
+#include "db/database.h"
+#include "file/config.h"
+#include "file/loader.h"
+#include "match/core/besim.h"
+#include "match/core/events.h"
+#include "match/core/match.h"
+#include "system/settings.h"
+#include "tm/team_sheets.h"
+
+namespace Lab
+{
+
+std::unique_ptr<HeadlessMatch> HeadlessMatch::enter(const std::vector<std::string>& settings)
+{
+    CONFIG_load(settings);
+    DB::LoadFrontEndDatabases();
+    DB::SetLanguageDatabase("data/cmn/fe/eng.db");
+    TM::buildTeamSheets(VAR_getint("HOME_TEAM"), VAR_getint("AWAY_TEAM"));
+    if (!BESIM_canEnter() || !BESIM_init())
+        return nullptr;
+    System::AsynchLoader::get().loadAll();
+    return std::unique_ptr<HeadlessMatch>(new HeadlessMatch);
+}
+
+HeadlessMatch::~HeadlessMatch()
+{
+    BESIM_endMatch();
+    EVENT_clearAll();
+}
+
+void HeadlessMatch::start(std::uint32_t seed, const std::function<void()>& prepare)
+{
+    m_screenFrames = 0;
+    BE_startmatch(seed);
+    prepare();
+    BESIM_startHalf();
+}
+
+// Stand-in: waits for the menus over the match.
+void HeadlessMatch::step()
+{
+    constexpr int kAnswerFrames = 60;
+    BE_step();
+    const auto screen = match().flow.screen;
+    m_screenFrames = screen ? m_screenFrames + 1 : 0;
+    if (m_screenFrames >= kAnswerFrames && !isOver())
+        EVENT_post(GameEvent::matchScreenClosed, ScreenEvent{*screen});
+    if (BESIM_isNextPeriodDue())
+        BESIM_startHalf();
+}
+
+bool HeadlessMatch::isOver() const
+{
+    return match().flow.screen == MatchScreen::fullTime;
+}
+
+} // namespace Lab

@@ -1,0 +1,37 @@
+// A match without a picture, driven through the calls that the game itself uses. It answers the screens over
+// the match as a person would, and starts each period when the last one has ended.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <string>
+#include <vector>
+
+namespace Lab
+{
+
+class HeadlessMatch
+{
+public:
+    // Loads the settings (SETTING=VALUE overrides them) and the sheets of HOME_TEAM and AWAY_TEAM, and enters
+    // the match. Returns null, and prints why, if the game would refuse it. One match can be entered at a
+    // time.
+    static std::unique_ptr<HeadlessMatch> enter(const std::vector<std::string>& settings);
+    // Leaves the match. All event listeners are forgotten.
+    ~HeadlessMatch();
+
+    // Starts the match and its first period. `prepare` runs in between, when controllers can be assigned.
+    void start(
+        std::uint32_t seed, const std::function<void()>& prepare = [] {});
+    void step();
+    // Tells whether the final screen has been reached.
+    bool isOver() const;
+
+private:
+    HeadlessMatch() = default;
+
+    int m_screenFrames = 0; // for which the present screen has been open
+};
+
+} // namespace Lab
