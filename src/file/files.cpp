@@ -5,6 +5,7 @@
 #include "platform/files.h"
 #include "system/memory.h"
 #include "system/print.h"
+#include "system/text.h"
 
 #include <cstdarg>
 #include <filesystem>
@@ -166,29 +167,6 @@ std::optional<std::size_t> APP_loadintobuffer(std::string_view path, std::span<s
     return file->size();
 }
 
-// "*" is any number of characters, "?" one. Both texts are normal names.
-static bool matches(std::string_view pattern, std::string_view name)
-{
-    constexpr std::size_t kNone = std::string_view::npos;
-    std::size_t at = 0, star = kNone, starEnd = 0; // the last "*" takes the name up to starEnd
-    for (std::size_t i = 0; i < name.size();)
-        if (at < pattern.size() && pattern[at] == '*')
-        {
-            star = at++;
-            starEnd = i;
-        }
-        else if (at < pattern.size() && (pattern[at] == '?' || pattern[at] == name[i]))
-            ++at, ++i;
-        else if (star != kNone)
-        {
-            at = star + 1;
-            i = ++starEnd;
-        }
-        else
-            return false;
-    return pattern.find_first_not_of('*', at) == kNone;
-}
-
 std::vector<std::string> FILE_find(std::string_view pattern)
 {
     // The members of an archive lie in one list: a folder is a part of their names.
@@ -199,7 +177,7 @@ std::vector<std::string> FILE_find(std::string_view pattern)
     std::vector<std::string> found;
     const auto offer = [&](std::string name)
     {
-        if (matches(wanted, FILE_normalname(name)))
+        if (System::matchesWildcard(wanted, FILE_normalname(name)))
             found.push_back(std::move(name));
     };
 

@@ -135,3 +135,25 @@ std::string WSTR_tonarrow(std::u16string_view text)
         result += char(c);
     return result;
 }
+
+bool System::matchesWildcard(std::string_view pattern, std::string_view name)
+{
+    constexpr std::size_t kNone = std::string_view::npos;
+    std::size_t at = 0, star = kNone, starEnd = 0; // the last "*" takes the name up to starEnd
+    for (std::size_t i = 0; i < name.size();)
+        if (at < pattern.size() && pattern[at] == '*')
+        {
+            star = at++;
+            starEnd = i;
+        }
+        else if (at < pattern.size() && (pattern[at] == '?' || pattern[at] == name[i]))
+            ++at, ++i;
+        else if (star != kNone)
+        {
+            at = star + 1;
+            i = ++starEnd;
+        }
+        else
+            return false;
+    return pattern.find_first_not_of('*', at) == kNone;
+}

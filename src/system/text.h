@@ -44,6 +44,9 @@ constexpr char lowerCase(char c)
 // Takes the first character off the text. 0 for a malformed or cut one, and at the text's end.
 char32_t utf8Decode(std::string_view& text);
 
+// In the pattern, "*" stands for any run of characters and "?" for one. Case matters.
+bool matchesWildcard(std::string_view pattern, std::string_view name);
+
 } // namespace System
 
 std::size_t WSTR_length(const char16_t* text);

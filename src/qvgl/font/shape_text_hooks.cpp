@@ -58,38 +58,6 @@ ShapeTextSize renderText(SHAPE& coverage, const ShapeText& text)
     return {int(std::ceil(extent.width)), int(std::ceil(extent.height))};
 }
 
-// Of the four pixels above this one; of two where that level is a single row or column.
-std::uint32_t meanAbove(const SHAPE& shape, int x, int y, int level, const ShapeChannels& channels)
-{
-    const ShapeLevel above = SHAPE_getLevel(shape, level - 1);
-    std::array<std::uint64_t, 4> pixels;
-    for (int i = 0; i < 4; ++i)
-        pixels[std::size_t(i)] = SHAPE_getPixel(shape, std::min(2 * x + i % 2, above.width - 1),
-                                                std::min(2 * y + i / 2, above.height - 1), level - 1);
-    std::uint32_t mean = 0;
-    for (const std::uint32_t channel : channels)
-    {
-        std::uint64_t sum = 0;
-        for (const std::uint64_t pixel : pixels)
-            sum += pixel & channel;
-        mean |= std::uint32_t(sum / 4) & channel;
-    }
-    return mean;
-}
-
-void generateMips(SHAPE& shape)
-{
-    const bool isCoverage = shape.code == ShapeCode::a8 || shape.code == ShapeCode::p4;
-    const ShapeChannels channels = isCoverage ? ShapeChannels{0xFF} : SHAPE_getChannels(shape.code);
-    for (int level = 1; channels[0] && level <= int(shape.mips); ++level)
-    {
-        const ShapeLevel at = SHAPE_getLevel(shape, level);
-        for (int y = 0; y < at.height; ++y)
-            for (int x = 0; x < at.width; ++x)
-                SHAPE_setPixel(shape, x, y, level, meanAbove(shape, x, y, level, channels));
-    }
-}
-
 } // namespace
 
-ShapeTextHooks gShapeTextHooks = {renderText, generateMips};
+ShapeTextHooks gShapeTextHooks = {renderText, SHAPE_updateMips};

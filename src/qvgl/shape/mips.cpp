@@ -96,7 +96,79 @@ OwnedShape inRows(const SHAPE& shape, Make make)
     return made && shape.swizzled ? SHAPE_swizzle(*made) : std::move(made);
 }
 
+// Averages two channels in one addition: each mask holds every second channel, which leaves room for carries.
+template<class Word, std::uint32_t evenChannels, std::uint32_t oddChannels>
+void averageLevel(std::byte* pixels, const ShapeLevel& above, const ShapeLevel& level)
+{
+    // A level that is a single row or column is averaged with itself.
+    const std::size_t right = above.width > 1 ? sizeof(Word) : 0, below = above.height > 1 ? above.pitch : 0;
+    const int width = level.width;
+    for (std::size_t y = 0; y < std::size_t(level.height); ++y)
+    {
+        const std::byte* from = pixels + above.offset + 2 * y * above.pitch;
+        std::byte* to = pixels + level.offset + y * level.pitch;
+        for (int x = 0; x < width; ++x, from += 2 * sizeof(Word), to += sizeof(Word))
+        {
+            constexpr std::uint64_t kSpread = evenChannels | std::uint64_t(oddChannels) << 24;
+            const auto spread = [&](std::size_t offset)
+            {
+                Word word;
+                std::memcpy(&word, from + offset, sizeof word);
+                return (word & evenChannels) | std::uint64_t(word & oddChannels) << 24;
+            };
+            const std::uint64_t mean =
+                (spread(0) + spread(right) + spread(below) + spread(below + right)) / 4 & kSpread;
+            const auto word = Word((mean & evenChannels) | (mean >> 24 & oddChannels));
+            std::memcpy(to, &word, sizeof word);
+        }
+    }
+}
+
+void reduceIndexedLevel(SHAPE& shape, int level, const ShapeLevel& above, const ShapeLevel& at)
+{
+    const auto pixel = [&](int x, int y)
+    { return SHAPE_getPixel(shape, std::min(x, above.width - 1), std::min(y, above.height - 1), level - 1); };
+    for (int y = 0; y < 2 * at.height; y += 2)
+        for (int x = 0; x < 2 * at.width; x += 2)
+            SHAPE_setPixel(shape, x / 2, y / 2, level,
+                           shape.code == ShapeCode::p8
+                               ? pixel(x, y)
+                               : (pixel(x, y) + pixel(x + 1, y) + pixel(x, y + 1) + pixel(x + 1, y + 1)) / 4);
+}
+
+void updateLevel(SHAPE& shape, int level)
+{
+    const ShapeLevel above = SHAPE_getLevel(shape, level - 1), at = SHAPE_getLevel(shape, level);
+    std::byte* const pixels = SHAPE_getPixels(shape);
+    switch (shape.code)
+    {
+    case ShapeCode::a8r8g8b8:
+        return averageLevel<std::uint32_t, 0x00FF00FF, 0xFF00FF00>(pixels, above, at);
+    case ShapeCode::r5g6b5:
+        return averageLevel<std::uint16_t, 0xF81F, 0x07E0>(pixels, above, at);
+    case ShapeCode::a1r5g5b5:
+        return averageLevel<std::uint16_t, 0x7C1F, 0x83E0>(pixels, above, at);
+    case ShapeCode::a4r4g4b4:
+        return averageLevel<std::uint16_t, 0x0F0F, 0xF0F0>(pixels, above, at);
+    case ShapeCode::a8l8:
+        return averageLevel<std::uint16_t, 0x00FF, 0xFF00>(pixels, above, at);
+    case ShapeCode::a8:
+        return averageLevel<std::uint8_t, 0xFF, 0>(pixels, above, at);
+    case ShapeCode::p4:
+    case ShapeCode::p8:
+        return reduceIndexedLevel(shape, level, above, at);
+    default:
+        return;
+    }
+}
+
 } // namespace
+
+void SHAPE_updateMips(SHAPE& shape)
+{
+    for (int level = 1; !shape.packed && !shape.swizzled && level <= int(shape.mips); ++level)
+        updateLevel(shape, level);
+}
 
 ShapeChannels SHAPE_getChannels(ShapeCode code)
 {

@@ -16,3 +16,8 @@ OwnedShape SHAPE_halfSize(const SHAPE& shape);
 // With so many levels below the top one, until the shorter side is 1 at most.
 OwnedShape SHAPE_buildMips(const SHAPE& shape, int levels);
 OwnedShape SHAPE_makeMips(const SHAPE& shape); // all of them
+
+// Recomputes the mip levels that the shape has from its top level, in place. Each pixel is the mean of four,
+// rounded down. p4 is averaged as if it held coverage, and p8 takes the top left pixel. Other formats without
+// channels, and packed or swizzled shapes, stay as they are.
+void SHAPE_updateMips(SHAPE& shape);

@@ -1,6 +1,7 @@
 #include "render/frame/font_buffers.h"
 
 #include "qvgl/font/font_file.h"
+#include "render/format/binding_table.h"
 #include "render/frame/projection.h"
 #include "render/frame/renderer.h"
 #include "system/assert.h"
@@ -34,6 +35,11 @@ Font& currentFont()
 }
 
 const ShellStep kEndFontBuffers(RendererEnd::fonts, "font buffers", RMFONTBUFFER_shutdown);
+
+// Texts are always drawn at once, so the module has nothing to do at its place in a scene.
+void holdNoTextBack(SGR::ModelSet&, void*) {}
+const SceneModule kFontBufferModule({{"RMFONTBUFFER_init", holdNoTextBack},
+                                     {"RMFONTBUFFER_render", holdNoTextBack}});
 
 } // namespace
 

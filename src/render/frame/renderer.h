@@ -20,6 +20,7 @@ enum class RendererStart // run by SGR_init, once the display is open
 };
 enum class RendererCleanUp // run by SGR_deleteObjects
 {
+    scene,
     drawArrays,
     models,
     textures
@@ -28,8 +29,7 @@ enum class RendererEnd // run by SGR_shutdown, while the display is still open
 {
     fonts,
     renderMethods,
-    pose,
-    textures
+    pose
 };
 
 // Starts the graphics library and examines the adapter. Returns false, with a message, if the machine cannot

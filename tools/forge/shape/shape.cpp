@@ -1,9 +1,4 @@
-// Files of shapes from PNG pictures. content/shapes/PATH.txt becomes data/PATH.fsh; it has a line for each
-// shape:
-//
-//     NAME PICTURE.png FORMAT [mips] [packed]
-//
-// The picture lies beside the list. The formats stand in kFormats below.
+// Compiles lists of pictures into shape files. README.md describes the lists.
 
 #include "forge/shape/shape.h"
 
@@ -15,6 +10,7 @@
 #include "qvgl/shape/mips.h"
 #include "qvgl/shape/shape_file.h"
 #include "system/byte_order.h"
+#include "system/number.h"
 #include "system/pack.h"
 
 #include <filesystem>
@@ -153,7 +149,104 @@ void attach(std::vector<std::byte>& shape, std::size_t& last, std::span<const st
     shape.insert(shape.end(), attachment.begin(), attachment.end());
 }
 
-// "NAME PICTURE FORMAT [mips] [packed]", where the picture is a PNG or a source in the paint language.
+// Information and sub-image tables have a head of two words: their code and a count.
+std::vector<std::byte> countedAttachment(ShapeCode code, std::size_t count, std::span<const std::byte> data)
+{
+    std::vector<std::byte> attachment(8);
+    attachment[0] = std::byte(code);
+    BYTES_writeLittle<std::uint32_t>(&attachment[4], std::uint32_t(count));
+    std::ranges::copy(data, std::back_inserter(attachment));
+    return attachment;
+}
+
+void checkPlacement(const Picture& picture, const ShapeRecipe& recipe)
+{
+    constexpr int kFarthestPosition = 2047;
+    const auto fits = [](int x, int y, int width, int height, int outerWidth, int outerHeight) {
+        return std::min({x, y, width, height}) >= 0 && x + width <= outerWidth && y + height <= outerHeight;
+    };
+    if (!fits(recipe.x, recipe.y, 0, 0, kFarthestPosition, kFarthestPosition))
+        throw Error("a position is 0 to 2047");
+    if (recipe.layer && recipe.layer->mode == PageMode::compose)
+    {
+        constexpr ShapeCode kComposable[] = {a8r8g8b8, r5g6b5, a1r5g5b5, a4r4g4b4, a8, p8, p4};
+        if (!std::ranges::count(kComposable, recipe.format))
+            throw Error("a page cannot be composed in this format");
+        if (!fits(recipe.x, recipe.y, picture.width, picture.height, recipe.layer->width,
+                  recipe.layer->height))
+            throw Error("the layer reaches beyond its page");
+        if (!recipe.subImages.empty())
+            throw Error("a composed page has no sub-images");
+    }
+    for (const SubImage& part : recipe.subImages)
+        if (!fits(part.x, part.y, part.width, part.height, picture.width, picture.height))
+            throw Error("a sub-image reaches beyond the picture");
+}
+
+// `shape` holds the header, the pixels and the palette.
+std::string layerText(LayerDescription layer, const Picture& picture, std::span<const std::byte> shape,
+                      std::span<const SubImage> subImages)
+{
+    if (layer.mode != PageMode::compose)
+    {
+        layer.width = picture.width;
+        layer.height = picture.height;
+    }
+    if (!layer.value)
+    {
+        const std::string text = SGRTEX_writeLayerText(layer);
+        std::uint32_t checksum = 2166136261; // FNV-1a
+        for (const auto bytes : {shape, std::as_bytes(subImages), std::as_bytes(std::span(text))})
+            for (const std::byte byte : bytes)
+                checksum = (checksum ^ std::uint32_t(byte)) * 16777619;
+        layer.value = std::max(checksum, 1u);
+    }
+    return SGRTEX_writeLayerText(layer);
+}
+
+void readOptions(ShapeRecipe& recipe, const std::string& shapeName, std::span<const std::string> words)
+{
+    const auto word = [&]() -> const std::string&
+    {
+        if (words.empty())
+            throw Error("the last option is incomplete");
+        return std::exchange(words, words.subspan(1))[0];
+    };
+    const auto number = [&]() -> int
+    {
+        const std::string& text = word();
+        if (const auto value = NUMBER_read<std::int16_t>(text))
+            return *value;
+        throw Error(text + " is no number of pixels");
+    };
+    const auto code = [&]
+    {
+        const std::string& text = word();
+        if (text.size() > sizeof(TextureCode))
+            throw Error(text + " has more than four characters");
+        return SGRTEX_code(text);
+    };
+    while (!words.empty())
+        if (const std::string& option = word(); option == "mips" || option == "packed")
+            (option == "mips" ? recipe.mips : recipe.packed) = true;
+        else if (option == "at")
+        {
+            recipe.x = number();
+            recipe.y = number();
+        }
+        else if (option == "page" || option == "copy")
+            recipe.layer = {SGRTEX_code(shapeName), option == "page" ? PageMode::inPlace : PageMode::copy};
+        else if (option == "layer")
+            recipe.layer = {.page = code(), .width = number(), .height = number()};
+        else if (option == "sub")
+            recipe.subImages.push_back({code(), 0, number(), number(), number(), number()});
+        else
+            throw Error(option + " is no option");
+    if (recipe.layer && recipe.layer->mode == PageMode::compose)
+        recipe.layer->mips = std::exchange(recipe.mips, false);
+}
+
+// "NAME PICTURE FORMAT [OPTION ...]", where the picture is a PNG or a source in the paint language.
 NamedShape makeEntry(const Place& place, std::span<const std::string> words, const fs::path& folder)
 {
     if (words.size() < 3 || words[0].size() > sizeof ShapeFile::Entry::name)
@@ -162,11 +255,7 @@ NamedShape makeEntry(const Place& place, std::span<const std::string> words, con
     if (format == std::end(kFormats))
         throw Error(words[2] + " is no format");
     ShapeRecipe recipe = {format->second};
-    for (const std::string& word : words.subspan(3))
-        if (word == "mips" || word == "packed")
-            (word == "mips" ? recipe.mips : recipe.packed) = true;
-        else
-            throw Error(word + ": only mips and packed may follow the format");
+    readOptions(recipe, words[0], words.subspan(3));
     const std::string source = folder / words[1];
     const std::optional<Picture> picture =
         source.ends_with(kPaintEnding) ? paintSource(place, source) : readPicture(place.sourcePath(source));
@@ -199,14 +288,14 @@ void build(const Place& place)
 int byHand(std::span<const std::string> arguments)
 {
     if (arguments.empty())
-        throw Error("forge shape FILE.fsh NAME PICTURE.png FORMAT [mips] [packed]");
+        throw Error("forge shape FILE.fsh NAME PICTURE FORMAT [OPTION ...]");
     const NamedShape shape = makeEntry(Place(".", "."), arguments.subspan(1), ".");
     Place("", "").write(fs::absolute(arguments[0]).string(), writeShapeFile({&shape, 1}));
     return 0;
 }
 
 const Format kFormat{.name = "shape",
-                     .summary = "FILE.fsh NAME PICTURE.png FORMAT [mips] [packed]: a picture for the game",
+                     .summary = "FILE.fsh NAME PICTURE FORMAT [OPTION ...]: a picture for the game",
                      .sources = {"content/shapes", "content/flags", "/usr/share/fonts/truetype/dejavu"},
                      .build = build,
                      .command = byHand};
@@ -216,7 +305,10 @@ const Registration kRegistered(kFormat);
 
 std::vector<std::byte> makeShape(const Picture& picture, const ShapeRecipe& recipe)
 {
+    checkPlacement(picture, recipe);
     const OwnedShape made = inFormat(picture, recipe);
+    made->x = recipe.x;
+    made->y = recipe.y;
     const auto bytesOf = [](const SHAPE& attachment) {
         return std::span(reinterpret_cast<const std::byte*>(&attachment),
                          SHAPE_getAttachmentSize(attachment));
@@ -234,6 +326,13 @@ std::vector<std::byte> makeShape(const Picture& picture, const ShapeRecipe& reci
     std::size_t last = 0;
     if (const SHAPE* palette = SHAPE_findPalette(*made))
         attach(shape, last, bytesOf(*palette));
+    if (recipe.layer)
+    {
+        const std::string text = layerText(*recipe.layer, picture, shape, recipe.subImages) + '\0';
+        attach(shape, last, countedAttachment(info, text.size(), std::as_bytes(std::span(text))));
+    }
+    if (const auto table = std::as_bytes(std::span(recipe.subImages)); !table.empty())
+        attach(shape, last, countedAttachment(subShapes, table.size() / 8, table));
     const struct
     {
         SHAPE head = {.code = name, .height = kShapeNameHasText};
