@@ -1,13 +1,13 @@
-// Bitmap fonts: one block with a table of glyphs, their kerning and their picture, used as it lies in its
-// file (font_file.h). Drawing and measuring lay a text out in one and the same way (layout.h).
+// Bitmap fonts. A font is one block with a glyph table, kerning pairs and a glyph atlas, used in place in its
+// file (font_file.h). Drawing and measuring share one layout (layout.h).
 //
 //     FONT_setHooks(FONTRENDER_hooks);          // once there is a display
 //     Font& font = FONT_getDefault();
 //     font.colour = 0xFFFFFF00;
 //     FONT_print(font, 30, 20, "Half time");    // the upper left corner of the line, in pixels
 //
-// The characters of a narrow text are its bytes. One that the font lacks is tried in the other case, then
-// drawn as glyph 127, or else left out.
+// Each byte of a narrow text is one character. A character that the font lacks is tried in the other letter
+// case, then drawn as glyph 127, or else left out.
 #pragma once
 
 #include "qvgl/shape/shape.h"
@@ -24,19 +24,19 @@ struct [[gnu::packed]] FontGlyph
 {
     std::uint16_t code;
     std::uint8_t width, height;
-    std::uint16_t x, y; // in the picture
+    std::uint16_t x, y; // in the atlas
     std::int8_t advance;
-    std::int8_t offsetX, offsetY; // from the pen, which stands on the line's upper edge
-    std::uint8_t kerning;         // 0 when no pair ends in it
+    std::int8_t offsetX, offsetY; // from the pen position, which is on the line's top edge
+    std::uint8_t kerning;         // 0 if no kerning pair ends in this glyph
 };
-// With these, each glyph has its own pairs: `kerning` of them.
+// In this form, each glyph has its own run of `kerning` pairs.
 struct [[gnu::packed]] LongFontGlyph
 {
     FontGlyph glyph;
     std::uint16_t firstPair;
-    std::int16_t advance; // in place of the glyph's
+    std::int16_t advance; // replaces glyph.advance
 };
-// They follow a word that counts them.
+// The table of pairs begins with a 32-bit count.
 struct [[gnu::packed]] FontKernPair
 {
     std::uint16_t previous;
@@ -56,22 +56,22 @@ struct Font
     std::uint16_t version = 0, glyphCount = 0;
     std::uint32_t flags = 0;
     std::uint16_t unread16 = 0;
-    std::uint8_t ascent = 0, descent = 0; // together from one line to the next
+    std::uint8_t ascent = 0, descent = 0; // their sum is the line spacing
     // Bytes from the font's start. The glyphs are sorted by their codes.
     std::uint32_t glyphs = 0, kerning = 0, shape = 0;
 
-    // How it is drawn. Preparing sets those from z to scaleY; after that all are the caller's.
+    // Drawing parameters. FONT_prepare resets the fields from z to scaleY; the caller may change any of them.
     std::uint32_t colour = 0xFFFFFFFF;
     std::int32_t lineHeight = 0;
     float z = 0, reciprocalW = 1;
-    float biasX = 0, biasY = 0; // texels. Text lies exactly in its measured box at 0.5 / scale
+    float biasX = 0, biasY = 0; // texels; 0.5 / scale aligns text with its measured box
     float scaleX = 1, scaleY = 1;
     float unread64[2] = {};
-    std::uint32_t filter = kBilinear;   // any other takes the nearest texel
-    std::uint32_t depthMode = kOverAll; // any other: as the text before
+    std::uint32_t filter = kBilinear;   // any other value: point sampling
+    std::uint32_t depthMode = kOverAll; // any other value: as for the previous text
     std::uint32_t unread80[7] = {};
 
-    // The glyph renderer's, while the font is prepared.
+    // Owned by the glyph renderer while the font is prepared.
     struct Prepared
     {
         Ref<SHAPE> shape;
@@ -93,7 +93,7 @@ struct Font
 static_assert(sizeof(Font) == 128 && offsetof(Font, colour) == 32 && offsetof(Font, filter) == 72 &&
               offsetof(Font, prepared) == 108);
 
-// Who draws. At first nobody does. Any of them but drawGlyph may be null.
+// The back end that draws glyphs; by default nothing is drawn. Any hook but drawGlyph may be null.
 struct FontHooks
 {
     void (*drawGlyph)(const FontGlyph& glyph, float x, float y) = [](const FontGlyph&, float, float) {};
@@ -104,15 +104,15 @@ struct FontHooks
 };
 void FONT_setHooks(const FontHooks& hooks);
 
-// A font lies in the memory region, is prepared before it draws, and released as often. The first release
-// takes its texture, so a font has one owner.
+// A font must lie in the memory region and be prepared before it is drawn. Each prepare needs a release. The
+// first release frees the texture, so a font should have a single owner.
 Font& FONT_prepare(Font& font);
 void FONT_release(Font& font);
 
 void FONT_print(Font& font, float x, float y, std::string_view text);
 void FONT_printWide(Font& font, float x, float y, std::u16string_view text);
 
-// What the glyphs of a text printed at (0, 0) cover; all 0 when there are none.
+// The bounding box of a text printed at (0, 0), in pixels; all 0 if it has no glyphs.
 struct FontExtent
 {
     float left = 0, top = 0, width = 0, height = 0;

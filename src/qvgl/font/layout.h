@@ -1,4 +1,4 @@
-// Where the glyphs of a text go. Whatever draws or measures a bitmap font walks the text with this.
+// Lays out a text in a bitmap font. Both drawing and measuring use it.
 #pragma once
 
 #include "qvgl/font/font.h"
@@ -6,15 +6,15 @@
 #include <span>
 
 const FontGlyph* FONT_searchGlyph(const Font& font, std::uint32_t code);
-inline const FontGlyph* FONT_findGlyph(const Font& font, std::uint32_t code) // null when it has none
+inline const FontGlyph* FONT_findGlyph(const Font& font, std::uint32_t code) // null if it is missing
 {
-    // Most fonts begin with the blank and go on without a gap.
+    // Most fonts have consecutive codes from the space on, which spares the binary search.
     const std::uint32_t guess = code - ' ';
     return guess < font.glyphCount && font.glyph(guess).code == code ? &font.glyph(guess)
                                                                      : FONT_searchGlyph(font, code);
 }
-const FontGlyph* FONT_findStandIn(const Font& font, std::uint32_t code); // for one that it lacks; may be null
-// The pairs to look through for this glyph: its own, or all of the font.
+const FontGlyph* FONT_findStandIn(const Font& font, std::uint32_t code); // a fallback glyph, or null
+// Returns the kerning pairs to search for this glyph: its own run, or all of the font's.
 std::span<const FontKernPair> FONT_getPairs(const Font& font, const FontGlyph& glyph);
 int FONT_getKerning(const Font& font, const FontGlyph& glyph, std::uint32_t previous);
 

@@ -1,11 +1,11 @@
-// A series of texts and where they stand, such as the subtitles of a film. The table only keeps the numbers.
-// As a text it has tabs between its cells and the names of the columns, in any order, in its first line:
+// A table of text ids with their place and style, such as a video's subtitles. Its text form has tabs between
+// the cells, and the column names, in any order, in its first line:
 //
 //     FRAME   STRINGID   Y     JUSTIFY_X
 //     25      1040       380   left
 //     140     1041
 //
-// A cell that is empty or cannot be read is as in the row above.
+// A cell that is empty or unreadable repeats the one above.
 #pragma once
 
 #include <cstdint>
@@ -49,12 +49,12 @@ struct TextLayoutRow
     friend bool operator==(const TextLayoutRow&, const TextLayoutRow&) = default;
 };
 
-// Each of these replaces the rows.
+// Parse, Create and Release each replace all rows.
 struct TextLayoutTable
 {
-    // Only lines with a line feed count. Empty when the text names no column.
+    // Ignores a last line without a line feed. The table is empty if the text names no column.
     void Parse(std::string_view text);
-    // Rows with one box and the texts 0, 1, 2 …; the first has frame 0.
+    // Creates rows with the same box and the text ids 0, 1, 2 …; the first row has frame 0.
     void Create(std::uint32_t count, std::int32_t x, std::int32_t y, std::int32_t width, std::int32_t height);
     void Release() { rows = std::vector<TextLayoutRow>(); }
 

@@ -1,5 +1,5 @@
-// Text written into a shape, which then becomes a texture: names and numbers on shirts, banners in the
-// stands. Hooks bring the letters from the menus' font renderer and the smaller levels from the scene.
+// Renders text into a shape for use as a texture: names and numbers on shirts, banners in the stands. Hooks
+// supply the glyph rendering and the mip generation.
 #pragma once
 
 #include "qvgl/shape/shape.h"
@@ -9,17 +9,17 @@
 struct ShapeText
 {
     std::u16string_view text;
-    int font = 0;  // the renderer's number for it
-    int size = 16; // pixels, 3 to 120; any other is 3
+    int font = 0;  // the font renderer's handle
+    int size = 16; // pixels, 3 to 120; any other value means 3
     std::uint32_t colour = 0xFFFFFF;
     std::uint32_t options = 0;                   // handed to the renderer
-    int x = -1, y = -1;                          // both -1: in the middle, and then the rest counts:
-    bool shrink = false;                         // until it fits, or down to size 2
-    int widthAllowance = 0, heightAllowance = 0; // by how much it may be larger than the shape
+    int x = -1, y = -1;                          // both -1 centres the text and enables the fields below
+    bool shrink = false;                         // reduces the size until the text fits, down to 2
+    int widthAllowance = 0, heightAllowance = 0; // pixels by which the text may exceed the shape
 };
 
-// In place of all that the shape held, in its smaller levels too. Shapes of 4 or 8 bits get how much of each
-// pixel is covered, all others the colour.
+// Replaces the shape's contents, mip levels included. Shapes of 4 or 8 bits per pixel receive the coverage,
+// all others the colour.
 void SHAPE_drawText(SHAPE& shape, const ShapeText& text);
 
 struct ShapeTextSize
@@ -28,10 +28,10 @@ struct ShapeTextSize
 };
 struct ShapeTextHooks
 {
-    // Into a shape of 8 bits, at the text's x and y, as far as there is room. Says how large all of it is.
+    // Renders coverage into an 8-bit shape at the text's x and y, clipped. Returns the unclipped size.
     ShapeTextSize (*renderText)(SHAPE& coverage, const ShapeText& text);
-    // Each level from the one above; nothing in a format that it cannot average. p8 comes as a8.
+    // Fills the mip levels, if the format can be averaged. A p8 shape is passed as a8.
     void (*generateMips)(SHAPE& shape);
 };
-// At first: the match's built-in font, stretched to the size, and plain averages.
+// By default: the built-in match font, scaled to the size, and a box filter.
 extern ShapeTextHooks gShapeTextHooks;

@@ -1,5 +1,4 @@
-// Drawing without the graphics device: one shape is the target, and others are copied into it at any size.
-// Every pixel is copied as it is; nothing shows through.
+// Copies shapes into a target shape on the processor, with scaling but without blending.
 #pragma once
 
 #include "qvgl/shape/shape.h"
@@ -7,16 +6,16 @@
 struct DrawTarget
 {
     SHAPE* shape = nullptr;                                       // not owned; null while nothing is drawn
-    int clipLeft = 0, clipTop = 0, clipRight = 0, clipBottom = 0; // the last two lie outside
+    int clipLeft = 0, clipTop = 0, clipRight = 0, clipBottom = 0; // right and bottom are exclusive
 };
 
-void FONT_setTarget(SHAPE* shape); // all of it
+void FONT_setTarget(SHAPE* shape); // clips to the whole shape
 void FONT_clearTarget();
-// Around work that may draw.
+// Use these around a call that may change the target.
 DrawTarget FONT_saveTarget();
 void FONT_restoreTarget(const DrawTarget& saved);
 
-// The top level, in the target's format. A size below 0 mirrors it within the same rectangle. Nothing is
-// drawn into packed or DXT shapes.
+// Copies the shape's top level, converted to the target's format. A negative size mirrors it within the same
+// rectangle. Does nothing if the target is packed or DXT.
 void SHAPE_blitScaled(const SHAPE& shape, int x, int y, int width, int height);
 void SHAPE_blit(const SHAPE& shape, int width, int height); // at the shape's own position

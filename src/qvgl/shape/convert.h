@@ -1,4 +1,4 @@
-// A shape in another format. The caller's shape stays as it is; the result is new and has its attachments.
+// Converts shapes between pixel formats. Each function returns a new shape with the source's attachments.
 #pragma once
 
 #include "qvgl/shape/shape.h"
@@ -15,14 +15,15 @@ enum class ShapeMips
 {
     asSource = -1,
     none,
-    all // a source that has none gets them
+    all // generated if the source has none
 };
 
-// Which of the twelve formats that can be converted a code is like; nothing for all others, and for DXT.
+// Returns which of the converter's twelve pixel formats the code belongs to; nothing for DXT and unknown
+// codes.
 std::optional<std::size_t> SHAPE_converterClass(ShapeCode code);
 
-// A code without a class, other than DXT, ends the program. Alpha alone comes out as p8, DXT5 as DXT3.
-// Null for null, when there is no room, and from colours to the numbers of a palette.
+// Returns null for a null shape, if memory runs out, or if colours would have to become palette indices. The
+// target a8 gives p8, and DXT5 gives DXT3. A code that is neither convertible nor DXT is a fatal error.
 OwnedShape SHAPE_converttype(const SHAPE* shape, ShapeCode target, ShapeSwizzle swizzle, ShapeMips mips);
 inline OwnedShape SHAPE_convert(const SHAPE* shape, ShapeCode target)
 {
@@ -33,7 +34,7 @@ inline OwnedShape SHAPE_convertToBits(const SHAPE* shape, int type)
     return SHAPE_convert(shape, SHAPE_codeForType(type));
 }
 
-// Packed pixels are unpacked, or else DXT becomes 32 bits; any other shape is copied.
+// Decompresses packed pixels, or else decodes DXT to 32 bits. Any other shape is copied.
 OwnedShape SHAPE_unpack(const SHAPE& shape);
-// Kind 1 is DXT1, every other DXT3. Sides grow to multiples of 4. Below 100 the quality buys speed.
+// Kind 1 gives DXT1, any other DXT3. Sides are rounded up to multiples of 4. A quality below 100 is faster.
 OwnedShape SHAPE_compressDXT(const SHAPE& shape, int kind, int quality);

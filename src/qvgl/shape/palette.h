@@ -1,4 +1,4 @@
-// The colours that the numbers in a shape's pixels stand for, whatever form its palette has.
+// Expands a shape's palette, in any of its formats, to 32-bit colours.
 #pragma once
 
 #include "qvgl/shape/shape.h"
@@ -7,5 +7,5 @@
 
 using ShapePalette = std::array<std::uint32_t, 256>; // 0xAARRGGBB; 0 where the palette has no entry
 
-// Of the first palette from this attachment on. A shape of alpha alone that has none is white.
+// Expands the first palette from this attachment on. An a8 shape without one gives white with rising alpha.
 ShapePalette SHAPE_expandPalette(const SHAPE& shape);

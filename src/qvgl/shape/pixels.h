@@ -1,5 +1,5 @@
-// Single pixels from one format into another. A channel grows by repeating its highest bits below, and
-// shrinks by keeping them. Where a name says 32 it is 0xAARRGGBB.
+// Converts single pixels to and from 0xAARRGGBB. A channel is widened by bit replication and narrowed by
+// truncation.
 #pragma once
 
 #include <cstdint>
@@ -10,7 +10,7 @@ namespace Pixel
 using Word = std::uint32_t;
 inline constexpr Word kOpaque = 0xFF000000;
 
-// The channel of `bits` bits that begins at bit `from`, as a byte.
+// Returns the channel of `bits` bits that begins at bit `from`, widened to 8 bits.
 constexpr Word grow(Word pixel, int from, int bits)
 {
     const Word channel = pixel >> from & ((1u << bits) - 1);
@@ -59,7 +59,7 @@ constexpr Word colourTo565(Word p)
 {
     return (p >> 8 & 0xF800) | (p >> 5 & 0x07E0) | (p >> 3 & 0x001F);
 }
-constexpr Word to565(Word p) // what cannot be seen becomes black
+constexpr Word to565(Word p) // a fully transparent pixel becomes black
 {
     return p >> 24 ? colourTo565(p) : 0;
 }
@@ -79,7 +79,7 @@ constexpr Word to2101010(Word p)
 {
     return (p & 0xC0000000) | (p & 0xFF0000) << 6 | (p & 0x00FF00) << 4 | (p & 0x0000FF) << 2;
 }
-constexpr Word to88(Word p) // red stands for the brightness
+constexpr Word to88(Word p) // red is taken as the luminance
 {
     return p >> 16;
 }

@@ -1,4 +1,4 @@
-// Runs of pixels from one format into a neighbouring one: the steps that convert.cpp walks.
+// Converts runs of pixels between two formats in one step. convert.cpp chains such steps.
 #pragma once
 
 #include "qvgl/shape/palette.h"
@@ -6,7 +6,7 @@
 class RowConverter
 {
 public:
-    // The two are the same, or a step of the conversion. The palette is that of `shape`.
+    // The formats must be equal or one conversion step apart. `shape` supplies the palette.
     RowConverter(ShapeCode from, ShapeCode to, const SHAPE& shape);
 
     void operator()(std::byte* to, const std::byte* from, std::size_t pixels) const
@@ -18,5 +18,5 @@ public:
 
 private:
     Function m_convert;
-    ShapePalette m_palette = {}; // as pixels of the format that is made
+    ShapePalette m_palette = {}; // in the destination format
 };

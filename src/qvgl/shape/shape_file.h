@@ -1,5 +1,5 @@
-// Files of shapes (.fsh): a directory of names with four letters, then the shapes, which are used where they
-// lie. `forge shape` writes them. This is the door for every shape that comes from outside.
+// Shape files (.fsh), written by `forge shape`: a directory of four-character names, then the shapes, which
+// are used in place. Every shape that comes from outside is validated here.
 #pragma once
 
 #include "qvgl/shape/shape.h"
@@ -20,15 +20,15 @@ struct [[gnu::packed]] ShapeFile
 };
 static_assert(sizeof(ShapeFile) == 16 && sizeof(ShapeFile::Entry) == 8);
 
-// What is wrong with the shape that begins these bytes, as in "is cut short"; empty when it is sound and lies
-// within them.
+// Returns what is wrong with the shape at the start of these bytes, such as "is cut short", or an empty text
+// if it is valid and lies within them.
 std::string_view SHAPE_findFault(std::span<const std::byte> bytes);
 
-// Null, with one message that names the source, for a damaged file.
+// Returns null, with one message that names the source, for a damaged file.
 ShapeFile* SHAPE_openFile(std::span<std::byte> image, std::string_view source);
 ShapeFile* SHAPE_loadFile(std::string_view path); // the same from disk; freed with MEM_free
 
-// Empty or null where there is no such entry.
+// These return an empty name or null if there is no such entry.
 std::string_view SHAPE_getEntryName(const ShapeFile& file, std::size_t index);
 SHAPE* SHAPE_getEntry(ShapeFile& file, std::size_t index);
 SHAPE* SHAPE_findEntry(ShapeFile& file, std::string_view name);

@@ -1,21 +1,21 @@
-// Swizzled shapes keep neighbours in the picture near each other in memory: a level is a row or column of
-// square tiles, and within a tile the bits of x and y take turns. They can be converted, but not drawn.
+// In a swizzled shape, each level is a row or column of square tiles whose pixels lie in Morton order (the
+// bits of x and y interleaved). Such shapes can be converted, but not drawn.
 #pragma once
 
 #include "qvgl/shape/shape.h"
 
-// Pixels of 8, 16 or 32 bits, and sides that are powers of two. All others stay in rows, whatever the flag
-// says.
+// Returns whether the shape can be swizzled: it needs 8, 16 or 32 bits per pixel and sides that are powers of
+// two. Any other shape is stored in rows, whatever its flag says.
 bool SHAPE_hasTiles(const SHAPE& shape);
 std::size_t SHAPE_swizzleBitOffset(const ShapeLevel& level, int x, int y, int bits); // within the level
 
-// From a shape in rows into one of the same size and format. False when the pixels stayed in rows.
+// Swizzles a linear shape into one of the same size and format. Returns false if the pixels stayed in rows.
 bool SHAPE_swizzleInto(SHAPE& destination, const SHAPE& source);
-// Copies, not packed; null as for SHAPE_unpackBlock. DXT and palettes are never swizzled.
+// These return unpacked copies, or null as SHAPE_unpackBlock does. DXT and palettes are never swizzled.
 OwnedShape SHAPE_swizzle(const SHAPE& shape);
 OwnedShape SHAPE_unswizzle(const SHAPE& shape);
 
-// A shape with its pixels in plain rows: the shape itself, or a copy for as long as this lives.
+// Gives access to a shape's pixels in plain rows, through a temporary copy if it is packed or swizzled.
 class LinearShape
 {
 public:

@@ -4,6 +4,7 @@
 #pragma once
 
 #include "qvgl/model/irradiance.h"
+#include "qvgl/state/prim_state.h"
 #include "render/frame/immediate.h"
 #include "render/scene/match_setup.h"
 #include "render/scene/model_files.h"
