@@ -1,8 +1,6 @@
 #include "lab/drawing/screenshot.h"
 
-#include "forge/shape/picture.h"
-
-bool Lab::saveScreenshot(const QVGL::PCDisplay& display, const std::string& file)
+Forge::Picture Lab::takeScreenshot(const QVGL::PCDisplay& display)
 {
     const std::vector<std::byte> drawn = display.CaptureImage();
     const auto [width, height] = display.GetResolution();
@@ -10,5 +8,10 @@ bool Lab::saveScreenshot(const QVGL::PCDisplay& display, const std::string& file
     std::ranges::copy(drawn, std::as_writable_bytes(std::span(picture.pixels)).begin());
     for (std::uint32_t& pixel : picture.pixels)
         pixel |= 0xFF000000; // the screen's alpha channel is not part of what is seen
-    return Forge::writePicture(picture, file);
+    return picture;
+}
+
+bool Lab::saveScreenshot(const QVGL::PCDisplay& display, const std::string& file)
+{
+    return Forge::writePicture(takeScreenshot(display), file);
 }
