@@ -33,7 +33,8 @@ TEST(ForgeShape, says_what_is_wrong_and_where)
         {"flags a.png p8", "a name of up to four letters, a picture, a format"},
         {"good a.png p8", "good is there already"},
         {"flag a.png p9", "p9 is no format"},
-        {"flag a.png p8 small", "small: only mips and packed may follow the format"},
+        {"flag a.png p8 small", "small is no option"},
+        {"x a.png r5g6b5 layer page 64 64 at 63 0", "the layer reaches beyond its page"},
         {"flag b.png p8", "b.png cannot be read as a PNG"},
         {"flag a.png p4", "the picture has 17 colours, the format 16"},
         {"flag a.png dxt1", "DXT needs sides that are multiples of 4"}};
