@@ -1,6 +1,7 @@
 #include "match/core/actors.h"
 
 #include "anim/match_animation.h"
+#include "match/body/dribble_tables.h"
 
 template<std::size_t... kNumbers>
 static auto makeActors(Animation::ActorWorld& world, std::index_sequence<kNumbers...>)
@@ -26,6 +27,11 @@ bool ACTOR_createAll()
     ACTOR_deleteAll();
     if (!Animation::ANIM_initMatchAnimation())
         return false;
+    if (!Animation::ANIM_buildDribbleTables(Animation::ANIM_getGlobalBank()))
+    {
+        ACTOR_deleteAll();
+        return false;
+    }
     match().actors.owned.reset(new MatchActors);
     return true;
 }

@@ -1,0 +1,330 @@
+// The dribble node's work in each frame: running after the ball, choosing the next touch and starting it.
+
+#include "ai/player/receive/receive_plan.h"
+#include "anim/actor/locomotion_tables.h"
+#include "match/ball/predict.h"
+#include "match/body/ball_control_moves.h"
+#include "match/body/dribble_node.h"
+#include "match/control/stick.h"
+#include "match/core/actors.h"
+#include "match/core/attributes.h"
+
+namespace Animation
+{
+
+// Every sequence that the node chooses has a ball contact.
+static const SequenceEvent& ballContactOf(const Sequence& sequence)
+{
+    return *sequence.findEvent(EventKind::ballContact);
+}
+
+static bool isFeint(const Sequence* sequence)
+{
+    return sequence && sequence->category == kCategoryFeint;
+}
+
+static bool isSlideTooFast(Vector3 slide)
+{
+    constexpr float kFastestSlide = 5.5f;
+    return std::abs(slide.x) >= kFastestSlide || std::abs(slide.z) >= kFastestSlide;
+}
+
+// Returns whether the ball will be no farther from this point at the contact than the move carries the foot.
+static bool isWithinContactDistance(Vector3 position, const SequenceEvent& contact)
+{
+    return MATCHMATH_planarDistance(position, BALL_predictPosition(contact.frame, Extend::yes)) <=
+           contact.contact.distance;
+}
+
+static bool hasRunOut(const std::optional<float>& countdown)
+{
+    return countdown && *countdown <= 0;
+}
+
+void DribbleNode::update(float frames)
+{
+    if (AI_wasKickedByAnother(*m_player))
+        return;
+    countDown(frames);
+    if (hasRunOut(m_trapCountdown))
+        startTrap();
+    if (!m_run && (!m_touchInput || m_touchInput->getTimeLeft() < frames))
+        returnToRun();
+    if (m_run)
+        updateRun(frames);
+    else if (m_touchInput)
+        updateTouchSequence(frames);
+    if (hasRunOut(m_stopCountdown))
+        stopBall();
+    if (hasRunOut(m_eventCountdown))
+        touchBall();
+}
+
+void DribbleNode::countDown(float frames)
+{
+    m_time += frames;
+    --m_countdown;
+    ++m_framesSinceTouch;
+    for (std::optional<float>* countdown : {&m_eventCountdown, &m_stopCountdown, &m_trapCountdown})
+        if (*countdown)
+            --**countdown;
+}
+
+// Starts the trap that brings a ball to rest after a standing first touch.
+void DribbleNode::startTrap()
+{
+    constexpr float kFade = 4;
+    m_trapCountdown.reset();
+    if (!playTouch(ANIM_allocNode<SequenceInstance>(*m_trapSequence), m_facing, kFade))
+        return;
+    const SequenceEvent& contact = ballContactOf(*m_trapSequence);
+    m_slide = slideOnto(contact);
+    m_plan.kick = DribblePlan::Kick::stop;
+    m_eventCountdown = contact.frame;
+    m_touchSequence = m_trapSequence;
+    m_minimumSpeed = 0;
+}
+
+void DribbleNode::returnToRun()
+{
+    if (!m_touchInput)
+    {
+        playRun(0, 0); // the node pool was empty when the node was made
+        return;
+    }
+    const ItemLink& link = (m_touchSequence ? *m_touchSequence : m_touchInput->getSequence()).successorLink;
+    m_speed = link.speed;
+    m_phase = link.phase;
+    playRun(link.way, m_touchInput->getBlendOutTime());
+}
+
+void DribbleNode::updateRun(float frames)
+{
+    advanceRun();
+    if (m_needsPlan)
+        planTouch();
+    updateClass();
+
+    const BallState& ball = match().ball;
+    const Reach reach = reachOf(m_class, m_highBall);
+    const float ballDistance = MATCHMATH_planarDistance(m_position, ball.position);
+    if (ballDistance < reach.near && ball.horizontalSpeed < m_speed && ball.position.y < kOnGround)
+        m_countdown = std::min(m_countdown, 0);
+    TouchChoice choice;
+    if (!m_eventCountdown && m_countdown <= 0)
+        choice = chooseTouch(ballDistance, reach);
+
+    m_run->setPosition(m_position);
+    m_run->setMoveDirection(m_facing);
+    m_run->setNodeFacing(m_facing);
+    m_run->setSpeed(m_speed);
+    m_run->setPhase(m_phase);
+    m_blend.update(frames);
+
+    choice.decided |= chooseSlowToStand(ballDistance < reach.near);
+    if (choice.decided)
+        startTouch(choice);
+}
+
+// The player always faces the ball. He also runs at it, except on his way back to its line after a turn.
+void DribbleNode::advanceRun()
+{
+    m_facing = MATCHMATH_heading(m_position, match().ball.position);
+    float heading = m_facing, stride;
+    if (m_inAfterTouchRun)
+    {
+        heading = m_plan.afterTouchHeading;
+        stride = m_speed = m_plan.afterTouchSpeed;
+        m_inAfterTouchRun = m_countdown > 0;
+        m_needsPlan |= !m_inAfterTouchRun;
+    }
+    else
+    {
+        const float change =
+            std::clamp(std::max(m_targetSpeed, m_minimumSpeed) - m_speed, -kAcceleration, kAcceleration);
+        stride = m_speed + change / 2;
+        m_speed += change;
+    }
+    m_phase = ANIM_wrapPhase(m_phase + 1 / MOVEGROUP_getCycleLength(*m_group, 0, stride));
+    m_position = PLANE_offset(m_position, stride, heading);
+}
+
+// The class follows the target speed, but by at most one step from the present speed's class.
+void DribbleNode::updateClass()
+{
+    m_class = ANIM_speedClass(m_jostling, m_targetSpeed);
+    if (m_jostling)
+        return;
+    const int now = int(ANIM_speedClass(false, m_speed));
+    const bool capped = m_plan.isAerial() && m_countdown >= 0;
+    const DribbleClass cap =
+        capped ? ANIM_speedClass(false, m_plan.afterTouchSpeed) : DribbleClass::sprinting;
+    m_class = DribbleClass(int(m_class) < now - 1 ? now - 1 : std::min({int(m_class), now + 1, int(cap)}));
+}
+
+DribbleNode::TouchChoice DribbleNode::chooseTouch(float ballDistance, const Reach& reach)
+{
+    constexpr float kWidestPush = 1 / 16.0f, kBouncing = 16, kTurnMargin = 6;
+    m_touchSequence = nullptr;
+    const float turn = MATCHMATH_wrapTurn(m_targetFacing - m_facing);
+    const bool pushes = ballDistance < reach.near;
+    TouchChoice choice = {.decided = pushes, .framesToPush = pushes ? 0 : reach.lookAhead};
+    if (pushes)
+    {
+        const float pushTurn = std::clamp(turn, -kWidestPush, kWidestPush);
+        m_plan.exitHeading = MATCHMATH_wrapTurn(m_facing + pushTurn);
+        m_plan.exitSector = ANIM_directionSector(pushTurn);
+    }
+    if (m_request.active)
+        takeRequestedMove(choice);
+
+    const bool bounces =
+        ANIM_speedClass(m_jostling, m_speed) == DribbleClass::running && BALL_getMaxHeight() > kBouncing;
+    const bool needsSequence = m_highBall || bounces || ANIM_directionSector(turn) != kStraightOn;
+    const Vector3 ahead = BALL_predictPosition(reach.lookAhead, Extend::yes);
+    if (!pushes && needsSequence && ahead.y < kOnGround &&
+        MATCHMATH_planarDistance(m_position, ahead) <= reach.far + kTurnMargin)
+        chooseTurn(turn, choice);
+    return choice;
+}
+
+// Makes the defender play his part of the feint, slid to where it fits the dribbler's.
+static void startDefenderReaction(MatchPlayer& dribbler, const Feint& feint, MatchPlayer& defender)
+{
+    constexpr float kFade = 8;
+    VORNActor& actor = ACTOR_of(defender);
+    if (defender.task != Task::organicDefence || actor.isPlayingSequence())
+        return;
+    AI_scheduleFeintCue(feint, dribbler, defender, actor.getFacing());
+    AI_startReceiveMove(defender, feint, dribbler, PLAYER_getFacing(dribbler) + feint.partnerTurn, kFade);
+    const Vector3 way = ANIM_getOpponentSpot(dribbler, feint) - actor.getPosition();
+    actor.setPositionCorrection(way.x, way.z, float(feint.partnerExitFrame));
+}
+
+// Takes the requested move if it can reach the ball now. Otherwise the request waits for a later frame.
+void DribbleNode::takeRequestedMove(TouchChoice& choice)
+{
+    MatchPlayer& player = *m_player;
+    BallControlChoice chosen;
+    if (m_request.choicePending)
+    {
+        const float wanted =
+            m_request.useController && player.controller
+                ? CONTROL_getRunDirection(player.controller).value_or(PLAYER_getFacing(player))
+                : m_request.wanted;
+        const float turn = MATCHMATH_wrapTurn(wanted - m_request.reference);
+        chosen = ANIM_chooseBallControlMove(player, turn, true, m_request.kind);
+        m_request.move = chosen.feint ? chosen.feint->sequence : ANIM_fakeCutGroup(player, turn);
+    }
+    if (!m_request.move || m_jostling || isSlideTooFast(slideOnto(ballContactOf(*m_request.move))))
+        return;
+    if (BALL_predictPosition(ballContactOf(*m_request.move).frame, Extend::yes).y < kOnGround)
+    {
+        choice.decided = true;
+        choice.requested = m_touchSequence = m_request.move;
+        const float direction = ANIM_getExitDirection(*m_touchSequence);
+        m_plan.exitHeading = MATCHMATH_wrapTurn(m_facing + direction);
+        m_plan.exitSector = ANIM_directionSector(direction);
+    }
+    if (chosen.opponent)
+        startDefenderReaction(player, *chosen.feint, *chosen.opponent);
+    m_request.followUp = true;
+    m_request.choicePending = false;
+}
+
+static const Sequence* skilledVariantOf(const Sequence* turn)
+{
+    for (const auto& [plain, skilled] : ANIM_getDribbleTables().halfTurns)
+        if (turn && turn == plain && skilled)
+            return skilled;
+    return turn;
+}
+
+void DribbleNode::chooseTurn(float turn, TouchChoice& choice)
+{
+    // The sector that is played for each wanted one. A jostling player turns only by a quarter, a sprinter
+    // by an eighth or about.
+    constexpr int kJostlingSectors[] = {0, 0, 2, 2, 0, 6, 6, 0},
+                  kSprintingSectors[] = {4, 1, 1, 4, 4, 4, 7, 7};
+    constexpr int kSkillForVariant = 80;
+    const int sector = ANIM_directionSector(turn);
+    m_class = std::max(m_class, DribbleClass::running);
+    m_plan.exitSector = m_class == DribbleClass::jostling    ? kJostlingSectors[sector]
+                        : m_class == DribbleClass::sprinting ? kSprintingSectors[sector]
+                                                             : sector;
+    if (isFeint(m_touchSequence))
+        return;
+    m_plan.exitHeading = MATCHMATH_wrapTurn(m_facing + turn);
+    if (m_class == DribbleClass::jostling && m_plan.exitSector == kStraightOn)
+        return;
+    choice.decided = true;
+    m_touchSequence = ANIM_findTrap(m_highBall, m_class, float(m_plan.exitSector) / 8, m_phase);
+    if (PLAYER_getAttribute(*m_player, Attribute::ballControl) > kSkillForVariant)
+        m_touchSequence = skilledVariantOf(m_touchSequence);
+}
+
+// Chooses the move that stops the ball, if a running player wants to stand and the move can reach the ball.
+bool DribbleNode::chooseSlowToStand(bool ballIsNear)
+{
+    constexpr float kRolling = 0.1f;
+    const Sequence* stop = ANIM_getDribbleTables().slowToStand;
+    if (!stop || isFeint(m_touchSequence) || m_class != DribbleClass::slow ||
+        ANIM_speedClass(m_jostling, m_speed) != DribbleClass::running ||
+        match().ball.horizontalSpeed <= kRolling)
+        return false;
+    const SequenceEvent& contact = ballContactOf(*stop);
+    if (!(ballIsNear || isWithinContactDistance(m_position, contact)) ||
+        BALL_predictPosition(contact.frame, Extend::yes).y >= kOnGround)
+        return false;
+    m_touchSequence = stop;
+    return true;
+}
+
+// Starts what was chosen and plans its kick. A sequence that cannot reach the ball yet is chosen again later.
+void DribbleNode::startTouch(const TouchChoice& choice)
+{
+    m_request.active = m_request.choicePending = false;
+    if (!m_touchSequence)
+    {
+        m_eventCountdown = float(choice.framesToPush);
+        return planNext(false);
+    }
+    const Sequence& sequence = *m_touchSequence;
+    const SequenceEvent& contact = ballContactOf(sequence);
+    m_slide = m_class == DribbleClass::sprinting && m_plan.exitSector == kStraightOn ? Vector3()
+                                                                                     : slideOnto(contact);
+    const bool isSlow = ANIM_speedClass(m_jostling, m_speed) == DribbleClass::slow;
+    if (isSlideTooFast(m_slide) && !(isSlow && isWithinContactDistance(m_position, contact)))
+        return;
+    const ItemLink* entry = sequence.getDefaultLink();
+    if (!playTouch(ANIM_allocNode<SequenceInstance>(sequence), m_facing, entry ? entry->blendFrames : 0))
+        return;
+    if (isFeint(&sequence))
+        m_request.followUp = false;
+
+    const SequenceEvent* second = choice.requested == &sequence
+                                      ? sequence.findEventAfter(EventKind::ballContact, contact.frame)
+                                      : nullptr;
+    m_eventCountdown = (second ? *second : contact).frame;
+    m_stopCountdown = second ? std::optional<float>(contact.frame) : std::nullopt;
+    AI_setReceiveTarget(*m_player, second ? std::optional(BALL_predictPosition(contact.frame, Extend::yes))
+                                          : std::nullopt);
+    planNext(false);
+}
+
+void DribbleNode::updateTouchSequence(float frames)
+{
+    // After a running trap of a high ball with these flags, no kick may start until the move is over.
+    constexpr std::uint32_t kBlocksKicks = 0x21;
+    const Sequence& sequence = m_touchInput->getSequence();
+    const int now = match().state.clock.frame;
+    if (m_touchInput->getKind() == NodeKind::sequence && sequence.category == kCategoryRunningTrap &&
+        (sequence.flags & kBlocksKicks) == kBlocksKicks && AI_getReceiveValue(*m_player) < now)
+        AI_setReceiveValue(*m_player, now + int(sequence.length()));
+
+    m_blend.update(frames);
+    setPosition(m_blend.getPosition() + (m_eventCountdown ? m_slide : Vector3()));
+    m_facing = m_blend.getFacing();
+}
+
+} // namespace Animation
