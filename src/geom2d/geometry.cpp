@@ -26,6 +26,12 @@ static float fractionOfFoot(Vector3 point, Vector3 a, Vector3 b)
     return square == 0 ? 0 : AI_dotXZ(b - a, point - a) / square;
 }
 
+Vector3 AI_rotateXZ(Vector3 vector, float turns)
+{
+    const auto [sine, cosine] = MATH_sincos(turns);
+    return {cosine * vector.x - sine * vector.z, vector.y, sine * vector.x + cosine * vector.z};
+}
+
 Vector3 AI_setLengthXZ(Vector3 vector, float length)
 {
     if (vector.x == 0 && vector.z == 0)

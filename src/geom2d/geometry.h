@@ -16,6 +16,8 @@ constexpr Vector3 AI_diffXZ(Vector3 a, Vector3 b)
 {
     return {a.x - b.x, 0, a.z - b.z};
 }
+// Rotates (x, z) by an angle in turns, from +x towards +z, and keeps y.
+Vector3 AI_rotateXZ(Vector3 vector, float turns);
 // Scales x and z to this length and keeps y. A zero vector is given the direction of the diagonal.
 Vector3 AI_setLengthXZ(Vector3 vector, float length);
 

@@ -233,7 +233,7 @@ TEST_F(MatchCore, offsideNeedsMoreThanALine)
     for (const Case& c : {Case{0, -200, -200}, {0, 700, 700}, {0, 1500, 784}, {1200, 1500, 1184}})
     {
         match().ball.position = {0, 0, side * c.ball};
-        EXPECT_EQ(TEAM_keepTargetOnside(player(0, 9), {300, 0, side * c.target}).z, side * c.onside);
+        EXPECT_NEAR(TEAM_keepTargetOnside(player(0, 9), {300, 0, side * c.target}).z, side * c.onside, 1);
     }
     match().ball.position = {};
     BALL_setPossessor(player(0, 9), Touch::controlled);

@@ -34,6 +34,11 @@ float PLAYER_getAttributeGradeFraction(const MatchPlayer& player, Attribute attr
     return float(PLAYER_getAttributeGrade(player, attribute)) * 0.33333334f;
 }
 
+bool PLAYER_isLeftFooted(const MatchPlayer& player)
+{
+    return TEAMSHEET_get(player.team->index).players[player.sheetIndex].leftFooted;
+}
+
 bool PLAYER_hasTrait(const MatchPlayer& player, Attribute trait)
 {
     constexpr int poorForm = 38;

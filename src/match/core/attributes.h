@@ -10,6 +10,7 @@ int PLAYER_getAttribute(const MatchPlayer& player, Attribute attribute); // 1 to
 // 0 to 1.
 int PLAYER_getAttributeGrade(const MatchPlayer& player, Attribute attribute);
 float PLAYER_getAttributeGradeFraction(const MatchPlayer& player, Attribute attribute);
+bool PLAYER_isLeftFooted(const MatchPlayer& player);
 // Tells whether the player has a special trait. Traits only show while he is in reasonable form.
 bool PLAYER_hasTrait(const MatchPlayer& player, Attribute trait);
 

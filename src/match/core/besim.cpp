@@ -79,6 +79,10 @@ bool BESIM_init()
     FIELD_loadCollisionFile(MATCH_setup.stadium);
     PLAYER_initAll();
     CONTROL_readPadStyle();
+    match().debug = {.singlePlayer = VAR_getint("DEBUG_TASK") != 0,
+                     .oneOnOne = VAR_getint("ONE_ON_ONE") == 1,
+                     .freeKickOff = VAR_getint("DEBUG_TEST") != 0,
+                     .frozenTeams = VAR_getint("STUPID_TEAM")};
     FLOW_init();
     MATCHTRACK_registerEvents();
     RULES_registerEvents();

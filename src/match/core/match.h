@@ -14,6 +14,7 @@
 #include "match/control/controller.h"
 #include "match/control/cues.h"
 #include "match/core/actors_owner.h"
+#include "match/core/debug_switches.h"
 #include "match/core/player.h"
 #include "match/core/state.h"
 #include "match/core/team.h"
@@ -23,6 +24,7 @@
 #include "match/flow/tracker.h"
 #include "match/line_up/substitutions.h"
 #include "match/pitch/pitch.h"
+#include "match/restarts/penalty_state.h"
 #include "match/rules/state.h"
 #include "match/statistics/statistics.h"
 #include "system/state_hash.h"
@@ -36,6 +38,8 @@ struct Match
     std::array<MatchController, 20> controllers;
     ControlState control;
     std::array<KeeperState, 2> keepers;
+    PenaltyState penalty;
+    DebugSwitches debug;
     MatchState state;
     std::array<TeamGaugeRecord, 2> gauges;
     std::array<TeamCueState, 2> cues;
@@ -65,8 +69,8 @@ struct Match
     void addTo(StateHash& hash) const
     {
         hash.add(actors);
-        hash.add(pitch, teams, players, controllers, control, keepers, state, gauges, cues, ball, statistics,
-                 formations, slots, partitions, tactics, tuning, difficulty, messages);
+        hash.add(pitch, teams, players, controllers, control, keepers, penalty, debug, state, gauges, cues,
+                 ball, statistics, formations, slots, partitions, tactics, tuning, difficulty, messages);
         hash.add(referee, linesmen, foul, offside, shootout);
         hash.add(substitutions, tracker, points, excitement, flow);
     }

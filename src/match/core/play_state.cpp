@@ -1,11 +1,13 @@
 #include "match/core/play_state.h"
 
+#include "ai/player/keeper/positioning.h"
 #include "ai/player/set_piece/set_pieces.h"
 #include "ai/team/formation/slots.h"
 #include "geom2d/measure.h"
 #include "match/core/actors.h"
 #include "match/core/match.h"
 #include "match/core/search.h"
+#include "match/restarts/short_free_kick.h"
 
 void TEAM_setAllTasks(const MatchTeam& team, Task task, Spared spared)
 {
@@ -77,7 +79,7 @@ static void setUpKickOff(MatchTeam& team)
 static void TEAM_positionAroundThrower(MatchPlayer& thrower)
 {
     constexpr float farthest = 720, nearest = 576;
-    const Vector3 from = PLAYER_getPosition(thrower);
+    const Vector3 from = match().ball.restartSpot;
     const PlayerRef receiver = findNearestMate(thrower, from);
     for (const PlayerRef mate : thrower.team->onPitch())
     {
@@ -87,7 +89,7 @@ static void TEAM_positionAroundThrower(MatchPlayer& thrower)
             (mate != receiver && distance >= farthest))
             continue;
         const float wanted = mate == receiver ? std::clamp(distance, nearest, farthest) : farthest;
-        ACTOR_of(*mate).setMoveTarget(from + way * (wanted / distance), true);
+        ACTOR_of(*mate).setMoveTarget(FIELD_clampToPitch(from + way * (wanted / distance)), true);
         ACTOR_of(*mate).setTargetFacing(MATCHMATH_heading({}, -way));
     }
     if (receiver)
@@ -150,7 +152,7 @@ static void setUpPenalty(const MatchTeam& team, bool takes, PlayerRef taker, Tas
     if (takes && taker)
         AITASK_set(*taker, task);
     if (!takes && team.sheetGoalkeeper && keeper)
-        GOALIE_placeAtKickoff(*keeper);
+        GOALIE_placeForPenalty(*keeper);
 }
 
 void TEAM_setUpForPlayState(MatchTeam& team)

@@ -31,7 +31,31 @@ inline constexpr int kPositionUnassigned = 34; // until the line-up gives out th
 // Names what runs once for a player when his timedCallbackFrame is reached.
 enum class TimedCallback : std::uint8_t
 {
-    none
+    none,
+    armUpForRun,
+    armDown
+};
+
+// What a player in open play turns his head to. A new one is drawn every second or two.
+enum class HeadLook : std::uint8_t
+{
+    ahead,
+    ball,
+    landingPoint,
+    left,
+    right,
+    marker,
+    markingTarget,
+    count
+};
+
+// How ready a goalkeeper without the ball stands.
+enum class KeeperStance : std::uint8_t
+{
+    relaxed,
+    aggressive,
+    set,
+    alert
 };
 
 struct MatchPlayer
@@ -98,13 +122,14 @@ struct MatchPlayer
     Vector3 snapshotPosition;
 
     // Where he looks.
-    int headLookKind = 0, headLookCountdown = 0;
+    HeadLook headLookKind = HeadLook::ahead;
+    int headLookCountdown = 0;
 
     // The team's planning.
     std::array<std::uint8_t, 7> regions{}; // his cell in each partition of the pitch; 255 none
     int messageValue = 0;
     int lastRoleUpdate = 0;
-    int keeperStance = 0;
+    KeeperStance keeperStance = KeeperStance::relaxed;
 
     bool isKeeper() const { return positionCode == kKeeperPosition; }
 

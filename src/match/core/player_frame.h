@@ -3,9 +3,10 @@
 
 #include "match/core/player.h"
 
-void PLAYER_chooseDefaultTask(MatchPlayer& player);
+// Runs the player's task and updates his condition, for one step.
 void PLAYER_updateFrame(MatchPlayer& player);
-void PLAYER_updatePhysics(MatchPlayer& player);    // keeps clear of others, reckons with the ball
+// Updates where he looks and how he walks. Runs for all players before any task does.
+void PLAYER_updatePhysics(MatchPlayer& player);
 void PLAYER_postStatus(const MatchPlayer& player); // for the display
 
 // Rested, at that place, facing the ball, with nothing left of what he did before.

@@ -38,7 +38,8 @@ struct MatchTeam
     ControlMode controlMode = ControlMode::weakest;
     int humanControllers = 0;
     int restartController = 0; // whose control moves to the player of a set piece
-    int skillClass = 2;        // 0..3
+    int seriousInjuries = 0;
+    int skillClass = 2; // 0..3
 
     bool possession = false; // the team has gained the ball
     bool attacking = false;
@@ -49,7 +50,7 @@ struct MatchTeam
     {
         hash.add(index, defendedEnd, opponent, players, playerCount, focusPlayer, deepestOutfield,
                  mostAdvancedOutfield, nearestToTarget, settledChaser, bestChaser, designatedReceiver,
-                 sheetGoalkeeper, controlMode, humanControllers, restartController, skillClass, possession,
-                 attacking, offsideRegistered, offsidePosition);
+                 sheetGoalkeeper, controlMode, humanControllers, restartController, seriousInjuries,
+                 skillClass, possession, attacking, offsideRegistered, offsidePosition);
     }
 };

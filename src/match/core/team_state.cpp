@@ -1,5 +1,6 @@
 #include "match/core/team_state.h"
 
+#include "ai/player/tasks/default_task.h"
 #include "geom2d/measure.h"
 #include "match/ball/predict.h"
 #include "match/core/actors.h"

@@ -85,6 +85,7 @@ void TEAM_setUpSituation(int number)
     team.playerCount = std::min(sheet.playerCount, MatchTeam::kPlayers);
     team.sheetGoalkeeper = nullptr;
     team.possession = false;
+    team.seriousInjuries = 0;
     for (int i = 0; i < MatchTeam::kPlayers; i++)
         renew(match().players[number * MatchTeam::kPlayers + i], team, i);
     for (const PlayerRef player : team.onPitch())

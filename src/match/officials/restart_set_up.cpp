@@ -1,12 +1,13 @@
 #include "match/officials/restart_set_up.h"
 
-#include "geom2d/measure.h"
+#include "ai/player/move_groups.h"
 #include "match/ball/possession.h"
 #include "match/control/controllers.h"
 #include "match/core/actors.h"
 #include "match/core/besim.h"
 #include "match/core/events.h"
 #include "match/core/match.h"
+#include "match/core/movement.h"
 #include "match/core/play_state.h"
 #include "match/core/search.h"
 #include "match/core/team_state.h"
@@ -53,8 +54,7 @@ static void placePlayers(PlayState restart)
     }
     for (const MatchTeam& team : match().teams)
         for (const PlayerRef player : team.onPitch())
-            ACTOR_of(*player).setFacing(
-                MATCHMATH_heading(PLAYER_getPosition(*player), match().ball.position));
+            AI_placeStanding(*player, PLAYER_getPosition(*player), PLAYER_angleToBall(*player));
 }
 
 static void placeEverybody()

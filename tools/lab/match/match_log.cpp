@@ -89,7 +89,7 @@ void tellEvent(GameEvent event, const EventPayload& payload)
     case GameEvent::restartSetUp:
         return tellRestart();
     case GameEvent::playResumed:
-        return tell("  taken by %s", nameOf(match().ball.lastKicker));
+        return tell("  taken by %s", nameOf(match().state.restartPlayer));
     case GameEvent::outInOpenPlay:
         return tell("the ball is out, off %s", nameOf(match().ball.lastKicker));
     case GameEvent::postHit:

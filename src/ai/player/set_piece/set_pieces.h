@@ -1,4 +1,4 @@
-// Who takes a restart and who helps him. Corners, free kicks and goal kicks are started here.
+// Rehearsed set plays: who takes a corner or a free kick near the goal, and who helps him.
 #pragma once
 
 #include "match/core/player.h"
@@ -9,9 +9,6 @@ bool SETPIECE_isActive();
 void SETPIECE_startCorner(MatchTeam& team);
 // A rehearsed play for the ball's spot; false when there is none.
 bool SETPIECE_startFreeKick(MatchTeam& team, MatchPlayer& taker);
-void AI_startShortFreeKick(MatchPlayer& taker);
-void AI_startKickTakerTask(MatchPlayer& keeper); // goal kicks, and the keeper with the ball in his hands
-void GOALIE_placeAtKickoff(MatchPlayer& keeper); // on his line, for a penalty
 // Returns the text ids of the four set plays that a person can choose from at the coming restart; -1 for
 // none.
 std::array<int, 4> SETPIECE_offeredPlayTexts();

@@ -1,8 +1,11 @@
 #include "ai/team/tactics/tactics.h"
 
+#include "ai/player/steering.h"
 #include "match/ball/predict.h"
 #include "match/control/handover.h"
 #include "match/core/match.h"
+#include "match/core/movement.h"
+#include "match/rules/offside.h"
 
 void TACTICS_reset()
 {
@@ -25,6 +28,17 @@ void TEAM_updateManagement()
     for (const MatchTeam& team : match().teams)
         if (!team.humanControllers)
             SUBST_replaceInjured(team.index);
+}
+
+// Stand-in: waits for the team tactics. Everybody goes to his place in the formation, faster the farther it
+// is.
+PositionOrder TACTICS_positionOrder(const MatchPlayer& player)
+{
+    constexpr float walk = 1.5f, speedPerUnit = 0.01f, watchBallWithin = 192;
+    const Vector3 point = TEAM_keepTargetOnside(player, FORMATION_slotPosition(player));
+    const float distance = PLAYER_distanceTo(player, point);
+    return {point, distance < watchBallWithin ? match().ball.position : point, walk + distance * speedPerUnit,
+            kUsualAcceleration};
 }
 
 // Stand-in: waits for the team tactics, which weigh the defenders' roles.

@@ -38,6 +38,14 @@ void TACTICS_update(); // in open play, once a step
 void TACTICS_roleBehaviour(MatchPlayer& player);
 // Gives out the positions anew after a substitution.
 void TEAMMGR_reapplyFormation(int team);
+
+struct PositionOrder
+{
+    Vector3 point, faceTowards;
+    float speed = 0, acceleration = 0;
+};
+// Returns where the tactics want a computer player to go in this frame of open play.
+PositionOrder TACTICS_positionOrder(const MatchPlayer& player);
 // Moves the player's controller to the team-mate who can best defend. Returns whether it moved.
 bool TACTICS_autoSwitch(MatchPlayer& player);
 void TEAM_updateManagement(); // substitutions and changes of the plan

@@ -1,0 +1,7 @@
+#include "ai/player/defence/organic.h"
+
+// Stand-in: waits for organic defence.
+bool AI_organicDefenceCheck(MatchPlayer&)
+{
+    return false;
+}

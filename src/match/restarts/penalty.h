@@ -1,0 +1,13 @@
+// The taker of a penalty or a shoot-out kick (Task::penaltyKick, Task::shootoutKick). He chooses a corner and
+// runs up; the keeper's dive (penalty_save.h) then decides where exactly the ball goes.
+#pragma once
+
+#include "match/core/player.h"
+#include "match/restarts/penalty_state.h"
+
+// Returns the corner that the player's stick points at; the middle unless it is pushed at least half way.
+PenaltyDirection CONTROL_getThrowDirection(const MatchPlayer& player);
+// Returns how well the taker strikes the ball: by the power gauge for a human, by chance for the computer.
+PenaltyOutcome PENALTY_chooseOutcome(const MatchPlayer& taker, PlayerRef keeper);
+// Tells whether the kick may decide the match.
+bool PENALTY_isTense(const MatchPlayer& taker);
