@@ -26,6 +26,7 @@ enum class EventKind : std::uint16_t
     setSpeed = 42,   // for which speed or height a clip of a set was made
     bodyContact = 45,
     touchDelay = 46,
+    ballCarried = 50, // in a ball script: a sequence carries the ball until lastFrame
     ballPath = 51,
     ballKick = 52,
     ballInHand = 53, // of bone 11
