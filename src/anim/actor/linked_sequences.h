@@ -16,8 +16,9 @@ struct LinkedPlayback
     FollowUp followUp;      // for every actor
 };
 
-// The first actor plays `first`, from its present place and facing. Each further actor plays the next sequence
-// of that chain, turned and moved as the bank lays the chain out. Stops at a null actor or at the chain's end.
+// The first actor plays `first`, from its present place and facing. Each further actor plays the next
+// sequence of that chain, turned and moved as the bank lays the chain out. Stops at a null actor or at the
+// chain's end.
 void ANIM_playLinkedSequences(std::span<VORNActor* const> actors, const Sequence& first,
                               const LinkedPlayback& playback);
 

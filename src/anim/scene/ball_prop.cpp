@@ -71,8 +71,8 @@ void BallProp::update(float frames, const Actor& actor)
 // Of several things that happen in one update only one acts: a key, or else the event of the lowest kind.
 void BallProp::runScript(float from, float to)
 {
-    if (const auto* key =
-            latestBetween(m_script->keys, &BankItem2::Key::keyFrame, from, to, [](const auto&) { return true; }))
+    if (const auto* key = latestBetween(m_script->keys, &BankItem2::Key::keyFrame, from, to,
+                                        [](const auto&) { return true; }))
         return goToKey(*key);
     const auto latest = [&](EventKind kind)
     {

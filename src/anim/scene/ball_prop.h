@@ -1,5 +1,5 @@
-// The ball of a cut-scene, moved by a ball script (BankItem2): placed at keys, flown between them, carried by a
-// sequence or a hand, kicked and deflected. The cut-scene engine updates it once a frame.
+// The ball of a cut-scene, moved by a ball script (BankItem2): placed at keys, flown between them, carried by
+// a sequence or a hand, kicked and deflected. The cut-scene engine updates it once a frame.
 #pragma once
 
 #include "anim/scene/prop_path.h"

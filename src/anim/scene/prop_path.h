@@ -1,5 +1,5 @@
-// The path of the ball in a cut-scene, where the match's ball physics does not run: 1,000 precomputed steps of
-// flight, bounce and roll. BallProp (ball_prop.h) advances and restarts it.
+// The path of the ball in a cut-scene, where the match's ball physics does not run: 1,000 precomputed steps
+// of flight, bounce and roll. BallProp (ball_prop.h) advances and restarts it.
 //
 // A step is one frame. Heights are those of the ball's lowest point, so 0 is on the ground.
 #pragma once
@@ -59,8 +59,8 @@ bool ANIM_solveAirKick(PropPath& path, Vector3 target, int steps);
 
 // The ball is struck: it takes the part's horizontal velocity, and rebounds vertically.
 void ANIM_propPlaneResponse(PropPath& path, const PropContact& contact);
-// The ball is deflected: it rebounds from the part, and friction changes its spin. A ball that is already moving
-// away from the part is left alone.
+// The ball is deflected: it rebounds from the part, and friction changes its spin. A ball that is already
+// moving away from the part is left alone.
 void ANIM_propSpinResponse(PropPath& path, const PropContact& contact);
 
 // From the ball's lowest point to its centre, as cut-scenes take it.

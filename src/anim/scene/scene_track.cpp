@@ -32,7 +32,8 @@ SceneTrack::SceneTrack(const SceneKeys* source, const ScenePlacement& placement)
         channel.keys[at] = &key;
     }
     if (tooMany)
-        PRINT_message("SceneTrack - %s has more than %zu keys in a channel\n", source->name.c_str(), kMostKeys);
+        PRINT_message("SceneTrack - %s has more than %zu keys in a channel\n", source->name.c_str(),
+                      kMostKeys);
 }
 
 bool SceneTrack::advance(float frames)

@@ -1,5 +1,5 @@
-// Plays the keys of a SceneKeys item as eight smooth channels. Cut-scenes and cameras read a camera from them:
-// channels 0 to 2 and 3 to 5 are two points, channel 6 is an angle in radians, channel 7 is free.
+// Plays the keys of a SceneKeys item as eight smooth channels. Cut-scenes and cameras read a camera from
+// them: channels 0 to 2 and 3 to 5 are two points, channel 6 is an angle in radians, channel 7 is free.
 #pragma once
 
 #include "anim/bank/bank_item.h"

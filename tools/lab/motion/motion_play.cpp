@@ -38,11 +38,14 @@ static std::array<Vector3, 3> fingerOf(const Pose& pose, std::size_t bone, const
 
 BodyShot MovePlayer::shotOf(PoseList&& list, Vector3 root) const
 {
-    const MOPoseEngine& engine = ANIM_getPoseEngine();
-    Pose pose = engine.defaultPose;
-    POSELIST_evaluate(list, true, pose, 0);
-    const WorldBones world = POSE_buildWorldMatrices(root, pose);
+    Pose pose = ANIM_getPoseEngine().defaultPose;
+    POSELIST_evaluate(list, false, pose, 0);
+    return shotOfBones(POSE_buildWorldMatrices(root, pose), root);
+}
 
+BodyShot shotOfBones(const WorldBones& world, Vector3 root)
+{
+    const MOPoseEngine& engine = ANIM_getPoseEngine();
     BodyShot shot;
     for (int i = 0; i < kClipBones; ++i)
         shot.joints[i] = Vector3{world[i][3][0], world[i][3][1], world[i][3][2]} * kMetres;
@@ -88,13 +91,9 @@ BodyShot MovePlayer::shot(const Sequence& move, float time, bool mirror)
 
 BodyShot MovePlayer::shot(const SpeedSet::Bracket& mixed, float time)
 {
-    PoseList list, high;
-    mixed.low->evaluatePose(0, false, time, list, *m_handles, false);
-    mixed.high->evaluatePose(0, false, time, high, *m_handles, false);
-    POSELIST_blend(m_handles->engine().nodes, list, std::move(high), mixed.fraction);
-    const Vector3 root = mixed.low->getRootPosition(time, false);
-    BodyShot shot =
-        shotOf(std::move(list), root + (mixed.high->getRootPosition(time, false) - root) * mixed.fraction);
+    PoseList list;
+    mixed.evaluatePose(0, false, time, list, *m_handles, false);
+    BodyShot shot = shotOf(std::move(list), mixed.getPosition(time, false));
     shot.time = time;
     return shot;
 }

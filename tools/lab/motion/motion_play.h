@@ -11,6 +11,9 @@ namespace Lab
 
 inline constexpr float kMetres = 0.3048f / 16; // in a unit of the pitch
 
+// Returns the body that has these bone matrices. The animation must be loaded.
+BodyShot shotOfBones(const Animation::WorldBones& world, Vector3 root);
+
 class MovePlayer
 {
 public:

@@ -95,6 +95,12 @@ MotionSheet::MotionSheet(int columns, int rows)
 {
 }
 
+Area MotionSheet::skipRows(int rows)
+{
+    m_row += rows;
+    return {0, (m_row - rows) * kRow, kWidth + kPath, m_row * kRow - 10};
+}
+
 void MotionSheet::addRow(std::string_view title, std::span<const BodyShot> shots,
                          std::span<const Vector3> path)
 {

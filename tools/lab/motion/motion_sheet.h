@@ -30,6 +30,9 @@ public:
     MotionSheet(int columns, int rows);
     // One motion a row, its shots one after another.
     void addRow(std::string_view title, std::span<const BodyShot> shots, std::span<const Vector3> path);
+    // Leaves rows empty and returns their area, for a drawing of the caller's own on board().
+    Area skipRows(int rows);
+    Board& board() { return m_board; }
     bool save(const std::string& file) const { return m_board.save(file); }
 
 private:
