@@ -1,22 +1,13 @@
 #include "anim/match_animation.h"
 #include "anim/pose/pose_list.h"
-#include "file/files.h"
 #include "hot_path.h"
 
 using namespace Animation;
 
-static bool enterMatch()
-{
-    static const std::string skeletons = FILE_readtext("data/cmn/be/qvglanim.big").value(),
-                             clips = FILE_readtext("data/cmn/be/moai.viv").value();
-    return ANIM_initMatchAnimation(std::as_bytes(std::span(skeletons)), std::as_bytes(std::span(clips)));
-}
-
 template<class Item>
 static const Item& find(const char* name)
 {
-    static const bool kEntered = enterMatch();
-    const BankItem* const item = kEntered ? MOVEGROUP_find(name) : nullptr;
+    const BankItem* const item = ANIM_initMatchAnimation() ? MOVEGROUP_find(name) : nullptr;
     return item ? dynamic_cast<const Item&>(*item) : throw std::runtime_error(name);
 }
 
@@ -26,7 +17,7 @@ HOT_PATH("moves: load skeleton, clips and moves", at_most(30, "ms"))
     {
         ANIM_shutdownMatchAnimation();
         ANIM_releaseMatchSkeleton();
-        if (!enterMatch())
+        if (!ANIM_initMatchAnimation())
             state.SkipWithError("damaged");
     }
 }
