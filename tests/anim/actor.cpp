@@ -119,7 +119,7 @@ TEST_F(Actors, aTransitionEndsOnCourse)
         advance(1);
         ASSERT_EQ(actor.getCurrentSequence().category, kCategoryTransition) << wanted;
         finishNode();
-        EXPECT_NEAR(actor.getNodeFacing(), wanted, 0.01f);
+        EXPECT_NEAR(actor.getNodeFacing(), wanted, 0.03f); // the dampers have had one step already
     }
 }
 
@@ -155,7 +155,7 @@ TEST_F(Actors, theHeadTurnsWithinItsLimitsAndReturns)
 
 TEST_F(Actors, theBallIsInTheHandOnlyWhileTheMoveHoldsIt)
 {
-    const Sequence& throwIn = *ANIM_findSequence("THROW_IN_HIGH");
+    const Sequence& throwIn = *ANIM_findSequence("KI_THROW_IN");
     for (const bool mirror : {false, true})
     {
         actor.setPosition({});

@@ -66,7 +66,7 @@ TEST(BallProp, followsAMirroredScript)
     {
         ActorWorld world;
         const VORNActor actor(world);
-        const Sequence& throwIn = *ANIM_findSequence("THROW_IN_HIGH");
+        const Sequence& throwIn = *ANIM_findSequence("KI_THROW_IN");
         BankItem2 script;
         script.bank = throwIn.bank;
         script.heldSequence = std::uint16_t(throwIn.id);

@@ -1,5 +1,6 @@
 #include "lab/actors/actor_lab.h"
 
+#include "lab/expect.h"
 #include "lab/lab.h"
 #include "match/ball/possession.h"
 #include "match/core/besim.h"
@@ -56,19 +57,12 @@ float Drill::draw(float low, float high)
 
 void Findings::atMost(std::string_view what, double figure, double limit)
 {
-    report(what, figure, "at most", limit, figure <= limit);
+    m_passed &= expectWithin(std::string(what).c_str(), float(figure), 0, float(limit));
 }
 
 void Findings::atLeast(std::string_view what, double figure, double limit)
 {
-    report(what, figure, "at least", limit, figure >= limit);
-}
-
-void Findings::report(std::string_view what, double figure, const char* relation, double limit, bool good)
-{
-    std::printf("  %-72.*s %9.4g  %s %g%s\n", int(what.size()), what.data(), figure, relation, limit,
-                good ? "" : "  FAILED");
-    m_passed &= good;
+    m_passed &= expectWithin(std::string(what).c_str(), float(figure), float(limit), INFINITY);
 }
 
 namespace
@@ -108,7 +102,7 @@ int runChecks(const Arguments& arguments)
         const auto drill = Drill::enter(arguments.settings());
         if (!drill)
             return 1;
-        std::printf("%.*s\n", int(name.size()), name.data());
+        std::printf("--- %.*s\n", int(name.size()), name.data());
         run(*drill, findings);
     }
     return findings.passed() ? 0 : 1;

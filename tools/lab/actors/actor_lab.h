@@ -46,8 +46,6 @@ public:
     bool passed() const { return m_passed; }
 
 private:
-    void report(std::string_view what, double figure, const char* relation, double limit, bool good);
-
     bool m_short, m_passed = true;
 };
 

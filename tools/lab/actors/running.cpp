@@ -142,7 +142,7 @@ void checkArriving(Drill& drill, Findings& findings)
         for (const MatchPlayer& player : match().players)
         {
             const BankItem* const item = ACTOR_of(player).currentNode().getItem();
-            const Sequence& sequence = ACTOR_of(player).getCurrentSequence();
+            const Animation::Sequence& sequence = ACTOR_of(player).getCurrentSequence();
             if (item == tables.walkGroup || item == tables.runGroup)
                 gaits.insert(item);
             else if (sequence.category == kCategoryIdle)
@@ -205,19 +205,15 @@ float largestDifference(const Pose& a, const Pose& b)
     return largest;
 }
 
-// Returns how far the pose of the actor's record is from its live pose, in units.
-float recordError(const VORNActor& actor, const FrameRecord& before, AnimHandleCache& handles)
+Pose livePose(const VORNActor& actor, const FrameRecord& record, AnimHandleCache& handles)
 {
     PoseList list;
     actor.evaluatePose(list, handles, true);
-    Pose live = ANIM_getPoseEngine().defaultPose;
-    POSELIST_evaluate(list, true, live, 0);
-    const FrameRecord now = actor.writeRecord();
-    POSE_twistUpperBodySplit(live, now.lookYaw);
-    POSE_twistUpperBody(live, now.lookPitch);
-    // Just short of the next frame the interpolation between two records must have arrived there too.
-    return std::max(largestDifference(live, ANIM_evaluatePoseAt(now, nullptr, 0, handles, {true})),
-                    largestDifference(live, ANIM_evaluatePoseAt(before, &now, 0.9999f, handles, {true})));
+    Pose pose = ANIM_getPoseEngine().defaultPose;
+    POSELIST_evaluate(list, true, pose, 0);
+    POSE_twistUpperBodySplit(pose, record.lookYaw);
+    POSE_twistUpperBody(pose, record.lookPitch);
+    return pose;
 }
 
 // Starts one of the nodes that running alone never uses.
@@ -242,7 +238,7 @@ void checkRecordsAndPool(Drill& drill, Findings& findings)
     constexpr int kStepsBetweenNodes = 20;
     Errands errands(drill);
     AnimHandleCache handles(ANIM_getPoseEngine());
-    float worstError = 0;
+    float worstError = 0, worstGap = 0;
     int hashesChanged = 0;
     for (int step = 0; step < findings.cases(100000); step++)
     {
@@ -254,10 +250,17 @@ void checkRecordsAndPool(Drill& drill, Findings& findings)
         errands.step();
         const bool hashed = step % 100 == 0;
         const std::uint64_t hash = hashed ? MATCH_hash() : 0;
-        worstError = std::max(worstError, recordError(watched, before, handles));
+        const FrameRecord now = watched.writeRecord();
+        const Pose live = livePose(watched, now, handles);
+        const auto errorAt = [&](const FrameRecord& from, float fraction)
+        { return largestDifference(live, ANIM_evaluatePoseAt(from, &now, fraction, handles, {true})); };
+        worstError = std::max(worstError, errorAt(now, 0));
+        worstGap = std::max(worstGap, errorAt(before, 0.9999f));
         hashesChanged += hashed && hash != MATCH_hash();
     }
     findings.atMost("a pose from its record against the live one, mm", worstError * kMetres * 1000, 1);
+    // A cross-fade normalises its rotations to 0.1 % only, which is some millimetres at the end of a limb.
+    findings.atMost("an interpolated pose just short of the next frame, mm", worstGap * kMetres * 1000, 5);
     findings.atMost("times that drawing changed the match's hash", hashesChanged, 0);
 
     // With one node each and no cross-fade, any further node in the pool is lost.

@@ -15,7 +15,7 @@ namespace
 constexpr int kThrowStart = 70, kSceneFrames = 420;
 
 // The ball is where the thrower's own sequence says that his hands hold it, and leaves them as a kick would.
-BankItem2 makeBallScript(const Sequence& throwIn)
+BankItem2 makeBallScript(const Animation::Sequence& throwIn)
 {
     BankItem2 script;
     script.keys = {{.keyFrame = 0, .endFrame = 0, .distance = 300, .angle = 0.1f},
@@ -51,7 +51,7 @@ SceneKeys makeCameraKeys()
 void playScene(Drill& drill, Trace& trace)
 {
     const ScenePlacement stage{.origin = {-1000, 0, 0}, .rotation = 0.05f};
-    const Sequence& throwIn = *ANIM_findSequence("THROW_IN_HIGH");
+    const Animation::Sequence& throwIn = *ANIM_findSequence("KI_THROW_IN");
     const BankItem2 script = makeBallScript(throwIn);
     const SceneKeys cameraKeys = makeCameraKeys();
     const BallConstants& physics = match().ball.constants;

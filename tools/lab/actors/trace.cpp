@@ -13,7 +13,7 @@ static constexpr int kShotsInRow = 12, kShotsBefore = 4, kFramesApart = 2, kRows
 
 BodyShot bodyOf(VORNActor& actor)
 {
-    return shotOfBones(actor.getPoseMatrices(), actor.getPosition());
+    return shotOfBones(actor.getPoseMatrices(), ANIM_getPoseEngine().defaultPose, actor.getPosition());
 }
 
 void Trace::record(const MatchPlayer& player, std::string_view move)
@@ -143,6 +143,9 @@ static BodyShot seenFrom(BodyShot body, Vector3 origin, float facing)
     for (auto* pair :
          {&body.heels, &body.ballsOfFeet, &body.toeTips, &body.knees, &body.elbows, &body.fingertips})
         std::ranges::for_each(*pair, move);
+    for (auto& hand : body.fingers)
+        for (auto& finger : hand)
+            std::ranges::for_each(finger, move);
     for (Vector3* point : {&body.crown, &body.nose, &body.root})
         move(*point);
     if (body.ball)

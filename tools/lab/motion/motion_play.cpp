@@ -39,11 +39,11 @@ static std::array<Vector3, 3> fingerOf(const Pose& pose, std::size_t bone, const
 BodyShot MovePlayer::shotOf(PoseList&& list, Vector3 root) const
 {
     Pose pose = ANIM_getPoseEngine().defaultPose;
-    POSELIST_evaluate(list, false, pose, 0);
-    return shotOfBones(POSE_buildWorldMatrices(root, pose), root);
+    POSELIST_evaluate(list, true, pose, 0);
+    return shotOfBones(POSE_buildWorldMatrices(root, pose), pose, root);
 }
 
-BodyShot shotOfBones(const WorldBones& world, Vector3 root)
+BodyShot shotOfBones(const WorldBones& world, const Pose& pose, Vector3 root)
 {
     const MOPoseEngine& engine = ANIM_getPoseEngine();
     BodyShot shot;

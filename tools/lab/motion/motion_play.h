@@ -11,8 +11,8 @@ namespace Lab
 
 inline constexpr float kMetres = 0.3048f / 16; // in a unit of the pitch
 
-// Returns the body that has these bone matrices. The animation must be loaded.
-BodyShot shotOfBones(const Animation::WorldBones& world, Vector3 root);
+// Returns the body that has these bone matrices, with the fingers of the pose. The animation must be loaded.
+BodyShot shotOfBones(const Animation::WorldBones& world, const Animation::Pose& pose, Vector3 root);
 
 class MovePlayer
 {
