@@ -1,11 +1,11 @@
 // What `lab rules` does not reach: ties over two legs, the wait for the final whistle, a forfeit, and the way
 // the officials point.
 
-#include "match/ball/kick.h"
 #include "match/ball/possession.h"
 #include "match/line_up/line_up.h"
-#include "match/officials/referee.h"
+#include "match/rules/awards.h"
 #include "match/rules/clock.h"
+#include "match/rules/fouls.h"
 #include "match/rules/result.h"
 
 #include "two_teams.h"
@@ -90,4 +90,43 @@ TEST_F(Rules, aTeamOfSixForfeits)
     EXPECT_EQ(state.resultTeam, 0);
     EXPECT_EQ(RULES_getTieScores(), (std::array{2, 0}));
     EXPECT_TRUE(state.clock.flags & kClockResultFinal);
+}
+
+// Returns how far along z the hand that reaches out farthest gets from the official's feet during his signal.
+static float pointingOf(Animation::VORNActor& official)
+{
+    float farthest = 0;
+    for (int frame = 0; frame < 200; frame++)
+    {
+        BE_stepsim();
+        for (const int hand : {Animation::kLeftHandBone, Animation::kRightHandBone})
+        {
+            const float reach = official.getBoneWorldPosition(hand).position.z - official.getPosition().z;
+            if (official.isPlayingSequence() && std::fabs(reach) > std::fabs(farthest))
+                farthest = reach;
+        }
+    }
+    EXPECT_TRUE(official.isInLocomotion() || official.isIdling());
+    return farthest;
+}
+
+TEST_F(Rules, officialsPointTheWayTheRestartGoes)
+{
+    constexpr float armsLength = 30;
+    for (const int team : {0, 1})
+        for (const int linesman : {0, 1})
+        {
+            begin();
+            EVENT_post(GameEvent::stoppageShown);
+            const float forward = match().teams[team].defendedEnd == 0 ? 1.0f : -1.0f;
+            const Vector3 ball{linesman == 0 ? -2000.0f : 2000.0f, 0, 0};
+            BALL_reset(ball, KeepHolder::no);
+            RULES_awardThrowIn(team);
+            EXPECT_GT(pointingOf(ACTOR_ofLinesman(linesman)) * forward, armsLength) << team << linesman;
+
+            BALL_reset(ball, KeepHolder::no);
+            match().foul = {.offender = player(1 - team, 3), .victim = player(team, 3)};
+            RULES_awardFoul();
+            EXPECT_GT(pointingOf(ACTOR_ofReferee()) * forward, armsLength) << team << linesman;
+        }
 }

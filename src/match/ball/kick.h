@@ -14,6 +14,9 @@ enum KickFlag : std::uint32_t
     kKickAtKeeper = 0x2000
 };
 
+// The context of a kick that was a keeper's parry. A goal after it is not his own goal.
+inline constexpr int kKickContextParry = 1;
+
 inline constexpr int kLaunchFrames = 180; // the frames of path that a launch simulates at once
 // Starts a new path from the ball's position. `facing` is the kicker's heading, which affects only the
 // visible rotation.

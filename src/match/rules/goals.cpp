@@ -1,6 +1,7 @@
 #include "match/rules/goals.h"
 
 #include "ai/player/keeper/keeper.h"
+#include "match/ball/kick.h"
 #include "match/core/events.h"
 #include "match/core/match.h"
 #include "match/core/search.h"
@@ -25,10 +26,10 @@ static bool playsFor(PlayerRef player, int team)
 // Returns nobody if the ball's last touches leave the question open.
 static GoalCredit creditByLastTouch(int team)
 {
-    constexpr int parry = 1; // as BallState::kickContext
     const BallState& ball = match().ball;
     const int conceding = 1 - team;
-    const auto parried = [&](PlayerRef player) { return player->isKeeper() && ball.kickContext == parry; };
+    const auto parried = [&](PlayerRef player)
+    { return player->isKeeper() && ball.kickContext == kKickContextParry; };
     if (playsFor(ball.possessor, conceding) && !parried(ball.possessor))
         return {ball.possessor, true};
     if (playsFor(ball.lastKicker, conceding) && parried(ball.lastKicker))

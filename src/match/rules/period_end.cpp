@@ -141,6 +141,8 @@ static void RULES_releaseHeldBall(MatchPlayer& keeper)
     if (!BALL_isPossessor(keeper) || !(match().ball.ballFlags & kBallControlled))
         return;
     BALL_clearPossessor(keeper);
+    if (ACTOR_of(keeper).isPlayingSequence())
+        ACTOR_of(keeper).returnToLocomotion();
     const PlayerRef mate = TEAM_findNearestPlayer(keeper.team->index, match().state.marker.point,
                                                   {.position = kKeeperPosition, .controlled = true});
     if (keeper.controller && mate)

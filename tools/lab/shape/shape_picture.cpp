@@ -80,6 +80,8 @@ void ShapePicture::drawTeam(const MatchTeam& team)
     const Colour colour = kTeams[team.index];
     for (const PlayerRef player : team.onPitch())
     {
+        if (std::fabs(PLAYER_getPosition(*player).x) > match().pitch.halfWidth + kMargin)
+            continue; // parked out of sight in a practice
         const Point point = at(PLAYER_getPosition(*player));
         m_board.dot(point, colour, 9);
         m_board.text({point.x, point.y + 4 * m_pixel}, std::to_string(player->positionCode), kWhite, 10,
@@ -99,6 +101,13 @@ void ShapePicture::add(std::string_view title, std::optional<Partition> cells)
     m_board.dot(at(match().ball.position), kBlack, 4);
     m_board.text(at({match().pitch.halfWidth + 60, 0, -match().pitch.halfLength}), title, kBlack, 14);
     m_added++;
+}
+
+void ShapePicture::addWithOfficials(std::string_view title)
+{
+    for (const auto* official : {&ACTOR_ofReferee(), &ACTOR_ofLinesman(0), &ACTOR_ofLinesman(1)})
+        m_board.dot(at(official->getPosition()), kOrange, 7);
+    add(title, {});
 }
 
 } // namespace Lab

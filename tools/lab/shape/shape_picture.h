@@ -15,6 +15,8 @@ class ShapePicture
 public:
     explicit ShapePicture(int pitches);
     void add(std::string_view title, std::optional<Partition> cells);
+    // As add(), with the referee and the linesmen.
+    void addWithOfficials(std::string_view title);
     bool save(const std::string& file) const { return m_board.save(file); }
 
 private:
