@@ -10,7 +10,7 @@
 namespace Motion
 {
 
-std::vector<std::byte> encodeSkeleton(const Body& body)
+void addSkeleton(Forge::ObjectWriter& file, const Body& body)
 {
     std::array<SkeletonBone, kBones> bones{};
     std::array<Matrix44, kBones> world;
@@ -30,11 +30,16 @@ std::vector<std::byte> encodeSkeleton(const Body& body)
         bone.bind = world[i];
         bone.bind.Invert();
     }
-    Forge::ObjectWriter file;
     Skeleton head{};
     head.boneCount = kBones;
     file.name("Skeleton", "skeleton", file.add(head));
     file.add(std::span(std::as_const(bones)));
+}
+
+std::vector<std::byte> encodeSkeleton(const Body& body)
+{
+    Forge::ObjectWriter file;
+    addSkeleton(file, body);
     return file.write();
 }
 

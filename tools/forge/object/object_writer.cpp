@@ -38,9 +38,14 @@ void ObjectWriter::name(std::string_view type, std::string_view name, At at)
     m_symbols.push_back({typed(type, name), at, true});
 }
 
+void ObjectWriter::set(At at, std::uint32_t word)
+{
+    BYTES_writeLittle<std::uint32_t>(&m_data[at], word);
+}
+
 void ObjectWriter::refer(At reference, At to)
 {
-    BYTES_writeLittle<std::uint32_t>(&m_data[reference], to);
+    set(reference, to);
     m_references.push_back({reference, kStart});
 }
 

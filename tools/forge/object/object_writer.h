@@ -37,6 +37,8 @@ public:
         return add(std::span(&record, 1));
     }
     At addText(std::string_view text); // with a 0 behind it
+    // Replaces a word that was added earlier.
+    void set(At at, std::uint32_t word);
 
     // What the game finds by type and name.
     void name(std::string_view type, std::string_view name, At at);
