@@ -1,4 +1,4 @@
-// Whether what a file says makes a bank. For the reader and writer of bank files.
+// Validation of a sequence bank, for the reader and the writer of bank files.
 #pragma once
 
 #include "anim/bank/bank_file.h"
@@ -6,10 +6,10 @@
 namespace Animation
 {
 
-// Makes items of the file's indices, and sees to it that everything can be played. What is wrong, "" when the
-// bank is sound.
+// Resolves the file's indices to items and checks that every item can be played. Returns a description of the
+// first fault, or "" when the bank is sound.
 std::string ANIM_checkBankFile(BankFile& bank);
-// As BankFile::firstItems.
+// Computes the table BankFile::firstItems from the items.
 std::vector<std::int32_t> ANIM_findFirstItems(const BankFile& bank);
 
 } // namespace Animation

@@ -18,18 +18,18 @@ struct BankFile
 {
     static constexpr std::size_t kTypes = 8;
 
-    std::vector<ItemLink> links;           // what exits and default links count
-    std::vector<ItemPlacement> placements; // one an item
+    std::vector<ItemLink> links;           // indexed by the items' exits and default links
+    std::vector<ItemPlacement> placements; // one per item
     std::vector<std::unique_ptr<BankItem>> items;
     // [type][category]: the first such item, -1 for none. The writer makes it.
     std::uint32_t categories = 0;
     std::vector<std::int32_t> firstItems;
 };
 
-// Nothing, with one message that names the source, when the file is damaged. All indices, counts and chains
-// are checked.
+// Returns nothing, with one message that names the source, when the file is damaged. All indices, counts and
+// chains are checked.
 std::optional<BankFile> ANIM_readBankFile(std::span<const std::byte> file, std::string_view source);
-// Empty when something is too long or too many for the format.
+// Returns the file's bytes; none when a text or a list is too long for the format.
 std::vector<std::byte> ANIM_writeBankFile(BankFile& bank);
 
 } // namespace Animation

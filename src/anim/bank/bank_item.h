@@ -1,6 +1,6 @@
 // What a sequence bank holds: sequences (sequence.h), groups for running in all directions (move_group.h),
-// sets of clips for several speeds (speed_set.h), and scripts for scenes. This is what they have in common,
-// and what follows what.
+// sets of clips for several speeds (speed_set.h), and scripts for scenes. This file has their common base and
+// the links that say which item follows which.
 #pragma once
 
 #include "anim/bank/sequence_event.h"
@@ -27,7 +27,7 @@ enum class ItemType : std::uint32_t
     sceneKeys,
 };
 
-// An item of the same bank: the file gives the index, the loader the item.
+// Refers to an item of the same bank. The file stores the index; the loader fills in the pointer.
 template<class Item>
 struct ItemReference
 {
@@ -38,7 +38,7 @@ struct ItemReference
     const Item& operator*() const { return *item; }
 };
 
-// From one item to another.
+// Says with which item a move goes on, and in which state that item starts.
 struct ItemLink
 {
     enum class Kind : std::uint16_t
@@ -54,12 +54,12 @@ struct ItemLink
     std::int16_t time = 0; // frame of the source from which it applies
     ItemReference<BankItem> target;
 
-    std::uint16_t startFrame = 0;        // of a sequence
-    float speed = 0, phase = 0, way = 0; // of a group; the way he runs, from where he looks
+    std::uint16_t startFrame = 0;        // when the target is a sequence
+    float speed = 0, phase = 0, way = 0; // when it is a move group; way = movement direction minus facing
 };
 
-// Where an item begins in a frame that all items of the bank share: moves for two are laid out by it. Items
-// that belong together form a chain.
+// An item's start position and facing in the bank's own coordinates, which lays out moves for several
+// players. Items that belong together form a chain.
 struct ItemPlacement
 {
     static constexpr std::uint16_t kEnd = 0xFFFF;
@@ -76,21 +76,21 @@ struct BankItem
 
     const ItemType type;
     std::string name;
-    std::uint32_t id = 0;    // the bank's in the high 16 bits, the index in the low ones
+    std::uint32_t id = 0;    // the bank number in the high 16 bits, the index in the low ones
     std::uint32_t flags = 0; // what they mean depends on the category
     std::uint16_t category = 0;
     const SequenceBank* bank = nullptr;
 
-    // What may take over before the end: each exit is a run of links.
+    // Points at which another item may take over early. Each exit is a range of the bank's links.
     struct Exit
     {
         std::uint16_t count = 0, first = 0;
     };
     std::vector<Exit> exits;
     std::uint16_t defaultLink = 0xFFFF;
-    ItemLink successorLink; // what follows by itself
+    ItemLink successorLink; // what follows when the item has played to its end
 
-    // How it is entered: the pace, foot and way of the run before it. Null when the bank says nothing.
+    // Returns the speed, phase and direction of the run that the item is entered from; null when not known.
     const ItemLink* getDefaultLink() const;
     std::span<const ItemLink> getExitLinks(std::size_t exit) const;
 };
@@ -102,7 +102,7 @@ struct ItemList : BankItem
     std::vector<ItemReference<BankItem>> items;
 };
 
-// Moves the ball of a scene.
+// A ball script: the keys and events that move the ball of a cut-scene (scene/ball_prop.h).
 struct BankItem2 : BankItem
 {
     BankItem2() : BankItem(ItemType::ballScript) {}
@@ -113,12 +113,12 @@ struct BankItem2 : BankItem
         float distance = 0, angle = 0, height = 0;
         std::uint32_t lob = 0;
     };
-    std::uint16_t heldSequence = 0; // its second point carries the ball
+    std::uint16_t heldSequence = 0; // index of the sequence whose ball track carries the ball
     std::vector<Key> keys;
     std::vector<SequenceEvent> events;
 };
 
-// Values that change smoothly over time, for cameras.
+// The keys of eight interpolated channels, for cameras (scene/scene_track.h).
 struct SceneKeys : BankItem
 {
     SceneKeys() : BankItem(ItemType::sceneKeys) {}

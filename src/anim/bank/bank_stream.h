@@ -1,4 +1,4 @@
-// The records of a sequence bank, one value after another. The same functions read and write them, so the
+// Serialises the records of a sequence bank, value by value. The same functions read and write them, so the
 // loader and the compiler cannot differ. Little-endian; each record ends at a multiple of 4 bytes from its
 // own beginning.
 #pragma once
@@ -16,19 +16,19 @@
 namespace Animation
 {
 
-// Texts lie before the records that name them: read first, written last.
+// A string table. It precedes the records that refer to it, so it is read first but completed last.
 struct TextPool
 {
     std::string bytes;
-    std::map<std::string, std::uint32_t> places; // written
+    std::map<std::string, std::uint32_t> places; // the offsets of the texts written so far
 };
 
 class BankStream
 {
 public:
     BankStream() = default; // writes
-    // Reads. A value that the file does not hold, or no finite number, reads as 0, and the stream has failed
-    // from then on.
+    // Reads. A value past the file's end, or a float that is not finite, reads as 0 and marks the stream as
+    // failed.
     explicit BankStream(std::span<const std::byte> file) : m_reading(true), m_file(file) {}
 
     bool reading() const { return m_reading; }
@@ -47,7 +47,7 @@ public:
                 fail();
             }
     }
-    // A list's length, in as many bytes as Count has. Writing fails when there are more.
+    // Reads or writes a list's length as a Count. Writing fails when the length does not fit.
     template<class Count, class List>
     void count(List& list)
     {
@@ -58,7 +58,7 @@ public:
         if (m_reading)
             resize(list, number);
     }
-    // For entries that the file holds next, a byte each at least.
+    // Makes room for that many entries. Fails when the rest of the file has less than a byte for each.
     template<class List>
     void resize(List& list, std::uint64_t number)
     {

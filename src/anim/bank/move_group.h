@@ -1,8 +1,9 @@
-// Running in all directions: a move group has a row for each way that a body can go while it looks ahead, and
-// a row has loops from the slowest to the fastest. Two rows and two loops of each are mixed, all at the same
-// phase of a cycle of two steps.
+// Running in all directions: a move group has a row for each direction of movement relative to the facing,
+// and a row has looping clips from the slowest to the fastest. Two rows and two loops of each are blended,
+// all at the same phase of a cycle of two steps.
 //
-// Speeds are units a frame, angles turns. The relative direction is from where he runs to where he looks.
+// Speeds are units per frame, angles turns. The relative direction is the facing minus the movement
+// direction.
 #pragma once
 
 #include "anim/bank/sequence.h"
@@ -10,7 +11,7 @@
 namespace Animation
 {
 
-// A phase or direction within one turn. What lies just below a whole one counts as 0.
+// Reduces a phase or a direction to [0, 1). Values just below 1 become 0.
 inline float ANIM_wrapPhase(float value)
 {
     const float rest = value - std::floor(value);
@@ -27,28 +28,29 @@ struct SpeedGroup : BankItem
         float length = 0, speed = 0;
     };
     std::vector<Entry> entries; // the slowest first
-    float turn = 0;             // the way they go
+    float turn = 0;             // their movement direction minus their facing
 };
 
 struct MoveGroup : BankItem
 {
     MoveGroup() : BankItem(ItemType::moveGroup) {}
 
-    // In a list of groups: the relative direction that this one is for, and how far it can be stretched.
+    // In a list of groups: the relative direction that this one is for, and the window around it that it can
+    // serve.
     float direction = 0, leftTolerance = 0, rightTolerance = 0;
     struct Row
     {
         ItemReference<SpeedGroup> group;
         float direction = 0;
     };
-    std::vector<Row> rows; // rising; the last one is the first again, a turn later
+    std::vector<Row> rows; // sorted by direction; the last repeats the first, plus one turn
 
-    // The phase that a runner has reached who began at rest, for each speed in steps of kPhaseStep.
+    // For each speed in steps of kPhaseStep, the phase reached by a runner who accelerates to it from rest.
     static constexpr float kPhaseStep = 0.4f;
     std::vector<float> startPhases;
 };
 
-// Which two entries of a row make a speed, or which two rows a direction.
+// The two neighbours to blend: entries of a row for a speed, or rows for a direction.
 struct GroupBracket
 {
     int low = 0, high = 0;
@@ -56,7 +58,7 @@ struct GroupBracket
 };
 struct SpeedBracket : GroupBracket
 {
-    float rate = 0; // cycles a frame
+    float rate = 0; // cycles per frame
 };
 SpeedBracket MOVEGROUP_setSpeed(const SpeedGroup& row, float speed);
 GroupBracket MOVEGROUP_selectRows(const MoveGroup& group, float relativeDirection);
@@ -79,10 +81,10 @@ private:
 float MOVEGROUP_getTopSpeed(const MoveGroup& group, float relativeDirection);
 float MOVEGROUP_getLowSpeed(const MoveGroup& group, float relativeDirection);
 float MOVEGROUP_getCycleLength(const MoveGroup& group, float relativeDirection, float speed); // frames
-// How much of a cycle a runner goes through while his speed changes.
+// Returns the share of a cycle that passes while a runner accelerates from one speed to the other.
 float MOVEGROUP_getPhaseDifference(const MoveGroup& group, float speedBefore, float speedAfter);
 
-// One who runs along `moveDirection` and looks elsewhere by the relative direction.
+// The state of a runner, whose facing is `moveDirection` plus `relativeDirection`.
 struct GroupMotion
 {
     float moveDirection, speed, phase, relativeDirection;
@@ -90,7 +92,8 @@ struct GroupMotion
 void MOVEGROUP_evaluatePose(const MoveGroup& group, const GroupMotion& motion, PoseList& pose,
                             AnimHandleCache& handles, bool withTracks);
 
-// For the loader, once what they hold is ready.
+// The loader calls these to derive speeds, directions and start phases, after preparing the items referred
+// to.
 void MOVEGROUP_prepare(SpeedGroup& row);
 void MOVEGROUP_prepare(MoveGroup& group);
 

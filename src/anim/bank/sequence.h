@@ -1,8 +1,8 @@
-// A sequence: clips in a row, played as one move. It answers where the move leads a player, what his body
-// does, and what happens when. Nodes and the player's plans ask it every frame.
+// A sequence: clips in a row, played as one move. It gives the move's root motion, pose and events for any
+// time. Nodes and the player AI query it every frame.
 //
-// Times are frames of the sequence, angles turns, lengths the pitch's. Places are seen from where the
-// sequence begins, looking along +z. A mirrored sequence does with the left what it did with the right.
+// Times are frames of the sequence, angles turns, lengths pitch units. Positions are relative to the
+// sequence's start, facing +z. Mirroring exchanges left and right.
 #pragma once
 
 #include "anim/bank/bank_item.h"
@@ -25,21 +25,21 @@ struct Sequence : BankItem
     struct Segment
     {
         std::string clipName;
-        std::int16_t offset = 0; // between the clip's frames and the sequence's
+        std::int16_t offset = 0; // sequence frame minus clip frame
         std::int16_t firstFrame = 0, lastFrame = 0, overlap = 0;
-        float facingOffset = 0; // he turns so much where the segment begins
-        float timeScale = 4;    // the clip's units of time in a frame
+        float facingOffset = 0; // an instant turn at the segment's start
+        float timeScale = 4;    // clip time units per frame
         bool mirrored = false;
 
         const PoseAnimation* clip = nullptr;
-        float preRollTurn = 0; // what the clip has turned before its first frame here
-        float startFacing = 0; // the sequence's
+        float preRollTurn = 0; // the clip's own turn up to firstFrame
+        float startFacing = 0; // the sequence's facing at begin()
 
         float begin() const { return float(offset + firstFrame); }
         float handOver() const { return float(offset + lastFrame - overlap); }
         float end() const { return float(offset + lastFrame); }
     };
-    // A face or a hand. Without one they are at rest.
+    // Animates the face or a hand. Where no track plays, the default face and hands show.
     struct Track
     {
         std::string name;
@@ -48,10 +48,10 @@ struct Sequence : BankItem
         float timeScale = 1;
         int record = -1; // of the animation bank
     };
-    // Moves the root aside on its way from one frame to another.
+    // Adds an offset to the root, linearly from one frame to another.
     struct Correction
     {
-        std::uint16_t kind = 0; // 0; 1 has one value and moves nothing
+        std::uint16_t kind = 0; // only kind 0 has an effect; kind 1 stores a single value
         std::uint16_t fromFrame = 0, toFrame = 0;
         float dx = 0, dz = 0;
     };
@@ -68,19 +68,19 @@ struct Sequence : BankItem
     float getTurn(bool mirror, float from, float to) const; // -0.5..0.5
 
     Vector3 getRootPosition(float time, bool mirror) const;
-    // The ball's, in moves that lead or hold one.
+    // Returns the position of the ball's centre, in moves that dribble or hold one.
     Vector3 getSecondPointPosition(float time, bool mirror) const;
-    // The way from one time to another, seen from where he looks at the third.
+    // Returns the root's travel between two times, with the heading relative to the facing at `reference`.
     PlaneHeading getDisplacement(float from, float to, float reference, bool mirror) const;
-    // What the corrections add between two times.
+    // Returns the offset that the corrections add between two times.
     Vector3 getCorrections(float from, float to, bool mirror) const;
 
-    // `facing` is where the sequence began to look. The list must be empty. Face and hands only when asked
-    // for.
+    // Writes the pose into an empty list; face and hands only when `withTracks` is set. `facing` is the
+    // facing at time 0.
     void evaluatePose(float facing, bool mirror, float time, PoseList& pose, AnimHandleCache& handles,
                       bool withTracks) const;
 
-    // The first of its kind, or null.
+    // These return the first such event in stored order, or null.
     const SequenceEvent* findEvent(EventKind kind) const;
     const SequenceEvent* findEventAfter(EventKind kind, float time) const;
     const SequenceEvent* findEventBetween(EventKind kind, float from, float to) const; // both included

@@ -11,17 +11,17 @@
 namespace Animation
 {
 
-// The kinds that have a meaning of their own here. The others are known by number to whoever made them.
+// The kinds that the game reads. A bank may hold other numbers; EVENT_layout() knows them all.
 enum class EventKind : std::uint16_t
 {
     partnerContact = 14,
-    side = 20, // like `way`: of a fall, where the push comes from
+    side = 20, // laid out like `way`; for a fall, the direction that the push comes from
     way = 21,
     ballContact = 27,
     ballRelease = 28,
-    role = 34, // of a scene: the text names it, who can play it stands in the words
+    role = 34, // in a cut-scene: the text names the role, the words say who may play it
     idleWeight = 38,
-    groupSpeed = 39, // of a clip in a speed group, when its way does not tell
+    groupSpeed = 39, // of a clip in a speed group; overrides the speed of its root
     groupTurn = 40,  // degrees
     setSpeed = 42,   // for which speed or height a clip of a set was made
     bodyContact = 45,
@@ -29,7 +29,7 @@ enum class EventKind : std::uint16_t
     ballCarried = 50, // in a ball script: a sequence carries the ball until lastFrame
     ballPath = 51,
     ballKick = 52,
-    ballInHand = 53, // of bone 11
+    ballInHand = 53, // the left one
     ballInOtherHand = 54,
 };
 
@@ -40,15 +40,15 @@ struct SequenceEvent
     EventKind kind{};
     std::int16_t frame = 0;
 
-    // Which of these holds depends on the kind. Angles are turns, lengths units of the pitch.
+    // The kind says which member is valid. Angles are turns, lengths units of the pitch.
     union
     {
         struct
         {
-            // The ball, from where the sequence begins and looks.
+            // The ball's position, relative to the sequence's start position and facing.
             float angle;
             std::uint16_t distance, height;
-        } contact; // ballContact, ballPath and ballKick begin so
+        } contact; // ballContact; ballPath and ballKick begin with the same fields
         struct
         {
             float angle;
@@ -75,7 +75,7 @@ struct SequenceEvent
             std::int16_t lastFrame, unused;
             std::int16_t x, y, z; // in the hand, in 1/1024 units
         } hold;
-        std::int16_t lastFrame; // bodyContact
+        std::int16_t lastFrame; // bodyContact, ballCarried
         float number;
         std::int32_t count;
         std::array<std::uint32_t, kWords> words = {};
@@ -91,8 +91,9 @@ struct HandHold
 };
 HandHold EVENT_handHold(const SequenceEvent& event, bool mirror);
 
-// How many bytes each value of a kind takes in the file, in order, up to the first 0. They lie in `words` as
-// a struct would have them, but for a text. Null for a kind that does not exist.
+// The size in bytes of each value that an event stores in the file, ended by 0. In `words` the values are
+// aligned like the members of a struct; a text goes to `text`. EVENT_layout() returns null for an unknown
+// kind.
 using EventLayout = std::array<std::uint8_t, 13>;
 inline constexpr std::uint8_t kEventText = 0xFF;
 const EventLayout* EVENT_layout(EventKind kind);

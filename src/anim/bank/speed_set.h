@@ -14,10 +14,10 @@ struct SpeedSet : BankItem
     struct Clip
     {
         ItemReference<Sequence> sequence;
-        float speed = 0; // or height: what its event says
+        float speed = 0; // or ball height; from the clip's setSpeed event
     };
     std::vector<Clip> clips;         // the slowest first
-    const Sequence* first = nullptr; // in the file's order: length and successor of the whole set are its own
+    const Sequence* first = nullptr; // in the file's order; gives the set its length and successor
 
     float minSpeed() const { return clips.front().speed; }
     float maxSpeed() const { return clips.back().speed; }
@@ -47,13 +47,13 @@ inline float ANIM_getSetLength(const SpeedSet& set)
 struct ChosenSet
 {
     const SpeedSet* set;
-    bool fits; // the set serves the direction, and the list the speed
+    bool fits; // the direction is in the set's window, and the speed near the list's range
 };
-// From a list of speed sets: the nearest in speed, and of those the nearest in direction. Null when the item
-// is no such list.
+// Returns the set of a list that is nearest in speed and, among those, nearest in direction. The set is null
+// when the item is no list of speed sets.
 ChosenSet ANIM_chooseClipSet(const BankItem& list, float speed, float direction);
 
-// For the loader: false for a set that cannot be played.
+// The loader calls this to read and sort the clips' speeds. Returns false when a clip has none.
 bool ANIM_prepareSpeedSet(SpeedSet& set);
 
 } // namespace Animation

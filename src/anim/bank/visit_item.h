@@ -1,4 +1,4 @@
-// Every type of item that a bank holds.
+// Dispatch on the type of a bank item, for the loader and the writer of banks.
 #pragma once
 
 #include "anim/bank/move_group.h"
@@ -7,7 +7,7 @@
 namespace Animation
 {
 
-// Calls the function with the item as what it is.
+// Calls the function with the item cast to its own class.
 template<class Function>
 void visitItem(BankItem& item, Function function)
 {

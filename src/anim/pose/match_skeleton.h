@@ -13,7 +13,7 @@
 namespace Animation
 {
 
-// The parents and mirror partners of those that clips move.
+// The parent and the mirror partner of each bone of the body.
 inline constexpr std::array<std::int8_t, kClipBones> kBoneParents = {
     -1, 0, 1, 2, 3, 4, 3, 6, 7, 8, 9, 10, 3, 12, 13, 14, 15, 16, 0, 18, 19, 20, 0, 22, 23, 24};
 inline constexpr std::array<std::int8_t, kClipBones> kBonePartners = {
@@ -32,13 +32,13 @@ struct MOQvglAnim
         std::optional<DynamicLoader> file;
     };
     Member skeletonMember, bankMember;
-    const Skeleton* skeleton; // null when the file is damaged or not there
+    const Skeleton* skeleton; // null when the file is damaged or missing
     const AnimationBank* bank;
-    QVGLAnim::BoneMask face, hand; // hand: the one whose fingers hand clips move
+    QVGLAnim::BoneMask face, hand; // hand clips animate this hand; the other is its mirror image
 };
 
-// From the archive data/cmn/be/qvglanim.big as it lies in memory. Once it has loaded, later calls change
-// nothing. Null, with a message, when it cannot be used: then no match can be entered.
+// Loads both from the bytes of data/cmn/be/qvglanim.big; once that has succeeded, later calls change nothing.
+// Returns null, with a message, when the archive cannot be used.
 const MOQvglAnim* ANIM_loadMatchSkeleton(std::span<const std::byte> archive);
 void ANIM_releaseMatchSkeleton();
 

@@ -1,7 +1,7 @@
-// The pose engine: the clips of the pose archive by name, what they say about a player's way, and the small
-// trees that a player's pose is mixed from.
+// The pose engine: the clips of the pose archive by name, their root motion, and the blend trees from which a
+// player's pose is evaluated.
 //
-// A clip's time counts four units to each stored frame. Angles are turns. Lengths are the pitch's.
+// A clip's time counts four units to each stored frame. Angles are turns. Lengths are pitch units.
 #pragma once
 
 #include "anim/pose/match_skeleton.h"
@@ -16,8 +16,7 @@ namespace Animation
 
 using Pose = std::array<QVGLAnim::BonePose, kPoseBones>;
 
-// A name of the pose archive. It stays at its address as long as the engine; an archive loaded later may
-// bring another clip for it.
+// A named clip. Its address is stable while the engine lives; an archive loaded later may override the clip.
 struct PoseAnimation
 {
     struct Version
@@ -30,8 +29,8 @@ struct PoseAnimation
     const PoseClip* clip() const { return versions.empty() ? nullptr : &versions.back().clip; }
 };
 
-// Where the clip's player looks and stands, from the clip's start at 0, 0, 0 along +z; and its second point,
-// the ball's centre. Mirrored, left is right.
+// These return the facing, the root position (first vector) and the ball's centre (second vector) at a time,
+// for a clip that starts at the origin facing +z.
 float POSE_getFacingAt(const PoseAnimation& animation, float time, bool mirror);
 Vector3 POSE_getFirstVectorAt(const PoseAnimation& animation, float time, bool mirror);
 Vector3 POSE_getSecondVectorAt(const PoseAnimation& animation, float time, bool mirror);
@@ -39,7 +38,7 @@ Vector3 POSE_getSecondVectorAt(const PoseAnimation& animation, float time, bool 
 class PoseLists;
 struct PoseNode;
 
-// Shares a node. The last one gives it back, and with it what it was mixed from.
+// A counted reference to a pose node. The last one returns the node to the pool and releases its inputs.
 class PoseRef
 {
 public:
@@ -82,7 +81,7 @@ struct PoseNode
         animation, // a clip of the pose archive
         bankClip,  // a face or a hand, from the animation bank
         blend,     // of a and b
-        turn,      // a, turned about the upright
+        turn,      // a, rotated about the vertical
     };
     Kind kind;
 
@@ -124,23 +123,23 @@ struct MOPoseEngine
     const MOQvglAnim& match;
     System::HASHTABLE<PoseAnimation> animations;
     PoseLists nodes;
-    Pose defaultPose; // a pose begins as this one: the first frame of the clip "AAAAAA"
-    // What is shown where a sequence gives no face or hands: records of the animation bank, -1 for none.
+    Pose defaultPose; // what evaluation starts from: the first frame of the clip "AAAAAA"
+    // The animation bank's records for face and hands where a sequence has no track; -1 for none.
     int defaultFace, defaultHands;
 };
 
-// The clips of an archive, which need not stay in memory. A damaged one is refused whole, with a message.
+// Copies the clips out of an archive. A damaged one is refused whole, with a message.
 bool POSE_loadAnimationNames(MOPoseEngine& engine, std::span<const std::byte> archive,
                              std::string_view source);
 void POSE_unloadAnimationNames(MOPoseEngine& engine, std::string_view source);
 const PoseAnimation* POSE_findAnimation(const MOPoseEngine& engine, std::string_view name);
-// The record of the animation bank that holds a face or hands of this name; -1 when there is none.
+// Returns the animation bank's record for the face or hand clip of this name; -1 when there is none.
 int POSE_findBankClip(const MOPoseEngine& engine, ClipKind kind, std::string_view name);
 
-// Inputs of a blend whose share is less than the threshold are left out.
+// Evaluates a blend tree into the pose. Inputs whose share is less than the threshold are left out.
 void POSE_evaluateNode(const PoseNode& node, Pose& pose, float threshold);
 void POSE_turnRoot(Pose& pose, float angle);
-// Chest and head, for who looks at something: to the side, and up (less than 0) or down.
+// These turn chest and head towards something: by a yaw, and by a pitch that is negative upwards.
 void POSE_twistUpperBodySplit(Pose& pose, float yaw);
 void POSE_twistUpperBody(Pose& pose, float pitch);
 

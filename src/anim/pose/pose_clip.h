@@ -1,4 +1,4 @@
-// The clips of the pose archive. forge writes them with the same records.
+// The file format of the pose archive's clips, which forge writes, and their unpacked form.
 #pragma once
 
 #include <array>
@@ -12,19 +12,19 @@
 namespace Animation
 {
 
-// A member begins so. A width for each of a frame's bone values follows, then the frames: words of 16 bits.
-// Frame 0 holds its values as they are; the others do, too, or what each changed by, packed to its width.
+// The header of a clip. A bit width for each bone value follows, then the frames as 16-bit words. Frame 0 is
+// stored whole; unless kWholeFrames is set, later frames store differences, packed to those widths.
 struct PoseClipHead
 {
     static constexpr std::uint8_t kWholeFrames = 0x80;
 
     std::uint16_t unused0;
-    std::uint16_t firstFrame; // where it begins, in bytes
+    std::uint16_t firstFrame; // its offset in bytes
     std::uint16_t unused4;
     std::uint16_t frames;
     std::array<std::uint8_t, 7> unused8;
     std::uint8_t flags;
-    std::uint16_t words; // of a frame that is stored whole, without the first one
+    std::uint16_t words; // in a frame that is stored whole, not counting its size word
     std::array<std::uint8_t, 10> unused18;
     std::uint32_t translations, rotations; // bit k: the frames hold one for bone k
     std::array<std::uint8_t, 9> unused36;
@@ -44,7 +44,7 @@ inline constexpr int bones = 10; // x, y, z for each translation, then x, y, z, 
 } // namespace PoseWord
 inline constexpr float kLengthScale = 1 / 32.0f, kFacingScale = 1 / 1024.0f, kRotationScale = 1 / 16384.0f;
 
-// Unpacked and known to be whole.
+// A clip that has been validated and unpacked.
 struct PoseClip
 {
     std::uint32_t translations = 0, rotations = 0;
@@ -52,13 +52,13 @@ struct PoseClip
     int stride = 0; // words a frame
     std::vector<std::int16_t> words;
 
-    const std::int16_t* frame(int index) const // the nearest there is
+    const std::int16_t* frame(int index) const // the index is clamped
     {
         return &words[std::size_t(std::clamp(index, 0, count - 1) * stride)];
     }
 };
 
-// Nothing for a damaged one.
+// Returns nothing when the archive member is damaged.
 std::optional<PoseClip> POSE_readClip(std::span<const std::byte> member);
 
 } // namespace Animation

@@ -1,5 +1,5 @@
-// What an actor shows: a tree of pose nodes each for body, face and hands. Sequences and groups fill a list;
-// mixing two puts one tree over the other.
+// A pose before evaluation: one blend tree each for the body, the face and the two hands. Sequences and move
+// groups fill a list; blending two lists joins their trees.
 #pragma once
 
 #include "anim/pose/pose.h"
@@ -19,24 +19,23 @@ struct PoseList
     std::array<PoseRef, 4> slots;
 };
 
-// Puts what the second list shows over the first; the weight is its share. Where the node pool is used up the
-// first list keeps showing what it did.
+// Blends `over` into `pose` with that weight. When the pool of pose nodes is empty, `pose` stays as it is.
 void POSELIST_blend(PoseLists& nodes, PoseList& pose, PoseList&& over, float weight);
-// Into a pose that begins as the engine's default one. Whoever looks from afar needs the body only.
+// Evaluates the list into a copy of the engine's default pose; without `allSlots` only the body.
 void POSELIST_evaluate(const PoseList& list, bool allSlots, Pose& pose, float threshold);
 
-// The nodes of one actor. Faces and hands are played by channels that cost something to make, so those shown
-// lately are kept.
+// Makes the leaf nodes for one actor. It caches the recent ones for face and hands, whose channel decoders
+// are expensive to create.
 class AnimHandleCache
 {
 public:
     explicit AnimHandleCache(MOPoseEngine& engine) : m_engine(engine) {}
 
     MOPoseEngine& engine() const { return m_engine; }
-    // Null when the engine has no node left.
+    // These return null when the pool of pose nodes is empty.
     PoseRef clip(const PoseAnimation& animation, float time, bool mirror, float turn);
     PoseRef bankClip(ClipKind kind, int record, float time, bool mirror);
-    void age(); // once a frame: what was not shown for 20 frames is dropped
+    void age(); // call once a frame: drops the entries that were not used for 20 frames
     void reset() { m_entries = {}; }
 
 private:

@@ -24,7 +24,10 @@ constexpr std::uint32_t kAllIdles = ~0u;
 // Makes the actor run to the target and look where it goes. Has to be called every frame.
 void runTo(VORNActor& actor, Vector3 target, float speed, bool arrive)
 {
-    const bool there = arrive && MATCHMATH_planarDistance(actor.getPosition(), target) < kNearEnough - 1;
+    // An idle sways the root, which must not set the actor off again.
+    const bool rests = actor.isIdling() && actor.getMoveTarget() == target;
+    const bool there =
+        arrive && (rests || MATCHMATH_planarDistance(actor.getPosition(), target) < kNearEnough - 1);
     actor.setMoveTarget(target, arrive);
     actor.setSpeed(there ? 0 : speed);
     if (!there)
