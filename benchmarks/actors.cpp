@@ -1,5 +1,10 @@
 #include "match/core/actors.h"
+#include "file/config.h"
 #include "hot_path.h"
+#include "match/ball/ball.h"
+#include "match/ball/kick.h"
+#include "match/ball/possession.h"
+#include "match/body/dribble_node.h"
 
 using namespace Animation;
 
@@ -41,5 +46,26 @@ HOT_PATH("actors: a runner's step and his 26 matrices", at_most(2, "us"))
         actor.advance(1);
         benchmark::DoNotOptimize(actor.getPoseMatrices());
     }
+    ACTOR_deleteAll();
+}
+
+// The ball runs away from the player, so the search goes through all of its frames.
+HOT_PATH("actors: a dribble plan of 100 frames", at_most(5, "us"))
+{
+    CONFIG_load({});
+    FIELD_setDimensions(4300, 6400);
+    BALL_init();
+    ACTOR_createAll();
+    BALL_reset({0, 0, 100}, KeepHolder::no);
+    BALL_kickToTarget({0, 0, 1500}, 100, nullptr, 0);
+    auto node = ANIM_allocNode<DribbleNode>(match().players[0], DribbleCallbacks(), 4.0f, 5.5f, 0.0f);
+    for (auto _ : state)
+    {
+        node->planTouch();
+        benchmark::DoNotOptimize(node->getTouchPoint());
+    }
+    if (node->getFramesLeft() != 100)
+        state.SkipWithError("the search ends early");
+    node = nullptr;
     ACTOR_deleteAll();
 }

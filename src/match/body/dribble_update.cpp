@@ -111,7 +111,9 @@ void DribbleNode::updateRun(float frames)
     if (ballDistance < reach.near && ball.horizontalSpeed < m_speed && ball.position.y < kOnGround)
         m_countdown = std::min(m_countdown, 0);
     TouchChoice choice;
-    if (!m_eventCountdown && m_countdown <= 0)
+    // A player who has stopped the ball leaves it alone until he is asked to run again.
+    const bool rests = m_targetSpeed <= 0 && m_speed <= 0 && ball.horizontalSpeed <= 0;
+    if (!m_eventCountdown && m_countdown <= 0 && !rests)
         choice = chooseTouch(ballDistance, reach);
 
     m_run->setPosition(m_position);
@@ -173,7 +175,7 @@ DribbleNode::TouchChoice DribbleNode::chooseTouch(float ballDistance, const Reac
     {
         const float pushTurn = std::clamp(turn, -kWidestPush, kWidestPush);
         m_plan.exitHeading = MATCHMATH_wrapTurn(m_facing + pushTurn);
-        m_plan.exitSector = ANIM_directionSector(pushTurn);
+        m_plan.exitSector = kStraightOn; // also for the widest push, which lies on the sector's edge
     }
     if (m_request.active)
         takeRequestedMove(choice);
