@@ -37,9 +37,9 @@ protected:
         BESIM_endMatch();
         EVENT_clearAll();
     }
-    void begin()
+    void begin(std::uint32_t seed = 1)
     {
-        BE_startmatch(1);
+        BE_startmatch(seed);
         BESIM_startHalf();
     }
     MatchPlayer& player(int team, int slot) { return match().players[std::size_t(team * 11 + slot)]; }

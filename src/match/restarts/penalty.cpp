@@ -181,6 +181,7 @@ void strikePenalty(MatchPlayer& taker)
     BALL_kickWithCurl(penalty.target, std::max(penalty.targetFrame - state.clock.frame, 1), taker, kKickShot,
                       {});
     taker.struckKickCount = ball.kickCount;
+    ball.controlPlayer = nullptr;
     state.earliestTouchFrame = state.clock.frame + touchPause;
     match().gauges[taker.team->index] = {};
     const PlayEvent kick = {.player = taker,

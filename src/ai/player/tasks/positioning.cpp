@@ -30,13 +30,24 @@ static bool followsStick(const MatchPlayer& player)
            state != PlayState::shootoutKick && state != PlayState::foulCalled;
 }
 
+// An actor only creeps up to its target, and starts no idle until it is asked to stand.
+static void setSpeedUnlessThere(const MatchPlayer& player, float speed)
+{
+    constexpr float there = 12;
+    AI_setSpeed(player, AI_distanceToTarget(player) < there ? 0 : speed);
+}
+
 static void runByStick(MatchPlayer& player)
 {
-    constexpr float sprintSpeed = 9;
+    constexpr float sprintSpeed = 9, blend = 12;
     AI_setSpeed(player, CONTROL_isAction11Active(player) ? sprintSpeed : ACTOR_of(player).getCruiseSpeed());
     const Vector3 target = CONTROL_updateStickRun(player);
     AI_setSteerTarget(player, match().debug.freeKickOff ? target : TASK_clampKickOffHalf(player, target));
     AI_faceTravelOrBall(player, kFaceBallWithin);
+    // Before a kick-off an actor does not leave an idle by itself.
+    if (match().state.playState == PlayState::kickOff && ACTOR_of(player).isIdling() &&
+        player.idleStickFrames == 0)
+        MOVEGROUP_start(player, kWalkGroup, blend);
 }
 
 static Vector3 spreadAroundThrow(Vector3 point)
@@ -144,7 +155,7 @@ static void followTactics(const MatchPlayer& player)
     const PositionOrder order = TACTICS_positionOrder(player);
     AI_setSteerTarget(player, order.point);
     AI_faceToward(player, order.faceTowards);
-    AI_setSpeed(player, isRunningPast(player, order.point) ? 0 : order.speed);
+    setSpeedUnlessThere(player, isRunningPast(player, order.point) ? 0 : order.speed);
     ACTOR_of(player).setAcceleration(order.acceleration);
 }
 
@@ -167,7 +178,7 @@ static void positionAtStoppage(MatchPlayer& player)
         return runByStick(player);
     const float cruise = ACTOR_of(player).getCruiseSpeed();
     const bool arrived = !isRefereeBusy() || TASK_isAtRestartPosition(player);
-    AI_setSpeed(player, arrived ? cruise : PLAYER_restartMoveSpeed(player, cruise));
+    setSpeedUnlessThere(player, arrived ? cruise : PLAYER_restartMoveSpeed(player, cruise));
     AI_faceTravelOrBall(player, kFaceBallWithin);
 }
 

@@ -1,0 +1,184 @@
+// The takers' tasks, one restart at a time. `lab match --check` covers them in whole matches between
+// computers.
+
+#include "ai/player/move_groups.h"
+#include "ai/player/situation.h"
+#include "match/control/handover.h"
+#include "match/core/movement.h"
+#include "match/core/search.h"
+#include "match/officials/referee.h"
+#include "match/restarts/short_free_kick.h"
+#include "match/rules/dispatch.h"
+#include "two_teams.h"
+
+namespace
+{
+
+class Restarts : public TwoTeams
+{
+protected:
+    Restarts()
+    {
+        // Only the rules listen: the flow would set up restarts of its own.
+        EVENT_clearAll();
+        RULES_registerEvents();
+        begin();
+    }
+    ~Restarts() override { VAR_unset("PK_RESULT"); }
+
+    // Has the referee set up a restart for the home team.
+    void setUp(PlayState kind, Vector3 where = {})
+    {
+        state.playState = PlayState::stoppage;
+        state.restartKind = kind;
+        state.restartTeam = 0;
+        match().ball.outPoint = match().foul.position = where;
+        REFEREE_setBehaviour(RefereeBehaviour::setUpRestart);
+    }
+    // Returns the frames that it took; fails after 3000.
+    int runUntil(auto done)
+    {
+        constexpr int most = 3000;
+        int frames = 0;
+        for (; frames < most && !done(); frames++)
+            BE_stepsim();
+        EXPECT_LT(frames, most);
+        return frames;
+    }
+    void run(int frames)
+    {
+        runUntil([&] { return frames-- == 0; });
+    }
+    int runUntilTaken()
+    {
+        return runUntil([&] { return state.playState == PlayState::open; });
+    }
+    static float distanceToBall(const MatchPlayer& player, std::initializer_list<int> bones)
+    {
+        const Vector3 centre = match().ball.position + Vector3{0, BallState::kRadius, 0};
+        float nearest = 1e9f;
+        for (const int bone : bones)
+            nearest = std::min(nearest,
+                               VEC3_distance(ACTOR_of(player).getBoneWorldPosition(bone).position, centre));
+        return nearest;
+    }
+    // Returns how near the ball's path comes to the point.
+    float closestApproach(Vector3 point, int frames)
+    {
+        float nearest = 1e9f;
+        runUntil(
+            [&]
+            {
+                nearest = std::min(nearest, VEC3_distance(match().ball.position, point));
+                return frames-- == 0;
+            });
+        return nearest;
+    }
+    float forward() const { return TEAM_forwardSign(match().teams[0]); }
+};
+
+constexpr int kLeftToes = 21, kRightToes = 25;
+
+} // namespace
+
+TEST_F(Restarts, ThePartnersFootMeetsTheKickOff)
+{
+    setUp(PlayState::kickOff);
+    const PlayerRef partner = TEAM_findPlayerInTask(match().teams[0], Task::kickOffPartner);
+    runUntilTaken();
+    EXPECT_EQ(match().ball.controlPlayer, partner);
+    run(30);
+    EXPECT_LT(distanceToBall(*partner, {kLeftToes, kRightToes}), 16);
+    EXPECT_GT(match().ball.position.z * forward(), 0);
+}
+
+TEST_F(Restarts, AHumanWhoPressesNothingIsNotWaitedForForEver)
+{
+    CONTROL_assignController(0, 0);
+    const struct
+    {
+        PlayState kind;
+        Vector3 where;
+        int patience;
+    } cases[] = {{PlayState::kickOff, {}, 1500},
+                 {PlayState::throwIn, {-2160, 0, 300}, 500},
+                 {PlayState::freeKick, {300, 0, 0}, 750},
+                 {PlayState::goalKick, {300, 0, -3210 * forward()}, 750},
+                 {PlayState::penaltyKick, {}, 1500}};
+    for (const auto& c : cases)
+    {
+        setUp(c.kind, c.where);
+        run(200);
+        EXPECT_EQ(match().controllers[0].player, state.marker.taker) << int(c.kind);
+        EXPECT_NEAR(runUntilTaken() + 200, c.patience + 110, 110) << int(c.kind);
+    }
+}
+
+TEST_F(Restarts, AThrowInReachesItsReceiverAndAnInterruptedOneFreesTheBall)
+{
+    for (const float side : {-1.0f, 1.0f})
+    {
+        setUp(PlayState::throwIn, {side * 2160, 0, 700});
+        runUntilTaken();
+        ASSERT_TRUE(match().ball.controlPlayer);
+        EXPECT_LT(closestApproach(PLAYER_getPosition(*match().ball.controlPlayer), 90), 24);
+        EXPECT_EQ(state.playState, PlayState::open);
+    }
+    setUp(PlayState::throwIn, {2160, 0, 0});
+    run(30);
+    const PlayerRef thrower = match().ball.holder;
+    state.flags |= kMatchThrowInEnds;
+    run(2);
+    EXPECT_FALSE(match().ball.holder || match().ball.possessor);
+    EXPECT_FALSE(AI_isMoveLocked(*thrower));
+}
+
+TEST_F(Restarts, AFreeKickIsStruckWithThePreferredFootAndReachesItsReceiver)
+{
+    for (const bool leftFooted : {false, true})
+        for (const auto decide : {SETPIECE_aimPoint, SETPIECE_lobAimPoint})
+        {
+            for (TeamSheetPlayer& record : TEAMSHEET_get(0).players)
+                record.leftFooted = leftFooted;
+            setUp(PlayState::freeKick, {400, 0, -1200 * forward()});
+            run(10);
+            MatchPlayer& taker = *state.marker.taker;
+            decide(taker, 0.4f);
+            runUntilTaken();
+            EXPECT_LT(distanceToBall(taker, {leftFooted ? kLeftToes : kRightToes}), 16);
+            ASSERT_TRUE(match().ball.controlPlayer);
+            EXPECT_LT(closestApproach(PLAYER_getPosition(*match().ball.controlPlayer), 150), 48);
+            runUntil([&] { return taker.task == Task::openPlay; });
+        }
+}
+
+// Whatever the table promises for a pairing must happen to the real ball: a save at the keeper's body, or a
+// goal.
+TEST_F(Restarts, EveryPenaltyEndsAsTheKeepersMoveSays)
+{
+    std::set<std::array<int, 3>> seen;
+    for (int kick = 0; kick < 500; kick++)
+    {
+        if (kick % 50 == 0)
+            begin(kick);
+        VAR_setint("PK_RESULT", kick % 4);
+        setUp(PlayState::penaltyKick);
+        const MatchPlayer& keeper = *TEAM_getGoalkeeper(1);
+        const int goals = match().statistics.teams[0].goals;
+        runUntilTaken();
+        const PenaltyState penalty = match().penalty;
+        const std::array pairing = {int(penalty.shotDirection), int(penalty.diveDirection),
+                                    int(penalty.outcome)};
+        SCOPED_TRACE(testing::PrintToString(pairing));
+        seen.insert(pairing);
+        run(penalty.targetFrame - state.clock.frame);
+        if (penalty.saveType == PenaltySaveType::saved)
+        {
+            EXPECT_LT(distanceToBall(keeper, {Animation::kLeftHandBone, Animation::kRightHandBone}), 20);
+            EXPECT_EQ(match().ball.lastKicker, keeper);
+        }
+        run(40);
+        EXPECT_EQ(match().statistics.teams[0].goals - goals, penalty.saveType == PenaltySaveType::pastKeeper);
+    }
+    EXPECT_GT(seen.size(), 90u);
+}
