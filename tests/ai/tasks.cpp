@@ -6,6 +6,7 @@
 #include "match/assist/receiver_rating.h"
 #include "match/ball/possession.h"
 #include "match/body/injuries.h"
+#include "match/control/controllers.h"
 #include "match/control/handover.h"
 #include "match/control/stick_run.h"
 #include "match/core/movement.h"
@@ -88,6 +89,31 @@ TEST_F(Tasks, ARaisedArmComesDownAfterASecondEvenInAFrozenMatch)
     EXPECT_TRUE(MOVEGROUP_isPlaying(runner, kArmUpGroup));
     run(1);
     EXPECT_TRUE(MOVEGROUP_isPlaying(runner, kRunGroup));
+}
+
+TEST_F(Tasks, AHumanRunsSprintsAndStopsByTheStick)
+{
+    CONTROL_assignController(0, 0);
+    MatchController& controller = match().controllers[0];
+    MatchPlayer& human = *controller.player;
+    const auto speedAfterHolding = [&](std::uint16_t buttons)
+    {
+        controller.snapshots.fill(PADSNAPSHOT_decode({.flags = PadBlock::present,
+                                                      .buttons = buttons,
+                                                      .secondX = kStickCentre,
+                                                      .secondY = kStickCentre}));
+        for (int frame = 0; frame < 70; frame++)
+        {
+            BESIM_advanceActors(1);
+            CONTROL_updateAll();
+            PLAYER_runCallbacks(human);
+        }
+        return PLAYER_getSpeed(human);
+    };
+    EXPECT_NEAR(speedAfterHolding(Button::right), 6, 0.1);
+    EXPECT_NEAR(PLAYER_getFacing(human), controller.stickDirection, 0.01);
+    EXPECT_NEAR(speedAfterHolding(Button::right | Button::R1), ACTOR_of(human).getMaxSpeed(), 0.1);
+    EXPECT_EQ(speedAfterHolding(0), 0);
 }
 
 TEST_F(Tasks, ATimedRunWaitsAtTheOffsideLineAndEndsBeyondIt)

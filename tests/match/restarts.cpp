@@ -3,6 +3,7 @@
 
 #include "ai/player/move_groups.h"
 #include "ai/player/situation.h"
+#include "ai/player/tasks/tasks.h"
 #include "match/control/handover.h"
 #include "match/core/movement.h"
 #include "match/core/search.h"
@@ -150,6 +151,27 @@ TEST_F(Restarts, AFreeKickIsStruckWithThePreferredFootAndReachesItsReceiver)
             EXPECT_LT(closestApproach(PLAYER_getPosition(*match().ball.controlPlayer), 150), 48);
             runUntil([&] { return taker.task == Task::openPlay; });
         }
+}
+
+TEST_F(Restarts, AHumanKeeperMayChangeHisDiveDuringTheRunUp)
+{
+    // By PenaltyDirection.
+    constexpr std::array<float, kPenaltyDirections> stickAngles = {0.375f, -0.375f, 0.25f, 0.125f, -0.125f};
+    CONTROL_assignController(0, 1);
+    VAR_setint("PK_RESULT", int(PenaltyOutcome::hard));
+    MatchPlayer& keeper = *TEAM_getGoalkeeper(1);
+    for (int kick = 0; kick < 10; kick++)
+    {
+        setUp(PlayState::penaltyKick);
+        runUntil([&] { return keeper.task == Task::restartWait && keeper.subStateFrames == 40; });
+        ASSERT_TRUE(keeper.controller);
+        keeper.controller->stickMagnitude = 1;
+        keeper.controller->stickAngle = stickAngles[int(match().penalty.shotDirection)];
+        PLAYER_runCallbacks(keeper);
+        run(match().penalty.targetFrame - state.clock.frame);
+        EXPECT_EQ(match().ball.lastKicker, keeper);
+        EXPECT_LT(distanceToBall(keeper, {Animation::kLeftHandBone, Animation::kRightHandBone}), 20);
+    }
 }
 
 // Whatever the table promises for a pairing must happen to the real ball: a save at the keeper's body, or a

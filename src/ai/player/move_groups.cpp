@@ -82,21 +82,3 @@ const Animation::Sequence* MOVEGROUP_pickRandomSequence(int category, std::uint3
             picked = item;
     return static_cast<const Animation::Sequence*>(picked);
 }
-
-static float frameOfFirstEvent(const Animation::Sequence& sequence, std::initializer_list<int> kinds)
-{
-    for (const int kind : kinds)
-        if (const Animation::SequenceEvent* event = sequence.findEvent(Animation::EventKind(kind)))
-            return event->frame;
-    return 0;
-}
-
-float ANIM_eventValueA(const Animation::Sequence& sequence)
-{
-    return frameOfFirstEvent(sequence, {18, 0, 25});
-}
-
-float ANIM_eventValueB(const Animation::Sequence& sequence)
-{
-    return frameOfFirstEvent(sequence, {12, 1});
-}

@@ -19,6 +19,15 @@ void MOVEGROUP_leaveSpecialGroup(const MatchPlayer& player);
 
 // Tells whether the player is in the middle of a sequence that should play to its end. Idles never are.
 bool AI_isMoveLocked(const MatchPlayer& player);
+// Return the frames that his present move has played, and those until it hands over to the next.
+inline float AI_moveProgress(const MatchPlayer& player)
+{
+    return ACTOR_of(player).getNodeValue();
+}
+inline float AI_moveRemaining(const MatchPlayer& player)
+{
+    return ACTOR_of(player).currentNode().getTimeLeft();
+}
 // Puts the player down at once, standing, whatever he was doing.
 void AI_placeStanding(const MatchPlayer& player, Vector3 point, float facing);
 
@@ -31,8 +40,3 @@ int AI_playKickOntoBall(const MatchPlayer& player, const Animation::Sequence& ki
 
 // Returns one of the bank's sequences of that category that have all these flags, drawn with equal chances.
 const Animation::Sequence* MOVEGROUP_pickRandomSequence(int category, std::uint32_t flags);
-
-// Return the frame of a sequence's first event of the kinds 18, 0 or 25, and of the kinds 12 or 1, in that
-// order of preference; 0 if it has none.
-float ANIM_eventValueA(const Animation::Sequence& sequence);
-float ANIM_eventValueB(const Animation::Sequence& sequence);

@@ -107,7 +107,7 @@ void takeKickOff(MatchPlayer& taker)
         ball.controlPlayer = partner;
         CONTROL_giveControlToPlayer(*partner);
     }
-    const int framesLeft = AI_isMoveLocked(taker) ? int(ACTOR_of(taker).currentNode().getTimeLeft()) : 0;
+    const int framesLeft = AI_isMoveLocked(taker) ? int(AI_moveRemaining(taker)) : 0;
     AITASK_start(taker, Task::injuredDown, {.arguments = {framesLeft}});
 }
 

@@ -4,6 +4,7 @@
 #include "ai/player/receive/kick_starters.h"
 #include "ai/player/tasks/task_table.h"
 #include "ai/player/tasks/tasks.h"
+#include "anim/actor/locomotion_tables.h"
 #include "match/ball/kick.h"
 #include "match/ball/possession.h"
 #include "match/control/controllers.h"
@@ -146,6 +147,15 @@ std::string_view runUpMoveOf(const PenaltyState& penalty, bool leftFooted)
     return plainRight ? "PK_HARD_LF_R" : "PK_HARD_LF_L";
 }
 
+// The taker walks on after the kick and watches it.
+void TASK_startWalkCallback(Animation::Actor&, Animation::NodeChange& next, int)
+{
+    constexpr float blend = 10;
+    next.node =
+        Animation::ANIM_allocNode<Animation::MoveGroupNode>(*Animation::ANIM_getLocomotionTables().walkGroup);
+    next.blend = blend;
+}
+
 // Returns the frames until the ball is struck.
 int playRunUp(const MatchPlayer& taker)
 {
@@ -157,7 +167,9 @@ int playRunUp(const MatchPlayer& taker)
         return 0;
     const float facing =
         PLAYER_angleToBall(taker) - (mirror ? -contact->contact.angle : contact->contact.angle);
-    return AI_playKickOntoBall(taker, *runUp, MATCHMATH_wrapTurn(facing), blend, mirror);
+    const int frames = AI_playKickOntoBall(taker, *runUp, MATCHMATH_wrapTurn(facing), blend, mirror);
+    ACTOR_of(taker).setFollowUp({TASK_startWalkCallback});
+    return frames;
 }
 
 void startRunUp(MatchPlayer& taker)

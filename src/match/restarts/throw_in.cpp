@@ -138,6 +138,8 @@ void aim(MatchPlayer& taker, ThrowTask& task)
     const MarkerCursor& marker = match().state.marker;
     if (marker.driven != bool(taker.controller)) // a human has joined or left
         CONTROL_setUpHumanRestart(taker, PLAYER_getFacing(taker), Announce::no);
+    if (marker.phase == MarkerPhase::computerChose)
+        CONTROL_updateRestartAim(taker);
     task.receiver = TASK_throwInTarget(taker);
     if (task.receiver)
         taker.team->nearestToTarget = task.receiver;
