@@ -90,6 +90,8 @@ void RULES_advanceClock(int frames)
         return;
     countSeconds(clock, frames);
     countStoppage(clock, frames);
+    if (clock.kind == PeriodKind::shootout) // it lasts until it is decided
+        return;
     if (clock.periodTime == clock.periodLength && clock.addedTime &&
         !(clock.flags & kClockAddedTimeAnnounced))
     {

@@ -1,5 +1,5 @@
-// Where the offside line lies, and who stands beyond it while the ball is played. The rules judge by it
-// (rules/), players keep to it.
+// Where the offside line lies, for the players who keep to it and the linesmen who follow it. The referee's
+// decision is in offside_call.h.
 #pragma once
 
 #include "match/core/player.h"
@@ -10,10 +10,14 @@
 // Tells whether the settings have offside judged.
 bool RULES_isOffsideOn();
 
-// How far forward the team may go. Nothing when the opponents have no outfield player.
+// Returns the z up to which the team may go forward: that of the opponents' last outfield player or of the
+// ball, whichever is deeper, and at least the halfway line. Returns nothing if the opponents have no outfield
+// player.
 std::optional<float> TEAM_getOffsideLine(const MatchTeam& team);
-std::optional<float> TEAM_getDefensiveLine(const MatchTeam& team); // the same without regard to the ball
-void TEAM_updateOffsidePosition(MatchTeam& team);                  // once a step
+// As above, without regard to the ball.
+std::optional<float> TEAM_getDefensiveLine(const MatchTeam& team);
+// Sets MatchTeam::offsidePosition. Called once a step.
+void TEAM_updateOffsidePosition(MatchTeam& team);
 
-// A place that the player may go to, near the one that he was meant to take.
+// Returns the target, moved back towards the player's own goal if he would stand offside there.
 Vector3 TEAM_keepTargetOnside(const MatchPlayer& player, Vector3 target);

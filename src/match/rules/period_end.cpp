@@ -17,8 +17,6 @@
 
 static bool RULES_isTackleInProgress()
 {
-    if (match().referee.behaviour == RefereeBehaviour::callFoul)
-        return true;
     for (const MatchTeam& team : match().teams)
         for (const PlayerRef player : team.onPitch())
             if (player->task == Task::tackleContact || player->task == Task::injuryStoppage)
@@ -89,7 +87,8 @@ static bool RULES_isPeriodEndHeld()
 {
     if (endsWithoutDelay())
         return false;
-    if (match().state.playState != PlayState::open)
+    if (match().state.playState != PlayState::open ||
+        match().referee.behaviour == RefereeBehaviour::watchAdvantage)
         return true;
     if (const auto held = isHeldAfterRestart())
         return *held;

@@ -410,7 +410,7 @@ void addWholeMatchScenes(std::vector<RulesScene>& scenes)
               shoot(stage);
               requireResult(stage, 2, attackers, {1, 0});
           });
-    whole("shoot-out", {"OPTIONS/TIEMODE=2"}, playShootout);
+    whole("shoot-out", {"OPTIONS/TIEMODE=2", "OPTIONS/CLOCK=1"}, playShootout);
     scenes.push_back({"shoot-out alone", {"FRIENDLY_MODE=3"}, [](Stage&) {}, Verdict{shootoutKick}, false});
     whole("situation",
           {"FRIENDLY_MODE=2", "SITUATION/HALF=1", "SITUATION/TIME_LEFT=30", "SITUATION/HOME_SCORE=2",
