@@ -11,6 +11,7 @@
 #include "match/core/events.h"
 #include "match/line_up/sheet.h"
 #include "system/print.h"
+#include "system/settings.h"
 
 static void enterMatch()
 {
@@ -45,6 +46,32 @@ HOT_PATH("match: a step with shape and space, nobody deciding", at_most(6, "us")
         }
         BE_stepsim();
     }
+    BESIM_endMatch();
+}
+
+// The ball circles the pitch. The actors are stopped once everybody has found his place, since their own time
+// has a budget of its own.
+HOT_PATH("match: a step with officials, flow and 22 tasks, without the actors", at_most(10, "us"))
+{
+    constexpr int kSettlingSteps = 300;
+    enterMatch();
+    VAR_setint("NEVERENDING_GAME", 1);
+    for (int step = 0; step < kSettlingSteps && match().state.playState != PlayState::open; step++)
+        BE_step();
+    EVENT_post(GameEvent::restartTaken);
+    for (int step = 0; step < kSettlingSteps; step++)
+        BE_step();
+    match().actors->world.frozen = true;
+    BALL_setPossessor(match().players[5], Touch::plain);
+    float turns = 0;
+    for (auto _ : state)
+    {
+        turns = MATCHMATH_wrapTurn(turns + 0.001f);
+        match().ball.position = PLANE_offset({}, 1400, turns);
+        BE_step();
+    }
+    if (match().state.playState != PlayState::open)
+        state.SkipWithError("play has stopped");
     BESIM_endMatch();
 }
 

@@ -5,8 +5,10 @@
 
 #include <span>
 
+// No event queues 0, 1, 2, 6, 8, 36 and 56 at present.
 enum class Sequence : std::uint8_t
 {
+    // Line-ups.
     spareIntermission = 0,
     intermission = 1,
     setUpRestartAgain = 2,
@@ -17,29 +19,34 @@ enum class Sequence : std::uint8_t
     kickOffAfterLineUps = 7,
     blankScreen = 8,
     resumeAfterBlankScreen = 9,
+    // The ball has left the pitch.
     beforeThrowIn = 10,
     throwInFar = 11,
     throwInNear = 12,
     goalKick = 13,
     corner = 14,
     freeKickSetPlay = 15,
+    // A practice repeats its restart.
     practiceKickOff = 16,
     practiceCorner = 17,
     practiceFreeKick = 18,
     practiceSetPlay = 19,
     practiceRestart = 20,
     practiceFoul = 21,
+    // Chances.
     nearMissReaction = 22,
     nearMissReplay = 23,
     afterNearMiss = 24,
     cornerAfterSave = 25,
     captureWoodwork = 26,
     captureHeader = 27,
+    // Between the kicks of a shoot-out.
     shootoutGoalScene = 28,
     shootoutGoal = 29,
     shootoutMissScene = 30,
     shootoutMiss = 31,
     tenseShootoutKick = 32,
+    // From the shot of a restart back to that of open play.
     cameraBack = 33,
     cameraBackLate = 34,
     cameraBackSoon = 35,
@@ -50,6 +57,7 @@ enum class Sequence : std::uint8_t
     cameraBackAfterShot = 40,
     cameraBackAfterKick = 41,
     cameraBackAfterContest = 42,
+    // Goals: a celebration, then the replay that ends the presentation.
     practiceGoal = 43,
     goalPopup = 44,
     bigGoal = 45,
@@ -59,6 +67,7 @@ enum class Sequence : std::uint8_t
     smallGoal = 49,
     smallGoalReplay = 50,
     goldenGoal = 51,
+    // Fouls, injuries and offsides.
     seriousFoul = 52,
     seriousFoulReplay = 53,
     booking = 54,
@@ -67,6 +76,7 @@ enum class Sequence : std::uint8_t
     foulReplay = 57,
     injury = 58,
     offside = 59,
+    // The start of a period.
     walkOut = 60,
     practiceMenu = 61,
     practiceIntroduction = 62,
@@ -76,11 +86,13 @@ enum class Sequence : std::uint8_t
     savedReplayStart = 66,
     cameraAfterKickOff = 67,
     shootoutStart = 68,
+    // The end of a period. Each ends with a screen.
     periodBreak = 69,
     fullTime = 70,
     demoEnd = 71,
     abandoned = 72,
     drawChoice = 73,
+    // Small pieces that others are combined with, and answers to the menus.
     resumePlay = 74,
     practicePause = 75,
     fullTimeScreen = 76,
