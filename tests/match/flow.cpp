@@ -53,15 +53,15 @@ protected:
 
 TEST_F(MatchFlow, immediateStepsChainAndAWaitOutlastsItsFrames)
 {
-    FLOW_queueSequence(Sequence::resumePlay);
-    FLOW_queueSequence(Sequence::resumePlay);
-    FLOW_queueSequence(Sequence::captureWoodwork); // waits 25 frames
+    FLOW_queueSequence(FlowSequence::resumePlay);
+    FLOW_queueSequence(FlowSequence::resumePlay);
+    FLOW_queueSequence(FlowSequence::captureWoodwork); // waits 25 frames
     run(1);
     EXPECT_EQ(g_presentationsEnded, 2);
     EXPECT_EQ(1 + framesUntilIdle(), 27);
 
     for (int i = 0; i < FlowChannel::kCapacity + 1; i++)
-        FLOW_queueSequence(Sequence::resumePlay);
+        FLOW_queueSequence(FlowSequence::resumePlay);
     run(1);
     EXPECT_EQ(g_presentationsEnded, 2 + FlowChannel::kCapacity);
 }
@@ -70,7 +70,7 @@ TEST_F(MatchFlow, everySequenceEndsWithEmptyHooks)
 {
     for (int number = 0; number < kSequences; number++)
     {
-        FLOW_queueSequence(Sequence(number));
+        FLOW_queueSequence(FlowSequence(number));
         EXPECT_LT(framesUntilIdle(), 300) << number;
     }
 }
@@ -79,7 +79,7 @@ TEST_F(MatchFlow, oneButtonSkipsOrPauses)
 {
     MATCH_hooks.highlights.startReplay = [](ReplaySource) { return true; };
     MATCH_hooks.highlights.stepReplay = [] { return false; };
-    FLOW_queueSequence(Sequence::nearMissReplay);
+    FLOW_queueSequence(FlowSequence::nearMissReplay);
     run(49);
     EVENT_post(GameEvent::skipRequested); // too early
     run(10);
@@ -109,12 +109,12 @@ TEST_F(MatchFlow, aSetPlayIsChosenWithTheStickOrAfterFiveSeconds)
     pad[23] = 3; // keys
     pad[0] = -1; // left
     CONTROL_updateStick(match().controllers[0]);
-    FLOW_queueSequence(Sequence::freeKickSetPlay);
+    FLOW_queueSequence(FlowSequence::freeKickSetPlay);
     EXPECT_NEAR(framesUntilIdle(), 310, 3);
     EXPECT_EQ(state.setPlaySlot, 3);
 
     pad[8] = 1; // cross
-    FLOW_queueSequence(Sequence::freeKickSetPlay);
+    FLOW_queueSequence(FlowSequence::freeKickSetPlay);
     EXPECT_LT(framesUntilIdle(), 15);
     EXPECT_EQ(g_presentationsEnded, 2);
 }

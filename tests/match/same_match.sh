@@ -6,6 +6,7 @@ play() { "$1" match --steps 7200 --seed "${2:-7}" --hash; }
 first=$(play "$BIN/lab")
 [ "$first" = "$(play "$BIN/lab")" ] || { echo "two runs differ"; exit 1; }
 [ "$first" != "$(play "$BIN/lab" 8)" ] || { echo "the seed changes nothing"; exit 1; }
+grep -q "period 1 begins" <<<"$first" || { echo "there was no second half"; exit 1; }
 
 # The sanitizers' build lies in the other's folder.
 other=$BIN/../../bin/lab

@@ -34,7 +34,7 @@ void FLOW_resetSession()
     VAR_setfloat("CROWD_ATTENDANCE_PERCENT", 100);
 }
 
-void FLOW_queueSequence(Sequence sequence, Channel which)
+void FLOW_queueSequence(FlowSequence sequence, Channel which)
 {
     FlowChannel& channel = channelOf(which);
     if (channel.queued == FlowChannel::kCapacity)
@@ -71,7 +71,7 @@ static void runChannel(Channel which, int frames)
     FlowChannel& channel = channelOf(which);
     while (channel.isActive())
     {
-        const FlowSequence steps = FLOW_getSequence(channel.queue[channel.head]);
+        const FlowSteps steps = FLOW_getSequence(channel.queue[channel.head]);
         const FlowStep& step = steps[channel.stepIndex];
         if (!step.handler({channel, step.param1, step.param2, step.passSkip && channel.skip}))
         {

@@ -17,7 +17,7 @@ enum class Channel
     side // for popups and camera changes that run beside the main sequence
 };
 // A full queue refuses the sequence, with a message.
-void FLOW_queueSequence(Sequence sequence, Channel channel = Channel::main);
+void FLOW_queueSequence(FlowSequence sequence, Channel channel = Channel::main);
 void FLOW_popSequence(Channel channel);
 // Asks the running step of each channel to end early. Only steps that may be skipped do.
 void FLOW_skipSteps();

@@ -7,14 +7,14 @@
 #include <array>
 #include <optional>
 
-enum class Sequence : std::uint8_t; // sequences.h
+enum class FlowSequence : std::uint8_t; // sequences.h
 
 // A queue of sequences, of which the first one runs.
 struct FlowChannel
 {
     static constexpr int kCapacity = 14;
 
-    std::array<Sequence, kCapacity> queue{}; // a ring
+    std::array<FlowSequence, kCapacity> queue{}; // a ring
     int head = 0, queued = 0;
     int stepIndex = 0;  // in the running sequence
     int elapsed = 0;    // frames in the running step

@@ -60,8 +60,8 @@ static void skipOrPause()
 static void haltForScreen(MatchScreen screen)
 {
     if (!isMatchHalted())
-        FLOW_queueSequence(screen <= MatchScreen::fullTime ? Sequence::highlightsBehindScreen
-                                                           : Sequence::closePopup);
+        FLOW_queueSequence(screen <= MatchScreen::fullTime ? FlowSequence::highlightsBehindScreen
+                                                           : FlowSequence::closePopup);
     match().state.flags |= kMatchHalted;
     match().flow.screen = screen;
     FLOW_limitScreenTime(screen);
@@ -73,7 +73,7 @@ static void leavePracticeMenu()
     MATCH_hooks.cutScenes.stop(); // the introduction repeats behind the menu
     if (PRACTICE_isCorner(match().state.practiceMode))
         RULES_setUpPracticeCorner(false);
-    FLOW_queueSequence(Sequence::practiceKickOff);
+    FLOW_queueSequence(FlowSequence::practiceKickOff);
 }
 
 static void resumeAfterScreen(MatchScreen screen)
@@ -82,14 +82,14 @@ static void resumeAfterScreen(MatchScreen screen)
     if (PracticeVisit(VAR_getint("PRACTICEMODEFIRSTTIME")) == PracticeVisit::inMenu)
         leavePracticeMenu();
     if (screen == MatchScreen::blank)
-        FLOW_queueSequence(Sequence::resumeAfterBlankScreen);
+        FLOW_queueSequence(FlowSequence::resumeAfterBlankScreen);
     else if (screen == MatchScreen::draw && match().state.clock.flags & kClockResultFinal)
-        FLOW_queueSequence(Sequence::fullTimeScreen);
+        FLOW_queueSequence(FlowSequence::fullTimeScreen);
     // A pause interrupts nothing that waits for it, and the shoot-out's own sequence goes on behind its
     // screen.
     else if (screen != MatchScreen::pause && screen != MatchScreen::padMissing &&
              screen != MatchScreen::shootoutOrder)
-        FLOW_queueSequence(Sequence::resumePlay);
+        FLOW_queueSequence(FlowSequence::resumePlay);
     if (flow.highlightPlays)
         FLOW_skipSteps();
     flow.screen = {};
@@ -110,7 +110,7 @@ static void followPresentationCue(int code)
         FLOW_showPopup(*MATCH_setup.competitionPopup);
 }
 
-static void queueHighlight(const Highlight& highlight, Sequence capture)
+static void queueHighlight(const Highlight& highlight, FlowSequence capture)
 {
     match().flow.pendingHighlight = highlight;
     FLOW_queueSequence(capture);
@@ -138,18 +138,18 @@ static void FLOW_onPresentationEvent(GameEvent event, const EventPayload& payloa
         flow.gestureBegan = true;
         break;
     case GameEvent::armsRaised:
-        return FLOW_queueSequence(Sequence::kickerCloseUp);
+        return FLOW_queueSequence(FlowSequence::kickerCloseUp);
     case GameEvent::armsLowered:
-        return FLOW_queueSequence(Sequence::scorerCloseUp);
+        return FLOW_queueSequence(FlowSequence::scorerCloseUp);
     case GameEvent::postHit:
     case GameEvent::barHit:
         return queueHighlight({kWoodworkFrames, kChanceValue, HighlightKind::woodwork,
                                EVENT_read<FrameHitEvent>(payload).team, kicker},
-                              Sequence::captureWoodwork);
+                              FlowSequence::captureWoodwork);
     case GameEvent::headerPlanned:
         return queueHighlight(
             {kHeaderFrames, kChanceValue, HighlightKind::nearMiss, kicker ? kicker->team->index : 0, kicker},
-            Sequence::captureHeader);
+            FlowSequence::captureHeader);
     case GameEvent::highlightStarted:
         flow.highlightPlays = true;
         return MATCH_hooks.camera.pushState();
@@ -160,14 +160,14 @@ static void FLOW_onPresentationEvent(GameEvent event, const EventPayload& payloa
             MATCH_hooks.popups.close();
         break;
     case GameEvent::replayViewerOpened:
-        return FLOW_queueSequence(Sequence::replayViewer);
+        return FLOW_queueSequence(FlowSequence::replayViewer);
     case GameEvent::replayViewerMoved:
         if (flow.highlightPlays)
             FLOW_skipSteps();
         break;
     case GameEvent::replayViewerClosed:
         if (!flow.highlightPlays)
-            FLOW_queueSequence(Sequence::highlightsAfterViewer);
+            FLOW_queueSequence(FlowSequence::highlightsAfterViewer);
         break;
     default:
         break;

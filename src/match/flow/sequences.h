@@ -6,7 +6,7 @@
 #include <span>
 
 // No event queues 0, 1, 2, 6, 8, 36 and 56 at present.
-enum class Sequence : std::uint8_t
+enum class FlowSequence : std::uint8_t
 {
     // Line-ups.
     spareIntermission = 0,
@@ -111,6 +111,6 @@ struct FlowStep
     int param1 = 0, param2 = 0;
     bool passSkip = false; // the user may skip it
 };
-using FlowSequence = std::span<const FlowStep>;
+using FlowSteps = std::span<const FlowStep>;
 
-FlowSequence FLOW_getSequence(Sequence sequence);
+FlowSteps FLOW_getSequence(FlowSequence sequence);

@@ -14,18 +14,18 @@
 #include "system/random.h"
 #include "system/settings.h"
 
-static void queueAll(std::initializer_list<Sequence> sequences)
+static void queueAll(std::initializer_list<FlowSequence> sequences)
 {
-    for (const Sequence sequence : sequences)
+    for (const FlowSequence sequence : sequences)
         FLOW_queueSequence(sequence);
 }
 
 // Returns the sequence that repeats the set piece of a practice.
-static Sequence practiceSequence(PracticeMode mode)
+static FlowSequence practiceSequence(PracticeMode mode)
 {
     if (PRACTICE_isCorner(mode))
-        return Sequence::practiceCorner;
-    return PRACTICE_isSetPlay(mode) ? Sequence::practiceSetPlay : Sequence::practiceFreeKick;
+        return FlowSequence::practiceCorner;
+    return PRACTICE_isSetPlay(mode) ? FlowSequence::practiceSetPlay : FlowSequence::practiceFreeKick;
 }
 
 // --- periods
@@ -35,12 +35,13 @@ static void startPractice(PracticeMode mode)
     if (PracticeVisit(VAR_getint("PRACTICEMODEFIRSTTIME")) == PracticeVisit::first)
     {
         VAR_setint("PRACTICEMODEFIRSTTIME", int(PracticeVisit::inMenu));
-        FLOW_queueSequence(Sequence::practiceIntroduction);
-        return FLOW_queueSequence(Sequence::practiceMenu, Channel::side);
+        FLOW_queueSequence(FlowSequence::practiceIntroduction);
+        return FLOW_queueSequence(FlowSequence::practiceMenu, Channel::side);
     }
     if (PRACTICE_isCorner(mode))
         RULES_setUpPracticeCorner(false);
-    FLOW_queueSequence(PRACTICE_isSetPiece(mode) ? Sequence::practiceRestart : Sequence::practiceKickOff);
+    FLOW_queueSequence(PRACTICE_isSetPiece(mode) ? FlowSequence::practiceRestart
+                                                 : FlowSequence::practiceKickOff);
 }
 
 static void presentPeriodStart(PeriodEvent start)
@@ -51,33 +52,33 @@ static void presentPeriodStart(PeriodEvent start)
     MATCH_hooks.replay.suspendRecording(true);
     match().flow.startAnnounced = false;
     if (state.gameMode == GameMode::replayViewer)
-        FLOW_queueSequence(Sequence::savedReplayStart);
+        FLOW_queueSequence(FlowSequence::savedReplayStart);
     else if (start.shootout)
-        FLOW_queueSequence(Sequence::shootoutStart);
+        FLOW_queueSequence(FlowSequence::shootoutStart);
     else if (start.period > 0)
-        FLOW_queueSequence(start.period == kFirstOfExtraTime ? Sequence::extraTimeStart
-                                                             : Sequence::periodStart);
+        FLOW_queueSequence(start.period == kFirstOfExtraTime ? FlowSequence::extraTimeStart
+                                                             : FlowSequence::periodStart);
     else if (state.isPractice())
         startPractice(state.practiceMode);
     else
-        FLOW_queueSequence(Sequence::walkOut);
+        FLOW_queueSequence(FlowSequence::walkOut);
     if (!start.shootout && start.period > 0)
-        FLOW_queueSequence(Sequence::scorePopup, Channel::side);
+        FLOW_queueSequence(FlowSequence::scorePopup, Channel::side);
 }
 
-static Sequence periodEndSequence()
+static FlowSequence periodEndSequence()
 {
     constexpr int kDrawStands = 0, kAskForDecider = 3; // OPTIONS/TIEMODE
     const MatchState& state = match().state;
     if (state.clock.flags & kClockResultFinal)
-        return state.playState == PlayState::abandoned ? Sequence::abandoned : Sequence::fullTime;
+        return state.playState == PlayState::abandoned ? FlowSequence::abandoned : FlowSequence::fullTime;
     const bool level = match().statistics.teams[0].goals == match().statistics.teams[1].goals;
     if (!level || state.clock.period != 1)
-        return DEMO_halflimitreached() ? Sequence::demoEnd : Sequence::periodBreak;
+        return DEMO_halflimitreached() ? FlowSequence::demoEnd : FlowSequence::periodBreak;
     const int tieMode = VAR_getint("OPTIONS/TIEMODE");
     if (VAR_getint("DEMO_MODE") || (tieMode == kDrawStands && !VAR_getint("OPTIONS/LEAGUEGAME")))
-        return Sequence::fullTime;
-    return tieMode == kAskForDecider ? Sequence::drawChoice : Sequence::periodBreak;
+        return FlowSequence::fullTime;
+    return tieMode == kAskForDecider ? FlowSequence::drawChoice : FlowSequence::periodBreak;
 }
 
 // --- restarts
@@ -107,7 +108,7 @@ static void presentRestartSetUp()
         for (const AiMessageType type : {AiMessageType::fieldProjection1, AiMessageType::fieldProjection2})
             AIMSG_post(nullptr, kProjectionFrames, type);
     else if (restart == PlayState::cornerKick || restart == PlayState::goalKick)
-        FLOW_queueSequence(Sequence::cameraBackAtOnce);
+        FLOW_queueSequence(FlowSequence::cameraBackAtOnce);
     else if (restart == PlayState::penaltyKick || restart == PlayState::freeKick)
         showFoulPopups();
 }
@@ -117,32 +118,32 @@ static bool isSpecialShotShown()
     return MATCH_hooks.camera.shot().value_or(CameraShot::openPlay) != CameraShot::openPlay;
 }
 
-static Sequence cameraBackAfterSetPiece()
+static FlowSequence cameraBackAfterSetPiece()
 {
-    return match().state.restartKind == PlayState::cornerKick ? Sequence::cameraBackLate
-                                                              : Sequence::cameraBack;
+    return match().state.restartKind == PlayState::cornerKick ? FlowSequence::cameraBackLate
+                                                              : FlowSequence::cameraBack;
 }
 
 // Returns how the camera goes back to open play after a restart has been taken.
-static std::optional<Sequence> cameraAfterRestart(PlayState restart)
+static std::optional<FlowSequence> cameraAfterRestart(PlayState restart)
 {
     const PlayerRef taker = match().state.marker.taker;
     if (restart == PlayState::throwIn && MATCH_hooks.camera.looksAlongPitch())
-        return Sequence::cameraBack;
+        return FlowSequence::cameraBack;
     if (!isSpecialShotShown())
         return {};
     switch (restart)
     {
     case PlayState::throwIn:
-        return MATCH_hooks.camera.shot() == CameraShot::throwInFar ? Sequence::cameraBlendBack
-                                                                   : Sequence::cameraBackSoon;
+        return MATCH_hooks.camera.shot() == CameraShot::throwInFar ? FlowSequence::cameraBlendBack
+                                                                   : FlowSequence::cameraBackSoon;
     case PlayState::goalKick:
     case PlayState::penaltyKick:
-        return Sequence::cameraBack;
+        return FlowSequence::cameraBack;
     case PlayState::cornerKick:
     case PlayState::freeKick:
         return taker && (taker->task == Task::shortFreeKick || taker->task == Task::freeKickTaker)
-                   ? Sequence::cameraBackAtOnce
+                   ? FlowSequence::cameraBackAtOnce
                    : cameraBackAfterSetPiece();
     default:
         return {};
@@ -155,7 +156,7 @@ static void presentPlayResumed()
     // Not every taker reports his kick, and open play is always recorded.
     MATCH_hooks.replay.suspendRecording(false);
     if (match().flow.setPieceContest && (restart == PlayState::cornerKick || restart == PlayState::freeKick))
-        FLOW_queueSequence(Sequence::cameraBackAfterContest, Channel::side);
+        FLOW_queueSequence(FlowSequence::cameraBackAfterContest, Channel::side);
     else if (const auto sequence = cameraAfterRestart(restart))
         FLOW_queueSequence(*sequence);
 }
@@ -166,9 +167,9 @@ static void presentSetPieceFinished()
     match().flow.watchedKickCount = match().ball.kickCount;
     const bool direct = state.marker.taker && state.marker.taker->task == Task::freeKickTaker;
     if (state.restartKind == PlayState::cornerKick)
-        FLOW_queueSequence(Sequence::cameraBackAfterKick);
+        FLOW_queueSequence(FlowSequence::cameraBackAfterKick);
     else if (state.restartKind == PlayState::freeKick && SETPIECE_isActive())
-        FLOW_queueSequence(direct ? Sequence::cameraBackAfterShot : Sequence::cameraBackAfterKick);
+        FLOW_queueSequence(direct ? FlowSequence::cameraBackAfterShot : FlowSequence::cameraBackAfterKick);
 }
 
 static void showCornerReceiver(PlayerRef receiver)
@@ -202,13 +203,13 @@ static void queueFoulReplay()
     switch (MATCHTRACK_getFoulCardClass())
     {
     case FoulClass::plain:
-        return FLOW_queueSequence(Sequence::foulReplay);
+        return FLOW_queueSequence(FlowSequence::foulReplay);
     case FoulClass::booking:
-        return queueAll({Sequence::booking, Sequence::bookingReplay});
+        return queueAll({FlowSequence::booking, FlowSequence::bookingReplay});
     case FoulClass::serious:
         if (match().foul.injuredVictim())
             FLOW_noteInjury();
-        return queueAll({Sequence::seriousFoul, Sequence::seriousFoulReplay});
+        return queueAll({FlowSequence::seriousFoul, FlowSequence::seriousFoulReplay});
     }
 }
 
@@ -226,14 +227,15 @@ static void presentFoul()
     const PracticeMode practice = match().state.practiceMode;
     match().flow.cardPopupShown = false;
     if (match().state.isPractice())
-        return queueAll({Sequence::practicePause, PRACTICE_isSetPiece(practice) ? practiceSequence(practice)
-                                                                                : Sequence::practiceFoul});
+        return queueAll({FlowSequence::practicePause, PRACTICE_isSetPiece(practice)
+                                                          ? practiceSequence(practice)
+                                                          : FlowSequence::practiceFoul});
     if (!SETPIECE_isActive())
         queueFoulReplay();
     if (isSetPlayOffered())
-        FLOW_queueSequence(Sequence::freeKickSetPlay);
+        FLOW_queueSequence(FlowSequence::freeKickSetPlay);
     else
-        queueAll({Sequence::resumePlay, Sequence::cameraBackAtOnce});
+        queueAll({FlowSequence::resumePlay, FlowSequence::cameraBackAtOnce});
 }
 
 static void FLOW_onPlayStateEvent(GameEvent event, const EventPayload& payload)
@@ -247,7 +249,7 @@ static void FLOW_onPlayStateEvent(GameEvent event, const EventPayload& payload)
         MATCH_hooks.replay.suspendRecording(true);
         return FLOW_queueSequence(periodEndSequence());
     case GameEvent::playStopped:
-        return FLOW_queueSequence(Sequence::offside);
+        return FLOW_queueSequence(FlowSequence::offside);
     case GameEvent::foulCallDone:
         return presentFoul();
     case GameEvent::refereeDone:
@@ -258,7 +260,7 @@ static void FLOW_onPlayStateEvent(GameEvent event, const EventPayload& payload)
     case GameEvent::playResumed:
         return presentPlayResumed();
     case GameEvent::kickOffTaken:
-        return FLOW_queueSequence(Sequence::cameraAfterKickOff, Channel::side);
+        return FLOW_queueSequence(FlowSequence::cameraAfterKickOff, Channel::side);
     case GameEvent::throwInTaken:
     case GameEvent::setPieceKicked:
         return MATCH_hooks.replay.suspendRecording(false);
@@ -275,12 +277,12 @@ static void FLOW_onPlayStateEvent(GameEvent event, const EventPayload& payload)
         if (match().state.playState != PlayState::open)
             flow.setPieceContest = false;
         else if (isSpecialShotShown())
-            FLOW_queueSequence(event == GameEvent::setPlayRunWon ? Sequence::cameraBackAtOnce
+            FLOW_queueSequence(event == GameEvent::setPlayRunWon ? FlowSequence::cameraBackAtOnce
                                                                  : cameraBackAfterSetPiece());
         break;
     case GameEvent::tensePenalty:
         if (std::exchange(flow.tenseKicker, match().state.shootoutKicker) != match().state.shootoutKicker)
-            FLOW_queueSequence(Sequence::tenseShootoutKick);
+            FLOW_queueSequence(FlowSequence::tenseShootoutKick);
         break;
     default:
         break;
@@ -294,17 +296,17 @@ static constexpr int kChanceHighlightFrames = 120;
 static void presentNearMiss()
 {
     if (match().state.isPractice())
-        return FLOW_queueSequence(Sequence::practiceRestart);
+        return FLOW_queueSequence(FlowSequence::practiceRestart);
     const int team = 1 - match().state.restartTeam;
     const GoalImportance importance = MATCHTRACK_getSituationClass(team, 1);
     match().flow.pendingHighlight = {kChanceHighlightFrames, MATCH_hooks.highlights.goalValue(team, true),
                                      HighlightKind::nearMiss, team, match().ball.lastKicker};
     if (importance == GoalImportance::big)
         EVENT_post(GameEvent::bigChanceMissed);
-    FLOW_queueSequence(Sequence::nearMissReaction);
+    FLOW_queueSequence(FlowSequence::nearMissReaction);
     if (importance != GoalImportance::small)
-        FLOW_queueSequence(Sequence::nearMissReplay);
-    FLOW_queueSequence(Sequence::afterNearMiss);
+        FLOW_queueSequence(FlowSequence::nearMissReplay);
+    FLOW_queueSequence(FlowSequence::afterNearMiss);
 }
 
 static void presentCornerAfterSave()
@@ -312,10 +314,10 @@ static void presentCornerAfterSave()
     constexpr int kValue = 50;
     const int team = match().state.restartTeam;
     if (MATCHTRACK_getSituationClass(team, 1) == GoalImportance::small)
-        return FLOW_queueSequence(Sequence::corner);
+        return FLOW_queueSequence(FlowSequence::corner);
     match().flow.pendingHighlight = {kChanceHighlightFrames, kValue, HighlightKind::save, team,
                                      match().ball.lastKicker};
-    FLOW_queueSequence(Sequence::cornerAfterSave);
+    FLOW_queueSequence(FlowSequence::cornerAfterSave);
 }
 
 static void presentAward(GameEvent event)
@@ -325,14 +327,14 @@ static void presentAward(GameEvent event)
     else if (event == GameEvent::goalKickAfterNearMiss)
         presentNearMiss();
     else if (event == GameEvent::goalKickAwarded)
-        FLOW_queueSequence(Sequence::goalKick);
+        FLOW_queueSequence(FlowSequence::goalKick);
     else if (event == GameEvent::cornerAfterHighlight)
         presentCornerAfterSave();
     else if (event == GameEvent::cornerAwarded)
-        FLOW_queueSequence(SETPIECE_isActive() ? Sequence::resumePlay : Sequence::corner);
+        FLOW_queueSequence(SETPIECE_isActive() ? FlowSequence::resumePlay : FlowSequence::corner);
     else
-        queueAll({Sequence::beforeThrowIn,
-                  match().ball.position.x < 0 ? Sequence::throwInFar : Sequence::throwInNear});
+        queueAll({FlowSequence::beforeThrowIn,
+                  match().ball.position.x < 0 ? FlowSequence::throwInFar : FlowSequence::throwInNear});
 }
 
 static void queueCelebration(int team)
@@ -340,14 +342,14 @@ static void queueCelebration(int team)
     switch (MATCHTRACK_getSituationClass(team, 0))
     {
     case GoalImportance::big:
-        queueAll({Sequence::bigGoal, Sequence::bigGoalReplay});
+        queueAll({FlowSequence::bigGoal, FlowSequence::bigGoalReplay});
         return EVENT_post158(CommentaryCue::bigGoal);
     case GoalImportance::normal:
-        queueAll({Sequence::normalGoal, Sequence::normalGoalReplay});
+        queueAll({FlowSequence::normalGoal, FlowSequence::normalGoalReplay});
         return EVENT_post158(CommentaryCue::normalGoal);
     case GoalImportance::small:
         EVENT_post(GameEvent::smallGoalScored);
-        queueAll({Sequence::smallGoal, Sequence::smallGoalReplay});
+        queueAll({FlowSequence::smallGoal, FlowSequence::smallGoalReplay});
         return EVENT_post158(CommentaryCue::smallGoal);
     }
 }
@@ -357,19 +359,19 @@ static void presentGoal(const GoalEvent& goal)
     constexpr int kLongestHighlight = 180, kLeadIn = 60; // frames
     const MatchState& state = match().state;
     if (state.isPractice())
-        return FLOW_queueSequence(Sequence::practiceGoal);
+        return FLOW_queueSequence(FlowSequence::practiceGoal);
     const int team = match().referee.scoringTeam == 1;
     match().flow.pendingHighlight = {
         std::min(kLongestHighlight, state.clock.frame - state.lastKickFrame + kLeadIn),
         MATCH_hooks.highlights.goalValue(team, false), HighlightKind::goal, team, goal.scorer};
-    FLOW_queueSequence(Sequence::goalPopup, Channel::side);
+    FLOW_queueSequence(FlowSequence::goalPopup, Channel::side);
     // When people play against the computer, its goals are not celebrated.
     if (state.gameMode == GameMode::attract)
-        queueAll({Sequence::bigGoal, Sequence::bigGoalReplay});
+        queueAll({FlowSequence::bigGoal, FlowSequence::bigGoalReplay});
     else if (!state.goalInView[team] && !MATCHTRACK_isStarsFirstGoal())
-        queueAll({Sequence::smallGoal, Sequence::smallGoalReplay});
+        queueAll({FlowSequence::smallGoal, FlowSequence::smallGoalReplay});
     else if (state.clock.kind == PeriodKind::goldenGoal)
-        FLOW_queueSequence(Sequence::goldenGoal);
+        FLOW_queueSequence(FlowSequence::goldenGoal);
     else
         queueCelebration(team);
 }
@@ -392,9 +394,9 @@ static void presentShootoutKick(bool scored)
         scene = count == 1 || RAND_next16() % 100 < kScenePercent;
     }
     if (scored)
-        FLOW_queueSequence(scene ? Sequence::shootoutGoalScene : Sequence::shootoutGoal);
+        FLOW_queueSequence(scene ? FlowSequence::shootoutGoalScene : FlowSequence::shootoutGoal);
     else
-        FLOW_queueSequence(scene ? Sequence::shootoutMissScene : Sequence::shootoutMiss);
+        FLOW_queueSequence(scene ? FlowSequence::shootoutMissScene : FlowSequence::shootoutMiss);
 }
 
 static void FLOW_onMatchEvent(GameEvent event, const EventPayload& payload)
@@ -413,7 +415,7 @@ static void FLOW_onMatchEvent(GameEvent event, const EventPayload& payload)
         if (SUBST_hasPending())
         {
             SUBST_rollReactions();
-            FLOW_queueSequence(Sequence::pendingSubstitutions);
+            FLOW_queueSequence(FlowSequence::pendingSubstitutions);
         }
         break;
     default:
@@ -432,18 +434,19 @@ static void FLOW_onPlayEvent(GameEvent event, const EventPayload& payload)
         FLOW_showPopup(Popup::playerOff, {change.team, change.outId});
         return FLOW_showPopup(Popup::playerOn, {change.team, change.inId});
     case GameEvent::lineUpsReady:
-        return FLOW_queueSequence(Sequence::kickOffAfterLineUps);
+        return FLOW_queueSequence(FlowSequence::kickOffAfterLineUps);
     case GameEvent::substitutionReaction1:
     case GameEvent::substitutionReaction2:
         if (match().state.playState == PlayState::anotherPeriod)
             break;
         match().flow.substituted = EVENT_read<PlayEvent>(payload).player;
-        return FLOW_queueSequence(event == GameEvent::substitutionReaction1 ? Sequence::substitutionProtest
-                                                                            : Sequence::substitutionFarewell);
+        return FLOW_queueSequence(event == GameEvent::substitutionReaction1
+                                      ? FlowSequence::substitutionProtest
+                                      : FlowSequence::substitutionFarewell);
     case GameEvent::foulCallDoneWithCard:
         if (FLOW_noteInjury())
-            return FLOW_queueSequence(Sequence::injury);
-        return queueAll({Sequence::resumePlay, Sequence::cameraBackAtOnce});
+            return FLOW_queueSequence(FlowSequence::injury);
+        return queueAll({FlowSequence::resumePlay, FlowSequence::cameraBackAtOnce});
     default:
         break;
     }

@@ -9,6 +9,7 @@
 #include "match/core/events.h"
 #include "match/core/hooks.h"
 #include "match/rules/offside.h"
+#include "system/print.h"
 
 namespace Lab
 {
@@ -28,7 +29,7 @@ struct Tally
     int faults = 0;
     std::array<int, kRestartKinds> restarts{};
     std::array<float, kRestartKinds> farthestTouch{};
-    int goals = 0, substitutions = 0, shootoutGoals = 0;
+    int goals = 0, substitutions = 0, offsides = 0, injuries = 0, shootoutGoals = 0;
     int longestStoppage = 0;
     float nearestOpponent = 1e9f;
     std::vector<float> refereeDistances, linesmanDistances;
@@ -96,6 +97,12 @@ void noteEvent(GameEvent event, const EventPayload&)
     case GameEvent::substitution:
         g_tally.substitutions++;
         g_watch.throwInsWhilePending = 0;
+        break;
+    case GameEvent::playStopped:
+        g_tally.offsides++;
+        break;
+    case GameEvent::playerInjured:
+        g_tally.injuries++;
         break;
     case GameEvent::goalAnnounced:
         g_watch.goals[match().teams[0].defendedEnd == (match().ball.position.z > 0)]++;
@@ -214,9 +221,11 @@ bool playMatch(std::vector<std::string> settings, std::uint32_t seed, bool slow)
         return false;
     using enum GameEvent;
     for (const GameEvent event : {periodStarted, restartSetUp, playResumed, throwInAwarded, substitution,
-                                  goalAnnounced, shootoutGoalAnnounced})
+                                  goalAnnounced, shootoutGoalAnnounced, playStopped, playerInjured})
         EVENT_register(event, noteEvent);
+    PRINT_enablechannel(PrintChannel::general, false); // every start prints the difficulty
     played->start(seed);
+    PRINT_enablechannel(PrintChannel::general, true);
     OpenPlay play(seed);
     for (int step = 0; step < kLongestMatch && !played->isOver(); step++)
     {
@@ -249,7 +258,8 @@ bool reportTally()
                     double(tally.farthestTouch[kind]), tally.restarts[kind] ? "" : "  NONE OCCURRED");
         good &= tally.restarts[kind] > 0;
     }
-    std::printf("%5d goals, %d substitutions, %d faults\n", tally.goals, tally.substitutions, tally.faults);
+    std::printf("%5d goals, %d offsides, %d injuries, %d substitutions, %d faults\n", tally.goals,
+                tally.offsides, tally.injuries, tally.substitutions, tally.faults);
     const int kicks = std::max(tally.restarts[int(PlayState::shootoutKick)], 1);
     expect("longest stoppage with empty hooks, frames", float(tally.longestStoppage), 0,
            kLongestStoppage - 1);

@@ -3,6 +3,7 @@
 #include "geom2d/measure.h"
 #include "match/ball/kick.h"
 #include "match/ball/possession.h"
+#include "match/body/injuries.h"
 #include "match/core/actors.h"
 #include "match/core/events.h"
 #include "match/core/search.h"
@@ -33,6 +34,9 @@ static void kickTowards(MatchPlayer& player, Vector3 target)
 
 void OpenPlay::foul(MatchPlayer& victim, MatchPlayer& offender)
 {
+    if (happens(12))
+        BODY_injurePlayer(victim,
+                          {.severity = happens(50) ? InjurySeverity::serious : InjurySeverity::knock});
     const float facing = PLAYER_getFacing(victim);
     EVENT_post(GameEvent::foulContact, ContactEvent{.offender = offender,
                                                     .victim = victim,
@@ -104,7 +108,7 @@ void OpenPlay::update()
     {
         m_nextSubstitutionFrame = frame + kFramesBetweenSubstitutions;
         const MatchTeam& team = match().teams[happens(50)];
-        const PlayerRef tired = team.onPitch().back();
+        const PlayerRef tired = team.players[int(draw(1, float(team.playerCount)))];
         if (const auto fresh = LINEUP_findSheetPlayerNearPosition(team.index, tired->positionCode))
             SUBST_swapPlayers(team.index, tired->id, *fresh);
     }
