@@ -223,9 +223,9 @@ bool playMatch(std::vector<std::string> settings, std::uint32_t seed, bool slow)
     for (const GameEvent event : {periodStarted, restartSetUp, playResumed, throwInAwarded, substitution,
                                   goalAnnounced, shootoutGoalAnnounced, playStopped, playerInjured})
         EVENT_register(event, noteEvent);
-    PRINT_enablechannel(PrintChannel::general, false); // every start prints the difficulty
+    // The first match has shown whether it can be entered; the others would only repeat its messages.
+    PRINT_enablechannel(PrintChannel::general, false);
     played->start(seed);
-    PRINT_enablechannel(PrintChannel::general, true);
     OpenPlay play(seed);
     for (int step = 0; step < kLongestMatch && !played->isOver(); step++)
     {
@@ -258,9 +258,10 @@ bool reportTally()
                     double(tally.farthestTouch[kind]), tally.restarts[kind] ? "" : "  NONE OCCURRED");
         good &= tally.restarts[kind] > 0;
     }
-    std::printf("%5d goals, %d offsides, %d injuries, %d substitutions, %d faults\n", tally.goals,
-                tally.offsides, tally.injuries, tally.substitutions, tally.faults);
+    std::printf("%5d goals, %d injuries, %d substitutions, %d faults\n", tally.goals, tally.offsides,
+                tally.injuries, tally.substitutions, tally.faults);
     const int kicks = std::max(tally.restarts[int(PlayState::shootoutKick)], 1);
+    expect("offsides", float(tally.offsides), 1, 1e4f);
     expect("longest stoppage with empty hooks, frames", float(tally.longestStoppage), 0,
            kLongestStoppage - 1);
     expect("nearest opponent at a kick-off or free kick, units", tally.nearestOpponent, kNearestOpponent,

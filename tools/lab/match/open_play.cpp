@@ -8,6 +8,7 @@
 #include "match/core/events.h"
 #include "match/core/search.h"
 #include "match/line_up/line_up.h"
+#include "match/rules/offside.h"
 
 namespace Lab
 {
@@ -23,6 +24,12 @@ float OpenPlay::draw(float low, float high)
 bool OpenPlay::happens(int percent)
 {
     return draw(0, 100) < float(percent);
+}
+
+static bool isPlayOn()
+{
+    return match().state.playState == PlayState::open &&
+           match().referee.behaviour != RefereeBehaviour::callOffside;
 }
 
 static void kickTowards(MatchPlayer& player, Vector3 target)
@@ -78,8 +85,7 @@ void OpenPlay::pass(MatchPlayer& player, float goalZ)
 void OpenPlay::playBall(MatchPlayer& player, PlayerRef opponent)
 {
     BALL_setPossessor(player, Touch::plain);
-    if (match().state.playState != PlayState::open ||
-        match().referee.behaviour == RefereeBehaviour::callOffside)
+    if (!isPlayOn()) // he was offside
         return;
     const Vector3 ball = match().ball.position;
     const float goalZ = match().pitch.goalLineZ[player.team->opponent->defendedEnd];
@@ -94,12 +100,56 @@ void OpenPlay::playBall(MatchPlayer& player, PlayerRef opponent)
         pass(player, goalZ);
 }
 
+void OpenPlay::callSubstitute()
+{
+    const MatchTeam& team = match().teams[happens(50)];
+    const PlayerRef tired = team.onPitch()[m_random.next() % team.onPitch().size()];
+    const auto fresh = LINEUP_findSheetPlayerNearPosition(team.index, tired->positionCode);
+    if (fresh && !tired->isKeeper())
+        SUBST_swapPlayers(team.index, tired->id, *fresh);
+}
+
+static void runTo(const MatchPlayer& player, Vector3 point)
+{
+    constexpr float kSprint = 9;
+    Animation::VORNActor& actor = ACTOR_of(player);
+    actor.setMoveTarget(point, true);
+    actor.setSpeed(kSprint);
+    actor.setTargetFacing(point);
+}
+
+// The formation keeps everybody onside, so in every third spell a forward strays behind the last defender.
+static void strayOffside(const MatchTeam& team)
+{
+    constexpr int kSpellFrames = 600;
+    constexpr float kBehindLine = 300;
+    const auto line = TEAM_getDefensiveLine(team);
+    if (line && team.mostAdvancedOutfield && match().state.clock.frame / kSpellFrames % 3 == team.index)
+        runTo(*team.mostAdvancedOutfield, {0, 0, *line + (team.defendedEnd ? -kBehindLine : kBehindLine)});
+}
+
+// Sends the nearest player of each side to the ball and returns them, the nearer one first.
+static std::array<NearestPlayer, 2> chaseBall()
+{
+    const BallState& ball = match().ball;
+    const Vector3 meeting = ball.position.y > kReach ? ball.landingPoint : ball.position;
+    std::array<NearestPlayer, 2> chasers;
+    for (const MatchTeam& team : match().teams)
+    {
+        strayOffside(team);
+        chasers[team.index] = TEAM_findNearestPlayer(team.index, meeting, {.position = kKeeperPosition});
+        if (const PlayerRef chaser = chasers[team.index].player)
+            runTo(*chaser, meeting);
+    }
+    std::ranges::sort(chasers, {}, [](const NearestPlayer& one) { return one ? one.distance : 1e9f; });
+    return chasers;
+}
+
 void OpenPlay::update()
 {
     constexpr int kFramesBetweenKicks = 45, kFramesBetweenSubstitutions = 2000;
-    constexpr float kSprint = 9;
     const int frame = match().state.clock.frame;
-    if (match().state.playState != PlayState::open)
+    if (!isPlayOn())
     {
         m_nextKickFrame = frame + kFramesBetweenKicks;
         return;
@@ -107,26 +157,10 @@ void OpenPlay::update()
     if (frame >= m_nextSubstitutionFrame)
     {
         m_nextSubstitutionFrame = frame + kFramesBetweenSubstitutions;
-        const MatchTeam& team = match().teams[happens(50)];
-        const PlayerRef tired = team.players[int(draw(1, float(team.playerCount)))];
-        if (const auto fresh = LINEUP_findSheetPlayerNearPosition(team.index, tired->positionCode))
-            SUBST_swapPlayers(team.index, tired->id, *fresh);
+        callSubstitute();
     }
-    const BallState& ball = match().ball;
-    const Vector3 goal = ball.position.y > kReach ? ball.landingPoint : ball.position;
-    std::array<NearestPlayer, 2> chasers;
-    for (const int team : {0, 1})
-        if ((chasers[team] = TEAM_findNearestPlayer(team, goal, {.position = kKeeperPosition})))
-        {
-            Animation::VORNActor& actor = ACTOR_of(*chasers[team].player);
-            actor.setMoveTarget(goal, true);
-            actor.setSpeed(kSprint);
-            actor.setTargetFacing(MATCHMATH_heading(actor.getPosition(), goal));
-        }
-    std::ranges::sort(chasers, {}, [](const NearestPlayer& one) { return one ? one.distance : 1e9f; });
-    const auto& [first, second] = chasers;
-    if (frame < m_nextKickFrame || !first || first.distance > kReach || ball.position.y > kReach ||
-        match().referee.behaviour == RefereeBehaviour::callOffside)
+    const auto [first, second] = chaseBall();
+    if (frame < m_nextKickFrame || !first || first.distance > kReach || match().ball.position.y > kReach)
         return;
     m_nextKickFrame = frame + kFramesBetweenKicks;
     playBall(*first.player, second && second.distance < kTackleReach ? second.player : nullptr);

@@ -22,6 +22,7 @@ private:
     float draw(float low, float high);
     bool happens(int percent);
 
+    void callSubstitute();
     void playBall(MatchPlayer& player, PlayerRef opponent);
     void foul(MatchPlayer& victim, MatchPlayer& offender);
     void shoot(MatchPlayer& player, float goalZ);
