@@ -169,6 +169,12 @@ GpuTexture TextureOf(SharedPart part)
     return partOf(part).texture;
 }
 
+std::size_t CountDeviceTextures()
+{
+    return std::size_t(
+        std::ranges::count_if(table().parts, [](const Part& part) { return part.texture != GpuTexture::none; }));
+}
+
 void UploadPixels(SharedPart part, const SHAPE& palette)
 {
     takePalette(partOf(part), palette);

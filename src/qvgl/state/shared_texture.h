@@ -22,6 +22,8 @@ SharedPart MakeOwnPart(SHAPE& shape); // one that nobody else finds
 void AddUser(SharedPart part);
 void DropUser(SharedPart part); // the texture goes with the last
 
+std::size_t CountDeviceTextures(); // of all parts, for finding leaks
+
 SHAPE* ShapeOf(SharedPart part);
 GpuTexture TextureOf(SharedPart part); // none while there is no device, or when it had no room
 // The shape's pixels again, in the colours of the first palette of that chain.

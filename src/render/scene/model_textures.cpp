@@ -56,6 +56,8 @@ SGRTEX::TextureSet* SGSM_findTextureSetWith(const SGR::ModelSet& set, TextureCod
 
 void SGR_setModelTexture(SGR::ModelSet& set, TextureCode code, SGRTEX::Texture* texture)
 {
+    if (texture && texture->code == kTextTextureCode)
+        SGRTEX_touchTexture(*texture);
     rememberBinding(set, code, texture);
     forEachLoadedModel(set, [&](Model& model) { bindByCode(model, code, texture); });
 }

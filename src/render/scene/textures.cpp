@@ -190,7 +190,7 @@ Texture* SGRTEX_createTextTexture(TextureSet& set, int width, int height, bool m
     OwnedShape shape = SGRTEX::createBlankPage(ShapeCode::a4r4g4b4, {width, height}, mips);
     if (shape)
         SGRTEX_generateMips(*shape);
-    Texture* const texture = takePooledTexture(SGRTEX_code("font"), std::move(shape));
+    Texture* const texture = takePooledTexture(kTextTextureCode, std::move(shape));
     if (texture)
         putIntoSet(set, nullptr, *texture);
     return texture;

@@ -53,7 +53,9 @@ SGRTEX::TextureSet& SGRTEX_createTextureSet(std::string_view name,
                                             std::span<const SGRTEX::TextureFile> files);
 // Rebuilds the pages that these files have layers of. A composed page keeps the layers that are not replaced.
 void SGRTEX_updateTextureSet(SGRTEX::TextureSet& set, std::span<const SGRTEX::TextureFile> files);
-// Adds a transparent texture of four bits a channel with the code "font", for drawing text into. Returns null
+
+inline constexpr TextureCode kTextTextureCode = SGRTEX_code("font");
+// Adds a transparent texture of four bits a channel with that code, for drawing text into. Returns null
 // if there is no room.
 SGRTEX::Texture* SGRTEX_createTextTexture(SGRTEX::TextureSet& set, int width, int height, bool mips);
 

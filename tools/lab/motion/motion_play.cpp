@@ -77,6 +77,15 @@ BodyShot shotOfBones(const WorldBones& world, const Pose& pose, Vector3 root)
     return shot;
 }
 
+Pose MovePlayer::pose(const Sequence& move, float time)
+{
+    PoseList list;
+    move.evaluatePose(0, false, time, list, *m_handles, false);
+    Pose pose = ANIM_getPoseEngine().defaultPose;
+    POSELIST_evaluate(list, false, pose, 0);
+    return pose;
+}
+
 BodyShot MovePlayer::shot(const Sequence& move, float time, bool mirror)
 {
     PoseList list;

@@ -25,6 +25,7 @@ public:
     bool ready() const { return m_handles.has_value(); } // else the log says what is missing
     const Animation::SequenceBank& bank() const { return Animation::ANIM_getGlobalBank(); }
 
+    Animation::Pose pose(const Animation::Sequence& move, float time);
     BodyShot shot(const Animation::Sequence& move, float time, bool mirror = false);
     // Two clips of a set, mixed.
     BodyShot shot(const Animation::SpeedSet::Bracket& mixed, float time);
