@@ -20,7 +20,8 @@ struct QuietFakeRenderer
         PRINT_enablechannel(PrintChannel::general, false);
         WINDOW_useNoScreen();
         SGR_setDisplayMode({.colourBits = 32, .windowed = true});
-        if (!SGR_detectAdapter(std::make_unique<FakeGpuSystem>()) || !SGR_init("bench") || !SGR_loadRenderMethods())
+        if (!SGR_detectAdapter(std::make_unique<FakeGpuSystem>()) || !SGR_init("bench") ||
+            !SGR_loadRenderMethods())
             std::abort();
     }
     ~QuietFakeRenderer()
@@ -62,10 +63,12 @@ SGRTEX::TextureFile makeLayerFile()
     const LayerDescription page = {SGRTEX_code("page"), PageMode::compose, true, kSide, kSide};
     std::vector<Forge::NamedShape> layers;
     for (int i = 0; i < kLayers; ++i)
-        layers.push_back({std::to_string(i),
-                          Forge::makeShape(picture, {.format = ShapeCode::r5g6b5, .y = i * picture.height, .layer = page})});
+        layers.push_back({std::to_string(i), Forge::makeShape(picture, {.format = ShapeCode::r5g6b5,
+                                                                        .y = i * picture.height,
+                                                                        .layer = page})});
     const std::vector<std::byte> bytes = Forge::writeShapeFile(layers);
-    const std::shared_ptr<std::byte> data(static_cast<std::byte*>(MEM_alloc("bench", bytes.size())), MEM_free);
+    const std::shared_ptr<std::byte> data(static_cast<std::byte*>(MEM_alloc("bench", bytes.size())),
+                                          MEM_free);
     std::ranges::copy(bytes, data.get());
     return {{"layers", data, bytes.size()}};
 }
@@ -75,14 +78,16 @@ SGRTEX::TextureFile makeLayerFile()
 HOT_PATH("scene: refresh, detail choice and slots of 120 sets", at_most(100, "us"))
 {
     const QuietFakeRenderer renderer;
-    gMatchSetup.allplayers = {.high = {-1, 1}, .medium = {1.2f, 0.5f}, .low = {0.6f, 0.25f}, .superLow = {0.3f, 0}};
+    gMatchSetup.allplayers = {
+        .high = {-1, 1}, .medium = {1.2f, 0.5f}, .low = {0.6f, 0.25f}, .superLow = {0.3f, 0}};
     float distance = 0;
     for (ScenePlayer& player : gMatchSetup.player)
     {
         player.bOnField = 1;
         player.transform.SetTranslation(0, 0, -(distance += 300));
     }
-    const std::unique_ptr<SGSM::Scene> scene = SGSM_loadScene(Forge::compileStage(kCrowdedScene, "bench"), "bench");
+    const std::unique_ptr<SGSM::Scene> scene =
+        SGSM_loadScene(Forge::compileStage(kCrowdedScene, "bench"), "bench");
     SGSM_initScene(*scene);
     SGR_beginFrame(FrameClear::no);
     for (auto _ : state)

@@ -4,6 +4,7 @@
 #include "render/frame/font_buffers.h"
 #include "render/frame/immediate.h"
 #include "render/frame/renderer.h"
+#include "render/scene/model_files.h"
 #include "shell/moments.h"
 #include "system/print.h"
 #include "system/settings.h"
@@ -42,6 +43,12 @@ void openDisplay()
         ERROR_report("GAME_init - the display cannot be opened\n");
 }
 
+void loadRenderMethods()
+{
+    if (!SGR_loadRenderMethods())
+        ERROR_report("GAME_init - the game's files are missing or damaged\n");
+}
+
 void shareDefaultFont()
 {
     if (!SGR_isInitialised())
@@ -51,6 +58,7 @@ void shareDefaultFont()
 }
 
 const ShellStep kDisplay(StartUp::window, "display", openDisplay);
+const ShellStep kMethods(StartUp::renderer, "render methods", loadRenderMethods);
 const ShellStep kFonts(StartUp::fonts, "font buffers", RMFONTBUFFER_reset);
 const ShellStep kConfiguration(StartUp::renderConfig, "render configuration", RMCONFIG_selectActive);
 const ShellStep kMenuFonts(FrontEndEntry::fonts, "font buffers", shareDefaultFont);

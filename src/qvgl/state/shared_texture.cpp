@@ -171,8 +171,8 @@ GpuTexture TextureOf(SharedPart part)
 
 std::size_t CountDeviceTextures()
 {
-    return std::size_t(
-        std::ranges::count_if(table().parts, [](const Part& part) { return part.texture != GpuTexture::none; }));
+    return std::size_t(std::ranges::count_if(table().parts, [](const Part& part)
+                                             { return part.texture != GpuTexture::none; }));
 }
 
 void UploadPixels(SharedPart part, const SHAPE& palette)

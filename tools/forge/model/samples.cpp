@@ -16,12 +16,24 @@ constexpr Vector4 kSkin = {0.82f, 0.62f, 0.47f, 1}, kHair = {0.21f, 0.15f, 0.11f
 constexpr Vector4 kShirt = {0.78f, 0.12f, 0.14f, 1}, kShorts = {0.92f, 0.92f, 0.92f, 1};
 constexpr Vector4 kBoots = {0.1f, 0.1f, 0.1f, 1};
 
+// A garment's plain colour, and its place in the kit page in pixels.
+struct Cloth
+{
+    Vector4 colour;
+    Uv topLeft, bottomRight;
+};
+constexpr float kKitPageSide = 512;
+constexpr Cloth kShirtCloth = {kShirt, {0, 4}, {512, 284}}, kSleeveCloth = {kShirt, {0, 292}, {512, 348}};
+constexpr Cloth kShortsCloth = {kShorts, {4, 356}, {252, 508}}, kSockCloth = {kShirt, {260, 356}, {380, 508}};
+constexpr Uv kWhitePatch = {448 / kKitPageSide, 432 / kKitPageSide}; // for what keeps its vertex colours
+
 // Builds the figure in metres: x to its left, y up, z forward.
 class FigureBuilder
 {
 public:
-    FigureBuilder(const Motion::Body& body, int sides)
-        : m_body(body), m_upright{.sides = sides, .steps = sides > 8 ? 3 : 1, .parallelRings = true}
+    FigureBuilder(const Motion::Body& body, int sides, Dress dress)
+        : m_body(body),
+          m_dress(dress), m_upright{.sides = sides, .steps = sides > 8 ? 3 : 1, .parallelRings = true}
     {
     }
 
@@ -43,16 +55,23 @@ private:
         return {bone, joint, blend};
     }
 
+    Mesh clothed(Mesh mesh, const Cloth& cloth) const
+    {
+        const auto inPage = [](Uv pixel) { return Uv{pixel.u / kKitPageSide, pixel.v / kKitPageSide}; };
+        return m_dress == Dress::kitPage ? mesh.fitUv(inPage(cloth.topLeft), inPage(cloth.bottomRight))
+                                         : mesh.tint(cloth.colour);
+    }
+
     Mesh trunk() const
     {
-        return loft({{{0, 1.65f, 0.02f}, 0.13f, 0.13f},
-                     {{0, 1.58f, 0.02f}, 0.36f, 0.19f, 2.4f},
-                     {{0, 1.46f, 0.02f}, 0.35f, 0.26f, 2.4f},
-                     {{0, 1.30f, 0.015f}, 0.32f, 0.24f, 2.4f},
-                     {{0, 1.12f, 0}, 0.31f, 0.22f, 2.4f},
-                     {{0, 0.95f, 0}, 0.39f, 0.26f, 2.4f}},
-                    m_upright)
-            .tint(kShirt)
+        const Mesh shirt = loft({{{0, 1.65f, 0.02f}, 0.13f, 0.13f},
+                                 {{0, 1.58f, 0.02f}, 0.36f, 0.19f, 2.4f},
+                                 {{0, 1.46f, 0.02f}, 0.35f, 0.26f, 2.4f},
+                                 {{0, 1.30f, 0.015f}, 0.32f, 0.24f, 2.4f},
+                                 {{0, 1.12f, 0}, 0.31f, 0.22f, 2.4f},
+                                 {{0, 0.95f, 0}, 0.39f, 0.26f, 2.4f}},
+                                m_upright);
+        return clothed(shirt, kShirtCloth)
             .weigh({{link("pelvis"), link("waist", 0.1f), link("spine", 0.1f), link("chest", 0.1f)}});
     }
 
@@ -67,6 +86,7 @@ private:
                      {{0, 1.665f, 0.025f}, 0.115f, 0.12f},
                      {{0, 1.60f, 0.02f}, 0.125f, 0.125f}},
                     m_upright)
+            .fitUv(kWhitePatch, kWhitePatch)
             .forEachVertex(
                 [](MeshVertex& vertex)
                 {
@@ -92,8 +112,8 @@ private:
                           {{kOutside - 0.025f, 0.86f, 0.01f}, 0.025f, 0.07f},
                           {{kOutside - 0.03f, 0.84f, 0.01f}, 0, 0}},
                          m_upright);
-        return sleeve.tint(kShirt)
-            .append(bare.tint(kSkin))
+        return clothed(sleeve, kSleeveCloth)
+            .append(bare.fitUv(kWhitePatch, kWhitePatch).tint(kSkin))
             .weigh({{link("left_shoulder"), link("left_upper_arm", 0.1f), link("left_elbow", 0.06f),
                      link("left_forearm", 0.06f), link("left_wrist", 0.03f)}});
     }
@@ -124,14 +144,15 @@ private:
                          {.sides = m_upright.sides, .front = {0, 1, 0}, .parallelRings = true});
         BoneChain::Link aboveHip = link("left_hip");
         aboveHip = {link("pelvis").bone, aboveHip.joint + Vector3{0, 1, 0}};
-        return shorts.tint(kShorts)
-            .append(thigh.tint(kSkin))
-            .append(sock.tint(kShirt))
+        return clothed(shorts, kShortsCloth)
+            .append(thigh.fitUv(kWhitePatch, kWhitePatch).tint(kSkin))
+            .append(clothed(sock, kSockCloth))
             .weigh({{aboveHip, link("left_hip", 0.1f), link("left_knee", 0.06f), link("left_ankle", 0.04f)}})
-            .append(boot.tint(kBoots).weigh(link("left_ankle").bone));
+            .append(boot.fitUv(kWhitePatch, kWhitePatch).tint(kBoots).weigh(link("left_ankle").bone));
     }
 
     const Motion::Body& m_body;
+    const Dress m_dress;
     const LoftOptions m_upright;
 };
 
@@ -198,6 +219,8 @@ void buildSamples(const Place& place)
     skinned.addTexture("tp00", whiteShape());
     const Material kit{"IrradianceSkinned", {{"Texture", {"tp00"}}}};
     writeCopies(skinned, {"figure", {{tubeFigure(body, 16), kit}}, {}, kRoomForPoses}, 2);
+    writeCopies(skinned, {"figure_in_kit", {{tubeFigure(body, 16, Dress::kitPage), kit}}, {}, kRoomForPoses},
+                1);
 
     ModelWriter ground(methods);
     ground.addTexture("lawn", noiseShape({0.37f, 0.53f, 0.22f}, 0.06f, 12));
@@ -214,9 +237,9 @@ const Registration kRegistered({
 
 } // namespace
 
-Mesh tubeFigure(const Motion::Body& body, int sides)
+Mesh tubeFigure(const Motion::Body& body, int sides, Dress dress)
 {
-    return FigureBuilder(body, sides).build();
+    return FigureBuilder(body, sides, dress).build();
 }
 
 std::vector<std::byte> whiteShape()

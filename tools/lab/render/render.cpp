@@ -36,7 +36,8 @@ bool savePicture(const Lab::Showcase& showcase, const std::string& file)
 void showUntilClosed(const Lab::Showcase& showcase)
 {
     bool closed = false;
-    setwindowhandler([&](const WindowMessage& message) { return closed |= message.kind == WindowMessage::close; });
+    setwindowhandler([&](const WindowMessage& message)
+                     { return closed |= message.kind == WindowMessage::close; });
     for (const std::uint64_t start = PLATFORM_nanoseconds(); !closed; RENDERSTATS_update())
     {
         SGR_beginFrame(FrameClear::yes);
@@ -68,7 +69,8 @@ int show(const Lab::Arguments& arguments)
         WINDOW_useNoScreen();
     SGR_setDisplayMode(checks ? DisplayMode{640, 480, 32, true} : DisplayMode{1280, 720, 32, true});
     const bool succeeded = System::AsynchLoader::get().openMain("data/vorn.fat") && SGR_init("lab render") &&
-                           SGR_loadRenderMethods() && (checks ? Lab::runRenderChecks() : showScene(arguments));
+                           SGR_loadRenderMethods() &&
+                           (checks ? Lab::runRenderChecks() : showScene(arguments));
     SGR_shutdown();
     return succeeded ? 0 : 1;
 }

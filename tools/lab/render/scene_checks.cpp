@@ -150,6 +150,7 @@ const Lab::RenderCheck kScreenSpace("a checker of single pixels in screen space 
 const Lab::RenderCheck kReload("changing one variable reloads one file", checkReload);
 const Lab::RenderCheck kReset("the picture is the same after a device reset", checkReset);
 const Lab::RenderCheck kSwaps("1,000 swaps leave memory and textures as they were", checkSwaps);
-const Lab::RenderCheck kLoads("20 loads and purges leave memory and textures as they were", checkLoadsAndPurges);
+const Lab::RenderCheck kLoads("20 loads and purges leave memory and textures as they were",
+                              checkLoadsAndPurges);
 
 } // namespace

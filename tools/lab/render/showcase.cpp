@@ -4,7 +4,6 @@
 #include "lab/motion/motion_play.h"
 #include "render/frame/font_buffers.h"
 #include "render/frame/projection.h"
-#include "render/modules/lighting.h"
 #include "render/scene/model_light.h"
 #include "render/scene/pose_buffers.h"
 #include "system/angle.h"
@@ -59,7 +58,8 @@ void poseFigure(const SGR::ModelSet& set)
 {
     constexpr float kJustBeforeTheStrike = 11; // frames
     MovePlayer moves;
-    const Animation::Sequence* const shot = moves.ready() ? Animation::ANIM_findSequence("J_FAR_SHOT_0_RF") : nullptr;
+    const Animation::Sequence* const shot =
+        moves.ready() ? Animation::ANIM_findSequence("J_FAR_SHOT_0_RF") : nullptr;
     if (shot)
         SGR_poseToSkinning(set, moves.pose(*shot, kJustBeforeTheStrike), figure().pose);
 }
@@ -87,6 +87,8 @@ Showcase::Showcase(const std::string& sceneFile)
     SGSM_initScene(*m_scene);
     if (const SGR::ModelSet* set = SGR_findModelSet("fig"))
         poseFigure(*set);
+    for (SGR::ModelSet& set : SGR_getModelSets())
+        SGR_setModelLight(set, {{{0.6f, 0.6f, 0.6f}, {}, {}, {}, {}, {}, {}, {}, {0.4f, 0.4f, 0.4f}}}, 1);
 }
 
 void Showcase::drawScene(float seconds) const
@@ -106,7 +108,8 @@ void Showcase::drawLabelsAndPage() const
         return;
     for (std::size_t light = 0; light < std::size(kLightNames); ++light)
     {
-        const Vector4 foot = SGR_projectToScreen(spherePosition(light) - Vector3{0, kSphereHeight, -kSphereHeight});
+        const Vector4 foot =
+            SGR_projectToScreen(spherePosition(light) - Vector3{0, kSphereHeight, -kSphereHeight});
         const int width = RMFONTBUFFER_measureNarrowText(kDefaultFontSlot, kLightNames[light]);
         RMFONTBUFFER_drawScreenText(kLightNames[light], kWhite, int(foot.x) - width / 2, int(foot.y));
     }

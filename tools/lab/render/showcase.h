@@ -1,5 +1,5 @@
-// The scene that `lab render` shows and checks: a skinned figure with two shadows, and a sphere in each of the
-// six lights. This class plays the match's part: it sets the scene's variables and the camera.
+// The scene that `lab render` shows and checks: a skinned figure with two shadows, and a sphere in each of
+// the six lights. This class plays the match's part: it sets the scene's variables and the camera.
 #pragma once
 
 #include "render/scene/scene.h"
