@@ -121,9 +121,10 @@ bool PCDisplay::SaveScreenshot(const std::string& fileName, bool opaque) const
         return false;
     const GpuSetup& drawn = GetDevice()->setup();
     const auto bits = std::size_t(FormatBits(drawn.picture));
-    std::vector<std::byte> file(18);
+    constexpr std::size_t headerSize = 18;
+    std::vector<std::byte> file(headerSize + pixels.size());
     const auto put = [&](std::size_t place, std::size_t value) { file[place] = std::byte(value); };
-    put(2, 2); // colours, not packed
+    put(2, 2); // true colour, uncompressed
     put(12, std::size_t(drawn.width));
     put(13, std::size_t(drawn.width) >> 8);
     put(14, std::size_t(drawn.height));
@@ -131,8 +132,8 @@ bool PCDisplay::SaveScreenshot(const std::string& fileName, bool opaque) const
     put(16, bits);
     put(17, 0x28); // from the top left, with alpha
 
-    file.insert(file.end(), pixels.begin(), pixels.end());
-    const std::span<std::byte> image = std::span(file).subspan(18);
+    const std::span<std::byte> image = std::span(file).subspan(headerSize);
+    std::ranges::copy(pixels, image.begin());
     if (bits > 24 && opaque)
         for (std::size_t i = 3; i < image.size(); i += 4)
             image[i] = std::byte(0xFF);
