@@ -1,23 +1,23 @@
 #!/usr/bin/env python3
-"""No file includes a folder above its own floor, and only platform/ sees the machine.
+"""No file includes a folder above its own layer, and only platform/ sees the machine.
 
-The floors are the table in docs/architecture.md: change it there."""
+The layers are the table in docs/architecture.md: change it there."""
 import pathlib
 import re
 import sys
 
-floors = {}
+layers = {}
 for line in pathlib.Path("docs/architecture.md").read_text().splitlines():
     row = re.match(r"\| (\d+) \| ([^|]+) \|", line)
     if row:
         for folder in re.findall(r"`([\w/]+)/`", row[2]):
-            floors[folder] = int(row[1])
+            layers[folder] = int(row[1])
 
 
 def folder_of(path):
     """The longest folder of the table that holds the path."""
     parts = path.split("/")[:-1]
-    while parts and "/".join(parts) not in floors:
+    while parts and "/".join(parts) not in layers:
         parts.pop()
     return "/".join(parts)
 
@@ -28,7 +28,7 @@ for file in sorted(pathlib.Path("src").rglob("*.*")):
     folder = folder_of(name)
     if not folder:
         if "/" in name:
-            wrong.append(f"{file}: its folder has no floor in docs/architecture.md")
+            wrong.append(f"{file}: its folder has no layer in docs/architecture.md")
         continue
     for number, line in enumerate(file.read_text().splitlines(), 1):
         found = re.match(r'\s*#\s*include\s*([<"])([^>"]+)', line)
@@ -41,9 +41,9 @@ for file in sorted(pathlib.Path("src").rglob("*.*")):
                 wrong.append(f"{file}:{number}: <{included}> belongs to src/platform/")
         elif not folder_of(included):
             wrong.append(f"{file}:{number}: write \"{included}\" with its folder")
-        elif floors[folder_of(included)] > floors[folder]:
-            wrong.append(f"{file}:{number}: {folder}/ (floor {floors[folder]}) includes {included} "
-                         f"(floor {floors[folder_of(included)]})")
+        elif layers[folder_of(included)] > layers[folder]:
+            wrong.append(f"{file}:{number}: {folder}/ (layer {layers[folder]}) includes {included} "
+                         f"(layer {layers[folder_of(included)]})")
 
-print("\n".join(wrong) or f"{len(floors)} folders on {max(floors.values()) + 1} floors: nothing looks up")
+print("\n".join(wrong) or f"{len(layers)} folders on {max(layers.values()) + 1} layers: nothing looks up")
 sys.exit(bool(wrong))

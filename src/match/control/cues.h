@@ -1,5 +1,5 @@
-// What each side's pads let people feel and the display repeats: a kick whose power was chosen, the other
-// goal near.
+// Per-team feedback for pads and HUD: the power gauge of the next kick, and the pulse near the opponents'
+// goal.
 #pragma once
 
 #include "match/core/refs.h"
@@ -19,7 +19,7 @@ struct TeamGaugeRecord
     bool active = false;
     GaugeKind kind = GaugeKind::none;
     float value = 0;
-    float shownValue = 0; // stays after the button is let go until somebody has taken it
+    float shownValue = 0; // kept after the button is released, until POWERUP_takeShownValue() reads it
     bool consumed = true;
 
     PlayerRef lastKicker;
@@ -31,7 +31,7 @@ struct TeamGaugeRecord
         hash.add(active, kind, value, shownValue, consumed, lastKicker, lastKickFrame, lastKickValue);
     }
 };
-// The value that was shown last, once.
+// Returns the gauge value that was shown last and marks it as consumed.
 float POWERUP_takeShownValue(int team);
 
 enum class CueMode : std::uint8_t

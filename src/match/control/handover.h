@@ -4,8 +4,8 @@
 #include "match/control/controller.h"
 #include "match/core/player.h"
 
-// Gives a controller to a side (0 or 1): the free outfield player nearest to the ball. Any other side leaves
-// it without a player.
+// Assigns a controller to a side (0 or 1) and gives it the uncontrolled outfield player nearest to the ball.
+// Any other value of `side` leaves the controller without a player.
 void CONTROL_assignController(int controller, int side);
 
 // What becomes of a charging gauge or any other button action when its controller changes player.
@@ -18,15 +18,16 @@ enum class RunningActions : bool
 void CONTROL_transferControl(MatchController& controller, MatchPlayer& to,
                              RunningActions actions = RunningActions::abandon);
 
-// How much the computer helps each side, and every player's top speed with it.
+// Recomputes the team's level of computer assistance and, from it, every player's top speed.
 void CONTROL_reassignAll(int team);
 
-PlayerRef CONTROL_findControlledPlayer(int team); // the first one
+PlayerRef CONTROL_findControlledPlayer(int team); // the first in the team's order
 void CONTROL_giveControlToPlayer(MatchPlayer& player);
-// From the team mate who is farthest away; false when no controller may come.
+// Moves the controller of the farthest controlled team-mate to the player. Returns false if none may move.
 bool CONTROL_takeControlFromFarthest(MatchPlayer& player, PlayerRef excluded);
 
-// Whom a controller moves to in defence: somebody who runs to the ball from his own goal's side.
+// Returns the player to switch to in defence: one who approaches the ball from the side of his own goal.
 PlayerRef CONTROL_findSwitchTarget(int team, int excludedPosition);
 PlayerRef CONTROL_findSwitchTargetOrNearest(int team, int excludedPosition);
+// Returns the controlled player nearest to the ball, preferring outfield players.
 PlayerRef CONTROL_findHandOverTarget(int team);

@@ -13,7 +13,7 @@
 #include <cstdint>
 #include <variant>
 
-// Numbers that are missing are posted by nobody. Files name events by their number.
+// Data files name events by these numbers. The gaps are numbers that nothing posts.
 enum class GameEvent : std::uint8_t
 {
     playResumed = 0, // a restart was taken
@@ -52,11 +52,11 @@ enum class GameEvent : std::uint8_t
     shootoutKickMissed = 38,
     flowStep = 39,
     matchFrozen = 41,
-    stoppageShown = 42, // the presentation has done its part: the rules go on
+    stoppageShown = 42, // the presentation of a stoppage has ended, so the rules may continue
     periodOver = 43,
     restartTaken = 44,
     shootoutKickTaken = 45,
-    // What the ball's way out means to the rules.
+    // The restart or goal that follows from the ball leaving the pitch.
     outForGoalKick = 46,
     outForCorner = 47,
     outForThrowIn = 48,
@@ -175,7 +175,7 @@ enum class GameEvent : std::uint8_t
 };
 inline constexpr int kGameEvents = 182;
 
-// Most events about a player.
+// The payload of most events that concern one player.
 struct PlayEvent
 {
     PlayerRef player;
@@ -194,7 +194,7 @@ enum PlayEventFlag : std::uint32_t
     kEventOpenPlay = 0x1000
 };
 
-// Two players who met: judged by the rules, told by the commentary.
+// A contact between two players, which the rules judge and the commentary reports.
 struct ContactEvent
 {
     PlayerRef offender, victim;
@@ -222,7 +222,7 @@ enum class AwardKind : std::uint8_t
     goal = 6
 };
 
-// The ball went out, or changed hands in open play.
+// The ball went out of play, or possession changed in open play.
 struct AwardEvent
 {
     AwardKind kind = AwardKind::none;
@@ -239,13 +239,13 @@ struct BallEvent
     bool possessed = false;
 };
 
-// A post or the bar, and who shot.
+// The ball hit a post or the bar: the team that shot, and the end of the goal.
 struct FrameHitEvent
 {
     int team = 0, end = 0;
 };
 
-struct SignalEvent // the referee's
+struct SignalEvent // a whistle or signal of the referee
 {
     Vector3 position;
     bool matchOver = false;
@@ -262,7 +262,7 @@ struct PeriodEvent
     int period = 0;
 };
 
-struct ShotMissedEvent // feet; negative inside the frame
+struct ShotMissedEvent // distances in feet; negative inside the goal frame
 {
     int wide = 0, over = 0;
 };
@@ -297,10 +297,10 @@ struct CueEvent
 using EventPayload =
     std::variant<std::monostate, PlayEvent, ContactEvent, GoalEvent, AwardEvent, BallEvent, FrameHitEvent,
                  SignalEvent, LineUpEvent, PeriodEvent, ShotMissedEvent, CardEvent, ScreenEvent, CueEvent>;
-// Each event has one of them, or none (events.cpp).
+// Each event is posted with one of these payload types, or with none; events.cpp has the table.
 using EventHandler = void (*)(GameEvent event, const EventPayload& payload);
 
-// An event has up to seven listeners: false when all places are taken. Registering again changes nothing.
+// Adds a listener. Returns false if the event has seven already. Registering a listener twice has no effect.
 bool EVENT_register(GameEvent event, EventHandler handler);
 void EVENT_post(GameEvent event, const EventPayload& payload = {});
 void EVENT_clearAll();
@@ -323,7 +323,7 @@ inline void EVENT_post158(CommentaryCue cue)
     EVENT_post(GameEvent::commentaryCue, CueEvent{int(cue)});
 }
 
-// The payload as the type that the event is posted with; an empty one when it came without.
+// Returns the payload as the given type, or a default value if the event was posted without one.
 template<class Payload>
 Payload EVENT_read(const EventPayload& payload)
 {

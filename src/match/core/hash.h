@@ -1,4 +1,4 @@
-// A number that tells whether two matches are the same: linked machines and tests compare it.
+// A checksum over the whole match state and the random generators. Linked machines and tests compare it.
 #pragma once
 
 #include <cstdint>

@@ -3,7 +3,9 @@
 
 #include "match/core/state.h"
 
-void BESIM_setMatchLength(); // from the options
-void BESIM_addShootout();    // the next period decides by penalties
+// Fills the table of periods from the options.
+void BESIM_setMatchLength();
+// Makes the next period a penalty shoot-out.
+void BESIM_addShootout();
 // Tells whether the demo has played as many periods as it may.
 bool DEMO_halflimitreached();

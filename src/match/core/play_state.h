@@ -1,4 +1,4 @@
-// What a side does when the state of play changes: who takes the restart, where the others go.
+// Sets a team up when the state of play changes: who takes the restart, and where the others go.
 #pragma once
 
 #include "ai/player/tasks/tasks.h"
@@ -8,14 +8,14 @@
 
 void TEAM_setUpForPlayState(MatchTeam& team);
 
-// Whom an order to everybody leaves alone: players with this task, the one in this line-up position.
+// The players that TEAM_setAllTasks() skips: those with this task, and the one in this line-up position.
 struct Spared
 {
     std::optional<Task> task;
     int position = kNoPosition;
 };
 void TEAM_setAllTasks(const MatchTeam& team, Task task, Spared spared = {});
-void TEAM_setPlayerMark(MatchTeam& team, bool on); // kPlayerNotInPlace
+void TEAM_setPlayerMark(MatchTeam& team, bool on); // sets or clears kPlayerNotInPlace
 void TEAM_clearOffsideMarks(MatchTeam& team);
 void TEAM_clearMarkingLinks(MatchTeam& team);
 
@@ -24,5 +24,5 @@ void TEAM_moveToFormationTargets(const MatchTeam& team, PlayState restart);
 // At a goal kick, draws the opponents who wait in the takers' half back towards the halfway line.
 void TEAM_scaleGoalKickTargets(PlayState restart);
 
-// By the sheet's list; when he cannot, the last who can.
+// Returns the taker that the team sheet names or, if he is unavailable, the last available player.
 PlayerRef TEAM_findRoleTaker(int team, Taker role);

@@ -1,4 +1,4 @@
-// One of the 22 on the pitch. What belongs to one subject stands together; the subject's files write it.
+// The state of one of the 22 players on the pitch. Fields are grouped by the module that writes them.
 #pragma once
 
 #include "match/core/refs.h"
@@ -11,11 +11,11 @@
 
 enum PlayerFlag : std::uint32_t
 {
-    kPlayerUnavailable = 0x01, // injured or leaving: most queries pass over him
-    kPlayerExcluded = 0x02,    // every query passes over him
+    kPlayerUnavailable = 0x01, // injured or leaving: most searches skip him
+    kPlayerExcluded = 0x02,    // every search skips him
     kPlayerTaskSwitched = 0x10,
     kPlayerNotInPlace = 0x20, // on his way to his place at a restart
-    kPlayerTaskMark = 0x40,   // goes with the task
+    kPlayerTaskMark = 0x40,   // cleared when the task changes
     kPlayerShown = 0x80,      // this and the next two: for the display, cleared every frame
     kPlayerNumberShown = 0x100,
     kPlayerPointedAt = 0x200,
@@ -62,7 +62,7 @@ struct MatchPlayer
 {
     static constexpr int kBodyParts = 15;
 
-    // Who he is.
+    // Identity.
     int slot = 0;       // his place in the team's list, 0..10
     int id = 0;         // in the database
     int sheetIndex = 0; // his place in the team sheet, its attributes and the statistics
@@ -74,11 +74,11 @@ struct MatchPlayer
     bool replaced = false;    // the computer has sent a substitute for him
 
     // Condition.
-    float energy = 0; // 0..1, short breath
+    float energy = 0; // 0..1; short-term, spent by sprinting and quickly recovered
     float recoveryRate = 0;
-    float stamina = 0; // 0.1..1, the long run
+    float stamina = 0; // 0.1..1; long-term, declines over the match
 
-    // His task.
+    // The current task.
     Task task = Task::stoppageIdle, previousTask = Task::stoppageIdle;
     int subState = 0;       // the task's step
     int subStateFrames = 0; // in this step
@@ -97,12 +97,12 @@ struct MatchPlayer
     Vector3 runTarget;
     int runStartFrame = 0, runDuration = 0;
 
-    // Under a human's hand.
-    Vector3 runDirection; // 384 long
+    // State used while a human controls the player.
+    Vector3 runDirection; // a vector of length 384
     int idleStickFrames = 0;
     int passReadyFrame = 0; // no further pass, shot or lob before it
 
-    // The ball and he.
+    // Contact with the ball.
     bool ballClaim = false;
     int possessionCounter = 0;
     int lastGainFrame = 0;
@@ -117,7 +117,7 @@ struct MatchPlayer
     PlayerRef marker, markingTarget; // by the tactics' roles
     int noPairingFrame = 0;          // not paired for a jostle before it
 
-    // Offside: how far beyond the line at the last snapshot (0: he was not), and where.
+    // At the last offside snapshot: the distance beyond the line (0 if onside) and the player's position.
     float offsideDepth = 0;
     Vector3 snapshotPosition;
 
@@ -125,7 +125,7 @@ struct MatchPlayer
     HeadLook headLookKind = HeadLook::ahead;
     int headLookCountdown = 0;
 
-    // The team's planning.
+    // Used by the team AI.
     std::array<std::uint8_t, 7> regions{}; // his cell in each partition of the pitch; 255 none
     int messageValue = 0;
     int lastRoleUpdate = 0;
@@ -146,7 +146,7 @@ struct MatchPlayer
     }
 };
 
-// What a task keeps of its own. It is zero when the task begins by AITASK_start.
+// Returns the task's private data, which AITASK_start() fills with zeros.
 template<class T>
 T& AITASK_data(MatchPlayer& player)
 {

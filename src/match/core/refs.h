@@ -1,6 +1,6 @@
-// Players, teams and controllers of the match are named by small numbers, never by address: so a match can be
-// hashed. A ref reads like a pointer: `if (holder) holder->team->opponent`, and compares
-// with what it names: `if (holder == player)`. The default is none. Whoever follows one includes match.h.
+// Players, teams and controllers are referred to by index, never by address, so that a match can be hashed. A
+// ref is used like a pointer: `if (holder) holder->team->opponent`, and can be compared with an object: `if
+// (holder == player)`. The default value is "none". Code that dereferences one must include match.h.
 #pragma once
 
 #include "system/assert.h"
@@ -13,7 +13,7 @@ struct MatchPlayer;
 struct MatchTeam;
 struct MatchController;
 
-// The first of its kind in the match.
+// Returns the first element of the match's array of this type.
 template<class T>
 T* MATCH_first();
 

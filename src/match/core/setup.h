@@ -1,4 +1,4 @@
-// What a match is told from above before it begins.
+// Parameters that the front end or a competition sets before a match begins.
 #pragma once
 
 #include "match/core/presentation.h"
@@ -19,7 +19,7 @@ struct MatchSetup
 {
     int stadium = 0; // whose boards stand round the pitch
     ExtraTime afterTwoLegs = ExtraTime::goldenGoal;
-    bool everybodyFresh = true; // outside competitions nobody is tired from the last match
+    bool everybodyFresh = true; // false in competitions, where fatigue carries over from the last match
 
     // Set by a competition.
     int yellowCardLimit = 2;                  // so many yellow cards suspend a player

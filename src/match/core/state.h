@@ -1,4 +1,4 @@
-// What the match as a whole is doing: its periods, its clock, the state of play.
+// The state of the match as a whole: its periods, its clock and the state of play.
 #pragma once
 
 #include "match/core/modes.h"
@@ -10,8 +10,8 @@
 #include <cstdint>
 #include <optional>
 
-// The first seven are a restart that is ready or being taken; the restart to come is named by the same
-// numbers.
+// The first seven values mean that this restart is ready or being taken. MatchState::restartKind uses the
+// same values for the restart that is coming.
 enum class PlayState : std::uint8_t
 {
     kickOff = 0,
@@ -22,7 +22,7 @@ enum class PlayState : std::uint8_t
     freeKick = 5,
     shootoutKick = 6,
     shootoutKickInPlay = 7,
-    stoppage = 8, // as the restart to come: none
+    stoppage = 8, // as a restartKind: no restart
     open = 9,
     foulCalled = 10,
     offsideCalled = 11,
@@ -39,9 +39,9 @@ enum class PlayState : std::uint8_t
 enum class PeriodKind : std::uint8_t
 {
     nextFollows = 0,
-    last = 1, // level or not
+    last = 1, // the match ends, even if the score is level
     nextIfLevel = 2,
-    goldenGoal = 3, // as before, and a goal ends it at once
+    goldenGoal = 3, // like nextIfLevel, but a goal ends the period at once
     shootout = 4
 };
 
@@ -84,17 +84,17 @@ enum ClockFlag : std::uint32_t
 
 struct MatchClock
 {
-    // In clock seconds: one is 50 frames.
+    // Times in clock seconds, each of which lasts 50 frames.
     int periodLength = 0;
     int matchTime = 0;
     int periodTime = 0;
     int addedTime = 0;
     int framesTowardSecond = 0;
 
-    int frame = 0; // since the match began; all moments are given in it
+    int frame = 0; // since the match began; all time stamps in the match use this counter
     int framesThisStep = 0;
     int countedStoppageFrames = 500, freeStoppageFrames = 0;
-    int countdown = 0; // restarts and officials set it
+    int countdown = 0; // in frames; set by restarts and officials
 
     int period = 0; // 0..6
     PeriodKind kind = PeriodKind::nextFollows;
@@ -126,7 +126,7 @@ struct MarkerCursor
     void addTo(StateHash& hash) const { hash.add(phase, driven, point, controller, taker, receiver); }
 };
 
-// A pass on its way.
+// A pass in flight and where it will be received.
 struct ExpectedReception
 {
     PlayerRef receiver; // none: nobody is expected
@@ -137,11 +137,11 @@ struct ExpectedReception
     void addTo(StateHash& hash) const { hash.add(receiver, arrivalFrame, point, recordedFrame); }
 };
 
-// What the presentation looks at. It follows the ball or a player until the match turns it elsewhere.
+// What the cameras follow: the ball, a player or a fixed point.
 struct MatchFocus
 {
     PlayerRef player;             // none: the ball
-    std::optional<Vector3> point; // a place that stands still, before both
+    std::optional<Vector3> point; // if set, takes precedence over the player and the ball
 
     void addTo(StateHash& hash) const { hash.add(player, point); }
 };
@@ -193,7 +193,7 @@ struct MatchState
     PlayerRef restartTarget;
     PlayerRef preferredReceiver;
     PlayerRef lastTouch;
-    PlayerRef runningPlayer; // whose frame runs now
+    PlayerRef runningPlayer; // the player whose update is running
     PlayerRef shootoutKicker, previousShootoutKicker;
     PlayerRef lastRestartTaker, penaltyTaker;
     PlayerRef ledPassReceiver;

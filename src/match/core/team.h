@@ -7,7 +7,7 @@
 #include <array>
 #include <span>
 
-// How keenly the computer plays for a team; the values are those of OPTIONS/DIFFICULTY_LEVEL.
+// The skill with which the computer plays a team; the values are those of OPTIONS/DIFFICULTY_LEVEL.
 enum class ControlMode : std::uint8_t
 {
     weakest,
@@ -27,17 +27,17 @@ struct MatchTeam
     int playerCount = 0;
     std::span<const PlayerRef> onPitch() const { return std::span(players).first(playerCount); }
 
-    PlayerRef focusPlayer; // who has most to do with the ball
+    PlayerRef focusPlayer; // the holder, or the player best placed to get the ball
     PlayerRef deepestOutfield, mostAdvancedOutfield;
     PlayerRef nearestToTarget; // to where the ball is heading
-    PlayerRef settledChaser;   // changes only for one who is clearly nearer
+    PlayerRef settledChaser;   // the chaser with hysteresis: replaced only by a clearly nearer player
     PlayerRef bestChaser;
     PlayerRef designatedReceiver; // of the team's last pass, throw or kick
     PlayerRef sheetGoalkeeper;
 
     ControlMode controlMode = ControlMode::weakest;
     int humanControllers = 0;
-    int restartController = 0; // whose control moves to the player of a set piece
+    int restartController = 0; // the controller that is given the taker of a set piece
     int seriousInjuries = 0;
     int skillClass = 2; // 0..3
 

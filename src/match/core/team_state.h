@@ -1,4 +1,5 @@
-// What a team knows of itself in every step: who chases the ball, who stands deepest, whether it attacks.
+// Facts about a team that are recomputed in every step: who chases the ball, who stands deepest, and whether
+// the team is attacking.
 #pragma once
 
 #include "match/core/player.h"
@@ -8,7 +9,7 @@ void TEAM_updateState(MatchTeam& team);
 void TEAM_updateDeepestDefenders(); // of both teams, between two steps
 
 bool TEAM_computeAttackState(const MatchTeam& team);
-// The holder when he is theirs, else who is best placed to get the ball.
+// Returns the ball's holder if he is in this team, or else the player best placed to get the ball.
 PlayerRef TEAM_getFocusPlayer(int team);
 
 bool TEAM_isInTeam0Half(float z);

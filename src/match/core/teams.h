@@ -1,5 +1,5 @@
-// The two teams from match entry to its end: made from the team sheets, placed for every period, moved on in
-// every step.
+// The life cycle of the two teams: created from the team sheets, placed for every period and updated in every
+// step.
 #pragma once
 
 #include "match/core/actors.h"
@@ -11,7 +11,7 @@ void PLAYER_initAll();
 void TEAM_setUpSituation(int team);
 void TEAM_initForPeriod(MatchTeam& team, int defendedEnd);
 
-// The parts of the match step that go through a team.
+// The per-team stages of the match step.
 void TEAM_updatePlayerPhysics(MatchTeam& team);
 void TEAM_updateRoleBehaviour(MatchTeam& team);
 void TEAM_updatePlayers(MatchTeam& team);

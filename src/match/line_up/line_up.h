@@ -12,9 +12,9 @@ int LINEUP_positionMismatchCost(int a, int b);
 // Returns for each wanted position the index of a position of the formation, so that together they fit best.
 std::array<int, FormationData::kOutfield> LINEUP_solveAssignment(const FormationData& formation,
                                                                  std::span<const int> wanted);
-// The team plays the formation, or the smaller one that fits it, everybody near to his own position.
+// Assigns the formation's positions (fewer for a reduced side), each player as near as possible to his own.
 void LINEUP_assignPositions(const FormationData& formation, MatchTeam& team);
-void LINEUP_assignTeamToFormation(MatchTeam& team); // the one of its team sheet
+void LINEUP_assignTeamToFormation(MatchTeam& team); // uses the formation of the team sheet
 
 PlayerRef LINEUP_findOnPitch(int team, int id);
 // Returns the outfield player on the bench whose preferred position is nearest to this one.

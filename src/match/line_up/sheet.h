@@ -48,7 +48,7 @@ enum class Taker : std::uint8_t
     secondFreeKick = 9
 };
 
-// What the side plays; the match changes it, the next one begins with the sheet's own again.
+// A side's tactics and takers. The match may change them; the next match starts from `initialSettings`.
 struct TeamSettings
 {
     int mentality = 0; // 0 normal, 1 attacking, 2 defensive
@@ -88,7 +88,7 @@ struct TeamSheet
 // The players' skills, 1..100, by side and place in the sheet.
 enum class Attribute : std::uint8_t
 {
-    quorSkill, // all in all
+    quorSkill, // the overall rating
     aggression,
     awareness,
     balance,
@@ -111,7 +111,7 @@ enum class Attribute : std::uint8_t
     fatigue,
     freshness,
     matchRating,
-    morale, // how he is in form
+    morale, // current form
     leadership,
     clinicalFinisher,
     speedKing,
@@ -143,12 +143,13 @@ struct MatchSheet
 MatchSheet& TEAMSHEET_store();
 TeamSheet& TEAMSHEET_get(int team);
 
-// Every look-up finds somebody. An id that is not on the sheet stands for its first player; findById answers
-// with the home side's first then.
+// These look-ups never fail. For an id that is not on the sheet they use the sheet's first player, and
+// TEAMSHEET_findById() returns the home side's first player.
 TeamSheetPlayer& TEAMSHEET_findById(int team, int playerId);
 int TEAMSHEET_findIndexById(int team, int playerId);
-int TEAMSHEET_getRoleCode(int team, int playerId); // his position now
+int TEAMSHEET_getRoleCode(int team, int playerId); // the player's current line-up position
 void TEAMSHEET_setMark(int team, int playerId, int position);
 void TEAMSHEET_setUnavailable(int team, int playerId, bool unavailable);
 bool TEAMSHEET_isCaptain(int team, int playerId);
-void TEAMSHEET_resetMarks(); // at every match start: nobody has left, everything is as in the sheet
+// Undoes all substitutions, dismissals and changes of tactics. Called at every match start.
+void TEAMSHEET_resetMarks();

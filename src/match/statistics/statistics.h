@@ -1,5 +1,5 @@
-// What the match counts. Players stand in the order of the team sheet; places are turned into the orientation
-// of the first half.
+// Match statistics. Players are indexed by their place in the team sheet; positions are stored as if the
+// teams played in the directions of the first half.
 #pragma once
 
 #include "match/core/refs.h"
@@ -10,7 +10,7 @@
 #include <array>
 #include <cstdint>
 
-// Keeps the newest; a full one drops its oldest.
+// A log of fixed capacity that drops its oldest entry when it is full.
 template<class Entry, int capacity>
 struct MatchLog
 {
@@ -133,7 +133,7 @@ enum CardBit : std::uint8_t
     kCardNew = 0x20 // not presented yet
 };
 
-// What is counted for a player and for his team alike.
+// The counters that players and teams have in common.
 struct PlayCounts
 {
     int goals = 0;
@@ -153,7 +153,7 @@ struct PlayerStatistics : PlayCounts
 {
     int ownGoals = 0, assists = 0, goalsConceded = 0;
     int countedTackles = 0, foulsCommitted = 0, foulsSuffered = 0;
-    float fitness = 1; // his stamina, as the next match will find it
+    float fitness = 1; // the stamina with which the player starts the next match
     int injuryDays = 0, injuryKind = 0;
     std::uint8_t cards = 0; // CardBit
     int cardFrame = 0;
@@ -222,7 +222,7 @@ struct MatchTime
 };
 MatchTime STATS_getMatchClock();
 
-// Counting. Players are those on the pitch.
+// Recording. The players passed in must be on the pitch.
 void STATS_countPossessionFrame(PlayerRef player, int team, int frames, float z);
 void STATS_recordShot(const MatchPlayer& player, bool onTarget);
 void STATS_recordShotAt(const MatchPlayer& player, Vector3 position, bool onTarget);
@@ -247,17 +247,17 @@ enum class Card
 void STATS_recordBooking(const MatchPlayer& player, bool red, bool secondYellow);
 void STATS_setCard(const MatchPlayer& player, Card card);
 bool STATS_hasCard(const MatchPlayer& player);
-void STATS_markCardShown(); // to the audience: the newest booking's
+void STATS_markCardShown(); // clears kCardNew of the newest booking
 
 // A goal for the team. An own goal was scored by MatchState::ownGoalPlayer; the scorer is who forced it.
 void STATS_recordGoal(int team, const MatchPlayer& scorer, bool ownGoal, bool penalty = false);
-void STATS_countGoal(const MatchPlayer& scorer); // one that fell before the match was joined
+void STATS_countGoal(const MatchPlayer& scorer); // for a goal scored before a situation match begins
 void STATS_awardForfeit(int team);               // that team loses 0-2
 
-// Answers.
-int STATS_getPossessionPercent(int team); // both together 100, or 0 before anybody had the ball
+// Queries.
+int STATS_getPossessionPercent(int team); // both teams add up to 100, or are 0 before anybody had the ball
 int STATS_getBallInThirdPercent(int third);
 int STATS_getPassCompletion(int team);
-bool STATS_isTeamReduced(int team); // cannot go on playing
+bool STATS_isTeamReduced(int team); // abandoned, or fewer than seven players
 Vector3 STATS_toFirstHalf(Vector3 position);
 PlayerStatistics& STATS_of(const MatchPlayer& player);
