@@ -258,8 +258,8 @@ bool reportTally()
                     double(tally.farthestTouch[kind]), tally.restarts[kind] ? "" : "  NONE OCCURRED");
         good &= tally.restarts[kind] > 0;
     }
-    std::printf("%5d goals, %d injuries, %d substitutions, %d faults\n", tally.goals, tally.offsides,
-                tally.injuries, tally.substitutions, tally.faults);
+    std::printf("%5d goals, %d offsides, %d injuries, %d substitutions, %d faults\n", tally.goals,
+                tally.offsides, tally.injuries, tally.substitutions, tally.faults);
     const int kicks = std::max(tally.restarts[int(PlayState::shootoutKick)], 1);
     expect("offsides", float(tally.offsides), 1, 1e4f);
     expect("longest stoppage with empty hooks, frames", float(tally.longestStoppage), 0,
