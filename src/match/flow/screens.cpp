@@ -76,6 +76,16 @@ static void leavePracticeMenu()
     FLOW_queueSequence(FlowSequence::practiceKickOff);
 }
 
+// Tells whether the rules wait for GameEvent::stoppageShown when this screen closes.
+static bool holdsUpRules(MatchScreen screen)
+{
+    // The shoot-out's opening sequence goes on behind its screen and sets up the first kick. A new order of
+    // kickers starts the shoot-out again, and the kick must then be set up once more.
+    if (screen == MatchScreen::shootoutOrder)
+        return match().state.playState == PlayState::beforePeriod;
+    return screen != MatchScreen::pause && screen != MatchScreen::padMissing;
+}
+
 static void resumeAfterScreen(MatchScreen screen)
 {
     FlowState& flow = match().flow;
@@ -85,10 +95,7 @@ static void resumeAfterScreen(MatchScreen screen)
         FLOW_queueSequence(FlowSequence::resumeAfterBlankScreen);
     else if (screen == MatchScreen::draw && match().state.clock.flags & kClockResultFinal)
         FLOW_queueSequence(FlowSequence::fullTimeScreen);
-    // A pause interrupts nothing that waits for it, and the shoot-out's own sequence goes on behind its
-    // screen.
-    else if (screen != MatchScreen::pause && screen != MatchScreen::padMissing &&
-             screen != MatchScreen::shootoutOrder)
+    else if (holdsUpRules(screen))
         FLOW_queueSequence(FlowSequence::resumePlay);
     if (flow.highlightPlays)
         FLOW_skipSteps();

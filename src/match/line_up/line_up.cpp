@@ -25,7 +25,7 @@ int LINEUP_positionMismatchCost(int a, int b)
     return a == b ? 0 : rowCosts[apart(rows)] + columnCosts[apart(columns)] + 1;
 }
 
-// Who came from the bench has no position yet.
+// Returns the position that the player has on the pitch, or the one he prefers if he has none yet.
 static int wantedPosition(const MatchPlayer& player)
 {
     const int role = TEAMSHEET_getRoleCode(player.team->index, player.id);

@@ -2,6 +2,9 @@
 
 #include <algorithm>
 
+// The line-up mark of a player whose position is still that of the line-up.
+static constexpr int kNoMark = 33;
+
 MatchSheet& TEAMSHEET_store()
 {
     static MatchSheet sheet;
@@ -35,7 +38,7 @@ TeamSheetPlayer& TEAMSHEET_findById(int team, int playerId)
 int TEAMSHEET_getRoleCode(int team, int playerId)
 {
     const TeamSheetPlayer& player = recordOf(team, playerId);
-    const bool marked = player.lineupMark < 33 || LINEUP_isOnBench(player.lineupMark);
+    const bool marked = player.lineupMark < kNoMark || LINEUP_isOnBench(player.lineupMark);
     return marked ? player.lineupMark : player.position;
 }
 
@@ -61,7 +64,7 @@ void TEAMSHEET_resetMarks()
     {
         for (TeamSheetPlayer& player : sheet.listed())
         {
-            player.lineupMark = LINEUP_isOnBench(player.position) ? player.position : 33;
+            player.lineupMark = LINEUP_isOnBench(player.position) ? player.position : kNoMark;
             player.unavailable = player.picked = false;
         }
         sheet.settings = sheet.initialSettings;

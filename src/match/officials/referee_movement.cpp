@@ -147,10 +147,11 @@ static Vector3 placeAtFreeKick(Vector3 spot)
     const PlayerRef taker = match().state.marker.taker;
     if (SETPIECE_isActive())
         return spot / 2;
+    constexpr float shortOffset = 288, longOffset = 576;
     const bool wide = std::fabs(spot.x) > pitch.halfLength - std::fabs(spot.z);
     if (!taker)
-        return spot - Vector3{std::copysign(wide ? 288.0f : 576.0f, spot.x), 0,
-                              std::copysign(wide ? 576.0f : 288.0f, spot.z)};
+        return spot - Vector3{std::copysign(wide ? shortOffset : longOffset, spot.x), 0,
+                              std::copysign(wide ? longOffset : shortOffset, spot.z)};
     if (FIELD_getDepth(taker->team->defendedEnd, spot.z) < pitch.penaltyAreaLine)
         return kBesideCentreSpot;
     return wide ? REFEREE_diagonalTarget(spot)

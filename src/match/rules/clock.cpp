@@ -65,7 +65,7 @@ static void countSeconds(MatchClock& clock, int frames)
         TEAM_updateCondition(team, Effort::secondGone);
 }
 
-// Long stoppages are played on at the period's end, but no more than a quarter of it.
+// Long stoppages are made up for with added time, which is at most a quarter of the period.
 static void countStoppage(MatchClock& clock, int frames)
 {
     if (!(clock.flags & kClockStoppage))
@@ -109,10 +109,11 @@ void RULES_advanceClock(int frames)
 // Fouls are forgotten while play goes on.
 static void forgetFouls(MatchState& state)
 {
+    constexpr float matchCooling = 0.0003f, teamCooling = 0.0002f; // of the foul heat, per step
     const auto cool = [](float& heat, float by) { heat = std::max(heat - by, 0.0f); };
-    cool(state.foulHeat, 0.0003f);
+    cool(state.foulHeat, matchCooling);
     for (float& heat : state.teamFoulHeat)
-        cool(heat, 0.0002f);
+        cool(heat, teamCooling);
 }
 
 void RULES_updateFrame()

@@ -134,27 +134,35 @@ static FoulRecord describeFoul(const ContactEvent& contact)
 // Foul heat makes cards more likely while fouls follow each other closely.
 static void raiseFoulHeat(int team, float angle)
 {
-    constexpr float fromBehind = 1.0f / 12, fromBehindSide = 0.125f;
-    const auto raise = [team](float ofMatch, float ofTeam)
+    struct Heat
     {
-        match().state.foulHeat += ofMatch;
-        match().state.teamFoulHeat[team] += ofTeam;
+        float ofMatch, ofTeam;
     };
+    constexpr float fromBehind = 1.0f / 12, fromBehindSide = 0.125f; // angles, in turns
+    constexpr Heat behindHeat{0.4f, 0.55f}, behindSideHeat{0.3f, 0.3f}, otherHeat{0.1f, 0.25f};
+    Heat heat = angle <= fromBehindSide ? behindSideHeat : otherHeat;
     if (angle <= fromBehind)
     {
         EVENT_post(GameEvent::foulFromBehind);
-        raise(0.4f, 0.55f);
+        heat = behindHeat;
     }
-    else if (angle <= fromBehindSide)
-        raise(0.3f, 0.3f);
-    else
-        raise(0.1f, 0.25f);
+    match().state.foulHeat += heat.ofMatch;
+    match().state.teamFoulHeat[team] += heat.ofTeam;
 }
 
 static bool canBeShownCard(const MatchPlayer& offender)
 {
     return refereeStrictness() != Strictness::lenient && VAR_getint("OPTIONS/BOOKINGS") &&
            !offender.isKeeper() && !match().state.isPractice();
+}
+
+// Returns the chance, 0 to 1, that a bookable tackle is booked. It falls with the move's speed difference.
+static float yellowChance(float speedDifference)
+{
+    constexpr float large = 0.25f, medium = 1.0f / 6, largeChance = 0.1f, mediumChance = 0.7f;
+    if (speedDifference > large)
+        return largeChance;
+    return speedDifference > medium ? mediumChance : 1;
 }
 
 static bool deservesYellow(const FoulRecord& foul, float angle)
@@ -167,10 +175,7 @@ static bool deservesYellow(const FoulRecord& foul, float angle)
     if (STATS_hasCard(offender) &&
         (VAR_getint("NO_SECOND_YELLOW") || RULES_lenientRoll(offender.team->playerCount)))
         return false;
-    const float difference = TACKLE_getMove(offender).speedDifference;
-    if (difference > 0.25f)
-        return drawChance(0.1f);
-    return drawChance(difference > 1.0f / 6 ? 0.7f : 1.0f);
+    return drawChance(yellowChance(TACKLE_getMove(offender).speedDifference));
 }
 
 static bool allowsSetPlay(const FoulRecord& foul)

@@ -57,18 +57,28 @@ void TEAM_updateOffsidePosition(MatchTeam& team)
     team.offsidePosition = isOffsideJudged() && standsOffside(team);
 }
 
-// Two of a side do not wait at the line in the same spot.
+// Moves the target towards the middle if a team mate already waits at that place on the line.
 static Vector3 avoidMates(const MatchPlayer& player, Vector3 target)
 {
+    constexpr float taken = 48, sideStep = 96;
     const NearestPlayer mate = TEAM_findNearestPlayer(player.team->index, target, {.except = player});
-    if (mate && mate.distance < 48)
-        target.x += target.x > 0 ? -96.0f : 96.0f;
+    if (mate && mate.distance < taken)
+        target.x += target.x > 0 ? -sideStep : sideStep;
     return target;
+}
+
+// A practice has too few defenders for a line, unless it is free play against most of a team.
+static bool keepsToDefendersLine()
+{
+    constexpr int fewestOpponents = 7;
+    const MatchState& state = match().state;
+    return !state.isPractice() ||
+           (state.practiceMode == PracticeMode::freePlay && state.practiceComputerPlayers >= fewestOpponents);
 }
 
 Vector3 TEAM_keepTargetOnside(const MatchPlayer& player, Vector3 target)
 {
-    constexpr float behind = 16;
+    constexpr float behind = 16, nearFreeKick = 576, behindFreeKick = 528;
     const MatchState& state = match().state;
     const BallState& ball = match().ball;
     const int own = player.team->defendedEnd, other = 1 - own;
@@ -85,16 +95,17 @@ Vector3 TEAM_keepTargetOnside(const MatchPlayer& player, Vector3 target)
     const bool theirs = ball.possessor && ball.possessor->team != player.team && !ball.possessor->isKeeper();
     const bool byBall = !theirs && FIELD_getDepth(other, ball.position.z) < FIELD_getDepth(other, defence);
     const float line = byBall ? ball.position.z : defence;
-    if ((byBall || state.practiceMode == PracticeMode::none) &&
+    if ((byBall || keepsToDefendersLine()) &&
         FIELD_getDepth(other, target.z) < FIELD_getDepth(other, line) + behind)
     {
-        // He does not shuffle about for a foot.
+        // A player who is already this near to the line stays, so that he does not jitter with it.
         const float z = line + home * behind, now = PLAYER_getPosition(player).z;
         target.z = std::fabs(z - now) > behind ? z : now;
         if (!byBall)
             target = avoidMates(player, target);
     }
-    if (state.playState == PlayState::freeKick && MATCHMATH_octagonalDistance(target, ball.restartSpot) < 576)
-        target.z = ball.position.z + home * 528;
+    if (state.playState == PlayState::freeKick &&
+        MATCHMATH_octagonalDistance(target, ball.restartSpot) < nearFreeKick)
+        target.z = ball.position.z + home * behindFreeKick;
     return target;
 }

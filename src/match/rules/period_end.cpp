@@ -24,33 +24,39 @@ static bool RULES_isTackleInProgress()
     return false;
 }
 
+// The farther forward the possessor is, the longer he may have had the ball before the referee blows.
 static bool isAttackOn(const MatchPlayer& possessor)
 {
+    constexpr int framesInOwnThird = 50, framesInOwnHalf = 100, framesInOtherHalf = 400;
     const int frames = match().state.possessionFrames, ownEnd = possessor.team->defendedEnd;
     const Vector3 position = PLAYER_getPosition(possessor);
     if (FIELD_isInAnyPenaltyArea(position))
         return true;
     if (FIELD_getThird(ownEnd, position.z) == Third::defensive)
-        return frames < 50;
-    return frames < (FIELD_isInHalf(ownEnd, position.z) ? 100 : 400);
+        return frames < framesInOwnThird;
+    return frames < (FIELD_isInHalf(ownEnd, position.z) ? framesInOwnHalf : framesInOtherHalf);
 }
 
 // Shortly after a restart, the kind of restart alone decides whether the whistle is held.
 static std::optional<bool> isHeldAfterRestart()
 {
+    constexpr int setPieceFrames = 500;
+    constexpr int harmlessFrom = 50, harmlessUntil = 150; // frames after a throw-in or a goal kick
     const MatchState& state = match().state;
     const int frames = state.clock.frame - state.playStateFrame;
     const PlayState restart = state.previousPlayState;
-    if (frames < 500 && (restart == PlayState::cornerKick || restart == PlayState::penaltyKick ||
-                         restart == PlayState::freeKick))
+    if (frames < setPieceFrames && (restart == PlayState::cornerKick || restart == PlayState::penaltyKick ||
+                                    restart == PlayState::freeKick))
         return true;
-    if (frames > 50 && frames < 150 && (restart == PlayState::throwIn || restart == PlayState::goalKick) &&
+    if (frames > harmlessFrom && frames < harmlessUntil &&
+        (restart == PlayState::throwIn || restart == PlayState::goalKick) &&
         FIELD_getThird(0, match().ball.position.z) == Third::middle)
         return false;
     return {};
 }
 
-// The referee lets something that is going on come to its end, but less willingly the later it gets.
+// Tells whether an attack, a tackle or a ball in flight holds the whistle back. The longer the period has
+// overrun, the fewer of these do.
 static bool isHeldByPlay()
 {
     constexpr int alwaysPlayedSeconds = 10, idleBallFrames = 250, freshKickFrames = 30, kickOffFrames = 150;

@@ -246,7 +246,8 @@ float median(std::vector<float>& values)
     return values.empty() ? 0 : values[values.size() / 2];
 }
 
-bool reportTally()
+// What happens only now and then is judged only when many matches were played.
+bool reportTally(bool manyMatches)
 {
     Tally& tally = g_tally;
     bool good = tally.faults == 0;
@@ -256,17 +257,20 @@ bool reportTally()
     {
         std::printf("%5d %-16s farthest touch %4.1f units%s\n", tally.restarts[kind], kRestartNames[kind],
                     double(tally.farthestTouch[kind]), tally.restarts[kind] ? "" : "  NONE OCCURRED");
-        good &= tally.restarts[kind] > 0;
+        good &= tally.restarts[kind] > 0 || !manyMatches;
     }
     std::printf("%5d goals, %d offsides, %d injuries, %d substitutions, %d faults\n", tally.goals,
                 tally.offsides, tally.injuries, tally.substitutions, tally.faults);
-    const int kicks = std::max(tally.restarts[int(PlayState::shootoutKick)], 1);
-    expect("offsides", float(tally.offsides), 1, 1e4f);
+    if (manyMatches)
+    {
+        const int kicks = std::max(tally.restarts[int(PlayState::shootoutKick)], 1);
+        expect("offsides", float(tally.offsides), 1, 1e4f);
+        expect("shoot-out kicks that score, %", 100 * float(tally.shootoutGoals) / float(kicks), 55, 80);
+    }
     expect("longest stoppage with empty hooks, frames", float(tally.longestStoppage), 0,
            kLongestStoppage - 1);
     expect("nearest opponent at a kick-off or free kick, units", tally.nearestOpponent, kNearestOpponent,
            1000);
-    expect("shoot-out kicks that score, %", 100 * float(tally.shootoutGoals) / float(kicks), 55, 80);
     expect("median distance of the referee from the ball, units", median(tally.refereeDistances), 0, 1440);
     expect("median distance of a linesman from his line, units", median(tally.linesmanDistances), 0, 300);
     return good;
@@ -276,11 +280,12 @@ bool reportTally()
 
 bool checkMatches(const std::vector<std::string>& settings, std::uint32_t firstSeed, int count)
 {
+    constexpr int kManyMatches = 40;
     for (const bool slow : {false, true})
         for (int i = 0; i < count; i++)
             if (!playMatch(settings, firstSeed + std::uint32_t(i), slow))
                 return false;
-    return reportTally();
+    return reportTally(count >= kManyMatches);
 }
 
 } // namespace Lab

@@ -381,6 +381,20 @@ void playShootout(Stage& stage)
     requireResult(stage, 2, attackers, {1, 0});
 }
 
+// The menu hands in the order while its screen is open, by when the first kick has already been set up.
+void chooseKickers(Stage& stage)
+{
+    stage.playUntil(
+        "the screen for the order", [] { return match().flow.screen == MatchScreen::shootoutOrder; },
+        Stage::kLongWait);
+    stage.play(30);
+    for (const int team : {0, 1})
+        stage.require(RULES_setShootoutKickers(team, std::array{kBack}), "the order accepted");
+    stage.playUntilRestart();
+    stage.require(match().state.penaltyTaker && match().state.penaltyTaker->sheetIndex == kBack,
+                  "the chosen kicker first");
+}
+
 void addWholeMatchScenes(std::vector<RulesScene>& scenes)
 {
     const auto whole =
@@ -412,6 +426,11 @@ void addWholeMatchScenes(std::vector<RulesScene>& scenes)
           });
     whole("shoot-out", {"OPTIONS/TIEMODE=2", "OPTIONS/CLOCK=1"}, playShootout);
     scenes.push_back({"shoot-out alone", {"FRIENDLY_MODE=3"}, [](Stage&) {}, Verdict{shootoutKick}, false});
+    scenes.push_back({"shoot-out with chosen kickers",
+                      {"OPTIONS/TIEMODE=2", "HALF_SECONDS=8"},
+                      chooseKickers,
+                      Verdict{shootoutKick},
+                      false});
     whole("situation",
           {"FRIENDLY_MODE=2", "SITUATION/HALF=1", "SITUATION/TIME_LEFT=30", "SITUATION/HOME_SCORE=2",
            "SITUATION/AWAY_SCORE=2", "SITUATION/HOME_RED=1", "SITUATION/AWAY_RED=1"},

@@ -13,6 +13,8 @@
 namespace
 {
 
+constexpr float kRunnerFacesBallWithin = 144; // of his target
+
 // The values of MatchPlayer::runStage.
 enum class RunStage
 {
@@ -66,14 +68,14 @@ void runSteered(MatchPlayer& runner)
     if (ACTOR_of(runner).getSpeedRequest() < runningSpeed)
         AI_faceBall(runner);
     else
-        AI_faceTravelOrBall(runner, 144);
+        AI_faceTravelOrBall(runner, kRunnerFacesBallWithin);
 }
 
 void runStraight(const MatchPlayer& runner)
 {
     AI_setSteerTarget(runner, FIELD_clampToPitch(runner.runTarget));
     AI_setSpeed(runner, AI_maxSpeed(runner));
-    AI_faceTravelOrBall(runner, 144);
+    AI_faceTravelOrBall(runner, kRunnerFacesBallWithin);
 }
 
 void driftAlongLine(MatchPlayer& runner, Vector3 target)
