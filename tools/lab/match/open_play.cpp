@@ -51,7 +51,6 @@ void OpenPlay::foul(MatchPlayer& victim, MatchPlayer& offender)
                                                     .offenderFacing = facing + draw(0, 0.3f),
                                                     .tackleKind = happens(40),
                                                     .flagB = true});
-    BALL_clearPossessor(victim);
 }
 
 void OpenPlay::shoot(MatchPlayer& player, float goalZ)
@@ -98,6 +97,7 @@ void OpenPlay::playBall(MatchPlayer& player, PlayerRef opponent)
         clear(player);
     else
         pass(player, goalZ);
+    BALL_clearPossessor(player); // the rules note the offside positions at this moment
 }
 
 void OpenPlay::callSubstitute()
