@@ -90,6 +90,29 @@ TEST_F(Actors, aNodeBelowHalfWeightIsDroppedByTheNextOne)
     EXPECT_EQ(world.nodes.inUse(), 2);
 }
 
+TEST_F(Actors, aNodeMayBeReplacedFromInsideItsOwnUpdate)
+{
+    struct Replaced final : MoveGroupNode
+    {
+        Replaced(const MoveGroup& group, VORNActor& actor) : MoveGroupNode(group, {.speed = 5}), actor(actor)
+        {
+        }
+        void update(float frames) override
+        {
+            MoveGroupNode::update(frames);
+            actor.playSequence(*ANIM_findSequence("M_STAND"), 0, 0);
+            EXPECT_EQ(SequenceInstancePool::current().inUse(), 2) << "this node still lives";
+        }
+        VORNActor& actor;
+    };
+    actor.setNode(ANIM_allocNode<Replaced>(run, actor), 0, 0);
+    actor.setSpeed(5);
+    advance(1);
+    EXPECT_TRUE(actor.isPlayingSequence());
+    EXPECT_NEAR(actor.getPosition().z, 5, 0.01f);
+    EXPECT_EQ(world.nodes.inUse(), 1);
+}
+
 TEST_F(Actors, keepTheirNodeWhileThePoolIsEmpty)
 {
     actor.playSequence(turn, 0, 0);

@@ -27,7 +27,7 @@ void ANIM_playLinkedSequences(std::span<VORNActor* const> actors, const Sequence
             PLANE_offset(leader.getPosition(), layout.distance, leader.getFacing() + side * layout.heading);
         const Vector3 correction = place - actor.getPosition() + playback.offset;
 
-        // A dribble node would go on kicking the ball while it fades out.
+        // The move fades in from a dribbler's present stride or touch, without the dribble's own cross-fade.
         actor.setNodeAtOnce(actor.currentNode().copyDominantInput());
         play(actor, static_cast<const Sequence&>(*part),
              MATCHMATH_wrapTurn(leader.getFacing() + side * bank.getTurnBetween(first.id, part->id)));

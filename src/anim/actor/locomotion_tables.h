@@ -16,8 +16,9 @@ inline int ANIM_directionSector(float turns)
 // Returns which half of the cycle of two steps a phase lies in, and so which foot comes next: 0 or 1.
 inline int ANIM_footPhase(float phase)
 {
+    constexpr float kSecondFootFrom = 0.13f, kSecondFootUntil = 0.63f;
     phase = ANIM_wrapPhase(phase);
-    return phase > 0.13f && phase <= 0.63f;
+    return phase > kSecondFootFrom && phase <= kSecondFootUntil;
 }
 
 enum class SpeedBand
@@ -30,11 +31,12 @@ enum class SpeedBand
 
 inline SpeedBand ANIM_speedBand(float speed)
 {
-    if (speed >= 6.5f)
+    constexpr float kRunsFrom = 6.5f, kJogsAbove = 3, kWalksAbove = 0.04f;
+    if (speed >= kRunsFrom)
         return SpeedBand::running;
-    if (speed > 3)
+    if (speed > kJogsAbove)
         return SpeedBand::jogging;
-    return speed > 0.04f ? SpeedBand::walking : SpeedBand::standing;
+    return speed > kWalksAbove ? SpeedBand::walking : SpeedBand::standing;
 }
 
 // Categories of sequences (BankItem::category).

@@ -212,7 +212,7 @@ void VORNActor::updateGait()
     if (!walks && !m_autoGait)
         return;
 
-    const float walkingLimit = MOVEGROUP_getTopSpeed(walkGroup, m_wantedFacing);
+    const float walkingLimit = MOVEGROUP_getTopSpeed(walkGroup, m_wantedFacing - m_wantedDirection);
     const bool otherSuits = walks ? walkingLimit < m_wantedSpeed : walkingLimit > m_wantedSpeed;
     m_gaitChangeFrames = otherSuits ? m_gaitChangeFrames + 1 : 0;
     if (m_gaitChangeFrames <= (walks ? kFramesBeforeRunning : kFramesBeforeWalking))

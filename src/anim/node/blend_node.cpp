@@ -13,9 +13,8 @@ void BlendNode::blendTo(NodeRef<> node, float facing, float frames)
         return;
     if (m_weight >= 0.5f)
         m_secondary = std::move(m_primary);
-    m_primary = std::move(node);
+    m_primary = node;
     m_startFacing = m_facing = facing;
-    m_primary->start(m_position, facing);
 
     // A node that is restarted cannot fade from itself: it would advance twice a frame.
     if (frames <= 0 || m_secondary.get() == m_primary.get())
@@ -23,14 +22,16 @@ void BlendNode::blendTo(NodeRef<> node, float facing, float frames)
     m_elapsed = 0;
     m_duration = m_secondary ? frames : 0;
     m_weight = m_secondary ? 0 : 1;
+    // Last, and through the argument's reference: a callback of the node may replace it while it starts.
+    node->start(m_position, facing);
 }
 
 void BlendNode::setPrimaryNode(NodeRef<> node)
 {
     if (!node)
         return;
-    m_primary = std::move(node);
-    m_primary->start(m_position, m_facing);
+    m_primary = node;
+    node->start(m_position, m_facing);
 }
 
 void BlendNode::start(Vector3 position, float facing)
@@ -44,8 +45,13 @@ void BlendNode::update(float frames)
 {
     if (!m_primary)
         return;
-    m_primary->update(frames);
-    if (m_secondary)
+    // The node's callbacks may replace it, so it is kept alive until its update returns. The new node then
+    // goes on from where this frame's movement has ended, and its fade begins in the next frame.
+    const NodeRef<> playing = m_primary;
+    playing->update(frames);
+    if (m_primary.get() != playing.get())
+        m_primary->setPosition(playing->getPosition());
+    else if (m_secondary)
     {
         m_elapsed += frames;
         m_weight = std::clamp(m_elapsed / m_duration, 0.0f, 1.0f);

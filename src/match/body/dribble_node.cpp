@@ -41,9 +41,12 @@ DribbleNode::DribbleNode(const MatchPlayer& player, DribbleCallbacks callbacks, 
 
 DribbleNode::Reach DribbleNode::reachOf(DribbleClass pace, bool highBall)
 {
+    constexpr Reach kUsual = {.near = 25, .far = 72, .lookAhead = 6};
+    constexpr Reach kBouncingBall = {.near = 25, .far = 90, .lookAhead = 10};
+    constexpr Reach kSprinting = {.near = 30, .far = 120, .lookAhead = 10};
     if (pace == DribbleClass::sprinting)
-        return {30, 120, 10};
-    return pace == DribbleClass::running && highBall ? Reach{25, 90, 10} : Reach{25, 72, 6};
+        return kSprinting;
+    return pace == DribbleClass::running && highBall ? kBouncingBall : kUsual;
 }
 
 void DribbleNode::setTargetSpeed(float speed)

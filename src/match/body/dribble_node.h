@@ -164,6 +164,7 @@ private:
     bool playTouch(NodeRef<ClipNode> input, float facing, float fadeFrames);
     Vector3 slideOnto(const SequenceEvent& contact) const;
 
+    void fadeOut(float frames);
     void countDown(float frames);
     void startTrap();
     void returnToRun();

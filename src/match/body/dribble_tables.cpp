@@ -1,6 +1,5 @@
 #include "match/body/dribble_tables.h"
 
-#include "anim/actor/locomotion_tables.h"
 #include "anim/node/clip_nodes.h"
 #include "match/ball/predict.h"
 #include "system/print.h"
@@ -20,7 +19,8 @@ static std::uint32_t ANIM_trapKey(bool highBall, DribbleClass pace, float angle,
 static std::uint32_t ANIM_dribbleKey(std::uint32_t flags, float speed, float angle, float phase)
 {
     constexpr std::uint32_t kClassFlags = 0x3FF;
-    const bool running = speed >= 3;
+    constexpr float kRunningKickFrom = 3;
+    const bool running = speed >= kRunningKickFrom;
     return (flags & kClassFlags) << 5 | std::uint32_t(running << 4 | ANIM_directionSector(angle) << 1 |
                                                       (running && ANIM_footPhase(phase)));
 }

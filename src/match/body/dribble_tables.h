@@ -2,7 +2,7 @@
 // choose one for a direction, a speed and a foot. The dribble and marking nodes and the player AI use them.
 #pragma once
 
-#include "anim/bank/bank.h"
+#include "anim/actor/locomotion_tables.h"
 
 namespace Animation
 {
@@ -20,7 +20,10 @@ inline DribbleClass ANIM_speedClass(bool jostling, float speed)
 {
     if (jostling)
         return DribbleClass::jostling;
-    return speed >= 6.5f ? DribbleClass::sprinting : speed > 3 ? DribbleClass::running : DribbleClass::slow;
+    const SpeedBand band = ANIM_speedBand(speed);
+    if (band == SpeedBand::running)
+        return DribbleClass::sprinting;
+    return band == SpeedBand::jogging ? DribbleClass::running : DribbleClass::slow;
 }
 
 // Categories of sequences (BankItem::category).

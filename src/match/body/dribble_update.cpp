@@ -43,6 +43,8 @@ static bool hasRunOut(const std::optional<float>& countdown)
 
 void DribbleNode::update(float frames)
 {
+    if (&ACTOR_of(*m_player).currentNode() != this)
+        return fadeOut(frames);
     if (AI_wasKickedByAnother(*m_player))
         return;
     countDown(frames);
@@ -58,6 +60,17 @@ void DribbleNode::update(float frames)
         stopBall();
     if (hasRunOut(m_eventCountdown))
         touchBall();
+}
+
+// A node that has been replaced only lends its pose to the cross-fade. It must not play the ball any more.
+void DribbleNode::fadeOut(float frames)
+{
+    if (m_run)
+    {
+        m_phase = ANIM_wrapPhase(m_phase + frames / MOVEGROUP_getCycleLength(*m_group, 0, m_speed));
+        m_run->setPhase(m_phase);
+    }
+    m_blend.update(frames);
 }
 
 void DribbleNode::countDown(float frames)

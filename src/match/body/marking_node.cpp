@@ -1,6 +1,7 @@
 #include "match/body/marking_node.h"
 
 #include "ai/player/receive/receive_plan.h"
+#include "anim/node/move_plan.h"
 #include "anim/node/node_record.h"
 #include "match/ball/predict.h"
 #include "match/body/dribble_tables.h"
@@ -35,12 +36,6 @@ void MarkingNode::start(Vector3 position, float facing)
     m_followUp = nullptr;
 }
 
-float MarkingNode::turnRate() const
-{
-    constexpr float kFastSpeed = 4, kFastRate = 0.02f, kSlowRate = 0.06f;
-    return m_speed > kFastSpeed ? kFastRate : kSlowRate;
-}
-
 float MarkingNode::turnTowards(Vector3 point) const
 {
     return MATCHMATH_wrapTurn(MATCHMATH_heading(m_position, point) - m_facing);
@@ -60,7 +55,7 @@ float MarkingNode::rampTime(float speed, float distance) const
 
 float MarkingNode::timeToReach(const Meeting& meeting) const
 {
-    const float turnFrames = MATCHMATH_absWrapTurn(meeting.heading - m_facing) / turnRate();
+    const float turnFrames = MATCHMATH_absWrapTurn(meeting.heading - m_facing) / ANIM_turnRate(m_speed);
     const float change = kMarkingAcceleration * turnFrames;
     return turnFrames +
            rampTime(m_speed + std::clamp(m_speedCap - m_speed, -change, change), meeting.distance);
@@ -148,7 +143,7 @@ void MarkingNode::pursue(const Meeting& meeting, Vector3 point)
 void MarkingNode::pace(const Meeting& meeting)
 {
     constexpr float kQuickening = 1.1111112f;
-    const float turningRadius = m_speed / (kRadiansPerTurn * turnRate());
+    const float turningRadius = m_speed / (kRadiansPerTurn * ANIM_turnRate(m_speed));
     m_speed += turningRadius > turnCircleRadius(meeting) ? -kMarkingAcceleration : kMarkingAcceleration;
     const float quicker = m_speedCap * kQuickening, needed = speedNeededFor(meeting.distance, meeting.time);
     setSpeedCap(meeting.distance < kAtMeetingPoint ? std::min(quicker, needed) : std::max(quicker, needed));
@@ -236,7 +231,7 @@ void MarkingNode::update(float frames)
         m_meetPoint = meeting.point;
         m_aimPoint = PLANE_offset(m_position, meeting.distance, meeting.heading);
 
-        const float rate = turnRate();
+        const float rate = ANIM_turnRate(m_speed);
         const float turn = steer(meeting, aerial && timeToReach(meeting) < meeting.time);
         move(std::clamp(turn, -rate, rate));
         if (!AI_letBallRunOut(*m_player, m_position, m_facing))

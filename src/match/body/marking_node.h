@@ -56,7 +56,6 @@ private:
         Vector3 point;           // of the ball at the contact
     };
 
-    float turnRate() const;
     float turnTowards(Vector3 point) const;
     float rampTime(float speed, float distance) const;
     float timeToReach(const Meeting& meeting) const;

@@ -100,6 +100,19 @@ bool stops(Drill& drill, Dribbler& dribbler, float speed)
                kAtHisFeet;
 }
 
+// Replaces the dribble just before a touch, with a long cross-fade.
+bool leavesBallAlone(Drill& drill, Dribbler& dribbler)
+{
+    constexpr int kFade = 20;
+    dribbler.steer(runUp(drill, dribbler, kJog) + 2 * kEighth, kJog);
+    for (int frame = 0; frame < kFramesForTurn && dribbler.node()->getFramesLeft() != 2; ++frame)
+        dribbler.play(1);
+    const int kicks = match().ball.kickCount;
+    ACTOR_of(dribblingPlayer()).playMoveGroup(*ANIM_getLocomotionTables().runGroup, kFade);
+    dribbler.play(kFade);
+    return match().ball.kickCount == kicks;
+}
+
 void checkDribbling(Drill& drill, Findings& findings)
 {
     Dribbler dribbler(drill, dribblingPlayer());
@@ -120,6 +133,7 @@ void checkDribbling(Drill& drill, Findings& findings)
     expectAll("cuts to the right", [&] { return cuts(drill, dribbler, -1); });
     expectAll("stops from a jog", [&] { return stops(drill, dribbler, kJog); });
     expectAll("stops from a sprint", [&] { return stops(drill, dribbler, kSprint); });
+    expectAll("no touch once the dribble is replaced", [&] { return leavesBallAlone(drill, dribbler); });
 
     const DribbleFigures& figures = dribbler.figures();
     findings.atMost("the ball's greatest distance, in units", figures.farthestBall, 240);

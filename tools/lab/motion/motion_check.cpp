@@ -1,5 +1,6 @@
 #include "lab/motion/motion_check.h"
 
+#include "anim/actor/locomotion_tables.h"
 #include "anim/pose/match_skeleton.h"
 #include "forge/motion/ground.h"
 #include "system/angle.h"
@@ -332,10 +333,10 @@ std::vector<std::string> findMissingFeet(const SequenceBank& bank)
             continue;
         const auto& move = static_cast<const Sequence&>(*item);
         const SequenceEvent* const way = move.findEvent(EventKind::way);
-        const int sector = int(std::lround(ANIM_wrapPhase(way ? way->way.direction : 0) * 8)) % 8;
-        const float phase = ANIM_wrapPhase(enter->phase);
-        found[{move.category, move.flags & ~kLeftFoot, enter->speed < 6.5f, sector}]
-             [phase > 0.13f && phase <= 0.63f] = &move;
+        const int sector = ANIM_directionSector(way ? way->way.direction : 0);
+        const bool sprints = ANIM_speedBand(enter->speed) == SpeedBand::running;
+        found[{move.category, move.flags & ~kLeftFoot, sprints, sector}][ANIM_footPhase(enter->phase)] =
+            &move;
     }
     std::vector<std::string> faults;
     for (const auto& [like, feet] : found)
