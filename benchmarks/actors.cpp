@@ -1,4 +1,5 @@
 #include "match/core/actors.h"
+#include "allocations.h"
 #include "file/config.h"
 #include "hot_path.h"
 #include "match/ball/ball.h"
@@ -27,11 +28,16 @@ HOT_PATH("actors: one step of all 25", at_most(15, "us"))
     ACTOR_createAll();
     match().state.playState = PlayState::open;
     int frame = 0;
+    std::size_t allocations = 0;
     for (auto _ : state)
     {
+        const std::size_t before = countAllocations();
         steerActors(frame++);
         BESIM_advanceActors(1);
+        allocations += countAllocations() - before;
     }
+    if (allocations)
+        state.SkipWithError("a step allocates");
     ACTOR_deleteAll();
 }
 
