@@ -94,16 +94,14 @@ TEST_F(Actors, aNodeMayBeReplacedFromInsideItsOwnUpdate)
 {
     struct Replaced final : MoveGroupNode
     {
-        Replaced(const MoveGroup& group, VORNActor& actor) : MoveGroupNode(group, {.speed = 5}), actor(actor)
-        {
-        }
+        Replaced(const MoveGroup& group, VORNActor& by) : MoveGroupNode(group, {.speed = 5}), owner(by) {}
         void update(float frames) override
         {
             MoveGroupNode::update(frames);
-            actor.playSequence(*ANIM_findSequence("M_STAND"), 0, 0);
+            owner.playSequence(*ANIM_findSequence("M_STAND"), 0, 0);
             EXPECT_EQ(SequenceInstancePool::current().inUse(), 2) << "this node still lives";
         }
-        VORNActor& actor;
+        VORNActor& owner;
     };
     actor.setNode(ANIM_allocNode<Replaced>(run, actor), 0, 0);
     actor.setSpeed(5);

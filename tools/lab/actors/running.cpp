@@ -74,6 +74,7 @@ struct Errand
     int decoyFrames = 0; // for which it first runs towards another point
     Vector3 decoy;
     int frames = 0, framesAtRest = 0;
+    float miss = 0;
 };
 
 class Errands
@@ -118,11 +119,14 @@ private:
         constexpr int kRestFrames = 50, kMostFrames = 3000;
         const bool decoyed = errand.frames++ < errand.decoyFrames;
         runTo(actor, decoyed ? errand.decoy : errand.target, errand.speed, !decoyed);
-        errand.framesAtRest =
-            actor.getSpeed() < 0.1f && actor.getSpeedRequest() == 0 ? errand.framesAtRest + 1 : 0;
+        // The stop is measured in its first frame, since an idle sways the root afterwards.
+        const bool rests = (actor.getSpeed() < 0.1f || actor.isIdling()) && actor.getSpeedRequest() == 0;
+        errand.framesAtRest = rests ? errand.framesAtRest + 1 : 0;
+        if (errand.framesAtRest <= 1)
+            errand.miss = MATCHMATH_planarDistance(actor.getPosition(), errand.target);
         if (errand.framesAtRest < kRestFrames && errand.frames < kMostFrames)
             return;
-        worstMiss = std::max(worstMiss, MATCHMATH_planarDistance(actor.getPosition(), errand.target));
+        worstMiss = std::max(worstMiss, errand.miss);
         finished++;
         renew(errand);
         actor.stopSequence(false);

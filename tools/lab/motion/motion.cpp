@@ -66,6 +66,8 @@ static void listSequence(const Sequence& move)
         std::printf("%s%s", &event == &move.events.front() ? "  " : "; ", text(event).c_str());
     if (const ItemLink* const enter = move.getDefaultLink(); enter && enter->speed > 0)
         std::printf("; enters at %.1f m/s, phase %.2f", enter->speed * 60 * kMetres, enter->phase);
+    if (const ItemLink& next = move.successorLink; next.kind == ItemLink::Kind::moveGroup && next.speed > 0)
+        std::printf("; runs on at %.1f m/s", next.speed * 60 * kMetres);
     std::printf("\n");
 }
 
