@@ -168,7 +168,7 @@ enum class GameEvent : std::uint8_t
     outInOpenPlay = 174,
     substitutionReaction1 = 175,
     substitutionReaction2 = 176,
-    foulCallDoneWithCard = 177,
+    foulCallDoneWithInjury = 177,
     tensePenalty = 178,
     headerPlanned = 179,
     flowEnded = 180,

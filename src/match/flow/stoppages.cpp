@@ -443,7 +443,7 @@ static void FLOW_onPlayEvent(GameEvent event, const EventPayload& payload)
         return FLOW_queueSequence(event == GameEvent::substitutionReaction1
                                       ? FlowSequence::substitutionProtest
                                       : FlowSequence::substitutionFarewell);
-    case GameEvent::foulCallDoneWithCard:
+    case GameEvent::foulCallDoneWithInjury:
         if (FLOW_noteInjury())
             return FLOW_queueSequence(FlowSequence::injury);
         return queueAll({FlowSequence::resumePlay, FlowSequence::cameraBackAtOnce});
@@ -465,6 +465,6 @@ void FLOW_registerStoppageEvents()
           goalAnnounced, shootoutGoalAnnounced, shootoutKickMissed, ballOut, outInOpenPlay})
         EVENT_register(event, FLOW_onMatchEvent);
     for (const GameEvent event :
-         {substitution, lineUpsReady, substitutionReaction1, substitutionReaction2, foulCallDoneWithCard})
+         {substitution, lineUpsReady, substitutionReaction1, substitutionReaction2, foulCallDoneWithInjury})
         EVENT_register(event, FLOW_onPlayEvent);
 }

@@ -67,7 +67,7 @@ void REFEREE_callFoul()
     }
     REFEREE_endBehaviour();
     referee.sendOffPending = foul.card == Card::red;
-    EVENT_post(foul.injuredVictim() && !foul.card ? GameEvent::foulCallDoneWithCard
+    EVENT_post(foul.injuredVictim() && !foul.card ? GameEvent::foulCallDoneWithInjury
                                                   : GameEvent::foulCallDone);
     if (MATCHTRACK_getFoulCardClass() != FoulClass::plain)
         EVENT_post(GameEvent::refereeDone);

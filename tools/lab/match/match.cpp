@@ -37,6 +37,8 @@ int show(const Lab::Arguments& arguments)
     {
         match->step();
         play.update();
+        if (arguments.has("--slow"))
+            Lab::pressSkipAtRandom();
         if (arguments.has("--hash") && step % kStepsBetweenHashes == 0)
             Lab::tellHash();
     }
@@ -50,7 +52,7 @@ const Lab::Subject
               {"--seed N", "the same seed gives the same match"},
               {"--home N", "the home team's id"},
               {"--away N", "the away team's id"},
-              {"--slow", "cut-scenes, close-ups and replays take 1 to 200 frames each"},
+              {"--slow", "cut-scenes, close-ups and replays take 1 to 200 frames each; some are skipped"},
               {"--hash", "prints the state's hash every 60 steps"},
               {"--check", "plays many matches, with and without --slow, and checks their course"},
               {"--seeds N", "how many matches the check plays"},

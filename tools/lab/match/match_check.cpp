@@ -44,6 +44,7 @@ struct Watch
     std::array<int, kPeriods> homeEnd{}, kickOffTeam{};
     bool periodKickedOff = false;
     int stoppageFrames = 0;
+    bool screenOpen = false;          // highlights play behind it, and end in the step after it closes
     std::optional<PlayState> restart; // is set up, and the ball has not been played yet
     int throwInsWhilePending = 0;
 };
@@ -182,7 +183,9 @@ void watchStep()
     watchRestart();
     if (play == PlayState::open && match().state.clock.frame % kFramesBetweenSamples == 0)
         watchOfficials();
-    if (inPlay && isPresentationBusy())
+    const bool paused = g_watch.screenOpen || match().flow.screen;
+    g_watch.screenOpen = bool(match().flow.screen);
+    if (inPlay && !paused && isPresentationBusy())
         fault("%s", "play goes on behind a cut-scene or a replay");
     g_watch.stoppageFrames = inPlay ? 0 : g_watch.stoppageFrames + 1;
     if (g_watch.slow)
@@ -232,6 +235,8 @@ bool playMatch(std::vector<std::string> settings, std::uint32_t seed, bool slow)
         played->step();
         watchStep();
         play.update();
+        if (slow)
+            pressSkipAtRandom();
     }
     if (played->isOver())
         checkResult();

@@ -28,7 +28,7 @@ bool OpenPlay::happens(int percent)
 
 static bool isPlayOn()
 {
-    return match().state.playState == PlayState::open &&
+    return match().state.playState == PlayState::open && !match().flow.screen &&
            match().referee.behaviour != RefereeBehaviour::callOffside;
 }
 

@@ -128,6 +128,13 @@ void installSlowPresentation(std::uint32_t seed)
                               .endReplay = endReplay};
 }
 
+void pressSkipAtRandom()
+{
+    constexpr int kMeanFramesBetweenPresses = 300;
+    if (g_slow.random.next() % kMeanFramesBetweenPresses == 0)
+        EVENT_post(GameEvent::skipRequested);
+}
+
 bool isPresentationBusy()
 {
     return g_slow.scene != CutSceneState::idle || g_slow.replaying;

@@ -289,7 +289,7 @@ void addFoulScenes(std::vector<RulesScene>& scenes)
              }
              stage.playUntil("a substitute",
                              [&] { return !TEAM_findPlayerById(stage.team(attackers).index, injured); });
-             stage.require(stage.count(GameEvent::foulCallDoneWithCard) == 1, "a stoppage for the injury");
+             stage.require(stage.count(GameEvent::foulCallDoneWithInjury) == 1, "a stoppage for the injury");
          },
          Verdict{throwIn, attackers}});
 }

@@ -19,7 +19,7 @@ Stage::Stage(Variant variant, const std::vector<std::string>& settings)
     g_stage = this;
     using enum GameEvent;
     for (const GameEvent event : {playResumed, foulCalled, goalAnnounced, throwInIntoGoal, playedOn,
-                                  foulCallDoneWithCard, addedTimeBegins})
+                                  foulCallDoneWithInjury, addedTimeBegins})
         EVENT_register(event, onEvent);
     m_match->start(1 + variant.attackers + 2 * variant.period,
                    [variant]
