@@ -45,6 +45,10 @@ struct Random15
 std::uint32_t RAND_next();
 void RAND_seed(std::uint32_t seed);
 int RAND_next16();
+inline int RAND_percent() // 0..100, from the 16-bit generator
+{
+    return RAND_next16() % 101;
+}
 void RAND_seed16(std::uint32_t seed);
 void RAND_seed16(const std::array<std::uint32_t, 6>& words); // linked machines take the host's
 void RAND_addTo(StateHash& hash);                            // adds the state of both generators

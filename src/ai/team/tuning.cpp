@@ -138,6 +138,7 @@ void CPUAI_loadTeamOptions(int team)
     CPUAI_loadTuningFiles(team, TEAMSHEET_get(team).teamId);
     for (const auto& [value, name] : kTeamValues)
         tuning.values.*value = VAR_getint(name);
+    match().decision.shotTarget = {};
     CPUAI_resetSelection();
     MATCH_hooks.initTeamManager(team);
     tuning.wingSetting = WingSetting::both;
@@ -146,6 +147,7 @@ void CPUAI_loadTeamOptions(int team)
 void CPUAI_resetState()
 {
     match().tuning = {};
+    match().decision = {};
 }
 
 const CpuOptionSet& CPUAI_getOptionSet(const MatchPlayer& player)

@@ -283,6 +283,7 @@ struct BallState
     std::array<PlayerRef, 2> lastToucher; // by team
     std::uint32_t kickFlags = 0;
     int kickContext = 0;
+    int lastUnaimedLoftKick = 0; // kickCount when a high ball to nobody in particular was last planned
     int deflectionKind = 0;
     std::uint32_t deflectionFlags = 0;
 
@@ -310,6 +311,7 @@ struct BallState
                  restartSpot, outPoint, possessor, previousPossessor, olderPossessor, controlPlayer, holder,
                  lastPossessionTeam, possessionChangeFrame, lastKicker, lastToucher, kickFlags, kickContext,
                  deflectionKind, deflectionFlags, held, heldBy, netState, netContactPart, aimedBounce,
-                 constants, dragOverride, curlWindow, gravityWindow, drivenFromOutside, collisionsFrozen);
+                 constants, dragOverride, curlWindow, gravityWindow, drivenFromOutside, collisionsFrozen,
+                 lastUnaimedLoftKick);
     }
 };

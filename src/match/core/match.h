@@ -4,6 +4,7 @@
 #pragma once
 
 #include "ai/player/keeper/keeper_state.h"
+#include "ai/team/decide/state.h"
 #include "ai/team/formation/slots.h"
 #include "ai/team/levels.h"
 #include "ai/team/messages.h"
@@ -57,6 +58,7 @@ struct Match
     PitchPartitions partitions;
     TacticsState tactics;
     std::array<CpuTeamTuning, 2> tuning;
+    CpuDecisionState decision;
     DifficultyState difficulty;
     AiMessages messages;
 
@@ -71,6 +73,7 @@ struct Match
         hash.add(actors);
         hash.add(pitch, teams, players, controllers, control, keepers, penalty, debug, state, gauges, cues,
                  ball, statistics, formations, slots, partitions, tactics, tuning, difficulty, messages);
+        hash.add(decision);
         hash.add(referee, linesmen, foul, offside, shootout);
         hash.add(substitutions, tracker, points, excitement, flow);
     }

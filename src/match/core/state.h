@@ -197,7 +197,8 @@ struct MatchState
     PlayerRef shootoutKicker, previousShootoutKicker;
     PlayerRef lastRestartTaker, penaltyTaker;
     PlayerRef ledPassReceiver;
-    bool restartWaiting = false; // for a human to take it
+    PlayerRef interceptedReceiver; // whose pass the last interception search found to be cut out
+    bool restartWaiting = false;   // for a human to take it
     MarkerCursor marker;
     ExpectedReception expected;
 
@@ -217,6 +218,6 @@ struct MatchState
                  teamFoulHeat, activeController, ownGoalPlayer, scorer, restartPlayer, restartTarget,
                  preferredReceiver, lastTouch, runningPlayer, shootoutKicker, previousShootoutKicker,
                  lastRestartTaker, penaltyTaker, ledPassReceiver, restartWaiting, marker, expected, wall,
-                 setPlaySlot, focus);
+                 setPlaySlot, focus, interceptedReceiver);
     }
 };

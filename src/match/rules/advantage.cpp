@@ -1,7 +1,7 @@
 #include "match/rules/advantage.h"
 
-#include "ai/player/receive/chances.h"
 #include "ai/player/receive/reception.h"
+#include "ai/team/decide/snapshot.h"
 #include "match/ball/predict.h"
 #include "match/core/events.h"
 #include "match/core/match.h"
@@ -40,9 +40,9 @@ static AdvantageVerdict judgeByHolder(const MatchPlayer& holder, Vector3 point)
     if (fouledTeam && RULES_isInAttackingZone(holder, point))
     {
         const ShotLine shot = AI_shotLineBlockers(holder, point);
-        return !shot.possible || shot.blockers == 0 ? AdvantageVerdict::playOn : AdvantageVerdict::wait;
+        return !shot.guard || shot.blockers == 0 ? AdvantageVerdict::playOn : AdvantageVerdict::wait;
     }
-    if (fouledTeam && CPUAI_bestPassTarget(holder.team->index))
+    if (fouledTeam && CPUAI_isShotLaneClear(*holder.team, point))
         return AdvantageVerdict::playOn;
     if (foul.card == Card::red)
         return AdvantageVerdict::wait;

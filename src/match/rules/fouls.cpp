@@ -2,6 +2,7 @@
 
 #include "ai/player/receive/chances.h"
 #include "ai/player/tackle/tackle_move.h"
+#include "ai/team/decide/snapshot.h"
 #include "geom2d/measure.h"
 #include "match/ball/predict.h"
 #include "match/core/actors.h"

@@ -5,7 +5,7 @@
 #include "match/core/match.h"
 #include "match/core/search.h"
 
-bool AI_isInScoringRange(const MatchPlayer& player)
+static bool isNearestToGoal(const MatchPlayer& player, int ignoredPosition)
 {
     const PlayerRef possessor = match().ball.possessor;
     const Vector3 position = PLAYER_getPosition(player);
@@ -14,18 +14,16 @@ bool AI_isInScoringRange(const MatchPlayer& player)
         return false;
     const Vector3 goal = match().pitch.goalCentres[1 - end];
     const NearestPlayer defender = TEAM_findNearestPlayer(
-        player.team->opponent->index, goal, {.position = kKeeperPosition, .unavailable = false});
+        player.team->opponent->index, goal, {.position = ignoredPosition, .unavailable = false});
     return !defender || MATCHMATH_octagonalDistance(position, goal) <= defender.distance;
 }
 
-// Stand-in: waits for the computer's decisions on the ball.
-ShotLine AI_shotLineBlockers(const MatchPlayer&, Vector3)
+bool AI_isInScoringRange(const MatchPlayer& player)
 {
-    return {.possible = true, .blockers = 1};
+    return isNearestToGoal(player, kKeeperPosition);
 }
 
-// Stand-in: waits for the computer's decisions on the ball.
-PlayerRef CPUAI_bestPassTarget(int)
+bool AI_isInShootingHalf(const MatchPlayer& player)
 {
-    return nullptr;
+    return isNearestToGoal(player, kNoPosition);
 }

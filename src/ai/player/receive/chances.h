@@ -1,17 +1,10 @@
-// How near somebody is to a goal of his own making.
+// Whether a player is through on goal, for the rules and the commentary.
 #pragma once
 
 #include "match/core/player.h"
 
-// He has the ball or may get it, in the other half, and is nearer to their goal than their defence.
+// Tells whether the player has the ball or may get it, is in the opponents' half, and is at least as near to
+// their goal as any of their outfield players.
 bool AI_isInScoringRange(const MatchPlayer& player);
-
-struct ShotLine
-{
-    bool possible = false; // the goal is near enough for a shot
-    int blockers = 0;      // opponents between the point and the goal
-};
-// Describes a shot by this player from the point.
-ShotLine AI_shotLineBlockers(const MatchPlayer& player, Vector3 point);
-// Returns the team mate to whom the team's ball holder could best pass now, if any.
-PlayerRef CPUAI_bestPassTarget(int team);
+// The same, with their goalkeeper counted too.
+bool AI_isInShootingHalf(const MatchPlayer& player);

@@ -1,0 +1,25 @@
+// A human's ground passes. The buttons call these with the controlled player; they guess whom he means from
+// the stick and plan the kick. Directions are in turns.
+#pragma once
+
+#include "match/assist/lanes.h"
+
+#include <optional>
+
+enum class PassMode : std::uint8_t
+{
+    plain,
+    widened // the receiver is sought in a wider but shorter cone
+};
+
+// Passes to the team-mate who best fits the stick, or else into space.
+void ASSIST_chooseUserPassTarget(MatchPlayer& player, PassMode mode);
+void ASSIST_smartPass(MatchPlayer& player); // the same, widened
+// Passes along the stick, as far as the power gauge says.
+void ASSIST_groundPass(MatchPlayer& player);
+
+// Returns the team-mate who best fits the direction. A `shortPass` has a shorter range.
+std::optional<PassLaneRecord> ASSIST_findSmartPassReceiver(const MatchPlayer& passer, float direction,
+                                                           bool shortPass, PassMode mode);
+// Plans a pass to nobody. The power is from 0 to 1.
+void ASSIST_passIntoSpace(MatchPlayer& player, float power, float direction);
