@@ -69,6 +69,11 @@ void SGR_setScreenSpace(bool on)
         SGR_applyProjection();
 }
 
+bool SGR_isScreenSpace()
+{
+    return s_projection.screenSpace;
+}
+
 void SGR_applyProjection()
 {
     // Inside a frame, setting a view port's view matrix also publishes its projection.

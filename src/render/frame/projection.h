@@ -15,6 +15,7 @@ struct Perspective
 void SGR_setPerspective(Perspective perspective);
 Perspective SGR_getPerspective();
 void SGR_setScreenSpace(bool on);
+bool SGR_isScreenSpace();
 // Hands the present mode's matrices to the main view port.
 void SGR_applyProjection();
 // Returns everything here to its state at start-up.

@@ -1,5 +1,16 @@
 #include "render/frame/screen_quads.h"
 
+void SGR_addQuad(const QuadCorners<Vector3>& positions, const QuadCorners<std::uint32_t>& colours,
+                 const QuadCorners<TexCoord>& coordinates)
+{
+    for (const std::size_t corner : {0, 1, 2, 1, 2, 3})
+    {
+        SGR_setColour(colours[corner]);
+        SGR_setTexCoord(coordinates[corner]);
+        SGR_addVertex(positions[corner]);
+    }
+}
+
 void RMSCREENFX_drawQuad(ScreenRect rect, const QuadCorners<std::uint32_t>& colours, SHAPE* shape,
                          const QuadCorners<TexCoord>& coordinates)
 {
@@ -8,12 +19,7 @@ void RMSCREENFX_drawQuad(ScreenRect rect, const QuadCorners<std::uint32_t>& colo
     const QuadCorners<Vector3> positions = {{{left, top}, {right, top}, {left, bottom}, {right, bottom}}};
     SGR_setTexture(shape);
     SGR_beginPrim(PrimitiveKind::triangles);
-    for (const std::size_t corner : {0, 1, 2, 1, 2, 3})
-    {
-        SGR_setColour(colours[corner]);
-        SGR_setTexCoord(coordinates[corner]);
-        SGR_addVertex(positions[corner]);
-    }
+    SGR_addQuad(positions, colours, coordinates);
     SGR_endPrim();
 }
 

@@ -11,6 +11,10 @@ using QuadCorners = std::array<Value, 4>;
 
 inline constexpr QuadCorners<TexCoord> kWholeTexture = {{{0, 0}, {1, 0}, {0, 1}, {1, 1}}};
 
+// Adds a quad's two triangles to the list of triangles that SGR_beginPrim has opened.
+void SGR_addQuad(const QuadCorners<Vector3>& positions, const QuadCorners<std::uint32_t>& colours,
+                 const QuadCorners<TexCoord>& coordinates);
+
 // Colours are 0xAARRGGBB. Without a shape the quad is untextured.
 void RMSCREENFX_drawQuad(ScreenRect rect, const QuadCorners<std::uint32_t>& colours, SHAPE* shape = nullptr,
                          const QuadCorners<TexCoord>& coordinates = kWholeTexture);

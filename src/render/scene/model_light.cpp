@@ -2,6 +2,7 @@
 
 #include "qvgl/model/prelight.h"
 #include "render/frame/overlays.h"
+#include "render/scene/stadium_lighting.h"
 
 namespace
 {
@@ -58,13 +59,13 @@ void selectMethodSlot(const Model& model, std::int16_t slot)
 
 void blendLightSets(Vector3 position)
 {
-    const float coverage = gLightCoverageHook ? gLightCoverageHook(position) : 0;
+    const float coverage = LIGHTS_getCoverage(position, gStadiumLighting);
     for (std::size_t i = 0; i < DirectionalLights::kCount; ++i)
     {
         const QVGL::Colour4f& lit = s_lightSets[std::size_t(LightSet::lit)][i];
         const QVGL::Colour4f& shaded = s_lightSets[std::size_t(LightSet::shaded)][i];
-        s_lightTable.colours[i] = {std::lerp(shaded.r, lit.r, coverage), std::lerp(shaded.g, lit.g, coverage),
-                                   std::lerp(shaded.b, lit.b, coverage), 1};
+        s_lightTable.colours[i] = {std::lerp(lit.r, shaded.r, coverage), std::lerp(lit.g, shaded.g, coverage),
+                                   std::lerp(lit.b, shaded.b, coverage), 1};
     }
 }
 

@@ -11,15 +11,12 @@ void SGR_setModelLight(SGR::ModelSet& set, const IrradianceBlock& coefficients, 
 
 enum class LightSet
 {
-    lit,
-    shaded
+    shaded, // applies where the coverage is 1
+    lit
 };
 // Slots 0 to 2 are the key, fill and back light; any other is the set's ambient colour.
 void SGR_storeLight(LightSet set, int slot, QVGL::Colour4f colour);
 void SGR_initDefaultLights();
-
-// Returns how much of the lit set applies at a position, from 0 to 1. The stadium lighting installs it.
-inline float (*gLightCoverageHook)(Vector3 position) = nullptr;
 
 // While this is on, models that are loaded use their render methods' second slot. It is on at the start.
 void SGR_setComputationIndexSwitch(bool on);

@@ -219,6 +219,9 @@ void buildSamples(const Place& place)
     skinned.addTexture("tp00", whiteShape());
     const Material kit{"IrradianceSkinned", {{"Texture", {"tp00"}}}};
     writeCopies(skinned, {"figure", {{tubeFigure(body, 16), kit}}, {}, kRoomForPoses}, 2);
+    const Material byProcessor{"IrradianceSkinnedByProcessor", kit.textures};
+    writeCopies(skinned, {"figure_by_processor", {{tubeFigure(body, 16), byProcessor}}, {}, kRoomForPoses},
+                1);
     writeCopies(skinned, {"figure_in_kit", {{tubeFigure(body, 16, Dress::kitPage), kit}}, {}, kRoomForPoses},
                 1);
 

@@ -3,6 +3,7 @@
 
 #include <png.h>
 
+#include <algorithm>
 #include <cstdint>
 #include <cstdio>
 #include <optional>
@@ -17,6 +18,14 @@ struct Picture
     int width, height;
     std::vector<std::uint32_t> pixels; // 0xAARRGGBB, rows from the top
 };
+
+// Copies the picture into a larger one. It must fit there.
+inline void pastePicture(Picture& sheet, const Picture& picture, int left, int top)
+{
+    for (int y = 0; y < picture.height; ++y)
+        std::copy_n(picture.pixels.begin() + y * picture.width, picture.width,
+                    sheet.pixels.begin() + (top + y) * sheet.width + left);
+}
 
 inline std::optional<Picture> readPicture(const std::string& file)
 {

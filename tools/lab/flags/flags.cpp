@@ -20,13 +20,8 @@ Forge::Picture makeSheet(std::span<const Forge::Picture> flags)
     Forge::Picture sheet = {kColumns * (kFlagWidth + kGap) + kGap, rows * (kFlagHeight + kGap) + kGap, {}};
     sheet.pixels.assign(sheet.width * sheet.height, kBackground);
     for (int i = 0; i < int(flags.size()); ++i)
-    {
-        const int left = kGap + i % kColumns * (kFlagWidth + kGap),
-                  top = kGap + i / kColumns * (kFlagHeight + kGap);
-        for (int y = 0; y < kFlagHeight; ++y)
-            std::copy_n(&flags[i].pixels[y * kFlagWidth], kFlagWidth,
-                        &sheet.pixels[(top + y) * sheet.width + left]);
-    }
+        Forge::pastePicture(sheet, flags[i], kGap + i % kColumns * (kFlagWidth + kGap),
+                            kGap + i / kColumns * (kFlagHeight + kGap));
     return sheet;
 }
 

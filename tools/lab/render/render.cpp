@@ -1,7 +1,6 @@
 // lab render shows the scene renderer at work, and checks it on the real driver.
 
 #include "file/config.h"
-#include "file/loader.h"
 #include "lab/lab.h"
 #include "lab/render/checks.h"
 #include "lab/render/showcase.h"
@@ -67,9 +66,7 @@ int show(const Lab::Arguments& arguments)
     CONFIG_load(arguments.settings());
     if (checks || arguments.has("--png"))
         WINDOW_useNoScreen();
-    SGR_setDisplayMode(checks ? DisplayMode{640, 480, 32, true} : DisplayMode{1280, 720, 32, true});
-    const bool succeeded = System::AsynchLoader::get().openMain("data/vorn.fat") && SGR_init("lab render") &&
-                           SGR_loadRenderMethods() &&
+    const bool succeeded = Lab::startRenderer("lab render", checks ? 640 : 1280, checks ? 480 : 720) &&
                            (checks ? Lab::runRenderChecks() : showScene(arguments));
     SGR_shutdown();
     return succeeded ? 0 : 1;

@@ -2,6 +2,7 @@
 // the six lights. This class plays the match's part: it sets the scene's variables and the camera.
 #pragma once
 
+#include "lab/render/exhibit.h"
 #include "render/scene/scene.h"
 
 namespace Lab
@@ -23,7 +24,7 @@ public:
 
 private:
     std::unique_ptr<SGSM::Scene> m_scene;
-    std::array<IrradianceBlock, 6> m_lights; // by LightCode
+    mutable std::array<LightingRecord, std::size(kLightNames)> m_lights; // by LightCode
 };
 
 } // namespace Lab
