@@ -1,5 +1,5 @@
-// The one graphics device of the program, and what else happens when it opens, is reset or closes. A display
-// opens it (display.h); everything that keeps something on the device joins the list below:
+// The program's one graphics device, which a display opens (display.h). A module that keeps resources on the
+// device registers hooks here, which are called when the device opens, is reset or closes:
 //
 //     static const QVGL::DeviceMember kMember(QVGL::DevicePlace::buffers, {.beforeReset = release});
 #pragma once
@@ -9,7 +9,7 @@
 namespace QVGL
 {
 
-// The order in which the members are called, whatever happens.
+// The order in which the members' hooks are called. It is the same for every kind of hook.
 enum class DevicePlace
 {
     renderMethods,
@@ -21,14 +21,14 @@ enum class DevicePlace
     stageBlocks
 };
 
-// Null where a member has nothing to do.
+// Any hook may be null.
 struct DeviceHooks
 {
-    void (*firstOpen)() = nullptr;   // of a display
-    void (*open)() = nullptr;        // each time, resets by a new mode included
-    void (*beforeReset)() = nullptr; // let go of buffers: they do not survive it
-    void (*afterReset)() = nullptr;  // and make them anew
-    void (*forget)() = nullptr;      // the device has its first settings again
+    void (*firstOpen)() = nullptr;   // when a display opens for the first time
+    void (*open)() = nullptr;        // at each opening, also when a new mode resets the device
+    void (*beforeReset)() = nullptr; // releases buffers, which do not survive a reset
+    void (*afterReset)() = nullptr;  // creates those buffers again
+    void (*forget)() = nullptr;      // drops cached states, since the device has its defaults
     void (*close)() = nullptr;
 };
 
@@ -44,10 +44,10 @@ public:
     const DeviceHooks hooks;
 };
 
-// For displays: calls that hook of every member.
+// Calls the given hook of every member. Only displays use this.
 void DEVICE_run(void (*DeviceHooks::*hook)());
 
-// For the display manager and its displays.
+// Only the display manager and its displays write these two.
 inline std::unique_ptr<GpuSystem> gGpuSystem;
 inline std::unique_ptr<Gpu> gDevice;
 inline Gpu* GetDevice() // null while no display is open

@@ -1,6 +1,6 @@
-// What the graphics library draws with: buffers, programs, the texture factor. Setting what is set already
-// costs a comparison. Draws are counted, for the figures that the renderer shows; they begin at 0 in each
-// frame.
+// The graphics library's cache of the device's vertex streams, indices, shaders and texture factor, which
+// skips redundant changes. Batches, text and render methods draw through it. It also counts draws and state
+// changes for the renderer's statistics, starting at 0 in each frame.
 #pragma once
 
 #include "platform/gpu/gpu.h"
@@ -8,8 +8,8 @@
 namespace QVGL
 {
 
-// What the fixed function does with light and fog. Whoever sends such a state to the device notes it here:
-// displays repeat it after a reset.
+// The fixed-function lighting and fog states. Code that sends one to the device also stores it here, so that
+// the display can restore it after a reset.
 struct RenderSettings
 {
     bool lighting = false;
@@ -20,10 +20,10 @@ struct RenderSettings
 inline RenderSettings gRenderSettings;
 void TurnOffLightingAndFog(); // for batches and text
 
-// Of every counted draw; one of GpuPrimitive, or nothing that can be drawn.
+// The GpuPrimitive that the counted draws below use. With any other value they draw nothing.
 inline std::uint32_t gPrimitiveType = 0;
 
-// What buffers look like to this file.
+// The parts of a vertex buffer and of an index buffer (buffers.h) that the cache needs.
 struct VertexSource
 {
     GpuBuffer vertices = GpuBuffer::none;
@@ -36,25 +36,25 @@ struct IndexSource
 
 void SetVertexShaderCached(GpuVertexShader shader);
 void SetPixelShaderCached(GpuPixelShader shader);
-void ClearPixelShader(); // without counting it
+void ClearPixelShader(); // does not count as a shader change
 GpuPixelShader GetPixelShaderCached();
-void SetVertexShaderConstant(int first, const float* values, int count); // four floats each
+void SetVertexShaderConstant(int first, const float* values, int count); // `count` registers of 4 floats
 void SetPixelShaderConstant(int first, const float* values, int count);
 void SetTextureFactorCached(std::uint32_t colour);
 
 void SetStreamSourceCached(int stream, const VertexSource* source);
-// Indices reach the device with ApplyIndices.
+// These two take effect with the next ApplyIndices.
 void SetIndicesPending(const IndexSource* source);
 void SetBaseVertexIndexPending(int base);
 void ApplyIndices();
 void InvalidateStreams();
 void InvalidateIndices();
-// Whoever replaces or frees a buffer calls this with the member of its source that holds it.
+// Removes a buffer from the cache before it is replaced or freed. Pass the handle inside its source record.
 void ForgetBuffer(const GpuBuffer& member);
 
 void DrawPrimitiveCounted(int startVertex, int vertexCount, int primitiveCount);
 void DrawIndexedPrimitiveCounted(int vertexCount, int startIndex, int primitiveCount);
-// From the caller's memory: the primitives that the vertices or indices make.
+// These two draw from the caller's memory, as many primitives as the vertices or indices make.
 void DrawPrimitiveUPCounted(int vertexCount, const void* data, int stride);
 void DrawIndexedPrimitiveUPCounted(int vertexCount, const void* vertexData, int stride, int indexCount,
                                    const std::uint16_t* indexData);
@@ -92,7 +92,7 @@ inline std::uint32_t GetStatPixelShaderChanges()
 }
 inline std::uint32_t GetStatStreamChanges()
 {
-    return gRenderStats.streamChanges; // of indices too
+    return gRenderStats.streamChanges; // includes changes of the index buffer
 }
 
 } // namespace QVGL

@@ -1,5 +1,5 @@
-// A display: the window that shows what the library draws, how the picture is made up, and the view ports
-// drawn into it. There is one graphics device, which the display that opens takes over.
+// A display is a window with its resolution, pixel formats and view ports. There is only one graphics device,
+// and the display that opened last owns it. The game uses it through the renderer (render/frame/renderer.h).
 //
 //     QVGL::DisplayManager manager;
 //     if (!manager.Init())
@@ -33,7 +33,7 @@ enum class WindowMode
 {
     fullScreen, // in a window of the display's own
     windowed,
-    externalFullScreen, // in the caller's
+    externalFullScreen, // these two use the caller's window
     externalWindowed
 };
 
@@ -42,7 +42,7 @@ struct Resolution
     float width, height;
 };
 
-// The list of view ports, and what they need of the display that shows them.
+// Owns the view ports, and declares what they need from a display.
 class Display
 {
 public:
@@ -53,7 +53,7 @@ public:
 
     ViewPort* CreateViewPort();
     void DestroyViewPort(ViewPort* viewPort);
-    ViewPort* GetCurrentViewPort() const { return m_current; } // between its Begin and End
+    ViewPort* GetCurrentViewPort() const { return m_current; } // null outside Begin and End
     void SetCurrentViewPort(ViewPort* viewPort) { m_current = viewPort; }
 
 private:
@@ -73,10 +73,10 @@ struct DisplayFog
 class PCDisplay final : public Display
 {
 public:
-    PCDisplay(); // by DisplayManager::CreateDisplay
+    PCDisplay(); // use DisplayManager::CreateDisplay
     ~PCDisplay() override;
 
-    // What Open makes. Later changes count from the next Open.
+    // These settings take effect with the next Open.
     void SetResolution(float width, float height);
     void SetColourDepth(int bits) { m_colourBits = bits; }
     void SetDepthBits(int bits) { m_depthBits = bits; } // 0 for none
@@ -84,19 +84,19 @@ public:
     void SetVSync(bool on) { m_vsync = on; }
     void SetBackBufferCount(int count) { m_backBufferCount = count; }
     void SetWindowMode(WindowMode mode) { m_windowMode = mode; }
-    void SetExternalWindow(Window* window) { m_externalWindow = window; } // for the last two modes
-    bool SetWindowTitle(std::string_view text); // false, and nothing changes, from 256 characters on
+    void SetExternalWindow(Window* window) { m_externalWindow = window; } // for the external modes
+    bool SetWindowTitle(std::string_view text);                           // refuses 256 characters or more
 
-    // True when there is a device. Again after a change: the device is reset, the window kept where it can
-    // be.
+    // Opens the window and the device, and returns whether that succeeded. A further call resets the device
+    // with the new settings, and keeps the window if possible.
     bool Open();
 
-    void PumpMessages() override; // begins a frame: the figures of the last one are gone
-    void Flip() override;         // shows what was drawn; brings back a lost device
+    void PumpMessages() override; // begins a frame and clears the draw statistics
+    void Flip() override;         // presents the frame, and recovers a lost device
     void RecoverLostDevice();
-    void PresentToFirstBuffer(); // so that no later flip hides a window that is drawn over the picture
+    void PresentToFirstBuffer(); // flips until the first buffer is in front, so that dialogs stay visible
 
-    // Null when no device can be opened. Before any display is, it looks at one for a moment, unseen.
+    // Returns null if no device can be opened. If no display is open yet, this briefly opens a hidden one.
     static const DeviceCaps* GetCaps();
 
     Resolution GetResolution() const override { return {float(m_width), float(m_height)}; }
@@ -107,7 +107,7 @@ public:
     GpuFormat GetBackBufferFormat() const { return m_setup.picture; }
     std::size_t GetVideoMemory() const; // bytes, 0 while unknown
 
-    // States that every device gets from this display. They also count at once.
+    // These states take effect at once, and are restored whenever the device is created or reset.
     void SetZWriteEnable(bool on) { setState(GpuState::depthWrite, on); }
     bool GetZWriteEnable() const { return m_states[std::size_t(GpuState::depthWrite)]; }
     void SetStencilEnable(bool on) { setState(GpuState::stencil, on); }
@@ -118,32 +118,32 @@ public:
     void SetStencilRef(std::uint32_t reference) { setState(GpuState::stencilReference, reference); }
     void SetStencilMask(std::uint32_t mask) { setState(GpuState::stencilMask, mask); }
     void SetStencilWriteMask(std::uint32_t mask) { setState(GpuState::stencilWriteMask, mask); }
-    bool SetColourWriteEnable(std::uint32_t mask); // false where the adapter cannot
+    bool SetColourWriteEnable(std::uint32_t mask); // returns false if the adapter lacks this ability
     void SetSoftwareVertexProcessing(bool on);
 
     void SetFog(const DisplayFog& fog) { m_fog = fog; } // render methods read it
     const DisplayFog& GetFog() const { return m_fog; }
 
-    // While the device is lost, after it came back, and when it could not be reset. By default: waits 1 ms,
-    // nothing, closes the window.
+    // Callbacks for a lost device. The first runs repeatedly while the device is lost (by default it waits 1
+    // ms), the second after its recovery, and the third if the reset fails (by default it closes the window).
     using Callback = std::function<void()>;
     void SetLostDeviceCallback(Callback call) { m_whileLost = std::move(call); }
     void SetRestoreCallback(Callback call) { m_afterRestore = std::move(call); }
     void SetResetFailedCallback(Callback call) { m_resetFailed = std::move(call); }
 
-    // The picture as drawn, from the top row without gaps, in the back buffer's format.
+    // Returns the back buffer's pixels in its own format, from the top row down and without padding.
     std::vector<std::byte> CaptureImage() const;
-    // As a TGA file. False when it could not be written whole; then there is no file.
+    // Saves the back buffer as a TGA file. Returns false, and leaves no file, if writing fails.
     bool SaveScreenshot(const std::string& fileName, bool opaque) const;
 
-    // Whether full-screen or windowed pictures of so many bits can have such a depth buffer.
+    // Returns whether the adapter can combine this colour depth with this depth and stencil buffer.
     static bool IsDepthFormatSupported(int colourBits, int depthBits, int stencilBits, bool windowed);
 
-    // Brightness: 1 as drawn, more is brighter. Stays through resets.
+    // Sets the gamma correction, which survives resets: 1 changes nothing, and higher values brighten.
     void SetGamma(float gamma);
 
 private:
-    // display_device.cpp. False when there is no device in the end.
+    // In display_device.cpp. These return whether a device is open afterwards.
     bool OpenOwnWindow(bool windowed);
     bool OpenOnExternalWindow(bool windowed, bool forCaps);
     bool OpenDevice(bool windowed, bool forCaps);
@@ -153,7 +153,7 @@ private:
     void setUpDevice();
     void sendGamma() const;
 
-    // display_formats.cpp: the best that the adapter has of what was asked for.
+    // In display_formats.cpp. These choose the supported formats that are closest to the requested ones.
     bool ChooseFullScreenFormats(bool forCaps);
     void ChooseWindowedFormats();
     bool ChooseDepthFormat();
@@ -163,22 +163,22 @@ private:
 
     int m_width = 0, m_height = 0;
     int m_colourBits = 0, m_depthBits = 0, m_stencilBits = 0;
-    int m_backBufferCount = 1, m_backBuffer = 1; // how many, and which one the next flip shows
+    int m_backBufferCount = 1, m_backBuffer = 1; // m_backBuffer is the one that the next flip shows
     bool m_vsync = true, m_windowed = false, m_opened = false;
     WindowMode m_windowMode = WindowMode::fullScreen;
     std::string m_title = "QVGL PC";
     std::unique_ptr<Window> m_ownWindow;
     Window* m_externalWindow = nullptr;
-    GpuSetup m_setup; // its window is the one in use
+    GpuSetup m_setup; // holds the window in use, own or external
     std::array<std::uint32_t, std::size_t(GpuState::count)> m_states;
     DisplayFog m_fog;
     float m_gamma = 1;
     Callback m_whileLost, m_afterRestore, m_resetFailed;
 };
 
-int FormatBits(GpuFormat format); // of a pixel; 0 for what is no picture
+int FormatBits(GpuFormat format); // bits per pixel; 0 if it is not a colour format
 
-// How many pictures were shown since the device was opened or reset.
+// The number of frames presented since the device was opened or reset.
 inline std::uint32_t gFramesPresented = 0;
 
 } // namespace QVGL

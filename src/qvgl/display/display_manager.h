@@ -1,5 +1,5 @@
-// The graphics library's root: its limits, its displays, and which of them is the current one. The renderer
-// makes one for the run.
+// The root object of the graphics library. It connects to the graphics system, owns the displays and
+// publishes the library's symbols. The renderer creates one for the whole run.
 #pragma once
 
 #include "qvgl/display/display.h"
@@ -12,26 +12,26 @@ class PublishedSymbols;
 class DisplayManager
 {
 public:
-    DisplayManager();  // becomes the one that GetDisplayManager gives
-    ~DisplayManager(); // shuts down
+    DisplayManager();  // GetDisplayManager returns the newest manager
+    ~DisplayManager(); // calls Shutdown
     DisplayManager(const DisplayManager&) = delete;
     DisplayManager& operator=(const DisplayManager&) = delete;
 
-    // False when the machine cannot draw; GetProblem then says why.
+    // Returns false if the machine cannot draw; GetProblem then gives the reason.
     bool Init(std::unique_ptr<GpuSystem> system = GPU_openSystem());
     void Shutdown();
     const std::string& GetProblem() const;
 
-    PCDisplay* CreateDisplay(); // and makes it the current one
+    PCDisplay* CreateDisplay(); // the new display becomes the current one
     void DestroyDisplay(PCDisplay* display);
 
-    // For how many buffers room is made when a display opens. There may be more.
+    // The numbers of buffers for which room is reserved when a display opens. The tables grow beyond them.
     void SetVertexBufferLimit(int limit) { m_vertexBufferLimit = limit; }
     void SetIndexBufferLimit(int limit) { m_indexBufferLimit = limit; }
     int GetVertexBufferLimit() const { return m_vertexBufferLimit; }
     int GetIndexBufferLimit() const { return m_indexBufferLimit; }
-    int GetGlyphCapacity() const { return 1024; } // of one run of text
-    void SetWindowed() { m_windowed = true; }     // what is asked of the adapter before a display is open
+    int GetGlyphCapacity() const { return 1024; } // glyphs in one draw of text
+    void SetWindowed() { m_windowed = true; }     // GetCaps then probes the adapter in a window
     bool IsWindowed() const { return m_windowed; }
 
 private:
@@ -41,7 +41,7 @@ private:
     std::unique_ptr<PublishedSymbols> m_symbols;
 };
 
-DisplayManager* GetDisplayManager(); // null before there is one
+DisplayManager* GetDisplayManager(); // null if none exists
 PCDisplay* GetCurrentDisplay();
 PCDisplay* GetLastCreatedDisplay(); // models are culled by its view port
 void SetCurrentDisplay(PCDisplay* display);

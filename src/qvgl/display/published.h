@@ -1,5 +1,5 @@
-// Matrices and constants that object files name: the display manager publishes them before any file is
-// loaded.
+// The matrices and constants that object files import by name. The display manager enters them into the
+// global symbol table before any file is loaded.
 #pragma once
 
 #include "qvgl/object/symbols.h"
@@ -8,13 +8,13 @@
 namespace QVGL
 {
 
-// For the programs of render methods.
+// Constants for the shaders of render methods.
 namespace RenderMethodConstants
 {
 inline Vector4 *gReflectionConstants = nullptr, *gSkinningConstants = nullptr, *gZeroOneTwoThree = nullptr,
                *gShadowColour = nullptr, *gEnvMapConstants = nullptr;
 inline Matrix4* gShadowProjectionMatrix = nullptr;
-// -width / 2, -height / 2, 2 / width, -2 / height of the view port begun last
+// -width / 2, -height / 2, 2 / width, -2 / height of the current view port
 inline Vector4* gScreenInfo = nullptr;
 inline Vector4* gFogParameters = nullptr; // -1 / range, end / range, unused, density
 } // namespace RenderMethodConstants

@@ -1,5 +1,6 @@
-// A part of a display with its own view: where it lies, how it looks at the scene, what it can see.
-// Everything is drawn between Begin and End. View ports nest: the outer one rests while an inner one draws.
+// A rectangle of a display with its own view and projection matrices and its own frustum for culling. All
+// drawing happens between Begin and End. View ports nest: the outer one is suspended until the inner one
+// ends.
 #pragma once
 
 #include "platform/gpu/gpu.h"
@@ -20,31 +21,31 @@ enum ViewPortClear : std::uint32_t
 class ViewPort
 {
 public:
-    explicit ViewPort(Display& display) : m_display(display) {} // by Display::CreateViewPort
+    explicit ViewPort(Display& display) : m_display(display) {} // use Display::CreateViewPort
 
     struct Rect
     {
         float x, y, width, height, minZ, maxZ;
     };
-    // In pixels. What lies outside the display is cut off; the rest shows what it would show in the whole.
-    // Set the projection afterwards.
+    // Sets the rectangle in pixels. It is clipped to the display without distorting the picture. Set the
+    // projection afterwards.
     void SetRect(float x, float y, float width, float height, float minZ, float maxZ);
-    Rect GetRect() const; // what is left of it
+    Rect GetRect() const; // the rectangle after clipping
 
-    // Looks along -z. The angle is that between left and right, in degrees.
+    // Sets a perspective that looks along -z. The field of view is horizontal.
     void SetPerspective(float fovDegrees, float aspect, float nearPlane, float farPlane);
-    // Pixels of the view port, y downwards.
+    // Sets a projection in which x and y are the view port's pixels, with y running downwards.
     void SetOrthoProjection(float nearPlane, float farPlane);
-    void SetViewMatrix(const Matrix4& matrix); // also between Begin and End
+    void SetViewMatrix(const Matrix4& matrix); // may also be called between Begin and End
     const Matrix4& GetViewMatrix() const { return m_view; }
     const Matrix4& GetProjectionMatrix() const { return m_projection; }
 
     void SetClearColour(std::uint32_t colour) { m_clearColour = colour; }
     void Begin();
     void End();
-    void Clear(std::uint32_t what); // ViewPortClear
+    void Clear(std::uint32_t what); // takes ViewPortClear bits
 
-    // Of the view port begun last, by its published view.
+    // Tests a sphere in world space against the frustum, using the view matrix that was published last.
     bool IsSphereVisible(Vector3 centre, float radius) const;
 
     float GetNear() const { return m_near; }
@@ -53,7 +54,7 @@ public:
     float GetAspect() const { return m_aspect; }
     bool IsInFrame() const { return m_inFrame; }
 
-    // What the last Begin, and the models drawn since, look through. Object files name these.
+    // The matrices of the current view port and of the model drawn last. Object files import them by name.
     static inline Matrix4 *gpViewMatrix = nullptr, *gpProjectionMatrix = nullptr,
                           *gpViewProjectionMatrix = nullptr, *gpModelMatrix = nullptr,
                           *gpModelViewMatrix = nullptr, *gpModelViewProjectionMatrix = nullptr;
@@ -65,21 +66,21 @@ private:
     {
         float x, y;
     };
-    struct Side // a plane of what can be seen, through the eye
+    struct Side // a side plane of the frustum
     {
-        float tangent, cosine; // of its angle to the direction of the view
+        float tangent, cosine; // of the plane's angle to the view direction
     };
 
-    void leave(); // without going back to the outer one
+    void leave(); // ends this view port without resuming the outer one
 
     Display& m_display;
-    ViewPort* m_outer = nullptr; // was in frame when this one began
+    ViewPort* m_outer = nullptr; // the view port that was current when this one began
     bool m_inFrame = false;
 
     int m_x = 0, m_y = 0, m_width = 0, m_height = 0;
     float m_minZ = 0, m_maxZ = 1;
-    // How the whole rectangle's picture is stretched and moved into what can be seen of it, and how much of
-    // it lies on each side of its middle.
+    // The correction of the projection for a clipped rectangle, and the visible share of the full rectangle
+    // on each side of its centre.
     Pair m_scale = {1, 1}, m_offset = {0, 0};
     float m_seenLeft = 1, m_seenRight = 1, m_seenTop = 1, m_seenBottom = 1;
 
@@ -89,7 +90,7 @@ private:
     Side m_left = {0, 1}, m_right = {0, 1}, m_top = {0, 1}, m_bottom = {0, 1};
     std::uint32_t m_clearColour = 0;
 
-    friend class Display; // which forgets an outer one that goes
+    friend class Display; // clears m_outer when that view port is destroyed
 };
 
 } // namespace QVGL

@@ -1,4 +1,4 @@
-// What the graphics library has to say about the files it is given.
+// The graphics library's messages, mostly about the files that it loads.
 #pragma once
 
 #include <cstdarg>
@@ -7,12 +7,12 @@
 namespace QVGL
 {
 
-// Levels up to 2 are shown: 0 is for errors, 3 and more for who is looking for one.
+// Prints a message of level 0 (errors) to 2. Higher levels are debugging detail and are dropped.
 void DebugPrintf(int level, const char* format, ...) __attribute__((format(printf, 2, 3)));
-// The one line about a damaged file: "who - source why: refused".
+// Reports a damaged file in one line: "who - source why: refused".
 void ReportRefusal(const char* who, std::string_view source, std::string_view why);
 
-// Shows the messages elsewhere, as the renderer does on the screen; null goes back to the log.
+// Redirects the messages, for example to the renderer's on-screen log. Null restores the program's log.
 using PrintHook = void (*)(const char* format, va_list arguments);
 void SetPrintHook(PrintHook hook);
 

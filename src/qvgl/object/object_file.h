@@ -12,11 +12,11 @@ struct ObjectHeader
     std::array<std::uint8_t, 16> identity = {0x7F, 'E', 'L', 'F', 1, 1, 1};
     std::uint16_t kind = 1, machine = 0;
     std::uint32_t version = 1, entry = 0, programHeaders = 0;
-    std::uint32_t sections = 0; // where their headers lie
+    std::uint32_t sections = 0; // the file offset of the section headers
     std::uint32_t flags = 0;
     std::uint16_t headerSize = 52, programHeaderSize = 0, programHeaderCount = 0, sectionHeaderSize = 40;
     std::uint16_t sectionCount = 0;
-    std::uint16_t nameSection = 0; // its strings name the sections
+    std::uint16_t nameSection = 0; // the section that holds the sections' names
 };
 static_assert(sizeof(ObjectHeader) == 52);
 
@@ -36,7 +36,7 @@ struct ObjectSection
         relocations,
         sharedLibrary,
         dynamicSymbols,
-        debugging = 0x70000005, // these four speak to other tools
+        debugging = 0x70000005, // these four are for other tools, and are ignored
         registers,
         toolNotes = 0x7FFFF420,
         moreToolNotes,
@@ -44,8 +44,8 @@ struct ObjectSection
     std::uint32_t name = 0;
     Type type = none;
     std::uint32_t flags = 0, address = 0, offset = 0, size = 0;
-    std::uint32_t link = 0;   // symbols: their strings; relocations: their symbols
-    std::uint32_t target = 0; // relocations: the section that they change
+    std::uint32_t link = 0;   // the section of a symbol table's names or of the relocations' symbols
+    std::uint32_t target = 0; // the section that relocations apply to
     std::uint32_t alignment = 0, entrySize = 0;
 };
 static_assert(sizeof(ObjectSection) == 40);
@@ -55,10 +55,10 @@ struct ObjectSymbol
     static constexpr std::uint8_t kAbsolute = 1; // in `other`: the value is an address in the memory region
 
     std::uint32_t name = 0;
-    std::uint32_t value = 0; // where it lies in its section
+    std::uint32_t value = 0; // the offset within its section
     std::uint32_t size = 0;
     std::uint8_t info = 0, other = 0;
-    std::uint16_t section = 0; // 0: another file or the program has it
+    std::uint16_t section = 0; // 0 for an import from another file or the program
 };
 static_assert(sizeof(ObjectSymbol) == 16);
 
@@ -68,12 +68,12 @@ struct ObjectRelocation
     {
         none,
         half,
-        address, // the word there becomes the symbol's address plus itself
+        address, // adds the symbol's address to the word
         relative,
     };
 
     std::uint32_t offset = 0;
-    std::uint32_t info = 0; // the type; from bit 8 on the symbol's number
+    std::uint32_t info = 0; // the type in the low byte, and the symbol's number above it
 
     Type type() const { return Type(info & 0xFF); }
     std::uint32_t symbol() const { return info >> 8; }

@@ -1,8 +1,8 @@
-// What object files are linked against. Models, skeletons, render methods and animation banks are object
-// files whose pointers the DynamicLoader fills in: it looks here for variables of the program that a file
-// names, and for what is to be done with the objects of each type.
+// The tables against which object files are linked. Models, skeletons, render methods and animation banks are
+// object files whose pointers the DynamicLoader fills in: it looks here for variables of the program that a
+// file names, and for the constructor and destructor of each type of object.
 //
-// Any file makes its own types known:
+// A source file registers its own types:
 //
 //     static const QVGL::SymbolEntry kModel(QVGL::gLoadableTypes, "Model", {prepareModel, disposeOfModel});
 //
@@ -22,15 +22,16 @@ namespace QVGL
 
 using SymbolPool = System::HASHTABLE<Ref<void>>;
 
-// For objects that lie in a file and need preparing: called once the whole file is linked, and again before
-// it goes.
+// A type whose objects are stored in the file. They are constructed in place once the whole file is
+// relocated, and destructed before it is freed.
 struct LoadableType
 {
     void (*construct)(void* object, DynamicLoader& loader, std::string_view name);
     void (*destruct)(void* object);
 };
 
-// For objects that a file only describes, in a text: made while the file is linked, destroyed when it goes.
+// A type whose objects a file only describes by a text. They are allocated while the file is linked, and
+// destroyed with its loader.
 struct RuntimeType
 {
     struct Made
@@ -49,7 +50,7 @@ inline SymbolPool gGlobalSymbols;
 inline TypeRegistry<LoadableType> gLoadableTypes;
 inline TypeRegistry<RuntimeType> gRuntimeTypes;
 
-// A name in one of these tables, for as long as the object lives.
+// Keeps a name registered in one of these tables for as long as the entry lives.
 template<class Value>
 class SymbolEntry
 {

@@ -1,5 +1,5 @@
-// Vertices given one by one and drawn together, up to 16,384 in a draw, as the view port begun last sees
-// them. Overlays, menus and films draw this way.
+// A batch collects vertices one by one and draws them through the current view port, up to 16,384 in one draw
+// call. Overlays, menus and films draw this way.
 //
 //     batch.Create();                                 // once
 //     batch.SetState(state);
@@ -8,7 +8,7 @@
 //     batch.End();
 //     batch.Flush();                                  // before anything else draws, or the view port changes
 //
-// No triangle or line is torn between two draws. Whatever is changed counts for the vertices after it.
+// A full batch is flushed at a primitive boundary. A change of state applies to the vertices added after it.
 #pragma once
 
 #include "qvgl/state/prim_state.h"
@@ -40,12 +40,12 @@ public:
     static constexpr std::size_t kCapacity = 16384;
 
     void Create();
-    void Release(); // what is pending is not drawn
+    void Release(); // discards the pending vertices
 
-    void SetState(const GeoPrimState& state); // but for its primitive type
+    void SetState(const GeoPrimState& state); // ignores the state's primitive type
     void SetPrimType(GpuPrimitive type);
     void SetWorldMatrix(const Matrix4& world);
-    void End(); // of a strip or fan. Lists of triangles and points may stay pending
+    void End(); // ends a strip or fan; lists of triangles and points may stay pending
     void Flush();
 
 protected:
@@ -82,11 +82,11 @@ public:
     void AddVertex(const Vector4& position, std::uint32_t colour) { add({divided(position), colour}); }
 };
 
-// Texture times colour.
+// Draws the texture multiplied by the vertex colour.
 class TextureBatch : public Batch<TextureVertex>
 {
 public:
-    void SetTexture(const TAR* record) // read when the vertices are drawn
+    void SetTexture(const TAR* record) // the record must live until the next flush
     {
         Flush();
         m_texture = record;

@@ -1,6 +1,6 @@
-// Vertices and indices on the device, for render methods. The device loses them in a reset; the manager makes
-// them anew, and static ones get their contents back from the caller's copy, which must stay for that.
-// They lie in the memory region, so the instructions of a loaded file can refer to them.
+// Vertex and index buffers for render methods. After a device reset the buffer manager recreates them, and
+// refills the static ones from the caller's data, which must therefore outlive the buffer. The buffer objects
+// lie in the memory region, so that PCode can refer to them.
 #pragma once
 
 #include "qvgl/display/device_state.h"
@@ -8,7 +8,7 @@
 namespace QVGL
 {
 
-// What vertex and index buffers have in common.
+// The base class of vertex and index buffers.
 class DeviceBuffer
 {
 public:
@@ -17,13 +17,13 @@ public:
     DeviceBuffer& operator=(const DeviceBuffer&) = delete;
 
     std::size_t GetSize() const { return m_size; }
-    // Empty, and not to be unlocked, outside the buffer and while the device has none.
+    // Returns an empty span, which needs no Unlock, if the range exceeds the buffer or there is no device.
     std::span<std::byte> Lock(std::size_t offset, std::size_t size, GpuLock mode);
     void Unlock();
-    void Copy(std::span<const std::byte> data); // in place of all that it held; nothing when it does not fit
-    std::size_t Grow(std::size_t extra);        // keeps the contents; returns where the new room begins
+    void Copy(std::span<const std::byte> data); // replaces the contents; ignores data that don't fit
+    std::size_t Grow(std::size_t extra);        // keeps the contents and returns the old size
 
-    // For the manager.
+    // The buffer manager calls these around a device reset.
     void ReleaseDeviceBuffer();
     virtual void RecreateDeviceBuffer();
 
@@ -34,7 +34,7 @@ protected:
     }
 
 private:
-    GpuBuffer& m_handle; // where the draws look for it
+    GpuBuffer& m_handle; // inside the VertexSource or IndexSource that draws use
     std::size_t m_size;
     std::span<const std::byte> m_copy;
 };
@@ -48,26 +48,28 @@ public:
     }
 };
 
-class IndexBuffer : public IndexSource, public DeviceBuffer // 16 bits each
+class IndexBuffer : public IndexSource, public DeviceBuffer // of 16-bit indices
 {
 public:
     IndexBuffer(std::size_t size, std::span<const std::byte> copy) : DeviceBuffer(indices, size, copy) {}
 };
 
-// For vertices that the processor bends anew for each draw. Every draw of a frame gets a slot of its own, so
-// none waits for the one before. Each variant of a model may have its own region of slots.
+// A buffer for vertices that are skinned on the processor. Every draw of a frame gets a slot of its own, so
+// that writing never waits for the device to finish an earlier draw. Each variant of a model may have its own
+// region of slots.
 class RegionVertexBuffer final : public VertexBuffer
 {
 public:
-    // A static one has a single slot for all draws.
+    // With `isStatic`, all draws use a single slot.
     RegionVertexBuffer(int vertexSize, int regions, bool isStatic);
 
     struct Slot
     {
         int baseVertex;
-        std::span<std::byte> vertices; // locked, as by Lock
+        std::span<std::byte> vertices; // locked; call Unlock unless it is empty
     };
-    // A new slot begins as a copy of the source, so the caller writes only what moves.
+    // Returns the next free slot. A new one starts as a copy of the source, so only changing parts need
+    // writing.
     Slot LockSlot(std::span<const std::byte> source, int variant);
 
     void RecreateDeviceBuffer() override;
@@ -75,7 +77,7 @@ public:
 private:
     struct Region
     {
-        std::optional<std::uint32_t> frame; // in which `used` was counted
+        std::optional<std::uint32_t> frame; // the frame in which `used` was counted
         std::size_t used = 0;
         std::vector<std::size_t> offsets;
         std::size_t filled = 0; // the first so many slots hold the source
@@ -84,7 +86,8 @@ private:
     bool m_static;
 };
 
-// Null when the memory region is full. All buffers go when the display does.
+// The Create functions return null if the memory region is full. All buffers are freed when the display
+// closes.
 namespace BufferManager
 {
 VertexBuffer* CreateDynamicVertexBuffer(std::size_t size, int stride);
@@ -93,7 +96,7 @@ RegionVertexBuffer* CreateRegionVertexBuffer(int stride, int regions, bool isSta
 IndexBuffer* CreateDynamicIndexBuffer(std::size_t size);
 IndexBuffer* CreateStaticIndexBuffer(std::span<const std::uint16_t> indices);
 
-// Null is ignored, and so is a buffer that went with the display.
+// These ignore null, and buffers that were already freed with the display.
 void ReleaseVertexBuffer(VertexBuffer* buffer);
 void ReleaseIndexBuffer(IndexBuffer* buffer);
 void Shutdown();

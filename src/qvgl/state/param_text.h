@@ -2,7 +2,7 @@
 //
 //     SetShading=QVGL::S_FLAT;PCEXTOBJ_SetAlphaBlend=QVGL::PCBF_ONE,QVGL::PCBF_ONE,QVGL::PCBO_ADD
 //
-// Blanks belong to the word that they stand in.
+// This parser splits such a text into statements. Blanks are not trimmed.
 #pragma once
 
 #include <optional>
@@ -17,7 +17,7 @@ namespace QVGL
 struct ParamStatement
 {
     std::string name;
-    std::vector<std::string> arguments; // one at least, which may be empty
+    std::vector<std::string> arguments; // at least one, which may be empty
 
     bool Is(std::string_view wanted, std::size_t count) const
     {
@@ -34,16 +34,17 @@ inline bool ParseBool(std::string_view text)
 {
     return text == "true";
 }
-// The number that the text begins with, after any blanks.
-std::optional<int> ParseInteger(const std::string& text); // the nearest for one that is too large
-float ParseFloat(const std::string& text);                // 0 for none
+// These return the number that the text begins with, after any blanks.
+std::optional<int> ParseInteger(const std::string& text); // clamped to the range of int
+float ParseFloat(const std::string& text);                // 0 if there is no number
 
 struct Enumerator
 {
     std::string_view name; // without "QVGL::"
     int value;
 };
-// A text that is none of them is 0, and `complaint` is printed with it for its %s.
+// Returns the value of the named enumerator. For an unknown name it returns 0 and prints `complaint`, with
+// the name in place of its %s.
 std::uint32_t ParseEnumerator(std::span<const Enumerator> known, const std::string& text,
                               const char* complaint);
 

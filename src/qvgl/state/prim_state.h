@@ -14,10 +14,10 @@ enum class Shading : std::uint32_t
 {
     flat,
     gouraud,
-    specular // Gouraud, and the second colour is added
+    specular // Gouraud shading, with the specular colour added
 };
 
-enum class CullDirection : std::uint32_t // what is left out
+enum class CullDirection : std::uint32_t // the winding of the triangles that are culled
 {
     clockwise,
     counterClockwise
@@ -37,8 +37,8 @@ enum class AlphaBlendMode : std::uint32_t
 enum class Transparency : std::uint32_t
 {
     opaque,
-    alpha,    // only with this does the blend mode count
-    chromaKey // leaves blending as it is
+    alpha,    // enables blending with the state's factors
+    chromaKey // leaves the device's blending unchanged
 };
 
 struct GeoPrimState
@@ -48,7 +48,7 @@ struct GeoPrimState
     std::uint32_t cullEnable = 0;
     CullDirection cullDirection = CullDirection::counterClockwise;
     GpuCompare depthTestMethod = GpuCompare::lessOrEqual;
-    AlphaBlendMode alphaBlendMode = AlphaBlendMode::off; // only a name: the factors below are what counts
+    AlphaBlendMode alphaBlendMode = AlphaBlendMode::off; // informative; drawing uses the factors below
     std::uint32_t alphaTestEnable = 1;
     std::uint32_t alphaCompareValue = 16;
     GpuCompare alphaTestMethod = GpuCompare::greater;
@@ -62,7 +62,8 @@ struct GeoPrimState
 
     static constexpr std::int32_t kAsDisplay = -1;
 
-    // From a description (param_text.h). Unknown statements are passed over, unknown values reported and 0.
+    // Builds a state from a description (param_text.h). Unknown statements are skipped. Unknown values are
+    // reported and read as 0.
     static GeoPrimState CreateFromText(std::string_view text);
 
     void SetPrimitiveType(GpuPrimitive type) { primitiveType = type; }
@@ -70,7 +71,7 @@ struct GeoPrimState
     void SetCullEnable(bool on) { cullEnable = on; }
     void SetCullDirection(CullDirection direction) { cullDirection = direction; }
     void SetDepthTestMethod(GpuCompare method) { depthTestMethod = method; }
-    bool SetAlphaBlendMode(AlphaBlendMode mode); // with its factors; false when it has none of its own
+    bool SetAlphaBlendMode(AlphaBlendMode mode); // sets its factors; false if the mode has none
     void SetAlphaBlend(GpuBlend source, GpuBlend destination, GpuBlendOperation operation);
     void SetAlphaTestEnable(bool on) { alphaTestEnable = on; }
     bool GetAlphaTestEnable() const { return alphaTestEnable; }
@@ -80,7 +81,7 @@ struct GeoPrimState
     void SetTransparencyMethod(Transparency method) { transparencyMethod = method; }
     void SetZWritesEnable(bool on) { zWrites = on; }
 
-    // The device itself knows what it has already, so there is nothing to forget after a reset.
+    // Sends the state to the device, which skips the values that it already has.
     void Apply() const;
 
     friend bool operator==(const GeoPrimState&, const GeoPrimState&) = default;

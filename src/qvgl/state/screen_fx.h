@@ -1,4 +1,4 @@
-// What the renderer's screen effects hand to the library: the fog of the scene. The library keeps it.
+// Stores the scene's fog parameters, which the renderer's screen effects hand to the graphics library.
 #pragma once
 
 #include <array>
@@ -6,7 +6,7 @@
 
 struct ScreenFxSettings
 {
-    std::int32_t red = 0, green = 0, blue = 0; // up to 255
+    std::int32_t red = 0, green = 0, blue = 0; // 0 to 255
     std::array<float, 3> values = {};
     std::int32_t mode = 0;
 };

@@ -1,13 +1,13 @@
-// What the screen shows, as a texture: behind the pause menu, and for the change from one scene to the next.
-// It is asked for during a frame, and the renderer takes it when the frame begins or ends.
+// Copies the screen into a texture, for the background of the pause menu and for transitions. Callers request
+// a grab at any time, and the renderer takes it when the next frame begins or ends.
 #pragma once
 
 #include "qvgl/state/tar.h"
 
 void SGR_requestScreenGrabAt(int width, int height);
-QVGL::TAR* SGR_takeScreenGrab(); // null when nobody has asked
-// At once: opaque, and squeezed to this size. Null unless both sides are powers of two, and while the device
-// is lost. Clears the drawing target. The texture lives until the next grab or the release.
+QVGL::TAR* SGR_takeScreenGrab(); // returns null if no grab was requested
+// Grabs the screen at once, opaque and scaled to this size, and clears the render target. Returns null if a
+// side is not a power of two or the device is lost. The texture lives until the next grab or the release.
 QVGL::TAR* SGR_grabScreen(int width, int height);
-QVGL::TAR* SGR_getScreenGrab(); // the last one; null when there is none
+QVGL::TAR* SGR_getScreenGrab(); // returns the last grab, or null
 void SGR_releaseScreenGrab();

@@ -1,5 +1,5 @@
-// Programs for vertices and pixels, as effects bring them in their files (platform/gpu/tokens.h). The same
-// words give the same object, which lives while anybody holds it and is on the device whenever there is one.
+// Vertex and pixel shaders, compiled from the tokens in effect blocks (platform/gpu/tokens.h). Equal tokens
+// give one shared object, which is recreated on the device after every reset.
 #pragma once
 
 #include "platform/gpu/tokens.h"
@@ -11,16 +11,16 @@ template<class Handle>
 class ShaderObject
 {
 public:
-    // One that stands for a handle of the caller's: a vertex format, or no program for the pixels.
+    // Wraps a handle that needs no compiling: a fixed-function vertex format, or "no pixel shader".
     explicit ShaderObject(Handle external) : m_handle(external) {}
     explicit ShaderObject(GpuProgramText program) : m_program(std::move(program)) { Recreate(); }
     ~ShaderObject() { Release(); }
     ShaderObject(const ShaderObject&) = delete;
     ShaderObject& operator=(const ShaderObject&) = delete;
 
-    Handle GetHandle() const { return m_handle; } // another one after a reset
+    Handle GetHandle() const { return m_handle; } // changes with each device reset
 
-    // Around a reset.
+    // Called before and after a device reset.
     void Release();
     void Recreate();
 
@@ -31,8 +31,9 @@ private:
 using VertexShaderObject = ShaderObject<GpuVertexShader>;
 using PixelShaderObject = ShaderObject<GpuPixelShader>;
 
-// Null, with a message, for words that cannot be run.
+// These return null, with a message, for invalid tokens. A pixel shader without tokens selects the texture
+// stages.
 std::shared_ptr<VertexShaderObject> CreateVertexShaderObject(GpuTokens declaration, GpuTokens function);
-std::shared_ptr<PixelShaderObject> CreatePixelShaderObject(GpuTokens function); // no words: no program
+std::shared_ptr<PixelShaderObject> CreatePixelShaderObject(GpuTokens function);
 
 } // namespace QVGL

@@ -1,5 +1,5 @@
-// What the eight texture stages do with textures and colours, as one value. Batches and text have their own;
-// effects bring theirs in files, in this layout.
+// The states of all eight fixed-function texture stages as one value. Batches and text build their own;
+// effect blocks store theirs in this layout.
 #pragma once
 
 #include "platform/gpu/gpu.h"
@@ -11,17 +11,19 @@ struct TextureStageBlock
 {
     TextureStageBlock(); // the first stage multiplies texture and colour, and takes the texture's alpha
 
-    // One of the states up to GpuStageState::coordinateTransform.
+    // Sets one state. Only the states up to GpuStageState::coordinateTransform belong to a block.
     void Set(int stage, GpuStageState state, GpuEnum auto value)
     {
         rows[std::size_t(state)][std::size_t(stage)] = std::uint32_t(value);
     }
-    // The same for colour and for alpha, of the texture and of the vertices' colour.
+    // Returns a block whose one stage combines texture and vertex colour by this operation, for colour and
+    // alpha.
     static TextureStageBlock OfOneStage(GpuOperation operation);
 
-    // The stages in use; those above are turned off. Nothing while a program draws the pixels.
+    // Sends the stages in use to the device and disables the others. Does nothing while a pixel shader is
+    // set.
     void Apply() const;
-    void ApplyInFull() const; // every stage that the adapter has
+    void ApplyInFull() const; // sends every stage that the adapter has
 
     std::array<std::array<std::uint32_t, kGpuStages>, std::size_t(GpuStageState::addressU)> rows;
     std::int32_t highestStage = 0;

@@ -1,13 +1,14 @@
-// A texture attribute record: a shape as a texture, and how that is read. All records of one shape share one
-// texture, which goes with the last of them. The shape stays the caller's and must outlive its use.
+// A texture attribute record (TAR) is a shape's texture together with its sampler settings. All records of
+// one shape share one device texture, which is freed with the last of them. The shape stays the caller's and
+// must outlive its use.
 //
 //     QVGL::TAR kit;
 //     if (SHAPE* shape = SHAPE_findEntry(file, "home"))
 //         kit.CreateFromShape(*shape);
 //     kit.Bind();
 //
-// What cannot be drawn (a format that the device lacks, swizzled pixels, no shape) shows as a red default.
-// Object files hold such records and describe them in texts: tar_objects.cpp.
+// A missing shape, a swizzled one, or one in a format that the device lacks shows a red default texture.
+// Records in object files are handled by tar_objects.cpp.
 #pragma once
 
 #include "qvgl/shape/shape_file.h"
@@ -19,7 +20,7 @@ namespace QVGL
 struct TextureSettings
 {
     std::int32_t stage = 0;
-    GpuAddress clampMode = GpuAddress::wrap; // what the three were given together last
+    GpuAddress clampMode = GpuAddress::wrap; // the last value passed to SetClampMode
     GpuAddress addressU = GpuAddress::wrap, addressV = GpuAddress::wrap, addressW = GpuAddress::wrap;
     std::uint32_t anisotropy = 1;
     GpuFilter filter = GpuFilter::linear;
@@ -37,30 +38,30 @@ public:
     TAR& operator=(const TAR&) = delete;
     ~TAR() { DropUser(m_shared); }
 
-    // With the first settings, and the pixels as they are now. A shape without a name attachment shows the
+    // Resets the settings and uploads the shape's pixels. A shape without a name attachment shows the
     // default.
     void CreateFromShape(SHAPE& shape);
-    // Keeps the settings. Takes a shape without a name too, but cannot share it. False when there is no
-    // texture.
+    // Changes the shape and keeps the settings. A shape without a name attachment gets an unshared texture.
+    // Returns false if no texture could be made.
     bool SetShape(SHAPE* shape);
-    // A texture of its own, never the default.
+    // Creates an unshared texture, and never falls back on the default one.
     void CreateForShape(SHAPE& shape);
     SHAPE* GetShape() const { return ShapeOf(m_shared); }
 
-    void UploadPalette();                    // and the pixels: after the shape has changed
-    void SetPaletteFrom(const SHAPE& chain); // for all records of the shape; nothing when it has no palette
+    void UploadPalette();                    // uploads palette and pixels after the shape has changed
+    void SetPaletteFrom(const SHAPE& chain); // affects all records of a paletted shape
 
     static void SetStageOf(TAR& record, int number) { record.stage = number; }
     void Bind() const { BindTo(stage); }
-    void BindTo(int otherStage) const; // for once: the record keeps its own
+    void BindTo(int otherStage) const; // does not change the record's own stage
 
 private:
     SharedPart m_shared = SharedPart::none;
-    [[maybe_unused]] std::uint32_t m_spare[2] = {}; // to the size that it has in files
+    [[maybe_unused]] std::uint32_t m_spare[2] = {}; // pads the record to its size in files
 };
 static_assert(sizeof(TAR) == 48 && alignof(TAR) == 4);
 
-// Has one entry, "fail".
+// Holds the default texture as its only entry, "fail".
 extern ShapeFile& gDefaultShapeFile;
 inline SHAPE& GetDefaultShape()
 {
