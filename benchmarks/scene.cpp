@@ -134,3 +134,25 @@ HOT_PATH("scene: a frame of lab render, without allocations", at_most(100, "us")
     if (allocations)
         state.SkipWithError("a frame allocates");
 }
+
+HOT_PATH("models: 2,000 draw records with a matrix each", at_most(1, "ms"))
+{
+    const QuietFakeRenderer renderer;
+    Lab::Exhibit ball("data/lab/models/sphere.o");
+    SGR_beginFrame(FrameClear::no);
+    Lab::aimCamera({}, 20000, 0, 0, 30);
+    for (auto _ : state)
+        for (int draw = 0; draw < 2000; ++draw)
+        {
+            ball.transform.SetTranslation(float(draw), 0, 0);
+            ball.model()->Draw(ball.transform);
+        }
+}
+
+HOT_PATH("lighting: the light at 25 positions", at_most(10, "us"))
+{
+    LightingRecord record;
+    for (auto _ : state)
+        for (float x = 0; x < 25; ++x)
+            benchmark::DoNotOptimize(LIGHTS_applyToModel(record, {100 * x, 0, 50 * x}));
+}

@@ -186,7 +186,7 @@ IrradianceBlock MatchLight::lightAt(Vector3 point) const
 
 std::array<MatchLight, std::size(kLightNames)> readLights(const Place& place)
 {
-    const std::string source = std::string(kLightFolder) + "/lights.txt";
+    const std::string source = "content/lights/lights.txt";
     std::array<MatchLight, std::size(kLightNames)> lights;
     MatchLight* light = nullptr;
     forEachLine(place, source,

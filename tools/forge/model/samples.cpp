@@ -156,19 +156,89 @@ private:
     const LoftOptions m_upright;
 };
 
-std::vector<std::byte> noiseShape(Vector3 colour, float contrast, int period)
+// `colourAt` gets u and v from 0 to 1, and returns red, green, blue and alpha.
+std::vector<std::byte> sampleShape(const std::function<Vector4(float u, float v)>& colourAt)
 {
     constexpr int kSide = 256;
     Picture picture{kSide, kSide, {}};
     for (int y = 0; y < kSide; ++y)
         for (int x = 0; x < kSide; ++x)
         {
-            const double scale = double(period) / kSide;
-            const Vector3 shade =
-                colour * (1 + contrast * tiledNoise(x * scale, y * scale, period, period, 1));
-            picture.pixels.push_back(Sorvik::Colour::pack(1, shade.x, shade.y, shade.z));
+            const Vector4 colour = colourAt(float(x) / kSide, float(y) / kSide);
+            picture.pixels.push_back(Sorvik::Colour::pack(colour.w, colour.x, colour.y, colour.z));
         }
     return makeShape(picture, {.mips = true});
+}
+
+std::vector<std::byte> noiseShape(Vector3 colour, float contrast, int period)
+{
+    return sampleShape(
+        [&](float u, float v)
+        {
+            const float cells = float(period);
+            const Vector3 shade =
+                colour * (1 + contrast * tiledNoise(u * cells, v * cells, period, period, 1));
+            return Vector4{shade.x, shade.y, shade.z, 1};
+        });
+}
+
+// A sky, and a piece for each of the rigid methods: a wall, a fence on it, a line and a post with its shadow.
+void writeSurroundings(const Place& place, const Methods& methods)
+{
+    constexpr float kHalf = 20 * Motion::kUnitsPerMetre, kWallHeight = 45, kFenceTop = 130, kMesh = 24;
+    constexpr Vector3 kHorizon = {0.75f, 0.83f, 0.91f}, kZenith = {0.27f, 0.49f, 0.8f},
+                      kPost = {-150, 0, -60};
+    const auto textured = [](const char* method, const char* name) {
+        return Material{method, {{"Texture", {name}}}};
+    };
+
+    Mesh dome =
+        sphere(kHalf, 24, 24)
+            .forEachVertex(
+                [&](MeshVertex& vertex)
+                {
+                    const Vector3 colour =
+                        kHorizon + (kZenith - kHorizon) * std::clamp(4 * vertex.normal.y - 0.4f, 0.0f, 1.0f);
+                    vertex.colour = {colour.x, colour.y, colour.z, 1};
+                });
+    Mesh wall, fence;
+    for (const float turns : {0.0f, 0.25f, 0.5f, 0.75f})
+    {
+        const auto side = [&](float bottom, float top)
+        {
+            return quad({-kHalf, top, -kHalf}, {kHalf, top, -kHalf}, {kHalf, bottom, -kHalf},
+                        {-kHalf, bottom, -kHalf})
+                .turn(turns);
+        };
+        wall.append(side(0, kWallHeight).fitUv({}, {kHalf / kWallHeight, 0.5f}));
+        fence.append(
+            side(kWallHeight, kFenceTop).fitUv({}, {2 * kHalf / kMesh, (kFenceTop - kWallHeight) / kMesh}));
+    }
+    const Mesh line =
+        quad({-kHalf, 0.3f, -170}, {kHalf, 0.3f, -170}, {kHalf, 0.3f, -145}, {-kHalf, 0.3f, -145});
+    Mesh post = loft({{{0, 70, 0}, 0, 0}, {{0, 66, 0}, 9, 9}, {{0, 0, 0}, 12, 12}})
+                    .tint({1, 0.8f, 0.1f, 1})
+                    .move(kPost);
+
+    ModelWriter file(methods);
+    file.addTexture("blnk", whiteShape());
+    file.addTexture("wall", noiseShape({0.16f, 0.24f, 0.42f}, 0.1f, 16));
+    file.addTexture("wire", sampleShape(
+                                [](float u, float v) {
+                                    return Vector4{0.3f, 0.33f, 0.3f, float(u < 0.2f || v < 0.2f)};
+                                }));
+    file.addTexture("line", sampleShape(
+                                [](float, float v) {
+                                    return Vector4{0.89f, 0.91f, 0.87f, float(std::abs(v - 0.5f) < 0.125f)};
+                                }));
+    file.add({"surroundings",
+              {{dome, textured("Sky", "blnk")},
+               {wall, textured("Baked", "wall")},
+               {fence, textured("CutOut", "wire")},
+               {line, textured("Blended", "line")},
+               {post, textured("ThreeLights", "blnk")}}});
+    file.add({.name = "post_shadow", .parts = {{post, {"Shadow"}}}, .sphereMargin = kHalf});
+    place.write("data/lab/models/surroundings.o", file.write());
 }
 
 // A mown lawn of 40 x 40 metres.
@@ -229,6 +299,7 @@ void buildSamples(const Place& place)
     ground.addTexture("lawn", noiseShape({0.37f, 0.53f, 0.22f}, 0.06f, 12));
     ground.addTexture("detl", noiseShape({0.5f, 0.5f, 0.5f}, 0.12f, 96));
     writeCopies(ground, lawn(), 1);
+    writeSurroundings(place, methods);
 }
 
 const Registration kRegistered({

@@ -74,7 +74,7 @@ bool applyModelOptions(Lab::Exhibit& exhibit, const Lab::Arguments& arguments)
 
 Forge::Picture drawModelView(Lab::Exhibit& exhibit, const ModelView& view, float zoom, float height)
 {
-    constexpr float kFieldOfView = 30, kRadiiAway = 5.3f; // so that the bounds' sphere fits the picture
+    constexpr float kFieldOfView = 30, kRadiiAway = 5.8f; // so that the bounds' sphere fits the picture
     constexpr Vector4 kShadowColour = {0, 0, 0, 0.5f};
     const Vector4 least = exhibit.model()->boundsMin, most = exhibit.model()->boundsMax;
     const Vector3 target = {(least.x + most.x) / 2, std::lerp(least.y, most.y, height),

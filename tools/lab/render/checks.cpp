@@ -44,4 +44,12 @@ Forge::Picture captureFrame(const std::function<void()>& draw)
     return picture;
 }
 
+int largestChannelDifference(std::uint32_t a, std::uint32_t b)
+{
+    int largest = 0;
+    for (const int shift : {0, 8, 16})
+        largest = std::max(largest, std::abs(int(a >> shift & 0xFF) - int(b >> shift & 0xFF)));
+    return largest;
+}
+
 } // namespace Lab

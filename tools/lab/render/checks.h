@@ -28,4 +28,7 @@ bool runRenderChecks();
 // Calls `draw` inside a cleared frame and returns the picture, without the renderer's overlays.
 Forge::Picture captureFrame(const std::function<void()>& draw);
 
+// Compares red, green and blue of two pixels; returns 0 to 255.
+int largestChannelDifference(std::uint32_t a, std::uint32_t b);
+
 } // namespace Lab

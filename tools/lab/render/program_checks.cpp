@@ -10,19 +10,13 @@
 namespace
 {
 
+using Lab::largestChannelDifference;
+
 constexpr std::uint32_t kColourBits = 0xFFFFFF;
 
 std::uint32_t drawnColourAt(const Forge::Picture& picture, Vector4 pixel)
 {
     return picture.pixels[std::size_t(int(pixel.y) * picture.width + int(pixel.x))] & kColourBits;
-}
-
-int largestChannelDifference(std::uint32_t a, std::uint32_t b)
-{
-    int largest = 0;
-    for (const int shift : {0, 8, 16})
-        largest = std::max(largest, std::abs(int(a >> shift & 0xFF) - int(b >> shift & 0xFF)));
-    return largest;
 }
 
 // Each draw has its own matrix and its own colour, and must leave that colour at its place.

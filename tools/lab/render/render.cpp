@@ -22,7 +22,7 @@ void drawShowcase(const Lab::Showcase& showcase, float seconds)
 
 bool savePicture(const Lab::Showcase& showcase, const std::string& file)
 {
-    constexpr int kFramesForStatistics = 61;
+    constexpr int kFramesForStatistics = 62; // a block of 60 after the first frame, and one that shows it
     Forge::Picture picture;
     for (int frame = 0; frame < kFramesForStatistics; ++frame)
     {

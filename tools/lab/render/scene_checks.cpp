@@ -24,10 +24,11 @@ int countDifferences(const Forge::Picture& a, const Forge::Picture& b)
                               std::not_equal_to());
 }
 
-// The left half is a texture with linear filtering, the right half a quad for each pixel.
+// The left half is a texture, the right half a quad for each pixel. The device samples 1/128 of a pixel
+// beside the centre in x and y (platform/gpu/rules.h), so linear filtering mixes in 4/255 of the neighbours.
 bool checkScreenSpace(std::string& figure)
 {
-    constexpr int kSide = 32, kLeft = 101, kTop = 53;
+    constexpr int kSide = 32, kLeft = 101, kTop = 53, kBlurOfCentreBias = 4;
     const auto colourAt = [](int x, int y) { return (x + y) % 2 ? kWhite : kBlack; };
     const OwnedShape texture = SHAPE_create({.width = kSide, .height = kSide});
     Forge::Picture expected = Lab::captureFrame([] {});
@@ -37,21 +38,27 @@ bool checkScreenSpace(std::string& figure)
             SHAPE_setPixel(*texture, x, y, 0, colourAt(x, y));
             expected.pixels[std::size_t((kTop + y) * expected.width + kLeft + x)] = colourAt(x, y);
         }
-    const Forge::Picture drawn = Lab::captureFrame(
-        [&]
-        {
-            SGR_setScreenSpace(true);
-            SGR_setImmediateMatrix({});
-            SGR_setTextureFilter(GpuFilter::linear);
-            RMSCREENFX_drawFlatQuad(kWhite, {kLeft, kTop, kSide, kSide}, texture.get());
-            for (int y = 0; y < kSide; ++y)
-                for (int x = kSide; x < 2 * kSide; ++x)
-                    RMSCREENFX_drawFlatQuad(colourAt(x, y), {kLeft + x, kTop + y, 1, 1});
-        });
+    const auto drawWith = [&](GpuFilter filter)
+    {
+        return Lab::captureFrame(
+            [&]
+            {
+                SGR_setScreenSpace(true);
+                SGR_setImmediateMatrix({});
+                SGR_setTextureFilter(filter);
+                RMSCREENFX_drawFlatQuad(kWhite, {kLeft, kTop, kSide, kSide}, texture.get());
+                for (int y = 0; y < kSide; ++y)
+                    for (int x = kSide; x < 2 * kSide; ++x)
+                        RMSCREENFX_drawFlatQuad(colourAt(x, y), {kLeft + x, kTop + y, 1, 1});
+            });
+    };
+    const int wrong = countDifferences(drawWith(GpuFilter::point), expected);
+    const int blur = std::inner_product(
+        expected.pixels.begin(), expected.pixels.end(), drawWith(GpuFilter::linear).pixels.begin(), 0,
+        [](int a, int b) { return std::max(a, b); }, Lab::largestChannelDifference);
     SGR_releaseTAR(texture.get());
-    const int wrong = countDifferences(drawn, expected);
-    figure = std::to_string(wrong) + " pixels wrong";
-    return wrong == 0;
+    figure = std::to_string(wrong) + " pixels wrong; filtered, at most " + std::to_string(blur) + " off";
+    return wrong == 0 && blur <= kBlurOfCentreBias;
 }
 
 bool checkReload(std::string& figure)

@@ -3,6 +3,7 @@
 #include "file/files.h"
 #include "render/frame/font_buffers.h"
 #include "render/frame/projection.h"
+#include "render/modules/field_drawing.h"
 #include "render/scene/model_light.h"
 
 namespace Lab
@@ -70,7 +71,7 @@ Showcase::Showcase(const std::string& sceneFile)
 void Showcase::drawScene(float seconds) const
 {
     constexpr float kSecondsPerTurn = 24;
-    aimCamera({0, 30, 40}, 480, seconds / kSecondsPerTurn, 0.055f, 48);
+    aimCamera({0, 55, 40}, 520, seconds / kSecondsPerTurn, 0.04f, 48);
     for (SGR::ModelSet& set : SGR_getModelSets())
     {
         // The spheres are tagged s1 to s6. Everything else stands in the sun.
@@ -90,6 +91,12 @@ void Showcase::drawLabelsAndPage() const
     const SGRTEX::TextureSet* const kit = set ? SGSM_getTextureSet(*set, 0) : nullptr;
     if (!kit)
         return;
+    SGR_setImmediateMatrix({});
+    RMDRAWONFIELD_depthWritesOff();
+    SGR_setDepthTest(false);
+    RMDRAWONFIELD_drawFrame({95, -110, 70, 70}, 5, 0xA0FFE040);
+    RMDRAWONFIELD_endBatch();
+    SGR_setDepthTest(true);
     for (std::size_t light = 0; light < std::size(kLightNames); ++light)
     {
         const Vector4 foot =
@@ -99,7 +106,6 @@ void Showcase::drawLabelsAndPage() const
     }
     SGR_setScreenSpace(true);
     SGR_clearDepth();
-    SGR_setImmediateMatrix({});
     SGR_setTextureFilter(GpuFilter::linear);
     RMSCREENFX_drawTexturedQuad(kPageRect, kWhite, SGRTEX_getTexture(*kit, SGRTEX_code("tp00")));
     RMFONTBUFFER_drawText(u"page tp00: three layers", kWhite, kPageRect.x, kPageRect.y - 20);
