@@ -1,3 +1,6 @@
+#include "file/folder.h"
+#include "file/loader.h"
+#include "forge/shape/shape.h"
 #include "render/scene/match_setup.h"
 #include "render/scene/stadium_lighting.h"
 
@@ -55,4 +58,32 @@ TEST(StadiumLighting, FilesAreReadAsWrittenAndKeepWhatTheyLack)
     LIGHTS_readSets(LIGHTS_writeSets(sets), copy);
     EXPECT_EQ(copy[1].colours[3], (Vector3{0.1f, 0.1f, 0.75f}));
     EXPECT_EQ(copy[0].directions[1], (Vector3{0, 1, 0}));
+}
+
+TEST(StadiumLighting, LoadsTheStadiumsOwnFilesBeforeTheCommonOnes)
+{
+    const TestFolder folder;
+    const Forge::NamedShape map = {"covr", Forge::makeShape({2, 1, {0xFF202020, 0xFFE0E0E0}}, {})};
+    const std::vector<std::byte> bytes = Forge::writeShapeFile({&map, 1});
+    folder.write("covmap07.fsh", std::string(reinterpret_cast<const char*>(bytes.data()), bytes.size()));
+    folder.write("i_7_3.irr", IRRAD_writeFile({.irradianceScale = 7}));
+    folder.write("i_xx_3.irr", IRRAD_writeFile({.irradianceScale = 3}));
+    folder.write("direct_cn.ini", "[LIGHTS]\nCOL_1_0_0 = 0.25\n");
+    const std::filesystem::path before = std::filesystem::current_path();
+    std::filesystem::current_path(folder.path(""));
+
+    LightingRecord record;
+    gMatchSetup.lightCode = LightCode::night;
+    for (const int stadium : {7, 8})
+    {
+        gMatchSetup.stadium.nWhichStadium = stadium;
+        LIGHTS_loadStadiumLighting(record);
+        System::AsynchLoader::get().loadAll();
+        EXPECT_EQ(record.irradianceScale, stadium == 7 ? 7 : 3);
+        EXPECT_EQ(record.coverage.pixels,
+                  (stadium == 7 ? std::vector<std::uint8_t>{0x20, 0xE0} : std::vector<std::uint8_t>()));
+        EXPECT_EQ(record.lightSets[1].colours[0].x, 0.25f);
+    }
+    std::filesystem::current_path(before);
+    gMatchSetup = {};
 }

@@ -1,6 +1,10 @@
 #include "render/scene/scene.h"
+#include "file/files.h"
+#include "file/folder.h"
 #include "forge/forge.h"
 #include "forge/stage/stage.h"
+#include "qvgl/display/device_state.h"
+#include "qvgl/object/object_file.h"
 #include "render/fake_renderer.h"
 #include "render/format/scene_file.h"
 #include "render/frame/overlays.h"
@@ -96,6 +100,37 @@ TEST_F(SceneManager, ChoosesTheLevelOfDetailWithHysteresis)
         frame();
         EXPECT_EQ(SGR_getLodSelection(*SGR_findModelSet("bal"), 0), entry) << size;
     }
+}
+
+TEST_F(SceneManager, ReloadsALargerModelAndLinksOneThatIsSplitInTwo)
+{
+    const TestFolder folder;
+    ASSERT_TRUE(SGR_loadRenderMethods());
+    const std::string small = *FILE_readtext("data/lab/models/three_lights.o");
+    const std::string large = *FILE_readtext("data/lab/models/figure.o");
+    const std::string companionHead(sizeof(std::uint32_t), '\0');
+    ObjectHeader header;
+    std::memcpy(static_cast<void*>(&header), large.data(), sizeof header);
+    folder.write("m0.ord", small);
+    folder.write("m1.ord", large.substr(0, header.sections));
+    folder.write("m1.orp", companionHead + large.substr(header.sections));
+    load("passes all\nobject obj\nmodel all " + folder.path("m%d.ord") +
+         " ball.nWhichBall\ntransform ball.transform");
+
+    gMatchSetup.ball.transform.SetTranslation(0, 0, -500);
+    const auto countTriangles = [&](int which)
+    {
+        gMatchSetup.ball.nWhichBall = which;
+        SGSM_reloadNow(*scene);
+        SGR_setModelSetLodSphere(*SGR_findModelSet("obj"), {});
+        frame();
+        return QVGL::GetStatPolygons();
+    };
+    const std::uint32_t first = countTriangles(0);
+    EXPECT_GT(first, 0u);
+    EXPECT_GT(countTriangles(1), first);
+    EXPECT_EQ(countTriangles(2), 0u); // missing
+    EXPECT_EQ(countTriangles(0), first);
 }
 
 TEST_F(SceneManager, RefusesADamagedFileAndSurvivesUnboundNames)

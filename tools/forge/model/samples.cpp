@@ -281,6 +281,8 @@ void buildSamples(const Place& place)
     plain.addTexture("blnk", whiteShape());
     writeCopies(plain, {"sphere", {{sphere(kSphereRadius, 48, 24), {"Irradiance", {{"Texture", {"blnk"}}}}}}},
                 6);
+    const Material threeLights{"ThreeLights", {{"Texture", {"blnk"}}}};
+    writeCopies(plain, {"three_lights", {{sphere(kSphereRadius, 24, 12), threeLights}}}, 1);
 
     ModelWriter skinned(methods);
     Motion::addSkeleton(skinned.file(), body);

@@ -2,10 +2,13 @@
 
 #include "lab/render/checks.h"
 #include "lab/render/exhibit.h"
+#include "qvgl/program/method_instance.h"
 #include "qvgl/program/pcode.h"
 #include "qvgl/program/render_method.h"
+#include "qvgl/state/batch.h"
 #include "render/frame/projection.h"
 #include "render/scene/model_light.h"
+#include "system/memory.h"
 
 namespace
 {
@@ -202,6 +205,99 @@ bool checkCrossingShadows(std::string& figure)
     return wrong == 0 && crossing > 0;
 }
 
+// With irradiance switched off, the lights are baked into the vertices and the fixed function draws them.
+bool checkBakedLights(std::string& figure)
+{
+    const auto drawBall = [](bool baked)
+    {
+        SGR_initDefaultLights();
+        SGR_disableIrradiance(baked);
+        Lab::Exhibit ball("data/lab/models/three_lights.o");
+        SGR_disableIrradiance(false);
+        return Lab::captureFrame(
+            [&]
+            {
+                Lab::aimCamera({}, 500, 0.1f, 0.07f, 8);
+                ball.draw();
+            });
+    };
+    const float different = perCentDifferent(drawBall(false), drawBall(true));
+    figure = std::to_string(different) + " % differ";
+    return different < 1;
+}
+
+// The data of one triangle, in the forms that the built-in methods take.
+struct BuiltInTriangle
+{
+    static constexpr std::uint32_t kColour = 0xFF4080C0;
+
+    QVGL::GeoPrimState state;
+    QVGL::TAR texture;
+    Vector4 coordinates[3] = {{0, 0, 0, 1}, {40, 0, 0, 1}, {0, 40, 0, 1}}, uvs[3];
+    std::uint32_t colours[3] = {kColour, kColour, kColour};
+    QVGL::GouraudVertex coloured[3] = {{{0, 0}, kColour}, {{40, 0}, kColour}, {{0, 40}, kColour}};
+    QVGL::TextureVertex textured[3] = {{{0, 0}, kColour}, {{40, 0}, kColour}, {{0, 40}, kColour}};
+    std::uint16_t indices[3] = {0, 1, 2};
+
+    // A method ignores the names that it does not have.
+    void draw(QVGL::BuiltInMethod which, float x)
+    {
+        using QVGL::ViewPort;
+        const QVGL::ChildMethod method(which);
+        QVGL::RenderMethodInstance instance;
+        instance.BindUserVars(method.record());
+        instance.SelectParameterSet("Parameters");
+        const std::pair<const char*, const void*> symbols[] = {
+            {"WVP", ViewPort::gpModelViewProjectionMatrix},
+            {"MVPMatrix", ViewPort::gpModelViewProjectionMatrix},
+            {"ModelMatrix", ViewPort::gpModelMatrix},
+            {"ViewMatrix", ViewPort::gpViewMatrix},
+            {"ProjectionMatrix", ViewPort::gpProjectionMatrix},
+            {"State", &state},
+            {"Texture", &texture},
+            {"Coordinates", coordinates},
+            {"Colours", colours},
+            {"UV", uvs},
+            {"Indices", indices},
+            {"InterleavedVertices",
+             which == QVGL::BuiltInMethod::gouraud ? static_cast<void*>(coloured) : textured}};
+        for (const auto& [name, data] : symbols)
+            instance.SetSymbol(name, data);
+        Matrix44 world;
+        world.SetTranslation(x, 100, 0);
+        instance.SetMatrix(world);
+        instance.SetCounts(3, 3);
+    }
+};
+
+bool checkBuiltInMethods(std::string& figure)
+{
+    using enum QVGL::BuiltInMethod;
+    constexpr QVGL::BuiltInMethod kMethods[] = {daTexture, daGouraud, gouraud, texture, particle};
+    constexpr float kSpacing = 100;
+    const OwnedShape yellow = SHAPE_create({.width = 1, .height = 1});
+    SHAPE_setPixel(*yellow, 0, 0, 0, 0xFFFFFF00);
+    const std::shared_ptr<BuiltInTriangle> triangle(MEM_new<BuiltInTriangle>("lab", 0),
+                                                    MEM_delete<BuiltInTriangle>);
+    triangle->texture.SetShape(yellow.get());
+    const Forge::Picture picture = Lab::captureFrame(
+        [&]
+        {
+            SGR_setScreenSpace(true);
+            for (const QVGL::BuiltInMethod method : kMethods)
+                triangle->draw(method, kSpacing * float(method));
+        });
+    const auto isRight = [&](QVGL::BuiltInMethod method)
+    {
+        const std::uint32_t expected = method == gouraud || method == daGouraud ? 0x4080C0 : 0x408000;
+        return drawnColourAt(picture, {kSpacing * float(method) + 10, 110}) == expected;
+    };
+    figure = std::to_string(std::ranges::count_if(kMethods, isRight)) + " of 5 right";
+    return std::ranges::all_of(kMethods, isRight);
+}
+
+const Lab::RenderCheck kBuiltIn("the built-in methods draw in place and in colour", checkBuiltInMethods);
+const Lab::RenderCheck kBakedLights("three lights by shader and baked in agree", checkBakedLights);
 const Lab::RenderCheck kManyDraws("2,000 draws with a matrix each land in place", checkManyDraws);
 const Lab::RenderCheck kSkinnings("skinning by program and by processor agree", checkBothSkinnings);
 const Lab::RenderCheck kSingleBones("one bone lands where two with weights 1 and 0 do", checkSingleBones);

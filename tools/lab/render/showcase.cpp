@@ -85,7 +85,7 @@ void Showcase::drawScene(float seconds) const
 
 void Showcase::drawLabelsAndPage() const
 {
-    constexpr std::uint32_t kWhite = 0xFFFFFFFF;
+    constexpr std::uint32_t kOpaqueWhite = 0xFFFFFFFF;
     constexpr ScreenRect kPageRect = {24, 44, 224, 224};
     const SGR::ModelSet* const set = SGR_findModelSet("fig");
     const SGRTEX::TextureSet* const kit = set ? SGSM_getTextureSet(*set, 0) : nullptr;
@@ -102,13 +102,14 @@ void Showcase::drawLabelsAndPage() const
         const Vector4 foot =
             SGR_projectToScreen(spherePosition(light) - Vector3{0, kSphereHeight, -kSphereHeight});
         const int width = RMFONTBUFFER_measureNarrowText(kDefaultFontSlot, kLightNames[light].name);
-        RMFONTBUFFER_drawScreenText(kLightNames[light].name, kWhite, int(foot.x) - width / 2, int(foot.y));
+        RMFONTBUFFER_drawScreenText(kLightNames[light].name, kOpaqueWhite, int(foot.x) - width / 2,
+                                    int(foot.y));
     }
     SGR_setScreenSpace(true);
     SGR_clearDepth();
     SGR_setTextureFilter(GpuFilter::linear);
-    RMSCREENFX_drawTexturedQuad(kPageRect, kWhite, SGRTEX_getTexture(*kit, SGRTEX_code("tp00")));
-    RMFONTBUFFER_drawText(u"page tp00: three layers", kWhite, kPageRect.x, kPageRect.y - 20);
+    RMSCREENFX_drawTexturedQuad(kPageRect, kOpaqueWhite, SGRTEX_getTexture(*kit, SGRTEX_code("tp00")));
+    RMFONTBUFFER_drawText(u"page tp00: three layers", kOpaqueWhite, kPageRect.x, kPageRect.y - 20);
 }
 
 } // namespace Lab
