@@ -11,7 +11,8 @@
 
 using namespace std::literals;
 
-static std::vector<const DynamicLoader*> s_loaded;
+// Never destroyed: loaders that static objects of other files own are unloaded at exit, in any order.
+static auto& s_loaded = *new std::vector<const DynamicLoader*>;
 
 struct DynamicLoader::Section
 {
