@@ -1,29 +1,68 @@
 #include "ai/player/receive/receive_plan.h"
 
-// Stand-in: waits for the reception task. This holds for every function in this file.
+#include "ai/player/tasks/tasks.h"
+#include "anim/bank/bank.h"
+#include "match/core/match.h"
 
-bool AI_wasKickedByAnother(const MatchPlayer&)
+const Animation::BankItem* MoveRef::get() const
 {
-    return false;
+    return *this ? Animation::ANIM_getItem(m_idPlusOne - 1) : nullptr;
 }
 
-bool AI_isReceiverSprinting(const MatchPlayer&)
+std::optional<PlannedTouch> AI_plannedTouch(const MatchPlayer& player)
 {
-    return false;
+    const ReceivePlan* plan = AI_receivePlan(player);
+    if (!plan || AITASK_step<ReceiveStep>(player) != ReceiveStep::kickRunning || !plan->kick.planned ||
+        !plan->kick.started)
+        return {};
+    return PlannedTouch{plan->touchFrame, plan->kick.direction, plan->kick.kind};
 }
 
-bool AI_letBallRunOut(const MatchPlayer&, Vector3, float)
+bool AI_isTouchPlanned(const MatchPlayer& player)
 {
-    return false;
+    const ReceivePlan* plan = AI_receivePlan(player);
+    return plan && plan->kick.planned;
 }
 
-void AI_setReceiveTarget(MatchPlayer&, std::optional<Vector3>) {}
-
-int AI_getReceiveValue(const MatchPlayer&)
+bool AI_isTurning(const MatchPlayer& player)
 {
-    return 0;
+    const ReceivePlan* plan = AI_receivePlan(player);
+    return player.task == Task::tackleJostle || (plan && plan->turnMode);
 }
 
-void AI_setReceiveValue(MatchPlayer&, int) {}
+bool AI_wasKickedByAnother(const MatchPlayer& player)
+{
+    const ReceivePlan* plan = AI_receivePlan(player);
+    const BallState& ball = match().ball;
+    return plan && plan->kickCount != ball.kickCount && ball.pathBase <= 1;
+}
 
+bool AI_isReceiverSprinting(const MatchPlayer& player)
+{
+    const ReceivePlan* plan = AI_receivePlan(player);
+    return plan && plan->sprint;
+}
+
+void AI_setReceiveTarget(MatchPlayer& player, std::optional<Vector3> point)
+{
+    if (ReceivePlan* plan = AI_receivePlan(player))
+    {
+        plan->touchPointValid = point.has_value();
+        plan->touchPoint = point.value_or(Vector3());
+    }
+}
+
+int AI_getReceiveValue(const MatchPlayer& player)
+{
+    const ReceivePlan* plan = AI_receivePlan(player);
+    return plan ? plan->nextTouchFrame : 0;
+}
+
+void AI_setReceiveValue(MatchPlayer& player, int frame)
+{
+    if (ReceivePlan* plan = AI_receivePlan(player))
+        plan->nextTouchFrame = frame;
+}
+
+// Stand-in: waits for the feints.
 void AI_startReceiveMove(MatchPlayer&, const Feint&, const MatchPlayer&, float, float) {}

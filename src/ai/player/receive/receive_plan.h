@@ -1,15 +1,172 @@
-// What the reception task keeps for its player, and what the marking and dribble nodes ask and tell it. For a
-// player in another task the functions do nothing and return false or 0.
+// What the reception task keeps for its player, and what other code may ask and tell it. For a player in
+// another task the functions do nothing and return false, 0 or nothing.
+//
+// Frames are those of the match clock, directions are headings in turns, speeds are units per frame.
 #pragma once
 
 #include "ai/player/receive/feints.h"
+#include "match/core/player.h"
+
+// The steps of the task.
+enum class ReceiveStep
+{
+    runToBall,
+    waitForMove, // until ReceivePlan::waitFrame, while a targeted move brings him to his spot
+    dribble,
+    kickRunning, // the ball is struck at ReceivePlan::touchFrame
+    contestStarts,
+    contest, // two players jostle under a high ball
+    trapStand,
+    trapAfterRun,
+    kickChosen, // the kicking move starts at ReceivePlan::touchFrame
+    headerChosen
+};
+
+// The values are those that GameEvent::kickMade reports.
+enum class KickKind : std::uint8_t
+{
+    none = 0,
+    lofted = 1,
+    groundPass = 2,
+    shot = 4
+};
+
+// Where a pass meets its receiver.
+enum class ReceiverMode : std::uint8_t
+{
+    none,
+    lead, // in the space ahead of him
+    toFeet,
+    decide // whichever of the two is safer
+};
+enum class LeadForcing : std::uint8_t
+{
+    none,
+    lead,
+    toFeet
+};
+
+// What a lofted kick asks of its receiver.
+enum class CrossKind : std::uint8_t
+{
+    plain,
+    divingHeader,
+    overheadKick
+};
+
+// How a shot is struck, as the move shows it.
+enum ShotStyle : std::uint32_t
+{
+    kShotDiving = 0x1, // with kShotInAir: a header
+    kShotChip = 0x2,
+    kShotInAir = 0x4,
+    kShotFirstTime = 0x8,
+    kShotStrongFoot = 0x10,
+    kShotCurlsLeft = 0x20,
+    kShotCurlsRight = 0x40,
+    kShotLessCurl = 0x80,
+    kShotDriven = 0x100,
+    kShotSoft = 0x200
+};
+
+// Names an item of the match's bank of moves without its address. All zero is none.
+class MoveRef
+{
+public:
+    MoveRef() = default;
+    MoveRef(const Animation::BankItem* item) : m_idPlusOne(item ? item->id + 1 : 0) {}
+    const Animation::BankItem* get() const;
+    explicit operator bool() const { return m_idPlusOne != 0; }
+
+private:
+    std::uint32_t m_idPlusOne = 0;
+};
+
+// The kick that a kick starter has asked for.
+struct KickPlan
+{
+    bool planned = false;
+    bool started = false; // a move has been found for it, and the plan is final
+    int planFrame = 0;
+    KickKind kind = KickKind::none;
+    Vector3 target;
+    int frames = 0; // of the flight to the target
+    float direction = 0;
+    float loft = 0; // the power of a shot
+    float curl = 0; // the spin of a lofted kick
+    PlayerRef receiver;
+    ReceiverMode mode = ReceiverMode::none;
+    LeadForcing forcing = LeadForcing::none;
+    CrossKind crossKind = CrossKind::plain;
+    bool receiverUnplanned = false; // nobody's way to the pass could be planned before the kick
+    bool deflected = false;         // the ball is headed or volleyed on, and leaves as it bounces off
+};
 
 // The layout of the reception task's scratch block.
 struct ReceivePlan
 {
-    FeintRecord feint;
+    int kickCount = 0; // the ball's, when he last knew its path; another one ends the task
+    int entryFrame = 0;
+    int touchCount = 0; // in this possession
+
+    // What he wants to do with the ball.
+    bool sprint = false;
+    bool onCourse = false; // a human steers at the ball; a computer player has a shot on
+    float wantedFacing = 0, wantedSpeed = 0;
+
+    // Where and when he meets the ball.
+    int arrivalFrame = 0;
+    Vector3 arrivalPoint;
+    int waitFrame = 0;
+    ReceiveStep afterWait = ReceiveStep::runToBall;
+    int touchFrame = 0;
+
+    KickPlan kick;
+    MoveRef kickMove; // a sequence, or a list of sets by the ball's height
+    MoveRef touchSequence;
+    float kickFacing = 0; // in which that move starts
+    bool kickMirrored = false;
+    bool missesBall = false;                 // he plays the move, but the task ends as it starts
+    CrossKind headerKind = CrossKind::plain; // what the passer has asked of him
+    int autoShotFrame = 0;
+
+    // Dribbling.
+    bool turnMode = false; // he leans into an opponent
+    int turnSide = 0;
+    float turnValue = 0;
+    FeintRecord feint{};
+    bool touchPointValid = false;
+    Vector3 touchPoint;       // of the first touch of a move with two
+    int kickMoveEndFrame = 0; // of the feint that he plays
+    int nextTouchFrame = 0;   // before it he cannot play the ball away
+
+    // A duel under a high ball.
+    PlayerRef contestPartner;
+    bool contestFirst = false; // he is the challenger
+    bool contestMirror = false;
 };
 
+// Return the player's plan, or null when he is in another task.
+inline ReceivePlan* AI_receivePlan(MatchPlayer& player)
+{
+    return player.task == Task::receiveBall ? &AITASK_data<ReceivePlan>(player) : nullptr;
+}
+inline const ReceivePlan* AI_receivePlan(const MatchPlayer& player)
+{
+    return player.task == Task::receiveBall ? &player.taskScratch.as<ReceivePlan>() : nullptr;
+}
+
+// A kick whose move is running.
+struct PlannedTouch
+{
+    int frame; // at which the ball is struck
+    float direction;
+    KickKind kind;
+};
+std::optional<PlannedTouch> AI_plannedTouch(const MatchPlayer& player);
+bool AI_isTouchPlanned(const MatchPlayer& player);
+// Tells whether the player is locked in a jostle for the ball, on either side of it.
+bool AI_isTurning(const MatchPlayer& player);
 // Returns whether somebody else kicked the ball in the previous frame.
 bool AI_wasKickedByAnother(const MatchPlayer& player);
 bool AI_isReceiverSprinting(const MatchPlayer& player);

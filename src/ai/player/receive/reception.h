@@ -1,7 +1,31 @@
-// The next touch of the ball that is expected: who will meet it, when and where.
+// Who will meet the ball next, when and where; and how a player enters and leaves the reception task
+// (Task::receiveBall), which lasts from his run to the ball until the touch that plays it away.
 #pragma once
 
+#include "match/core/player.h"
 #include "match/core/state.h"
 
-// Nothing when nobody is expected, or when his moment has passed.
+// Returns the next expected touch; nothing when nobody is expected, or when his moment has passed.
 std::optional<ExpectedReception> AI_pendingReception();
+// Records that the player will meet the ball in that frame of the match. The earliest of this and the two
+// teams' announced receptions becomes the pending one, and its receiver, who is returned, the ball's control
+// player.
+PlayerRef AI_announceReception(MatchPlayer& player, int arrivalFrame, Vector3 point);
+// Does nothing unless the player is the pending receiver.
+void AI_cancelPendingReception(const MatchPlayer& player);
+// Returns the team's first player who is in the reception task.
+PlayerRef AI_teamReceiver(int team);
+
+// Sends the player to the loose ball, or plans his way to it anew. He meets it no sooner than `horizon`
+// frames from now.
+void AI_startReception(MatchPlayer& player, int horizon = 0);
+// Switches to the task without running it.
+void AI_enterReceiveTask(MatchPlayer& player);
+// Ends the task and the possession. With `waitFrames` the player first plays his move out for that long.
+void AI_endReceiveTask(MatchPlayer& player, int waitFrames);
+// The same, waiting for the end of the present move. Does nothing for a player in another task.
+void AI_abortReception(MatchPlayer& player);
+// Ends the reception of everybody else, except the player's opponent in a header duel.
+void AI_claimBall(MatchPlayer& player);
+// Replaces a node that handles the ball by plain running.
+void MOVEGROUP_startDefault(MatchPlayer& player);

@@ -2,6 +2,7 @@
 // the tactics. Whoever starts it sets the target, `runStage` and `runDuration`.
 
 #include "ai/player/steering.h"
+#include "ai/player/tasks/forward_run.h"
 #include "ai/player/tasks/task_table.h"
 #include "ai/player/tasks/tasks.h"
 #include "match/control/queries.h"
@@ -14,14 +15,6 @@ namespace
 {
 
 constexpr float kRunnerFacesBallWithin = 144; // of his target
-
-// The values of MatchPlayer::runStage.
-enum class RunStage
-{
-    steered = 1, // the human on the ball may steer it
-    straight = 2,
-    timed = 3 // the runner waits at the offside line for `runDuration` frames
-};
 
 // Returns how far beyond the offside line the runner goes before he gives up.
 float runAllowance(const MatchPlayer& runner)

@@ -1,0 +1,19 @@
+// Starts and steers a player's run with the ball, which a dribble node plays (match/body/dribble_node.h).
+// Speeds are units per frame, directions turns.
+#pragma once
+
+#include "match/core/player.h"
+
+// Puts the player into the reception task, running with the ball at that speed and phase of his stride. With
+// `runNow` the task's handler runs inside the call.
+void AI_startDribble(MatchPlayer& player, float speed, float phase, bool runNow);
+// Gives the ball to a player whose present move, a tackle or a save, ends in that many frames.
+void AI_gainBallAfterMove(MatchPlayer& player, int frames);
+
+// Tells whether the player dribbles and has touched the ball since he began to.
+bool AI_canControlBall(const MatchPlayer& player);
+// Makes a dribbler lean into an opponent and turn only away from him, or ends that. `side` is where the
+// opponent is: positive for left, negative for right. Returns false when the player does not dribble.
+bool AI_setTurnMode(MatchPlayer& player, bool on, int side, float value = 0);
+// Tells whether a turn to the direction is one to the right. For nearly half a turn the ball's side decides.
+bool AI_turnIsNegative(const MatchPlayer& player, float direction);

@@ -1,0 +1,33 @@
+#include "ai/player/tasks/forward_run.h"
+
+#include "ai/player/steering.h"
+#include "ai/player/tasks/tasks.h"
+#include "match/core/attributes.h"
+#include "match/core/movement.h"
+#include "system/random.h"
+
+static bool mayBeSentOnRun(const MatchPlayer& player)
+{
+    return match().state.playState == PlayState::open && !player.controller && !player.isKeeper() &&
+           player.task != Task::receiveBall && player.task != Task::shield &&
+           player.task != Task::injuredDown && player.task != Task::knockedDown;
+}
+
+void AI_cpuRunOffside(MatchPlayer& player, Vector3 point)
+{
+    constexpr float shortestRun = 48;
+    constexpr int longestHold = 60, earliestCall = 5, callSpread = 30;
+    if (!mayBeSentOnRun(player))
+        return;
+    RAND_next16(); // the value is not used, but the draw is part of the match's random sequence
+    if (PLAYER_distanceTo(player, point) < shortestRun)
+        return;
+    player.runTarget = point;
+    player.runStage = int(RunStage::timed);
+    player.runDuration = PLAYER_getAttribute(player, Attribute::awareness) * longestHold / 100;
+    if (const PlayerRef holder = match().ball.possessor; holder && holder->team == player.team)
+        PLAYER_setTimedCallback(player, earliestCall + RAND_next16() % callSpread,
+                                TimedCallback::armUpForRun);
+    AI_setSteerTarget(player, point);
+    AITASK_set(player, Task::runToPoint);
+}
