@@ -277,6 +277,7 @@ struct BallState
     PlayerRef holder;        // the player who has the ball in his hands
     int lastPossessionTeam = -1;
     int possessionChangeFrame = 0;
+    int lastTurnFrame = 0; // in which a dribbler last planned a touch that turns him
 
     // The last kick.
     PlayerRef lastKicker;
@@ -309,9 +310,9 @@ struct BallState
                  spinRotation, currentFlags, ballFlags, path, pathBase, kickCount, bouncesConsumed,
                  apexHeight, landingFrame, headerFrame, landingPoint, headerPoint, landingOffset, resetPoint,
                  restartSpot, outPoint, possessor, previousPossessor, olderPossessor, controlPlayer, holder,
-                 lastPossessionTeam, possessionChangeFrame, lastKicker, lastToucher, kickFlags, kickContext,
-                 deflectionKind, deflectionFlags, held, heldBy, netState, netContactPart, aimedBounce,
-                 constants, dragOverride, curlWindow, gravityWindow, drivenFromOutside, collisionsFrozen,
-                 lastUnaimedLoftKick);
+                 lastPossessionTeam, possessionChangeFrame, lastTurnFrame, lastKicker, lastToucher, kickFlags,
+                 kickContext, deflectionKind, deflectionFlags, held, heldBy, netState, netContactPart,
+                 aimedBounce, constants, dragOverride, curlWindow, gravityWindow, drivenFromOutside,
+                 collisionsFrozen, lastUnaimedLoftKick);
     }
 };

@@ -106,6 +106,7 @@ struct MatchPlayer
     bool ballClaim = false;
     int possessionCounter = 0;
     int lastGainFrame = 0;
+    int lastFeintFrame = 0; // in which his last feint against a defender ended
     float ballDistance = 0;
     int struckKickCount = 0; // the ball's kick that last struck him, or that he made
     int noStrikeFrame = 0;   // the ball cannot strike him before it
@@ -140,9 +141,10 @@ struct MatchPlayer
                  contactReaction, injuryLockFrames, timedCallback, timedCallbackFrame, tacticsFree,
                  keeperEngaged, jostleHandOver, taskScratch, runStage, runTarget, runStartFrame, runDuration,
                  runDirection, idleStickFrames, passReadyFrame, ballClaim, possessionCounter, lastGainFrame,
-                 ballDistance, struckKickCount, noStrikeFrame, struckBodyPart, bodyPartEnabled, marks,
-                 markedBy, marker, markingTarget, noPairingFrame, offsideDepth, snapshotPosition,
-                 headLookKind, headLookCountdown, regions, messageValue, lastRoleUpdate, keeperStance);
+                 lastFeintFrame, ballDistance, struckKickCount, noStrikeFrame, struckBodyPart,
+                 bodyPartEnabled, marks, markedBy, marker, markingTarget, noPairingFrame, offsideDepth,
+                 snapshotPosition, headLookKind, headLookCountdown, regions, messageValue, lastRoleUpdate,
+                 keeperStance);
     }
 };
 
