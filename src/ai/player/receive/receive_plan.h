@@ -54,21 +54,6 @@ enum class CrossKind : std::uint8_t
     overheadKick
 };
 
-// How a shot is struck, as the move shows it.
-enum ShotStyle : std::uint32_t
-{
-    kShotDiving = 0x1, // with kShotInAir: a header
-    kShotChip = 0x2,
-    kShotInAir = 0x4,
-    kShotFirstTime = 0x8,
-    kShotStrongFoot = 0x10,
-    kShotCurlsLeft = 0x20,
-    kShotCurlsRight = 0x40,
-    kShotLessCurl = 0x80,
-    kShotDriven = 0x100,
-    kShotSoft = 0x200
-};
-
 // Names an item of the match's bank of moves without its address. All zero is none.
 class MoveRef
 {
