@@ -74,6 +74,7 @@ TEST_F(BallAtFeet, a_feint_is_played_against_a_defender_who_stands_where_it_fits
 
     dribbler.task = Task::receiveBall;
     dribbler.taskScratch = {};
+    AI_receivePlan(dribbler)->kickCount = match().ball.kickCount;
     node->requestTurn(0, 0.125f, false);
     node->setJostle(true, 1);
     node->update(1);
