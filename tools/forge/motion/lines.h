@@ -1,5 +1,8 @@
 // The words of a text, line by line, for the generator's own formats. "//" begins a comment; a line that
-// begins at the margin begins something new.
+// begins at the margin begins a new item.
+//
+// An item whose first line has choices in braces, "KICK_{LEFT:45,RIGHT:-45}", is read once for every
+// combination of them. $1 stands for the choice in the first braces, or for what follows its colon.
 #pragma once
 
 #include "forge/forge.h"
@@ -14,23 +17,8 @@ class Lines
 public:
     Lines(std::string_view text, std::string_view file) : m_text(text), m_file(file) {}
 
-    // The next line with words in it; false at the text's end.
-    bool next()
-    {
-        while (!m_text.empty())
-        {
-            const std::size_t end = std::min(m_text.find('\n'), m_text.size());
-            const std::string_view line = m_text.substr(0, end);
-            m_text.remove_prefix(std::min(end + 1, m_text.size()));
-            ++m_number;
-            m_indented = line.starts_with(' ') || line.starts_with('\t');
-            m_words = Forge::splitWords(line);
-            m_at = 0;
-            if (!m_words.empty())
-                return true;
-        }
-        return false;
-    }
+    // Goes to the next line with words in it; false at the text's end.
+    bool next();
 
     bool indented() const { return m_indented; }
     bool more() const { return m_at < m_words.size(); }
@@ -64,6 +52,19 @@ public:
     int line() const { return m_number; }
 
 private:
+    // The item that is being repeated.
+    struct Repeat
+    {
+        std::string_view text; // from its first line on
+        int number = 0;        // of the line before that
+        std::size_t pass = 0, passes = 1;
+        std::vector<std::string> values; // of $1, $2 and so on in this pass
+    };
+
+    bool readLine();
+    void chooseInBraces();
+    void replaceVariables();
+
     static std::optional<float> asNumber(const std::string& text)
     {
         const auto value = NUMBER_read<float>(text);
@@ -76,6 +77,7 @@ private:
     std::size_t m_at = 0;
     int m_number = 0;
     bool m_indented = false;
+    Repeat m_repeat;
 };
 
 } // namespace Motion

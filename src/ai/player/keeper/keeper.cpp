@@ -1,5 +1,6 @@
 #include "ai/player/keeper/keeper.h"
 
+#include "match/ball/possession.h"
 #include "match/core/match.h"
 
 // Stand-in: waits for the keeper's saves.
@@ -39,4 +40,20 @@ void GOALIE_forgetWarnings()
 {
     for (KeeperState& keeper : match().keepers)
         keeper.ballReleaseFlag = false;
+}
+
+// Stand-in: waits for the keeper's saves.
+void GOALIE_warnOfShot(const MatchPlayer&, MatchPlayer&, float) {}
+
+// Stand-in: waits for the keeper's saves.
+ShotLineClass GOALIE_shotLineClass(const MatchPlayer&)
+{
+    return ShotLineClass::nearKeeper;
+}
+
+void GOALIE_takeBallInHands(MatchPlayer& keeper)
+{
+    BALL_setPossessor(keeper, Touch::controlled);
+    match().ball.holder = keeper;
+    match().keepers[keeper.team->index].ballInHands = true;
 }

@@ -28,3 +28,18 @@ void GOALIE_logPossession(const MatchPlayer& player);
 void GOALIE_logGoal();
 void GOALIE_logStoppage();
 void GOALIE_forgetWarnings(); // of shots, in both goals: the ball has changed hands
+
+// Makes the keeper set himself for a shot that the kicker is winding up in that direction (in turns).
+void GOALIE_warnOfShot(const MatchPlayer& kicker, MatchPlayer& keeper, float direction);
+
+// How the ball's flight lies to the opposing keeper.
+enum class ShotLineClass
+{
+    atKeeper = 0,      // within 5 degrees
+    nearKeeper = 1,    // or the side has no keeper
+    awayFromKeeper = 2 // by more than 20 degrees
+};
+ShotLineClass GOALIE_shotLineClass(const MatchPlayer& kicker);
+
+// Gives the keeper the ball in his hands. The caller switches him to Task::keeperWithBall.
+void GOALIE_takeBallInHands(MatchPlayer& keeper);
