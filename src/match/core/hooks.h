@@ -13,6 +13,8 @@ struct CameraHooks
     std::optional<MatchCamera> (*view)() = [] { return std::optional<MatchCamera>(); };
     std::optional<CameraShot> (*shot)() = [] { return std::optional<CameraShot>(); };
     void (*setShot)(const ShotRequest& request) = [](const ShotRequest&) {};
+    // Stops a free kick's shot from following taker and ball, until the next shot. Called as a run-up begins.
+    void (*holdSubject)() = [] {};
     bool (*isCloseUpFinished)() = [] { return true; };
     bool (*looksAlongPitch)() = [] { return false; }; // the user has chosen the end-to-end style
     void (*pushState)() = [] {};

@@ -13,6 +13,7 @@
 enum class CameraShot : std::uint8_t
 {
     openPlay = 0,
+    openPlayFromTower = 1,
     throwInNear = 2,
     throwInFar = 3,
     goalKickLeftNear = 4,
@@ -23,6 +24,8 @@ enum class CameraShot : std::uint8_t
     cornerFar = 13,
     cornerNearEnd = 14,
     cornerFarEnd = 15,
+    cornerNearGoal = 16,
+    cornerFarGoal = 17,
     freeKickRight = 18,
     freeKickLeft = 19,
     shortFreeKickRight = 20,
@@ -32,9 +35,13 @@ enum class CameraShot : std::uint8_t
     shootoutPenalty = 24,
     closeUp = 25,
     closeUpOnTrack = 26,
+    custom = 27, // the stages given to CAMERA_setOverride()
     cutScene = 28,
     orbit = 29,
     kickOff = 30,
+    hold = 31, // keeps the last view
+    matchFacts = 32,
+    replayFocus = 33,
     walk = 34
 };
 
@@ -42,13 +49,21 @@ enum class ShotChange : std::uint8_t
 {
     cut,
     quiet, // selects the shot without announcing a cut
-    blend
+    blend,
+    blendThroughWaypoint
 };
 
 enum class CloseUpSubject : std::uint8_t
 {
+    point = 0,
+    beatenKeeper = 1,
     lastKicker = 2,
+    scorerInCrowd = 3, // a wider frame, with the other players left in it
+    offender = 4,
     fouledPlayer = 5,
+    bestPlayer = 6,
+    chosenPlayer = 7,
+    nobody = 8,
     scorer = 10
 };
 

@@ -197,8 +197,9 @@ struct MatchState
     PlayerRef shootoutKicker, previousShootoutKicker;
     PlayerRef lastRestartTaker, penaltyTaker;
     PlayerRef ledPassReceiver;
-    PlayerRef interceptedReceiver; // whose pass the last interception search found to be cut out
-    bool restartWaiting = false;   // for a human to take it
+    PlayerRef interceptedReceiver;  // whose pass the last interception search found to be cut out
+    bool receptionStarting = false; // a player was sent to the ball, and his receiving task has not run yet
+    bool restartWaiting = false;    // for a human to take it
     MarkerCursor marker;
     ExpectedReception expected;
 
@@ -218,6 +219,6 @@ struct MatchState
                  teamFoulHeat, activeController, ownGoalPlayer, scorer, restartPlayer, restartTarget,
                  preferredReceiver, lastTouch, runningPlayer, shootoutKicker, previousShootoutKicker,
                  lastRestartTaker, penaltyTaker, ledPassReceiver, restartWaiting, marker, expected, wall,
-                 setPlaySlot, focus, interceptedReceiver);
+                 setPlaySlot, focus, interceptedReceiver, receptionStarting);
     }
 };

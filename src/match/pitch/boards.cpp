@@ -1,10 +1,10 @@
 #include "match/pitch/boards.h"
 
 #include "file/loader.h"
+#include "system/byte_reader.h"
 #include "system/print.h"
 #include "system/settings.h"
 
-#include <cstring>
 #include <vector>
 
 namespace
@@ -36,37 +36,17 @@ struct Triangle
     std::uint16_t normal, corners[3];
 };
 
-// Takes records from the front; `good` ends at the first that is not there.
-struct Reader
+bool readObject(ByteReader& reader, CollisionObject& object)
 {
-    std::span<const std::byte> rest;
-    bool good = true;
-
-    template<class T>
-    std::vector<T> take(std::size_t count)
-    {
-        std::vector<T> records;
-        good = good && rest.size() / sizeof(T) >= count;
-        if (!good || count == 0)
-            return records;
-        records.resize(count);
-        std::memcpy(records.data(), rest.data(), count * sizeof(T));
-        rest = rest.subspan(count * sizeof(T));
-        return records;
-    }
-};
-
-bool readObject(Reader& reader, CollisionObject& object)
-{
-    const auto header = reader.take<ObjectHeader>(1);
-    if (!reader.good)
+    const auto header = reader.take<ObjectHeader>();
+    if (!reader.good())
         return false;
-    object.lowest = header[0].lowest;
-    object.highest = header[0].highest;
-    const auto vertices = reader.take<Vector3>(header[0].vertices);
-    const auto normals = reader.take<Vector3>(header[0].normals);
-    const auto triangles = reader.take<Triangle>(header[0].triangles);
-    reader.take<std::uint32_t>(header[0].pairs);
+    object.lowest = header.lowest;
+    object.highest = header.highest;
+    const auto vertices = reader.take<Vector3>(header.vertices);
+    const auto normals = reader.take<Vector3>(header.normals);
+    const auto triangles = reader.take<Triangle>(header.triangles);
+    reader.take<std::uint32_t>(header.pairs);
     for (const Triangle& t : triangles)
     {
         if (t.normal >= normals.size() || *std::max_element(t.corners, t.corners + 3) >= vertices.size())
@@ -75,7 +55,7 @@ bool readObject(Reader& reader, CollisionObject& object)
         object.faces.push_back(
             {corner, vertices[t.corners[1]] - corner, vertices[t.corners[2]] - corner, normals[t.normal]});
     }
-    return reader.good;
+    return reader.good();
 }
 
 bool meets(const CollisionObject& object, Vector3 from, Vector3 to)
@@ -136,10 +116,10 @@ void FIELD_loadCollisionFile(int stadium)
 
 bool FIELD_initCollisionGeometry(std::span<const std::byte> file)
 {
-    Reader reader{file};
+    ByteReader reader(file);
     const auto header = reader.take<std::uint32_t>(3); // two free words, then the number of objects
     std::vector<CollisionObject> objects;
-    bool good = reader.good;
+    bool good = reader.good();
     for (std::uint32_t i = 0; good && i < header[2]; i++)
         good = readObject(reader, objects.emplace_back());
     if (!good)

@@ -1,9 +1,9 @@
 // The solid things around the pitch: boxes from a text to the collision files of the stadiums.
 
 #include "forge/forge.h"
+#include "forge/records.h"
 #include "system/vector.h"
 
-#include <cstring>
 #include <map>
 #include <sstream>
 
@@ -57,33 +57,27 @@ std::map<int, std::vector<Box>> readBoxes(const std::string& text)
     return stadiums;
 }
 
-template<class T>
-void put(std::vector<std::byte>& file, const T& value)
-{
-    const auto* bytes = reinterpret_cast<const std::byte*>(&value);
-    file.insert(file.end(), bytes, bytes + sizeof value);
-}
-
 // Eight corners, numbered by their bits (1 far in x, 2 in y, 4 in z), six sides, two triangles each.
 void putBox(std::vector<std::byte>& file, const Box& box)
 {
-    put(file, box);
+    Forge::appendRecord(file, box);
     for (const std::uint16_t count : {8, 6, 12, 0})
-        put(file, count);
+        Forge::appendRecord(file, count);
     for (int i = 0; i < 8; i++)
-        put(file, Vector3{i & 1 ? box.highest.x : box.lowest.x, i & 2 ? box.highest.y : box.lowest.y,
-                          i & 4 ? box.highest.z : box.lowest.z});
+        Forge::appendRecord(file, Vector3{i & 1 ? box.highest.x : box.lowest.x,
+                                          i & 2 ? box.highest.y : box.lowest.y,
+                                          i & 4 ? box.highest.z : box.lowest.z});
     for (const Vector3 normal : {Vector3{-1, 0, 0}, {1, 0, 0}, {0, -1, 0}, {0, 1, 0}, {0, 0, -1}, {0, 0, 1}})
-        put(file, normal);
+        Forge::appendRecord(file, normal);
     for (std::uint16_t side = 0; side < 6; side++)
     {
         const int axis = 1 << side / 2, other = axis == 4 ? 1 : axis * 2, third = 7 - axis - other;
         const int corner = side % 2 ? axis : 0;
         using Triangle = std::array<std::uint16_t, 4>;
-        put(file, Triangle{side, std::uint16_t(corner), std::uint16_t(corner + other),
-                           std::uint16_t(corner + third)});
-        put(file, Triangle{side, std::uint16_t(corner + other + third), std::uint16_t(corner + third),
-                           std::uint16_t(corner + other)});
+        Forge::appendRecord(file, Triangle{side, std::uint16_t(corner), std::uint16_t(corner + other),
+                                           std::uint16_t(corner + third)});
+        Forge::appendRecord(file, Triangle{side, std::uint16_t(corner + other + third),
+                                           std::uint16_t(corner + third), std::uint16_t(corner + other)});
     }
 }
 
@@ -92,8 +86,8 @@ void build(const Forge::Place& place)
     for (const auto& [stadium, boxes] : readBoxes(place.readText(kSource)))
     {
         std::vector<std::byte> file;
-        put(file, std::uint64_t(0));
-        put(file, std::uint32_t(boxes.size()));
+        Forge::appendRecord(file, std::uint64_t(0));
+        Forge::appendRecord(file, std::uint32_t(boxes.size()));
         for (const Box& box : boxes)
             putBox(file, box);
         place.write("data/coll" + std::to_string(stadium) + ".bin", file);

@@ -1,11 +1,11 @@
 #include "forge/formations/formations.h"
+#include "forge/settings/pitch_size.h"
 
 #include "ai/team/formation/formation_file.h"
 #include "file/archive.h"
 #include "forge/motion/lines.h"
 #include "match/line_up/sheet.h"
 #include "match/pitch/pitch.h"
-#include "system/settings.h"
 
 #include <filesystem>
 
@@ -25,7 +25,6 @@ struct Yards
 constexpr Yards kLines{35, 52.5f};
 constexpr float kCentreCircle = 10;
 constexpr float kUnitsPerYard = 48;
-constexpr const char* kPitchSettings = "content/settings/match.ini";
 
 using Grid = std::array<std::array<Yards, 5>, 5>;
 using Role = std::array<Grid, 2>; // with the ball, and without
@@ -229,18 +228,11 @@ std::string findFault(const std::string& name, const Formations& formations)
 // Returns the distances of the game's lines from the centre spot.
 Yards readPitchLines(const std::string& settings)
 {
-    const VarText text = VAR_readini(settings);
-    const auto halfOf = [&](const std::string& name)
-    {
-        constexpr float kLargest = 2 * 127 * FormationPoint::kUnits;
-        const auto line = std::ranges::find(text.lines, name, &VarLine::name);
-        const float size = line == text.lines.end() ? 0 : NUMBER_read<float>(line->value).value_or(0);
-        if (!(size > 0 && size <= kLargest))
-            throw Error(std::string(kPitchSettings) + ": " + name +
-                        " is missing or too large for a formation");
-        return size / 2 / kUnitsPerYard;
-    };
-    return {halfOf("FIELD_WIDTH"), halfOf("FIELD_LENGTH")};
+    constexpr float kLargest = 2 * 127 * FormationPoint::kUnits;
+    const PitchSize pitch = readPitchSize(settings);
+    if (std::max(pitch.width, pitch.length) > kLargest)
+        throw Error(std::string(kPitchSettings) + ": the pitch is too large for a formation");
+    return {pitch.width / 2 / kUnitsPerYard, pitch.length / 2 / kUnitsPerYard};
 }
 
 Yards stretchEvenly(Yards point, Yards lines)

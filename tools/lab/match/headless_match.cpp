@@ -2,10 +2,10 @@
 
 #include "db/database.h"
 #include "file/config.h"
-#include "file/loader.h"
 #include "match/core/besim.h"
 #include "match/core/events.h"
 #include "match/core/match.h"
+#include "pres/camera/camera.h"
 #include "system/settings.h"
 #include "tm/team_sheets.h"
 
@@ -20,12 +20,14 @@ std::unique_ptr<HeadlessMatch> HeadlessMatch::enter(const std::vector<std::strin
     TM::buildTeamSheets(VAR_getint("HOME_TEAM"), VAR_getint("AWAY_TEAM"));
     if (!BESIM_canEnter() || !BESIM_init())
         return nullptr;
-    System::AsynchLoader::get().loadAll();
+    PRES_reloadDataFiles(); // also waits for the files that the match has asked for
+    CAMERA_initForMatch();
     return std::unique_ptr<HeadlessMatch>(new HeadlessMatch);
 }
 
 HeadlessMatch::~HeadlessMatch()
 {
+    CAMERA_switchOff();
     BESIM_endMatch();
     EVENT_clearAll();
 }
@@ -43,6 +45,7 @@ void HeadlessMatch::step()
 {
     constexpr int kAnswerFrames = 60;
     BE_step();
+    CAMERA_step(kCameraStepTime);
     const auto screen = match().flow.screen;
     m_screenFrames = screen ? m_screenFrames + 1 : 0;
     if (m_screenFrames >= kAnswerFrames && !isOver())

@@ -32,3 +32,9 @@ std::array<int, 4> SETPIECE_offeredPlayTexts()
 {
     return {-1, -1, -1, -1};
 }
+
+// Stand-in: waits for the rehearsed set plays.
+PlayerRef SETPIECE_receiverTarget()
+{
+    return {};
+}

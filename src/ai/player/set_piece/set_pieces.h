@@ -9,6 +9,8 @@ bool SETPIECE_isActive();
 void SETPIECE_startCorner(MatchTeam& team);
 // A rehearsed play for the ball's spot; false when there is none.
 bool SETPIECE_startFreeKick(MatchTeam& team, MatchPlayer& taker);
+// Returns the receiver that the taker of a set play has chosen, if any. The camera turns towards him.
+PlayerRef SETPIECE_receiverTarget();
 // Returns the text ids of the four set plays that a person can choose from at the coming restart; -1 for
 // none.
 std::array<int, 4> SETPIECE_offeredPlayTexts();

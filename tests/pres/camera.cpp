@@ -1,0 +1,135 @@
+#include "pres/camera/camera.h"
+#include "forge/cameras/cameras.h"
+#include "forge/forge.h"
+#include "forge/motion/skeleton.h"
+#include "lab/camera/picture.h"
+#include "lab/match/headless_match.h"
+#include "match/core/actors.h"
+#include "match/core/events.h"
+
+#include <gtest/gtest.h>
+
+namespace
+{
+
+std::vector<std::byte> compile(const std::string& text)
+{
+    return Forge::compileCameras(text, "test", {4000, 6000});
+}
+
+constexpr const char* kThreeKinds = R"(fov = 30
+fixed "follows"
+    offset = 10, 5, 0
+framed "close" like "follows"
+    frame = 4
+    third.x = 1
+grid "glides"
+    eye = W + back, 20, z / 2
+    target = clamp(x, -10, 10), 0, z
+    back = 2 * (3 + 2)
+)";
+
+TEST(CameraLibrary, EvaluatesEachKindOfEntry)
+{
+    using Motion::kUnitsPerMetre;
+    PRES_freeDataFiles();
+    ASSERT_TRUE(PRES_parseDataFile(compile(kThreeKinds), "test"));
+    const Vector3 point{1500, 0, -700};
+
+    const CameraView follows = PRES_evaluateEntry(PRES_findEntry("follows"), point);
+    EXPECT_LT(VEC3_distance(follows.position, point + Vector3{10, 5, 0} * kUnitsPerMetre), 0.01f);
+    EXPECT_NEAR(follows.heading, CAMERA_degrees(90), 1e-5);
+
+    const CameraView close = PRES_evaluateEntry(PRES_findEntry("close"), point);
+    EXPECT_NEAR(Lab::project(close, point)->x, 1 / 3.0, 0.01);
+    EXPECT_NEAR(close.fieldOfView, 2 * std::atan(2 / std::hypot(10, 5)), 1e-4);
+
+    const CameraView glides = PRES_evaluateEntry(PRES_findEntry("glides"), point);
+    EXPECT_LT(VEC3_distance(glides.position, {2000 + 10 * kUnitsPerMetre, 20 * kUnitsPerMetre, -350}), 1);
+    EXPECT_LT(VEC3_distance(glides.target, {10 * kUnitsPerMetre, 0, -700}), 1);
+    EXPECT_EQ(PRES_evaluateEntry(PRES_findEntry("absent"), {}).position, glides.position);
+}
+
+TEST(CameraLibrary, RefusesDamagedFilesWholeAndFaultyTextsByLine)
+{
+    PRES_freeDataFiles();
+    const std::vector<std::byte> file = compile(kThreeKinds);
+    testing::internal::CaptureStdout();
+    for (const std::size_t length : {std::size_t(3), std::size_t(100), std::size_t(400), file.size() - 1})
+        EXPECT_FALSE(PRES_parseDataFile(std::span(file).first(length), "test")) << length;
+    testing::internal::GetCapturedStdout();
+    EXPECT_EQ(PRES_entryCount(), 0);
+
+    for (const char* line :
+         {"fov = fov + 1", "fov = (1", "fov = wide", "fov = 1 / 0", "fov = 1, 2", "fov 30"})
+        try
+        {
+            compile("fixed \"a\"\n eye = 1, 2, 3\n" + std::string(line));
+            ADD_FAILURE() << line;
+        }
+        catch (const Forge::Error& error)
+        {
+            EXPECT_TRUE(std::string_view(error.what()).starts_with("test:3")) << error.what();
+        }
+}
+
+class Camera : public testing::Test
+{
+protected:
+    void SetUp() override
+    {
+        m_match = Lab::HeadlessMatch::enter({});
+        m_match->start(1);
+        CAMERA_setShot(CameraShot::matchFacts, ShotChange::cut);
+        run(1);
+        s_cuts = 0;
+        EVENT_register(GameEvent::cameraCut, [](GameEvent, const EventPayload&) { s_cuts++; });
+    }
+    static Vector3 run(int steps)
+    {
+        for (int step = 0; step < steps; step++)
+            CAMERA_step(kCameraStepTime);
+        return CAMERA_state()->position;
+    }
+
+    static inline int s_cuts = 0;
+    std::unique_ptr<Lab::HeadlessMatch> m_match;
+};
+
+TEST_F(Camera, CutsAtOnceAndBlendsOverTheGivenTime)
+{
+    const Vector3 start = run(1);
+    ASSERT_TRUE(CAMERA_pushState());
+    CAMERA_setShot(CameraShot::openPlay, ShotChange::cut);
+    EXPECT_EQ(s_cuts, 0);
+    const Vector3 end = run(1);
+    CAMERA_setShot(CameraShot::openPlay, ShotChange::quiet);
+    run(1);
+    EXPECT_EQ(s_cuts, 1);
+
+    ASSERT_TRUE(CAMERA_popState());
+    EXPECT_FALSE(CAMERA_popState());
+    CAMERA_setParam(CameraParam::blendTime, 20);
+    CAMERA_setShot(CameraShot::openPlay, ShotChange::blend);
+    EXPECT_LT(VEC3_distance(run(1), start), 1);
+    EXPECT_NEAR(VEC3_distance(run(64), start) / VEC3_distance(end, start), 0.5, 0.1);
+    EXPECT_LT(VEC3_distance(run(100), end), 5);
+    EXPECT_EQ(s_cuts, 1);
+}
+
+TEST_F(Camera, APortraitFramesItsPlayerAloneAndEnds)
+{
+    MatchPlayer& scorer = match().players[9];
+    match().state.scorer = scorer;
+    CAMERA_setParam(CameraParam::closeUpSubject, int(CloseUpSubject::scorer));
+    CAMERA_setShot(CameraShot::closeUpOnTrack, ShotChange::cut); // his move has no track
+    run(1);
+    for (const MatchPlayer& player : match().players)
+        EXPECT_EQ(Lab::isInPicture(*CAMERA_state(), PLAYER_getPosition(player) + Vector3{0, 70, 0}),
+                  &player == &scorer);
+    EXPECT_FALSE(CAMERA_isPlayerCamFinished());
+    run(601);
+    EXPECT_TRUE(CAMERA_isPlayerCamFinished());
+}
+
+} // namespace

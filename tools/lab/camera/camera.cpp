@@ -1,0 +1,235 @@
+// lab camera: sketches every shot of a style, and measures how well the styles follow whole matches.
+
+#include "pres/camera/camera.h"
+#include "lab/camera/picture.h"
+#include "lab/expect.h"
+#include "lab/lab.h"
+#include "lab/match/headless_match.h"
+#include "match/core/actors.h"
+#include "match/core/events.h"
+#include "pres/camera/shots.h"
+#include "system/print.h"
+
+namespace Lab
+{
+namespace
+{
+
+// A shot, and where the ball lies for it as a share of the half width and half length. Team 0 attacks +z.
+struct StagedShot
+{
+    const char* name;
+    CameraShot shot;
+    float x, z;
+};
+constexpr StagedShot kStagedShots[] = {{"open play", CameraShot::openPlay, 0, 0.05f},
+                                       {"near wing", CameraShot::openPlay, 0.97f, 0.6f},
+                                       {"far corner", CameraShot::openPlay, -0.95f, 0.95f},
+                                       {"in the box", CameraShot::openPlay, 0.1f, 0.85f},
+                                       {"picking a pass", CameraShot::walk, 0.2f, 0.3f},
+                                       {"kick-off", CameraShot::kickOff, 0, 0},
+                                       {"near throw-in", CameraShot::throwInNear, 1, 0.4f},
+                                       {"far throw-in", CameraShot::throwInFar, -1, 0.4f},
+                                       {"goal kick", CameraShot::goalKickRightNear, 0.2f, -0.91f},
+                                       {"near corner", CameraShot::cornerNear, 0.99f, 0.99f},
+                                       {"corner's receiver", CameraShot::cornerFarEnd, 0.1f, 0.85f},
+                                       {"direct free kick", CameraShot::freeKickRight, 0.3f, 0.62f},
+                                       {"short free kick", CameraShot::shortFreeKickRight, -0.5f, -0.2f},
+                                       {"crossed free kick", CameraShot::freeKickToReceiver, 0.8f, 0.6f},
+                                       {"penalty", CameraShot::penalty, 0, 0.82f}};
+
+// Places the ball, its taker behind it and the others around it, and lets the shot settle.
+void stageShot(const StagedShot& staged, int team)
+{
+    constexpr int kSettlingSteps = 200;
+    const float forward = match().teams[team].defendedEnd ? -1 : 1;
+    const Vector3 ball{staged.x * match().pitch.halfWidth, 0, staged.z * match().pitch.halfLength * forward};
+    for (MatchPlayer& player : match().players)
+    {
+        const float number = float(PlayerRef(player).number());
+        ACTOR_of(player).setPosition(
+            FIELD_clampToPitch(ball * 0.8f + MATCHMATH_fromHeading(number * 0.382f, 300 + 55 * number)));
+    }
+    const PlayerRef taker = match().teams[team].players[5];
+    ACTOR_of(*taker).setPosition(ball - Vector3{0, 0, 60 * forward});
+    match().ball.position = ball;
+    match().ball.possessor = match().state.marker.taker = taker;
+    CAMERA_setParam(CameraParam::followedPlayer, taker.number() + 1);
+    CAMERA_setShot(staged.shot, ShotChange::cut);
+    for (int step = 0; step < (staged.shot == CameraShot::kickOff ? 1 : kSettlingSteps); step++)
+        CAMERA_step(kCameraStepTime);
+}
+
+bool drawShots(const std::string& file)
+{
+    constexpr int kColumns = 6, kWidth = 312, kHeight = 234, kGap = 8, kCaption = 20;
+    const int tiles = 2 * int(std::size(kStagedShots));
+    Board board(kColumns * (kWidth + kGap), (tiles + kColumns - 1) / kColumns * (kHeight + kCaption));
+    for (int tile = 0; tile < tiles; tile++)
+    {
+        const double left = tile % kColumns * (kWidth + kGap),
+                     top = tile / kColumns * (kHeight + kCaption) + kCaption;
+        stageShot(kStagedShots[tile / 2], tile % 2);
+        sketchMatch(board, {left, top, left + kWidth, top + kHeight}, *CAMERA_state());
+        board.text({left, top - 4}, kStagedShots[tile / 2].name, kBlack);
+    }
+    return board.save(file);
+}
+
+int countMissingEntries()
+{
+    int missing = 0;
+    for (int style = 0; style < kCameraStyles; style++)
+        for (int shot = 0; shot <= int(CameraShot::walk); shot++)
+            if (const auto recipe = CAMERA_findRecipe(CameraStyle(style), CameraShot(shot)))
+                for (const std::string_view name : {recipe->entryA, recipe->entryB, recipe->waypoint})
+                    missing += !name.empty() && PRES_findEntry(name) == kNoPresEntry;
+    return missing;
+}
+
+// What is counted over the matches of one style.
+class CameraTally
+{
+public:
+    void observe()
+    {
+        const CameraView& view = *CAMERA_state();
+        const CameraShot shot = *CAMERA_getShot();
+        const MatchState& state = match().state;
+        m_broken += !std::isfinite(VEC3_distance(view.position, view.target) + view.fieldOfView + view.near);
+        const bool changed = CAMERA_takeCutFlag() | (std::exchange(m_shot, shot) != shot);
+        m_stepsInShot = changed ? 0 : m_stepsInShot + 1;
+        if (state.playState < PlayState::shootoutKickInPlay && changed && shot != CameraShot::openPlay)
+            observeRestart(view);
+        if (state.playState == PlayState::open && shot == CameraShot::openPlay)
+            observeOpenPlay(view);
+        m_previous = view;
+    }
+
+    bool report(CameraStyle style, bool defaultLevels) const
+    {
+        const auto percent = [&](int count) { return 100 * float(count) / float(std::max(m_steps, 1)); };
+        const bool forPlaying = style == CameraStyle::tele || style == CameraStyle::broadcast;
+        bool good = expectWithin("  views that are not numbers", float(m_broken), 0, 0);
+        good &= expectWithin("  players missing at a restart", float(m_missingPlayers), 0, 0);
+        if (style < CameraStyle::demo)
+            good &= expectWithin("  restarts that begin without their taker", float(m_hiddenTakers), 0, 0);
+        good &= expectWithin("  ball in the picture, % of open play", percent(m_ballSeen),
+                             forPlaying && defaultLevels        ? 99
+                             : defaultLevels && isInMenu(style) ? 97
+                             : isInMenu(style)                  ? 95
+                                                                : 0,
+                             100);
+        if (forPlaying && defaultLevels)
+        {
+            good &= expectWithin("  player at the ball 3.5 to 12 % high, %", percent(m_wellSized), 90, 100);
+            good &= expectWithin("  players seen", percent(m_playersSeen) / 100, 10, 22);
+            good &= expectWithin("  steps with a jerk, %", percent(m_jerks), 0, 0.1f);
+        }
+        return good;
+    }
+
+    static bool isInMenu(CameraStyle style)
+    {
+        using enum CameraStyle;
+        return style == tele || style == action || style == endToEnd || style == broadcast || style == side;
+    }
+
+private:
+    void observeRestart(const CameraView& view)
+    {
+        const PlayerRef taker = match().state.marker.taker;
+        m_hiddenTakers += taker && !isInPicture(view, PLAYER_getPosition(*taker) + Vector3{0, 70, 0});
+        for (const MatchTeam& team : match().teams)
+            for (const PlayerRef player : team.onPitch())
+                m_missingPlayers += !AI_isInsidePitch(PLAYER_getPosition(*player), -1000);
+    }
+
+    void observeOpenPlay(const CameraView& view)
+    {
+        constexpr float kPlayerHeight = 95, kLargestJerk = 0.004f;
+        constexpr int kLongestBlend = 60;
+        const Vector3 ball = match().ball.position, ground{ball.x, 0, ball.z};
+        m_steps++;
+        m_ballSeen += isInPicture(view, ball);
+        const auto foot = project(view, ground), head = project(view, ground + Vector3{0, kPlayerHeight, 0});
+        const double height = foot && head ? (head->y - foot->y) / 2 : 0;
+        m_wellSized += height >= 0.035 && height <= 0.12;
+        for (const MatchPlayer& player : match().players)
+            m_playersSeen += isInPicture(view, PLAYER_getPosition(player) + Vector3{0, kPlayerHeight / 2, 0});
+
+        // The slide is how far the last picture's centre has moved, as a share of the picture's width.
+        const Point centre = project(view, m_previous.target).value_or(Point{});
+        const Point slide{centre.x / 2, centre.y * 0.375}, last = std::exchange(m_slide, slide);
+        m_jerks +=
+            m_stepsInShot > kLongestBlend && std::hypot(slide.x - last.x, slide.y - last.y) >= kLargestJerk;
+    }
+
+    CameraView m_previous;
+    CameraShot m_shot = CameraShot::openPlay;
+    Point m_slide{};
+    int m_stepsInShot = 0, m_steps = 0, m_ballSeen = 0, m_wellSized = 0, m_playersSeen = 0, m_jerks = 0;
+    int m_broken = 0, m_hiddenTakers = 0, m_missingPlayers = 0;
+};
+
+bool checkStyle(HeadlessMatch& played, CameraStyle style, int level, int matches)
+{
+    constexpr int kLongestMatch = 100000, kDefaultLevel = 5;
+    CameraTally tally;
+    for (int seed = 1; seed <= matches; seed++)
+    {
+        CAMERA_setStyle(style);
+        CAMERA_setStyleLevelA(style, level);
+        CAMERA_setStyleLevelB(style, level);
+        played.start(std::uint32_t(seed));
+        for (int step = 0; step < kLongestMatch && !played.isOver(); step++)
+        {
+            played.step();
+            tally.observe();
+        }
+    }
+    std::printf("style %d, height and zoom %d\n", int(style), level);
+    return tally.report(style, level == kDefaultLevel);
+}
+
+int showCamera(const Arguments& arguments)
+{
+    const int chosen = arguments.number("--style", int(CameraStyle::tele));
+    if (chosen < 0 || chosen >= kCameraStyles)
+        return std::puts("lab camera: the styles are 0 to 11"), kUsageError;
+    const auto played = HeadlessMatch::enter(arguments.settings());
+    if (!played)
+        return 1;
+    PRINT_enablechannel(PrintChannel::general, false);
+    bool good =
+        expectWithin("entries that a shot names and the library lacks", float(countMissingEntries()), 0, 0);
+    for (int number = 0; arguments.has("--check") && number < kCameraStyles; number++)
+    {
+        const auto style = CameraStyle(number);
+        if (arguments.has("--style") && number != chosen)
+            continue;
+        const bool inMenu = CameraTally::isInMenu(style);
+        good &= checkStyle(*played, style, 5, inMenu ? arguments.number("--matches", 10) : 1);
+        if (inMenu)
+            for (const int level : {0, 10})
+                good &= checkStyle(*played, style, level, 1);
+    }
+    if (arguments.has("--png"))
+    {
+        played->start(1);
+        CAMERA_setStyle(CameraStyle(chosen));
+        good &= drawShots(arguments.value("--png"));
+    }
+    return good ? 0 : 1;
+}
+
+const Subject kSubject("camera", "the match camera's shots and styles",
+                       {{"--style N", "the style, 0 to 11; --check takes all if none is given"},
+                        {"--png FILE", "sketches every shot of the style, at both ends"},
+                        {"--check", "plays matches and fails if a style loses the play or jerks"},
+                        {"--matches N", "how many for each of the menu's styles (10)"},
+                        kSettingsOption},
+                       showCamera);
+
+} // namespace
+} // namespace Lab
