@@ -46,6 +46,7 @@ struct Match
     std::array<TeamCueState, 2> cues;
     BallState ball;
     MatchStatistics statistics;
+    ContestState contest;
 
     RefereeState referee;
     std::array<LinesmanState, 2> linesmen;
@@ -74,6 +75,7 @@ struct Match
         hash.add(pitch, teams, players, controllers, control, keepers, penalty, debug, state, gauges, cues,
                  ball, statistics, formations, slots, partitions, tactics, tuning, difficulty, messages);
         hash.add(decision);
+        hash.add(contest);
         hash.add(referee, linesmen, foul, offside, shootout);
         hash.add(substitutions, tracker, points, excitement, flow);
     }

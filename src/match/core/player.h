@@ -1,6 +1,7 @@
 // The state of one of the 22 players on the pitch. Fields are grouped by the module that writes them.
 #pragma once
 
+#include "ai/player/tackle/tackle_state.h"
 #include "match/core/refs.h"
 #include "match/core/task_id.h"
 #include "match/core/task_scratch.h"
@@ -117,6 +118,7 @@ struct MatchPlayer
     PlayerRef marks, markedBy;
     PlayerRef marker, markingTarget; // by the tactics' roles
     int noPairingFrame = 0;          // not paired for a jostle before it
+    PlayerTackleState tackle;
 
     // At the last offside snapshot: the distance beyond the line (0 if onside) and the player's position.
     float offsideDepth = 0;
@@ -145,6 +147,7 @@ struct MatchPlayer
                  bodyPartEnabled, marks, markedBy, marker, markingTarget, noPairingFrame, offsideDepth,
                  snapshotPosition, headLookKind, headLookCountdown, regions, messageValue, lastRoleUpdate,
                  keeperStance);
+        hash.add(tackle);
     }
 };
 

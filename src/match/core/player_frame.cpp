@@ -107,6 +107,7 @@ void PLAYER_resetForSituation(MatchPlayer& player, Vector3 point)
     player.timedCallbackFrame = -1;
     player.marks = player.markedBy = player.marker = player.markingTarget = nullptr;
     player.lastGainFrame = player.lastRoleUpdate = player.noStrikeFrame = player.noPairingFrame = longAgo;
+    player.tackle = {};
     player.struckBodyPart = -1;
     player.bodyPartEnabled.fill(true);
     player.headLookKind = HeadLook::ahead;

@@ -8,6 +8,7 @@
 #include "ai/team/tactics/tactics.h"
 #include "input/sides.h"
 #include "match/ball/ball.h"
+#include "match/body/ball_hits.h"
 #include "match/body/contact.h"
 #include "match/control/controllers.h"
 #include "match/control/cues.h"
