@@ -1,10 +1,10 @@
 #include "ai/team/tuning.h"
 
+#include "ai/team/manager/manager.h"
 #include "file/archive.h"
 #include "file/config.h"
 #include "file/files.h"
 #include "match/control/sniper.h"
-#include "match/core/hooks.h"
 #include "match/core/match.h"
 #include "match/line_up/sheet.h"
 #include "system/print.h"
@@ -140,7 +140,7 @@ void CPUAI_loadTeamOptions(int team)
         tuning.values.*value = VAR_getint(name);
     match().decision.shotTarget = {};
     CPUAI_resetSelection();
-    MATCH_hooks.initTeamManager(team);
+    TEAMMGR_initTeam(team);
     tuning.wingSetting = WingSetting::both;
 }
 

@@ -48,6 +48,11 @@ struct MatchController
     float targetDirection = 0, previousDirection = 0;
     int directionChangeFrame = 0;
 
+    int moveFrame = 0;           // in which it last moved to another player
+    bool movedByTactics = false; // that move was a switch to the best defender
+    int manualSwitchFrame = 0;   // in which the human last asked for such a switch
+    int switchCycle = 0;         // 0 to 2: repeated requests weigh the candidates differently
+
     ControlContext context = ControlContext::ballCarrier;
     ButtonStateList buttons;
 
@@ -60,6 +65,7 @@ struct MatchController
     {
         hash.add(player, lockedGroups, layout, snapshots, current, stickMagnitude, stickAngle, stickDirection,
                  forcedDirection, forcedEndFrame, smoothedDirection, targetDirection, previousDirection,
-                 directionChangeFrame, context, buttons);
+                 directionChangeFrame, moveFrame, movedByTactics, manualSwitchFrame, switchCycle, context,
+                 buttons);
     }
 };

@@ -44,6 +44,8 @@ void CONTROL_transferControl(MatchController& controller, MatchPlayer& to, Runni
         if (player->controller)
         {
             player->controller->player = *player;
+            player->controller->moveFrame = match().state.clock.frame;
+            player->controller->movedByTactics = false;
             moveActions(*player->controller, actions);
         }
 }

@@ -10,11 +10,13 @@ void AI_showPrompt(std::string_view text, int duration)
     text.copy(prompt.characters.data(), prompt.characters.size() - 1);
 }
 
-void POWERUP_showSecondDefenderPrompt(const MatchPlayer& player)
+bool POWERUP_showSecondDefenderPrompt(const MatchPlayer& player)
 {
     constexpr int frames = 5;
-    if (!CONTROL_isRestartActionPressed(player) && CONTROL_isAction10Held(player))
+    const bool calls = !CONTROL_isRestartActionPressed(player) && CONTROL_isAction10Held(player);
+    if (calls)
         AI_showPrompt("L2 : call 2nd defender", frames);
+    return calls;
 }
 
 static void showKeeperPrompt(const MatchPlayer& player, PadAction action, std::string_view text)

@@ -9,6 +9,6 @@
 void AI_showPrompt(std::string_view text, int duration);
 
 // Each shows its prompt if the buttons that it names are held.
-void POWERUP_showSecondDefenderPrompt(const MatchPlayer& player);
+bool POWERUP_showSecondDefenderPrompt(const MatchPlayer& player); // returns whether they are
 void POWERUP_showGoalieCatchPrompt(const MatchPlayer& player);
 void POWERUP_showGoaliePunchPrompt(const MatchPlayer& player);

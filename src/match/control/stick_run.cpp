@@ -1,6 +1,7 @@
 #include "match/control/stick_run.h"
 
-#include "ai/team/tactics/tactics.h"
+#include "ai/team/tactics/human_help.h"
+#include "ai/team/tactics/orders.h"
 #include "geom2d/geometry.h"
 #include "match/control/handover.h"
 #include "match/control/stick.h"
@@ -147,8 +148,9 @@ bool CONTROL_pickNextPlayer(MatchPlayer& player)
     PlayerRef next = findMatePointedAt(player);
     if (!next || !mayTakeOver(*next, *player.controller))
     {
-        if (state == PlayState::open)
+        if (state == PlayState::open && TACTICS_ballOwner())
             return TACTICS_autoSwitch(player);
+        // The tactics have no choice to offer while the ball is nobody's.
         next = findNextAtStoppage(player);
     }
     if (next)

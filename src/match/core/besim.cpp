@@ -4,6 +4,7 @@
 #include "ai/team/levels.h"
 #include "ai/team/messages.h"
 #include "ai/team/space/partition.h"
+#include "ai/team/tactics/one_two.h"
 #include "ai/team/tactics/tactics.h"
 #include "ai/team/tuning.h"
 #include "match/ball/ball.h"
@@ -87,6 +88,7 @@ bool BESIM_init()
     MATCHTRACK_registerEvents();
     RULES_registerEvents();
     LINESMAN_registerEvents();
+    ONETWO_registerEvents();
     return true;
 }
 

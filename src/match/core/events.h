@@ -305,9 +305,12 @@ bool EVENT_register(GameEvent event, EventHandler handler);
 void EVENT_post(GameEvent event, const EventPayload& payload = {});
 void EVENT_clearAll();
 
-// The codes of GameEvent::commentaryCue that the flow posts.
+// The codes of GameEvent::commentaryCue that the flow and the computer's manager post.
 enum class CommentaryCue : std::uint8_t
 {
+    teamAttacks = 17,
+    teamDefends = 18,
+    teamHoldsLead = 22,
     bigGoal = 23,
     smallGoal = 24,
     normalGoal = 25,

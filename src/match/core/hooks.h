@@ -104,6 +104,7 @@ struct MatchHooks
     void (*startTransition)(Transition kind, int team) = [](Transition, int) {}; // whose logo it may show
     void (*updateCommentary)() = [] {};
     bool (*isPadMissing)(int controller) = [](int) { return false; };
-    void (*initTeamManager)(int team) = [](int) {}; // makes the side's plan, once its tuning is loaded
+    // Tells whether the match belongs to a competition with a season, rather than standing alone.
+    bool (*isPartOfSeason)() = [] { return false; };
 };
 inline MatchHooks MATCH_hooks;

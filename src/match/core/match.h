@@ -9,7 +9,7 @@
 #include "ai/team/levels.h"
 #include "ai/team/messages.h"
 #include "ai/team/space/partition.h"
-#include "ai/team/tactics/tactics.h"
+#include "ai/team/tactics/state.h"
 #include "match/ball/state.h"
 #include "match/control/control_state.h"
 #include "match/control/controller.h"

@@ -69,12 +69,12 @@ NearestPlayer TEAM_findNearestOnGoalSide(int team, Vector3 point, Passing passin
                        });
 }
 
-PlayerRef TEAM_findBestChaser(int team, int excludedPosition)
+PlayerRef TEAM_findBestChaser(int team, Passing passing)
 {
     const Vector3 ball = match().ball.position;
     const int end = match().teams[team].defendedEnd;
     const float fromGoal = MATCHMATH_heading(match().pitch.goalCentres[end], ball);
-    return findNearest(team, {.position = excludedPosition},
+    return findNearest(team, passing,
                        [&](const MatchPlayer& player)
                        {
                            const float distance = MATCHMATH_planarDistance(PLAYER_getPosition(player), ball);

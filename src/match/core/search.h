@@ -33,7 +33,7 @@ PlayerRef TEAM_findNearestInDepthExcept(int team, float z, Passing passing = {})
 NearestPlayer TEAM_findNearestOnGoalSide(int team, Vector3 point, Passing passing = {});
 // Returns the player nearest to the ball. Those more than 96 units away count only if they face within 60
 // degrees of the direction from their own goal to the ball.
-PlayerRef TEAM_findBestChaser(int team, int excludedPosition);
+PlayerRef TEAM_findBestChaser(int team, Passing passing);
 
 PlayerRef TEAM_getGoalkeeper(int team);
 bool TEAM_hasFlaggedPlayer(int team); // some player has kPlayerNotInPlace set

@@ -2,9 +2,11 @@
 
 #include "ai/player/receive/reception.h"
 #include "ai/team/formation/slots.h"
+#include "ai/team/manager/manager.h"
 #include "ai/team/messages.h"
 #include "ai/team/space/partition.h"
 #include "ai/team/tactics/one_two.h"
+#include "ai/team/tactics/support.h"
 #include "ai/team/tactics/tactics.h"
 #include "input/sides.h"
 #include "match/ball/ball.h"
@@ -134,6 +136,7 @@ static void BESIM_updateFrame(int frames)
     updateSpace();
     if (state.playState == PlayState::open)
         TACTICS_update();
+    SUPPORT_update();
     AI_oneTwoUpdate();
     SNIPER_update();
     BESIM_updateFreeBall();

@@ -50,7 +50,7 @@ static void updateChasers(MatchTeam& team)
     { return MATCHMATH_octagonalDistance(PLAYER_getPosition(*a), PLAYER_getPosition(*b)); };
     if (!team.settledChaser || (candidate && apart(team.settledChaser, candidate) > 128))
         team.settledChaser = candidate;
-    if (const PlayerRef best = TEAM_findBestChaser(team.index, kKeeperPosition))
+    if (const PlayerRef best = TEAM_findBestChaser(team.index, kOutfield))
         team.bestChaser = best;
     else if (const PlayerRef next = any(kKeeperPosition))
         team.bestChaser = next;

@@ -1,7 +1,7 @@
 #include "match/core/teams.h"
 
 #include "ai/team/formation/slots.h"
-#include "ai/team/tactics/tactics.h"
+#include "ai/team/tactics/proximity.h"
 #include "geom2d/measure.h"
 #include "match/core/actors.h"
 #include "match/core/attributes.h"
@@ -126,19 +126,11 @@ void TEAM_updatePlayerPhysics(MatchTeam& team)
         PLAYER_updatePhysics(*player);
 }
 
-// Those near the ball think in every frame, the others in every sixth.
 void TEAM_updateRoleBehaviour(MatchTeam& team)
 {
-    const int frame = match().state.clock.frame;
     for (const PlayerRef player : team.onPitch())
-    {
         player->ballDistance = MATCHMATH_planarDistance(PLAYER_getPosition(*player), match().ball.position);
-        if (player->ballDistance < 200 || frame - player->lastRoleUpdate > 5)
-        {
-            player->lastRoleUpdate = frame;
-            TACTICS_roleBehaviour(*player);
-        }
-    }
+    TACTICS_proximityPass(team);
 }
 
 // A practice is played by fewer.

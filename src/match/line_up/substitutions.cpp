@@ -1,6 +1,6 @@
 #include "match/line_up/substitutions.h"
 
-#include "ai/team/tactics/tactics.h"
+#include "ai/team/manager/manager.h"
 #include "match/core/events.h"
 #include "match/core/match.h"
 #include "match/line_up/line_up.h"

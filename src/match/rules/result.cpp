@@ -6,7 +6,7 @@
 #include "match/officials/referee.h"
 #include "system/settings.h"
 
-static bool isTieOverTwoLegs()
+bool RULES_isTieOverTwoLegs()
 {
     constexpr int twoLegs = 4;
     return VAR_getint("OPTIONS/TIEMODE") == twoLegs;
@@ -23,7 +23,7 @@ std::array<int, 2> RULES_getTieScores()
 {
     const auto& teams = match().statistics.teams;
     std::array scores{teams[0].goals, teams[1].goals};
-    if (!isTieOverTwoLegs())
+    if (!RULES_isTieOverTwoLegs())
         return scores;
     for (const int team : {0, 1})
         scores[team] += TEAMSHEET_get(team).firstLegGoals;
@@ -104,7 +104,7 @@ static void startDecidingGame()
 
 static void RULES_decideLeagueResult()
 {
-    const int winner = isTieOverTwoLegs() ? RULES_getThresholdWinner() : leaderOf(RULES_getTieScores());
+    const int winner = RULES_isTieOverTwoLegs() ? RULES_getThresholdWinner() : leaderOf(RULES_getTieScores());
     if (winner == kNeitherTeam)
         return;
     const int period = match().state.clock.period;

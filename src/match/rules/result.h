@@ -6,6 +6,7 @@
 // Returns the goals that decide the tie, by team: this match's, plus the first leg's in a tie over two legs,
 // with away goals counted double where that rule breaks a draw.
 std::array<int, 2> RULES_getTieScores();
+bool RULES_isTieOverTwoLegs();
 void RULES_setAwayGoalRule(bool on);
 
 // Returns the team that wins by the competition's goal thresholds, or kNeitherTeam.

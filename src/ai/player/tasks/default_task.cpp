@@ -3,6 +3,7 @@
 #include "ai/player/defence/organic.h"
 #include "ai/player/situation.h"
 #include "ai/player/tasks/tasks.h"
+#include "ai/team/tactics/support.h"
 #include "match/control/queries.h"
 #include "match/core/match.h"
 
@@ -23,7 +24,7 @@ static bool keepsOwnTask(const MatchPlayer& player)
     case Task::stoppageGesture:
         return true;
     case Task::supportRun:
-        return false;
+        return SUPPORT_order(player).has_value();
     default:
         return player.task >= Task::organicDefence; // the duels and the set pieces end by themselves
     }

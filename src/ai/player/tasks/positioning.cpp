@@ -8,6 +8,7 @@
 #include "ai/player/tackle/jostle.h"
 #include "ai/player/tasks/task_table.h"
 #include "ai/player/tasks/tasks.h"
+#include "ai/team/tactics/orders.h"
 #include "ai/team/tactics/support.h"
 #include "match/control/queries.h"
 #include "match/control/sniper.h"
@@ -152,17 +153,19 @@ static bool isRunningPast(const MatchPlayer& player, Vector3 target)
 
 static void followTactics(const MatchPlayer& player)
 {
-    const PositionOrder order = TACTICS_positionOrder(player);
-    AI_setSteerTarget(player, order.point);
-    AI_faceToward(player, order.faceTowards);
-    setSpeedUnlessThere(player, isRunningPast(player, order.point) ? 0 : order.speed);
-    ACTOR_of(player).setAcceleration(order.acceleration);
+    const TacticalOrders& orders = TACTICS_ordersOf(player);
+    ACTOR_of(player).setMoveTarget(orders.target, orders.arrives);
+    AI_faceToward(player, orders.facePoint);
+    setSpeedUnlessThere(player, isRunningPast(player, orders.target) ? 0 : orders.pace);
+    ACTOR_of(player).setAcceleration(orders.urgency);
 }
 
 static void positionInOpenPlay(MatchPlayer& player)
 {
-    if (AI_organicDefenceCheck(player) || SUPPORT_tryStart(player))
+    if ((player.controller || TACTICS_hasTackleChance(player)) && AI_organicDefenceCheck(player))
         return;
+    if (SUPPORT_canStart(player))
+        SUPPORT_addPlayer(player);
     if (const auto run = SNIPER_storedAimPoint(player))
         followSteeredRun(player, *run);
     else if (player.controller)

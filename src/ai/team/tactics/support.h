@@ -1,13 +1,16 @@
-// Support play: team-mates of the player on the ball run into places where he can pass to them.
+// Support runs: when a team has kept the ball for a while, up to five team-mates of the player on the ball
+// offer themselves. Central players come beside the ball; wide players wait between the lines and then run
+// behind the defence. They are off unless the setting SUPPORT_ATTACK is on.
 #pragma once
 
 #include "match/core/player.h"
 
 #include <optional>
 
-// Gives the player a support run and switches him to Task::supportRun, if support play is on and one suits
-// him. Returns whether it did.
-bool SUPPORT_tryStart(MatchPlayer& player);
+bool SUPPORT_canStart(const MatchPlayer& player);
+// Gives the player a support run, unless five are under way. His task changes in the next SUPPORT_update.
+void SUPPORT_addPlayer(const MatchPlayer& player);
+void SUPPORT_update(); // once a step
 
 struct SupportOrder
 {

@@ -1,0 +1,112 @@
+#include "ai/team/tactics/proximity.h"
+
+#include "ai/team/tactics/view.h"
+
+namespace
+{
+
+constexpr float kPersonalSpace = 40;
+
+// The side step leads to the point, but no farther than the personal space from where he stands.
+void sideStep(const MatchPlayer& player, Vector3 point)
+{
+    const Vector3 position = PLAYER_getPosition(player);
+    if (MATCHMATH_planarDistance(position, point) > kPersonalSpace)
+        point = position + AI_setLengthXZ(AI_diffXZ(point, position), kPersonalSpace);
+    ACTOR_of(player).setMoveTarget(point, ACTOR_of(player).isArriving());
+    TACTICS_ordersOf(player).arrives = false;
+    TACTICS_hurry(player, kPaceRun, kUrgencyKeen);
+}
+
+void pushTarget(const MatchPlayer& player, Vector3 target)
+{
+    TACTICS_setTarget(target, player, TargetMode::separation);
+    if (match().state.playState != PlayState::open)
+        ACTOR_of(player).setArriving(true);
+}
+
+// `player` gives way. So does `other`, by half, if his task lets him.
+void separate(const MatchPlayer& player, const MatchPlayer& other)
+{
+    constexpr float coinciding = 0.01f, leastPush = 1, turnPerUnit = 0.0004973592f;
+    const Animation::VORNActor &own = ACTOR_of(player), &his = ACTOR_of(other);
+    const Vector3 ownTarget = own.getMoveTarget(), hisTarget = his.getMoveTarget();
+    const float targetGap = MATCHMATH_planarDistance(ownTarget, hisTarget);
+    if (targetGap <= coinciding || targetGap >= kPersonalSpace)
+        return;
+    const Vector3 push = AI_diffXZ(hisTarget, ownTarget) * (kPersonalSpace / targetGap - 1);
+    const bool pushes = std::max(std::fabs(push.x), std::fabs(push.z)) > leastPush;
+
+    // They circle each other in the direction in which they are passing already.
+    const float bearing = PLAYER_angleToPoint(player, his.getPosition());
+    const float passing = MATCHMATH_heading(own.computeVelocity(), his.computeVelocity());
+    const float turn = (kPersonalSpace - PLAYER_distanceTo(player, his.getPosition())) * turnPerUnit *
+                       (MATCHMATH_wrapTurn(passing - bearing) >= 0 ? 1 : -1);
+    if (!other.tacticsFree)
+    {
+        sideStep(player, PLANE_offset(his.getPosition(), -kPersonalSpace, bearing + turn / 2));
+        if (pushes)
+            pushTarget(player, ownTarget - push);
+        return;
+    }
+    const Vector3 middle = (own.getPosition() + his.getPosition()) / 2;
+    sideStep(other, PLANE_offset(middle, kPersonalSpace / 2, bearing + turn));
+    sideStep(player, PLANE_offset(middle, -kPersonalSpace / 2, bearing + turn));
+    if (pushes)
+    {
+        pushTarget(player, ownTarget - push / 2);
+        pushTarget(other, hisTarget + push / 2);
+    }
+}
+
+} // namespace
+
+Neighbours AI_playersWithinRadius(const MatchPlayer& player, float radius, bool onlyTacticsFree)
+{
+    const Vector3 position = PLAYER_getPosition(player);
+    Neighbours found;
+    float leastSquare = match().pitch.length * match().pitch.length;
+    for (const MatchTeam& team : match().teams)
+        for (const PlayerRef other : team.onPitch())
+        {
+            if (other == player || (onlyTacticsFree && !other->tacticsFree))
+                continue;
+            const Vector3 offset = PLAYER_getPosition(*other) - position;
+            const float square = AI_dotXZ(offset, offset);
+            leastSquare = std::min(leastSquare, square);
+            if (square < radius * radius)
+                found.entries[found.count++] = {other, std::sqrt(square)};
+        }
+    found.nearestDistance = std::sqrt(leastSquare);
+    return found;
+}
+
+void TACTICS_proximityStep(MatchPlayer& player)
+{
+    const int frame = match().state.clock.frame;
+    const Neighbours neighbours = AI_playersWithinRadius(player, kPersonalSpace, !player.tacticsFree);
+    TacticalOrders& orders = TACTICS_ordersOf(player);
+    orders.nearestDistance = neighbours.nearestDistance;
+    orders.neighbourCount = neighbours.count;
+    player.lastRoleUpdate = frame;
+    if (neighbours.count != 1)
+        return;
+    // A pair is separated once a frame, when the second of the two has his turn.
+    const MatchPlayer& other = *neighbours.entries[0].player;
+    if (other.lastRoleUpdate != frame || TACTICS_ordersOf(other).neighbourCount != 1)
+        return;
+    if (player.tacticsFree)
+        separate(player, other);
+    else
+        separate(other, player);
+}
+
+void TACTICS_proximityPass(const MatchTeam& team)
+{
+    constexpr float crowded = 200;
+    constexpr int longestPause = 5;
+    for (const PlayerRef player : team.onPitch())
+        if (TACTICS_ordersOf(*player).nearestDistance < crowded ||
+            match().state.clock.frame - player->lastRoleUpdate > longestPause)
+            TACTICS_proximityStep(*player);
+}
