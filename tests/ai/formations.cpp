@@ -20,10 +20,10 @@ TEST(Formations, areFoundByNameAndSize)
         {FORMATION_findByName("4_4_2"), "4_4_2N"},
         {FORMATION_findByName("4_4_2 m2"), "4_4_2 M2"},
         {FORMATION_findByName("4_2_0N"), "4_2_0N"},
-        {FORMATION_findByName("5_4_1A"), "none"},
+        {FORMATION_findByName("2_3_5A"), "none"},
         {FORMATION_findByName(""), "none"},
         {FORMATION_findByName("a name that is longer than any buffer"), "none"},
-        {FORMATION_findForPlayers("5_4_1", 11, 'A'), "5_4_1N"},
+        {FORMATION_findForPlayers("2_3_5", 11, 'A'), "2_3_5N"},
         {FORMATION_findForPlayers("Win_4", 8, 'D'), "4_4_2 M3"},
         {FORMATION_findForPlayers("Win_4", 6, 'D'), "none"},
         {FORMATION_reduce(FORMATION_findByName("4_4_2 M2"), 11), "4_4_2 M2"},
@@ -31,8 +31,8 @@ TEST(Formations, areFoundByNameAndSize)
     for (const auto& [found, name] : kCases)
         EXPECT_EQ(nameOf(found), name);
     for (const FormationListEntry& entry : FORMATION_listBaseFormations())
-        EXPECT_EQ(entry.noAttackingVariant, entry.baseName == "5_4_1" || entry.baseName == "2_3_5");
-    EXPECT_EQ(FORMATION_listBaseFormations().size(), 7u);
+        EXPECT_EQ(entry.noAttackingVariant, entry.baseName == "2_3_5");
+    EXPECT_EQ(FORMATION_listBaseFormations().size(), 12u);
 }
 
 TEST(Formations, everyIdOfTheDatabaseGoesThroughTheMenusAndBack)
@@ -48,8 +48,8 @@ TEST(Formations, everyIdOfTheDatabaseGoesThroughTheMenusAndBack)
         EXPECT_EQ(FORMATION_dataForBase(base, mentality), FORMATION_dataOfName(id));
     }
     EXPECT_EQ(FORMATION_baseName(0), "4-4-2");
-    EXPECT_EQ(FORMATION_nameWithMentality(FORMATION_baseIndex(3), 1), 3); // 5_4_1 is only normal
-    EXPECT_FALSE(FORMATION_nameWithMentality(FORMATION_baseIndex(2), 0)); // 4_4_1_1 only defensive
+    EXPECT_EQ(FORMATION_nameWithMentality(FORMATION_baseIndex(4), 1), 4); // 2_3_5 is only normal
+    EXPECT_FALSE(FORMATION_nameWithMentality(999, 0));
     EXPECT_EQ(FORMATION_baseIndex(999), 0);
     EXPECT_EQ(FORMATION_nameIndexOfData(*FORMATION_findByName("4_4_2 M1")), 19);
 }

@@ -95,9 +95,18 @@ void ShapePicture::add(std::string_view title, std::optional<Partition> cells)
 {
     if (cells)
         drawCells(AISPACE_diagram(*cells));
+    addDrawn(title,
+             [this]
+             {
+                 for (const MatchTeam& team : match().teams)
+                     drawTeam(team);
+             });
+}
+
+void ShapePicture::addDrawn(std::string_view title, const std::function<void()>& draw)
+{
     drawLines();
-    for (const MatchTeam& team : match().teams)
-        drawTeam(team);
+    draw();
     m_board.dot(at(match().ball.position), kBlack, 4);
     m_board.text(at({match().pitch.halfWidth + 60, 0, -match().pitch.halfLength}), title, kBlack, 14);
     m_added++;

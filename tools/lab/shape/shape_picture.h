@@ -5,6 +5,7 @@
 #include "lab/drawing/board.h"
 #include "system/vector.h"
 
+#include <functional>
 #include <optional>
 
 namespace Lab
@@ -17,10 +18,14 @@ public:
     void add(std::string_view title, std::optional<Partition> cells);
     // As add(), with the referee and the linesmen.
     void addWithOfficials(std::string_view title);
+    // Adds a pitch with only its lines and the ball. `draw` puts the rest on it, using at() and board().
+    void addDrawn(std::string_view title, const std::function<void()>& draw);
     bool save(const std::string& file) const { return m_board.save(file); }
 
-private:
     Point at(Vector3 point) const;
+    Board& board() { return m_board; }
+
+private:
     void drawBox(Vector3 a, Vector3 b);
     void drawLines();
     void drawCells(const VoronoiDiagram& diagram);

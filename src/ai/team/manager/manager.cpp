@@ -35,12 +35,12 @@ int measureStrength(const MatchTeam& team)
 {
     using enum Attribute;
     constexpr int perSkillClass = 400;
-    int strength = perSkillClass * TEAMSHEET_get(team.index).overallSkill;
+    int sum = perSkillClass * TEAMSHEET_get(team.index).overallSkill;
     for (const PlayerRef player : team.onPitch())
         if (player->slot > 0)
             for (const Attribute attribute : {tackling, passing, pace, marking, ballControl, awareness})
-                strength += PLAYER_getAttribute(*player, attribute);
-    return strength;
+                sum += PLAYER_getAttribute(*player, attribute);
+    return sum;
 }
 
 // Chances in percent for a team that is far stronger than its opponents, stronger, about as strong, or

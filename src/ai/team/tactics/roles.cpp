@@ -3,6 +3,7 @@
 #include "ai/team/space/assignment.h"
 #include "ai/team/tactics/marking.h"
 #include "ai/team/tactics/pressing.h"
+#include "ai/team/tactics/spacing.h"
 #include "ai/team/tactics/view.h"
 
 // The matrix holds costs in ten-thousandths.
@@ -42,7 +43,7 @@ static TacticalRole acceptedRole(const RoleAssignment& assignment, int row)
     return role;
 }
 
-PlayerRef TACTICS_applyRoles(const MatchTeam& team)
+void TACTICS_applyRoles(const MatchTeam& team)
 {
     TacticsState& tactics = match().tactics;
     for (TacticalOrders& orders : tactics.orders)
@@ -72,5 +73,7 @@ PlayerRef TACTICS_applyRoles(const MatchTeam& team)
     }
     if (second)
         TACTICS_secondDefender(*second, TACTICS_roleOf(*second), presser);
-    return presser;
+    TACTICS_coverDrawnDefender(team);
+    TACTICS_spaceDefenders(team);
+    TACTICS_closeDownOwner(presser);
 }

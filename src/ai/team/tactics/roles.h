@@ -10,8 +10,8 @@
 void TACTICS_buildRoles(const MatchTeam& team);
 // Returns false if the solver reached its step limit before every defender had a role.
 bool TACTICS_solveRoles();
-// Returns the defender who now presses the ball's owner, if any.
-PlayerRef TACTICS_applyRoles(const MatchTeam& team);
+// Gives all defenders their roles and orders.
+void TACTICS_applyRoles(const MatchTeam& team);
 
 // A cost runs from 0 to 2, or is this for a role that is out of the question. As a weight it means the same.
 inline constexpr float kRoleOutOfRange = 100000;

@@ -5,8 +5,6 @@
 #include "ai/team/decide/snapshot.h"
 #include "ai/team/tactics/attack.h"
 #include "ai/team/tactics/human_help.h"
-#include "ai/team/tactics/marking.h"
-#include "ai/team/tactics/pressing.h"
 #include "ai/team/tactics/roles.h"
 #include "ai/team/tactics/spacing.h"
 #include "ai/team/tactics/view.h"
@@ -137,16 +135,6 @@ static void updateAttack(const MatchTeam& team)
     TACTICS_spaceAttackers(team);
 }
 
-static void defendByRoles(const MatchTeam& team)
-{
-    const PlayerRef presser = TACTICS_applyRoles(team);
-    TACTICS_coverDrawnDefender(team);
-    TACTICS_spaceDefenders(team);
-    TACTICS_closeDownOwner(presser);
-    if (!team.humanControllers && !SETPIECE_isActive())
-        CPUAI_tryTacticalFoul();
-}
-
 // Returns false if the phase must be repeated in the next frame.
 static bool updateDefence(const MatchTeam& team)
 {
@@ -160,7 +148,9 @@ static bool updateDefence(const MatchTeam& team)
     case DefencePhase::solve:
         return TACTICS_solveRoles();
     case DefencePhase::apply:
-        defendByRoles(team);
+        TACTICS_applyRoles(team);
+        if (!team.humanControllers && !SETPIECE_isActive())
+            CPUAI_tryTacticalFoul();
         break;
     }
     return true;
@@ -191,15 +181,20 @@ void TACTICS_advancePhases()
                                                                          : DefencePhase::build;
 }
 
+void TACTICS_measureLines()
+{
+    const MatchTeam& attackers = TACTICS_attackers();
+    match().tactics.lastLineDepth = findLastLineDepth(TACTICS_defenders());
+    match().tactics.offsideLine = TEAM_getOffsideLine(attackers).value_or(TEAM_attackedGoal(attackers).z);
+}
+
 void TACTICS_update()
 {
-    TacticsState& tactics = match().tactics;
     if (const PlayerRef owner = TACTICS_ballOwner())
         CPUAI_takeSnapshot(*owner);
     const MatchTeam &attackers = TACTICS_attackers(), &defenders = TACTICS_defenders();
     dropStaleRoles();
-    tactics.lastLineDepth = findLastLineDepth(defenders);
-    tactics.offsideLine = TEAM_getOffsideLine(attackers).value_or(TEAM_attackedGoal(attackers).z);
+    TACTICS_measureLines();
     updateAttack(attackers);
     if (!updateDefence(defenders))
         return;

@@ -9,6 +9,8 @@ void TACTICS_reset(); // also resets the formations' slots
 // Call at match start, after the teams' plans have been made.
 void TACTICS_initForMatch();
 void TACTICS_update(); // in open play, once a step
+// Finds the offside line and the defenders' last line, as the first part of that update.
+void TACTICS_measureLines();
 // Moves the attackers' and the defenders' cycles on by one frame.
 void TACTICS_advancePhases();
 
