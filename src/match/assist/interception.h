@@ -14,6 +14,8 @@ PlayerRef ASSIST_getPendingReceiver();
 // Returns the team's player who can cut out the pass in flight soonest. Sets MatchState::interceptedReceiver.
 PlayerRef ASSIST_predictInterceptor(const MatchTeam& team);
 
+// Returns the point moved to two yards inside the lines if need be, or nothing if it lies well off the pitch.
+std::optional<Vector3> ASSIST_playablePoint(Vector3 point);
 // Returns who reaches the point first, of either side but not the player himself. His side is favoured.
 PlayerRef ASSIST_findReceiverNearPoint(const MatchPlayer& player, Vector3 point);
 // Returns the player's outfield opponent who is at the point first, unless he is 10 frames or more too late.

@@ -6,6 +6,10 @@
 #include "match/line_up/sheet.h"
 
 int PLAYER_getAttribute(const MatchPlayer& player, Attribute attribute); // 1 to 100, adjusted for his form
+inline int PLAYER_meanAttribute(const MatchPlayer& player, Attribute one, Attribute other)
+{
+    return (PLAYER_getAttribute(player, one) + PLAYER_getAttribute(player, other)) / 2;
+}
 // Return the attribute as a grade (0 poor, 1 average, 2 good, 3 excellent), and that grade as a fraction from
 // 0 to 1.
 int PLAYER_getAttributeGrade(const MatchPlayer& player, Attribute attribute);

@@ -17,6 +17,19 @@ inline float PLAYER_distanceTo(const MatchPlayer& player, Vector3 point)
 {
     return MATCHMATH_planarDistance(PLAYER_getPosition(player), point);
 }
+inline float PLAYER_distanceToPlayer(const MatchPlayer& player, const MatchPlayer& other)
+{
+    return PLAYER_distanceTo(player, PLAYER_getPosition(other));
+}
+
+inline bool PLAYER_isInOwnHalf(const MatchPlayer& player)
+{
+    return FIELD_isInHalf(player.team->defendedEnd, PLAYER_getPosition(player).z);
+}
+inline Third PLAYER_getThird(const MatchPlayer& player)
+{
+    return FIELD_getThird(player.team->defendedEnd, PLAYER_getPosition(player).z);
+}
 
 // A quarter of the circle around a player.
 enum class FacingSector : std::uint8_t
@@ -37,6 +50,10 @@ float PLAYER_timeToTurnAndRun(float facing, float bearing, float speed, float to
 inline float TEAM_forwardSign(const MatchTeam& team)
 {
     return team.defendedEnd == 0 ? 1.0f : -1.0f;
+}
+inline float TEAM_attackHeading(const MatchTeam& team)
+{
+    return team.defendedEnd == 0 ? 0.0f : 0.5f;
 }
 inline Vector3 TEAM_attackedGoal(const MatchTeam& team)
 {

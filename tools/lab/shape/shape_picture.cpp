@@ -112,6 +112,19 @@ void ShapePicture::addDrawn(std::string_view title, const std::function<void()>&
     m_added++;
 }
 
+void ShapePicture::addLine(Vector3 from, Vector3 to, Colour colour, double width)
+{
+    m_board.line(at(from), at(to), colour, width);
+    m_board.dot(at(to), colour, width + 1.5);
+}
+
+void ShapePicture::addLegend(int row, std::string_view text, Colour colour)
+{
+    constexpr double rowHeight = 14, indent = 6; // pixels
+    const Point corner = at({match().pitch.halfWidth, 0, -match().pitch.halfLength});
+    m_board.text({corner.x + indent * m_pixel, corner.y + (row + 1) * rowHeight * m_pixel}, text, colour, 12);
+}
+
 void ShapePicture::addWithOfficials(std::string_view title)
 {
     for (const auto* official : {&ACTOR_ofReferee(), &ACTOR_ofLinesman(0), &ACTOR_ofLinesman(1)})

@@ -114,10 +114,11 @@ struct ShotTargetRecord
     float flightHeight = 0;  // the apex of the ball's flight to him
     bool placedShot = false; // side-footed, low and accurate
     float loft = 0;          // the shot's power, 0 to 1
+    bool mishit = false;     // the computer has meant it to miss; known once it is struck
 
     void addTo(StateHash& hash) const
     {
-        hash.add(shooter, runSpeed, turn, touchCount, flightHeight, placedShot, loft);
+        hash.add(shooter, runSpeed, turn, touchCount, flightHeight, placedShot, loft, mishit);
     }
 };
 

@@ -1,0 +1,76 @@
+#include "ai/player/receive/reception.h"
+#include "ai/team/decide/options.h"
+#include "ai/team/decide/snapshot.h"
+#include "hot_path.h"
+#include "lab/decide/situations.h"
+#include "match/assist/interception.h"
+#include "match/assist/pass.h"
+#include "match/ball/kick.h"
+#include "match/control/handover.h"
+#include "match/core/movement.h"
+
+// The dearest of a decision's three calls is measured where it has most to look at.
+static void buildOptions(benchmark::State& state, std::string_view situation, DecisionPhase phase)
+{
+    Lab::SituationStage stage(0, {});
+    const MatchPlayer& holder = stage.arrange(*Lab::findSituation(situation));
+    for (auto _ : state)
+    {
+        CPUAI_takeSnapshot(holder);
+        benchmark::DoNotOptimize(CPUAI_buildOptions(OptionContext(holder, false), phase));
+    }
+}
+
+HOT_PATH("decision: snapshot, long balls and shot", at_most(10, "us"))
+{
+    buildOptions(state, "edge-of-box", DecisionPhase::longBalls);
+}
+
+HOT_PATH("decision: snapshot, ground passes and sprint", at_most(10, "us"))
+{
+    buildOptions(state, "run-behind", DecisionPhase::groundPasses);
+}
+
+HOT_PATH("decision: snapshot and dribbles", at_most(10, "us"))
+{
+    buildOptions(state, "free-mate", DecisionPhase::dribbles);
+}
+
+// The pass is long and nobody can reach it, so the whole path is searched.
+HOT_PATH("interception search: 200 frames of a pass", at_most(50, "us"))
+{
+    constexpr int frames = 205;
+    Lab::SituationStage stage(0, {});
+    const MatchPlayer& passer = stage.arrange(*Lab::findSituation("early-winger"));
+    const Vector3 target = stage.turned({-2100, 0, 3150});
+    BALL_kickWithCurl(target, frames, passer, kKickPass, {});
+    match().ball.controlPlayer = nullptr;
+    match().state.expected = {passer, match().state.clock.frame + frames, target};
+    for (auto _ : state)
+        benchmark::DoNotOptimize(ASSIST_predictInterceptor(*passer.team->opponent));
+}
+
+static void pressPass(benchmark::State& state, void (*press)(MatchPlayer&))
+{
+    Lab::SituationStage stage(0, {});
+    MatchPlayer& passer = stage.arrange(*Lab::findSituation("run-behind"));
+    CONTROL_assignController(0, passer.team->index);
+    MatchController& controller = *passer.controller;
+    match().gauges[passer.team->index].value = 0.5f;
+    for (auto _ : state)
+    {
+        passer.passReadyFrame = 0;
+        controller.smoothedDirection = MATCHMATH_wrapTurn(controller.smoothedDirection + 0.07f);
+        press(passer);
+    }
+}
+
+HOT_PATH("a human's pass", at_most(5, "us"))
+{
+    pressPass(state, ASSIST_smartPass);
+}
+
+HOT_PATH("a human's pass with the gauge", at_most(5, "us"))
+{
+    pressPass(state, ASSIST_groundPass);
+}
