@@ -8,6 +8,7 @@
 #include "match/ball/possession.h"
 #include "match/core/movement.h"
 #include "match/core/team_state.h"
+#include "match/line_up/sheet.h"
 
 namespace Lab
 {

@@ -1,8 +1,10 @@
 #include "lab/match/match_log.h"
 
+#include "match/ball/kick.h"
+#include "match/ball/predict.h"
 #include "match/core/events.h"
 #include "match/core/hash.h"
-#include "match/core/match.h"
+#include "match/core/movement.h"
 #include "match/line_up/sheet.h"
 
 namespace Lab
@@ -71,6 +73,47 @@ void tellScreen(MatchScreen screen)
     tell("screen: %s", kNames[int(screen)]);
 }
 
+// The last pass or clearance, until somebody has the ball again.
+PlayerRef g_passer;
+
+// The computer's last decision says what a kick in open play is meant to be.
+const char* describeKick(const MatchPlayer& kicker)
+{
+    constexpr const char* kByOption[] = {
+        "chips the keeper", "passes", "plays a through ball", "plays a long ball", "kicks",
+        "crosses",          "clears"};
+    const CpuDecisionState& decision = match().decision;
+    return decision.holder == kicker && decision.lastWasKick ? kByOption[int(decision.best.kind)] : "kicks";
+}
+
+void tellKick(const MatchPlayer& kicker)
+{
+    constexpr double kYard = 48;
+    const BallState& ball = match().ball;
+    const bool shot = ball.kickFlags & kKickShot;
+    g_passer = shot ? PlayerRef() : kicker;
+    if (shot)
+        tell("  %s SHOOTS from %.0f yards, %s target", nameOf(kicker),
+             PLAYER_distanceTo(kicker, TEAM_attackedGoal(*kicker.team)) / kYard,
+             BALL_isSecondPathMarkValid() ? "on" : "off");
+    else
+        tell("  %s (%s) %s at %.0f, %.0f", nameOf(kicker), TEAMSHEET_get(kicker.team->index).name5.c_str(),
+             describeKick(kicker), double(ball.position.x), double(ball.position.z));
+}
+
+// Called at every touch. Only the first one of a possession is told.
+void tellGain(const MatchPlayer& player)
+{
+    const BallState& ball = match().ball;
+    if (match().state.playState != PlayState::open || ball.possessionChangeFrame != match().state.clock.frame)
+        return;
+    const PlayerRef passer = std::exchange(g_passer, nullptr);
+    if (passer && passer != player)
+        tell("    %s %s", passer->team == player.team ? "to" : "intercepted by", nameOf(player));
+    else if (ball.previousPossessor && ball.previousPossessor->team != player.team)
+        tell("    %s wins the ball", nameOf(player));
+}
+
 void tellEvent(GameEvent event, const EventPayload& payload)
 {
     const PlayerRef player = EVENT_read<PlayEvent>(payload).player;
@@ -87,7 +130,12 @@ void tellEvent(GameEvent event, const EventPayload& payload)
     case GameEvent::matchScreenShown:
         return tellScreen(EVENT_read<ScreenEvent>(payload).kind);
     case GameEvent::restartSetUp:
+        g_passer = nullptr;
         return tellRestart();
+    case GameEvent::kickMade:
+        return tellKick(*player);
+    case GameEvent::ballGained:
+        return tellGain(*player);
     case GameEvent::playResumed:
         return tell("  taken by %s", nameOf(match().state.restartPlayer));
     case GameEvent::outInOpenPlay:
@@ -126,9 +174,10 @@ void listenAndTell()
 {
     using enum GameEvent;
     for (const GameEvent event :
-         {periodStarted, addedTimeBegins, periodWhistle, matchScreenShown, restartSetUp, playResumed,
-          outInOpenPlay, postHit, barHit, goalAnnounced, shootoutGoalAnnounced, shootoutKickOver, playStopped,
-          playedOn, foulCalled, playerInjured, substitutionReaction1, substitution})
+         {periodStarted,         addedTimeBegins,       periodWhistle, matchScreenShown, restartSetUp,
+          playResumed,           outInOpenPlay,         postHit,       barHit,           goalAnnounced,
+          shootoutGoalAnnounced, shootoutKickOver,      playStopped,   playedOn,         foulCalled,
+          playerInjured,         substitutionReaction1, substitution,  kickMade,         ballGained})
         EVENT_register(event, tellEvent);
 }
 
@@ -142,10 +191,11 @@ void tellStatistics()
     for (const int side : {0, 1})
     {
         const TeamStatistics& team = match().statistics.teams[side];
-        std::printf(
-            "%-15s %d goals, %d shots, %d corners, %d fouls, %d cards, %d offsides, %d%% of the ball\n",
-            teamName(side), team.goals, team.shots, team.corners, team.fouls, team.bookings, team.offsides,
-            STATS_getPossessionPercent(side));
+        std::printf("%-15s %d goals, %d shots (%d on target), %d of %d passes, %d corners, %d fouls, %d "
+                    "cards, %d offsides, %d%% of the ball\n",
+                    teamName(side), team.goals, team.shots, team.shotsOnTarget, team.passesCompleted,
+                    team.passesAttempted, team.corners, team.fouls, team.bookings, team.offsides,
+                    STATS_getPossessionPercent(side));
     }
 }
 
