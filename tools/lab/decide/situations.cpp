@@ -5,6 +5,7 @@
 #include "ai/player/receive/reception.h"
 #include "ai/player/tasks/tasks.h"
 #include "ai/team/decide/snapshot.h"
+#include "ai/team/tactics/attack.h"
 #include "match/ball/possession.h"
 #include "match/core/movement.h"
 #include "match/core/team_state.h"
