@@ -113,7 +113,7 @@ int showDecisions(const Arguments& arguments)
         }
         shown = {named, 1};
     }
-    SituationStage stage(0, arguments.settings());
+    SituationStage stage(1, arguments.settings());
     ShapePicture picture(int(shown.size()));
     for (const Situation& situation : shown)
         showOptions(situation, stage.arrange(situation), picture);

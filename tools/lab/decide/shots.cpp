@@ -96,7 +96,7 @@ int showShots(const Arguments& arguments)
     constexpr std::uint32_t styles[] = {kShotPreferredFoot, kShotPreferredFoot | kShotSpinPositive,
                                         kShotSpinNegative, 0};
     constexpr float widestBearing = 1.0f / 9, leastOnTarget = 80;
-    SituationStage stage(0, arguments.settings());
+    SituationStage stage(1, arguments.settings());
     stage.arrange(*findSituation("breakaway"));
     const int shotsInBand = std::max(arguments.number("--shots", 10000) / kBands, 1);
     Random15 dice;
