@@ -2,6 +2,7 @@
 
 #include "ai/player/keeper/keeper.h"
 #include "ai/player/receive/chances.h"
+#include "ai/player/receive/dribbling.h"
 #include "ai/player/tasks/task_table.h"
 #include "ai/player/tasks/tasks.h"
 #include "match/ball/flight.h"
@@ -224,7 +225,7 @@ void AITASK_takePossession(MatchPlayer& player)
     AITASK_reset(player);
     match().ball.kickFlags = 0;
     BALL_setPossessor(player, Touch::plain);
-    AITASK_set(player, Task::receiveBall, {.arguments = {1}});
+    AI_startDribble(player, PLAYER_getSpeed(player), ACTOR_of(player).getPhase(), false);
 }
 
 static const TaskRegistration kTakePossessionTask(Task::takePossession, {.run = AITASK_takePossession});

@@ -172,6 +172,11 @@ std::optional<BallPlaneScan::Crossing> BallPlaneScan::next()
     return {};
 }
 
+int BALL_framesSinceKick()
+{
+    return match().state.clock.frame - match().ball.path.launchFrame;
+}
+
 float BALL_getMaxHeight()
 {
     return std::max(match().ball.position.y, match().ball.apexHeight);

@@ -70,6 +70,7 @@ private:
     int m_frame = 0;
 };
 
+int BALL_framesSinceKick(); // since the last launch, also while the ball lies still
 float BALL_getMaxHeight(); // the greater of the ball's height and its flight's apex
 bool BALL_isHighBall();
 bool BALL_isFirstPathMarkValid();  // the ball is going to leave the pitch

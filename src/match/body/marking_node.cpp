@@ -234,7 +234,7 @@ void MarkingNode::update(float frames)
         const float rate = ANIM_turnRate(m_speed);
         const float turn = steer(meeting, aerial && timeToReach(meeting) < meeting.time);
         move(std::clamp(turn, -rate, rate));
-        if (!AI_letBallRunOut(*m_player, m_position, m_facing))
+        if (!AI_isDangerousBall(*m_player, m_position, m_facing))
             m_followUp = chooseTrap();
     }
     m_phase += 1 / MOVEGROUP_getCycleLength(m_group, MATCHMATH_wrapTurn(m_bodyFacing - m_facing), m_speed);

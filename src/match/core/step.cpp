@@ -1,5 +1,6 @@
 // One step of the match.
 
+#include "ai/player/receive/ball_reach.h"
 #include "ai/player/receive/reception.h"
 #include "ai/team/formation/slots.h"
 #include "ai/team/manager/manager.h"
@@ -11,7 +12,6 @@
 #include "input/sides.h"
 #include "match/ball/ball.h"
 #include "match/body/ball_hits.h"
-#include "match/body/contact.h"
 #include "match/control/controllers.h"
 #include "match/control/cues.h"
 #include "match/control/handover.h"

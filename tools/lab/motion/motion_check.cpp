@@ -113,8 +113,7 @@ static float distanceToLimb(Vector3 point, Vector3 from, Vector3 to)
     return VEC3_distance(point, from + limb * part);
 }
 
-// From the ball's skin to the nearest part of the body.
-static float gapToBall(const BodyShot& shot, Vector3 ball)
+float gapToBall(const BodyShot& shot, Vector3 ball)
 {
     using namespace Motion;
     struct Capsule

@@ -7,6 +7,8 @@
 namespace Lab
 {
 
+// Returns the distance in metres from the skin of a ball with this centre to the nearest part of the body.
+float gapToBall(const BodyShot& shot, Vector3 ball);
 // A line each fault. A loop must end as it began.
 std::vector<std::string> findFaults(MovePlayer& player, const Animation::Sequence& move, bool isLoop);
 // How far the body that a set by height mixes is from the ball at most, and at which height in units. Returns

@@ -2,6 +2,7 @@
 
 #include "ai/player/tasks/tasks.h"
 #include "anim/bank/bank.h"
+#include "match/ball/predict.h"
 #include "match/core/match.h"
 
 const Animation::BankItem* MoveRef::get() const
@@ -33,8 +34,7 @@ bool AI_isTurning(const MatchPlayer& player)
 bool AI_wasKickedByAnother(const MatchPlayer& player)
 {
     const ReceivePlan* plan = AI_receivePlan(player);
-    const BallState& ball = match().ball;
-    return plan && plan->kickCount != ball.kickCount && ball.pathBase <= 1;
+    return plan && plan->kickCount != match().ball.kickCount && BALL_framesSinceKick() <= 1;
 }
 
 bool AI_isReceiverSprinting(const MatchPlayer& player)

@@ -7,6 +7,9 @@
 #include "ai/player/receive/feints.h"
 #include "match/core/player.h"
 
+// The speed of a dribbler who does not sprint.
+inline constexpr float kDribbleJogSpeed = 5.5f;
+
 // The steps of the task.
 enum class ReceiveStep
 {
@@ -15,10 +18,10 @@ enum class ReceiveStep
     dribble,
     kickRunning, // the ball is struck at ReceivePlan::touchFrame
     contestStarts,
-    contest, // two players jostle under a high ball
-    trapStand,
-    trapAfterRun,
-    kickChosen, // the kicking move starts at ReceivePlan::touchFrame
+    contest,         // two players jostle under a high ball
+    trapStand,       // he stands and waits for a ball in the air
+    groundTrapStand, // or for a rolling one
+    kickChosen,      // the kicking move starts at ReceivePlan::touchFrame
     headerChosen
 };
 
@@ -78,13 +81,22 @@ struct KickPlan
     int frames = 0; // of the flight to the target
     float direction = 0;
     float loft = 0; // the power of a shot
-    float curl = 0; // the spin of a lofted kick
+    float curl = 0; // the spin of a lofted kick; of a shot only the sign counts
     PlayerRef receiver;
     ReceiverMode mode = ReceiverMode::none;
     LeadForcing forcing = LeadForcing::none;
     CrossKind crossKind = CrossKind::plain;
+    bool intoRun = false;           // a lofted kick is aimed ahead of its receiver
     bool receiverUnplanned = false; // nobody's way to the pass could be planned before the kick
     bool deflected = false;         // the ball is headed or volleyed on, and leaves as it bounces off
+};
+
+// The move with which a player who waits for the ball will kick it.
+struct ChosenKickMove
+{
+    MoveRef item;        // a sequence, or a list of sets by the ball's height
+    float direction = 0; // chooses the set
+    bool mirror = false;
 };
 
 // The layout of the reception task's scratch block.
@@ -100,17 +112,21 @@ struct ReceivePlan
     float wantedFacing = 0, wantedSpeed = 0;
 
     // Where and when he meets the ball.
-    int arrivalFrame = 0;
+    int arrivalFrame = 0; // as announced, once the ball is on its way
     Vector3 arrivalPoint;
+    int meetFrame = 0; // as planned with the passer
+    Vector3 meetPoint;
+    float standFacing = 0; // in which his trap or kick starts there
+    MoveRef trapMove;
+    float incomingSpeed = 0; // of the ball before his first touch, and the flags of its kick
+    std::uint32_t incomingFlags = 0;
     int waitFrame = 0;
     ReceiveStep afterWait = ReceiveStep::runToBall;
-    int touchFrame = 0;
+    int touchFrame = 0; // at which the trap or kick starts; once it runs, at which it meets the ball
 
     KickPlan kick;
-    MoveRef kickMove; // a sequence, or a list of sets by the ball's height
-    MoveRef touchSequence;
-    float kickFacing = 0; // in which that move starts
-    bool kickMirrored = false;
+    ChosenKickMove kickMove;
+    MoveRef touchSequence;                   // of the kick that is running
     bool missesBall = false;                 // he plays the move, but the task ends as it starts
     CrossKind headerKind = CrossKind::plain; // what the passer has asked of him
     int autoShotFrame = 0;
@@ -156,7 +172,7 @@ bool AI_isTurning(const MatchPlayer& player);
 bool AI_wasKickedByAnother(const MatchPlayer& player);
 bool AI_isReceiverSprinting(const MatchPlayer& player);
 // Returns whether the player, at this point and running this way, should leave the ball alone.
-bool AI_letBallRunOut(const MatchPlayer& player, Vector3 position, float moveDirection);
+bool AI_isDangerousBall(const MatchPlayer& player, Vector3 position, float moveDirection);
 
 // Reports where the first touch of a move with two touches meets the ball; nothing for any other move.
 void AI_setReceiveTarget(MatchPlayer& player, std::optional<Vector3> point);

@@ -1,5 +1,6 @@
 #include "ai/player/tasks/tasks.h"
 
+#include "ai/player/receive/receive_plan.h"
 #include "ai/player/steering.h"
 #include "ai/player/tasks/gestures.h"
 #include "ai/player/tasks/task_table.h"
@@ -124,14 +125,12 @@ bool AITASK_isOutOfPlay(Task task)
     return AITASK_hasFlag(task, kTaskUnavailable);
 }
 
-// Stand-in: waits for dribbling.
-bool AITASK_isBurst(const MatchPlayer&)
+bool AITASK_isBurst(const MatchPlayer& player)
 {
-    return false;
+    return player.task == Task::receiveBall;
 }
 
-// Stand-in: waits for shielding and jostling.
-bool AITASK_isStruggle(const MatchPlayer&)
+bool AITASK_isStruggle(const MatchPlayer& player)
 {
-    return false;
+    return AI_isTurning(player);
 }

@@ -1,0 +1,17 @@
+// Two opponents under one high ball: the receiver, and a challenger who takes his place beside him. They
+// jostle until the ball comes down; if both want to play it, a draw weighted by their heading decides.
+#pragma once
+
+#include "ai/player/receive/control_move.h"
+
+// Sends the nearest opponent who can be there in time to challenge a receiver who waits for a high ball.
+void AI_findHeaderContest(MatchPlayer& receiver);
+// Starts the jostle, once the challenger and the receiver both stand at their spots.
+void AI_startHeaderJostle(MatchPlayer& challenger);
+// Returns whether the player, whose kicking move is due, gets to the ball. The loser is sent back to
+// ReceiveStep::runToBall.
+bool AI_resolveContest(MatchPlayer& player);
+// Ends the reception of the player's opponent in the duel, who jumps with him if he plays a move.
+void AI_dismissContestPartner(MatchPlayer& player, const ControlMove& move);
+// Returns the plan of the player's opponent in the duel, while that opponent is still in it.
+ReceivePlan* AI_contestPartnerPlan(const MatchPlayer& player);

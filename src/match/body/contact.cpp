@@ -1,4 +1,0 @@
-#include "match/body/contact.h"
-
-// Stand-in: waits for ball reception.
-void BESIM_updateFreeBall() {}
