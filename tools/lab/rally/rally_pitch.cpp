@@ -166,7 +166,7 @@ static bool playOnFirstTime(MatchPlayer& player, Delivery delivery)
         (plan->headerKind != CrossKind::plain &&
          plan->touchFrame - match().state.clock.frame > leadFrames / 3))
         return false;
-    if (player == RallyPitch::challenger())
+    if (&player == &RallyPitch::challenger())
         deliver(Delivery::lobIntoSpace, player, RallyPitch::passer());
     else
         deliver(delivery >= Delivery::cross ? Delivery::shot : Delivery::toFeet, player,

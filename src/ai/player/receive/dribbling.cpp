@@ -146,15 +146,22 @@ static bool needsCloseControl(const MatchPlayer& player)
 
 void AI_steerDribble(MatchPlayer& player)
 {
-    constexpr float widestKick = 0.375f;
+    constexpr float widestKick = 0.375f, widestInSprint = 0.1875f;
     VORNActor& actor = ACTOR_of(player);
     DribbleNode& node = *actor.currentNode().as<DribbleNode>();
     const ReceivePlan& plan = *AI_receivePlan(player);
-    // He does not turn towards a kick that a move can play from where he faces.
-    const bool keepsCourse = plan.kick.planned && node.getActiveInput()->getKind() == NodeKind::moveGroup &&
-                             MATCHMATH_absWrapTurn(plan.kick.direction - actor.getFacing()) < widestKick;
-    node.setTargetFacing(keepsCourse ? actor.getNodeFacing() : plan.wantedFacing);
-    node.setTargetSpeed(plan.wantedSpeed);
+    float facing = plan.wantedFacing, speed = plan.wantedSpeed;
+    if (plan.kick.planned && node.getActiveInput()->getKind() == NodeKind::moveGroup)
+    {
+        // He keeps his course for a kick that a move can play from there. For one to the side he checks, and
+        // for one behind him he also turns.
+        const float turn = MATCHMATH_absWrapTurn(plan.kick.direction - actor.getFacing());
+        facing = turn < widestKick ? actor.getNodeFacing() : plan.kick.direction;
+        if (turn > widestInSprint)
+            speed = std::min(speed, kDribbleJogSpeed);
+    }
+    node.setTargetFacing(facing);
+    node.setTargetSpeed(speed);
     node.setBlend(needsCloseControl(player) ? 1 : 0);
     AI_setupDribbleNode(node, player);
     if (node.isTouchFound())

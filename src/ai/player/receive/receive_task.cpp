@@ -181,8 +181,8 @@ bool standsOverBall(const MatchPlayer& player, const ReceivePlan& plan)
 
 void stepDribble(MatchPlayer& player, ReceivePlan& plan)
 {
-    // The ball is within reach of a kicking move only during a part of each stride.
-    constexpr int longestSearch = 60;
+    // A kicking move reaches the ball only during a part of each stride, and he may have to turn first.
+    constexpr int longestSearch = 120;
     if (!ACTOR_of(player).isDribbling())
         return AI_endReceiveTask(player, 0);
     CONTROL_giveControlToPlayer(player);
