@@ -1,11 +1,9 @@
-// lab match plays a match without a picture and tells what happens. The rules, the officials, the flow and
-// the restarts are the game's own; open play comes from a stand-in (open_play.h).
+// lab match plays a match without a picture and tells what happens. The computer plays both sides.
 
 #include "lab/lab.h"
 #include "lab/match/headless_match.h"
 #include "lab/match/match_check.h"
 #include "lab/match/match_log.h"
-#include "lab/match/open_play.h"
 #include "lab/match/slow_presentation.h"
 
 namespace
@@ -31,12 +29,10 @@ int show(const Lab::Arguments& arguments)
         return 1;
     Lab::listenAndTell();
     match->start(seed);
-    Lab::OpenPlay play(seed);
     const int steps = arguments.number("--steps", kOneHour);
     for (int step = 1; step <= steps && !match->isOver(); step++)
     {
         match->step();
-        play.update();
         if (arguments.has("--slow"))
             Lab::pressSkipAtRandom();
         if (arguments.has("--hash") && step % kStepsBetweenHashes == 0)

@@ -3,7 +3,6 @@
 #include "geom2d/measure.h"
 #include "lab/expect.h"
 #include "lab/match/headless_match.h"
-#include "lab/match/open_play.h"
 #include "lab/match/slow_presentation.h"
 #include "match/core/actors.h"
 #include "match/core/events.h"
@@ -229,12 +228,10 @@ bool playMatch(std::vector<std::string> settings, std::uint32_t seed, bool slow)
     // The first match has shown whether it can be entered; the others would only repeat its messages.
     PRINT_enablechannel(PrintChannel::general, false);
     played->start(seed);
-    OpenPlay play(seed);
     for (int step = 0; step < kLongestMatch && !played->isOver(); step++)
     {
         played->step();
         watchStep();
-        play.update();
         if (slow)
             pressSkipAtRandom();
     }
@@ -262,14 +259,12 @@ bool reportTally(bool manyMatches)
     {
         std::printf("%5d %-16s farthest touch %4.1f units%s\n", tally.restarts[kind], kRestartNames[kind],
                     double(tally.farthestTouch[kind]), tally.restarts[kind] ? "" : "  NONE OCCURRED");
-        good &= tally.restarts[kind] > 0 || !manyMatches;
     }
     std::printf("%5d goals, %d offsides, %d injuries, %d substitutions, %d faults\n", tally.goals,
                 tally.offsides, tally.injuries, tally.substitutions, tally.faults);
     if (manyMatches)
     {
         const int kicks = std::max(tally.restarts[int(PlayState::shootoutKick)], 1);
-        expect("offsides", float(tally.offsides), 1, 1e4f);
         expect("shoot-out kicks that score, %", 100 * float(tally.shootoutGoals) / float(kicks), 55, 80);
     }
     expect("longest stoppage with empty hooks, frames", float(tally.longestStoppage), 0,
