@@ -5,7 +5,6 @@
 #include "ai/player/receive/reception.h"
 #include "ai/player/tasks/tasks.h"
 #include "ai/team/decide/snapshot.h"
-#include "ai/team/tactics/attack.h"
 #include "match/ball/possession.h"
 #include "match/core/movement.h"
 #include "match/core/team_state.h"
@@ -102,7 +101,7 @@ std::span<const Situation> situations()
          {0,
           -1850,
           -2550,
-          {{kLeftStriker, -330, -2620}, {kRightStriker, 250, -2620}, {kLeftWinger, -900, -2300}}},
+          {{kLeftStriker, -330, -2620}, {kRightStriker, 250, -2620}, {kLeftWinger, -1000, -2600}}},
          OPTION_CLEARANCE},
         {"run-behind",
          "a striker is level with a high line",
@@ -131,7 +130,9 @@ std::span<const Situation> situations()
            {kLeftHalf, -700, -180},
            {kRightStopper, 380, 700},
            {kLeftStopper, -300, 700}}},
-         OPTION_DRIBBLE},
+         OPTION_DRIBBLE,
+         {},
+         DRIBBLE_SPRINT},
         {"keeper",
          "a back pass at the keeper's feet, with a striker closing",
          kKeeper,
@@ -229,7 +230,6 @@ MatchPlayer& SituationStage::arrange(const Situation& situation)
     match().decision = {};
     AISPACE_rebuildAll();
     TEAM_updateDeepestDefenders();
-    TACTICS_countBeyondBall(*holder.team);
     CPUAI_takeSnapshot(holder);
     return holder;
 }
