@@ -18,6 +18,8 @@ public:
     void add(std::string_view title, std::optional<Partition> cells);
     // As add(), with the referee and the linesmen.
     void addWithOfficials(std::string_view title);
+    // Adds a pitch with only its lines and the ball. `draw` puts the rest on it, using at() and board().
+    void addDrawn(std::string_view title, const std::function<void()>& draw);
     // These draw on the pitch that is added next. The legend's rows run down from its upper left corner.
     void addLine(Vector3 from, Vector3 to, Colour colour, double width);
     void addLegend(int row, std::string_view text, Colour colour);

@@ -187,7 +187,9 @@ void AI_performTouch(MatchPlayer& player, ReceivePlan plan)
     BallState& ball = match().ball;
     const KickPlan& kick = plan.kick;
     const auto* move = static_cast<const Sequence*>(plan.touchSequence.get());
-    const bool byHand = player.task == Task::throwIn || player.task == Task::keeperDistribute;
+    // Throws are no kicks, and the taker of a free kick reports it himself.
+    const bool reported = player.task != Task::throwIn && player.task != Task::keeperDistribute &&
+                          player.task != Task::shortFreeKick;
     PlayEvent event = {.player = player,
                        .other = kick.receiver,
                        .subKind = int(AI_touchFlags(kick.kind, move)),
@@ -212,6 +214,6 @@ void AI_performTouch(MatchPlayer& player, ReceivePlan plan)
     player.struckKickCount = ball.kickCount;
     if (kick.kind != KickKind::shot)
         sendReceiver(player, kick);
-    if (!byHand)
+    if (reported)
         EVENT_post(GameEvent::kickMade, event);
 }
