@@ -32,12 +32,12 @@ constexpr KickButton kButtons[] = {
      0.125f},
     {"smart pass", "run-behind", ASSIST_smartPass, 0.17f},
     {"gauge pass", "run-behind", ASSIST_groundPass, 0.02f},
-    {"lob", "room-ahead", ASSIST_userCross, 0.01f},
+    {"lob", "room-ahead", ASSIST_userCross, 0.04f},
     {"cross", "winger", ASSIST_userCross, 0.5f},
     {"lofted through ball", "run-behind", ASSIST_throughLob, 0.05f},
     {"clearance", "own-area", ASSIST_clearance, 0.5f},
     {"shot", "edge-of-box", ASSIST_userShot, 0.5f},
-    {"chip", "one-on-one", ASSIST_chipShot, 0.01f},
+    {"chip", "one-on-one", ASSIST_chipShot, 0.04f},
 };
 
 KickPlan pressButton(SituationStage& stage, const KickButton& button, float stick, float gauge)

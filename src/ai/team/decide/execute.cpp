@@ -180,9 +180,10 @@ float clearanceDirection(const MatchPlayer& holder)
         CONTROL_getRunDirection(holder.controller)
             .value_or(plan && !holder.controller ? plan->wantedFacing : PLAYER_getFacing(holder));
     const float off = MATCHMATH_wrapTurn(upfield - wanted);
-    const float share = off * position.x > 0
-                            ? std::clamp(1.1f - std::fabs(position.x) / match().pitch.halfLength, 0.1f, 1.0f)
-                            : 1;
+    // The nearer he is to a touch line, the less he turns the ball towards it.
+    const bool outwards = off * position.x * position.z > 0;
+    const float share =
+        outwards ? std::clamp(1.1f - std::fabs(position.x) / match().pitch.halfLength, 0.1f, 1.0f) : 1;
     return upfield - (off == 0 ? 0 : std::copysign(share * sideTurn, off)) - off * wishShare;
 }
 
