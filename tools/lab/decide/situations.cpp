@@ -5,6 +5,7 @@
 #include "ai/player/receive/reception.h"
 #include "ai/player/tasks/tasks.h"
 #include "ai/team/decide/snapshot.h"
+#include "ai/team/tactics/attack.h"
 #include "match/ball/possession.h"
 #include "match/core/movement.h"
 #include "match/core/team_state.h"
@@ -101,7 +102,7 @@ std::span<const Situation> situations()
          {0,
           -1850,
           -2550,
-          {{kLeftStriker, -330, -2620}, {kRightStriker, 250, -2620}, {kLeftWinger, -1000, -2600}}},
+          {{kLeftStriker, -330, -2620}, {kRightStriker, 250, -2620}, {kLeftWinger, -900, -2300}}},
          OPTION_CLEARANCE},
         {"run-behind",
          "a striker is level with a high line",
@@ -130,9 +131,7 @@ std::span<const Situation> situations()
            {kLeftHalf, -700, -180},
            {kRightStopper, 380, 700},
            {kLeftStopper, -300, 700}}},
-         OPTION_DRIBBLE,
-         {},
-         DRIBBLE_SPRINT},
+         OPTION_DRIBBLE},
         {"keeper",
          "a back pass at the keeper's feet, with a striker closing",
          kKeeper,
@@ -230,6 +229,7 @@ MatchPlayer& SituationStage::arrange(const Situation& situation)
     match().decision = {};
     AISPACE_rebuildAll();
     TEAM_updateDeepestDefenders();
+    TACTICS_countBeyondBall(*holder.team);
     CPUAI_takeSnapshot(holder);
     return holder;
 }
