@@ -76,13 +76,21 @@ void chaseBall(MatchPlayer& player, ReceivePlan& plan, MarkingNode& run)
         AI_runOnWithBall(player, PLAYER_getSpeed(player), ACTOR_of(player).getPhase());
 }
 
+// Tells whether the receiver goes to meet a pass instead of waiting for it. A hard one comes soon enough, and
+// would be past him before a new run had brought him into its path.
+bool comesToMeetPass(const ReceivePlan& plan)
+{
+    constexpr float hardPass = 12;
+    return plan.onCourse && !match().ball.possessor && match().ball.horizontalSpeed < hardPass;
+}
+
 // A receiver who is eager for the ball does not keep to a planned run while the ball is still far away.
 bool leavesPlannedRun(const MatchPlayer& player, const ReceivePlan& plan)
 {
     constexpr float behind = 5 / 12.0f;
     constexpr int lateWithBallBehind = 60, late = 20;
     const float turn = MATCHMATH_absWrapTurn(PLAYER_angleToBall(player) - ACTOR_of(player).getNodeFacing());
-    return plan.onCourse && !match().ball.possessor &&
+    return comesToMeetPass(plan) &&
            framesUntil(plan.arrivalFrame) > (turn > behind ? lateWithBallBehind : late);
 }
 
@@ -140,7 +148,7 @@ void stepTrapStand(MatchPlayer& player, ReceivePlan& plan)
     constexpr float lowBall = 64, farBall = 160;
     turnToStandFacing(player, plan);
     const bool ballIsOnItsWay = !match().ball.possessor;
-    if (ballIsOnItsWay && plan.onCourse && BALL_getMaxHeight() < lowBall &&
+    if (comesToMeetPass(plan) && BALL_getMaxHeight() < lowBall &&
         PLAYER_distanceTo(player, match().ball.position) > farBall)
         return AI_startReception(player);
     AI_safetyKick(player, false);
