@@ -125,7 +125,7 @@ TEST_F(OnTheBall, APassIsCutOutByWhoeverCanReachItsPath)
         stage.stand(receiver, target, 0.5f);
         stage.stand(defender, {200 + each.defenderX, 0, 1950}, 0.5f);
         defender.task = each.task;
-        const int frames = each.lofted ? 110 : 70;
+        const int frames = each.lofted ? 85 : 70;
         if (each.lofted)
             BALL_kickWithCurl(stage.turned(target), frames, passer, kKickPass, {});
         else

@@ -67,7 +67,7 @@ TEST(Formations, damageIsRefused)
         std::function<void(Bytes&)> damage;
         bool whole; // the archive is refused, not only the member
     } kCases[] = {
-        {kFormationIndexMember, fill(4, 1, 100), true},   // more than there are
+        {kFormationIndexMember, fill(4, 1, 100), true},  // more than there are
         {kFormationIndexMember, fill(4, 4, 255), true},  // fewer than none
         {kFormationIndexMember, fill(8, 24, 'x'), true}, // a name without an end
         {kFormationIndexMember, [&](Bytes& bytes) { bytes.resize(8 + 121 * 64), fill(4, 1, 121)(bytes); },

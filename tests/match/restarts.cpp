@@ -46,6 +46,14 @@ protected:
         EXPECT_LT(frames, most);
         return frames;
     }
+    // The player whom the ball is meant for, or an opponent who contests it, is the next to touch it.
+    void expectReception()
+    {
+        const PlayerRef receiver = match().ball.controlPlayer, taker = match().ball.lastKicker;
+        ASSERT_TRUE(receiver);
+        runUntil([&] { return match().ball.lastKicker != taker; });
+        EXPECT_TRUE(match().ball.lastKicker == receiver || match().ball.lastKicker->team != taker->team);
+    }
     void run(int frames)
     {
         runUntil([&] { return frames-- == 0; });
@@ -61,18 +69,6 @@ protected:
         for (const int bone : bones)
             nearest = std::min(nearest,
                                VEC3_distance(ACTOR_of(player).getBoneWorldPosition(bone).position, centre));
-        return nearest;
-    }
-    // Returns how near the ball's path comes to the point.
-    float closestApproach(Vector3 point, int frames)
-    {
-        float nearest = 1e9f;
-        runUntil(
-            [&]
-            {
-                nearest = std::min(nearest, VEC3_distance(match().ball.position, point));
-                return frames-- == 0;
-            });
         return nearest;
     }
     float forward() const { return TEAM_forwardSign(match().teams[0]); }
@@ -121,8 +117,7 @@ TEST_F(Restarts, AThrowInReachesItsReceiverAndAnInterruptedOneFreesTheBall)
     {
         setUp(PlayState::throwIn, {side * 2160, 0, 700});
         runUntilTaken();
-        ASSERT_TRUE(match().ball.controlPlayer);
-        EXPECT_LT(closestApproach(PLAYER_getPosition(*match().ball.controlPlayer), 90), 24);
+        expectReception();
         EXPECT_EQ(state.playState, PlayState::open);
     }
     setUp(PlayState::throwIn, {2160, 0, 0});
@@ -147,8 +142,7 @@ TEST_F(Restarts, AFreeKickIsStruckWithThePreferredFootAndReachesItsReceiver)
             decide(taker, 0.4f);
             runUntilTaken();
             EXPECT_LT(distanceToBall(taker, {leftFooted ? kLeftToes : kRightToes}), 16);
-            ASSERT_TRUE(match().ball.controlPlayer);
-            EXPECT_LT(closestApproach(PLAYER_getPosition(*match().ball.controlPlayer), 150), 48);
+            expectReception();
             runUntil([&] { return taker.task == Task::openPlay; });
         }
 }

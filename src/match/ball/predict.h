@@ -71,7 +71,7 @@ private:
 };
 
 int BALL_framesSinceKick(); // since the last launch, also while the ball lies still
-float BALL_getMaxHeight(); // the greater of the ball's height and its flight's apex
+float BALL_getMaxHeight();  // the greater of the ball's height and its flight's apex
 bool BALL_isHighBall();
 bool BALL_isFirstPathMarkValid();  // the ball is going to leave the pitch
 bool BALL_isSecondPathMarkValid(); // the ball is going to enter a goal

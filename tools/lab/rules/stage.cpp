@@ -1,5 +1,6 @@
 #include "lab/rules/stage.h"
 
+#include "ai/player/receive/reception.h"
 #include "match/ball/kick.h"
 #include "match/ball/possession.h"
 #include "match/core/actors.h"
@@ -108,6 +109,9 @@ void Stage::step()
     for (const auto& [player, place] : m_held)
         ACTOR_of(*player).setPosition(place);
     m_match->step();
+    // Only the scene plays the ball.
+    for (MatchPlayer& player : match().players)
+        AI_abortReception(player);
 }
 
 void Stage::play(int frames)
