@@ -58,7 +58,7 @@ enum class SubjectMode : std::uint8_t
     chosenPlayer
 };
 
-enum class TargetMode : std::uint8_t
+enum class CameraTargetMode : std::uint8_t
 {
     subject = 0, // modes 1 and 2 do the same
     clamped = 3,
@@ -124,7 +124,7 @@ struct SubjectChoice
 
 struct TargetChoice
 {
-    TargetMode mode = TargetMode::subject;
+    CameraTargetMode mode = CameraTargetMode::subject;
     int margin = 0; // beyond the lines, in units; for the lazy box its half size in feet, 0 for the default
 };
 

@@ -10,8 +10,8 @@ namespace
 using Subject = SubjectMode;
 using Placement = PlacementMode;
 
-constexpr TargetChoice kFree{TargetMode::subject}, kBox{TargetMode::lazyBox},
-    kOnPitch{TargetMode::clamped, 48};
+constexpr TargetChoice kFree{CameraTargetMode::subject}, kBox{CameraTargetMode::lazyBox},
+    kOnPitch{CameraTargetMode::clamped, 48};
 constexpr TransitionChoice kChase{TransitionMode::chase}, kDirect{TransitionMode::direct},
     kFollowAim{TransitionMode::followAim};
 constexpr TransitionChoice kDemoSmoothing{TransitionMode::smooth, 5};

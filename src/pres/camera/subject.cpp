@@ -196,7 +196,7 @@ void CAMERA_setTarget(const TargetChoice& choice)
 {
     constexpr int kGraceUpdates = 100;
     g_camera.target.select(choice);
-    if (choice.mode == TargetMode::latched || choice.mode == TargetMode::lazyBox)
+    if (choice.mode == CameraTargetMode::latched || choice.mode == CameraTargetMode::lazyBox)
     {
         g_camera.target.latched.reset();
         g_camera.target.graceUpdates = kGraceUpdates;
@@ -213,11 +213,11 @@ void CAMERA_updateTarget()
 {
     TargetStage& target = g_camera.target;
     target.point = g_camera.subject.point;
-    if (target.mode == TargetMode::clamped)
+    if (target.mode == CameraTargetMode::clamped)
         target.point = clampBeyondLines(target.point, float(target.margin));
-    else if (target.mode == TargetMode::latched)
+    else if (target.mode == CameraTargetMode::latched)
         target.point = latchWhenOut(target.point, float(target.margin));
-    else if (target.mode == TargetMode::lazyBox)
+    else if (target.mode == CameraTargetMode::lazyBox)
         target.point = followInBox(target.point);
     target.changed = false;
 }

@@ -200,6 +200,7 @@ void stepDribble(MatchPlayer& player, ReceivePlan& plan)
         plan.feint.active = false;
     }
     AI_steerDribble(player);
+    match().state.receptionStarting = false;
     if (waitsToKick(plan) && !AI_tryFirstTimeMove(player) &&
         -framesUntil(plan.kick.planFrame) > longestSearch)
         AI_abortReception(player);

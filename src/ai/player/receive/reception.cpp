@@ -80,6 +80,7 @@ ReceivePlan* AI_beginReception(MatchPlayer& player)
     plan.entryFrame = match().state.clock.frame;
     plan.wantedFacing = PLAYER_angleToPoint(player, TEAM_attackedGoal(*player.team));
     plan.wantedSpeed = kDribbleJogSpeed;
+    match().state.receptionStarting = true;
     if (!ball.controlPlayer)
         ball.controlPlayer = player;
     return &plan;
