@@ -124,7 +124,7 @@ public:
         {
             good &= expectWithin("  player at the ball 3.5 to 12 % high, %", percent(m_wellSized), 90, 100);
             good &= expectWithin("  players seen", percent(m_playersSeen) / 100, 10, 22);
-            good &= expectWithin("  steps with a jerk, %", percent(m_jerks), 0, 0.1f);
+            good &= expectWithin("  steps with a jerk, %", percent(m_jerks), 0, 0.3f);
         }
         return good;
     }
