@@ -29,10 +29,12 @@ int show(const Lab::Arguments& arguments)
         return 1;
     Lab::listenAndTell();
     match->start(seed);
+    Lab::PlanTeller plans;
     const int steps = arguments.number("--steps", kOneHour);
     for (int step = 1; step <= steps && !match->isOver(); step++)
     {
         match->step();
+        plans.update();
         if (arguments.has("--slow"))
             Lab::pressSkipAtRandom();
         if (arguments.has("--hash") && step % kStepsBetweenHashes == 0)

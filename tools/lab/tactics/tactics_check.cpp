@@ -58,6 +58,9 @@ std::array<TacticalOrders, 22> defendOnce(std::uint32_t seed)
 {
     const TacticsState tactics = match().tactics;
     const auto players = match().players;
+    // Only a new pairing draws a number that affects a target; tackles draw theirs by the players' facing.
+    for (MatchPlayer& player : match().players)
+        player.tackle.nextAttemptFrame = std::numeric_limits<int>::max();
     RAND_seed16(seed);
     TACTICS_measureLines();
     TACTICS_buildRoles(TACTICS_defenders());

@@ -105,7 +105,7 @@ void ONETWO_start(MatchPlayer& player, OneTwoRecord::Kind kind)
                               .kind = kind,
                               .state = OneTwoRecord::State::start,
                               .value = lofted ? match().gauges[player.team->index].value : 0};
-    // Stand-in: waits for the pass assistance, which plays the first pass.
+    ASSIST_chooseUserPassTarget(player, PassMode::plain);
     AI_oneTwoUpdate();
 }
 

@@ -39,8 +39,17 @@ bool TACTICS_tackleGate(MatchPlayer& defender, MatchPlayer& attacker)
         DIFFICULTY_value(DifficultyColumn::cpuBadMarkBallPercent, defender.team->index);
     if (RAND_percent() < carelessPercent)
         return false;
-    // Stand-in: waits for the tackles, which tell whether a tackle would be clean.
-    return risksFoul(defender, attacker);
+    switch (AI_tryTackle(defender, attacker, TackleTable::conservative, true))
+    {
+    case TackleProspect::clean:
+        return true;
+    case TackleProspect::risky:
+        return risksFoul(defender, attacker);
+    case TackleProspect::reckless:
+        return RAND_percent() < carelessPercent && !inOwnThird;
+    default:
+        return false;
+    }
 }
 
 void TACTICS_tackleIfInReach(MatchPlayer& defender, MatchPlayer& attacker)

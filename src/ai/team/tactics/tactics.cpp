@@ -1,6 +1,7 @@
 #include "ai/team/tactics/tactics.h"
 
 #include "ai/player/set_piece/set_pieces.h"
+#include "ai/player/tackle/tactical_foul.h"
 #include "ai/team/decide/snapshot.h"
 #include "ai/team/tactics/attack.h"
 #include "ai/team/tactics/human_help.h"
@@ -148,6 +149,8 @@ static bool updateDefence(const MatchTeam& team)
         return TACTICS_solveRoles();
     case DefencePhase::apply:
         TACTICS_applyRoles(team);
+        if (!team.humanControllers && !SETPIECE_isActive())
+            CPUAI_tryTacticalFoul();
         break;
     }
     return true;
