@@ -48,9 +48,9 @@ void drawOrders(ShapePicture& picture, const MatchPlayer& player)
     constexpr double ringRadius = 115;
     const Vector3 position = PLAYER_getPosition(player);
     const Colour colour = roleColour(player);
-    if (!player.isKeeper())
+    if (!player.isKeeper() && !TACTICS_isPlayingBall(player))
         drawArrow(picture, position, ACTOR_of(player).getMoveTarget(), colour);
-    if (TACTICS_isMarking(player))
+    if (TACTICS_isMarking(player) && match().state.playState == PlayState::open)
         picture.board().line(picture.at(position),
                              picture.at(PLAYER_getPosition(*TACTICS_roleOf(player).attacker)), kGrey, 0.7);
     picture.board().dot(picture.at(position), colour, 6);

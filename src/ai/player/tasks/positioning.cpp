@@ -9,6 +9,7 @@
 #include "ai/player/tasks/task_table.h"
 #include "ai/player/tasks/tasks.h"
 #include "ai/team/tactics/orders.h"
+#include "ai/team/tactics/proximity.h"
 #include "ai/team/tactics/support.h"
 #include "match/control/queries.h"
 #include "match/control/sniper.h"
@@ -154,7 +155,7 @@ static bool isRunningPast(const MatchPlayer& player, Vector3 target)
 static void followTactics(const MatchPlayer& player)
 {
     const TacticalOrders& orders = TACTICS_ordersOf(player);
-    ACTOR_of(player).setMoveTarget(orders.target, orders.arrives);
+    ACTOR_of(player).setMoveTarget(TACTICS_steerClear(player, orders.target), orders.arrives);
     AI_faceToward(player, orders.facePoint);
     setSpeedUnlessThere(player, isRunningPast(player, orders.target) ? 0 : orders.pace);
     ACTOR_of(player).setAcceleration(orders.urgency);

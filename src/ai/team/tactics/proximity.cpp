@@ -110,3 +110,28 @@ void TACTICS_proximityPass(const MatchTeam& team)
             match().state.clock.frame - player->lastRoleUpdate > longestPause)
             TACTICS_proximityStep(*player);
 }
+
+Vector3 TACTICS_steerClear(const MatchPlayer& player, Vector3 target)
+{
+    constexpr float lookAhead = 160, predictedFrames = 8;
+    if (TACTICS_ordersOf(player).nearestDistance > lookAhead)
+        return target;
+    const Neighbours neighbours = AI_playersWithinRadius(player, lookAhead, false);
+    if (neighbours.count == 0)
+        return target;
+    const auto nearest = std::ranges::min(std::span(neighbours.entries).first(neighbours.count), {},
+                                          &Neighbours::Entry::distance);
+    const Vector3 position = PLAYER_getPosition(player);
+    const Vector3 obstacle =
+        ACTOR_of(*nearest.player).predictPosition(predictedFrames * nearest.distance / lookAhead);
+    const Vector3 toObstacle = AI_diffXZ(obstacle, position), way = AI_diffXZ(target, position);
+    if (MATCHMATH_planarDistance(target, obstacle) < kPersonalSpace)
+        return obstacle - AI_setLengthXZ(toObstacle, kPersonalSpace);
+
+    const float length = MATCHMATH_planarLength(way);
+    const Vector3 ahead = AI_setLengthXZ(way, 1), aside{ahead.z, 0, -ahead.x};
+    const float along = AI_dotXZ(toObstacle, ahead), across = AI_dotXZ(toObstacle, aside);
+    if (along <= 0 || along >= length || std::fabs(across) >= kPersonalSpace)
+        return target;
+    return position + AI_setLengthXZ(toObstacle - aside * std::copysign(kPersonalSpace, across), length);
+}

@@ -24,6 +24,10 @@ void TACTICS_proximityStep(MatchPlayer& player);
 // Runs that step for the team: in every frame for players who have somebody near, else in every sixth.
 void TACTICS_proximityPass(const MatchTeam& team);
 
+// Returns where the player should head so that he gets to the target without touching the player nearest to
+// him: past that player's shoulder, or to a point beside him if he stands on the target.
+Vector3 TACTICS_steerClear(const MatchPlayer& player, Vector3 target);
+
 // Moves the player's move target clear of the goals' nets and posts, and lets him bump into what he can no
 // longer avoid. The match step does not call it.
 void TACTICS_netGuard(MatchPlayer& player);
