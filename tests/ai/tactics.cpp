@@ -13,7 +13,7 @@
 #include "match/ball/possession.h"
 #include "match/control/handover.h"
 #include "match/control/stick.h"
-#include "match/core/events.h"
+#include "match/core/besim.h"
 #include "match/line_up/line_up.h"
 
 #include <gtest/gtest.h>
@@ -272,14 +272,13 @@ TEST_F(Tactics, AOneTwoComesBackToThePasserFartherUpThePitch)
     controller.smoothedDirection = PLAYER_angleToPoint(passer, PLAYER_getPosition(stage.attacker(kLeftHalf)));
     CONTROL_forceDirection(controller, controller.smoothedDirection, 10);
     ONETWO_start(passer, OneTwoRecord::Kind::ground);
-    stage.playUntil(
-        "the return pass", [&] { return tactics.oneTwo.returnMade; }, 100);
-    stage.playUntil(
-        "its arrival", [&] { return match().ball.possessor == passer; }, 200);
-    EXPECT_EQ(stage.failures(), std::vector<std::string>());
+    for (int frame = 0; frame < 300 && !(tactics.oneTwo.returnMade && match().ball.possessor == passer);
+         frame++)
+        BE_step();
+    EXPECT_EQ(match().ball.possessor, passer);
     EXPECT_EQ(match().ball.previousPossessor, stage.attacker(kLeftHalf));
     EXPECT_GT(stage.turned(PLAYER_getPosition(passer)).z, -1000);
-    stage.play(2);
+    BE_step();
     EXPECT_FALSE(ONETWO_isRunning());
 }
 

@@ -1,8 +1,8 @@
 #include "lab/match/match_log.h"
 
+#include "ai/team/formation/formation_pool.h"
 #include "match/ball/kick.h"
 #include "match/ball/predict.h"
-#include "ai/team/formation/formation_pool.h"
 #include "match/core/events.h"
 #include "match/core/hash.h"
 #include "match/core/movement.h"
@@ -184,11 +184,12 @@ void listenAndTell()
 
 void PlanTeller::update()
 {
-    constexpr const char* kMentalities[] = {"holds the lead at all costs", "defends", "plays normally", "attacks",
-                                            "throws everything forward"};
+    constexpr const char* kMentalities[] = {"holds the lead at all costs", "defends", "plays normally",
+                                            "attacks", "throws everything forward"};
     for (const int team : {0, 1})
     {
-        const std::string plan = kMentalities[int(match().tactics.plans[team].mentality)] + std::string(" in ") +
+        const std::string plan = kMentalities[int(match().tactics.plans[team].mentality)] +
+                                 std::string(" in ") +
                                  FORMATION_displayName(FORMATION_currentIndices()[team]);
         if (std::exchange(m_told[team], plan) != plan)
             tell("%s %s", teamName(team), plan.c_str());

@@ -65,13 +65,14 @@ float markingDistance(const MatchPlayer& marker, const MatchPlayer& attacker)
                       tightness.most);
 }
 
-// A marker does not follow his man behind the line, which would play him onside.
-Vector3 keepInLine(Vector3 point, const MatchPlayer& attacker, const GoalEnd& goal)
+// Returns the place `step` from the marked one. A marker does not follow his man behind the line, which would
+// play him onside: he waits on the line, level with where the runner is now.
+Vector3 keepInLine(Vector3 marked, Vector3 step, const MatchPlayer& attacker, const GoalEnd& goal)
 {
     const TacticsState& tactics = match().tactics;
+    Vector3 point = marked + step;
     if (attacker.task == Task::runToPoint && goal.depthOf(point) < goal.depthOf(tactics.offsideLine))
-        return {PLAYER_getPosition(attacker).x + point.x - ACTOR_of(attacker).getMoveTarget().x, 0,
-                tactics.offsideLine};
+        return {PLAYER_getPosition(attacker).x + step.x, 0, tactics.offsideLine};
     point.z = goal.depthOf(point) < goal.depthOf(tactics.lastLineDepth)
                   ? tactics.lastLineDepth
                   : goal.noDeeperThan(tactics.offsideLine, point.z);
@@ -176,7 +177,7 @@ void TACTICS_markAttacker(MatchPlayer& marker, MatchPlayer& attacker)
     const float speed = PLAYER_getSpeed(attacker), distance = markingDistance(marker, attacker);
     const Vector3 marked =
         orders.anticipates && speed >= kPaceRun ? ACTOR_of(attacker).getMoveTarget() : position;
-    Vector3 point = keepInLine(marked + goal.stepFrom(position, distance), attacker, goal);
+    Vector3 point = keepInLine(marked, goal.stepFrom(position, distance), attacker, goal);
     point.z = goal.noDeeperThan(markerDepthLimit(marker, attacker), point.z);
     TACTICS_setTarget(point, marker, TargetMode::marking);
 
