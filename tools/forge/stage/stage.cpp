@@ -305,13 +305,45 @@ std::vector<std::byte> StageCompiler::finish()
     return m_image;
 }
 
+void compileText(StageCompiler& compiler, std::string_view text, std::string_view source,
+                 const ReadStageText& read, int depth)
+{
+    constexpr int kDeepestInclude = 8;
+    for (const StageLine& line : unrollLoops(text, source))
+        try
+        {
+            if (line.words[0] != "include")
+            {
+                compiler.compile(line.words);
+                continue;
+            }
+            if (line.words.size() != 2)
+                throw Error("expected: include FILE");
+            if (!read || depth == kDeepestInclude)
+                throw Error("no file can be included here");
+            const std::string included =
+                (std::filesystem::path(source).parent_path() / line.words[1]).lexically_normal();
+            compileText(compiler, read(included), included, read, depth + 1);
+        }
+        catch (const Error& error)
+        {
+            failAtLine(source, line, error.what());
+        }
+}
+
+std::vector<std::byte> compileFile(const Place& place, const std::string& source)
+{
+    return compileStage(place.readText(source), source,
+                        [&](const std::string& included) { return place.readText(included); });
+}
+
 void build(const Place& place)
 {
     const std::string folder = "content/stages";
     for (const std::string& source : place.list(folder, ".stage"))
         place.write(
             std::filesystem::path("data" + source.substr(folder.size())).replace_extension(".cs").string(),
-            compileStage(place.readText(source), source));
+            compileFile(place, source));
 }
 
 int byHand(std::span<const std::string> arguments)
@@ -319,8 +351,7 @@ int byHand(std::span<const std::string> arguments)
     if (arguments.size() != 2)
         throw Error("forge stage FILE.stage FILE.cs");
     const Place here(".", "");
-    here.write(std::filesystem::absolute(arguments[1]).string(),
-               compileStage(here.readText(arguments[0]), arguments[0]));
+    here.write(std::filesystem::absolute(arguments[1]).string(), compileFile(here, arguments[0]));
     return 0;
 }
 
@@ -332,18 +363,10 @@ const Registration kRegistered({.name = "stage",
 
 } // namespace
 
-std::vector<std::byte> compileStage(std::string_view text, std::string_view source)
+std::vector<std::byte> compileStage(std::string_view text, std::string_view source, const ReadStageText& read)
 {
     StageCompiler compiler;
-    for (const StageLine& line : unrollLoops(text, source))
-        try
-        {
-            compiler.compile(line.words);
-        }
-        catch (const Error& error)
-        {
-            failAtLine(source, line, error.what());
-        }
+    compileText(compiler, text, source, read, 0);
     return compiler.finish();
 }
 
