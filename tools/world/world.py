@@ -35,7 +35,8 @@ DREAM_TEAMS = [(400000, "BLU", "Dream Blues"), (400001, "WHI", "Dream Whites")]
 DREAM_KITS = [(400000, kits.HOME, "royal gold royal royal"), (400001, kits.HOME, "white gold white white"),
               (5011, kits.KEEPER, "lime black black lime"), (5004, kits.KEEPER, "black lime black black")]
 DREAM_POOLS = {0: [0], 3: [2, 3], 7: [7, 8], 5: [4, 5, 6], 19: [19], 15: [15], 17: [16, 17, 18], 30: [29, 30, 31]}
-CONDITIONS = [0, 1, 2, 3, 4, 6]  # sun, cloud, night, evening, rain by day, rain by night
+# Sun, cloud, night, evening, rain by day and rain by night, each with what it adds to the number of a ground's model.
+CONDITIONS = {0: 0, 1: 50, 2: 100, 3: 150, 4: 50, 6: 100}
 
 
 def read_nations():
@@ -221,8 +222,8 @@ class World:
                 model = 200 + number - HOST_GROUNDS[0]
             else:
                 model = 220 + (seats > 35000) + (seats > 58000)
-            for condition in CONDITIONS:
-                self.add("stadiumconditions", stadiumid=number, modelid=model, condition=condition,
+            for condition, light in CONDITIONS.items():
+                self.add("stadiumconditions", stadiumid=number, modelid=model + light, condition=condition,
                          generic=int(model >= 220), training=int(practice))
             self.texts += [(number * 10 + 20000000, name), (number * 10 + 20000001, city),
                            (number * 10 + 20000002, f"{seats:,}"), (number * 10 + 20000003, str(built))]

@@ -1,23 +1,14 @@
 // The solid things around the pitch: boxes from a text to the collision files of the stadiums.
 
-#include "forge/forge.h"
-#include "forge/records.h"
-#include "system/vector.h"
+#include "forge/boards/boards.h"
 
-#include <map>
+#include "forge/records.h"
+
 #include <sstream>
 
-namespace
-{
+using Box = Forge::BoardBox;
 
-constexpr const char* kSource = "content/stadiums/boards.txt";
-
-struct Box
-{
-    Vector3 lowest, highest;
-};
-
-std::map<int, std::vector<Box>> readBoxes(const std::string& text)
+std::map<int, std::vector<Box>> Forge::readBoardBoxes(const std::string& text)
 {
     std::map<int, std::vector<Box>> stadiums;
     std::vector<Box>* boxes = nullptr;
@@ -30,7 +21,7 @@ std::map<int, std::vector<Box>> readBoxes(const std::string& text)
         if (!(words >> word))
             continue;
         const auto refuse = [&](const char* why)
-        { throw Forge::Error(std::string(kSource) + ":" + std::to_string(number) + ": " + why); };
+        { throw Forge::Error(std::string(kBoardsSource) + ":" + std::to_string(number) + ": " + why); };
         if (word == "stadium")
         {
             int stadium = -1;
@@ -56,6 +47,9 @@ std::map<int, std::vector<Box>> readBoxes(const std::string& text)
     }
     return stadiums;
 }
+
+namespace
+{
 
 // Eight corners, numbered by their bits (1 far in x, 2 in y, 4 in z), six sides, two triangles each.
 void putBox(std::vector<std::byte>& file, const Box& box)
@@ -83,7 +77,7 @@ void putBox(std::vector<std::byte>& file, const Box& box)
 
 void build(const Forge::Place& place)
 {
-    for (const auto& [stadium, boxes] : readBoxes(place.readText(kSource)))
+    for (const auto& [stadium, boxes] : Forge::readBoardBoxes(place.readText(Forge::kBoardsSource)))
     {
         std::vector<std::byte> file;
         Forge::appendRecord(file, std::uint64_t(0));

@@ -1,0 +1,134 @@
+// forge ground: each stadium of content/grounds in four lights, with its pitch and sky, and the equipment
+// that all share. The README there lists the files.
+
+#include "forge/ground/equipment.h"
+#include "forge/ground/pitch.h"
+#include "forge/ground/sky.h"
+#include "forge/settings/pitch_size.h"
+
+namespace Forge::Ground
+{
+
+namespace
+{
+
+// A ground has four numbers: its own plus these. Rain has none of its own.
+struct Variant
+{
+    int offset;
+    LightCode dry;
+    std::optional<LightCode> wet;
+};
+constexpr Variant kVariants[] = {{0, LightCode::sun},
+                                 {50, LightCode::overcast, LightCode::rain},
+                                 {100, LightCode::night, LightCode::nightRain},
+                                 {150, LightCode::sunset}};
+
+// For practice: the first strip of each draw.
+std::vector<ModelPart> fewSpectators(std::vector<ModelPart> parts)
+{
+    for (ModelPart& part : parts)
+    {
+        part.mesh.vertices.resize(4);
+        part.mesh.triangles.resize(2);
+    }
+    return parts;
+}
+
+void checkBudget(const Design& design, std::span<const ModelPart> structure, std::span<const ModelPart> crowd)
+{
+    constexpr std::size_t kMostTriangles = 30000, kMostDraws = 60;
+    std::size_t triangles = 0;
+    for (const auto parts : {structure, crowd})
+        for (const ModelPart& part : parts)
+            triangles += part.mesh.triangles.size();
+    const std::size_t draws = structure.size() + crowd.size();
+    if (triangles > kMostTriangles || draws > kMostDraws)
+        throw Error("the ground " + std::to_string(design.number) + " is too large: " +
+                    std::to_string(triangles) + " triangles in " + std::to_string(draws) + " draws");
+}
+
+void writeGround(const Place& place, const Design& design, const Methods& methods, const Lights& lights)
+{
+    const Lawn lawn = readLawn(place);
+    auto boards = readBoardBoxes(place.readText(kBoardsSource));
+    Building building;
+    addStands(building, design, lawn);
+    addSurroundings(building, design, lawn);
+    addFurniture(building, design, lawn, boards[boards.contains(design.number) ? design.number : 0]);
+    const Occluders occluders = findOccluders(building, {Finish::solid, Finish::windows});
+    const Occluders glass = findOccluders(building, {Finish::glass});
+    const Baker structure(building.structure, building, occluders),
+        crowd(building.crowd, building, occluders);
+    const Site site = {methods, design, lawn, occluders, glass};
+
+    for (const Variant& variant : kVariants)
+    {
+        const auto write =
+            [&](const std::string& start, const std::string& end, std::span<const std::byte> file)
+        {
+            place.write("data/" + start + std::to_string(design.number + variant.offset) + end, file);
+            for (const int borrower : design.borrowers)
+                place.write("data/" + start + std::to_string(borrower + variant.offset) + end, file);
+        };
+        const MatchLight& light = lights[std::size_t(variant.dry)];
+        const std::vector<ModelPart> walls = structure.bake(light, variant.dry),
+                                     people = crowd.bake(light, variant.dry);
+        checkBudget(design, walls, people);
+        write("ground/stadium_", ".o", packModel(methods, {"stadium", walls}));
+        write("ground/crowd_", "_2.o", packModel(methods, {"crowd", people}));
+        write("ground/crowd_", "_0.o", packModel(methods, {"crowd", fewSpectators(people)}));
+        const ShadowFiles shadow = makeShadow(site, light, variant.dry);
+        write("ground/pitchShadow_", ".o", shadow.model);
+        write("covmap", ".fsh", shadow.coverageMap);
+
+        for (const bool isWet : {false, true})
+        {
+            if (isWet && !variant.wet)
+                continue;
+            const LightCode code = isWet ? *variant.wet : variant.dry;
+            const MatchLight& weather = lights[std::size_t(code)];
+            const std::string end = isWet ? "_1.o" : "_0.o";
+            write("ground/sky_", end, makeSkyDome(methods, code));
+            write("ground/pitch0_", end, makePitch(site, weather, code, Blades::without));
+            write("ground/pitch1_", end, makePitch(site, weather, code, Blades::with));
+            write("ground/lines_", end, makeLines(site, weather, code));
+        }
+    }
+}
+
+void buildGrounds(const Place& place)
+{
+    const Methods methods = readMethods(place);
+    const Lights lights = readLights(place);
+    std::vector<Design> designs;
+    std::set<int> numbers;
+    for (const std::string& source : place.list(kGroundFolder, ".ground"))
+    {
+        const Design& design = designs.emplace_back(readDesign(place, source));
+        const std::size_t before = numbers.size();
+        numbers.insert(design.number);
+        numbers.insert(design.borrowers.begin(), design.borrowers.end());
+        if (numbers.size() != before + 1 + design.borrowers.size())
+            throw Error(source + ": one of its models is made twice");
+    }
+    forEachInParallel(designs.size(),
+                      [&](std::size_t i) { writeGround(place, designs[i], methods, lights); });
+
+    std::vector<NamedShape> skies(lights.size());
+    forEachInParallel(skies.size(),
+                      [&](std::size_t code) { skies[code] = paintSky(lights[code], LightCode(code)); });
+    writeGroundFile(place, "skies.fsh", writeShapeFile(skies));
+    writeEquipment(place, methods);
+}
+
+const Registration kGroundFormat({.name = "ground",
+                                  .summary = "stadiums with their pitch and sky; ball, nets and corner flags",
+                                  .sources = {std::string(kGroundFolder), std::string(kLightFolder),
+                                              std::string(kMethodFolder), kPitchSettings, kBoardsSource},
+                                  .build = buildGrounds,
+                                  .heavy = true});
+
+} // namespace
+
+} // namespace Forge::Ground
