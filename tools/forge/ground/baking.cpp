@@ -65,7 +65,7 @@ Baker::Baker(const std::map<Piece, Mesh>& pieces, const Building& building, cons
 Vector3 Baker::daylight(const MeshVertex& vertex, float openness, const MatchLight& light,
                         const IrradianceBlock& fill, bool castsShadows) const
 {
-    constexpr float kBounced = 0.5f; // the share of the sky's light that reaches a closed corner
+    constexpr float kBounced = 0.62f; // the share of the sky's light that reaches a closed corner
     constexpr float kFillGain = 1.25f;
     constexpr Vector3 kJitters[] = {{0.5f, 0.3f, -0.5f}, {-0.5f, 0.3f, 0.5f}, {0, 0.8f, 0}};
     const Vector4 sky = IRRAD_evaluateBlock(fill, vertex.normal);

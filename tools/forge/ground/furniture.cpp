@@ -1,6 +1,7 @@
 // What stands between the pitch and the stands: goals, boards, dugouts, the tunnel, stewards and cameramen.
 
 #include "forge/ground/building.h"
+#include "forge/ground/crowd_page.h"
 #include "forge/model/surfaces.h"
 #include "match/pitch/pitch.h"
 
@@ -11,6 +12,7 @@ namespace
 {
 
 constexpr const char* kSidelineGroup = "sideline";
+constexpr const char* kSafetyNetsGroup = "stop_nets"; // blended, so its name sorts last
 
 void addGoal(Building& building, const Lawn& lawn, float side)
 {
@@ -93,6 +95,30 @@ void addDugout(Building& building, const Design& design, Vector3 centre)
         piece,
         Face{{at({0.5f, 1.2f}, -1), at({0.5f, 1.2f}, 1), at({-0.1f, 0}, 1), at({-0.1f, 0}, -1)}, {-1, 0, 0}}
             .show(Band::dugout, 0.75f));
+
+    // The substitutes and the staff are people of their side's crowd. The visitors' end is at -z.
+    constexpr float kPeople = 11, kHalfBench = kPeople * kSeatWidth / 2 / kHalfLength,
+                    kLine = float(CrowdLine::supporters);
+    const SectionPoint heads = {-0.1f, 0.2f + kCrowdCellHeight}, feet = {-0.3f, 0.2f};
+    building.crowd[{cullGroup("S"), "CutOut", centre.z < 0 ? "awy0" : "hom0", Finish::thin}].append(Face{
+        {at(heads, -kHalfBench), at(heads, kHalfBench), at(feet, kHalfBench), at(feet, -kHalfBench)},
+        {-1, 0, 0},
+        grey(1),
+        {0, (kLine + 0.04f) / kCrowdLines},
+        {kPeople / kCrowdColumns, (kLine + 0.98f) / kCrowdLines}}.mesh());
+}
+
+// Catches the shots that miss the goal. `z` is where it hangs.
+void addSafetyNet(Building& building, float z)
+{
+    constexpr float kHalfWidth = 16, kHeight = 7, kTile = 0.5f;
+    const Face net = {
+        {{{-kHalfWidth, kHeight, z}, {kHalfWidth, kHeight, z}, {kHalfWidth, 0, z}, {-kHalfWidth, 0, z}}},
+        {0, 0, -z},
+        grey(0.25f),
+        {0, 0},
+        {2 * kHalfWidth / kTile, kHeight / kTile}};
+    building.add({kSafetyNetsGroup, "Blended", "nett", Finish::thin}, net);
 }
 
 void addTunnel(Building& building, const Design& design, float standFront)
@@ -176,6 +202,7 @@ void addFurniture(Building& building, const Design& design, const Lawn& lawn,
     for (const float side : {-1.0f, 1.0f})
     {
         addGoal(building, lawn, side);
+        addSafetyNet(building, side * (lawn.halfLength + design.endGap - 0.3f));
         addDugout(building, design, {lawn.halfWidth + kDugoutGap, 0, side * kDugoutDistance});
     }
     for (std::size_t i = 0; i < boards.size(); ++i)

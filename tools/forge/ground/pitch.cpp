@@ -61,7 +61,7 @@ Mesh surroundingGround(const Site& site, const MatchLight& light, LightCode code
                     filtered(inner + grey(out), side < 2 ? Vector3{sign, 0, along} : Vector3{along, 0, sign});
                 vertex.uv = {vertex.position.x / kTile, vertex.position.z / kTile};
                 const Vector3 paint =
-                    mix(site.design.track, rgb(0x62625E), smoothRise(trackWidth, trackWidth + kStreet, out));
+                    mix(site.design.track, rgb(0x565A50), smoothRise(trackWidth, trackWidth + kStreet, out));
                 vertex.colour = opaque(filtered(paint, whiteOnGround(light)) *
                                        (2 * groundLight(site, code, vertex.position)));
             }));
@@ -148,7 +148,20 @@ NamedShape lineTexture()
     const auto pixelAt = [](float u, float)
     { return toPixel(grey(1), std::fabs(u - 0.5f) * kStripShare < 0.5f); };
     // Its mips end at 4 pixels across. With fewer, a distant line would fill its strip and get hard edges.
-    return {"line", makeShape(paintPixels(kWidth, kWidth / 4, pixelAt), {.mips = true})};
+    NamedShape texture = {"line", makeShape(paintPixels(kWidth, kWidth / 4, pixelAt), {.mips = true})};
+
+    // Averaging sRGB values makes a thin white line fainter than a camera sees it, so the last levels get
+    // more.
+    auto& shape = reinterpret_cast<SHAPE&>(texture.shape[0]);
+    for (const auto& [level, alpha] :
+         {std::pair(int(shape.mips) - 1, 0.66f), std::pair(int(shape.mips), 0.44f)})
+    {
+        const ShapeLevel size = SHAPE_getLevel(shape, level);
+        for (int y = 0; y < size.height; ++y)
+            for (const int x : {size.width / 2 - 1, size.width / 2})
+                SHAPE_setPixel(shape, x, y, level, toPixel(grey(1), alpha));
+    }
+    return texture;
 }
 
 // Returns how much of the sun the stadium hides at this place, from 0 to 1.

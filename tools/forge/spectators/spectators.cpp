@@ -49,11 +49,11 @@ Spectator dressSpectator(Dice& dice, SideColours side, bool isSupporter, bool is
                                   rgb(0x68482C), rgb(0xA88850), rgb(0x8E8C88)};
     constexpr Vector3 kCoats[] = {rgb(0x24262C), rgb(0x2A3348), rgb(0x4A4C50), rgb(0x4A4034), rgb(0x38443A),
                                   rgb(0x1C1C20), rgb(0x7C7468), rgb(0x46566E), rgb(0x5A3034), rgb(0x9A9A98)};
-    constexpr Vector3 kShirts[] = {rgb(0xD8D8D4), rgb(0x8CA2BC), rgb(0x30384C), rgb(0x8A8C90), rgb(0xB8AC90),
-                                   rgb(0x26262A), rgb(0x5C6E58), rgb(0x506488), rgb(0x96605A), rgb(0x44464C)};
+    constexpr Vector3 kShirts[] = {rgb(0xC4C4C0), rgb(0x8494A8), rgb(0x30384C), rgb(0x8A8C90), rgb(0xB8AC90),
+                                   rgb(0x26262A), rgb(0x5C6E58), rgb(0x6C6458), rgb(0x96605A), rgb(0x44464C)};
     constexpr Vector3 kTrousers[] = {rgb(0x2C3850), rgb(0x222226), rgb(0x3E4C66), rgb(0x544C40)};
     Spectator person = {.size = dice.between(0.88f, 1.06f),
-                        .build = dice.between(0.88f, 1.08f),
+                        .build = dice.between(1.0f, 1.16f),
                         .lean = dice.between(-0.03f, 0.03f),
                         .phase = dice.between(0, 1),
                         .skin = dice.oneOf(kSkins) * dice.between(0.85f, 1),
@@ -61,7 +61,7 @@ Spectator dressSpectator(Dice& dice, SideColours side, bool isSupporter, bool is
                         .top = isWarm ? dice.oneOf(kShirts) : dice.oneOf(kCoats),
                         .trousers = dice.oneOf(kTrousers)};
     if (isSupporter)
-        person.top = mix(dice.chance(0.85f) ? side.main : side.trim, grey(0.35f), dice.between(0.05f, 0.3f));
+        person.top = mix(dice.chance(0.85f) ? side.main : side.trim, grey(0.36f), dice.between(0.12f, 0.36f));
     else if (dice.chance(0.4f))
         person.shirt = dice.chance(0.4f) ? side.main : dice.oneOf(kShirts);
     if (dice.chance(isWarm ? 0.15f : 0.35f))

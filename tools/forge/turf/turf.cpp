@@ -56,7 +56,7 @@ float mowingAt(Mowing mowing, const Lawn& lawn, float x, float z)
     {
     case Mowing::checked:
         return 0.8f * across +
-               0.5f * bandSign(countBands(x, side, 4, (lawn.halfWidth - side) / 4), 2 * kEdge);
+               0.6f * bandSign(countBands(x, side, 4, (lawn.halfWidth - side) / 4), 2 * kEdge);
     case Mowing::diagonal:
         return bandSign((z + x * 0.7f) / (1.3f * kBand), kEdge);
     case Mowing::rings:
@@ -121,7 +121,7 @@ Picture paintTurf(std::span<const TurfSample> samples, const Lawn& lawn, Mowing 
     constexpr float kBandContrast = 0.045f; // to either side
     constexpr float kWearStrengths[kWearLevels] = {0.5f, 0.85f, 1.3f};
     // Bare earth and dry grass, as multiples of healthy grass.
-    constexpr Vector3 kEarth = {1.45f, 0.94f, 1.4f}, kDry = {0.07f, 0.01f, -0.01f};
+    constexpr Vector3 kEarth = {1.38f, 0.94f, 1.38f}, kDry = {0.045f, 0.008f, 0.01f};
     Picture map = {kTurfWidth, kTurfHeight};
     for (const TurfSample& at : samples)
     {
