@@ -188,7 +188,7 @@ void StandBuilder::addSeats(const Bay& bay, const Tier& tier, bool isHigh)
 // motion.
 void StandBuilder::addRow(const Bay& bay, const Tier& tier, int row, float from, float to, bool isHigh)
 {
-    constexpr int kShortestStrip = 6, kLongestStrip = 13, kPhases = 4, kCornerPhases = 3;
+    constexpr int kShortestStrip = 6, kLongestStrip = 13, kPhases = 4, kFewPhases = 2;
     const Spot floor = tier.row(float(row) + 0.1f);
     const float length = bay.lengthAt(floor.out);
     const int seats = int((to - from) * length / kSeatWidth + 0.5f);
@@ -220,7 +220,8 @@ void StandBuilder::addRow(const Bay& bay, const Tier& tier, int row, float from,
         strip.topLeft = {float(cell) / kCrowdColumns, (line + 0.04f) / kCrowdLines};
         strip.bottomRight = {float(cell + direction * taken) / kCrowdColumns, (line + 0.98f) / kCrowdLines};
 
-        const int phase = m_dice.below(m_sector % 2 ? kCornerPhases : kPhases);
+        // Each phase is a draw, so the parts that are seldom in view have fewer.
+        const int phase = m_dice.below(m_sector % 2 || tag(isHigh) == "L" ? kFewPhases : kPhases);
         const std::string page = (m_sector == kVisitorsSector ? "awy" : "hom") + std::to_string(phase);
         // A person is round, and so takes more light from above than a wall does.
         const Vector3 normal = VEC3_normalize(bay.inwards() + kUp * 0.9f);
