@@ -16,23 +16,23 @@ made() { ./forge build --verbose . target | sed 's/.* //' | sort | xargs; }
 
 [ -z "$(made)" ] || fail "something was made although nothing had changed"
 
-boards=content/stadiums/boards.txt
-echo "# one" >>$boards
-[ "$(made)" = boards ] || fail "a changed source did not remake exactly its format"
-cp $boards one
-echo "# two" >>$boards
+source=content/crowd/excitement.txt
+echo "// one" >>$source
+[ "$(made)" = excitement ] || fail "a changed source did not remake exactly its format"
+cp $source one
+echo "// two" >>$source
 made >/dev/null
-cp one $boards
+cp one $source
 [ -z "$(made)" ] || fail "an earlier state was not taken from the cache"
-sed -i 's|^tools/forge/boards/boards.cpp .*|&0|' forge.code
-[ "$(made)" = boards ] || fail "changed code did not remake exactly its format"
+sed -i 's|^tools/forge/excitement/excitement.cpp .*|&0|' forge.code
+[ "$(made)" = excitement ] || fail "changed code did not remake exactly its format"
 
 # Files of a format that is gone and half-written files are removed. Deleted files come back, even if their
 # cache entry is damaged.
 data=target/data
 printf 'checksum\ndata/old.bin\ndata/cmn/ini.big' >$data/.made/format-that-is-gone
 touch $data/old.bin $data/cmn/half.bin.new
-rm $data/cmn/ini_pc.big "target/$(tail -n 1 $data/.made/boards)"
+rm $data/cmn/ini_pc.big "target/$(tail -n 1 $data/.made/excitement)"
 truncate -s -1 cache/forge/*
-[ "$(made)" = "boards settings" ] || fail "deleted files were not made again"
+[ "$(made)" = "excitement settings" ] || fail "deleted files were not made again"
 [ ! -e $data/old.bin ] && [ ! -e $data/cmn/half.bin.new ] && [ -s $data/cmn/ini.big ] && [ -s $data/cmn/ini_pc.big ]

@@ -100,7 +100,7 @@ Vector3 Baker::floodlight(const MeshVertex& vertex, float openness) const
     const Vector3 towardsLamps =
         VEC3_normalize(Vector3{-place.x, std::max(50 - 2 * place.y, -20.0f), -place.z});
     const float facing = 0.62f + 0.38f * VEC3_dot(vertex.normal, towardsLamps);
-    return Vector3{0.95f, 0.98f, 1} * (fade * facing * std::lerp(0.6f, 1.05f, openness));
+    return Vector3{0.95f, 0.98f, 1} * (fade * facing * std::lerp(0.7f, 1.15f, openness));
 }
 
 std::vector<ModelPart> Baker::bake(const MatchLight& light, LightCode code) const

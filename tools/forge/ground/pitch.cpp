@@ -168,7 +168,7 @@ NamedShape lineTexture()
 float shadeAt(const Site& site, Vector3 towardsSun, Vector3 place)
 {
     // The rays go to different parts of the sun's disc, so a shadow is the softer the higher its caster is.
-    constexpr float kSpread = 0.011f, kFootprint = 0.12f;
+    constexpr float kSpread = 0.0055f, kFootprint = 0.12f;
     constexpr SectionPoint kSamples[] = {{1, 0.3f},     {-1, -0.3f},     {-0.3f, 1},     {0.3f, -1},
                                          {0.4f, 0.45f}, {-0.4f, -0.45f}, {-0.5f, 0.15f}, {0.5f, -0.15f}};
     constexpr int kOuterSamples = 4;
@@ -298,7 +298,7 @@ ShadowFiles makeShadow(const Site& site, const MatchLight& light, LightCode code
 {
     constexpr int kMapWidth = 256, kMapHeight = 256, kCoverageWidth = 128, kCoverageHeight = 96;
     constexpr float kCoverageMargin = 300 / kMetre;
-    constexpr Vector3 kSkyTint = {0.01f, 0.05f, 0.10f};
+    constexpr Vector3 kSkyTint = {0.0f, 0.06f, 0.13f};
     const Lawn& lawn = site.lawn;
     const Vector3 sun = light.keys.front().directionFrom({});
     const auto shade = [&](Vector3 place) { return hasSunshine(code) ? shadeAt(site, sun, place) : 0; };
@@ -324,7 +324,7 @@ ShadowFiles makeShadow(const Site& site, const MatchLight& light, LightCode code
                         [&](float u, float v) {
                             return toPixel(grey(1), shade(filtered(reach, {2 * u - 1, 0, 2 * v - 1})));
                         }));
-        const Vector4 dark = {kSkyTint.x, kSkyTint.y, kSkyTint.z, 1.08f * (1 - light.shade)};
+        const Vector4 dark = {kSkyTint.x, kSkyTint.y, kSkyTint.z, 1.12f * (1 - light.shade)};
         file.addTexture("shad", makeShape(map, {}));
         file.addTexture("line", lineTexture().shape);
         model.parts = {{shadedCells(map, reach).tint(dark).scale(kMetre),
