@@ -41,16 +41,18 @@ static void countPass(const MatchPlayer& player)
     const BallState& ball = match().ball;
     if (ball.kickFlags && ball.possessor != player)
         STATS_countBallReceived(player);
+    // A passer gives the ball up as he kicks it.
     const bool pass = ball.kickFlags & kKickPass;
-    if (ball.possessor && ball.possessor->team == player.team)
+    const PlayerRef from = ball.possessor ? ball.possessor : pass ? ball.lastKicker : nullptr;
+    if (from && from->team == player.team)
     {
-        if (pass)
-            STATS_countCompletedPass(*ball.possessor, player);
+        if (pass && from != player)
+            STATS_countCompletedPass(*from, player);
         return;
     }
     STATS_clearPassMemory();
-    if (ball.possessor && pass)
-        STATS_countFailedPass(*ball.possessor);
+    if (from && pass)
+        STATS_countFailedPass(*from);
 }
 
 // The team's flag tells whether it has the ball in play; a keeper who picks up a loose ball does not.

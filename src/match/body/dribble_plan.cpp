@@ -240,6 +240,9 @@ void DribbleNode::touchBall()
     constexpr int kDeflectedByFoot = 30, kDeflectedByBody = 32;
     const Vector3 ball = match().ball.position;
     m_eventCountdown.reset();
+    // A pass is counted when its receiver gains the ball, and his own kick would hide it.
+    if (match().ball.kickFlags & kKickPass)
+        BALL_setPossessor(*m_player, Touch::plain);
     if (m_plan.kick == DribblePlan::Kick::stop)
         BALL_reset({ball.x, 0, ball.z}, KeepHolder::yes);
     else if (m_plan.isAerial())
@@ -270,8 +273,6 @@ void DribbleNode::pushBall()
     BallState& ball = match().ball;
     const Vector3 velocity = ball.velocity;
     const float speed = ball.horizontalSpeed, heading = ball.heading;
-    if (ball.kickFlags & kKickPass)
-        BALL_setPossessor(*m_player, Touch::plain);
     BALL_kickToTarget(m_plan.pushTarget, m_plan.nextTouchFrame, m_player, 0);
 
     const bool straight = m_plan.exitSector == kStraightOn || m_plan.exitSector == kAboutTurn;

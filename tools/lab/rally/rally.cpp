@@ -172,10 +172,11 @@ void tellPass(RallyPitch& pitch, int wanted)
 
 // --- Film strips
 
-// Returns the body turned about the vertical axis, so that what faced that way faces ahead.
-BodyShot turnedAhead(Animation::VORNActor& actor, float facing)
+// Returns the body as seen from the origin, and turned so that what faced that way faces ahead.
+BodyShot turnedAhead(Animation::VORNActor& actor, Vector3 origin, float facing)
 {
     Matrix44 turn;
+    turn.SetTranslation(-origin.x, 0, -origin.z);
     MAT4_rotatey(turn, -facing);
     Animation::WorldBones bones = actor.getPoseMatrices();
     for (Matrix44& bone : bones)
@@ -205,7 +206,8 @@ void addStrips(MotionSheet& sheet, RallyPitch& pitch, const RallyPass& pass,
                        ball.lastKicker && ball.lastKicker != RallyPitch::passer())
                        touchFrame = frame;
                    for (const auto& [title, player] : rows)
-                       films[player].push_back(turnedAhead(ACTOR_of(*player), facing));
+                       films[player].push_back(
+                           turnedAhead(ACTOR_of(*player), pass.receiver.position, facing));
                    frame++;
                });
     for (const auto& [title, player] : rows)

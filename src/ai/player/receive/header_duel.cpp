@@ -91,7 +91,7 @@ bool AI_resolveContest(MatchPlayer& player)
     return wins;
 }
 
-void AI_dismissContestPartner(MatchPlayer& player, const ControlMove& move)
+void AI_dismissContestPartner(MatchPlayer& player, const ControlMove& move, Vector3 slide)
 {
     const bool inDuel = AI_contestPartnerPlan(player);
     const PlayerRef partner = std::exchange(AI_receivePlan(player)->contestPartner, nullptr);
@@ -100,8 +100,11 @@ void AI_dismissContestPartner(MatchPlayer& player, const ControlMove& move)
     const int framesToSpot = AI_receivePlan(*partner)->waitFrame - match().state.clock.frame;
     constexpr int nearlyThere = 6;
     if (move && move.isList() && framesToSpot <= nearlyThere)
+    {
         AI_playBallNode(*partner, AI_controlMove(move.item, move.height, 0, !move.mirror).makeNode(),
                         PLAYER_getFacing(*partner));
+        AI_slideTo(*partner, PLAYER_getPosition(*partner) + slide, move.frames);
+    }
     AI_abortReception(*partner);
     // The ball is the winner's: it must not bounce off the loser first.
     partner->struckKickCount = match().ball.kickCount;

@@ -11,7 +11,8 @@ void AI_startHeaderJostle(MatchPlayer& challenger);
 // Returns whether the player, whose kicking move is due, gets to the ball. The loser is sent back to
 // ReceiveStep::runToBall.
 bool AI_resolveContest(MatchPlayer& player);
-// Ends the reception of the player's opponent in the duel, who jumps with him if he plays a move.
-void AI_dismissContestPartner(MatchPlayer& player, const ControlMove& move);
+// Ends the reception of the player's opponent in the duel, who jumps with him if he plays a move, and slides
+// as he does.
+void AI_dismissContestPartner(MatchPlayer& player, const ControlMove& move, Vector3 slide = {});
 // Returns the plan of the player's opponent in the duel, while that opponent is still in it.
 ReceivePlan* AI_contestPartnerPlan(const MatchPlayer& player);

@@ -214,9 +214,10 @@ void stepKickChosen(MatchPlayer& player, ReceivePlan& plan)
         return;
     const ChosenKickMove& chosen = plan.kickMove;
     const int frames = AI_controlMove(chosen.item.get()).frames;
-    const ControlMove move = AI_controlMove(chosen.item.get(), BALL_predictPosition(frames, Extend::yes).y,
-                                            chosen.direction, chosen.mirror);
-    AI_dismissContestPartner(player, move);
+    const Vector3 ball = BALL_predictPosition(frames, Extend::yes);
+    const ControlMove move = AI_controlMove(chosen.item.get(), ball.y, chosen.direction, chosen.mirror);
+    AI_dismissContestPartner(player, move,
+                             move.startFor(ball, plan.standFacing) - PLAYER_getPosition(player));
     AI_startControlMove(player, move, plan.standFacing);
     if (plan.headerKind != CrossKind::plain)
         EVENT_post(GameEvent::headerPlanned);
