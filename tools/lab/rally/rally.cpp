@@ -13,9 +13,10 @@ namespace Lab
 namespace
 {
 
-constexpr const char* kDeliveryNames[] = {"to the feet",    "into the run", "into space",      "lob",
-                                          "lob into space", "cross",        "cross, overhead", "shot"};
-constexpr int kDeliveries = int(std::size(kDeliveryNames));
+constexpr const char* kKindNames[] = {"to the feet",    "into the run",    "into space",      "lob",
+                                      "lob into space", "cross",           "cross, overhead", "shot",
+                                      "header duel",    "past an opponent"};
+constexpr int kKinds = int(std::size(kKindNames)), kDuel = kKinds - 2, kInterception = kKinds - 1;
 
 RallyPlayer drawPlayer(RallyPitch& pitch, Vector3 position)
 {
@@ -55,11 +56,23 @@ RallyPass drawDuel(RallyPitch& pitch)
     return pass;
 }
 
-// The passes are numbered: every kind in turn, and a duel after them.
+// An opponent stands near the second half of a long pass's way.
+RallyPass drawInterception(RallyPitch& pitch)
+{
+    const float heading = pitch.draw(0, 1);
+    const Vector3 half = MATCHMATH_fromHeading(heading, pitch.draw(700, 900));
+    return {.passer = {Vector3() - half, heading},
+            .receiver = {half, heading + 0.5f},
+            .challenger = PLANE_offset(half * pitch.draw(0.3f, 0.6f), pitch.draw(-90, 90), heading + 0.25f)};
+}
+
+// The passes are numbered: every delivery in turn, then a duel and an interception.
 RallyPass drawNumbered(RallyPitch& pitch, int number)
 {
-    const int kind = number % (kDeliveries + 1);
-    return kind == kDeliveries ? drawDuel(pitch) : drawPass(pitch, Delivery(kind));
+    const int kind = number % kKinds;
+    return kind == kDuel           ? drawDuel(pitch)
+           : kind == kInterception ? drawInterception(pitch)
+                                   : drawPass(pitch, Delivery(kind));
 }
 
 struct Share
@@ -100,8 +113,9 @@ struct Tally
 
 bool playMany(RallyPitch& pitch, int count, bool listsFaults)
 {
-    std::array<Tally, kDeliveries + 1> kinds;
+    std::array<Tally, kKinds> kinds;
     Tally all;
+    Share cutOut, duelsLost;
     std::uint32_t steps = 0;
     for (int number = 0; number < count; number++)
     {
@@ -110,14 +124,16 @@ bool playMany(RallyPitch& pitch, int count, bool listsFaults)
         kinds[number % kinds.size()].add(pass, result);
         all.add(pass, result);
         steps |= result.steps;
+        if (pass.challenger)
+            (number % kKinds == kDuel ? duelsLost : cutOut)
+                .count(result.nextToTouch == RallyPitch::challenger());
         Tally one;
         one.add(pass, result);
         const auto missed = [](const Share& share) { return share.hits < share.all; };
         if (listsFaults &&
             std::ranges::any_of(std::array{one.reached, one.kicksMade, one.kickTouches, one.trapTouches},
                                 missed))
-            std::printf("pass %d, %s:%s%s%s%s\n", number,
-                        pass.challenger ? "duel" : kDeliveryNames[int(pass.delivery)],
+            std::printf("pass %d, %s:%s%s%s%s\n", number, kKindNames[number % kKinds],
                         missed(one.reached) ? " astray" : "",
                         !missed(one.kicksMade) ? ""
                         : result.kicksMade     ? " not played on"
@@ -128,8 +144,8 @@ bool playMany(RallyPitch& pitch, int count, bool listsFaults)
     std::printf("%-16s %6s %8s %8s %26s %8s\n%-16s %6s %8s %8s %8s %8s %8s %8s\n", "", "", "% that",
                 "% of the", "% of touches within 8 units", "frames", "", "passes", "arrive", "kicks", "kicks",
                 "traps", "pushes", "to kick");
-    for (int kind = 0; kind <= kDeliveries; kind++)
-        kinds[kind].print(kind == kDeliveries ? "header duel" : kDeliveryNames[kind]);
+    for (int kind = 0; kind < kKinds; kind++)
+        kinds[kind].print(kKindNames[kind]);
     all.print("all");
 
     Findings findings(false);
@@ -137,6 +153,11 @@ bool playMany(RallyPitch& pitch, int count, bool listsFaults)
     const Share touches = {all.kickTouches.hits + all.trapTouches.hits,
                            all.kickTouches.all + all.trapTouches.all};
     findings.atLeast("% of kicks and traps with the body at the ball", touches.percent(), 95);
+    findings.atLeast("% of all touches with the body at the ball, pushes too",
+                     Share{touches.hits + all.pushTouches.hits, touches.all + all.pushTouches.all}.percent(),
+                     90);
+    findings.atLeast("% of passes cut out by an opponent near their way", cutOut.percent(), 70);
+    findings.atLeast("% of header duels won by the challenger", duelsLost.percent(), 15);
     findings.atMost("% of planned kicks given up", 100 - all.kicksMade.percent(), 5);
     findings.atLeast("steps of the reception task that occur", std::popcount(steps),
                      int(ReceiveStep::headerChosen) + 1);
@@ -248,8 +269,8 @@ bool saveStrips(RallyPitch& pitch, const std::string& file)
 
 int show(const Arguments& arguments)
 {
-    // Seven of nine passes are unopposed ones to a team-mate.
-    constexpr int usualCount = 2580;
+    // Seven of ten passes are unopposed ones to a team-mate.
+    constexpr int usualCount = 2860;
     const auto pitch = RallyPitch::enter(arguments.settings());
     if (!pitch)
         return 1;

@@ -110,7 +110,7 @@ void RallyPitch::setUp(const RallyPass& pass)
     place(passer(), pass.passer);
     place(receiver(), pass.receiver);
     if (pass.challenger)
-        place(challenger(), {*pass.challenger});
+        place(challenger(), {*pass.challenger, MATCHMATH_heading(*pass.challenger, pass.passer.position)});
     match().state.expected = {};
     match().ball.controlPlayer = match().ball.previousPossessor = nullptr;
     BALL_reset(PLANE_offset(PLAYER_getPosition(passer()), ballAhead, pass.passer.heading), KeepHolder::no);

@@ -84,7 +84,7 @@ void AI_runOnWithBall(MatchPlayer& player, float speed, float phase)
 
 void AI_startDribble(MatchPlayer& player, float speed, float phase, bool runNow)
 {
-    if (!AI_beginReception(player))
+    if (!AI_enterReceiveTask(player))
         return;
     AI_runOnWithBall(player, speed, phase);
     if (runNow)
@@ -126,7 +126,7 @@ static void AI_dribbleAfterMove(Actor& actor, NodeChange&, int number)
 
 void AI_gainBallAfterMove(MatchPlayer& player, int frames)
 {
-    ReceivePlan* plan = AI_beginReception(player);
+    ReceivePlan* plan = AI_enterReceiveTask(player);
     if (!plan)
         return;
     plan->touchFrame = match().state.clock.frame + frames;
@@ -146,7 +146,7 @@ static bool needsCloseControl(const MatchPlayer& player)
 
 void AI_steerDribble(MatchPlayer& player)
 {
-    constexpr float widestKick = 0.375f, widestInSprint = 0.1875f;
+    constexpr float widestKick = 0.375f, widestInSprint = 0.0625f;
     VORNActor& actor = ACTOR_of(player);
     DribbleNode& node = *actor.currentNode().as<DribbleNode>();
     const ReceivePlan& plan = *AI_receivePlan(player);

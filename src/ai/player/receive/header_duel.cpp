@@ -46,8 +46,9 @@ void AI_findHeaderContest(MatchPlayer& receiver)
     const auto run = AI_buildTargetedMove(
         *challenger, {PLANE_offset(spot, beside.distance, plan.standFacing + side * beside.heading), facing,
                       kTrapArrivalSpeed});
-    ReceivePlan* other =
-        run && run->getDuration() <= float(plan.touchFrame - now) ? AI_beginReception(*challenger) : nullptr;
+    ReceivePlan* other = run && run->getDuration() <= float(plan.touchFrame - now)
+                             ? AI_enterReceiveTask(*challenger)
+                             : nullptr;
     if (!other)
         return;
     AI_awaitBall(*challenger, run, {plan.meetFrame, plan.meetPoint, facing});

@@ -96,12 +96,11 @@ static void followController(const MatchPlayer& player, ReceivePlan& plan)
 }
 
 // Before his first touch the computer decides only when the ball is nearly there.
-static bool isTimeToDecide(const MatchPlayer& player, const ReceivePlan& plan)
+static bool isTimeToDecide(const ReceivePlan& plan)
 {
     constexpr int lead = 20, leadInDuel = 40;
-    const PlayerRef holder = match().ball.possessor;
     return plan.kick.planned || plan.touchCount > 0 ||
-           ((!holder || holder == player) && BALL_framesSinceKick() >= kReactionFrames &&
+           (!plan.awaitsKick && BALL_framesSinceKick() >= kReactionFrames &&
             plan.touchFrame - match().state.clock.frame <= (plan.contestPartner ? leadInDuel : lead));
 }
 
@@ -109,7 +108,7 @@ static void followComputer(MatchPlayer& player, ReceivePlan& plan)
 {
     constexpr int calmFrames = 5;
     constexpr float away = 32, lowBall = 10;
-    if (!plan.kick.started && match().state.playState == PlayState::open && isTimeToDecide(player, plan))
+    if (!plan.kick.started && match().state.playState == PlayState::open && isTimeToDecide(plan))
     {
         const bool attacking =
             !plan.kick.planned ||

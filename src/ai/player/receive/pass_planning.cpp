@@ -182,13 +182,14 @@ bool AI_planReceiverRun(PlannedPass& pass, MatchPlayer& receiver, float directio
     const KickPlan& kick = pass.kick;
     const ControlMove trap = AI_controlMove("J_TRAP_CP");
     const int frames = pass.framesBefore(trap) + 1;
-    if (!trap || frames <= 0)
+    // The trap cannot start before the ball is on its way.
+    if (!trap || kick.frames <= trap.frames)
         return false;
     const float speed =
         std::min(std::max(PLAYER_getSpeed(receiver), slowest), PLAYER_getSprintSpeed(receiver));
     const auto run = AI_buildTargetedMove(
         receiver, {trap.startFor(kick.target, direction), direction, speed, frames}, "PLAYER_MARKING_MG");
-    if (!run || !AI_beginReception(receiver))
+    if (!run || !AI_enterReceiveTask(receiver))
         return false;
     runToMeeting(receiver, run, {pass.meetFrame(), kick.target, direction}, trap,
                  AI_footTrapFollowUp(receiver));
@@ -238,11 +239,11 @@ bool AI_tryHeaderOrVolley(PlannedPass& pass)
     const BallMeeting meeting = {
         pass.plan.touchFrame + lead.frames, {lead.point.x, move.height, lead.point.z}, lead.runDirection};
     const int now = match().state.clock.frame, frames = meeting.frame - move.frames - now;
-    const auto run = frames > 0 && FIELD_isOnPitch(lead.point)
+    const auto run = lead.frames > move.frames && FIELD_isOnPitch(lead.point)
                          ? AI_buildTargetedMove(receiver, {move.startFor(lead.point, lead.runDirection),
                                                            lead.runDirection, runSpeed, frames})
                          : nullptr;
-    if (!run || !AI_beginReception(receiver))
+    if (!run || !AI_enterReceiveTask(receiver))
         return false;
     kick.target = meeting.point;
     kick.frames = lead.frames;
@@ -265,10 +266,11 @@ bool planStandingReception(PlannedPass& pass)
     const float facing = MATCHMATH_heading(kick.target, pass.from);
     const auto run =
         AI_buildTargetedMove(receiver, {trap.startFor(kick.target, facing), facing, kTrapArrivalSpeed});
-    if (!trap || !run || !AI_beginReception(receiver))
+    if (!trap || !run || !AI_enterReceiveTask(receiver))
         return false;
     kick.mode = ReceiverMode::toFeet;
     kick.frames += std::max(int(run->getDuration()) - pass.framesBefore(trap), 0);
+    kick.frames = std::max(kick.frames, trap.frames);
     AI_awaitBall(receiver, run, {pass.meetFrame(), kick.target, facing});
     if (kick.kind == KickKind::lofted)
         AI_findHeaderContest(receiver);
@@ -318,4 +320,9 @@ void AI_planPassReception(MatchPlayer& passer, ReceivePlan& plan)
     const bool toReceiver = kick.receiver && kick.mode != ReceiverMode::none;
     kick.receiverUnplanned = !(toReceiver ? AI_planReceiverTrap(pass) : planRunIntoSpace(pass));
     kick.direction = MATCHMATH_heading(pass.from, kick.target);
+    if (kick.receiverUnplanned)
+        return;
+    AI_receivePlan(*kick.receiver)->awaitsKick = true;
+    if (ReceivePlan* challenger = AI_contestPartnerPlan(*kick.receiver))
+        challenger->awaitsKick = true;
 }

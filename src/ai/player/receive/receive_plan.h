@@ -114,7 +114,8 @@ struct ReceivePlan
     // Where and when he meets the ball.
     int arrivalFrame = 0; // as announced, once the ball is on its way
     Vector3 arrivalPoint;
-    int meetFrame = 0; // as planned with the passer
+    bool awaitsKick = false; // the pass that he is planned for has not been played yet
+    int meetFrame = 0;       // as planned with the passer
     Vector3 meetPoint;
     float standFacing = 0; // in which his trap or kick starts there
     MoveRef trapMove;

@@ -81,7 +81,7 @@ void chaseBall(MatchPlayer& player, ReceivePlan& plan, MarkingNode& run)
 bool comesToMeetPass(const ReceivePlan& plan)
 {
     constexpr float hardPass = 12;
-    return plan.onCourse && !match().ball.possessor && match().ball.horizontalSpeed < hardPass;
+    return plan.onCourse && !plan.awaitsKick && match().ball.horizontalSpeed < hardPass;
 }
 
 // A receiver who is eager for the ball does not keep to a planned run while the ball is still far away.
@@ -147,12 +147,13 @@ void stepTrapStand(MatchPlayer& player, ReceivePlan& plan)
 {
     constexpr float lowBall = 64, farBall = 160;
     turnToStandFacing(player, plan);
-    const bool ballIsOnItsWay = !match().ball.possessor;
     if (comesToMeetPass(plan) && BALL_getMaxHeight() < lowBall &&
         PLAYER_distanceTo(player, match().ball.position) > farBall)
         return AI_startReception(player);
+    if (plan.awaitsKick)
+        return;
     AI_safetyKick(player, false);
-    if (ballIsOnItsWay && waitsToKick(plan) && AI_tryControlPointMove(player))
+    if (waitsToKick(plan) && AI_tryControlPointMove(player))
         return;
     const ControlMove trap = findDueTrap(player, plan);
     if (framesUntil(plan.touchFrame) > 0)
@@ -173,7 +174,7 @@ void stepContest(MatchPlayer& player, ReceivePlan& plan)
     if (AITASK_step<ReceiveStep>(player) == ReceiveStep::contestStarts)
         return AI_startHeaderJostle(player);
     CONTROL_giveControlToPlayer(player);
-    if (waitsToKick(plan) && !match().ball.possessor)
+    if (waitsToKick(plan) && !plan.awaitsKick)
         AI_tryControlPointMove(player);
 }
 
@@ -282,7 +283,8 @@ void runReceiveStep(MatchPlayer& player, ReceivePlan& plan)
 bool isPossessionOver(const MatchPlayer& player, const ReceivePlan& plan)
 {
     const PlayState play = match().state.playState;
-    return plan.kickCount != match().ball.kickCount || play == PlayState::stoppage ||
+    const bool waitedInVain = plan.awaitsKick && framesUntil(plan.meetFrame) < 0;
+    return plan.kickCount != match().ball.kickCount || waitedInVain || play == PlayState::stoppage ||
            play == PlayState::foulCalled || (play == PlayState::afterGoal && !player.controller);
 }
 

@@ -62,13 +62,7 @@ void AI_cancelPendingReception(const MatchPlayer& player)
         match().state.expected = {};
 }
 
-void AI_enterReceiveTask(MatchPlayer& player)
-{
-    if (player.task != Task::receiveBall)
-        AI_beginReception(player);
-}
-
-ReceivePlan* AI_beginReception(MatchPlayer& player)
+ReceivePlan* AI_enterReceiveTask(MatchPlayer& player)
 {
     AITASK_set(player, Task::receiveBall, {.force = true});
     if (player.task != Task::receiveBall)

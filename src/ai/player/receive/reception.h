@@ -21,10 +21,9 @@ PlayerRef AI_teamReceiver(int team);
 void AI_startReception(MatchPlayer& player, int horizon = 0);
 // The task's handler.
 void AITASK_receiveBall(MatchPlayer& player);
-// Switches to the task without running it. A player who is in it already is left as he is.
-void AI_enterReceiveTask(MatchPlayer& player);
-// Starts the task afresh and returns the new plan; null when an injury holds the player down.
-ReceivePlan* AI_beginReception(MatchPlayer& player);
+// Starts the task afresh without running it, and returns the new plan; null when an injury holds the player
+// down.
+ReceivePlan* AI_enterReceiveTask(MatchPlayer& player);
 // Ends the task and the possession. With `waitFrames` the player first plays his move out for that long.
 void AI_endReceiveTask(MatchPlayer& player, int waitFrames);
 // The same, waiting for the end of the present move. Does nothing for a player in another task.

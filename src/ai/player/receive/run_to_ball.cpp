@@ -60,9 +60,12 @@ bool AI_planReceptionMove(MatchPlayer& player, int frames)
 static void startMarkingRun(MatchPlayer& player, int horizon)
 {
     constexpr float running = 3, blend = 4;
+    constexpr int leeway = 6;
     const VORNActor& actor = ACTOR_of(player);
+    // The node holds back the start of the trap, which comes before the meeting.
+    const int notBefore = std::max(horizon - AI_controlMove("J_TRAP_CP").frames - leeway, 0);
     AI_playBallNode(player,
-                    ANIM_allocNode<MarkingNode>(player, actor.getSpeed(), actor.getPhase(), float(horizon)),
+                    ANIM_allocNode<MarkingNode>(player, actor.getSpeed(), actor.getPhase(), float(notBefore)),
                     actor.getSpeed() > running ? actor.getNodeFacing() : actor.getFacing(), blend,
                     AI_footTrapFollowUp(player));
 }
@@ -110,7 +113,7 @@ void AI_startReception(MatchPlayer& player, int horizon)
     AI_clearPartnerLinks(player);
     const ReceivePlan* before = AI_receivePlan(player);
     const KickPlan kick = before ? before->kick : KickPlan();
-    ReceivePlan* plan = AI_beginReception(player);
+    ReceivePlan* plan = AI_enterReceiveTask(player);
     if (!plan)
         return;
     plan->kick = kick;
@@ -129,7 +132,7 @@ void AI_startReception(MatchPlayer& player, int horizon)
 // Returns the trap that takes a rolling ball along to the side, if the player wants to turn that far.
 static ControlMove turningFootTrap(const MatchPlayer& player, float wantedFacing, float heading)
 {
-    constexpr float straight = 0.0625f, eighth = 0.1875f, quarter = 0.3125f;
+    constexpr float straight = 0.0625f, eighth = 0.1875f, quarter = 0.3125f, fastestSlide = 2.5f;
     const float turn = MATCHMATH_absWrapTurn(wantedFacing - heading);
     const Sequence* trap = ANIM_findSequence(turn < eighth    ? "J_FOOT_TRAP_45"
                                              : turn < quarter ? "J_FOOT_TRAP_90"
@@ -138,8 +141,10 @@ static ControlMove turningFootTrap(const MatchPlayer& player, float wantedFacing
         return {};
     const ControlMove move = AI_controlMove(
         AI_turnIsNegative(player, wantedFacing) ? trap : trap->bank->getChainEntry(trap->id, 1));
-    return move && BALL_predictPosition(move.frames, Extend::yes).y < kGroundBallHeight ? move
-                                                                                        : ControlMove();
+    // These traps are longer than the one that the run was timed for, which a fast ball does not forgive.
+    const Vector3 ball = BALL_predictPosition(move.frames - 1, Extend::yes);
+    const float slide = PLAYER_distanceTo(player, move.startFor(ball, heading));
+    return ball.y < kGroundBallHeight && slide <= fastestSlide * float(move.frames) ? move : ControlMove();
 }
 
 static ControlMove chooseRunningTrap(const MatchPlayer& player, float wantedFacing, float heading)

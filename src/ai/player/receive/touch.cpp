@@ -2,6 +2,7 @@
 
 #include "ai/player/keeper/keeper.h"
 #include "ai/player/receive/control_move.h"
+#include "ai/player/receive/header_duel.h"
 #include "ai/player/receive/reception.h"
 #include "ai/player/tackle/jostle.h"
 #include "ai/player/tasks/tasks.h"
@@ -138,6 +139,13 @@ static void strikePass(MatchPlayer& player, const KickPlan& kick)
     noteFreeCross(player);
 }
 
+static void noteBallIsPlayed(MatchPlayer& waiting)
+{
+    ReceivePlan& plan = *AI_receivePlan(waiting);
+    plan.kickCount = waiting.struckKickCount = match().ball.kickCount;
+    plan.awaitsKick = false;
+}
+
 // Tells a receiver who is already on his way that this kick is the one he waits for. Returns false when the
 // ball does not come where he expects it.
 static bool confirmReception(MatchPlayer& receiver)
@@ -149,9 +157,9 @@ static bool confirmReception(MatchPlayer& receiver)
     const Vector3 point = BALL_predictPosition(plan->meetFrame - match().state.clock.frame, Extend::yes);
     if (VEC3_distance(point, plan->meetPoint) > tolerance)
         return false;
-    plan->kickCount = receiver.struckKickCount = match().ball.kickCount;
-    if (ReceivePlan* partner = plan->contestPartner ? AI_receivePlan(*plan->contestPartner) : nullptr)
-        partner->kickCount = plan->contestPartner->struckKickCount = plan->kickCount;
+    noteBallIsPlayed(receiver);
+    if (AI_contestPartnerPlan(receiver))
+        noteBallIsPlayed(*plan->contestPartner);
     AI_announceReception(receiver, plan->meetFrame, point);
     return true;
 }
