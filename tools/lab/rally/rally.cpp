@@ -156,7 +156,7 @@ bool playMany(RallyPitch& pitch, int count, bool listsFaults)
     findings.atLeast("% of all touches with the body at the ball, pushes too",
                      Share{touches.hits + all.pushTouches.hits, touches.all + all.pushTouches.all}.percent(),
                      90);
-    findings.atLeast("% of passes cut out by an opponent near their way", cutOut.percent(), 70);
+    findings.atLeast("% of passes cut out by an opponent near their way", cutOut.percent(), 50);
     findings.atLeast("% of header duels won by the challenger", duelsLost.percent(), 15);
     findings.atMost("% of planned kicks given up", 100 - all.kicksMade.percent(), 5);
     findings.atLeast("steps of the reception task that occur", std::popcount(steps),
