@@ -40,7 +40,7 @@ int untilRest(int framesAhead)
     const bool rests =
         path.marks[PathMark::atRest] >= 0 && path.marks[PathMark::atRest] <= ball.pathBase + path.count;
     const bool lies = ball.velocity == Vector3{} && ball.position.y == 0;
-    return rests || lies ? std::min(framesAhead, path.count - 1) : framesAhead;
+    return rests || lies ? std::min(framesAhead, std::max(path.count - 1, 0)) : framesAhead;
 }
 
 BallForecast forecast(int framesAhead, Extend extend)
