@@ -1,6 +1,7 @@
 #include "ai/player/move_groups.h"
 
 #include "anim/actor/locomotion_tables.h"
+#include "match/ball/kick.h"
 #include "system/random.h"
 
 bool MOVEGROUP_isPlaying(const MatchPlayer& player, std::string_view name)
@@ -54,6 +55,13 @@ Vector3 AI_contactOffset(const Animation::SequenceEvent& event, float facing, bo
 {
     return MATCHMATH_fromHeading(facing + (mirror ? -event.contact.angle : event.contact.angle),
                                  event.contact.distance, event.contact.height);
+}
+
+BodyContact AI_bodyContactOf(const Animation::SequenceEvent& event)
+{
+    const auto vectorOf = [](const float(&values)[3]) { return Vector3{values[0], values[1], values[2]}; };
+    const auto& part = event.part;
+    return {vectorOf(part.normal), vectorOf(part.direction) * part.speed, part.restitution, part.grip};
 }
 
 int AI_playKickOntoBall(const MatchPlayer& player, const Animation::Sequence& kick, float facing, float blend,

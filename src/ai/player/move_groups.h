@@ -33,6 +33,9 @@ void AI_placeStanding(const MatchPlayer& player, Vector3 point, float facing);
 
 // Returns where a sequence's event meets the ball, as an offset from a player who starts it at this facing.
 Vector3 AI_contactOffset(const Animation::SequenceEvent& event, float facing, bool mirror);
+struct BodyContact;
+// Returns the part of the body that meets the ball in an event of the kind ballPath or ballKick.
+BodyContact AI_bodyContactOf(const Animation::SequenceEvent& event);
 // Plays a kick and slides the player so that its ball contact lands exactly on the resting ball. Returns the
 // frames until that contact, or 0 if the sequence has none.
 int AI_playKickOntoBall(const MatchPlayer& player, const Animation::Sequence& kick, float facing, float blend,

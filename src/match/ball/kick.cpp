@@ -374,28 +374,18 @@ void BALL_bounceOffSurface(const MatchPlayer& player, Vector3 normal, float shar
 
 // --- shots and the keeper
 
-enum class Threat
-{
-    none,
-    low,
-    high // just over the bar
-};
-
-// Whether the ball soon comes to the goal or close to it.
-static Threat findThreat()
+// Tells whether the ball soon comes to the goal or close to it.
+static bool threatensGoal()
 {
     constexpr int soon = 91;
-    constexpr float bar = PitchModel::kCrossbarHeight;
+    constexpr float widest = 320, highest = PitchModel::kCrossbarHeight + 32;
     BALL_predictPosition(soon, Extend::yes);
     const PathMarks& marks = match().ball.path.marks;
     const int out = marks[PathMark::leftPitch], frame = marks[PathMark::postOrBar];
     const auto crossing = out <= soon ? BALL_getPathEntry(out) : std::nullopt;
     if (!crossing)
-        return frame >= 0 && frame <= soon ? Threat::low : Threat::none;
-    const Vector3 point = crossing->position;
-    return std::fabs(point.x) > 320 || point.y > bar + 32 ? Threat::none
-           : point.y > bar                                ? Threat::high
-                                                          : Threat::low;
+        return frame >= 0 && frame <= soon;
+    return std::fabs(crossing->position.x) <= widest && crossing->position.y <= highest;
 }
 
 void BALL_steerShotToKeeper(const MatchPlayer& shooter, ShotKick kind, float pace, float skill)
@@ -409,14 +399,13 @@ void BALL_steerShotToKeeper(const MatchPlayer& shooter, ShotKick kind, float pac
         !FIELD_isInPenaltyArea(PLAYER_getPosition(*keeper), end))
         return;
     const bool occupied = GOALIE_dropPlan(*keeper);
-    const Threat threat = findThreat();
-    if (threat == Threat::none)
+    if (!threatensGoal())
         return;
     const bool penalty = play == PlayState::penaltyKick || play == PlayState::shootoutKick;
     const SaveOutcome outcome = GOALIE_trySave(*keeper, pace, skill) && !occupied ? SaveOutcome::saved
                                 : penalty ? SaveOutcome::beatenAtPenalty
                                           : SaveOutcome::beaten;
-    const auto contact = GOALIE_chooseSaveMove(*keeper, outcome, threat == Threat::high);
+    const auto contact = GOALIE_chooseSaveMove(*keeper, outcome);
     if (!contact)
         return;
     const std::uint32_t flags = ball.kickFlags | kKickAtKeeper;
@@ -425,6 +414,7 @@ void BALL_steerShotToKeeper(const MatchPlayer& shooter, ShotKick kind, float pac
     else
         BALL_kickWithCurl(contact->point, contact->frames, shooter, flags,
                           {.spin = ball.spin, .corrects = true});
+    match().keepers[team.index].plan.plannedKick = ball.kickCount;
 }
 
 // --- what is seen of it

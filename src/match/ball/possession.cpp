@@ -1,6 +1,7 @@
 #include "match/ball/possession.h"
 
 #include "ai/player/keeper/keeper.h"
+#include "ai/player/keeper/save_log.h"
 #include "ai/player/receive/chances.h"
 #include "ai/player/receive/dribbling.h"
 #include "ai/player/tasks/task_table.h"
@@ -72,7 +73,7 @@ static void changePossessor(MatchPlayer& player)
 {
     BallState& ball = match().ball;
     MatchState& state = match().state;
-    GOALIE_logPossession(player);
+    GOALIE_logPossession();
     ball.possessionChangeFrame = state.clock.frame;
     if (player.team->offsideRegistered)
         RULES_onPossession(player);

@@ -20,7 +20,7 @@ bool BALL_isPossessor(PlayerRef player);
 bool BALL_isPossessorOrControl(PlayerRef player);
 bool BALL_isInKeepersHands();
 
-inline constexpr int kDeflectedByGoalFrame = 64;
+inline constexpr int kDeflectedByFoot = 30, kDeflectedByGoalFrame = 64;
 void BALL_setDeflection(int kind); // also saves the flags of the deflected kick
 
 enum class KeepHolder : bool

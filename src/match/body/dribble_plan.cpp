@@ -237,7 +237,7 @@ void DribbleNode::touchBall()
 {
     constexpr std::uint32_t kLiftedTouch = 0x1;  // a kick flag
     constexpr std::uint32_t kTrapWithBody = 0x8; // a flag of running traps
-    constexpr int kDeflectedByFoot = 30, kDeflectedByBody = 32;
+    constexpr int kDeflectedByBody = 32;
     const Vector3 ball = match().ball.position;
     m_eventCountdown.reset();
     // A pass is counted when its receiver gains the ball, and his own kick would hide it.

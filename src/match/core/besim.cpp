@@ -1,5 +1,6 @@
 #include "match/core/besim.h"
 
+#include "ai/player/keeper/keeper.h"
 #include "ai/team/formation/formation_pool.h"
 #include "ai/team/levels.h"
 #include "ai/team/messages.h"
@@ -79,6 +80,7 @@ bool BESIM_init()
     FIELD_setDimensions(VAR_getfloat("FIELD_WIDTH"), VAR_getfloat("FIELD_LENGTH"));
     FIELD_loadCollisionFile(MATCH_setup.stadium);
     PLAYER_initAll();
+    GOALIE_init();
     CONTROL_readPadStyle();
     match().debug = {.singlePlayer = VAR_getint("DEBUG_TASK") != 0,
                      .oneOnOne = VAR_getint("ONE_ON_ONE") == 1,
@@ -159,6 +161,7 @@ void BESIM_resetPeriodState()
     state.ownGoalPlayer = state.scorer = state.restartPlayer = state.restartTarget = state.lastTouch =
         state.shootoutKicker = state.previousShootoutKicker = nullptr;
     state.focus = {};
+    match().keepers = {};
     BALL_reset({}, KeepHolder::no);
     AIMSG_reset();
 }

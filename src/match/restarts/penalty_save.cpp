@@ -122,11 +122,7 @@ void parryPenalty(MatchPlayer& keeper)
     const auto* event = move ? move->findEvent(Animation::EventKind::ballPath) : nullptr;
     if (!event)
         return;
-    const auto vectorOf = [](const float(&values)[3]) { return Vector3{values[0], values[1], values[2]}; };
-    const auto& part = event->part;
-    const BodyContact hand = {vectorOf(part.normal), vectorOf(part.direction) * part.speed, part.restitution,
-                              part.grip};
-    BALL_kickComputed(keeper, hand, {.turn = penalty.saveFacing});
+    BALL_kickComputed(keeper, AI_bodyContactOf(*event), {.turn = -penalty.saveFacing});
     // For a moment he is the ball's possessor, so that the rules know who touched it last.
     BALL_setPossessor(keeper, Touch::plain);
     BALL_clearPossessor(keeper);

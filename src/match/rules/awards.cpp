@@ -1,6 +1,6 @@
 #include "match/rules/awards.h"
 
-#include "ai/player/keeper/keeper.h"
+#include "ai/player/keeper/save_log.h"
 #include "match/ball/predict.h"
 #include "match/core/events.h"
 #include "match/core/hooks.h"

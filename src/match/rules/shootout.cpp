@@ -1,6 +1,6 @@
 #include "match/rules/shootout.h"
 
-#include "ai/player/keeper/keeper.h"
+#include "ai/player/keeper/save_log.h"
 #include "match/ball/possession.h"
 #include "match/core/events.h"
 #include "match/core/match.h"

@@ -120,6 +120,11 @@ void STATS_countFailedPass(const MatchPlayer& passer)
     STATS_clearPassMemory();
 }
 
+void STATS_countSave(const MatchPlayer& keeper)
+{
+    countFor(keeper, &PlayCounts::saves);
+}
+
 void STATS_clearPassMemory()
 {
     match().statistics.passer = match().statistics.passReceiver = nullptr;

@@ -137,14 +137,14 @@ enum CardBit : std::uint8_t
 struct PlayCounts
 {
     int goals = 0;
-    int shots = 0, shotsOnTarget = 0, otherShots = 0;
+    int shots = 0, shotsOnTarget = 0, saves = 0;
     int passesAttempted = 0, passesCompleted = 0, passEvents = 0, ballsReceived = 0;
     int tackles = 0, offsides = 0;
     std::array<int, 3> possessionFrames{}; // far third, middle, own third
 
     void addTo(StateHash& hash) const
     {
-        hash.add(goals, shots, shotsOnTarget, otherShots, passesAttempted, passesCompleted, passEvents,
+        hash.add(goals, shots, shotsOnTarget, saves, passesAttempted, passesCompleted, passEvents,
                  ballsReceived, tackles, offsides, possessionFrames);
     }
 };
@@ -226,6 +226,7 @@ MatchTime STATS_getMatchClock();
 void STATS_countPossessionFrame(PlayerRef player, int team, int frames, float z);
 void STATS_recordShot(const MatchPlayer& player, bool onTarget);
 void STATS_recordShotAt(const MatchPlayer& player, Vector3 position, bool onTarget);
+void STATS_countSave(const MatchPlayer& keeper);
 void STATS_recordPassEvent(const MatchPlayer& player);
 void STATS_countBallReceived(const MatchPlayer& player);
 void STATS_countCompletedPass(const MatchPlayer& passer, const MatchPlayer& receiver);

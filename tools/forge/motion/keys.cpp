@@ -109,6 +109,26 @@ private:
         m_motion = &place->second;
         m_frame = 0;
         m_posed = {};
+        if (m_lines.take("mixes"))
+            readMix();
+    }
+
+    const KeyedMotion& readMotionName()
+    {
+        const std::string name = m_lines.word();
+        const auto found = m_all.motions.find(name);
+        if (found == m_all.motions.end() || &found->second == m_motion)
+            m_lines.fail("no key poses above are called \"" + name + "\"");
+        return found->second;
+    }
+
+    void readMix()
+    {
+        const KeyedMotion &from = readMotionName(), &to = readMotionName();
+        std::optional<KeyedMotion> mixed = from.mixedWith(to, m_lines.number());
+        if (!mixed)
+            m_lines.fail("only motions with the same keys, touches, stands and rests can be mixed");
+        *m_motion = std::move(*mixed);
     }
 
     void finish()

@@ -112,6 +112,12 @@ private:
         { return std::ranges::any_of(keys.touches, isHand, &KeyedTouch::part); };
         if (recipe.meets && (recipe.misses || !std::ranges::any_of(recipe.keys, meetsWithHand)))
             fail("meets needs keys in which a hand touches the ball");
+        if (recipe.catches && !recipe.meets)
+            fail("catches needs to know where it meets the ball");
+        const auto touches = [](const KeyedMotion& keys) { return !keys.touches.empty(); };
+        if (recipe.hurries &&
+            (*recipe.hurries < 2 || recipe.frames || !std::ranges::any_of(recipe.keys, touches)))
+            fail("hurries needs a touch, 2 frames or more until it, and does not go with frames");
     }
 
     Recipe& begin(const std::string& name)
@@ -214,10 +220,16 @@ private:
             recipe.touch = int(m_lines.number());
         else if (word == "frames")
             recipe.frames = int(m_lines.number());
+        else if (word == "hurries")
+            recipe.hurries = int(m_lines.number());
+        else if (word == "catches")
+            recipe.catches = true;
+        else if (word == "upwards")
+            recipe.ball.upwards = m_lines.number();
         else if (word == "height")
             recipe.height = m_lines.number();
         else if (word == "kick")
-            recipe.ball = {m_lines.number(), m_lines.number(), true};
+            recipe.ball = {m_lines.number(), m_lines.number(), true, recipe.ball.upwards};
         else
             m_lines.fail("\"" + word + "\" says nothing about a clip");
     }

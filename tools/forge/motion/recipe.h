@@ -31,6 +31,8 @@ struct Recipe
     float slower = 1, far = 1, turn = 0, leave = 0, lead = 0, lean = 0;
     int over = 8, after = 0;
     std::optional<int> touch, frames;
+    std::optional<int> hurries;   // about the frame of the first touch; only what comes before it is sped up
+    bool catches = false;         // the hands keep the ball and draw it to the chest
     std::optional<float> height;  // of the ball's centre at the first touch
     std::optional<Vector3> meets; // the ball's centre when hands stop it, from the clip's start
     BallFlight ball;

@@ -26,9 +26,33 @@ struct Take
 
 } // namespace
 
+// Returns the clock of keys in a recipe that hurries to its first touch.
+static std::vector<CurvePoint> hurriedClock(const KeyedMotion& keys, const Recipe& recipe)
+{
+    constexpr float kSlowingDown = 8; // frames after the touch
+    const auto meeting = std::ranges::find_if(recipe.keys, [](const auto& k) { return !k.touches.empty(); });
+    const float touch = meeting->touches.front().first;
+    float before = 0, overlaps = 0;
+    for (const KeyedMotion& earlier : std::span(recipe.keys.begin(), meeting))
+    {
+        before += earlier.length();
+        overlaps += float(recipe.over);
+    }
+    const float pace = (float(*recipe.hurries) + overlaps) / (before + touch);
+    if (&keys != &*meeting)
+        return {{0, 0}, {std::round(keys.length() * (&keys < &*meeting ? pace : 1)), keys.length()}};
+    const float met = std::round(touch * pace), gained = touch - met;
+    return {{0, 0},
+            {met, touch},
+            {met + kSlowingDown, touch + kSlowingDown},
+            {std::round(keys.length() - gained), keys.length()}};
+}
+
 // Which moment of the keys each frame of the clip shows.
 static std::vector<CurvePoint> clockFor(const KeyedMotion& keys, const Recipe& recipe, bool isFirst)
 {
+    if (recipe.hurries)
+        return hurriedClock(keys, recipe);
     std::vector<CurvePoint> clock = {{0, 0}};
     if (isFirst && recipe.touch && !keys.touches.empty())
         clock.push_back({float(*recipe.touch), keys.touches.front().first});
@@ -247,7 +271,7 @@ static std::vector<ClipFrame> finishedFrames(const Body& body, Take& take, const
     std::vector<ClipFrame> frames =
         fitsBody ? framesAtHeight(body, take, recipe) : framesOf(body, take.track);
     if (recipe.meets)
-        reachForBall(body, frames, take.touches, *recipe.meets, recipe.ball.way);
+        reachForBall(body, frames, take.touches, *recipe.meets, recipe.ball);
     keepArmsAboveGround(body, frames);
     return frames;
 }
@@ -267,6 +291,9 @@ Recording recordingOf(const Body& body, const Recipe& recipe)
         leanAround(take.track, middle, recipe.lean);
     if (recipe.to)
         runOn(body, take, recipe, over);
+    if (recipe.catches)
+        for (KeyedTouch& touch : take.touches)
+            touch.last = float(take.track.size() - 1);
 
     Recording recording{.clip = {.name = recipe.name, .frames = finishedFrames(body, take, recipe)},
                         .loop = false,

@@ -124,15 +124,34 @@ Vector3 direction(float turns)
     return {way.sine, 0, way.cosine};
 }
 
+// The ball's centre and the direction of a palm that touches it, in the axes of the chest.
+struct Grip
+{
+    Vector3 ball, facing;
+};
+
+// Returns the grip that many frames after a catch. The ball travels to the chest in an arc that clears the
+// face.
+Grip gathered(const Grip& caught, int side, float frames)
+{
+    constexpr Vector3 kHugged = {0, -0.10f, 0.30f};
+    constexpr float kDelay = 2, kGathering = 22; // frames
+    constexpr float kArc = 0.4f;
+    const float share = eased((frames - kDelay) / kGathering);
+    const Vector3 inwards = {-signOf(side), 0, 0};
+    return {caught.ball + (kHugged - caught.ball) * share + Vector3{0, 0, kArc * share * (1 - share)},
+            VEC3_normalize(caught.facing + (inwards - caught.facing) * share)};
+}
+
 } // namespace
 
 void reachForBall(const Body& body, std::span<ClipFrame> frames, std::span<const KeyedTouch> touches,
-                  Vector3 ball, float way)
+                  Vector3 ball, const BallFlight& flight)
 {
     constexpr float kEasing = 12;       // frames
     constexpr float kHandsApart = 0.5f; // of the ball's radius, from the middle between two hands
-    constexpr float kUpwards = 0.2f;    // a rebound rises a little
-    const Vector3 rebound = VEC3_normalize(direction(way / 360) + Vector3{0, kUpwards, 0});
+    const SineCosine tilt = MATH_sincos(flight.upwards / 360);
+    const Vector3 rebound = direction(flight.way / 360) * tilt.cosine + Vector3{0, tilt.sine, 0};
     const bool both = std::ranges::count_if(touches, isHand, &KeyedTouch::part) > 1;
     for (const KeyedTouch& touch : touches)
     {
@@ -145,14 +164,18 @@ void reachForBall(const Body& body, std::span<ClipFrame> frames, std::span<const
         if (both)
             facing = VEC3_normalize(facing - rotated({signOf(side) * kHandsApart, 0, 0}, chest.turn));
         // Before and after the touch the hand keeps the place that it then has in front of the chest.
-        const Vector3 palm = fromRoot(met, ball) - facing * kBallRadius,
-                      inChest = rotated(palm - chest.joint, inverse(chest.turn));
+        const Quaternion intoChest = inverse(chest.turn);
+        const Grip stopped{rotated(fromRoot(met, ball) - chest.joint, intoChest), rotated(facing, intoChest)};
         for (std::size_t i = 0; i < frames.size(); ++i)
             if (const float share = Span{touch.first, touch.last}.weight(float(i), kEasing); share > 0)
             {
                 const Placed now = placeFromRoot(body, frames[i])[kChest];
-                movePalm(body, frames[i], side, now.joint + rotated(inChest, now.turn),
-                         rotated(facing, now.turn * inverse(chest.turn)), share);
+                const Grip grip =
+                    touch.last > touch.first ? gathered(stopped, side, float(i) - touch.first) : stopped;
+                Vector3 centre = now.joint + rotated(grip.ball, now.turn);
+                centre.y = std::max(centre.y, kBallRadius);
+                const Vector3 palmFacing = rotated(grip.facing, now.turn);
+                movePalm(body, frames[i], side, centre - palmFacing * kBallRadius, palmFacing, share);
             }
     }
 }

@@ -23,4 +23,7 @@ std::vector<std::string> findMissingFeet(const Animation::SequenceBank& bank);
 // How far a standing foot slides at most, in metres, at speeds and directions between a group's loops.
 float slideBetweenLoops(MovePlayer& player, const Animation::MoveGroup& group);
 
+// Returns the distance in metres from the skin of a ball with this centre to the nearest part of the body.
+float gapToBall(const BodyShot& shot, Vector3 ball);
+
 } // namespace Lab

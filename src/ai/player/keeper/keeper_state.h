@@ -6,8 +6,6 @@
 #include "match/core/refs.h"
 #include "system/vector.h"
 
-#include <optional>
-
 // Where a penalty is aimed, or where the keeper dives. Left and right are the taker's.
 enum class PenaltyDirection : std::uint8_t
 {
@@ -73,9 +71,14 @@ struct SavePlan
     Vector3 contactPoint;
     int delayedStartFrame = -1; // of a dive without a chance
     Vector3 holdPosition;       // where he waits for the moment to start
-    Vector3 runTarget;          // the take-off point
+    Vector3 runTarget;          // the take-off point: where the move must start in order to meet the ball
     float interceptRunSpeed = 0;
     float moveHeading = 0; // his facing at the start of the move
+
+    // A parry meets the ball one frame early.
+    int meetingFrame() const { return contactFrame - (saveKind == SaveKind::parried); }
+    // Ends the plan. The move stays known, so that he can get up from it.
+    void cancel() { savePending = saveStarted = preMoveRunning = interceptArmed = delayedStartArmed = false; }
 
     void addTo(StateHash& hash) const
     {
@@ -88,9 +91,9 @@ struct SavePlan
 struct DistributionRequest
 {
     PlayerRef receiver;
-    std::optional<Vector3> target;
+    Vector3 error; // by which the ball misses him
 
-    void addTo(StateHash& hash) const { hash.add(receiver, target); }
+    void addTo(StateHash& hash) const { hash.add(receiver, error); }
 };
 
 struct KeeperState

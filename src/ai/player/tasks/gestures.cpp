@@ -219,6 +219,8 @@ void AITASK_stoppageGesture(MatchPlayer& player)
 {
     constexpr int gestureFrames = 100;
     const PlayState state = match().state.playState;
+    if (player.isKeeper())
+        match().keepers[player.team->index].plan.cancel();
     if (state == PlayState::open)
         return AITASK_set(player, Task::openPlay, {.runNow = true});
     if (state == PlayState::goalKick)

@@ -1,0 +1,14 @@
+// The picture of `lab keeper`.
+#pragma once
+
+#include "lab/keeper/goal_drill.h"
+
+namespace Lab
+{
+
+// Draws the keeper's place by the ball's, the goal mouth by outcome, and film strips of six saves. With
+// names, the strips show instead the first shot, cross or distribution whose move has each of them in its
+// name.
+bool drawKeeper(GoalDrill& drill, const std::string& file, std::vector<std::string> names);
+
+} // namespace Lab
