@@ -95,7 +95,7 @@ void GoalDrill::step()
 
 BodyShot GoalDrill::pose() const
 {
-    // Turning the matrices once shows both ends alike.
+    // Both ends are shown alike.
     const auto seen = [&](Vector3 point)
     {
         const Vector3 own = turned(point);
@@ -103,7 +103,7 @@ BodyShot GoalDrill::pose() const
     };
     Animation::WorldBones bones = ACTOR_of(keeper()).getPoseMatrices();
     const Vector3 origin = seen({}), across = seen({1, 0, 0}) - origin;
-    Matrix44 view = MAT4_identity();
+    Matrix44 view;
     view.m[0][0] = view.m[2][2] = across.x;
     view.m[3][2] = origin.z;
     for (Matrix44& bone : bones)
