@@ -276,13 +276,19 @@ static std::vector<ClipFrame> finishedFrames(const Body& body, Take& take, const
     return frames;
 }
 
+// Returns the frame in which the ball is met or, if he holds it from the start, let go.
+static int playedAt(const KeyedTouch& touch)
+{
+    return int(touch.first > 0 ? touch.first : touch.last);
+}
+
 Recording recordingOf(const Body& body, const Recipe& recipe)
 {
     Take take = wholeTake(body, recipe);
     const int over = std::min(recipe.over, int(take.track.size()) / 2);
     if (recipe.from)
         runInto(body, take, recipe, over);
-    const int middle = take.touches.empty() ? int(take.track.size()) / 2 : int(take.touches.front().first);
+    const int middle = take.touches.empty() ? int(take.track.size()) / 2 : playedAt(take.touches.front());
     if (recipe.turn != 0)
         turnBetween(take.track, 0, middle, recipe.turn);
     if (recipe.leave != 0)

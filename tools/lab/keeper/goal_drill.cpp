@@ -13,7 +13,7 @@
 #include "match/ball/kick.h"
 #include "match/ball/possession.h"
 #include "match/ball/predict.h"
-#include "match/body/contact.h"
+#include "match/body/ball_hits.h"
 #include "match/core/events.h"
 #include "match/core/player_frame.h"
 #include "match/core/search.h"
@@ -107,7 +107,7 @@ BodyShot GoalDrill::pose() const
     view.m[0][0] = view.m[2][2] = across.x;
     view.m[3][2] = origin.z;
     for (Matrix44& bone : bones)
-        bone = bone * view;
+        bone = MAT4_multiply(bone, view);
     BodyShot body =
         shotOfBones(bones, Animation::ANIM_getPoseEngine().defaultPose, seen(PLAYER_getPosition(keeper())));
     body.ball = (seen(match().ball.position) + Vector3{0, BallState::kRadius, 0}) * kMetres;
@@ -118,16 +118,17 @@ BodyShot GoalDrill::pose() const
 void GoalDrill::playOut(DrillResult& result, int frames, bool filmed)
 {
     const BallState& ball = match().ball;
+    constexpr float slow = 3;
     bool scored = false;
     for (int frame = 0; frame < frames && !result.recovered; frame++)
     {
         step();
         const bool locked = AI_isMoveLocked(keeper());
-        if (locked && !result.touched && frame <= result.contactFrame + 1)
-            result.move = ACTOR_of(keeper()).getCurrentSequence().name;
+        if (const int move = GOALIE_stateOf(keeper()).plan.saveMove; locked && move >= 0 && result.move.empty())
+            result.move = GOALIE_moves().all[move].sequence->name;
         if (filmed)
             result.film.emplace_back(pose()).time = float(frame);
-        if (!result.touched && turned(ball.position - PLAYER_getPosition(keeper())).z < 0)
+        if (!result.touched && !(ball.ballFlags & kBallOut) && !scored && turned(ball.position - PLAYER_getPosition(keeper())).z < 0)
             result.contactFrame = frame;
         if (g_savedBall && !std::exchange(result.touched, true))
         {
@@ -139,7 +140,7 @@ void GoalDrill::playOut(DrillResult& result, int frames, bool filmed)
             result.contactFrame = frame;
         }
         scored |= bool(ball.ballFlags & kBallOutFromNet);
-        const bool settled = result.touched || ball.ballFlags & kBallOut || turned(ball.velocity).z <= 0;
+        const bool settled = result.touched || ball.ballFlags & kBallOut || ball.horizontalSpeed < slow;
         result.recovered = settled && !locked && keeper().task != Task::keeperSave;
     }
     scored |= !ball.possessor && BALL_isSecondPathMarkValid();

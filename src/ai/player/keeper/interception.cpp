@@ -94,14 +94,20 @@ float GOALIE_framesToReach(Vector3 point, const MatchPlayer& keeper, float speed
            MATCHMATH_timeToTravel(PLAYER_getSpeed(keeper), way.distance, speed);
 }
 
-// Returns the last frame, counted from now, in which he may meet the ball.
+constexpr int kUsualInterceptionFrames = 60;
+
+// Returns the last frame, counted from now, in which he may meet the ball. For a slow ball he goes farther, if he
+// is sure to be there before anybody else.
 int interceptionHorizon(const MatchPlayer& keeper)
 {
-    constexpr int longest = 60, beforeLowReception = 5;
-    constexpr float lowReception = 32;
-    int horizon = std::min({longest, GOALIE_framesUntil(PathMark::leftPitch).value_or(longest),
-                            GOALIE_framesUntil(PathMark::postOrBar).value_or(longest)});
+    constexpr int farthest = 200, safeLead = 30, beforeLowReception = 5;
+    constexpr float slowBall = 8, lowReception = 32;
     const auto pass = AI_pendingReception();
+    int horizon = kUsualInterceptionFrames;
+    if (match().ball.horizontalSpeed < slowBall)
+        horizon = std::clamp(pass ? pass->arrivalFrame - match().state.clock.frame - safeLead : farthest, horizon, farthest);
+    for (const PathMark mark : {PathMark::leftPitch, PathMark::postOrBar})
+        horizon = std::min(horizon, GOALIE_framesUntil(mark).value_or(horizon));
     if (pass && pass->receiver->team == keeper.team && pass->receiver != keeper &&
         pass->receiver->task != Task::setPlayRun)
         horizon = std::min(horizon, pass->arrivalFrame - match().state.clock.frame -
@@ -289,7 +295,7 @@ void GOALIE_planInterception(MatchPlayer& keeper)
         return;
     const int horizon = interceptionHorizon(keeper);
     InterceptionSearch search(keeper);
-    for (int frames = *entersArea + 2; frames <= horizon && search.canImprove(frames); frames += 2)
+    for (int frames = *entersArea + 2; frames <= horizon && search.canImprove(frames); frames += frames < kUsualInterceptionFrames ? 2 : 8)
     {
         const Vector3 point = BALL_predictPosition(frames, Extend::yes);
         if (std::fabs(point.z) > match().pitch.halfLength || !FIELD_isInAnyPenaltyArea(point))

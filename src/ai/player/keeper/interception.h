@@ -5,5 +5,5 @@
 
 #include "match/core/player.h"
 
-// Arms the earliest interception within the next second, if there is one (SavePlan::interceptArmed).
+// Arms the earliest interception of the ball's path, if there is one (SavePlan::interceptArmed).
 void GOALIE_planInterception(MatchPlayer& keeper);

@@ -117,7 +117,7 @@ void launchDistribution(MatchPlayer& keeper)
                              .position = match().ball.position,
                              .speed = match().ball.horizontalSpeed};
     EVENT_post(GameEvent::kickMade, event);
-    EVENT_post(GameEvent::keeperDistributes, event);
+    EVENT_post(GameEvent::keeperDistributes);
     AITASK_set(keeper, Task::keeperAlert, {.runNow = true});
 }
 
