@@ -124,11 +124,13 @@ void GoalDrill::playOut(DrillResult& result, int frames, bool filmed)
     {
         step();
         const bool locked = AI_isMoveLocked(keeper());
-        if (const int move = GOALIE_stateOf(keeper()).plan.saveMove; locked && move >= 0 && result.move.empty())
+        if (const int move = GOALIE_stateOf(keeper()).plan.saveMove;
+            locked && move >= 0 && result.move.empty())
             result.move = GOALIE_moves().all[move].sequence->name;
         if (filmed)
             result.film.emplace_back(pose()).time = float(frame);
-        if (!result.touched && !(ball.ballFlags & kBallOut) && !scored && turned(ball.position - PLAYER_getPosition(keeper())).z < 0)
+        if (!result.touched && !(ball.ballFlags & kBallOut) && !scored &&
+            turned(ball.position - PLAYER_getPosition(keeper())).z < 0)
             result.contactFrame = frame;
         if (g_savedBall && !std::exchange(result.touched, true))
         {

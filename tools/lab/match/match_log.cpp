@@ -83,6 +83,14 @@ const char* describeKick(const MatchPlayer& kicker)
     constexpr const char* kByOption[] = {
         "chips the keeper", "passes", "plays a through ball", "plays a long ball", "kicks",
         "crosses",          "clears"};
+    if (kicker.task == Task::keeperDistribute)
+    {
+        const DistributionKind kind = match().keepers[kicker.team->index].distributionChoice;
+        return kind < DistributionKind::rollLeft   ? "throws"
+               : kind < DistributionKind::dropKick ? "rolls it out"
+               : kind == DistributionKind::punt    ? "punts"
+                                                   : "kicks it clear";
+    }
     const CpuDecisionState& decision = match().decision;
     return decision.holder == kicker && decision.lastWasKick ? kByOption[int(decision.best.kind)] : "kicks";
 }
@@ -115,6 +123,24 @@ void tellGain(const MatchPlayer& player)
         tell("    %s wins the ball", nameOf(player));
 }
 
+void tellSave(const PlayEvent& save)
+{
+    constexpr const char* kByStopKind[] = {"tips it over",
+                                           "punches",
+                                           "catches it overhead",
+                                           "flaps at it",
+                                           "catches it",
+                                           "parries",
+                                           "saves with his leg",
+                                           "chests it",
+                                           "takes it off the foot",
+                                           "smothers it",
+                                           "stops it with his feet",
+                                           "picks it up"};
+    if (save.player && save.player->isKeeper() && save.subKind < int(std::size(kByStopKind)))
+        tell("    keeper %s %s", nameOf(save.player), kByStopKind[save.subKind]);
+}
+
 void tellEvent(GameEvent event, const EventPayload& payload)
 {
     const PlayerRef player = EVENT_read<PlayEvent>(payload).player;
@@ -135,6 +161,8 @@ void tellEvent(GameEvent event, const EventPayload& payload)
         return tellRestart();
     case GameEvent::kickMade:
         return tellKick(*player);
+    case GameEvent::keeperContest:
+        return tellSave(EVENT_read<PlayEvent>(payload));
     case GameEvent::ballGained:
         return tellGain(*player);
     case GameEvent::playResumed:
@@ -178,7 +206,8 @@ void listenAndTell()
          {periodStarted,         addedTimeBegins,       periodWhistle, matchScreenShown, restartSetUp,
           playResumed,           outInOpenPlay,         postHit,       barHit,           goalAnnounced,
           shootoutGoalAnnounced, shootoutKickOver,      playStopped,   playedOn,         foulCalled,
-          playerInjured,         substitutionReaction1, substitution,  kickMade,         ballGained})
+          playerInjured,         substitutionReaction1, substitution,  kickMade,         ballGained,
+          keeperContest})
         EVENT_register(event, tellEvent);
 }
 
@@ -206,11 +235,12 @@ void tellStatistics()
     for (const int side : {0, 1})
     {
         const TeamStatistics& team = match().statistics.teams[side];
-        std::printf("%-15s %d goals, %d shots (%d on target), %d of %d passes, %d corners, %d fouls, %d "
-                    "cards, %d offsides, %d%% of the ball\n",
-                    teamName(side), team.goals, team.shots, team.shotsOnTarget, team.passesCompleted,
-                    team.passesAttempted, team.corners, team.fouls, team.bookings, team.offsides,
-                    STATS_getPossessionPercent(side));
+        std::printf(
+            "%-15s %d goals, %d shots (%d on target), %d saves, %d of %d passes, %d corners, %d fouls, %d "
+            "cards, %d offsides, %d%% of the ball\n",
+            teamName(side), team.goals, team.shots, team.shotsOnTarget, team.saves, team.passesCompleted,
+            team.passesAttempted, team.corners, team.fouls, team.bookings, team.offsides,
+            STATS_getPossessionPercent(side));
     }
 }
 

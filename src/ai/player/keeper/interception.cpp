@@ -96,8 +96,8 @@ float GOALIE_framesToReach(Vector3 point, const MatchPlayer& keeper, float speed
 
 constexpr int kUsualInterceptionFrames = 60;
 
-// Returns the last frame, counted from now, in which he may meet the ball. For a slow ball he goes farther, if he
-// is sure to be there before anybody else.
+// Returns the last frame, counted from now, in which he may meet the ball. For a slow ball he goes farther,
+// if he is sure to be there before anybody else.
 int interceptionHorizon(const MatchPlayer& keeper)
 {
     constexpr int farthest = 200, safeLead = 30, beforeLowReception = 5;
@@ -105,7 +105,8 @@ int interceptionHorizon(const MatchPlayer& keeper)
     const auto pass = AI_pendingReception();
     int horizon = kUsualInterceptionFrames;
     if (match().ball.horizontalSpeed < slowBall)
-        horizon = std::clamp(pass ? pass->arrivalFrame - match().state.clock.frame - safeLead : farthest, horizon, farthest);
+        horizon = std::clamp(pass ? pass->arrivalFrame - match().state.clock.frame - safeLead : farthest,
+                             horizon, farthest);
     for (const PathMark mark : {PathMark::leftPitch, PathMark::postOrBar})
         horizon = std::min(horizon, GOALIE_framesUntil(mark).value_or(horizon));
     if (pass && pass->receiver->team == keeper.team && pass->receiver != keeper &&
@@ -295,7 +296,8 @@ void GOALIE_planInterception(MatchPlayer& keeper)
         return;
     const int horizon = interceptionHorizon(keeper);
     InterceptionSearch search(keeper);
-    for (int frames = *entersArea + 2; frames <= horizon && search.canImprove(frames); frames += frames < kUsualInterceptionFrames ? 2 : 8)
+    for (int frames = *entersArea + 2; frames <= horizon && search.canImprove(frames);
+         frames += frames < kUsualInterceptionFrames ? 2 : 8)
     {
         const Vector3 point = BALL_predictPosition(frames, Extend::yes);
         if (std::fabs(point.z) > match().pitch.halfLength || !FIELD_isInAnyPenaltyArea(point))
