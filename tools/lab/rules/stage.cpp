@@ -12,8 +12,15 @@ namespace Lab
 
 static Stage* g_stage = nullptr; // for the event listener; there is one match at a time
 
+// A keeper would collect the balls that a scene sends into his goal.
+static std::vector<std::string> withIdleKeepers(std::vector<std::string> settings)
+{
+    settings.emplace_back("STUPID_GOALIE=3");
+    return settings;
+}
+
 Stage::Stage(Variant variant, const std::vector<std::string>& settings)
-    : m_variant(variant), m_match(HeadlessMatch::enter(settings))
+    : m_variant(variant), m_match(HeadlessMatch::enter(withIdleKeepers(settings)))
 {
     if (!m_match)
         ERROR_report("lab rules - the match cannot be entered\n");

@@ -183,6 +183,15 @@ private:
     std::uint8_t m_directions = 0;    // StepDirection bits
 };
 
+// Tells whether he can keep hold of the ball in this catch. At full stretch he only holds a slow ball, and high up
+// his reach for that is shorter than along the ground.
+bool canHold(const SaveRecord& record, const BallArrival& arrival)
+{
+    constexpr float slowBall = 15, aboveChest = 70, highReach = 80, lowReach = 120;
+    const Vector3 contact = GOALIE_moves().all[record.move].contact;
+    return arrival.speed < slowBall || std::fabs(contact.x) < (contact.y > aboveChest ? highReach : lowReach);
+}
+
 bool isInsideFrame(Vector3 point)
 {
     constexpr float clearance = 2 * BallState::kRadius;
@@ -294,7 +303,7 @@ std::optional<SaveContact> GOALIE_chooseSaveMove(MatchPlayer& keeper, SaveOutcom
         SaveCandidate best;
         if (chooseSaveStyle(keeper, arrival) == SaveKind::caught)
             best = search.GOALIE_bestCandidate({SaveKind::caught}, false);
-        if (!best.record)
+        if (!best.record || !canHold(*best.record, arrival))
             best = search.GOALIE_bestCandidate({SaveKind::parried}, true);
         if (best.record)
             return planSave(keeper, best, true);
