@@ -9,7 +9,7 @@
 #include "ai/player/keeper/placement.h"
 #include "ai/player/move_groups.h"
 #include "ai/player/tasks/tasks.h"
-#include "../file/folder.h"
+#include "file/folder.h"
 #include "lab/keeper/goal_drill.h"
 #include "match/ball/kick.h"
 #include "match/ball/possession.h"

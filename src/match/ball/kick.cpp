@@ -1,6 +1,7 @@
 #include "match/ball/kick.h"
 
 #include "ai/player/keeper/keeper.h"
+#include "ai/player/move_groups.h"
 #include "ai/team/messages.h"
 #include "geom2d/measure.h"
 #include "match/ball/flight.h"
@@ -395,7 +396,7 @@ void BALL_steerShotToKeeper(const MatchPlayer& shooter, ShotKick kind, float pac
     const int end = ball.velocity.z > 0;
     const MatchTeam& team = match().teams[match().teams[1].defendedEnd == end];
     const PlayerRef keeper = TEAM_getGoalkeeper(team.index);
-    if (!keeper || GOALIE_isSteered(*keeper) || ACTOR_of(*keeper).isPlayingSequence() ||
+    if (!keeper || GOALIE_isSteered(*keeper) || AI_isMoveLocked(*keeper) ||
         !FIELD_isInPenaltyArea(PLAYER_getPosition(*keeper), end))
         return;
     const bool occupied = GOALIE_dropPlan(*keeper);

@@ -66,6 +66,7 @@ void GoalDrill::setUp(int team, Vector3 ball)
     BALL_reset(turned(ball), KeepHolder::no);
     match().ball.ballFlags = 0;
     match().ball.controlPlayer = nullptr;
+    AI_placeStanding(keeper(), GOALIE_goalCentre(keeper()), 0);
     const Vector3 place = GOALIE_chooseTarget(keeper(), {nullptr, turned(ball)}).point;
     AI_placeStanding(keeper(), place, MATCHMATH_heading(place, turned(ball)));
     constexpr float behindBall = 24;
@@ -159,7 +160,7 @@ DrillShot GoalDrill::drawShot(float distance)
     const float height = draw(0, 1);
     return {.from = PLANE_offset(goal, distance, 0.5f + draw(-widestAngle, widestAngle)),
             .aim = goal + Vector3{draw(-widestAim, widestAim), height * height * highestAim, 0},
-            .speed = draw(26, 36) + distance / 200,
+            .speed = draw(20, 32),
             .power = draw(0.5f, 0.95f)};
 }
 

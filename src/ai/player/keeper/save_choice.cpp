@@ -183,8 +183,8 @@ private:
     std::uint8_t m_directions = 0;    // StepDirection bits
 };
 
-// Tells whether he can keep hold of the ball in this catch. At full stretch he only holds a slow ball, and high up
-// his reach for that is shorter than along the ground.
+// Tells whether he can keep hold of the ball in this catch. At full stretch he only holds a slow ball, and
+// high up his reach for that is shorter than along the ground.
 bool canHold(const SaveRecord& record, const BallArrival& arrival)
 {
     constexpr float slowBall = 15, aboveChest = 70, highReach = 80, lowReach = 120;

@@ -39,7 +39,8 @@ bool MOVEGROUP_isAggressiveStand(const MatchPlayer& player)
 static void changeStance(const MatchPlayer& keeper, std::string_view group)
 {
     constexpr float blend = 4;
-    if (ACTOR_of(keeper).isInLocomotion() && !MOVEGROUP_isPlaying(keeper, group))
+    const Animation::VORNActor& actor = ACTOR_of(keeper);
+    if ((actor.isInLocomotion() || actor.isIdling()) && !MOVEGROUP_isPlaying(keeper, group))
         MOVEGROUP_start(keeper, group, blend);
 }
 

@@ -1,4 +1,4 @@
-// The move groups in which a goalkeeper stands and steps. A stance is only changed while he walks or runs,
+// The move groups in which a goalkeeper stands and steps. A stance is only changed while he idles or runs,
 // never in the middle of a move.
 #pragma once
 
