@@ -23,28 +23,28 @@ class MatchRef
 public:
     constexpr MatchRef() = default;
     constexpr MatchRef(std::nullptr_t) {}
-    MatchRef(const T& target) : m_number(std::int8_t(&target - MATCH_first<T>())) {}
+    MatchRef(const T& target) : m_numberPlusOne(std::int8_t(&target - MATCH_first<T>() + 1)) {}
     static constexpr MatchRef fromNumber(int number)
     {
         MatchRef ref;
-        ref.m_number = std::int8_t(number);
+        ref.m_numberPlusOne = std::int8_t(number + 1);
         return ref;
     }
 
-    constexpr int number() const { return m_number; } // from 0; -1 is none
-    constexpr explicit operator bool() const { return m_number >= 0; }
+    constexpr int number() const { return m_numberPlusOne - 1; } // from 0; -1 is none
+    constexpr explicit operator bool() const { return m_numberPlusOne > 0; }
     T& operator*() const
     {
-        VORN_ASSERT(m_number >= 0);
-        return MATCH_first<T>()[m_number];
+        VORN_ASSERT(m_numberPlusOne > 0);
+        return MATCH_first<T>()[number()];
     }
     T* operator->() const { return &**this; }
     friend constexpr bool operator==(MatchRef, MatchRef) = default;
 
-    void addTo(StateHash& hash) const { hash.add(m_number); }
+    void addTo(StateHash& hash) const { hash.add(number()); }
 
 private:
-    std::int8_t m_number = -1;
+    std::int8_t m_numberPlusOne = 0; // so that a zeroed block, such as a task's scratch block, names nobody
 };
 
 // Stands where a team index (0 or 1) is expected and neither team is meant.
