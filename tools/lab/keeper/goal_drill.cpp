@@ -155,7 +155,7 @@ void GoalDrill::playOut(DrillResult& result, int frames, bool filmed)
 
 DrillShot GoalDrill::drawShot(float distance)
 {
-    constexpr float widestAngle = 45.0f / 360, widestAim = 180, highestAim = 112;
+    constexpr float widestAngle = 45.0f / 360, widestAim = 180, highestAim = 118;
     const Vector3 goal = {0, 0, match().pitch.halfLength};
     const float height = draw(0, 1);
     return {.from = PLANE_offset(goal, distance, 0.5f + draw(-widestAngle, widestAngle)),

@@ -119,7 +119,14 @@ std::uint8_t directionMaskOf(Vector3 contact)
     return std::uint8_t(mask);
 }
 
-// Returns every move of that kind alone, and after each step that goes its way.
+bool isDivingSave(const KeeperMove& move)
+{
+    constexpr float withinLunge = 60;
+    return move.lyingSide != LyingSide::standing || std::fabs(move.contact.x) > withinLunge;
+}
+
+// Returns every move of that kind alone, and after each step that goes its way. Steps lead into a save on his
+// feet only if it is a catch: a ball that he cannot hold, he dives for.
 std::vector<SaveRecord> combineWithSteps(std::span<const int> saves, std::span<const int> steps,
                                          SaveKind kind)
 {
@@ -139,8 +146,9 @@ std::vector<SaveRecord> combineWithSteps(std::span<const int> saves, std::span<c
     for (const int save : saves)
     {
         add(save, -1);
-        for (const int step : steps)
-            add(save, step);
+        if (kind == SaveKind::caught || g_keeperMoves.all[save].lyingSide != LyingSide::standing)
+            for (const int step : steps)
+                add(save, step);
     }
     return records;
 }
@@ -148,11 +156,10 @@ std::vector<SaveRecord> combineWithSteps(std::span<const int> saves, std::span<c
 // Tells whether the keeper would rather play `better` for the ball that `other` meets.
 bool isPreferredSave(const SaveRecord& better, const SaveRecord& other, int frames)
 {
-    constexpr float samePlace = 4, nearPlace = 20, goesToGround = 24;
+    constexpr float samePlace = 4, nearPlace = 20;
     const Vector3 apart = better.contact - other.contact;
     const auto within = [&](float limit) { return std::fabs(apart.x) < limit && std::fabs(apart.y) < limit; };
-    const auto isDive = [](const SaveRecord& record)
-    { return std::fabs(g_keeperMoves.all[record.move].contact.x) > 2 * goesToGround; };
+    const auto isDive = [](const SaveRecord& record) { return isDivingSave(g_keeperMoves.all[record.move]); };
     // He stays on his feet for a catch if he can.
     if (g_keeperMoves.all[other.move].kind == SaveKind::caught && isDive(other) && !isDive(better) &&
         within(nearPlace))
