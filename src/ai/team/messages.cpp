@@ -14,6 +14,8 @@ static AiMessage* findActive(int playerSlot, AiMessageType type, bool handledToo
 void AIMSG_reset()
 {
     match().messages = {};
+    match().freeKickAim.phase = MeterPhase::none;
+    match().kickCountdown = {};
     AIMSG_resetTeamCues();
 }
 

@@ -20,10 +20,12 @@ enum class AiMessageType
     passChoiceSelected = 27,
     tacticsMenu1 = 32,
     tacticsMenu2 = 33,
-    penaltyAim = 36,
+    setPlayChoice1 = 36,
+    setPlayChoice2 = 37,
     freeKickAim = 38,
     kickTarget = 39,
-    passChoice = 40
+    passChoice = 40,
+    blankPassChoice = 41
 };
 
 struct AiMessage

@@ -21,7 +21,7 @@ void AIMSG_resetTeamCues()
         match().cues[team.index] = {.human = team.humanControllers > 0, .end = team.defendedEnd};
 }
 
-// It is left a little later than it is entered.
+// Hysteresis: the zone is 144 units deeper once the holder is inside, so that the cue does not flicker.
 static bool isNearOtherGoal(const TeamCueState& cue, const MatchTeam& team)
 {
     if (!cue.human || !BESIM_isTeamInPossession(team.index))
@@ -38,8 +38,9 @@ static CueMode cueModeOf(GaugeKind kind)
     return kind == GaugeKind::highBall ? CueMode::highBallGauge : CueMode::pulse;
 }
 
-static void showGauge(TeamCueState& cue, GaugeKind kind)
+static void showGauge(TeamCueState& cue, GaugeKind kind, float value)
 {
+    cue.gauge = value;
     cue.flash = 1;
     cue.mode = cueModeOf(kind);
     cue.pulse = cue.mode == CueMode::pulse ? 0.125f : 0;
@@ -52,11 +53,11 @@ void BESIM_updatePadFeedback()
         TeamCueState& cue = match().cues[team.index];
         cue.human = team.humanControllers > 0;
         cue.end = team.defendedEnd;
-        cue.gauge = POWERUP_takeShownValue(team.index);
-        if (cue.gauge > 0.0001f)
-            showGauge(cue, match().gauges[team.index].kind);
+        if (const float value = POWERUP_takeShownValue(team.index); value > 0.0001f)
+            showGauge(cue, match().gauges[team.index].kind, value);
         else if (cue.flash = std::max(cue.flash - 0.01f, 0.0f); cue.flash < 0.0001f)
         {
+            cue.gauge = 0;
             cue.attackingZone = isNearOtherGoal(cue, team);
             cue.mode = cue.attackingZone ? CueMode::pulse : CueMode::none;
             cue.pulse = cue.attackingZone ? 0.125f : 0;

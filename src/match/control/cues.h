@@ -46,8 +46,8 @@ struct TeamCueState
 {
     float flash = 0; // 1 with a new gauge value, then fading
     float ramp = 0;  // 0..1, rises near the other goal
-    float gauge = 0;
-    float pulse = 0;
+    float gauge = 0; // the last gauge value, until the flash has faded
+    float pulse = 0; // the share of a shot's gauge that overhits it
     CueMode mode = CueMode::none;
     bool human = false;
     int end = 0;

@@ -25,6 +25,7 @@
 #include "match/flow/tracker.h"
 #include "match/line_up/substitutions.h"
 #include "match/pitch/pitch.h"
+#include "match/restarts/kick_displays.h"
 #include "match/restarts/penalty_state.h"
 #include "match/rules/state.h"
 #include "match/statistics/statistics.h"
@@ -40,6 +41,8 @@ struct Match
     ControlState control;
     std::array<KeeperState, 2> keepers;
     PenaltyState penalty;
+    FreeKickAim freeKickAim;
+    KickCountdown kickCountdown;
     DebugSwitches debug;
     MatchState state;
     std::array<TeamGaugeRecord, 2> gauges;
@@ -71,7 +74,7 @@ struct Match
 
     void addTo(StateHash& hash) const
     {
-        hash.add(actors);
+        hash.add(actors, freeKickAim, kickCountdown);
         hash.add(pitch, teams, players, controllers, control, keepers, penalty, debug, state, gauges, cues,
                  ball, statistics, formations, slots, partitions, tactics, tuning, difficulty, messages);
         hash.add(decision);

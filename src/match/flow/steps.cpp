@@ -62,8 +62,8 @@ bool FLOW_stepRestartPlay(const StepCall&)
 static void showSetPlayChoice(PlayerRef chooser)
 {
     constexpr int kShownFrames = 1000;
-    AIMSG_cancel(chooser, AiMessageType::penaltyAim);
-    AIMSG_post(chooser, kShownFrames, AiMessageType::penaltyAim, float(match().state.setPlaySlot));
+    AIMSG_cancel(chooser, AiMessageType::setPlayChoice1);
+    AIMSG_post(chooser, kShownFrames, AiMessageType::setPlayChoice1, float(match().state.setPlaySlot));
 }
 
 // The four plays lie up, right, down and left of the stick.
@@ -109,7 +109,7 @@ bool FLOW_stepChooseSetPlay(const StepCall& call)
     if (chooser && call.framesInStage() < kLingerFrames)
         return false;
     for (const PlayerRef player : match().teams[state.restartTeam].onPitch())
-        AIMSG_cancel(player, AiMessageType::penaltyAim);
+        AIMSG_cancel(player, AiMessageType::setPlayChoice1);
     return true;
 }
 
