@@ -209,3 +209,12 @@ TEST(ForgeStage, NamesTheLineOfAMistake)
             EXPECT_TRUE(what.starts_with("test:3: ") && what.find(message) != what.npos) << what;
         }
 }
+
+TEST(ForgeStage, IncludesFilesBesideItsOwn)
+{
+    const auto read = [](const std::string& source)
+    { return source == "stages/match/a.include" ? "object A\nvisible one" : "\ninclude loop.include"; };
+    EXPECT_EQ(Forge::compileStage("passes only\ninclude match/a.include", "stages/main.stage", read),
+              Forge::compileStage("passes only\nobject A\nvisible one", "plain"));
+    EXPECT_THROW(Forge::compileStage("include loop.include", "stages/main.stage", read), Forge::Error);
+}
