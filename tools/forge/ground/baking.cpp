@@ -106,7 +106,7 @@ Vector3 Baker::floodlight(const MeshVertex& vertex, float openness) const
 std::vector<ModelPart> Baker::bake(const MatchLight& light, LightCode code) const
 {
     constexpr Vector3 kMoonlight = {0.13f, 0.14f, 0.19f};
-    constexpr float kHazeDistance = 700; // metres
+    constexpr float kHazeDistance = 800; // metres
     const bool night = isFloodlit(code);
     const IrradianceBlock fill = light.fillLight();
     const auto lightOn = [&](const MeshVertex& vertex, Finish finish, float openness)

@@ -65,7 +65,7 @@ Picture paintBall()
         return toPixel(colour * (std::lerp(0.6f, 0.95f, smoothRise(0, 0.012f, inside)) +
                                  0.05f * smoothRise(0, 0.08f, inside)));
     };
-    return paintPixels(256, 128, pixelAt);
+    return paintPixels(512, 256, pixelAt);
 }
 
 // Returns the net of the goal at +z, in units from the middle of its goal line.

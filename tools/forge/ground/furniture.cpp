@@ -59,7 +59,7 @@ void addBoards(Building& building, const BoardBox& board, float firstBoard)
     // The housing slopes to the ground behind.
     const Vector3 ridge = middle + up - facing * kStandOff, heel = middle - up - facing * 0.55f,
                   toe = ridge - up * 2;
-    const Vector3 housing = rgb(0x34373C);
+    const Vector3 housing = rgb(0x565A60);
     Face back = {{ridge - right, ridge + right, heel + right, heel - right}, -facing, housing};
     back.columns = int(boards);
     building.add(wallPiece("X"), back.show(Band::concrete, boards / 2));

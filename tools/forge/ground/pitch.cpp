@@ -13,7 +13,7 @@ namespace
 
 constexpr float kLineWidth = 0.12f;
 // A line is painted on a strip this many times as wide, which stays some pixels wide at any distance.
-constexpr float kStripShare = 8;
+constexpr float kStripShare = 16;
 
 Mesh flatSheet(float fromX, float fromZ, float toX, float toZ, int columns, int rows)
 {
@@ -153,9 +153,10 @@ NamedShape lineTexture()
     // Averaging sRGB values makes a thin white line fainter than a camera sees it, so the last levels get
     // more.
     auto& shape = reinterpret_cast<SHAPE&>(texture.shape[0]);
-    for (const auto& [level, alpha] :
-         {std::pair(int(shape.mips) - 1, 0.66f), std::pair(int(shape.mips), 0.44f)})
+    constexpr float kLastAlphas[] = {0.66f, 0.44f, 0.26f};
+    for (int level = int(shape.mips - std::size(kLastAlphas)); const float alpha : kLastAlphas)
     {
+        ++level;
         const ShapeLevel size = SHAPE_getLevel(shape, level);
         for (int y = 0; y < size.height; ++y)
             for (const int x : {size.width / 2 - 1, size.width / 2})

@@ -89,8 +89,8 @@ Mesh officeTower(Dice& dice)
 {
     constexpr Vector3 kFronts[] = {rgb(0xC9CDD2), rgb(0x9FB2C4), rgb(0xD2C6B0)};
     constexpr float kMetresOfBand = 96, kBandHeight = 14;
-    const int bands = 3 + dice.below(4);
-    return storeys({dice.between(18, 32), kBandHeight * float(bands), dice.between(18, 26)}, bands,
+    const int bands = 3 + dice.below(1 + dice.below(6));
+    return storeys({dice.between(18, 44), kBandHeight * float(bands), dice.between(18, 26)}, bands,
                    Band::offices, kMetresOfBand, dice.oneOf(kFronts));
 }
 
@@ -148,7 +148,7 @@ void addSurroundings(Building& building, const Design& design, const Lawn& lawn)
     };
     const Piece trees = {cullGroup("X"), "CutOut", "tree", Finish::outside};
     scatter(design.houses, 18, 55, wallPiece("X", Finish::outside), terraceOfHouses);
-    scatter(design.towers, 70, 130, wallPiece("X", Finish::outside), officeTower);
+    scatter(design.towers, 90, 190, wallPiece("X", Finish::outside), officeTower);
     scatter(design.trees / 4, 4, 30, trees, tree);
     scatter(design.trees - design.trees / 4, 55, 75, trees, tree);
 }
