@@ -1,12 +1,15 @@
 #include "lab/match/match_log.h"
 
+#include "ai/player/receive/reception.h"
 #include "ai/team/formation/formation_pool.h"
+#include "match/assist/lob_aim.h"
 #include "match/ball/kick.h"
 #include "match/ball/predict.h"
 #include "match/core/events.h"
 #include "match/core/hash.h"
 #include "match/core/movement.h"
 #include "match/line_up/sheet.h"
+#include "match/rules/offside.h"
 
 namespace Lab
 {
@@ -76,13 +79,11 @@ void tellScreen(MatchScreen screen)
 
 // The last pass or clearance, until somebody has the ball again.
 PlayerRef g_passer;
+int g_gainFrame = -1; // in which a gain of the ball was last told
 
-// The computer's last decision says what a kick in open play is meant to be.
+// Names a kick that has just been made, by where and how the ball flies.
 const char* describeKick(const MatchPlayer& kicker)
 {
-    constexpr const char* kByOption[] = {
-        "chips the keeper", "passes", "plays a through ball", "plays a long ball", "kicks",
-        "crosses",          "clears"};
     if (kicker.task == Task::keeperDistribute)
     {
         const DistributionKind kind = match().keepers[kicker.team->index].distributionChoice;
@@ -91,8 +92,22 @@ const char* describeKick(const MatchPlayer& kicker)
                : kind == DistributionKind::punt    ? "punts"
                                                    : "kicks it clear";
     }
-    const CpuDecisionState& decision = match().decision;
-    return decision.holder == kicker && decision.lastWasKick ? kByOption[int(decision.best.kind)] : "kicks";
+    constexpr float kHeadHeight = 80, kRising = 3;
+    const BallState& ball = match().ball;
+    const auto pass = AI_pendingReception();
+    const bool high = ball.velocity.y > kRising;
+    const Vector3 target = pass ? pass->point : BALL_getFirstListedPathEntry().position;
+    const float forward = TEAM_forwardSign(*kicker.team);
+    if (ball.position.y > kHeadHeight)
+        return "heads the ball";
+    if (high && ASSIST_isCutBackSituation(kicker, target))
+        return "crosses";
+    if (target.z * forward > TEAM_getOffsideLine(*kicker.team).value_or(0) * forward + BallState::kRadius &&
+        !PLAYER_isInOwnHalf(kicker))
+        return high ? "lobs the defence" : "plays a through ball";
+    if (!high)
+        return "passes";
+    return PLAYER_getThird(kicker) == Third::defensive && !pass ? "clears" : "plays a high ball";
 }
 
 void tellKick(const MatchPlayer& kicker)
@@ -114,7 +129,9 @@ void tellKick(const MatchPlayer& kicker)
 void tellGain(const MatchPlayer& player)
 {
     const BallState& ball = match().ball;
-    if (match().state.playState != PlayState::open || ball.possessionChangeFrame != match().state.clock.frame)
+    if (match().state.playState != PlayState::open ||
+        ball.possessionChangeFrame != match().state.clock.frame ||
+        std::exchange(g_gainFrame, ball.possessionChangeFrame) == ball.possessionChangeFrame)
         return;
     const PlayerRef passer = std::exchange(g_passer, nullptr);
     if (passer && passer != player)
