@@ -9,5 +9,5 @@ ButtonBinding CONTROL_dispatchBinding(ControlContext, ButtonKey, MatchPlayer&)
     return {};
 }
 
-// Stand-in: waits for ball reception.
+// Stand-in: waits for the button bindings.
 void ASSIST_stickFlick(MatchPlayer&) {}

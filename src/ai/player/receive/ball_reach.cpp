@@ -1,6 +1,7 @@
 #include "ai/player/receive/ball_reach.h"
 
 #include "ai/player/receive/reception.h"
+#include "ai/player/set_piece/set_pieces.h"
 #include "match/ball/predict.h"
 #include "match/core/movement.h"
 #include "system/settings.h"
@@ -178,7 +179,7 @@ bool BESIM_needsBallReach()
     const PlayerRef control = ball.controlPlayer;
     const bool leavesSoon =
         BALL_isFirstPathMarkValid() && ball.path.marks[PathMark::leftPitch] - ball.pathBase < lostCauseFrames;
-    return match().state.playState == PlayState::open && !ball.possessor &&
+    return match().state.playState == PlayState::open && !ball.possessor && !SETPIECE_anyFinishingRun() &&
            (!control || isFreeToChase(*control) || control->task == Task::keeperAlert) &&
            BALL_framesSinceKick() >= reactionFrames && !leavesSoon &&
            std::ranges::none_of(match().teams, isKeeperOnHisWay);

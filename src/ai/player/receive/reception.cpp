@@ -70,7 +70,6 @@ ReceivePlan* AI_enterReceiveTask(MatchPlayer& player)
     BallState& ball = match().ball;
     player.taskScratch = {};
     ReceivePlan& plan = AITASK_data<ReceivePlan>(player);
-    plan = {}; // zero bytes would name player 0 as receiver and as opponent in a duel
     plan.kickCount = player.struckKickCount = ball.kickCount;
     plan.entryFrame = match().state.clock.frame;
     plan.wantedFacing = PLAYER_angleToPoint(player, TEAM_attackedGoal(*player.team));

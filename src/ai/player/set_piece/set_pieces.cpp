@@ -38,3 +38,9 @@ PlayerRef SETPIECE_receiverTarget()
 {
     return {};
 }
+
+// Stand-in: waits for rehearsed set pieces.
+bool SETPIECE_anyFinishingRun()
+{
+    return false;
+}

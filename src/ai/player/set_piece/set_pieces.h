@@ -6,6 +6,8 @@
 
 // Tells whether a rehearsed set play is being set up or played.
 bool SETPIECE_isActive();
+// Tells whether a player is on his run to finish a set play, so that nobody else is sent after the ball.
+bool SETPIECE_anyFinishingRun();
 void SETPIECE_startCorner(MatchTeam& team);
 // A rehearsed play for the ball's spot; false when there is none.
 bool SETPIECE_startFreeKick(MatchTeam& team, MatchPlayer& taker);
