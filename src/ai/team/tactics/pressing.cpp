@@ -201,8 +201,8 @@ void rushAtOwner(const MatchPlayer& defender, Vector3 owner)
 {
     constexpr float challengeWithin = 96, beyondOwner = 48;
     const float distance = PLAYER_distanceTo(defender, owner);
-    const Vector3 target =
-        owner + AI_setLengthXZ(AI_diffXZ(owner, PLAYER_getPosition(defender)), beyondOwner);
+    const Vector3 way = AI_diffXZ(owner, PLAYER_getPosition(defender));
+    const Vector3 target = owner + way * (beyondOwner / std::max(distance, 1.0f));
     TACTICS_ordersOf(defender).tackleChance = distance < challengeWithin;
     giveApproach(defender, {target, owner, std::min(distance / challengeWithin, 1.0f) * kPaceFast},
                  TargetMode::closeDown);
