@@ -3,6 +3,7 @@
 #include "hot_path.h"
 #include "lab/keeper/goal_drill.h"
 #include "match/ball/kick.h"
+#include "match/ball/predict.h"
 
 static void strikeLongShot(Lab::GoalDrill& drill)
 {
@@ -11,6 +12,7 @@ static void strikeLongShot(Lab::GoalDrill& drill)
         .from = {300, 0, line - 1500}, .aim = {-150, 60, line}, .speed = 36, .power = 0.8f};
     drill.setUp(0, shot.from);
     drill.launch(shot);
+    BALL_predictPosition(kLaunchFrames, Extend::yes);
 }
 
 HOT_PATH("keeper: save test", at_most(5, "us"))

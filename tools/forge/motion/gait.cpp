@@ -220,6 +220,7 @@ private:
             const auto mix = [&](float a, float b) { return a + (b - a) * share; };
             posture.arms[side] = {mix(swings.forward, held.forward), mix(swings.out, held.out),
                                   mix(swings.turn, held.turn), mix(swings.elbow, held.elbow)};
+            posture.hands[side].turn = m_gait.palms;
         }
         ClipFrame frame = frameOf(posture);
         frame.pelvis.x = f.sway * over;
@@ -336,6 +337,8 @@ Gaits readGaits(std::string_view text, std::string_view file)
             gait->lean = {lines.number(), lines.number(), lines.number()};
         else if (word == "limp")
             gait->limp = lines.number();
+        else if (word == "palms")
+            gait->palms = lines.number();
         else if (word == "hold")
         {
             const int side = lines.take("left_arm") ? kLeft : kRight;

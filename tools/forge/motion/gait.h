@@ -37,6 +37,7 @@ struct Gait
     // Arms that do something else than swing, by a share of 0 to 1, and what is added to the back.
     std::array<ArmPosture, 2> heldArms;
     std::array<float, 2> held = {};
+    float palms = 0; // degrees by which both are turned forward
     Bend lean;
     float limp = 0; // 0 to 1: how much he spares the left leg
 };

@@ -218,9 +218,10 @@ DrillResult GoalDrill::cross(int team, bool filmed)
     constexpr int longest = 400;
     const float line = match().pitch.halfLength;
     setUp(team, {std::copysign(draw(1300, 1900), draw(-1, 1)), 0, line - draw(200, 800)});
-    BALL_kickWithCurl(turned({draw(-200, 200), 100, line - draw(120, 400)}), int(draw(70, 90)), opponent(),
+    BALL_kickWithCurl(turned({draw(-200, 200), 100, line - draw(120, 400)}), int(draw(55, 90)), opponent(),
                       kKickPass, {.corrects = true});
     match().ball.controlPlayer = nullptr;
+    opponent().team->mostAdvancedOutfield = opponent();
     DrillResult result;
     playOut(result, longest, filmed);
     return result;

@@ -96,11 +96,13 @@ bool checkShots(std::vector<std::string> settings, int shots, bool listMoves)
 
 bool checkLooseBalls(Lab::GoalDrill& drill, int balls)
 {
-    int collected = 0, claimed = 0;
+    int collected = 0, claimed = 0, punched = 0;
     for (int i = 0; i < balls; i++)
     {
         collected += drill.collectsLooseBall(i % 2);
-        claimed += drill.cross(i % 2).touched;
+        const Lab::DrillResult cross = drill.cross(i % 2);
+        claimed += cross.touched;
+        punched += cross.outcome == DrillOutcome::parried;
     }
     const bool good =
         expectWithin("slow balls in his area that he has (%)", percentOf(collected, balls), 90, 100);

@@ -80,7 +80,7 @@ bool drawKeeper(GoalDrill& drill, const std::string& file, std::vector<std::stri
     constexpr int moments[] = {-20, -12, -6, 0, 8, 20, 40, 70, 100};
     const bool overview = names.empty();
     if (overview)
-        names = {"CATCH_f", "CATCH_LEFT_21", "PARRY_RIGHT_24", "PARRY_LEFT_31", "MISS_LEFT_2", "FREESAVE2"};
+        names = {"CATCH_f", "CATCH_LEFT_21", "PARRY_RIGHT_24", "PARRY_LEFT_3", "MISS_LEFT_2", "FREESAVE2"};
     MotionSheet sheet(int(std::size(moments)), int(names.size()) + overview);
     if (overview)
     {
