@@ -120,6 +120,7 @@ void GoalDrill::playOut(DrillResult& result, int frames, bool filmed)
 {
     const BallState& ball = match().ball;
     constexpr float slow = 3;
+    constexpr int afterwards = 20; // frames that a film goes on
     bool scored = false;
     for (int frame = 0; frame < frames && !result.recovered; frame++)
     {
@@ -145,6 +146,12 @@ void GoalDrill::playOut(DrillResult& result, int frames, bool filmed)
         scored |= bool(ball.ballFlags & kBallOutFromNet);
         const bool settled = result.touched || ball.ballFlags & kBallOut || ball.horizontalSpeed < slow;
         result.recovered = settled && !locked && keeper().task != Task::keeperSave;
+    }
+    for (int frame = 0; filmed && frame < afterwards; frame++)
+    {
+        step();
+        result.film.push_back(pose());
+        result.film.back().time = float(result.film.size() - 1);
     }
     scored |= !ball.possessor && BALL_isSecondPathMarkValid();
     result.outcome = ball.possessor == keeper() ? DrillOutcome::caught

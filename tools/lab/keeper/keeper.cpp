@@ -104,6 +104,7 @@ bool checkLooseBalls(Lab::GoalDrill& drill, int balls)
         claimed += cross.touched;
         punched += cross.outcome == DrillOutcome::parried;
     }
+    std::printf("he punches %d of %d crosses\n", punched, balls);
     const bool good =
         expectWithin("slow balls in his area that he has (%)", percentOf(collected, balls), 90, 100);
     return good &
