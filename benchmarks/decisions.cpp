@@ -9,7 +9,7 @@
 #include "match/control/handover.h"
 #include "match/core/movement.h"
 
-// The dearest of a decision's three calls is measured where it has most to look at.
+// Each of a decision's three calls is measured in a situation that gives it much to look at.
 static void buildOptions(benchmark::State& state, std::string_view situation, DecisionPhase phase)
 {
     Lab::SituationStage stage(0, {});

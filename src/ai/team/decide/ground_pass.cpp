@@ -23,6 +23,18 @@ bool isPassPlayable(const OptionContext& context, const PassLaneRecord& lane)
            lane.targetDistance < float(context.values.maxPassDistance);
 }
 
+// A goalkeeper takes a pass only when he is on his feet, and not one that would go into his goal if he missed
+// it.
+bool canTakeBackPass(const MatchPlayer& keeper, Vector3 from)
+{
+    constexpr float besidePost = 100;
+    const Vector3 way = PLAYER_getPosition(keeper) - from;
+    const float toLine = match().pitch.goalLineZ[keeper.team->defendedEnd] - from.z;
+    return keeper.task == Task::keeperAlert &&
+           (way.z * toLine <= 0 ||
+            std::fabs(from.x + way.x * toLine / way.z) > PitchModel::kGoalMouthHalfWidth + besidePost);
+}
+
 // Adds up the ground that the pass gains, the receiver's room and the width of the lane.
 double scorePassGeometry(const OptionContext& context, const PassLaneRecord& lane)
 {
@@ -94,6 +106,8 @@ std::optional<CpuOption> CPUAI_buildGroundPassOption(const OptionContext& contex
         if (mate == context.holder || distance <= nearest || distance >= farthest ||
             !FIELD_isOnPitch(position) || std::fabs(position.x - context.view.reference.x) > farthestAcross ||
             PLAYER_offsideDepth(*mate) > 0)
+            continue;
+        if (mate->isKeeper() && !canTakeBackPass(*mate, context.view.reference))
             continue;
         const PassLaneRecord lane = ASSIST_scoreLanes(context.holder, *mate);
         if (!contested && !isPassPlayable(context, lane))
