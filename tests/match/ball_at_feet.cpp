@@ -19,7 +19,6 @@ class BallAtFeet : public TwoTeams
 {
 protected:
     BallAtFeet() { begin(); }
-    ~BallAtFeet() override { AI_feintTable().clear(); }
 
     // Starts a dribble along +z from the centre spot, with the ball at rest that far ahead.
     NodeRef<DribbleNode> dribble(float ballAhead)
@@ -58,6 +57,7 @@ TEST_F(BallAtFeet, a_feint_is_played_against_a_defender_who_stands_where_it_fits
     const auto* move = ANIM_findSequence("FAKE_45_BASIC_CUT_1_L_2");
     AI_feintTable() = {{.id = FeintId::basicCut1Left,
                         .sequence = move,
+                        .partner = ANIM_findSequence("FAKE_45_BASIC_CUT_1_L"),
                         .partnerExitFrame = 30,
                         .partnerOffset = {200, 0},
                         .partnerTurn = 0.5f,

@@ -17,6 +17,7 @@ enum class EventKind : std::uint16_t
     partnerContact = 14,
     side = 20, // laid out like `way`; for a fall, the direction that the push comes from
     way = 21,
+    stickPattern = 22, // four steps in `words`: five bits of required directions, and excluding ones above
     ballContact = 27,
     ballRelease = 28,
     role = 34, // in a cut-scene: the text names the role, the words say who may play it

@@ -1,5 +1,6 @@
 // The dribble node's work in each frame: running after the ball, choosing the next touch and starting it.
 
+#include "ai/player/defence/organic.h"
 #include "ai/player/receive/receive_plan.h"
 #include "anim/actor/locomotion_tables.h"
 #include "match/ball/predict.h"
@@ -211,7 +212,8 @@ static void startDefenderReaction(MatchPlayer& dribbler, const Feint& feint, Mat
     if (defender.task != Task::organicDefence || actor.isPlayingSequence())
         return;
     AI_scheduleFeintCue(feint, dribbler, defender, actor.getFacing());
-    AI_startReceiveMove(defender, feint, dribbler, PLAYER_getFacing(dribbler) + feint.partnerTurn, kFade);
+    AI_organicDefenceReact(defender, *feint.partner, dribbler, PLAYER_getFacing(dribbler) + feint.partnerTurn,
+                           kFade, false);
     const Vector3 way = ANIM_getOpponentSpot(dribbler, feint) - actor.getPosition();
     actor.setPositionCorrection(way.x, way.z, float(feint.partnerExitFrame));
 }

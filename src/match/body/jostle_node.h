@@ -17,6 +17,8 @@ public:
     // The body's facing and the speed of the steps. The node's own facing is the direction of the steps.
     void setNodeFacing(float facing) { m_bodyFacing = facing; }
     void setSpeed(float speed) { m_speed = speed; }
+    // Lets the steps go another way than the node faces, until the next setFacing().
+    void setStepDirection(float direction) { m_steps.setMoveDirection(direction); }
 
     void start(Vector3 position, float facing) override;
     void update(float frames) override;

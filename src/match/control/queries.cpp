@@ -52,7 +52,7 @@ bool CONTROL_isAction7OrRecent(const MatchPlayer& player)
 {
     constexpr int recentFrames = 15;
     return player.controller && (CONTROL_isActionHeld(player, PadAction::circle) ||
-                                 match().state.clock.frame - player.lastGainFrame < recentFrames);
+                                 match().state.clock.frame - player.tackle.lastLungeFrame < recentFrames);
 }
 
 bool CONTROL_checkKeeperPossession(const MatchPlayer&)

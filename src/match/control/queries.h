@@ -35,7 +35,7 @@ bool CONTROL_isKickoffButtonReleased(const MatchPlayer& player);
 bool CONTROL_isAction8Requested(const MatchPlayer& player);
 // Tells whether the player is to defend: he may challenge, and L2 is held or an opponent controls the ball.
 bool CONTROL_isAction10Requested(const MatchPlayer& player);
-// Tells whether the tackle button is held, or the player gained the ball less than 15 frames ago.
+// Tells whether the tackle button is held, or the player lunged at the ball less than 15 frames ago.
 bool CONTROL_isAction7OrRecent(const MatchPlayer& player);
 // Would tell whether a shielding human is offered turns and steps. He never is.
 bool CONTROL_checkKeeperPossession(const MatchPlayer& player);

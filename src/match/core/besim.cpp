@@ -1,6 +1,8 @@
 #include "match/core/besim.h"
 
 #include "ai/player/keeper/keeper.h"
+#include "ai/player/receive/feints.h"
+#include "ai/player/tackle/tackling.h"
 #include "ai/team/formation/formation_pool.h"
 #include "ai/team/levels.h"
 #include "ai/team/messages.h"
@@ -77,6 +79,8 @@ bool BESIM_init()
     if (!ACTOR_createAll())
         return false;
     DIFFICULTY_loadLevels();
+    AI_resetTackleTables();
+    AI_loadFeintTuning();
     FIELD_setDimensions(VAR_getfloat("FIELD_WIDTH"), VAR_getfloat("FIELD_LENGTH"));
     FIELD_loadCollisionFile(MATCH_setup.stadium);
     PLAYER_initAll();

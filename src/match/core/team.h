@@ -39,7 +39,6 @@ struct MatchTeam
     int humanControllers = 0;
     int restartController = 0; // the controller that is given the taker of a set piece
     int seriousInjuries = 0;
-    int skillClass = 2; // 0..3
 
     bool possession = false; // the team has gained the ball
     bool attacking = false;
@@ -51,6 +50,6 @@ struct MatchTeam
         hash.add(index, defendedEnd, opponent, players, playerCount, focusPlayer, deepestOutfield,
                  mostAdvancedOutfield, nearestToTarget, settledChaser, bestChaser, designatedReceiver,
                  sheetGoalkeeper, controlMode, humanControllers, restartController, seriousInjuries,
-                 skillClass, possession, attacking, offsideRegistered, offsidePosition);
+                 possession, attacking, offsideRegistered, offsidePosition);
     }
 };

@@ -176,7 +176,7 @@ static bool deservesYellow(const FoulRecord& foul, float angle)
     if (STATS_hasCard(offender) &&
         (VAR_getint("NO_SECOND_YELLOW") || RULES_lenientRoll(offender.team->playerCount)))
         return false;
-    return drawChance(yellowChance(TACKLE_getMove(offender).speedDifference));
+    return drawChance(yellowChance(TACKLE_getMove(offender).approach));
 }
 
 static bool allowsSetPlay(const FoulRecord& foul)

@@ -1,6 +1,7 @@
 #include "lab/match/match_log.h"
 
 #include "ai/player/receive/reception.h"
+#include "ai/player/tackle/tackle_events.h"
 #include "ai/team/formation/formation_pool.h"
 #include "match/assist/lob_aim.h"
 #include "match/ball/kick.h"
@@ -158,6 +159,12 @@ void tellSave(const PlayEvent& save)
         tell("    keeper %s %s", nameOf(save.player), kByStopKind[save.subKind]);
 }
 
+void tellTackle(const ContactEvent& tackle)
+{
+    const bool slides = TackleStyle(tackle.outcome) == TackleStyle::sliding;
+    tell("    %s %s %s", nameOf(tackle.offender), slides ? "slides in on" : "tackles", nameOf(tackle.victim));
+}
+
 void tellEvent(GameEvent event, const EventPayload& payload)
 {
     const PlayerRef player = EVENT_read<PlayEvent>(payload).player;
@@ -182,6 +189,14 @@ void tellEvent(GameEvent event, const EventPayload& payload)
         return tellSave(EVENT_read<PlayEvent>(payload));
     case GameEvent::ballGained:
         return tellGain(*player);
+    case GameEvent::tackleWon:
+        return tellTackle(EVENT_read<ContactEvent>(payload));
+    case GameEvent::tackleMade:
+        return tell("    %s is brought down", nameOf(player));
+    case GameEvent::bodyContact:
+    case GameEvent::deflected:
+    case GameEvent::keeperStruck:
+        return tell("    the ball rebounds off %s", nameOf(player));
     case GameEvent::playResumed:
         return tell("  taken by %s", nameOf(match().state.restartPlayer));
     case GameEvent::outInOpenPlay:
@@ -225,6 +240,8 @@ void listenAndTell()
           shootoutGoalAnnounced, shootoutKickOver,      playStopped,   playedOn,         foulCalled,
           playerInjured,         substitutionReaction1, substitution,  kickMade,         ballGained,
           keeperContest})
+        EVENT_register(event, tellEvent);
+    for (const GameEvent event : {tackleWon, tackleMade, bodyContact, deflected, keeperStruck})
         EVENT_register(event, tellEvent);
 }
 

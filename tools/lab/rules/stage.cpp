@@ -3,6 +3,7 @@
 #include "ai/player/receive/reception.h"
 #include "match/ball/kick.h"
 #include "match/ball/possession.h"
+#include "match/body/ball_hits.h"
 #include "match/core/actors.h"
 #include "match/core/commands.h"
 #include "system/print.h"
@@ -115,10 +116,14 @@ void Stage::step()
         m_held.clear();
     for (const auto& [player, place] : m_held)
         ACTOR_of(*player).setPosition(place);
+    // Only the scene plays the ball: nobody deflects, receives or tackles it.
+    BODY_setNoStrikeFrames(2);
     m_match->step();
-    // Only the scene plays the ball.
     for (MatchPlayer& player : match().players)
+    {
         AI_abortReception(player);
+        player.tackle.lastLungeFrame = match().state.clock.frame;
+    }
 }
 
 void Stage::play(int frames)

@@ -38,14 +38,16 @@ struct Feint
     // Where the defender's move begins and faces, relative to the dribbler's.
     PlaneHeading partnerOffset = {};
     float partnerTurn = 0;
-    int level = 0; // the skill that it takes, 0..2
+    float side = 0; // to which the defender is sent, in turns from his facing
+    int level = 0;  // the skill that it takes, 0..2
     // How far, in feet along x and z, the defender may stand from where his move begins: to react with that
     // move, and for a fake shot to be played at him.
     float reactRange = 0, actRange = 0;
 };
 
-// Stand-in: waits for the feints' moves, with which the table is filled at match entry. While it is empty,
-// dribblers play the four basic cuts.
+// Fills the table from the bank of moves and the settings. Call it at match entry. A feint whose moves are
+// missing is left out.
+void AI_loadFeintTuning();
 std::vector<Feint>& AI_feintTable();
 // Returns the table's entry with this id, or null.
 const Feint* ANIM_findMoveEntry(FeintId id);
@@ -66,3 +68,9 @@ struct FeintRecord
 // Fills the dribbler's record. Does nothing unless he is in the reception task, whose plan holds the record.
 void AI_scheduleFeintCue(const Feint& feint, MatchPlayer& dribbler, const MatchPlayer& defender,
                          float defenderFacing);
+// Tells whether the dribbler's feint has beaten its defender.
+bool AI_defenderBeaten(const MatchPlayer& dribbler);
+// A human defender is beaten if he pushes his stick to the feint's side within 100 frames of its start.
+bool AI_feintFollowedByStick(MatchPlayer& dribbler, ControllerRef defender);
+// Marks a computer's defender as beaten, and draws whether the feint has worked on him.
+bool AI_feintBeatsDefender(MatchPlayer& dribbler);

@@ -63,6 +63,3 @@ void AI_setReceiveValue(MatchPlayer& player, int frame)
     if (ReceivePlan* plan = AI_receivePlan(player))
         plan->nextTouchFrame = frame;
 }
-
-// Stand-in: waits for the feints.
-void AI_startReceiveMove(MatchPlayer&, const Feint&, const MatchPlayer&, float, float) {}

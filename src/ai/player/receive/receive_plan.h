@@ -180,7 +180,3 @@ void AI_setReceiveTarget(MatchPlayer& player, std::optional<Vector3> point);
 // The frame before which the player cannot play the ball away.
 int AI_getReceiveValue(const MatchPlayer& player);
 void AI_setReceiveValue(MatchPlayer& player, int frame);
-
-// Plays the defender's part of a feint on him.
-void AI_startReceiveMove(MatchPlayer& defender, const Feint& feint, const MatchPlayer& dribbler, float facing,
-                         float blendFrames);

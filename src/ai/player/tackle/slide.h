@@ -10,3 +10,5 @@
 bool AI_startTackleAttempt(MatchPlayer& player, TackleAttempt kind);
 // Returns the ball's possessor, unless he is a team-mate of the player.
 PlayerRef AI_opponentBallHolder(PlayerRef player);
+// Starts a slide at the target without any of those tests, and without a pause afterwards.
+void AI_startSlideAt(MatchPlayer& player, const MatchPlayer& target);

@@ -14,11 +14,16 @@ struct TackleMove
 {
     TackleMoveKind kind = TackleMoveKind::standing;
     bool hard = false;
-    float speedDifference = 0; // between tackler and victim; the larger it is, the less likely a card
+    float approach = 0; // in turns, from 0 (from behind) to 0.5; the larger it is, the less likely a card
 };
 
-// Stand-in: waits for the tackles.
-inline TackleMove TACKLE_getMove(const MatchPlayer&)
+inline TackleMove TACKLE_getMove(const MatchPlayer& player)
 {
-    return {};
+    const TackleAttempt attempt = player.tackle.attempt;
+    const bool slides = attempt == TackleAttempt::slide || attempt == TackleAttempt::strip;
+    return {.kind = slides                            ? TackleMoveKind::sliding
+                    : attempt == TackleAttempt::lunge ? TackleMoveKind::lunging
+                                                      : TackleMoveKind::standing,
+            .hard = attempt == TackleAttempt::hard,
+            .approach = player.tackle.approachBearing};
 }
