@@ -44,7 +44,8 @@ static Vector3 drawPracticeSpot(PracticeMode mode)
 {
     constexpr int areas = 6;
     const auto area = AI_pitchZoneExtent((int(mode) - int(PracticeMode::firstFreeKick)) % areas + 1);
-    const float x = drawBetween(area.minX, area.maxX);
+    // The central zones reach a little across the middle of the pitch.
+    const float x = std::copysign(drawBetween(area.minX, area.maxX), area.maxX);
     return {x, 0, drawBetween(area.minZ, area.maxZ)};
 }
 
