@@ -56,7 +56,7 @@ static void runSteps(int most)
         return;
     }
     FrameClock& clock = CLOCK_get();
-    for (int i = 0; i < most && clock.due() && BE_exitReason == ExitReason::none; ++i)
+    for (int i = 0; i < most && clock.due() && !CLOCK_isPaused() && BE_exitReason == ExitReason::none; ++i)
     {
         if (!INPUTSYS_fetch())
             return; // another machine's input is on its way
