@@ -1,0 +1,8 @@
+// The render module RMSOFTSHADOW: soft shadows that stretch away from the lights, and spots under the feet
+// and the ball. It also decides how many hard shadows are drawn, and gives them their colours and lights.
+#pragma once
+
+// At scene load: asks the loader for the shadow file of the stadium or, failing that, of the light.
+void RMSOFTSHADOW_loadShadowFile();
+// Works out from the file and the render configuration which shadows are drawn.
+void RMSOFTSHADOW_applyConfig();
