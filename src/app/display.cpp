@@ -79,8 +79,11 @@ void APP_setdisplaymode()
     SGR_setVSync(vsync != VSyncMode::off);
     SGR_setTripleBuffering(vsync == VSyncMode::tripleBuffered);
     SGR_getDisplay().SetGamma(VAR_getfloat("DISPLAY/GAMMA"));
-    if (!SGR_setDisplayMode({.width = VAR_getint("DISPLAY/WIDTH"),
-                             .height = VAR_getint("DISPLAY/HEIGHT"),
+    constexpr float kNarrowestWidescreen = (4.0f / 3 + 16.0f / 9) / 2;
+    const int width = VAR_getint("DISPLAY/WIDTH"), height = VAR_getint("DISPLAY/HEIGHT");
+    VAR_setint("OPTIONS/WIDESCREEN", float(width) > kNarrowestWidescreen * float(height));
+    if (!SGR_setDisplayMode({.width = width,
+                             .height = height,
                              .colourBits = 32,
                              .windowed = VAR_getint("DISPLAY/WINDOWED") != 0}))
         ERROR_report("APP_setdisplaymode - the display cannot be opened\n");

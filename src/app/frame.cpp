@@ -2,7 +2,9 @@
 
 #include "file/loader.h"
 #include "platform/clock.h"
+#include "platform/window.h"
 #include "render/frame/renderer.h"
+#include "render/frame/statistics.h"
 #include "shell/moments.h"
 #include "system/periodic.h"
 
@@ -19,12 +21,26 @@ void FRAME_show()
     SGR_beginFrame(FrameClear::yes);
     SHELL_run<Picture>();
     SGR_endFrame();
+    RENDERSTATS_update();
+}
+
+// One sleep to the very moment. Whoever sleeps by whole milliseconds is early or late by half of one.
+static void sleepUntil(std::uint64_t moment)
+{
+    if (const std::uint64_t now = PLATFORM_nanoseconds(); now < moment)
+        std::this_thread::sleep_for(std::chrono::nanoseconds(moment - now));
 }
 
 void FRAME_wait(const FrameClock& clock)
 {
-    // One sleep to the very moment. Whoever sleeps by whole milliseconds is early or late by half of one.
-    const std::uint64_t now = PLATFORM_nanoseconds(), next = clock.next();
-    if (now < next)
-        std::this_thread::sleep_for(std::chrono::nanoseconds(next - now));
+    sleepUntil(clock.next());
+}
+
+void FRAME_waitForScreen(const FrameClock& clock, std::uint64_t frameBegan)
+{
+    // A little less than a refresh, so that vertical sync sets the pace wherever it is on.
+    constexpr std::uint64_t kNanosecondsTimesHertz = 900'000'000;
+    const int refreshRate = WINDOW_refreshRate();
+    sleepUntil(refreshRate > 0 ? frameBegan + kNanosecondsTimesHertz / std::uint64_t(refreshRate)
+                               : clock.next());
 }

@@ -13,9 +13,9 @@ void GAME_main()
         PRINT_message("GAME_main - SKIP_FE and SKIP_BE leave nothing to do\n");
         return;
     }
-    for (int pass = 1; BE_exitReason != ExitReason::quit; ++pass)
+    for (GAME_pass = 1; BE_exitReason != ExitReason::quit; ++GAME_pass)
     {
-        PRINT_message("\n*****\n* Entering Game: %i\n*****\n", pass);
+        PRINT_message("\n*****\n* Entering Game: %i\n*****\n", GAME_pass);
         FE_enter();
         const bool quit = FE_run();
         FE_leave();

@@ -72,6 +72,7 @@ static void runPeriod()
     std::uint64_t shown = 0;
     for (;;)
     {
+        const std::uint64_t began = PLATFORM_nanoseconds();
         FRAME_begin();
         CLOCK_tick();
         runSteps(mostSteps);
@@ -85,7 +86,7 @@ static void runPeriod()
             s_pace.duration += now - shown;
         }
         shown = now;
-        FRAME_wait(CLOCK_get());
+        FRAME_waitForScreen(CLOCK_get(), began);
     }
 }
 

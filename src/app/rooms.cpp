@@ -1,5 +1,5 @@
-// Stand-in: waits for the menus and the picture of the match. Until then both show their colour and their
-// name, say what is pressed, and end when they are asked to.
+// Stand-in: waits for the menus. Until then the front end is a plain colour, the window's title says what is
+// pressed, and front end and match end when they are asked to.
 
 #include "input/input_system.h"
 #include "match/core/events.h"
@@ -54,7 +54,8 @@ static void show()
     if (!SGR_isInitialised())
         return;
     const bool menu = INPUTSYS_getmode() == InputMode::menu;
-    SGR_getMainViewPort().SetClearColour(menu ? 0xFF203C64 : 0xFF2C6E34);
+    if (menu)
+        SGR_getMainViewPort().SetClearColour(0xFF203C64);
 
     static std::string shown;
     const std::string title =

@@ -185,3 +185,8 @@ const MouseState& MOUSE_getstate()
     static constexpr MouseState kNone{};
     return s_devices ? s_devices->mouse : kNone;
 }
+
+bool CONTROLLERS_iskeyheld(int scanCode)
+{
+    return s_devices && s_devices->keys[std::size_t(scanCode)];
+}

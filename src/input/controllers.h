@@ -30,3 +30,7 @@ struct ControllerInfo
 ControllerInfo INPUT_getstate(int controller);
 std::span<const std::uint8_t, 256> KEYBOARD_getstate(); // 1 while held, by scan code
 const MouseState& MOUSE_getstate();
+
+// For developers' tools, which no recording or link repeats: tells whether the key was held at the last
+// reading.
+bool CONTROLLERS_iskeyheld(int scanCode);

@@ -1,6 +1,7 @@
 #include "platform/region.h"
 
 #include <cstdint>
+#include <malloc.h>
 #include <sys/mman.h>
 
 std::byte* PLATFORM_reserve(std::size_t size, std::size_t guard)
@@ -22,4 +23,13 @@ std::byte* PLATFORM_reserve(std::size_t size, std::size_t guard)
     }
 
     return region;
+}
+
+void PLATFORM_keepFreedMemory()
+{
+#ifdef M_TRIM_THRESHOLD
+    constexpr int kMegabyte = 1 << 20;
+    mallopt(M_TRIM_THRESHOLD, 64 * kMegabyte);
+    mallopt(M_MMAP_THRESHOLD, 16 * kMegabyte); // larger blocks are mapped, and unmapped when they are freed
+#endif
 }

@@ -202,6 +202,14 @@ WindowSize WINDOW_screenSize()
     return {mode.w, mode.h};
 }
 
+int WINDOW_refreshRate()
+{
+    SDL_DisplayMode mode = {};
+    if (const Window* const window = getmainwindow(); window && WINDOW_hasScreen())
+        SDL_GetDesktopDisplayMode(SDL_GetWindowDisplayIndex(window->handle()), &mode);
+    return mode.refresh_rate;
+}
+
 void WINDOW_showCursor(bool show)
 {
     SDL_ShowCursor(show ? SDL_ENABLE : SDL_DISABLE);

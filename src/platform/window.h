@@ -75,6 +75,7 @@ std::unique_ptr<Window> WINDOW_open(const std::string& title, int width, int hei
 bool WINDOW_hasScreen();
 void WINDOW_useNoScreen(); // before the first window: for tests and tools, which should not open any
 WindowSize WINDOW_screenSize();
+int WINDOW_refreshRate(); // in hertz, of the screen that shows the main window; 0 without one
 
 void WINDOW_showCursor(bool show); // the system's mouse pointer, over all windows
 

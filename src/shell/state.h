@@ -12,6 +12,7 @@ enum class ExitReason
     playAgain = 6
 };
 
+inline int GAME_pass = 0; // counts the rounds of front end and match, from 1
 inline ExitReason BE_exitReason = ExitReason::none;
 inline bool FE_inFrontEnd = true;     // the front end runs on while this is set; clearing it starts the match
 inline bool FE_quitRequested = false; // the front end was left to end the program

@@ -157,3 +157,12 @@ bool System::matchesWildcard(std::string_view pattern, std::string_view name)
             return false;
     return pattern.find_first_not_of('*', at) == kNone;
 }
+
+void System::copyUtf8(std::span<char> field, std::string_view text)
+{
+    const auto continuesCharacter = [](char byte) { return (byte & 0xC0) == 0x80; };
+    std::size_t length = std::min(text.size(), field.size() - 1);
+    while (length > 0 && length < text.size() && continuesCharacter(text[length]))
+        --length;
+    std::fill(std::copy_n(text.begin(), length, field.begin()), field.end(), 0);
+}

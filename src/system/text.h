@@ -43,6 +43,8 @@ constexpr char lowerCase(char c)
 
 // Takes the first character off the text. 0 for a malformed or cut one, and at the text's end.
 char32_t utf8Decode(std::string_view& text);
+// Copies as many whole characters as fit before a terminating 0, and fills the rest of the field with 0.
+void copyUtf8(std::span<char> field, std::string_view text);
 
 // In the pattern, "*" stands for any run of characters and "?" for one. Case matters.
 bool matchesWildcard(std::string_view pattern, std::string_view name);

@@ -85,6 +85,7 @@ bool BESIM_init()
     FIELD_loadCollisionFile(MATCH_setup.stadium);
     PLAYER_initAll();
     GOALIE_init();
+    std::ranges::for_each(match().teams, TEAM_nameStarters);
     CONTROL_readPadStyle();
     match().debug = {.singlePlayer = VAR_getint("DEBUG_TASK") != 0,
                      .oneOnOne = VAR_getint("ONE_ON_ONE") == 1,

@@ -34,6 +34,18 @@ void PLAYER_initAll()
     }
 }
 
+void TEAM_nameStarters(MatchTeam& team)
+{
+    team.index = TeamRef(team).number();
+    const TeamSheet& sheet = TEAMSHEET_get(team.index);
+    team.playerCount = std::min(sheet.playerCount, MatchTeam::kPlayers);
+    for (const PlayerRef player : team.onPitch())
+    {
+        player->id = sheet.players[player->slot].playerId;
+        player->positionCode = sheet.players[player->slot].position;
+    }
+}
+
 // Beside the touch line, one behind the other.
 static Vector3 waitingPlace(const MatchPlayer& player)
 {

@@ -7,6 +7,9 @@
 
 // Clears the 22 players and assigns them to their teams.
 void PLAYER_initAll();
+// At match entry: gives the players the ids and positions of the starting eleven, so that their looks can
+// load.
+void TEAM_nameStarters(MatchTeam& team);
 
 void TEAM_setUpSituation(int team);
 void TEAM_initForPeriod(MatchTeam& team, int defendedEnd);

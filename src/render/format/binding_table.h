@@ -27,6 +27,8 @@ struct ModelSet;
 // Receives the model set of the calling scene object and the variable that the object names as its argument,
 // or null if it names none.
 using ModuleFunction = void (*)(SGR::ModelSet& set, void* argument);
+// For the entry functions at which a module has nothing to do.
+inline void SCENEBIND_doNothing(SGR::ModelSet&, void*) {}
 using LoadCallback = void (*)();
 
 enum class BindingKind

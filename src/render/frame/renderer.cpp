@@ -1,5 +1,6 @@
 #include "render/frame/renderer.h"
 
+#include "platform/region.h"
 #include "qvgl/display/display_manager.h"
 #include "qvgl/font/font_file.h"
 #include "qvgl/font/glyph_renderer.h"
@@ -152,6 +153,7 @@ bool SGR_init(std::string_view windowTitle)
         return true;
     if (!s_renderer.manager && !SGR_detectAdapter())
         return false;
+    PLATFORM_keepFreedMemory();
     s_renderer.display->SetWindowTitle(windowTitle);
     if (!openDisplay())
         return false;

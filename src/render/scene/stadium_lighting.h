@@ -31,8 +31,7 @@ struct LightingRecord : IrradianceFile
 };
 inline LightingRecord gStadiumLighting;
 
-// Returns the camera's height, or nothing while the camera is off.
-// Stand-in: waits for the match's camera to fill it. Until then the camera counts as off.
+// Returns the camera's height, or nothing while the camera is off. The render driver fills it for a match.
 inline std::optional<float> (*gCameraHeightHook)() = nullptr;
 
 inline void LIGHTS_init(LightingRecord& record)

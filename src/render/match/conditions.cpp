@@ -1,0 +1,80 @@
+#include "render/match/conditions.h"
+
+#include "db/select.h"
+#include "match/line_up/sheet.h"
+#include "system/print.h"
+#include "system/settings.h"
+
+static std::optional<Lighting> lightingOfRow(const DB::RowSet& rows, std::size_t row)
+{
+    using enum Lighting;
+    constexpr std::optional<Lighting> kByCondition[] = {sun, cloud, night, evening, cloud, {}, night,
+                                                        sun, sun,   sun,   sun,     cloud, {}, cloud};
+    const auto condition = std::size_t(rows.GetIntByName(row, "condition"));
+    return condition < std::size(kByCondition) ? kByCondition[condition] : std::nullopt;
+}
+
+static int chosenStadium()
+{
+    constexpr int kHomeGround = -1;
+    const int stadium = VAR_getint("STADIUM");
+    if (stadium != kHomeGround)
+        return stadium;
+    return DB::Select("teams", {"teamid", TEAMSHEET_get(0).teamId}).GetFirstIntByName("homestadiumid1");
+}
+
+// Makes the settings describe the first of these rows, and returns its model.
+static int adoptFirstRow(const DB::RowSet& rows)
+{
+    VAR_setint("STADIUM", rows.GetFirstIntByName("stadiumid"));
+    VAR_setint("LIGHTING", int(lightingOfRow(rows, 0).value_or(Lighting::sun)));
+    return rows.GetFirstIntByName("modelid");
+}
+
+int RM_setupStadium()
+{
+    constexpr std::string_view kTable = "stadiumconditions";
+    if (const int model = VAR_getint("STADIUM_MODEL"); model >= 1)
+    {
+        if (const DB::RowSet rows = DB::Select(kTable, {"modelid", model}); rows.Count())
+            return adoptFirstRow(rows);
+        PRINT_message("RM_setupStadium - there is no stadium model %d\n", model);
+        VAR_setint("STADIUM_MODEL", 0);
+    }
+    else
+    {
+        const int stadium = chosenStadium(), lighting = VAR_getint("LIGHTING");
+        const DB::RowSet rows = DB::Select(kTable, {"stadiumid", stadium});
+        for (std::size_t row = 0; row < rows.Count(); ++row)
+            if (lightingOfRow(rows, row) == Lighting(lighting))
+                return rows.GetIntByName(row, "modelid");
+        PRINT_message("RM_setupStadium - there is no stadium %d with lighting %d\n", stadium, lighting);
+    }
+    RM_setWeatherOption(false);
+    return adoptFirstRow(DB::Select(kTable, {}));
+}
+
+MatchConditions RM_setupWeather()
+{
+    const int model = RM_setupStadium();
+    const auto lighting = Lighting(VAR_getint("LIGHTING"));
+    const int weather = VAR_exists("WV_WEATHER") ? VAR_getint("WV_WEATHER") : VAR_getint("OPTIONS/WEATHER");
+    const bool rain = weather == 1 && (lighting == Lighting::cloud || lighting == Lighting::night);
+    RM_setWeatherOption(rain);
+    switch (lighting)
+    {
+    case Lighting::cloud:
+        return {model, rain, rain ? LightCode::rain : LightCode::overcast};
+    case Lighting::night:
+        return {model, rain, rain ? LightCode::nightRain : LightCode::night};
+    case Lighting::evening:
+        return {model, rain, LightCode::sunset};
+    default:
+        return {model, rain, LightCode::sun};
+    }
+}
+
+void RM_setWeatherOption(bool rain)
+{
+    VAR_setint("OPTIONS/WEATHER", rain);
+}

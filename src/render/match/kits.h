@@ -1,0 +1,24 @@
+// Reads the five kits of the match set-up, and the colours that they name, from the database.
+#pragma once
+
+#include "render/scene/match_setup.h"
+#include "system/random.h"
+
+// By colour id, as 0xAARRGGBB. Entry 0 is transparent.
+inline std::array<std::uint32_t, 64> KitColourTable;
+void RM_loadColourTable();
+
+// For choices that only change the picture, such as the referee's kit. The match never draws from it.
+inline Random15 gLooksRandom;
+
+// Clears the whole match set-up and fills its kits. The team sheets must be filled.
+void RM_setupKits();
+
+inline SceneKit& RM_getKit(SceneKitIndex index)
+{
+    return gMatchSetup.kit[std::size_t(index)];
+}
+inline SceneKit& RM_getOutfieldKit(int side)
+{
+    return RM_getKit(side == 0 ? SceneKitIndex::home : SceneKitIndex::away);
+}

@@ -1,0 +1,81 @@
+// The picture's part in the game's match.
+
+#include "file/loader.h"
+#include "match/core/modes.h"
+#include "match/core/setup.h"
+#include "pres/replay/replay_store.h"
+#include "render/frame/configuration.h"
+#include "render/frame/renderer.h"
+#include "render/match/conditions.h"
+#include "render/match/driver.h"
+#include "render/match/frame_capture.h"
+#include "render/match/kits.h"
+#include "render/match/scene_setup.h"
+#include "render/match/scene_update.h"
+#include "render/people/player_module.h"
+#include "shell/clock.h"
+#include "shell/moments.h"
+#include "shell/state.h"
+#include "system/settings.h"
+
+namespace
+{
+
+// While a match is entered: whether it goes ahead, and can be drawn.
+bool isPictureWanted()
+{
+    return BE_exitReason == ExitReason::none && SGR_isInitialised();
+}
+
+void enterStadiumAndKits()
+{
+    MATCH_setup.stadium = RM_setupStadium();
+    if (GameMode(VAR_getint("OPTIONS/GAMEMODE")) != GameMode::replayViewer)
+        RM_setupKits();
+}
+
+void finishScene()
+{
+    if (!RM_init())
+        BE_exitReason = ExitReason::frontEnd;
+}
+
+void startScenePeriod()
+{
+    REPLAY_resetBuffers();
+    RMPLAYER_resetKitDirt();
+    RM_reloadSceneNow();
+}
+
+void drawMatchPicture()
+{
+    RMCONFIG_followQualityOption();
+    RM_updateDirtyPlayers();
+    RM_updateScene(CLOCK_get().fraction());
+    RM_render();
+}
+
+template<bool (*condition)(), auto call>
+void runIf()
+{
+    if (condition())
+        call();
+}
+
+const ShellStep kColourStep(FrontEndEntry::colours, "kit colours", RM_loadColourTable);
+const ShellStep kKitStep(MatchEntry::loader, "stadium and kits", enterStadiumAndKits);
+const ShellStep kSetUpStep(MatchEntry::weather, "scene set-up",
+                           runIf<isPictureWanted, RM_setupPitchAndCrowd>);
+const ShellStep kLoadStep(MatchEntry::scene, "scene", runIf<isPictureWanted, RM_loadScene>);
+const ShellStep kFilesStep(MatchEntry::loadFiles, "files", [] { System::AsynchLoader::get().loadAll(); });
+const ShellStep kFinishStep(MatchEntry::loaded, "scene", runIf<isPictureWanted, finishScene>);
+// Before the simulation starts, since the ball reads the weather then.
+const ShellStep kWeatherStep(MatchStart::sheets, "weather", [] { RM_setupWeather(); });
+const ShellStep kPeriodStep(PeriodStart::scene, "scene", runIf<RM_hasScene, startScenePeriod>);
+const ShellStep kRecordStep(MatchStep::replay, "record", runIf<RM_hasScene, REPLAY_recordStep>);
+const ShellStep kPictureStep(Picture::scene, "match", runIf<RM_hasScene, drawMatchPicture>);
+// The poses hold nodes of the match's animation, so they must go before the simulation does.
+const ShellStep kPosesStep(MatchEnd::simulation, "captured poses", RM_closeFrameCapture);
+const ShellStep kExitStep(MatchEnd::scene, "scene", runIf<SGR_isInitialised, RM_exit>);
+
+} // namespace

@@ -1,0 +1,16 @@
+// Fills the match set-up (render/scene/match_setup.h) at match entry, after its kits (kits.h): stadium,
+// light, people, pitch, nets, ball, banners and crowd.
+#pragma once
+
+#include "render/scene/match_setup.h"
+
+inline constexpr int kOfficialsSide = 2; // in ScenePlayer::side
+
+// The simulation must have been entered. For a saved replay, whose set-up is complete, it only starts the
+// crowd.
+void RM_setupPitchAndCrowd();
+
+// Copies the set-up for a replay that is being saved, with the settings that the replay must restore.
+void RM_captureMatchSetup(MatchSceneSetup& destination);
+// Makes a saved replay's set-up the present one. The caller must have validated it.
+void RM_publishMatchSetup(const MatchSceneSetup& source);

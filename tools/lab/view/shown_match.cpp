@@ -1,0 +1,94 @@
+#include "lab/view/shown_match.h"
+
+#include "app/display.h"
+#include "file/config.h"
+#include "file/loader.h"
+#include "lab/render/checks.h"
+#include "pres/camera/camera.h"
+#include "pres/replay/replay_store.h"
+#include "render/frame/configuration.h"
+#include "render/frame/renderer.h"
+#include "render/match/driver.h"
+#include "render/match/kits.h"
+#include "render/match/scene_setup.h"
+#include "render/match/scene_update.h"
+#include "render/scene/model_files.h"
+
+namespace Lab
+{
+
+static void renderView(const std::optional<FixedView>& fixed, float fraction)
+{
+    constexpr float kFixedNear = 20;
+    RM_updateScene(std::int32_t(fraction * 65536));
+    if (fixed)
+    {
+        CAMERA_setShot(fixed->mainShot ? CameraShot::openPlay : CameraShot::hold, ShotChange::quiet);
+        CameraView view = {fixed->eye, fixed->target, CAMERA_degrees(fixed->degrees),
+                           0,          kFixedNear,    kDefaultFar};
+        CAMERA_computeAngles(view);
+        RM_setRenderCamera(view);
+    }
+    RM_render();
+}
+
+bool startMatchRenderer(const std::vector<std::string>& settings, std::unique_ptr<GpuSystem> device)
+{
+    WINDOW_useNoScreen();
+    CONFIG_load(settings);
+    if (!System::AsynchLoader::get().openMain("data/vorn.fat") ||
+        !SGR_detectAdapter(device ? std::move(device) : GPU_openSystem()))
+        return false;
+    APP_setdisplaymode();
+    return SGR_init("lab view") && SGR_loadRenderMethods();
+}
+
+std::unique_ptr<ShownMatch> ShownMatch::enter(const std::vector<std::string>& settings, std::uint32_t seed)
+{
+    std::unique_ptr<HeadlessMatch> match = HeadlessMatch::enter(settings);
+    if (!match)
+        return nullptr;
+    std::unique_ptr<ShownMatch> shown(new ShownMatch(std::move(match)));
+    APP_setdisplaymode();
+    RMCONFIG_selectActive();
+    RMCONFIG_followQualityOption();
+    gLooksRandom = {seed};
+    RM_loadColourTable();
+    RM_setupKits();
+    RM_setupPitchAndCrowd();
+    RM_loadScene();
+    System::AsynchLoader::get().loadAll();
+    if (!RM_init())
+        return nullptr;
+    shown->m_match->start(seed);
+    return shown;
+}
+
+ShownMatch::~ShownMatch()
+{
+    RM_exit();
+}
+
+void ShownMatch::step(int steps)
+{
+    for (int i = 0; i < steps; ++i)
+    {
+        m_match->step();
+        REPLAY_recordStep();
+        RM_updateScene(0); // the crowd calms down only as pictures are made
+    }
+}
+
+void ShownMatch::draw(const std::optional<FixedView>& view, float fraction)
+{
+    SGR_beginFrame(FrameClear::yes);
+    renderView(view, fraction);
+    SGR_endFrame();
+}
+
+Forge::Picture ShownMatch::picture(const std::optional<FixedView>& view, float fraction)
+{
+    return captureFrame([&] { renderView(view, fraction); });
+}
+
+} // namespace Lab

@@ -1,0 +1,49 @@
+// A match between two computer sides, with its picture drawn off the screen by the game's own render driver.
+#pragma once
+
+#include "forge/shape/picture.h"
+#include "lab/match/headless_match.h"
+#include "platform/gpu/adapter.h"
+#include "pres/camera/view.h"
+
+namespace Lab
+{
+
+// Opens the renderer at the size that the settings give, on this device or else on the real driver. Returns
+// false, with a message, if that fails. The caller ends with SGR_shutdown either way.
+bool startMatchRenderer(const std::vector<std::string>& settings,
+                        std::unique_ptr<GpuSystem> device = nullptr);
+
+// A view in place of the match camera's.
+struct FixedView
+{
+    Vector3 eye, target;
+    float degrees;         // the field of view, for 4:3
+    bool mainShot = false; // counts as the open-play shot, which looks over the near stand
+};
+
+class ShownMatch
+{
+public:
+    static constexpr std::uint32_t kSeed = 7;
+
+    // Enters and starts the match. Returns null, with a message, if the game would refuse it. The renderer
+    // must be up, and one match can be entered at a time.
+    static std::unique_ptr<ShownMatch> enter(const std::vector<std::string>& settings,
+                                             std::uint32_t seed = kSeed);
+    ~ShownMatch();
+
+    void step(int steps = 1);
+    // Draws a frame. A fixed view changes the camera's shot, and with that the course of the match.
+    // `fraction` is the moment between the last two steps, from 0 to 1.
+    void draw(const std::optional<FixedView>& view = {}, float fraction = 1);
+    // The same, and returns the picture. The projection and the match set-up stay as they were drawn.
+    Forge::Picture picture(const std::optional<FixedView>& view = {}, float fraction = 1);
+
+private:
+    explicit ShownMatch(std::unique_ptr<HeadlessMatch> match) : m_match(std::move(match)) {}
+
+    std::unique_ptr<HeadlessMatch> m_match;
+};
+
+} // namespace Lab
