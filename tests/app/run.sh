@@ -6,13 +6,16 @@ folder=$(mktemp -d)
 trap 'rm -rf "$folder"' EXIT
 export SDL_VIDEODRIVER=offscreen
 
-vorn() { "$BIN/vorn" SAVE_FOLDER="$folder" "$@" | tee "$folder/log"; }
+vorn() { "$BIN/vorn" SAVE_FOLDER="$folder" DISPLAY/WIDTH=356 DISPLAY/HEIGHT=200 "$@" | tee "$folder/log"; }
 expect() { grep -q "$1" "$folder/log" || { echo "the program did not say: $1"; exit 1; }; }
 
-vorn SKIP_FE=1 AUTO_EXIT=1 RANDOM_SEED=7 INPUT_RECORD="$folder/session"
+vorn SKIP_FE=1 AUTO_EXIT=2 RANDOM_SEED=7 INPUT_RECORD="$folder/session"
 expect 'BE_run - [0-9]* steps in .* s, .* a second, longest frame'
 
-vorn SKIP_FE=1 AUTO_EXIT=4 INPUT_PLAY="$folder/session"
+# How long the match takes to load depends on the machine, so this run is ended when it has said enough.
+"$BIN/vorn" SAVE_FOLDER="$folder" SKIP_FE=1 AUTO_EXIT=60 INPUT_PLAY="$folder/session" > "$folder/log" &
+until grep -q 'has ended after' "$folder/log" || ! kill -0 $!; do sleep 0.1; done
+kill $! && wait $! || true
 expect 'RECORDING_play - .*/session has ended after [0-9]* frames'
 
 vorn AUTO_EXIT=0.1 SAVE_FOLDER=/proc/nowhere

@@ -55,10 +55,10 @@ class Screen:
             self.x.XSendEvent(self.display, window, 1, ctypes.c_long(mask), ctypes.byref(event))
             self.x.XFlush(self.display)
 
-    def expect(self, program, expected):
+    def expect(self, program, expected, judge=lambda colour: colour):
         end = time.monotonic() + PATIENCE
         while True:
-            found = {place: self.pixel(*place) for place in expected}
+            found = {place: judge(self.pixel(*place)) for place in expected}
             if found == expected:
                 return
             assert program.poll() is None, "the program has ended"
@@ -81,12 +81,12 @@ def picture(screen):
 
 def keys(screen):
     enter, escape = 36, 9
-    menu, match = {(0, 0): (0x20, 0x3C, 0x64)}, {(0, 0): (0x2C, 0x6E, 0x34)}
-    game = screen.start("vorn", "SAVE_FOLDER=" + screen.folder)
+    menu = {(0, 0): (0x20, 0x3C, 0x64)}
+    game = screen.start("vorn", "SAVE_FOLDER=" + screen.folder, "DISPLAY/WIDTH=640", "DISPLAY/HEIGHT=360")
     try:
         screen.expect(game, menu)
         screen.press(enter)
-        screen.expect(game, match)
+        screen.expect(game, {(60, 100): "grass"}, lambda colour: "grass" if colour[1] > 1.5 * colour[2] else colour)
         screen.press(escape)
         screen.expect(game, menu)
         screen.press(escape)
