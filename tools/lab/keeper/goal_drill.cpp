@@ -189,6 +189,7 @@ DrillResult GoalDrill::shoot(int team, const DrillShot& shot, bool filmed)
     std::array<Vector3, KeeperMoves::kFrames> path;
     for (int frame = 0; frame < KeeperMoves::kFrames; frame++)
         path[frame] = BALL_predictPosition(frame, Extend::yes);
+    GOALIE_logShot(LoggedShot::good); // stands if he is not asked, because he has already gone for the ball
     BALL_steerShotToKeeper(opponent(), ShotKick::plain, shot.power, 1);
     DrillResult result{.decision = GOALIE_lastLoggedShot()};
     if (const SavePlan& plan = GOALIE_stateOf(keeper()).plan; plan.savePending && !plan.delayedStartArmed)
