@@ -4,6 +4,7 @@ import pathlib
 HERE = pathlib.Path(__file__).parent
 HOME, AWAY, KEEPER = 0, 1, 2
 DARKEST_LIGHT, LIGHTEST_DARK = 62, 46  # lightness of a shirt, 0 to 100
+WIDE_FONTS = 2, 6, 8, 10  # of content/people/kits.txt
 KEEPER_SHIRTS = "lime turquoise silver lemon apricot primrose purple black bottle pine charcoal wine mint".split()
 
 
@@ -61,7 +62,8 @@ class Tailor:
             "numbercolor": ids[number], "namecolor": ids[number],
             "shortcolor1": ids[shorts], "shortcolor2": ids[trim], "shortcolor3": ids[shirt],
             "shortnumbercolor": ids[short_number], "sockcolor1": ids[socks], "sockcolor2": ids[trim],
-            "shortnumberfontsize": 20, "jerseyfontsize": 20, "jerseydoubledigitfontsize": 20,
+            "shortnumberfontsize": 20 if font in WIDE_FONTS else 24,
+            "jerseyfontsize": 72, "jerseydoubledigitfontsize": 64,
             "numberplacementback": 1, "numberplacementfront": 1, "nameplacement": 1, "shortnumberplacement": 1,
             "collargeometry": collar, "kitfont": font, "darkkit": int(is_dark(self.colours[shirt][1])),
             "shortnumberx": 0, "shortnumbery": 0,

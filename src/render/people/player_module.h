@@ -13,3 +13,21 @@ void RMPLAYER_drawDebug();
 // Shows the record's dirt on the person's kit.
 void RMPLAYER_applyKitDirt(const ScenePlayer& person, int index);
 void RMPLAYER_resetKitDirt(); // of everybody
+
+// A person's light is kept for a second frame. This has all lights worked out anew, as after a camera cut.
+void RMPLAYER_forgetLights();
+
+// While this is on, people are drawn at their own heights. Cut-scenes switch it off, so that hands meet.
+void RMPLAYER_setScaling(bool on);
+
+enum class BodyDetail
+{
+    high,
+    medium,
+    low,
+    superLow,
+    none
+};
+// `index` is the person's record, 0 to 24. The set is null unless a scene with this person is initialised.
+SGR::ModelSet* RMPLAYER_getModelSet(int index);
+BodyDetail RMPLAYER_getBodyDetail(int index);

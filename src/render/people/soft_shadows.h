@@ -6,3 +6,12 @@
 void RMSOFTSHADOW_loadShadowFile();
 // Works out from the file and the render configuration which shadows are drawn.
 void RMSOFTSHADOW_applyConfig();
+
+bool RMSOFTSHADOW_hasFootShadows();
+
+// How a hard shadow changes from its alpha at the toes to that of its colour; see SGR_setModelShadowFade.
+struct ShadowFade
+{
+    float toeAlpha, length;
+};
+ShadowFade RMSOFTSHADOW_getFade();

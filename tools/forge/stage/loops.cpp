@@ -12,20 +12,21 @@ namespace Forge
 namespace
 {
 
-// Replaces each word of the form FIRST..LAST by the numbers of that range.
+// Replaces each word of the form FIRST..LAST by the numbers of that range. Each keeps the word's ":REST".
 std::vector<std::string> listValues(std::span<const std::string> words)
 {
     std::vector<std::string> values;
-    for (const std::string_view word : words)
+    for (const std::string_view whole : words)
     {
+        const std::string_view word = whole.substr(0, whole.find(':')), rest = whole.substr(word.size());
         const std::size_t dots = word.find("..");
         const auto first = NUMBER_read<std::int16_t>(word.substr(0, dots));
         const auto last = dots == word.npos ? std::nullopt : NUMBER_read<std::int16_t>(word.substr(dots + 2));
         if (!first || !last)
-            values.emplace_back(word);
+            values.emplace_back(whole);
         else
             for (int value = *first; value <= *last; ++value)
-                values.push_back(std::to_string(value));
+                values.push_back(std::to_string(value).append(rest));
     }
     return values;
 }
@@ -33,6 +34,9 @@ std::vector<std::string> listValues(std::span<const std::string> words)
 std::vector<StageLine> substitute(std::span<const StageLine> body, const std::string& variable,
                                   const std::string& value)
 {
+    if (const std::size_t name = variable.find(':'), part = value.find(':'); std::max(name, part) != value.npos)
+        return substitute(substitute(body, variable.substr(0, name), value.substr(0, part)),
+                          variable.substr(name + 1), value.substr(part + 1));
     const std::string pattern = "{" + variable + "}";
     std::vector<StageLine> lines(body.begin(), body.end());
     for (StageLine& line : lines)
