@@ -48,7 +48,7 @@ Mesh headStrap(float frontHeight, float drop, float width, float halfOpening)
                            const float y = frontHeight - drop * behind - width * vertex.uv.v;
                            const Vector3 outwards = {std::sin(heading), 0, std::cos(heading)};
                            vertex.position = skull.hit({0, y, kSkullAxisZ}, outwards) +
-                                             outwards * mix(0.007f, 0.016f, ramp(0, 0.4f, behind));
+                                             outwards * mix(0.008f, 0.019f, ramp(0, 0.3f, behind));
                        });
 }
 
@@ -134,7 +134,7 @@ Parts accessoryParts(const Anatomy& anatomy, Swatch colour)
 {
     const Area cloth = areaOf(colour);
     Parts parts;
-    addPiece(parts, cloth.fill(headStrap(1.856f, 0.05f, 0.022f, 0).weigh(anatomy.bone("head"))), kKitPage,
+    addPiece(parts, cloth.fill(headStrap(1.848f, 0.04f, 0.022f, 0).weigh(anatomy.bone("head"))), kKitPage,
              "headband");
     addPiece(parts, cloth.fill(anatomy.bothSides(cuff(anatomy, "sock", {0.2f, 0.16f, 0.11f, 0.085f}, 0.003f))),
              kKitPage, "ankleSocks");

@@ -2,6 +2,7 @@
 
 #include "forge/people/accessories.h"
 #include "forge/people/limbs.h"
+#include "forge/people/shading.h"
 #include "forge/people/shirt.h"
 
 namespace People
@@ -119,8 +120,15 @@ void addArms(Parts& parts, const Anatomy& anatomy, Level level)
 
 } // namespace
 
-void addPiece(Parts& parts, const Mesh& mesh, const Page& page, const std::string& group)
+void addPiece(Parts& parts, Mesh mesh, const Page& page, const std::string& group)
 {
+    // The light from the grass would turn skin green. Real skin scatters red light into its shadows.
+    if (&page == &kSkinPage)
+        mesh.forEachVertex([](MeshVertex& vertex)
+            {
+                const float below = ease(0.5f, -0.9f, vertex.normal.y);
+                vertex.colour = {1 + 0.36f * below, 1 + 0.14f * below, 1 + 0.36f * below, 1};
+            });
     constexpr const char* kMethod = "IrradianceSkinned";
     for (Forge::ModelPart& part : parts)
         if (part.group == group && part.material.method == kMethod &&

@@ -11,7 +11,7 @@ namespace People
 using Parts = std::vector<Forge::ModelPart>;
 
 // Adds the mesh to the part with this page and group, so that they are drawn together.
-void addPiece(Parts& parts, const Mesh& mesh, const Page& page, const std::string& group = "");
+void addPiece(Parts& parts, Mesh mesh, const Page& page, const std::string& group = "");
 
 Parts bodyParts(const Anatomy& anatomy, Level level);
 // Returns an outfield player with short sleeves, as one mesh without a head.

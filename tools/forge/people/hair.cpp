@@ -93,7 +93,7 @@ Mesh fullShell(const Anatomy& anatomy, const HairStyle& style, Level level)
 
 Mesh tuft(std::initializer_list<Forge::LoftRing> rings, int sides, float textureWidth)
 {
-    return Forge::loft(rings, {.sides = sides, .front = {1, 0, 0.1f}})
+    return Forge::loft(rings, {.sides = sides, .steps = sides > 4 ? 2 : 1, .front = {1, 0, 0.1f}})
         .fitUv({0, kShellShare + 0.04f}, {textureWidth, 0.98f});
 }
 
@@ -104,9 +104,9 @@ Mesh tufts(const HairStyle& style, Level level)
     if (style.cut == HairCut::tied)
         mesh = tuft({{kKnot + Vector3{0, 0, 0.016f}, 0.05f, 0.05f},
                      {kKnot + Vector3{0, 0, -0.012f}, 0.024f, 0.024f},
-                     {kKnot + Vector3{0, -0.02f, -0.038f}, 0.048f, 0.044f},
-                     {kKnot + Vector3{0, -0.075f, -0.045f}, 0.04f, 0.034f},
-                     {kKnot + Vector3{0, -0.135f, -0.03f}, 0.006f, 0.006f}},
+                     {kKnot + Vector3{0, -0.022f, -0.03f}, 0.046f, 0.05f},
+                     {kKnot + Vector3{0, -0.07f, -0.028f}, 0.042f, 0.05f},
+                     {kKnot + Vector3{0, -0.125f, -0.016f}, 0.006f, 0.006f}},
                     sides, 0.3f);
     if (style.cut == HairCut::braided && level <= Level::medium)
         for (int braid = -3; braid <= 3; braid += level == Level::high ? 1 : 2)
@@ -173,15 +173,15 @@ Strands hairStrands(const HairStyle& style, const SurfacePoint& scalp)
     if (stubby)
         pattern = 0.4f * pattern + 0.5f * solidNoise(at * 480, 5);
     if (style.cut == HairCut::curly)
-        pattern = 1.2f * (0.45f - 1.6f * std::abs(solidNoise(at * 130, 6))) + 0.3f * solidNoise(at * 400, 7);
+        pattern = 0.35f - std::abs(solidNoise(at * 190, 6)) + 0.4f * solidNoise(at * 430, 7);
 
     const float above = aboveHairline(style, at);
-    const float raggedness = style.cut == HairCut::hanging ? 0.014f : stubby ? 0.003f : 0.007f;
+    const float raggedness = style.cut == HairCut::hanging ? 0.014f : stubby ? 0.003f : 0.005f;
     float alpha = style.cover * ease(-0.003f, stubby ? 0.009f : 0.004f, above + raggedness * pattern);
     if (style.sides < 0.006f) // the scalp shows through short sides
         alpha *= mix(0.72f + 0.15f * pattern, 1.0f, ease(1.8f, 1.85f, at.y));
     float brightness = (1 + 0.42f * pattern) * mix(0.72f, 1.0f, ease(1.76f, 1.86f, at.y));
-    brightness += (0.3f + 0.3f * pattern) * bell(at.y - 1.878f, 0.014f) * !stubby; // sheen
+    brightness += (0.2f + 0.25f * pattern) * bell(at.y - 1.878f, 0.014f) * !stubby; // sheen
     if (style.cut == HairCut::parted)
         brightness *= 1 - 0.6f * bell(at.x - kPartingX, 0.002f) * ease(1.85f, 1.87f, at.y) * ease(0, 0.02f, at.z);
     if (style.cut == HairCut::braided)
@@ -219,7 +219,7 @@ std::vector<Forge::Picture> dye(const SurfaceMap& map, std::span<const Vector3> 
         const auto [brightness, alpha] = strandsAt(point);
         for (std::size_t i = 0; i < colours.size(); ++i)
             pictures[i].pixels.push_back(
-                packTexel({colours[i] * (0.9f * brightness) + kShine * std::max(brightness - 0.9f, 0.0f), alpha}));
+                packTexel({colours[i] * (0.8f * brightness) + kShine * std::max(brightness - 0.9f, 0.0f), alpha}));
     }
     return pictures;
 }

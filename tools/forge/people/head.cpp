@@ -59,7 +59,7 @@ Mesh leftEar(Level level)
 // The upper lid is a shell over the painted eye. At rest it leaves the eye open; its bone turns it down.
 Mesh leftEyelid(const Anatomy& anatomy, const Face& face)
 {
-    constexpr float kRadius = 0.0128f, kHalfWidth = 0.019f;
+    constexpr float kRadius = 0.0128f, kHalfWidth = 0.018f;
     const float edge = (27 + 4 * face.figures.eyes) * kDegree;
     return Forge::grid(6, 3,
                        [&](MeshVertex& vertex)
@@ -70,7 +70,8 @@ Mesh leftEyelid(const Anatomy& anatomy, const Face& face)
                                                                   kRadius * std::cos(across) * std::sin(up),
                                                                   kRadius * std::cos(across) * std::cos(up)};
                        })
-        .weigh(anatomy.bone("left_eyelid"));
+        .forEachVertex([](MeshVertex& vertex) { vertex.normal = VEC3_normalize(vertex.normal + Vector3{0, -0.6f, 2}); }) // as shaded by the brow
+.weigh(anatomy.bone("left_eyelid"));
 }
 
 } // namespace
@@ -96,14 +97,15 @@ std::vector<Face> readFaces(const Forge::Place& place)
 
 Mesh headSkin(const Anatomy& anatomy, const Skull& skull, Level level, const std::function<float(Vector3)>& lift)
 {
-    return headGrid(level,
+    Mesh mesh = headGrid(level,
                     [&](MeshVertex& vertex, const HeadRay& ray)
                     {
                         const Vector3 point = skull.hit(ray.origin, ray.direction);
                         vertex.position = point + ray.direction * (lift ? lift(point) : 0);
                         vertex.weights = level == Level::high ? faceWeights(anatomy, point, ray.belowMouth)
-                                                              : headWeights(anatomy, point);
-                    });
+                                                              : headWeights(anatomy, point); });
+    constexpr float kSoftening = 0.75f;
+    return mesh.forEachVertex([&](MeshVertex& vertex) { vertex.normal = VEC3_normalize(mix(vertex.normal, skull.softNormal(vertex.position), kSoftening)); });
 }
 
 Mesh head(const Anatomy& anatomy, const Face& face, Level level)

@@ -41,12 +41,12 @@ float shirtLight(const SurfacePoint& point)
     const float x = std::abs(at.x), side = std::copysign(3.0f, at.x) + (at.z > 0);
     // Folds fall from the armpits towards the waist, hang from the chest, and bunch above the hem.
     const float diagonal = folds({(at.y - 1.3f * x) * 15, x * 4, side}, 3) * ease(0.03f, 0.13f, x) * bell(at.y - 1.3f, 0.2f);
-    const float hanging = folds({point.uv.u * 18, at.y * 3, 0}, 4) * ease(1.45f, 1.15f, at.y) * ease(0.5f, 0.45f, std::abs(point.uv.u - 0.5f));
+    const float hanging = folds({point.uv.u * 9 + 0.5f * solidNoise(at * 7, 10), at.y * 4.5f, 0}, 4) * ease(1.45f, 1.15f, at.y) * ease(0.5f, 0.45f, std::abs(point.uv.u - 0.5f));
     const float bunched = folds({at.y * 26 + 3 * x, at.x * 7, at.z * 7}, 5) * bell(at.y - 1.08f, 0.09f);
     const float flank = ease(0.75f, 1, std::abs(point.normal.x));
     const float seams = bell(at.z - 0.012f, 0.003f) + bell(at.y - kHemHeight - 0.02f, 0.002f);
     const float chest = at.z > 0 ? bell(at.y - 1.41f, 0.035f) * bell(x - 0.08f, 0.07f) : bell(x, 0.02f) * ease(1.6f, 1.45f, at.y);
-    return weave(at) * (1 + 0.17f * diagonal + 0.11f * hanging + 0.12f * bunched) * (1 - 0.12f * seams - 0.05f * chest) *
+    return weave(at) * (1 + 0.17f * diagonal + 0.09f * hanging + 0.13f * bunched) * (1 - 0.12f * seams - 0.05f * chest) *
            (1 - flank * (0.07f + 0.18f * bell(at.y - 1.43f, 0.09f))) * mix(0.93f, 1.0f, ramp(1, 1.5f, at.y));
 }
 
@@ -67,7 +67,7 @@ float shortsLight(const SurfacePoint& point)
 {
     const Vector3 at = point.position;
     const float groin = folds({(at.y - 0.7f * at.x) * 22, at.x * 5, at.z * 6}, 7) * bell(at.y - 0.85f, 0.08f);
-    const float hanging = folds({point.uv.u * 11, at.y * 4, 0}, 8) * ease(0.9f, 0.74f, at.y);
+    const float hanging = folds({point.uv.u * 6 + 3 * at.y, at.y * 5, 0}, 8) * ease(0.9f, 0.74f, at.y);
     const float underShirt = ease(kHemHeight - 0.045f, kHemHeight, at.y), inside = ease(0.06f, 0, at.x) * ease(0.95f, 0.85f, at.y);
     return weave(at) * (1 + 0.17f * groin + 0.15f * hanging) * (1 - 0.25f * underShirt) * (1 - 0.25f * inside) *
            (1 - 0.12f * bell(at.y - 0.693f, 0.002f));
@@ -77,7 +77,7 @@ float sockLight(const SurfacePoint& point)
 {
     constexpr float kRibs = 24, kTurnover = 0.17f;
     const float v = point.uv.v;
-    return weave(point.position) * (1 + 0.025f * std::sin(point.uv.u * kRibs * kTurn)) *
+    return weave(point.position) * (1 + 0.012f * std::sin(point.uv.u * kRibs * kTurn)) *
            (1 + 0.14f * folds({v * 22, point.uv.u * 3, 0}, 9) * bell(v - 0.8f, 0.15f)) *
            (1 - 0.2f * bell(v - kTurnover - 0.01f, 0.015f)) * (1 - 0.2f * ease(0.8f, 1, v)) *
            (1 - 0.1f * ease(0.2f, -1, point.normal.x));

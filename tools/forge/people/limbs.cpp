@@ -16,14 +16,16 @@ Rings padded(Rings rings, float padding)
     return rings;
 }
 
-// A straight finger that hangs from its knuckle.
+// A finger hangs from its knuckle. It is slightly bent at rest, since hands are not animated in open play.
 Mesh finger(const Anatomy& anatomy, std::string_view bone, float z, float length, float thickness)
 {
     constexpr int kSides = 6;
     const Vector3 knuckle = anatomy.joint(bone);
     const std::string tip = std::string(bone) + "_tip";
     const auto ring = [&](float down, float size) {
-        return Ring{knuckle.y - down, thickness * size, thickness * size, knuckle.x, z};
+        constexpr float kCurl = 4; // towards the palm
+ const float out = std::max(down, 0.0f);
+ return Ring{knuckle.y - down * (1 - out), thickness * size, thickness * size, knuckle.x - kCurl * out * out, z};
     };
     const float middle = knuckle.y - anatomy.joint(tip).y;
     return tube({ring(-0.016f, 1.1f), ring(0.004f, 1.1f), ring(middle, 1), ring(length - 0.008f, 0.85f),
@@ -95,8 +97,10 @@ Mesh leftShorts(const Anatomy& anatomy, Level level)
     Rings rings = anatomy.rings("shorts", level);
     if (level == Level::high)
         rings = withHem(rings, 0.024f);
+    else // a coarse shirt cuts its corners
+        rings[0] = rings[0].grown(-0.02f);
     constexpr float kCrotch = 0.82f, kLeastGap = 0.002f;
-    Mesh leg = tube(rings, atLevel(level, {16, 10, 6, 4}))
+    Mesh leg = tube(rings, atLevel(level, {16, 10, 6, 6}))
                    .forEachVertex(
                        [](MeshVertex& vertex)
                        {

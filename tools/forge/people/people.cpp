@@ -61,11 +61,11 @@ private:
         m_place.write("data/people/" + name + ".o", file.write());
     }
 
-    void writeShell(const std::string& name, const Mesh& mesh, const Page& page) const
+    void writeShell(const std::string& name, const Mesh& mesh, const Page& page, bool bothSides = false) const
     {
         Parts parts;
         addPiece(parts, mesh, page);
-        if (&page == &kHairPage) // long hair is also seen from inside
+        if (bothSides)
         {
             parts[0].material.state = m_methods.at(parts[0].material.method).state;
             parts[0].material.state->SetCullEnable(false);
@@ -115,7 +115,7 @@ private:
     void writeHair(int id, const HairStyle& style) const
     {
         for (const Level level : kHeadLevels)
-            writeShell("hair" + nameOf(level) + numbered(id), hairShell(m_anatomy, style, level), kHairPage);
+            writeShell("hair" + nameOf(level) + numbered(id), hairShell(m_anatomy, style, level), kHairPage, style.cut == HairCut::hanging);
         writeInAllColours("hair", id, kHairPage, paintHair(m_anatomy, style, hairColours()));
     }
 

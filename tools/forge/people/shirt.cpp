@@ -141,7 +141,7 @@ Mesh shoulder(const Anatomy& anatomy, const Mesh& trunk, const std::vector<std::
                            const MeshVertex& end = sleeve.vertices[column];
                            const float along = vertex.uv.v;
                            const Vector3 control =
-                               end.position + upTheArm * (0.62f * VEC3_distance(start.position, end.position));
+                               end.position + upTheArm * (0.52f * VEC3_distance(start.position, end.position));
                            vertex.position =
                                mix(mix(start.position, control, along), mix(control, end.position, along), along);
                            vertex.weights =
@@ -181,7 +181,7 @@ float neckHeight(const Anatomy& anatomy)
 // Returns how far below the neckline the edge of a V-neck lies, at a place around the neck.
 float vNeckDepth(float around)
 {
-    constexpr float kDepth = 0.085f, kHalfOpening = 0.15f;
+    constexpr float kDepth = 0.07f, kHalfOpening = 0.15f;
     const float share = ramp(kHalfOpening, 0, std::abs(around - kFront));
     return kDepth * share * share * share;
 }
@@ -194,7 +194,11 @@ Mesh shirtTrunk(const Anatomy& anatomy, Level level)
     if (level == Level::high)
         rings = withHem(rings, 0.02f);
     return weighed(tube(rings, trunkSides(level)), anatomy, &Anatomy::trunkWeights)
-        .forEachVertex([](MeshVertex& vertex) { vertex.position = withNeckline(vertex.position); });
+        .forEachVertex([&](MeshVertex& vertex) {
+ // The top of the shoulders is nearly flat, and needs more of the texture than its height says.
+ constexpr float kTopShare = 0.1f, kShoulderHeight = 1.595f;
+ vertex.uv.v = mix(vertex.uv.v, ramp(rings[0].y, kShoulderHeight, vertex.position.y), kTopShare);
+ vertex.position = withNeckline(vertex.position); });
 }
 
 Mesh shirt(const Anatomy& anatomy, Level level)
@@ -271,11 +275,11 @@ Mesh foldedCollar(const Anatomy& anatomy, float gap)
     {
         // It stands up behind and lies down towards its two points, which spread apart.
         const float towardsPoints = std::pow(std::abs(2 * at.u - 1), 4.0f);
-        const float opening = gap / 2 + 0.05f * at.v * at.v;
+        const float opening = gap / 2 + 0.05f * at.v * at.v * (1 - 2 * gap);
         const float around = kFront + mix(opening, 1 - opening, at.u);
         const Vector3 fold = withNeckline(neck.grown(0.004f).point(around)) +
-                             Vector3{0, mix(0.03f, 0.004f, towardsPoints), 0};
-        const Vector3 edge = onShirt(anatomy, around, top - mix(0.012f, 0.05f, towardsPoints), 0.007f);
+                             Vector3{0, mix(0.024f, 0.006f, towardsPoints), 0};
+        const Vector3 edge = onShirt(anatomy, around, top - mix(0.007f, 0.036f, towardsPoints), 0.008f);
         return at.v == 0 ? withNeckline(neck.grown(-0.008f).point(around)) : at.v < 1 ? fold : edge;
     };
     return kCollarArea.fit(collarStrip(anatomy, 20, 2, pointAt));
@@ -298,10 +302,10 @@ Mesh vNeckBand(const Anatomy& anatomy)
     const float top = neckHeight(anatomy);
     const auto pointAt = [&](Uv at)
     {
-        const float depth = vNeckDepth(at.u), width = 0.006f + 0.3f * depth;
-        const Vector3 upper = onShirt(anatomy, at.u, top - depth, 0.005f);
+        const float depth = vNeckDepth(at.u), width = 0.005f + 0.3f * depth;
+        const Vector3 upper = onShirt(anatomy, at.u, top - depth, 0.006f);
         if (at.v == 1)
-            return onShirt(anatomy, at.u, top - depth - width, 0.004f);
+            return onShirt(anatomy, at.u, top - depth - width, 0.005f);
         return at.v > 0 ? upper : onShirt(anatomy, at.u, top - depth, depth > 0.002f ? 0.001f : -0.008f);
     };
     return kCollarArea.fit(collarStrip(anatomy, 40, 2, pointAt));
@@ -314,10 +318,12 @@ Mesh vNeckSkin(const Anatomy& anatomy)
     {
         const float around = kFront + 0.125f * (2 * at.u - 1);
         if (at.v == 0)
-            return withNeckline(anatomy.ringAt("shirt", top).grown(-0.012f).point(around)) + Vector3{0, 0.014f, 0};
+            return withNeckline(anatomy.ringAt("shirt", top).grown(-0.022f).point(around)) + Vector3{0, 0.018f, 0};
         return onShirt(anatomy, around, top - vNeckDepth(around) * ramp(0.2f, 1, at.v), 0.003f);
     };
-    return kThroatArea.fit(collarStrip(anatomy, 10, 5, pointAt));
+    // It is lit like the neck, which it continues.
+const auto likeNeck = [](MeshVertex& vertex) { vertex.normal = VEC3_normalize({12 * vertex.position.x, 0.45f * vertex.uv.v, 1}); };
+return kThroatArea.fit(collarStrip(anatomy, 10, 5, pointAt).forEachVertex(likeNeck));
 }
 
 } // namespace People

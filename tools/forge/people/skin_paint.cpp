@@ -11,7 +11,7 @@ namespace
 {
 
 constexpr Vector3 kFlush = {1.02f, 0.86f, 0.85f};  // multiplies skin where blood shows
-constexpr Vector3 kCrease = {0.52f, 0.41f, 0.38f}; // and where little light gets
+constexpr Vector3 kCrease = {0.6f, 0.44f, 0.41f}; // and where little light gets
 constexpr Vector3 kLashes = rgb(28, 20, 16);
 
 Vector3 tinted(Vector3 colour, Vector3 tint, float share)
@@ -34,10 +34,10 @@ public:
     {
         const Vector3 at = {std::abs(point.position.x), point.position.y, point.position.z};
         Vector3 colour = mottled(m_face.skin, point.position);
-        colour = tinted(colour, kCrease, 0.95f * (1 - m_skull.openness(point.position, point.normal)));
+        colour = tinted(colour, kCrease, 0.6f * ease(0.92f, 0.3f, m_skull.openness(point.position, point.normal)));
         // The chin shades the throat, and the collar the neck.
-        colour = tinted(colour, kCrease, 0.5f * ease(-0.2f, -0.9f, point.normal.y) * ease(1.7f, 1.68f, at.y) +
-                                             0.25f * ease(1.69f, 1.64f, at.y));
+        colour = tinted(colour, kCrease, 0.3f * ease(-0.2f, -0.9f, point.normal.y) * ease(1.7f, 1.68f, at.y) +
+                                             0.2f * ease(1.7f, 1.66f, at.y));
         constexpr float kFaceZ = 0.085f; // no feature lies further back
         if (at.z > kFaceZ)
             colour = withEyebrow(withEye(withMouth(withModelling(colour, at), at), at), at);
@@ -51,20 +51,20 @@ private:
         const auto spot = [&](float x, float y, float radiusX, float radiusY)
         { return bell(at.x - x, radiusX) * bell(at.y - y, radiusY); };
         colour = tinted(colour, kFlush, 0.5f * spot(0.044f, 1.752f, 0.02f, 0.018f) + 0.5f * spot(0, 1.752f, 0.016f, 0.012f));
-        colour += Vector3{0.07f, 0.065f, 0.06f} *
+        colour += Vector3{0.045f, 0.042f, 0.04f} *
                   (spot(0, 1.83f, 0.035f, 0.014f) + spot(0, 1.768f, 0.004f, 0.018f) +
                    0.7f * spot(0.042f, 1.767f, 0.014f, 0.006f) + 0.6f * spot(0, 1.686f, 0.012f, 0.006f));
 
         const float wing = 0.0185f + 0.0032f * m_face.figures.noseWidth;
         const float foldX = wing + 0.003f + 0.012f * std::sqrt(ramp(1.748f, 1.712f, at.y));
-        const float shade = 0.2f * bell(at.x - foldX, 0.0022f) * bell(at.y - 1.732f, 0.015f) + // nose to mouth
-                            0.3f * spot(wing, 1.746f, 0.002f, 0.006f) +
+        const float shade = 0.14f * bell(at.x - foldX, 0.0022f) * bell(at.y - 1.732f, 0.015f) + // nose to mouth
+                            0.2f * spot(wing, 1.746f, 0.002f, 0.006f) +
                             0.3f * spot(0, 1.7385f, 0.014f, 0.0025f) +   // under the nose
                             0.3f * spot(0, 1.7005f, 0.014f, 0.003f) +    // under the lip
                             0.12f * spot(0, 1.73f, 0.0025f, 0.006f) +    // above it
-                            0.22f * spot(0.029f, 1.7775f, 0.013f, 0.0028f) + // under the eye
+                            0.15f * spot(0.029f, 1.7775f, 0.013f, 0.0028f) + // under the eye
                             0.3f * spot(0.015f, 1.79f, 0.006f, 0.008f) + 0.3f * spot(0.032f, 1.797f, 0.018f, 0.003f) +
-                            0.14f * spot(0.05f, 1.73f, 0.012f, 0.016f); // under the cheekbone
+                            0.05f * spot(0.05f, 1.73f, 0.012f, 0.016f); // under the cheekbone
         colour = tinted(colour, kCrease, shade);
         return mix(colour, scaled(m_face.skin, {0.25f, 0.17f, 0.15f}),
                    std::min(1.3f * spot(wing * 0.5f, 1.7412f, 0.004f, 0.0019f), 0.9f));
@@ -178,9 +178,9 @@ Forge::Picture paintSkinPage(const Anatomy& anatomy, const Face& face)
              return tinted(skin, kCrease, 0.25f * bell(at.v - 0.52f, 0.06f) + 0.2f * bell(at.v - 0.77f, 0.03f));
          });
     flat(kEarArea, [](Vector3 skin, Uv at)
-         { return tinted(tinted(skin, kFlush, 0.5f), kCrease, bell(at.v, 0.16f) + 0.5f * bell(at.v - 0.38f, 0.08f) + 0.6f * ease(0.8f, 1, at.v)); });
-    flat(kEyelidArea, [](Vector3 skin, Uv at) { return mix(tinted(skin, kCrease, 0.35f), kLashes, ease(0.88f, 0.95f, at.v)); });
-    flat(kThroatArea, [](Vector3 skin, Uv) { return tinted(skin, kCrease, 0.27f); });
+         { return tinted(tinted(skin, kFlush, 0.5f), kCrease, 1.2f * bell(at.v, 0.16f) + 0.7f * bell(at.v - 0.38f, 0.1f) + 0.6f * ease(0.8f, 1, at.v)); });
+    flat(kEyelidArea, [](Vector3 skin, Uv at) { return mix(tinted(skin, kCrease, 0.45f), kLashes, ease(0.88f, 0.95f, at.v)); });
+    flat(kThroatArea, [](Vector3 skin, Uv) { return tinted(skin, kCrease, 0.24f); });
     return page;
 }
 

@@ -90,24 +90,25 @@ Skull::Skull(const FaceFigures& face)
     const Vector3 jawCorner = {0.043f + 0.005f * face.jaw, 1.716f - 0.003f * face.jaw, 0.046f};
     const Vector3 chin = {0.009f + 0.003f * face.jaw, 1.684f - 0.004f * face.chin, 0.116f + 0.003f * face.chin};
     const Vector3 noseRoot = {0, 1.792f, 0.1285f + 0.003f * face.noseProminence};
-    const Vector3 noseTip = {0, 1.752f, 0.149f + 0.004f * face.noseProminence};
+    const Vector3 noseTip = {0, 1.752f, 0.148f + 0.004f * face.noseProminence};
     const float lip = 0.0012f * face.lips, noseSpread = 0.0032f * face.noseWidth;
     m_lumps = {
         {cranium, {0.076f, 0.089f, 0.099f}, 1},
         {{0, 1.828f, 0.088f}, {0.054f, 0.046f, 0.044f}, 0.012f},                          // forehead
-        {{0, 1.757f, 0.072f}, {0.062f + 0.002f * face.jaw, 0.066f, 0.056f}, 0.012f},      // cheeks
-        {jawCorner, ball(0.013f), 0.022f, chin - jawCorner, 1.05f},                       // jaw
+        {{0, 1.754f, 0.072f}, {0.065f + 0.002f * face.jaw, 0.07f, 0.058f}, 0.012f},      // cheeks
+        {{0.03f, 1.735f, 0.094f}, {0.024f, 0.03f, 0.025f}, 0.016f}, // beside the mouth
+{jawCorner, ball(0.013f), 0.022f, chin - jawCorner, 1.05f},                       // jaw
         {{0, 1.706f, 0.078f}, {0.04f, 0.032f, 0.044f}, 0.014f},                           // under the jaw
-        {{0.046f + 0.002f * face.cheekbones, 1.765f, 0.094f + 0.004f * face.cheekbones},  // cheekbone
+        {{0.044f + 0.002f * face.cheekbones, 1.763f, 0.092f + 0.004f * face.cheekbones},  // cheekbone
          {0.018f, 0.013f, 0.022f}, 0.016f},
         {{0.01f, 1.805f, 0.127f + 0.002f * face.brow}, ball(0.008f), 0.014f, {0.035f, 0.001f, -0.014f}},
         {{0, 1.72f, 0.112f}, {0.029f, 0.026f, 0.025f + lip}, 0.012f},                     // around the mouth
         {{0.031f, 1.788f, 0.142f - 0.002f * face.brow}, {0.022f, 0.011f, 0.015f}, 0.012f, {}, 1, true},
         {kEyeCentre - Vector3{0, 0, 0.0015f}, {0.018f, 0.0125f, 0.0125f}, 0.004f},
         {noseRoot, {0.0055f + 0.3f * noseSpread, 0.006f, 0.0055f}, 0.011f, noseTip - noseRoot, 1.5f},
-        {{0.0115f + noseSpread, 1.747f, 0.138f}, {0.007f, 0.007f, 0.009f}, 0.005f},       // nostril
-        {{0, 1.7195f, 0.134f + lip}, {0.022f, 0.0048f + lip, 0.008f}, 0.004f},            // upper lip
-        {{0, 1.7098f, 0.133f + lip}, {0.019f, 0.0052f + lip, 0.008f}, 0.003f},            // lower lip
+        {{0.0105f + noseSpread, 1.7475f, 0.137f}, {0.0065f, 0.0065f, 0.009f}, 0.008f},       // nostril
+        {{0, 1.7195f, 0.134f + lip}, {0.022f, 0.0048f + lip, 0.007f}, 0.004f},            // upper lip
+        {{0, 1.7098f, 0.133f + lip}, {0.019f, 0.0052f + lip, 0.007f}, 0.003f},            // lower lip
         {{0, 1.74f, 0.02f}, {0.054f, 0.055f, 0.054f}, 0.014f, {0, -0.15f, -0.002f}, 1.17f}}; // neck
 }
 
@@ -139,6 +140,13 @@ Vector3 Skull::hit(Vector3 origin, Vector3 direction) const
         (distance(origin + direction * middle) < 0 ? inside : outside) = middle;
     }
     return origin + direction * inside;
+}
+
+Vector3 Skull::softNormal(Vector3 point) const
+{
+    constexpr float kReach = 0.008f;
+    const auto slope = [&](Vector3 step) { return distance(point + step) - distance(point - step); };
+    return VEC3_normalize({slope({kReach, 0, 0}), slope({0, kReach, 0}), slope({0, 0, kReach})});
 }
 
 float Skull::openness(Vector3 point, Vector3 normal) const

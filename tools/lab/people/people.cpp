@@ -87,6 +87,12 @@ void drawCloseUps(Studio& studio, Tiles& tiles)
     for (const float heading : {0.05f, 0.47f})
         for (const float height : {1.33f, 0.48f})
             tiles.push_back(studio.shoot({480, 480, 1.05f, {0, height, 0}, heading}));
+    for (const auto& [move, share] : {std::pair("THROW_IN_HIGH", 0.2f), {"J_FAR_SHOT_0_RF", 0.4f}})
+        for (const float heading : {0.08f, 0.4f})
+        {
+            studio.pose(move, share);
+            tiles.push_back(studio.shoot({480, 480, 1.5f, {0, 1.2f, 0}, heading}));
+        }
 }
 
 void drawHair(Studio& studio, Tiles& tiles)
@@ -151,10 +157,10 @@ void drawMoves(Studio& studio, Tiles& tiles)
 {
     constexpr int kMoments = 6;
     studio.dress(kPlainTeam, 0);
-    for (const char* move : {"RUN_TURN_90L_A", "J_FAR_SHOT_0_RF", "THROW_IN_HIGH"})
+    for (const auto& [move, reach] : {std::pair("RUN_TURN_90L_A", 0.7f), {"J_FAR_SHOT_0_RF", 0.7f}, {"THROW_IN_HIGH", 1.1f}})
         for (int moment = 0; moment < kMoments; ++moment)
         {
-            studio.pose(move, 0.7f * float(moment) / kMoments);
+            studio.pose(move, reach * float(moment) / kMoments);
             tiles.push_back(studio.shoot({320, 420, 2.5f, {0, 1.1f, 0}, moment % 2 ? 0.36f : 0.14f}));
         }
 }

@@ -5,6 +5,7 @@
 #include "file/loader.h"
 #include "lab/render/checks.h"
 #include "lab/render/exhibit.h"
+#include "match/core/team.h"
 #include "render/people/kit_text.h"
 #include "render/people/pending.h"
 #include "render/people/player_module.h"
@@ -126,6 +127,8 @@ const Animation::Pose& Studio::presentPose() const
 Forge::Picture Studio::shoot(const StudioView& view)
 {
     constexpr float kDistanceOfHeight = 4.5f;
+    for (ScenePlayer& person : std::span(gMatchSetup.player).first(MatchTeam::kPlayers)) // they share the kit's number
+        person.iRenderingKit = gMatchSetup.player[kSitter].iRenderingKit;
     RMPLAYER_forgetLights();
     showLevel(view.level);
     SGSM_reloadNow(*m_scene);
