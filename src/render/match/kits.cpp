@@ -84,26 +84,6 @@ int RM_crowdKitFor(int teamId)
     return std::ranges::count(kTeamsWithCrowdKit, teamId) ? teamId : kTeamsWithCrowdKit[0];
 }
 
-void RM_fillKit(int teamId, SceneKit& kit, int type)
-{
-    kit.crowdKitID = RM_crowdKitFor(teamId);
-    kit.renderingKit = type;
-    const auto builtIn = std::ranges::find(kBuiltInTeams, teamId, &BuiltInTeam::teamId);
-    if (builtIn == std::end(kBuiltInTeams))
-        kit.kitID = genericKitOf(teamId);
-    else if (type == kKeeperKit)
-        kit.kitID = builtIn->keeperKitId;
-    else
-    {
-        kit.kitID = teamId;
-        kit.renderingKit = kFirstKit;
-    }
-    if (const DB::RowSet row = selectKit(kit.kitID, kit.renderingKit); row.Count())
-        RM_readKitRow(row, kit);
-    else if (type != kKeeperKit && type != kSecondKeeperKit)
-        fillDefaultKit(kit);
-}
-
 int RM_teamTransitionId(int teamId, const SceneKit& kit)
 {
     constexpr int kFirstKitWithoutLogo = 201000;
@@ -133,6 +113,26 @@ void setupSideKits(int side, int type, SceneKitIndex keeper)
 }
 
 } // namespace
+
+void RM_fillKit(int teamId, SceneKit& kit, int type)
+{
+    kit.crowdKitID = RM_crowdKitFor(teamId);
+    kit.renderingKit = type;
+    const auto builtIn = std::ranges::find(kBuiltInTeams, teamId, &BuiltInTeam::teamId);
+    if (builtIn == std::end(kBuiltInTeams))
+        kit.kitID = genericKitOf(teamId);
+    else if (type == kKeeperKit)
+        kit.kitID = builtIn->keeperKitId;
+    else
+    {
+        kit.kitID = teamId;
+        kit.renderingKit = kFirstKit;
+    }
+    if (const DB::RowSet row = selectKit(kit.kitID, kit.renderingKit); row.Count())
+        RM_readKitRow(row, kit);
+    else if (type != kKeeperKit && type != kSecondKeeperKit)
+        fillDefaultKit(kit);
+}
 
 void RM_loadColourTable()
 {

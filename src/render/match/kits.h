@@ -13,6 +13,8 @@ inline Random15 gLooksRandom;
 
 // Clears the whole match set-up and fills its kits. The team sheets must be filled.
 void RM_setupKits();
+// Fills a cleared record with the team's kit of this type.
+void RM_fillKit(int teamId, SceneKit& kit, int type);
 
 inline SceneKit& RM_getKit(SceneKitIndex index)
 {

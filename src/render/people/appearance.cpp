@@ -2,7 +2,9 @@
 
 #include "match/core/match.h"
 #include "match/line_up/sheet.h"
-#include "render/people/pending.h"
+#include "render/match/driver.h"
+#include "render/match/kits.h"
+#include "render/match/scene_setup.h"
 #include "system/settings.h"
 #include "system/text.h"
 

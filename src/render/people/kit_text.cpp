@@ -1,7 +1,8 @@
 #include "render/people/kit_text.h"
 
 #include "qvgl/font/shape_text.h"
-#include "render/people/pending.h"
+#include "render/match/kits.h"
+#include "render/match/scene_setup.h"
 #include "render/people/player_module.h"
 #include "render/people/team_fonts.h"
 #include "render/scene/model_textures.h"

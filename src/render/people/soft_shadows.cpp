@@ -5,12 +5,13 @@
 #include "render/format/shadow_file.h"
 #include "render/frame/overlays.h"
 #include "render/frame/projection.h"
-#include "render/people/pending.h"
+#include "render/match/kits.h"
+#include "render/match/scene_update.h"
 #include "render/people/player_module.h"
 #include "render/scene/draw_arrays.h"
 #include "render/scene/model_textures.h"
 #include "system/memory.h"
-#include "system/random.h"
+
 #include "system/settings.h"
 
 namespace
@@ -97,9 +98,9 @@ void addFootShadow(Vector3 foot)
 
 void RMSOFTSHADOW_init(SGR::ModelSet& set, void*)
 {
-    static Random15 s_random;
+    
     for (float& variation : s_shadows.variation)
-        variation = float(s_random.next() % 101) / 100;
+        variation = float(gLooksRandom.next() % 101) / 100;
     ShadowVertices* const vertices = s_shadows.vertices = MEM_new<ShadowVertices>("SGSM::Soft shadows", 0);
     if (!vertices)
         return SGR_print("RMSOFTSHADOW_init - out of memory\n");

@@ -7,7 +7,8 @@
 #include "lab/render/exhibit.h"
 #include "match/core/team.h"
 #include "render/people/kit_text.h"
-#include "render/people/pending.h"
+#include "render/match/kits.h"
+#include "render/match/scene_update.h"
 #include "render/people/player_module.h"
 #include "render/people/soft_shadows.h"
 #include "render/scene/level_of_detail.h"
@@ -84,7 +85,7 @@ ScenePlayer& Studio::dress(int team, int kitType)
     SceneKit& kit = gMatchSetup.kit[0];
     kit = {};
     RM_fillKit(team, kit, kitType);
-    kit.kitID = team;
+    kit.kitID = team; // the officials and some goalkeepers have kits but no team
     RMPLAYER_loadTeamFonts();
     System::AsynchLoader::get().loadAll();
 
