@@ -70,7 +70,8 @@ bool SHADOWFILE_read(std::string_view text, ShadowFile& file)
                            const std::optional<std::string> line = lines.next();
                            complete &= line.has_value();
                            const std::size_t blank = line ? line->find_first_of(" \t") : std::string::npos;
-                           if (blank == std::string::npos || withoutDigits(line->substr(0, blank)) != withoutDigits(name))
+                           if (blank == std::string::npos ||
+                               withoutDigits(line->substr(0, blank)) != withoutDigits(name))
                                return;
                            char* end = nullptr;
                            const float number = std::strtof(line->c_str() + blank, &end);
@@ -85,6 +86,7 @@ bool SHADOWFILE_read(std::string_view text, ShadowFile& file)
 std::string SHADOWFILE_write(ShadowFile file)
 {
     std::string text;
-    forEachShadowValue(file, [&](const std::string& name, auto value) { text += name + " " + std::to_string(value) + "\n"; });
+    forEachShadowValue(file, [&](const std::string& name, auto value)
+                       { text += name + " " + std::to_string(value) + "\n"; });
     return text;
 }

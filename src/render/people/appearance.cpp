@@ -23,16 +23,6 @@ int settingOr(std::string_view name, int otherwise)
     return VAR_exists(name) ? VAR_getint(name) : otherwise;
 }
 
-// Cuts a long name between two characters, and keeps the terminator.
-void copyPersonName(std::span<char> field, std::string_view name)
-{
-    std::size_t length = std::min(name.size(), field.size() - 1);
-    while (length > 0 && length < name.size() && (name[length] & 0xC0) == 0x80)
-        --length;
-    std::ranges::fill(field, 0);
-    std::ranges::copy(name.substr(0, length), field.begin());
-}
-
 void setJerseyText(ScenePlayer& person, int number)
 {
     std::ranges::fill(person.jerseyText, 0);
@@ -141,8 +131,8 @@ void dressPlayer(ScenePlayer& person)
     setSleevesAndHands(person, TEAMSHEET_isCaptain(side, person.playerId));
     person.iCleatID = drawLook(100) <= 50 ? 2 : 1;
 
-    copyPersonName(person.shortName, listed.displayName);
-    copyPersonName(person.fullName, listed.fullName);
+    System::copyUtf8(person.shortName, listed.displayName);
+    System::copyUtf8(person.fullName, listed.fullName);
     person.nJerseyNumber = listed.jerseyNumber;
     setJerseyText(person, listed.jerseyNumber);
     setTextPlacement(person, kit);
@@ -156,8 +146,8 @@ void dressOfficial(ScenePlayer& person)
 {
     constexpr int kRefereeHeads[] = {135, 173, 448}, kLinesmanFace = 19;
     constexpr int kOfficialsKitType = 5, kVCollar = 3, kLowSlimSocks = 1, kBlack = 2, kOfficialsBoots = -1;
-    copyPersonName(person.shortName, "DalvekJr");
-    copyPersonName(person.fullName, "Dalvek!");
+    System::copyUtf8(person.shortName, "DalvekJr");
+    System::copyUtf8(person.fullName, "Dalvek!");
     setJerseyText(person, 69);
     person.nJerseyNumber = -1;
     person.kit = SceneKitIndex::officials;
@@ -209,7 +199,8 @@ void RM_computeBodyScale(ScenePlayer& person)
     if (VAR_getint("PLAYER_SCALE_USE_EXTREMES") == 1)
         centimetres = person.indexInSide % 2 ? kTallest : kShortest;
     const float growth = float(centimetres - kUsualCentimetres) * VAR_getfloat("PLAYERSCALE_VSCALE_PER_CM");
-    person.heightScale = 1 + std::max(std::min(growth, VAR_getfloat("PLAYERSCALE_MAX_VSCALE")), kMostShrinking);
+    person.heightScale =
+        1 + std::max(std::min(growth, VAR_getfloat("PLAYERSCALE_MAX_VSCALE")), kMostShrinking);
     if (VAR_exists("PLAYER_VERTICAL_SCALE_OVERRIDE"))
         person.heightScale = VAR_getfloat("PLAYER_VERTICAL_SCALE_OVERRIDE");
 }

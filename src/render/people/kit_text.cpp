@@ -32,8 +32,8 @@ void printOnTexture(SGRTEX::Texture* texture, const ShapeText& text)
     SHAPE& shape = *texture->shape;
     SHAPE_drawText(shape, text);
     constexpr int kChannelBits = 4, kChannelMask = 15;
-    for (std::uint16_t& pixel :
-         std::span(reinterpret_cast<std::uint16_t*>(SHAPE_getPixels(shape)), std::size_t(shape.width * shape.height)))
+    for (std::uint16_t& pixel : std::span(reinterpret_cast<std::uint16_t*>(SHAPE_getPixels(shape)),
+                                          std::size_t(shape.width * shape.height)))
     {
         const int alpha = pixel >> 3 * kChannelBits;
         int multiplied = alpha;

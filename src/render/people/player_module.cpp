@@ -1,16 +1,16 @@
 #include "render/people/player_module.h"
 
-#include "match/core/match.h"
 #include "match/core/hooks.h"
+#include "match/core/match.h"
 #include "pres/camera/camera.h"
 #include "render/format/binding_table.h"
 #include "render/frame/configuration.h"
 #include "render/frame/overlays.h"
 #include "render/frame/projection.h"
-#include "render/people/kit_text.h"
 #include "render/match/frame_capture.h"
 #include "render/match/scene_setup.h"
 #include "render/match/scene_update.h"
+#include "render/people/kit_text.h"
 #include "render/people/pose_policy.h"
 #include "render/people/soft_shadows.h"
 #include "render/scene/level_of_detail.h"
@@ -90,14 +90,16 @@ void RMPLAYER_init(SGR::ModelSet& set, void* argument)
 
 float speedOfPerson(const ScenePlayer& person)
 {
-    return person.side == kOfficialsSide ? PosePolicy::kLivelySpeed + 1 : RM_getActorSpeed(RM_getActorIndex(person));
+    return person.side == kOfficialsSide ? PosePolicy::kLivelySpeed + 1
+                                         : RM_getActorSpeed(RM_getActorIndex(person));
 }
 
 bool needsPose(const ScenePlayer& person)
 {
     if (s_people.posesEverybody || RMPLAYER_getBodyDetail(indexOfPerson(person)) != BodyDetail::superLow)
         return true;
-    return s_people.posePolicy.decide(SGR_projectToScreen(person.position), speedOfPerson(person), person.posed);
+    return s_people.posePolicy.decide(SGR_projectToScreen(person.position), speedOfPerson(person),
+                                      person.posed);
 }
 
 // Fills the person's skinning matrices and, for the foot shadows, the places of his feet.
@@ -118,7 +120,8 @@ void posePerson(SGR::ModelSet& set, ScenePlayer& person)
         SGR_poseToWorld(set, pose, world);
         SGR_worldToSkinning(set, world, person.pose);
         for (const int foot : {0, 1})
-            person.feet[foot] = MAT4_transformpoint(MAT4_transformpoint({}, world[kToeBones[foot]]), person.transform);
+            person.feet[foot] =
+                MAT4_transformpoint(MAT4_transformpoint({}, world[kToeBones[foot]]), person.transform);
     }
     else
         SGR_poseToSkinning(set, pose, person.pose);
@@ -174,7 +177,8 @@ void printDetailLevels(int index, const SGR::ModelSet& set)
     const auto head = std::ranges::find(heads, SGR_getLodSelection(set, kHeadGroup));
     const Vector4 feet = SGR_projectToScreen(gMatchSetup.player[index].position);
     SGR_printAt(int(feet.x), int(feet.y), "%s*%s*%1.2f", kLetters[std::size_t(RMPLAYER_getBodyDetail(index))],
-                head == heads.end() ? "-" : kLetters[head - heads.begin()], SGR_computeLodSize(set).value_or(0));
+                head == heads.end() ? "-" : kLetters[head - heads.begin()],
+                SGR_computeLodSize(set).value_or(0));
 }
 
 } // namespace

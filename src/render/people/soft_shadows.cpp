@@ -46,7 +46,8 @@ void addShadowQuad(const QuadCorners<Vector3>& corners, float alpha)
     const std::uint32_t colour = std::uint32_t(std::min(std::max(0.0f, alpha), 255.0f)) << 24 | 0xFFFFFF;
     for (std::size_t vertex = s_shadows.quads++ * kQuadVertices; const int corner : kCornerOfVertex)
     {
-        s_shadows.vertices->positions[vertex] = {corners[std::size_t(corner)].x, 0, corners[std::size_t(corner)].z, 1};
+        s_shadows.vertices->positions[vertex] = {corners[std::size_t(corner)].x, 0,
+                                                 corners[std::size_t(corner)].z, 1};
         s_shadows.vertices->colours[vertex++] = colour;
     }
 }
@@ -63,17 +64,21 @@ void addSoftShadow(const ShadowFile::Soft& soft, Vector3 base, float height, flo
     const Vector3 light = soft.light;
     if (light.y - (base.y + height) < 1) // the shadow would not reach the ground
         return;
-    const auto onGround = [&](Vector3 point) { return light + (point - light) * (light.y / (light.y - point.y)); };
+    const auto onGround = [&](Vector3 point)
+    { return light + (point - light) * (light.y / (light.y - point.y)); };
     const Vector3 start = onGround(base), way = onGround(base + Vector3{0, height, 0}) - start;
     const float length = VEC3_length({way.x, 0, way.z});
     if (!(length > kShortest))
         return;
     const Vector3 overhang = way * kOverhang;
-    const Vector3 aside = Vector3{-way.z, 0, way.x} * ((1 + 2 * kOverhang) * soft.widthFactor * kHalfWidthOfLength);
-    const Vector3 near = start - overhang, far = start + Vector3{way.x, 0, way.z * soft.lengthFactor} + overhang;
+    const Vector3 aside =
+        Vector3{-way.z, 0, way.x} * ((1 + 2 * kOverhang) * soft.widthFactor * kHalfWidthOfLength);
+    const Vector3 near = start - overhang,
+                  far = start + Vector3{way.x, 0, way.z * soft.lengthFactor} + overhang;
 
     const float stretch = std::min(length / (2 * height), 1.0f);
-    const float remoteness = std::min(std::abs(std::trunc(light.z - base.z + light.x - base.x)) / kFarLight, 1.0f);
+    const float remoteness =
+        std::min(std::abs(std::trunc(light.z - base.z + light.x - base.x)) / kFarLight, 1.0f);
     addShadowQuad({near + aside, near - aside, far + aside, far - aside},
                   (within(s_shadows.file.softAlpha, stretch) - kFadingOfFarLight * remoteness) *
                       (1 - kFadingOfVariation * variation) * soft.strength);
@@ -81,7 +86,8 @@ void addSoftShadow(const ShadowFile::Soft& soft, Vector3 base, float height, flo
 
 void addSoftShadows(Vector3 base, float height, float variation)
 {
-    for (const ShadowFile::Soft& soft : std::span(s_shadows.file.soft).first(std::size_t(s_shadows.softCount)))
+    for (const ShadowFile::Soft& soft :
+         std::span(s_shadows.file.soft).first(std::size_t(s_shadows.softCount)))
         addSoftShadow(soft, base, height, variation);
 }
 
@@ -91,14 +97,14 @@ void addFootShadow(Vector3 foot)
     const float range = file.footHeight.most - file.footHeight.least;
     const float lift = range > 0 ? std::clamp((foot.y - file.footHeight.least) / range, 0.0f, 1.0f) : 0;
     const float half = within(file.footSize, lift) / 2;
-    addShadowQuad({foot + Vector3{-half, 0, -half}, foot + Vector3{half, 0, -half}, foot + Vector3{-half, 0, half},
-                   foot + Vector3{half, 0, half}},
+    addShadowQuad({foot + Vector3{-half, 0, -half}, foot + Vector3{half, 0, -half},
+                   foot + Vector3{-half, 0, half}, foot + Vector3{half, 0, half}},
                   within(file.footAlpha, lift));
 }
 
 void RMSOFTSHADOW_init(SGR::ModelSet& set, void*)
 {
-    
+
     for (float& variation : s_shadows.variation)
         variation = float(gLooksRandom.next() % 101) / 100;
     ShadowVertices* const vertices = s_shadows.vertices = MEM_new<ShadowVertices>("SGSM::Soft shadows", 0);
@@ -110,8 +116,9 @@ void RMSOFTSHADOW_init(SGR::ModelSet& set, void*)
         vertices->uvs[vertex] = {corner.u, corner.v, 1, 1};
     }
     const SGRTEX::TextureSet* const textures = SGSM_getTextureSet(set, 0);
-    s_shadows.array = SGRDA_createTextured(textures ? SGRTEX_getTexture(*textures, SGRTEX_code("soft")) : nullptr,
-                                           vertices->uvs, vertices->positions, vertices->colours);
+    s_shadows.array =
+        SGRDA_createTextured(textures ? SGRTEX_getTexture(*textures, SGRTEX_code("soft")) : nullptr,
+                             vertices->uvs, vertices->positions, vertices->colours);
     if (!s_shadows.array)
         return;
     SGRDA_setDepthWrite(*s_shadows.array, false);
@@ -132,7 +139,8 @@ void RMSOFTSHADOW_render(SGR::ModelSet&, void*)
         const ScenePlayer& person = gMatchSetup.player[index];
         if (!person.drawn || !person.bOnField)
             continue;
-        addSoftShadows(person.position, float(person.centimetres ? person.centimetres : kUsualHeight) * kUnitsPerCentimetre,
+        addSoftShadows(person.position,
+                       float(person.centimetres ? person.centimetres : kUsualHeight) * kUnitsPerCentimetre,
                        s_shadows.variation[std::size_t(index)]);
         if (RMPLAYER_getBodyDetail(index) <= BodyDetail::medium)
             std::ranges::for_each(person.feet, addFootShadow);

@@ -76,9 +76,11 @@ ShapeTextSize renderTeamText(SHAPE& coverage, const ShapeText& text)
 void requestTeamFont(std::size_t side, int number)
 {
     constexpr int kPriority = 10;
-    System::AsynchLoader::get().requestFile("SGSM", RM_kitFontFile(number), kPriority, 0,
-                                            [side](void* data, std::size_t size, System::AsynchLoader::Handle)
-                                            { s_teamFonts.fonts[side] = {{static_cast<std::byte*>(data), data ? size : 0}}; });
+    System::AsynchLoader::get().requestFile(
+        "SGSM", RM_kitFontFile(number), kPriority, 0,
+        [side](void* data, std::size_t size, System::AsynchLoader::Handle) {
+            s_teamFonts.fonts[side] = {{static_cast<std::byte*>(data), data ? size : 0}};
+        });
 }
 
 } // namespace

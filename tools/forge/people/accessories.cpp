@@ -19,7 +19,8 @@ void addPair(Parts& parts, const Anatomy& anatomy, const Mesh& left, const std::
 }
 
 // A band around a limb, through rings at these heights.
-Mesh cuff(const Anatomy& anatomy, std::string_view surface, std::initializer_list<float> heights, float thickness)
+Mesh cuff(const Anatomy& anatomy, std::string_view surface, std::initializer_list<float> heights,
+          float thickness)
 {
     Rings rings;
     for (const float y : heights)
@@ -28,12 +29,14 @@ Mesh cuff(const Anatomy& anatomy, std::string_view surface, std::initializer_lis
                    surface == "arm" ? &Anatomy::armWeights : &Anatomy::legWeights);
 }
 
-Mesh cord(int points, float radius, const std::function<Vector3(float around)>& pointAt, Vector3 up = {0, 1, 0})
+Mesh cord(int points, float radius, const std::function<Vector3(float around)>& pointAt,
+          Vector3 up = {0, 1, 0})
 {
     std::vector<Vector3> path;
     for (int i = 0; i < points; ++i)
         path.push_back(pointAt(float(i) / float(points)));
-    return Forge::sweep(Forge::circleSection(radius, 4), path, {.closedPath = true, .up = up, .creaseDegrees = 180});
+    return Forge::sweep(Forge::circleSection(radius, 4), path,
+                        {.closedPath = true, .up = up, .creaseDegrees = 180});
 }
 
 // A strap around the head, over short hair. It lies `drop` lower behind than in front.
@@ -85,15 +88,16 @@ Mesh card(const Anatomy& anatomy)
 Mesh linesmansFlag(const Anatomy& anatomy)
 {
     constexpr float kLength = 0.52f, kCloth = 0.33f, kThickness = 0.018f;
-    const Mesh stick = tube({{0.06f, 0, 0}, {0.055f, kThickness, kThickness}, {-kLength, kThickness, kThickness}}, 4);
-    const Mesh cloth = Forge::grid(4, 1,
-                                   [](MeshVertex& vertex)
-                                   {
-                                       const float out = vertex.uv.u;
-                                       vertex.position = {0.025f * std::sin(out * 1.2f * kTurn),
-                                                          -kLength + kCloth * (1 - vertex.uv.v) - 0.07f * out * out,
-                                                          -kCloth * out};
-                                   });
+    const Mesh stick =
+        tube({{0.06f, 0, 0}, {0.055f, kThickness, kThickness}, {-kLength, kThickness, kThickness}}, 4);
+    const Mesh cloth = Forge::grid(
+        4, 1,
+        [](MeshVertex& vertex)
+        {
+            const float out = vertex.uv.u;
+            vertex.position = {0.025f * std::sin(out * 1.2f * kTurn),
+                               -kLength + kCloth * (1 - vertex.uv.v) - 0.07f * out * out, -kCloth * out};
+        });
     Matrix44 tilt;
     MAT4_rotatex(tilt, -0.05f);
     return areaOf(Swatch::black)
@@ -121,7 +125,8 @@ void addJewellery(Parts& parts, const Anatomy& anatomy)
     const Ring tape = {knuckle.y - 0.014f, 0.027f, 0.026f, knuckle.x, 0};
     Ring tapeEnd = tape;
     tapeEnd.y -= 0.016f;
-    addPair(parts, anatomy, areaOf(Swatch::white).fill(tube({tape, tapeEnd}, 6).weigh(anatomy.bone("left_fingers"))),
+    addPair(parts, anatomy,
+            areaOf(Swatch::white).fill(tube({tape, tapeEnd}, 6).weigh(anatomy.bone("left_fingers"))),
             "fingerTape");
 
     const auto onChest = [&](float around)
@@ -136,7 +141,8 @@ Parts accessoryParts(const Anatomy& anatomy, Swatch colour)
     Parts parts;
     addPiece(parts, cloth.fill(headStrap(1.848f, 0.04f, 0.022f, 0).weigh(anatomy.bone("head"))), kKitPage,
              "headband");
-    addPiece(parts, cloth.fill(anatomy.bothSides(cuff(anatomy, "sock", {0.2f, 0.16f, 0.11f, 0.085f}, 0.003f))),
+    addPiece(parts,
+             cloth.fill(anatomy.bothSides(cuff(anatomy, "sock", {0.2f, 0.16f, 0.11f, 0.085f}, 0.003f))),
              kKitPage, "ankleSocks");
     addPair(parts, anatomy, cloth.fill(cuff(anatomy, "leg", {0.61f, 0.565f, 0.542f, 0.515f, 0.49f}, 0.003f)),
             "kneeSock");

@@ -48,7 +48,8 @@ Rings withHem(Rings rings, float thickness)
 
 float numberIn(const std::vector<std::string>& words, std::size_t index)
 {
-    const std::optional<float> number = index < words.size() ? NUMBER_read<float>(words[index]) : std::nullopt;
+    const std::optional<float> number =
+        index < words.size() ? NUMBER_read<float>(words[index]) : std::nullopt;
     if (!number)
         throw Forge::Error("word " + std::to_string(index + 1) + " must be a number");
     return *number;
@@ -64,8 +65,8 @@ Anatomy::Anatomy(const Forge::Place& place) : m_skeleton(Motion::readBody(place)
                     if (words[0] == "surface" && words.size() == 2)
                         surface = &m_surfaces[words[1]];
                     else if (surface)
-                        surface->push_back(
-                            {number(0), number(1), number(2), number(3), number(4), number(5), Level(number(6))});
+                        surface->push_back({number(0), number(1), number(2), number(3), number(4), number(5),
+                                            Level(number(6))});
                     else
                         throw Forge::Error("expected: surface NAME");
                 });
@@ -107,7 +108,8 @@ Rings Anatomy::rings(std::string_view surface, Level level) const
 Ring Anatomy::ringAt(std::string_view surface, float y) const
 {
     const Rings all = rings(surface, Level::high);
-    const auto below = std::find_if(all.begin() + 1, all.end() - 1, [&](const Ring& ring) { return ring.y <= y; });
+    const auto below =
+        std::find_if(all.begin() + 1, all.end() - 1, [&](const Ring& ring) { return ring.y <= y; });
     const Ring &a = below[-1], &b = *below;
     const float share = std::clamp((a.y - y) / (a.y - b.y), 0.0f, 1.0f);
     return {y,
@@ -127,9 +129,9 @@ Mesh Anatomy::mirrored(Mesh left) const
 BoneWeights Anatomy::trunkWeights(Vector3 point) const
 {
     constexpr float kBlend = 0.1f, kMiddleHalfWidth = 0.04f;
-    const BoneWeights spine =
-        BoneChain{{link("pelvis"), link("waist", kBlend), link("spine", kBlend), link("chest", kBlend)}}
-            .weightsAt(point);
+    const BoneWeights spine = BoneChain{
+        {link("pelvis"), link("waist", kBlend), link("spine", kBlend),
+         link("chest", kBlend)}}.weightsAt(point);
     // The seat stays with the pelvis further down than the groin does, or it would flatten in a stride.
     constexpr float kSeatDrop = 0.25f, kBelowJoint = 0.035f;
     const float hipHeight = joint("left_hip").y - kBelowJoint + kSeatDrop * std::min(point.z, 0.0f);
@@ -137,7 +139,7 @@ BoneWeights Anatomy::trunkWeights(Vector3 point) const
     constexpr float kCrotchHeight = 0.82f;
     if (point.y > kCrotchHeight && std::abs(point.x) < kMiddleHalfWidth / 2)
         return Forge::mixWeights(spine, Forge::mixWeights(on("left_hip"), on("right_hip"), 0.5f),
-                          onThigh > 0.4f ? 0.5f : 0);
+                                 onThigh > 0.4f ? 0.5f : 0);
     return Forge::mixWeights(spine, on(point.x > 0 ? "left_hip" : "right_hip"), onThigh);
 }
 
@@ -150,7 +152,8 @@ BoneWeights Anatomy::armWeights(Vector3 point) const
 
 BoneWeights Anatomy::legWeights(Vector3 point) const
 {
-    return BoneChain{{link("left_hip"), link("left_knee", 0.07f), link("left_ankle", 0.05f)}}.weightsAt(point);
+    return BoneChain{{link("left_hip"), link("left_knee", 0.07f), link("left_ankle", 0.05f)}}.weightsAt(
+        point);
 }
 
 Mesh weighed(Mesh mesh, const Anatomy& anatomy, BoneWeights (Anatomy::*weightsAt)(Vector3) const)

@@ -33,9 +33,9 @@ struct SockStyle
     float top;
     bool slim;
 };
-constexpr SockStyle kSockStyles[] = {{"socksLowSlim", 0.4f, true},  {"socksSlim", 0.485f, true},
+constexpr SockStyle kSockStyles[] = {{"socksLowSlim", 0.4f, true},    {"socksSlim", 0.485f, true},
                                      {"socksHighSlim", 0.575f, true}, {"socksLow", 0.4f, false},
-                                     {"socks", 0.485f, false},      {"socksHigh", 0.575f, false}};
+                                     {"socks", 0.485f, false},        {"socksHigh", 0.575f, false}};
 
 bool liesOnPatch(const Mesh& cloth, const Mesh::Triangle& triangle, const Patch& patch)
 {
@@ -64,7 +64,8 @@ Forge::ModelPart takePatch(Mesh& cloth, const Patch& patch)
             vertex.uv2 = {0.5f + right / patch.width, 0.5f + (patch.y - vertex.position.y) / patch.height};
         });
     Mesh taken = cloth;
-    std::erase_if(taken.triangles, [&](const auto& triangle) { return !liesOnPatch(taken, triangle, patch); });
+    std::erase_if(taken.triangles,
+                  [&](const auto& triangle) { return !liesOnPatch(taken, triangle, patch); });
     std::erase_if(cloth.triangles, [&](const auto& triangle) { return liesOnPatch(taken, triangle, patch); });
     return {taken.cut([](Vector3) { return false; }),
             {"Lettered", {{"Texture", {kKitPage.code}}, {"Lettering", {patch.texture, true}}}}};
@@ -115,7 +116,8 @@ void addArms(Parts& parts, const Anatomy& anatomy, Level level)
     addPiece(parts, kArmArea.fit(anatomy.bothSides(leftArm(anatomy, level))), kSkinPage);
     addPiece(parts, kHandArea.fit(anatomy.bothSides(leftHand(anatomy, level, 0))), kSkinPage,
              level == Level::high ? "hands" : "");
-    addPiece(parts, kGloveArea.fit(anatomy.bothSides(leftHand(anatomy, level, kGlovePadding))), kKitPage, "gloves");
+    addPiece(parts, kGloveArea.fit(anatomy.bothSides(leftHand(anatomy, level, kGlovePadding))), kKitPage,
+             "gloves");
 }
 
 } // namespace
@@ -124,7 +126,8 @@ void addPiece(Parts& parts, Mesh mesh, const Page& page, const std::string& grou
 {
     // The light from the grass would turn skin green. Real skin scatters red light into its shadows.
     if (&page == &kSkinPage)
-        mesh.forEachVertex([](MeshVertex& vertex)
+        mesh.forEachVertex(
+            [](MeshVertex& vertex)
             {
                 const float below = ease(0.5f, -0.9f, vertex.normal.y);
                 vertex.colour = {1 + 0.36f * below, 1 + 0.14f * below, 1 + 0.36f * below, 1};
@@ -154,7 +157,8 @@ Parts bodyParts(const Anatomy& anatomy, Level level)
     addPiece(parts, kLegArea.fit(anatomy.bothSides(leftLeg(anatomy, level))), kSkinPage);
     addPiece(parts, kBootArea.fit(anatomy.bothSides(leftBoot(anatomy, level))), kKitPage);
     for (const auto& [group, top, slim] : kSockStyles)
-        addPiece(parts, kSockArea.fit(anatomy.bothSides(leftSock(anatomy, level, top, slim))), kKitPage, group);
+        addPiece(parts, kSockArea.fit(anatomy.bothSides(leftSock(anatomy, level, top, slim))), kKitPage,
+                 group);
     if (level == Level::high)
         addJewellery(parts, anatomy);
     return parts;

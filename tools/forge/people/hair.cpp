@@ -22,17 +22,21 @@ float aboveHairline(const HairStyle& style, Vector3 point)
         float degrees, y;
     };
     // Around the head: forehead, temple, sideburn, over the ear, and down to the nape.
-    const Knot usual[] = {{0, style.middle}, {14, style.middle}, {36, style.temples}, {54, 1.83f}, {64, 1.802f},
-                          {72, 1.768f},      {82, 1.768f},       {88, 1.802f},        {106, 1.802f}, {122, 1.755f},
-                          {145, 1.722f},     {180, 1.716f}};
-    const Knot hanging[] = {{0, style.middle}, {30, style.temples}, {50, 1.8f}, {62, 1.73f}, {78, 1.685f}, {180, 1.668f}};
-    const std::span<const Knot> knots = style.cut == HairCut::hanging ? std::span<const Knot>(hanging) : usual;
+    const Knot usual[] = {{0, style.middle}, {14, style.middle}, {36, style.temples}, {54, 1.83f},
+                          {64, 1.802f},      {72, 1.768f},       {82, 1.768f},        {88, 1.802f},
+                          {106, 1.802f},     {122, 1.755f},      {145, 1.722f},       {180, 1.716f}};
+    const Knot hanging[] = {{0, style.middle}, {30, style.temples}, {50, 1.8f},
+                            {62, 1.73f},       {78, 1.685f},        {180, 1.668f}};
+    const std::span<const Knot> knots =
+        style.cut == HairCut::hanging ? std::span<const Knot>(hanging) : usual;
     const float degrees = std::atan2(std::abs(point.x), point.z - kSkullAxisZ) / kDegree;
-    const auto next = std::find_if(knots.begin() + 1, knots.end() - 1, [&](Knot knot) { return knot.degrees > degrees; });
+    const auto next =
+        std::find_if(knots.begin() + 1, knots.end() - 1, [&](Knot knot) { return knot.degrees > degrees; });
     const Knot a = next[-1], b = *next;
     constexpr float kMetresPerDegree = 0.0015f;
     const float slope = (b.y - a.y) / ((b.degrees - a.degrees) * kMetresPerDegree);
-    float above = (point.y - mix(a.y, b.y, ramp(a.degrees, b.degrees, degrees))) / std::sqrt(1 + 0.5f * slope * slope);
+    float above =
+        (point.y - mix(a.y, b.y, ramp(a.degrees, b.degrees, degrees))) / std::sqrt(1 + 0.5f * slope * slope);
     if (style.cut == HairCut::parted) // the fringe is swept to one side
         above += 0.014f * bell(point.x + 0.03f, 0.03f) * ease(0.08f, 0.11f, point.z);
     if (style.cut == HairCut::receding)
@@ -74,21 +78,22 @@ Mesh fullShell(const Anatomy& anatomy, const HairStyle& style, Level level)
 {
     const Skull skull({.jaw = 0.5f, .cheekbones = 0.5f});
     const float clearance = atLevel(level, {0.0016f, 0.003f, 0.005f, 0.005f});
-    return headGrid(level,
-                    [&](MeshVertex& vertex, const HeadRay& ray)
-                    {
-                        const Vector3 scalp = skull.hit(ray.origin, ray.direction);
-                        vertex.position = scalp + ray.direction * (clearance + thicknessAt(style, scalp));
-                        if (style.cut == HairCut::hanging)
-                            vertex.position = hangFrom(skull, style, ray, vertex.position);
-                        // v follows the distance from the crown.
-                        constexpr float kLength = 0.3f, kRadius = 0.09f;
-                        const float fromCrown = std::acos(std::clamp(ray.direction.y, 0.0f, 1.0f)) * kRadius +
-                                                std::max(1.818f - scalp.y, 0.0f);
-                        vertex.uv = {0.5f + ray.heading / kTurn, kShellShare * std::min(fromCrown / kLength, 1.0f)};
-                        vertex.uv2.u = aboveHairline(style, scalp);
-                        vertex.weights = headWeights(anatomy, scalp);
-                    });
+    return headGrid(
+        level,
+        [&](MeshVertex& vertex, const HeadRay& ray)
+        {
+            const Vector3 scalp = skull.hit(ray.origin, ray.direction);
+            vertex.position = scalp + ray.direction * (clearance + thicknessAt(style, scalp));
+            if (style.cut == HairCut::hanging)
+                vertex.position = hangFrom(skull, style, ray, vertex.position);
+            // v follows the distance from the crown.
+            constexpr float kLength = 0.3f, kRadius = 0.09f;
+            const float fromCrown = std::acos(std::clamp(ray.direction.y, 0.0f, 1.0f)) * kRadius +
+                                    std::max(1.818f - scalp.y, 0.0f);
+            vertex.uv = {0.5f + ray.heading / kTurn, kShellShare * std::min(fromCrown / kLength, 1.0f)};
+            vertex.uv2.u = aboveHairline(style, scalp);
+            vertex.weights = headWeights(anatomy, scalp);
+        });
 }
 
 Mesh tuft(std::initializer_list<Forge::LoftRing> rings, int sides, float textureWidth)
@@ -125,8 +130,10 @@ Mesh tufts(const HairStyle& style, Level level)
         for (int spike = 0; spike < spikes; ++spike)
         {
             constexpr float kGoldenAngle = 137.5f * kDegree;
-            const float out = std::sqrt((float(spike) + 0.5f) / float(spikes)), angle = float(spike) * kGoldenAngle;
-            const Vector3 direction = VEC3_normalize({0.7f * out * std::sin(angle), 1, 0.2f + out * std::cos(angle)});
+            const float out = std::sqrt((float(spike) + 0.5f) / float(spikes)),
+                        angle = float(spike) * kGoldenAngle;
+            const Vector3 direction =
+                VEC3_normalize({0.7f * out * std::sin(angle), 1, 0.2f + out * std::cos(angle)});
             const Vector3 root = skull.hit(kCraniumCentre, direction) + direction * 0.006f;
             const float length = 0.03f + 0.008f * solidNoise(root * 300);
             const Vector3 tip = root + VEC3_normalize(direction + Vector3{0, 0.7f, 0.2f}) * length;
@@ -159,7 +166,8 @@ struct Strands
 
 float strandPattern(Uv at)
 {
-    return 0.5f * solidNoise({at.u * 620, at.v * 28, 0}, 3) + 0.5f * solidNoise({at.u * 150, at.v * 22, 0}, 4);
+    return 0.5f * solidNoise({at.u * 620, at.v * 28, 0}, 3) +
+           0.5f * solidNoise({at.u * 150, at.v * 22, 0}, 4);
 }
 
 Strands hairStrands(const HairStyle& style, const SurfacePoint& scalp)
@@ -183,12 +191,14 @@ Strands hairStrands(const HairStyle& style, const SurfacePoint& scalp)
     float brightness = (1 + 0.42f * pattern) * mix(0.72f, 1.0f, ease(1.76f, 1.86f, at.y));
     brightness += (0.2f + 0.25f * pattern) * bell(at.y - 1.878f, 0.014f) * !stubby; // sheen
     if (style.cut == HairCut::parted)
-        brightness *= 1 - 0.6f * bell(at.x - kPartingX, 0.002f) * ease(1.85f, 1.87f, at.y) * ease(0, 0.02f, at.z);
+        brightness *=
+            1 - 0.6f * bell(at.x - kPartingX, 0.002f) * ease(1.85f, 1.87f, at.y) * ease(0, 0.02f, at.z);
     if (style.cut == HairCut::braided)
     {
         constexpr float kRowWidth = 0.021f, kPlaitLength = 0.012f;
         const float row = std::abs(std::sin(strand.u / kRowWidth * kTurn / 2));
-        brightness *= (0.5f + 0.7f * row) * (1 + 0.25f * std::sin((strand.v / kPlaitLength + row / 2) * kTurn));
+        brightness *=
+            (0.5f + 0.7f * row) * (1 + 0.25f * std::sin((strand.v / kPlaitLength + row / 2) * kTurn));
         alpha *= mix(0.3f, 1.0f, ease(0.15f, 0.45f, row));
     }
     return {brightness, alpha};
@@ -205,7 +215,8 @@ float beardCover(const BeardStyle& style, Vector3 point)
     const float chin = ease(0.036f, 0.027f, x) * ease(1.724f, 1.716f, y) * ease(0.075f, 0.095f, point.z);
     const float cheekLine = 1.728f + 0.05f * ease(0.105f, 0.05f, point.z) + 0.008f * bell(x - 0.025f, 0.015f);
     const float cheeks = ease(0.007f, -0.007f, y - cheekLine) * ease(0.034f, 0.05f, point.z);
-    return std::max(style.lip * lip, std::max(style.chin * chin, style.cheeks * cheeks) * aroundMouth * underJaw);
+    return std::max(style.lip * lip,
+                    std::max(style.chin * chin, style.cheeks * cheeks) * aroundMouth * underJaw);
 }
 
 std::vector<Forge::Picture> dye(const SurfaceMap& map, std::span<const Vector3> colours,
@@ -218,23 +229,28 @@ std::vector<Forge::Picture> dye(const SurfaceMap& map, std::span<const Vector3> 
         constexpr Vector3 kShine = {0.13f, 0.125f, 0.125f};
         const auto [brightness, alpha] = strandsAt(point);
         for (std::size_t i = 0; i < colours.size(); ++i)
-            pictures[i].pixels.push_back(
-                packTexel({colours[i] * (0.8f * brightness) + kShine * std::max(brightness - 0.9f, 0.0f), alpha}));
+            pictures[i].pixels.push_back(packTexel(
+                {colours[i] * (0.8f * brightness) + kShine * std::max(brightness - 0.9f, 0.0f), alpha}));
     }
     return pictures;
 }
 
 void keepTriangles(Mesh& mesh, const std::function<bool(const MeshVertex&)>& needsVertex)
 {
-    std::erase_if(mesh.triangles, [&](const Mesh::Triangle& triangle)
-                  { return std::ranges::none_of(triangle, [&](std::uint32_t index) { return needsVertex(mesh.vertices[index]); }); });
+    std::erase_if(mesh.triangles,
+                  [&](const Mesh::Triangle& triangle)
+                  {
+                      return std::ranges::none_of(triangle, [&](std::uint32_t index)
+                                                  { return needsVertex(mesh.vertices[index]); });
+                  });
 }
 
 } // namespace
 
 HairCatalogue readHair(const Forge::Place& place)
 {
-    constexpr std::string_view kCuts[] = {"combed", "parted", "curly", "long", "tied", "spiked", "receding", "braided"};
+    constexpr std::string_view kCuts[] = {"combed", "parted", "curly",    "long",
+                                          "tied",   "spiked", "receding", "braided"};
     HairCatalogue catalogue;
     forEachLine(place, "content/people/hair.txt",
                 [&](const std::vector<std::string>& words)
@@ -247,7 +263,8 @@ HairCatalogue readHair(const Forge::Place& place)
                     else if (words[0] == "beard")
                         catalogue.beards[id] = {number(2), number(3), number(4), number(5)};
                     else if (words[0] == "style" && cut != std::end(kCuts))
-                        catalogue.styles[id] = {HairCut(cut - kCuts), number(3), number(4), number(5), number(6), number(7)};
+                        catalogue.styles[id] = {
+                            HairCut(cut - kCuts), number(3), number(4), number(5), number(6), number(7)};
                     else
                         throw Forge::Error("expected a colour, a beard, or a style with a known cut");
                 });
@@ -266,17 +283,20 @@ Mesh hairShell(const Anatomy& anatomy, const HairStyle& style, Level level)
 Mesh beardShell(const Anatomy& anatomy, const Face& face, const BeardStyle& style, Level level)
 {
     const float clearance = level == Level::high ? 0.0007f : 0.002f;
-    Mesh shell = headSkin(anatomy, Skull(face.figures), level,
-                          [&](Vector3 point) { return clearance + style.thickness * beardCover(style, point); });
+    Mesh shell =
+        headSkin(anatomy, Skull(face.figures), level,
+                 [&](Vector3 point) { return clearance + style.thickness * beardCover(style, point); });
     keepTriangles(shell,
-                  [&](const MeshVertex& vertex) {
+                  [&](const MeshVertex& vertex)
+                  {
                       return style.thickness > 0 && vertex.position.y < 1.785f &&
                              vertex.position.z > (style.cheeks > 0 ? 0.035f : 0.08f);
                   });
     return shell;
 }
 
-std::vector<Forge::Picture> paintHair(const Anatomy& anatomy, const HairStyle& style, std::span<const Vector3> colours)
+std::vector<Forge::Picture> paintHair(const Anatomy& anatomy, const HairStyle& style,
+                                      std::span<const Vector3> colours)
 {
     const SurfaceMap map(fullShell(anatomy, {}, Level::high), kHairPage.width, kHairPage.height);
     return dye(map, colours, [&](const SurfacePoint& point) { return hairStrands(style, point); });

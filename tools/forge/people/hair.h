@@ -42,7 +42,8 @@ Mesh hairShell(const Anatomy& anatomy, const HairStyle& style, Level level); // 
 Mesh beardShell(const Anatomy& anatomy, const Face& face, const BeardStyle& style, Level level);
 
 // Both return a picture for each colour.
-std::vector<Forge::Picture> paintHair(const Anatomy& anatomy, const HairStyle& style, std::span<const Vector3> colours);
+std::vector<Forge::Picture> paintHair(const Anatomy& anatomy, const HairStyle& style,
+                                      std::span<const Vector3> colours);
 std::vector<Forge::Picture> paintBeard(const Anatomy& anatomy, const BeardStyle& style,
                                        std::span<const Vector3> colours);
 

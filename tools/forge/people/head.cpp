@@ -40,7 +40,8 @@ Mesh leftEar(Level level)
     {
         float size, height;
     };
-    std::vector<Contour> contours = {{0, 0.001f}, {0.5f, 0.002f}, {0.8f, 0.008f}, {1, 0.006f}, {0.7f, -0.014f}};
+    std::vector<Contour> contours = {
+        {0, 0.001f}, {0.5f, 0.002f}, {0.8f, 0.008f}, {1, 0.006f}, {0.7f, -0.014f}};
     if (level != Level::high)
         contours = {contours[0], contours[3], contours[4]};
     return Forge::grid(level == Level::high ? 10 : 5, int(contours.size()) - 1,
@@ -70,8 +71,11 @@ Mesh leftEyelid(const Anatomy& anatomy, const Face& face)
                                                                   kRadius * std::cos(across) * std::sin(up),
                                                                   kRadius * std::cos(across) * std::cos(up)};
                        })
-        .forEachVertex([](MeshVertex& vertex) { vertex.normal = VEC3_normalize(vertex.normal + Vector3{0, -0.6f, 2}); }) // as shaded by the brow
-.weigh(anatomy.bone("left_eyelid"));
+        .forEachVertex(
+            [](MeshVertex& vertex) {
+                vertex.normal = VEC3_normalize(vertex.normal + Vector3{0, -0.6f, 2});
+            }) // as shaded by the brow
+        .weigh(anatomy.bone("left_eyelid"));
 }
 
 } // namespace
@@ -87,25 +91,34 @@ std::vector<Face> readFaces(const Forge::Place& place)
                     std::size_t next = 1;
                     const auto number = [&] { return numberIn(words, next++); };
                     const auto colour = [&] { return Vector3{number(), number(), number()} / 255; };
-                    faces.push_back({int(number()), colour(), colour(),
-                                     {number(), number(), number(), number(), number(), number(), number(), number()}});
+                    faces.push_back(
+                        {int(number()),
+                         colour(),
+                         colour(),
+                         {number(), number(), number(), number(), number(), number(), number(), number()}});
                     if (next < words.size() && words[next++] == "hair")
                         faces.back().ownHairColour = colour();
                 });
     return faces;
 }
 
-Mesh headSkin(const Anatomy& anatomy, const Skull& skull, Level level, const std::function<float(Vector3)>& lift)
+Mesh headSkin(const Anatomy& anatomy, const Skull& skull, Level level,
+              const std::function<float(Vector3)>& lift)
 {
     Mesh mesh = headGrid(level,
-                    [&](MeshVertex& vertex, const HeadRay& ray)
-                    {
-                        const Vector3 point = skull.hit(ray.origin, ray.direction);
-                        vertex.position = point + ray.direction * (lift ? lift(point) : 0);
-                        vertex.weights = level == Level::high ? faceWeights(anatomy, point, ray.belowMouth)
-                                                              : headWeights(anatomy, point); });
+                         [&](MeshVertex& vertex, const HeadRay& ray)
+                         {
+                             const Vector3 point = skull.hit(ray.origin, ray.direction);
+                             vertex.position = point + ray.direction * (lift ? lift(point) : 0);
+                             vertex.weights = level == Level::high
+                                                  ? faceWeights(anatomy, point, ray.belowMouth)
+                                                  : headWeights(anatomy, point);
+                         });
     constexpr float kSoftening = 0.75f;
-    return mesh.forEachVertex([&](MeshVertex& vertex) { vertex.normal = VEC3_normalize(mix(vertex.normal, skull.softNormal(vertex.position), kSoftening)); });
+    return mesh.forEachVertex(
+        [&](MeshVertex& vertex) {
+            vertex.normal = VEC3_normalize(mix(vertex.normal, skull.softNormal(vertex.position), kSoftening));
+        });
 }
 
 Mesh head(const Anatomy& anatomy, const Face& face, Level level)

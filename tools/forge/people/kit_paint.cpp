@@ -17,8 +17,8 @@ constexpr Vector3 kWhite = rgb(235, 235, 235), kBlack = rgb(20, 20, 22);
 
 // ---- Light ----
 
-// Returns the change of light on folds that run along the y axis of the given coordinates, one unit apart. One
-// flank of each fold is lit and the other is shaded.
+// Returns the change of light on folds that run along the y axis of the given coordinates, one unit apart.
+// One flank of each fold is lit and the other is shaded.
 float folds(Vector3 at, std::uint32_t seed)
 {
     const auto height = [&](float shift)
@@ -40,21 +40,26 @@ float shirtLight(const SurfacePoint& point)
     const Vector3 at = point.position;
     const float x = std::abs(at.x), side = std::copysign(3.0f, at.x) + (at.z > 0);
     // Folds fall from the armpits towards the waist, hang from the chest, and bunch above the hem.
-    const float diagonal = folds({(at.y - 1.3f * x) * 15, x * 4, side}, 3) * ease(0.03f, 0.13f, x) * bell(at.y - 1.3f, 0.2f);
-    const float hanging = folds({point.uv.u * 9 + 0.5f * solidNoise(at * 7, 10), at.y * 4.5f, 0}, 4) * ease(1.45f, 1.15f, at.y) * ease(0.5f, 0.45f, std::abs(point.uv.u - 0.5f));
+    const float diagonal =
+        folds({(at.y - 1.3f * x) * 15, x * 4, side}, 3) * ease(0.03f, 0.13f, x) * bell(at.y - 1.3f, 0.2f);
+    const float hanging = folds({point.uv.u * 9 + 0.5f * solidNoise(at * 7, 10), at.y * 4.5f, 0}, 4) *
+                          ease(1.45f, 1.15f, at.y) * ease(0.5f, 0.45f, std::abs(point.uv.u - 0.5f));
     const float bunched = folds({at.y * 26 + 3 * x, at.x * 7, at.z * 7}, 5) * bell(at.y - 1.08f, 0.09f);
     const float flank = ease(0.75f, 1, std::abs(point.normal.x));
     const float seams = bell(at.z - 0.012f, 0.003f) + bell(at.y - kHemHeight - 0.02f, 0.002f);
-    const float chest = at.z > 0 ? bell(at.y - 1.41f, 0.035f) * bell(x - 0.08f, 0.07f) : bell(x, 0.02f) * ease(1.6f, 1.45f, at.y);
-    return weave(at) * (1 + 0.17f * diagonal + 0.09f * hanging + 0.13f * bunched) * (1 - 0.12f * seams - 0.05f * chest) *
-           (1 - flank * (0.07f + 0.18f * bell(at.y - 1.43f, 0.09f))) * mix(0.93f, 1.0f, ramp(1, 1.5f, at.y));
+    const float chest = at.z > 0 ? bell(at.y - 1.41f, 0.035f) * bell(x - 0.08f, 0.07f)
+                                 : bell(x, 0.02f) * ease(1.6f, 1.45f, at.y);
+    return weave(at) * (1 + 0.17f * diagonal + 0.09f * hanging + 0.13f * bunched) *
+           (1 - 0.12f * seams - 0.05f * chest) * (1 - flank * (0.07f + 0.18f * bell(at.y - 1.43f, 0.09f))) *
+           mix(0.93f, 1.0f, ramp(1, 1.5f, at.y));
 }
 
 // Sleeves are painted flat: u = 0.5 is the outside of the arm.
 float sleeveLight(const SurfacePoint& point)
 {
     const float inside = std::abs(2 * point.uv.u - 1);
-    return weave(point.position) * (1 + 0.16f * inside * folds({point.uv.v * 5 + 2 * inside, point.uv.u * 3, 0}, 6)) *
+    return weave(point.position) *
+           (1 + 0.16f * inside * folds({point.uv.v * 5 + 2 * inside, point.uv.u * 3, 0}, 6)) *
            (1 - 0.2f * inside * inside);
 }
 
@@ -68,9 +73,10 @@ float shortsLight(const SurfacePoint& point)
     const Vector3 at = point.position;
     const float groin = folds({(at.y - 0.7f * at.x) * 22, at.x * 5, at.z * 6}, 7) * bell(at.y - 0.85f, 0.08f);
     const float hanging = folds({point.uv.u * 6 + 3 * at.y, at.y * 5, 0}, 8) * ease(0.9f, 0.74f, at.y);
-    const float underShirt = ease(kHemHeight - 0.045f, kHemHeight, at.y), inside = ease(0.06f, 0, at.x) * ease(0.95f, 0.85f, at.y);
-    return weave(at) * (1 + 0.17f * groin + 0.15f * hanging) * (1 - 0.25f * underShirt) * (1 - 0.25f * inside) *
-           (1 - 0.12f * bell(at.y - 0.693f, 0.002f));
+    const float underShirt = ease(kHemHeight - 0.045f, kHemHeight, at.y),
+                inside = ease(0.06f, 0, at.x) * ease(0.95f, 0.85f, at.y);
+    return weave(at) * (1 + 0.17f * groin + 0.15f * hanging) * (1 - 0.25f * underShirt) *
+           (1 - 0.25f * inside) * (1 - 0.12f * bell(at.y - 0.693f, 0.002f));
 }
 
 float sockLight(const SurfacePoint& point)
@@ -103,7 +109,8 @@ float patternAt(Pattern pattern, const SurfacePoint& point)
     const Vector3 at = point.position;
     // Across the front or the back. Near the flanks the distance along the cloth counts, not that in x.
     const float along = (std::abs(point.uv.u - 0.5f) - 0.25f) * -1.04f;
-    const float across = mix(std::abs(at.x), std::abs(along), ease(1.6f, 1.5f, at.y) * ease(0.1f, 0.2f, std::abs(along)));
+    const float across =
+        mix(std::abs(at.x), std::abs(along), ease(1.6f, 1.5f, at.y) * ease(0.1f, 0.2f, std::abs(along)));
     switch (pattern)
     {
     case Pattern::stripes:
@@ -123,7 +130,8 @@ float patternAt(Pattern pattern, const SurfacePoint& point)
     case Pattern::yoke:
         return ramp(-kEdge, kEdge, at.y - 1.605f + 1.5f * at.x * at.x);
     case Pattern::panels:
-        return ramp(-kEdge, kEdge, std::abs(along) - 0.205f + 0.03f * bell(at.y - 1.15f, 0.2f)) * ease(1.5f, 1.48f, at.y);
+        return ramp(-kEdge, kEdge, std::abs(along) - 0.205f + 0.03f * bell(at.y - 1.15f, 0.2f)) *
+               ease(1.5f, 1.48f, at.y);
     case Pattern::plain:
     case Pattern::sleeves:
         break;
@@ -150,8 +158,10 @@ Vector3 withBadge(Vector3 colour, const Kit& kit, Vector3 at)
     Vector3 field = kit.trim;
     if (const Forge::Picture* flag = kit.badge)
     {
-        const auto index = [](float place, int size) { return std::clamp(int((place + 1) / 2 * float(size)), 0, size - 1); };
-        const std::uint32_t pixel = flag->pixels[std::size_t(index(down, flag->height) * flag->width + index(right, flag->width))];
+        const auto index = [](float place, int size)
+        { return std::clamp(int((place + 1) / 2 * float(size)), 0, size - 1); };
+        const std::uint32_t pixel =
+            flag->pixels[std::size_t(index(down, flag->height) * flag->width + index(right, flag->width))];
         field = rgb(float(pixel >> 16 & 255), float(pixel >> 8 & 255), float(pixel & 255));
     }
     colour = mix(colour, rgb(206, 170, 84), ramp(-0.001f, 0.001f, inside));
@@ -180,8 +190,14 @@ Vector3 sleeveColour(const Kit& kit, Uv at, bool isShort)
 Vector3 swatchColour(const Kit& kit, Swatch swatch)
 {
     const bool yellowish = kit.shirt.x > 0.6f && kit.shirt.y > 0.45f && kit.shirt.z < 0.5f;
-    const Vector3 colours[] = {kWhite,           kBlack,            kit.shirt,         kit.trim,
-                               rgb(225, 25, 30), rgb(250, 220, 20), rgb(226, 190, 96), yellowish ? kBlack : rgb(245, 205, 30)};
+    const Vector3 colours[] = {kWhite,
+                               kBlack,
+                               kit.shirt,
+                               kit.trim,
+                               rgb(225, 25, 30),
+                               rgb(250, 220, 20),
+                               rgb(226, 190, 96),
+                               yellowish ? kBlack : rgb(245, 205, 30)};
     static_assert(std::size(colours) == std::size_t(Swatch::count));
     return colours[std::size_t(swatch)];
 }
@@ -211,7 +227,8 @@ Forge::Picture KitPainter::Cloth::dye(const std::function<Vector3(const SurfaceP
     return paintSurface(map,
                         [&](const SurfacePoint& point)
                         {
-                            const float lit = *texelLight++, grey = kFloor + kSheen * std::max(lit - 0.96f, 0.0f);
+                            const float lit = *texelLight++,
+                                        grey = kFloor + kSheen * std::max(lit - 0.96f, 0.0f);
                             return Texel{colourAt(point) * (kRange * lit) + Vector3{grey, grey, grey}};
                         });
 }
@@ -255,17 +272,25 @@ Forge::Picture KitPainter::trimmings(const Kit& kit) const
     const auto paint = [&](const Area& area, const std::function<Vector3(Uv)>& colourAt)
     { put(area, paintSheet(area.width, area.height, [&](Uv at) { return Texel{colourAt(at)}; })); };
 
-    put(kSleeveArea, m_sleeve.dye([&](const SurfacePoint& point) { return sleeveColour(kit, point.uv, true); }));
-    put(kLongSleeveArea, m_longSleeve.dye([&](const SurfacePoint& point) { return sleeveColour(kit, point.uv, false); }));
-    paint(kCollarArea, [&](Uv at)
-          { return mix(kit.trim, kit.shirt, band(at.v - 0.8f, 0.04f, 0.03f) * float(kit.cut % 3 == 0)) * mix(0.6f, 0.92f, ramp(0.1f, 0.5f, at.v)); });
+    put(kSleeveArea,
+        m_sleeve.dye([&](const SurfacePoint& point) { return sleeveColour(kit, point.uv, true); }));
+    put(kLongSleeveArea,
+        m_longSleeve.dye([&](const SurfacePoint& point) { return sleeveColour(kit, point.uv, false); }));
+    paint(kCollarArea,
+          [&](Uv at)
+          {
+              return mix(kit.trim, kit.shirt, band(at.v - 0.8f, 0.04f, 0.03f) * float(kit.cut % 3 == 0)) *
+                     mix(0.6f, 0.92f, ramp(0.1f, 0.5f, at.v));
+          });
     paint(kGloveArea,
           [&](Uv at)
           {
               const float back = band(at.u - 0.5f, 0.2f, 0.03f) * band(at.v - 0.33f, 0.1f, 0.03f);
-              return mix(mix(kWhite * 0.95f, rgb(240, 110, 30), back), kBlack, band(at.v - 0.07f, 0.06f, 0.02f));
+              return mix(mix(kWhite * 0.95f, rgb(240, 110, 30), back), kBlack,
+                         band(at.v - 0.07f, 0.06f, 0.02f));
           });
-    paint(kFlagArea, [](Uv at) { return (at.u < 0.5f) == (at.v < 0.5f) ? rgb(245, 225, 30) : rgb(235, 60, 30); });
+    paint(kFlagArea,
+          [](Uv at) { return (at.u < 0.5f) == (at.v < 0.5f) ? rgb(245, 225, 30) : rgb(235, 60, 30); });
     for (int swatch = 0; swatch < int(Swatch::count); ++swatch)
         paint(areaOf(Swatch(swatch)), [&](Uv) { return swatchColour(kit, Swatch(swatch)); });
     return strip;
@@ -288,7 +313,8 @@ Forge::Picture KitPainter::socks(const Kit& kit) const
         [&](const SurfacePoint& point)
         {
             const float v = point.uv.v;
-            const float turnover = band(v, 0.17f, 0.01f), rings = band(std::abs(v - 0.09f) - 0.035f, 0.016f, 0.01f);
+            const float turnover = band(v, 0.17f, 0.01f),
+                        rings = band(std::abs(v - 0.09f) - 0.035f, 0.016f, 0.01f);
             const float hoop = band(v - 0.34f, 0.045f, 0.01f);
             return mix(kit.socks, kit.socksTrim, kit.cut % 5 < 2 ? turnover : kit.cut % 5 < 4 ? rings : hoop);
         });
@@ -301,10 +327,12 @@ Forge::Picture KitPainter::boots(Vector3 upper, Vector3 stripe) const
         {
             const Vector3 at = point.position;
             const float onTop = ease(0.78f, 0.88f, point.normal.y) * band(at.z - 0.09f, 0.04f, kEdge);
-            const float flash = band(at.y - 0.04f + 0.14f * (at.z - 0.03f), 0.008f * ramp(0.13f, 0, at.z), 0.002f) *
-                                band(at.z - 0.035f, 0.085f, kEdge);
+            const float flash =
+                band(at.y - 0.04f + 0.14f * (at.z - 0.03f), 0.008f * ramp(0.13f, 0, at.z), 0.002f) *
+                band(at.z - 0.035f, 0.085f, kEdge);
             const Vector3 laces = mix(upper, rgb(130, 130, 130), 0.6f * alternate(at.z, 0.007f));
-            return mix(mix(mix(upper, stripe, flash), laces, onTop), rgb(38, 38, 40), ramp(0.013f, 0.01f, at.y));
+            return mix(mix(mix(upper, stripe, flash), laces, onTop), rgb(38, 38, 40),
+                       ramp(0.013f, 0.01f, at.y));
         });
 }
 

@@ -45,13 +45,14 @@ std::vector<Row> readTable(const Forge::Place& place, const std::string& name)
     return rows;
 }
 
-// These designs keep the shirt's first colour prevailing, so that a dark kit stays dark and a light one light.
+// These designs keep the shirt's first colour prevailing, so that a dark kit stays dark and a light one
+// light.
 void chooseDesign(Kit& kit, KitId id)
 {
     using enum Pattern;
-    constexpr std::pair<Pattern, float> kChoices[] = {{plain, 0},   {stripes, 0}, {yoke, 1},   {plain, 0},
-                                                      {hoops, 0},   {panels, 1},  {checks, 0}, {pinstripes, 0.5f},
-                                                      {plain, 0},   {chestBand, 1}, {sash, 0}};
+    constexpr std::pair<Pattern, float> kChoices[] = {
+        {plain, 0},  {stripes, 0},       {yoke, 1},  {plain, 0},     {hoops, 0}, {panels, 1},
+        {checks, 0}, {pinstripes, 0.5f}, {plain, 0}, {chestBand, 1}, {sash, 0}};
     const int number = id.team * 7 + id.type * 4;
     std::tie(kit.pattern, kit.strength) = kChoices[std::size_t(number) % std::size(kChoices)];
     kit.cut = id.team + id.type;
@@ -123,7 +124,8 @@ void buildKits(const Forge::Place& place)
 {
     const KitPainter painter{Anatomy(place)};
     std::map<KitId, Kit> kits = readTeamKits(place);
-    forEachLine(place, kDesigns, [&](const std::vector<std::string>& words) { applyLine(place, painter, kits, words); });
+    forEachLine(place, kDesigns,
+                [&](const std::vector<std::string>& words) { applyLine(place, painter, kits, words); });
 
     const std::map<int, std::string> flags = listFlags(place);
     const std::vector<std::pair<KitId, Kit>> listed(kits.begin(), kits.end());
@@ -135,9 +137,10 @@ void buildKits(const Forge::Place& place)
             std::optional<Forge::Picture> flag;
             if (flags.contains(id.team))
                 kit.badge = &flag.emplace(paintSource(place, flags.at(id.team), Forge::PictureSize{30, 28}));
-            const Forge::NamedShape layers[] = {
-                layerOf("shrt", kShirtArea, painter.shirt(kit)), layerOf("trim", kTrimmingsArea, painter.trimmings(kit)),
-                layerOf("shor", kShortsArea, painter.shorts(kit)), layerOf("sock", kSockArea, painter.socks(kit))};
+            const Forge::NamedShape layers[] = {layerOf("shrt", kShirtArea, painter.shirt(kit)),
+                                                layerOf("trim", kTrimmingsArea, painter.trimmings(kit)),
+                                                layerOf("shor", kShortsArea, painter.shorts(kit)),
+                                                layerOf("sock", kSockArea, painter.socks(kit))};
             place.write("data/kits/kit_" + std::to_string(id.team) + "_" + std::to_string(id.type) + ".fsh",
                         Forge::writeShapeFile(layers));
         });

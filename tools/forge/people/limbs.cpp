@@ -22,10 +22,12 @@ Mesh finger(const Anatomy& anatomy, std::string_view bone, float z, float length
     constexpr int kSides = 6;
     const Vector3 knuckle = anatomy.joint(bone);
     const std::string tip = std::string(bone) + "_tip";
-    const auto ring = [&](float down, float size) {
+    const auto ring = [&](float down, float size)
+    {
         constexpr float kCurl = 4; // towards the palm
- const float out = std::max(down, 0.0f);
- return Ring{knuckle.y - down * (1 - out), thickness * size, thickness * size, knuckle.x - kCurl * out * out, z};
+        const float out = std::max(down, 0.0f);
+        return Ring{knuckle.y - down * (1 - out), thickness * size, thickness * size,
+                    knuckle.x - kCurl * out * out, z};
     };
     const float middle = knuckle.y - anatomy.joint(tip).y;
     return tube({ring(-0.016f, 1.1f), ring(0.004f, 1.1f), ring(middle, 1), ring(length - 0.008f, 0.85f),
@@ -48,7 +50,8 @@ Mesh thumb(const Anatomy& anatomy, Level level, float padding)
     if (level == Level::high)
     {
         rings.insert(rings.begin() + 2, ring({-0.011f, -0.058f, 0.034f}, 0.019f, own));
-        rings.insert(rings.begin() + 1, ring({-0.004f, -0.008f, 0.008f}, 0.034f, Forge::mixWeights(wrist, own, 0.5f)));
+        rings.insert(rings.begin() + 1,
+                     ring({-0.004f, -0.008f, 0.008f}, 0.034f, Forge::mixWeights(wrist, own, 0.5f)));
     }
     return Forge::loft(rings, {.sides = level == Level::high ? 6 : 4, .front = {1, 0, 0}});
 }
@@ -88,7 +91,8 @@ Mesh leftHand(const Anatomy& anatomy, Level level, float padding)
                                    {"left_fingers", -0.02f, 0.072f, 0.018f}};
     hand.fitUv({}, {1, kPalmShare});
     for (const auto& [bone, z, length, thickness] : kFingers)
-        hand.append(finger(anatomy, bone, z, length + padding, thickness + padding).fitUv({0, kPalmShare}, {1, 1}));
+        hand.append(
+            finger(anatomy, bone, z, length + padding, thickness + padding).fitUv({0, kPalmShare}, {1, 1}));
     return hand;
 }
 

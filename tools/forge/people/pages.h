@@ -45,7 +45,8 @@ inline constexpr Area kShirtArea = {kKitPage, 0, 0, 512, 288}, kTrimmingsArea = 
                       kBootArea = {kKitPage, 384, 352, 128, 160};
 
 // Within the trimmings.
-inline constexpr Area kSleeveArea = {kKitPage, 0, 288, 160, 64}, kLongSleeveArea = {kKitPage, 160, 288, 128, 64},
+inline constexpr Area kSleeveArea = {kKitPage, 0, 288, 160, 64},
+                      kLongSleeveArea = {kKitPage, 160, 288, 128, 64},
                       kCollarArea = {kKitPage, 288, 288, 64, 64}, kGloveArea = {kKitPage, 352, 288, 64, 64},
                       kFlagArea = {kKitPage, 416, 288, 64, 64};
 

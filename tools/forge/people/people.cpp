@@ -28,7 +28,8 @@ public:
     {
         std::vector<std::function<void()>> jobs;
         for (const Level level : {Level::high, Level::medium, Level::low, Level::superLow})
-            jobs.push_back([this, level] { writeModel("Body" + nameOf(level) + "_0", bodyParts(m_anatomy, level)); });
+            jobs.push_back([this, level]
+                           { writeModel("Body" + nameOf(level) + "_0", bodyParts(m_anatomy, level)); });
         for (const Face& face : m_faces)
             jobs.push_back([&] { writeFace(face); });
         for (const auto& entry : m_hair.styles)
@@ -89,8 +90,8 @@ private:
         const std::map<int, BeardStyle> shaved = {{0, {}}};
         for (const auto& [id, beard] : face.ownHairColour ? shaved : m_hair.beards)
             for (const Level level : {Level::high, Level::medium})
-                writeShell("beard" + nameOf(level) + numbered(face.id, id), beardShell(m_anatomy, face, beard, level),
-                           kBeardPage);
+                writeShell("beard" + nameOf(level) + numbered(face.id, id),
+                           beardShell(m_anatomy, face, beard, level), kBeardPage);
         if (face.ownHairColour)
             writePage("hair" + numbered(face.id, 0), kHairPage,
                       paintHair(m_anatomy, m_hair.styles.at(1), {&*face.ownHairColour, 1})[0]);
@@ -115,7 +116,8 @@ private:
     void writeHair(int id, const HairStyle& style) const
     {
         for (const Level level : kHeadLevels)
-            writeShell("hair" + nameOf(level) + numbered(id), hairShell(m_anatomy, style, level), kHairPage, style.cut == HairCut::hanging);
+            writeShell("hair" + nameOf(level) + numbered(id), hairShell(m_anatomy, style, level), kHairPage,
+                       style.cut == HairCut::hanging);
         writeInAllColours("hair", id, kHairPage, paintHair(m_anatomy, style, hairColours()));
     }
 
@@ -129,7 +131,8 @@ private:
 
     void writeAccessories() const
     {
-        constexpr Swatch kColours[] = {Swatch::white, Swatch::white, Swatch::black, Swatch::shirt}; // by number
+        constexpr Swatch kColours[] = {Swatch::white, Swatch::white, Swatch::black,
+                                       Swatch::shirt}; // by number
         for (int colour = 0; colour < int(std::size(kColours)); ++colour)
             writeModel("BodyAccessories" + numbered(colour), accessoryParts(m_anatomy, kColours[colour]));
     }
@@ -145,8 +148,9 @@ private:
         write("shadowHigh", Level::medium, Level::medium);
         write("shadowLow", Level::superLow, Level::low);
 
-        const auto blot = [](Uv at)
-        { return Texel{{}, ease(1, 0, 2 * std::hypot(at.u - 0.5f, at.v - 0.5f) * 1.05f)}; };
+        const auto blot = [](Uv at) {
+            return Texel{{}, ease(1, 0, 2 * std::hypot(at.u - 0.5f, at.v - 0.5f) * 1.05f)};
+        };
         writePage("soft", {"soft"}, paintSheet(32, 32, blot));
         writePage("blank", {"blnk"}, paintSheet(4, 4, [](Uv) { return Texel{{}, 0}; }));
     }

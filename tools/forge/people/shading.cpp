@@ -52,8 +52,8 @@ void spreadIntoGaps(SurfaceMap& map, std::vector<bool>& covered)
     for (std::size_t next = 0; next < queue.size(); ++next)
     {
         const int from = queue[next], x = from % map.width;
-        for (const int to : {x ? from - 1 : -1, x + 1 < map.width ? from + 1 : -1, from - map.width,
-                             from + map.width})
+        for (const int to :
+             {x ? from - 1 : -1, x + 1 < map.width ? from + 1 : -1, from - map.width, from + map.width})
             if (std::size_t(to) < covered.size() && !covered[std::size_t(to)])
             {
                 covered[std::size_t(to)] = true;
@@ -67,7 +67,8 @@ void spreadIntoGaps(SurfaceMap& map, std::vector<bool>& covered)
 
 float solidNoise(Vector3 point, std::uint32_t seed)
 {
-    const Vector3 cell = {std::floor(point.x), std::floor(point.y), std::floor(point.z)}, within = point - cell;
+    const Vector3 cell = {std::floor(point.x), std::floor(point.y), std::floor(point.z)},
+                  within = point - cell;
     const int x = int(cell.x), y = int(cell.y), z = int(cell.z);
     const float shareX = ease(0, 1, within.x), shareY = ease(0, 1, within.y);
     const auto edge = [&](int atY, int atZ)

@@ -20,8 +20,8 @@ static_assert(std::size(kLooks) == std::size(kLightNames));
 
 ShadowFile shadowsOf(const Forge::MatchLight& light, ShadowLook look)
 {
-    constexpr Vector3 kTint = {0, 0.02f, 0.05f};        // of the sky, which still lights a shadow
-    constexpr float kToeDarkening = 1.2f, kFade = 70;   // units of height over which it wears off
+    constexpr Vector3 kTint = {0, 0.02f, 0.05f};           // of the sky, which still lights a shadow
+    constexpr float kToeDarkening = 1.2f, kFade = 70;      // units of height over which it wears off
     constexpr float kFarthest = 50000, kSoftWidth = 0.55f; // of a person's height
     const int count = std::min(int(light.keys.size()), ShadowFile::kLights);
     ShadowFile file = {.hardCount = look.hardAlpha > 0 ? count : 0,
@@ -34,7 +34,8 @@ ShadowFile shadowsOf(const Forge::MatchLight& light, ShadowLook look)
     {
         Vector3 place = light.keys[i].place;
         place = VEC3_scaletolength(place, std::min(VEC3_length(place), kFarthest));
-        file.hard[i] = {{kTint.x, kTint.y, kTint.z, look.hardAlpha}, look.hardAlpha * kToeDarkening, kFade, place};
+        file.hard[i] = {
+            {kTint.x, kTint.y, kTint.z, look.hardAlpha}, look.hardAlpha * kToeDarkening, kFade, place};
         // A soft shadow's width is in proportion to its length, which a low light makes great.
         const float lengthOfHeight = std::hypot(place.x, place.z) / place.y;
         constexpr float kWidthOfLength = 0.81f; // at a factor of 1
@@ -47,7 +48,8 @@ void buildShadows(const Forge::Place& place)
 {
     const auto lights = Forge::readLights(place);
     for (std::size_t code = 0; code < lights.size(); ++code)
-        place.write("data/shad_xx" + std::to_string(code) + ".shd", SHADOWFILE_write(shadowsOf(lights[code], kLooks[code])));
+        place.write("data/shad_xx" + std::to_string(code) + ".shd",
+                    SHADOWFILE_write(shadowsOf(lights[code], kLooks[code])));
 }
 
 const Forge::Registration kShadowsFormat({.name = "shadows",

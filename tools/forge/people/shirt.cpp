@@ -11,7 +11,7 @@ namespace
 {
 
 constexpr float kArmholeTop = 1.62f, kArmholeBottom = 1.43f; // the rings between these border the armhole
-constexpr float kFront = 0.25f, kLeftSide = 0.5f;           // around a ring
+constexpr float kFront = 0.25f, kLeftSide = 0.5f;            // around a ring
 // The shoulder is shaped with the arm raised sideways by this angle and then carried back to the rest pose,
 // in which the arm lies inside the trunk. That also halves the distortion of an arm above the head.
 constexpr float kModellingAngle = 40 * kDegree;
@@ -33,8 +33,9 @@ struct RowRange
 
 RowRange armholeRows(const Rings& rings)
 {
-    const auto firstBelow = [&](float y)
-    { return int(std::ranges::find_if(rings, [&](const Ring& ring) { return ring.y < y; }) - rings.begin()); };
+    const auto firstBelow = [&](float y) {
+        return int(std::ranges::find_if(rings, [&](const Ring& ring) { return ring.y < y; }) - rings.begin());
+    };
     return {firstBelow(kArmholeTop), firstBelow(kArmholeBottom) - 1};
 }
 
@@ -121,7 +122,8 @@ void openArmhole(const Anatomy& anatomy, Mesh& trunk, const std::vector<std::uin
                         square.vertices[loop[(i + loop.size() - 1) % loop.size()]], 0.5f);
         vertex = mixVertices(vertex, between, rounding);
         const float height = ramp(kArmholeBottom, kArmholeTop, vertex.position.y);
-        vertex.weights = Forge::mixWeights(anatomy.on("chest"), anatomy.on("left_collar"), ease(0.2f, 0.8f, height));
+        vertex.weights =
+            Forge::mixWeights(anatomy.on("chest"), anatomy.on("left_collar"), ease(0.2f, 0.8f, height));
         vertex.weights = Forge::mixWeights(vertex.weights, anatomy.on("left_shoulder"), 0.25f);
     }
 }
@@ -133,23 +135,23 @@ Mesh shoulder(const Anatomy& anatomy, const Mesh& trunk, const std::vector<std::
     const Mesh sleeve =
         weighed(tube(rings, int(loop.size())), anatomy, &Anatomy::armWeights).transform(raisedArm(anatomy));
     const Vector3 upTheArm = {-std::sin(kModellingAngle), std::cos(kModellingAngle), 0};
-    return Forge::grid(int(loop.size()), atLevel(level, {4, 2, 2, 1}),
-                       [&](MeshVertex& vertex)
-                       {
-                           const auto column = std::size_t(std::lround(vertex.uv.u * float(loop.size())));
-                           const MeshVertex& start = trunk.vertices[loop[column % loop.size()]];
-                           const MeshVertex& end = sleeve.vertices[column];
-                           const float along = vertex.uv.v;
-                           const Vector3 control =
-                               end.position + upTheArm * (0.52f * VEC3_distance(start.position, end.position));
-                           vertex.position =
-                               mix(mix(start.position, control, along), mix(control, end.position, along), along);
-                           vertex.weights =
-                               along == 1 ? end.weights
-                                          : Forge::mixWeights(start.weights, anatomy.on("left_shoulder"),
-                                                              std::min(1.35f * along, 1.0f));
-                           vertex.normal = end.normal;
-                       });
+    return Forge::grid(
+        int(loop.size()), atLevel(level, {4, 2, 2, 1}),
+        [&](MeshVertex& vertex)
+        {
+            const auto column = std::size_t(std::lround(vertex.uv.u * float(loop.size())));
+            const MeshVertex& start = trunk.vertices[loop[column % loop.size()]];
+            const MeshVertex& end = sleeve.vertices[column];
+            const float along = vertex.uv.v;
+            const Vector3 control =
+                end.position + upTheArm * (0.52f * VEC3_distance(start.position, end.position));
+            vertex.position =
+                mix(mix(start.position, control, along), mix(control, end.position, along), along);
+            vertex.weights = along == 1 ? end.weights
+                                        : Forge::mixWeights(start.weights, anatomy.on("left_shoulder"),
+                                                            std::min(1.35f * along, 1.0f));
+            vertex.normal = end.normal;
+        });
 }
 
 // Returns the front or the back of a mirrored half, with its texture coordinates mirrored too.
@@ -194,11 +196,16 @@ Mesh shirtTrunk(const Anatomy& anatomy, Level level)
     if (level == Level::high)
         rings = withHem(rings, 0.02f);
     return weighed(tube(rings, trunkSides(level)), anatomy, &Anatomy::trunkWeights)
-        .forEachVertex([&](MeshVertex& vertex) {
- // The top of the shoulders is nearly flat, and needs more of the texture than its height says.
- constexpr float kTopShare = 0.1f, kShoulderHeight = 1.595f;
- vertex.uv.v = mix(vertex.uv.v, ramp(rings[0].y, kShoulderHeight, vertex.position.y), kTopShare);
- vertex.position = withNeckline(vertex.position); });
+        .forEachVertex(
+            [&](MeshVertex& vertex)
+            {
+                // The top of the shoulders is nearly flat, and needs more of the texture than its height
+                // says.
+                constexpr float kTopShare = 0.1f, kShoulderHeight = 1.595f;
+                vertex.uv.v =
+                    mix(vertex.uv.v, ramp(rings[0].y, kShoulderHeight, vertex.position.y), kTopShare);
+                vertex.position = withNeckline(vertex.position);
+            });
 }
 
 Mesh shirt(const Anatomy& anatomy, Level level)
@@ -262,7 +269,8 @@ Mesh neckBand(const Anatomy& anatomy, Level level, float height)
         const Vector3 rim = withNeckline(neck.grown(0.002f).point(at.u)) + Vector3{0, height, 0};
         if (at.v == 1)
             return onShirt(anatomy, at.u, top - 0.006f, 0.003f);
-        return at.v > 0 ? rim : withNeckline(neck.grown(-0.012f).point(at.u)) + Vector3{0, height - 0.002f, 0};
+        return at.v > 0 ? rim
+                        : withNeckline(neck.grown(-0.012f).point(at.u)) + Vector3{0, height - 0.002f, 0};
     };
     return kCollarArea.fit(collarStrip(anatomy, trunkSides(level), 2, pointAt));
 }
@@ -318,12 +326,15 @@ Mesh vNeckSkin(const Anatomy& anatomy)
     {
         const float around = kFront + 0.125f * (2 * at.u - 1);
         if (at.v == 0)
-            return withNeckline(anatomy.ringAt("shirt", top).grown(-0.022f).point(around)) + Vector3{0, 0.018f, 0};
+            return withNeckline(anatomy.ringAt("shirt", top).grown(-0.022f).point(around)) +
+                   Vector3{0, 0.018f, 0};
         return onShirt(anatomy, around, top - vNeckDepth(around) * ramp(0.2f, 1, at.v), 0.003f);
     };
     // It is lit like the neck, which it continues.
-const auto likeNeck = [](MeshVertex& vertex) { vertex.normal = VEC3_normalize({12 * vertex.position.x, 0.45f * vertex.uv.v, 1}); };
-return kThroatArea.fit(collarStrip(anatomy, 10, 5, pointAt).forEachVertex(likeNeck));
+    const auto likeNeck = [](MeshVertex& vertex) {
+        vertex.normal = VEC3_normalize({12 * vertex.position.x, 0.45f * vertex.uv.v, 1});
+    };
+    return kThroatArea.fit(collarStrip(anatomy, 10, 5, pointAt).forEachVertex(likeNeck));
 }
 
 } // namespace People

@@ -10,7 +10,7 @@ namespace People
 namespace
 {
 
-constexpr Vector3 kFlush = {1.02f, 0.86f, 0.85f};  // multiplies skin where blood shows
+constexpr Vector3 kFlush = {1.02f, 0.86f, 0.85f}; // multiplies skin where blood shows
 constexpr Vector3 kCrease = {0.6f, 0.44f, 0.41f}; // and where little light gets
 constexpr Vector3 kLashes = rgb(28, 20, 16);
 
@@ -34,10 +34,12 @@ public:
     {
         const Vector3 at = {std::abs(point.position.x), point.position.y, point.position.z};
         Vector3 colour = mottled(m_face.skin, point.position);
-        colour = tinted(colour, kCrease, 0.6f * ease(0.92f, 0.3f, m_skull.openness(point.position, point.normal)));
+        colour =
+            tinted(colour, kCrease, 0.6f * ease(0.92f, 0.3f, m_skull.openness(point.position, point.normal)));
         // The chin shades the throat, and the collar the neck.
-        colour = tinted(colour, kCrease, 0.3f * ease(-0.2f, -0.9f, point.normal.y) * ease(1.7f, 1.68f, at.y) +
-                                             0.2f * ease(1.7f, 1.66f, at.y));
+        colour = tinted(colour, kCrease,
+                        0.3f * ease(-0.2f, -0.9f, point.normal.y) * ease(1.7f, 1.68f, at.y) +
+                            0.2f * ease(1.7f, 1.66f, at.y));
         constexpr float kFaceZ = 0.085f; // no feature lies further back
         if (at.z > kFaceZ)
             colour = withEyebrow(withEye(withMouth(withModelling(colour, at), at), at), at);
@@ -50,21 +52,23 @@ private:
     {
         const auto spot = [&](float x, float y, float radiusX, float radiusY)
         { return bell(at.x - x, radiusX) * bell(at.y - y, radiusY); };
-        colour = tinted(colour, kFlush, 0.5f * spot(0.044f, 1.752f, 0.02f, 0.018f) + 0.5f * spot(0, 1.752f, 0.016f, 0.012f));
+        colour = tinted(colour, kFlush,
+                        0.5f * spot(0.044f, 1.752f, 0.02f, 0.018f) + 0.5f * spot(0, 1.752f, 0.016f, 0.012f));
         colour += Vector3{0.045f, 0.042f, 0.04f} *
                   (spot(0, 1.83f, 0.035f, 0.014f) + spot(0, 1.768f, 0.004f, 0.018f) +
                    0.7f * spot(0.042f, 1.767f, 0.014f, 0.006f) + 0.6f * spot(0, 1.686f, 0.012f, 0.006f));
 
         const float wing = 0.0185f + 0.0032f * m_face.figures.noseWidth;
         const float foldX = wing + 0.003f + 0.012f * std::sqrt(ramp(1.748f, 1.712f, at.y));
-        const float shade = 0.14f * bell(at.x - foldX, 0.0022f) * bell(at.y - 1.732f, 0.015f) + // nose to mouth
-                            0.2f * spot(wing, 1.746f, 0.002f, 0.006f) +
-                            0.3f * spot(0, 1.7385f, 0.014f, 0.0025f) +   // under the nose
-                            0.3f * spot(0, 1.7005f, 0.014f, 0.003f) +    // under the lip
-                            0.12f * spot(0, 1.73f, 0.0025f, 0.006f) +    // above it
-                            0.15f * spot(0.029f, 1.7775f, 0.013f, 0.0028f) + // under the eye
-                            0.3f * spot(0.015f, 1.79f, 0.006f, 0.008f) + 0.3f * spot(0.032f, 1.797f, 0.018f, 0.003f) +
-                            0.05f * spot(0.05f, 1.73f, 0.012f, 0.016f); // under the cheekbone
+        const float shade =
+            0.14f * bell(at.x - foldX, 0.0022f) * bell(at.y - 1.732f, 0.015f) + // nose to mouth
+            0.2f * spot(wing, 1.746f, 0.002f, 0.006f) +
+            0.3f * spot(0, 1.7385f, 0.014f, 0.0025f) +       // under the nose
+            0.3f * spot(0, 1.7005f, 0.014f, 0.003f) +        // under the lip
+            0.12f * spot(0, 1.73f, 0.0025f, 0.006f) +        // above it
+            0.15f * spot(0.029f, 1.7775f, 0.013f, 0.0028f) + // under the eye
+            0.3f * spot(0.015f, 1.79f, 0.006f, 0.008f) + 0.3f * spot(0.032f, 1.797f, 0.018f, 0.003f) +
+            0.05f * spot(0.05f, 1.73f, 0.012f, 0.016f); // under the cheekbone
         colour = tinted(colour, kCrease, shade);
         return mix(colour, scaled(m_face.skin, {0.25f, 0.17f, 0.15f}),
                    std::min(1.3f * spot(wing * 0.5f, 1.7412f, 0.004f, 0.0019f), 0.9f));
@@ -77,7 +81,8 @@ private:
         const float up = at.y - kMouthHeight, taper = std::max(1 - across * across, 0.0f);
         const float upper = (0.0068f + 0.0024f * fullness) * taper - 0.0013f * bell(at.x, 0.003f);
         const float lower = (0.009f + 0.0026f * fullness) * std::pow(taper, 0.75f);
-        const float onLip = ramp(kSoft, -kSoft, up > 0 ? up - upper : -up - lower) * ramp(1.02f, 0.9f, across);
+        const float onLip =
+            ramp(kSoft, -kSoft, up > 0 ? up - upper : -up - lower) * ramp(1.02f, 0.9f, across);
         Vector3 lip = scaled(colour, {0.9f, 0.71f, 0.74f}) * (up > 0 ? 0.88f : 1);
         lip += Vector3{0.07f, 0.06f, 0.06f} * (bell(up + 0.004f, 0.002f) * bell(at.x, 0.01f));
         colour = mix(colour, lip, onLip * 0.9f);
@@ -104,7 +109,8 @@ private:
                   band(fromPupil, kIris, 2 * kSoft));
         eye = mix(eye, rgb(12, 10, 10), band(fromPupil, kPupil, 2 * kSoft));
         eye *= mix(0.55f, 1.0f, ramp(0, 0.003f, top - up));
-        eye = mix(eye, rgb(235, 235, 235), 0.75f * bell(std::hypot(outwards - 0.001f, up - 0.0012f), 0.0008f));
+        eye =
+            mix(eye, rgb(235, 235, 235), 0.75f * bell(std::hypot(outwards - 0.001f, up - 0.0012f), 0.0008f));
         colour = mix(colour, eye, ramp(-kSoft, kSoft, std::min(top - up, bottom + up)));
 
         const float withinCorners = ramp(1.15f, 0.9f, std::abs(across));
@@ -119,8 +125,10 @@ private:
                              0.003f * along * along * along;
         const float halfHeight = mix(0.0044f, 0.0016f, along * along) * (1 + 0.15f * m_face.figures.brow);
         const float hairs = solidNoise({(at.x - 0.8f * at.y) * 900, at.y * 250, 0}, 4);
-        const float cover = band(at.y - middle, halfHeight, 0.003f) * ease(0.007f, 0.016f, at.x) * ease(0.06f, 0.05f, at.x);
-        const Vector3 hair = m_face.ownHairColour.value_or(scaled(m_face.skin, m_face.skin) * 0.24f + rgb(14, 10, 8));
+        const float cover =
+            band(at.y - middle, halfHeight, 0.003f) * ease(0.007f, 0.016f, at.x) * ease(0.06f, 0.05f, at.x);
+        const Vector3 hair =
+            m_face.ownHairColour.value_or(scaled(m_face.skin, m_face.skin) * 0.24f + rgb(14, 10, 8));
         return mix(colour, hair * 0.9f, cover * (0.8f + 0.2f * hairs));
     }
 
@@ -133,20 +141,23 @@ Texel armTexel(const Face& face, const SurfacePoint& point)
     const float y = point.position.y;
     Vector3 colour = mottled(face.skin, point.position);
     colour = tinted(colour, kCrease, 0.55f * ease(1.325f, 1.375f, y)); // the sleeve's shadow
-    colour = tinted(colour, kCrease, 0.3f * bell(y - 1.275f, 0.014f) * std::abs(point.normal.z) +
-                                         0.16f * ease(0.2f, -1, point.normal.x));
+    colour = tinted(colour, kCrease,
+                    0.3f * bell(y - 1.275f, 0.014f) * std::abs(point.normal.z) +
+                        0.16f * ease(0.2f, -1, point.normal.x));
     return {colour};
 }
 
 Texel legTexel(const Face& face, const SurfacePoint& point)
 {
     const float y = point.position.y, inFront = ease(0.5f, 0.95f, point.normal.z);
-    Vector3 colour = tinted(mottled(face.skin, point.position), kFlush, 0.45f * bell(y - 0.54f, 0.035f) * inFront);
-    const float shade = 0.6f * ease(0.63f, 0.7f, y) + // the shorts' shadow
-                        0.2f * inFront * (bell(y - 0.505f, 0.01f) + 0.7f * bell(y - 0.582f, 0.012f)) + // kneecap
-                        0.3f * bell(y - 0.54f, 0.03f) * ease(-0.6f, -1, point.normal.z) +
-                        0.14f * bell(point.normal.z + 0.1f, 0.22f) * bell(y - 0.6f, 0.06f) +
-                        0.16f * ease(0.2f, -1, point.normal.x);
+    Vector3 colour =
+        tinted(mottled(face.skin, point.position), kFlush, 0.45f * bell(y - 0.54f, 0.035f) * inFront);
+    const float shade =
+        0.6f * ease(0.63f, 0.7f, y) +                                                  // the shorts' shadow
+        0.2f * inFront * (bell(y - 0.505f, 0.01f) + 0.7f * bell(y - 0.582f, 0.012f)) + // kneecap
+        0.3f * bell(y - 0.54f, 0.03f) * ease(-0.6f, -1, point.normal.z) +
+        0.14f * bell(point.normal.z + 0.1f, 0.22f) * bell(y - 0.6f, 0.06f) +
+        0.16f * ease(0.2f, -1, point.normal.x);
     return {tinted(colour, kCrease, shade)};
 }
 
@@ -163,23 +174,34 @@ Forge::Picture paintSkinPage(const Anatomy& anatomy, const Face& face)
     };
     const auto flat = [&](const Area& area, const std::function<Vector3(Vector3 skin, Uv)>& colourAt)
     {
-        const auto texelAt = [&](Uv at) { return Texel{colourAt(mottled(face.skin, Vector3{at.u, at.v, 0} / 8), at)}; };
+        const auto texelAt = [&](Uv at) {
+            return Texel{colourAt(mottled(face.skin, Vector3{at.u, at.v, 0} / 8), at)};
+        };
         pastePicture(page, paintSheet(area.width, area.height, texelAt), area.x, area.y);
     };
 
     onMesh(kHeadArea, headSkin(anatomy, Skull(face.figures), Level::high), FacePainter(face));
-    onMesh(kArmArea, leftArm(anatomy, Level::high), [&](const SurfacePoint& point) { return armTexel(face, point); });
-    onMesh(kLegArea, leftLeg(anatomy, Level::high), [&](const SurfacePoint& point) { return legTexel(face, point); });
+    onMesh(kArmArea, leftArm(anatomy, Level::high),
+           [&](const SurfacePoint& point) { return armTexel(face, point); });
+    onMesh(kLegArea, leftLeg(anatomy, Level::high),
+           [&](const SurfacePoint& point) { return legTexel(face, point); });
     flat(kHandArea,
          [](Vector3 skin, Uv at)
          {
              const float palm = ease(0.28f, 0.42f, std::abs(at.u - 0.5f)) * ease(0, 0.15f, at.v);
              skin = mix(skin, rgb(206, 152, 128), 0.45f * palm);
-             return tinted(skin, kCrease, 0.25f * bell(at.v - 0.52f, 0.06f) + 0.2f * bell(at.v - 0.77f, 0.03f));
+             return tinted(skin, kCrease,
+                           0.25f * bell(at.v - 0.52f, 0.06f) + 0.2f * bell(at.v - 0.77f, 0.03f));
          });
-    flat(kEarArea, [](Vector3 skin, Uv at)
-         { return tinted(tinted(skin, kFlush, 0.5f), kCrease, 1.2f * bell(at.v, 0.16f) + 0.7f * bell(at.v - 0.38f, 0.1f) + 0.6f * ease(0.8f, 1, at.v)); });
-    flat(kEyelidArea, [](Vector3 skin, Uv at) { return mix(tinted(skin, kCrease, 0.45f), kLashes, ease(0.88f, 0.95f, at.v)); });
+    flat(kEarArea,
+         [](Vector3 skin, Uv at)
+         {
+             return tinted(tinted(skin, kFlush, 0.5f), kCrease,
+                           1.2f * bell(at.v, 0.16f) + 0.7f * bell(at.v - 0.38f, 0.1f) +
+                               0.6f * ease(0.8f, 1, at.v));
+         });
+    flat(kEyelidArea, [](Vector3 skin, Uv at)
+         { return mix(tinted(skin, kCrease, 0.45f), kLashes, ease(0.88f, 0.95f, at.v)); });
     flat(kThroatArea, [](Vector3 skin, Uv) { return tinted(skin, kCrease, 0.24f); });
     return page;
 }

@@ -16,10 +16,10 @@ struct GridColumn
     float degrees; // from straight ahead
     Level coarsest;
 };
-constexpr GridColumn kColumns[] = {{0, low},   {3, high},    {6, high},     {9.5f, medium}, {13, high},
-                                   {17, high}, {21, high},   {25, medium},  {30, high},     {37, high},
-                                   {47, low},  {59, high},   {73, medium},  {88, high},     {105, low},
-                                   {123, high}, {142, medium}, {161, high}, {180, low}};
+constexpr GridColumn kColumns[] = {{0, low},    {3, high},     {6, high},    {9.5f, medium}, {13, high},
+                                   {17, high},  {21, high},    {25, medium}, {30, high},     {37, high},
+                                   {47, low},   {59, high},    {73, medium}, {88, high},     {105, low},
+                                   {123, high}, {142, medium}, {161, high},  {180, low}};
 
 // Rays point upwards at the crown, and downwards in front so that they reach under the chin.
 struct GridRow
@@ -88,27 +88,29 @@ Skull::Skull(const FaceFigures& face)
 {
     const Vector3 cranium = {0, 1.808f, kSkullAxisZ};
     const Vector3 jawCorner = {0.043f + 0.005f * face.jaw, 1.716f - 0.003f * face.jaw, 0.046f};
-    const Vector3 chin = {0.009f + 0.003f * face.jaw, 1.684f - 0.004f * face.chin, 0.116f + 0.003f * face.chin};
+    const Vector3 chin = {0.009f + 0.003f * face.jaw, 1.684f - 0.004f * face.chin,
+                          0.116f + 0.003f * face.chin};
     const Vector3 noseRoot = {0, 1.792f, 0.1285f + 0.003f * face.noseProminence};
     const Vector3 noseTip = {0, 1.752f, 0.148f + 0.004f * face.noseProminence};
     const float lip = 0.0012f * face.lips, noseSpread = 0.0032f * face.noseWidth;
     m_lumps = {
         {cranium, {0.076f, 0.089f, 0.099f}, 1},
-        {{0, 1.828f, 0.088f}, {0.054f, 0.046f, 0.044f}, 0.012f},                          // forehead
+        {{0, 1.828f, 0.088f}, {0.054f, 0.046f, 0.044f}, 0.012f},                         // forehead
         {{0, 1.754f, 0.072f}, {0.065f + 0.002f * face.jaw, 0.07f, 0.058f}, 0.012f},      // cheeks
-        {{0.03f, 1.735f, 0.094f}, {0.024f, 0.03f, 0.025f}, 0.016f}, // beside the mouth
-{jawCorner, ball(0.013f), 0.022f, chin - jawCorner, 1.05f},                       // jaw
-        {{0, 1.706f, 0.078f}, {0.04f, 0.032f, 0.044f}, 0.014f},                           // under the jaw
-        {{0.044f + 0.002f * face.cheekbones, 1.763f, 0.092f + 0.004f * face.cheekbones},  // cheekbone
-         {0.018f, 0.013f, 0.022f}, 0.016f},
+        {{0.03f, 1.735f, 0.094f}, {0.024f, 0.03f, 0.025f}, 0.016f},                      // beside the mouth
+        {jawCorner, ball(0.013f), 0.022f, chin - jawCorner, 1.05f},                      // jaw
+        {{0, 1.706f, 0.078f}, {0.04f, 0.032f, 0.044f}, 0.014f},                          // under the jaw
+        {{0.044f + 0.002f * face.cheekbones, 1.763f, 0.092f + 0.004f * face.cheekbones}, // cheekbone
+         {0.018f, 0.013f, 0.022f},
+         0.016f},
         {{0.01f, 1.805f, 0.127f + 0.002f * face.brow}, ball(0.008f), 0.014f, {0.035f, 0.001f, -0.014f}},
-        {{0, 1.72f, 0.112f}, {0.029f, 0.026f, 0.025f + lip}, 0.012f},                     // around the mouth
+        {{0, 1.72f, 0.112f}, {0.029f, 0.026f, 0.025f + lip}, 0.012f}, // around the mouth
         {{0.031f, 1.788f, 0.142f - 0.002f * face.brow}, {0.022f, 0.011f, 0.015f}, 0.012f, {}, 1, true},
         {kEyeCentre - Vector3{0, 0, 0.0015f}, {0.018f, 0.0125f, 0.0125f}, 0.004f},
         {noseRoot, {0.0055f + 0.3f * noseSpread, 0.006f, 0.0055f}, 0.011f, noseTip - noseRoot, 1.5f},
         {{0.0105f + noseSpread, 1.7475f, 0.137f}, {0.0065f, 0.0065f, 0.009f}, 0.008f},       // nostril
-        {{0, 1.7195f, 0.134f + lip}, {0.022f, 0.0048f + lip, 0.007f}, 0.004f},            // upper lip
-        {{0, 1.7098f, 0.133f + lip}, {0.019f, 0.0052f + lip, 0.007f}, 0.003f},            // lower lip
+        {{0, 1.7195f, 0.134f + lip}, {0.022f, 0.0048f + lip, 0.007f}, 0.004f},               // upper lip
+        {{0, 1.7098f, 0.133f + lip}, {0.019f, 0.0052f + lip, 0.007f}, 0.003f},               // lower lip
         {{0, 1.74f, 0.02f}, {0.054f, 0.055f, 0.054f}, 0.014f, {0, -0.15f, -0.002f}, 1.17f}}; // neck
 }
 
@@ -121,11 +123,13 @@ float Skull::distance(Vector3 point) const
         const Vector3 offset = point - lump.centre;
         const float reach = VEC3_dot(lump.reach, lump.reach);
         const float along = reach > 0 ? std::clamp(VEC3_dot(offset, lump.reach) / reach, 0.0f, 1.0f) : 0;
-        const float own = distanceToEllipsoid(offset - lump.reach * along, lump.radii * mix(1.0f, lump.endScale, along));
+        const float own =
+            distanceToEllipsoid(offset - lump.reach * along, lump.radii * mix(1.0f, lump.endScale, along));
         if (&lump == m_lumps.data())
             result = own;
         else
-            result = lump.hollow ? -smoothMinimum(-result, own, lump.blend) : smoothMinimum(result, own, lump.blend);
+            result = lump.hollow ? -smoothMinimum(-result, own, lump.blend)
+                                 : smoothMinimum(result, own, lump.blend);
     }
     return result;
 }
@@ -195,7 +199,8 @@ BoneWeights headWeights(const Anatomy& anatomy, Vector3 point)
     // The head ends at a plane that rises from under the chin to the nape.
     constexpr float kChinY = 1.655f, kChinZ = 0.12f, kRise = 0.42f;
     const float aboveJaw = point.y - (kChinY + (kChinZ - point.z) * kRise);
-    const BoneWeights neck = Forge::mixWeights(anatomy.on("chest"), anatomy.on("neck"), ramp(1.635f, 1.69f, point.y));
+    const BoneWeights neck =
+        Forge::mixWeights(anatomy.on("chest"), anatomy.on("neck"), ramp(1.635f, 1.69f, point.y));
     return Forge::mixWeights(neck, anatomy.on("head"), ramp(-0.04f, 0.005f, aboveJaw));
 }
 

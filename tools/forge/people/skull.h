@@ -26,7 +26,8 @@ public:
     float distance(Vector3 point) const;
     // Returns where a ray from inside leaves the skin. The direction has length 1.
     Vector3 hit(Vector3 origin, Vector3 direction) const;
-    // Returns the normal of the skin without its smallest bumps, as light that is scattered under it shows it.
+    // Returns the normal of the skin without its smallest bumps, as light that is scattered under it shows
+    // it.
     Vector3 softNormal(Vector3 point) const;
     // Returns how open the skin is to the light around it, from 0 in a crease to 1.
     float openness(Vector3 point, Vector3 normal) const;

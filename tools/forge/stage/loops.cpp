@@ -34,7 +34,8 @@ std::vector<std::string> listValues(std::span<const std::string> words)
 std::vector<StageLine> substitute(std::span<const StageLine> body, const std::string& variable,
                                   const std::string& value)
 {
-    if (const std::size_t name = variable.find(':'), part = value.find(':'); std::max(name, part) != value.npos)
+    if (const std::size_t name = variable.find(':'), part = value.find(':');
+        std::max(name, part) != value.npos)
         return substitute(substitute(body, variable.substr(0, name), value.substr(0, part)),
                           variable.substr(name + 1), value.substr(part + 1));
     const std::string pattern = "{" + variable + "}";

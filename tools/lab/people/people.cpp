@@ -47,7 +47,11 @@ void drawLevels(Studio& studio, Tiles& tiles)
     // The sizes at which a match shows them.
     for (const auto& [level, height] : {std::pair(0, 240), {1, 120}, {1, 72}, {2, 48}, {3, 28}})
         for (const float heading : {0.06f, 0.25f, 0.5f})
-            tiles.push_back(studio.shoot({.width = height / 2, .height = height, .heading = heading, .elevation = 0.04f, .level = level}));
+            tiles.push_back(studio.shoot({.width = height / 2,
+                                          .height = height,
+                                          .heading = heading,
+                                          .elevation = 0.04f,
+                                          .level = level}));
 }
 
 void drawFaces(Studio& studio, Tiles& tiles)
@@ -138,9 +142,10 @@ void drawWear(Studio& studio, Tiles& tiles)
     person = &studio.dress(kPlainTeam, 1);
     person->bSleeveShortLeft = person->bSSocks = 0;
     person->iCleatID = 2;
-    for (std::int32_t* worn : {&person->bSleeveShortCaptain, &person->bLoSocks_Slim, &person->bAccsBraceletR, &person->bAccsEarringL,
-                               &person->bAccsFingertapeL, &person->bAccsGoggles, &person->bAccsHeadband, &person->bAccsKneesockL,
-                               &person->bAccsNecklace, &person->bAccsWristtapeL, &person->bAccsAnklesock, &person->nameOnBack[1]})
+    for (std::int32_t* worn : {&person->bSleeveShortCaptain, &person->bLoSocks_Slim, &person->bAccsBraceletR,
+                               &person->bAccsEarringL, &person->bAccsFingertapeL, &person->bAccsGoggles,
+                               &person->bAccsHeadband, &person->bAccsKneesockL, &person->bAccsNecklace,
+                               &person->bAccsWristtapeL, &person->bAccsAnklesock, &person->nameOnBack[1]})
         *worn = 1;
     shoot(0.08f);
     shoot(0.45f);
@@ -157,7 +162,8 @@ void drawMoves(Studio& studio, Tiles& tiles)
 {
     constexpr int kMoments = 6;
     studio.dress(kPlainTeam, 0);
-    for (const auto& [move, reach] : {std::pair("RUN_TURN_90L_A", 0.7f), {"J_FAR_SHOT_0_RF", 0.7f}, {"THROW_IN_HIGH", 1.1f}})
+    for (const auto& [move, reach] :
+         {std::pair("RUN_TURN_90L_A", 0.7f), {"J_FAR_SHOT_0_RF", 0.7f}, {"THROW_IN_HIGH", 1.1f}})
         for (int moment = 0; moment < kMoments; ++moment)
         {
             studio.pose(move, reach * float(moment) / kMoments);
@@ -170,8 +176,9 @@ struct Sheet
     std::string_view name;
     void (*draw)(Studio&, Tiles&);
 };
-constexpr Sheet kSheets[] = {{"levels", drawLevels}, {"close", drawCloseUps}, {"faces", drawFaces}, {"hair", drawHair},
-                             {"kits", drawKits},     {"wear", drawWear},      {"moves", drawMoves}};
+constexpr Sheet kSheets[] = {{"levels", drawLevels}, {"close", drawCloseUps}, {"faces", drawFaces},
+                             {"hair", drawHair},     {"kits", drawKits},      {"wear", drawWear},
+                             {"moves", drawMoves}};
 
 // Adds the tiles below what the picture holds, in rows.
 void appendTiles(Forge::Picture& picture, const Tiles& tiles)
@@ -192,7 +199,8 @@ int drawSheets(const Lab::Arguments& arguments)
 {
     const auto light = std::ranges::find(kLightNames, arguments.value("--light", "sun"), &LightName::name);
     const std::vector<std::string>& wanted = arguments.words();
-    const auto isSheet = [](const std::string& name) { return std::ranges::count(kSheets, name, &Sheet::name) > 0; };
+    const auto isSheet = [](const std::string& name)
+    { return std::ranges::count(kSheets, name, &Sheet::name) > 0; };
     if (light == std::end(kLightNames) || !std::ranges::all_of(wanted, isSheet))
     {
         std::fprintf(stderr, "lab people: there is no such light or sheet\n");
@@ -223,16 +231,17 @@ int showPeople(const Lab::Arguments& arguments)
     DB::LoadFrontEndDatabases();
     WINDOW_useNoScreen();
     int result = 1;
-    if (Lab::startRenderer("lab people", Lab::kStudioWidth, Lab::kStudioHeight))
+    if (Lab::startRenderer("lab people", 640, 480))
         result = drawSheets(arguments);
     SGR_shutdown();
     return result;
 }
 
-const Lab::Subject kPeopleSubject("people", "sheets of the bodies, faces, hair and kits",
-                                  {{"SHEET ...", "levels, close, faces, hair, kits, wear or moves; all by default"},
-                                   {"--png FILE", "draws the sheets"},
-                                   {"--light NAME", "overcast, sun, rain, night, sunset or night_rain"}},
-                                  showPeople);
+const Lab::Subject
+    kPeopleSubject("people", "sheets of the bodies, faces, hair and kits",
+                   {{"SHEET ...", "levels, close, faces, hair, kits, wear or moves; all by default"},
+                    {"--png FILE", "draws the sheets"},
+                    {"--light NAME", "overcast, sun, rain, night, sunset or night_rain"}},
+                   showPeople);
 
 } // namespace

@@ -6,9 +6,9 @@
 #include "lab/render/checks.h"
 #include "lab/render/exhibit.h"
 #include "match/core/team.h"
-#include "render/people/kit_text.h"
 #include "render/match/kits.h"
 #include "render/match/scene_update.h"
+#include "render/people/kit_text.h"
 #include "render/people/player_module.h"
 #include "render/people/soft_shadows.h"
 #include "render/scene/level_of_detail.h"
@@ -90,13 +90,34 @@ ScenePlayer& Studio::dress(int team, int kitType)
     System::AsynchLoader::get().loadAll();
 
     ScenePlayer& person = gMatchSetup.player[kSitter];
-    person = {.bHandsEnabled = 1, .bSleeveShortLeft = 1, .bSleeveShortRight = 1,
-              .numberOnBack = 1, .numberOnFront = 1, .numberOnShorts = {1, 0}, .nameOnBack = {1, 0},
-              .bVCollar = kit.collarType == 3, .bSCollar = kit.collarType == 2, .bSCollar2 = kit.collarType == 2,
-              .bRCollar = kit.collarType <= 1, .bSRCollar = kit.collarType == 4, .bSRCollar2 = kit.collarType == 4,
-              .bPCollar = kit.collarType == 5, .bSSocks = 1, .iRenderingKit = kitType, .iCleatID = 1, .nAccsColour = 1,
-              .bOnField = 1, .jerseyText = u"10", .shortName = "Müller", .nJerseyNumber = 10, .nHeadTypeID = 1,
-              .nHairTypeID = 2, .nHairTextureID = 2, .nHairColourID = 2, .nFacialHairStyleID = 1, .heightScale = 1};
+    person = {.bHandsEnabled = 1,
+              .bSleeveShortLeft = 1,
+              .bSleeveShortRight = 1,
+              .numberOnBack = 1,
+              .numberOnFront = 1,
+              .numberOnShorts = {1, 0},
+              .nameOnBack = {1, 0},
+              .bVCollar = kit.collarType == 3,
+              .bSCollar = kit.collarType == 2,
+              .bSCollar2 = kit.collarType == 2,
+              .bRCollar = kit.collarType <= 1,
+              .bSRCollar = kit.collarType == 4,
+              .bSRCollar2 = kit.collarType == 4,
+              .bPCollar = kit.collarType == 5,
+              .bSSocks = 1,
+              .iRenderingKit = kitType,
+              .iCleatID = 1,
+              .nAccsColour = 1,
+              .bOnField = 1,
+              .jerseyText = u"10",
+              .shortName = "Müller",
+              .nJerseyNumber = 10,
+              .nHeadTypeID = 1,
+              .nHairTypeID = 2,
+              .nHairTextureID = 2,
+              .nHairColourID = 2,
+              .nFacialHairStyleID = 1,
+              .heightScale = 1};
     RM_setShadowFlags();
     return person;
 }
@@ -107,11 +128,6 @@ void Studio::pose(const std::string& move, float share)
     if (!sequence)
         throw std::runtime_error("there is no move " + move);
     s_studioPose = m_moves.pose(*sequence, share * sequence->length());
-}
-
-void Studio::restPose()
-{
-    Animation::ANIM_getPoseEngine().match.skeleton->SetRestPose(s_studioPose);
 }
 
 void Studio::bend(int bone, float turns)
@@ -125,21 +141,35 @@ const Animation::Pose& Studio::presentPose() const
     return s_studioPose;
 }
 
+const SGR::ModelSet& Studio::modelSet() const
+{
+    return *RMPLAYER_getModelSet(kSitter);
+}
+
+void Studio::load()
+{
+    for (ScenePlayer& person :
+         std::span(gMatchSetup.player).first(MatchTeam::kPlayers)) // they share the kit's number
+        person.iRenderingKit = gMatchSetup.player[kSitter].iRenderingKit;
+
+    SGSM_reloadNow(*m_scene);
+    RMPLAYER_updateKitTextWithFont(kSitter, gMatchSetup.player[kSitter], kTeamFont);
+}
+
 Forge::Picture Studio::shoot(const StudioView& view)
 {
     constexpr float kDistanceOfHeight = 4.5f;
-    for (ScenePlayer& person : std::span(gMatchSetup.player).first(MatchTeam::kPlayers)) // they share the kit's number
-        person.iRenderingKit = gMatchSetup.player[kSitter].iRenderingKit;
     RMPLAYER_forgetLights();
     showLevel(view.level);
-    SGSM_reloadNow(*m_scene);
-    RMPLAYER_updateKitTextWithFont(kSitter, gMatchSetup.player[kSitter], kTeamFont);
-    const float halfWidth = 0.5f * kStudioWidth / float(view.height) / kDistanceOfHeight;
+    load();
+    // The field of view is that of a screen of 4:3.
+    const float halfWidth =
+        0.5f * 4 / 3 * float(SGR_getScreenHeight()) / float(view.height) / kDistanceOfHeight;
     const Forge::Picture screen = captureFrame(
         [&]
         {
-            aimCamera(view.target / kMetres, kDistanceOfHeight * view.metres / kMetres, view.heading, view.elevation,
-                      std::atan(halfWidth) * 360 / std::numbers::pi_v<float>);
+            aimCamera(view.target / kMetres, kDistanceOfHeight * view.metres / kMetres, view.heading,
+                      view.elevation, std::atan(halfWidth) * 360 / std::numbers::pi_v<float>);
             gMatchSetup.player[kSitter].posed = 0;
             SGSM_renderScene(*m_scene);
         });
