@@ -90,7 +90,9 @@ void addCollars(Parts& parts, const Anatomy& anatomy, Level level)
     addPiece(parts, vNeckSkin(anatomy), kSkinPage, "vCollar");
     addPiece(parts, neckBand(anatomy, level, kStanding), kKitPage, "standingCollar");
     addPiece(parts, placket(anatomy), kKitPage, "standingCollarPlacket");
-    addPiece(parts, foldedCollar(anatomy, 0.02f).append(placket(anatomy)), kKitPage, "poloCollar");
+    addPiece(parts,
+             foldedCollar(anatomy, 0.02f).append(placket(anatomy)).append(neckBand(anatomy, level, kFlat)),
+             kKitPage, "poloCollar");
 }
 
 // To save draws, the coarser bodies always have short sleeves and bare hands, and wear the others over them.
@@ -129,8 +131,8 @@ void addPiece(Parts& parts, Mesh mesh, const Page& page, const std::string& grou
         mesh.forEachVertex(
             [](MeshVertex& vertex)
             {
-                const float below = ease(0.5f, -0.9f, vertex.normal.y);
-                vertex.colour = {1 + 0.36f * below, 1 + 0.14f * below, 1 + 0.36f * below, 1};
+                const float below = ease(0.3f, -0.9f, vertex.normal.y);
+                vertex.colour = {1 + 0.32f * below, 1 + 0.15f * below, 1 + 0.24f * below, 1};
             });
     constexpr const char* kMethod = "IrradianceSkinned";
     for (Forge::ModelPart& part : parts)

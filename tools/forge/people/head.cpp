@@ -73,8 +73,8 @@ Mesh leftEyelid(const Anatomy& anatomy, const Face& face)
                        })
         .forEachVertex(
             [](MeshVertex& vertex) {
-                vertex.normal = VEC3_normalize(vertex.normal + Vector3{0, -0.6f, 2});
-            }) // as shaded by the brow
+                vertex.normal = VEC3_normalize(vertex.normal + Vector3{0, 0.5f, 3});
+            })
         .weigh(anatomy.bone("left_eyelid"));
 }
 
@@ -114,7 +114,7 @@ Mesh headSkin(const Anatomy& anatomy, const Skull& skull, Level level,
                                                   ? faceWeights(anatomy, point, ray.belowMouth)
                                                   : headWeights(anatomy, point);
                          });
-    constexpr float kSoftening = 0.75f;
+    constexpr float kSoftening = 0.9f;
     return mesh.forEachVertex(
         [&](MeshVertex& vertex) {
             vertex.normal = VEC3_normalize(mix(vertex.normal, skull.softNormal(vertex.position), kSoftening));

@@ -222,7 +222,7 @@ KitPainter::Cloth::Cloth(SurfaceMap surface, float (*lightAt)(const SurfacePoint
 Forge::Picture KitPainter::Cloth::dye(const std::function<Vector3(const SurfacePoint&)>& colourAt) const
 {
     // Cloth is never quite white or black, and its sheen shows the folds of dark kits.
-    constexpr float kRange = 0.92f, kFloor = 0.012f, kSheen = 0.16f;
+    constexpr float kRange = 0.96f, kFloor = 0.012f, kSheen = 0.16f;
     auto texelLight = light.begin();
     return paintSurface(map,
                         [&](const SurfacePoint& point)

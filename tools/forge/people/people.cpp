@@ -15,6 +15,13 @@ namespace
 constexpr const char* kLevelNames[] = {"High", "Medium", "Low", "SuperLow"};
 constexpr Level kHeadLevels[] = {Level::high, Level::medium, Level::low};
 
+// The stadium's light knows only the sky and the grass, which leaves upright surfaces too dark.
+void addLightFromStands(MeshVertex& vertex)
+{
+    const float gain = 1 + 0.16f * ease(0.8f, 0.1f, vertex.normal.y);
+    vertex.colour = {vertex.colour.x * gain, vertex.colour.y * gain, vertex.colour.z * gain, 1};
+}
+
 class PeopleWriter
 {
 public:
@@ -55,7 +62,7 @@ private:
     {
         std::erase_if(parts, [](const Forge::ModelPart& part) { return part.mesh.triangles.empty(); });
         for (Forge::ModelPart& part : parts)
-            part.mesh.scale(Motion::kUnitsPerMetre);
+            part.mesh.scale(Motion::kUnitsPerMetre).forEachVertex(addLightFromStands);
         Forge::ModelWriter file(m_methods);
         Motion::addSkeleton(file.file(), m_anatomy.skeleton());
         file.add({.name = name, .parts = std::move(parts), .sphereMargin = sphereMargin});

@@ -149,7 +149,7 @@ Mesh shoulder(const Anatomy& anatomy, const Mesh& trunk, const std::vector<std::
                 mix(mix(start.position, control, along), mix(control, end.position, along), along);
             vertex.weights = along == 1 ? end.weights
                                         : Forge::mixWeights(start.weights, anatomy.on("left_shoulder"),
-                                                            std::min(1.35f * along, 1.0f));
+                                                            std::min(1.5f * std::sqrt(along), 1.0f));
             vertex.normal = end.normal;
         });
 }
@@ -287,7 +287,8 @@ Mesh foldedCollar(const Anatomy& anatomy, float gap)
         const float around = kFront + mix(opening, 1 - opening, at.u);
         const Vector3 fold = withNeckline(neck.grown(0.004f).point(around)) +
                              Vector3{0, mix(0.024f, 0.006f, towardsPoints), 0};
-        const Vector3 edge = onShirt(anatomy, around, top - mix(0.007f, 0.036f, towardsPoints), 0.008f);
+        const Vector3 edge = onShirt(anatomy, around, top - mix(0.009f, 0.036f, towardsPoints),
+                                     mix(0.003f, 0.008f, towardsPoints));
         return at.v == 0 ? withNeckline(neck.grown(-0.008f).point(around)) : at.v < 1 ? fold : edge;
     };
     return kCollarArea.fit(collarStrip(anatomy, 20, 2, pointAt));

@@ -11,7 +11,7 @@ namespace
 {
 
 constexpr Vector3 kFlush = {1.02f, 0.86f, 0.85f}; // multiplies skin where blood shows
-constexpr Vector3 kCrease = {0.6f, 0.44f, 0.41f}; // and where little light gets
+constexpr Vector3 kCrease = {0.58f, 0.45f, 0.4f}; // and where little light gets
 constexpr Vector3 kLashes = rgb(28, 20, 16);
 
 Vector3 tinted(Vector3 colour, Vector3 tint, float share)
@@ -21,7 +21,7 @@ Vector3 tinted(Vector3 colour, Vector3 tint, float share)
 
 Vector3 mottled(Vector3 skin, Vector3 point)
 {
-    return tinted(skin, kFlush, 0.16f + 0.14f * solidNoise(point * 45, 1)) *
+    return tinted(skin, kFlush, 0.1f + 0.1f * solidNoise(point * 45, 1)) *
            (0.97f + 0.022f * solidNoise(point * 520, 2) + 0.02f * solidNoise(point * 130, 3));
 }
 
@@ -151,7 +151,7 @@ Texel legTexel(const Face& face, const SurfacePoint& point)
 {
     const float y = point.position.y, inFront = ease(0.5f, 0.95f, point.normal.z);
     Vector3 colour =
-        tinted(mottled(face.skin, point.position), kFlush, 0.45f * bell(y - 0.54f, 0.035f) * inFront);
+        tinted(mottled(face.skin, point.position), kFlush, 0.25f * bell(y - 0.54f, 0.035f) * inFront);
     const float shade =
         0.6f * ease(0.63f, 0.7f, y) +                                                  // the shorts' shadow
         0.2f * inFront * (bell(y - 0.505f, 0.01f) + 0.7f * bell(y - 0.582f, 0.012f)) + // kneecap

@@ -95,6 +95,7 @@ Skull::Skull(const FaceFigures& face)
     const float lip = 0.0012f * face.lips, noseSpread = 0.0032f * face.noseWidth;
     m_lumps = {
         {cranium, {0.076f, 0.089f, 0.099f}, 1},
+        {{0, 1.842f, 0.03f}, {0.066f, 0.046f, 0.078f}, 0.008f},                          // top of the head
         {{0, 1.828f, 0.088f}, {0.054f, 0.046f, 0.044f}, 0.012f},                         // forehead
         {{0, 1.754f, 0.072f}, {0.065f + 0.002f * face.jaw, 0.07f, 0.058f}, 0.012f},      // cheeks
         {{0.03f, 1.735f, 0.094f}, {0.024f, 0.03f, 0.025f}, 0.016f},                      // beside the mouth
@@ -107,7 +108,7 @@ Skull::Skull(const FaceFigures& face)
         {{0, 1.72f, 0.112f}, {0.029f, 0.026f, 0.025f + lip}, 0.012f}, // around the mouth
         {{0.031f, 1.788f, 0.142f - 0.002f * face.brow}, {0.022f, 0.011f, 0.015f}, 0.012f, {}, 1, true},
         {kEyeCentre - Vector3{0, 0, 0.0015f}, {0.018f, 0.0125f, 0.0125f}, 0.004f},
-        {noseRoot, {0.0055f + 0.3f * noseSpread, 0.006f, 0.0055f}, 0.011f, noseTip - noseRoot, 1.5f},
+        {noseRoot, {0.0064f + 0.3f * noseSpread, 0.006f, 0.0055f}, 0.012f, noseTip - noseRoot, 1.5f},
         {{0.0105f + noseSpread, 1.7475f, 0.137f}, {0.0065f, 0.0065f, 0.009f}, 0.008f},       // nostril
         {{0, 1.7195f, 0.134f + lip}, {0.022f, 0.0048f + lip, 0.007f}, 0.004f},               // upper lip
         {{0, 1.7098f, 0.133f + lip}, {0.019f, 0.0052f + lip, 0.007f}, 0.003f},               // lower lip

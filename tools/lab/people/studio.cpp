@@ -46,7 +46,13 @@ std::vector<std::pair<int, int>> listKits()
     std::vector<std::pair<int, int>> kits;
     const DB::RowSet rows = DB::Select(DB::Selection::AllRows("teamkits"));
     for (std::size_t row = 0; row < rows.Count(); ++row)
-        kits.emplace_back(rows.GetIntByName(row, "teamid"), rows.GetIntByName(row, "kittype"));
+    {
+        // The kits of the dream teams' goalkeepers have numbers of their own.
+        const std::map<int, int> teamOfKit = {{5011, 400000}, {5004, 400001}};
+        const int kit = rows.GetIntByName(row, "teamid");
+        kits.emplace_back(teamOfKit.contains(kit) ? teamOfKit.at(kit) : kit,
+                          rows.GetIntByName(row, "kittype"));
+    }
     return kits;
 }
 
@@ -85,7 +91,7 @@ ScenePlayer& Studio::dress(int team, int kitType)
     SceneKit& kit = gMatchSetup.kit[0];
     kit = {};
     RM_fillKit(team, kit, kitType);
-    kit.kitID = team; // the officials and some goalkeepers have kits but no team
+    kit.kitID = team; // as the scene names the files
     RMPLAYER_loadTeamFonts();
     System::AsynchLoader::get().loadAll();
 

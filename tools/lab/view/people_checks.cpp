@@ -82,7 +82,7 @@ bool checkBuild(Form)
     const Piece pieces[] = {
         {"shirt",
          shirtTrunk(anatomy, Level::high),
-         {{0.97f, 0.39f}, {1.12f, 0.31f}, {1.3f, 0.32f}, {1.46f, 0.35f}, {1.58f, 0.38f}, {1.646f, 0.14f}}},
+         {{0.97f, 0.39f}, {1.12f, 0.31f}, {1.3f, 0.32f}, {1.46f, 0.35f}, {1.58f, 0.38f}, {1.652f, 0.14f}}},
         {"shorts", leftShorts(anatomy, Level::high), {{1, 0.19f}, {0.85f, 0.19f}, {0.68f, 0.19f}}},
         {"leg", leftLeg(anatomy, Level::high), {{0.7f, 0.16f}, {0.54f, 0.115f}}},
         {"sock", leftSock(anatomy, Level::high, 0.485f, false), {{0.39f, 0.125f}, {0.16f, 0.07f}}},
@@ -166,11 +166,14 @@ bool checkFeet(Form form)
             {
                 Matrix44 atRest = RMPLAYER_getModelSet(int(index))->skeleton->bones()[std::size_t(bone)].bind;
                 atRest.Invert();
-                const Vector3 posed = MAT4_transformpoint(MAT4_transformpoint({}, atRest), person.pose[bone]);
+                const Vector3 posed =
+                    MAT4_transformpoint(MAT4_transformpoint({}, atRest),
+                                        MAT4_transpose(person.pose[bone])); // as the shader takes it
                 const Vector3 drawn = MAT4_transformpoint(posed, person.transform);
                 const Vector3 played =
                     MAT4_transformpoint({}, ACTOR_of(*player).getPoseMatrices()[std::size_t(bone)]);
-                worstToe = std::max(worstToe, VEC3_distance(drawn, played));
+                worstToe = std::max({worstToe, VEC3_distance(drawn, played),
+                                     VEC3_distance(person.feet[bone == kToeBones[1]], played)});
                 if (drawn.y > kStandingHeight || !person.bDrawShadow[0])
                     continue;
                 ++standingFeet;
