@@ -8,10 +8,24 @@
 namespace
 {
 
+// Text is fitted by trying one size after the other, so the glyphs are kept.
+struct SizedFont
+{
+    std::unique_ptr<Typeface> typeface; // null if the file is no font
+    std::map<char16_t, Typeface::Glyph> glyphs;
+
+    const Typeface::Glyph& glyph(char16_t character)
+    {
+        if (!glyphs.contains(character))
+            glyphs[character] = typeface->draw(character);
+        return glyphs[character];
+    }
+};
+
 struct TeamFont
 {
     std::span<std::byte> file;
-    std::map<int, std::unique_ptr<Typeface>> bySize;
+    std::map<int, SizedFont> bySize;
 };
 
 struct TeamFonts
@@ -24,7 +38,7 @@ TeamFonts s_teamFonts;
 
 struct PlacedGlyph
 {
-    Typeface::Glyph glyph;
+    const Typeface::Glyph& glyph;
     int x;
 };
 
@@ -43,22 +57,22 @@ void stampGlyph(SHAPE& coverage, const Typeface::Glyph& glyph, int left, int top
 ShapeTextSize renderTeamText(SHAPE& coverage, const ShapeText& text)
 {
     constexpr int kMargin = 2;
-    Typeface* typeface = nullptr;
+    SizedFont* sized = nullptr;
     if (std::size_t(text.font - 1) < s_teamFonts.fonts.size())
     {
         TeamFont& font = s_teamFonts.fonts[std::size_t(text.font - 1)];
         if (!font.bySize.contains(text.size))
-            font.bySize[text.size] = Typeface::open(font.file, text.size);
-        typeface = font.bySize[text.size].get();
+            font.bySize[text.size] = {Typeface::open(font.file, text.size)};
+        sized = &font.bySize[text.size];
     }
-    if (!typeface)
+    if (!sized || !sized->typeface)
         return s_teamFonts.otherRenderer(coverage, text);
 
     std::vector<PlacedGlyph> line;
     int pen = 0, right = 0, ascent = 0, descent = 0;
     for (const char16_t character : text.text)
     {
-        Typeface::Glyph glyph = typeface->draw(character);
+        const Typeface::Glyph& glyph = sized->glyph(character);
         if (line.empty())
             pen = -glyph.left;
         const int x = pen + glyph.left;
@@ -66,7 +80,7 @@ ShapeTextSize renderTeamText(SHAPE& coverage, const ShapeText& text)
         right = std::max(right, x + glyph.width);
         ascent = std::max(ascent, glyph.top);
         descent = std::max(descent, glyph.height - glyph.top);
-        line.push_back({std::move(glyph), x});
+        line.push_back({glyph, x});
     }
     for (const auto& [glyph, x] : line)
         stampGlyph(coverage, glyph, text.x + kMargin + x, text.y + kMargin + ascent - glyph.top);

@@ -20,7 +20,7 @@ struct Patch
     bool behind;
     Level coarsest;
 };
-constexpr Patch kPatches[] = {{"bnmb", kShirtArea, 0, 1.325f, 0.3f, 0.32f, true, Level::low},
+constexpr Patch kPatches[] = {{"bnmb", kShirtArea, 0, 1.325f, 0.285f, 0.32f, true, Level::low},
                               {"Tnme", kShirtArea, 0, 1.525f, 0.29f, 0.08f, true, Level::medium},
                               {"Lnme", kShirtArea, 0, 1.125f, 0.29f, 0.08f, true, Level::high},
                               {"fnmb", kShirtArea, 0, 1.385f, 0.12f, 0.12f, false, Level::high},
@@ -126,13 +126,14 @@ void addArms(Parts& parts, const Anatomy& anatomy, Level level)
 
 void addPiece(Parts& parts, Mesh mesh, const Page& page, const std::string& group)
 {
-    // The light from the grass would turn skin green. Real skin scatters red light into its shadows.
-    if (&page == &kSkinPage)
+    // The light from the grass would turn skin and fair hair green. In reality they scatter red light into
+    // their shadows.
+    if (&page != &kKitPage)
         mesh.forEachVertex(
             [](MeshVertex& vertex)
             {
                 const float below = ease(0.3f, -0.9f, vertex.normal.y);
-                vertex.colour = {1 + 0.32f * below, 1 + 0.15f * below, 1 + 0.24f * below, 1};
+                vertex.colour = {0.94f + 0.3f * below, 0.91f + 0.15f * below, 0.89f + 0.24f * below, 1};
             });
     constexpr const char* kMethod = "IrradianceSkinned";
     for (Forge::ModelPart& part : parts)

@@ -57,7 +57,7 @@ float thicknessAt(const HairStyle& style, Vector3 point)
         thickness *= 1 - 0.5f * bell(point.x - kPartingX, 0.014f) * ease(0, 0.04f, point.z);
     else
         thickness *= 1 + 0.15f * solidNoise(point * 55, 2);
-    return thickness * ease(-0.004f, std::max(0.8f * thickness, 0.008f), aboveHairline(style, point));
+    return thickness * ease(0, 0.008f + thickness, aboveHairline(style, point));
 }
 
 // Long hair falls from the widest part of the skull.
@@ -178,6 +178,8 @@ Strands hairStrands(const HairStyle& style, const SurfacePoint& scalp)
     const Uv strand = strandCoordinates(style, at);
     const bool stubby = style.top < 0.009f;
     float pattern = strandPattern(strand);
+    if (style.cut == HairCut::combed || style.cut == HairCut::spiked) // short hair lies in tufts
+        pattern = 0.6f * pattern + 0.5f * solidNoise({strand.u * 260, strand.v * 70, 0}, 9);
     if (stubby)
         pattern = 0.4f * pattern + 0.5f * solidNoise(at * 480, 5);
     if (style.cut == HairCut::curly)
@@ -185,7 +187,11 @@ Strands hairStrands(const HairStyle& style, const SurfacePoint& scalp)
 
     const float above = aboveHairline(style, at);
     const float raggedness = style.cut == HairCut::hanging ? 0.014f : stubby ? 0.003f : 0.005f;
-    float alpha = style.cover * ease(-0.003f, stubby ? 0.009f : 0.004f, above + raggedness * pattern);
+    float alpha = style.cover * ease(-0.003f,
+                                     stubby                          ? 0.009f
+                                     : style.cut == HairCut::hanging ? -0.001f
+                                                                     : 0.005f,
+                                     above + raggedness * pattern);
     if (style.sides < 0.006f) // the scalp shows through short sides
         alpha *= mix(0.72f + 0.15f * pattern, 1.0f, ease(1.8f, 1.85f, at.y));
     float brightness = (1 + 0.42f * pattern) * mix(0.72f, 1.0f, ease(1.76f, 1.86f, at.y));

@@ -73,7 +73,7 @@ Mesh leftEyelid(const Anatomy& anatomy, const Face& face)
                        })
         .forEachVertex(
             [](MeshVertex& vertex) {
-                vertex.normal = VEC3_normalize(vertex.normal + Vector3{0, 0.5f, 3});
+                vertex.normal = VEC3_normalize(vertex.normal + Vector3{0, 2, 3});
             })
         .weigh(anatomy.bone("left_eyelid"));
 }

@@ -11,7 +11,7 @@ namespace People
 namespace
 {
 
-constexpr float kEdge = 0.004f;      // metres over which two colours blend
+constexpr float kEdge = 0.006f;      // metres over which two colours blend
 constexpr float kHemHeight = 0.965f; // of the shirt
 constexpr Vector3 kWhite = rgb(235, 235, 235), kBlack = rgb(20, 20, 22);
 
@@ -330,7 +330,7 @@ Forge::Picture KitPainter::boots(Vector3 upper, Vector3 stripe) const
             const float flash =
                 band(at.y - 0.04f + 0.14f * (at.z - 0.03f), 0.008f * ramp(0.13f, 0, at.z), 0.002f) *
                 band(at.z - 0.035f, 0.085f, kEdge);
-            const Vector3 laces = mix(upper, rgb(130, 130, 130), 0.6f * alternate(at.z, 0.007f));
+            const Vector3 laces = mix(upper, rgb(130, 130, 130), 0.6f * alternate(at.z, 0.008f));
             return mix(mix(mix(upper, stripe, flash), laces, onTop), rgb(38, 38, 40),
                        ramp(0.013f, 0.01f, at.y));
         });

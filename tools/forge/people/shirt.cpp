@@ -124,7 +124,9 @@ void openArmhole(const Anatomy& anatomy, Mesh& trunk, const std::vector<std::uin
         const float height = ramp(kArmholeBottom, kArmholeTop, vertex.position.y);
         vertex.weights =
             Forge::mixWeights(anatomy.on("chest"), anatomy.on("left_collar"), ease(0.2f, 0.8f, height));
-        vertex.weights = Forge::mixWeights(vertex.weights, anatomy.on("left_shoulder"), 0.25f);
+        // The back stays with the chest, or a raised arm would distort the name and the number.
+        if (vertex.position.z > 0)
+            vertex.weights = Forge::mixWeights(vertex.weights, anatomy.on("left_shoulder"), 0.25f);
     }
 }
 
@@ -268,7 +270,7 @@ Mesh neckBand(const Anatomy& anatomy, Level level, float height)
     {
         const Vector3 rim = withNeckline(neck.grown(0.002f).point(at.u)) + Vector3{0, height, 0};
         if (at.v == 1)
-            return onShirt(anatomy, at.u, top - 0.006f, 0.003f);
+            return onShirt(anatomy, at.u, top - 0.007f, 0.0015f);
         return at.v > 0 ? rim
                         : withNeckline(neck.grown(-0.012f).point(at.u)) + Vector3{0, height - 0.002f, 0};
     };
@@ -311,10 +313,10 @@ Mesh vNeckBand(const Anatomy& anatomy)
     const float top = neckHeight(anatomy);
     const auto pointAt = [&](Uv at)
     {
-        const float depth = vNeckDepth(at.u), width = 0.005f + 0.3f * depth;
+        const float depth = vNeckDepth(at.u), width = 0.007f + 0.27f * depth;
         const Vector3 upper = onShirt(anatomy, at.u, top - depth, 0.006f);
         if (at.v == 1)
-            return onShirt(anatomy, at.u, top - depth - width, 0.005f);
+            return onShirt(anatomy, at.u, top - depth - width, depth > 0 ? 0.005f : 0.001f);
         return at.v > 0 ? upper : onShirt(anatomy, at.u, top - depth, depth > 0.002f ? 0.001f : -0.008f);
     };
     return kCollarArea.fit(collarStrip(anatomy, 40, 2, pointAt));

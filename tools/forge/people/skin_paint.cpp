@@ -35,7 +35,7 @@ public:
         const Vector3 at = {std::abs(point.position.x), point.position.y, point.position.z};
         Vector3 colour = mottled(m_face.skin, point.position);
         colour =
-            tinted(colour, kCrease, 0.6f * ease(0.92f, 0.3f, m_skull.openness(point.position, point.normal)));
+            tinted(colour, kCrease, 0.4f * ease(0.9f, 0.2f, m_skull.openness(point.position, point.normal)));
         // The chin shades the throat, and the collar the neck.
         colour = tinted(colour, kCrease,
                         0.3f * ease(-0.2f, -0.9f, point.normal.y) * ease(1.7f, 1.68f, at.y) +
@@ -53,7 +53,7 @@ private:
         const auto spot = [&](float x, float y, float radiusX, float radiusY)
         { return bell(at.x - x, radiusX) * bell(at.y - y, radiusY); };
         colour = tinted(colour, kFlush,
-                        0.5f * spot(0.044f, 1.752f, 0.02f, 0.018f) + 0.5f * spot(0, 1.752f, 0.016f, 0.012f));
+                        0.5f * spot(0.044f, 1.752f, 0.02f, 0.018f) + 0.3f * spot(0, 1.752f, 0.016f, 0.012f));
         colour += Vector3{0.045f, 0.042f, 0.04f} *
                   (spot(0, 1.83f, 0.035f, 0.014f) + spot(0, 1.768f, 0.004f, 0.018f) +
                    0.7f * spot(0.042f, 1.767f, 0.014f, 0.006f) + 0.6f * spot(0, 1.686f, 0.012f, 0.006f));
@@ -144,6 +144,10 @@ Texel armTexel(const Face& face, const SurfacePoint& point)
     colour = tinted(colour, kCrease,
                     0.3f * bell(y - 1.275f, 0.014f) * std::abs(point.normal.z) +
                         0.16f * ease(0.2f, -1, point.normal.x));
+    // The furrows between the muscles, on the outside of the upper arm and along the forearm.
+    colour = tinted(colour, kCrease,
+                    0.2f * bell(point.uv.u - 0.5f, 0.04f) * bell(y - 1.32f, 0.04f) +
+                        0.16f * bell(point.uv.u - 0.62f + 0.5f * (1.2f - y), 0.05f) * bell(y - 1.16f, 0.08f));
     return {colour};
 }
 
@@ -201,7 +205,7 @@ Forge::Picture paintSkinPage(const Anatomy& anatomy, const Face& face)
                                0.6f * ease(0.8f, 1, at.v));
          });
     flat(kEyelidArea, [](Vector3 skin, Uv at)
-         { return mix(tinted(skin, kCrease, 0.45f), kLashes, ease(0.88f, 0.95f, at.v)); });
+         { return mix(tinted(skin, kCrease, 0.3f), kLashes, ease(0.88f, 0.95f, at.v)); });
     flat(kThroatArea, [](Vector3 skin, Uv) { return tinted(skin, kCrease, 0.24f); });
     return page;
 }

@@ -156,7 +156,7 @@ Vector3 Skull::softNormal(Vector3 point) const
 
 float Skull::openness(Vector3 point, Vector3 normal) const
 {
-    constexpr float kNear = 0.006f, kFar = 0.022f;
+    constexpr float kNear = 0.012f, kFar = 0.026f;
     const float here = distance(point);
     const auto freeShare = [&](float reach)
     { return std::clamp((distance(point + normal * reach) - here) / reach, 0.0f, 1.0f); };

@@ -14,7 +14,8 @@ using Lab::StudioView;
 using Tiles = std::vector<Forge::Picture>;
 
 constexpr int kSheetWidth = 1920;
-constexpr int kStripedTeam = 1361, kPlainTeam = 110082, kOfficialsKit = 6079, kOfficialsType = 5;
+constexpr int kStripedTeam = 1361, kVNeckTeam = 1319, kPlainTeam = 110082, kOfficialsKit = 6079,
+              kOfficialsType = 5;
 constexpr const char* kStanding = "M_STAND";
 
 void setHair(ScenePlayer& person, int type, int colour)
@@ -79,7 +80,7 @@ void drawFaces(Studio& studio, Tiles& tiles)
 void drawCloseUps(Studio& studio, Tiles& tiles)
 {
     constexpr int kJaw = 26, kEyelids[] = {35, 36};
-    studio.dress(kStripedTeam, 0);
+    studio.dress(kVNeckTeam, 0);
     studio.pose(kStanding, 0);
     for (const float heading : {0.0f, 0.1f, 0.25f, 0.42f})
         tiles.push_back(studio.shoot(onHead(studio, portrait(480, heading))));
@@ -95,7 +96,7 @@ void drawCloseUps(Studio& studio, Tiles& tiles)
         for (const float heading : {0.08f, 0.4f})
         {
             studio.pose(move, share);
-            tiles.push_back(studio.shoot({480, 480, 1.5f, {0, 1.2f, 0}, heading}));
+            tiles.push_back(studio.shoot({480, 480, 1.1f, {0, 1.45f, 0}, heading}));
         }
 }
 
