@@ -15,7 +15,7 @@ enum class Finish
     solid,    // casts shadows
     thin,     // casts none
     outside,  // beyond the reach of the floodlights
-    glass,    // lets half the sunlight through
+    glass,    // lets most of the sunlight through
     windows,  // lit from within at night
     lamp,     // switched on at night
     luminous, // as bright in every light

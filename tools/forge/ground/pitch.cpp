@@ -45,8 +45,8 @@ Vector3 whiteOnGround(const MatchLight& light)
 // The ground from the grass to the horizon, in rings.
 Mesh surroundingGround(const Site& site, const MatchLight& light, LightCode code)
 {
-    constexpr float kTile = 4, kStreet = 14; // metres
-    constexpr float kRings[] = {0, 3, 8, 20, 45, 250};
+    constexpr float kTile = 4, kStreet = 14;               // metres
+    constexpr float kRings[] = {-0.2f, 3, 8, 20, 45, 250}; // it begins under the grass, which leaves no crack
     const Vector3 inner = {site.lawn.grassX(), 0, site.lawn.grassZ()};
     const float trackWidth = std::max(site.design.sideGap, site.design.endGap);
     Mesh ground;
@@ -175,7 +175,7 @@ float shadeAt(const Site& site, Vector3 towardsSun, Vector3 place)
     constexpr int kOuterSamples = 4;
     const Vector3 right = VEC3_normalize({towardsSun.z, 0, -towardsSun.x}),
                   up = VEC3_cross(towardsSun, right);
-    constexpr float kGlassShade = 0.5f;
+    constexpr float kGlassShade = 0.4f;
     float hidden = 0, last = 0;
     int taken = 0;
     bool differ = false;

@@ -284,8 +284,10 @@ void StandBuilder::addRoof(const Bay& bay)
         addWall(bay, glass, raised(seam, kThickness), raised(front, kThickness), Band::glazing, grey(1));
     }
     const Spot edgeTop = raised(front, kThickness), edgeBottom = raised(edgeTop, -kFasciaHeight);
-    addWall(bay, solid, edgeTop, edgeBottom, Band::cladding, steel);
-    addWall(bay, solid, edgeBottom, edgeTop, Band::cladding, steel);
+    // The edge of a glass roof would draw a dark line across the pitch.
+    const Piece edge = m_stand.roof.glass > 0 ? wallPiece(tag(true), Finish::thin) : solid;
+    addWall(bay, edge, edgeTop, edgeBottom, Band::cladding, steel);
+    addWall(bay, edge, edgeBottom, edgeTop, Band::cladding, steel);
 
     for (const float along : {0.0f, 0.5f, 1.0f})
         if (along > 0 || bay.number == 0)
