@@ -18,12 +18,20 @@ struct Function
     double (*call)(Values);
 };
 
+// Like max(value, 0), with the corner rounded from -knee to knee.
+double softPositive(double value, double knee)
+{
+    return std::fabs(value) < knee ? (value + knee) * (value + knee) / (4 * knee) : std::max(value, 0.0);
+}
+
 // Angles are degrees.
 constexpr Function kFunctions[] = {
     {"abs", 1, [](Values v) { return std::fabs(v[0]); }},
     {"min", 2, [](Values v) { return std::min(v[0], v[1]); }},
     {"max", 2, [](Values v) { return std::max(v[0], v[1]); }},
     {"clamp", 3, [](Values v) { return std::min(std::max(v[0], v[1]), v[2]); }},
+    {"ease", 4,
+     [](Values v) { return v[0] + softPositive(v[1] - v[0], v[3]) - softPositive(v[0] - v[2], v[3]); }},
     {"mix", 3, [](Values v) { return v[0] + (v[1] - v[0]) * v[2]; }},
     {"hypot", 2, [](Values v) { return std::sqrt(v[0] * v[0] + v[1] * v[1]); }},
     {"sin", 1, [](Values v) { return double(MATH_sin(float(v[0] / 360))); }},

@@ -1,0 +1,48 @@
+// The HUD: score and clock, the marks over the controlled players, name bars, gauges and the panels of set
+// pieces. It is the scene's render module RMINDICATOR. All geometry comes from its file
+// (content/hud/README.md); the code only decides which elements are drawn, and their handlers change the
+// primitives by id.
+#pragma once
+
+#include "pres/hud/layout.h"
+#include "pres/hud/text_atlas.h"
+
+// What an element's handler is told.
+struct HudCall
+{
+    int playerSlot = -1; // AIMSG_playerSlot()
+    float p1 = 0, p2 = 0, p3 = 0, p4 = 0;
+    std::optional<HudPoint> place;  // replaces the element's anchor
+    std::optional<float> edgeAngle; // set if the place was moved to the screen's edge; turns from the right
+};
+
+// The copy of a primitive that a handler works on.
+struct HudItem : HudPrimitive
+{
+    std::string_view text; // must stay valid until the element is drawn
+
+    void showIf(bool shown) { flags = shown ? flags & ~kHudHidden : flags | kHudHidden; }
+    void fade(float alpha); // multiplies the corners' alpha
+};
+
+void HUD_drawElement(HudElementId element, const HudCall& call = {});
+// Reads the handlers' settings and registers their listeners, when the scene starts.
+void HUD_initElements();
+// Applies the element's rules to one primitive.
+void HUD_handlePrimitive(HudElementId element, HudItem& item, const HudCall& call);
+void HUD_handleFreeKick(HudItem& item);
+// Draws what the simulation's messages ask for, the gauges and the mode's text.
+void HUD_drawMessageElements();
+// Draws a text with a shadow; `place` is its top left, centre or right.
+void HUD_drawNotice(std::string_view text, HudPoint place, HudAlign align);
+// Prepares the characters of a player's name. Call it when a substitute has come on.
+void HUD_refreshPlayerName(int playerSlot);
+
+const HudScreen& HUD_getScreen(); // of the frame that is being drawn
+// Tells whether people at this machine play for the player's team. True for no player.
+bool HUD_isLocalPlayer(int playerSlot);
+// Where the free-kick display wants its ball, in screen pixels.
+inline Vector3 gHudAimBallPlace;
+
+// For tools: called with everything that is drawn, and its box on the screen.
+inline void (*gHudObserver)(HudElementId element, const HudItem& item, HudBox box) = nullptr;
