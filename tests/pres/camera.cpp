@@ -2,7 +2,7 @@
 #include "forge/cameras/cameras.h"
 #include "forge/forge.h"
 #include "forge/motion/skeleton.h"
-#include "lab/camera/picture.h"
+#include "lab/camera/projection.h"
 #include "lab/match/headless_match.h"
 #include "match/core/actors.h"
 #include "match/core/events.h"

@@ -1,13 +1,15 @@
-// lab camera: sketches every shot of a style, and measures how well the styles follow whole matches.
+// lab camera: draws every shot of a style, and measures how well the styles follow whole matches.
 
 #include "pres/camera/camera.h"
-#include "lab/camera/picture.h"
+#include "lab/camera/projection.h"
 #include "lab/expect.h"
 #include "lab/lab.h"
-#include "lab/match/headless_match.h"
+#include "lab/view/shown_match.h"
 #include "match/core/actors.h"
 #include "match/core/events.h"
 #include "pres/camera/shots.h"
+#include "pres/replay/replay_store.h"
+#include "render/frame/renderer.h"
 #include "system/print.h"
 
 namespace Lab
@@ -58,22 +60,32 @@ void stageShot(const StagedShot& staged, int team)
     CAMERA_setShot(staged.shot, ShotChange::cut);
     for (int step = 0; step < (staged.shot == CameraShot::kickOff ? 1 : kSettlingSteps); step++)
         CAMERA_step(kCameraStepTime);
+    REPLAY_recordStep();
 }
 
-bool drawShots(const std::string& file)
+bool drawShots(const Arguments& arguments, CameraStyle style)
 {
-    constexpr int kColumns = 6, kWidth = 312, kHeight = 234, kGap = 8, kCaption = 20;
-    const int tiles = 2 * int(std::size(kStagedShots));
-    Board board(kColumns * (kWidth + kGap), (tiles + kColumns - 1) / kColumns * (kHeight + kCaption));
-    for (int tile = 0; tile < tiles; tile++)
+    constexpr int kStepsToKickOff = 60, kColumns = 4, kWidth = 640, kHeight = 360,
+                  kTiles = 2 * std::size(kStagedShots);
+    std::vector<std::string> settings = arguments.settings();
+    settings.insert(settings.end(),
+                    {"DISPLAY/WIDTH=" + std::to_string(kWidth), "DISPLAY/HEIGHT=" + std::to_string(kHeight),
+                     "OPTIONS/VISUALINDICATORS=0"});
+    const auto shown = startMatchRenderer(settings) ? ShownMatch::enter(settings) : nullptr;
+    if (!shown)
+        return false;
+    shown->step(kStepsToKickOff);
+    CAMERA_setStyle(style);
+    Forge::Picture sheet{kColumns * kWidth, (kTiles + kColumns - 1) / kColumns * kHeight};
+    sheet.pixels.resize(std::size_t(sheet.width * sheet.height));
+    for (int tile = 0; tile < kTiles; tile++)
     {
-        const double left = tile % kColumns * (kWidth + kGap),
-                     top = tile / kColumns * (kHeight + kCaption) + kCaption;
         stageShot(kStagedShots[tile / 2], tile % 2);
-        sketchMatch(board, {left, top, left + kWidth, top + kHeight}, *CAMERA_state());
-        board.text({left, top - 4}, kStagedShots[tile / 2].name, kBlack);
+        std::printf("row %d, column %d: %s\n", tile / kColumns + 1, tile % kColumns + 1,
+                    kStagedShots[tile / 2].name);
+        Forge::pastePicture(sheet, shown->picture(), tile % kColumns * kWidth, tile / kColumns * kHeight);
     }
-    return board.save(file);
+    return Forge::writePicture(sheet, arguments.value("--png"));
 }
 
 int countMissingEntries()
@@ -197,6 +209,13 @@ int showCamera(const Arguments& arguments)
     const int chosen = arguments.number("--style", int(CameraStyle::tele));
     if (chosen < 0 || chosen >= kCameraStyles)
         return std::puts("lab camera: the styles are 0 to 11"), kUsageError;
+    if (arguments.has("--png"))
+    {
+        const bool drawn = drawShots(arguments, CameraStyle(chosen));
+        SGR_shutdown();
+        if (!drawn)
+            return 1;
+    }
     const auto played = HeadlessMatch::enter(arguments.settings());
     if (!played)
         return 1;
@@ -214,18 +233,12 @@ int showCamera(const Arguments& arguments)
             for (const int level : {0, 10})
                 good &= checkStyle(*played, style, level, 1);
     }
-    if (arguments.has("--png"))
-    {
-        played->start(1);
-        CAMERA_setStyle(CameraStyle(chosen));
-        good &= drawShots(arguments.value("--png"));
-    }
     return good ? 0 : 1;
 }
 
 const Subject kSubject("camera", "the match camera's shots and styles",
                        {{"--style N", "the style, 0 to 11; --check takes all if none is given"},
-                        {"--png FILE", "sketches every shot of the style, at both ends"},
+                        {"--png FILE", "draws every shot of the style, at both ends"},
                         {"--check", "plays matches and fails if a style loses the play or jerks"},
                         {"--matches N", "how many for each of the menu's styles (10)"},
                         kSettingsOption},

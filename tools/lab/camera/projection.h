@@ -1,4 +1,4 @@
-// Projects points as the renderer will, and sketches a view of the match as a line drawing.
+// Projects points as the renderer will, for checks that need no display.
 #pragma once
 
 #include "lab/drawing/board.h"
@@ -13,8 +13,5 @@ namespace Lab
 // point in front of the near plane.
 std::optional<Point> project(const CameraView& view, Vector3 point);
 bool isInPicture(const CameraView& view, Vector3 point);
-
-// Draws lines, goals, players and ball into that rectangle of a board that is measured in pixels.
-void sketchMatch(Board& board, Area tile, const CameraView& view);
 
 } // namespace Lab
