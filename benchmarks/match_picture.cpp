@@ -1,0 +1,78 @@
+// The match's picture on a device that draws nothing: what the game itself spends.
+
+#include "allocations.h"
+#include "hot_path.h"
+#include "lab/view/reference_shots.h"
+#include "platform/gpu/fake.h"
+#include "pres/replay/replay_store.h"
+#include "render/frame/renderer.h"
+#include "render/match/scene_update.h"
+#include "system/print.h"
+
+namespace
+{
+
+struct QuietMatchRenderer
+{
+    QuietMatchRenderer()
+    {
+        PRINT_enablechannel(PrintChannel::general, false);
+        if (!Lab::startMatchRenderer({}, std::make_unique<FakeGpuSystem>()))
+            std::abort();
+    }
+    ~QuietMatchRenderer()
+    {
+        SGR_shutdown();
+        PRINT_enablechannel(PrintChannel::general, true);
+    }
+};
+
+std::unique_ptr<Lab::ShownMatch> runningMatch()
+{
+    auto shown = Lab::ShownMatch::enter({});
+    shown->step(900);
+    return shown;
+}
+
+} // namespace
+
+HOT_PATH("match picture: a whole frame, without allocations", at_most(2, "ms"))
+{
+    const QuietMatchRenderer renderer;
+    const auto shown = runningMatch();
+    const Lab::FixedView wholePitch = {{6000, 3500, 0}, {}, 60, true};
+    for (int warmUp = 0; warmUp < 3; ++warmUp)
+        shown->draw(wholePitch, 0.5f);
+    const std::size_t before = countAllocations();
+    shown->draw(wholePitch, 0.5f);
+    if (countAllocations() != before)
+        state.SkipWithError("a frame allocates");
+    const auto broadcast = Lab::findReferenceShot("broadcast")->view();
+    for (auto _ : state)
+        shown->draw(broadcast, 0.5f);
+}
+
+HOT_PATH("match picture: 25 poses between two steps", at_most(200, "us"))
+{
+    const QuietMatchRenderer renderer;
+    const auto shown = runningMatch();
+    RM_updateScene(32768);
+    for (auto _ : state)
+        for (int person = 0; person < kScenePeople; ++person)
+            benchmark::DoNotOptimize(Animation::POSE_buildWorldMatrices({}, RM_supplyPose(person, false)));
+}
+
+HOT_PATH("match picture: capture a step", at_most(10, "us"))
+{
+    const QuietMatchRenderer renderer;
+    const auto shown = runningMatch();
+    for (auto _ : state)
+        REPLAY_recordStep();
+}
+
+HOT_PATH("match picture: enter and leave a match", at_most(1500, "ms"))
+{
+    const QuietMatchRenderer renderer;
+    for (auto _ : state)
+        Lab::ShownMatch::enter({});
+}

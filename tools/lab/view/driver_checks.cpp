@@ -1,0 +1,183 @@
+// The checks of `lab view --check` that concern the render driver: the picture follows the match, smoothly
+// and without changing it, and costs no more than it may.
+
+#include "lab/expect.h"
+#include "lab/view/reference_shots.h"
+#include "lab/view/view_checks.h"
+#include "match/core/actors.h"
+#include "match/core/hash.h"
+#include "match/core/match.h"
+#include "match/line_up/line_up.h"
+#include "match/line_up/sheet.h"
+#include "qvgl/display/device_state.h"
+#include "render/match/scene_update.h"
+#include "system/memory.h"
+
+namespace Lab
+{
+
+namespace
+{
+
+using Form = ViewCheck::Form;
+
+// For checks that do not look at the pixels.
+std::unique_ptr<ShownMatch> enterSmall(std::vector<std::string> settings = {})
+{
+    settings.insert(settings.end(), {"DISPLAY/WIDTH=356", "DISPLAY/HEIGHT=200"});
+    return ShownMatch::enter(settings);
+}
+
+bool pictureLeavesMatchAlone(Form form)
+{
+    const int pictures = form == Form::brief ? 6 : 100;
+    constexpr int kStepsBetween = 200;
+    std::uint64_t withoutPicture = 0;
+    if (const auto played = HeadlessMatch::enter({}))
+    {
+        played->start(ShownMatch::kSeed);
+        for (int step = 0; step < pictures * kStepsBetween; ++step)
+            played->step();
+        withoutPicture = MATCH_hash();
+    }
+    int differing = 0;
+    for (const char* quality : {"OPTIONS/QUALITY=0", "OPTIONS/QUALITY=1", "OPTIONS/QUALITY=2"})
+    {
+        const auto shown = enterSmall({quality});
+        for (int picture = 0; shown && picture < pictures; ++picture)
+        {
+            shown->step(kStepsBetween);
+            shown->draw({}, 0.5f);
+        }
+        differing += !shown || MATCH_hash() != withoutPicture;
+    }
+    return expectWithin("qualities whose match has another hash", float(differing), 0, 0);
+}
+
+bool ballMovesInEachPicture(Form)
+{
+    constexpr int kPictures = 72;
+    constexpr double kStepsPerPicture = 60.0 / 144;
+    const auto shown = enterSmall();
+    if (!shown)
+        return false;
+    do
+        shown->step();
+    while (match().state.playState != PlayState::open || match().ball.possessor ||
+           match().ball.position.y < BallState::kHeaderHeight || match().ball.velocity.y < 4);
+
+    std::vector<float> distances;
+    Vector3 last;
+    for (int picture = 0, steps = 0; picture < kPictures; ++picture)
+    {
+        const double time = picture * kStepsPerPicture;
+        for (; steps < int(time); ++steps)
+            shown->step();
+        RM_updateScene(std::int32_t((time - steps) * 65536));
+        const Vector3 position = MAT4_transformpoint({}, gMatchSetup.ball.transform);
+        if (const Vector3 before = std::exchange(last, position); picture > 0)
+            distances.push_back(VEC3_distance(position, before));
+    }
+    float largestChange = 0;
+    for (std::size_t i = 1; i < distances.size(); ++i)
+        largestChange = std::max(largestChange, std::abs(distances[i] / distances[i - 1] - 1));
+    return expectWithin("shortest way of the ball in a picture, units", std::ranges::min(distances), 1, 30) &
+           expectWithin("largest change from one way to the next, %", 100 * largestChange, 0, 10);
+}
+
+std::size_t bytesInUse()
+{
+    std::size_t bytes = 0;
+    for (const MemUse& use : MEM_uses())
+        bytes += use.bytes;
+    return bytes;
+}
+
+bool matchesLeaveNoMemory(Form)
+{
+    std::vector<std::size_t> left;
+    for (const LightCode light : {LightCode::sun, LightCode::nightRain, LightCode::sun})
+    {
+        auto shown = enterSmall(settingsForLight(light));
+        if (!shown)
+            return false;
+        shown->step(100);
+        shown->draw();
+        shown.reset();
+        left.push_back(bytesInUse());
+    }
+    return expectWithin("bytes that the second and third match leave", float(left[2]) - float(left[0]), 0, 0);
+}
+
+// Counts the players on the pitch whose record is missing, or has another's looks or place.
+int countMisdressedPlayers()
+{
+    int wrong = 0;
+    for (const MatchTeam& team : match().teams)
+        for (const PlayerRef player : team.onPitch())
+        {
+            const TeamSheetPlayer& sheet = TEAMSHEET_findById(team.index, player->id);
+            const ScenePlayer* const person =
+                std::ranges::find(gMatchSetup.player, player->id, &ScenePlayer::playerId);
+            wrong += person == std::end(gMatchSetup.player) || !person->bOnField ||
+                     person->nJerseyNumber != sheet.jerseyNumber ||
+                     !sheet.fullName.ends_with(person->shortName) ||
+                     person->nHeadTypeID != (sheet.faceId > 0 ? sheet.faceId : sheet.faceType) ||
+                     VEC3_distance(person->position, PLAYER_getPosition(*player)) > 1;
+        }
+    return wrong;
+}
+
+bool recordsFollowLineUps(Form)
+{
+    const auto shown = enterSmall();
+    if (!shown)
+        return false;
+    shown->step(600);
+    MatchTeam& home = match().teams[0];
+    SUBST_swapPlayers(0, home.players[7]->id, TEAMSHEET_get(0).players[MatchTeam::kPlayers + 2].playerId);
+    const int leavingId = home.players[7]->id;
+    SUBST_performPending();
+    LINEUP_removePlayer(home, *home.players[3]);
+    shown->step();
+    shown->draw();
+    const auto shownPeople = std::ranges::count(gMatchSetup.player, 1, &ScenePlayer::bOnField);
+    return expectWithin("records of the substituted player",
+                        float(std::ranges::count(gMatchSetup.player, leavingId, &ScenePlayer::playerId)), 0,
+                        0) &
+           expectWithin("players with another's head, name or place", float(countMisdressedPlayers()), 0, 0) &
+           expectWithin("people shown after a sending-off", float(shownPeople), 24, 24);
+}
+
+bool broadcastKeepsItsBudget(Form)
+{
+    constexpr float kMostTriangles = 130'000, kMostDraws = 500;
+    bool good = true;
+    float fewestTriangles = 0;
+    for (const std::string quality : {"0", "1", "2"})
+    {
+        const auto shown = ShownMatch::enter({"OPTIONS/QUALITY=" + quality});
+        if (!shown)
+            return false;
+        shown->step(900);
+        shown->draw(findReferenceShot("broadcast")->view());
+        const auto triangles = float(QVGL::GetStatPolygons());
+        good &= expectWithin(("triangles at quality " + quality).c_str(), triangles, fewestTriangles + 1,
+                             kMostTriangles) &
+                expectWithin("draws", float(QVGL::GetStatDrawCalls()), 1, kMostDraws);
+        fewestTriangles = triangles;
+    }
+    return good;
+}
+
+const ViewCheck kHashCheck("driver: the match is the same without a picture and at each quality",
+                           pictureLeavesMatchAlone);
+const ViewCheck kSmoothCheck("driver: at 144 pictures a second a flying ball moves in each",
+                             ballMovesInEachPicture);
+const ViewCheck kMemoryCheck("driver: three matches leave memory as one does", matchesLeaveNoMemory);
+const ViewCheck kLineUpCheck("driver: a substitute gets his own head and name", recordsFollowLineUps);
+const ViewCheck kBudgetCheck("driver: the broadcast shot keeps its budget", broadcastKeepsItsBudget);
+
+} // namespace
+
+} // namespace Lab
