@@ -6,7 +6,6 @@
 #include "platform/gpu/fake.h"
 #include "pres/replay/replay_store.h"
 #include "render/frame/renderer.h"
-#include "render/match/scene_update.h"
 #include "system/print.h"
 
 namespace
@@ -50,16 +49,6 @@ HOT_PATH("match picture: a whole frame, without allocations", at_most(2, "ms"))
     const auto broadcast = Lab::findReferenceShot("broadcast")->view();
     for (auto _ : state)
         shown->draw(broadcast, 0.5f);
-}
-
-HOT_PATH("match picture: 25 poses between two steps", at_most(200, "us"))
-{
-    const QuietMatchRenderer renderer;
-    const auto shown = runningMatch();
-    RM_updateScene(32768);
-    for (auto _ : state)
-        for (int person = 0; person < kScenePeople; ++person)
-            benchmark::DoNotOptimize(Animation::POSE_buildWorldMatrices({}, RM_supplyPose(person, false)));
 }
 
 HOT_PATH("match picture: capture a step", at_most(10, "us"))

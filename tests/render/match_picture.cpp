@@ -2,6 +2,8 @@
 
 #include "file/config.h"
 #include "lab/view/shown_match.h"
+#include "match/core/actors.h"
+#include "match/line_up/line_up.h"
 #include "match/core/events.h"
 #include "match/core/match.h"
 #include "match/line_up/sheet.h"
@@ -83,6 +85,23 @@ TEST_F(MatchPicture, kitsGetWetAtTheIntervalOfARainyMatch)
     EXPECT_EQ(RM_getOutfieldKit(1).nDryWet, 0);
     EVENT_post(GameEvent::matchScreenShown, ScreenEvent{MatchScreen::periodBreak});
     EXPECT_EQ(RM_getOutfieldKit(1).nDryWet, 1);
+}
+
+TEST_F(MatchPicture, recordsFollowTheirPlayersAfterASendingOff)
+{
+    ASSERT_TRUE(enter());
+    shown->step(600);
+    MatchTeam& home = match().teams[0];
+    LINEUP_removePlayer(home, *home.players[3]);
+    shown->step();
+    shown->draw();
+    EXPECT_EQ(std::ranges::count(gMatchSetup.player, 1, &ScenePlayer::bOnField), kScenePeople - 1);
+    for (const PlayerRef player : home.onPitch())
+    {
+        const ScenePlayer& person = gMatchSetup.player[player.number()];
+        EXPECT_EQ(person.playerId, player->id);
+        EXPECT_LT(VEC3_distance(person.position, PLAYER_getPosition(*player)), 0.01f);
+    }
 }
 
 TEST_F(MatchPicture, aGoalMovesOneCrowdAndCalmsTheOther)

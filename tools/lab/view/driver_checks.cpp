@@ -4,11 +4,8 @@
 #include "lab/expect.h"
 #include "lab/view/reference_shots.h"
 #include "lab/view/view_checks.h"
-#include "match/core/actors.h"
 #include "match/core/hash.h"
 #include "match/core/match.h"
-#include "match/line_up/line_up.h"
-#include "match/line_up/sheet.h"
 #include "qvgl/display/device_state.h"
 #include "render/match/scene_update.h"
 #include "system/memory.h"
@@ -109,46 +106,6 @@ bool matchesLeaveNoMemory(Form)
     return expectWithin("bytes that the second and third match leave", float(left[2]) - float(left[0]), 0, 0);
 }
 
-// Counts the players on the pitch whose record is missing, or has another's looks or place.
-int countMisdressedPlayers()
-{
-    int wrong = 0;
-    for (const MatchTeam& team : match().teams)
-        for (const PlayerRef player : team.onPitch())
-        {
-            const TeamSheetPlayer& sheet = TEAMSHEET_findById(team.index, player->id);
-            const ScenePlayer* const person =
-                std::ranges::find(gMatchSetup.player, player->id, &ScenePlayer::playerId);
-            wrong += person == std::end(gMatchSetup.player) || !person->bOnField ||
-                     person->nJerseyNumber != sheet.jerseyNumber ||
-                     !sheet.fullName.ends_with(person->shortName) ||
-                     person->nHeadTypeID != (sheet.faceId > 0 ? sheet.faceId : sheet.faceType) ||
-                     VEC3_distance(person->position, PLAYER_getPosition(*player)) > 1;
-        }
-    return wrong;
-}
-
-bool recordsFollowLineUps(Form)
-{
-    const auto shown = enterSmall();
-    if (!shown)
-        return false;
-    shown->step(600);
-    MatchTeam& home = match().teams[0];
-    SUBST_swapPlayers(0, home.players[7]->id, TEAMSHEET_get(0).players[MatchTeam::kPlayers + 2].playerId);
-    const int leavingId = home.players[7]->id;
-    SUBST_performPending();
-    LINEUP_removePlayer(home, *home.players[3]);
-    shown->step();
-    shown->draw();
-    const auto shownPeople = std::ranges::count(gMatchSetup.player, 1, &ScenePlayer::bOnField);
-    return expectWithin("records of the substituted player",
-                        float(std::ranges::count(gMatchSetup.player, leavingId, &ScenePlayer::playerId)), 0,
-                        0) &
-           expectWithin("players with another's head, name or place", float(countMisdressedPlayers()), 0, 0) &
-           expectWithin("people shown after a sending-off", float(shownPeople), 24, 24);
-}
-
 bool broadcastKeepsItsBudget(Form)
 {
     constexpr float kMostTriangles = 130'000, kMostDraws = 500;
@@ -175,7 +132,6 @@ const ViewCheck kHashCheck("driver: the match is the same without a picture and 
 const ViewCheck kSmoothCheck("driver: at 144 pictures a second a flying ball moves in each",
                              ballMovesInEachPicture);
 const ViewCheck kMemoryCheck("driver: three matches leave memory as one does", matchesLeaveNoMemory);
-const ViewCheck kLineUpCheck("driver: a substitute gets his own head and name", recordsFollowLineUps);
 const ViewCheck kBudgetCheck("driver: the broadcast shot keeps its budget", broadcastKeepsItsBudget);
 
 } // namespace

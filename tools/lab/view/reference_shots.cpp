@@ -35,7 +35,7 @@ ShotView bowlView()
 ShotView goalView()
 {
     return FixedView{
-        {100, 60, match().pitch.halfLength + 200}, match().pitch.penaltySpots[1] + Vector3{0, 60, 0}, 50};
+        {150, 60, match().pitch.halfLength + 200}, match().pitch.penaltySpots[1] + Vector3{0, 60, 0}, 50};
 }
 
 ShotView standView()

@@ -3,8 +3,12 @@
 #include "lab/lab.h"
 #include "lab/view/reference_shots.h"
 #include "lab/view/view_checks.h"
+#include "match/core/match.h"
+#include "pres/camera/camera.h"
 #include "qvgl/display/device_state.h"
 #include "render/frame/renderer.h"
+
+#include <set>
 
 namespace Lab
 {
@@ -14,10 +18,14 @@ namespace
 
 constexpr int kDefaultSteps = 1200;
 
+std::uint32_t seedOf(const Arguments& arguments)
+{
+    return std::uint32_t(arguments.number("--seed", ShownMatch::kSeed));
+}
+
 std::unique_ptr<ShownMatch> playUntilShot(const Arguments& arguments, LightCode light)
 {
-    auto shown = ShownMatch::enter(settingsForLight(light, arguments.settings()),
-                                   std::uint32_t(arguments.number("--seed", ShownMatch::kSeed)));
+    auto shown = ShownMatch::enter(settingsForLight(light, arguments.settings()), seedOf(arguments));
     if (shown)
         shown->step(std::max(arguments.number("--steps", kDefaultSteps), 1));
     return shown;
@@ -51,10 +59,20 @@ Forge::Picture halvePicture(const Forge::Picture& picture)
     return half;
 }
 
+Forge::Picture makeSheet(const std::vector<Forge::Picture>& tiles)
+{
+    constexpr int kColumns = 3;
+    const int width = tiles[0].width, height = tiles[0].height, rows = (int(tiles.size()) - 1) / kColumns + 1;
+    Forge::Picture sheet = {kColumns * width, rows * height, {}};
+    sheet.pixels.resize(std::size_t(sheet.width * sheet.height));
+    for (int i = 0; i < int(tiles.size()); ++i)
+        Forge::pastePicture(sheet, tiles[std::size_t(i)], i % kColumns * width, i / kColumns * height);
+    return sheet;
+}
+
 // Every shot in each of its lights, at half size.
 std::optional<Forge::Picture> takeAllShots(const Arguments& arguments)
 {
-    constexpr int kColumns = 3;
     std::vector<Forge::Picture> tiles;
     for (const ReferenceShot& shot : referenceShots())
         for (const LightCode light : shot.lights)
@@ -64,15 +82,31 @@ std::optional<Forge::Picture> takeAllShots(const Arguments& arguments)
                 return std::nullopt;
             tiles.push_back(halvePicture(takeShot(*shown, shot, 0)));
         }
-    const int width = tiles[0].width, height = tiles[0].height, rows = (int(tiles.size()) - 1) / kColumns + 1;
-    Forge::Picture sheet = {kColumns * width, rows * height, {}};
-    sheet.pixels.resize(std::size_t(sheet.width * sheet.height));
-    for (int i = 0; const Forge::Picture& tile : tiles)
+    return makeSheet(tiles);
+}
+
+// Plays a match to its end, and takes a picture when the camera has first held each of its shots for a
+// moment.
+std::optional<Forge::Picture> takeCameraShots(const Arguments& arguments)
+{
+    constexpr int kHeldSteps = 40;
+    const auto shown = ShownMatch::enter(arguments.settings(), seedOf(arguments));
+    if (!shown)
+        return std::nullopt;
+    std::vector<Forge::Picture> tiles;
+    std::set<CameraShot> taken;
+    CameraShot held = CameraShot::hold;
+    for (int step = 1, heldSteps = 0; match().flow.screen != MatchScreen::fullTime; ++step)
     {
-        Forge::pastePicture(sheet, tile, i % kColumns * width, i / kColumns * height);
-        ++i;
+        shown->step();
+        const CameraShot shot = *CAMERA_getShot();
+        heldSteps = std::exchange(held, shot) == shot ? heldSteps + 1 : 0;
+        if (heldSteps != kHeldSteps || !taken.insert(shot).second)
+            continue;
+        std::printf("shot %2d at step %d\n", int(shot), step);
+        tiles.push_back(halvePicture(shown->picture()));
     }
-    return sheet;
+    return makeSheet(tiles);
 }
 
 int runView(const Arguments& arguments)
@@ -84,6 +118,8 @@ int runView(const Arguments& arguments)
     std::optional<Forge::Picture> picture;
     if (name == "all")
         picture = takeAllShots(arguments);
+    else if (name == "cameras")
+        picture = takeCameraShots(arguments);
     else if (const ReferenceShot* const shot = findReferenceShot(name))
     {
         if (const auto shown = playUntilShot(arguments, shot->lights[0]))
@@ -106,8 +142,8 @@ int showView(const Arguments& arguments)
 
 const Subject kSubject(
     "view", "pictures of a running match, as the game draws them",
-    {{"SHOT",
-      "game (the match camera), broadcast, box, bowl, goal, player, face, stand, or all on one sheet"},
+    {{"SHOT", "game (the match camera), broadcast, box, bowl, goal, player, face, stand; all of these on one "
+              "sheet; or cameras, a sheet of the shots that the camera chooses in a whole match"},
      {"--png FILE", "writes the picture"},
      {"--steps N", "how far the match is played before; 1200 otherwise"},
      {"--seed N", "of the match"},
