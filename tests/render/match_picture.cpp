@@ -129,7 +129,7 @@ TEST_F(MatchPicture, boardsScrollOnePageAndRest)
     const Model& stadium = *SGR_findModelSet("std")->models[0]->model;
     const auto symbol = std::ranges::find_if(
         stadium.GetSymbols(), [](const ModelSymbol& candidate)
-        { return System::matchesWildcard("*STDCULL*::UVOffset0", candidate.name.get()); });
+        { return System::matchesWildcard("*::*::UVOffset0", candidate.name.get()); });
     ASSERT_NE(symbol, stadium.GetSymbols().end());
     shown->step();
     shown->draw();
