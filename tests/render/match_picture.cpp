@@ -35,6 +35,7 @@ protected:
         shown.reset();
         SGR_shutdown();
         CONFIG_load({});
+        gMatchSetup = {};
     }
     bool enter(const std::vector<std::string>& settings = {})
     {
@@ -126,10 +127,10 @@ TEST_F(MatchPicture, aGoalMovesOneCrowdAndCalmsTheOther)
 TEST_F(MatchPicture, boardsScrollOnePageAndRest)
 {
     ASSERT_TRUE(enter());
-    const Model& stadium = *SGR_findModelSet("std")->models[0]->model;
-    const auto symbol = std::ranges::find_if(
-        stadium.GetSymbols(), [](const ModelSymbol& candidate)
-        { return System::matchesWildcard("*::*::UVOffset0", candidate.name.get()); });
+    const Model& stadium = *SGR_getModel(*SGR_findModelSet("std"), "sta")->model;
+    const auto symbol =
+        std::ranges::find_if(stadium.GetSymbols(), [](const ModelSymbol& candidate)
+                             { return System::matchesWildcard("*::*::UVOffset0", candidate.name.get()); });
     ASSERT_NE(symbol, stadium.GetSymbols().end());
     shown->step();
     shown->draw();

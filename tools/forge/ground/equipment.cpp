@@ -15,10 +15,10 @@ namespace
 struct Brightness
 {
     float baked; // of nets and flags
-    float ball;  // makes up for most of the factor by which the game dims the ball's light
+    float ball;  // bright enough to be followed in the shade, and where the game dims its light
 };
 constexpr Brightness kBrightnesses[] = {
-    {0.96f, 0.95f}, {1, 1.55f}, {0.86f, 1.6f}}; // sunshine, floodlights, cloud
+    {0.96f, 1.3f}, {1, 1.8f}, {0.86f, 1.8f}}; // sunshine, floodlights, cloud
 
 // The centres of the ball's panels: the 12 pentagons first, then the 20 hexagons.
 std::vector<Vector3> panelCentres()
