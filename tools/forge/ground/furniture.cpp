@@ -39,7 +39,7 @@ void addGoal(Building& building, const Lawn& lawn, float side)
 }
 
 // A page of the texture is a third of its height, and holds six boards.
-void addBoards(Building& building, const BoardBox& board, float firstBoard)
+void addBoards(Building& building, const BoardBox& board)
 {
     constexpr float kBoardLength = 6, kBoardsOfPage = 6, kPages = 3, kStandOff = 0.04f, kInset = 0.004f;
     const Vector3 least = board.lowest / kMetre, most = board.highest / kMetre, size = most - least;
@@ -47,6 +47,8 @@ void addBoards(Building& building, const BoardBox& board, float firstBoard)
     const Vector3 facing = size.x < size.z ? Vector3{-std::copysign(1.0f, centre.x), 0, 0}
                                            : Vector3{0, 0, -std::copysign(1.0f, centre.z)};
     const float length = std::max(size.x, size.z), boards = std::max(1.0f, std::round(length / kBoardLength));
+    // The last board of a page is dark, and stands in the middle so that the goals show against it.
+    const float firstBoard = kBoardsOfPage - 1 - std::floor(boards / 2);
     const Vector3 right = Vector3{facing.z, 0, -facing.x} * (length / 2), up = {0, size.y / 2, 0};
     const Vector3 middle = centre + facing * (std::min(size.x, size.z) / 2);
     building.add({cullGroup("X", Layer::boards), "TwoLayers", kBoardsTexture, Finish::luminous},
@@ -205,8 +207,8 @@ void addFurniture(Building& building, const Design& design, const Lawn& lawn,
         addSafetyNet(building, side * (lawn.halfLength + design.endGap - 0.3f));
         addDugout(building, design, {lawn.halfWidth + kDugoutGap, 0, side * kDugoutDistance});
     }
-    for (std::size_t i = 0; i < boards.size(); ++i)
-        addBoards(building, boards[i], float(i));
+    for (const BoardBox& board : boards)
+        addBoards(building, board);
     if (!design.stands[kCameraSector].tiers.empty())
         addTunnel(building, design, lawn.halfWidth + design.sideGap);
     addBystanders(building, design, lawn);
