@@ -3,6 +3,7 @@
 #include "match/core/hooks.h"
 #include "match/core/match.h"
 #include "pres/camera/camera.h"
+#include "pres/replay/replay_store.h"
 #include "render/format/binding_table.h"
 #include "render/frame/configuration.h"
 #include "render/frame/overlays.h"
@@ -204,7 +205,7 @@ void RMPLAYER_bindConfig()
 void RMPLAYER_beginFrame()
 {
     constexpr float kPoseBlendInPlay = 0.02f;
-    RM_setPoseBlend(match().state.playState == PlayState::open ? kPoseBlendInPlay : 0);
+    RM_setPoseBlend(match().state.playState == PlayState::open && !REPLAY_isPlaying() ? kPoseBlendInPlay : 0);
     s_people.posePolicy.beginFrame(SGR_projectToScreen(gMatchSetup.ball.position), SGR_getScreenWidth(),
                                    SGR_getScreenHeight());
     const std::pair camera(CAMERA_getStyle(), CAMERA_getShot());

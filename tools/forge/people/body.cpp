@@ -78,7 +78,7 @@ Mesh shorts(const Anatomy& anatomy, Level level)
 
 void addCollars(Parts& parts, const Anatomy& anatomy, Level level)
 {
-    constexpr float kFlat = 0.005f, kStanding = 0.022f; // heights of the band
+    constexpr float kFlat = 0.005f, kStanding = 0.015f; // heights of the band
     if (level == Level::medium)
         addPiece(parts, neckBand(anatomy, level, kFlat), kKitPage);
     if (level != Level::high)

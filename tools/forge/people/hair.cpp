@@ -282,8 +282,16 @@ Mesh hairShell(const Anatomy& anatomy, const HairStyle& style, Level level)
     constexpr float kRaggedEdge = 0.012f;
     Mesh shell = fullShell(anatomy, style, level);
     keepTriangles(shell, [](const MeshVertex& vertex) { return vertex.uv2.u > -kRaggedEdge; });
-    // The tufts come first: the shell's soft edge is blended over what lies behind it.
-    return tufts(style, level).weigh(anatomy.bone("head")).append(shell);
+    // Where the shell stands off the head, its inside shows.
+    Mesh inside = Mesh(shell).flip();
+    constexpr float kSeenFromInside = 0.03f; // above the hairline
+    if (style.cut != HairCut::hanging)
+        keepTriangles(inside,
+                      [&](const MeshVertex& vertex) {
+                          return level == Level::high && style.top > 0.009f && vertex.uv2.u < kSeenFromInside;
+                      });
+    // The shell comes last, since its soft edge is blended over what lies behind it.
+    return inside.append(tufts(style, level).weigh(anatomy.bone("head"))).append(shell);
 }
 
 Mesh beardShell(const Anatomy& anatomy, const Face& face, const BeardStyle& style, Level level)

@@ -69,15 +69,11 @@ private:
         m_place.write("data/people/" + name + ".o", file.write());
     }
 
-    void writeShell(const std::string& name, const Mesh& mesh, const Page& page, bool bothSides = false) const
+    void writeShell(const std::string& name, const Mesh& mesh, const Page& page) const
     {
         Parts parts;
         addPiece(parts, mesh, page);
-        if (bothSides)
-        {
-            parts[0].material.state = m_methods.at(parts[0].material.method).state;
-            parts[0].material.state->SetCullEnable(false);
-        }
+
         writeModel(name, parts);
     }
 
@@ -123,8 +119,7 @@ private:
     void writeHair(int id, const HairStyle& style) const
     {
         for (const Level level : kHeadLevels)
-            writeShell("hair" + nameOf(level) + numbered(id), hairShell(m_anatomy, style, level), kHairPage,
-                       style.cut == HairCut::hanging);
+            writeShell("hair" + nameOf(level) + numbered(id), hairShell(m_anatomy, style, level), kHairPage);
         writeInAllColours("hair", id, kHairPage, paintHair(m_anatomy, style, hairColours()));
     }
 

@@ -15,7 +15,7 @@ struct ShadowLook
     float softAlpha; // 0 to 255
 };
 // By light code: overcast, sun, rain, night, sunset, night rain.
-constexpr ShadowLook kLooks[] = {{0, 105}, {0.4f, 85}, {0, 90}, {0.14f, 42}, {0.35f, 70}, {0.1f, 38}};
+constexpr ShadowLook kLooks[] = {{0, 120}, {0.37f, 115}, {0, 105}, {0.14f, 48}, {0.33f, 95}, {0.1f, 44}};
 static_assert(std::size(kLooks) == std::size(kLightNames));
 
 ShadowFile shadowsOf(const Forge::MatchLight& light, ShadowLook look)
@@ -28,7 +28,7 @@ ShadowFile shadowsOf(const Forge::MatchLight& light, ShadowLook look)
                        .softCount = count,
                        .softAlpha = {look.softAlpha, look.softAlpha},
                        .footHeight = {1, 30},
-                       .footAlpha = {120, 0},
+                       .footAlpha = {150, 0},
                        .footSize = {24, 40}};
     for (std::size_t i = 0; i < std::size_t(count); ++i)
     {
