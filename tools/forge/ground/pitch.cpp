@@ -39,7 +39,7 @@ float groundLight(const Site& site, LightCode code, Vector3 place)
 Vector3 whiteOnGround(const MatchLight& light)
 {
     const Vector4 lit = IRRAD_evaluateBlock(light.lightAt({}), {0, 1, 0});
-    return mix({lit.x, lit.y, lit.z}, grey(1), 0.4f);
+    return mix({lit.x, lit.y, lit.z}, grey(1), 0.6f);
 }
 
 // The ground from the grass to the horizon, in rings.

@@ -325,6 +325,13 @@ void StandBuilder::addBay(const Bay& bay)
         if (!isHigh)
         {
             addWall(bay, solid, rail, {rail.out, 0}, Band::concrete, mix(walls, tier.seats, 0.6f) * 0.75f);
+            // A low camera looks through the near stand from below its seats. A dark floor keeps the first
+            // rows from floating above the track.
+            if (m_sector == kCameraSector)
+            {
+                addWall(bay, solid, {tier.back().out, 0.05f}, {rail.out, 0.05f}, Band::plain, grey(0.12f));
+                addWall(bay, solid, {rail.out, 0}, tier.front, Band::plain, grey(0.12f));
+            }
             continue;
         }
         const Spot below = m_tiers[level - 1].back(), soffit = {rail.out, rail.up - kFasciaHeight};
