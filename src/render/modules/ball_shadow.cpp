@@ -20,6 +20,7 @@ void RMBALLSHADOW_render(SGR::ModelSet& set, void*)
     for (int light = 0; light < kShadowLights; ++light)
         if (ball.bDrawShadow[light])
             ball.shadowTransform[light] = RM_shadowProjection(light, ball.position);
+    set.shadowStrength = 1 - LIGHTS_getCoverage(ball.position, gStadiumLighting);
     SGR_setModelLight(set, LIGHTS_applyToModel(gStadiumLighting, ball.position),
                       ballLightStrength(gMatchSetup.lightCode));
 }

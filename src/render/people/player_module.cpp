@@ -150,6 +150,7 @@ void RMPLAYER_render(SGR::ModelSet& set, void* argument)
     for (int light = 0; light < kShadowLights; ++light)
         if (person.bDrawShadow[light])
             person.shadowTransform[light] = RM_shadowProjection(light, person.position);
+    set.shadowStrength = 1 - LIGHTS_getCoverage(person.position, gStadiumLighting); // no sun, no shadow
     if (s_people.scaling)
         person.transform[1][1] *= person.heightScale;
     person.posed = needsPose(person);

@@ -193,7 +193,12 @@ void SGR_drawModelSetPass(ModelSet& set, int pass)
         if (model.transform)
             model.model->matrix = *model.transform;
         if (std::exchange(shadowColour, model.shadowColour) != model.shadowColour)
-            SGR_setShadowColour(shadowColour, model.shadowFadeStart, model.shadowFadeLength);
+        {
+            Vector4 colour = shadowColour ? *shadowColour : Vector4{};
+            colour.w *= set.shadowStrength;
+            SGR_setShadowColour(shadowColour ? &colour : nullptr, model.shadowFadeStart,
+                                model.shadowFadeLength);
+        }
         SGR_applyModelLight(set, model);
         model.model->Draw(model.model->matrix);
     }

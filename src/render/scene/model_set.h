@@ -96,6 +96,7 @@ struct ModelSet
 
     IrradianceBlock irradiance = {};
     float irradianceStrength = 0;
+    float shadowStrength = 1; // scales the opacity of its flat shadows
 
     std::vector<SGRTEX::TextureSet*> textureSets;
     std::vector<TextureBinding> textureBindings; // these override the texture sets
