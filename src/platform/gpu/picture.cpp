@@ -127,7 +127,7 @@ void GpuPicture::show() const
 {
     if (!WINDOW_hasScreen())
     {
-        glFlush(); // nobody looks
+        glFinish(); // nobody looks, so nothing else keeps frames from piling up in the driver
         return;
     }
     const WindowSize window = m_setup.window->size();
