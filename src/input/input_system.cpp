@@ -122,6 +122,15 @@ std::uint16_t INPUTSYS_anybutton()
     return std::uint16_t(buttons);
 }
 
+std::uint16_t INPUTSYS_anynewbutton()
+{
+    int buttons = 0;
+    for (const auto& machine : s_menuPads)
+        for (const MenuPad& pad : machine)
+            buttons |= pad.counting;
+    return std::uint16_t(buttons & ~Button::directions);
+}
+
 int INPUTSYS_countpressed(int machine)
 {
     return int(std::ranges::count_if(s_frame.machines[std::size_t(machine)].pads,

@@ -7,7 +7,7 @@
 #include "match/assist/kick_request.h"
 #include "match/assist/lob_receiver.h"
 #include "match/control/queries.h"
-#include "match/control/sniper.h"
+#include "match/control/sniper_mode.h"
 #include "match/core/attributes.h"
 #include "match/core/movement.h"
 #include "system/random.h"

@@ -4,7 +4,7 @@
 #include "ai/team/decide/execute.h"
 #include "match/assist/kick_request.h"
 #include "match/assist/receiver_rating.h"
-#include "match/control/sniper.h"
+#include "match/control/sniper_mode.h"
 #include "match/core/movement.h"
 #include "match/core/search.h"
 #include "system/settings.h"
@@ -94,18 +94,14 @@ float powerIntoSpace(const MatchPlayer& player, float direction)
     return (match().ball.possessor ? controlled : firstTime) + (backwards ? backPassExtra : 0);
 }
 
-// How far a pass to nobody goes and how long it takes, by its power.
-struct PassScale
-{
-    float shortest = MATCHMATH_feetToUnits(VAR_getfloat("MIN_USER_PASS_DIST"));
-    float extraLength = MATCHMATH_feetToUnits(VAR_getfloat("MAX_USER_PASS_DIST"));
-    float quickest = VAR_getfloat("MIN_USER_PASS_TIME"), extraFrames = VAR_getfloat("MAX_USER_PASS_TIME");
-
-    float length(float power) const { return shortest + power * extraLength; }
-    int frames(float power) const { return int(quickest + power * extraFrames); }
-};
-
 } // namespace
+
+PassScale::PassScale()
+    : shortest(MATCHMATH_feetToUnits(VAR_getfloat("MIN_USER_PASS_DIST"))),
+      extraLength(MATCHMATH_feetToUnits(VAR_getfloat("MAX_USER_PASS_DIST"))),
+      quickest(VAR_getfloat("MIN_USER_PASS_TIME")), extraFrames(VAR_getfloat("MAX_USER_PASS_TIME"))
+{
+}
 
 std::optional<PassLaneRecord> ASSIST_findSmartPassReceiver(const MatchPlayer& passer, float direction,
                                                            bool shortPass, PassMode mode)
@@ -141,6 +137,8 @@ void ASSIST_chooseUserPassTarget(MatchPlayer& player, PassMode mode)
     if (!ASSIST_acceptsKick(player) || ASSIST_isBallRunningAway(player))
         return;
     player.passReadyFrame = match().state.clock.frame + kPassLockFrames;
+    if (ASSIST_isSniperKick(player))
+        return SNIPER_pass(player);
     const float direction = ASSIST_wantedDirection(player);
     if (!ASSIST_trySmartPass(player, direction, mode))
         ASSIST_passIntoSpace(player, powerIntoSpace(player, direction), direction);
@@ -148,9 +146,6 @@ void ASSIST_chooseUserPassTarget(MatchPlayer& player, PassMode mode)
 
 void ASSIST_smartPass(MatchPlayer& player)
 {
-    if (ASSIST_isSniperKick(player))
-        SNIPER_pass(player);
-    else
         ASSIST_chooseUserPassTarget(player, PassMode::widened);
 }
 
@@ -164,6 +159,8 @@ void ASSIST_groundPass(MatchPlayer& player)
     if (!ASSIST_acceptsKick(player))
         return;
     player.passReadyFrame = match().state.clock.frame + kPassLockFrames;
+    if (ASSIST_isSniperKick(player))
+        return SNIPER_pass(player);
 
     const PassScale scale;
     const PassRater rater(PLAYER_getPosition(player), *player.team->opponent, clearLane);

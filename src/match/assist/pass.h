@@ -21,5 +21,17 @@ void ASSIST_groundPass(MatchPlayer& player);
 // Returns the team-mate who best fits the direction. A `shortPass` has a shorter range.
 std::optional<PassLaneRecord> ASSIST_findSmartPassReceiver(const MatchPlayer& passer, float direction,
                                                            bool shortPass, PassMode mode);
+
+// How far a pass to nobody goes and how long it takes, by its power from 0 to 1.
+struct PassScale
+{
+    PassScale(); // reads the settings
+
+    float shortest, extraLength;
+    float quickest, extraFrames;
+
+    float length(float power) const { return shortest + power * extraLength; }
+    int frames(float power) const { return int(quickest + power * extraFrames); }
+};
 // Plans a pass to nobody. The power is from 0 to 1.
 void ASSIST_passIntoSpace(MatchPlayer& player, float power, float direction);

@@ -1,7 +1,8 @@
 #include "match/control/controllers.h"
 
 #include "geom2d/measure.h"
-#include "match/control/bindings.h"
+#include "match/control/button_actions.h"
+#include "match/control/context.h"
 #include "match/control/buttons.h"
 #include "match/control/gauges.h"
 #include "match/control/handover.h"

@@ -1,11 +1,10 @@
 #include "match/control/gauges.h"
 
 #include "ai/player/receive/reception.h"
-#include "match/ball/predict.h"
+#include "match/control/button_actions.h"
 #include "match/control/handover.h"
 #include "match/control/stick.h"
 #include "match/core/actors.h"
-#include "match/core/search.h"
 #include "system/settings.h"
 
 static constexpr float kFillPerRateAndFrame = 75.0f / 32768;
@@ -180,11 +179,8 @@ bool POWERUP_gaugeHandler(ButtonState& button, bool down)
 
 static void followHighBall(const MatchPlayer& player)
 {
-    constexpr float highBall = 96;
-    if (!player.controller || match().ball.possessor == player || BALL_getMaxHeight() <= highBall)
-        return;
-    const PlayerRef nearest = TEAM_findNearestPlayer(player.team->index, match().ball.landingPoint);
-    if (nearest && !nearest->controller)
+    const PlayerRef nearest = CONTROL_findLandingReceiver(player);
+    if (player.controller && nearest && !nearest->controller)
         CONTROL_transferControl(*player.controller, *nearest, RunningActions::keep);
 }
 

@@ -11,11 +11,6 @@ void CPUAI_resetSelection()
     match().control.sniper = {};
 }
 
-// Stand-in: waits for starting and ending sniper mode.
-void SNIPER_update() {}
-void SNIPER_pass(MatchPlayer&) {}
-void SNIPER_lob(MatchPlayer&) {}
-
 std::array<PlayerRef, SniperState::kCandidates> SNIPER_pickCandidates(const MatchPlayer& player)
 {
     constexpr int mostOfOneLine = 2;

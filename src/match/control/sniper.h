@@ -8,11 +8,6 @@
 #include <optional>
 
 void CPUAI_resetSelection();
-// Ends the mode when the ball changes hands. Runs once a step.
-void SNIPER_update();
-// Play a ground pass, or a high one, to the selected candidate.
-void SNIPER_pass(MatchPlayer& passer);
-void SNIPER_lob(MatchPlayer& passer);
 
 // Returns up to three team-mates: forwards first, then central midfielders, defenders and anybody else.
 std::array<PlayerRef, SniperState::kCandidates> SNIPER_pickCandidates(const MatchPlayer& player);

@@ -1,5 +1,6 @@
 #include "match/core/commands.h"
 
+#include "input/sides.h"
 #include "match/control/handover.h"
 #include "match/core/events.h"
 #include "match/core/match.h"
@@ -38,6 +39,11 @@ struct CarryOut
 void AICMD_record(const FrameCommand& command)
 {
     g_queue.push_back(command);
+}
+
+void AICMD_recordSides()
+{
+    INPUTSYS_recordsides([](int controller, InputSide side) { AICMD_record(ControllerSelect{controller, int(side)}); });
 }
 
 void AICMD_endFrame()

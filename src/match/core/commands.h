@@ -30,5 +30,7 @@ struct RandomSeed
 using FrameCommand = std::variant<ControllerInput, ControllerSelect, SkipRequest, OptionsNotify, RandomSeed>;
 
 void AICMD_record(const FrameCommand& command);
+// Queues a ControllerSelect for every controller, with the side that it is on in the input system.
+void AICMD_recordSides();
 void AICMD_endFrame(); // carries out what is queued
 void AICMD_reset();    // discards the queue

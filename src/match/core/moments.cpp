@@ -26,10 +26,7 @@ static void enter()
 static void begin()
 {
     BE_startmatch(RAND_next());
-    INPUTSYS_recordsides(
-        [](int controller, InputSide side) {
-            AICMD_record(ControllerSelect{controller, int(side)});
-        });
+    AICMD_recordSides();
     AICMD_endFrame(); // a practice must know which side people play before its first restart
 }
 

@@ -9,6 +9,7 @@
 #include "ai/team/tactics/one_two.h"
 #include "ai/team/tactics/support.h"
 #include "ai/team/tactics/tactics.h"
+#include "input/input_system.h"
 #include "input/sides.h"
 #include "match/ball/ball.h"
 #include "match/body/ball_hits.h"
@@ -16,7 +17,7 @@
 #include "match/control/cues.h"
 #include "match/control/handover.h"
 #include "match/control/restart_aim.h"
-#include "match/control/sniper.h"
+#include "match/control/sniper_mode.h"
 #include "match/core/actors.h"
 #include "match/core/besim.h"
 #include "match/core/commands.h"
@@ -175,8 +176,10 @@ void BE_stepsim()
     if (halted && !(state.isPractice() && state.flags & kMatchFrozen))
         return;
     AIMSG_tick();
+    if (!halted && INPUTSYS_anynewbutton() & Button::start)
+        AICMD_record(SkipRequest{});
     if (state.clock.flags & kClockPeriodOver)
-        return;
+        return AICMD_endFrame(); // what is shown after the whistle can be skipped too
     if (!halted)
         recordInput();
     BESIM_updateFrame(1);

@@ -7,7 +7,6 @@
 #include "match/assist/interception.h"
 #include "match/ball/predict.h"
 #include "match/control/queries.h"
-#include "match/control/sniper.h"
 #include "match/control/stick.h"
 #include "match/core/attributes.h"
 #include "match/core/movement.h"
@@ -91,7 +90,6 @@ static void followController(const MatchPlayer& player, ReceivePlan& plan)
     {
         plan.sprint = false;
         plan.wantedSpeed = std::min(plan.wantedSpeed, fastestWhileChoosing);
-        AI_postPassTargetMessages();
     }
 }
 

@@ -16,7 +16,6 @@ static bool mayBeSentOnRun(const MatchPlayer& player)
 void AI_cpuRunOffside(MatchPlayer& player, Vector3 point)
 {
     constexpr float shortestRun = 48;
-    constexpr int longestHold = 60, earliestCall = 5, callSpread = 30;
     if (!mayBeSentOnRun(player))
         return;
     RAND_next16(); // the value is not used, but the draw is part of the match's random sequence
@@ -24,10 +23,16 @@ void AI_cpuRunOffside(MatchPlayer& player, Vector3 point)
         return;
     player.runTarget = point;
     player.runStage = int(RunStage::timed);
+    AI_beginRunToPoint(player);
+}
+
+void AI_beginRunToPoint(MatchPlayer& player)
+{
+    constexpr int longestHold = 60, earliestCall = 5, callSpread = 30;
     player.runDuration = PLAYER_getAttribute(player, Attribute::awareness) * longestHold / 100;
     if (const PlayerRef holder = match().ball.possessor; holder && holder->team == player.team)
         PLAYER_setTimedCallback(player, earliestCall + RAND_next16() % callSpread,
                                 TimedCallback::armUpForRun);
-    AI_setSteerTarget(player, point);
+    AI_setSteerTarget(player, player.runTarget);
     AITASK_set(player, Task::runToPoint);
 }
