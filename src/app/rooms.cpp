@@ -66,8 +66,8 @@ static bool isPause(std::optional<MatchScreen> screen)
     return screen == MatchScreen::pause || screen == MatchScreen::padMissing;
 }
 
-// Stand-in: waits for the menus over the match. Each screen but the pause closes after a second; the final one
-// ends the match.
+// Stand-in: waits for the menus over the match. Each screen but the pause closes after a second; the final
+// one ends the match.
 static void answerMatchScreen()
 {
     constexpr int kShownFrames = 60;

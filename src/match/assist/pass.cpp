@@ -146,7 +146,7 @@ void ASSIST_chooseUserPassTarget(MatchPlayer& player, PassMode mode)
 
 void ASSIST_smartPass(MatchPlayer& player)
 {
-        ASSIST_chooseUserPassTarget(player, PassMode::widened);
+    ASSIST_chooseUserPassTarget(player, PassMode::widened);
 }
 
 // Of the kicks within 5 degrees and 0.04 of power of the one asked for, the safest is played. The grid is

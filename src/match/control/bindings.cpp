@@ -101,7 +101,8 @@ ButtonBinding CONTROL_bindBallCarrier(ButtonKey key, const MatchPlayer& player)
     case ButtonKey::triangle:
         return isBallHighAndLoose() ? ButtonBinding{} : bindCarriersTriangle(player);
     case ButtonKey::L2:
-        return {.handler = CONTROL_tapOrHoldHandler, .action = ASSIST_callForRun, .holdAction = CONTROL_noAction};
+        return {
+            .handler = CONTROL_tapOrHoldHandler, .action = ASSIST_callForRun, .holdAction = CONTROL_noAction};
     default:
         return key == (classic ? ButtonKey::R2 : ButtonKey::L1) ? onPress(ASSIST_sniperModeAction)
                                                                 : ButtonBinding{};
@@ -188,7 +189,9 @@ ButtonBinding findFixedBinding(ControlContext context, ButtonKey key)
         {shortFreeKick, square, {gauge, ASSIST_takeSetPieceKick}},
         {shortFreeKick, cross, {gauge, ASSIST_takeSetPieceLob}},
         {shortFreeKick, circle, {gauge, ASSIST_takeFreeKick}},
-        {penalty, circle, {.handler = POWERUP_penaltyGaugeHandler, .aimedAction = CONTROL_penaltyAimCallback}},
+        {penalty,
+         circle,
+         {.handler = POWERUP_penaltyGaugeHandler, .aimedAction = CONTROL_penaltyAimCallback}},
         {restartMate, cross, {press, ASSIST_switchPlayer}},
         {restartMate, triangle, {press, CONTROL_restartMateCallback}},
         {restartMate, circle, {press, CONTROL_restartMateCallback}},

@@ -52,7 +52,8 @@ static bool isFreeToTackle(const MatchPlayer& player)
     const Animation::NodeKind move = actor.currentNode().getKind();
     return AI_keeperInPossession(player) && player.task != Task::tackleJostle &&
            player.task != Task::injuredDown && player.task != Task::tacklerFall &&
-           (move == Animation::NodeKind::moveGroup || move == Animation::NodeKind::jostle || actor.isIdling());
+           (move == Animation::NodeKind::moveGroup || move == Animation::NodeKind::jostle ||
+            actor.isIdling());
 }
 
 void ASSIST_userChallenge(MatchPlayer& player)

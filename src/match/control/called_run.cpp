@@ -17,8 +17,8 @@ PlayerRef ASSIST_pickRunnerByLine(const MatchPlayer& player, float line)
 {
     constexpr float leastRunUp = 240;
     const MatchTeam& team = *player.team;
-    const bool centralOnly =
-        CONTROL_isInCrossingZone(PLAYER_getPosition(player), team) && VAR_getint("OPTIONS/CROSSINGMODEL") == 1;
+    const bool centralOnly = CONTROL_isInCrossingZone(PLAYER_getPosition(player), team) &&
+                             VAR_getint("OPTIONS/CROSSINGMODEL") == 1;
     PlayerRef best;
     float nearest = 2 * match().pitch.halfLength;
     for (const PlayerRef mate : team.onPitch())
@@ -42,7 +42,8 @@ static PlayerRef chooseCalledRunner(const MatchPlayer& player)
         !ball.possessor && passer && passer->team == player.team &&
         (passer->task == Task::openPlay || passer->task == Task::injuredDown))
         return passer;
-    if (const PlayerRef pointedAt = match().state.preferredReceiver; pointedAt && pointedAt->team == player.team)
+    if (const PlayerRef pointedAt = match().state.preferredReceiver;
+        pointedAt && pointedAt->team == player.team)
         return pointedAt;
     const float direction = CONTROL_getRunDirection(player.controller).value_or(PLAYER_getFacing(player));
     if (const PlayerRef ahead = PLAYER_pickTeammateByBearing(player, direction, BearingSearch::throughPass))
@@ -53,7 +54,8 @@ static PlayerRef chooseCalledRunner(const MatchPlayer& player)
 static void aimCalledRun(MatchPlayer& runner)
 {
     const Vector3 position = PLAYER_getPosition(runner);
-    const auto before = runner.task == Task::runToPoint ? std::optional(RunStage(runner.runStage)) : std::nullopt;
+    const auto before =
+        runner.task == Task::runToPoint ? std::optional(RunStage(runner.runStage)) : std::nullopt;
     const auto aim = [&](RunStage stage, float x)
     {
         runner.runStage = int(stage);

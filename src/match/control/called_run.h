@@ -1,4 +1,5 @@
-// A human calls a team-mate to run towards the opponents' goal line. Task::runToPoint then carries the run out.
+// A human calls a team-mate to run towards the opponents' goal line. Task::runToPoint then carries the run
+// out.
 #pragma once
 
 #include "match/core/player.h"
@@ -8,6 +9,6 @@
 void ASSIST_callForRun(MatchPlayer& player);
 // Sends the player to his `runTarget`, unless a human steers him or he is hurt.
 void ASSIST_startCalledRun(MatchPlayer& runner);
-// Returns the team-mate outside the penalty area who is nearest to the defensive line at this z, but more than
-// five yards from it.
+// Returns the team-mate outside the penalty area who is nearest to the defensive line at this z, but more
+// than five yards from it.
 PlayerRef ASSIST_pickRunnerByLine(const MatchPlayer& player, float line);

@@ -21,7 +21,8 @@ void noteCallForKeeper(const MatchPlayer& player)
 {
     const PlayerRef holder = match().ball.possessor;
     ControllerRef& caller = match().keepers[player.team->index].humanPositionRequest;
-    if (!caller && (!holder || holder->team != player.team) && CONTROL_isActionHeld(player, PadAction::triangle))
+    if (!caller && (!holder || holder->team != player.team) &&
+        CONTROL_isActionHeld(player, PadAction::triangle))
         caller = player.controller;
 }
 
@@ -43,7 +44,8 @@ bool waitsInShootout(const MatchPlayer& player)
 bool areButtonsOff(const MatchPlayer& player)
 {
     const MatchState& state = match().state;
-    const bool penalty = state.playState == PlayState::penaltyKick || state.playState == PlayState::shootoutKick;
+    const bool penalty =
+        state.playState == PlayState::penaltyKick || state.playState == PlayState::shootoutKick;
     return state.playState == PlayState::beforePeriod || state.playState == PlayState::afterGoal ||
            state.playState == PlayState::foulCalled || state.flags & kMatchHalted ||
            player.task == Task::kickOff || player.task == Task::kickOffPartner ||
@@ -77,9 +79,10 @@ bool hasOpponentJustKickedNearby(const MatchPlayer& player)
     constexpr float nearby = 384;
     const BallState& ball = match().ball;
     const PlayerRef previous = ball.previousPossessor;
-    return previous && previous->team != player.team && !previous->isKeeper() && ball.pathBase < recentFrames &&
-           ball.lastKicker &&
-           MATCHMATH_octagonalDistance(PLAYER_getPosition(player), PLAYER_getPosition(*ball.lastKicker)) < nearby;
+    return previous && previous->team != player.team && !previous->isKeeper() &&
+           ball.pathBase < recentFrames && ball.lastKicker &&
+           MATCHMATH_octagonalDistance(PLAYER_getPosition(player), PLAYER_getPosition(*ball.lastKicker)) <
+               nearby;
 }
 
 ControlContext contextAtLooseBall(const MatchPlayer& player)
@@ -103,7 +106,8 @@ ControlContext contextInOpenPlay(const MatchPlayer& player)
     if (!ball.controlPlayer)
         return contextAtLooseBall(player);
     if (ball.controlPlayer != player)
-        return ball.controlPlayer->team == player.team ? contextOffTheBall(player) : ControlContext::defending;
+        return ball.controlPlayer->team == player.team ? contextOffTheBall(player)
+                                                       : ControlContext::defending;
     notePreferredReceiver(player);
     return ControlContext::ballCarrier;
 }

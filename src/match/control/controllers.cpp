@@ -2,8 +2,8 @@
 
 #include "geom2d/measure.h"
 #include "match/control/button_actions.h"
-#include "match/control/context.h"
 #include "match/control/buttons.h"
+#include "match/control/context.h"
 #include "match/control/gauges.h"
 #include "match/control/handover.h"
 #include "match/control/stick.h"

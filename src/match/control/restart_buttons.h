@@ -1,5 +1,5 @@
-// What the buttons do at restarts. Each hands the press to the task of the controlled player, and does nothing
-// for a player in another task.
+// What the buttons do at restarts. Each hands the press to the task of the controlled player, and does
+// nothing for a player in another task.
 #pragma once
 
 #include "match/control/button_state.h"

@@ -69,13 +69,14 @@ void ASSIST_sniperModeAction(MatchPlayer& player)
         SNIPER_start(player);
 }
 
-// Only a player in Task::openPlay follows the steered run. One who already goes to meet the pass is left to it.
+// Only a player in Task::openPlay follows the steered run. One who already goes to meet the pass is left to
+// it.
 static void freeForSteering(MatchPlayer& candidate)
 {
     if (candidate.task == Task::jostleTest)
         AI_endContact(candidate);
-    else if (candidate.task != Task::openPlay && candidate.task != Task::receiveBall && !candidate.isKeeper() &&
-             !AITASK_isOutOfPlay(candidate.task))
+    else if (candidate.task != Task::openPlay && candidate.task != Task::receiveBall &&
+             !candidate.isKeeper() && !AITASK_isOutOfPlay(candidate.task))
         AITASK_start(candidate, Task::openPlay, {.arguments = {1}});
 }
 
@@ -90,7 +91,8 @@ static void steerCandidate(SniperState& sniper, const MatchPlayer& candidate)
     sniper.steerFrame = frame;
     sniper.aimPoint =
         AI_clampToPitch(PLANE_offset(PLAYER_getPosition(candidate), runLength, stick->angle), lineMargin);
-    sniper.runSpeed = std::lerp(slowest, AI_maxSpeed(candidate), stick->magnitude > fullPush ? 1 : stick->magnitude);
+    sniper.runSpeed =
+        std::lerp(slowest, AI_maxSpeed(candidate), stick->magnitude > fullPush ? 1 : stick->magnitude);
 }
 
 static void ASSIST_updateSniperTarget()
@@ -124,7 +126,8 @@ void SNIPER_update()
 // Returns the point on the way from the passer to the target whose distance lies within the limits.
 static Vector3 withinKickRange(const MatchPlayer& passer, Vector3 target, float shortest, float longest)
 {
-    return PLANE_offset(PLAYER_getPosition(passer), std::clamp(PLAYER_distanceTo(passer, target), shortest, longest),
+    return PLANE_offset(PLAYER_getPosition(passer),
+                        std::clamp(PLAYER_distanceTo(passer, target), shortest, longest),
                         PLAYER_angleToPoint(passer, target));
 }
 
@@ -132,8 +135,8 @@ static Vector3 withinKickRange(const MatchPlayer& passer, Vector3 target, float 
 static Vector3 leadReceiver(const MatchPlayer& receiver, float heading, float frames, float leastLead)
 {
     match().state.ledPassReceiver = receiver;
-    return SNIPER_pullIntoZone(PLANE_offset(PLAYER_getPosition(receiver), kLeadSpeed * frames, heading), receiver,
-                               leastLead);
+    return SNIPER_pullIntoZone(PLANE_offset(PLAYER_getPosition(receiver), kLeadSpeed * frames, heading),
+                               receiver, leastLead);
 }
 
 void SNIPER_pass(MatchPlayer& passer)
@@ -143,7 +146,8 @@ void SNIPER_pass(MatchPlayer& passer)
     const PassScale scale;
     Vector3 target = PLAYER_getPosition(receiver);
     const float distance = MATCHMATH_octagonalDistance(PLAYER_getPosition(passer), target);
-    const auto frames = float(scale.frames(std::clamp((distance - scale.shortest) / scale.extraLength, 0.0f, 1.0f)));
+    const auto frames =
+        float(scale.frames(std::clamp((distance - scale.shortest) / scale.extraLength, 0.0f, 1.0f)));
     const bool running = SNIPER_isForwardRun(receiver);
     if (running)
         target = leadReceiver(receiver, ACTOR_of(receiver).getNodeFacing(), frames, leastLead);
@@ -159,12 +163,14 @@ void SNIPER_lob(MatchPlayer& passer)
     const LobRange range = ASSIST_lobRange();
     const Vector3 place = PLAYER_getPosition(*receiver);
     const float distance = MATCHMATH_octagonalDistance(PLAYER_getPosition(passer), place);
-    const float power = std::clamp((distance - range.shortest) / (range.longest - range.shortest), 0.0f, 1.0f);
+    const float power =
+        std::clamp((distance - range.shortest) / (range.longest - range.shortest), 0.0f, 1.0f);
     LobAim lob = ASSIST_aimUserLob(passer, PLAYER_angleToPoint(passer, place), power);
     const bool running = SNIPER_isForwardRun(*receiver);
     if (running)
-        lob.target = leadReceiver(*receiver, PLAYER_angleToPoint(*receiver, ACTOR_of(*receiver).getMoveTarget()),
-                                  float(lob.frames), leastLead);
+        lob.target =
+            leadReceiver(*receiver, PLAYER_angleToPoint(*receiver, ACTOR_of(*receiver).getMoveTarget()),
+                         float(lob.frames), leastLead);
     lob.target = withinKickRange(passer, lob.target, range.shortest, range.longest);
 
     const float gauge = ASSIST_gaugePower(passer);

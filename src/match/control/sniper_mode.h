@@ -1,5 +1,6 @@
 // Starts, runs and ends sniper mode, and plays its kicks. The human on the ball is offered three team-mates
-// (sniper.h), cycles through them with the sniper button, and may steer the selected one with the second stick.
+// (sniper.h), cycles through them with the sniper button, and may steer the selected one with the second
+// stick.
 #pragma once
 
 #include "match/core/player.h"

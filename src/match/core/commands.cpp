@@ -43,7 +43,10 @@ void AICMD_record(const FrameCommand& command)
 
 void AICMD_recordSides()
 {
-    INPUTSYS_recordsides([](int controller, InputSide side) { AICMD_record(ControllerSelect{controller, int(side)}); });
+    INPUTSYS_recordsides(
+        [](int controller, InputSide side) {
+            AICMD_record(ControllerSelect{controller, int(side)});
+        });
 }
 
 void AICMD_endFrame()

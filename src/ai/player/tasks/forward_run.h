@@ -14,5 +14,6 @@ enum class RunStage
 // Switches the player to Task::runToPoint. Does nothing outside open play, for a keeper, for a player who is
 // steered by a human, is on the ball or lies hurt, and for a point less than a yard away.
 void AI_cpuRunOffside(MatchPlayer& player, Vector3 point);
-// Starts the run that his `runTarget` and `runStage` describe, without any test. He calls for the ball with his arm.
+// Starts the run that his `runTarget` and `runStage` describe, without any test. He calls for the ball with
+// his arm.
 void AI_beginRunToPoint(MatchPlayer& player);
