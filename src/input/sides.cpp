@@ -107,3 +107,8 @@ PadSnapshot INPUTSYS_getsnapshot(int controller)
     const MachineBlock& machine = INPUTSYS_getframe().machines[std::size_t(controller / kPadsOfMachine)];
     return PADSNAPSHOT_decode(machine.pads[std::size_t(controller % kPadsOfMachine)]);
 }
+
+bool INPUTSYS_ismissing(int controller)
+{
+    return INPUTSYS_getsnapshot(controller) == PadSnapshot{};
+}

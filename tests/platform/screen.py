@@ -80,14 +80,21 @@ def picture(screen):
 
 
 def keys(screen):
-    enter, escape = 36, 9
+    enter, escape, space = 36, 9, 65
     menu = {(0, 0): (0x20, 0x3C, 0x64)}
     game = screen.start("vorn", "SAVE_FOLDER=" + screen.folder, "DISPLAY/WIDTH=640", "DISPLAY/HEIGHT=360")
     try:
         screen.expect(game, menu)
         screen.press(enter)
         screen.expect(game, {(60, 100): "grass"}, lambda colour: "grass" if colour[1] > 1.5 * colour[2] else colour)
-        screen.press(escape)
+        # Escape may only skip a presentation, so it is pressed until Space finds the match paused and leaves it.
+        for _ in range(PATIENCE):
+            screen.press(escape)
+            time.sleep(0.5)
+            screen.press(space)
+            time.sleep(2)
+            if screen.pixel(0, 0) == menu[0, 0]:
+                break
         screen.expect(game, menu)
         screen.press(escape)
         assert game.wait(PATIENCE) == 0, "it did not end well"

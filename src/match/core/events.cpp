@@ -101,6 +101,7 @@ static std::size_t payloadOf(GameEvent event)
     case substitutionReaction2:
     case keeperStruck:
     case deflected:
+    case assistedPass:
     case playerInvolved:
     case knockedDown:
         return kIndexOf<PlayEvent>;

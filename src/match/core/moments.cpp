@@ -16,8 +16,7 @@ static bool g_entered = false;
 
 static void enter()
 {
-    MATCH_hooks.isPadMissing = [](int controller)
-    { return INPUTSYS_getsnapshot(controller) == PadSnapshot{}; };
+    MATCH_hooks.isPadMissing = INPUTSYS_ismissing;
     g_entered = BESIM_canEnter() && BESIM_init();
     if (!g_entered)
         BE_exitReason = ExitReason::frontEnd;

@@ -13,6 +13,7 @@
 #include "ai/player/tasks/task_table.h"
 #include "ai/player/tasks/tasks.h"
 #include "ai/team/tactics/orders.h"
+#include "match/ball/possession.h"
 #include "match/ball/predict.h"
 #include "match/body/ball_hits.h"
 #include "match/control/queries.h"
@@ -209,7 +210,13 @@ const TaskRegistration kOrganicDefenceTask(Task::organicDefence, {.run = AITASK_
 
 bool AI_organicDefenceCheck(MatchPlayer& player)
 {
-    if (!opposingController(player) || !AI_keeperInPossession(player) || player.isKeeper())
+    const PlayerRef attacker = opposingController(player);
+    if (!attacker || !AI_keeperInPossession(player) || player.isKeeper())
+        return false;
+    // A human who neither asks to contain nor runs into a challenge would leave the task at once, and never
+    // move.
+    if (player.controller && (!CONTROL_isActionHeld(player, PadAction::cross) || BALL_isInKeepersHands()) &&
+        AI_organicDefenceDecide(*attacker, player) == DefenceAction::steer)
         return false;
     AITASK_start(player, Task::organicDefence);
     AITASK_data<OrganicDefenceState>(player) = {};

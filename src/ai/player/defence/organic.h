@@ -7,7 +7,7 @@
 #include "match/core/team.h"
 
 // Switches the player to the task if an opponent controls the ball and the player may challenge. Returns
-// whether it did.
+// whether it did. A human must also hold the button for containing, or be at the point of a challenge.
 bool AI_organicDefenceCheck(MatchPlayer& player);
 void AI_organicDefenceLeave(MatchPlayer& player);
 // Returns the team's first player in the task.

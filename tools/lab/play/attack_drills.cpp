@@ -1,0 +1,271 @@
+// The drills of `lab play` for steering and for the player on the ball, who is unopposed.
+
+#include "lab/play/trial.h"
+#include "match/ball/predict.h"
+#include "match/core/attributes.h"
+#include "match/core/movement.h"
+
+namespace Lab
+{
+namespace
+{
+
+constexpr int kCarrier = 6, kRunner = 9;
+
+// Runs with the ball for a moment, so that the press comes at any phase of the stride.
+MatchPlayer& dribbleFrom(Trial& trial, Vector3 point, float heading = 0)
+{
+    MatchPlayer& player = trial.place(Trial::mate(kCarrier), point, heading);
+    trial.giveBall(player);
+    for (int frames = int(trial.draw(45, 75)); frames > 0; frames--)
+        trial.step({trial.stickFor(heading)});
+    return player;
+}
+
+// An opponent has the ball far away, and the controller may not move to anybody else.
+MatchPlayer& standInMidfield(Trial& trial)
+{
+    trial.clearPitch();
+    MatchPlayer& holder = trial.place(Trial::opponent(kRunner), {2000, 0, 3000}, 0.5f);
+    trial.giveBall(holder);
+    MatchPlayer& player = trial.place(Trial::mate(kCarrier), {});
+    trial.steer(player);
+    player.controller->lockedGroups.fill(true);
+    return player;
+}
+
+bool runsAsThePictureShows(Trial& trial)
+{
+    constexpr float tolerance = 10.0f / 360;
+    const float camera = float(trial.number / 2 % 4) / 4 + 0.05f;
+    for (int direction = 0; direction < 8; direction++)
+    {
+        Trial run(trial.seat, trial.number);
+        run.seat.cameraHeading = camera;
+        const MatchPlayer& player = standInMidfield(run);
+        const float stick = float(direction) / 8;
+        const auto isOff = [&](Vector3 from, Vector3 to) {
+            return MATCHMATH_absWrapTurn(run.sight().stickFor(MATCHMATH_heading(from, to)) - stick) >
+                   tolerance;
+        };
+        run.step({stick});
+        if (isOff(PLAYER_getPosition(player), ACTOR_of(player).getMoveTarget()))
+            return false;
+        run.play(60, {stick});
+        const Vector3 from = PLAYER_getPosition(player);
+        run.play(20, {stick});
+        trial.trace.insert(trial.trace.end(), run.trace.begin(), run.trace.end());
+        if (isOff(from, PLAYER_getPosition(player)))
+            return false;
+    }
+    return true;
+}
+
+bool sprints(Trial& trial)
+{
+    const MatchPlayer& player = standInMidfield(trial);
+    return trial.playUntil(
+        150, [&] { return PLAYER_getSpeed(player) >= 0.9f * PLAYER_getSprintSpeed(player); },
+        [&] {
+            return Hands{trial.stickFor(0), Button::R1};
+        });
+}
+
+bool answersPress(Trial& trial)
+{
+    constexpr int buttons[] = {Button::cross, Button::square, Button::circle};
+    const int button = buttons[trial.number % 3];
+    trial.clearPitch();
+    dribbleFrom(trial, {0, 0, 1200});
+    return trial.kick({trial.stickFor(trial.draw(-0.13f, 0.13f)), button},
+                      button == Button::cross ? Trial::kTapFrames : 15);
+}
+
+// Stands three team-mates around the player, and returns one of them.
+MatchPlayer& surround(Trial& trial, const MatchPlayer& player)
+{
+    const Vector3 centre = Trial::turned(PLAYER_getPosition(player));
+    const float turn = trial.draw(-0.15f, 0.15f);
+    for (const int i : {-1, 0, 1})
+        trial.place(Trial::mate(kRunner + i),
+                    PLANE_offset(centre, trial.draw(500, 1100), turn + float(i) / 4));
+    trial.seat.forgetSights();
+    return Trial::mate(kRunner + trial.number % 3 - 1);
+}
+
+bool passesToMate(Trial& trial)
+{
+    trial.clearPitch();
+    const MatchPlayer& mate = surround(trial, dribbleFrom(trial, {0, 0, -500}));
+    return trial.kick({trial.stickAt(mate), Button::cross}) && trial.nextToTouch() == mate;
+}
+
+bool playsFirstTime(Trial& trial)
+{
+    constexpr float ballNear = 650;
+    constexpr int launchesOfKick = 2; // a trap before it would be a further one
+    trial.clearPitch();
+    const MatchPlayer& passer = dribbleFrom(trial, {0, 0, -500});
+    const MatchPlayer& mate = trial.place(Trial::mate(kRunner), {trial.draw(-300, 300), 0, 900}, 0.5f);
+    trial.seat.forgetSights();
+    if (!trial.kick({trial.stickAt(mate), Button::cross}))
+        return false;
+    const int pass = match().ball.kickCount;
+    trial.playUntil(120,
+                    [&]
+                    {
+                        return trial.sight().steered == PlayerRef(mate).number() &&
+                               MATCHMATH_planarDistance(trial.sight().me(), trial.sight().ball) < ballNear;
+                    });
+    return trial.kick({trial.stickAt(passer), Button::cross}) &&
+           match().ball.kickCount <= pass + launchesOfKick;
+}
+
+bool findsRunner(Trial& trial, int buttons, int holdFrames)
+{
+    constexpr Vector3 space = {0, 0, 300};
+    trial.clearPitch();
+    dribbleFrom(trial, {0, 0, -700});
+    const MatchPlayer& runner = trial.place(Trial::mate(kRunner), {trial.draw(-500, 500), 0, 450});
+    trial.seat.forgetSights();
+    trial.play(Trial::kTapFrames, {trial.stickAt(runner), Button::L2});
+    trial.play(10, {trial.stickAt(runner)});
+    const float stick = trial.sight().stickTowards(trial.sight().players[kRunner] + Trial::turned(space));
+    return trial.kick({stick, buttons}, holdFrames) && trial.nextToTouch() == runner;
+}
+
+bool playsThroughBall(Trial& trial)
+{
+    return findsRunner(trial, Button::cross | (trial.isClassic() ? Button::L1 : Button::L2), 14);
+}
+
+bool playsLoftedThroughBall(Trial& trial)
+{
+    return findsRunner(trial, Button::L2 | (trial.isClassic() ? Button::square : Button::triangle), 11);
+}
+
+bool playsLob(Trial& trial)
+{
+    return findsRunner(trial, Button::square, 9);
+}
+
+bool crosses(Trial& trial)
+{
+    trial.clearPitch();
+    dribbleFrom(trial, {trial.number % 3 ? 1600.0f : -1600.0f, 0, 2300});
+    const MatchPlayer& runner = trial.place(Trial::mate(kRunner), {trial.draw(-300, 300), 0, 2450});
+    trial.seat.forgetSights();
+    return trial.kick({trial.stickAt(runner), Button::square}, 8) && trial.nextToTouch() == runner;
+}
+
+bool callsRun(Trial& trial)
+{
+    trial.clearPitch();
+    const MatchPlayer& mate = surround(trial, dribbleFrom(trial, {0, 0, -1500}));
+    const float start = Trial::turned(PLAYER_getPosition(mate)).z;
+    trial.play(Trial::kTapFrames, {trial.stickAt(mate), Button::L2});
+    trial.step({trial.stickAt(mate)});
+    const bool called = mate.task == Task::runToPoint;
+    trial.play(90, {});
+    return called && Trial::turned(PLAYER_getPosition(mate)).z > start + 240;
+}
+
+bool goesFartherWithLongerHold(Trial& trial)
+{
+    const auto lengthOf = [&](int holdFrames)
+    {
+        Trial lob(trial.seat, trial.number);
+        lob.clearPitch();
+        dribbleFrom(lob, {0, 0, -1000});
+        lob.kick({lob.stickFor(0), Button::square}, holdFrames);
+        return MATCHMATH_planarDistance(match().ball.position, match().ball.landingPoint);
+    };
+    return lengthOf(13) > lengthOf(6) + 240;
+}
+
+bool shootsWhereAimed(Trial& trial)
+{
+    constexpr float sixteenYards = 768, runUp = 330, besidePost = 300;
+    constexpr int halfGauge = 18;
+    const float side = trial.number % 3 ? 1 : -1, goalLine = match().pitch.halfLength;
+    trial.clearPitch();
+    trial.hold(trial.place(Trial::opponent(0), {2000, 0, 0}));
+    dribbleFrom(trial, {trial.draw(-100, 100), 0, goalLine - sixteenYards - runUp});
+    if (!trial.kick(
+            {trial.sight().stickTowards(Trial::turned({side * besidePost, 0, goalLine})), Button::circle},
+            halfGauge))
+        return false;
+    const auto ball = [] { return Trial::turned(match().ball.position); };
+    return trial.playUntil(120, [&] { return ball().z > goalLine; }) && ball().x * side > 0 &&
+           ball().x * side < PitchModel::kGoalMouthHalfWidth && ball().y < PitchModel::kCrossbarHeight;
+}
+
+bool passesInSniperMode(Trial& trial)
+{
+    const int button = trial.isClassic() ? Button::R2 : Button::L1, choice = trial.number % 3;
+    trial.clearPitch();
+    dribbleFrom(trial, {0, 0, -300});
+    trial.play(Trial::kTapFrames, {{}, button});
+    const auto candidates = match().control.sniper.candidates;
+    if (!match().control.sniper.active)
+        return false;
+    for (int i = -1; const PlayerRef candidate : candidates)
+        trial.place(*candidate, PLANE_offset({}, trial.draw(600, 1100), float(i++) / 6));
+    for (int presses = 0; presses < choice; presses++)
+    {
+        trial.play(Trial::kTapFrames, {});
+        trial.play(Trial::kTapFrames, {{}, button});
+    }
+    const Hands steering = {.secondStick = trial.stickFor(0)};
+    trial.play(trial.number % 5 < 2 ? 40 : Trial::kTapFrames, trial.number % 5 < 2 ? steering : Hands{});
+    const bool kicked =
+        trial.number % 7 < 2 ? trial.kick({{}, Button::square}, 11) : trial.kick({{}, Button::cross});
+    return kicked && trial.nextToTouch() == candidates[choice] && !match().control.sniper.active;
+}
+
+// Keys have no second stick, so with the second layout they only have the fake shot.
+bool cutsAside(Trial& trial)
+{
+    trial.clearPitch();
+    const MatchPlayer& player = dribbleFrom(trial, {0, 0, 300});
+    const float side = trial.number % 3 ? 0.25f : -0.25f, stick = trial.stickFor(side);
+    if (trial.isClassic())
+        trial.play(Trial::kTapFrames, {stick, Button::triangle});
+    else if (trial.seat.setUp().device == Device::pad)
+        trial.play(Trial::kTapFrames, {.stick = trial.stickFor(0), .secondStick = stick});
+    else
+        trial.play(Trial::kTapFrames, {stick, Button::R2 | Button::circle});
+    const bool flicked = !trial.isClassic() && trial.seat.setUp().device == Device::pad;
+    return trial.playUntil(
+        90,
+        [&]
+        {
+            return match().ball.possessor == player &&
+                   MATCHMATH_absWrapTurn(match().ball.heading - Trial::turned(side)) < 0.15f;
+        },
+        [&] { return Hands{flicked ? trial.stickFor(0) : stick}; });
+}
+
+constexpr PlayDrill kAttackDrills[] = {{"steering", runsAsThePictureShows, 100},
+                                       {"sprint", sprints, 100},
+                                       {"response", answersPress, 95},
+                                       {"first-time", playsFirstTime, 85},
+                                       {"pass", passesToMate, 85},
+                                       {"through-ball", playsThroughBall, 50},
+                                       {"lofted-through-ball", playsLoftedThroughBall, 50},
+                                       {"lob", playsLob, 50},
+                                       {"cross", crosses, 50},
+                                       {"called-run", callsRun, 85},
+                                       {"longer-hold", goesFartherWithLongerHold, 95},
+                                       {"shot", shootsWhereAimed, 60},
+                                       {"sniper", passesInSniperMode, 85},
+                                       {"trick", cutsAside, 75}};
+
+} // namespace
+
+std::span<const PlayDrill> attackDrills()
+{
+    return kAttackDrills;
+}
+
+} // namespace Lab

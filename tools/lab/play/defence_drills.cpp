@@ -1,0 +1,133 @@
+// The drills of `lab play` against a computer player who runs at the seat's goal.
+
+#include "lab/play/trial.h"
+#include "match/control/handover.h"
+#include "match/core/movement.h"
+#include "match/core/search.h"
+
+namespace Lab
+{
+namespace
+{
+
+constexpr int kDefender = 3, kAttacker = 9;
+
+// The attacker's team-mates wait at their own goal line, so that he has nobody to pass to.
+MatchPlayer& startAttack(Trial& trial, Vector3 attackerAt, Vector3 defenderAt)
+{
+    trial.clearPitch();
+    for (int slot = 1; slot < MatchTeam::kPlayers; slot++)
+    {
+        trial.hold(trial.place(Trial::opponent(slot), {1200 + 40 * float(slot), 0, 3100}));
+        trial.hold(trial.place(Trial::mate(slot), {-1200 - 40 * float(slot), 0, 3100}));
+    }
+    MatchPlayer& attacker = trial.place(Trial::opponent(kAttacker), attackerAt, 0.5f);
+    trial.giveBall(attacker);
+    trial.steer(trial.place(Trial::mate(kDefender), defenderAt, MATCHMATH_heading(defenderAt, attackerAt)));
+    return attacker;
+}
+
+// Runs at the ball and presses the button whenever it seems to be within that range, until `done`.
+bool challenge(Trial& trial, int button, float range, const std::function<bool()>& done)
+{
+    constexpr int glance = 6, pauseFrames = 25;
+    constexpr float ahead = float(Seat::kReactionFrames) / glance;
+    int sincePress = pauseFrames;
+    const auto hands = [&]
+    {
+        const Sight &now = trial.sight(), &before = trial.seat.sight(glance);
+        const Vector3 me = now.me() + (now.me() - before.me()) * ahead, move = now.ball - before.ball;
+        if (++sincePress > pauseFrames && MATCHMATH_planarDistance(me, now.ball + move * ahead) < range)
+            sincePress = 0;
+        return Hands{now.stickFor(MATCHMATH_heading(me, now.ball + move * (2 * ahead))),
+                     Button::R1 | (sincePress < Trial::kTapFrames ? button : 0)};
+    };
+    return trial.playUntil(240, done, hands);
+}
+
+bool winsBall(Trial& trial, int button, float range, Task tackle)
+{
+    const MatchPlayer& attacker = startAttack(trial, {0, 0, 800}, {trial.draw(-300, 300), 0, 0});
+    const MatchPlayer& defender = Trial::mate(kDefender);
+    const BallState& ball = match().ball;
+    const auto isTackled = [&]
+    {
+        return defender.task == tackle && ball.possessor != attacker &&
+               (ball.possessor == defender || ball.lastKicker == defender);
+    };
+    const auto isWon = [&]
+    { return isTackled() || (ball.possessor == defender && defender.previousTask == tackle); };
+    return challenge(trial, button, range, isWon) &&
+           !trial.playUntil(30, [] { return match().state.playState != PlayState::open; });
+}
+
+bool winsStanding(Trial& trial)
+{
+    return winsBall(trial, Button::circle, 130, Task::tacklerFall);
+}
+
+bool winsSliding(Trial& trial)
+{
+    return winsBall(trial, Button::square, 220, Task::tackleContact);
+}
+
+bool isWhistledFromBehind(Trial& trial)
+{
+    startAttack(trial, {0, 0, 800}, {trial.draw(-10, 10), 0, 860});
+    return challenge(trial, Button::square, 110,
+                     [] { return match().state.playState == PlayState::foulCalled; });
+}
+
+// The steered player has been left behind; three defenders stand between ball and goal.
+bool switchesGoalSide(Trial& trial, int button)
+{
+    startAttack(trial, {trial.draw(-800, 800), 0, -500}, {trial.draw(-800, 800), 0, 500});
+    for (const int slot : {1, 2, 4})
+        trial.place(Trial::mate(slot), {float(slot - 2) * 500 - 200, 0, trial.draw(-1500, -1100)});
+    trial.play(Trial::kTapFrames, {{}, button});
+    const auto hasSwitched = [] { return !Trial::mate(kDefender).controller; };
+    return trial.playUntil(button ? 0 : 90, hasSwitched) &&
+           Trial::turned(PLAYER_getPosition(*CONTROL_findControlledPlayer(0))).z <
+               Trial::turned(match().ball.position).z;
+}
+
+bool callsSecondDefender(Trial& trial)
+{
+    startAttack(trial, {0, 0, 1500}, {0, 0, -500});
+    const MatchPlayer& second = trial.place(Trial::mate(2), {trial.draw(-600, 600), 0, 500});
+    return trial.playUntil(
+        180, [&] { return !second.controller && PLAYER_distanceTo(second, match().ball.position) < 150; },
+        [] {
+            return Hands{{}, Button::L2};
+        });
+}
+
+bool callsKeeperOut(Trial& trial)
+{
+    constexpr float wellOut = 600;
+    startAttack(trial, {trial.draw(-500, 500), 0, -600}, {0, 0, 1000});
+    const MatchPlayer& keeper = Trial::mate(0);
+    return trial.playUntil(
+        150, [&] { return Trial::turned(PLAYER_getPosition(keeper)).z > wellOut - match().pitch.halfLength; },
+        [] {
+            return Hands{{}, Button::triangle};
+        });
+}
+
+constexpr PlayDrill kDefenceDrills[] = {
+    {"standing-tackle", winsStanding, 20},
+    {"slide", winsSliding, 20},
+    {"slide-from-behind", isWhistledFromBehind, 50},
+    {"switch", [](Trial& trial) { return switchesGoalSide(trial, Button::cross); }, 67},
+    {"automatic-switch", [](Trial& trial) { return switchesGoalSide(trial, 0); }, 67},
+    {"second-defender", callsSecondDefender, 85},
+    {"keeper-out", callsKeeperOut, 85}};
+
+} // namespace
+
+std::span<const PlayDrill> defenceDrills()
+{
+    return kDefenceDrills;
+}
+
+} // namespace Lab

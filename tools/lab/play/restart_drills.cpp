@@ -1,0 +1,199 @@
+// The drills of `lab play` for restarts and for the keeper with the ball. Every fifth trial presses nothing,
+// and the ball must then be played all the same.
+
+#include "ai/player/keeper/keeper.h"
+#include "ai/player/tasks/tasks.h"
+#include "lab/play/trial.h"
+#include "match/ball/ball.h"
+#include "match/ball/kick.h"
+#include "match/ball/possession.h"
+#include "match/core/events.h"
+#include "match/core/movement.h"
+
+namespace Lab
+{
+namespace
+{
+
+constexpr int kLongestWait = 3000;
+
+bool staysIdle(const Trial& trial)
+{
+    return trial.number % 5 == 4;
+}
+
+bool isInPlay()
+{
+    return match().state.playState == PlayState::open;
+}
+
+bool waitForRestart(Trial& trial, PlayState restart)
+{
+    trial.releaseAll();
+    return trial.playUntil(
+        kLongestWait,
+        [&] { return match().state.playState == restart && !(match().state.flags & kMatchRefereeBusy); });
+}
+
+// The restart must wait for the person, and follow his presses sooner than it would be taken without them.
+bool obeys(Trial& trial, PlayState restart, const Hands& hands, int holdFrames = Trial::kTapFrames)
+{
+    constexpr int hesitation = 130, longestAnswer = 330, pressInterval = 60;
+    if (!waitForRestart(trial, restart) || trial.playUntil(hesitation, isInPlay))
+        return false;
+    if (staysIdle(trial))
+        return trial.playUntil(kLongestWait, isInPlay);
+    int frame = 0;
+    return trial.playUntil(
+        longestAnswer, isInPlay,
+        [&] {
+            return Hands{hands.stick, frame++ % pressInterval < holdFrames ? hands.buttons : 0};
+        });
+}
+
+void putOutByOpponent(Trial& trial, Vector3 from, Vector3 to)
+{
+    trial.clearPitch();
+    MatchPlayer& kicker = trial.place(Trial::opponent(2), from);
+    trial.giveBall(kicker);
+    AITASK_start(kicker, Task::openPlay);
+    BALL_kickToTarget(Trial::turned(to), 15, kicker, kKickPass);
+}
+
+// A push in the back, with the ball loose beside the two.
+void commitFoul(Trial& trial, MatchPlayer& offender, MatchPlayer& victim, Vector3 place)
+{
+    trial.place(offender, place + Vector3{30, 0, 0});
+    trial.giveBall(trial.place(victim, place));
+    AITASK_start(victim, Task::injuredDown, {.arguments = {120}});
+    const float facing = PLAYER_getFacing(victim);
+    EVENT_post(GameEvent::foulContact,
+               ContactEvent{
+                   .offender = offender, .victim = victim, .victimFacing = facing, .offenderFacing = facing});
+}
+
+void winFreeKick(Trial& trial, Vector3 place)
+{
+    trial.clearPitch();
+    commitFoul(trial, Trial::opponent(2), Trial::mate(9), place);
+}
+
+// In the second half the opponents kick off, so the drill always plays the first.
+bool takesKickOff(Trial& trial)
+{
+    SeatSetUp setUp = trial.seat.setUp();
+    setUp.period = match().state.periods[0].kickOffTeam;
+    trial.seat.start(setUp);
+    return obeys(trial, PlayState::kickOff, {{}, Button::cross});
+}
+
+bool throwsAtMarker(Trial& trial)
+{
+    const float side = trial.number % 3 ? 1 : -1, along = trial.number % 7 < 4 ? 0 : 0.5f;
+    putOutByOpponent(trial, {side * 1950, 0, 0}, {side * 2400, 0, 0});
+    if (!waitForRestart(trial, PlayState::throwIn))
+        return false;
+    for (int frame = 0; frame < 50; frame++)
+        trial.step({trial.stickFor(along)});
+    return obeys(trial, PlayState::throwIn, {{}, Button::cross}) &&
+           (staysIdle(trial) || MATCHMATH_absWrapTurn(match().ball.heading - Trial::turned(along)) < 0.2f);
+}
+
+// Cross plays the ball along the ground, square through the air.
+bool takesShortKick(Trial& trial, PlayState restart)
+{
+    const bool high = trial.number % 3 != 0;
+    if (!obeys(trial, restart, {{}, high ? Button::square : Button::cross}, 10))
+        return false;
+    return staysIdle(trial) || high == trial.playUntil(30, [] { return match().ball.position.y > 60; });
+}
+
+bool takesGoalKick(Trial& trial)
+{
+    putOutByOpponent(trial, {900, 0, -3000}, {900, 0, -3500});
+    return takesShortKick(trial, PlayState::goalKick);
+}
+
+bool takesShortFreeKick(Trial& trial)
+{
+    winFreeKick(trial, {trial.draw(-1000, 1000), 0, -1000});
+    return takesShortKick(trial, PlayState::freeKick);
+}
+
+bool takesDirectFreeKick(Trial& trial)
+{
+    winFreeKick(trial, {trial.draw(-400, 400), 0, 2100});
+    return obeys(trial, PlayState::freeKick, {{}, Button::circle}, 15);
+}
+
+bool takesCorner(Trial& trial)
+{
+    const float side = trial.number % 3 ? 1 : -1;
+    putOutByOpponent(trial, {side * 1200, 0, 3000}, {side * 1200, 0, 3500});
+    return obeys(trial, PlayState::cornerKick, {{}, Button::circle});
+}
+
+// By PenaltyDirection.
+constexpr float kPenaltySticks[] = {0.375f, -0.375f, 0.25f, 0.125f, -0.125f};
+
+bool aimsPenalty(Trial& trial)
+{
+    const int direction = trial.number / 5 % kPenaltyDirections;
+    winFreeKick(trial, {600, 0, 2700});
+    return obeys(trial, PlayState::penaltyKick, {kPenaltySticks[direction], Button::circle}, 20) &&
+           (staysIdle(trial) || match().penalty.shotDirection == PenaltyDirection(direction));
+}
+
+bool divesAtPenalty(Trial& trial)
+{
+    const int direction = trial.number % kPenaltyDirections;
+    trial.clearPitch();
+    commitFoul(trial, Trial::mate(2), Trial::opponent(9), {600, 0, -2700});
+    return waitForRestart(trial, PlayState::penaltyKick) &&
+           trial.playUntil(kLongestWait, isInPlay, [&] { return Hands{kPenaltySticks[direction]}; }) &&
+           match().penalty.diveDirection == PenaltyDirection(direction);
+}
+
+bool distributes(Trial& trial, int button)
+{
+    trial.clearPitch();
+    for (const int slot : {1, 4})
+        trial.place(Trial::mate(slot), {slot == 1 ? -900.0f : 900.0f, 0, -1900});
+    for (int slot = 1; slot < MatchTeam::kPlayers; slot++)
+        trial.hold(trial.place(Trial::opponent(slot), {100 * float(slot), 0, 2000}));
+    MatchPlayer& keeper = trial.place(Trial::mate(0), {0, 0, -2900});
+    trial.giveBall(keeper);
+    AITASK_reset(keeper);
+    GOALIE_takeBallInHands(keeper);
+    AITASK_set(keeper, Task::keeperWithBall);
+    const auto isReleased = [&] { return match().ball.possessor != keeper; };
+    if (trial.playUntil(100, isReleased))
+        return false;
+    if (staysIdle(trial))
+        return trial.playUntil(kLongestWait, isReleased);
+    trial.play(Trial::kTapFrames, {trial.stickAt(Trial::mate(4)), button});
+    const bool kicks = match().keepers[0].distributionChoice == DistributionKind::punt ||
+                       match().keepers[0].distributionChoice == DistributionKind::dropKick;
+    return trial.playUntil(120, isReleased) && kicks == (button == Button::circle);
+}
+
+constexpr PlayDrill kRestartDrills[] = {
+    {"kick-off", takesKickOff, 100},
+    {"throw-in", throwsAtMarker, 95},
+    {"goal-kick", takesGoalKick, 95},
+    {"corner", takesCorner, 95},
+    {"short-free-kick", takesShortFreeKick, 95},
+    {"direct-free-kick", takesDirectFreeKick, 95},
+    {"penalty", aimsPenalty, 95},
+    {"penalty-save", divesAtPenalty, 95},
+    {"keeper-throw", [](Trial& trial) { return distributes(trial, Button::cross); }, 95},
+    {"keeper-punt", [](Trial& trial) { return distributes(trial, Button::circle); }, 95}};
+
+} // namespace
+
+std::span<const PlayDrill> restartDrills()
+{
+    return kRestartDrills;
+}
+
+} // namespace Lab
