@@ -1,16 +1,14 @@
 #include "lab/match/match_log.h"
 
-#include "ai/player/receive/reception.h"
 #include "ai/player/tackle/tackle_events.h"
 #include "ai/team/formation/formation_pool.h"
-#include "match/assist/lob_aim.h"
+#include "lab/match/kick_kind.h"
 #include "match/ball/kick.h"
 #include "match/ball/predict.h"
 #include "match/core/events.h"
 #include "match/core/hash.h"
 #include "match/core/movement.h"
 #include "match/line_up/sheet.h"
-#include "match/rules/offside.h"
 
 namespace Lab
 {
@@ -93,22 +91,10 @@ const char* describeKick(const MatchPlayer& kicker)
                : kind == DistributionKind::punt    ? "punts"
                                                    : "kicks it clear";
     }
-    constexpr float kHeadHeight = 80, kRising = 3;
-    const BallState& ball = match().ball;
-    const auto pass = AI_pendingReception();
-    const bool high = ball.velocity.y > kRising;
-    const Vector3 target = pass ? pass->point : BALL_getFirstListedPathEntry().position;
-    const float forward = TEAM_forwardSign(*kicker.team);
-    if (ball.position.y > kHeadHeight)
-        return "heads the ball";
-    if (high && ASSIST_isCutBackSituation(kicker, target))
-        return "crosses";
-    if (target.z * forward > TEAM_getOffsideLine(*kicker.team).value_or(0) * forward + BallState::kRadius &&
-        !PLAYER_isInOwnHalf(kicker))
-        return high ? "lobs the defence" : "plays a through ball";
-    if (!high)
-        return "passes";
-    return PLAYER_getThird(kicker) == Third::defensive && !pass ? "clears" : "plays a high ball";
+    constexpr const char* kByKind[] = {"heads the ball",       "crosses", "lobs the defence",
+                                       "plays a through ball", "passes",  "clears",
+                                       "plays a high ball"};
+    return kByKind[int(classifyKick(kicker))];
 }
 
 void tellKick(const MatchPlayer& kicker)
