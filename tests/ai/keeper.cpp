@@ -166,6 +166,42 @@ TEST(Keeper, DropsASaveWhenTheShotIsDeflected)
     }
 }
 
+// The shots of `lab keeper` all come within reach of a keeper who is at his place.
+TEST(Keeper, OutOfPlaceHeDivesAtFullStretchOrInVain)
+{
+    const std::tuple<Vector3, Lab::DrillShot, SaveOutcome, const char*> cases[] = {
+        {beforeGoal(-40, 80),
+         {beforeGoal(0, 1100), beforeGoal(185, 0), 32, 0.8f},
+         SaveOutcome::saved,
+         "PARRY_RIGHT_4"},
+        {beforeGoal(-400, 80),
+         {beforeGoal(0, 700), beforeGoal(185, 0), 32, 0.8f},
+         SaveOutcome::beaten,
+         "NOCHANCE3_RIGHT"},
+        {beforeGoal(0, 600),
+         {beforeGoal(0, 1400), beforeGoal(0, 0) + Vector3{0, 100, 0}, 14, 0.8f},
+         SaveOutcome::beaten,
+         "NOCHANCE7"}};
+    Lab::GoalDrill drill;
+    for (const int team : {0, 1})
+        for (const auto& [place, shot, outcome, move] : cases)
+        {
+            drill.setUp(team, shot.from);
+            MatchPlayer& keeper = drill.keeper();
+            AI_placeStanding(keeper, drill.turned(place),
+                             MATCHMATH_heading(drill.turned(place), drill.turned(shot.from)));
+            GOALIE_stateOf(keeper).facingToThreat = PLAYER_getFacing(keeper);
+            GOALIE_noteStepDirection(keeper, StepDirection::standing);
+            drill.launch(shot);
+            GOALIE_stateOf(keeper).ignoredKick = match().ball.kickCount;
+            GOALIE_chooseSaveMove(keeper, outcome);
+            stepUntil(drill, [&] { return keeper.task == Task::keeperStepToTarget; });
+            const std::string_view played = ACTOR_of(keeper).getCurrentSequence().name;
+            EXPECT_NE(played.find(move), played.npos) << played;
+            EXPECT_LT(stepUntil(drill, [&] { return keeper.task == Task::keeperAlert; }), 200) << move;
+        }
+}
+
 TEST(Keeper, ASideWithoutOneIsShotAtAllTheSame)
 {
     Lab::GoalDrill drill;

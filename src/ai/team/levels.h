@@ -61,6 +61,10 @@ struct DifficultyState
 
 void DIFFICULTY_loadLevels(); // at match entry
 int DIFFICULTY_getLevel();    // 0 to 3, from the options
+inline bool DIFFICULTY_isTopLevel()
+{
+    return DIFFICULTY_getLevel() == DifficultyState::kLevels - 1;
+}
 
 int DIFFICULTY_rowValue(DifficultyColumn column);
 // Returns the current level's value, interpolated towards the next level by the team's weight.

@@ -294,10 +294,11 @@ void GOALIE_planInterception(MatchPlayer& keeper)
         FIELD_isInAnyPenaltyArea(ball.position) ? 0 : GOALIE_framesUntil(PathMark::penaltyArea);
     if (!entersArea)
         return;
+    constexpr int nearStride = 2, farStride = 8; // frames between the points of the path that are tried
     const int horizon = interceptionHorizon(keeper);
     InterceptionSearch search(keeper);
-    for (int frames = *entersArea + 2; frames <= horizon && search.canImprove(frames);
-         frames += frames < kUsualInterceptionFrames ? 2 : 8)
+    for (int frames = *entersArea + nearStride; frames <= horizon && search.canImprove(frames);
+         frames += frames < kUsualInterceptionFrames ? nearStride : farStride)
     {
         const Vector3 point = BALL_predictPosition(frames, Extend::yes);
         if (std::fabs(point.z) > match().pitch.halfLength || !FIELD_isInAnyPenaltyArea(point))

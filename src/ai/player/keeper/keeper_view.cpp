@@ -21,6 +21,12 @@ bool GOALIE_isBallInPlay()
     return state == PlayState::open || state == PlayState::shootoutKickInPlay;
 }
 
+bool GOALIE_isFacingPenalty()
+{
+    const PlayState state = match().state.playState;
+    return state == PlayState::penaltyKick || state == PlayState::shootoutKick;
+}
+
 bool GOALIE_isBackPass(const MatchPlayer& keeper)
 {
     const BallState& ball = match().ball;
@@ -53,8 +59,7 @@ void GOALIE_noteStepDirection(const MatchPlayer& keeper, StepDirection direction
 StepDirection GOALIE_stepDirection(const MatchPlayer& keeper)
 {
     constexpr int settledAge = 8;
-    const PlayState play = match().state.playState;
     const KeeperState& state = GOALIE_stateOf(keeper);
-    const bool atPenalty = play == PlayState::penaltyKick || play == PlayState::shootoutKick;
-    return atPenalty || state.stepDirectionAge < settledAge ? StepDirection::standing : state.stepDirection;
+    return GOALIE_isFacingPenalty() || state.stepDirectionAge < settledAge ? StepDirection::standing
+                                                                           : state.stepDirection;
 }

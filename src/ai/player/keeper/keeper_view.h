@@ -30,6 +30,8 @@ bool GOALIE_inGoalBox(int end, Vector3 point, GoalBox box);
 bool GOALIE_isBeaten(const MatchPlayer& keeper, const MatchPlayer& other);
 // Tells whether the ball is in play: in open play, or after the kick in a shoot-out.
 bool GOALIE_isBallInPlay();
+// Tells whether a penalty is about to be taken, in the match or in a shoot-out.
+bool GOALIE_isFacingPenalty();
 // Tells whether a team-mate has passed the ball to him, so that he may not use his hands.
 bool GOALIE_isBackPass(const MatchPlayer& keeper);
 // Tells whether a ball at this point may be handled, with room to carry it a little farther.

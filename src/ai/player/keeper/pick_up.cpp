@@ -11,12 +11,14 @@
 namespace
 {
 
+constexpr float kLargestPickUpError = 135.76f; // the diagonal of a square of 96 units
+
 struct PickUpFit
 {
     const KeeperMove* move = nullptr;
     bool mirrored = false;
     Vector3 gap; // from where the move would meet the ball to where the ball will be
-    float error = 135.76f;
+    float error = kLargestPickUpError;
 };
 
 PickUpFit findPickUp(const MatchPlayer& keeper)

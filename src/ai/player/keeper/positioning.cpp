@@ -11,6 +11,8 @@
 #include "ai/player/tasks/task_table.h"
 #include "ai/player/tasks/tasks.h"
 #include "match/control/controllers.h"
+#include "match/control/handover.h"
+#include "match/core/search.h"
 #include "match/restarts/penalty.h"
 #include "system/random.h"
 
@@ -39,6 +41,14 @@ void GOALIE_placeForPenalty(MatchPlayer& keeper)
 {
     AITASK_reset(keeper);
     standOnGoalLine(keeper);
+}
+
+void AI_passControlToRestartPlayer(const MatchPlayer& player)
+{
+    const PlayerRef mate =
+        TEAM_findNearestPlayer(player.team->index, match().ball.restartSpot, {.except = player});
+    if (player.controller && mate)
+        CONTROL_transferControl(*player.controller, *mate);
 }
 
 static void chooseDive(MatchPlayer& keeper)
@@ -240,7 +250,7 @@ static void AITASK_keeperAlert(MatchPlayer& keeper)
         state.plan.cancel();
     if (leaveAlertTask(keeper))
         return;
-    if (play == PlayState::penaltyKick || play == PlayState::shootoutKick)
+    if (GOALIE_isFacingPenalty())
         return awaitPenalty(keeper);
     if (!GOALIE_isBallInPlay())
         state.penaltyDiveChoice = PenaltyDirection::middle;

@@ -5,3 +5,5 @@
 
 // Puts the keeper on the middle of his goal line, ready to dive.
 void GOALIE_placeForPenalty(MatchPlayer& keeper);
+// Moves the player's controller, if he has one, to the team-mate who is nearest to the restart's spot.
+void AI_passControlToRestartPlayer(const MatchPlayer& player);

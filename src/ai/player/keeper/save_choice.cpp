@@ -14,12 +14,6 @@
 namespace
 {
 
-bool isFacingPenalty()
-{
-    const PlayState play = match().state.playState;
-    return play == PlayState::penaltyKick || play == PlayState::shootoutKick;
-}
-
 // Returns the first frame, up to the limit, in which the ball is level with the keeper or behind him.
 std::optional<int> framesUntilLevel(const MatchPlayer& keeper, int limit)
 {
@@ -73,7 +67,7 @@ SaveKind chooseSaveStyle(const MatchPlayer& keeper, const BallArrival& arrival)
         if (arrival.speed > fastOverWall)
             return SaveKind::parried;
     }
-    const bool penalty = isFacingPenalty();
+    const bool penalty = GOALIE_isFacingPenalty();
     const float fast = penalty ? 22 : 29, slow = penalty ? 15 : 22;
     const int sudden = penalty ? 20 : 15;
     if (arrival.frames > ampleFrames && !state.wallExact)
@@ -124,7 +118,7 @@ public:
                           KeeperMoves::kFrames - 1))
     {
         constexpr float tooFastToTurn = 6;
-        const float margin = isFacingPenalty() ? 16 : 48;
+        const float margin = GOALIE_isFacingPenalty() ? 16 : 48;
         // One who already stands nearer to the line than that may still stay where he is.
         constexpr float sway = 8;
         m_room = std::max(FIELD_getDepth(keeper.team->defendedEnd, m_position.z) - margin, sway);

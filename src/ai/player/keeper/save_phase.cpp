@@ -275,10 +275,18 @@ void AITASK_keeperBackToAlert(MatchPlayer& keeper)
         AITASK_set(keeper, Task::keeperAlert, {.runNow = true});
 }
 
+void AITASK_keeperLeavePhase(MatchPlayer& keeper)
+{
+    AI_startReception(keeper);
+}
+
 const TaskRegistration kKeeperSaveTasks[] = {{Task::keeperPrepare, {.run = AITASK_keeperTask16}},
                                              {Task::keeperStepToTarget, {.run = GOALIE_savePhaseStep}},
                                              {Task::keeperRecover, {.run = GOALIE_savePhaseStep}},
-                                             {Task::keeperBackToAlert, {.run = AITASK_keeperBackToAlert}}};
+                                             {Task::unused20, {.run = GOALIE_savePhaseStep}},
+                                             {Task::unused21, {.run = GOALIE_savePhaseStep}},
+                                             {Task::keeperBackToAlert, {.run = AITASK_keeperBackToAlert}},
+                                             {Task::keeperLeavePhase, {.run = AITASK_keeperLeavePhase}}};
 
 } // namespace
 

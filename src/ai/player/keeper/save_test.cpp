@@ -14,7 +14,8 @@ namespace
 constexpr float kShotAlongGround = 16, kShotBelowWaist = 48, kShotEasiestHeight = 56, kShotVolleyHeight = 64,
                 kShotOverhead = 112, kShotOutOfReach = 160;
 constexpr float kKeeperArmReach = 96, kKeeperBodyReach = 40;
-constexpr float kCloseRangeShot = 400;
+// Distances from the keeper to the ball when it is struck.
+constexpr float kCloseRangeShot = 400, kMidRangeShot = 550, kLongRangeShot = 800;
 
 float attributeOf(const MatchPlayer& player, Attribute attribute)
 {
@@ -103,7 +104,7 @@ bool CPUAI_isGoalAreaShot()
     const PitchModel& pitch = match().pitch;
     const Vector3 ball = match().ball.position;
     const float x = std::fabs(ball.x), z = std::fabs(ball.z);
-    if (DIFFICULTY_getLevel() == 3 || DIFFICULTY_shotDampActive() || ball.y > kShotAlongGround)
+    if (DIFFICULTY_isTopLevel() || DIFFICULTY_shotDampActive() || ball.y > kShotAlongGround)
         return false;
     return z >= pitch.penaltyAreaLine + margin && x <= PitchModel::kPenaltyAreaHalfWidth - margin &&
            !(z > pitch.goalAreaLine && x > PitchModel::kGoalAreaHalfWidth);
@@ -225,16 +226,18 @@ bool isEarlyTapIn(const ShotApproach& shot)
 bool isCertainSave(const ShotApproach& shot, float power)
 {
     constexpr int ampleFrames = 51;
-    constexpr float weakShot = 0.6f, flatFlight = 28;
+    constexpr float weakShot = 0.6f, flatFlight = 28, seenEarly = 600;
     const float range = shot.range;
-    const float atBody = kKeeperBodyReach / (range > 600 ? 1.0f : range > kCloseRangeShot ? 3.0f : 6.0f);
-    const float atArms = kKeeperArmReach * (range > 800               ? 1
-                                            : range > 550             ? 0.75f
+    const float atBody = kKeeperBodyReach / (range > seenEarly         ? 1.0f
+                                             : range > kCloseRangeShot ? 3.0f
+                                                                       : 6.0f);
+    const float atArms = kKeeperArmReach * (range > kLongRangeShot    ? 1
+                                            : range > kMidRangeShot   ? 0.75f
                                             : range < kCloseRangeShot ? 0.33f
                                                                       : 0);
     return shot.sideways < atBody || shot.stretch < std::max(atArms, range * kKeeperArmReach * 0.001f) ||
            shot.frames >= ampleFrames || power < weakShot ||
-           (range > 550 && match().ball.apexHeight < flatFlight);
+           (range > kMidRangeShot && match().ball.apexHeight < flatFlight);
 }
 
 // Tells whether a shot beats a keeper who has the time to reach it.
@@ -242,18 +245,22 @@ bool CPUAI_goalChanceReach(const MatchPlayer& keeper, const ShotApproach& shot, 
 {
     if (isCertainSave(shot, power))
         return false;
+    constexpr float headerHeight = 80;
+    constexpr float leastPercent = 2, mostAtSetPiece = 25, mostForHeader = 40, mostPercent = 33.3f;
     const float height = match().ball.position.y;
     const int blockers = match().decision.snapshot.shot.blockers;
     float percent = shot.stretch / std::max(shot.range, 1.0f) * (power + 0.2f) *
                     (125 - std::clamp(skill, 0.0f, 100.0f)) * shot.framesNeeded * 3 / float(shot.frames + 1);
     percent *= (blockers >= 2 ? 0.5f : blockers == 1 ? 0.7f : 1) / reflexFactor(keeper);
     const bool close = shot.range < kCloseRangeShot;
-    if (keeper.team->humanControllers == 0 && close && height < kShotBelowWaist && DIFFICULTY_getLevel() != 3)
+    if (keeper.team->humanControllers == 0 && close && height < kShotBelowWaist && !DIFFICULTY_isTopLevel())
         percent *= 1.5f;
     if (SETPIECE_isActive() && height > kShotBelowWaist)
-        percent = std::clamp(percent * 0.5f, 2.0f, 25.0f);
+        percent = std::clamp(percent * 0.5f, leastPercent, mostAtSetPiece);
     else
-        percent = std::clamp(percent, 2.0f, height > 80 && close && isStruckOffLongBall() ? 40 : 33.3f);
+        percent =
+            std::clamp(percent, leastPercent,
+                       height > headerHeight && close && isStruckOffLongBall() ? mostForHeader : mostPercent);
     if (keeper.team->opponent->humanControllers > 0)
         percent *= (DIFFICULTY_shotBoostActive() ? 1.5f : 1) * (DIFFICULTY_shotDampActive() ? 0.66f : 1);
     if (isEarlyTapIn(shot))
@@ -264,16 +271,16 @@ bool CPUAI_goalChanceReach(const MatchPlayer& keeper, const ShotApproach& shot, 
 // Tells whether a keeper saves a shot although he is late for it.
 bool CPUAI_saveChanceLate(const MatchPlayer& keeper, const ShotApproach& shot)
 {
-    constexpr float hopelessSpeed = 15, easySpeed = 2;
+    constexpr float hopelessSpeed = 15, easySpeed = 2, limitedRange = 650;
     const float frames = float(shot.frames), height = match().ball.position.y;
     if (shot.stretch > hopelessSpeed * frames)
         return false;
     if (shot.stretch < easySpeed * frames && shot.stretch < kKeeperArmReach && shot.range > kCloseRangeShot)
         return true;
     const float share = std::min(frames / (shot.framesNeeded + 1), 1.0f);
-    float percent = share * share * share * share * 50 + (shot.range > 800   ? 40.0f
-                                                          : shot.range > 550 ? 20.0f
-                                                                             : 0);
+    float percent = share * share * share * share * 50 + (shot.range > kLongRangeShot  ? 40.0f
+                                                          : shot.range > kMidRangeShot ? 20.0f
+                                                                                       : 0);
     if (SETPIECE_isActive() && height > kShotBelowWaist)
         percent *= 1.5f;
     const bool byHuman = keeper.team->opponent->humanControllers > 0;
@@ -281,10 +288,11 @@ bool CPUAI_saveChanceLate(const MatchPlayer& keeper, const ShotApproach& shot)
         percent *= 0.66f;
     if (shotsSoFar() > 4 || (byHuman && DIFFICULTY_shotDampActive()))
         percent *= 1.5f;
+    // At the easier levels a computer's keeper seldom makes a late save from close range.
     const int level = DIFFICULTY_getLevel();
     const bool limited =
         level < 2 || (level == 2 && shot.range < kCloseRangeShot && height < kShotAlongGround);
-    if (keeper.team->humanControllers == 0 && shot.range < 650 && limited)
+    if (keeper.team->humanControllers == 0 && shot.range < limitedRange && limited)
         percent = std::clamp(percent, 5.0f, level == 0 ? 15.0f : 30.0f);
     return percent * reflexFactor(keeper) * (isEarlyTapIn(shot) ? 2.0f / 3 : 1) > float(RAND_percent());
 }
