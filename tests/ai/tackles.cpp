@@ -63,9 +63,12 @@ TEST_F(Tackles, APlayerPausesAfterALungeAndAComputerPlayerAfterASlide)
 
     defender.team->controlMode = ControlMode::even;
     EXPECT_FALSE(AI_startTackleAttempt(attacker, TackleAttempt::slide));
+    EXPECT_FALSE(AI_startTackleAttempt(defender, TackleAttempt::slide)); // his lunge is still playing
+    AI_placeStanding(defender, {0, 0, 120}, 0.5f);
     EXPECT_TRUE(AI_startTackleAttempt(defender, TackleAttempt::slide));
     EXPECT_EQ(defender.tackle.target, attacker);
     AITASK_finish(defender);
+    AI_placeStanding(defender, {0, 0, 120}, 0.5f);
     state.clock.frame += 174;
     EXPECT_FALSE(AI_startTackleAttempt(defender, TackleAttempt::slide));
     state.clock.frame++;

@@ -65,9 +65,10 @@ void takeBallFromPossessor(MatchPlayer& player)
     BALL_clearPossessor(player);
 }
 
-void rebound(MatchPlayer& player, const PartHit& hit, const KickAssistance& steering, float scale)
+void rebound(MatchPlayer& player, const PartHit& hit, KickAssistance steering, float scale)
 {
     constexpr int kGrazeFrames = 10, kDeflectedByPlayer = 128;
+    constexpr float kFastestRise = 15; // units a frame
     BallState& ball = match().ball;
     Vector3 partVelocity = velocityOfPart(ACTOR_of(player), hit);
     float restitution = BODY_partDef(hit.part).restitution;
@@ -80,11 +81,13 @@ void rebound(MatchPlayer& player, const PartHit& hit, const KickAssistance& stee
         BALL_setDeflection(kDeflectedByPlayer);
     ball.position = hit.centre - kToBallCentre;
     ball.position.y = std::max(ball.position.y, 0.0f);
+    steering.maxRise = std::min(steering.maxRise, kFastestRise);
     if (BALL_kickFromPart(player, hit.normal, partVelocity, restitution, kKickContextParry, steering))
         return;
     // Ball and part were moving apart: the ball is only grazed and goes on.
     BALL_recordKicker(player, ball.kickFlags);
-    BALL_launch(ball.velocity, ball.spin, ball.lift, kGrazeFrames);
+    BALL_launch({ball.velocity.x, std::min(ball.velocity.y, kFastestRise), ball.velocity.z}, ball.spin,
+                ball.lift, kGrazeFrames);
 }
 
 // Near his own goal a defender's rebounds are turned away from it.
@@ -133,7 +136,8 @@ void reportHit(const MatchPlayer& player, PlayerRef attacker, bool wasOnTarget)
     if (!player.isKeeper())
         return EVENT_post(stoppedShot ? GameEvent::deflected : GameEvent::bodyContact, event);
     EVENT_post(GameEvent::keeperStruck, event);
-    if (!stoppedShot || BALL_isSecondPathMarkValid())
+    if (!stoppedShot || BALL_isSecondPathMarkValid() ||
+        match().referee.behaviour == RefereeBehaviour::afterGoal)
         return;
     STATS_countSave(player);
     if (!(match().ball.kickFlags & kKickShot)) // a kick that was meant as a shot has been counted already

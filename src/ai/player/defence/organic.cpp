@@ -111,14 +111,14 @@ bool isTouchImminent()
 // Starts whatever challenge the moment allows, which ends the task.
 void challengeAttacker(MatchPlayer& defender, OrganicDefenceState& state)
 {
+    if (AI_tryDefensiveBlock(defender))
+        return;
     const DefenceAction action = AI_organicDefenceDecide(*state.attacker, defender);
     if (state.feintWindow)
     {
         if (followFeint(defender, state))
             return;
     }
-    else if (AI_tryDefensiveBlock(defender))
-        return;
     else if (action == DefenceAction::jostle)
         return AITASK_startTackleJostle(defender, *state.attacker);
     else if (action == DefenceAction::standTackle && isTouchImminent())

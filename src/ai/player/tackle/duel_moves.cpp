@@ -6,6 +6,7 @@
 #include "ai/player/tasks/tasks.h"
 #include "match/ball/kick.h"
 #include "match/ball/possession.h"
+#include "match/ball/predict.h"
 #include "match/body/body_parts.h"
 
 const Animation::Sequence* DUEL_asSequence(const Animation::BankItem* item)
@@ -28,6 +29,12 @@ Vector3 DUEL_travel(const Animation::Sequence& move, float facing, bool mirror)
 {
     const PlaneHeading travel = move.getDisplacement(0, move.length(), 0, mirror);
     return MATCHMATH_fromHeading(facing + travel.heading, travel.distance);
+}
+
+Vector3 DUEL_gapToBall(const MatchPlayer& player, const Animation::SequenceEvent& contact, float facing)
+{
+    return BALL_predictPosition(contact.frame, Extend::yes) - AI_contactOffset(contact, facing, false) -
+           PLAYER_getPosition(player);
 }
 
 Vector3 DUEL_releaseOffset(const Animation::SequenceEvent& release, float facing, bool mirror)
@@ -78,7 +85,7 @@ void DUEL_gatherBall(MatchPlayer& keeper)
 const Animation::Sequence* DUEL_chooseFall(const MatchPlayer& victim, const MatchPlayer& hitter,
                                            std::uint32_t flags)
 {
-    constexpr int kCategoryFall = 28, kTrunkBone = 2;
+    constexpr int kTrunkBone = 2;
     const Vector3 trunk = BODY_bonePosition(ACTOR_of(hitter).getPoseMatrices(), kTrunkBone);
     const float side = PLAYER_angleToPoint(victim, trunk) - PLAYER_getFacing(victim);
     const Animation::Sequence* best = nullptr;

@@ -47,6 +47,9 @@ void DUEL_forEachSequence(const Animation::SequenceBank::Query& query, Visit vis
 
 // Returns the root's travel over the whole move, for a player who starts it at this facing.
 Vector3 DUEL_travel(const Animation::Sequence& move, float facing, bool mirror = false);
+// Returns the offset from where the contact of a move that starts now, at this facing, would meet the ball to
+// where the ball will then be.
+Vector3 DUEL_gapToBall(const MatchPlayer& player, const Animation::SequenceEvent& contact, float facing);
 // Returns where a release event sends the ball, as an offset from a player who starts the move at this
 // facing.
 Vector3 DUEL_releaseOffset(const Animation::SequenceEvent& release, float facing, bool mirror = false);
@@ -64,7 +67,8 @@ void DUEL_knockBall(const MatchPlayer& player, const Animation::SequenceEvent& k
 // Takes the ball into a goalkeeper's hands and starts his task with it.
 void DUEL_gatherBall(MatchPlayer& keeper);
 
-// The flags of the falls (category 28).
+inline constexpr int kCategoryFall = 28;
+// The flags of the moves of that category.
 enum FallFlag : std::uint32_t
 {
     kFallOverSlide = 0x01,

@@ -168,8 +168,7 @@ void startTouchMove(MatchPlayer& player, ContactState& state, const Animation::S
     if (!touch)
         return AI_endContact(player);
     const float facing = PLAYER_getFacing(player);
-    const Vector3 slide = BALL_predictPosition(touch->frame, Extend::yes) -
-                          AI_contactOffset(*touch, facing, false) - PLAYER_getPosition(player);
+    const Vector3 slide = DUEL_gapToBall(player, *touch, facing);
     if (VEC3_length(slide) > kFarthestSlide)
         return AI_endContact(player);
     LEAN_playMove(player, *move, facing);

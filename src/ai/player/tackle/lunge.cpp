@@ -63,7 +63,9 @@ bool AI_rollTackleDodge(const MatchPlayer& tackler)
     const PlayerRef holder = match().ball.controlPlayer;
     if ((human && !bothHuman && level == 0) || !holder || PLAYER_getSpeed(*holder) <= kSlowest)
         return false;
-    const Odds& odds = bothHuman ? kBetweenHumans : kByLevel[human ? 4 - level : level];
+    // The higher the level, the less often the computer's tackles are dodged, and the more often a human's.
+    const Odds& odds =
+        bothHuman ? kBetweenHumans : kByLevel[human ? DifficultyState::kLevels - level : level];
     const int age = DUEL_now() - match().ball.lastTurnFrame;
     if (age > (PLAYER_getSpeed(*holder) > kSprint ? odds.sprintWindow : odds.window))
         return false;
@@ -101,7 +103,7 @@ float dodgeAllowance(const MatchPlayer& tackler, const MatchPlayer& holder)
     float degrees = dribbling > 75 ? 35 : 45;
     if (tackler.team->opponent->humanControllers > 0)
         degrees = dribbling > 80 ? 20 : 35;
-    else if (DIFFICULTY_getLevel() == 3)
+    else if (DIFFICULTY_isTopLevel())
         degrees = dribbling > 75 ? 20 : 35;
     return MATCHMATH_degreesToTurns(degrees) * (PLAYER_hasTrait(holder, Attribute::greed) ? 0.8f : 1);
 }
@@ -207,7 +209,6 @@ KnockDown collideWithHolder(MatchPlayer& player, ConsTackleState& state)
 KnockDown meetTarget(MatchPlayer& player, ConsTackleState& state)
 {
     constexpr float kBodiesTouch = 50;
-    constexpr int kCategoryFall = 28;
     const MatchPlayer& target = *state.target;
     if (MATCHMATH_octagonalDistance(PLAYER_getPosition(player), PLAYER_getPosition(target)) >= kBodiesTouch)
         return KnockDown::none;

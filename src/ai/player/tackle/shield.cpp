@@ -77,8 +77,7 @@ bool AI_shieldMoveStart(MatchPlayer& holder, ShieldState& state, const Animation
     const Animation::SequenceEvent* const touch = move.findEvent(EventKind::ballContact);
     Vector3 slide;
     if (touch)
-        slide = BALL_predictPosition(touch->frame, Extend::yes) - AI_contactOffset(*touch, facing, false) -
-                PLAYER_getPosition(holder);
+        slide = DUEL_gapToBall(holder, *touch, facing);
     if (MATCHMATH_planarLength(slide) >= kFarthestSlide)
         return false;
     ACTOR_of(holder).playSequence(move, facing, kDuelBlend);

@@ -67,9 +67,7 @@ TacklePair AI_chooseJostleTackle(const MatchPlayer& tackler, const SideJostleSta
         move ? move->findEvent(Animation::EventKind::ballContact) : nullptr;
     if (!contact)
         return {};
-    const Vector3 foot =
-        PLAYER_getPosition(tackler) + AI_contactOffset(*contact, PLAYER_getFacing(tackler), false);
-    const float gap = MATCHMATH_planarDistance(foot, BALL_predictPosition(contact->frame, Extend::yes));
+    const float gap = MATCHMATH_planarLength(DUEL_gapToBall(tackler, *contact, PLAYER_getFacing(tackler)));
     const float cleanAngle =
         MATCHMATH_degreesToTurns(kCleanDegrees[PLAYER_getAttributeGrade(tackler, Attribute::tackling)]);
     if (std::fabs(DUEL_angleFromBall(tackler, *state.target)) >= cleanAngle ||

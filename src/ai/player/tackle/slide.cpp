@@ -129,7 +129,8 @@ void beginSlide(MatchPlayer& player, SlideState& state)
     ACTOR_of(player).playSequence(*slide.move, facing, kDuelBlend, {.mirror = slide.mirrored});
     const Vector3 correction = AI_slideCorrection(player, slide, facing, strip);
     planGathering(state, *slide.move, PLAYER_getPosition(player) + correction, facing);
-    state.foulIfNoBall = !strip || RAND_next16() % 10 == 0;
+    constexpr int kStripsPerFoul = 10;
+    state.foulIfNoBall = !strip || RAND_next16() % kStripsPerFoul == 0;
     AITASK_goToStep(player, SlideStep::slide);
     AI_postTackleAttempt(player, state.target, TackleStyle::sliding);
 }
@@ -198,10 +199,9 @@ void bringTargetDown(MatchPlayer& player, SlideState& state)
 bool hasBallEscaped(const MatchPlayer& player, const SlideState& state)
 {
     constexpr float kTooFast = 20;
-    constexpr int kBestLevel = 3;
     const BallState& ball = match().ball;
     const bool weakKeeper =
-        player.isKeeper() && player.team->humanControllers == 0 && DIFFICULTY_getLevel() < kBestLevel;
+        player.isKeeper() && player.team->humanControllers == 0 && !DIFFICULTY_isTopLevel();
     return ball.kickCount != state.kickStampAtStart && (weakKeeper || ball.horizontalSpeed > kTooFast);
 }
 
@@ -290,7 +290,7 @@ bool mayStartTackleAttempt(const MatchPlayer& player, TackleAttempt kind)
     const bool isDown = player.task == Task::injuryStoppage || player.task == Task::injuredDown ||
                         player.task == Task::knockedDown;
     return match().state.playState == PlayState::open &&
-           match().referee.behaviour != RefereeBehaviour::callFoul && !isDown &&
+           match().referee.behaviour != RefereeBehaviour::callFoul && !isDown && !AI_isMoveLocked(player) &&
            !AITASK_hasFlag(player.task, kTaskChallenge) && match().ball.possessor != player &&
            player.tackle.nextAttemptFrame <= DUEL_now() &&
            !(player.flags & kPlayerUnavailable && kind == TackleAttempt::hard);

@@ -107,8 +107,7 @@ Vector3 slideOntoBall(MatchPlayer& player, const Animation::Sequence& move, floa
     const Animation::SequenceEvent* const contact = move.findEvent(EventKind::ballContact);
     if (!contact)
         return {};
-    const Vector3 slide = BALL_predictPosition(contact->frame, Extend::yes) -
-                          AI_contactOffset(*contact, facing, false) - PLAYER_getPosition(player);
+    const Vector3 slide = DUEL_gapToBall(player, *contact, facing);
     ACTOR_of(player).setPositionCorrection(slide.x, slide.z, std::min(frames, float(contact->frame)));
     if (player.task == Task::tackle)
         AITASK_data<TableTackleState>(player).releasePoint += Vector3{slide.x, 0, slide.z};

@@ -18,17 +18,18 @@ namespace
 bool canAffordFoul(const MatchTeam& team)
 {
     constexpr int kDecided = 3, kFewestPlayers = 10;
+    constexpr float kEarly = 0.3f, kBeforeHalfTime = 0.45f, kLate = 0.7f; // shares of the match
     if (team.humanControllers > 0 || std::abs(TEAMMGR_goalDifference(team.index)) >= kDecided ||
         team.playerCount < kFewestPlayers)
         return false;
     const float played = TEAMMGR_matchFraction();
     const TeamStatistics& record = match().statistics.teams[team.index];
     const int offences = record.bookings + record.fouls;
-    if (played < 0.3f)
+    if (played < kEarly)
         return false;
-    if (played < 0.45f)
+    if (played < kBeforeHalfTime)
         return record.fouls < 2 && record.bookings == 0;
-    return played < 0.7f ? offences < 3 && record.bookings < 2 : offences < 4 && record.bookings < 3;
+    return played < kLate ? offences < 3 && record.bookings < 2 : offences < 4 && record.bookings < 3;
 }
 
 PlayerRef nearestOutfieldPlayer(const MatchTeam& team, Vector3 point)

@@ -42,5 +42,5 @@ void PLAYER_runCallbacks(MatchPlayer& player);
 // Tells whether searches for a player pass over one in this task, because he is hurt or on the ground.
 bool AITASK_isOutOfPlay(Task task);
 // These tell what the task costs the player beside the running.
-bool AITASK_isBurst(const MatchPlayer& player);    // he takes the ball past somebody
+bool AITASK_isBurst(const MatchPlayer& player);    // he goes for the ball or runs with it
 bool AITASK_isStruggle(const MatchPlayer& player); // he is body against body
