@@ -29,6 +29,7 @@ struct Tally
     std::array<int, kRestartKinds> restarts{};
     std::array<float, kRestartKinds> farthestTouch{};
     int goals = 0, substitutions = 0, offsides = 0, injuries = 0, shootoutGoals = 0;
+    std::array<int, 2> saves{}, tacklesWon{}; // by side
     int longestStoppage = 0;
     float nearestOpponent = 1e9f;
     std::vector<float> refereeDistances, linesmanDistances;
@@ -211,6 +212,15 @@ void checkResult()
               teams[0].goals, teams[1].goals, state.resultTeam);
 }
 
+void countDefending()
+{
+    const MatchStatistics& statistics = match().statistics;
+    for (const int side : {0, 1})
+        g_tally.saves[side] += statistics.teams[side].saves;
+    for (const TackleEntry& tackle : std::span(statistics.tackles.entries).first(statistics.tackles.count))
+        g_tally.tacklesWon[tackle.team] += tackle.kind == TackleKind::won;
+}
+
 bool playMatch(std::vector<std::string> settings, std::uint32_t seed, bool slow)
 {
     g_watch = {.seed = seed, .slow = slow};
@@ -235,6 +245,7 @@ bool playMatch(std::vector<std::string> settings, std::uint32_t seed, bool slow)
         if (slow)
             pressSkipAtRandom();
     }
+    countDefending();
     if (played->isOver())
         checkResult();
     else
@@ -262,8 +273,14 @@ bool reportTally(bool manyMatches)
     }
     std::printf("%5d goals, %d offsides, %d injuries, %d substitutions, %d faults\n", tally.goals,
                 tally.offsides, tally.injuries, tally.substitutions, tally.faults);
+    std::printf("home and away: %d and %d saves, %d and %d tackles won\n", tally.saves[0], tally.saves[1],
+                tally.tacklesWon[0], tally.tacklesWon[1]);
     if (manyMatches)
     {
+        constexpr float kNoLimit = 1e5f;
+        expect("saves of the side that makes fewer", float(std::ranges::min(tally.saves)), 1, kNoLimit);
+        expect("tackles won by the side that wins fewer", float(std::ranges::min(tally.tacklesWon)), 1,
+               kNoLimit);
         const int kicks = std::max(tally.restarts[int(PlayState::shootoutKick)], 1);
         expect("shoot-out kicks that score, %", 100 * float(tally.shootoutGoals) / float(kicks), 55, 80);
     }
