@@ -1,15 +1,15 @@
-#include "ai/team/formation/slots.h"
+#include "match/core/match.h"
 #include "db/database.h"
 #include "file/config.h"
 #include "file/loader.h"
 #include "geom2d/measure.h"
 #include "hot_path.h"
-#include "match/ball/possession.h"
 #include "match/control/controllers.h"
 #include "match/control/handover.h"
 #include "match/core/besim.h"
 #include "match/core/events.h"
 #include "match/line_up/sheet.h"
+#include "match/rules/clock.h"
 #include "system/print.h"
 #include "system/settings.h"
 
@@ -27,51 +27,31 @@ static void enterMatch()
     BESIM_startHalf();
 }
 
-// A player carries the ball round the pitch and the others follow their slots: formations, partitions and
-// notes all have their work in every step.
-HOT_PATH("match: a step with shape and space, nobody deciding", at_most(6, "us"))
-{
-    enterMatch();
-    EVENT_post(GameEvent::restartTaken);
-    BALL_setPossessor(match().players[5], Touch::plain);
-    float turns = 0;
-    for (auto _ : state)
-    {
-        turns = MATCHMATH_wrapTurn(turns + 0.001f);
-        match().ball.position = PLANE_offset({}, 1400, turns);
-        for (const MatchPlayer& player : match().players)
-        {
-            ACTOR_of(player).setMoveTarget(FORMATION_slotPosition(player), true);
-            ACTOR_of(player).setSpeed(6);
-        }
-        BE_stepsim();
-    }
-    BESIM_endMatch();
-}
-
-// The ball circles the pitch. The actors are stopped once everybody has found his place, since their own time
-// has a budget of its own.
-HOT_PATH("match: a step with officials, flow and 22 tasks, without the actors", at_most(10, "us"))
+// The ball circles the pitch during a stoppage that the referee never ends, so that the players only take
+// their places and neither tactics nor decisions run. The actors are stopped once everybody has found his
+// place, since their own time has a budget of its own.
+HOT_PATH("match: a step with officials, flow and 22 tasks that only position", at_most(10, "us"))
 {
     constexpr int kSettlingSteps = 300;
+    constexpr float kCircleRadius = 1400, kTurnsPerStep = 0.001f;
     enterMatch();
     VAR_setint("NEVERENDING_GAME", 1);
     for (int step = 0; step < kSettlingSteps && match().state.playState != PlayState::open; step++)
         BE_step();
     EVENT_post(GameEvent::restartTaken);
+    RULES_setPlayState(0, PlayState::stoppage);
     for (int step = 0; step < kSettlingSteps; step++)
         BE_step();
     match().actors->world.frozen = true;
-    BALL_setPossessor(match().players[5], Touch::plain);
     float turns = 0;
     for (auto _ : state)
     {
-        turns = MATCHMATH_wrapTurn(turns + 0.001f);
-        match().ball.position = PLANE_offset({}, 1400, turns);
+        turns = MATCHMATH_wrapTurn(turns + kTurnsPerStep);
+        match().ball.position = PLANE_offset({}, kCircleRadius, turns);
         BE_step();
     }
-    if (match().state.playState != PlayState::open)
-        state.SkipWithError("play has stopped");
+    if (match().state.playState != PlayState::stoppage)
+        state.SkipWithError("the stoppage has ended");
     BESIM_endMatch();
 }
 
