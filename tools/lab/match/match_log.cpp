@@ -235,6 +235,10 @@ void PlanTeller::update()
 {
     constexpr const char* kMentalities[] = {"holds the lead at all costs", "defends", "plays normally",
                                             "attacks", "throws everything forward"};
+    // While the ball is heading out of play the managers draw again in every step. Only the last draw is
+    // told.
+    if (match().state.playState == PlayState::open && BALL_isFirstPathMarkValid())
+        return;
     for (const int team : {0, 1})
     {
         const std::string plan = kMentalities[int(match().tactics.plans[team].mentality)] +
