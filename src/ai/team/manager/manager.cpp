@@ -78,18 +78,21 @@ bool TEAMMGR_rollHoldLead(int team, int lead)
 Mentality chooseMentality(int team)
 {
     constexpr int safeLead = 3;
+    constexpr float chaseFrom = 0.3f, allOutFrom = 0.75f, containFrom = 0.85f,
+                    holdFrom = 0.95f; // of the match
     const float played = TEAMMGR_matchFraction();
     const int lead = TEAMMGR_goalDifference(team);
     if (lead == 0)
         return planOf(team).mentality == Mentality::desperate ? Mentality::attack : Mentality::normal;
     if (lead < 0)
     {
-        if (played < 0.3f)
+        if (played < chaseFrom)
             return Mentality::normal;
-        return played >= 0.75f && TEAMMGR_rollAllOut(team, lead) ? Mentality::desperate : Mentality::attack;
+        return played >= allOutFrom && TEAMMGR_rollAllOut(team, lead) ? Mentality::desperate
+                                                                      : Mentality::attack;
     }
-    if (played < 0.95f)
-        return played < 0.85f || lead >= safeLead ? Mentality::normal : Mentality::contain;
+    if (played < holdFrom)
+        return played < containFrom || lead >= safeLead ? Mentality::normal : Mentality::contain;
     return TEAMMGR_rollHoldLead(team, lead) ? Mentality::safe : Mentality::contain;
 }
 
@@ -178,7 +181,8 @@ void TEAMMGR_update(int number)
 {
     const MatchTeam& team = match().teams[number];
     TEAMMGR_considerRoutineChange(team);
-    // The manager gives his instructions when the ball is about to go out of play.
+    // The manager decides only while the ball's predicted path leaves the pitch. He draws again in every such
+    // step, so late in a match the mentality may alternate until the path changes.
     if (team.playerCount < MatchTeam::kPlayers || !BALL_isFirstPathMarkValid())
         return;
     const Mentality now = chooseMentality(number), before = std::exchange(planOf(number).mentality, now);

@@ -90,13 +90,15 @@ void changeLikeForLike(const MatchTeam& team)
 void TEAMMGR_considerRoutineChange(const MatchTeam& team)
 {
     constexpr int interval = 1200;
+    constexpr float freshenFrom = 0.6f, likeForLikeFrom = 0.7f, likeForLikeUntil = 0.8f; // of the match
     if (match().state.clock.frame % interval != 0)
         return;
     const Mentality mentality = match().tactics.plans[team.index].mentality;
     const float played = TEAMMGR_matchFraction();
-    if (mentality == Mentality::attack && played > 0.6f && mayMakeChange(team, TacticalChange::midfield))
+    if (mentality == Mentality::attack && played > freshenFrom &&
+        mayMakeChange(team, TacticalChange::midfield))
         freshenMidfield(team);
-    else if (mentality == Mentality::normal && played > 0.7f && played < 0.8f &&
+    else if (mentality == Mentality::normal && played > likeForLikeFrom && played < likeForLikeUntil &&
              mayMakeChange(team, TacticalChange::likeForLike))
         changeLikeForLike(team);
 }

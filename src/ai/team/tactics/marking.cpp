@@ -53,13 +53,14 @@ float markingDistance(const MatchPlayer& marker, const MatchPlayer& attacker)
     {
         float ballShare, least, most;
     };
+    constexpr float nearGoal = 1200, farFromGoal = 2500, leastKeptGap = 200, mostKeptGap = 500;
     constexpr Tightness bySetting[] = {{1.0f / 4, 100, 400}, {1.0f / 8, 80, 150}, {1.0f / 16, 50, 80}};
     const Vector3 position = PLAYER_getPosition(attacker);
     const float toBall = TACTICS_ballDistance(attacker);
     const float toGoal = GoalEnd::defendedBy(*marker.team).roughDistanceTo(position);
-    float distance = toBall / (toGoal < 1200 ? 6 : toGoal < 2500 ? 4 : 3);
+    float distance = toBall / (toGoal < nearGoal ? 6 : toGoal < farFromGoal ? 4 : 3);
     if (const float gap = MATCHMATH_octagonalDistance(PLAYER_getPosition(marker), position); gap < distance)
-        distance = std::clamp(gap, 200.0f, 500.0f);
+        distance = std::clamp(gap, leastKeptGap, mostKeptGap);
     const Tightness& tightness = bySetting[int(match().tactics.plans[marker.team->index].defenceSetting)];
     return std::clamp(std::min({distance, toGoal / 8, toBall * tightness.ballShare}), tightness.least,
                       tightness.most);

@@ -90,6 +90,7 @@ void adjustForPlayersAhead(PaceRamp& ramp, bool targetIsAhead)
 float TACTICS_formationPace(const MatchPlayer& defender, Vector3 target)
 {
     constexpr float nearBall = 800, levelWithBall = 100, farFromPlace = 1000;
+    constexpr float backOutOfPlace = 800, backFarOutOfPlace = 1500; // for a central defender
     const TacticsState& tactics = match().tactics;
     const GoalEnd goal = GoalEnd::defendedBy(*defender.team);
     const float ballToGoal = goal.roughDistanceTo(match().ball.position);
@@ -107,8 +108,8 @@ float TACTICS_formationPace(const MatchPlayer& defender, Vector3 target)
         ramp.least = kPaceRun;
         ramp.fullFrom = 200;
     }
-    else if (targetIsGoalSide && AI_isCentralDefender(defender) && distance > 800)
-        ramp.least = distance > 1500 ? kPaceJog : kPaceTrot;
+    else if (targetIsGoalSide && AI_isCentralDefender(defender) && distance > backOutOfPlace)
+        ramp.least = distance > backFarOutOfPlace ? kPaceJog : kPaceTrot;
     if (distance >= farFromPlace)
         ramp.least = std::max(ramp.least, kPaceTrot);
     return paceOnRamp(defender, distance, ramp);
@@ -136,15 +137,16 @@ float TACTICS_attackingPace(const MatchPlayer& attacker, Vector3 target)
 
 float TACTICS_formationUrgency(const MatchPlayer& player, Vector3 target)
 {
-    constexpr float remote = 2000, least = 0.01f;
+    constexpr float remote = 2000, awayFromBall = 1000, targetAwayFromBall = 800, awayFromGoal = 1200;
+    constexpr float involvedScale = 600, awayScale = 300, remoteScale = 150, least = 0.01f;
     const float toBall = TACTICS_ballDistance(player);
     const float targetToBall = MATCHMATH_planarDistance(target, match().ball.position);
     const float depth = std::fabs(GoalEnd::defendedBy(TACTICS_defenders()).depthOf(target));
-    float scale = 600;
+    float scale = involvedScale;
     if (std::min({toBall, targetToBall, depth}) > remote)
-        scale = 150;
-    else if (toBall >= 1000 && targetToBall >= 800 && depth >= 1200)
-        scale = 300;
+        scale = remoteScale;
+    else if (toBall >= awayFromBall && targetToBall >= targetAwayFromBall && depth >= awayFromGoal)
+        scale = awayScale;
     return std::clamp(scale / std::max(toBall + targetToBall + depth, 1.0f), least, kUrgencyKeen);
 }
 

@@ -56,13 +56,14 @@ int runRarity()
 // Returns 1 for a point with nobody near, and less the more it is crowded. Team-mates count double.
 float freeSpaceAt(Vector3 point, const MatchTeam& team)
 {
-    constexpr float range = 600;
+    // A parabola over the distance that is 1 on the point and falls to 0 at the range.
+    constexpr float range = 600, linear = 8.333333e-05f, quadratic = 2.9166665e-06f;
     float space = 1;
     for (const MatchTeam& side : match().teams)
         for (const PlayerRef player : side.onPitch())
             if (const float d = MATCHMATH_octagonalDistance(PLAYER_getPosition(*player), point); d <= range)
             {
-                const float nearness = std::clamp(1 + d * 8.333333e-05f - d * d * 2.9166665e-06f, 0.0f, 1.0f);
+                const float nearness = std::clamp(1 + d * linear - d * d * quadratic, 0.0f, 1.0f);
                 space *= 1 - (side.index == team.index ? nearness : nearness / 2);
             }
     return space;
