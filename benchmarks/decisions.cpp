@@ -36,18 +36,27 @@ HOT_PATH("decision: snapshot and dribbles", at_most(10, "us"))
     buildOptions(state, "free-mate", DecisionPhase::dribbles);
 }
 
-// The pass is long and nobody can reach it, so the whole path is searched.
-HOT_PATH("interception search: 200 frames of a pass", at_most(50, "us"))
+// The worst case: the ball stays low for all 200 frames that are searched, and every defender can reach every
+// point of its path. None is ever chosen, because the receiver is nearer, so all tests run to their end.
+HOT_PATH("interception search: 200 frames, all defenders in reach", at_most(50, "us"))
 {
     constexpr int frames = 205;
+    constexpr float rolls = 40, nearestDefender = 200, spacing = 10;
     Lab::SituationStage stage(0, {});
-    const MatchPlayer& passer = stage.arrange(*Lab::findSituation("early-winger"));
-    const Vector3 target = stage.turned({-2100, 0, 3150});
-    BALL_kickWithCurl(target, frames, passer, kKickPass, {});
+    MatchPlayer& receiver = stage.arrange(*Lab::findSituation("room-ahead"));
+    const MatchTeam& defenders = *receiver.team->opponent;
+    const Vector3 ball = match().ball.position, target = ball + Vector3{0, 0, rolls};
+    for (const PlayerRef defender : defenders.onPitch())
+        stage.stand(*defender,
+                    stage.turned(ball) + Vector3{nearestDefender + spacing * float(defender->slot), 0, 0}, 0);
+    AI_enterReceiveTask(stage.defender(Lab::kLeftStriker)); // each candidate is compared with him too
+    BALL_kickToTarget(target, frames, receiver, kKickPass);
     match().ball.controlPlayer = nullptr;
-    match().state.expected = {passer, match().state.clock.frame + frames, target};
+    match().state.expected = {receiver, match().state.clock.frame + frames, target};
+    if (ASSIST_predictInterceptor(defenders))
+        state.SkipWithError("the search ends early");
     for (auto _ : state)
-        benchmark::DoNotOptimize(ASSIST_predictInterceptor(*passer.team->opponent));
+        benchmark::DoNotOptimize(ASSIST_predictInterceptor(defenders));
 }
 
 static void pressPass(benchmark::State& state, void (*press)(MatchPlayer&))

@@ -3,6 +3,8 @@
 #include "ai/player/receive/receive_plan.h"
 #include "ai/team/decide/decide.h"
 #include "ai/team/decide/execute.h"
+#include "ai/team/decide/ground_pass.h"
+#include "ai/team/decide/snapshot.h"
 #include "lab/decide/situations.h"
 #include "match/assist/interception.h"
 #include "match/assist/pass.h"
@@ -101,6 +103,27 @@ TEST_F(OnTheBall, ALobToAWideForwardStaysOnHisWing)
         CPUAI_executeOption(player, OptionContext(player, false),
                             {.kind = OPTION_LOB_PASS, .receiver = forward});
         EXPECT_GT(stage.turned(kickOf(player).target).x / x, 0.5f);
+    }
+}
+
+TEST_F(OnTheBall, ABackPassNeedsAKeeperOnHisFeetAndBesideTheGoal)
+{
+    const struct
+    {
+        float keeperX;
+        Task task;
+        bool offered;
+    } cases[] = {
+        {-450, Task::keeperAlert, true}, {-450, Task::keeperRecover, false}, {0, Task::keeperAlert, false}};
+    for (const auto& each : cases)
+    {
+        MatchPlayer &stopper = arrange("room-ahead"), &keeper = stage.attacker(kKeeper);
+        stage.stand(stopper, {0, 0, -2400}, 0.4f);
+        stage.stand(keeper, {each.keeperX, 0, -3000}, 0);
+        keeper.task = each.task;
+        CPUAI_takeSnapshot(stopper);
+        const auto pass = CPUAI_buildGroundPassOption(OptionContext(stopper, false), 0, 800, false);
+        EXPECT_EQ(pass && pass->receiver == keeper, each.offered) << each.keeperX << ", " << int(each.task);
     }
 }
 

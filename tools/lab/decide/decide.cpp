@@ -15,12 +15,19 @@ namespace
 
 using namespace Lab;
 
+// In the order of CpuOptionKind, followed by the kinds of dribble other than the plain one.
+constexpr const char* kOptionNames[] = {"shot",  "ground pass", "through ball", "lob",   "dribble",
+                                        "cross", "clearance",   "sprint",       "feint", "hold"};
+
+std::size_t nameIndexOf(const CpuOption& option)
+{
+    const bool special = option.kind == OPTION_DRIBBLE && option.dribble != DRIBBLE_PLAIN;
+    return special ? std::size_t(OPTION_CLEARANCE) + std::size_t(option.dribble) : std::size_t(option.kind);
+}
+
 std::string describeOption(const CpuOption& option)
 {
-    constexpr const char* kinds[] = {"shot", "ground pass", "through ball", "lob", "", "cross", "clearance"};
-    constexpr const char* dribbles[] = {"dribble", "sprint", "feint", "hold"};
-    std::string text =
-        option.kind == OPTION_DRIBBLE ? dribbles[int(option.dribble)] : kinds[int(option.kind)];
+    const std::string text = kOptionNames[nameIndexOf(option)];
     return option.receiver ? text + " to " + std::to_string(option.receiver->slot) : text;
 }
 
@@ -89,12 +96,22 @@ bool choosesAsExpected(const Situation& situation, MatchPlayer& holder)
 int checkDecisions(const Arguments& arguments)
 {
     bool good = true;
+    std::array<bool, std::size(kOptionNames)> hasWon{};
     for (const int half : {0, 1})
     {
         SituationStage stage(half, arguments.settings());
         for (const Situation& situation : situations())
+        {
             good &= choosesAsExpected(situation, stage.arrange(situation));
+            hasWon[nameIndexOf(match().decision.best)] = true;
+        }
     }
+    for (std::size_t kind = 0; kind < hasWon.size(); kind++)
+        if (!hasWon[kind])
+        {
+            std::printf("no situation is won by: %s  FAILS\n", kOptionNames[kind]);
+            good = false;
+        }
     return good ? 0 : 1;
 }
 
@@ -120,12 +137,12 @@ int showDecisions(const Arguments& arguments)
     return !arguments.has("--png") || picture.save(arguments.value("--png")) ? 0 : 1;
 }
 
-const Subject
-    kDecideSubject("decide", "the computer's options on the ball and their scores",
-                   {{"NAME", "one situation instead of all"},
-                    {"--png FILE", "draws the options; the chosen one is black"},
-                    {"--check", "fails unless every situation gets the expected answer, at both ends"},
-                    kSettingsOption},
-                   showDecisions);
+const Subject kDecideSubject("decide", "the computer's options on the ball and their scores",
+                             {{"NAME", "one situation instead of all"},
+                              {"--png FILE", "draws the options; the chosen one is black"},
+                              {"--check", "fails unless every situation gets the expected answer at both "
+                                          "ends, and every kind of option wins one"},
+                              kSettingsOption},
+                             showDecisions);
 
 } // namespace

@@ -1,5 +1,6 @@
 #include "lab/decide/situations.h"
 
+#include "ai/player/defence/organic.h"
 #include "ai/player/move_groups.h"
 #include "ai/player/receive/dribbling.h"
 #include "ai/player/receive/reception.h"
@@ -134,6 +135,29 @@ std::span<const Situation> situations()
          OPTION_DRIBBLE,
          {},
          DRIBBLE_SPRINT},
+        {"turning",
+         "facing the touch line, with room ahead and every team-mate marked",
+         kLeftHalf,
+         0.2f,
+         {-1700, -100, 850, {{kLeftHalf, 200, -500}, {kRightHalf, -900, -100}}},
+         {950,
+          -150,
+          -1500,
+          {{kRightHalf, 1150, -200},
+           {kLeftHalf, -700, -180},
+           {kRightStopper, 380, 700},
+           {kLeftStopper, -300, 700}}},
+         OPTION_DRIBBLE},
+        {"take-on",
+         "a full back stands square in front of the winger",
+         kLeftWinger,
+         0,
+         {-900, 500, 1500, {{kLeftWinger, 1400, 1500}}},
+         {1900, 700, -500, {{kRightBack, 1400, 1650}}},
+         OPTION_DRIBBLE,
+         {},
+         DRIBBLE_KNOCK,
+         kRightBack},
         {"keeper",
          "a back pass at the keeper's feet, with a striker closing",
          kKeeper,
@@ -229,6 +253,8 @@ MatchPlayer& SituationStage::arrange(const Situation& situation)
     match().state.expected = {};
     match().state.clock.frame += onTheBallFor;
     match().decision = {};
+    if (situation.containing)
+        AI_organicDefenceCheck(defender(*situation.containing));
     AISPACE_rebuildAll();
     TEAM_updateDeepestDefenders();
     TACTICS_countBeyondBall(*holder.team);

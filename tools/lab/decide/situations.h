@@ -52,6 +52,8 @@ struct Situation
     CpuOptionKind expected;
     std::optional<Role> receiver;
     DribbleKind dribble = DribbleKind::DRIBBLE_PLAIN;
+
+    std::optional<Role> containing; // the defender who faces up to the holder, and can fall for a feint
 };
 
 std::span<const Situation> situations();

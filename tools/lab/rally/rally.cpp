@@ -111,12 +111,40 @@ struct Tally
     }
 };
 
+// The kinds of trap and kick that the passes must bring about.
+struct Technique
+{
+    const char* name;
+    bool (*matches)(const RallyTouch& touch);
+};
+
+template<int lowest, int highest>
+bool isTrapBetween(const RallyTouch& touch)
+{
+    return touch.isFirst && !touch.isKick && touch.height >= lowest && touch.height < highest;
+}
+
+// The ball's heights at which one part of the body takes over from the one below it.
+constexpr int kThighFrom = 36, kChestFrom = 47, kHeadFrom = 76, kOutOfReach = 120;
+
+constexpr Technique kTechniques[] = {
+    {"traps with the foot", isTrapBetween<0, kThighFrom>},
+    {"traps with the thigh", isTrapBetween<kThighFrom, kChestFrom>},
+    {"traps with the chest", isTrapBetween<kChestFrom, kHeadFrom>},
+    {"traps with the head", isTrapBetween<kHeadFrom, kOutOfReach>},
+    {"first-time kicks of a low ball",
+     [](const RallyTouch& touch) { return touch.isKick && touch.isFirst && touch.height < kThighFrom; }},
+    {"headers", [](const RallyTouch& touch) { return touch.isKick && touch.height >= kHeadFrom; }},
+    {"diving headers", [](const RallyTouch& touch) { return touch.move->name == "DIVE_HEADER"; }},
+    {"overhead kicks", [](const RallyTouch& touch) { return touch.move->name == "S_SHOT_FOOTHH_180"; }}};
+
 bool playMany(RallyPitch& pitch, int count, bool listsFaults)
 {
     std::array<Tally, kKinds> kinds;
     Tally all;
     Share cutOut, duelsLost;
     std::uint32_t steps = 0;
+    std::array<long, std::size(kTechniques)> techniques{};
     for (int number = 0; number < count; number++)
     {
         const RallyPass pass = drawNumbered(pitch, number);
@@ -124,6 +152,8 @@ bool playMany(RallyPitch& pitch, int count, bool listsFaults)
         kinds[number % kinds.size()].add(pass, result);
         all.add(pass, result);
         steps |= result.steps;
+        for (std::size_t i = 0; i < techniques.size(); i++)
+            techniques[i] += std::ranges::count_if(result.touches, kTechniques[i].matches);
         if (pass.challenger)
             (number % kKinds == kDuel ? duelsLost : cutOut)
                 .count(result.nextToTouch == RallyPitch::challenger());
@@ -153,14 +183,17 @@ bool playMany(RallyPitch& pitch, int count, bool listsFaults)
     const Share touches = {all.kickTouches.hits + all.trapTouches.hits,
                            all.kickTouches.all + all.trapTouches.all};
     findings.atLeast("% of kicks and traps with the body at the ball", touches.percent(), 95);
+    // A dribbler pushes the ball when it is near his body, wherever in his stride the feet are.
     findings.atLeast("% of all touches with the body at the ball, pushes too",
                      Share{touches.hits + all.pushTouches.hits, touches.all + all.pushTouches.all}.percent(),
-                     90);
+                     92);
     findings.atLeast("% of passes cut out by an opponent near their way", cutOut.percent(), 50);
     findings.atLeast("% of header duels won by the challenger", duelsLost.percent(), 15);
     findings.atMost("% of planned kicks given up", 100 - all.kicksMade.percent(), 5);
     findings.atLeast("steps of the reception task that occur", std::popcount(steps),
                      int(ReceiveStep::headerChosen) + 1);
+    for (std::size_t i = 0; i < techniques.size(); i++)
+        findings.atLeast(kTechniques[i].name, double(techniques[i]), 1);
     return findings.passed();
 }
 
@@ -187,8 +220,9 @@ void tellPass(RallyPitch& pitch, int wanted)
     int frame = 0;
     for (const RallyTouch& touch :
          pitch.play(drawNumbered(pitch, wanted), [&] { tellFrame(++frame); }).touches)
-        std::printf("%s by player %d, %.0f high, %.1f units from his body\n", touch.isKick ? "kick" : "touch",
-                    touch.player.number(), touch.height, touch.gap);
+        std::printf("%s by player %d in %s, %.0f high, %.1f units from his body\n",
+                    touch.isKick ? "kick" : "touch", touch.player.number(), touch.move->name.c_str(),
+                    touch.height, touch.gap);
 }
 
 // --- Film strips

@@ -74,8 +74,9 @@ void RallyPitch::step(RallyResult& result)
         const Vector3 point = ball.path.launchPosition;
         const float gap =
             gapToBall(bodyOf(ACTOR_of(*player)), (point + Vector3{0, BallState::kRadius, 0}) * kMetres);
-        result.touches.push_back(
-            {player, !dribbled, touchCounts[player.number()] == 0, gap / kMetres, point.y});
+        result.touches.push_back({player, !dribbled, touchCounts[player.number()] == 0, gap / kMetres,
+                                  point.y,
+                                  Animation::ANIM_getItem(ACTOR_of(*player).currentNode().getItemId())});
     }
 }
 

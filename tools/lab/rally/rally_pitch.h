@@ -51,6 +51,7 @@ struct RallyTouch
     bool isKick;       // and no trap or push
     bool isFirst;      // of his possession
     float gap, height; // of the ball from his body, and above the ground
+    const Animation::BankItem* move;
 };
 
 struct RallyResult

@@ -2,7 +2,7 @@
 
 #include "ai/player/receive/kick_starters.h"
 #include "ai/player/steering.h"
-#include "match/control/stick.h"
+#include "match/assist/kick_request.h"
 #include "match/core/movement.h"
 #include "match/core/search.h"
 
@@ -34,7 +34,7 @@ TurnEnd AI_predictArcPoint(const MatchPlayer& player, float direction)
 float chooseRunDirection(const MatchPlayer& receiver, bool mayRunStraight)
 {
     const float toGoal = PLAYER_angleToPoint(receiver, TEAM_attackedGoal(*receiver.team));
-    const float straight = receiver.team->defendedEnd == 0 ? 0 : 0.5f;
+    const float straight = TEAM_attackHeading(*receiver.team);
     const float heading = ACTOR_of(receiver).getNodeFacing();
     return mayRunStraight &&
                    MATCHMATH_absWrapTurn(straight - heading) <= MATCHMATH_absWrapTurn(toGoal - heading)
@@ -106,9 +106,7 @@ bool AI_humanWantsLead(const MatchPlayer& passer, Vector3 leadPoint, const Match
     float tolerance = leadTolerance(receiver) * (depthOf(passer) < depth ? 2 : 1);
     if (depth < nearGoalLine)
         tolerance = 2 * tolerance + 1 / 72.0f;
-    const float stick = CONTROL_isDigitalAction(*passer.controller, PadAction::stickX)
-                            ? CONTROL_getRunDirection(passer.controller).value_or(PLAYER_getFacing(passer))
-                            : passer.controller->smoothedDirection;
+    const float stick = ASSIST_wantedDirection(passer);
     const auto angleTo = [&](Vector3 point)
     { return MATCHMATH_absWrapTurn(PLAYER_angleToPoint(passer, point) - stick); };
     return angleTo(leadPoint) < angleTo(PLAYER_getPosition(receiver)) - tolerance;

@@ -108,7 +108,7 @@ struct ReceivePlan
 
     // What he wants to do with the ball.
     bool sprint = false;
-    bool onCourse = false; // a human steers at the ball; a computer player has a shot on
+    bool onCourse = false; // a human steers at the ball; a computer player goes to meet it
     float wantedFacing = 0, wantedSpeed = 0;
 
     // Where and when he meets the ball.

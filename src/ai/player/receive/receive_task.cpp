@@ -316,6 +316,6 @@ void AITASK_receiveBall(MatchPlayer& player)
     if (standsOverBall(player, plan))
         return AI_startShield(player, ShieldMode::holder);
     if (plan.autoShotFrame == match().state.clock.frame && player.controller && !plan.kick.planned)
-        AI_startPoweredKick(player, player.team->defendedEnd == 1 ? 0.5f : 0, autoShotPower);
+        AI_startPoweredKick(player, TEAM_attackHeading(*player.team), autoShotPower);
     runReceiveStep(player, plan);
 }

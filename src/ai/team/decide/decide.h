@@ -12,6 +12,6 @@ enum class Decision
 };
 
 // With a `touchCount` of at most 1 the options are those of a first touch. Unless he is `attacking`, a player
-// who has just kicked decides nothing new while his way to the goal is blocked. `contestPartner` is the
+// keeps to the kick that he has chosen and decides nothing new. `contestPartner` is the
 // opponent who goes for the same ball, if any.
 Decision CPUAI_decide(MatchPlayer& player, bool attacking, int touchCount, PlayerRef contestPartner);
