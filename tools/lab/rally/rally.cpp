@@ -13,9 +13,9 @@ namespace Lab
 namespace
 {
 
-constexpr const char* kKindNames[] = {"to the feet",    "into the run",    "into space",      "lob",
-                                      "lob into space", "cross",           "cross, overhead", "shot",
-                                      "header duel",    "past an opponent"};
+constexpr const char* kKindNames[] = {"to the feet",    "into the run", "into space",      "lob",
+                                      "lob into space", "driven low",   "cross",           "cross, overhead",
+                                      "shot",           "header duel",  "past an opponent"};
 constexpr int kKinds = int(std::size(kKindNames)), kDuel = kKinds - 2, kInterception = kKinds - 1;
 
 RallyPlayer drawPlayer(RallyPitch& pitch, Vector3 position)
@@ -28,7 +28,8 @@ RallyPass drawPass(RallyPitch& pitch, Delivery delivery)
     RallyPass pass = {.delivery = delivery, .nextHeading = pitch.draw(-0.5f, 0.5f)};
     if (delivery < Delivery::cross)
     {
-        const float length = delivery < Delivery::lob ? pitch.draw(350, 1400) : pitch.draw(600, 1900);
+        const bool high = delivery == Delivery::lob || delivery == Delivery::lobIntoSpace;
+        const float length = !high ? pitch.draw(350, 1400) : pitch.draw(600, 1900);
         const Vector3 half = MATCHMATH_fromHeading(pitch.draw(0, 1), length / 2);
         pass.passer = drawPlayer(pitch, Vector3() - half);
         pass.receiver = drawPlayer(pitch, half);
@@ -87,6 +88,7 @@ struct Tally
 {
     Share reached, kicksMade, kickTouches, trapTouches, pushTouches;
     int framesToKick = 0, passes = 0;
+    float widestTrapGap = 0;
 
     void add(const RallyPass& pass, const RallyResult& result)
     {
@@ -98,10 +100,14 @@ struct Tally
         for (int kick = 0; kick < result.kicksPlanned; kick++)
             kicksMade.count(kick < result.kicksMade);
         for (const RallyTouch& touch : result.touches)
+        {
+            if (touch.isFirst && !touch.isKick && touch.move->type == Animation::ItemType::sequence)
+                widestTrapGap = std::max(widestTrapGap, touch.gap);
             (touch.isKick    ? kickTouches
              : touch.isFirst ? trapTouches
                              : pushTouches)
                 .count(touch.gap <= touching);
+        }
     }
     void print(const char* name) const
     {
@@ -124,6 +130,11 @@ bool isTrapBetween(const RallyTouch& touch)
     return touch.isFirst && !touch.isKick && touch.height >= lowest && touch.height < highest;
 }
 
+bool isOverheadKick(const RallyTouch& touch)
+{
+    return touch.move->name == "S_SHOT_FOOTHH_180";
+}
+
 // The ball's heights at which one part of the body takes over from the one below it.
 constexpr int kThighFrom = 36, kChestFrom = 47, kHeadFrom = 76, kOutOfReach = 120;
 
@@ -134,9 +145,10 @@ constexpr Technique kTechniques[] = {
     {"traps with the head", isTrapBetween<kHeadFrom, kOutOfReach>},
     {"first-time kicks of a low ball",
      [](const RallyTouch& touch) { return touch.isKick && touch.isFirst && touch.height < kThighFrom; }},
-    {"headers", [](const RallyTouch& touch) { return touch.isKick && touch.height >= kHeadFrom; }},
+    {"headers", [](const RallyTouch& touch)
+     { return touch.isKick && touch.height >= kHeadFrom && !isOverheadKick(touch); }},
     {"diving headers", [](const RallyTouch& touch) { return touch.move->name == "DIVE_HEADER"; }},
-    {"overhead kicks", [](const RallyTouch& touch) { return touch.move->name == "S_SHOT_FOOTHH_180"; }}};
+    {"overhead kicks", isOverheadKick}};
 
 bool playMany(RallyPitch& pitch, int count, bool listsFaults)
 {
@@ -183,6 +195,7 @@ bool playMany(RallyPitch& pitch, int count, bool listsFaults)
     const Share touches = {all.kickTouches.hits + all.trapTouches.hits,
                            all.kickTouches.all + all.trapTouches.all};
     findings.atLeast("% of kicks and traps with the body at the ball", touches.percent(), 95);
+    findings.atMost("widest gap between body and ball at a trap, units", all.widestTrapGap, 12);
     // A dribbler pushes the ball when it is near his body, wherever in his stride the feet are.
     findings.atLeast("% of all touches with the body at the ball, pushes too",
                      Share{touches.hits + all.pushTouches.hits, touches.all + all.pushTouches.all}.percent(),
@@ -303,8 +316,8 @@ bool saveStrips(RallyPitch& pitch, const std::string& file)
 
 int show(const Arguments& arguments)
 {
-    // Seven of ten passes are unopposed ones to a team-mate.
-    constexpr int usualCount = 2860;
+    // Eight of eleven passes are unopposed ones to a team-mate.
+    constexpr int usualCount = 2750;
     const auto pitch = RallyPitch::enter(arguments.settings());
     if (!pitch)
         return 1;

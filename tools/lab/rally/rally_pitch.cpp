@@ -132,6 +132,7 @@ void RallyPitch::setUp(const RallyPass& pass)
 static void deliver(Delivery delivery, MatchPlayer& from, MatchPlayer& to)
 {
     constexpr float leadFrames = 40, shotPower = 0.7f;
+    constexpr int drivenFrames = 55;
     const Vector3 ball = match().ball.position, feet = PLAYER_getPosition(to);
     const Vector3 space = FIELD_clampToPitch(ACTOR_of(to).predictPosition(leadFrames));
     const int frames = AI_passFrames(MATCHMATH_planarDistance(ball, space), ball);
@@ -147,6 +148,8 @@ static void deliver(Delivery delivery, MatchPlayer& from, MatchPlayer& to)
         return AI_startLoftedKick(from, feet, AI_loftFrames(ball, feet), 0, to);
     case Delivery::lobIntoSpace:
         return AI_startLoftedKick(from, space, AI_loftFrames(ball, space));
+    case Delivery::drivenIntoSpace:
+        return AI_startLoftedKick(from, space, drivenFrames);
     case Delivery::cross:
     case Delivery::crossForOverheadKick:
         return AI_startLoftedKick(from, feet, AI_loftFrames(ball, feet), 0, to,

@@ -24,7 +24,8 @@ enum class Delivery
     intoSpace, // along the ground, without a receiver
     lob,
     lobIntoSpace,
-    cross, // for a diving header or a volley
+    drivenIntoSpace, // no higher than the hips
+    cross,           // for a diving header or a volley
     crossForOverheadKick,
     shot
 };

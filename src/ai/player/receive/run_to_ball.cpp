@@ -129,6 +129,19 @@ void AI_startReception(MatchPlayer& player, int horizon)
 
 // --- The end of a run
 
+// Returns how far the player must be slid for the trap, started now, to meet the ball.
+static float slideForTrap(const MatchPlayer& player, const ControlMove& trap, float heading)
+{
+    return PLAYER_distanceTo(player,
+                             trap.startFor(BALL_predictPosition(trap.frames - 1, Extend::yes), heading));
+}
+
+// Tells whether the ball will be low enough for this foot trap, if it starts now.
+static bool meetsLowBall(const ControlMove& trap)
+{
+    return BALL_predictPosition(trap.frames - 1, Extend::yes).y < kGroundBallHeight;
+}
+
 // Returns the trap that takes a rolling ball along to the side, if the player wants to turn that far.
 static ControlMove turningFootTrap(const MatchPlayer& player, float wantedFacing, float heading)
 {
@@ -142,19 +155,26 @@ static ControlMove turningFootTrap(const MatchPlayer& player, float wantedFacing
     const ControlMove move = AI_controlMove(
         AI_turnIsNegative(player, wantedFacing) ? trap : trap->bank->getChainEntry(trap->id, 1));
     // These traps are longer than the one that the run was timed for, which a fast ball does not forgive.
-    const Vector3 ball = BALL_predictPosition(move.frames - 1, Extend::yes);
-    const float slide = PLAYER_distanceTo(player, move.startFor(ball, heading));
-    return ball.y < kGroundBallHeight && slide <= fastestSlide * float(move.frames) ? move : ControlMove();
+    const bool fits =
+        meetsLowBall(move) && slideForTrap(player, move, heading) <= fastestSlide * float(move.frames);
+    return fits ? move : ControlMove();
 }
 
 static ControlMove chooseRunningTrap(const MatchPlayer& player, float wantedFacing, float heading)
 {
     if (const ControlMove turning = turningFootTrap(player, wantedFacing, heading))
         return turning;
-    if (const NodeRef<> own = ACTOR_of(player).currentNode().makeSuccessor();
-        own && own->getKind() == NodeKind::sequence)
-        return AI_controlMove(own->getItem());
-    return AI_controlMoveForBall("J_TRAP_CP", MATCHMATH_wrapTurn(wantedFacing - heading));
+    const float turn = MATCHMATH_wrapTurn(wantedFacing - heading);
+    const ControlMove running = AI_controlMoveForBall("J_TRAP_CP", turn);
+    const NodeRef<> own = ACTOR_of(player).currentNode().makeSuccessor();
+    if (!own || own->getKind() != NodeKind::sequence)
+        return running;
+    // The run proposes a short foot trap for a ball that is very near, however high it bounces.
+    if (const ControlMove close = AI_controlMove(own->getItem()); meetsLowBall(close))
+        return close;
+    const ControlMove standing = AI_controlMoveForBall("S_TRAP_CP", turn);
+    return slideForTrap(player, standing, heading) < slideForTrap(player, running, heading) ? standing
+                                                                                            : running;
 }
 
 static void AI_chooseFootTrap(Actor&, NodeChange&, int number)
