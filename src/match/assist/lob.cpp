@@ -62,23 +62,26 @@ bool ASSIST_isLobTargetPointless(Vector3 target, const MatchPlayer& player, floa
     return power <= weakPower && (atGoal || !AI_isInsidePitch(target, insideLines));
 }
 
+// Returns the factor on a crafted cross's spin, which grows with the kicker's skill and varies by chance.
 float drawCurlFactor(const MatchPlayer& player)
 {
     constexpr int spread = 30;
+    constexpr float unskilledShare = 0.5f, sharePerSkill = 0.005f, fullFactor = 1.3f;
     const int skill =
         PLAYER_getAttribute(player, Attribute::longBalls) + RAND_next16() % (2 * spread + 1) - spread;
-    return (float(skill) * 0.005f + 0.5f) * 1.3f;
+    return (float(skill) * sharePerSkill + unskilledShare) * fullFactor;
 }
 
 // Returns the last team-mate who goes for a diving header or an overhead kick, or else `expected`.
 LobReceiver findAcrobat(const MatchPlayer& kicker, LobAim cross, LobButton button, LobReceiver expected)
 {
+    constexpr int modifiedDivePercent = 50;
     for (const PlayerRef mate : kicker.team->onPitch())
     {
         if (mate == kicker)
             continue;
         if (ASSIST_isGoodPassReceiver(*mate, kicker, cross) &&
-            (button == LobButton::plain || RAND_percent() < 50))
+            (button == LobButton::plain || RAND_percent() < modifiedDivePercent))
             expected = {mate, CrossKind::divingHeader};
         if (ASSIST_tryBicycleKick(*mate, kicker, cross))
             expected = {mate, CrossKind::overheadKick};

@@ -154,7 +154,7 @@ static ControlMove turningFootTrap(const MatchPlayer& player, float wantedFacing
         return {};
     const ControlMove move = AI_controlMove(
         AI_turnIsNegative(player, wantedFacing) ? trap : trap->bank->getChainEntry(trap->id, 1));
-    // These traps are longer than the one that the run was timed for, which a fast ball does not forgive.
+    // These traps last longer than the one that the run was timed for, so a fast ball may be out of reach.
     const bool fits =
         meetsLowBall(move) && slideForTrap(player, move, heading) <= fastestSlide * float(move.frames);
     return fits ? move : ControlMove();

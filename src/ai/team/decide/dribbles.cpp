@@ -104,8 +104,9 @@ DribbleWeights dribbleWeights(const OptionContext& context)
 
 float CPUAI_dribbleTurnFactor(float turn)
 {
+    constexpr float sideways = 0.25f, backwards = 0.375f, sharpTurnFactor = 0.33f, aboutTurnFactor = 0.1f;
     const float size = MATCHMATH_absWrapTurn(turn);
-    return size < 0.25f ? 1 : size < 0.375f ? 0.33f : 0.1f;
+    return size < sideways ? 1 : size < backwards ? sharpTurnFactor : aboutTurnFactor;
 }
 
 double CPUAI_scoreDribbleDirection(const OptionContext& context, const DribbleWeights& weights, Vector3 probe,
@@ -223,7 +224,7 @@ void slowDownBeforeKeeper(const OptionContext& context, CpuOption& sprint)
 std::optional<int> CPUAI_knockRating(const OptionContext& context)
 {
     constexpr float facesForward = 5.0f / 24, knockTurn = 0.125f;
-    constexpr int expert = 1500000, average = 100000, poor = 50000;
+    constexpr int expert = 1500000, average = 100000, poor = 50000, expertAbove = 75, averageAbove = 50;
     const MatchPlayer& holder = context.holder;
     if (MATCHMATH_absWrapTurn(context.facing - TEAM_attackHeading(*holder.team)) > facesForward)
         return {};
@@ -232,7 +233,7 @@ std::optional<int> CPUAI_knockRating(const OptionContext& context)
              .feint)
         return {};
     const int skill = PLAYER_getAttribute(holder, Attribute::dribbling);
-    return skill > 75 ? expert : skill > 50 ? average : poor;
+    return skill > expertAbove ? expert : skill > averageAbove ? average : poor;
 }
 
 } // namespace

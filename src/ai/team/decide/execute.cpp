@@ -45,7 +45,7 @@ float CPUAI_holdDirection(const OptionContext& context)
     return PLAYER_angleToPoint(context.holder, keeper ? PLAYER_getPosition(*keeper) : context.goal);
 }
 
-// In a bad spell he only runs on, whatever kind of dribble was chosen.
+// During a bad-dribble spell every kind of dribble is played as a plain one.
 void executeDribble(MatchPlayer& holder, const OptionContext& context, const CpuOption& option)
 {
     const DribbleKind kind = match().decision.badDribbleSpell ? DRIBBLE_PLAIN : option.dribble;
@@ -71,7 +71,9 @@ bool CPUAI_shouldChip(const OptionContext& context)
 
 void CPUAI_executeChipShot(MatchPlayer& holder, Vector3 goal)
 {
-    ASSIST_startChip(holder, PLAYER_angleToPoint(holder, goal), float(40 + RAND_next16() % 21) / 100);
+    constexpr int leastPercent = 40, mostPercent = 60; // of full power
+    const int percent = leastPercent + RAND_next16() % (mostPercent - leastPercent + 1);
+    ASSIST_startChip(holder, PLAYER_angleToPoint(holder, goal), float(percent) / 100);
 }
 
 void CPUAI_executeShotOption(MatchPlayer& holder, const OptionContext& context)
@@ -125,7 +127,7 @@ Vector3 findSpaceAhead(const MatchPlayer& forward)
     return {position.x * sixth / toGoalLine, 0, sixth * TEAM_forwardSign(*forward.team)};
 }
 
-// The ball is dropped on the receiver himself if it would be in the space before him.
+// The lob is aimed at the receiver himself if it would land in the space before he could get there.
 void CPUAI_executeLobPass(MatchPlayer& holder, const CpuOption& option)
 {
     constexpr float leastFlight = 40, timeToSpare = 20, cornerShare = 0.8f, insideLines = 200;

@@ -37,8 +37,13 @@ float OptionContext::inwardGain(Vector3 point) const
 
 float CPUAI_passFacingFactor(float turn)
 {
+    constexpr float aheadDegrees = 67, asideDegrees = 112, behindDegrees = 157;
+    constexpr float asideFactor = 0.9f, behindFactor = 0.8f;
     const float degrees = MATCHMATH_absWrapTurn(turn) * 360;
-    return degrees < 67 ? 1 : degrees < 112 ? 0.9f : degrees < 157 ? 0.8f : 0;
+    return degrees < aheadDegrees    ? 1
+           : degrees < asideDegrees  ? asideFactor
+           : degrees < behindDegrees ? behindFactor
+                                     : 0;
 }
 
 GoalApproach CPUAI_goalApproach(const MatchTeam& team, Vector3 point)

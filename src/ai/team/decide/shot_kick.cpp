@@ -75,13 +75,21 @@ bool CPUAI_lobTestByGrade(const MatchPlayer& shooter)
 // Returns the speed of a shot from a player who is balanced and unchallenged.
 float cleanShotSpeed(const MatchPlayer& shooter, const Strike& strike)
 {
-    const float loft = std::min(strike.loft, 1.0f),
-                power = 0.95f + skillOf(shooter, Attribute::shotPower) / 10;
-    float speed = (0.95f + skillOf(shooter, Attribute::shotAccuracy) / 10) * (22 + 16 * loft);
-    if (strike.distance > kNearShot)
-        speed = std::min(speed * power * (0.9f + loft * strike.distance / 5760), 40 + 4 * loft);
-    if (strike.distance > kMidShot)
-        speed = std::min(speed * power * (0.9f + loft * strike.distance / 12000), 42 + 8 * loft);
+    constexpr float slowest = 22, speedPerLoft = 16, unskilledFactor = 0.95f, unloftedFactor = 0.9f;
+    // Beyond each of these distances the shot is struck harder, up to a speed that grows with its loft.
+    constexpr struct
+    {
+        float beyond, doublingDistance, fastest, fastestPerLoft;
+    } ranges[] = {{kNearShot, 5760, 40, 4}, {kMidShot, 12000, 42, 8}};
+    const float loft = std::min(strike.loft, 1.0f);
+    const float power = unskilledFactor + skillOf(shooter, Attribute::shotPower) / 10;
+    float speed =
+        (unskilledFactor + skillOf(shooter, Attribute::shotAccuracy) / 10) * (slowest + speedPerLoft * loft);
+    for (const auto& range : ranges)
+        if (strike.distance > range.beyond)
+            speed =
+                std::min(speed * power * (unloftedFactor + loft * strike.distance / range.doublingDistance),
+                         range.fastest + range.fastestPerLoft * loft);
     return speed;
 }
 
