@@ -8,6 +8,7 @@
 #include "match/line_up/line_up.h"
 #include "match/line_up/sheet.h"
 #include "platform/gpu/fake.h"
+#include "pres/hud/hud.h"
 #include "render/format/binding_table.h"
 #include "render/frame/projection.h"
 #include "render/frame/renderer.h"
@@ -102,6 +103,37 @@ TEST_F(MatchPicture, recordsFollowTheirPlayersAfterASendingOff)
         const ScenePlayer& person = gMatchSetup.player[player.number()];
         EXPECT_EQ(person.playerId, player->id);
         EXPECT_LT(VEC3_distance(person.position, PLAYER_getPosition(*player)), 0.01f);
+    }
+
+    // The HUD's messages name players by their slots, which have moved.
+    const PlayerRef moved = home.players[5];
+    static std::string name;
+    gHudObserver = [](HudElementId element, const HudItem& item, HudBox)
+    {
+        if (item.isText() && (element == HudElementId::nameBarLeft || element == HudElementId::nameBarRight))
+            name = item.text;
+    };
+    match().state.playState = PlayState::open;
+    AIMSG_post(moved, 1, AiMessageType::playerPanel, 0, 0, 0, 0);
+    shown->draw();
+    gHudObserver = nullptr;
+    EXPECT_EQ(name, TEAMSHEET_findById(0, moved->id).displayName);
+}
+
+TEST_F(MatchPicture, officialsAvoidTheSidesColours)
+{
+    constexpr int kBlackKit = 6078, kYellowKit = 6079;
+    constexpr int kWhiteTeam = 1318, kNavyTeam = 1336, kYellowTeam = 1329;
+    for (const auto& [team, kit] : {std::pair(kNavyTeam, kYellowKit), {kYellowTeam, kBlackKit}})
+    {
+        shown.reset();
+        ASSERT_TRUE(enter(
+            {"HOME_TEAM=" + std::to_string(team), "AWAY_TEAM=" + std::to_string(kWhiteTeam), "AWAY_KIT=0"}));
+        for (int draw = 0; draw < 8; ++draw)
+        {
+            RM_setupKits();
+            EXPECT_EQ(RM_getKit(SceneKitIndex::officials).kitID, kit) << team;
+        }
     }
 }
 

@@ -19,10 +19,11 @@ TEST(People, heightScalesWithinItsLimits)
     }
 }
 
-TEST(People, namesAreInCapitals)
+TEST(People, shirtsShowTheSurnameInCapitals)
 {
     CONFIG_load({"TOUPPER/0078=0x59"});
     EXPECT_EQ(RMPLAYER_shirtName("Müller-Łęcki ß x"), u"MÜLLER-ŁĘCKI ß Y");
+    EXPECT_EQ(RMPLAYER_shirtName("É de Vries"), u"DE VRIES");
     CONFIG_load({});
 }
 

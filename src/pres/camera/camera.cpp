@@ -239,6 +239,7 @@ bool CAMERA_popState()
     if (CAMERA_getStateDepth() == 0)
         return false;
     g_camera = g_savedCameras[--g_savedCameraCount];
+    g_cameraHasCut = true; // the restored view has nothing to do with the last one drawn
     return true;
 }
 

@@ -7,6 +7,7 @@
 #include "pres/hud/hud.h"
 #include "render/frame/text_cache.h"
 #include "render/match/presentation_switches.h"
+#include "render/match/scene_update.h"
 #include "render/modules/score_clock.h"
 #include "render/scene/match_setup.h"
 #include "system/settings.h"
@@ -103,7 +104,7 @@ void handleNameBar(HudItem& item, const HudCall& call, bool right)
     constexpr float kGoodForm = 0.66f, kBadForm = 0.33f;
     if (right && (isOneOf(item.id, {1, kName, 6, kInForm, kOffForm}) || item.id >= kIconPlate))
         item.flags ^= kHudMirrorX;
-    const ScenePlayer& player = gMatchSetup.player[call.playerSlot];
+    const ScenePlayer& player = RM_getPersonOfActor(call.playerSlot);
     const bool booked = call.p2 != 0, hurt = call.p3 != 0;
     if (item.id == kName)
     {

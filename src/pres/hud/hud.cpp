@@ -123,8 +123,8 @@ void RMINDICATOR_render(SGR::ModelSet&, void*)
     const int formerSize = g_hud.texts.pixelSize;
     TEXTATLAS_begin(g_hud.texts, int(std::lround(g_hud.pointSize * g_hud.screen.scale)));
     if (g_hud.texts.pixelSize != formerSize)
-        for (int slot = 0; slot < std::ssize(match().players); slot++)
-            HUD_refreshPlayerName(slot);
+        for (int record = 0; record < std::ssize(match().players); record++)
+            HUD_refreshPlayerName(record);
     RMDA_begin(g_hud.quads);
     if (!shown.replayState)
     {
@@ -203,9 +203,9 @@ void HUD_drawNotice(std::string_view text, HudPoint place, HudAlign align)
     TEXTATLAS_queue(g_hud.texts, text, onScreen({left, place.y, width, g_hud.pointSize}), align, kLetters);
 }
 
-void HUD_refreshPlayerName(int playerSlot)
+void HUD_refreshPlayerName(int record)
 {
-    TEXTATLAS_build(g_hud.texts, gMatchSetup.player[playerSlot].shortName);
+    TEXTATLAS_build(g_hud.texts, gMatchSetup.player[record].shortName);
 }
 
 const HudScreen& HUD_getScreen()

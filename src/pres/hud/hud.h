@@ -35,8 +35,8 @@ void HUD_handleFreeKick(HudItem& item);
 void HUD_drawMessageElements();
 // Draws a text with a shadow; `place` is its top left, centre or right.
 void HUD_drawNotice(std::string_view text, HudPoint place, HudAlign align);
-// Prepares the characters of a player's name. Call it when a substitute has come on.
-void HUD_refreshPlayerName(int playerSlot);
+// Prepares the characters of the name in this record of the match set-up, when a substitute has come on.
+void HUD_refreshPlayerName(int record);
 
 const HudScreen& HUD_getScreen(); // of the frame that is being drawn
 // Tells whether people at this machine play for the player's team. True for no player.

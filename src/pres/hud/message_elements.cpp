@@ -5,7 +5,7 @@
 #include "pres/hud/hud.h"
 #include "render/frame/projection.h"
 #include "render/frame/text_cache.h"
-#include "render/scene/match_setup.h"
+#include "render/match/scene_update.h"
 #include "shell/state.h"
 #include "system/timer.h"
 
@@ -49,10 +49,10 @@ void moveToEdge(HudCall& call, Vector3 point)
 // Places the call above its player's head, or at the screen's edge if he is not in the picture.
 HudCall overPlayer(HudCall call, bool liftGrows)
 {
-    constexpr float kUnitsPerCentimetre = 0.57f, kLift = 11,
-                    kLiftAtKickOff = 20; // a little more than he is tall
+    constexpr float kUnitsPerCentimetre = 0.57f;     // gives a little more than his height
+    constexpr float kLift = 11, kLiftAtKickOff = 20; // pixels
     const HudScreen& screen = HUD_getScreen();
-    const ScenePlayer& player = gMatchSetup.player[call.playerSlot];
+    const ScenePlayer& player = RM_getPersonOfActor(call.playerSlot);
     const Vector3 top = player.position + Vector3{0, kUnitsPerCentimetre * float(player.centimetres), 0};
     const Vector4 pixel = SGR_projectToScreen(top);
     const float lift = (CAMERA_getShot() == CameraShot::kickOff ? kLiftAtKickOff : kLift) *

@@ -2,6 +2,7 @@
 
 #include "db/select.h"
 #include "match/line_up/sheet.h"
+#include "render/match/scene_setup.h"
 #include "system/settings.h"
 
 namespace
@@ -103,6 +104,35 @@ int awayKitType()
     return clash ? kSecondKit : kFirstKit;
 }
 
+// Returns the distance in RGB from a colour to the nearer of the two sides' shirts.
+float distanceFromShirts(Vector3 colour)
+{
+    const auto distance = [&](int side)
+    {
+        const std::uint32_t shirt = RM_getKitColour(RM_getOutfieldKit(side).jerseyColours[0]);
+        return VEC3_distance(colour,
+                             {float(shirt >> 16 & 0xFF), float(shirt >> 8 & 0xFF), float(shirt & 0xFF)});
+    };
+    return std::min(distance(0), distance(1));
+}
+
+// Chance decides, unless a side's shirt is so like the drawn one that the other stands out better.
+int chooseOfficialsKit()
+{
+    struct OfficialsKit
+    {
+        int id;
+        Vector3 shirt; // as in content/people/kits.txt
+    };
+    constexpr OfficialsKit kKits[] = {{6079, {228, 240, 62}}, {6078, {26, 26, 30}}};
+    constexpr float kClearDistance = 120;
+    const int choice = gLooksRandom.next() % 2;
+    const OfficialsKit &drawn = kKits[choice], &other = kKits[1 - choice];
+    const bool clash =
+        distanceFromShirts(drawn.shirt) < std::min(distanceFromShirts(other.shirt), kClearDistance);
+    return clash ? other.id : drawn.id;
+}
+
 void setupSideKits(int side, int type, SceneKitIndex keeper)
 {
     const int teamId = TEAMSHEET_get(side).teamId;
@@ -145,14 +175,17 @@ void RM_loadColourTable()
     }
 }
 
+std::uint32_t RM_getKitColour(int id)
+{
+    return std::size_t(id) < KitColourTable.size() ? KitColourTable[std::size_t(id)] : 0;
+}
+
 void RM_setupKits()
 {
-    constexpr int kOfficialsKitIds[] = {6079, 6078};
     gMatchSetup = {.general = gMatchSetup.general};
     setupSideKits(0, VAR_getint("HOME_KIT"), SceneKitIndex::homeKeeper);
     setupSideKits(1, awayKitType(), SceneKitIndex::awayKeeper);
     SceneKit& officials = RM_getKit(SceneKitIndex::officials);
-    officials.kitID = VAR_exists("REF_KIT_OVERRIDE") ? VAR_getint("REF_KIT_OVERRIDE")
-                                                     : kOfficialsKitIds[gLooksRandom.next() % 2];
+    officials.kitID = RM_settingOr(VAR_name("REF_KIT_OVERRIDE"), chooseOfficialsKit());
     officials.renderingKit = kOfficialsKit;
 }

@@ -7,6 +7,7 @@
 // By colour id, as 0xAARRGGBB. Entry 0 is transparent.
 inline std::array<std::uint32_t, 64> KitColourTable;
 void RM_loadColourTable();
+std::uint32_t RM_getKitColour(int id); // transparent for an id outside the table
 
 // For choices that only change the picture, such as the referee's kit. The match never draws from it.
 inline Random15 gLooksRandom;

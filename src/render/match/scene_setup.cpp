@@ -17,11 +17,6 @@
 namespace
 {
 
-int settingOr(std::string_view name, int otherwise)
-{
-    return VAR_exists(name) ? VAR_getint(name) : otherwise;
-}
-
 std::string numberedSetting(const char* prefix, int number)
 {
     return prefix + std::to_string(number);
@@ -134,12 +129,12 @@ void setupPitch(MatchSceneSetup& setup)
     constexpr float kYard = 48;
     const PitchModel& field = match().pitch;
     setup.stadium.nPS2KValue = kStadiumKValue;
-    setup.stadium.bCornerFlagsEnable = settingOr(VAR_name("OPTIONS/CORNERFLAGS"), 1);
-    setup.adboard.nTextures = settingOr(VAR_name("ADBOARD_TEXTURES"), TEAMSHEET_store().adBoardId);
+    setup.stadium.bCornerFlagsEnable = RM_settingOr(VAR_name("OPTIONS/CORNERFLAGS"), 1);
+    setup.adboard.nTextures = RM_settingOr(VAR_name("ADBOARD_TEXTURES"), TEAMSHEET_store().adBoardId);
     setup.pitch = {
         .nMowPattern = VAR_getint(numberedSetting("MOWPATTERNS/STAD", setup.stadium.nWhichStadium)),
         .nDryWet = setup.isRaining,
-        .nLevelOfWear = settingOr(VAR_name("OPTIONS/LEVEL_OF_PITCHWEAR"), VAR_getint("OPTIONS/PITCHWEAR")),
+        .nLevelOfWear = RM_settingOr(VAR_name("OPTIONS/LEVEL_OF_PITCHWEAR"), VAR_getint("OPTIONS/PITCHWEAR")),
         .nPS2KValue = kDefaultKValue,
         .geometry = {field.halfWidth, field.halfLength, field.width, field.length, field.kPenaltyAreaDepth,
                      field.kPenaltyAreaHalfWidth, field.kCentreCircleRadius, kYard, kYard,
@@ -179,7 +174,7 @@ bool isCrowdWarm()
     if (VAR_getint("CROWD_FORCEWARM") || VAR_getint("CROWD_FORCECOLD"))
         return VAR_getint("CROWD_FORCEWARM");
     const bool sunny = gMatchSetup.lightCode == LightCode::sun || gMatchSetup.lightCode == LightCode::sunset;
-    return settingOr(numberedSetting("CROWDWARMTH/", gMatchSetup.stadium.nWhichStadium), sunny);
+    return RM_settingOr(numberedSetting("CROWDWARMTH/", gMatchSetup.stadium.nWhichStadium), sunny);
 }
 
 void RM_prepareCrowd()
@@ -191,6 +186,11 @@ void RM_prepareCrowd()
 }
 
 } // namespace
+
+int RM_settingOr(std::string_view name, int otherwise)
+{
+    return VAR_exists(name) ? VAR_getint(name) : otherwise;
+}
 
 void RM_setupPitchAndCrowd()
 {

@@ -4,7 +4,12 @@
 
 #include "render/scene/match_setup.h"
 
+#include <string_view>
+
 inline constexpr int kOfficialsSide = 2; // in ScenePlayer::side
+
+// Returns the setting if it exists. For settings that override a choice of the looks.
+int RM_settingOr(std::string_view name, int otherwise);
 
 // The simulation must have been entered. For a saved replay, whose set-up is complete, it only starts the
 // crowd.

@@ -4,6 +4,7 @@
 #include "match/core/hooks.h"
 #include "match/core/match.h"
 #include "pres/camera/camera.h"
+#include "pres/hud/hud.h"
 #include "pres/replay/replay_store.h"
 #include "render/match/driver.h"
 #include "render/match/frame_capture.h"
@@ -105,6 +106,7 @@ void dressAgain(int record)
     RM_buildPlayerAppearance(person);
     RMPLAYER_updateKitTextWithFont(record, person, kTeamFont);
     RMPLAYER_applyKitDirt(person, record);
+    HUD_refreshPlayerName(record);
     person.dirty = 0;
 }
 
@@ -186,6 +188,12 @@ void RM_showPlayers(bool shown)
 int RM_getActorIndex(const ScenePlayer& person)
 {
     return person.side * ReplayFrameState::kActorsOfSide + person.indexInSide;
+}
+
+const ScenePlayer& RM_getPersonOfActor(int actor)
+{
+    const auto person = std::ranges::find(gMatchSetup.player, actor, RM_getActorIndex);
+    return person == std::end(gMatchSetup.player) ? gMatchSetup.player[actor] : *person;
 }
 
 Animation::Pose RM_supplyPose(int person, bool faceAndHands)

@@ -20,6 +20,9 @@ Animation::Pose RM_supplyPose(int person, bool faceAndHands);
 inline Animation::Pose (*gPoseHook)(int person, bool faceAndHands) = nullptr;
 // Returns the number of the person's actor in a ReplayFrameState.
 int RM_getActorIndex(const ScenePlayer& person);
+// The reverse. A player keeps his record but changes his slot when a team-mate leaves the pitch, so the two
+// numbers can differ.
+const ScenePlayer& RM_getPersonOfActor(int actor);
 
 // Returns the matrix that puts a model at the position and flattens it onto the ground, along one of the
 // shadow lights. A light that stands too low casts no shadow: its matrix shrinks the model to a point.

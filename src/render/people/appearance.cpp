@@ -13,14 +13,19 @@ namespace
 
 constexpr int kUsualCentimetres = 178;
 
+// The column "collargeometry".
+enum CollarType
+{
+    kRCollar = 1,
+    kSCollar,
+    kVCollar,
+    kSRCollar,
+    kPCollar
+};
+
 int drawLook(int choices) // returns 1 to `choices`
 {
     return gLooksRandom.next() % choices + 1;
-}
-
-int settingOr(std::string_view name, int otherwise)
-{
-    return VAR_exists(name) ? VAR_getint(name) : otherwise;
 }
 
 void setJerseyText(ScenePlayer& person, int number)
@@ -32,11 +37,11 @@ void setJerseyText(ScenePlayer& person, int number)
 void setCollarAndSocks(ScenePlayer& person, int collar, int socks)
 {
     person.collarType = collar;
-    person.bRCollar = collar == 1;
-    person.bSCollar = person.bSCollar2 = collar == 2;
-    person.bVCollar = collar == 3;
-    person.bSRCollar = person.bSRCollar2 = collar == 4;
-    person.bPCollar = collar == 5;
+    person.bRCollar = collar == kRCollar;
+    person.bSCollar = person.bSCollar2 = collar == kSCollar;
+    person.bVCollar = collar == kVCollar;
+    person.bSRCollar = person.bSRCollar2 = collar == kSRCollar;
+    person.bPCollar = collar == kPCollar;
 
     person.sockType = socks;
     int type = 0;
@@ -125,8 +130,9 @@ void dressPlayer(ScenePlayer& person)
     person.iRenderingKit = kit.renderingKit;
     constexpr int kSockTypes = 6;
     const bool random = VAR_getint("FORCE_ALL_PLAYERS_GENERIC");
-    setCollarAndSocks(person, settingOr(VAR_name("FORCE_COLLARTYPE"), random ? 1 : kit.collarType),
-                      settingOr(VAR_name("FORCE_SOCKTYPE"), random ? drawLook(kSockTypes) : listed.legType));
+    setCollarAndSocks(
+        person, RM_settingOr(VAR_name("FORCE_COLLARTYPE"), random ? kRCollar : kit.collarType),
+        RM_settingOr(VAR_name("FORCE_SOCKTYPE"), random ? drawLook(kSockTypes) : listed.legType));
     setAccessories(person, listed);
     setSleevesAndHands(person, TEAMSHEET_isCaptain(side, person.playerId));
     person.iCleatID = drawLook(100) <= 50 ? 2 : 1;
@@ -145,7 +151,7 @@ void dressPlayer(ScenePlayer& person)
 void dressOfficial(ScenePlayer& person)
 {
     constexpr int kRefereeHeads[] = {135, 173, 448}, kLinesmanFace = 19;
-    constexpr int kOfficialsKitType = 5, kVCollar = 3, kLowSlimSocks = 1, kBlack = 2, kOfficialsBoots = -1;
+    constexpr int kOfficialsKitType = 5, kLowSlimSocks = 1, kBlack = 2, kOfficialsBoots = -1;
     System::copyUtf8(person.shortName, "DalvekJr");
     System::copyUtf8(person.fullName, "Dalvek!");
     setJerseyText(person, 69);
@@ -153,7 +159,8 @@ void dressOfficial(ScenePlayer& person)
     person.kit = SceneKitIndex::officials;
     person.iRenderingKit = kOfficialsKitType;
     if (person.indexInSide == 0)
-        setSpecificHead(person, settingOr(VAR_name("REF_HEAD_OVERRIDE"), kRefereeHeads[drawLook(3) - 1]), 1);
+        setSpecificHead(person, RM_settingOr(VAR_name("REF_HEAD_OVERRIDE"), kRefereeHeads[drawLook(3) - 1]),
+                        1);
     else
     {
         setGenericHead(person, kLinesmanFace, 1, 1, 1);

@@ -19,11 +19,6 @@ struct KitTextures
 };
 std::array<KitTextures, kScenePeople> s_kitTextures;
 
-std::uint32_t kitColourOf(int id)
-{
-    return std::size_t(id) < std::size(KitColourTable) ? KitColourTable[std::size_t(id)] : 0;
-}
-
 // The cloth's render method wants colours that are multiplied by their alpha. Only these give right mips.
 void printOnTexture(SGRTEX::Texture* texture, const ShapeText& text)
 {
@@ -54,7 +49,7 @@ void paintKitText(const KitTextures& textures, const ScenePlayer& person, int fo
     printOnTexture(textures.name, {.text = RMPLAYER_shirtName(person.shortName),
                                    .font = font,
                                    .size = kNameSize,
-                                   .colour = kitColourOf(kit.nameColour),
+                                   .colour = RM_getKitColour(kit.nameColour),
                                    .shrink = true,
                                    .widthAllowance = kNameWidthAllowance,
                                    .heightAllowance = kNameHeightAllowance});
@@ -62,12 +57,12 @@ void paintKitText(const KitTextures& textures, const ScenePlayer& person, int fo
                    {.text = number,
                     .font = font,
                     .size = person.nJerseyNumber < 10 ? kit.jerseyFontSize : kit.jerseyDoubleDigitFontSize,
-                    .colour = kitColourOf(kit.numberColour),
+                    .colour = RM_getKitColour(kit.numberColour),
                     .shrink = true});
     printOnTexture(textures.shortsNumber, {.text = number,
                                            .font = font,
                                            .size = kit.shortNumberFontSize,
-                                           .colour = kitColourOf(kit.shortNumberColour),
+                                           .colour = RM_getKitColour(kit.shortNumberColour),
                                            .options = kShortsJustification,
                                            .x = int(kit.shortNumberX * kShortsTextureSide),
                                            .y = int(kit.shortNumberY * kShortsTextureSide)});
@@ -135,6 +130,8 @@ void RMPLAYER_refreshPlayerText(int index)
 std::u16string RMPLAYER_shirtName(std::string_view name)
 {
     std::u16string capitals = System::VornString::toWide(name);
+    if (capitals.find(u' ') == 1)
+        capitals.erase(0, 2);
     for (char16_t& character : capitals)
     {
         char setting[sizeof "TOUPPER/FFFF"];

@@ -16,5 +16,6 @@ void RMPLAYER_refreshPlayerText(int index);
 // For the player module: gives a player his three textures, and shows everybody without any text.
 void RMPLAYER_initKitText(SGR::ModelSet& set, int index, const ScenePlayer& person);
 
-// Returns the UTF-8 name in capitals. Beyond a to z, the settings TOUPPER/XXXX say which those are.
+// Returns the UTF-8 name as a shirt shows it: without a leading initial, and in capitals. Beyond a to z, the
+// settings TOUPPER/XXXX give each character's capital.
 std::u16string RMPLAYER_shirtName(std::string_view name);

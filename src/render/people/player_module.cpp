@@ -54,7 +54,8 @@ int indexOfPerson(const ScenePlayer& person)
     return int(&person - gMatchSetup.player);
 }
 
-// The first of each side is the goalkeeper, who is far away for most of a match and must not look coarse.
+// The first record of each side is the goalkeeper, who is far away for most of a match and must not look
+// coarse.
 void favourGoalkeeper(SGR::ModelSet& set)
 {
     const SceneAllPlayers& all = gMatchSetup.allplayers;

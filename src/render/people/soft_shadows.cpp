@@ -11,7 +11,6 @@
 #include "render/scene/draw_arrays.h"
 #include "render/scene/model_textures.h"
 #include "system/memory.h"
-
 #include "system/settings.h"
 
 namespace
@@ -21,7 +20,7 @@ namespace
 constexpr std::size_t kMostShadowQuads = (kScenePeople + 1) * (ShadowFile::kLights + 2), kQuadVertices = 6;
 constexpr int kCornerOfVertex[kQuadVertices] = {0, 1, 2, 1, 2, 3};
 
-// It lies in the memory region, as draw arrays ask.
+// Allocated in the memory region, since a draw array refers to its vertices by 32-bit references.
 struct ShadowVertices
 {
     std::array<Vector4, kMostShadowQuads * kQuadVertices> positions, uvs;
@@ -104,7 +103,6 @@ void addFootShadow(Vector3 foot)
 
 void RMSOFTSHADOW_init(SGR::ModelSet& set, void*)
 {
-
     for (float& variation : s_shadows.variation)
         variation = float(gLooksRandom.next() % 101) / 100;
     ShadowVertices* const vertices = s_shadows.vertices = MEM_new<ShadowVertices>("SGSM::Soft shadows", 0);
