@@ -120,6 +120,18 @@ TEST_F(MatchPicture, recordsFollowTheirPlayersAfterASendingOff)
     EXPECT_EQ(name, TEAMSHEET_findById(0, moved->id).displayName);
 }
 
+TEST_F(MatchPicture, whoeverReplacesADismissedKeeperWearsHisKit)
+{
+    ASSERT_TRUE(enter());
+    shown->step(600);
+    MatchTeam& home = match().teams[0];
+    LINEUP_removePlayer(home, *home.players[0]);
+    shown->step();
+    shown->draw();
+    EXPECT_EQ(RM_getPersonOfActor(0).playerId, home.players[0]->id);
+    EXPECT_EQ(RM_getPersonOfActor(0).kit, SceneKitIndex::homeKeeper);
+}
+
 TEST_F(MatchPicture, officialsAvoidTheSidesColours)
 {
     constexpr int kBlackKit = 6078, kYellowKit = 6079;

@@ -121,8 +121,10 @@ void dressPlayer(ScenePlayer& person)
 {
     using enum SceneKitIndex;
     const int side = person.side;
-    person.playerId = match().teams[std::size_t(side)].players[std::size_t(person.indexInSide)]->id;
-    person.isKeeper = TEAMSHEET_getRoleCode(side, person.playerId) == kKeeperPosition;
+    const MatchPlayer& player = *match().teams[std::size_t(side)].players[std::size_t(person.indexInSide)];
+    person.playerId = player.id;
+    // The team sheet does not know of an outfield player who has gone in goal for a dismissed keeper.
+    person.isKeeper = player.isKeeper();
     const TeamSheetPlayer& listed = TEAMSHEET_findById(side, person.playerId);
 
     person.kit = side == 0 ? (person.isKeeper ? homeKeeper : home) : (person.isKeeper ? awayKeeper : away);
