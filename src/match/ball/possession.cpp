@@ -4,6 +4,7 @@
 #include "ai/player/keeper/save_log.h"
 #include "ai/player/receive/chances.h"
 #include "ai/player/receive/dribbling.h"
+#include "ai/player/set_piece/set_pieces.h"
 #include "ai/player/tasks/task_table.h"
 #include "ai/player/tasks/tasks.h"
 #include "match/ball/flight.h"
@@ -90,7 +91,7 @@ static void changePossessor(MatchPlayer& player)
     ball.possessor = ball.controlPlayer = player;
 
     state.lastRestartTaker = state.penaltyTaker = state.ledPassReceiver = state.restartTarget = nullptr;
-    if (state.playState == PlayState::open && state.practiceMode == PracticeMode::none)
+    if (state.playState == PlayState::open && state.practiceMode == PracticeMode::none && !SETPIECE_isActive())
         state.marker.taker = nullptr;
     state.lastTouch = player;
     player.possessionCounter = 0;

@@ -2,6 +2,7 @@
 
 #include "ai/player/keeper/keeper.h"
 #include "ai/player/receive/feints.h"
+#include "ai/player/set_piece/set_pieces.h"
 #include "ai/player/tackle/tackling.h"
 #include "ai/team/formation/formation_pool.h"
 #include "ai/team/levels.h"
@@ -85,6 +86,7 @@ bool BESIM_init()
     FIELD_loadCollisionFile(MATCH_setup.stadium);
     PLAYER_initAll();
     GOALIE_init();
+    SETPIECE_initForMatch();
     std::ranges::for_each(match().teams, TEAM_nameStarters);
     CONTROL_readPadStyle();
     match().debug = {.singlePlayer = VAR_getint("DEBUG_TASK") != 0,

@@ -4,6 +4,7 @@
 #pragma once
 
 #include "ai/player/keeper/keeper_state.h"
+#include "ai/player/set_piece/state.h"
 #include "ai/team/decide/state.h"
 #include "ai/team/formation/slots.h"
 #include "ai/team/levels.h"
@@ -41,6 +42,7 @@ struct Match
     ControlState control;
     std::array<KeeperState, 2> keepers;
     PenaltyState penalty;
+    SetPieceState setPiece;
     FreeKickAim freeKickAim;
     KickCountdown kickCountdown;
     DebugSwitches debug;
@@ -74,7 +76,7 @@ struct Match
 
     void addTo(StateHash& hash) const
     {
-        hash.add(actors, freeKickAim, kickCountdown);
+        hash.add(actors, setPiece, freeKickAim, kickCountdown);
         hash.add(pitch, teams, players, controllers, control, keepers, penalty, debug, state, gauges, cues,
                  ball, statistics, formations, slots, partitions, tactics, tuning, difficulty, messages);
         hash.add(decision);

@@ -135,7 +135,7 @@ static void setUpFreeKick(MatchTeam& team)
     for (const MatchTeam& side : match().teams)
         TEAM_moveToFormationTargets(side, PlayState::freeKick);
     const bool attacks = (spot.z > 0) != (team.defendedEnd == 1);
-    if (attacks && !STATS_isTeamReduced(0) && !STATS_isTeamReduced(1) && SETPIECE_startFreeKick(team, *taker))
+    if (attacks && !STATS_isTeamReduced(0) && !STATS_isTeamReduced(1) && SETPIECE_startFreeKick(team))
         return;
     for (MatchTeam& side : match().teams)
     {

@@ -15,11 +15,17 @@ enum class ExtraTime
     penalties
 };
 
+// The plays that a profile keeps in its three slots, for each situation of a corner or free kick: choices from
+// 0 to 9 (ai/player/set_piece/play_choice.h).
+inline constexpr int kSetPlaySituations = 8;
+using SetPlayChoices = std::array<std::array<std::uint16_t, 3>, kSetPlaySituations>;
+
 struct MatchSetup
 {
     int stadium = 0; // whose boards stand round the pitch
     ExtraTime afterTwoLegs = ExtraTime::goldenGoal;
     bool everybodyFresh = true; // false in competitions, where fatigue carries over from the last match
+    std::array<std::optional<SetPlayChoices>, 2> setPlayChoices; // by team, if it has a profile
 
     // Set by a competition.
     int yellowCardLimit = 2;                  // so many yellow cards suspend a player
