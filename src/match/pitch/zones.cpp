@@ -24,11 +24,16 @@ static constexpr int kMirroredSituationSum = 7;
 
 std::array<PitchZone, kPitchZones> AI_pitchZones()
 {
+    return AI_pitchZones(match().pitch.halfWidth, match().pitch.halfLength);
+}
+
+std::array<PitchZone, kPitchZones> AI_pitchZones(float halfWidth, float halfLength)
+{
     std::array zones = std::to_array(kZonesFromCornerFlag);
     for (PitchZone& zone : zones)
     {
-        zone.outerX = match().pitch.halfWidth - zone.outerX;
-        zone.outerZ = match().pitch.halfLength - zone.outerZ;
+        zone.outerX = halfWidth - zone.outerX;
+        zone.outerZ = halfLength - zone.outerZ;
     }
     return zones;
 }

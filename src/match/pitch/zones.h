@@ -30,6 +30,7 @@ struct PitchZone
 inline constexpr int kPitchZones = 13;
 // Returns the zones of the match's pitch.
 std::array<PitchZone, kPitchZones> AI_pitchZones();
+std::array<PitchZone, kPitchZones> AI_pitchZones(float halfWidth, float halfLength);
 
 // Returns the first zone that holds the position.
 std::optional<PitchZone> AI_pitchZoneAt(Vector3 position);

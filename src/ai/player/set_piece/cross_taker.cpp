@@ -94,7 +94,7 @@ void startCountdown(MatchPlayer& taker, CrossTask& task)
     match().state.restartWaiting = false;
     match().kickCountdown = {taker.team->index == 0 ? CountdownOwner::team0 : CountdownOwner::team1, 100};
     EVENT_post(GameEvent::setPieceKicked);
-    SETPIECE_timeStandMoves(frames);
+    SETPIECE_timeStandMoves(frames + task.flightFrames);
     SETPIECE_timeRuns(frames, task.flightFrames);
     SETPIECE_releaseSecondTaker(frames);
     AITASK_goToStep(taker, CrossStep::countdown);

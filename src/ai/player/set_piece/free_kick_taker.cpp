@@ -74,8 +74,8 @@ void challengeKeeper(const MatchPlayer& taker, const FreeKickStrike& strike)
     constexpr float kLongestRange = 1824, kNarrowestAngle = 0.45f, kNearMiddle = 0.75f;
     KeeperState& keeper = match().keepers[taker.team->opponent->index];
     const bool testing = float(RAND_next16() % 10001) * 0.0001f < kTestingChances[DIFFICULTY_getLevel()];
-    keeper.wallCatch = strike.powerFactor < kFirm && !strike.overpowered;
-    keeper.wallExact = std::fabs(match().freeKickAim.aimPoint.x) >= kNearMiddle * PitchModel::kGoalMouthHalfWidth;
+    keeper.wallCatch = strike.powerFactor >= kFirm && !strike.overpowered && !strike.wrongHeight;
+    keeper.wallExact = std::fabs(match().freeKickAim.aimPoint.x) < kNearMiddle * PitchModel::kGoalMouthHalfWidth;
     BALL_steerShotToKeeper(taker, ShotKick::plain, strike.powerFactor,
                            strike.powerFactor < kWeak || !testing ? kEasySave : kHardSave);
     const Vector3 toGoal = TEAM_attackedGoal(*taker.team) - PLAYER_getPosition(taker);

@@ -2,7 +2,7 @@
 
 #include "anim/match_animation.h"
 #include "file/archive.h"
-#include "file/loader.h"
+#include "file/files.h"
 #include "match/pitch/zones.h"
 #include "system/byte_reader.h"
 #include "system/pack.h"
@@ -14,28 +14,11 @@ AI::SetPlayLibrary& SETPLAY_library()
     return library;
 }
 
-static std::vector<std::byte> readLibraryFile(const char* name)
-{
-    constexpr int kPriority = 10, kAlignment = 256;
-    static std::vector<std::byte> contents; // for the callback, which runs inside the request
-    auto& loader = System::AsynchLoader::get();
-    if (loader.fileExists(name))
-        loader.requestFile(
-            "AI", name, kPriority, kAlignment,
-            [](void* data, std::size_t size, System::AsynchLoader::Handle)
-            {
-                if (!data)
-                    return;
-                contents.assign(static_cast<std::byte*>(data), static_cast<std::byte*>(data) + size);
-                System::AsynchLoader::get().release(data);
-            },
-            System::AsynchLoader::Share::yes);
-    return std::exchange(contents, {});
-}
-
 void SETPLAY_loadLibrary()
 {
-    SETPLAY_buildIndex(SETPLAY_library(), readLibraryFile("setplays.bin"), readLibraryFile("setplays.big"));
+    const std::string index = FILE_readtext("data/cmn/be/setplays.bin").value_or("");
+    const std::string archive = FILE_readtext("data/cmn/be/setplays.big").value_or("");
+    SETPLAY_buildIndex(SETPLAY_library(), std::as_bytes(std::span(index)), std::as_bytes(std::span(archive)));
 }
 
 static bool isValidEntry(const SetPlayEntry& entry)
@@ -50,11 +33,6 @@ bool SETPLAY_buildIndex(AI::SetPlayLibrary& library, std::span<const std::byte> 
 {
     library.entries.clear();
     library.archive.assign(archive.begin(), archive.end());
-    if (const std::size_t size = PACK_unpackedsize(archive))
-    {
-        library.archive.resize(size);
-        library.archive.resize(PACK_decode(archive, library.archive));
-    }
     ByteReader reader(index);
     std::vector entries = reader.take<SetPlayEntry>(reader.take<std::uint32_t>());
     if (!reader.good() || !std::ranges::all_of(entries, isValidEntry))

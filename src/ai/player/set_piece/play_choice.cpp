@@ -3,9 +3,8 @@
 #include "ai/player/set_piece/set_pieces.h"
 #include "match/core/hooks.h"
 #include "match/core/match.h"
-#include "match/rules/restart_spot.h"
-
 #include "match/pitch/zones.h"
+#include "match/rules/restart_spot.h"
 
 namespace
 {
@@ -78,6 +77,17 @@ std::optional<int> situationAt(PlayState restart, Vector3 ball)
     return situation;
 }
 
+// On the other wing the tables call the far-post plays near-post ones and the reverse. Plays are mirrored with
+// the ball, so the one that does what the label says is the twin from the other family.
+SetPlayCode playBehindLabel(SetPlayCode code, int situation)
+{
+    constexpr int kFamilyBit = 4, kFamilySize = 3;
+    if (situation >= kFirstMirroredSituation && code.kind == SetPlayKind::indirectFreeKick &&
+        (code.number & ~kFamilyBit) < kFamilySize)
+        code.number ^= kFamilyBit;
+    return code;
+}
+
 const SetPlayChoices* takersChoices()
 {
     const int team = match().state.restartTeam;
@@ -135,7 +145,7 @@ const SetPlay* SETPIECE_choosePlay()
     const int slot = match().teams[state.restartTeam].humanControllers > 0 ? state.setPlaySlot : 0;
     if (situation)
         if (const SetPlay* play =
-                SETPLAY_findPlay(SETPLAY_library(), SETPIECE_playCode(*situation, slot, takersChoices()), location))
+                SETPLAY_findPlay(SETPLAY_library(), playBehindLabel(SETPIECE_playCode(*situation, slot, takersChoices()), *situation), location))
             return play;
     return SETPLAY_findPlay(SETPLAY_library(), corner ? SETPIECE_playCode(*situation, 0, nullptr) : kPlainShot,
                             location);

@@ -71,6 +71,6 @@ void AI_startSetPlaySecondTaker(MatchPlayer& player);
 void AI_startFreeKickTaker(MatchPlayer& player);
 
 // The taker calls these once he knows in how many frames he will kick.
-void SETPIECE_timeStandMoves(int framesToKick);
+void SETPIECE_timeStandMoves(int frames); // in which the moves are to end
 void SETPIECE_timeRuns(int framesToKick, int flightFrames);
 void SETPIECE_releaseSecondTaker(int framesToKick);

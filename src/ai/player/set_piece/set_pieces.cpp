@@ -14,6 +14,8 @@
 #include "match/restarts/short_free_kick.h"
 #include "system/random.h"
 
+#include <numeric>
+
 namespace
 {
 

@@ -1,7 +1,8 @@
 // The players who take no part in the delivery. Task::setPieceStand plays a rehearsed move that ends as the
-// ball is struck; Task::cornerStand watches the ball until somebody has met it.
+// ball arrives; Task::cornerStand watches the ball until somebody has met it.
 
 #include "ai/player/set_piece/roles.h"
+#include "ai/player/set_piece/set_pieces.h"
 
 namespace
 {
@@ -18,7 +19,7 @@ enum class StandStep
 
 void AITASK_cornerStand(MatchPlayer& player)
 {
-    if (SETPIECE_isBrokenUp())
+    if (SETPIECE_isBrokenUp() || (match().state.playState == PlayState::open && !SETPIECE_anyFinishingRun()))
         return AITASK_finish(player);
     AI_faceBall(player);
     ACTOR_of(player).lookAt(match().ball.position);
@@ -79,13 +80,13 @@ void SETPIECE_startSetPieceStand(MatchPlayer& player)
     SETPIECE_placeAtPosition(player);
 }
 
-void SETPIECE_timeStandMoves(int framesToKick)
+void SETPIECE_timeStandMoves(int frames)
 {
     SETPIECE_forEachInTask(Task::setPieceStand,
                            [&](MatchPlayer& player)
                            {
                                AITASK_data<TimedMove>(player) =
-                                   SETPIECE_timeMove(SETPIECE_moveOf(player), framesToKick);
+                                   SETPIECE_timeMove(SETPIECE_moveOf(player), frames);
                                AITASK_goToStep(player, StandStep::timed);
                            });
 }

@@ -1,0 +1,148 @@
+// The touch with which the winner of a set play's duel finishes or clears the ball.
+
+#include "ai/player/set_piece/run.h"
+#include "ai/player/set_piece/tuning.h"
+#include "ai/player/tackle/duel_moves.h"
+#include "geom2d/geometry.h"
+#include "match/ball/kick.h"
+#include "match/ball/possession.h"
+#include "match/ball/predict.h"
+#include "match/control/stick.h"
+#include "match/core/events.h"
+#include "system/random.h"
+
+namespace
+{
+
+Vector3 goalOfSetPlay()
+{
+    return TEAM_attackedGoal(match().teams[match().state.restartTeam]);
+}
+
+float SETPIECE_cpuAim(const MatchPlayer& player, const SetPlayRun& run)
+{
+    constexpr float kFromPost = 80, kPostX = PitchModel::kGoalMouthHalfWidth;
+    const Vector3 from = run.contactPoint, goal = goalOfSetPlay();
+    const float side = from.x < 0 ? -1 : 1, outwards = goal.z < 0 ? 1 : -1;
+    switch (run.finishChoice)
+    {
+    case FinishChoice::overBar:
+    case FinishChoice::overOwnBar:
+        break;
+    case FinishChoice::wide:
+    case FinishChoice::behindForCorner:
+        return MATCHMATH_heading(from, {side * (kPostX + kFromPost), 0, goal.z});
+    case FinishChoice::atMarker:
+        return run.partner ? DUEL_bearing(player, *run.partner) : MATCHMATH_heading(from, goal);
+    case FinishChoice::insidePost:
+        return MATCHMATH_heading(from, {side * (kPostX - kFromPost), 0, goal.z});
+    case FinishChoice::toWing:
+    {
+        const float away = run.partner && PLAYER_getPosition(*run.partner).x > PLAYER_getPosition(player).x ? -1 : 1;
+        return MATCHMATH_heading(
+            from, {away * PitchModel::kPenaltyAreaHalfWidth, 0, goal.z + outwards * PitchModel::kPenaltyAreaDepth});
+    }
+    case FinishChoice::upField:
+        return outwards > 0 ? 0 : 0.5f;
+    }
+    return MATCHMATH_heading(from, goal);
+}
+
+// Returns where the aim crosses the goal line, if it does so near the goal.
+std::optional<Vector3> SETPIECE_aimAtGoal(float aim)
+{
+    const Vector3 ball = match().ball.position, way = MATCHMATH_fromHeading(aim, 1);
+    const float depth = goalOfSetPlay().z - ball.z;
+    if (way.z * depth <= 0)
+        return {};
+    const Vector3 crossing = AI_linePointAtZ(ball, ball + way, goalOfSetPlay().z);
+    return std::fabs(crossing.x) < PitchModel::kGoalAreaHalfWidth ? std::optional(crossing) : std::nullopt;
+}
+
+void launchFinish(const MatchPlayer& player, const SetPlayRun& run, float incomingSpeed)
+{
+    constexpr float kSlowestCross = 14, kLoopedShare = 0.8f, kFirmShare = 1.5f, kClearance = 1200;
+    constexpr float kDefenderOverBar = 96, kAttackerOverBar = 32;
+    constexpr int kHighestShot = 110;
+    const float speed = std::max(incomingSpeed, kSlowestCross);
+    const Vector3 ball = match().ball.position;
+    std::optional<Vector3> target = SETPIECE_aimAtGoal(*run.aim);
+    const std::uint32_t flags = target && !run.defender ? kKickShot : kKickEndsPossession;
+    const bool loops = target && std::fabs(target->x) < PitchModel::kGoalMouthHalfWidth &&
+                       (run.defender || (!player.controller && run.finishChoice == FinishChoice::overBar));
+    if (loops)
+        target->y = PitchModel::kCrossbarHeight + (run.defender ? kDefenderOverBar : kAttackerOverBar);
+    else if (target)
+        target->y = float(RAND_next16() % kHighestShot);
+    BALL_placeAndKick(target.value_or(PLANE_offset({ball.x, 0, ball.z}, kClearance, *run.aim)),
+                      speed * (loops ? kLoopedShare : kFirmShare), player, 0, flags);
+}
+
+void reportFinish(const MatchPlayer& player, const SetPlayRun& run)
+{
+    constexpr std::array kTouchKinds = {8, 2048, 32}; // by variant: a jump header, a header, a volley
+    constexpr int kReportedPower = 50;
+    const PlayEvent event = {.player = player,
+                             .subKind = kTouchKinds[run.moves ? std::size_t(run.variant) : 0],
+                             .value = kReportedPower,
+                             .team = player.team->index,
+                             .position = match().ball.position};
+    for (const GameEvent kind : {GameEvent::ballHandled, GameEvent::kickMade, GameEvent::setPieceStruck})
+        EVENT_post(kind, event);
+    EVENT_post(GameEvent::setPieceFinished);
+}
+
+} // namespace
+
+std::optional<float> SETPIECE_finishAim(MatchPlayer& player)
+{
+    return player.controller ? CONTROL_getStickDirection(player.controller)
+                             : SETPIECE_cpuAim(player, SETPIECE_runOf(player));
+}
+
+bool SETPIECE_playFrom(MatchPlayer& player, const Animation::Sequence& move, Vector3 start, float facing, int frames,
+                       Animation::Playback playback)
+{
+    constexpr float kFastestSlide = 3;
+    const PlaneHeading gap = PLANE_distanceheading(start, PLAYER_getPosition(player));
+    const float reach = kFastestSlide * float(std::max(frames, 0));
+    const Vector3 slide = MATCHMATH_fromHeading(gap.heading, std::min(gap.distance, reach));
+    SetPlayRun& run = SETPIECE_runOf(player);
+    ACTOR_of(player).playSequence(move, facing, kDuelBlend, playback);
+    ACTOR_of(player).setPositionCorrection(slide.x, slide.z, float(std::max(frames, 1)));
+    run.endFrame = DUEL_endOf(move) - int(playback.start);
+    if (gap.distance > reach)
+        return false;
+    player.noStrikeFrame = run.arrivalFrame + 1; // the ball must not hit him before his own touch
+    return true;
+}
+
+void SETPIECE_strike(MatchPlayer& player)
+{
+    constexpr int kClearOfBodies = 8, kFramesToGoal = 200;
+    constexpr float kPlainPace = 0.99f;
+    if (const SetPlayRun& run = SETPIECE_runOf(player); run.mistimed || !run.aim || SETPIECE_isBrokenUp())
+        return;
+    SETPIECE_runOf(player).struck = true;
+    const SetPlayRun run = SETPIECE_runOf(player);
+    const float incomingSpeed = VEC3_length(match().ball.velocity);
+    BALL_setPossessor(player, Touch::plain);
+    BALL_clearPossessor(player);
+    if (match().state.playState != PlayState::open) // he was offside
+        return;
+    launchFinish(player, run, incomingSpeed);
+    if (match().ball.kickFlags & kKickShot)
+    {
+        BALL_predictPosition(kFramesToGoal, Extend::yes);
+        STATS_recordShot(player, BALL_isSecondPathMarkValid());
+    }
+    if (player.controller)
+        BALL_steerShotToKeeper(player, ShotKick::plain, kPlainPace, 1);
+    else
+        BALL_steerShotToKeeper(player, ShotKick::plain, run.finishChoice == FinishChoice::atMarker ? 1 : kPlainPace,
+                               1 - SETPIECE_tuning().keeperSkillLoss * run.accuracy);
+    player.struckKickCount = match().ball.kickCount;
+    if (run.partner)
+        run.partner->noStrikeFrame = SETPIECE_now() + kClearOfBodies;
+    reportFinish(player, run);
+}

@@ -1,0 +1,159 @@
+// The runners of a set play and their markers (Task::setPlayRun). Pairs that are not chosen play their rehearsed
+// runs as decoys. The chosen pair either runs and feints (run_modes.cpp, contest.cpp) or, if the rehearsed move
+// stays on its spot, jostles (box_duel.cpp, box_contact.cpp); its winner plays the ball (finish.cpp).
+//
+// Angles are turns. Frames are those of the match unless they are called a delay or a number of frames.
+#pragma once
+
+#include "ai/player/set_piece/roles.h"
+
+enum class RunVariant : std::uint8_t
+{
+    jumpHeader,
+    midHeader,
+    lowFinish,
+    count
+};
+
+enum class RunMode : std::uint8_t
+{
+    charge, // a person runs at his marker
+    steered,
+    computer, // waits for the moment to start, and sidesteps meanwhile
+    marking,
+    pushOff,
+    approach, // the computer's run up to the marker
+    feint,
+    contest, // both are on their way to the ball
+    finish,
+    over
+};
+
+enum class DuelState : std::uint8_t
+{
+    approach,
+    stand,
+    jostle,
+    push,
+    waitForBall,
+    jump,
+    contest,
+    out
+};
+
+// Where the computer plays the ball.
+enum class FinishChoice : std::uint8_t
+{
+    overBar,
+    wide,
+    atMarker,
+    insidePost,
+    overOwnBar,
+    behindForCorner,
+    toWing,
+    upField
+};
+
+// What comes of a feint, from the worst for the runner to the best.
+enum class FeintOutcome : std::uint8_t
+{
+    noContest = 1,
+    markerAhead,
+    open,
+    runnerAhead
+};
+
+struct SetPlayRun
+{
+    PlayerRef partner;
+    bool defender = false;
+    bool moves = false;   // the rehearsed move leaves its spot
+    bool engaged = false; // he is the chosen receiver or his marker
+    RunVariant variant = RunVariant::jumpHeader;
+    Vector3 endPoint;     // of the attacker's rehearsed move
+    Vector3 contactPoint; // where the ball is going to be met
+
+    TimedMove timing;
+    int timedFrame = 0, kickFrame = 0, arrivalFrame = 0;
+    int endFrame = 0; // of the move that he is playing
+
+    // The computer's character in this play.
+    float aggression = 0, accuracy = 0;
+    bool cautious = false;
+    int style = 0; // 0 to 3: which outcomes of a feint he is good for
+    FinishChoice finishChoice = FinishChoice::overBar;
+
+    std::optional<float> aim;
+    bool winner = false, decided = false, pushedOff = false, mistimed = false, struck = false;
+    bool noContest = false;
+
+    // A running pair.
+    RunMode mode = RunMode::computer;
+    Vector3 target;     // of a retreat or a sidestep
+    int restFrames = 0; // until the next sidestep
+    FeintOutcome outcome = FeintOutcome::open;
+
+    // A jostling pair.
+    DuelState duelState = DuelState::stand;
+    Vector3 duelPosition; // where he is, or where his push will leave him
+    float balance = 0;    // 0 to 10; the pair's add up to 10
+    float jostleBonus = 0;
+    int pushTimer = 0, framesSincePush = 0;
+    bool hasPushed = false;
+    std::optional<float> shoveAngle; // of a shove that waits for the timer
+    std::uint32_t duelMove = 0;
+    bool mirrored = false;
+    int readyFrame = 0, moveFrame = 0;
+};
+
+inline SetPlayRun& SETPIECE_runOf(MatchPlayer& player)
+{
+    return AITASK_data<SetPlayRun>(player);
+}
+
+// --- For the set-up and the taker
+
+void SETPIECE_setRunVariant(RunVariant variant);
+// Makes the runner and his marker the pair that gets the ball, and returns where they will meet it.
+Vector3 SETPIECE_engageRunner(MatchPlayer& runner);
+// Returns the frames of a cross's flight.
+int SETPIECE_crossFrames(Vector3 from, Vector3 to);
+// Just before the kick: lets the pair fit the point and the frames to its moves.
+void SETPIECE_runnerTarget(MatchPlayer& runner, Vector3& point, int& frames);
+// Just after the kick. Returns false if the pair is not going to meet the ball.
+bool SETPIECE_runnerReceive(MatchPlayer& runner, Vector3 point, int frames);
+
+// --- For both kinds of pair. A runner whose marker is missing plays alone.
+
+float SETPIECE_runSpeed(const MatchPlayer& player);
+std::string_view SETPIECE_standGroup(const SetPlayRun& run);
+void SETPIECE_endRun(MatchPlayer& player);
+// Returns the player's aim: by the stick, or by the computer's finish choice. A person may have none.
+std::optional<float> SETPIECE_finishAim(MatchPlayer& player);
+// Plays a move and slides the player so that he starts it at `start`, as far as `frames` allow. Returns false if
+// he is too far away.
+bool SETPIECE_playFrom(MatchPlayer& player, const Animation::Sequence& move, Vector3 start, float facing,
+                       int frames, Animation::Playback playback);
+// Plays the ball along the player's aim, unless the finish is mistimed or somebody has got there first.
+void SETPIECE_strike(MatchPlayer& player);
+
+// --- A running pair
+
+const Animation::Sequence* SETPIECE_finishMove(const SetPlayRun& run);
+void SETPIECE_stepRunMode(MatchPlayer& player);
+// Returns the frames that he needs from the point until he meets the ball.
+int SETPIECE_framesToFinish(MatchPlayer& player, Vector3 from);
+// Starts a targeted move. With 0 frames he arrives as early as he can. Returns its frames, if it is possible.
+std::optional<int> SETPIECE_markingMove(const MatchPlayer& player, Vector3 point, float facing, int frames);
+MatchPlayer& SETPIECE_contestWinner(MatchPlayer& player);
+void SETPIECE_startContest(MatchPlayer& favoured);
+void SETPIECE_waitForBall(MatchPlayer& player);
+// Starts the feint with which the runner tries to pass his marker. Returns false if there is no time for one.
+bool SETPIECE_startFeint(MatchPlayer& runner);
+
+// --- A jostling pair
+
+void SETPLAY_updateDuel(MatchPlayer& player);
+void SETPLAY_setUpPairMoves(MatchPlayer& member, Vector3& point, int& frames);
+void SETPLAY_startContestPlay(MatchPlayer& winner);
+void SETPLAY_playContest(MatchPlayer& winner);

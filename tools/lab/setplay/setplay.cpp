@@ -1,0 +1,233 @@
+// lab setplay: draws the set plays, and checks that every one of them is played through.
+
+#include "ai/player/set_piece/set_pieces.h"
+#include "ai/player/tasks/tasks.h"
+#include "lab/expect.h"
+#include "lab/lab.h"
+#include "lab/setplay/pictures.h"
+#include "match/core/attributes.h"
+
+namespace
+{
+
+using Lab::expectWithin;
+
+float percentOf(int count, int all)
+{
+    return 100 * float(count) / float(std::max(all, 1));
+}
+
+struct CrossTally
+{
+    int crosses = 0, met = 0, duels = 0, won = 0, goals = 0;
+    float widestTouch = 0;
+
+    void add(const Lab::SetPlayRecord& record)
+    {
+        crosses++;
+        met += record.finished || (record.toucher && record.toucher->isKeeper());
+        duels += record.finished;
+        won += record.finished && record.toucher && record.toucher->team == record.receiver->team;
+        goals += record.goal;
+        widestTouch = std::max(widestTouch, record.touchGap);
+    }
+
+    bool report(const char* title) const
+    {
+        std::printf("%s: %d crosses, %d duels, %d goals\n", title, crosses, duels, goals);
+        return expectWithin("  met by the pair or the keeper, percent", percentOf(met, crosses), 70, 100) &
+               expectWithin("  duels won by the attacker, percent", percentOf(won, duels), 20, 70) &
+               expectWithin("  widest gap from head or foot to the ball", widestTouch, 0, 8);
+    }
+};
+
+const char* faultOf(const Lab::SetPlayRecord& record)
+{
+    return !record.onPitch                                   ? "somebody is off the pitch"
+           : record.nearestDefender < 480                    ? "a defender is too near"
+           : !record.onside                                  ? "an attacker is offside"
+           : record.kickFrame < 0 || record.kickFrame > 900 ? "the kick is not taken in time"
+           : record.bootGap > 8                              ? "the taker misses the ball"
+           : !record.ended                                   ? "the play does not end"
+                                                             : nullptr;
+}
+
+// Plays every `stride`th combination of play, quarter and strength.
+bool checkAllPlays(Lab::Rehearsal& rehearsal, int stride)
+{
+    std::array<CrossTally, 2> tallies;
+    int faults = 0;
+    std::uint32_t number = 0;
+    for (const SetPlayEntry& entry : std::vector(SETPLAY_library().entries))
+        for (int quarter = 0; quarter < 4; quarter++)
+            for (const int men : {11, 10, 8})
+            {
+                if (number++ % std::uint32_t(stride))
+                    continue;
+                rehearsal.setUp({entry, quarter, men, number});
+                rehearsal.play();
+                if (rehearsal.record.receiver)
+                    tallies[rehearsal.record.jostled].add(rehearsal.record);
+                if (const char* fault = faultOf(rehearsal.record); fault && faults++ < 12)
+                    std::printf("FAULT %s --quarter %d --men %d --seed %u: %s\n", SETPLAY_playName(entry).c_str(),
+                                quarter, men, number, fault);
+            }
+    return expectWithin("plays in the library", float(SETPLAY_library().entries.size()), 108, 108) &
+           expectWithin("plays with a fault", float(faults), 0, 0) & tallies[0].report("runs") &
+           tallies[1].report("jostles");
+}
+
+constexpr SetPlayEntry shotFrom(int location)
+{
+    return {SetPlayKind::directFreeKick, 3, location};
+}
+
+bool checkShots(Lab::Rehearsal& rehearsal, int shots)
+{
+    int goals = 0, saved = 0, missed = 0, blocked = 0, low = 0, lowBlocked = 0;
+    for (int i = 0; i < shots; i++)
+    {
+        rehearsal.setUp({.play = shotFrom(7 + i % 2), .quarter = i / 2 % 4, .seed = std::uint32_t(i)});
+        rehearsal.play();
+        const Lab::SetPlayRecord& record = rehearsal.record;
+        const bool isLow = match().freeKickAim.aimPoint.y == 0;
+        (record.goal ? goals : record.hitWall ? blocked : record.keeperTouched ? saved : missed)++;
+        low += isLow;
+        lowBlocked += isLow && record.hitWall;
+    }
+    std::printf("%d shots from before the goal, %d into the wall; %d aimed low\n", shots, blocked, low);
+    return expectWithin("  goals, percent", percentOf(goals, shots), 0.5f, 30) &
+           expectWithin("  saved, percent", percentOf(saved, shots), 5, 80) &
+           expectWithin("  missed, percent", percentOf(missed, shots), 5, 80) &
+           expectWithin("  low ones that hit the wall, percent", percentOf(lowBlocked, low), 10, 100);
+}
+
+// Takes a free kick with the meter, releasing it at that power. Returns where the ball is aimed to cross the
+// goal line, as the keeper first sees it.
+bool isMeterShotOnTarget(Lab::Rehearsal& rehearsal, float power)
+{
+    rehearsal.setUp({.play = shotFrom(8), .humanAttack = true});
+    FreeKickAim& aim = match().freeKickAim;
+    aim.aimPoint = {-120, 100, aim.aimPoint.z};
+    aim.curlX = PLAYER_isLeftFooted(*match().state.marker.taker) ? -60 : 60;
+    aim.curlY = 70;
+    rehearsal.play(
+        [&](int)
+        {
+            if (match().state.restartWaiting &&
+                (aim.phase == MeterPhase::aiming || (aim.phase == MeterPhase::rising && aim.power >= power) ||
+                 (aim.phase == MeterPhase::falling && aim.power < aim.lowMark + aim.sweetWidth)))
+                SETPIECE_pressFreeKickButton(*match().state.marker.taker);
+        });
+    const Lab::SetPlayRecord& record = rehearsal.record;
+    return record.goal || record.keeperTouched;
+}
+
+bool checkPeople(Lab::Rehearsal& rehearsal)
+{
+    const Lab::SetPlayRecord& record = rehearsal.record;
+    bool good = expectWithin("three timed presses: on target", isMeterShotOnTarget(rehearsal, 65), 1, 1);
+    isMeterShotOnTarget(rehearsal, 200);
+    good &= expectWithin("held too long: height at the goal line", record.atGoalLine.value_or(Vector3{}).y,
+                         PitchModel::kCrossbarHeight, 1000);
+
+    rehearsal.setUp({.play = {}, .humanAttack = true});
+    rehearsal.play([](int) { SETPIECE_pickKickReceiver(2); });
+    good &= expectWithin("a person picks the third runner",
+                         record.receiver && match().setPiece.positions[record.receiver.number()].kind == SpotKind::thirdRunner,
+                         1, 1);
+    for (const SetPlayEntry& play : {SetPlayEntry{}, SetPlayEntry{.number = 2}, shotFrom(7)})
+    {
+        rehearsal.setUp({.play = play, .humanAttack = true, .humanDefence = true});
+        rehearsal.play();
+        good &= expectWithin("nobody presses anything: frames to the kick", record.ended ? float(record.kickFrame) : 0,
+                             1500, 2400);
+    }
+
+    rehearsal.setUp({.play = shotFrom(7), .humanAttack = true, .humanDefence = true});
+    const PlayerRef man = match().controllers[1].player;
+    const Vector3 before = PLAYER_getPosition(*man);
+    for (int frame = 0; frame < 600; frame++, rehearsal.step())
+        SETPIECE_wallAction(WallAction::stepLeft, *man);
+    return good & expectWithin("the wall stops after five steps: units moved",
+                               MATCHMATH_planarDistance(before, PLAYER_getPosition(*man)), 55, 75);
+}
+
+// Corners that come about in whole matches must find their play.
+bool checkMatches(int matches)
+{
+    int corners = 0, rehearsed = 0;
+    for (int seed = 1; seed <= matches; seed++)
+    {
+        const auto game = Lab::HeadlessMatch::enter({});
+        game->start(std::uint32_t(seed));
+        for (; !game->isOver(); game->step())
+            if (const MatchState& state = match().state;
+                state.playState == PlayState::cornerKick && state.playStateFrame == state.clock.frame)
+            {
+                corners++;
+                rehearsed += SETPIECE_isActive();
+            }
+    }
+    std::printf("%d corners in %d matches\n", corners, matches);
+    return expectWithin("  not from the library", float(corners - rehearsed), 0, 0);
+}
+
+int checkSetPlays(const Lab::Arguments& arguments)
+{
+    const bool brief = arguments.has("--brief");
+    bool good = brief || checkMatches(10);
+    Lab::Rehearsal rehearsal(arguments.settings());
+    good &= checkAllPlays(rehearsal, brief ? 7 : 1);
+    good &= checkShots(rehearsal, brief ? 120 : 1000);
+    good &= checkPeople(rehearsal);
+    return good ? 0 : 1;
+}
+
+int showSetPlay(const Lab::Arguments& arguments)
+{
+    if (arguments.has("--check"))
+        return checkSetPlays(arguments);
+    Lab::Rehearsal rehearsal(arguments.settings());
+    const std::string file = arguments.value("--png");
+    if (arguments.has("--all") && !file.empty())
+        return Lab::drawAllSetPlays(rehearsal, file) ? 0 : 1;
+    const std::vector<SetPlayEntry>& entries = SETPLAY_library().entries;
+    const auto entry = std::ranges::find(entries, arguments.words().empty() ? "" : arguments.words().front(),
+                                         SETPLAY_playName);
+    if (entry == entries.end())
+    {
+        for (const SetPlayEntry& known : entries)
+            std::printf("%s\n", SETPLAY_playName(known).c_str());
+        return arguments.words().empty() ? 0 : Lab::kUsageError;
+    }
+    const Lab::Rehearsal::Start start = {*entry, arguments.number("--quarter", 0),
+                                         std::clamp(arguments.number("--men", 11), 7, 11),
+                                         std::uint32_t(arguments.number("--seed", 1))};
+    if (file.empty())
+    {
+        rehearsal.setUp(start);
+        rehearsal.play();
+    }
+    else if (!Lab::drawSetPlayFilm(rehearsal, start, file))
+        return 1;
+    const Lab::SetPlayRecord& record = rehearsal.record;
+    std::printf("kicked in frame %d (boot %.1f from the ball), touched in frame %d by player %d%s%s\n", record.kickFrame,
+                double(record.bootGap), record.touchFrame, record.toucher.number(),
+                record.finished ? ", who won the duel" : "", record.goal ? "; goal" : "");
+    return 0;
+}
+
+const Lab::Subject kSetPlaySubject("setplay", "rehearsed corners and free kicks",
+                                   {{"PLAY", "the play to run, such as CRNRL0I2; without one they are listed"},
+                                    {"--seed N", "of the random numbers"},
+                                    {"--quarter N", "of the pitch: 1 mirrors x, 2 mirrors z, 3 both"},
+                                    {"--men N", "of each side"},
+                                    {"--png FILE", "draws the play as a film"},
+                                    {"--all", "with --png: draws every play from above"},
+                                    {"--check", "plays all of them, and fails if one goes wrong"},
+                                    {"--brief", "with --check: a sample of them, and no whole matches"},
+                                    Lab::kSettingsOption},
+                                   showSetPlay);
+
+} // namespace
