@@ -45,7 +45,7 @@ void forEachTemplateLine(const std::string& file, const Forge::SetPlaySources& s
         if (!(line.words >> word))
             continue;
         if (word == "include" && !included)
-            forEachTemplateLine(std::string(kPlayFolder) + "/" + line.take<std::string>("a file"), sources, visit, true);
+            forEachTemplateLine(file.substr(0, file.rfind('/') + 1) + line.take<std::string>("a file"), sources, visit, true);
         else
             visit(word, line);
     }
