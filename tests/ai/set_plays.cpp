@@ -65,7 +65,8 @@ TEST(SetPlays, aLabelMeansTheSamePlayOnBothWings)
     Lab::Rehearsal rehearsal;
     for (const int quarter : {0, 1})
     {
-        rehearsal.setUp({.play = {SetPlayKind::indirectFreeKick, 0, 2}, .quarter = quarter, .humanAttack = true});
+        rehearsal.setUp(
+            {.play = {SetPlayKind::indirectFreeKick, 0, 2}, .quarter = quarter, .humanAttack = true});
         match().referee.setPlay = true;
         match().state.setPlaySlot = 2;
         EXPECT_EQ(SETPIECE_offeredPlayTexts()[2], kNearPostRun);
@@ -80,7 +81,8 @@ TEST(SetPlays, forgeRefusesWhatCannotBePlayed)
         std::string text = lines;
         for (int i = 0; i < 10; i++)
             text += i < attackers ? "\ndefender goal 0 9\nattacker goal 0 30" : "\ndefender goal 0 9";
-        Forge::compileSetPlays("a.play", {{4300, 6400}, {"KICK", "CORNER_KICK_STAND"}, [&](auto&) { return text; }});
+        Forge::compileSetPlays("a.play",
+                               {{4300, 6400}, {"KICK", "CORNER_KICK_STAND"}, [&](auto&) { return text; }});
     };
     EXPECT_NO_THROW(compile("play direct 0\ntaker KICK", 9));
     EXPECT_THROW(compile("play direct 0\ntaker KICK", 8), Forge::Error);

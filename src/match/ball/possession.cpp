@@ -91,7 +91,8 @@ static void changePossessor(MatchPlayer& player)
     ball.possessor = ball.controlPlayer = player;
 
     state.lastRestartTaker = state.penaltyTaker = state.ledPassReceiver = state.restartTarget = nullptr;
-    if (state.playState == PlayState::open && state.practiceMode == PracticeMode::none && !SETPIECE_isActive())
+    if (state.playState == PlayState::open && state.practiceMode == PracticeMode::none &&
+        !SETPIECE_isActive())
         state.marker.taker = nullptr;
     state.lastTouch = player;
     player.possessionCounter = 0;

@@ -1,11 +1,10 @@
 #include "match/control/restart_buttons.h"
 
+#include "ai/player/set_piece/set_pieces.h"
 #include "match/assist/kick_request.h"
-#include "match/core/match.h"
+#include "match/control/stick.h"
+#include "match/core/actors.h"
 #include "match/restarts/short_free_kick.h"
-
-// Stand-in: waits for the task of a direct free kick's taker.
-static void requestFreeKick(MatchPlayer&) {}
 
 void ASSIST_takeRestart(MatchPlayer& player)
 {
@@ -13,7 +12,7 @@ void ASSIST_takeRestart(MatchPlayer& player)
     if (state.playState == PlayState::throwIn && match().ball.possessor == player)
         state.restartWaiting = false;
     if (player.task == Task::freeKickTaker)
-        requestFreeKick(player);
+        SETPIECE_pressFreeKickButton(player);
 }
 
 void ASSIST_takeSetPieceKick(MatchPlayer& player)
@@ -29,7 +28,7 @@ void ASSIST_takeSetPieceLob(MatchPlayer& player)
 void ASSIST_takeFreeKick(MatchPlayer& player)
 {
     if (player.task == Task::freeKickTaker)
-        requestFreeKick(player);
+        SETPIECE_pressFreeKickButton(player);
     else
         ASSIST_takeSetPieceKick(player);
 }
@@ -40,17 +39,24 @@ void CONTROL_penaltyAimCallback(MatchPlayer& player, PenaltyAim aim)
     match().state.restartWaiting = false;
 }
 
-// Stand-in: waits for the wall.
-void CONTROL_restartMateCallback(MatchPlayer&) {}
+void CONTROL_restartMateCallback(MatchPlayer& player)
+{
+    if (player.task == Task::setPiecePhase)
+        SETPIECE_wallAction(WallAction::jump, player);
+}
 
 bool CONTROL_isChoosingReceiver(const MatchPlayer& player)
 {
-    constexpr int choosingStep = 2;
-    return player.task == Task::setPieceReceiver && player.subState == choosingStep;
+    return player.task == Task::setPieceReceiver && SETPIECE_isChoosingReceiver();
 }
 
-// Stand-in: waits for rehearsed set pieces.
-void ASSIST_pickSetPieceReceiver(int) {}
+void ASSIST_pickSetPieceReceiver(int index)
+{
+    SETPIECE_pickKickReceiver(index);
+}
 
-// Stand-in: waits for the runs of rehearsed set pieces.
-void ASSIST_faceRunDirection(MatchPlayer&) {}
+void ASSIST_faceRunDirection(MatchPlayer& player)
+{
+    SETPIECE_requestFinish(player,
+                           CONTROL_getRunDirection(player.controller).value_or(PLAYER_getFacing(player)));
+}

@@ -15,8 +15,8 @@ enum class ExtraTime
     penalties
 };
 
-// The plays that a profile keeps in its three slots, for each situation of a corner or free kick: choices from
-// 0 to 9 (ai/player/set_piece/play_choice.h).
+// The plays that a profile keeps in its three slots, for each situation of a corner or free kick: choices
+// from 0 to 9 (ai/player/set_piece/play_choice.h).
 inline constexpr int kSetPlaySituations = 8;
 using SetPlayChoices = std::array<std::array<std::uint16_t, 3>, kSetPlaySituations>;
 

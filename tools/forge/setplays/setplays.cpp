@@ -34,18 +34,21 @@ struct TemplateLine
 
 // Calls `visit` with the first word and the rest of each line, also of those that the file includes.
 void forEachTemplateLine(const std::string& file, const Forge::SetPlaySources& sources,
-                         const std::function<void(const std::string&, TemplateLine&)>& visit, bool included = false)
+                         const std::function<void(const std::string&, TemplateLine&)>& visit,
+                         bool included = false)
 {
     std::istringstream lines(sources.readText(file));
     std::string text;
     for (int number = 1; std::getline(lines, text); number++)
     {
-        TemplateLine line{file + ":" + std::to_string(number), std::istringstream(text.substr(0, text.find("//")))};
+        TemplateLine line{file + ":" + std::to_string(number),
+                          std::istringstream(text.substr(0, text.find("//")))};
         std::string word;
         if (!(line.words >> word))
             continue;
         if (word == "include" && !included)
-            forEachTemplateLine(file.substr(0, file.rfind('/') + 1) + line.take<std::string>("a file"), sources, visit, true);
+            forEachTemplateLine(file.substr(0, file.rfind('/') + 1) + line.take<std::string>("a file"),
+                                sources, visit, true);
         else
             visit(word, line);
     }
@@ -80,7 +83,9 @@ public:
             const SetPlaySide side = word == "attacker" ? SetPlaySide::taking : SetPlaySide::defending;
             const Vector3 point = readPlace(line);
             if (!spare || placesOf(side) < kSetPlayPlaces)
-                m_spots.push_back({SpotKind::cornerStand, point, MATCHMATH_heading(point, m_ball),
+                m_spots.push_back({SpotKind::cornerStand,
+                                   point,
+                                   MATCHMATH_heading(point, m_ball),
                                    {element(side, "CORNER_KICK_STAND")}});
         }
         else
@@ -99,8 +104,8 @@ public:
         Forge::appendRecord(member, SetPlayHead{.entry = m_entry, .spots = int(m_spots.size())});
         for (const Spot& spot : m_spots)
         {
-            Forge::appendRecord(member, SetPlaySpotRecord{spot.kind, 0, spot.angle, spot.point.x, spot.point.z,
-                                                          int(spot.elements.size())});
+            Forge::appendRecord(member, SetPlaySpotRecord{spot.kind, 0, spot.angle, spot.point.x,
+                                                          spot.point.z, int(spot.elements.size())});
             for (const SetPlayElementRecord& record : spot.elements)
                 Forge::appendRecord(member, record);
         }
@@ -115,12 +120,16 @@ private:
         float angle;
         std::vector<SetPlayElementRecord> elements;
 
-        bool has(SetPlaySide side) const { return std::ranges::count(elements, side, &SetPlayElementRecord::side); }
+        bool has(SetPlaySide side) const
+        {
+            return std::ranges::count(elements, side, &SetPlayElementRecord::side);
+        }
     };
 
     int& placesOf(SetPlaySide side) { return m_places[std::size_t(side)]; }
 
-    SetPlayElementRecord element(SetPlaySide side, const std::string& move, SetPlayRole role = SetPlayRole::any)
+    SetPlayElementRecord element(SetPlaySide side, const std::string& move,
+                                 SetPlayRole role = SetPlayRole::any)
     {
         SetPlayElementRecord record = {side, role, placesOf(side)++};
         if (!m_sources.moves.contains(move) || move.size() >= record.move.size())
@@ -142,7 +151,9 @@ private:
         const float defence = std::clamp(8 * kYard + (m_goal.z - m_ball.z) / 4, 11 * kYard, 16 * kYard);
         if (origin != "goal" && origin != "line" && origin != "ball")
             line.refuse("a place begins with goal, line or ball");
-        const Vector3 from = origin == "ball" ? m_ball : origin == "line" ? m_goal - Vector3{0, 0, defence} : m_goal;
+        const Vector3 from = origin == "ball"   ? m_ball
+                             : origin == "line" ? m_goal - Vector3{0, 0, defence}
+                                                : m_goal;
         return from + Vector3{across * kYard, 0, -out * kYard};
     }
 
@@ -154,11 +165,11 @@ private:
         m_spots.back().elements.push_back(element(SetPlaySide::taking, readMove(line)));
     }
 
-    // The wall covers the near post, with its first man just outside it. The wider the goal looks from the ball,
-    // the more men it has.
+    // The wall covers the near post, with its first man just outside it. The wider the goal looks from the
+    // ball, the more men it has.
     void addWall(int most)
     {
-        constexpr float kDistance = 10.25f * kYard, kShoulders = 27, kMenPerTurnOfGoal = 95;
+        constexpr float kDistance = 10.25f * kYard, kShoulders = 27, kMenPerTurnOfGoal = 110;
         const Vector3 post = {PitchModel::kGoalMouthHalfWidth, 0, 0};
         const float nearPost = MATCHMATH_heading(m_ball, m_goal + post);
         const float opening = nearPost - MATCHMATH_heading(m_ball, m_goal - post);
@@ -167,7 +178,8 @@ private:
         for (int man = 0; man < men; man++)
         {
             const float heading = nearPost + step * (0.5f - float(man));
-            m_spots.push_back({SpotKind::wall, PLANE_offset(m_ball, kDistance, heading),
+            m_spots.push_back({SpotKind::wall,
+                               PLANE_offset(m_ball, kDistance, heading),
                                MATCHMATH_wrapTurn(heading + 0.5f),
                                {element(SetPlaySide::defending, "SP_WALL_STAND")}});
         }
@@ -180,10 +192,15 @@ private:
             line.refuse("expected to");
         const float angle = MATCHMATH_heading(from, readPlace(line));
         const std::string move = readMove(line), answer = readMove(line);
-        const SetPlayRole role = !runner ? SetPlayRole::any : move.starts_with("SP_RUN") ? SetPlayRole::fast : SetPlayRole::strong;
+        const SetPlayRole role = !runner                      ? SetPlayRole::any
+                                 : move.starts_with("SP_RUN") ? SetPlayRole::fast
+                                                              : SetPlayRole::strong;
         const SpotKind kind = runner ? SpotKind(int(SpotKind::firstRunner) + m_runners++) : SpotKind::stand;
         m_spots.push_back(
-            {kind, from, angle, {element(SetPlaySide::taking, move, role), element(SetPlaySide::defending, answer, role)}});
+            {kind,
+             from,
+             angle,
+             {element(SetPlaySide::taking, move, role), element(SetPlaySide::defending, answer, role)}});
     }
 
     void check(const std::string& name)
@@ -192,7 +209,8 @@ private:
         if (m_places != std::array{kSetPlayPlaces, kSetPlayPlaces})
             throw Forge::Error(name + " has " + std::to_string(m_places[0]) + " attackers and " +
                                std::to_string(m_places[1]) + " defenders, not ten of each");
-        if (std::ranges::count(m_spots, SpotKind::takers, &Spot::kind) != 1 || m_spots.front().kind != SpotKind::takers)
+        if (std::ranges::count(m_spots, SpotKind::takers, &Spot::kind) != 1 ||
+            m_spots.front().kind != SpotKind::takers)
             throw Forge::Error(name + " must begin with its one taker");
         if (m_runners != runners)
             throw Forge::Error(name + " needs " + std::to_string(runners) + " runners");
@@ -234,7 +252,8 @@ private:
 Forge::SetPlaySources readSetPlaySources(const Forge::Place& place)
 {
     Forge::SetPlaySources sources = {.pitch = Forge::readPitchSize(place.readText(Forge::kPitchSettings)),
-                                     .readText = [&place](const std::string& file) { return place.readText(file); }};
+                                     .readText = [&place](const std::string& file)
+                                     { return place.readText(file); }};
     std::vector<Motion::MoveText> moves;
     for (const std::string& file : place.list("content/motion", ".moves"))
         Motion::readMoves(moves, place.readText(file), file);
@@ -270,21 +289,23 @@ const Forge::Registration kSetPlaysFormat({.name = "setplays",
 
 } // namespace
 
-std::vector<Forge::CompiledSetPlay> Forge::compileSetPlays(const std::string& file, const SetPlaySources& sources)
+std::vector<Forge::CompiledSetPlay> Forge::compileSetPlays(const std::string& file,
+                                                           const SetPlaySources& sources)
 {
     constexpr std::array<std::string_view, 3> kKinds = {"corner", "direct", "indirect"};
     std::optional<SetPlayEntry> entry;
     std::string scope;
-    forEachTemplateLine(file, sources,
-                        [&](const std::string& word, TemplateLine& line)
-                        {
-                            if (word != "play")
-                                return;
-                            const auto kind = std::ranges::find(kKinds, line.take<std::string>("a kind"));
-                            entry = {SetPlayKind(kind - kKinds.begin()), line.take<std::uint16_t>("a number")};
-                            if (kind == kKinds.end() || (line.words >> scope && scope != "everywhere"))
-                                line.refuse("expected corner, direct or indirect, a number, and perhaps everywhere");
-                        });
+    forEachTemplateLine(
+        file, sources,
+        [&](const std::string& word, TemplateLine& line)
+        {
+            if (word != "play")
+                return;
+            const auto kind = std::ranges::find(kKinds, line.take<std::string>("a kind"));
+            entry = {SetPlayKind(kind - kKinds.begin()), line.take<std::uint16_t>("a number")};
+            if (kind == kKinds.end() || (line.words >> scope && scope != "everywhere"))
+                line.refuse("expected corner, direct or indirect, a number, and perhaps everywhere");
+        });
     if (!entry)
         throw Error(file + ": no line says which play this is");
 
@@ -297,8 +318,10 @@ std::vector<Forge::CompiledSetPlay> Forge::compileSetPlays(const std::string& fi
             continue;
         entry->location = zone.location;
         PlayLayout layout(sources, *entry,
-                          corner ? flag : Vector3{zone.outerX - zone.width / 2, 0, zone.outerZ - zone.depth / 2});
-        forEachTemplateLine(file, sources, [&](const std::string& word, TemplateLine& line) { layout.addLine(word, line); });
+                          corner ? flag
+                                 : Vector3{zone.outerX - zone.width / 2, 0, zone.outerZ - zone.depth / 2});
+        forEachTemplateLine(file, sources,
+                            [&](const std::string& word, TemplateLine& line) { layout.addLine(word, line); });
         plays.push_back({*entry, layout.finish(file)});
     }
     return plays;

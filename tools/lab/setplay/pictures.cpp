@@ -16,11 +16,13 @@ struct PlanView
 {
     Point goal;
     double scale; // pixels a unit
+    double depth; // units of the pitch that are shown
 
     Point operator()(Vector3 point) const
     {
         const double side = match().ball.restartSpot.z < 0 ? 1 : -1;
-        return {goal.x + side * point.x * scale, goal.y + (match().pitch.halfLength + side * point.z) * scale};
+        return {goal.x + side * point.x * scale,
+                goal.y + (match().pitch.halfLength + side * point.z) * scale};
     }
 };
 
@@ -36,7 +38,7 @@ void drawPitchEnd(Board& board, const PlanView& view)
                                           {view.goal.x - x, view.goal.y}}},
                     kGrey, 1);
     };
-    box(match().pitch.halfWidth, 2600);
+    box(match().pitch.halfWidth, view.depth);
     box(PitchModel::kPenaltyAreaHalfWidth, PitchModel::kPenaltyAreaDepth);
     box(PitchModel::kGoalAreaHalfWidth, PitchModel::kGoalAreaDepth);
     box(PitchModel::kGoalMouthHalfWidth, -PitchModel::kNetDepthLow / 2);
@@ -48,18 +50,21 @@ Colour shirtOf(const Rehearsal& rehearsal, const MatchPlayer& player)
 }
 
 // Draws the players near the centre as seen along `heading`, from a little above.
-void drawScene(Board& board, const Rehearsal& rehearsal, const SetPlayFrame& frame, Point ground, Vector3 centre,
-               float heading)
+void drawScene(Board& board, const Rehearsal& rehearsal, const SetPlayFrame& frame, Point ground,
+               Vector3 centre, float heading)
 {
     constexpr float kHalfWidth = 105, kDepth = 200, kTilt = 0.2f;
-    const Vector3 ahead = MATCHMATH_fromHeading(heading, 1), right = MATCHMATH_fromHeading(heading - 0.25f, 1);
+    const Vector3 ahead = MATCHMATH_fromHeading(heading, 1),
+                  right = MATCHMATH_fromHeading(heading - 0.25f, 1);
     const auto project = [&](Vector3 point) -> Point
     {
-        return {ground.x + VEC3_dot(point - centre, right), ground.y - point.y - VEC3_dot(point - centre, ahead) * kTilt};
+        return {ground.x + VEC3_dot(point - centre, right),
+                ground.y - point.y - VEC3_dot(point - centre, ahead) * kTilt};
     };
     const auto shows = [&](Vector3 point)
     {
-        return std::fabs(VEC3_dot(point - centre, right)) < kHalfWidth && std::fabs(VEC3_dot(point - centre, ahead)) < kDepth;
+        return std::fabs(VEC3_dot(point - centre, right)) < kHalfWidth &&
+               std::fabs(VEC3_dot(point - centre, ahead)) < kDepth;
     };
     for (const MatchPlayer& player : match().players)
     {
@@ -69,8 +74,8 @@ void drawScene(Board& board, const Rehearsal& rehearsal, const SetPlayFrame& fra
         for (int index = 0; index < int(BodyPart::count) && shows(BODY_bonePosition(pose, 0)); index++)
         {
             const BodyPartDef& part = BODY_partDef(BodyPart(index));
-            board.line(project(BODY_bonePosition(pose, part.boneA)), project(BODY_bonePosition(pose, part.boneB)), colour,
-                       1.4 * part.radius);
+            board.line(project(BODY_bonePosition(pose, part.boneA)),
+                       project(BODY_bonePosition(pose, part.boneB)), colour, 1.4 * part.radius);
         }
     }
     if (shows(frame.ball))
@@ -86,7 +91,8 @@ bool drawAllSetPlays(Rehearsal& rehearsal, const std::string& file)
     Board board(kColumns * kCellWidth, (int(entries.size()) + kColumns - 1) / kColumns * kCellHeight);
     for (int i = 0; i < std::ssize(entries); i++)
     {
-        const PlanView view = {{(i % kColumns + 0.5) * kCellWidth, double(i / kColumns * kCellHeight + 20)}, 0.064};
+        const PlanView view = {
+            {(i % kColumns + 0.5) * kCellWidth, double(i / kColumns * kCellHeight + 20)}, 0.064, 2600};
         rehearsal.setUp({.play = entries[i]});
         drawPitchEnd(board, view);
         board.text({view.goal.x - kCellWidth / 2 + 8, view.goal.y - 5}, SETPLAY_playName(entries[i]), kBlack);
@@ -99,7 +105,8 @@ bool drawAllSetPlays(Rehearsal& rehearsal, const std::string& file)
                 continue;
             board.dot(view(point), shirtOf(rehearsal, player), 2);
             if (player.task == Task::setPlayRun || player.task == Task::setPieceStand)
-                board.line(view(point), view(point + DUEL_travel(SETPIECE_moveOf(player), place.facing, place.mirrored)),
+                board.line(view(point),
+                           view(point + DUEL_travel(SETPIECE_moveOf(player), place.facing, place.mirrored)),
                            shirtOf(rehearsal, player), 1);
         }
     }
@@ -108,7 +115,7 @@ bool drawAllSetPlays(Rehearsal& rehearsal, const std::string& file)
 
 bool drawSetPlayFilm(Rehearsal& rehearsal, const Rehearsal::Start& start, const std::string& file)
 {
-    constexpr int kCells = 8, kCellWidth = 220, kPlanHeight = 620, kStripHeight = 190, kFramesToWall = 15;
+    constexpr int kCells = 8, kCellWidth = 220, kPlanHeight = 700, kStripHeight = 230, kFramesToWall = 15;
     std::vector<SetPlayFrame> film;
     rehearsal.film = &film;
     rehearsal.setUp(start);
@@ -117,12 +124,13 @@ bool drawSetPlayFilm(Rehearsal& rehearsal, const Rehearsal::Start& start, const 
     rehearsal.play();
     rehearsal.film = nullptr;
     const SetPlayRecord& record = rehearsal.record;
-    const auto at = [&](int frame) -> const SetPlayFrame& { return film[std::clamp(frame, 0, int(film.size()) - 1)]; };
+    const auto at = [&](int frame) -> const SetPlayFrame&
+    { return film[std::clamp(frame, 0, int(film.size()) - 1)]; };
     const bool cross = bool(record.receiver);
     const int climax = cross && record.touchFrame >= 0 ? record.touchFrame : record.kickFrame + kFramesToWall;
 
     Board board(kCells * kCellWidth, kPlanHeight + 3 * kStripHeight);
-    const PlanView view = {{kCells * kCellWidth / 2.0, 40}, 0.38};
+    const PlanView view = {{kCells * kCellWidth / 2.0, 40}, 0.38, 1730};
     drawPitchEnd(board, view);
     board.text({8, 16}, SETPLAY_playName(start.play), kBlack);
     for (const MatchPlayer& player : match().players)
@@ -151,10 +159,15 @@ bool drawSetPlayFilm(Rehearsal& rehearsal, const Rehearsal::Start& start, const 
         }
     };
     const auto duel = [&](const SetPlayFrame& frame)
-    { return cross ? BODY_bonePosition(frame.bodies[record.receiver.number()], 0) : PLANE_offset(spot, 490, toGoal); };
+    {
+        return cross ? BODY_bonePosition(frame.bodies[record.receiver.number()], 0)
+                     : PLANE_offset(spot, 490, toGoal);
+    };
     strip(0, record.kickFrame, {-60, -40, -26, -14, -6, 0, 6, 16}, toGoal + 0.25f,
           [&](const SetPlayFrame&) { return PLANE_offset(at(record.kickFrame).ball, -40, toGoal); });
-    strip(1, climax, cross ? std::array{-200, -160, -130, -100, -75, -60, -48, -36} : std::array{-60, -40, -30, -26, -22, -19, -16, -13},
+    strip(1, climax,
+          cross ? std::array{-200, -160, -130, -100, -75, -60, -48, -36}
+                : std::array{-60, -40, -30, -26, -22, -19, -16, -13},
           toGoal, duel);
     strip(2, climax, {-18, -11, -5, -2, 0, 3, 10, 22}, toGoal, duel);
     return board.save(file);

@@ -63,7 +63,8 @@ void Rehearsal::onEvent(GameEvent event, const EventPayload& payload)
         return;
     }
     const PlayEvent touch = EVENT_read<PlayEvent>(payload);
-    const float gap = gapToBall(*touch.player, touch.position, {head, leftFoot, leftToe, rightFoot, rightToe});
+    const float gap =
+        gapToBall(*touch.player, touch.position, {head, leftFoot, leftToe, rightFoot, rightToe});
     if (event == GameEvent::setPieceStruck)
     {
         record.finished = true;

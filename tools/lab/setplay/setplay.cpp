@@ -43,13 +43,13 @@ struct CrossTally
 
 const char* faultOf(const Lab::SetPlayRecord& record)
 {
-    return !record.onPitch                                   ? "somebody is off the pitch"
-           : record.nearestDefender < 480                    ? "a defender is too near"
-           : !record.onside                                  ? "an attacker is offside"
+    return !record.onPitch                                  ? "somebody is off the pitch"
+           : record.nearestDefender < 480                   ? "a defender is too near"
+           : !record.onside                                 ? "an attacker is offside"
            : record.kickFrame < 0 || record.kickFrame > 900 ? "the kick is not taken in time"
-           : record.bootGap > 8                              ? "the taker misses the ball"
-           : !record.ended                                   ? "the play does not end"
-                                                             : nullptr;
+           : record.bootGap > 8                             ? "the taker misses the ball"
+           : !record.ended                                  ? "the play does not end"
+                                                            : nullptr;
 }
 
 // Plays every `stride`th combination of play, quarter and strength.
@@ -69,8 +69,8 @@ bool checkAllPlays(Lab::Rehearsal& rehearsal, int stride)
                 if (rehearsal.record.receiver)
                     tallies[rehearsal.record.jostled].add(rehearsal.record);
                 if (const char* fault = faultOf(rehearsal.record); fault && faults++ < 12)
-                    std::printf("FAULT %s --quarter %d --men %d --seed %u: %s\n", SETPLAY_playName(entry).c_str(),
-                                quarter, men, number, fault);
+                    std::printf("FAULT %s --quarter %d --men %d --seed %u: %s\n",
+                                SETPLAY_playName(entry).c_str(), quarter, men, number, fault);
             }
     return expectWithin("plays in the library", float(SETPLAY_library().entries.size()), 108, 108) &
            expectWithin("plays with a fault", float(faults), 0, 0) & tallies[0].report("runs") &
@@ -84,32 +84,27 @@ constexpr SetPlayEntry shotFrom(int location)
 
 bool checkShots(Lab::Rehearsal& rehearsal, int shots)
 {
-    int goals = 0, saved = 0, missed = 0, blocked = 0, low = 0, lowBlocked = 0;
+    int goals = 0, saved = 0, missed = 0, blocked = 0;
     for (int i = 0; i < shots; i++)
     {
         rehearsal.setUp({.play = shotFrom(7 + i % 2), .quarter = i / 2 % 4, .seed = std::uint32_t(i)});
         rehearsal.play();
         const Lab::SetPlayRecord& record = rehearsal.record;
-        const bool isLow = match().freeKickAim.aimPoint.y == 0;
         (record.goal ? goals : record.hitWall ? blocked : record.keeperTouched ? saved : missed)++;
-        low += isLow;
-        lowBlocked += isLow && record.hitWall;
     }
-    std::printf("%d shots from before the goal, %d into the wall; %d aimed low\n", shots, blocked, low);
+    std::printf("%d shots from before the goal, %d into the wall\n", shots, blocked);
     return expectWithin("  goals, percent", percentOf(goals, shots), 0.5f, 30) &
            expectWithin("  saved, percent", percentOf(saved, shots), 5, 80) &
-           expectWithin("  missed, percent", percentOf(missed, shots), 5, 80) &
-           expectWithin("  low ones that hit the wall, percent", percentOf(lowBlocked, low), 10, 100);
+           expectWithin("  missed, percent", percentOf(missed, shots), 5, 80);
 }
 
-// Takes a free kick with the meter, releasing it at that power. Returns where the ball is aimed to cross the
-// goal line, as the keeper first sees it.
-bool isMeterShotOnTarget(Lab::Rehearsal& rehearsal, float power)
+// Takes a free kick with the meter, releasing it at that power. The goal line is at +z.
+void shootByMeter(Lab::Rehearsal& rehearsal, float power, float x, float height, float curl)
 {
     rehearsal.setUp({.play = shotFrom(8), .humanAttack = true});
     FreeKickAim& aim = match().freeKickAim;
-    aim.aimPoint = {-120, 100, aim.aimPoint.z};
-    aim.curlX = PLAYER_isLeftFooted(*match().state.marker.taker) ? -60 : 60;
+    aim.aimPoint = {x, height, aim.aimPoint.z};
+    aim.curlX = PLAYER_isLeftFooted(*match().state.marker.taker) ? -curl : curl;
     aim.curlY = 70;
     rehearsal.play(
         [&](int)
@@ -119,29 +114,31 @@ bool isMeterShotOnTarget(Lab::Rehearsal& rehearsal, float power)
                  (aim.phase == MeterPhase::falling && aim.power < aim.lowMark + aim.sweetWidth)))
                 SETPIECE_pressFreeKickButton(*match().state.marker.taker);
         });
-    const Lab::SetPlayRecord& record = rehearsal.record;
-    return record.goal || record.keeperTouched;
 }
 
 bool checkPeople(Lab::Rehearsal& rehearsal)
 {
     const Lab::SetPlayRecord& record = rehearsal.record;
-    bool good = expectWithin("three timed presses: on target", isMeterShotOnTarget(rehearsal, 65), 1, 1);
-    isMeterShotOnTarget(rehearsal, 200);
+    shootByMeter(rehearsal, 65, -120, 100, 60);
+    bool good = expectWithin("three timed presses: on target", record.goal || record.keeperTouched, 1, 1);
+    shootByMeter(rehearsal, 65, 120, 0, 0);
+    good &= expectWithin("low at the near post: into the wall", record.hitWall, 1, 1);
+    shootByMeter(rehearsal, 200, -120, 100, 60);
     good &= expectWithin("held too long: height at the goal line", record.atGoalLine.value_or(Vector3{}).y,
                          PitchModel::kCrossbarHeight, 1000);
 
     rehearsal.setUp({.play = {}, .humanAttack = true});
     rehearsal.play([](int) { SETPIECE_pickKickReceiver(2); });
     good &= expectWithin("a person picks the third runner",
-                         record.receiver && match().setPiece.positions[record.receiver.number()].kind == SpotKind::thirdRunner,
+                         record.receiver && match().setPiece.positions[record.receiver.number()].kind ==
+                                                SpotKind::thirdRunner,
                          1, 1);
     for (const SetPlayEntry& play : {SetPlayEntry{}, SetPlayEntry{.number = 2}, shotFrom(7)})
     {
         rehearsal.setUp({.play = play, .humanAttack = true, .humanDefence = true});
         rehearsal.play();
-        good &= expectWithin("nobody presses anything: frames to the kick", record.ended ? float(record.kickFrame) : 0,
-                             1500, 2400);
+        good &= expectWithin("nobody presses anything: frames to the kick",
+                             record.ended ? float(record.kickFrame) : 0, 1500, 2400);
     }
 
     rehearsal.setUp({.play = shotFrom(7), .humanAttack = true, .humanDefence = true});
@@ -212,22 +209,23 @@ int showSetPlay(const Lab::Arguments& arguments)
     else if (!Lab::drawSetPlayFilm(rehearsal, start, file))
         return 1;
     const Lab::SetPlayRecord& record = rehearsal.record;
-    std::printf("kicked in frame %d (boot %.1f from the ball), touched in frame %d by player %d%s%s\n", record.kickFrame,
-                double(record.bootGap), record.touchFrame, record.toucher.number(),
+    std::printf("kicked in frame %d (boot %.1f from the ball), touched in frame %d by player %d%s%s\n",
+                record.kickFrame, double(record.bootGap), record.touchFrame, record.toucher.number(),
                 record.finished ? ", who won the duel" : "", record.goal ? "; goal" : "");
     return 0;
 }
 
-const Lab::Subject kSetPlaySubject("setplay", "rehearsed corners and free kicks",
-                                   {{"PLAY", "the play to run, such as CRNRL0I2; without one they are listed"},
-                                    {"--seed N", "of the random numbers"},
-                                    {"--quarter N", "of the pitch: 1 mirrors x, 2 mirrors z, 3 both"},
-                                    {"--men N", "of each side"},
-                                    {"--png FILE", "draws the play as a film"},
-                                    {"--all", "with --png: draws every play from above"},
-                                    {"--check", "plays all of them, and fails if one goes wrong"},
-                                    {"--brief", "with --check: a sample of them, and no whole matches"},
-                                    Lab::kSettingsOption},
-                                   showSetPlay);
+const Lab::Subject
+    kSetPlaySubject("setplay", "rehearsed corners and free kicks",
+                    {{"PLAY", "the play to run, such as CRNRL0I2; without one they are listed"},
+                     {"--seed N", "of the random numbers"},
+                     {"--quarter N", "of the pitch: 1 mirrors x, 2 mirrors z, 3 both"},
+                     {"--men N", "of each side"},
+                     {"--png FILE", "draws the play as a film"},
+                     {"--all", "with --png: draws every play from above"},
+                     {"--check", "plays all of them, and fails if one goes wrong"},
+                     {"--brief", "with --check: a sample of them, and no whole matches"},
+                     Lab::kSettingsOption},
+                    showSetPlay);
 
 } // namespace

@@ -1,5 +1,5 @@
-// The header out of a jostle. At the kick the cross is fitted to the player who holds the spot; as it comes, he
-// and his opponent jump together, and the way in which they push decides where it is headed.
+// The header out of a jostle. At the kick the cross is fitted to the player who holds the spot; as it comes,
+// he and his opponent jump together, and the way in which they push decides where it is headed.
 
 #include "ai/player/set_piece/run.h"
 #include "ai/player/tackle/duel_moves.h"
@@ -17,14 +17,15 @@ float headingToTaker(Vector3 position)
 const Animation::Sequence* SETPLAY_chooseBoxJostle(const SetPlayRun& leader)
 {
     const Vector3 position = leader.duelPosition;
-    const float angle = !leader.partner
-                            ? 0
-                            : MATCHMATH_wrapTurn(MATCHMATH_heading(position, SETPIECE_runOf(*leader.partner).duelPosition) -
-                                                 headingToTaker(position));
-    return Animation::ANIM_findSequence(std::fabs(angle) <= 0.125f      ? "B_JOSTLE_BACK"
-                                        : std::fabs(angle) > 0.375f     ? "B_JOSTLE_FRONT"
+    const float angle =
+        !leader.partner
+            ? 0
+            : MATCHMATH_wrapTurn(MATCHMATH_heading(position, SETPIECE_runOf(*leader.partner).duelPosition) -
+                                 headingToTaker(position));
+    return Animation::ANIM_findSequence(std::fabs(angle) <= 0.125f       ? "B_JOSTLE_BACK"
+                                        : std::fabs(angle) > 0.375f      ? "B_JOSTLE_FRONT"
                                         : (angle > 0) == leader.mirrored ? "B_JOSTLE_LEFT"
-                                                                        : "B_JOSTLE_RIGHT");
+                                                                         : "B_JOSTLE_RIGHT");
 }
 
 void SETPLAY_duelBothOut(MatchPlayer& member)
@@ -53,7 +54,8 @@ void playFollowOn(MatchPlayer& player, std::size_t number, bool mirrored)
 {
     SetPlayRun& run = SETPIECE_runOf(player);
     const auto links = DUEL_exitLinks(SETPIECE_sequence(run.duelMove));
-    const Animation::Sequence* const move = number < links.size() ? DUEL_asSequence(links[number].target.item) : nullptr;
+    const Animation::Sequence* const move =
+        number < links.size() ? DUEL_asSequence(links[number].target.item) : nullptr;
     if (!move)
         return;
     const Animation::ItemLink& link = links[number];
@@ -64,8 +66,8 @@ void playFollowOn(MatchPlayer& player, std::size_t number, bool mirrored)
 
 Vector3 SETPLAY_contactPoint(Vector3 position, const Animation::Sequence& move, bool mirrored)
 {
-    return position +
-           AI_contactOffset(*move.findEvent(Animation::EventKind::ballContact), headingToTaker(position), mirrored);
+    return position + AI_contactOffset(*move.findEvent(Animation::EventKind::ballContact),
+                                       headingToTaker(position), mirrored);
 }
 
 } // namespace
@@ -75,10 +77,12 @@ void SETPLAY_setUpPairMoves(MatchPlayer& member, Vector3& point, int& frames)
     constexpr int kFlatterBy = 12, kLargestChange = 25;
     constexpr float kFastestCross = 45;
     const Vector3 ball = match().ball.position;
-    const auto distanceOf = [](const SetPlayRun& run) { return MATCHMATH_planarDistance(run.duelPosition, run.endPoint); };
+    const auto distanceOf = [](const SetPlayRun& run)
+    { return MATCHMATH_planarDistance(run.duelPosition, run.endPoint); };
     SetPlayRun& own = SETPIECE_runOf(member);
-    SetPlayRun& leader =
-        own.partner && distanceOf(SETPIECE_runOf(*own.partner)) <= distanceOf(own) ? SETPIECE_runOf(*own.partner) : own;
+    SetPlayRun& leader = own.partner && distanceOf(SETPIECE_runOf(*own.partner)) <= distanceOf(own)
+                             ? SETPIECE_runOf(*own.partner)
+                             : own;
     leader.mirrored = ball.x * ball.z < 0;
     const Animation::Sequence* const move = SETPLAY_chooseBoxJostle(leader);
     if (!move || SETPIECE_contactFrame(*move) == 0)
@@ -87,8 +91,9 @@ void SETPLAY_setUpPairMoves(MatchPlayer& member, Vector3& point, int& frames)
     int wait = leader.duelState == DuelState::push ? leader.endFrame - SETPIECE_now() : 0;
     if (leader.partner)
         wait = std::max(wait, closeUpToLeader(SETPIECE_runOf(*leader.partner), leader.duelPosition));
-    const int flight = std::max(wait + SETPIECE_crossFrames(ball, contact) - kFlatterBy,
-                                BALL_findTrajectoryIndex(MATCHMATH_planarDistance(ball, contact), kFastestCross));
+    const int flight =
+        std::max(wait + SETPIECE_crossFrames(ball, contact) - kFlatterBy,
+                 BALL_findTrajectoryIndex(MATCHMATH_planarDistance(ball, contact), kFastestCross));
     if (std::abs(flight - frames) > kLargestChange)
         return SETPLAY_duelBothOut(member);
     leader.winner = true;
@@ -118,7 +123,8 @@ void SETPLAY_startContestPlay(MatchPlayer& winner)
     run.moveFrame = run.arrivalFrame - (exits.empty() ? 0 : contact.frame - exits.front().time);
     const int frames = run.moveFrame - SETPIECE_now();
     const Vector3 origin = run.contactPoint - AI_contactOffset(contact, facing, run.mirrored);
-    run.mistimed = !SETPIECE_playFrom(winner, move, playedFrom(move, origin, facing), facing, frames, playback);
+    run.mistimed =
+        !SETPIECE_playFrom(winner, move, playedFrom(move, origin, facing), facing, frames, playback);
     if (!run.partner)
         return;
     SetPlayRun& beaten = SETPIECE_runOf(*run.partner);
@@ -129,7 +135,8 @@ void SETPLAY_startContestPlay(MatchPlayer& winner)
         const float turned = facing + side * move.bank->getTurnBetween(move.id, answer->id);
         const Vector3 start = PLANE_offset(origin, offset.distance, facing + side * offset.heading);
         beaten.duelMove = answer->id;
-        SETPIECE_playFrom(*run.partner, *answer, playedFrom(*answer, start, turned), turned, frames, playback);
+        SETPIECE_playFrom(*run.partner, *answer, playedFrom(*answer, start, turned), turned, frames,
+                          playback);
     }
 }
 
@@ -153,7 +160,8 @@ void SETPLAY_playContest(MatchPlayer& winner)
     for (std::size_t number = 0; number < links.size(); number++)
     {
         const Animation::Sequence* const move = DUEL_asSequence(links[number].target.item);
-        const auto* way = move && (move->flags & wanted) == wanted ? move->findEvent(Animation::EventKind::way) : nullptr;
+        const auto* way =
+            move && (move->flags & wanted) == wanted ? move->findEvent(Animation::EventKind::way) : nullptr;
         const float miss = way ? MATCHMATH_wrapTurn(turn - way->way.direction) : 0;
         if (!way || miss <= -way->way.below || miss >= way->way.above)
             continue;

@@ -1,5 +1,5 @@
-// A standing receiver and his marker fight for the spot on which the ball will drop: they lean on each other in
-// a tug of war, and a shove at the right moment moves the other off it.
+// A standing receiver and his marker fight for the spot on which the ball will drop: they lean on each other
+// in a tug of war, and a shove at the right moment moves the other off it.
 
 #include "ai/player/set_piece/run.h"
 #include "ai/player/set_piece/tuning.h"
@@ -28,7 +28,8 @@ bool isNearerThanPartner(const MatchPlayer& player, const SetPlayRun& run)
 
 // --- Shoves
 
-const Animation::Sequence* SETPLAY_matchPushMove(const MatchPlayer& player, float direction, std::int32_t flags)
+const Animation::Sequence* SETPLAY_matchPushMove(const MatchPlayer& player, float direction,
+                                                 std::int32_t flags)
 {
     constexpr int kPushCategory = 10;
     const Animation::Sequence* best = nullptr;
@@ -37,9 +38,9 @@ const Animation::Sequence* SETPLAY_matchPushMove(const MatchPlayer& player, floa
                          [&](const Animation::Sequence& move)
                          {
                              const auto* way = move.findEvent(Animation::EventKind::way);
-                             const float miss =
-                                 way ? MATCHMATH_absWrapTurn(PLAYER_getFacing(player) + way->way.direction - direction)
-                                     : 1;
+                             const float miss = way ? MATCHMATH_absWrapTurn(PLAYER_getFacing(player) +
+                                                                            way->way.direction - direction)
+                                                    : 1;
                              if (miss < least)
                                  best = &move, least = miss;
                          });
@@ -65,7 +66,8 @@ bool SETPLAY_duelDecided(MatchPlayer& player, float direction)
     const bool towards = MATCHMATH_absWrapTurn(direction - DUEL_bearing(player, *run.partner)) < 0.25f;
     if (towards ? run.balance <= kWholePush - fulcrum : run.balance >= fulcrum)
         return false;
-    const Animation::Sequence* const move = SETPLAY_matchPushMove(player, direction, towards ? kThrough : kAside);
+    const Animation::Sequence* const move =
+        SETPLAY_matchPushMove(player, direction, towards ? kThrough : kAside);
     const Animation::Sequence* const answer = move ? DUEL_chainEntry(*move, 1) : nullptr;
     if (!answer)
         return false;
@@ -78,7 +80,8 @@ bool SETPLAY_duelDecided(MatchPlayer& player, float direction)
 bool updateShoveTimer(SetPlayRun& run)
 {
     run.pushTimer = std::max(run.pushTimer - 1, 0);
-    run.jostleBonus = run.pushTimer > 0 ? std::max(run.jostleBonus - SETPIECE_tuning().shoveBonusDecay, 0.0f) : 0;
+    run.jostleBonus =
+        run.pushTimer > 0 ? std::max(run.jostleBonus - SETPIECE_tuning().shoveBonusDecay, 0.0f) : 0;
     return run.pushTimer == 0;
 }
 
@@ -98,8 +101,8 @@ JostlePush SETPLAY_humanPush(MatchPlayer& player, SetPlayRun& run)
     constexpr float kLosersFloor = 0.2f;
     const float bearing = DUEL_bearing(player, *run.partner);
     const float stick = CONTROL_getStickDirection(player.controller).value_or(bearing);
-    JostlePush result = {
-        .push = std::max(0.5f - MATCHMATH_absWrapTurn(stick - bearing), (kEvenPush - run.balance) * kLosersFloor)};
+    JostlePush result = {.push = std::max(0.5f - MATCHMATH_absWrapTurn(stick - bearing),
+                                          (kEvenPush - run.balance) * kLosersFloor)};
     if (const auto second = CONTROL_getSecondStickPolar(player.controller))
         run.shoveAngle = second->angle;
     if (updateShoveTimer(run) && run.shoveAngle)
@@ -113,8 +116,8 @@ JostlePush SETPLAY_humanPush(MatchPlayer& player, SetPlayRun& run)
 
 bool SETPIECE_jostleLateEnough(const SetPlayRun& run)
 {
-    return !run.hasPushed &&
-           float(run.kickFrame - SETPIECE_now()) < (1 - run.aggression) * float(run.kickFrame - run.timedFrame);
+    return !run.hasPushed && float(run.kickFrame - SETPIECE_now()) <
+                                 (1 - run.aggression) * float(run.kickFrame - run.timedFrame);
 }
 
 bool SETPIECE_cpuMayPush(const SetPlayRun& run)
@@ -122,17 +125,22 @@ bool SETPIECE_cpuMayPush(const SetPlayRun& run)
     constexpr int kLastChance = 5, kSpread = 5;
     const SetPieceTuning& tuning = SETPIECE_tuning();
     return SETPIECE_now() >= run.kickFrame - kLastChance ||
-           run.framesSincePush >
-               RAND_next16() % kSpread - int(tuning.cpuAggressionShare * run.aggression * 100) + tuning.cpuMoveTimer;
+           run.framesSincePush > RAND_next16() % kSpread -
+                                     int(tuning.cpuAggressionShare * run.aggression * 100) +
+                                     tuning.cpuMoveTimer;
 }
 
 // Who holds the spot only shoves when he is losing his balance or is very firmly on top.
 JostlePush SETPIECE_jostleDecide(MatchPlayer& player, SetPlayRun& run)
 {
     constexpr float kWeak = 3, kStrong = 7;
+    constexpr float kFirmStand = 1.4f; // the weight of one who stands on the spot against one who must win it
     const float share = SETPIECE_tuning().cpuAggressionShare;
-    JostlePush result = {.push = 0.5f - share + share * run.aggression, .weight = 1 - share + share * run.aggression};
+    JostlePush result = {.push = 0.5f - share + share * run.aggression,
+                         .weight = 1 - share + share * run.aggression};
     run.framesSincePush++;
+    if (isNearerThanPartner(player, run))
+        result.weight *= kFirmStand;
     bool wanted = false;
     if (!isNearerThanPartner(player, run))
         wanted = SETPIECE_cpuMayPush(run);
@@ -170,8 +178,10 @@ bool SETPLAY_tugOfWar(MatchPlayer& a, MatchPlayer& b)
     if (pushB.decided)
         return false;
     const bool bothHuman = a.team->humanControllers > 0 && b.team->humanControllers > 0;
-    const int lead = PLAYER_getAttribute(a, Attribute::strength) - PLAYER_getAttribute(b, Attribute::strength);
-    const float edge = tuning.strengthWeight * tuning.strengthDifference.value_or(bothHuman ? 0 : float(lead) * 0.01f);
+    const int lead =
+        PLAYER_getAttribute(a, Attribute::strength) - PLAYER_getAttribute(b, Attribute::strength);
+    const float edge =
+        tuning.strengthWeight * tuning.strengthDifference.value_or(bothHuman ? 0 : float(lead) * 0.01f);
     if (!b.controller && !isNearerThanPartner(b, runB) && RAND_percent() > kStubbornPercent)
         pushB.push = runA.balance > kLosing ? 1 : runA.balance < kWinning ? 0 : pushB.push;
     runA.balance = std::clamp(runA.balance + (pushA.push * (1 + edge) + runA.jostleBonus) * pushA.weight -
@@ -184,7 +194,7 @@ bool SETPLAY_tugOfWar(MatchPlayer& a, MatchPlayer& b)
 // The attacker's task moves both.
 void stepBoxJostle(MatchPlayer& attacker, MatchPlayer& marker)
 {
-    constexpr float kGivenGround = 0.25f;
+    constexpr float kGivenGround = 0.12f;
     if (!SETPLAY_tugOfWar(attacker, marker))
         return;
     const float balance = SETPIECE_runOf(attacker).balance, fulcrum = SETPIECE_tuning().fulcrum;
@@ -219,7 +229,8 @@ void checkDuelState(MatchPlayer& player, SetPlayRun& run)
     const bool parting = isPullingAway(player, *run.partner) || isPullingAway(*run.partner, player);
     if (run.duelState == DuelState::jostle && other.duelState == DuelState::jostle && !parting)
         return;
-    if (other.duelState <= DuelState::jostle && !parting && DUEL_distance(player, *run.partner) < kLeaningDistance)
+    if (other.duelState <= DuelState::jostle && !parting &&
+        DUEL_distance(player, *run.partner) < kLeaningDistance)
     {
         startBoxJostle(player, run);
         return startBoxJostle(*run.partner, other);
@@ -233,9 +244,9 @@ void approachInBox(const MatchPlayer& player, Vector3 target, Vector3 duelPoint)
 {
     constexpr std::string_view kGroup = "CORNER_KICK_MG";
     constexpr float kSlowWithin = 80, kSpeedUpPerUnit = 0.00625f, kPitchMargin = 32;
-    if (!MOVEGROUP_isPlaying(player, kGroup))
-        MOVEGROUP_start(player, kGroup, kDuelBlend);
-    const float share = std::clamp((PLAYER_distanceTo(player, duelPoint) - kSlowWithin) * kSpeedUpPerUnit, 0.0f, 1.0f);
+    SETPIECE_runInGroup(player, kGroup, kDuelBlend);
+    const float share =
+        std::clamp((PLAYER_distanceTo(player, duelPoint) - kSlowWithin) * kSpeedUpPerUnit, 0.0f, 1.0f);
     AI_setSpeed(player, std::lerp(SETPIECE_tuning().jostleMinSpeed, SETPIECE_tuning().jostleMaxSpeed, share));
     ACTOR_of(player).setMoveTarget(AI_clampToPitch(target, kPitchMargin),
                                    PLAYER_distanceTo(player, target) < kOnDuelPoint);
@@ -268,8 +279,8 @@ void SETPLAY_updateDuel(MatchPlayer& player)
     case DuelState::approach:
     {
         const auto stick = CONTROL_getStickDirection(player.controller);
-        return approachInBox(player, stick ? PLANE_offset(run.duelPosition, kLookAhead, *stick) : run.endPoint,
-                             run.endPoint);
+        return approachInBox(
+            player, stick ? PLANE_offset(run.duelPosition, kLookAhead, *stick) : run.endPoint, run.endPoint);
     }
     case DuelState::stand:
         return SETPIECE_playStand(player, SETPIECE_standGroup(run), PLAYER_angleToBall(player), kStandBlend);

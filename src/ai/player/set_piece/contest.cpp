@@ -1,5 +1,5 @@
-// The last strides of a running pair. The favoured player is timed to the point from which his finish meets the
-// ball, and his opponent to his shoulder.
+// The last strides of a running pair. The favoured player is timed to the point from which his finish meets
+// the ball, and his opponent to his shoulder.
 
 #include "ai/player/receive/reception.h"
 #include "ai/player/set_piece/run.h"
@@ -27,8 +27,9 @@ bool isFinishMirrored(const SetPlayRun& run, float facing)
 // Returns where the move must start in order to meet the ball.
 Vector3 finishStart(const SetPlayRun& run, const Animation::Sequence& move, float facing)
 {
-    const Vector3 start = run.contactPoint - AI_contactOffset(*move.findEvent(Animation::EventKind::ballContact),
-                                                              facing, isFinishMirrored(run, facing));
+    const Vector3 start =
+        run.contactPoint - AI_contactOffset(*move.findEvent(Animation::EventKind::ballContact), facing,
+                                            isFinishMirrored(run, facing));
     return {start.x, 0, start.z};
 }
 
@@ -37,21 +38,25 @@ Vector3 beatenStart(const MatchPlayer& player, Vector3 winnersStart, Vector3 win
 {
     constexpr float kBeside = 36, kLate = 14;
     const bool left = MATCHMATH_wrapTurn(MATCHMATH_heading(winner, PLAYER_getPosition(player)) - facing) > 0;
-    return PLANE_offset(PLANE_offset(winnersStart, -kLate, facing), kBeside, facing + (left ? 0.25f : -0.25f));
+    return PLANE_offset(PLANE_offset(winnersStart, -kLate, facing), kBeside,
+                        facing + (left ? 0.25f : -0.25f));
 }
 
-const Animation::Sequence& SETPIECE_selectBySequenceDirection(const Animation::Sequence& head, float direction)
+const Animation::Sequence& SETPIECE_selectBySequenceDirection(const Animation::Sequence& head,
+                                                              float direction)
 {
     const Animation::Sequence* best = &head;
     float least = 1;
     for (std::size_t i = 0; const Animation::Sequence* entry = DUEL_chainEntry(head, i); i++)
-        if (const auto* way = entry->findEvent(Animation::EventKind::way); way && !(entry->flags & kBeatenMove))
+        if (const auto* way = entry->findEvent(Animation::EventKind::way);
+            way && !(entry->flags & kBeatenMove))
             if (const float miss = MATCHMATH_absWrapTurn(way->way.direction - direction); miss < least)
                 best = entry, least = miss;
     return *best;
 }
 
-void playBeaten(MatchPlayer& loser, const Animation::Sequence& finish, Vector3 start, float facing, int frames)
+void playBeaten(MatchPlayer& loser, const Animation::Sequence& finish, Vector3 start, float facing,
+                int frames)
 {
     SetPlayRun& run = SETPIECE_runOf(loser);
     run.winner = false;
@@ -69,7 +74,8 @@ void SETPIECE_chooseFinish(MatchPlayer& favoured)
     SETPIECE_runOf(favoured).aim = SETPIECE_finishAim(favoured);
     if (partner)
         SETPIECE_runOf(*partner).aim = SETPIECE_finishAim(*partner);
-    MatchPlayer& winner = partner && !SETPIECE_runOf(favoured).aim && SETPIECE_runOf(*partner).aim ? *partner : favoured;
+    MatchPlayer& winner =
+        partner && !SETPIECE_runOf(favoured).aim && SETPIECE_runOf(*partner).aim ? *partner : favoured;
     SetPlayRun& run = SETPIECE_runOf(winner);
     const float facing = finishFacing(winner, run);
     const bool mirror = isFinishMirrored(run, facing);
@@ -79,8 +85,8 @@ void SETPIECE_chooseFinish(MatchPlayer& favoured)
     const int frames = run.arrivalFrame - SETPIECE_now();
     const Vector3 start = finishStart(run, move, facing);
     if (run.partner)
-        playBeaten(*run.partner, head, beatenStart(*run.partner, start, PLAYER_getPosition(winner), facing), facing,
-                   frames);
+        playBeaten(*run.partner, head, beatenStart(*run.partner, start, PLAYER_getPosition(winner), facing),
+                   facing, frames);
     run.mistimed = !SETPIECE_playFrom(winner, move, start, facing, frames, {.mirror = mirror}) ||
                    frames != SETPIECE_contactFrame(move);
     run.winner = true;
@@ -136,8 +142,9 @@ MatchPlayer& SETPIECE_contestWinner(MatchPlayer& player)
         return SETPIECE_runOf(partner).cautious ? player : partner;
     if (!player.controller)
         return run.cautious ? partner : player;
-    return PLAYER_getAttribute(player, Attribute::pace) >= PLAYER_getAttribute(partner, Attribute::pace) ? player
-                                                                                                         : partner;
+    return PLAYER_getAttribute(player, Attribute::pace) >= PLAYER_getAttribute(partner, Attribute::pace)
+               ? player
+               : partner;
 }
 
 void SETPIECE_startContest(MatchPlayer& favoured)
@@ -153,7 +160,8 @@ void SETPIECE_startContest(MatchPlayer& favoured)
             SetPlayRun& own = SETPIECE_runOf(*member);
             own.winner = member == favoured;
             own.mode = RunMode::contest;
-            own.target = own.winner ? start : beatenStart(*member, start, PLAYER_getPosition(favoured), facing);
+            own.target =
+                own.winner ? start : beatenStart(*member, start, PLAYER_getPosition(favoured), facing);
             if (frames <= 0 || !SETPIECE_markingMove(*member, own.target, facing, frames))
                 MOVEGROUP_start(*member, "PLAYER_MARKING_MG", kDuelBlend);
         }

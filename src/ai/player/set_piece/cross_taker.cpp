@@ -153,6 +153,7 @@ void deliverCross(MatchPlayer& taker, CrossTask& task)
     BALL_kickWithCurl(task.aim, task.flightFrames, taker, kKickCross, {.spin = curl, .corrects = true});
     if (!runs || !SETPIECE_runnerReceive(*task.receiver, task.aim, task.flightFrames))
         BALL_steerShotToKeeper(taker, ShotKick::lofted, 0, 1);
+    taker.struckKickCount = match().ball.kickCount;
     showKickTarget(taker, task, task.flightFrames);
     SETPIECE_setKickFrame();
     EVENT_post(GameEvent::kickMade, kick);
@@ -177,7 +178,8 @@ void AITASK_setPlayKicker(MatchPlayer& taker)
         collectCandidates(taker, task);
         return AITASK_goToStep(taker, CrossStep::choose);
     case CrossStep::choose:
-        return SETPIECE_kickDecision(taker, task) ? startCountdown(taker, task) : promptForReceiver(taker, task);
+        return SETPIECE_kickDecision(taker, task) ? startCountdown(taker, task)
+                                                  : promptForReceiver(taker, task);
     case CrossStep::countdown:
         showCountdown(taker, task);
         if (SETPIECE_now() < task.timedFrame + task.countdown)
@@ -239,7 +241,8 @@ void SETPIECE_pickKickReceiver(int index)
 bool SETPIECE_isChoosingReceiver()
 {
     const PlayerRef taker = findCrossTaker();
-    return taker && AITASK_step<CrossStep>(*taker) == CrossStep::choose && !AITASK_data<CrossTask>(*taker).chosen;
+    return taker && AITASK_step<CrossStep>(*taker) == CrossStep::choose &&
+           !AITASK_data<CrossTask>(*taker).chosen;
 }
 
 PlayerRef SETPIECE_receiverTarget()

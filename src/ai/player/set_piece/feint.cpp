@@ -15,7 +15,8 @@ namespace
 constexpr int kFeintCategory = 11;
 constexpr std::array kRunAngles = {0.25f, 1.0f / 6, 1.0f / 12, 0.0f, -1.0f / 12, -1.0f / 6, -0.25f};
 
-// Returns the feint that leads nearest to that angle. Feints are made for the left and mirrored for the right.
+// Returns the feint that leads nearest to that angle. Feints are made for the left and mirrored for the
+// right.
 const Animation::Sequence* SETPIECE_findFeint(float angle)
 {
     const Animation::Sequence* best = nullptr;
@@ -76,16 +77,16 @@ float distanceFromDuelLine(const MatchPlayer& player, const SetPlayRun& run)
 bool SETPLAY_attackerBeatsMarker(const MatchPlayer& runner, const SetPlayRun& run)
 {
     constexpr std::array kWithin = {0.0f, 48.0f, 31.68f, 15.84f};
-    const auto grade =
-        std::size_t(SETPIECE_tuning().attackerGrade.value_or(PLAYER_getAttributeGrade(runner, Attribute::awareness)));
+    const auto grade = std::size_t(
+        SETPIECE_tuning().attackerGrade.value_or(PLAYER_getAttributeGrade(runner, Attribute::awareness)));
     return grade < kWithin.size() && distanceFromDuelLine(runner, run) < kWithin[grade];
 }
 
 bool SETPLAY_defenderLosesMan(const MatchPlayer& marker, const SetPlayRun& run)
 {
     constexpr std::array kWithin = {72.0f, 48.0f, 24.0f};
-    const auto grade =
-        std::size_t(SETPIECE_tuning().defenderGrade.value_or(PLAYER_getAttributeGrade(marker, Attribute::marking)));
+    const auto grade = std::size_t(
+        SETPIECE_tuning().defenderGrade.value_or(PLAYER_getAttributeGrade(marker, Attribute::marking)));
     return grade >= kWithin.size() || distanceFromDuelLine(marker, run) > kWithin[grade];
 }
 
@@ -98,7 +99,8 @@ float chooseFeintAngle(MatchPlayer& runner, MatchPlayer& marker, float heading)
     if (const auto stick = CONTROL_getStickDirection((runnersWay ? runner : marker).controller))
         return MATCHMATH_wrapTurn(*stick - heading);
     const float angle = runnersWay ? SETPLAY_pickRunAngleHigh(attack) : SETPLAY_pickRunAngleLow(defence);
-    return MATCHMATH_wrapTurn(DUEL_bearing(runner, marker) - heading) > 0 ? -angle : angle; // away from the marker
+    return MATCHMATH_wrapTurn(DUEL_bearing(runner, marker) - heading) > 0 ? -angle
+                                                                          : angle; // away from the marker
 }
 
 } // namespace
@@ -123,8 +125,8 @@ bool SETPIECE_startFeint(MatchPlayer& runner)
     if (const Animation::Sequence* follow = DUEL_chainEntry(*feint, 1))
     {
         const float turn = feint->bank->getTurnBetween(feint->id, follow->id);
-        ACTOR_of(marker).playSequence(*follow, MATCHMATH_wrapTurn(heading + (mirror ? -turn : turn)), kDuelBlend,
-                                      {.mirror = mirror});
+        ACTOR_of(marker).playSequence(*follow, MATCHMATH_wrapTurn(heading + (mirror ? -turn : turn)),
+                                      kDuelBlend, {.mirror = mirror});
     }
     run.outcome = outcomeOf(feint);
     run.noContest = run.outcome == FeintOutcome::noContest;

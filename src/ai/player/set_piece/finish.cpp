@@ -1,6 +1,7 @@
 // The touch with which the winner of a set play's duel finishes or clears the ball.
 
 #include "ai/player/set_piece/run.h"
+#include "ai/player/set_piece/set_pieces.h"
 #include "ai/player/set_piece/tuning.h"
 #include "ai/player/tackle/duel_moves.h"
 #include "geom2d/geometry.h"
@@ -38,9 +39,10 @@ float SETPIECE_cpuAim(const MatchPlayer& player, const SetPlayRun& run)
         return MATCHMATH_heading(from, {side * (kPostX - kFromPost), 0, goal.z});
     case FinishChoice::toWing:
     {
-        const float away = run.partner && PLAYER_getPosition(*run.partner).x > PLAYER_getPosition(player).x ? -1 : 1;
-        return MATCHMATH_heading(
-            from, {away * PitchModel::kPenaltyAreaHalfWidth, 0, goal.z + outwards * PitchModel::kPenaltyAreaDepth});
+        const float away =
+            run.partner && PLAYER_getPosition(*run.partner).x > PLAYER_getPosition(player).x ? -1 : 1;
+        return MATCHMATH_heading(from, {away * PitchModel::kPenaltyAreaHalfWidth, 0,
+                                        goal.z + outwards * PitchModel::kPenaltyAreaDepth});
     }
     case FinishChoice::upField:
         return outwards > 0 ? 0 : 0.5f;
@@ -96,12 +98,20 @@ void reportFinish(const MatchPlayer& player, const SetPlayRun& run)
 
 std::optional<float> SETPIECE_finishAim(MatchPlayer& player)
 {
-    return player.controller ? CONTROL_getStickDirection(player.controller)
-                             : SETPIECE_cpuAim(player, SETPIECE_runOf(player));
+    if (!player.controller)
+        return SETPIECE_cpuAim(player, SETPIECE_runOf(player));
+    const std::optional<float> stick = CONTROL_getStickDirection(player.controller);
+    return stick ? stick : SETPIECE_runOf(player).aim;
 }
 
-bool SETPIECE_playFrom(MatchPlayer& player, const Animation::Sequence& move, Vector3 start, float facing, int frames,
-                       Animation::Playback playback)
+void SETPIECE_requestFinish(MatchPlayer& player, float heading)
+{
+    if (player.task == Task::setPlayRun)
+        SETPIECE_runOf(player).aim = heading;
+}
+
+bool SETPIECE_playFrom(MatchPlayer& player, const Animation::Sequence& move, Vector3 start, float facing,
+                       int frames, Animation::Playback playback)
 {
     constexpr float kFastestSlide = 3;
     const PlaneHeading gap = PLANE_distanceheading(start, PLAYER_getPosition(player));
@@ -139,7 +149,8 @@ void SETPIECE_strike(MatchPlayer& player)
     if (player.controller)
         BALL_steerShotToKeeper(player, ShotKick::plain, kPlainPace, 1);
     else
-        BALL_steerShotToKeeper(player, ShotKick::plain, run.finishChoice == FinishChoice::atMarker ? 1 : kPlainPace,
+        BALL_steerShotToKeeper(player, ShotKick::plain,
+                               run.finishChoice == FinishChoice::atMarker ? 1 : kPlainPace,
                                1 - SETPIECE_tuning().keeperSkillLoss * run.accuracy);
     player.struckKickCount = match().ball.kickCount;
     if (run.partner)

@@ -17,7 +17,8 @@ void moveAimBySticks(const MatchController& controller, FreeKickAim& aim)
 {
     constexpr float kAimSpeed = 5, kCurlDeadZone = 50, kCurlSpeed = 0.02f;
     const SineCosine stick = MATH_sincos(controller.stickAngle);
-    const float step = kAimSpeed * controller.stickMagnitude, rightwards = match().ball.position.z > 0 ? -1 : 1;
+    const float step = kAimSpeed * controller.stickMagnitude,
+                rightwards = match().ball.position.z > 0 ? -1 : 1;
     aim.aimPoint.x = std::clamp(aim.aimPoint.x + rightwards * step * stick.cosine, -kPostX, kPostX);
     aim.aimPoint.y = std::clamp(aim.aimPoint.y + step * stick.sine, 0.0f, kBarHeight);
     aim.distance = VEC3_length(aim.aimPoint - match().ball.position);
@@ -51,9 +52,11 @@ void SETPIECE_computerFreeKickMiss(int power, int accuracy, Vector3& aim)
 
 float computerPowerFactor(const MatchPlayer& taker)
 {
-    const float skill = float(PLAYER_meanAttribute(taker, Attribute::shotPower, Attribute::shotAccuracy)) * 0.005f +
-                        0.5f * DIFFICULTY_leadScaledFactor(taker);
-    return std::clamp(0.5f + 0.4f * skill + (0.75f - 0.6f * skill) * float(RAND_percent()) * 0.01f, 0.75f, 1.25f);
+    const float skill =
+        float(PLAYER_meanAttribute(taker, Attribute::shotPower, Attribute::shotAccuracy)) * 0.005f +
+        0.5f * DIFFICULTY_leadScaledFactor(taker);
+    return std::clamp(0.5f + 0.4f * skill + (0.75f - 0.6f * skill) * float(RAND_percent()) * 0.01f, 0.75f,
+                      1.25f);
 }
 
 // A third press in the sweet zone forgives a little of the second one's error.
@@ -166,11 +169,15 @@ FreeKickStrike SETPIECE_freeKickPower(const MatchPlayer& taker, bool human)
     const FreeKickAim& aim = match().freeKickAim;
     const int curl = (aim.curlX > kStraight) - (aim.curlX < -kStraight);
     if (!human)
-        return {.curl = curl, .overpowered = false, .wrongHeight = true, .powerFactor = computerPowerFactor(taker)};
+        return {.curl = curl,
+                .overpowered = false,
+                .wrongHeight = true,
+                .powerFactor = computerPowerFactor(taker)};
     const bool under = aim.curlY > kUnderBall;
     return {.curl = curl,
             .overpowered = aim.lockedPower >= aim.targetPower || aim.accuracyMark == 0,
-            .wrongHeight = under ? aim.aimPoint.y < kBarHeight * 0.333f : aim.aimPoint.y > kBarHeight * 0.666f,
+            .wrongHeight =
+                under ? aim.aimPoint.y < kBarHeight * 0.333f : aim.aimPoint.y > kBarHeight * 0.666f,
             .powerFactor =
                 meterPowerFactor(aim, kIdealPowers[under][1 + (PLAYER_isLeftFooted(taker) ? -curl : curl)])};
 }
@@ -186,9 +193,10 @@ FreeKickLaunch SETPIECE_freeKickVelocity(const MatchPlayer& taker, const FreeKic
     Vector3 target = match().freeKickAim.aimPoint;
     if (strike.overpowered)
         target.y = kBarHeight + kOverBar;
-    const Vector3 velocity = BALL_solveTrajectory(ball.position, target, spin, flight.speed, ball.constants.maxSpeedY)
-                                 .value_or(Trajectory{})
-                                 .velocity;
+    const Vector3 velocity =
+        BALL_solveTrajectory(ball.position, target, spin, flight.speed, ball.constants.maxSpeedY)
+            .value_or(Trajectory{})
+            .velocity;
     if (power < 1)
         return {velocity * (0.5f + 0.5f * power), spin * (1.1f - 0.1f * power)};
     const float lostSpin = std::max(std::fabs(spin) - kSpinOfOverhit, 0.0f) * (power - 1);

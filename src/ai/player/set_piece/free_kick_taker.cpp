@@ -17,6 +17,8 @@
 namespace
 {
 
+constexpr float kAtRunUpStart = 16;
+
 enum class FreeKickStep
 {
     waitForReferee,
@@ -36,12 +38,15 @@ struct FreeKickTask
 void lineUpForShot(const MatchPlayer& taker, FreeKickTask& task)
 {
     constexpr std::string_view kStance = "FREEKICK_MG";
-    constexpr float kBlend = 10, kWalkingSpeed = 1.5f;
-    const std::uint32_t curl = task.strike.curl > 0 ? kRunUpCurlsLeft : task.strike.curl < 0 ? kRunUpCurlsRight : RunUpFlag{};
+    constexpr float kBlend = 10, kWalkingSpeed = 1.5f, kAcceleration = 0.1f;
+    const std::uint32_t curl = task.strike.curl > 0   ? kRunUpCurlsLeft
+                               : task.strike.curl < 0 ? kRunUpCurlsRight
+                                                      : RunUpFlag{};
     task.runUp = SETPIECE_placeTaker(taker, curl, SETPIECE_kickPoint(), TEAM_attackedGoal(*taker.team));
-    if (!MOVEGROUP_isPlaying(taker, kStance))
-        MOVEGROUP_start(taker, kStance, kBlend);
-    AI_setSteerTarget(taker, task.runUp.start);
+    SETPIECE_runInGroup(taker, kStance, kBlend);
+    ACTOR_of(taker).setMoveTarget(task.runUp.start,
+                                  PLAYER_distanceTo(taker, task.runUp.start) < kAtRunUpStart);
+    ACTOR_of(taker).setAcceleration(kAcceleration);
     AI_setSpeed(taker, kWalkingSpeed);
     AI_setHeadingValue(taker, task.runUp.facing);
 }
@@ -75,12 +80,14 @@ void challengeKeeper(const MatchPlayer& taker, const FreeKickStrike& strike)
     KeeperState& keeper = match().keepers[taker.team->opponent->index];
     const bool testing = float(RAND_next16() % 10001) * 0.0001f < kTestingChances[DIFFICULTY_getLevel()];
     keeper.wallCatch = strike.powerFactor >= kFirm && !strike.overpowered && !strike.wrongHeight;
-    keeper.wallExact = std::fabs(match().freeKickAim.aimPoint.x) < kNearMiddle * PitchModel::kGoalMouthHalfWidth;
-    BALL_steerShotToKeeper(taker, ShotKick::plain, strike.powerFactor,
+    keeper.wallExact =
+        std::fabs(match().freeKickAim.aimPoint.x) < kNearMiddle * PitchModel::kGoalMouthHalfWidth;
+    BALL_steerShotToKeeper(taker, ShotKick::plain, 0,
                            strike.powerFactor < kWeak || !testing ? kEasySave : kHardSave);
     const Vector3 toGoal = TEAM_attackedGoal(*taker.team) - PLAYER_getPosition(taker);
     if (testing && !strike.overpowered && strike.powerFactor > kFirm &&
-        MATCHMATH_planarLength(toGoal) <= kLongestRange && std::fabs(toGoal.z) > kNarrowestAngle * std::fabs(toGoal.x))
+        MATCHMATH_planarLength(toGoal) <= kLongestRange &&
+        std::fabs(toGoal.z) > kNarrowestAngle * std::fabs(toGoal.x))
         keeper.ignoredKick = match().ball.kickCount;
     keeper.wallCatch = keeper.wallExact = false;
 }
@@ -123,7 +130,6 @@ void startShotRunUp(MatchPlayer& taker, FreeKickTask& task)
 void AITASK_freeKickTaker(MatchPlayer& taker)
 {
     constexpr int kSettleFrames = 60, kLongestWalk = 240, kCameraReturns = 45;
-    constexpr float kInPlace = 16;
     FreeKickTask& task = AITASK_data<FreeKickTask>(taker);
     const FreeKickStep step = AITASK_step<FreeKickStep>(taker);
     if (step == FreeKickStep::followThrough ? !AI_isMoveLocked(taker) : SETPIECE_isBrokenUp())
@@ -134,7 +140,8 @@ void AITASK_freeKickTaker(MatchPlayer& taker)
             CONTROL_switchToTeamController(taker, taker.team->restartController);
         lineUpForShot(taker, task);
     }
-    else if (SETPIECE_now() - task.runUp.kickFrame + SETPIECE_contactFrame(SETPIECE_sequence(task.runUp.move)) ==
+    else if (SETPIECE_now() - task.runUp.kickFrame +
+                 SETPIECE_contactFrame(SETPIECE_sequence(task.runUp.move)) ==
              kCameraReturns)
         MATCH_hooks.camera.setShot({.shot = CameraShot::openPlay});
     switch (step)
@@ -152,7 +159,8 @@ void AITASK_freeKickTaker(MatchPlayer& taker)
         EVENT_post(GameEvent::setPieceKicked);
         return AITASK_goToStep(taker, FreeKickStep::stepToPlace);
     case FreeKickStep::stepToPlace:
-        if (taker.subStateFrames >= (AI_distanceToTarget(taker) < kInPlace ? kSettleFrames : kLongestWalk))
+        if (taker.subStateFrames >=
+            (AI_distanceToTarget(taker) < kAtRunUpStart ? kSettleFrames : kLongestWalk))
             startShotRunUp(taker, task);
         return;
     case FreeKickStep::runUp:

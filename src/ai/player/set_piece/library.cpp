@@ -51,8 +51,8 @@ static std::optional<SetPlayGroup> SETPLAY_parseGroup(ByteReader& reader, std::s
 {
     constexpr float kFarthest = 4096, kMostTurns = 2;
     const auto spot = reader.take<SetPlaySpotRecord>();
-    const bool placed =
-        std::fabs(spot.x) <= kFarthest && std::fabs(spot.z) <= kFarthest && std::fabs(spot.angle) <= kMostTurns;
+    const bool placed = std::fabs(spot.x) <= kFarthest && std::fabs(spot.z) <= kFarthest &&
+                        std::fabs(spot.angle) <= kMostTurns;
     if (!placed || spot.elements < 0 || spot.elements > std::ssize(room))
         return {};
     const std::span elements = room.first(std::size_t(spot.elements));
@@ -62,7 +62,8 @@ static std::optional<SetPlayGroup> SETPLAY_parseGroup(ByteReader& reader, std::s
         if ((record.side != SetPlaySide::taking && record.side != SetPlaySide::defending) ||
             std::ranges::count(record.move, 0) == 0)
             return {};
-        element = {record.side, record.role, record.orderKey, Animation::ANIM_findSequence(record.move.data())};
+        element = {record.side, record.role, record.orderKey,
+                   Animation::ANIM_findSequence(record.move.data())};
     }
     return SetPlayGroup{spot.kind, {spot.x, 0, spot.z}, spot.angle, spot.flip > 0, elements};
 }
@@ -94,8 +95,9 @@ const SetPlay* SETPLAY_parsePlay(AI::SetPlayLibrary& library, std::span<const st
 
 const SetPlay* SETPLAY_loadEntry(AI::SetPlayLibrary& library, const SetPlayEntry& entry)
 {
-    constexpr std::size_t kLargest = sizeof(SetPlayHead) + AI::SetPlayLibrary::kMostElements *
-                                                               (sizeof(SetPlaySpotRecord) + sizeof(SetPlayElementRecord));
+    constexpr std::size_t kLargest =
+        sizeof(SetPlayHead) +
+        AI::SetPlayLibrary::kMostElements * (sizeof(SetPlaySpotRecord) + sizeof(SetPlayElementRecord));
     std::array<std::byte, kLargest> member;
     const std::string name = SETPLAY_memberName(entry); // short enough not to allocate
     const std::size_t size = PACK_decode(BIG_getdata(library.archive, name), member);

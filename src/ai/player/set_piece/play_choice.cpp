@@ -36,12 +36,13 @@ constexpr SetPlaySituation kCornerSituation = {{2, 0, 1, 6},
                                                 cornerPlay(8), cornerPlay(9)}};
 
 // The indirect plays come in two families of three, which begin at these numbers.
-constexpr SetPlaySituation freeKickSituation(int family, int otherFamily, SetPlayCode ninth, SetPlayCode tenth)
+constexpr SetPlaySituation freeKickSituation(int family, int otherFamily, SetPlayCode ninth,
+                                             SetPlayCode tenth)
 {
     return {{5, 4, 0, 7},
-            {indirectPlay(family), indirectPlay(family + 1), indirectPlay(family + 2), indirectPlay(otherFamily),
-             indirectPlay(otherFamily + 1), indirectPlay(otherFamily + 2), indirectPlay(8), directPlay(0), ninth,
-             tenth}};
+            {indirectPlay(family), indirectPlay(family + 1), indirectPlay(family + 2),
+             indirectPlay(otherFamily), indirectPlay(otherFamily + 1), indirectPlay(otherFamily + 2),
+             indirectPlay(8), directPlay(0), ninth, tenth}};
 }
 
 constexpr std::array<SetPlaySituation, kSetPlaySituations> kSituations = {
@@ -77,8 +78,8 @@ std::optional<int> situationAt(PlayState restart, Vector3 ball)
     return situation;
 }
 
-// On the other wing the tables call the far-post plays near-post ones and the reverse. Plays are mirrored with
-// the ball, so the one that does what the label says is the twin from the other family.
+// On the other wing the tables call the far-post plays near-post ones and the reverse. Plays are mirrored
+// with the ball, so the one that does what the label says is the twin from the other family.
 SetPlayCode playBehindLabel(SetPlayCode code, int situation)
 {
     constexpr int kFamilyBit = 4, kFamilySize = 3;
@@ -144,9 +145,10 @@ const SetPlay* SETPIECE_choosePlay()
     // The slot stays as a person left it, so it does not count for the computer.
     const int slot = match().teams[state.restartTeam].humanControllers > 0 ? state.setPlaySlot : 0;
     if (situation)
-        if (const SetPlay* play =
-                SETPLAY_findPlay(SETPLAY_library(), playBehindLabel(SETPIECE_playCode(*situation, slot, takersChoices()), *situation), location))
+        if (const SetPlay* play = SETPLAY_findPlay(
+                SETPLAY_library(),
+                playBehindLabel(SETPIECE_playCode(*situation, slot, takersChoices()), *situation), location))
             return play;
-    return SETPLAY_findPlay(SETPLAY_library(), corner ? SETPIECE_playCode(*situation, 0, nullptr) : kPlainShot,
-                            location);
+    return SETPLAY_findPlay(SETPLAY_library(),
+                            corner ? SETPIECE_playCode(*situation, 0, nullptr) : kPlainShot, location);
 }

@@ -1,5 +1,5 @@
-// Which play a corner or a free kick gets: by the situation (the corner's side, or the kind of pitch zone), by
-// the slot that a person has picked, and by the plays that his profile keeps in the slots.
+// Which play a corner or a free kick gets: by the situation (the corner's side, or the kind of pitch zone),
+// by the slot that a person has picked, and by the plays that his profile keeps in the slots.
 #pragma once
 
 #include "ai/player/set_piece/library.h"

@@ -11,8 +11,9 @@ int SETPIECE_contactFrame(const Animation::Sequence& move)
 
 bool SETPIECE_isActive()
 {
-    return std::ranges::any_of(match().players, [](const MatchPlayer& player)
-                               { return player.task >= Task::freeKickTaker && player.task <= Task::setPlayRun; });
+    return std::ranges::any_of(
+        match().players, [](const MatchPlayer& player)
+        { return player.task >= Task::freeKickTaker && player.task <= Task::setPlayRun; });
 }
 
 PlayerRef SETPIECE_opponentAtSpot(const MatchPlayer& player)
@@ -26,7 +27,8 @@ PlayerRef SETPIECE_opponentAtSpot(const MatchPlayer& player)
 
 bool SETPIECE_isReady()
 {
-    return !(match().state.flags & kMatchRefereeBusy) && !TEAM_hasFlaggedPlayer(0) && !TEAM_hasFlaggedPlayer(1);
+    return !(match().state.flags & kMatchRefereeBusy) && !TEAM_hasFlaggedPlayer(0) &&
+           !TEAM_hasFlaggedPlayer(1);
 }
 
 bool SETPIECE_isBrokenUp()
@@ -49,12 +51,6 @@ void SETPIECE_placeAtPosition(const MatchPlayer& player)
     AI_setHeadingValue(player, position.facing);
 }
 
-void SETPIECE_holdPosition(const MatchPlayer& player)
-{
-    AI_setHeadingValue(player, SETPIECE_positionOf(player).facing);
-    ACTOR_of(player).lookAt(match().ball.position);
-}
-
 void SETPIECE_playStand(const MatchPlayer& player, std::string_view name, float facing, float blend)
 {
     Animation::VORNActor& actor = ACTOR_of(player);
@@ -62,6 +58,12 @@ void SETPIECE_playStand(const MatchPlayer& player, std::string_view name, float 
         return;
     if (const Animation::Sequence* stand = Animation::ANIM_findSequence(name))
         actor.playSequence(*stand, facing, blend, {.mirror = bool(player.slot % 2)});
+}
+
+void SETPIECE_runInGroup(const MatchPlayer& player, std::string_view group, float blend)
+{
+    if (!MOVEGROUP_isPlaying(player, group))
+        MOVEGROUP_start(player, group, blend);
 }
 
 void SETPIECE_returnToPhase(MatchPlayer& player)

@@ -47,10 +47,10 @@ bool SETPIECE_isBrokenUp();
 void SETPIECE_setKickFrame();
 
 void SETPIECE_placeAtPosition(const MatchPlayer& player);
-// Keeps a waiting player at his place and facing, with his eyes on the ball.
-void SETPIECE_holdPosition(const MatchPlayer& player);
 // Plays a looping stand, unless the player is in it already.
 void SETPIECE_playStand(const MatchPlayer& player, std::string_view name, float facing, float blend);
+// Changes to the move group, unless the player is in it already.
+void SETPIECE_runInGroup(const MatchPlayer& player, std::string_view group, float blend);
 // Replaces a stand, a jostle or a special gait by ordinary running. Any other move is left to play out.
 void SETPIECE_returnToPhase(MatchPlayer& player);
 

@@ -70,7 +70,8 @@ void SETPIECE_keeperReacts(MatchPlayer& runner)
     if (!marker || !keeper)
         return;
     const SetPlayRun& run = SETPIECE_runOf(*marker);
-    const float percent = float(PLAYER_meanAttribute(*keeper, Attribute::rushing, Attribute::awareness)) * 0.25f + 15;
+    const float percent =
+        float(PLAYER_meanAttribute(*keeper, Attribute::rushing, Attribute::awareness)) * 0.25f + 15;
     const bool mayCome = marker->controller || !run.cautious || run.aggression <= 0.5f;
     if (!mayCome || float(RAND_next16() % 100) > percent)
         match().keepers[keeper->team->index].ignoredKick = match().ball.kickCount;
@@ -93,11 +94,14 @@ void retreatForRun(MatchPlayer& runner, SetPlayRun& run)
     constexpr float kRunUp = 336, kInPlace = 16, kSpeed = 4.5f;
     constexpr int kFramesForDuel = 45;
     const Vector3 position = PLAYER_getPosition(runner);
-    const bool hasTime = run.arrivalFrame - SETPIECE_now() > SETPIECE_framesToFinish(runner, position) + kFramesForDuel;
+    const bool hasTime =
+        run.arrivalFrame - SETPIECE_now() > SETPIECE_framesToFinish(runner, position) + kFramesForDuel;
     if (run.partner && hasTime && DUEL_distance(runner, *run.partner) < kRunUp - kInPlace)
     {
         const Vector3 marker = PLAYER_getPosition(*run.partner);
         const float away = MATCHMATH_heading(run.endPoint, SETPIECE_positionOf(runner).point);
+        SETPIECE_runInGroup(runner, "PLAYER_MARKING_MG", kRunBlend);
+        SETPIECE_runInGroup(*run.partner, "PLAYER_MARKING_MG", kRunBlend);
         AI_setSteerTarget(runner, FIELD_clampToPitch(PLANE_offset(marker, kRunUp, away)));
         AI_setSpeed(runner, kSpeed);
         AI_faceToward(runner, marker);
@@ -142,7 +146,8 @@ void AITASK_setPlayRun(MatchPlayer& player)
     switch (AITASK_step<RunStep>(player))
     {
     case RunStep::waitForKick:
-        return SETPIECE_holdPosition(player);
+        return SETPIECE_playStand(player, SETPIECE_standGroup(run), SETPIECE_positionOf(player).facing,
+                                  kRunBlend);
     case RunStep::timed:
         return startTimedRun(player, run);
     case RunStep::finishing:
@@ -162,7 +167,8 @@ void leaveSetPlayRun(MatchPlayer& player)
     SETPIECE_returnToPhase(player);
 }
 
-const TaskRegistration kSetPlayRunTask(Task::setPlayRun, {.run = AITASK_setPlayRun, .leave = leaveSetPlayRun});
+const TaskRegistration kSetPlayRunTask(Task::setPlayRun,
+                                       {.run = AITASK_setPlayRun, .leave = leaveSetPlayRun});
 
 } // namespace
 
@@ -185,7 +191,8 @@ void SETPIECE_startRun(MatchPlayer& player)
 
 void SETPIECE_setRunVariant(RunVariant variant)
 {
-    SETPIECE_forEachInTask(Task::setPlayRun, [&](MatchPlayer& player) { SETPIECE_runOf(player).variant = variant; });
+    SETPIECE_forEachInTask(Task::setPlayRun,
+                           [&](MatchPlayer& player) { SETPIECE_runOf(player).variant = variant; });
 }
 
 void SETPIECE_timeRuns(int framesToKick, int flightFrames)
@@ -194,7 +201,8 @@ void SETPIECE_timeRuns(int framesToKick, int flightFrames)
                            [&](MatchPlayer& player)
                            {
                                SetPlayRun& run = SETPIECE_runOf(player);
-                               run.timing = SETPIECE_timeMove(SETPIECE_moveOf(player), framesToKick + flightFrames);
+                               run.timing =
+                                   SETPIECE_timeMove(SETPIECE_moveOf(player), framesToKick + flightFrames);
                                run.timedFrame = SETPIECE_now();
                                run.kickFrame = run.timedFrame + framesToKick;
                                run.arrivalFrame = run.kickFrame + flightFrames;
@@ -269,7 +277,8 @@ bool SETPIECE_anyFinishingRun()
 float SETPIECE_runSpeed(const MatchPlayer& player)
 {
     constexpr float kFastest = 9;
-    return std::lerp(SETPIECE_tuning().runMinSpeed, kFastest, PLAYER_getAttributeGradeFraction(player, Attribute::pace));
+    return std::lerp(SETPIECE_tuning().runMinSpeed, kFastest,
+                     PLAYER_getAttributeGradeFraction(player, Attribute::pace));
 }
 
 std::string_view SETPIECE_standGroup(const SetPlayRun& run)

@@ -1,6 +1,7 @@
-// The runners of a set play and their markers (Task::setPlayRun). Pairs that are not chosen play their rehearsed
-// runs as decoys. The chosen pair either runs and feints (run_modes.cpp, contest.cpp) or, if the rehearsed move
-// stays on its spot, jostles (box_duel.cpp, box_contact.cpp); its winner plays the ball (finish.cpp).
+// The runners of a set play and their markers (Task::setPlayRun). Pairs that are not chosen play their
+// rehearsed runs as decoys. The chosen pair either runs and feints (run_modes.cpp, contest.cpp) or, if the
+// rehearsed move stays on its spot, jostles (box_duel.cpp, box_contact.cpp); its winner plays the ball
+// (finish.cpp).
 //
 // Angles are turns. Frames are those of the match unless they are called a delay or a number of frames.
 #pragma once
@@ -130,8 +131,8 @@ std::string_view SETPIECE_standGroup(const SetPlayRun& run);
 void SETPIECE_endRun(MatchPlayer& player);
 // Returns the player's aim: by the stick, or by the computer's finish choice. A person may have none.
 std::optional<float> SETPIECE_finishAim(MatchPlayer& player);
-// Plays a move and slides the player so that he starts it at `start`, as far as `frames` allow. Returns false if
-// he is too far away.
+// Plays a move and slides the player so that he starts it at `start`, as far as `frames` allow. Returns false
+// if he is too far away.
 bool SETPIECE_playFrom(MatchPlayer& player, const Animation::Sequence& move, Vector3 start, float facing,
                        int frames, Animation::Playback playback);
 // Plays the ball along the player's aim, unless the finish is mistimed or somebody has got there first.

@@ -1,5 +1,5 @@
-// The chosen pair of a set play until its contest begins: a person's or the computer's run, and the marker who
-// stays between his man and the place where the ball will drop.
+// The chosen pair of a set play until its contest begins: a person's or the computer's run, and the marker
+// who stays between his man and the place where the ball will drop.
 
 #include "ai/player/set_piece/run.h"
 #include "ai/player/tackle/duel_moves.h"
@@ -14,12 +14,6 @@ namespace
 constexpr float kRunLookAhead = 160, kRunPitchMargin = 32, kSidestepSpeed = 3;
 constexpr float kChargeCone = 0.1527778f, kChargeStick = 0.85f;
 constexpr float kFeintDistance = 96; // from the marker
-
-void runInGroup(const MatchPlayer& player, std::string_view group, float blend)
-{
-    if (!MOVEGROUP_isPlaying(player, group))
-        MOVEGROUP_start(player, group, blend);
-}
 
 // The cone opens from the run's end towards its start.
 Vector3 SETPIECE_keepInRunCone(const MatchPlayer& runner, const SetPlayRun& run, Vector3 point)
@@ -41,10 +35,10 @@ void SETPIECE_steeredRun(MatchPlayer& runner, SetPlayRun& run)
 {
     constexpr float kSprintSpeed = 4.5f, kArrived = 16, kBlend = 20;
     constexpr int kRest = 40;
-    runInGroup(runner, "PLAYER_MARKING_MG", kBlend);
+    SETPIECE_runInGroup(runner, "PLAYER_MARKING_MG", kBlend);
     if (const auto stick = CONTROL_getStickDirection(runner.controller))
-        run.target =
-            SETPIECE_keepInRunCone(runner, run, PLANE_offset(PLAYER_getPosition(runner), kRunLookAhead, *stick));
+        run.target = SETPIECE_keepInRunCone(runner, run,
+                                            PLANE_offset(PLAYER_getPosition(runner), kRunLookAhead, *stick));
     else if (PLAYER_distanceTo(runner, run.target) < kArrived)
     {
         run.restFrames = kRest;
@@ -57,7 +51,7 @@ void SETPIECE_steeredRun(MatchPlayer& runner, SetPlayRun& run)
 
 void SETPIECE_chargeRun(MatchPlayer& runner, SetPlayRun& run)
 {
-    runInGroup(runner, "PLAYER_MARKING_MG", kDuelBlend);
+    SETPIECE_runInGroup(runner, "PLAYER_MARKING_MG", kDuelBlend);
     ACTOR_of(runner).setMoveTarget(run.endPoint, false);
     AI_setSpeed(runner, SETPIECE_runSpeed(runner));
     AI_faceToward(runner, run.endPoint);
@@ -69,7 +63,8 @@ void SETPIECE_chargeRun(MatchPlayer& runner, SetPlayRun& run)
 int SETPLAY_planFinishingRun(MatchPlayer& runner, const SetPlayRun& run)
 {
     constexpr int kFramesLostInFeint = 22;
-    return run.arrivalFrame - SETPIECE_framesToFinish(runner, PLAYER_getPosition(runner)) - kFramesLostInFeint;
+    return run.arrivalFrame - SETPIECE_framesToFinish(runner, PLAYER_getPosition(runner)) -
+           kFramesLostInFeint;
 }
 
 void SETPLAY_buildRunMove(MatchPlayer& runner, SetPlayRun& run)
@@ -102,7 +97,8 @@ void SETPIECE_cpuAttackerRun(MatchPlayer& runner, SetPlayRun& run)
         return;
     const bool markerOnLeft = MATCHMATH_wrapTurn(DUEL_bearing(runner, *run.partner) - heading) > 0;
     run.target = SETPIECE_keepInRunCone(
-        runner, run, PLANE_offset(PLAYER_getPosition(runner), kSidestep, heading + (markerOnLeft ? -0.25f : 0.25f)));
+        runner, run,
+        PLANE_offset(PLAYER_getPosition(runner), kSidestep, heading + (markerOnLeft ? -0.25f : 0.25f)));
     run.mode = RunMode::steered;
 }
 
@@ -113,8 +109,9 @@ void startPushOff(MatchPlayer& marker, MatchPlayer& runner)
     const Animation::Sequence* const move =
         Animation::ANIM_findSequence(std::fabs(angle) > 0.125f ? "RUN_PUSHOFF_45L" : "RUN_PUSHOFF");
     if (move)
-        Animation::ANIM_playLinkedSequences(std::array{&ACTOR_of(runner), &ACTOR_of(marker)}, *move,
-                                            {.correctionFrames = kSlideFrames, .blend = kDuelBlend, .mirror = angle < 0});
+        Animation::ANIM_playLinkedSequences(
+            std::array{&ACTOR_of(runner), &ACTOR_of(marker)}, *move,
+            {.correctionFrames = kSlideFrames, .blend = kDuelBlend, .mirror = angle < 0});
     for (MatchPlayer* member : {&marker, &runner})
     {
         SetPlayRun& run = SETPIECE_runOf(*member);
@@ -129,16 +126,19 @@ void startPushOff(MatchPlayer& marker, MatchPlayer& runner)
 Vector3 SETPIECE_organicTarget(const MatchPlayer& marker, const SetPlayRun& run)
 {
     constexpr float kFramesAhead = 12, kWideGap = 96, kEdging = 6;
-    const Vector3 position = PLAYER_getPosition(marker), man = ACTOR_of(*run.partner).predictPosition(kFramesAhead);
+    const Vector3 position = PLAYER_getPosition(marker),
+                  man = ACTOR_of(*run.partner).predictPosition(kFramesAhead);
     const PlaneHeading gap = PLANE_distanceheading(man, position);
     const Vector3 onLine = AI_projectOnLine(position, man, run.endPoint);
-    return AI_diffXZ(PLANE_offset(onLine, std::min(gap.distance / kWideGap, 1.0f) * kEdging, gap.heading), position);
+    return AI_diffXZ(PLANE_offset(onLine, std::min(gap.distance / kWideGap, 1.0f) * kEdging, gap.heading),
+                     position);
 }
 
 MatchPlayer& nearerToEnd(MatchPlayer& player, const SetPlayRun& run)
 {
-    return PLAYER_distanceTo(*run.partner, run.endPoint) < PLAYER_distanceTo(player, run.endPoint) ? *run.partner
-                                                                                                   : player;
+    return PLAYER_distanceTo(*run.partner, run.endPoint) < PLAYER_distanceTo(player, run.endPoint)
+               ? *run.partner
+               : player;
 }
 
 void SETPIECE_organicDefence(MatchPlayer& marker, SetPlayRun& run)
@@ -149,7 +149,7 @@ void SETPIECE_organicDefence(MatchPlayer& marker, SetPlayRun& run)
         return SETPIECE_startContest(nearer);
     if (DUEL_distance(marker, *run.partner) < kPushOffDistance)
         return startPushOff(marker, *run.partner);
-    runInGroup(marker, "ORGANIC_DEFENSE_MMG", kDuelBlend);
+    SETPIECE_runInGroup(marker, "ORGANIC_DEFENSE_MMG", kDuelBlend);
     PlaneHeading way = PLANE_distanceheading(SETPIECE_organicTarget(marker, run));
     float speed = std::min(way.distance * kSpeedPerUnit, SETPIECE_runSpeed(marker));
     if (const auto stick = CONTROL_getStickDirection(marker.controller))
@@ -157,8 +157,9 @@ void SETPIECE_organicDefence(MatchPlayer& marker, SetPlayRun& run)
         way.heading = *stick;
         speed = kSidestepSpeed;
     }
-    AI_setSteerTarget(
-        marker, AI_clampToPitch(PLANE_offset(PLAYER_getPosition(marker), kRunLookAhead, way.heading), kRunPitchMargin));
+    AI_setSteerTarget(marker,
+                      AI_clampToPitch(PLANE_offset(PLAYER_getPosition(marker), kRunLookAhead, way.heading),
+                                      kRunPitchMargin));
     AI_setSpeed(marker, speed);
     AI_faceToward(marker, PLAYER_getPosition(*run.partner));
 }
@@ -168,7 +169,9 @@ RunMode SETPIECE_pickRunMode(const MatchPlayer& player, const SetPlayRun& run)
     if (run.mode >= RunMode::marking || (run.mode == RunMode::steered && !player.controller))
         return run.mode;
     const auto stick = CONTROL_getStickDirection(player.controller);
-    return !stick ? RunMode::computer : isChargingMarker(player, run, *stick) ? RunMode::charge : RunMode::steered;
+    return !stick                                  ? RunMode::computer
+           : isChargingMarker(player, run, *stick) ? RunMode::charge
+                                                   : RunMode::steered;
 }
 
 MatchPlayer& favouredByFeint(MatchPlayer& runner, const SetPlayRun& run)
@@ -206,7 +209,8 @@ void SETPIECE_stepRunMode(MatchPlayer& player)
             SETPIECE_startContest(SETPIECE_contestWinner(player));
         return;
     case RunMode::feint:
-        return now >= run.endFrame && !run.defender ? SETPIECE_startContest(favouredByFeint(player, run)) : void();
+        return now >= run.endFrame && !run.defender ? SETPIECE_startContest(favouredByFeint(player, run))
+                                                    : void();
     case RunMode::contest:
     case RunMode::finish:
         return SETPIECE_waitForBall(player);

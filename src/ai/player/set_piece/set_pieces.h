@@ -1,4 +1,5 @@
-// Rehearsed corners and free kicks, as the rest of the match sees them. docs/set_pieces.md tells their course.
+// Rehearsed corners and free kicks, as the rest of the match sees them. docs/set_pieces.md tells their
+// course.
 #pragma once
 
 #include "match/core/player.h"
@@ -29,8 +30,12 @@ std::array<int, 4> SETPIECE_offeredPlayTexts();
 
 // --- What a person's buttons do
 
+// Tells whether the taker of a cross has still to choose his receiver.
+bool SETPIECE_isChoosingReceiver();
 // Chooses the runner (0 to 2) who gets the cross. Only the first choice counts.
 void SETPIECE_pickKickReceiver(int index);
+// Asks a runner or his marker to play the cross along this heading, unless the stick says otherwise by then.
+void SETPIECE_requestFinish(MatchPlayer& player, float heading);
 // One of the three presses that take a direct free kick.
 void SETPIECE_pressFreeKickButton(MatchPlayer& taker);
 

@@ -35,7 +35,8 @@ void AITASK_setPieceStand(MatchPlayer& player)
         return AITASK_finish(player);
     const SetPiecePosition& place = SETPIECE_positionOf(player);
     const TimedMove& timing = AITASK_data<TimedMove>(player);
-    SETPIECE_holdPosition(player);
+    AI_setHeadingValue(player, place.facing);
+    ACTOR_of(player).lookAt(match().ball.position);
     switch (AITASK_step<StandStep>(player))
     {
     case StandStep::waitForReferee:
@@ -53,7 +54,8 @@ void AITASK_setPieceStand(MatchPlayer& player)
     case StandStep::moving:
         const PlayerRef partner = SETPIECE_opponentAtSpot(player);
         const bool played = float(player.subStateFrames) * timing.rate >= SETPIECE_moveOf(player).length();
-        if (match().state.playState == PlayState::open && (played || (partner && partner->task != player.task)))
+        if (match().state.playState == PlayState::open &&
+            (played || (partner && partner->task != player.task)))
             AITASK_finish(player);
         else if (played)
             AI_standStill(player);

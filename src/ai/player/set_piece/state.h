@@ -32,5 +32,8 @@ struct SetPieceState
     std::array<SetPiecePosition, 22> positions; // by player
     int kickCount = kNotKicked;                 // BallState::kickCount of the delivery
 
-    void addTo(StateHash& hash) const { hash.add(play.kind, play.number, play.location, positions, kickCount); }
+    void addTo(StateHash& hash) const
+    {
+        hash.add(play.kind, play.number, play.location, positions, kickCount);
+    }
 };

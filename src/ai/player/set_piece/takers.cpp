@@ -109,7 +109,8 @@ RunUp SETPIECE_placeTaker(const MatchPlayer& taker, std::uint32_t curl, Vector3 
     const auto* way = move.findEvent(Animation::EventKind::way);
     const float kickAngle = way ? way->way.direction : 0;
     RunUp runUp = {.move = move.id, .mirrored = mirrored};
-    runUp.facing = MATCHMATH_wrapTurn(MATCHMATH_heading(kickPoint, aim) - (mirrored ? -kickAngle : kickAngle));
+    runUp.facing =
+        MATCHMATH_wrapTurn(MATCHMATH_heading(kickPoint, aim) - (mirrored ? -kickAngle : kickAngle));
     runUp.start = kickPoint - runUpReach(runUp);
     return runUp;
 }
@@ -163,13 +164,15 @@ void AI_startSetPlaySecondTaker(MatchPlayer& player)
     AITASK_start(player, Task::setPieceTaker);
     SecondTakerTask& task = AITASK_data<SecondTakerTask>(player);
     const Vector3 ball = match().ball.position;
-    task.runUp = SETPIECE_placeTaker(player, 0, ball, PLANE_offset(ball, 48, SETPIECE_positionOf(player).facing));
+    task.runUp =
+        SETPIECE_placeTaker(player, 0, ball, PLANE_offset(ball, 48, SETPIECE_positionOf(player).facing));
     task.layOffPoint = ball;
     const Animation::Sequence& move = SETPIECE_sequence(task.runUp.move);
     if (const auto* release = move.findEvent(Animation::EventKind::ballRelease);
         release && release->frame > SETPIECE_contactFrame(move))
     {
-        task.layOffPoint = task.runUp.start + DUEL_releaseOffset(*release, task.runUp.facing, task.runUp.mirrored);
+        task.layOffPoint =
+            task.runUp.start + DUEL_releaseOffset(*release, task.runUp.facing, task.runUp.mirrored);
         task.rollFrames = release->frame - SETPIECE_contactFrame(move);
     }
     AI_placeStanding(player, task.runUp.start, task.runUp.facing);

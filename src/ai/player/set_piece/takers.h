@@ -16,7 +16,7 @@ struct RunUp
     std::uint32_t move;
     bool mirrored;
     Vector3 start;
-    float facing; // turns
+    float facing;  // turns
     int kickFrame; // of the match; known once the move has started
 };
 
@@ -36,6 +36,3 @@ void SETPIECE_becomeTaker(MatchPlayer& taker, Task task);
 void SETPIECE_beginRunUp(MatchPlayer& taker, RunUp& runUp);
 // Takes the taker's displays away, and the ball if the kick was never made.
 void SETPIECE_endTakerTask(MatchPlayer& taker);
-
-// Tells whether the taker of a cross has still to choose his receiver.
-bool SETPIECE_isChoosingReceiver();

@@ -1,10 +1,9 @@
-// The wall at a free kick (Task::setPiecePhase). It stands, jumps as the ball is struck, and shuffles sideways
-// when a person pushes the stick.
+// The wall at a free kick (Task::setPiecePhase). It stands, jumps as the ball is struck, and shuffles
+// sideways when a person pushes the stick.
 
 #include "ai/player/receive/reception.h"
 #include "ai/player/set_piece/roles.h"
 #include "ai/player/set_piece/set_pieces.h"
-#include "ai/player/set_piece/takers.h"
 #include "match/control/controllers.h"
 #include "match/control/stick.h"
 #include "match/core/search.h"
@@ -80,7 +79,8 @@ bool isKickImminent(const MatchPlayer& player)
     constexpr float kFramesPerUnit = 0.025f, kFramesToTopOfJump = 24;
     const auto kick = AI_pendingReception();
     return kick && kick->receiver == match().state.marker.taker &&
-           PLAYER_distanceTo(player, kick->point) * kFramesPerUnit + float(kick->arrivalFrame - SETPIECE_now()) <
+           PLAYER_distanceTo(player, kick->point) * kFramesPerUnit +
+                   float(kick->arrivalFrame - SETPIECE_now()) <
                kFramesToTopOfJump;
 }
 
@@ -94,8 +94,9 @@ void SETPIECE_wallDecide(const MatchPlayer& player)
         if (std::fabs(side) > 0.125f && std::fabs(side) < 0.375f)
             SETPIECE_wallAction(side > 0 ? WallAction::stepLeft : WallAction::stepRight, player);
     }
-    const bool automatic = player.team->humanControllers == 0 ||
-                           (match().setPiece.play.kind == SetPlayKind::indirectFreeKick && !SETPIECE_wallHasHuman());
+    const bool automatic =
+        player.team->humanControllers == 0 ||
+        (match().setPiece.play.kind == SetPlayKind::indirectFreeKick && !SETPIECE_wallHasHuman());
     if (automatic && isKickImminent(player))
         SETPIECE_wallAction(WallAction::jump, player);
 }
@@ -123,7 +124,8 @@ void startWallAction(MatchPlayer& player, WallTask& task)
 void endWallAction(MatchPlayer& player, WallTask& task)
 {
     const SetPiecePosition& place = SETPIECE_positionOf(player);
-    const Vector3 gap = place.point - meanWallStep(place.facing) * float(task.steps) - PLAYER_getPosition(player);
+    const Vector3 gap =
+        place.point - meanWallStep(place.facing) * float(task.steps) - PLAYER_getPosition(player);
     ACTOR_of(player).playSequence(SETPIECE_moveOf(player), place.facing, kWallBlend);
     ACTOR_of(player).setPositionCorrection(gap.x, gap.z, kWallBlend);
     task.action = WallAction::none;
@@ -157,7 +159,8 @@ void AITASK_setPiecePhase(MatchPlayer& player)
         if (now >= task.leaveFrame && !inTheAir)
             return AITASK_finish(player);
     }
-    else if (SETPIECE_wallMayTakeControl(*player.team) && !SETPIECE_wallHasHuman() && SETPIECE_isWallCentre(player))
+    else if (SETPIECE_wallMayTakeControl(*player.team) && !SETPIECE_wallHasHuman() &&
+             SETPIECE_isWallCentre(player))
         CONTROL_switchToTeamController(player, player.team->restartController + 1);
 
     if (step == WallStep::forming)
@@ -187,7 +190,8 @@ void SETPIECE_startWall(MatchPlayer& player)
 void SETPIECE_wallAction(WallAction action, const MatchPlayer& initiator)
 {
     const int longestDelay = action == WallAction::jump ? 5 : 24;
-    if (anyInWall([](MatchPlayer& player) { return AITASK_data<WallTask>(player).action != WallAction::none; }))
+    if (anyInWall([](MatchPlayer& player)
+                  { return AITASK_data<WallTask>(player).action != WallAction::none; }))
         return;
     SETPIECE_forEachInTask(Task::setPiecePhase,
                            [&](MatchPlayer& player)
