@@ -12,8 +12,9 @@ namespace
 
 struct MenuPad
 {
-    std::uint16_t held = 0, counting = 0; // counting: what the menus get in this frame
-    int framesHeld = 0;                   // how long the same directions
+    std::uint16_t held = 0, counting = 0;       // counting: what the menus get in this frame
+    int framesHeld = 0;                         // how long the same directions
+    std::uint16_t ownHeld = 0, ownCounting = 0; // the same for the unmapped buttons
 };
 
 } // namespace
@@ -53,6 +54,9 @@ static void advance(MenuPad& menu, const PadBlock& pad)
     if (repeating >= 0 && repeating % kRepeatEvery == 0)
         menu.counting |= held & Button::directions;
     menu.held = held;
+    menu.ownCounting = std::uint16_t((pad.ownButtons & ~menu.ownHeld & ~Button::directions) |
+                                     (menu.counting & Button::directions));
+    menu.ownHeld = pad.ownButtons;
 }
 
 bool INPUTSYS_fetch()
@@ -105,7 +109,8 @@ ControlValue INPUTSYS_getcontrol(int machine, int pad)
 {
     const PadBlock& block = padBlock(machine, pad);
     const MenuPad& menu = s_menuPads[std::size_t(machine)][std::size_t(pad)];
-    return {s_mode == InputMode::menu ? menu.counting : block.buttons, block.ownButtons};
+    return s_mode == InputMode::menu ? ControlValue{menu.counting, menu.ownCounting}
+                                     : ControlValue{block.buttons, block.ownButtons};
 }
 
 std::uint16_t INPUTSYS_readpad(int pad)

@@ -4,6 +4,7 @@
 
 // FreeType's lengths have six bits behind the point.
 static constexpr int kPixel = 64;
+static constexpr float kLinearPixel = 65536; // unfitted advances have sixteen
 
 std::unique_ptr<Typeface> Typeface::open(std::span<const std::byte> file, int size)
 {
@@ -26,11 +27,13 @@ bool Typeface::has(char32_t character) const
     return FT_Get_Char_Index(m_face, character) != 0;
 }
 
-Typeface::Glyph Typeface::draw(char32_t character)
+Typeface::Glyph Typeface::draw(char32_t character, Fitting fitting)
 {
     // The fitting that is meant for black and white puts stems on whole pixels; the edges are smooth all the
     // same.
-    if (FT_Load_Char(m_face, character, FT_LOAD_NO_BITMAP | FT_LOAD_TARGET_MONO) ||
+    if (FT_Load_Char(m_face, character,
+                     FT_LOAD_NO_BITMAP |
+                         (fitting == Fitting::stems ? FT_LOAD_TARGET_MONO : FT_LOAD_TARGET_LIGHT)) ||
         FT_Render_Glyph(m_face->glyph, FT_RENDER_MODE_NORMAL))
         return {};
     const FT_GlyphSlotRec& slot = *m_face->glyph;
@@ -39,7 +42,8 @@ Typeface::Glyph Typeface::draw(char32_t character)
                    slot.bitmap_left,
                    slot.bitmap_top,
                    int((slot.advance.x + kPixel / 2) / kPixel),
-                   {}};
+                   {},
+                   float(slot.linearHoriAdvance) / kLinearPixel};
     for (int y = 0; y < glyph.height; ++y)
     {
         const std::uint8_t* row = slot.bitmap.buffer + y * slot.bitmap.pitch;
@@ -54,4 +58,21 @@ float Typeface::kerning(char32_t first, char32_t second) const
     FT_Get_Kerning(m_face, FT_Get_Char_Index(m_face, first), FT_Get_Char_Index(m_face, second),
                    FT_KERNING_UNFITTED, &step);
     return float(step.x) / kPixel;
+}
+
+float Typeface::ascent() const
+{
+    return float(FT_MulFix(m_face->ascender, m_face->size->metrics.y_scale)) / kPixel;
+}
+
+float Typeface::lineHeight() const
+{
+    return float(FT_MulFix(m_face->height, m_face->size->metrics.y_scale)) / kPixel;
+}
+
+std::string Typeface::fullName() const
+{
+    const std::string family = m_face->family_name ? m_face->family_name : "";
+    const std::string style = m_face->style_name ? m_face->style_name : "Regular";
+    return style == "Regular" ? family : family + " " + style;
 }

@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <memory>
 #include <span>
+#include <string>
 #include <vector>
 
 class Typeface
@@ -22,10 +23,21 @@ public:
         int left = 0, top = 0; // from the pen on the base line to the upper left corner; top counts upwards
         int advance = 0;
         std::vector<std::uint8_t> coverage; // rows from the top, up to 255
+        float exactAdvance = 0;             // not rounded to pixels
     };
     bool has(char32_t character) const;
-    Glyph draw(char32_t character); // fitted to whole pixels; the font's own box for one that it lacks
+    // What is moved onto whole pixels. Fitting the stems too is crisper, but distorts the letters' widths.
+    enum class Fitting
+    {
+        stems,
+        heights
+    };
+    // Draws the font's own box for a character that it lacks.
+    Glyph draw(char32_t character, Fitting fitting = Fitting::stems);
     float kerning(char32_t first, char32_t second) const; // pixels
+    float ascent() const;                                 // pixels from the top of a line to its base line
+    float lineHeight() const;                             // pixels
+    std::string fullName() const; // the family, then the style unless that is "Regular"
 
 private:
     Typeface() = default;

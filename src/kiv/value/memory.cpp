@@ -2,8 +2,6 @@
 
 #include "system/print.h"
 
-#include <set>
-
 void* KivAllocate(std::size_t size)
 {
     if (void* memory = KivHost.alloc(size))
@@ -24,6 +22,11 @@ void KivReport(std::string_view what)
     constexpr std::size_t kMost = 100;
     if (g_reported.size() < kMost && g_reported.emplace(what).second)
         PRINT_message("Kiv - %.*s\n", int(what.size()), what.data());
+}
+
+const std::set<std::string, std::less<>>& KivReports()
+{
+    return g_reported;
 }
 
 void KivForgetReports()

@@ -4,6 +4,7 @@
 
 #include "kiv/host/callbacks.h"
 
+#include <set>
 #include <string>
 #include <utility>
 #include <vector>
@@ -13,6 +14,7 @@ void KivFree(void* memory, std::size_t size);
 
 // What a movie did wrong, for the log. A movie does it again in every frame, so each text is said once.
 void KivReport(std::string_view what);
+const std::set<std::string, std::less<>>& KivReports(); // since the player was started
 void KivForgetReports();
 
 // `new` and `delete` of what derives from this go to the host.

@@ -8,7 +8,9 @@ namespace
 {
 
 const std::vector<std::string> kTypefaces = {
-    "/usr/share/fonts/truetype/roboto/unhinted/RobotoCondensed-Bold.ttf"};
+    "/usr/share/fonts/truetype/roboto/unhinted/RobotoCondensed-Bold.ttf",
+    "/usr/share/fonts/truetype/roboto/unhinted/RobotoCondensed-BoldItalic.ttf",
+    "/usr/share/fonts/truetype/roboto/unhinted/RobotoCondensed-Regular.ttf"};
 
 void copyTypefaces(const Forge::Place& place)
 {

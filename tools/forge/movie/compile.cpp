@@ -1,6 +1,7 @@
 #include "forge/movie/compile.h"
 
 #include "forge/forge.h"
+#include "forge/movie/shapes.h"
 #include "forge/movie/timeline.h"
 
 #include <filesystem>
@@ -20,7 +21,10 @@ constexpr std::string_view kItemKeywords[] = {"import", "const",  "style", "stag
 class Compiler
 {
 public:
-    explicit Compiler(const Sources& sources) : m_sources(sources) {}
+    explicit Compiler(const Sources& sources) : m_sources(sources)
+    {
+        m_workshop.readPicture = sources.readPicture;
+    }
 
     Parts compile(const std::string& movie)
     {
@@ -93,7 +97,7 @@ private:
     // All are exported, the imported ones again: attachMovie looks there.
     void addSymbol(const Item& item, auto characterOf)
     {
-        if (item.name.empty() || std::ranges::count(kItemKeywords, item.name) ||
+        if (item.name.empty() || std::ranges::count(kItemKeywords, item.name) || isShapeKeyword(item.name) ||
             m_workshop.symbols.contains(item.name))
             item.where.fail("a symbol needs a name that means nothing yet");
         Attributes parameters(item, m_constants, m_workshop.styles);
@@ -142,7 +146,8 @@ Sources Sources::inFolder(const std::string& path, const std::string& shownAs)
                 const Place place(path, "");
                 return fs::is_regular_file(place.sourcePath(file)) ? std::optional(place.readText(file))
                                                                    : std::nullopt;
-            }};
+            },
+            [path](const std::string& file) { return Forge::readPicture(path + "/" + file); }};
 }
 
 std::pair<Sources, std::string> Sources::around(const std::string& file)

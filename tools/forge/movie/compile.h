@@ -15,6 +15,7 @@ struct Sources
 {
     std::string folder; // for messages; ends in "/"
     std::function<std::optional<std::string>(const std::string& movie)> read;
+    PictureReader readPicture; // may be null
 
     static Sources inFolder(const std::string& path, const std::string& shownAs);
     // The folder of a source file is the "movies" above it, or else its own. Gives the movie's name too.

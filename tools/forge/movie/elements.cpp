@@ -1,6 +1,7 @@
 #include "forge/movie/elements.h"
 
 #include "forge/movie/script.h"
+#include "forge/movie/shapes.h"
 #include "forge/movie/timeline.h"
 #include "kiv/value/name.h"
 #include "system/angle.h"
@@ -182,7 +183,7 @@ Element elementOf(const Item& item, const Constants& constants, ClipNames& clip,
 {
     const auto symbol = workshop.symbols.find(item.keyword);
     if (symbol == workshop.symbols.end() && item.keyword != "text" && item.keyword != "button" &&
-        item.keyword != "clip")
+        item.keyword != "clip" && !isShapeKeyword(item.keyword))
         item.where.fail("\"" + item.keyword + "\" cannot stand here, and there is no such symbol above");
 
     Attributes attributes(item, constants, workshop.styles);
@@ -193,7 +194,17 @@ Element elementOf(const Item& item, const Constants& constants, ClipNames& clip,
     else if (item.keyword == "button")
         element.character = buttonOf(item, attributes, constants, clip, workshop);
     else if (item.keyword == "clip")
+    {
         element.character = workshop.parts.add(timelineOf(item.items, constants, workshop));
+        if (const std::string type = attributes.text("_type"); !type.empty())
+            element.parameters.push("_type", type).add(KivAction::setVariable);
+    }
+    else if (isShapeKeyword(item.keyword))
+    {
+        requireNothingInside(item);
+        element.character = shapeOf(item, attributes, workshop);
+        element.masks = attributes.whole("masks", 0, 1, kKivScriptDepth);
+    }
     else
         element.character = useOf(symbol->second, item, attributes, element.parameters);
     attributes.finish();

@@ -1,5 +1,5 @@
-// What a timeline or button can show: texts, clips, buttons and symbols. Each becomes a character of the
-// movie. A new kind of element, a shape or a picture, is one more case in `elementOf`.
+// What a timeline or button can show: texts, shapes, clips, buttons and symbols. Each becomes a character of
+// the movie. A new kind of element is one more case in `elementOf`.
 #pragma once
 
 #include "forge/movie/attributes.h"
@@ -24,6 +24,7 @@ struct Workshop
     Styles styles;
     std::map<std::string, Symbol> symbols;
     std::map<std::string, std::int32_t> fonts;
+    PictureReader readPicture;
 };
 
 // Where an element stands and how it is tinted.
@@ -44,7 +45,8 @@ struct Element
     std::int32_t character;
     std::string name;
     Look look;
-    Code parameters; // runs on it when it is placed
+    Code parameters;        // runs on it when it is placed
+    std::int32_t masks = 0; // the number of following elements that show only through it
 };
 
 // Fails for an item that is no element. Scripts and variables in it are those of the clip.

@@ -1,37 +1,84 @@
 // forge movie: every content/movies/NAME.movie becomes the archive data/gui/NAME.big, with the movie's two
-// images in it. Shapes, bitmaps and sounds would be further members.
+// images, its shapes and its bitmaps. Every flag in content/flags becomes the movie flags/f<team>.
 
 #include "file/archive.h"
+#include "forge/db/db_source.h"
 #include "forge/forge.h"
 #include "forge/movie/compile.h"
+#include "forge/movie/references.h"
+#include "forge/paint/flags.h"
+#include "forge/paint/script.h"
+#include "forge/shape/shape.h"
 
 #include <filesystem>
 
 namespace Forge::Movie
 {
 
-static const std::string kFolder = "content/movies";
+static const std::string kFolder = "content/movies", kEnglish = "content/text/english.txt";
+
+static std::vector<std::byte> writeMeshes(std::span<const Mesh> meshes)
+{
+    std::vector<std::byte> file;
+    for (const Mesh& mesh : meshes)
+        for (const std::span<const std::byte> bytes :
+             {std::as_bytes(std::span(&mesh.head, 1)), std::as_bytes(std::span(mesh.vertices)),
+              std::as_bytes(std::span(mesh.indices))})
+            std::ranges::copy(bytes, std::back_inserter(file));
+    return file;
+}
 
 static std::vector<std::byte> archiveOf(const std::string& movie, const Sources& sources)
 {
-    const auto [image, constants] = writeImages(compile(movie, sources));
+    const Parts parts = compile(movie, sources);
+    const auto [image, constants] = writeImages(parts);
     const std::string name = movie.substr(movie.rfind('/') + 1);
-    const ArchiveSource members[] = {{name + ".kiv", image}, {name + ".const", constants}};
+    std::vector<ArchiveSource> members = {{name + ".kiv", image}, {name + ".const", constants}};
+    if (!parts.meshes.empty())
+        members.push_back({name + ".mesh", writeMeshes(parts.meshes)});
+    std::vector<NamedShape> bitmaps;
+    for (const auto& [character, picture] : parts.bitmaps)
+        bitmaps.push_back({std::to_string(character), makeShape(picture, {.mips = true})});
+    if (!bitmaps.empty())
+        members.push_back({name + ".fsh", writeShapeFile(bitmaps)});
     std::vector<std::byte> archive = BIG_build(members);
     if (archive.empty())
         throw Error(movie + ": its archive cannot be made");
     return archive;
 }
 
+static std::vector<std::byte> flagArchive(const Place& place, const std::string& movie,
+                                          const std::string& source)
+{
+    return archiveOf(
+        movie, {.read = [](const std::string&) { return "picture(file: 'flag', width: 96, height: 64)"; },
+                .readPicture =
+                    [&](const std::string&) {
+                        return paintSource(place, source, PictureSize{256, 256});
+                    }});
+}
+
 static void build(const Place& place)
 {
     const Sources sources = Sources::inFolder(place.sourcePath(kFolder), kFolder);
+    std::map<std::string, std::string> flags; // each movie's source
+    for (const auto& [team, source] : listFlags(place))
+        flags["flags/f" + std::to_string(team)] = source;
+    Faults faults; // which `forge db` reports
+    const LanguageSource english = readLanguage({kEnglish, place.readText(kEnglish)}, faults);
+    const KnownNames known = {[&](int id) { return english.texts.contains(id); },
+                              [&](const std::string& movie)
+                              { return flags.contains(movie) || sources.read(movie); }};
+
     for (const std::string& file : place.list(kFolder, kSourceEnding))
     {
         const std::string movie =
             file.substr(kFolder.size() + 1, file.size() - kFolder.size() - 1 - kSourceEnding.size());
+        checkReferences(file, place.readText(file), known);
         place.write("data/gui/" + movie + ".big", archiveOf(movie, sources));
     }
+    for (const auto& [movie, source] : flags)
+        place.write("data/gui/" + movie + ".big", flagArchive(place, movie, source));
 }
 
 static int byHand(std::span<const std::string> arguments)
@@ -46,7 +93,7 @@ static int byHand(std::span<const std::string> arguments)
 
 static const Format kFormat{.name = "movie",
                             .summary = "SOURCE ARCHIVE: a screen's text to its movie; the build makes all",
-                            .sources = {kFolder},
+                            .sources = {kFolder, kEnglish, std::string(kFlagFolder)},
                             .build = build,
                             .command = byHand};
 static const Registration kRegistered(kFormat);

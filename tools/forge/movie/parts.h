@@ -3,8 +3,11 @@
 #pragma once
 
 #include "forge/movie/code.h"
+#include "forge/shape/picture.h"
+#include "kiv/image/mesh_file.h"
 #include "kiv/image/records.h"
 
+#include <functional>
 #include <optional>
 
 namespace Forge::Movie
@@ -80,6 +83,16 @@ struct Imported
 using Character = std::variant<Timeline, EditText, Font, Button, StaticText, Imported, KivShapeRecord,
                                KivSoundRecord, KivBitmapRecord, KivMorphRecord>;
 
+struct Mesh
+{
+    KivMeshHead head;
+    std::vector<KivMeshVertex> vertices;
+    std::vector<std::uint32_t> indices;
+};
+
+// Returns the picture in a file that a movie names, or nothing if it cannot be read.
+using PictureReader = std::function<std::optional<Picture>(const std::string& file)>;
+
 struct Parts
 {
     std::int32_t width = 640, height = 480;
@@ -87,6 +100,8 @@ struct Parts
     Timeline timeline;
     std::vector<Character> characters; // from index 1 on: 0 is the movie itself
     std::vector<std::pair<std::string, std::int32_t>> exports;
+    std::vector<Mesh> meshes;
+    std::vector<std::pair<std::int32_t, Picture>> bitmaps; // with their characters
 
     std::int32_t add(Character character)
     {

@@ -91,6 +91,8 @@ private:
         placing.record.flags ^= KivPlaceRecord::kMove | KivPlaceRecord::kCharacter;
         placing.record.character = element.character;
         placing.name = element.name;
+        if (element.masks > 0)
+            placing.record.clipDepth = m_depth + element.masks;
         if (!element.parameters.instructions().empty())
             placing.actions.push_back({KivEvent::kPlaced, std::move(element.parameters)});
         m_ticks[tick].push_back(std::move(placing));

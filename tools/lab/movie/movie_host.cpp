@@ -86,7 +86,7 @@ void MovieHost::step(int steps)
 
 void MovieHost::pressPad(int key)
 {
-    for (const int source : {100, 102, 2})
+    for (const int source : {100, 102, 103, 2})
         KivInputButton(key, KivKeyState::released, source);
 }
 

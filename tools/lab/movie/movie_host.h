@@ -25,7 +25,7 @@ public:
     // Loads it into level 0, which plays its first frame.
     void start(std::string_view movie);
     void step(int steps = 1); // each an update of 16 ms and a drawing
-    void pressPad(int key);   // as the game sends it: released, and under three sources
+    void pressPad(int key);   // as the game sends it: released, and under four sources
     void click(int x, int y);
     void answerLoads();
 

@@ -1,0 +1,41 @@
+// Loads movies for the player and keeps what they are drawn from. A movie is one archive below FE_DIR, with
+// the members NAME.kiv and NAME.const (its images), NAME.mesh (its shapes) and NAME.fsh (its bitmaps).
+#pragma once
+
+#include "kiv/host/requests.h"
+#include "kiv/image/mesh_file.h"
+#include "qvgl/state/tar.h"
+
+struct KivAuxModel
+{
+    KivMeshHead head;
+    std::vector<KivMeshVertex> vertices;
+    std::vector<std::uint32_t> indices;
+    std::unique_ptr<QVGL::TAR> texture; // stretched over the bounds; null for none
+};
+
+struct KivAuxMovieSlot
+{
+    std::span<std::byte> archive, movieImage, constantImage;
+    std::vector<KivAuxModel> models;
+};
+
+// Takes over an archive that the background loader has delivered. Returns null, with a message, if it is
+// damaged.
+KivAuxMovieSlot* KivAuxLoadMovieFiles(std::span<std::byte> archive, std::string_view movie);
+KivAuxMovieSlot* KivAuxLoadMovieNow(std::string_view movie); // the same, straight from its file
+void KivAuxUnloadMovie(void* slot);
+
+KivHandle KivAuxResolveShape(void* slot, int character); // 0 if the movie has no model for it
+const KivAuxModel* KivAuxFindModel(KivHandle shape);     // null for 0
+
+namespace VornKivAsynchLoad
+{
+
+// The player's `loadFile` callback. It always answers the request: at once if the file is missing or the
+// setting NO_KIV_ASYNCH is on, otherwise from Poll or the frame loop.
+void LoadFile(std::string_view movie, KivLoadRequest* request);
+void Poll();
+void WaitAll();
+
+} // namespace VornKivAsynchLoad

@@ -1,0 +1,135 @@
+#include "gui/host/pad_input.h"
+
+#include "gui/host/cursor.h"
+#include "gui/host/integration.h"
+#include "input/input_system.h"
+#include "input/sides.h"
+#include "kiv/host/player.h"
+#include "render/frame/renderer.h"
+
+namespace
+{
+
+constexpr std::pair<Button::Mask, MenuKey> kMenuKeys[] = {{Button::up, MenuKey::up},
+                                                          {Button::down, MenuKey::down},
+                                                          {Button::left, MenuKey::left},
+                                                          {Button::right, MenuKey::right},
+                                                          {Button::triangle, MenuKey::triangle},
+                                                          {Button::circle, MenuKey::circle},
+                                                          {Button::cross, MenuKey::cross},
+                                                          {Button::square, MenuKey::square},
+                                                          {Button::L1, MenuKey::L1},
+                                                          {Button::R1, MenuKey::R1},
+                                                          {Button::L2, MenuKey::L2},
+                                                          {Button::R2, MenuKey::R2},
+                                                          {Button::start, MenuKey::start},
+                                                          {Button::select, MenuKey::select}};
+
+InputPointer s_lastPointer;
+int s_reportedControllers = 0;
+
+// Stand-in: waits for the network. Without a link this machine is number 0, and it drives the menus.
+int menuMachine()
+{
+    return 0;
+}
+
+MenuSource controllerSource(int compactNumber)
+{
+    return MenuSource(int(MenuSource::firstController) + compactNumber);
+}
+
+int sendButtons(std::uint16_t buttons, MenuSource source)
+{
+    if (buttons & Button::triangle) // Escape is both triangle and start, and must act once
+        buttons &= std::uint16_t(~Button::start);
+    int sent = 0;
+    for (const auto& [button, key] : kMenuKeys)
+        if (buttons & button)
+        {
+            FE_sendKey(key, source);
+            ++sent;
+        }
+    return sent;
+}
+
+// A resting pointer sends nothing, or it would take the focus on every new screen.
+int sendPointer(InputPointer pointer)
+{
+    constexpr float kPointerSteps = 2047;
+    const InputPointer last = std::exchange(s_lastPointer, pointer);
+    if (pointer.x == last.x && pointer.y == last.y && pointer.change == InputPointer::none)
+        return 0;
+    const KivPoint point =
+        FE_getStageView().toStage({float(pointer.x * SGR_getScreenWidth()) / kPointerSteps,
+                                   float(pointer.y * SGR_getScreenHeight()) / kPointerSteps});
+    CURSOR_moveTo(point);
+    KivInputPointer(std::max(int(std::lround(point.x)), 0), std::max(int(std::lround(point.y)), 0));
+    if (pointer.change == InputPointer::none)
+        return 1;
+    KivInputButton(int(MenuKey::pointer),
+                   pointer.change == InputPointer::pressed ? KivKeyState::pressed : KivKeyState::released,
+                   int(MenuSource::pointer));
+    return 2;
+}
+
+int sendController(int pad, int compactNumber)
+{
+    const ControlValue value = INPUTSYS_getcontrol(menuMachine(), pad);
+    int sent = 0;
+    if (const InputSide side = INPUTSYS_getside(menuMachine(), pad); side != InputSide::none)
+        sent += sendButtons(value.buttons, side == InputSide::home ? MenuSource::home : MenuSource::away);
+    if (!FE_mappingScreen)
+        sent += sendButtons(value.buttons, MenuSource::any);
+    sent += sendButtons(value.ownButtons, MenuSource::unmapped);
+    sent += sendButtons(value.buttons, controllerSource(compactNumber));
+    if (sent > 0)
+        CURSOR_hide();
+    return sent;
+}
+
+// Controllers are numbered without gaps, so it is always the highest numbers that come and go.
+void reportConnections(int count)
+{
+    for (; s_reportedControllers < count; ++s_reportedControllers)
+        FE_sendKey(MenuKey::padPluggedIn, controllerSource(s_reportedControllers));
+    while (s_reportedControllers > count)
+        FE_sendKey(MenuKey::padUnplugged, controllerSource(--s_reportedControllers));
+}
+
+} // namespace
+
+ControllerList FE_listControllers()
+{
+    ControllerList list;
+    for (int slot = 0; slot < kControllers; ++slot)
+        list.count += list.active[std::size_t(slot)] = INPUT_getstate(slot).active;
+    return list;
+}
+
+void FE_sendKey(MenuKey key, MenuSource source)
+{
+    KivInputButton(int(key), KivKeyState::released, int(source));
+}
+
+int KIVINTEGRATION_Input()
+{
+    const MachineBlock& machine = INPUTSYS_getframe().machines[std::size_t(menuMachine())];
+    const ControllerList controllers = FE_listControllers();
+    int sent = sendPointer(InputPointer::unpack(machine.pointer));
+    std::uint16_t allButtons = 0;
+    for (int pad = 0, compactNumber = 0; pad < kPadsOfMachine; ++pad)
+    {
+        sent += sendController(pad, compactNumber);
+        compactNumber += controllers.active[std::size_t(pad)];
+        allButtons |= INPUTSYS_getcontrol(menuMachine(), pad).buttons;
+    }
+    FE_runInputAids(allButtons);
+    if (const std::uint32_t typed = machine.typed; typed != 0)
+    {
+        FE_sendKey(MenuKey(typed), MenuSource::keyboard);
+        ++sent;
+    }
+    reportConnections(controllers.count);
+    return sent;
+}

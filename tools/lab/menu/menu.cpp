@@ -1,0 +1,172 @@
+// lab menu plays the menus through the game's own host. --check and --sheet read content/movies, so they are
+// called in the program's top folder.
+
+#include "app/display.h"
+#include "forge/forge.h"
+#include "gui/host/integration.h"
+#include "gui/host/language.h"
+#include "kiv/host/player.h"
+#include "lab/lab.h"
+#include "lab/menu/menu_session.h"
+#include "lab/menu/walker.h"
+#include "shell/requests/handlers.h"
+#include "system/memory.h"
+#include "system/print.h"
+#include "system/settings.h"
+
+#include <filesystem>
+
+namespace
+{
+
+const std::string kGallery = "example/gallery", kFaultyScreen = "example/faulty";
+
+// Every movie in a folder is a screen, apart from the examples.
+std::vector<std::string> listScreens()
+{
+    const std::string folder = "content/movies";
+    std::vector<std::string> screens = {kGallery};
+    for (const std::string& file : Forge::Place(".", ".").list(folder, ".movie"))
+        if (const std::string name =
+                std::filesystem::path(file).lexically_relative(folder).replace_extension();
+            name.find('/') != name.npos && !name.starts_with("example/"))
+            screens.push_back(name);
+    return screens;
+}
+
+int listUnwrittenHandlers()
+{
+    for (const auto& [kind, title] : {std::pair{HandlerKind::data, "data"},
+                                      {HandlerKind::command, "command"},
+                                      {HandlerKind::draw, "draw"}})
+        for (const std::string_view name : FEHANDLER_names(kind))
+            if (!FEHANDLER_isWritten(kind, name))
+                std::printf("%-8s %.*s\n", title, int(name.size()), name.data());
+    return 0;
+}
+
+bool checkScreens()
+{
+    Lab::WalkResult walk = Lab::walkMenus({"", kGallery}, GUI::Language::get().codes());
+    for (const std::string& screen : listScreens())
+        if (!walk.screens.contains(screen))
+            walk.faults.emplace(screen + ": nobody loads it", "");
+    for (const auto& [fault, route] : walk.faults)
+        std::printf("FAILED %s (%s)\n", fault.c_str(), route.c_str());
+    std::printf("%zu screens, %d presses, %zu faults\n", walk.screens.size(), walk.presses,
+                walk.faults.size());
+    return walk.faults.empty();
+}
+
+bool checkWalkerSeesFaults()
+{
+    const Lab::WalkResult walk = Lab::walkMenus({kFaultyScreen}, {"eng"});
+    bool all = true;
+    for (const char* kind :
+         {"the mouse cannot reach", "no focus", "triangle does not leave", "no handler", "missing text",
+          "warning", "cut text", "overlapping texts", "text outside", "does nothing"})
+        if (std::ranges::none_of(walk.faults, [&](const auto& fault)
+                                 { return fault.first.find(kind) != std::string::npos; }))
+        {
+            std::printf("FAILED the walker does not see \"%s\" in %s\n", kind, kFaultyScreen.c_str());
+            all = false;
+        }
+    return all;
+}
+
+bool checkMemory()
+{
+    constexpr int kWarmUp = 20, kChanges = 1000;
+    Lab::MenuSession session("main/01_main");
+    session.play("down");
+    const auto changeScreens = [&](int changes)
+    {
+        for (int i = 0; i < changes; ++i)
+        {
+            session.press(i % 2 ? "triangle" : "cross", Lab::MenuDevice::pad);
+            session.draw();
+        }
+        return std::pair(MEM_totalfree(), FE_countPlayerBlocks());
+    };
+    const auto before = changeScreens(kWarmUp), after = changeScreens(kChanges);
+    const bool steady = after.first >= before.first && after.second <= before.second;
+    std::printf("%s%d changes of screen: %zu, then %zu bytes free; %zu, then %zu blocks of the player\n",
+                steady ? "" : "FAILED ", kChanges, before.first, after.first, before.second, after.second);
+    return steady;
+}
+
+void setPictureSize(const std::string& size)
+{
+    VAR_setint("DISPLAY/WIDTH", std::atoi(size.c_str()));
+    VAR_setint("DISPLAY/HEIGHT", std::atoi(size.c_str() + size.find('x') + 1));
+    APP_setdisplaymode();
+}
+
+int playScreen(const std::string& screen, const Lab::Arguments& arguments, const std::string& png)
+{
+    Lab::MenuSession session(screen, arguments.value("--language", "eng"));
+    KivHost.debugPrint = PRINT_message;
+    session.settle();
+    if (!session.play(arguments.value("--keys")))
+    {
+        std::fprintf(stderr, "lab menu: --keys has an unknown word\n");
+        return Lab::kUsageError;
+    }
+    std::printf("screen %s\n", session.screen().c_str());
+    return png.empty() || Forge::writePicture(session.picture(), png) ? 0 : 1;
+}
+
+int drawSheet(const Lab::Arguments& arguments)
+{
+    std::filesystem::create_directories(arguments.value("--sheet"));
+    for (const std::string size : {"1024x768", "1920x1080"})
+    {
+        setPictureSize(size);
+        for (const std::string& screen : listScreens())
+        {
+            std::string name = screen + "_" + size + ".png";
+            std::ranges::replace(name, '/', '_');
+            if (const int failure = playScreen(screen, arguments, arguments.value("--sheet") + "/" + name))
+                return failure;
+        }
+    }
+    return 0;
+}
+
+int show(const Lab::Arguments& arguments)
+{
+    if (arguments.has("--handlers"))
+        return listUnwrittenHandlers();
+    if (!Lab::startMenus(arguments.settings(), arguments.has("--png") || arguments.has("--sheet")))
+        return 1;
+    if (arguments.has("--ask"))
+    {
+        FE_switchLanguage(arguments.value("--language", "eng"));
+        return std::puts(KIVINTEGRATION_getData(arguments.value("--ask")).c_str()) < 0;
+    }
+    if (arguments.has("--check"))
+        return std::ranges::count(std::array{checkScreens(), checkWalkerSeesFaults(), checkMemory()},
+                                  false) != 0;
+    if (arguments.has("--sheet"))
+        return drawSheet(arguments);
+    if (arguments.has("--size"))
+        setPictureSize(arguments.value("--size"));
+    return playScreen(arguments.words().empty() ? "" : arguments.words()[0], arguments,
+                      arguments.value("--png"));
+}
+
+const Lab::Subject
+    kSubject("menu", "plays the menus through the game's own host",
+             {{"SCREEN", "the movie to start on; without one, the title"},
+              {"--keys WORDS", "keys such as \"down r1 pad:cross\", and clicks on the stage such as 300,200"},
+              {"--size WIDTHxHEIGHT", "of the picture"},
+              {"--language CODE", "of the texts"},
+              {"--png FILE", "writes the picture"},
+              {"--sheet DIR", "draws every screen at 1024 x 768 and 1920 x 1080"},
+              {"--ask REQUEST", "prints a data handler's reply"},
+              {"--handlers", "lists the handlers that are not written"},
+              {"--check", "walks all screens with each device in each language, and fails on any fault"},
+              Lab::kSettingsOption},
+             show);
+
+} // namespace

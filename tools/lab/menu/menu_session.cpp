@@ -1,0 +1,174 @@
+#include "lab/menu/menu_session.h"
+
+#include "db/database.h"
+#include "gui/host/integration.h"
+#include "gui/host/language.h"
+#include "gui/host/pad_input.h"
+#include "gui/screens/flow.h"
+#include "input/input_system.h"
+#include "input/mapping.h"
+#include "kiv/host/runtime.h"
+#include "kiv/script/variables.h"
+#include "kiv/value/convert.h"
+#include "lab/render/checks.h"
+#include "lab/view/shown_match.h"
+#include "platform/gpu/fake.h"
+#include "render/frame/renderer.h"
+#include "shell/state.h"
+
+#include <filesystem>
+#include <sstream>
+
+namespace Lab
+{
+namespace
+{
+
+struct SimulatedKey
+{
+    std::string_view name;
+    int scanCode;
+    int padButton; // from 1; 0 for a direction
+    bool PadDevice::*direction = nullptr;
+};
+constexpr SimulatedKey kKeys[] = {{"up", 200, 0, &PadDevice::up},
+                                  {"down", 208, 0, &PadDevice::down},
+                                  {"left", 203, 0, &PadDevice::left},
+                                  {"right", 205, 0, &PadDevice::right},
+                                  {"triangle", 1, 1},
+                                  {"circle", 31, 2},
+                                  {"cross", 28, 3},
+                                  {"square", 17, 4},
+                                  {"l1", 16, 5},
+                                  {"r1", 18, 6},
+                                  {"l2", 44, 7},
+                                  {"r2", 46, 8},
+                                  {"select", 57, 9}};
+
+constexpr int kFramesToAnswer = 3; // a new screen is loaded and has started
+
+const std::string& temporarySaveFolder()
+{
+    static std::string folder = std::filesystem::temp_directory_path() / "vorn-menu-XXXXXX";
+    static const bool made =
+        mkdtemp(folder.data()) && std::atexit([] { std::filesystem::remove_all(folder); }) == 0;
+    return made ? folder : folder = "/proc/nowhere";
+}
+
+} // namespace
+
+bool startMenus(std::vector<std::string> settings, bool realGpu)
+{
+    settings.insert(settings.begin(), {"NO_KIV_ASYNCH=1", "SAVE_FOLDER=" + temporarySaveFolder()});
+    if (!startMatchRenderer(settings, realGpu ? nullptr : std::make_unique<FakeGpuSystem>()))
+        return false;
+    DB::LoadFrontEndDatabases();
+    GUI::Language::get().reset();
+    return true;
+}
+
+MenuSession::MenuSession(const std::string& screen, const std::string& language)
+{
+    m_devices.pads.push_back({.id = 1, .name = "pad", .standard = true});
+    CONTROLLERS_setdevices([this]() -> const DeviceState& { return m_devices; });
+    std::filesystem::remove(INPUTSYS_getmappingspath());
+    INPUTSYS_loadmappings();
+    INPUTSYS_setmode(InputMode::menu);
+    FE_switchLanguage(language);
+    FE_inFrontEnd = true;
+    FE_firstStateRequest = screen.empty();
+    FE_nextScreen = screen;
+    KIVINTEGRATION_init();
+    FE_loadGlobalMovie();
+    step(2 * kFramesToAnswer);
+}
+
+MenuSession::~MenuSession()
+{
+    KIVINTEGRATION_shutdown();
+    CONTROLLERS_setdevices(nullptr);
+    FE_mappingScreen = false;
+}
+
+void MenuSession::step(int frames)
+{
+    for (int i = 0; i < frames; ++i)
+    {
+        INPUTSYS_fetch();
+        KIVINTEGRATION_update();
+    }
+}
+
+void MenuSession::settle()
+{
+    constexpr int kLongestMotion = 13;
+    step(kLongestMotion);
+}
+
+void MenuSession::draw()
+{
+    SGR_beginFrame(FrameClear::yes);
+    KIVINTEGRATION_render();
+    SGR_endFrame();
+}
+
+Forge::Picture MenuSession::picture()
+{
+    return captureFrame(KIVINTEGRATION_render);
+}
+
+bool MenuSession::press(std::string_view name, MenuDevice device)
+{
+    const auto key = std::ranges::find(kKeys, name, &SimulatedKey::name);
+    if (key == std::end(kKeys))
+        return false;
+    for (const bool held : {true, false})
+    {
+        if (device == MenuDevice::keyboard)
+            m_devices.keys[std::size_t(key->scanCode)] = held;
+        else if (key->direction)
+            m_devices.pads[0].*key->direction = held;
+        else
+            m_devices.pads[0].buttons = std::uint32_t(held) << (key->padButton - 1);
+        step(held ? 1 : kFramesToAnswer);
+    }
+    return true;
+}
+
+void MenuSession::pointAt(KivPoint stagePoint)
+{
+    const KivPoint pixel = FE_getStageView().toPicture().apply(stagePoint);
+    m_devices.mouse = {int(pixel.x), int(pixel.y), SGR_getScreenWidth(), SGR_getScreenHeight()};
+    draw(); // the pointer hits what was last drawn
+    step();
+}
+
+void MenuSession::click(KivPoint stagePoint)
+{
+    pointAt(stagePoint);
+    m_devices.mouse.left = true;
+    step();
+    m_devices.mouse.left = false;
+    step(kFramesToAnswer);
+}
+
+bool MenuSession::play(const std::string& words)
+{
+    constexpr std::string_view kPad = "pad:";
+    std::istringstream list(words);
+    for (std::string word; list >> word; settle())
+        if (KivPoint point; std::sscanf(word.c_str(), "%f,%f", &point.x, &point.y) == 2)
+            click(point);
+        else if (word.starts_with(kPad) ? !press(word.substr(kPad.size()), MenuDevice::pad)
+                                        : !press(word, MenuDevice::keyboard))
+            return false;
+    return true;
+}
+
+std::string MenuSession::screen() const
+{
+    return std::string(
+        KivValueToString(*KivGetVariable({&KivGetLevel(0)}, "guide.current", KivLocals::none)));
+}
+
+} // namespace Lab

@@ -1,0 +1,219 @@
+#include "lab/menu/walker.h"
+
+#include "gui/host/language.h"
+#include "lab/menu/screen_inspector.h"
+#include "shell/state.h"
+
+#include <numeric>
+
+namespace Lab
+{
+namespace
+{
+
+constexpr const char* kWalkedKeys[] = {"down", "up",     "right",  "left",   "r1",    "l1",      "r2",
+                                       "l2",   "square", "circle", "select", "cross", "triangle"};
+constexpr const char* kDeviceNames[] = {"keyboard", "pad", "mouse"};
+
+bool needsFocus(const std::string& screen)
+{
+    return screen != "main/title" && screen != "loading" && screen != "pause/dial" && screen != "qv_tunes" &&
+           !screen.starts_with("cst/");
+}
+
+bool mustBeLeft(const std::string& screen)
+{
+    return needsFocus(screen) && !screen.starts_with("pause/B14");
+}
+
+// A hint is named after its column in the table "help".
+std::string keyOfHint(const std::string& column)
+{
+    return column == "x" ? "cross" : column == "l1r1" ? "r1" : column == "l2r2" ? "r2" : column;
+}
+
+struct ScreenRecord
+{
+    std::string route;
+    std::set<std::string> controls, hintedKeys, effectiveKeys;
+    std::array<std::set<std::string>, std::size(kDeviceNames)> reached;
+    bool leftByTriangle = false;
+};
+
+// A state is a screen with its focus. For the mouse, which does not start from the focus, it is a screen with
+// its controls.
+struct WalkState
+{
+    std::vector<std::string> route, untried;
+};
+
+class Walker
+{
+public:
+    Walker(std::string start, std::string language, MenuDevice device,
+           std::map<std::string, ScreenRecord>& screens, WalkResult& result)
+        : m_start(std::move(start)), m_language(std::move(language)), m_device(device), m_screens(screens),
+          m_result(result)
+    {
+    }
+
+    // Goes on from wherever a press has led, and starts afresh only when nothing is left to try there.
+    void run()
+    {
+        restart({});
+        for (;;)
+        {
+            std::vector<std::string>& untried = m_states[stateName()].untried;
+            if (FE_inFrontEnd && !untried.empty())
+            {
+                const std::string action = untried.back();
+                untried.pop_back();
+                tryAction(action);
+                continue;
+            }
+            const auto open = std::ranges::find_if(m_states, [](const auto& state)
+                                                   { return !state.second.untried.empty(); });
+            if (open == m_states.end())
+                return;
+            restart(open->second.route);
+            if (stateName() != open->first) // the route depended on something that was changed on the way
+                open->second.untried.clear();
+        }
+    }
+
+private:
+    std::string stateName() const
+    {
+        std::string name = m_view.screen;
+        if (m_device == MenuDevice::mouse)
+            return name + (m_view.controls.empty() ? "" : *m_view.controls.begin());
+        return std::accumulate(m_view.focus.begin(), m_view.focus.end(), name);
+    }
+
+    std::string describeRoute() const
+    {
+        std::string text = m_language + ", " + kDeviceNames[int(m_device)] + ", from " +
+                           (m_start.empty() ? "the title" : m_start) + ":";
+        for (const std::string& action : m_route)
+            text += " " + action;
+        return text;
+    }
+
+    void restart(std::vector<std::string> route)
+    {
+        m_inspector.reset();
+        m_session.reset();
+        m_session.emplace(m_start, m_language);
+        m_inspector.emplace(*m_session);
+        m_session->settle();
+        for (const std::string& action : route)
+            perform(action);
+        m_route = std::move(route);
+        observe();
+    }
+
+    void perform(const std::string& action)
+    {
+        const std::string before = m_session->screen();
+        if (m_device == MenuDevice::mouse)
+            m_session->play(action);
+        else
+            m_session->press(action, m_device);
+        if (m_session->screen() != before)
+            m_session->settle();
+        ++m_result.presses;
+    }
+
+    std::vector<std::string> possibleActions() const
+    {
+        if (m_device != MenuDevice::mouse)
+            return {std::rbegin(kWalkedKeys), std::rend(kWalkedKeys)};
+        std::vector<std::string> clicks = {"1,1"}; // beside everything
+        for (const auto& [path, point] : m_view.buttons)
+            clicks.push_back(std::to_string(int(point.x)) + "," + std::to_string(int(point.y)));
+        return clicks;
+    }
+
+    void observe()
+    {
+        m_view = m_inspector->look();
+        if (m_view.focus.size() != 1 && needsFocus(m_view.screen))
+            m_view.faults.push_back(m_view.focus.empty() ? "no focus" : "more than one focus");
+        for (const std::string& fault : m_view.faults)
+            m_result.faults.try_emplace(m_view.screen + ": " + fault, describeRoute());
+
+        ScreenRecord& record = m_screens[m_view.screen];
+        if (record.route.empty())
+            record.route = describeRoute();
+        record.controls.insert(m_view.controls.begin(), m_view.controls.end());
+        record.reached[std::size_t(m_device)].insert(m_view.focus.begin(), m_view.focus.end());
+        for (const std::string& hint : m_view.hints)
+            record.hintedKeys.insert(keyOfHint(hint));
+        if (FE_inFrontEnd && !m_states.contains(stateName()))
+            m_states[stateName()] = {m_route, possibleActions()};
+    }
+
+    void tryAction(const std::string& action)
+    {
+        const ScreenView before = m_view;
+        ScreenRecord& record = m_screens[before.screen];
+        if (KivPoint point; std::sscanf(action.c_str(), "%f,%f", &point.x, &point.y) == 2)
+        {
+            m_session->pointAt(point); // the click may leave the screen before its focus is seen
+            observe();
+        }
+        m_route = m_states[stateName()].route;
+        m_route.push_back(action);
+        perform(action);
+        observe();
+        if (m_view.screen != before.screen || m_view.focus != before.focus || m_view.texts != before.texts ||
+            !FE_inFrontEnd)
+            record.effectiveKeys.insert(action);
+        record.leftByTriangle |= action == "triangle" && m_view.screen != before.screen;
+        if (m_view.screen != before.screen) // a screen may have changed the language
+            FE_switchLanguage(m_language);
+    }
+
+    const std::string m_start, m_language;
+    const MenuDevice m_device;
+    std::map<std::string, ScreenRecord>& m_screens;
+    WalkResult& m_result;
+    std::optional<MenuSession> m_session;
+    std::optional<ScreenInspector> m_inspector;
+    std::map<std::string, WalkState> m_states;
+    std::vector<std::string> m_route;
+    ScreenView m_view;
+};
+
+void judgeScreen(const std::string& screen, const ScreenRecord& record, WalkResult& result)
+{
+    const auto report = [&](const std::string& fault)
+    { result.faults.try_emplace(screen + ": " + fault, record.route); };
+    result.screens.insert(screen);
+    for (std::size_t device = 0; device < record.reached.size(); ++device)
+        for (const std::string& control : record.controls)
+            if (!record.reached[device].contains(control))
+                report(std::string("the ") + kDeviceNames[device] + " cannot reach " + control);
+    for (const std::string& key : record.hintedKeys)
+        if (!record.effectiveKeys.contains(key))
+            report("the hinted key " + key + " does nothing");
+    if (!record.leftByTriangle && mustBeLeft(screen))
+        report("triangle does not leave it");
+}
+
+} // namespace
+
+WalkResult walkMenus(const std::vector<std::string>& starts, const std::vector<std::string>& languages)
+{
+    WalkResult result;
+    std::map<std::string, ScreenRecord> screens;
+    for (const std::string& language : languages)
+        for (const std::string& start : starts)
+            for (const MenuDevice device : {MenuDevice::keyboard, MenuDevice::pad, MenuDevice::mouse})
+                Walker(start, language, device, screens, result).run();
+    for (const auto& [screen, record] : screens)
+        judgeScreen(screen, record, result);
+    return result;
+}
+
+} // namespace Lab
