@@ -39,7 +39,7 @@ void openDisplay()
     if (!SGR_detectAdapter())
         ERROR_report("GAME_init - this machine cannot draw\n");
     APP_setdisplaymode();
-    if (!SGR_init(VAR_getint("DEMO_MODE") ? "FROV QUOR 2004 - Demo" : "FROV QUOR 2004"))
+    if (!SGR_init(APP_windowTitle()))
         ERROR_report("GAME_init - the display cannot be opened\n");
 }
 
@@ -72,6 +72,11 @@ const ShellStep kQuality(MatchEntry::flow, "render quality",
                          });
 
 } // namespace
+
+const char* APP_windowTitle()
+{
+    return VAR_getint("DEMO_MODE") ? "FROV QUOR 2004 - Demo" : "FROV QUOR 2004";
+}
 
 void APP_setdisplaymode()
 {

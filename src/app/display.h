@@ -4,3 +4,4 @@
 // Applies the settings of content/settings/display.ini. Ends the program if the machine cannot show that
 // mode.
 void APP_setdisplaymode();
+const char* APP_windowTitle();

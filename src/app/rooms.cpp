@@ -1,6 +1,7 @@
-// Stand-in: waits for the menus. Until then the front end is a plain colour, the window's title says what is
-// pressed, and front end and match end when they are asked to.
+// Stand-in: waits for the screens around a match. Until then sides are chosen here, and the window's title
+// says how a pause is left.
 
+#include "app/display.h"
 #include "input/input_system.h"
 #include "input/sides.h"
 #include "match/core/commands.h"
@@ -10,22 +11,6 @@
 #include "shell/moments.h"
 #include "shell/state.h"
 #include "system/print.h"
-
-static int pressed()
-{
-    int buttons = 0;
-    for (int pad = 0; pad < kPadsOfMachine; ++pad)
-        buttons |= INPUTSYS_getcontrol(0, pad).buttons;
-    return buttons;
-}
-
-static void stepMenu()
-{
-    if (pressed() & Button::triangle)
-        APP_quitGame();
-    else if (pressed() & (Button::cross | Button::start))
-        FE_inFrontEnd = false;
-}
 
 // Stand-in: waits for the screen on which sides are chosen. While nobody is on a side, the first pad, or else
 // the keyboard, plays at home. Returns whether it has just joined.
@@ -99,7 +84,7 @@ static void stepMatch()
 static const char* hint()
 {
     if (INPUTSYS_getmode() == InputMode::menu)
-        return "Front end: Enter starts a match, Escape leaves";
+        return APP_windowTitle();
     return isPause(match().flow.screen) ? "Paused: Escape resumes, Space leaves" : "Match: Escape pauses";
 }
 
@@ -107,18 +92,13 @@ static void show()
 {
     if (!SGR_isInitialised())
         return;
-    const bool menu = INPUTSYS_getmode() == InputMode::menu;
-    if (menu)
-        SGR_getMainViewPort().SetClearColour(0xFF203C64);
-
     static std::string shown;
-    const std::string title = hint() + BUTTONS_name(INPUTSYS_anybutton());
+    const std::string title = hint();
     if (title != shown)
         getmainwindow()->setTitle(title);
     shown = title;
 }
 
-static const ShellStep kMenu(FrontEndStep::menus, "empty room", stepMenu);
 static const ShellStep kSides(MatchStart::sheets, "empty room", chooseSides);
 static const ShellStep kMatch(MatchStep::period, "empty room", stepMatch);
 static const ShellStep kPicture(Picture::scene, "empty room", show);
