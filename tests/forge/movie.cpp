@@ -1,4 +1,5 @@
 #include "forge/forge.h"
+#include "forge/movie/references.h"
 #include "kiv/stage.h"
 
 TEST(ForgeMovie, saysWhereAndWhatIsWrong)
@@ -7,6 +8,9 @@ TEST(ForgeMovie, saysWhereAndWhatIsWrong)
         {"text(width: 9, text: 'é) ", "main.movie:1:22: this text has no end"},
         {"/* é */ clip {\n  text(width: 9)", "main.movie:1:9: this has no \"}\""},
         {"script {\n  var a = 1\n  a++; }", "main.movie:3:3: expected \";\", not \"a\""},
+        {"polygon(points: '0,0 9')", "main.movie:1:1: a point is written x,y"},
+        {"picture(width: 9, height: 9, file: 'a.png')",
+         "main.movie:1:1: the picture \"a.png\" cannot be read"},
         {"script { a = 1x; }", "main.movie:1:14: 1x is no number"},
         {"script { if (a === 1) {} }", "main.movie:1:16: scripts have no \"===\": write \"==\""},
         {"script { let a; }", "main.movie:1:10: scripts have no \"let\": write \"var\""},
@@ -102,4 +106,17 @@ TEST(ForgeMovie, theGridPassesOverCellsAndOnlyTheOpenOneHears)
         stage.step(2);
     }
     EXPECT_EQ(stage.takeLog(), "load library | trace 1 | trace 3 | trace bar | trace dialog | trace 1");
+}
+
+TEST(ForgeMovie, refusesNamesThatLeadNowhere)
+{
+    const Forge::Movie::KnownNames known = {[](int id) { return id == 6; },
+                                            [](const std::string& movie) { return movie == "here"; }};
+    const auto check = [&](const char* source)
+    { Forge::Movie::checkReferences("main.movie", source, known); };
+    EXPECT_NO_THROW(check("'$6' '$' + id; command('game_start'); loadVariables('data_help?id=' + id); "
+                          "loadMovie('here', this); loadMovie('flags/f' + id, this); extern.game_state"));
+    for (const char* source : {"'$7'", "command('game_state')", "loadVariables('nothing?id=' + id)",
+                               "extern.nothing", "menus.enterScreen('gone')", "clip(_type: 'nothing')"})
+        EXPECT_THROW(check(source), Forge::Error) << source;
 }

@@ -80,10 +80,13 @@ def picture(screen):
 
 
 def keys(screen):
-    enter, escape, space = 36, 9, 65
-    menu = {(0, 0): (0x20, 0x3C, 0x64)}
+    enter, escape, space, up = 36, 9, 65, 111
+    accent = (0xC8, 0xF7, 0x3C)
+    title, menu, quit_entry = {(-190, 28): accent}, {(-30, -66): accent}, {(-30, 36): accent}
     game = screen.start("vorn", "SAVE_FOLDER=" + screen.folder, "DISPLAY/WIDTH=640", "DISPLAY/HEIGHT=360")
     try:
+        screen.expect(game, title)
+        screen.press(enter)
         screen.expect(game, menu)
         screen.press(enter)
         screen.expect(game, {(60, 100): "grass"}, lambda colour: "grass" if colour[1] > 1.5 * colour[2] else colour)
@@ -93,10 +96,12 @@ def keys(screen):
             time.sleep(0.5)
             screen.press(space)
             time.sleep(2)
-            if screen.pixel(0, 0) == menu[0, 0]:
+            if screen.pixel(-30, -66) == accent:
                 break
         screen.expect(game, menu)
-        screen.press(escape)
+        screen.press(up)
+        screen.expect(game, quit_entry)
+        screen.press(enter)
         assert game.wait(PATIENCE) == 0, "it did not end well"
     finally:
         game.kill()

@@ -24,7 +24,7 @@ void selectNextLanguage()
 
 void pressCrossNowAndThen()
 {
-    constexpr int kFramesBetween = 50;
+    constexpr int kFramesBetween = 12;
     constexpr MenuSource kSources[] = {MenuSource::firstController, MenuSource::any, MenuSource::away,
                                        MenuSource::home, MenuSource::unmapped};
     static std::size_t frames = 0;
@@ -55,15 +55,16 @@ void playMenuCommands()
         return;
     if (number > lastFound + kLongestGap)
         VAR_setint("FE_AUTOMATE_MENU", 0);
-    const std::string word = VAR_format("FE_MENU_COMMAND" + std::to_string(number));
+    const std::string name = "FE_MENU_COMMAND" + std::to_string(number);
+    const std::string word = VAR_format(name);
     if (!word.empty())
         lastFound = number;
     ++number;
-    for (const auto& [name, named] : kSources)
-        if (word == name)
+    for (const auto& [sourceName, named] : kSources)
+        if (word == sourceName)
             source = named;
-    for (const auto& [name, key] : kKeys)
-        if (VAR_normalname(word) == name)
+    for (const auto& [keyName, key] : kKeys)
+        if (VAR_normalname(word) == keyName)
             FE_sendKey(key, source);
 }
 

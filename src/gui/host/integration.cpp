@@ -124,7 +124,7 @@ void renderOwnFrame()
     s_host->lastRefresh = PLATFORM_nanoseconds();
 }
 
-// The font engine has no arena of its own, and texts lie in the main arena.
+// Fonts and texts have no arenas of their own, so all three pairs describe the main arena.
 const DataHandler kMemoryStatistics("data_mem_stats",
                                     [](const FeArgs&)
                                     {
@@ -169,10 +169,14 @@ bool KIVINTEGRATION_isRunning()
     return s_host != nullptr;
 }
 
+void KIVINTEGRATION_takeInput()
+{
+    if (s_host && INPUTSYS_getmode() == InputMode::menu)
+        KIVINTEGRATION_gremlinStep(KIVINTEGRATION_Input() > 0);
+}
+
 void KIVINTEGRATION_update(std::uint32_t milliseconds)
 {
-    if (INPUTSYS_getmode() == InputMode::menu && !FEJOBS_isRunning())
-        KIVINTEGRATION_gremlinStep(KIVINTEGRATION_Input() > 0);
     VornKivAsynchLoad::Poll();
     KivUpdate(milliseconds);
 }

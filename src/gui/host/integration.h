@@ -11,8 +11,8 @@ void KIVINTEGRATION_shutdown(); // does nothing unless it runs
 bool KIVINTEGRATION_isRunning();
 
 inline constexpr std::uint32_t kMenuFrameMilliseconds = 16;
-// Advances the movies. Input reaches them while the input system is in menu mode, so call this once for each
-// input frame.
+// Passes the current input frame on to the movies, if the input system is in menu mode. Call it once a frame.
+void KIVINTEGRATION_takeInput();
 void KIVINTEGRATION_update(std::uint32_t milliseconds = kMenuFrameMilliseconds);
 void KIVINTEGRATION_render(); // into the open frame
 

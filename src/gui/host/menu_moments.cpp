@@ -4,6 +4,7 @@
 #include "gui/host/language.h"
 #include "platform/clock.h"
 #include "render/frame/renderer.h"
+#include "shell/clock.h"
 #include "shell/moments.h"
 #include "shell/state.h"
 
@@ -34,6 +35,7 @@ void enterFrontEndMenus()
 
 void stepFrontEndMenus()
 {
+    KIVINTEGRATION_takeInput();
     if (KIVINTEGRATION_isRunning())
         KIVINTEGRATION_update();
 }
@@ -62,6 +64,8 @@ void drawMenus()
         return;
     if (s_matchMillisecond)
     {
+        if (CLOCK_isPaused()) // no step runs, but an input frame is fetched for each picture
+            KIVINTEGRATION_takeInput();
         const std::uint64_t now = presentMillisecond();
         KIVINTEGRATION_update(
             std::uint32_t(std::min(now - std::exchange(*s_matchMillisecond, now), kLongestStep)));
@@ -81,6 +85,7 @@ const ShellStep kStepMenus(FrontEndStep::menus, "menus", stepFrontEndMenus);
 const ShellStep kLeaveMenus(FrontEndExit::menus, "menus", stopHost);
 const ShellStep kShowLoading(MatchEntry::loader, "loading screen", showLoadingScreen);
 const ShellStep kHideLoading(MatchEntry::finished, "loading screen", hideLoadingScreen);
+const ShellStep kMatchInput(MatchStep::flow, "menu input", KIVINTEGRATION_takeInput);
 const ShellStep kLeaveMatchMenus(MatchEnd::menus, "menus", stopHost);
 const ShellStep kDrawMenus(Picture::menus, "menus", drawMenus);
 

@@ -19,6 +19,7 @@ FeReply answerGameState(const FeArgs&)
 }
 
 const DataHandler kGameState("game_state", answerGameState);
+const DataHandler kInMatch("game_in_be", [](const FeArgs&) { return FeReply(FE_inFrontEnd ? "0" : "1"); });
 const CommandHandler kGameStart("game_start", [](const FeArgs&) { FE_inFrontEnd = false; });
 const CommandHandler kGameExit("game_exit_to_windows", [](const FeArgs&) { APP_quitGame(); });
 

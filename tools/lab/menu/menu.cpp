@@ -1,18 +1,20 @@
 // lab menu plays the menus through the game's own host. --check and --sheet read content/movies, so they are
 // called in the program's top folder.
 
-#include "app/display.h"
 #include "forge/forge.h"
 #include "gui/host/integration.h"
 #include "gui/host/language.h"
 #include "kiv/host/player.h"
 #include "lab/lab.h"
+#include "lab/menu/host_checks.h"
 #include "lab/menu/menu_session.h"
 #include "lab/menu/walker.h"
+#include "lab/render/checks.h"
+#include "lab/view/shown_match.h"
+#include "render/match/driver.h"
+#include "render/match/scene_update.h"
 #include "shell/requests/handlers.h"
-#include "system/memory.h"
 #include "system/print.h"
-#include "system/settings.h"
 
 #include <filesystem>
 
@@ -74,37 +76,27 @@ bool checkWalkerSeesFaults()
     return all;
 }
 
-bool checkMemory()
+Forge::Picture capturePicture(bool overMatch)
 {
-    constexpr int kWarmUp = 20, kChanges = 1000;
-    Lab::MenuSession session("main/01_main");
-    session.play("down");
-    const auto changeScreens = [&](int changes)
-    {
-        for (int i = 0; i < changes; ++i)
+    return Lab::captureFrame(
+        [&]
         {
-            session.press(i % 2 ? "triangle" : "cross", Lab::MenuDevice::pad);
-            session.draw();
-        }
-        return std::pair(MEM_totalfree(), FE_countPlayerBlocks());
-    };
-    const auto before = changeScreens(kWarmUp), after = changeScreens(kChanges);
-    const bool steady = after.first >= before.first && after.second <= before.second;
-    std::printf("%s%d changes of screen: %zu, then %zu bytes free; %zu, then %zu blocks of the player\n",
-                steady ? "" : "FAILED ", kChanges, before.first, after.first, before.second, after.second);
-    return steady;
-}
-
-void setPictureSize(const std::string& size)
-{
-    VAR_setint("DISPLAY/WIDTH", std::atoi(size.c_str()));
-    VAR_setint("DISPLAY/HEIGHT", std::atoi(size.c_str() + size.find('x') + 1));
-    APP_setdisplaymode();
+            if (overMatch)
+            {
+                RM_updateScene(0);
+                RM_render();
+            }
+            KIVINTEGRATION_render();
+        });
 }
 
 int playScreen(const std::string& screen, const Lab::Arguments& arguments, const std::string& png)
 {
-    Lab::MenuSession session(screen, arguments.value("--language", "eng"));
+    constexpr int kStepsIntoPlay = 1200;
+    const auto match = arguments.has("--over-match") ? Lab::ShownMatch::enter(arguments.settings()) : nullptr;
+    if (match)
+        match->step(kStepsIntoPlay);
+    Lab::MenuSession session(screen, arguments.value("--language", "eng"), match != nullptr);
     KivHost.debugPrint = PRINT_message;
     session.settle();
     if (!session.play(arguments.value("--keys")))
@@ -113,7 +105,7 @@ int playScreen(const std::string& screen, const Lab::Arguments& arguments, const
         return Lab::kUsageError;
     }
     std::printf("screen %s\n", session.screen().c_str());
-    return png.empty() || Forge::writePicture(session.picture(), png) ? 0 : 1;
+    return png.empty() || Forge::writePicture(capturePicture(match != nullptr), png) ? 0 : 1;
 }
 
 int drawSheet(const Lab::Arguments& arguments)
@@ -121,7 +113,7 @@ int drawSheet(const Lab::Arguments& arguments)
     std::filesystem::create_directories(arguments.value("--sheet"));
     for (const std::string size : {"1024x768", "1920x1080"})
     {
-        setPictureSize(size);
+        Lab::setPictureSize(size);
         for (const std::string& screen : listScreens())
         {
             std::string name = screen + "_" + size + ".png";
@@ -145,12 +137,12 @@ int show(const Lab::Arguments& arguments)
         return std::puts(KIVINTEGRATION_getData(arguments.value("--ask")).c_str()) < 0;
     }
     if (arguments.has("--check"))
-        return std::ranges::count(std::array{checkScreens(), checkWalkerSeesFaults(), checkMemory()},
-                                  false) != 0;
+        return std::ranges::count(
+                   std::array{checkScreens(), checkWalkerSeesFaults(), Lab::runMenuHostChecks()}, false) != 0;
     if (arguments.has("--sheet"))
         return drawSheet(arguments);
     if (arguments.has("--size"))
-        setPictureSize(arguments.value("--size"));
+        Lab::setPictureSize(arguments.value("--size"));
     return playScreen(arguments.words().empty() ? "" : arguments.words()[0], arguments,
                       arguments.value("--png"));
 }
@@ -161,6 +153,7 @@ const Lab::Subject
               {"--keys WORDS", "keys such as \"down r1 pad:cross\", and clicks on the stage such as 300,200"},
               {"--size WIDTHxHEIGHT", "of the picture"},
               {"--language CODE", "of the texts"},
+              {"--over-match", "shows the screen over a match"},
               {"--png FILE", "writes the picture"},
               {"--sheet DIR", "draws every screen at 1024 x 768 and 1920 x 1080"},
               {"--ask REQUEST", "prints a data handler's reply"},

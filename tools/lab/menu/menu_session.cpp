@@ -1,5 +1,6 @@
 #include "lab/menu/menu_session.h"
 
+#include "app/display.h"
 #include "db/database.h"
 #include "gui/host/integration.h"
 #include "gui/host/language.h"
@@ -10,11 +11,11 @@
 #include "kiv/host/runtime.h"
 #include "kiv/script/variables.h"
 #include "kiv/value/convert.h"
-#include "lab/render/checks.h"
 #include "lab/view/shown_match.h"
 #include "platform/gpu/fake.h"
 #include "render/frame/renderer.h"
 #include "shell/state.h"
+#include "system/settings.h"
 
 #include <filesystem>
 #include <sstream>
@@ -67,7 +68,14 @@ bool startMenus(std::vector<std::string> settings, bool realGpu)
     return true;
 }
 
-MenuSession::MenuSession(const std::string& screen, const std::string& language)
+void setPictureSize(const std::string& size)
+{
+    VAR_setint("DISPLAY/WIDTH", std::atoi(size.c_str()));
+    VAR_setint("DISPLAY/HEIGHT", std::atoi(size.c_str() + size.find('x') + 1));
+    APP_setdisplaymode();
+}
+
+MenuSession::MenuSession(const std::string& screen, const std::string& language, bool overMatch)
 {
     m_devices.pads.push_back({.id = 1, .name = "pad", .standard = true});
     CONTROLLERS_setdevices([this]() -> const DeviceState& { return m_devices; });
@@ -75,10 +83,11 @@ MenuSession::MenuSession(const std::string& screen, const std::string& language)
     INPUTSYS_loadmappings();
     INPUTSYS_setmode(InputMode::menu);
     FE_switchLanguage(language);
-    FE_inFrontEnd = true;
+    FE_inFrontEnd = !overMatch;
     FE_firstStateRequest = screen.empty();
     FE_nextScreen = screen;
     KIVINTEGRATION_init();
+    FE_setUiOverMatch(overMatch);
     FE_loadGlobalMovie();
     step(2 * kFramesToAnswer);
 }
@@ -95,6 +104,7 @@ void MenuSession::step(int frames)
     for (int i = 0; i < frames; ++i)
     {
         INPUTSYS_fetch();
+        KIVINTEGRATION_takeInput();
         KIVINTEGRATION_update();
     }
 }
@@ -110,11 +120,6 @@ void MenuSession::draw()
     SGR_beginFrame(FrameClear::yes);
     KIVINTEGRATION_render();
     SGR_endFrame();
-}
-
-Forge::Picture MenuSession::picture()
-{
-    return captureFrame(KIVINTEGRATION_render);
 }
 
 bool MenuSession::press(std::string_view name, MenuDevice device)

@@ -1,7 +1,6 @@
 // Plays the menus through the game's own host and input system, with simulated devices and without a screen.
 #pragma once
 
-#include "forge/shape/picture.h"
 #include "kiv/image/geometry.h"
 #include "platform/devices.h"
 
@@ -21,18 +20,20 @@ enum class MenuDevice
 // folder. Without `realGpu` nothing is drawn.
 bool startMenus(std::vector<std::string> settings, bool realGpu);
 
+void setPictureSize(const std::string& size); // such as "1920x1080"
+
 class MenuSession
 {
 public:
     // Starts on this screen with the default controls; an empty name is the title.
-    explicit MenuSession(const std::string& screen, const std::string& language = "eng");
+    explicit MenuSession(const std::string& screen, const std::string& language = "eng",
+                         bool overMatch = false);
     ~MenuSession();
     MenuSession(const MenuSession&) = delete;
 
     void step(int frames = 1);
     void settle(); // until the screen has stopped moving
     void draw();
-    Forge::Picture picture();
 
     // A key is a pad button's name, such as "cross" or "r1". Returns false for an unknown name.
     bool press(std::string_view key, MenuDevice device);

@@ -1,0 +1,66 @@
+// The menus through the game's own host, on an adapter that draws nothing.
+#include "hot_path.h"
+#include "lab/menu/menu_session.h"
+#include "render/frame/renderer.h"
+#include "shell/requests/handlers.h"
+#include "system/print.h"
+
+namespace
+{
+
+struct QuietMenus
+{
+    QuietMenus()
+    {
+        PRINT_enablechannel(PrintChannel::general, false);
+        if (!Lab::startMenus({"DISPLAY/WIDTH=1920", "DISPLAY/HEIGHT=1080"}, false))
+            std::abort();
+    }
+    ~QuietMenus()
+    {
+        SGR_shutdown();
+        PRINT_enablechannel(PrintChannel::general, true);
+    }
+};
+
+} // namespace
+
+HOT_PATH("menus: a request with three arguments", at_most(1, "us"))
+{
+    for (auto _ : state)
+        benchmark::DoNotOptimize(
+            KIVINTEGRATION_getData("controlmap_waiting?controllerIndex=0&index=9&from=bench"));
+}
+
+HOT_PATH("menus: a squad by database_query", at_most(200, "us"))
+{
+    const QuietMenus menus;
+    for (auto _ : state)
+        benchmark::DoNotOptimize(KIVINTEGRATION_getData(
+            "database_query?q=select jerseynumber position _name pace passing _overall "
+            "from teamplayerlinks join players where teamid eq 1318 sortby position"));
+}
+
+HOT_PATH("menus: update and draw the gallery", at_most(0.5, "ms"))
+{
+    const QuietMenus menus;
+    Lab::MenuSession session("example/gallery");
+    session.play("r1");
+    for (auto _ : state)
+    {
+        session.step();
+        session.draw();
+    }
+}
+
+HOT_PATH("menus: a change of screen at 1920 x 1080", at_most(16, "ms"))
+{
+    const QuietMenus menus;
+    Lab::MenuSession session("main/01_main");
+    session.play("down");
+    for (int count = 0; auto _ : state)
+    {
+        session.press(count++ % 2 ? "triangle" : "cross", Lab::MenuDevice::pad);
+        session.draw();
+    }
+}

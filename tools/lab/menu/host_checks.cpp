@@ -1,0 +1,200 @@
+#include "lab/menu/host_checks.h"
+
+#include "file/archive.h"
+#include "file/files.h"
+#include "file/paths.h"
+#include "gui/host/integration.h"
+#include "gui/host/language.h"
+#include "gui/host/movie_files.h"
+#include "gui/host/text_fields.h"
+#include "input/mapping.h"
+#include "lab/menu/menu_session.h"
+#include "render/frame/font_set.h"
+#include "shell/requests/handlers.h"
+#include "system/memory.h"
+#include "system/settings.h"
+
+namespace Lab
+{
+namespace
+{
+
+bool s_allHold;
+
+void expect(bool holds, const std::string& what)
+{
+    if (!holds)
+        std::printf("FAILED %s\n", what.c_str());
+    s_allHold &= holds;
+}
+
+std::size_t bytesInUse()
+{
+    std::size_t bytes = 0;
+    for (const MemUse& use : MEM_uses())
+        bytes += use.bytes;
+    return bytes;
+}
+
+void checkReplies()
+{
+    const std::pair<const char*, const char*> kCases[] = {
+        {"data_screen?screenid=1", "title=90000210"},
+        {"data_screen?screenid=4711", ""},
+        {"data_help?id=1", "triangle=90000205&x=90000204"},
+        {"data_quor_popup?popupid=3",
+         "title=90000283&text0=90000284&textCount=1&buttonText0=90000209&buttonCount=1"},
+        {"data_language", "Lang0=English&Lang1=German&lang_total=2&language_cur=English"},
+        {"lang_make_string?ID=2009&arg1=$30013183&arg2=A+B&arg4=x", "txt=Germany v A%2BB"},
+        {"lang_make_string?ID=6&arg1=&arg2=&arg3=&arg4=&arg5=&arg6=", ""},
+        {"database_query?q=select position _teamname15 from teamplayerlinks join teams where teamid eq 1318 "
+         "and position eq 0",
+         "num_results=1&d0_0=$600&d1_0=Germany"},
+        {"database_query?q=select teamid from teams sortby teamid", "failed=1&at=sortby teamid"},
+        {"database_query?q=select teamid from teams where teamid lt -1", "num_results=0"},
+        {"database_query", "failed=1&at="},
+        {"controlmap_waiting?controllerIndex=9&index=-1", "done=0"}};
+    const MenuSession session("");
+    for (const auto& [request, expected] : kCases)
+    {
+        const std::string reply = KIVINTEGRATION_getData(request);
+        expect(reply == expected, std::string(request) + " gives " + reply);
+    }
+}
+
+void checkMissingLanguage()
+{
+    const std::string offered = VAR_format("AVAILABLE_LANGS");
+    GUI::Language& language = GUI::Language::get();
+    VAR_setstring("AVAILABLE_LANGS", "eng,,xyz,");
+    language.reset();
+    expect(language.codes().size() == 2 && language.select("eng") && !language.select("xyz") &&
+               !language.select("xyz") && language.currentCode() == "eng",
+           "a language without texts is never current");
+    VAR_setstring("AVAILABLE_LANGS", offered);
+    language.reset();
+}
+
+void checkMapping()
+{
+    constexpr int kShoot = 1, kPass = 2, kKeyW = 17, kUpperButton = 1;
+    MenuSession session("main/01_main");
+    session.play("down cross down cross square");
+    expect(INPUTSYS_getmapping(kShoot) == kKeyW, "a key is captured");
+    session.play("r1 up pad:cross pad:triangle");
+    expect(INPUTSYS_getmappings().pads[kStandardPadClass].buttons[kPass] == kUpperButton &&
+               session.screen() == "options/controls",
+           "a pad's button is captured, and does nothing else");
+    session.play("pad:triangle");
+    expect(session.screen() == "main/01_main" && FILE_exists(INPUTSYS_getmappingspath()),
+           "the menus ignore the mapping, and leaving saves it");
+    session.play("cross");
+    expect(session.screen() == "options/controls", "going back restores the focus");
+    session.play("triangle");
+    expect(session.screen() == "main/01_main", "Escape goes back one screen");
+}
+
+void checkPointer()
+{
+    for (const char* size : {"640x512", "1260x540", "854x480"})
+    {
+        setPictureSize(size);
+        MenuSession session("main/01_main");
+        session.play("418,234"); // just inside the third entry's lower right corner
+        expect(session.screen() == "options/language",
+               std::string("the pointer hits what it is seen on at ") + size);
+    }
+}
+
+void checkTextLayout()
+{
+    const MenuSession session("");
+    const std::tuple<const char*, bool, int> kCases[] = {{"a\r\nb\nc\rd", false, 4},
+                                                         {"word word word", true, 3},
+                                                         {"word word", false, 1},
+                                                         {"\xFF\xC3", true, 1}};
+    for (const auto& [text, wraps, expected] : kCases)
+    {
+        int lines = 0;
+        KivAuxReleaseText(KivAuxCreateText(
+            {.bounds = {0, 0, 40, 20}, .wordWrap = wraps, .size = 15, .text = text}, 2, lines));
+        expect(lines == expected, std::string("the lines of ") + text);
+    }
+}
+
+void checkBadFiles()
+{
+    const std::string file = *FILE_readtext("data/gui/pointer.big"), folder = VAR_format("FE_DIR");
+    expect(FEFONT_register(std::as_bytes(std::span(file)), "a movie as a font") == 0,
+           "a damaged font is refused");
+
+    MenuSession session("no/such_screen");
+    session.step(130);
+    expect(session.screen() == "main/title", "a missing screen is no dead end");
+
+    const auto mesh = BIG_getdata(std::as_bytes(std::span(file)), "pointer.mesh");
+    std::vector<std::byte> wildIndex(mesh.begin(), mesh.end());
+    wildIndex.back() = std::byte{0x7F};
+    VAR_setstring("FE_DIR", APP_getsavefolder() + "/");
+    int number = 0;
+    for (const std::vector<std::byte>& shapes : {wildIndex, {mesh.begin(), mesh.end() - 1}})
+    {
+        const std::string movie = "damaged" + std::to_string(++number);
+        const std::vector<std::byte> archive = BIG_build(std::array{ArchiveSource{movie + ".mesh", shapes}});
+        FILE_save(VAR_format("FE_DIR") + movie + ".big", archive.data(), archive.size());
+        expect(!KivAuxLoadMovieNow(movie), "damaged shapes are refused");
+    }
+    VAR_setstring("FE_DIR", folder);
+}
+
+void checkBackgroundLoading()
+{
+    VAR_setint("NO_KIV_ASYNCH", 0);
+    const std::size_t before = bytesInUse();
+    {
+        MenuSession session("main/01_main");
+        constexpr int kMostRounds = 10;
+        for (int round = 0; round < kMostRounds; ++round)
+        {
+            VornKivAsynchLoad::WaitAll();
+            session.step();
+        }
+        session.play("down");
+        session.press("cross", MenuDevice::pad);
+        expect(session.screen() == "options/controls", "movies load in the background");
+    }
+    expect(bytesInUse() == before, "stopping during a load frees everything");
+    VAR_setint("NO_KIV_ASYNCH", 1);
+}
+
+void checkMemory()
+{
+    constexpr int kWarmUp = 20, kChanges = 1000;
+    MenuSession session("main/01_main");
+    session.play("down");
+    const auto changeScreens = [&](int changes)
+    {
+        for (int i = 0; i < changes; ++i)
+        {
+            session.press(i % 2 ? "triangle" : "cross", MenuDevice::pad);
+            session.draw();
+        }
+        return std::pair(bytesInUse(), FE_countPlayerBlocks());
+    };
+    const auto before = changeScreens(kWarmUp), after = changeScreens(kChanges);
+    expect(after.first <= before.first && after.second <= before.second,
+           "1,000 changes of screen take no memory");
+}
+
+} // namespace
+
+bool runMenuHostChecks()
+{
+    s_allHold = true;
+    for (const auto check : {checkReplies, checkMissingLanguage, checkMapping, checkPointer, checkTextLayout,
+                             checkBadFiles, checkBackgroundLoading, checkMemory})
+        check();
+    return s_allHold;
+}
+
+} // namespace Lab
