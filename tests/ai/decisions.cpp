@@ -190,9 +190,13 @@ TEST_F(OnTheBall, AHumansShotIsBentIntoTheGoalOnlyFromNearIt)
     {
         EXPECT_GT(side * degreesFor(side * 1), 2);
         EXPECT_LT(side * degreesFor(side * 12), postDegrees);
-        EXPECT_NEAR(side * degreesFor(side * 35), postDegrees + 5, 5);
+        EXPECT_LT(side * degreesFor(side * 40), postDegrees);
         EXPECT_NEAR(side * degreesFor(side * 70), 70, 0.01f);
     }
+    // Between a narrower cone and 45 degrees the shot just misses.
+    VAR_pushint("SHOT_ASSISTED_ANGLE", 20);
+    EXPECT_NEAR(degreesFor(35), postDegrees + 5, 5);
+    VAR_popint("SHOT_ASSISTED_ANGLE");
 
     // With his back to the goal he passes or lobs.
     for (const auto& [gauge, kind] :

@@ -1,7 +1,7 @@
 // The drills of `lab play` for steering and for the player on the ball, who is unopposed.
 
+#include "ai/player/receive/kick_starters.h"
 #include "lab/play/trial.h"
-#include "match/ball/predict.h"
 #include "match/core/attributes.h"
 #include "match/core/movement.h"
 
@@ -136,7 +136,7 @@ bool findsRunner(Trial& trial, int buttons, int holdFrames)
 
 bool playsThroughBall(Trial& trial)
 {
-    return findsRunner(trial, Button::cross | (trial.isClassic() ? Button::L1 : Button::L2), 14);
+    return findsRunner(trial, Button::cross | (trial.isClassic() ? Button::L1 : Button::L2), 8);
 }
 
 bool playsLoftedThroughBall(Trial& trial)
@@ -178,7 +178,9 @@ bool goesFartherWithLongerHold(Trial& trial)
         lob.clearPitch();
         dribbleFrom(lob, {0, 0, -1000});
         lob.kick({lob.stickFor(0), Button::square}, holdFrames);
-        return MATCHMATH_planarDistance(match().ball.position, match().ball.landingPoint);
+        const Vector3 from = match().ball.position;
+        lob.playUntil(300, [] { return match().ball.velocity.y < 0 && match().ball.position.y < 20; });
+        return MATCHMATH_planarDistance(from, match().ball.position);
     };
     return lengthOf(13) > lengthOf(6) + 240;
 }
@@ -236,14 +238,12 @@ bool cutsAside(Trial& trial)
     else
         trial.play(Trial::kTapFrames, {stick, Button::R2 | Button::circle});
     const bool flicked = !trial.isClassic() && trial.seat.setUp().device == Device::pad;
+    const auto hands = [&] { return Hands{flicked ? trial.stickFor(0) : stick}; };
+    const auto goesAside = [&]
+    { return match().ball.possessor == player && Trial::turned(match().ball.position).x * side > 10; };
     return trial.playUntil(
-        90,
-        [&]
-        {
-            return match().ball.possessor == player &&
-                   MATCHMATH_absWrapTurn(match().ball.heading - Trial::turned(side)) < 0.15f;
-        },
-        [&] { return Hands{flicked ? trial.stickFor(0) : stick}; });
+               45, [&] { return AI_isDribbleKicking(player); }, hands) &&
+           trial.playUntil(90, goesAside, hands);
 }
 
 constexpr PlayDrill kAttackDrills[] = {{"steering", runsAsThePictureShows, 100},

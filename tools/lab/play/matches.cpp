@@ -17,7 +17,7 @@ constexpr int kLongestMatch = 150000; // frames
 
 struct Series
 {
-    int matches = 0, wins = 0, draws = 0, goalsFor = 0, goalsAgainst = 0, unfinished = 0;
+    int matches = 0, wins = 0, draws = 0, goalsFor = 0, goalsAgainst = 0, shots = 0, unfinished = 0;
 
     float goalDifference() const { return float(goalsFor - goalsAgainst) / float(matches); }
 };
@@ -36,11 +36,12 @@ Series playSeries(Seat& seat, int matches, int level, bool liesStill)
         series.draws += scored == conceded;
         series.goalsFor += scored;
         series.goalsAgainst += conceded;
+        series.shots += match().statistics.teams[0].shots;
         series.unfinished += !seat.isOver();
     }
-    std::printf("%-10s level %d: won %2d, drawn %2d, lost %2d, goals %3d:%d\n",
+    std::printf("%-10s level %d: won %2d, drawn %2d, lost %2d, goals %3d:%d, shots %d\n",
                 liesStill ? "still pad" : "script", level, series.wins, series.draws,
-                matches - series.wins - series.draws, series.goalsFor, series.goalsAgainst);
+                matches - series.wins - series.draws, series.goalsFor, series.goalsAgainst, series.shots);
     return series;
 }
 
@@ -140,25 +141,27 @@ bool playLevels(Seat& seat, int matches)
     return expectWithin("matches that did not end", float(unfinished), 0, 0) && good;
 }
 
-bool replaysTheSame(Seat& seat)
+bool replaysTheSame(const std::vector<std::string>& settings)
 {
     constexpr int frames = 3600;
+    const auto hashAfterPlaying = [&](bool scripted)
+    {
+        const std::unique_ptr<Seat> seat = Seat::enter(settings);
+        seat->start({});
+        Script script(*seat);
+        for (int frame = 0; frame < frames; frame++)
+            seat->step(scripted ? script.play() : Hands{});
+        return MATCH_hash();
+    };
     std::vector<InputFrame> recorded;
-    seat.start({});
     INPUTSYS_setobserver([&](const InputFrame& frame) { recorded.push_back(frame); });
-    Script script(seat);
-    for (int frame = 0; frame < frames; frame++)
-        seat.step(script.play());
+    const std::uint64_t hash = hashAfterPlaying(true);
     INPUTSYS_setobserver(nullptr);
-    const std::uint64_t hash = MATCH_hash();
 
-    seat.start({});
-    auto next = recorded.begin();
-    INPUTSYS_setexchange([&](const MachineBlock&) { return *next++; });
-    while (next != recorded.end())
-        seat.step();
+    INPUTSYS_setexchange([next = recorded.begin()](const MachineBlock&) mutable { return *next++; });
+    const bool same = hashAfterPlaying(false) == hash;
     INPUTSYS_setexchange(nullptr);
-    return expectWithin("recorded input gives the same match", MATCH_hash() == hash, 1, 1);
+    return expectWithin("recorded input gives the same match", same, 1, 1);
 }
 
 bool survivesMashing(Seat& seat, int matches)

@@ -78,7 +78,7 @@ bool runDrills(Seat& seat, const Arguments& arguments, ShapePicture& picture)
         }
     if (!responses.empty())
         good &= expectResponse(responses);
-    return (!chosen.empty() || replaysTheSame(seat)) && good;
+    return good;
 }
 
 int showPlay(const Arguments& arguments)
@@ -87,15 +87,18 @@ int showPlay(const Arguments& arguments)
     std::vector<std::string> settings = arguments.settings();
     if (drills)
         settings.insert(settings.begin(), {"OFFSIDES_OFF=1", "NEVERENDING_GAME=1"});
-    const std::unique_ptr<Seat> seat = Seat::enter(settings);
+    std::unique_ptr<Seat> seat = Seat::enter(settings);
     if (!seat)
         return 1;
     ShapePicture picture(kPicturedTrials);
     const int matches = std::max(arguments.number("--matches", 20), 1);
-    const bool good = drills                    ? runDrills(*seat, arguments, picture)
-                      : arguments.has("--mash") ? survivesMashing(*seat, matches)
-                                                : playLevels(*seat, matches);
+    bool good = drills                    ? runDrills(*seat, arguments, picture)
+                : arguments.has("--mash") ? survivesMashing(*seat, matches)
+                                          : playLevels(*seat, matches);
     const bool saved = !arguments.has("--png") || picture.save(arguments.value("--png"));
+    seat.reset();
+    if (drills && arguments.words().empty())
+        good &= replaysTheSame(settings);
     return saved && (good || !arguments.has("--check")) ? 0 : 1;
 }
 

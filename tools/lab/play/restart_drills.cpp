@@ -78,7 +78,7 @@ void winFreeKick(Trial& trial, Vector3 place)
     commitFoul(trial, Trial::opponent(2), Trial::mate(9), place);
 }
 
-// In the second half the opponents kick off, so the drill always plays the first.
+// The drill plays the half in which the seat's team kicks off.
 bool takesKickOff(Trial& trial)
 {
     SeatSetUp setUp = trial.seat.setUp();

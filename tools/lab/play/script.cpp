@@ -47,10 +47,17 @@ float Script::roomAlong(Vector3 from, Vector3 to, float frames) const
     return room;
 }
 
+bool Script::isOffside(Vector3 place) const
+{
+    const Sight& sight = m_seat.sight();
+    const auto isDeeper = [&](Vector3 opponent) { return (opponent.z - place.z) * sight.goal.z > 0; };
+    return std::ranges::count_if(std::span(sight.players).subspan(kTeamSize), isDeeper) < 2;
+}
+
 // Returns the place of the team-mate who is nearest to the goal and can be reached safely.
 std::optional<Vector3> Script::choosePass() const
 {
-    constexpr float shortest = 300, longest = 1500, leastRoom = 130, enoughRoom = 350, gainPerRoom = 2;
+    constexpr float shortest = 300, longest = 2000, leastRoom = 60, enoughRoom = 350, gainPerRoom = 2;
     const Sight& sight = m_seat.sight();
     const Vector3 from = expected(sight.steered, kLateBy);
     std::optional<Vector3> best;
@@ -61,7 +68,8 @@ std::optional<Vector3> Script::choosePass() const
         const float distance = MATCHMATH_planarDistance(from, place), room = roomAlong(from, place, kLateBy);
         const float gain =
             gainPerRoom * std::min(room, enoughRoom) - MATCHMATH_planarDistance(place, sight.goal);
-        if (distance > shortest && distance < longest && room > leastRoom && gain > bestGain)
+        if (distance > shortest && distance < longest && room > leastRoom && !isOffside(place) &&
+            gain > bestGain)
         {
             best = place;
             bestGain = gain;
@@ -73,10 +81,10 @@ std::optional<Vector3> Script::choosePass() const
 // Returns the heading towards the goal, or a little to either side where there is more room.
 float Script::chooseRun() const
 {
-    constexpr float stride = 400, enoughRoom = 220, roomPerTurn = 600, lineMargin = 100;
+    constexpr float aimBeforeGoal = 0.9f, stride = 400, enoughRoom = 380, roomPerTurn = 600, lineMargin = 100;
     const Sight& sight = m_seat.sight();
     const Vector3 from = expected(sight.steered, kLateBy);
-    const float toGoal = MATCHMATH_heading(from, sight.goal);
+    const float toGoal = MATCHMATH_heading(from, sight.goal * aimBeforeGoal);
     const auto worth = [&](float turn)
     {
         const Vector3 to = PLANE_offset(from, stride, toGoal + turn);
@@ -98,7 +106,7 @@ Hands Script::takeRestart()
         return press({{}, Button::cross}, kTapFrames, pauseFrames);
     case PlayState::goalKick:
     case PlayState::freeKick:
-        return press({{}, Button::square}, holdFrames, pauseFrames);
+        return press({{}, Button::cross}, holdFrames, pauseFrames);
     case PlayState::cornerKick:
         return press({{}, Button::circle}, kTapFrames, pauseFrames);
     case PlayState::penaltyKick:
@@ -115,42 +123,43 @@ Hands Script::takeRestart()
 
 Hands Script::attack()
 {
-    constexpr float shootingRange = 1050, insidePost = 120, pressed = 170, lookAhead = 300;
-    constexpr int shotFrames = 15, pauseFrames = 25;
+    constexpr float shootingRange = 950, shootingWidth = 600, insidePost = 130, lookAhead = 300,
+                    pressed = 500, leastGain = 450;
+    constexpr int shotFrames = 28, pauseFrames = 25;
     const Sight& sight = m_seat.sight();
     if (sight.steered == 0)
-        return press({sight.stickTowards(sight.goal), Button::circle}, kTapFrames, pauseFrames);
+        return press({sight.stickTowards(sight.goal), Button::cross}, kTapFrames, pauseFrames);
     const Vector3 me = expected(sight.steered, kLateBy);
-    if (MATCHMATH_planarDistance(me, sight.goal) < shootingRange)
+    const float toGoal = MATCHMATH_planarDistance(me, sight.goal);
+    if (toGoal < shootingRange && std::fabs(me.x) < shootingWidth)
     {
-        const float keeperSide = sight.players[kTeamSize].x;
-        const Vector3 corner = sight.goal + Vector3{std::copysign(insidePost, -keeperSide), 0, 0};
-        return press({sight.stickFor(MATCHMATH_heading(me, corner)), Button::circle}, shotFrames, kTapFrames);
+        const Vector3 nearCorner = sight.goal + Vector3{std::copysign(insidePost, me.x), 0, 0};
+        return press({sight.stickFor(MATCHMATH_heading(me, nearCorner)), Button::circle}, shotFrames,
+                     kTapFrames);
     }
     const float run = chooseRun();
-    if (sight.holder == sight.steered && roomAlong(me, PLANE_offset(me, lookAhead, run), kLateBy) < pressed)
-        if (const auto mate = choosePass(); mate && m_pauseFrames == 0)
+    if (m_pauseFrames == 0 && roomAlong(me, PLANE_offset(me, lookAhead, run), kLateBy) < pressed)
+        if (const auto mate = choosePass();
+            mate && MATCHMATH_planarDistance(*mate, sight.goal) < toGoal - leastGain)
             return press({sight.stickFor(MATCHMATH_heading(me, *mate)), Button::cross}, kTapFrames,
                          pauseFrames);
     return {sight.stickFor(run), Button::R1};
 }
 
+// The script leaves the choice of defender to the automatic switch, and always calls a second one.
 Hands Script::defend()
 {
-    constexpr float muchNearer = 300, tackleRange = 90, runningSpeed = 8, longestLead = 30;
+    constexpr float tackleRange = 65, runningSpeed = 8, longestLead = 50;
     constexpr int pauseFrames = 20;
     const Sight& sight = m_seat.sight();
-    const Vector3 me = expected(sight.steered, kLateBy), ball = expectedBall(kLateBy);
-    const float distance = MATCHMATH_planarDistance(me, ball);
+    const Vector3 me = expected(sight.steered, kLateBy);
+    const float distance = MATCHMATH_planarDistance(me, expectedBall(kLateBy));
     const float stick = sight.stickFor(
         MATCHMATH_heading(me, expectedBall(kLateBy + std::min(distance / runningSpeed, longestLead))));
     if (sight.holder < kTeamSize)
         return {stick, Button::R1};
     if (distance < tackleRange && m_pauseFrames == 0)
         return press({stick, Button::circle}, kTapFrames, pauseFrames);
-    for (int mate = 1; mate < kTeamSize && m_pauseFrames == 0; mate++)
-        if (MATCHMATH_planarDistance(expected(mate, kLateBy), ball) < distance - muchNearer)
-            return press({stick, Button::cross}, kTapFrames, pauseFrames);
     return {stick, Button::R1 | Button::L2};
 }
 

@@ -20,6 +20,7 @@ private:
     Vector3 expected(int player, float frames) const;
     Vector3 expectedBall(float frames) const;
     float roomAlong(Vector3 from, Vector3 to, float frames) const;
+    bool isOffside(Vector3 place) const;
     std::optional<Vector3> choosePass() const;
     float chooseRun() const;
     Hands takeRestart();
