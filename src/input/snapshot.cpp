@@ -35,6 +35,10 @@ PadSnapshot PADSNAPSHOT_decode(const PadBlock& pad)
         values[23] = kDigitalStyle;
     }
     std::ranges::transform(kOfActions, values.begin() + kFirstButton, held);
+    // Escape is start in a match and triangle in the menus. The press that ends a pause must not play the
+    // ball.
+    if (held(Button::start))
+        values[kFirstButton] = 0;
     values[14] = held(Button::select);
     values[15] = held(Button::L3);
     values[17] = held(Button::R3);
