@@ -123,7 +123,7 @@ Hands Script::takeRestart()
 
 Hands Script::attack()
 {
-    constexpr float shootingRange = 950, shootingWidth = 600, insidePost = 130, lookAhead = 300,
+    constexpr float shootingRange = 950, shootingWidth = 600, insidePost = 150, lookAhead = 300,
                     pressed = 500, leastGain = 450;
     constexpr int shotFrames = 28, pauseFrames = 25;
     const Sight& sight = m_seat.sight();
@@ -133,7 +133,8 @@ Hands Script::attack()
     const float toGoal = MATCHMATH_planarDistance(me, sight.goal);
     if (toGoal < shootingRange && std::fabs(me.x) < shootingWidth)
     {
-        const Vector3 nearCorner = sight.goal + Vector3{std::copysign(insidePost, me.x), 0, 0};
+        const Vector3 nearCorner =
+            sight.goal + Vector3{std::copysign(insidePost, sight.players[kTeamSize].x), 0, 0};
         return press({sight.stickFor(MATCHMATH_heading(me, nearCorner)), Button::circle}, shotFrames,
                      kTapFrames);
     }
