@@ -6,8 +6,10 @@
 #include "gui/host/integration.h"
 #include "gui/host/language.h"
 #include "gui/host/movie_files.h"
+#include "gui/host/pad_input.h"
 #include "gui/host/text_fields.h"
 #include "input/mapping.h"
+#include "kiv/host/player.h"
 #include "lab/menu/menu_session.h"
 #include "render/frame/font_set.h"
 #include "shell/requests/handlers.h"
@@ -149,22 +151,22 @@ void checkBadFiles()
 
 void checkBackgroundLoading()
 {
-    VAR_setint("NO_KIV_ASYNCH", 0);
+    constexpr int kMostRounds = 5;
     const std::size_t before = bytesInUse();
     {
         MenuSession session("main/01_main");
-        constexpr int kMostRounds = 10;
+        VAR_setint("NO_KIV_ASYNCH", 0);
+        session.play("down cross");
         for (int round = 0; round < kMostRounds; ++round)
         {
             VornKivAsynchLoad::WaitAll();
             session.step();
         }
-        session.play("down");
-        session.press("cross", MenuDevice::pad);
-        expect(session.screen() == "options/controls", "movies load in the background");
+        expect(FE_mappingScreen, "movies load in the background"); // which that screen has set
+        KivLoadMovieInto("main/credits", "_level1");
+        session.step();
     }
     expect(bytesInUse() == before, "stopping during a load frees everything");
-    VAR_setint("NO_KIV_ASYNCH", 1);
 }
 
 void checkMemory()

@@ -90,12 +90,15 @@ Forge::Picture capturePicture(bool overMatch)
         });
 }
 
-int playScreen(const std::string& screen, const Lab::Arguments& arguments, const std::string& png)
+int playScreen(const std::string& screen, const Lab::Arguments& arguments, const std::string& size,
+               const std::string& png)
 {
     constexpr int kStepsIntoPlay = 1200;
     const auto match = arguments.has("--over-match") ? Lab::ShownMatch::enter(arguments.settings()) : nullptr;
     if (match)
         match->step(kStepsIntoPlay);
+    if (!size.empty())
+        Lab::setPictureSize(size);
     Lab::MenuSession session(screen, arguments.value("--language", "eng"), match != nullptr);
     KivHost.debugPrint = PRINT_message;
     session.settle();
@@ -113,12 +116,12 @@ int drawSheet(const Lab::Arguments& arguments)
     std::filesystem::create_directories(arguments.value("--sheet"));
     for (const std::string size : {"1024x768", "1920x1080"})
     {
-        Lab::setPictureSize(size);
         for (const std::string& screen : listScreens())
         {
             std::string name = screen + "_" + size + ".png";
             std::ranges::replace(name, '/', '_');
-            if (const int failure = playScreen(screen, arguments, arguments.value("--sheet") + "/" + name))
+            if (const int failure =
+                    playScreen(screen, arguments, size, arguments.value("--sheet") + "/" + name))
                 return failure;
         }
     }
@@ -141,10 +144,8 @@ int show(const Lab::Arguments& arguments)
                    std::array{checkScreens(), checkWalkerSeesFaults(), Lab::runMenuHostChecks()}, false) != 0;
     if (arguments.has("--sheet"))
         return drawSheet(arguments);
-    if (arguments.has("--size"))
-        Lab::setPictureSize(arguments.value("--size"));
     return playScreen(arguments.words().empty() ? "" : arguments.words()[0], arguments,
-                      arguments.value("--png"));
+                      arguments.value("--size"), arguments.value("--png"));
 }
 
 const Lab::Subject

@@ -58,9 +58,8 @@ const std::string& temporarySaveFolder()
 
 } // namespace
 
-bool startMenus(std::vector<std::string> settings, bool realGpu)
+bool startMenus(const std::vector<std::string>& settings, bool realGpu)
 {
-    settings.insert(settings.begin(), {"NO_KIV_ASYNCH=1", "SAVE_FOLDER=" + temporarySaveFolder()});
     if (!startMatchRenderer(settings, realGpu ? nullptr : std::make_unique<FakeGpuSystem>()))
         return false;
     DB::LoadFrontEndDatabases();
@@ -79,7 +78,10 @@ MenuSession::MenuSession(const std::string& screen, const std::string& language,
 {
     m_devices.pads.push_back({.id = 1, .name = "pad", .standard = true});
     CONTROLLERS_setdevices([this]() -> const DeviceState& { return m_devices; });
-    std::filesystem::remove(INPUTSYS_getmappingspath());
+    // Set for each session, because entering a match loads all settings afresh.
+    VAR_setint("NO_KIV_ASYNCH", 1);
+    VAR_setstring("SAVE_FOLDER", temporarySaveFolder());
+    std::filesystem::remove_all(temporarySaveFolder() + "/user");
     INPUTSYS_loadmappings();
     INPUTSYS_setmode(InputMode::menu);
     FE_switchLanguage(language);

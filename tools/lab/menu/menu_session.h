@@ -16,16 +16,16 @@ enum class MenuDevice
     mouse
 };
 
-// Opens the display, the databases and the input, once in a process. Mappings are saved to a temporary
-// folder. Without `realGpu` nothing is drawn.
-bool startMenus(std::vector<std::string> settings, bool realGpu);
+// Opens the display and the databases. Without `realGpu` nothing is drawn.
+bool startMenus(const std::vector<std::string>& settings, bool realGpu);
 
 void setPictureSize(const std::string& size); // such as "1920x1080"
 
 class MenuSession
 {
 public:
-    // Starts on this screen with the default controls; an empty name is the title.
+    // Starts on this screen with the default controls; an empty name is the title. Movies load at once, and
+    // mappings are saved to a temporary folder.
     explicit MenuSession(const std::string& screen, const std::string& language = "eng",
                          bool overMatch = false);
     ~MenuSession();
