@@ -104,7 +104,8 @@ void drawLoadingText()
     constexpr KivBounds kPlace = {171.5f, 384, 683.5f, 414};
     constexpr std::uint32_t kColour = 0xFFEFF3F5;
     constexpr float kSize = 22;
-    const std::string text = DB::GetLocalizedText(TextId{53});
+    constexpr TextId kLoading{53};
+    const std::string text = DB::GetLocalizedText(kLoading);
     int lines = 0;
     const std::unique_ptr<KivAuxTextRecord> record(KivAuxCreateText({.font = "Roboto Condensed Bold Italic",
                                                                      .bounds = kPlace,

@@ -28,13 +28,14 @@ std::optional<int> requestedController(const FeArgs& arguments)
 
 std::string bindingName(int deviceClass, int action)
 {
+    constexpr TextId kNotSet{5013}, kButtonNumber{2199};
     const int number =
         deviceClass == kKeyboardClass
             ? INPUTSYS_getmapping(action)
             : INPUTSYS_getmappings().pads[std::size_t(deviceClass)].buttons[std::size_t(action)];
     if (number == 0)
-        return DB::GetLocalizedText(TextId{5013});
-    return deviceClass == kKeyboardClass ? PLATFORM_keyName(number) : FEFMT_langInt(TextId{2199}, number);
+        return DB::GetLocalizedText(kNotSet);
+    return deviceClass == kKeyboardClass ? PLATFORM_keyName(number) : FEFMT_langInt(kButtonNumber, number);
 }
 
 bool captureKey(int action)

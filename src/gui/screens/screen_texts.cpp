@@ -72,11 +72,12 @@ FeReply answerCredits(const FeArgs&)
 FeReply answerKeyboard(const FeArgs&)
 {
     constexpr int kLongestName = 16;
+    constexpr TextId kSmallAccents{10680}, kCapitalAccents{10681};
     FeReply reply;
     FEREPLY_addString(reply, "charA", "abcdef123ghijkl456mnopqr789stuvwx0.-yz");
     FEREPLY_addString(reply, "charB", "ABCDEF123GHIJKL456MNOPQR789STUVWX0@-YZ");
-    FEREPLY_addString(reply, "charC", DB::GetLocalizedText(TextId{10680}));
-    FEREPLY_addString(reply, "charD", DB::GetLocalizedText(TextId{10681}));
+    FEREPLY_addString(reply, "charC", DB::GetLocalizedText(kSmallAccents));
+    FEREPLY_addString(reply, "charD", DB::GetLocalizedText(kCapitalAccents));
     FEREPLY_addInt(reply, "max_chars", kLongestName);
     return reply;
 }
