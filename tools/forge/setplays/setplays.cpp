@@ -165,7 +165,7 @@ private:
         m_spots.back().elements.push_back(element(SetPlaySide::taking, readMove(line)));
     }
 
-    // The wall covers the near post, with its first man just outside it. The wider the goal looks from the
+    // The wall covers the near post, with its first man in line with it. The wider the goal looks from the
     // ball, the more men it has.
     void addWall(int most)
     {
@@ -177,7 +177,7 @@ private:
         const float step = kShoulders / kDistance * kTurnsPerRadian;
         for (int man = 0; man < men; man++)
         {
-            const float heading = nearPost + step * (0.5f - float(man));
+            const float heading = nearPost - step * float(man);
             m_spots.push_back({SpotKind::wall,
                                PLANE_offset(m_ball, kDistance, heading),
                                MATCHMATH_wrapTurn(heading + 0.5f),

@@ -2,11 +2,15 @@
 // and the ball must then be played all the same.
 
 #include "ai/player/keeper/keeper.h"
+#include "ai/player/set_piece/library.h"
+#include "ai/player/set_piece/run.h"
+#include "ai/player/set_piece/set_pieces.h"
 #include "ai/player/tasks/tasks.h"
 #include "lab/play/trial.h"
 #include "match/ball/ball.h"
 #include "match/ball/kick.h"
 #include "match/ball/possession.h"
+#include "match/control/handover.h"
 #include "match/core/events.h"
 #include "match/core/movement.h"
 
@@ -133,6 +137,67 @@ bool takesCorner(Trial& trial)
     return obeys(trial, PlayState::cornerKick, {{}, Button::circle});
 }
 
+// Plays the duel of the steered runner or marker with the stick, and shoves in a jostle. Returns whether he
+// is the first to touch the cross.
+bool fightsForCross(Trial& trial, float heading)
+{
+    constexpr int longestCross = 700;
+    bool won = false, steered = false;
+    const auto isDecided = [&]
+    {
+        const PlayerRef player = CONTROL_findControlledPlayer(0);
+        steered = steered || player->task == Task::setPlayRun;
+        won = match().ball.lastKicker == player;
+        return steered && isInPlay() && SETPIECE_isBrokenUp();
+    };
+    const auto hands = [&]
+    {
+        MatchPlayer& player = *CONTROL_findControlledPlayer(0);
+        if (player.task != Task::setPlayRun)
+            return Hands{};
+        const SetPlayRun& run = SETPIECE_runOf(player);
+        const bool jostles = !run.moves && run.duelState <= DuelState::push;
+        const float stick = jostles ? trial.stickAt(*run.partner) : trial.stickFor(heading);
+        if (jostles && trial.seat.setUp().device == Device::keys)
+            return Hands{stick, SETPIECE_now() % 12 < Trial::kTapFrames ? Button::circle : 0};
+        return Hands{stick, 0, jostles ? std::optional(stick) : std::nullopt};
+    };
+    return trial.playUntil(longestCross, isDecided, hands) && won;
+}
+
+bool attacksCorner(Trial& trial)
+{
+    putOutByOpponent(trial, {1200, 0, 3000}, {1200, 0, 3500});
+    if (!waitForRestart(trial, PlayState::cornerKick))
+        return false;
+    const SetPlayCode play = {SetPlayKind::corner, trial.number % 7};
+    SETPIECE_startPlay(*SETPLAY_findPlay(SETPLAY_library(), play, 0), match().teams[0]);
+    trial.play(30, {});
+    trial.play(Trial::kTapFrames, {{}, Button::circle});
+    return fightsForCross(trial, 0);
+}
+
+bool marksAtCorner(Trial& trial)
+{
+    trial.clearPitch();
+    trial.giveBall(trial.place(Trial::mate(2), {1200, 0, -3000}));
+    AITASK_reset(Trial::mate(2));
+    BALL_kickToTarget(Trial::turned({1200, 0, -3500}), 15, Trial::mate(2), kKickPass);
+    return waitForRestart(trial, PlayState::cornerKick) && fightsForCross(trial, 0);
+}
+
+bool movesWall(Trial& trial)
+{
+    trial.clearPitch();
+    commitFoul(trial, Trial::mate(2), Trial::opponent(9), {trial.draw(-400, 400), 0, -2100});
+    if (!waitForRestart(trial, PlayState::freeKick))
+        return false;
+    const MatchPlayer& man = *CONTROL_findControlledPlayer(0);
+    const float start = Trial::turned(PLAYER_getPosition(man)).x;
+    trial.play(120, {trial.stickFor(0.25f)});
+    return man.task == Task::setPiecePhase && Trial::turned(PLAYER_getPosition(man)).x > start + 16;
+}
+
 // By PenaltyDirection.
 constexpr float kPenaltySticks[] = {0.375f, -0.375f, 0.25f, 0.125f, -0.125f};
 
@@ -182,6 +247,9 @@ constexpr PlayDrill kRestartDrills[] = {
     {"throw-in", throwsAtMarker, 95},
     {"goal-kick", takesGoalKick, 95},
     {"corner", takesCorner, 95},
+    {"corner-duel", attacksCorner, 15},
+    {"corner-marking", marksAtCorner, 30},
+    {"wall", movesWall, 95},
     {"short-free-kick", takesShortFreeKick, 95},
     {"direct-free-kick", takesDirectFreeKick, 95},
     {"penalty", aimsPenalty, 95},

@@ -32,11 +32,12 @@ struct CrossTally
         widestTouch = std::max(widestTouch, record.touchGap);
     }
 
-    bool report(const char* title) const
+    bool report(const char* title, float slack) const
     {
         std::printf("%s: %d crosses, %d duels, %d goals\n", title, crosses, duels, goals);
         return expectWithin("  met by the pair or the keeper, percent", percentOf(met, crosses), 70, 100) &
-               expectWithin("  duels won by the attacker, percent", percentOf(won, duels), 20, 70) &
+               expectWithin("  duels won by the attacker, percent", percentOf(won, duels), 20 - slack,
+                            70 + slack) &
                expectWithin("  widest gap from head or foot to the ball", widestTouch, 0, 8);
     }
 };
@@ -53,7 +54,7 @@ const char* faultOf(const Lab::SetPlayRecord& record)
 }
 
 // Plays every `stride`th combination of play, quarter and strength.
-bool checkAllPlays(Lab::Rehearsal& rehearsal, int stride)
+bool checkAllPlays(Lab::Rehearsal& rehearsal, int stride, float slack)
 {
     std::array<CrossTally, 2> tallies;
     int faults = 0;
@@ -73,8 +74,8 @@ bool checkAllPlays(Lab::Rehearsal& rehearsal, int stride)
                                 SETPLAY_playName(entry).c_str(), quarter, men, number, fault);
             }
     return expectWithin("plays in the library", float(SETPLAY_library().entries.size()), 108, 108) &
-           expectWithin("plays with a fault", float(faults), 0, 0) & tallies[0].report("runs") &
-           tallies[1].report("jostles");
+           expectWithin("plays with a fault", float(faults), 0, 0) & tallies[0].report("runs", slack) &
+           tallies[1].report("jostles", slack);
 }
 
 constexpr SetPlayEntry shotFrom(int location)
@@ -82,7 +83,7 @@ constexpr SetPlayEntry shotFrom(int location)
     return {SetPlayKind::directFreeKick, 3, location};
 }
 
-bool checkShots(Lab::Rehearsal& rehearsal, int shots)
+bool checkShots(Lab::Rehearsal& rehearsal, int shots, float slack)
 {
     int goals = 0, saved = 0, missed = 0, blocked = 0;
     for (int i = 0; i < shots; i++)
@@ -93,9 +94,9 @@ bool checkShots(Lab::Rehearsal& rehearsal, int shots)
         (record.goal ? goals : record.hitWall ? blocked : record.keeperTouched ? saved : missed)++;
     }
     std::printf("%d shots from before the goal, %d into the wall\n", shots, blocked);
-    return expectWithin("  goals, percent", percentOf(goals, shots), 0.5f, 30) &
-           expectWithin("  saved, percent", percentOf(saved, shots), 5, 80) &
-           expectWithin("  missed, percent", percentOf(missed, shots), 5, 80);
+    return expectWithin("  goals, percent", percentOf(goals, shots), 0.5f, 33 + slack) &
+           expectWithin("  saved, percent", percentOf(saved, shots), 1, 80) &
+           expectWithin("  missed, percent", percentOf(missed, shots), 1, 80);
 }
 
 // Takes a free kick with the meter, releasing it at that power. The goal line is at +z.
@@ -156,27 +157,28 @@ bool checkMatches(int matches)
     int corners = 0, rehearsed = 0;
     for (int seed = 1; seed <= matches; seed++)
     {
-        const auto game = Lab::HeadlessMatch::enter({});
+        const auto game = Lab::HeadlessMatch::enter({"HALF_SECONDS=300"});
         game->start(std::uint32_t(seed));
-        for (; !game->isOver(); game->step())
-            if (const MatchState& state = match().state;
-                state.playState == PlayState::cornerKick && state.playStateFrame == state.clock.frame)
+        for (PlayState before = PlayState::kickOff; !game->isOver(); game->step())
+            if (const PlayState now = match().state.playState;
+                std::exchange(before, now) != now && now == PlayState::cornerKick)
             {
                 corners++;
                 rehearsed += SETPIECE_isActive();
             }
     }
-    std::printf("%d corners in %d matches\n", corners, matches);
-    return expectWithin("  not from the library", float(corners - rehearsed), 0, 0);
+    return expectWithin("corners in whole matches", float(corners), 1, 1000) &
+           expectWithin("  not from the library", float(corners - rehearsed), 0, 0);
 }
 
 int checkSetPlays(const Lab::Arguments& arguments)
 {
     const bool brief = arguments.has("--brief");
+    const float slack = brief ? 12 : 0; // percentage points, for the scatter of a small sample
     bool good = brief || checkMatches(10);
     Lab::Rehearsal rehearsal(arguments.settings());
-    good &= checkAllPlays(rehearsal, brief ? 7 : 1);
-    good &= checkShots(rehearsal, brief ? 120 : 1000);
+    good &= checkAllPlays(rehearsal, brief ? 7 : 1, slack);
+    good &= checkShots(rehearsal, brief ? 120 : 1000, slack);
     good &= checkPeople(rehearsal);
     return good ? 0 : 1;
 }

@@ -106,8 +106,10 @@ std::optional<float> SETPIECE_finishAim(MatchPlayer& player)
 
 void SETPIECE_requestFinish(MatchPlayer& player, float heading)
 {
-    if (player.task == Task::setPlayRun)
-        SETPIECE_runOf(player).aim = heading;
+    if (player.task != Task::setPlayRun)
+        return;
+    SetPlayRun& run = SETPIECE_runOf(player);
+    (run.duelState == DuelState::jostle ? run.shoveAngle : run.aim) = heading;
 }
 
 bool SETPIECE_playFrom(MatchPlayer& player, const Animation::Sequence& move, Vector3 start, float facing,

@@ -6,6 +6,7 @@
 #include "match/core/movement.h"
 #include "match/core/search.h"
 #include "system/random.h"
+#include "system/settings.h"
 
 namespace
 {
@@ -69,6 +70,20 @@ float meterPowerFactor(const FreeKickAim& aim, float ideal)
     if (power <= ideal)
         return std::max((power - weakest) / (ideal - weakest), 0.0f);
     return power > aim.targetPower ? 2 : 1 + (power - ideal) / (aim.targetPower - ideal);
+}
+
+// The ball's tables are made for the usual drag. Returns the factor on the horizontal speed that brings the
+// ball to the goal in the same time under the free kick's own.
+float dragMakeUp(const FreeKickFlight& flight, float distance)
+{
+    const float usualDrag = VAR_getfloat("BALL_AIR_RESISTANCE_XZ");
+    float usualWay = 0, way = 0;
+    for (int frame = BALL_findTrajectoryIndex(distance, flight.speed); frame > 0; frame--)
+    {
+        usualWay = (usualWay + 1) * (1 - usualDrag);
+        way = (way + 1) * (1 - flight.dragXZ);
+    }
+    return usualWay / way;
 }
 
 } // namespace
@@ -193,10 +208,12 @@ FreeKickLaunch SETPIECE_freeKickVelocity(const MatchPlayer& taker, const FreeKic
     Vector3 target = match().freeKickAim.aimPoint;
     if (strike.overpowered)
         target.y = kBarHeight + kOverBar;
-    const Vector3 velocity =
+    Vector3 velocity =
         BALL_solveTrajectory(ball.position, target, spin, flight.speed, ball.constants.maxSpeedY)
             .value_or(Trajectory{})
             .velocity;
+    const float makeUp = dragMakeUp(flight, MATCHMATH_planarDistance(ball.position, target));
+    velocity = {velocity.x * makeUp, velocity.y, velocity.z * makeUp};
     if (power < 1)
         return {velocity * (0.5f + 0.5f * power), spin * (1.1f - 0.1f * power)};
     const float lostSpin = std::max(std::fabs(spin) - kSpinOfOverhit, 0.0f) * (power - 1);

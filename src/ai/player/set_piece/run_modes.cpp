@@ -62,7 +62,7 @@ void SETPIECE_chargeRun(MatchPlayer& runner, SetPlayRun& run)
 // Returns the last frame in which the runner can start and still feint on his way to the ball.
 int SETPLAY_planFinishingRun(MatchPlayer& runner, const SetPlayRun& run)
 {
-    constexpr int kFramesLostInFeint = 22;
+    constexpr int kFramesLostInFeint = 10;
     return run.arrivalFrame - SETPIECE_framesToFinish(runner, PLAYER_getPosition(runner)) -
            kFramesLostInFeint;
 }

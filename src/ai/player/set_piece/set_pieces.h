@@ -35,6 +35,7 @@ bool SETPIECE_isChoosingReceiver();
 // Chooses the runner (0 to 2) who gets the cross. Only the first choice counts.
 void SETPIECE_pickKickReceiver(int index);
 // Asks a runner or his marker to play the cross along this heading, unless the stick says otherwise by then.
+// In a jostle he shoves that way instead.
 void SETPIECE_requestFinish(MatchPlayer& player, float heading);
 // One of the three presses that take a direct free kick.
 void SETPIECE_pressFreeKickButton(MatchPlayer& taker);
