@@ -94,8 +94,8 @@ bool checkShots(Lab::Rehearsal& rehearsal, int shots, float slack)
         (record.goal ? goals : record.hitWall ? blocked : record.keeperTouched ? saved : missed)++;
     }
     std::printf("%d shots from before the goal, %d into the wall\n", shots, blocked);
-    return expectWithin("  goals, percent", percentOf(goals, shots), 0.5f, 33 + slack) &
-           expectWithin("  saved, percent", percentOf(saved, shots), 1, 80) &
+    return expectWithin("  goals, percent", percentOf(goals, shots), 0.5f, 30) &
+           expectWithin("  saved, percent", percentOf(saved, shots), 1, 90 + slack) &
            expectWithin("  missed, percent", percentOf(missed, shots), 1, 80);
 }
 

@@ -121,7 +121,8 @@ public:
         const float margin = GOALIE_isFacingPenalty() ? 16 : 48;
         // One who already stands nearer to the line than that may still stay where he is.
         constexpr float sway = 8;
-        m_room = std::max(FIELD_getDepth(keeper.team->defendedEnd, m_position.z) - margin, sway);
+        m_depth = FIELD_getDepth(keeper.team->defendedEnd, m_position.z);
+        m_room = std::max(m_depth - margin, sway);
         m_directions =
             PLAYER_getSpeed(keeper) > tooFastToTurn ? std::uint8_t(GOALIE_stepDirection(keeper)) : 0xFF;
     }
@@ -141,6 +142,9 @@ private:
         return AI_rotateXZ(point - m_position, m_state.facingToThreat);
     }
 
+    // `point` is in the move's axes.
+    bool isBehindLine(Vector3 point) const { return AI_dotXZ(point, m_goalward) > m_depth; }
+
     void GOALIE_evaluateCandidates(int frames, SaveKind kind, bool parrying, SaveCandidate& best) const
     {
         constexpr float angleWeight = 102400, timingWeight = 100;
@@ -156,6 +160,10 @@ private:
             const float height = std::fabs(record.contact.y - point.y);
             if (height > limit.height || !(record.directionMask & m_directions) ||
                 AI_dotXZ(record.end, m_goalward) > m_room)
+                continue;
+            // A save steers the ball to its contact, so one behind the goal line would bend a miss into a
+            // goal.
+            if (kind != SaveKind::missed && (isBehindLine(point) || isBehindLine(record.contact)))
                 continue;
             const Vector3 reach = AI_diffXZ(record.contact, m_ball);
             const float length = MATCHMATH_planarLength(reach);
@@ -173,6 +181,7 @@ private:
     const Vector3 m_position;
     const Vector3 m_ball, m_goalward; // in the move's axes
     const int m_first, m_last;        // the frames in which the ball may be met
+    float m_depth = 0;                // the keeper's distance from the goal line
     float m_room = 0;                 // how far a move may take him towards the goal line
     std::uint8_t m_directions = 0;    // StepDirection bits
 };

@@ -130,7 +130,8 @@ bool SETPIECE_cpuMayPush(const SetPlayRun& run)
                                      tuning.cpuMoveTimer;
 }
 
-// Who holds the spot only shoves when he is losing his balance or is very firmly on top.
+// Returns the computer's push. The player nearer to the spot shoves only when his balance is very low or very
+// high; the other one shoves whenever his timer allows it.
 JostlePush SETPIECE_jostleDecide(MatchPlayer& player, SetPlayRun& run)
 {
     constexpr float kWeak = 3, kStrong = 7;

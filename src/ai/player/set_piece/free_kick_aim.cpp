@@ -60,7 +60,8 @@ float computerPowerFactor(const MatchPlayer& taker)
                       1.25f);
 }
 
-// A third press in the sweet zone forgives a little of the second one's error.
+// Returns 0 to 2, where 1 is the ideal power. If the last press stopped the meter in the sweet zone, the
+// locked power is first moved a little towards the ideal.
 float meterPowerFactor(const FreeKickAim& aim, float ideal)
 {
     constexpr float kForgiven = 7.5f;

@@ -62,7 +62,8 @@ void SETPIECE_cpuRunChoices(const MatchPlayer& player, SetPlayRun& run)
                                        RAND_next16() % 100 < int(run.accuracy * 100));
 }
 
-// The keeper may come for the cross only now and then, and never behind a cautious but aggressive computer.
+// Draws whether the keeper may come for the cross; the better he is, the more often he may. He always stays
+// on his line when the marker is the computer's, cautious in this play and of an aggression above one half.
 void SETPIECE_keeperReacts(MatchPlayer& runner)
 {
     const PlayerRef marker = SETPIECE_runOf(runner).partner;

@@ -61,7 +61,7 @@ bool SETPIECE_isWallCentre(const MatchPlayer& player)
            !anyInWall([&](const MatchPlayer& other) { return PLAYER_distanceTo(other, centre) < distance; });
 }
 
-// Returns the mean way of a step to the left, for a player with this facing.
+// Returns the mean displacement of a step to the left, for a player with this facing.
 Vector3 meanWallStep(float facing)
 {
     Vector3 sum;
