@@ -104,8 +104,8 @@ TEST_F(MatchCore, padsFeelTheOtherGoalComeNear)
     EXPECT_EQ(mode(0.45f), CueMode::pulse); // a little farther off it goes on
     EXPECT_EQ(mode(0.2f), CueMode::none);
 
-    match().gauges[0] = {.kind = GaugeKind::highBall, .shownValue = 0.5f, .consumed = false};
-    EXPECT_EQ(mode(0.5f), CueMode::highBallGauge); // a kick's power comes first, once
+    match().gauges[0] = {.kind = GaugeKind::pass, .shownValue = 0.5f, .consumed = false};
+    EXPECT_EQ(mode(0.5f), CueMode::passGauge); // a kick's power comes first, once
     EXPECT_EQ(match().cues[0].flash, 1);
     BE_stepsim();
     EXPECT_LT(match().cues[0].flash, 1);

@@ -43,7 +43,7 @@ void ASSIST_stickFlick(MatchPlayer& player)
     if (CONTROL_isAction10Held(player) || !mayPlayTrick(player))
         return;
     const float direction = CONTROL_getRunDirection(player.controller).value_or(PLAYER_getFacing(player));
-    AI_requestDribbleTurn(player, direction);
+    AI_requestDribbleTurn(player, MATCHMATH_wrapTurn(direction + 0.5f));
 }
 
 static bool isFreeToTackle(const MatchPlayer& player)

@@ -8,7 +8,8 @@
 // cut. A player who shields the ball turns instead.
 void ASSIST_firstTimeTouch(MatchPlayer& player);
 void ASSIST_firstTimeTouch2(MatchPlayer& player);
-// Asks the dribbler for a cut by the second stick, which stands in for the run direction during the call.
+// Asks the dribbler for a cut away from the second stick, which stands in for the run direction during the
+// call.
 void ASSIST_stickFlick(MatchPlayer& player);
 
 // Start a slide and a standing tackle, unless the player is in the middle of another move.

@@ -33,9 +33,9 @@ static bool isNearOtherGoal(const TeamCueState& cue, const MatchTeam& team)
 
 static CueMode cueModeOf(GaugeKind kind)
 {
-    if (kind == GaugeKind::pass)
-        return CueMode::passGauge;
-    return kind == GaugeKind::highBall ? CueMode::highBallGauge : CueMode::pulse;
+    if (kind == GaugeKind::highBall)
+        return CueMode::highBallGauge;
+    return kind == GaugeKind::pass ? CueMode::passGauge : CueMode::pulse;
 }
 
 static void showGauge(TeamCueState& cue, GaugeKind kind, float value)

@@ -8,8 +8,8 @@
 enum class GaugeKind : std::uint8_t
 {
     none = 0,
-    pass = 1,
-    highBall = 2,
+    highBall = 1,
+    pass = 2,
     shot = 4
 };
 
@@ -38,8 +38,8 @@ enum class CueMode : std::uint8_t
 {
     none,
     pulse, // near the other goal, or while a shot is charged
-    highBallGauge,
-    passGauge
+    passGauge,
+    highBallGauge
 };
 
 struct TeamCueState

@@ -18,10 +18,10 @@ static TeamGaugeRecord& gaugeOf(const MatchPlayer& player)
 
 static int fillRateOf(GaugeKind kind)
 {
-    constexpr int slowest = 12, fastestForPass = 48, fastest = 36;
+    constexpr int slowest = 12, fastestForHighBall = 48, fastest = 36;
     if (kind == GaugeKind::shot)
         return VAR_getint("SHOT_POWERUP_RATE");
-    const int range = (kind == GaugeKind::pass ? fastestForPass : fastest) - slowest;
+    const int range = (kind == GaugeKind::highBall ? fastestForHighBall : fastest) - slowest;
     return VAR_getint("OPTIONS/POWERUPSPEED") * range / 100 + slowest;
 }
 
@@ -77,11 +77,11 @@ static void beginGauge(const ButtonState& button)
         return;
     GaugeKind& kind = gaugeOf(*button.player).kind;
     if (button.key == ButtonKey::square)
-        kind = GaugeKind::pass;
+        kind = GaugeKind::highBall;
     else if (button.key == ButtonKey::circle)
         kind = GaugeKind::shot;
     else if (button.key == ButtonKey::cross || button.key == ButtonKey::triangle)
-        kind = GaugeKind::highBall;
+        kind = GaugeKind::pass;
 }
 
 // Keeps the player running as he does, so that the kick goes where he was heading at the press.

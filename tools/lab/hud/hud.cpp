@@ -39,7 +39,7 @@ void stageOpenPlay()
     post(holderOrNearest(1), AiMessageType::playerPanel, 0.4f, 1, 0, 0.1f);
     match().cues[0] = {
         .flash = 1, .gauge = 0.93f, .pulse = 0.125f, .mode = CueMode::pulse, .human = true, .end = 1};
-    match().cues[1] = {.flash = 1, .gauge = 0.5f, .mode = CueMode::passGauge, .human = true};
+    match().cues[1] = {.flash = 1, .gauge = 0.5f, .mode = CueMode::highBallGauge, .human = true};
 }
 
 void stageSetPlay()

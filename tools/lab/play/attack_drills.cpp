@@ -234,7 +234,7 @@ bool cutsAside(Trial& trial)
     if (trial.isClassic())
         trial.play(Trial::kTapFrames, {stick, Button::triangle});
     else if (trial.seat.setUp().device == Device::pad)
-        trial.play(Trial::kTapFrames, {.stick = trial.stickFor(0), .secondStick = stick});
+        trial.play(Trial::kTapFrames, {.stick = trial.stickFor(0), .secondStick = trial.stickFor(-side)});
     else
         trial.play(Trial::kTapFrames, {stick, Button::R2 | Button::circle});
     const bool flicked = !trial.isClassic() && trial.seat.setUp().device == Device::pad;
