@@ -1,4 +1,4 @@
-#include "tm/team_sheets.h"
+#include "tm/bridge/team_sheets.h"
 #include "db/database.h"
 #include "db/update.h"
 #include "file/config.h"

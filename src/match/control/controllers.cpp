@@ -9,12 +9,15 @@
 #include "match/control/stick.h"
 #include "match/core/actors.h"
 #include "match/core/search.h"
+#include "match/core/setup.h"
 #include "system/settings.h"
 
 void CONTROL_readPadStyle()
 {
     auto& controllers = match().controllers;
     controllers.fill({.layout = PadLayout(VAR_getint("PAD_STYLE"))});
+    for (std::size_t i = 0; i < controllers.size(); i++)
+        controllers[i].lockedGroups = MATCH_setup.lockedGroups[i];
     if (VAR_getint("COMODE_TEST"))
     {
         controllers[0].lockGroup(PositionGroup::defence);

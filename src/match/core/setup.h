@@ -2,6 +2,7 @@
 #pragma once
 
 #include "match/core/presentation.h"
+#include "match/line_up/positions.h"
 
 #include <array>
 #include <optional>
@@ -26,6 +27,8 @@ struct MatchSetup
     ExtraTime afterTwoLegs = ExtraTime::goldenGoal;
     bool everybodyFresh = true; // false in competitions, where fatigue carries over from the last match
     std::array<std::optional<SetPlayChoices>, 2> setPlayChoices; // by team, if it has a profile
+    // By controller: the parts of the team that it never takes over, where two people share a side.
+    std::array<std::array<bool, kPositionGroups>, 20> lockedGroups{};
 
     // Set by a competition.
     int yellowCardLimit = 2;                  // so many yellow cards suspend a player

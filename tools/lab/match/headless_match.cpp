@@ -7,7 +7,7 @@
 #include "match/core/match.h"
 #include "pres/camera/camera.h"
 #include "system/settings.h"
-#include "tm/team_sheets.h"
+#include "tm/bridge/team_sheets.h"
 
 namespace Lab
 {

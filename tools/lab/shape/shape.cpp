@@ -14,7 +14,7 @@
 #include "match/core/events.h"
 #include "match/line_up/line_up.h"
 #include "system/settings.h"
-#include "tm/team_sheets.h"
+#include "tm/bridge/team_sheets.h"
 
 namespace
 {

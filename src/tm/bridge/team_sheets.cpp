@@ -1,10 +1,10 @@
-#include "tm/team_sheets.h"
+#include "tm/bridge/team_sheets.h"
 
 #include "ai/team/formation/formation_names.h"
 #include "db/select.h"
 #include "match/line_up/line_up.h"
 #include "match/line_up/sheet.h"
-#include "shell/moments.h"
+#include "match/line_up/squad.h"
 #include "system/settings.h"
 
 namespace TM
@@ -174,13 +174,5 @@ void buildTeamSheets(int homeTeamId, int awayTeamId)
     }
     TEAMSHEET_store().sheetsBuilt = true;
 }
-
-// A match that no menu has prepared.
-static const ShellStep kSheets(MatchEntry::enter, "team sheets",
-                               []
-                               {
-                                   if (!TEAMSHEET_store().sheetsBuilt)
-                                       buildTeamSheets(VAR_getint("HOME_TEAM"), VAR_getint("AWAY_TEAM"));
-                               });
 
 } // namespace TM

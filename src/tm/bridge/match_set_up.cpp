@@ -1,0 +1,126 @@
+#include "tm/bridge/match_set_up.h"
+
+#include "db/select.h"
+#include "match/core/setup.h"
+#include "match/line_up/sheet.h"
+#include "shell/moments.h"
+#include "shell/state.h"
+#include "system/settings.h"
+#include "tm/bridge/team_sheets.h"
+#include "tm/control/control.h"
+#include "tm/control/team_select.h"
+
+namespace TM
+{
+
+// Values of OPTIONS/TIEMODE.
+static constexpr int kDrawStands = 0, kAskForDecider = 3, kGoldenGoal = 6, kSilverGoal = 7;
+
+static void resetCompetitionOptions()
+{
+    constexpr std::pair<std::string_view, int> kValues[] = {
+        {VAR_name("OPTIONS/STARTROUNDTYPE"), 9}, {VAR_name("OPTIONS/GAMEENDINPK"), 0},
+        {VAR_name("OPTIONS/GAMEENDINOT"), 0},    {VAR_name("OPTIONS/PREFABLEAGUE"), 0},
+        {VAR_name("OPTIONS/PREFABCUP"), 3},      {VAR_name("OPTIONS/GAMENUMBER"), 0},
+        {VAR_name("OPTIONS/PITCHWEAR"), 0},      {VAR_name("OPTIONS/TEAMSTOGOTHROUGH"), 99},
+        {VAR_name("OPTIONS/NUMRELEGATED"), 0},   {VAR_name("PARTIAL_STADIUM"), 0}};
+    if (!VAR_getint("OPTIONS/OVERRIDE_COMPTYPE"))
+    {
+        constexpr int noLeg = 3;
+        VAR_setint("OPTIONS/COMPTYPE", 0);
+        VAR_setint("OPTIONS/ROUNDTYPE", 0);
+        VAR_setint("OPTIONS/LEG", noLeg);
+    }
+    for (const auto& [name, value] : kValues)
+        VAR_setint(name, value);
+    TEAMSHEET_store().knockoutMatch = false;
+    TEAMSHEET_store().groupWord = 0;
+    MATCH_setup.afterTwoLegs = ExtraTime::goldenGoal;
+    MATCH_setup.everybodyFresh = true;
+    MATCH_setup.suspensionsWaived = false;
+    MATCH_setup.qualifiesByWinning = {};
+    MATCH_setup.competitionPopup.reset();
+    MATCH_setup.yellowCardLimit = TeamSelect::get().yellowCardLimit;
+}
+
+static void clearSituations()
+{
+    for (TeamSheet& sheet : TEAMSHEET_store().teams)
+    {
+        sheet.scenarioA.fill(-1);
+        sheet.scenarioB.fill(-1);
+    }
+}
+
+static void setTeams(int home, int away)
+{
+    matchHomeTeam = home;
+    matchAwayTeam = away;
+    if (!TEAMSHEET_store().sheetsBuilt)
+        buildTeamSheets(home, away);
+}
+
+static void applyOnlineRules()
+{
+    constexpr int rankedMatch = 4;
+    const int flow = VAR_getint("IS_ONLINE_FLOW");
+    if (!flow)
+        return;
+    VAR_setint("OPTIONS/TIEMODE", flow == rankedMatch ? kSilverGoal : kDrawStands);
+    if (flow == rankedMatch)
+        TEAMSHEET_store().knockoutMatch = true;
+    if (VAR_getint("QVSO_MODE"))
+        VAR_setint("OPTIONS/TIEMODE", VAR_getint("QVSO_TIEMODE"));
+}
+
+static void readOverallSkills()
+{
+    for (TeamSheet& sheet : TEAMSHEET_store().teams)
+        sheet.overallSkill = DB::Select("teams", {"teamid", sheet.teamId}).GetFirstIntByName("overallskill");
+}
+
+void startCompetitionFromFrontEnd()
+{
+    clearSituations();
+    resetCompetitionOptions();
+    const TmControlImpl& definition = CompetitionControl::get().definition();
+    if (VAR_getint("JOINT_MODE"))
+    {
+        VAR_setint("JOINT_MODE", 0);
+        setTeams(definition.homeTeam, definition.awayTeam);
+        if (VAR_getint("OPTIONS/TIEMODE") == kSilverGoal)
+        {
+            MATCH_setup.afterTwoLegs = ExtraTime::silverGoal;
+            VAR_setint("OPTIONS/TIEMODE", kGoldenGoal);
+        }
+    }
+    else if (VAR_getint("SKIP_FE") || VAR_getint("PRACTICE_MODE"))
+    {
+        VAR_setint("OPTIONS/TIEMODE", kDrawStands);
+        setTeams(VAR_getint("HOME_TEAM"), VAR_getint("AWAY_TEAM"));
+    }
+    else
+    {
+        setTeams(definition.homeTeam, definition.awayTeam);
+        VAR_setint("OPTIONS/TIEMODE", kAskForDecider);
+    }
+    readOverallSkills();
+    applyOnlineRules();
+}
+
+static void leaveFrontEnd()
+{
+    constexpr int replayViewer = 4; // OPTIONS/GAMEMODE
+    if (FE_quitRequested)
+        return;
+    CompetitionControl::get().start(kSingleMatchKey,
+                                    std::array{VAR_getint("HOME_TEAM"), VAR_getint("AWAY_TEAM")});
+    if (VAR_getint("OPTIONS/GAMEMODE") != replayViewer)
+        startCompetitionFromFrontEnd();
+}
+
+static const ShellStep kLeave(FrontEndExit::competition, "competition", leaveFrontEnd);
+static const ShellStep kRelease(FrontEndExit::season, "season",
+                                [] { CompetitionControl::get().releaseSeason(); });
+
+} // namespace TM

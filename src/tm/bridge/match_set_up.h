@@ -1,0 +1,20 @@
+// The way into a match. When the front end is left, these steps settle who plays, on which ground and by
+// which rules, and write it where the match reads it: the team sheets, MATCH_setup and the settings
+// OPTIONS/….
+//
+// For a friendly the menus set HOME_TEAM, AWAY_TEAM and STADIUM, and clear FE_inFrontEnd. Line-up and tactics
+// that hold for this match alone go straight into the team sheets: call buildTeamSheets first, and the steps
+// here leave the sheets as they are. Whoever lets people choose other teams afterwards clears
+// TEAMSHEET_store().sheetsBuilt. The way back is results.h.
+#pragma once
+
+namespace TM
+{
+
+// Runs as the front end is left, after CompetitionControl::start.
+void startCompetitionFromFrontEnd();
+
+// The teams of the match that is being set up or played.
+inline int matchHomeTeam = 0, matchAwayTeam = 0;
+
+} // namespace TM

@@ -1,0 +1,40 @@
+// The way back from a match. As the front end is entered, the result goes where it belongs: into the season,
+// the database's statistics and the profiles of the people who played. What the match itself knows of it,
+// match().statistics, stays until the next match begins.
+#pragma once
+
+#include "tm/people/reports.h"
+
+namespace TM
+{
+
+// The side whose user has given the match up (0 home, 1 away), set by the menu that leaves it. In a
+// competition that side loses 0-2.
+inline int exitSide = 0;
+
+// What the profiles are told. save/ fills these.
+struct ProfileHooks
+{
+    // The matches of people on this side count. Called once a side, after matches that are kept in records.
+    void (*addMatchResult)(int side, const MatchTeamReport& report) = [](int, const MatchTeamReport&) {};
+
+    struct Accomplishment
+    {
+        int homeTeamId, awayTeamId, homeGoals, awayGoals;
+        int leagueId; // of the team that has lost
+    };
+    // Called after every match.
+    void (*noteAccomplishment)(const Accomplishment& match) = [](const Accomplishment&) {};
+};
+inline ProfileHooks PROFILE_hooks;
+
+void returnFromMatch(); // runs as the front end is entered after a match
+
+// These read the match that has just ended.
+constexpr int kDraw = -1;
+int matchWinner(); // 0, 1 or kDraw
+MatchTeamReport teamMatchReport(int side, int winner);
+// Returns how many minutes the player was on the pitch, by his place in the team sheet.
+int minutesPlayed(int side, int place);
+
+} // namespace TM

@@ -1,0 +1,40 @@
+// The competition's own random numbers: results, injuries and draws take them here and never from the match's
+// generators. The streams are seeded from the competition's definition, so a season that is built again from
+// it draws the same numbers in the same order.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <span>
+
+namespace TM
+{
+
+enum class RandomStream
+{
+    results, // scores, shoot-outs, injuries and statistics
+    draws,   // the order of the teams in a group
+    seeding, // who meets whom in the championship
+    world    // what happens to players between matches
+};
+
+class Random
+{
+public:
+    static constexpr std::size_t kStreams = 6, kLimbs = 6;
+    using Limbs = std::array<std::uint32_t, kLimbs>; // the most significant first
+
+    static Random& get();
+
+    void seed(std::span<const std::uint32_t, kStreams * kLimbs> seeds);
+    std::uint32_t next(RandomStream stream); // 0..65535
+    int below(int limit) { return int(next(RandomStream::results) % std::uint32_t(limit)); }
+
+    int drawCount(RandomStream stream) const { return m_drawCounts[std::size_t(stream)]; }
+
+private:
+    std::array<int, kStreams> m_drawCounts{};
+    std::array<Limbs, kStreams> m_streams{};
+};
+
+} // namespace TM

@@ -1,0 +1,43 @@
+#include "tm/modes/friendly_mode.h"
+
+#include "shell/moments.h"
+#include "system/settings.h"
+#include "tm/modes/co_operative.h"
+#include "tm/modes/shootout.h"
+
+namespace TM
+{
+
+MatchMode friendlyMode()
+{
+    return MatchMode(VAR_getint("FRIENDLY_MODE"));
+}
+
+void setFriendlyMode(MatchMode mode)
+{
+    VAR_setint("FRIENDLY_MODE", int(mode));
+}
+
+// Ends the special match that was played. A tie over two legs is ended by the game's main loop.
+static void endFriendlyMode()
+{
+    switch (friendlyMode())
+    {
+    case MatchMode::cooperative:
+        CoOperative::leave();
+        break;
+    case MatchMode::situation:
+    case MatchMode::shootoutOnly:
+    case MatchMode::dreamMatch:
+        setFriendlyMode(MatchMode::ordinary);
+        break;
+    default:
+        break;
+    }
+}
+
+static const ShellStep kEnd(FrontEndEntry::modes, "special match", endFriendlyMode);
+// The kickers chosen for the last match are not those of the next one.
+static const ShellStep kForget(FrontEndExit::modes, "special match", PKShootout::destroy);
+
+} // namespace TM
