@@ -20,8 +20,11 @@ enum class Count
     homeGoals,
     goalsAtPositiveEnd,
     headedGoals,
+    ownGoals,
+    setPieceGoals,
     shots,
     shotsOnTarget,
+    shotsBlocked,
     shotsFromArea,
     saves,
     passes, // in open play, clearances included
@@ -35,16 +38,18 @@ enum class Count
     clearances,
     possessions,
     spells, // of one player on the ball
-    heldSteps,
+    spellSteps,
+    tackles,
     tacklesWon,
     rebounds,
-    ownThirdSteps, // these four while somebody holds the ball
+    heldSteps,     // in open play, once somebody has played the ball
+    ownThirdSteps, // these four of them, seen from the side that has the ball
     middleThirdSteps,
     lastThirdSteps,
     middleLaneSteps,
     teamLength, // in metres, summed over the held steps
     widthWithBall,
-    widthWithoutBall,
+    narrowerWithoutBall,
     fouls,
     cards,
     penalties,

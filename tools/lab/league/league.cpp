@@ -46,7 +46,7 @@ constexpr Figure kFigures[] = {
     {"crosses%", Count::crosses, Count::passes, kPercent},
     {"clearances%", Count::clearances, Count::passes, kPercent},
     {"passes/possession", Count::completedPasses, Count::possessions},
-    {"seconds-on-the-ball", Count::heldSteps, Count::spells, 1.0 / kFramesPerSecond},
+    {"seconds-on-the-ball", Count::spellSteps, Count::spells, 1.0 / kFramesPerSecond},
     {"tackles-won/minute", Count::tacklesWon, Count::openSteps, kPerMinute},
     {"own-third%", Count::ownThirdSteps, Count::heldSteps, kPercent},
     {"middle-third%", Count::middleThirdSteps, Count::heldSteps, kPercent},
@@ -54,13 +54,17 @@ constexpr Figure kFigures[] = {
     {"middle-lane%", Count::middleLaneSteps, Count::heldSteps, kPercent},
     {"team-length", Count::teamLength, Count::heldSteps},
     {"width-with-ball", Count::widthWithBall, Count::heldSteps},
-    {"width-without-ball", Count::widthWithoutBall, Count::heldSteps},
+    {"narrower-without-ball", Count::narrowerWithoutBall, Count::heldSteps},
     {"open-play%", Count::openSteps, Count::steps, kPercent},
     {"home-goals%", Count::homeGoals, Count::goals, kPercent},
     {"goals-at-+z%", Count::goalsAtPositiveEnd, Count::goals, kPercent},
     {"crosses-from-+x%", Count::crossesFromNearWing, Count::crosses, kPercent},
     {"headed-goals%", Count::headedGoals, Count::goals, kPercent},
+    {"own-goals%", Count::ownGoals, Count::goals, kPercent},
+    {"set-piece-goals%", Count::setPieceGoals, Count::goals, kPercent},
+    {"blocked-shots%", Count::shotsBlocked, Count::shots, kPercent},
     {"saves", Count::saves},
+    {"tackles/minute", Count::tackles, Count::openSteps, kPerMinute},
     {"deflections", Count::rebounds},
     {"fouls", Count::fouls},
     {"cards", Count::cards},
@@ -70,7 +74,7 @@ constexpr Figure kFigures[] = {
     {"corners", Count::corners},
     {"throw-ins", Count::throwIns},
     {"substitutions", Count::substitutions},
-    {"metres/player/minute", Count::metresRun, Count::openSteps, kPerMinute / 22}};
+    {"metres/player/minute", Count::metresRun, Count::openSteps, kPerMinute / 20}};
 
 struct Band
 {
