@@ -85,10 +85,6 @@ void RMINDICATORONFIELD_cleanup(SGR::ModelSet&, void*)
     SGSM::gSketchPad.Reset();
 }
 
-const SceneModule kFieldIndicators({{"RMINDICATORONFIELD_init", RMINDICATORONFIELD_init},
-                                    {"RMINDICATORONFIELD_render", RMINDICATORONFIELD_render},
-                                    {"RMINDICATORONFIELD_cleanup", RMINDICATORONFIELD_cleanup}});
-
 bool isRemoteFreeKick()
 {
     AIMSG_rewind();
@@ -97,6 +93,18 @@ bool isRemoteFreeKick()
             return !HUD_isLocalPlayer(message->playerSlot);
     return false;
 }
+
+// The scene draws the ball of the free-kick display after this, in screen space.
+void RMSCREENFX_render(SGR::ModelSet&, void*)
+{
+    HUD_updateBallAimMarker();
+    SGR_setScreenSpace(true);
+}
+
+const SceneModule kFieldIndicators({{"RMINDICATORONFIELD_init", RMINDICATORONFIELD_init},
+                                    {"RMINDICATORONFIELD_render", RMINDICATORONFIELD_render},
+                                    {"RMINDICATORONFIELD_cleanup", RMINDICATORONFIELD_cleanup},
+                                    {"RMSCREENFX_render", RMSCREENFX_render}});
 
 } // namespace
 

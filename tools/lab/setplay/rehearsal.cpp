@@ -35,16 +35,34 @@ static float gapToBall(const MatchPlayer& player, Vector3 ball, std::initializer
 
 Rehearsal::Rehearsal(const std::vector<std::string>& settings) : m_match(HeadlessMatch::enter(settings))
 {
-    constexpr int kLongestKickOff = 3000;
     if (!m_match)
         ERROR_report("lab setplay - the match cannot be entered\n");
+    m_match->start(1);
+    keepOpenPlay();
+}
+
+Rehearsal::Rehearsal(std::unique_ptr<ShownMatch> match) : m_shownMatch(std::move(match))
+{
+    keepOpenPlay();
+}
+
+void Rehearsal::stepMatch()
+{
+    if (m_match)
+        m_match->step();
+    else
+        m_shownMatch->step();
+}
+
+void Rehearsal::keepOpenPlay()
+{
+    constexpr int kLongestKickOff = 3000;
     g_rehearsal = this;
     using enum GameEvent;
     for (const GameEvent event : {freeKickDelivered, setPieceDelivered, setPieceStruck, goalScored})
         EVENT_register(event, onEvent);
-    m_match->start(1);
     for (int frame = 0; frame < kLongestKickOff && match().state.playState != PlayState::open; frame++)
-        m_match->step();
+        stepMatch();
     m_state = match().state;
     m_referee = match().referee;
     m_teams = match().teams;
@@ -127,7 +145,7 @@ void Rehearsal::setUp(const Start& start)
     state.restartKind = corner ? PlayState::cornerKick : PlayState::freeKick;
     match().foul.position = match().ball.outPoint = spot;
     REFEREE_setBehaviour(RefereeBehaviour::setUpRestart);
-    m_match->step();
+    stepMatch();
 
     // The referee's set-up has chosen a play of its own, which this one replaces.
     for (MatchPlayer& player : match().players)
@@ -177,7 +195,7 @@ void Rehearsal::observe()
 
 void Rehearsal::step()
 {
-    m_match->step();
+    stepMatch();
     observe();
     m_frame++;
     if (!film)

@@ -4,6 +4,7 @@
 
 #include "ai/player/set_piece/library.h"
 #include "lab/match/headless_match.h"
+#include "lab/view/shown_match.h"
 #include "match/core/actors.h"
 #include "match/core/events.h"
 
@@ -38,6 +39,8 @@ class Rehearsal
 {
 public:
     explicit Rehearsal(const std::vector<std::string>& settings = {});
+    // In a match that has been started already.
+    explicit Rehearsal(std::unique_ptr<ShownMatch> match);
 
     struct Start
     {
@@ -59,12 +62,15 @@ public:
     std::vector<SetPlayFrame>* film = nullptr; // gets every frame
 
 private:
+    void keepOpenPlay();
+    void stepMatch();
     static void onEvent(GameEvent event, const EventPayload& payload);
     void restoreOpenPlay(int men);
     void inspectSetUp();
     void observe();
 
-    std::unique_ptr<HeadlessMatch> m_match;
+    std::unique_ptr<HeadlessMatch> m_match; // one of the two
+    std::unique_ptr<ShownMatch> m_shownMatch;
     int m_attackers = 0, m_frame = 0;
 
     MatchState m_state;

@@ -6,6 +6,7 @@
 #include "lab/lab.h"
 #include "lab/setplay/pictures.h"
 #include "match/core/attributes.h"
+#include "render/frame/renderer.h"
 
 namespace
 {
@@ -183,26 +184,60 @@ int checkSetPlays(const Lab::Arguments& arguments)
     return good ? 0 : 1;
 }
 
+Lab::Rehearsal::Start startFrom(const Lab::Arguments& arguments, const SetPlayEntry& play)
+{
+    return {.play = play,
+            .quarter = arguments.number("--quarter", 0),
+            .men = std::clamp(arguments.number("--men", 11), 7, 11),
+            .seed = std::uint32_t(arguments.number("--seed", 1)),
+            .humanAttack = arguments.has("--attack"),
+            .humanDefence = arguments.has("--defend")};
+}
+
+std::optional<SetPlayEntry> findPlay(const std::string& name)
+{
+    const std::vector<SetPlayEntry>& entries = SETPLAY_library().entries;
+    const auto entry = std::ranges::find(entries, name, SETPLAY_playName);
+    return entry == entries.end() ? std::nullopt : std::optional(*entry);
+}
+
+int photographSetPlay(const Lab::Arguments& arguments)
+{
+    const Lab::Photographs wanted = {arguments.number("--every", Lab::Photographs().everyFrames),
+                                     arguments.number("--from", 0), arguments.has("--close")};
+    if (!Lab::startMatchRenderer(arguments.settings()))
+        return 1;
+    bool good = false;
+    if (auto match = Lab::ShownMatch::enter(arguments.settings()))
+    {
+        Lab::ShownMatch& shown = *match;
+        Lab::Rehearsal rehearsal(std::move(match));
+        if (const auto play = findPlay(arguments.words().empty() ? "" : arguments.words().front()))
+            good = Lab::photographSetPlay(rehearsal, shown, startFrom(arguments, *play), wanted,
+                                          arguments.value("--png"));
+    }
+    SGR_shutdown();
+    return good ? 0 : 1;
+}
+
 int showSetPlay(const Lab::Arguments& arguments)
 {
     if (arguments.has("--check"))
         return checkSetPlays(arguments);
-    Lab::Rehearsal rehearsal(arguments.settings());
     const std::string file = arguments.value("--png");
+    if (arguments.has("--shown"))
+        return photographSetPlay(arguments);
+    Lab::Rehearsal rehearsal(arguments.settings());
     if (arguments.has("--all") && !file.empty())
         return Lab::drawAllSetPlays(rehearsal, file) ? 0 : 1;
-    const std::vector<SetPlayEntry>& entries = SETPLAY_library().entries;
-    const auto entry = std::ranges::find(entries, arguments.words().empty() ? "" : arguments.words().front(),
-                                         SETPLAY_playName);
-    if (entry == entries.end())
+    const auto entry = findPlay(arguments.words().empty() ? "" : arguments.words().front());
+    if (!entry)
     {
-        for (const SetPlayEntry& known : entries)
+        for (const SetPlayEntry& known : SETPLAY_library().entries)
             std::printf("%s\n", SETPLAY_playName(known).c_str());
         return arguments.words().empty() ? 0 : Lab::kUsageError;
     }
-    const Lab::Rehearsal::Start start = {*entry, arguments.number("--quarter", 0),
-                                         std::clamp(arguments.number("--men", 11), 7, 11),
-                                         std::uint32_t(arguments.number("--seed", 1))};
+    const Lab::Rehearsal::Start start = startFrom(arguments, *entry);
     if (file.empty())
     {
         rehearsal.setUp(start);
@@ -224,6 +259,12 @@ const Lab::Subject
                      {"--quarter N", "of the pitch: 1 mirrors x, 2 mirrors z, 3 both"},
                      {"--men N", "of each side"},
                      {"--png FILE", "draws the play as a film"},
+                     {"--shown", "with --png: pictures as the game shows them, in place of the film"},
+                     {"--every N", "with --shown: frames between two pictures after the kick; 8 otherwise"},
+                     {"--from N", "with --shown: frames from the kick to the first of them"},
+                     {"--close", "with --shown: looks at the duel from nearby"},
+                     {"--attack", "a person has the side that takes it"},
+                     {"--defend", "a person has the other side"},
                      {"--all", "with --png: draws every play from above"},
                      {"--check", "plays all of them, and fails if one goes wrong"},
                      {"--brief", "with --check: a sample of them, and no whole matches"},

@@ -47,6 +47,12 @@ const Animation::Sequence* SETPLAY_matchPushMove(const MatchPlayer& player, floa
     return best;
 }
 
+void SETPLAY_pushMoveEnded(MatchPlayer& member)
+{
+    if (SetPlayRun& run = SETPIECE_runOf(member); run.duelState == DuelState::push)
+        run.duelState = DuelState::stand;
+}
+
 void startPushMove(MatchPlayer& member, const Animation::Sequence& move)
 {
     SetPlayRun& run = SETPIECE_runOf(member);
@@ -54,7 +60,8 @@ void startPushMove(MatchPlayer& member, const Animation::Sequence& move)
     run.duelState = DuelState::push;
     run.endFrame = DUEL_endOf(move);
     run.duelPosition = PLAYER_getPosition(member) + DUEL_travel(move, facing);
-    ACTOR_of(member).playSequence(move, facing, kDuelBlend);
+    ACTOR_of(member).playSequence(move, facing, kDuelBlend, {},
+                                  SETPIECE_whenDone<SETPLAY_pushMoveEnded>(member));
 }
 
 // The stronger one can push through his opponent; the weaker one can step aside and let him stumble on.
@@ -287,10 +294,6 @@ void SETPLAY_updateDuel(MatchPlayer& player)
         return SETPIECE_playStand(player, SETPIECE_standGroup(run), PLAYER_angleToBall(player), kStandBlend);
     case DuelState::jostle:
         return run.defender ? void() : stepBoxJostle(player, *run.partner);
-    case DuelState::push:
-        if (now >= run.endFrame)
-            run.duelState = DuelState::stand;
-        return;
     case DuelState::waitForBall:
         if (run.winner && now >= run.readyFrame &&
             run.arrivalFrame - now <= SETPIECE_contactFrame(SETPIECE_sequence(run.duelMove)))
@@ -303,6 +306,7 @@ void SETPLAY_updateDuel(MatchPlayer& player)
             return;
         run.mode = RunMode::over;
         return run.winner ? SETPIECE_strike(player) : void();
+    case DuelState::push:
     case DuelState::out:
         return;
     }

@@ -61,23 +61,40 @@ std::optional<Vector3> SETPIECE_aimAtGoal(float aim)
     return std::fabs(crossing.x) < PitchModel::kGoalAreaHalfWidth ? std::optional(crossing) : std::nullopt;
 }
 
+// Loops the ball over the bar, which is how a defender clears it off his line.
+void loopOverBar(const MatchPlayer& player, bool defender, Vector3 crossing, float incomingSpeed)
+{
+    constexpr float kSlowestCross = 14, kShare = 0.8f, kDefenderOverBar = 96, kAttackerOverBar = 32;
+    crossing.y = PitchModel::kCrossbarHeight + (defender ? kDefenderOverBar : kAttackerOverBar);
+    const int frames = BALL_findTrajectoryIndex(MATCHMATH_planarDistance(match().ball.position, crossing),
+                                                std::max(incomingSpeed, kSlowestCross) * kShare);
+    BALL_kickWithCurl(crossing, frames, player, 0, {});
+}
+
+// Kicks by the touch itself: the body's speed and the ball's.
+bool kickByTouch(const MatchPlayer& player, const SetPlayRun& run)
+{
+    const auto* touch = SETPIECE_sequence(run.duelMove).findEvent(Animation::EventKind::ballPath);
+    return touch && BALL_kickComputed(
+                        player, AI_bodyContactOf(*touch),
+                        {.turn = -PLAYER_getFacing(player), .mirrored = run.mirrored, .heading = *run.aim});
+}
+
 void launchFinish(const MatchPlayer& player, const SetPlayRun& run, float incomingSpeed)
 {
-    constexpr float kSlowestCross = 14, kLoopedShare = 0.8f, kFirmShare = 1.5f, kClearance = 1200;
-    constexpr float kDefenderOverBar = 96, kAttackerOverBar = 32;
-    constexpr int kHighestShot = 110;
-    const float speed = std::max(incomingSpeed, kSlowestCross);
+    constexpr float kClearance = 1200, kFirmShare = 1.5f, kMissedSide = 0.0638889f;
+    const std::optional<Vector3> crossing = SETPIECE_aimAtGoal(*run.aim);
+    if (crossing && std::fabs(crossing->x) < PitchModel::kGoalMouthHalfWidth &&
+        (run.defender || (!player.controller && run.finishChoice == FinishChoice::overBar)))
+        return loopOverBar(player, run.defender, *crossing, incomingSpeed);
+    if (!run.stolen && kickByTouch(player, run))
+        return;
+    // He has only stuck a foot or his head in.
+    const float way = MATCHMATH_heading(SETPIECE_positionOf(player).point, run.endPoint);
+    const float aim = way + std::clamp(MATCHMATH_wrapTurn(*run.aim - way), -kMissedSide, kMissedSide);
     const Vector3 ball = match().ball.position;
-    std::optional<Vector3> target = SETPIECE_aimAtGoal(*run.aim);
-    const std::uint32_t flags = target && !run.defender ? kKickShot : kKickEndsPossession;
-    const bool loops = target && std::fabs(target->x) < PitchModel::kGoalMouthHalfWidth &&
-                       (run.defender || (!player.controller && run.finishChoice == FinishChoice::overBar));
-    if (loops)
-        target->y = PitchModel::kCrossbarHeight + (run.defender ? kDefenderOverBar : kAttackerOverBar);
-    else if (target)
-        target->y = float(RAND_next16() % kHighestShot);
-    BALL_placeAndKick(target.value_or(PLANE_offset({ball.x, 0, ball.z}, kClearance, *run.aim)),
-                      speed * (loops ? kLoopedShare : kFirmShare), player, 0, flags);
+    BALL_placeAndKick(PLANE_offset({ball.x, 0, ball.z}, kClearance, run.stolen ? aim : *run.aim),
+                      incomingSpeed * kFirmShare, player, 0, 0);
 }
 
 void reportFinish(const MatchPlayer& player, const SetPlayRun& run)
@@ -143,8 +160,9 @@ void SETPIECE_strike(MatchPlayer& player)
     if (match().state.playState != PlayState::open) // he was offside
         return;
     launchFinish(player, run, incomingSpeed);
-    if (match().ball.kickFlags & kKickShot)
+    if (!run.defender && SETPIECE_aimAtGoal(*run.aim))
     {
+        match().ball.kickFlags |= kKickShot;
         BALL_predictPosition(kFramesToGoal, Extend::yes);
         STATS_recordShot(player, BALL_isSecondPathMarkValid());
     }

@@ -62,22 +62,6 @@ void SETPIECE_cpuRunChoices(const MatchPlayer& player, SetPlayRun& run)
                                        RAND_next16() % 100 < int(run.accuracy * 100));
 }
 
-// Draws whether the keeper may come for the cross; the better he is, the more often he may. He always stays
-// on his line when the marker is the computer's, cautious in this play and of an aggression above one half.
-void SETPIECE_keeperReacts(MatchPlayer& runner)
-{
-    const PlayerRef marker = SETPIECE_runOf(runner).partner;
-    const PlayerRef keeper = TEAM_getGoalkeeper(runner.team->opponent->index);
-    if (!marker || !keeper)
-        return;
-    const SetPlayRun& run = SETPIECE_runOf(*marker);
-    const float percent =
-        float(PLAYER_meanAttribute(*keeper, Attribute::rushing, Attribute::awareness)) * 0.25f + 15;
-    const bool mayCome = marker->controller || !run.cautious || run.aggression <= 0.5f;
-    if (!mayCome || float(RAND_next16() % 100) > percent)
-        match().keepers[keeper->team->index].ignoredKick = match().ball.kickCount;
-}
-
 void SETPIECE_prepareFinish(MatchPlayer& player)
 {
     constexpr int kFirstRest = 40;
@@ -101,8 +85,8 @@ void retreatForRun(MatchPlayer& runner, SetPlayRun& run)
     {
         const Vector3 marker = PLAYER_getPosition(*run.partner);
         const float away = MATCHMATH_heading(run.endPoint, SETPIECE_positionOf(runner).point);
-        SETPIECE_runInGroup(runner, "PLAYER_MARKING_MG", kRunBlend);
-        SETPIECE_runInGroup(*run.partner, "PLAYER_MARKING_MG", kRunBlend);
+        SETPIECE_runInGroup(runner, kMarkingGroup, kRunBlend);
+        SETPIECE_runInGroup(*run.partner, kMarkingGroup, kRunBlend);
         AI_setSteerTarget(runner, FIELD_clampToPitch(PLANE_offset(marker, kRunUp, away)));
         AI_setSpeed(runner, kSpeed);
         AI_faceToward(runner, marker);
@@ -239,7 +223,10 @@ int SETPIECE_crossFrames(Vector3 from, Vector3 to)
 
 void SETPIECE_runnerTarget(MatchPlayer& runner, Vector3& point, int& frames)
 {
-    if (const SetPlayRun& run = SETPIECE_runOf(runner); run.engaged && !run.moves)
+    const SetPlayRun& run = SETPIECE_runOf(runner);
+    if (run.engaged && run.moves)
+        SETPIECE_contestTiming(runner, frames);
+    else if (run.engaged)
         SETPLAY_setUpPairMoves(runner, point, frames);
 }
 
@@ -248,18 +235,14 @@ bool SETPIECE_runnerReceive(MatchPlayer& runner, Vector3 point, int frames)
     const SetPlayRun& run = SETPIECE_runOf(runner);
     if (!run.engaged || run.decided)
         return false;
-    PlayerRef receiver = runner;
     for (const PlayerRef member : {PlayerRef(runner), run.partner})
         if (member)
         {
             SetPlayRun& own = SETPIECE_runOf(*member);
             own.arrivalFrame = SETPIECE_now() + frames;
             own.contactPoint = point;
-            receiver = own.winner ? member : receiver;
         }
-    AI_announceReception(*receiver, run.arrivalFrame, point);
-    if (!run.noContest)
-        SETPIECE_keeperReacts(runner);
+    SETPIECE_contestReceive(runner, point, frames);
     return true;
 }
 
@@ -285,6 +268,27 @@ float SETPIECE_runSpeed(const MatchPlayer& player)
 std::string_view SETPIECE_standGroup(const SetPlayRun& run)
 {
     return !run.moves ? "CORNER_KICK_STAND" : run.defender ? "SP_STAND_DEFENDER" : "SP_STAND_ATTACKER";
+}
+
+bool SETPIECE_isStanding(MatchPlayer& player)
+{
+    return ACTOR_of(player).currentNode().getItem()->name == SETPIECE_standGroup(SETPIECE_runOf(player));
+}
+
+// Draws whether the keeper may come for the cross; the better he is, the more often he may. He always stays
+// on his line when the marker is the computer's, cautious in this play and of an aggression above one half.
+void SETPIECE_keeperReacts(MatchPlayer& runner)
+{
+    const PlayerRef marker = SETPIECE_runOf(runner).partner;
+    const PlayerRef keeper = TEAM_getGoalkeeper(runner.team->opponent->index);
+    if (!marker || !keeper)
+        return;
+    const SetPlayRun& run = SETPIECE_runOf(*marker);
+    const float percent =
+        float(PLAYER_meanAttribute(*keeper, Attribute::rushing, Attribute::awareness)) * 0.25f + 15;
+    const bool mayCome = marker->controller || !run.cautious || run.aggression <= 0.5f;
+    if (!mayCome || float(RAND_next16() % 100) > percent)
+        match().keepers[keeper->team->index].ignoredKick = match().ball.kickCount;
 }
 
 void SETPIECE_endRun(MatchPlayer& player)

@@ -7,6 +7,7 @@
 #pragma once
 
 #include "ai/player/set_piece/roles.h"
+#include "anim/node/move_plan.h"
 
 enum class RunVariant : std::uint8_t
 {
@@ -18,14 +19,15 @@ enum class RunVariant : std::uint8_t
 
 enum class RunMode : std::uint8_t
 {
-    charge, // a person runs at his marker
-    steered,
-    computer, // waits for the moment to start, and sidesteps meanwhile
+    charge,   // a person runs at his marker
+    steered,  // by the stick, or on a sidestep
+    computer, // waits for the moment to start
     marking,
-    pushOff,
-    approach, // the computer's run up to the marker
-    feint,
-    contest, // both are on their way to the ball
+    approach,     // the computer's run up to the marker
+    duel,         // a feint, and what comes of it
+    heldUp,       // his way to the ball begins when his present move ends
+    waitForBall,  // he is on his way to the ball
+    chooseFinish, // he is playing the finish, which can still change its direction
     finish,
     over
 };
@@ -64,6 +66,14 @@ enum class FeintOutcome : std::uint8_t
     runnerAhead
 };
 
+// The player's stride before his mode's step. His moves are planned from here.
+struct RunSnapshot
+{
+    Animation::LocomotionState stride;
+    Vector3 position;
+    int frame = 0;
+};
+
 struct SetPlayRun
 {
     PlayerRef partner;
@@ -87,12 +97,17 @@ struct SetPlayRun
     std::optional<float> aim;
     bool winner = false, decided = false, pushedOff = false, mistimed = false, struck = false;
     bool noContest = false;
+    bool stolen = false; // he has taken the ball from a favoured opponent who had no aim
 
     // A running pair.
     RunMode mode = RunMode::computer;
-    Vector3 target;     // of a retreat or a sidestep
-    int restFrames = 0; // until the next sidestep
-    FeintOutcome outcome = FeintOutcome::open;
+    RunSnapshot snapshot;
+    Vector3 target;      // of a sidestep, or of his way to the ball
+    int restFrames = 0;  // until the next sidestep
+    float runAngle = 0;  // the way that he wants to take past his opponent, or wants to close
+    bool beaten = false; // of the runner: he has beaten his marker. Of the marker: he has lost his man
+    bool feinted = false;
+    int duelFrame = 0; // in which the feint shows what it was
 
     // A jostling pair.
     DuelState duelState = DuelState::stand;
@@ -112,6 +127,22 @@ inline SetPlayRun& SETPIECE_runOf(MatchPlayer& player)
     return AITASK_data<SetPlayRun>(player);
 }
 
+inline constexpr float kFeintDistance = 96; // from the marker
+inline constexpr std::string_view kMarkingGroup = "PLAYER_MARKING_MG";
+
+// Returns the follow-up that calls `done` with this player when his present node ends, if he is still in the
+// set play.
+template<void (*done)(MatchPlayer&)>
+Animation::FollowUp SETPIECE_whenDone(const MatchPlayer& player)
+{
+    const auto call = [](Animation::Actor&, Animation::NodeChange&, int number)
+    {
+        if (const PlayerRef runner = PlayerRef::fromNumber(number); runner->task == Task::setPlayRun)
+            done(*runner);
+    };
+    return {call, PlayerRef(player).number()};
+}
+
 // --- For the set-up and the taker
 
 void SETPIECE_setRunVariant(RunVariant variant);
@@ -128,6 +159,7 @@ bool SETPIECE_runnerReceive(MatchPlayer& runner, Vector3 point, int frames);
 
 float SETPIECE_runSpeed(const MatchPlayer& player);
 std::string_view SETPIECE_standGroup(const SetPlayRun& run);
+bool SETPIECE_isStanding(MatchPlayer& player); // in that group
 void SETPIECE_endRun(MatchPlayer& player);
 // Returns the player's aim: by the stick, or by the computer's finish choice. A person may have none.
 std::optional<float> SETPIECE_finishAim(MatchPlayer& player);
@@ -140,17 +172,38 @@ void SETPIECE_strike(MatchPlayer& player);
 
 // --- A running pair
 
-const Animation::Sequence* SETPIECE_finishMove(const SetPlayRun& run);
+void SETPIECE_snapshotActor(MatchPlayer& player);
 void SETPIECE_stepRunMode(MatchPlayer& player);
 // Returns the frames that he needs from the point until he meets the ball.
 int SETPIECE_framesToFinish(MatchPlayer& player, Vector3 from);
-// Starts a targeted move. With 0 frames he arrives as early as he can. Returns its frames, if it is possible.
-std::optional<int> SETPIECE_markingMove(const MatchPlayer& player, Vector3 point, float facing, int frames);
-MatchPlayer& SETPIECE_contestWinner(MatchPlayer& player);
-void SETPIECE_startContest(MatchPlayer& favoured);
-void SETPIECE_waitForBall(MatchPlayer& player);
-// Starts the feint with which the runner tries to pass his marker. Returns false if there is no time for one.
+const Animation::Sequence* SETPIECE_finishMove(const SetPlayRun& run);
+
+// The runner's way past his marker (finishing_run.cpp).
+
+// Returns the last frame in which he can begin a run at the marker, a feint and the way to the ball, and
+// still meet it. Returns nothing if no run can be planned.
+std::optional<int> SETPLAY_planFinishingRun(MatchPlayer& runner);
+// Starts the run at the marker. Returns false if there is no room for one.
+bool SETPLAY_buildRunMove(MatchPlayer& runner);
+// Starts the feint that follows it. Returns false if there is no time for one.
 bool SETPIECE_startFeint(MatchPlayer& runner);
+void SETPIECE_duelStep(MatchPlayer& player);
+
+// The way to the ball (contest.cpp).
+
+// Returns the one who is favoured when neither has got away from the other.
+MatchPlayer& SETPIECE_contestWinner(MatchPlayer& player);
+// Sends the favoured player and his opponent to the ball, each at the end of the move that he is playing.
+void SETPIECE_startContest(MatchPlayer& favoured);
+// Ends the pair's part in the play that many frames from now. The ball is left to open play.
+void SETPIECE_endContest(MatchPlayer& loser, int delay);
+void SETPIECE_waitForBall(MatchPlayer& player);
+void SETPIECE_chooseFinish(MatchPlayer& winner);
+// What SETPIECE_runnerTarget and SETPIECE_runnerReceive do for a running pair.
+void SETPIECE_contestTiming(MatchPlayer& runner, int frames);
+void SETPIECE_contestReceive(MatchPlayer& runner, Vector3 point, int frames);
+// Draws whether the defending keeper may come for the cross.
+void SETPIECE_keeperReacts(MatchPlayer& runner);
 
 // --- A jostling pair
 

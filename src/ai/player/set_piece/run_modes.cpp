@@ -1,7 +1,7 @@
 // The chosen pair of a set play until its contest begins: a person's or the computer's run, and the marker
 // who stays between his man and the place where the ball will drop.
 
-#include "ai/player/set_piece/run.h"
+#include "ai/player/set_piece/run_geometry.h"
 #include "ai/player/tackle/duel_moves.h"
 #include "anim/actor/linked_sequences.h"
 #include "geom2d/geometry.h"
@@ -13,7 +13,7 @@ namespace
 
 constexpr float kRunLookAhead = 160, kRunPitchMargin = 32, kSidestepSpeed = 3;
 constexpr float kChargeCone = 0.1527778f, kChargeStick = 0.85f;
-constexpr float kFeintDistance = 96; // from the marker
+constexpr int kRestAfterSidestep = 40;
 
 // The cone opens from the run's end towards its start.
 Vector3 SETPIECE_keepInRunCone(const MatchPlayer& runner, const SetPlayRun& run, Vector3 point)
@@ -34,14 +34,19 @@ bool isChargingMarker(const MatchPlayer& runner, const SetPlayRun& run, float st
 void SETPIECE_steeredRun(MatchPlayer& runner, SetPlayRun& run)
 {
     constexpr float kSprintSpeed = 4.5f, kArrived = 16, kBlend = 20;
-    constexpr int kRest = 40;
-    SETPIECE_runInGroup(runner, "PLAYER_MARKING_MG", kBlend);
-    if (const auto stick = CONTROL_getStickDirection(runner.controller))
+    SETPIECE_runInGroup(runner, kMarkingGroup, kBlend);
+    const auto stick = CONTROL_getStickDirection(runner.controller);
+    if (stick && isChargingMarker(runner, run, *stick))
+    {
+        run.mode = RunMode::charge;
+        return;
+    }
+    if (stick)
         run.target = SETPIECE_keepInRunCone(runner, run,
                                             PLANE_offset(PLAYER_getPosition(runner), kRunLookAhead, *stick));
     else if (PLAYER_distanceTo(runner, run.target) < kArrived)
     {
-        run.restFrames = kRest;
+        run.restFrames = kRestAfterSidestep;
         run.mode = RunMode::computer;
     }
     AI_setSteerTarget(runner, run.target);
@@ -51,37 +56,22 @@ void SETPIECE_steeredRun(MatchPlayer& runner, SetPlayRun& run)
 
 void SETPIECE_chargeRun(MatchPlayer& runner, SetPlayRun& run)
 {
-    SETPIECE_runInGroup(runner, "PLAYER_MARKING_MG", kDuelBlend);
-    ACTOR_of(runner).setMoveTarget(run.endPoint, false);
+    if (const auto stick = CONTROL_getStickDirection(runner.controller);
+        !stick || !isChargingMarker(runner, run, *stick))
+    {
+        run.mode = stick ? RunMode::steered : RunMode::computer;
+        return;
+    }
+    SETPIECE_runInGroup(runner, kMarkingGroup, kDuelBlend);
+    ACTOR_of(runner).setMoveTarget(
+        SETPIECE_keepInRunCone(runner, run,
+                               PLANE_offset(PLAYER_getPosition(runner), kRunLookAhead,
+                                            PLAYER_angleToPoint(runner, run.endPoint))),
+        false);
     AI_setSpeed(runner, SETPIECE_runSpeed(runner));
     AI_faceToward(runner, run.endPoint);
-    if (run.partner && DUEL_distance(runner, *run.partner) < kFeintDistance)
+    if (DUEL_distance(runner, *run.partner) < kFeintDistance)
         SETPIECE_startFeint(runner);
-}
-
-// Returns the last frame in which the runner can start and still feint on his way to the ball.
-int SETPLAY_planFinishingRun(MatchPlayer& runner, const SetPlayRun& run)
-{
-    constexpr int kFramesLostInFeint = 10;
-    return run.arrivalFrame - SETPIECE_framesToFinish(runner, PLAYER_getPosition(runner)) -
-           kFramesLostInFeint;
-}
-
-void SETPLAY_buildRunMove(MatchPlayer& runner, SetPlayRun& run)
-{
-    if (run.partner && DUEL_distance(runner, *run.partner) > 2 * kFeintDistance)
-    {
-        const float heading = DUEL_bearing(runner, *run.partner);
-        const Vector3 point = PLANE_offset(PLAYER_getPosition(*run.partner), -kFeintDistance, heading);
-        if (const auto frames = SETPIECE_markingMove(runner, point, heading, 0))
-        {
-            run.endFrame = SETPIECE_now() + *frames;
-            run.mode = RunMode::approach;
-            return;
-        }
-    }
-    if (!SETPIECE_startFeint(runner))
-        SETPIECE_startContest(SETPIECE_contestWinner(runner));
 }
 
 void SETPIECE_cpuAttackerRun(MatchPlayer& runner, SetPlayRun& run)
@@ -89,9 +79,13 @@ void SETPIECE_cpuAttackerRun(MatchPlayer& runner, SetPlayRun& run)
     constexpr float kSidestep = 79.68f, kBlend = 20;
     constexpr int kFramesForSidestep = 50;
     const float heading = PLAYER_angleToPoint(runner, run.endPoint);
-    const int wait = SETPLAY_planFinishingRun(runner, run) - SETPIECE_now();
+    const int wait = SETPLAY_planFinishingRun(runner).value_or(0) - SETPIECE_now();
     if (!runner.controller && wait <= 0)
-        return SETPLAY_buildRunMove(runner, run);
+    {
+        if (!SETPLAY_buildRunMove(runner) && !SETPIECE_startFeint(runner))
+            SETPIECE_startContest(SETPIECE_contestWinner(runner));
+        return;
+    }
     SETPIECE_playStand(runner, SETPIECE_standGroup(run), heading, kBlend);
     if (runner.controller || --run.restFrames > 0 || wait <= kFramesForSidestep || !run.partner)
         return;
@@ -102,6 +96,7 @@ void SETPIECE_cpuAttackerRun(MatchPlayer& runner, SetPlayRun& run)
     run.mode = RunMode::steered;
 }
 
+// Both fight for room. The contest begins in the next frame, and waits for the end of these moves.
 void startPushOff(MatchPlayer& marker, MatchPlayer& runner)
 {
     constexpr float kSlideFrames = 10;
@@ -113,12 +108,7 @@ void startPushOff(MatchPlayer& marker, MatchPlayer& runner)
             std::array{&ACTOR_of(runner), &ACTOR_of(marker)}, *move,
             {.correctionFrames = kSlideFrames, .blend = kDuelBlend, .mirror = angle < 0});
     for (MatchPlayer* member : {&marker, &runner})
-    {
-        SetPlayRun& run = SETPIECE_runOf(*member);
-        run.pushedOff = true;
-        run.mode = RunMode::pushOff;
-        run.endFrame = move ? DUEL_endOf(*move) : 0;
-    }
+        SETPIECE_runOf(*member).pushedOff = true;
 }
 
 // Returns the offset to his place on the line from where his man is going to be to the end of the run. The
@@ -127,7 +117,7 @@ Vector3 SETPIECE_organicTarget(const MatchPlayer& marker, const SetPlayRun& run)
 {
     constexpr float kFramesAhead = 12, kWideGap = 96, kEdging = 6;
     const Vector3 position = PLAYER_getPosition(marker),
-                  man = ACTOR_of(*run.partner).predictPosition(kFramesAhead);
+                  man = SETPIECE_predictPosition(*run.partner, kFramesAhead);
     const PlaneHeading gap = PLANE_distanceheading(man, position);
     const Vector3 onLine = AI_projectOnLine(position, man, run.endPoint);
     return AI_diffXZ(PLANE_offset(onLine, std::min(gap.distance / kWideGap, 1.0f) * kEdging, gap.heading),
@@ -145,7 +135,7 @@ void SETPIECE_organicDefence(MatchPlayer& marker, SetPlayRun& run)
 {
     constexpr float kContestDistance = 192, kPushOffDistance = 48, kSpeedPerUnit = 0.12f;
     MatchPlayer& nearer = nearerToEnd(marker, run);
-    if (PLAYER_distanceTo(nearer, run.endPoint) < kContestDistance)
+    if (run.pushedOff || PLAYER_distanceTo(nearer, run.endPoint) < kContestDistance)
         return SETPIECE_startContest(nearer);
     if (DUEL_distance(marker, *run.partner) < kPushOffDistance)
         return startPushOff(marker, *run.partner);
@@ -166,31 +156,32 @@ void SETPIECE_organicDefence(MatchPlayer& marker, SetPlayRun& run)
 
 RunMode SETPIECE_pickRunMode(const MatchPlayer& player, const SetPlayRun& run)
 {
-    if (run.mode >= RunMode::marking || (run.mode == RunMode::steered && !player.controller))
+    if (run.mode == RunMode::charge || run.mode >= RunMode::marking ||
+        (run.mode == RunMode::steered && !player.controller))
         return run.mode;
-    const auto stick = CONTROL_getStickDirection(player.controller);
-    return !stick                                  ? RunMode::computer
-           : isChargingMarker(player, run, *stick) ? RunMode::charge
-                                                   : RunMode::steered;
-}
-
-MatchPlayer& favouredByFeint(MatchPlayer& runner, const SetPlayRun& run)
-{
-    return run.outcome == FeintOutcome::markerAhead ? *run.partner
-           : run.outcome == FeintOutcome::open      ? SETPIECE_contestWinner(runner)
-                                                    : runner;
+    return CONTROL_getStickDirection(player.controller) ? RunMode::steered : RunMode::computer;
 }
 
 } // namespace
 
+void SETPIECE_snapshotActor(MatchPlayer& player)
+{
+    const Animation::VORNActor& actor = ACTOR_of(player);
+    SETPIECE_runOf(player).snapshot = {
+        {actor.getFacing(), actor.getNodeFacing(), actor.getPhase(), actor.getSpeed()},
+        actor.getPosition(),
+        SETPIECE_now()};
+}
+
 void SETPIECE_stepRunMode(MatchPlayer& player)
 {
     SetPlayRun& run = SETPIECE_runOf(player);
-    const int now = SETPIECE_now();
     run.mode = SETPIECE_pickRunMode(player, run);
+    if (run.mode <= RunMode::marking)
+        SETPIECE_snapshotActor(player);
     // Whatever a person does or fails to do, the pair leaves for the ball in time.
     if (run.mode <= RunMode::computer &&
-        now + SETPIECE_framesToFinish(player, PLAYER_getPosition(player)) >= run.arrivalFrame)
+        SETPIECE_now() + SETPIECE_framesToFinish(player, PLAYER_getPosition(player)) >= run.arrivalFrame)
         return SETPIECE_startContest(SETPIECE_contestWinner(player));
     switch (run.mode)
     {
@@ -202,18 +193,19 @@ void SETPIECE_stepRunMode(MatchPlayer& player)
         return SETPIECE_cpuAttackerRun(player, run);
     case RunMode::marking:
         return SETPIECE_organicDefence(player, run);
-    case RunMode::pushOff:
-        return now >= run.endFrame ? SETPIECE_startContest(nearerToEnd(player, run)) : void();
-    case RunMode::approach:
-        if (now >= run.endFrame && !SETPIECE_startFeint(player))
-            SETPIECE_startContest(SETPIECE_contestWinner(player));
-        return;
-    case RunMode::feint:
-        return now >= run.endFrame && !run.defender ? SETPIECE_startContest(favouredByFeint(player, run))
-                                                    : void();
-    case RunMode::contest:
-    case RunMode::finish:
+    case RunMode::duel:
+        return SETPIECE_duelStep(player);
+    case RunMode::waitForBall:
         return SETPIECE_waitForBall(player);
+    case RunMode::chooseFinish:
+        return SETPIECE_chooseFinish(player);
+    case RunMode::finish:
+        if (SETPIECE_now() < run.arrivalFrame)
+            return;
+        run.mode = RunMode::over;
+        return run.winner ? SETPIECE_strike(player) : void();
+    case RunMode::approach:
+    case RunMode::heldUp:
     case RunMode::over:
         return;
     }
