@@ -6,7 +6,8 @@
 #include "render/format/binding_table.h"
 #include "render/frame/projection.h"
 #include "render/modules/field_drawing.h"
-#include "render/scene/model_set.h"
+#include "render/scene/model_light.h"
+#include "render/scene/stadium_lighting.h"
 
 namespace
 {
@@ -94,10 +95,12 @@ bool isRemoteFreeKick()
     return false;
 }
 
-// The scene draws the ball of the free-kick display after this, in screen space.
-void RMSCREENFX_render(SGR::ModelSet&, void*)
+// The ball of the free-kick display follows, in screen space. It stands in the light of the real one.
+void RMSCREENFX_render(SGR::ModelSet& set, void*)
 {
     HUD_updateBallAimMarker();
+    SGR_setModelLight(set, LIGHTS_applyToModel(gStadiumLighting, gMatchSetup.ball.position),
+                      gStadiumLighting.irradianceScale);
     SGR_setScreenSpace(true);
 }
 
@@ -110,7 +113,7 @@ const SceneModule kFieldIndicators({{"RMINDICATORONFIELD_init", RMINDICATORONFIE
 
 void HUD_updateBallAimMarker()
 {
-    constexpr float kScale = 8.6f, kTurnsPerPercent = 0.1f / 360;
+    constexpr float kTurnsPerPercent = 0.1f / 360;
     static float spin = 0; // turns
     const FreeKickAim& aim = match().freeKickAim;
     const ScenePresentation& shown = gMatchSetup.presentation;
@@ -119,7 +122,8 @@ void HUD_updateBallAimMarker()
                       !(match().state.flags & kMatchHalted) && !isRemoteFreeKick();
     if (!ball.bEnableHUD)
         return;
-    ball.transformHUD = Matrix44::Compose({kScale, kScale, kScale}, {}, {});
+    const float scale = gHudAimBallRadius / BallState::kRadius;
+    ball.transformHUD = Matrix44::Compose({scale, scale, scale}, {}, {});
     MAT4_rotatey(ball.transformHUD, spin);
     MAT4_rotatez(ball.transformHUD, MATH_atan2(aim.curlY, aim.curlX));
     MAT4_translate(ball.transformHUD, gHudAimBallPlace);

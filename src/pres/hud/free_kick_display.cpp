@@ -120,6 +120,7 @@ void handleContactPoint(HudItem& item, const FreeKickAim& aim)
         noted.ballHalfWidth = item.width / 2;
         noted.ballHalfHeight = item.height / 2;
         gHudAimBallPlace = Vector3{item.offsetX - item.x, item.offsetY - item.y, 0} * HUD_getScreen().scale;
+        gHudAimBallRadius = noted.ballHalfWidth * HUD_getScreen().scale;
         item.showIf(false);
     }
     if (part == contactRow)

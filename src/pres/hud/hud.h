@@ -41,8 +41,9 @@ void HUD_refreshPlayerName(int record);
 const HudScreen& HUD_getScreen(); // of the frame that is being drawn
 // Tells whether people at this machine play for the player's team. True for no player.
 bool HUD_isLocalPlayer(int playerSlot);
-// Where the free-kick display wants its ball, in screen pixels.
+// Where the free-kick display wants its ball, and how large, in screen pixels.
 inline Vector3 gHudAimBallPlace;
+inline float gHudAimBallRadius = 0;
 
 // For tools: called with everything that is drawn, and its box on the screen.
 inline void (*gHudObserver)(HudElementId element, const HudItem& item, HudBox box) = nullptr;

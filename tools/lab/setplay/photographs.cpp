@@ -1,6 +1,7 @@
 #include "ai/player/set_piece/run.h"
 #include "ai/player/set_piece/set_pieces.h"
 #include "lab/setplay/pictures.h"
+#include "match/flow/steps.h"
 
 namespace Lab
 {
@@ -43,8 +44,12 @@ bool photographSetPlay(Rehearsal& rehearsal, ShownMatch& shown, const Rehearsal:
                              : sinceKick >= 0 && sinceKick % everyFrames == 0;
     };
     rehearsal.setUp(start);
+    FlowChannel camera;
     for (int frame = 1; std::ssize(tiles) < kTiles && frame < kLongest; frame++)
     {
+        // In a match the stoppage's sequence does this.
+        if (rehearsal.record.kickFrame < 0 && !SETPIECE_receiverTarget())
+            FLOW_stepRestartCamera({camera, int(ShotChange::cut), 0, false});
         if (frame > kWait && start.humanAttack)
             pressButtons();
         rehearsal.step();
