@@ -40,6 +40,12 @@ static bool loadFile(const std::string& path, std::string_view prefix)
 namespace
 {
 
+std::map<std::string, SettingRule, std::less<>>& settingRules()
+{
+    static auto& rules = *new std::map<std::string, SettingRule, std::less<>>;
+    return rules;
+}
+
 // Checks what a player has typed against the descriptions of the game's own settings.
 class SettingChecker
 {
@@ -48,22 +54,22 @@ public:
     {
         for (const VarLine& line : VAR_readini(settingsText).lines)
             if (const std::optional<SettingRule> rule = SettingRule::fromComment(line.comment))
-                m_rules.emplace(line.name, *rule);
+                settingRules().emplace(line.name, *rule);
     }
 
     // Reports a bad value and returns false. An unknown name is reported once, but accepted: it may belong
     // to a file that is loaded later.
     bool accepts(const VarLine& line, const std::string& source)
     {
-        const auto rule = m_rules.find(line.name);
-        if (rule == m_rules.end())
+        const SettingRule* const rule = CONFIG_findrule(line.name);
+        if (!rule)
         {
             if (m_unknown.insert(line.name).second)
                 PRINT_message("CONFIG_load - %s: \"%s\" is no known setting\n", source.c_str(),
                               line.name.c_str());
             return true;
         }
-        const std::string fault = rule->second.findFault(line.value);
+        const std::string fault = rule->findFault(line.value);
         if (!fault.empty())
             PRINT_message("CONFIG_load - %s: %s%s; it is ignored\n", source.c_str(), line.name.c_str(),
                           fault.c_str());
@@ -71,11 +77,16 @@ public:
     }
 
 private:
-    std::map<std::string, SettingRule> m_rules;
     std::set<std::string> m_unknown;
 };
 
 } // namespace
+
+const SettingRule* CONFIG_findrule(std::string_view name)
+{
+    const auto rule = settingRules().find(name);
+    return rule != settingRules().end() ? &rule->second : nullptr;
+}
 
 static void loadUserFile(const std::string& path, SettingChecker& checker)
 {

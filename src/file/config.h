@@ -25,6 +25,11 @@ struct ConfigText
 };
 std::vector<ConfigText> CONFIG_readarchives();
 
+// Returns the range that content/settings gives the setting, or null. The name is in upper case. CONFIG_load
+// has read them.
+class SettingRule;
+const SettingRule* CONFIG_findrule(std::string_view name);
+
 // Settings for a part of the program that loads its own; the command line still wins. False when the file is
 // missing or damaged.
 bool VAR_loadinifile(std::string_view path, std::string_view prefix = {});

@@ -49,3 +49,13 @@ std::string SettingRule::findFault(std::string_view value) const
         return " = " + std::string(value) + " is not a whole number";
     return "";
 }
+
+std::int32_t SettingRule::hold(std::int32_t value) const
+{
+    const std::size_t dots = m_range.find("..");
+    if (dots == std::string::npos)
+        return value;
+    const double lowest = number(m_range.substr(0, dots)).value_or(value),
+                 highest = number(m_range.substr(dots + 2)).value_or(value);
+    return value < lowest ? std::int32_t(lowest) : value > highest ? std::int32_t(highest) : value;
+}

@@ -4,6 +4,7 @@
 #include "system/settings.h"
 
 #include "system/print.h"
+#include "system/settings_search.h"
 #include "system/text.h"
 #include "system/text_hash.h"
 
@@ -342,13 +343,19 @@ VarSource::~VarSource()
     store().source = m_previous;
 }
 
-std::vector<VarEntry> VAR_list()
+std::vector<VarEntry> VAR_find(std::string_view prefix)
 {
     std::vector<VarEntry> entries;
     for (const Setting& setting : store().settings)
-        if (const Stored& value = setting.value; value.exists || value.source)
+        if (const Stored& value = setting.value;
+            setting.name.starts_with(prefix) && (value.exists || value.source))
             entries.push_back({setting.name, format(value), store().sources[value.source]});
     std::sort(entries.begin(), entries.end(),
               [](const VarEntry& a, const VarEntry& b) { return a.name < b.name; });
     return entries;
+}
+
+std::vector<VarEntry> VAR_list()
+{
+    return VAR_find({});
 }

@@ -1,0 +1,91 @@
+// The handlers of the options screen. A movie gets all options as its variables, and sends back those that
+// have changed: "game_options?HALF_LENGTH=6".
+
+#include "save/options.h"
+#include "gui/host/display_modes.h"
+#include "pres/camera/camera.h"
+#include "render/frame/configuration.h"
+#include "render/frame/renderer.h"
+#include "save/picture_options.h"
+#include "save/profiles.h"
+#include "save/saved_files.h"
+#include "shell/requests/handlers.h"
+#include "shell/state.h"
+#include "system/settings.h"
+
+namespace
+{
+
+FeReply answerPictureOptions(const FeArgs&)
+{
+    FeReply reply;
+    const std::vector<OfferedDisplayMode> modes = APP_displayModes();
+    int count = 0;
+    for (std::size_t i = 0; i < modes.size(); ++i)
+        if (const OfferedDisplayMode& mode = modes[i]; mode.available)
+        {
+            std::array<char, 32> size;
+            std::snprintf(size.data(), size.size(), "%dx%dx%d", mode.width, mode.height, mode.colourBits);
+            FEREPLY_addIndexedString(reply, "resolution", count, size.data());
+            FEREPLY_addIndexedInt(reply, "resIndex", count++, int(i));
+        }
+    FEREPLY_addInt(reply, "numResolutions", count);
+    const PictureOptions now = PICTURE_getOptions();
+    FEREPLY_addString(reply, "RESOLUTION", std::to_string(now.width) + "x" + std::to_string(now.height));
+    FEREPLY_addBool(reply, "FULLSCREEN", now.fullScreen);
+    FEREPLY_addInt(reply, "BRIGHTNESS", now.brightness);
+    return reply;
+}
+
+// Takes the arguments that concern the machine, and the rest is the player's.
+void applyPictureOptions(const FeArgs& arguments)
+{
+    PictureOptions wanted = PICTURE_getOptions();
+    const std::vector<OfferedDisplayMode> modes = APP_displayModes();
+    if (const auto mode = std::size_t(FEARGS_getIntOr(arguments, "RESOLUTION", -1));
+        mode < modes.size() && modes[mode].available)
+    {
+        wanted.width = modes[mode].width;
+        wanted.height = modes[mode].height;
+    }
+    wanted.fullScreen = FEARGS_getIntOr(arguments, "FULLSCREEN", wanted.fullScreen) != 0;
+    wanted.brightness = FEARGS_getIntOr(arguments, "BRIGHTNESS", wanted.brightness);
+    PICTURE_setOptions(wanted);
+}
+
+void applyCameraOptions()
+{
+    constexpr int kHighestLevel = 10;
+    const auto style = CameraStyle(VAR_getint("OPTIONS/CAMERA"));
+    if (!CAMERA_setStyle(style))
+        return;
+    CAMERA_setStyleLevelB(style, std::clamp(VAR_getint("OPTIONS/CAMERA_HEIGHT"), 0, kHighestLevel));
+    CAMERA_setStyleLevelA(style, std::clamp(VAR_getint("OPTIONS/CAMERA_ZOOM"), 0, kHighestLevel));
+}
+
+void applyOptions(const FeArgs& arguments)
+{
+    applyPictureOptions(arguments);
+    Options::Get().ApplyOptionsList(arguments);
+    if (FEARGS_has(arguments, "QUALITY") && SGR_isInitialised())
+        RMCONFIG_followQualityOption();
+    GUI::ProfileManager::Get().StoreLiveSettings();
+    if (FEARGS_getIntOr(arguments, "PROFILEDIRTY", 1) == 1)
+    {
+        GUI::GUIO::Get().UpdateProfileEntry();
+        PICTURE_saveOptions();
+    }
+    if (FEARGS_getInt(arguments, "SAVETOURN") == 1)
+        gStoreMatchOptions();
+    if (!FE_inFrontEnd)
+        applyCameraOptions();
+    if (!FE_inFrontEnd && VAR_getint("IN_ONLINE_FLOW"))
+        Options::Get().SaveOnlineOptions();
+}
+
+const DataHandler kOptions("data_options",
+                           [](const FeArgs&) { return FeReply(Options::Get().BuildOptionsString()); });
+const DataHandler kPictureOptions("data_resolution_options", answerPictureOptions);
+const CommandHandler kApplyOptions("game_options", applyOptions);
+
+} // namespace

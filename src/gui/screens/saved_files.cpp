@@ -1,0 +1,253 @@
+// The handlers with which movies load, save and delete files. content/movies/README.md lists their arguments
+// and replies.
+
+#include "save/saved_files.h"
+#include "db/texts.h"
+#include "file/paths.h"
+#include "gui/screens/flow.h"
+#include "platform/files.h"
+#include "save/autoload.h"
+#include "save/documents.h"
+#include "shell/requests/handlers.h"
+
+#include <ctime>
+
+namespace
+{
+
+constexpr int kAnyType = -1;
+
+int s_chosenType = kAnyType; // of a SaveType, for requests that name none
+std::vector<SavedFile> s_shownFiles;
+
+GUI::GUIO& guio()
+{
+    return GUI::GUIO::Get();
+}
+
+int typeArgument(const FeArgs& arguments)
+{
+    return FEARGS_getIntOr(arguments, "type", s_chosenType);
+}
+
+std::vector<SavedFile> filesOfType(int type)
+{
+    std::vector<SavedFile> files = SAVE_list();
+    std::erase_if(files, [&](const SavedFile& file) { return type != kAnyType && int(file.type) != type; });
+    return files;
+}
+
+const GUI::SaveFileEntry* documentOf(const SavedFile& file)
+{
+    const auto& entries = GUI::GuioStatus::Get().Entries();
+    const auto found = std::ranges::find(entries, file.name, &GUI::SaveFileEntry::fileName);
+    return found != entries.end() ? &*found : nullptr;
+}
+
+std::string dateOf(const SavedFile& file)
+{
+    constexpr std::int64_t kNanoseconds = 1'000'000'000;
+    const std::time_t seconds = std::time_t(file.written / kNanoseconds);
+    std::tm local{};
+    std::array<char, 32> text{};
+    if (localtime_r(&seconds, &local))
+        std::strftime(text.data(), text.size(), "%Y-%m-%d  %H:%M", &local);
+    return text.data();
+}
+
+std::string titleOf(const SavedFile& file)
+{
+    return file.damaged ? file.name : std::string(System::VornString::fromWide(file.title));
+}
+
+void addState(FeReply& reply)
+{
+    FEREPLY_addBool(reply, "saving", guio().IsSaving());
+    FEREPLY_addInt(reply, "problem", int(guio().problem));
+}
+
+FeReply answerAutoload(const FeArgs&)
+{
+    if (!SAVE_getAutoloadResult().done)
+        SAVE_autoload();
+    FeReply reply;
+    FEREPLY_addBool(reply, "done", true);
+    FEREPLY_addInt(reply, "refused", SAVE_getAutoloadResult().refusedFiles);
+    return reply;
+}
+
+FeReply answerSavingState(const FeArgs&)
+{
+    FeReply reply;
+    addState(reply);
+    return reply;
+}
+
+FeReply answerFolderCheck(const FeArgs&)
+{
+    FeReply reply;
+    FEREPLY_addBool(reply, "writable",
+                    FILESYS_makeDirs(GUI::GUIO::GetUserFolder()) &&
+                        PLATFORM_isWritable(GUI::GUIO::GetUserFolder()));
+    return reply;
+}
+
+FeReply answerCanLoad(const FeArgs& arguments)
+{
+    FeReply reply;
+    FEREPLY_addBool(reply, "canload", !filesOfType(typeArgument(arguments)).empty());
+    return reply;
+}
+
+FeReply answerCanSave(const FeArgs& arguments)
+{
+    const int type = typeArgument(arguments);
+    FeReply reply;
+    FEREPLY_addBool(reply, "cansave",
+                    std::ranges::any_of(GUI::GuioStatus::Get().Entries(), [&](const auto& entry)
+                                        { return type == kAnyType || int(entry.type) == type; }));
+    return reply;
+}
+
+FeReply answerFile(const FeArgs& arguments)
+{
+    const auto index = std::size_t(FEARGS_getInt(arguments, "index"));
+    FeReply reply;
+    if (index >= s_shownFiles.size())
+        return reply;
+    const SavedFile& file = s_shownFiles[index];
+    FEREPLY_addString(reply, "file", file.name);
+    FEREPLY_addString(reply, "title", titleOf(file));
+    FEREPLY_addInt(reply, "type", int(file.type));
+    FEREPLY_addString(reply, "date", dateOf(file));
+    FEREPLY_addInt(reply, "size", int(file.size));
+    FEREPLY_addBool(reply, "open", documentOf(file) != nullptr);
+    FEREPLY_addBool(reply, "damaged", file.damaged);
+    return reply;
+}
+
+// In the form that the library's table shows: r<row>c<column>, from 1.
+FeReply answerFileTable(const FeArgs& arguments)
+{
+    constexpr TextId kState[] = {TextId{90000460}, TextId{90000461}, TextId{90000462}};
+    s_shownFiles = filesOfType(typeArgument(arguments));
+    FeReply reply;
+    for (std::size_t i = 0; i < s_shownFiles.size(); ++i)
+    {
+        const SavedFile& file = s_shownFiles[i];
+        const std::string row = "r" + std::to_string(i + 1) + "c";
+        FEREPLY_addIndexedString(reply, row, 1, titleOf(file));
+        FEREPLY_addIndexedString(reply, row, 2, dateOf(file));
+        FEREPLY_addIndexedString(reply, row, 3,
+                                 DB::GetLocalizedText(kState[file.damaged       ? 2
+                                                             : documentOf(file) ? 1
+                                                                                : 0]));
+    }
+    FEREPLY_addInt(reply, "count", int(s_shownFiles.size()));
+    addState(reply);
+    return reply;
+}
+
+FeReply answerSquadsName(const FeArgs&)
+{
+    const GUI::SaveFileEntry* const squads = GUI::GuioStatus::Get().FindFirst(SaveType::rosters);
+    FeReply reply;
+    FEREPLY_addString(reply, "rostername",
+                      squads ? System::VornString::fromWide(squads->displayName) : System::VornString());
+    return reply;
+}
+
+FeReply answerCutTitle(const FeArgs& arguments)
+{
+    const char* const name = FEARGS_getString(arguments, "name");
+    FeReply reply;
+    FEREPLY_addWide(reply, "name", System::VornString::toWide(name ? name : "").substr(0, kLongestSaveTitle));
+    return reply;
+}
+
+void forgetProblem(const FeArgs&)
+{
+    guio().problem = GUI::SaveProblem::none;
+}
+
+void loadFile(const FeArgs& arguments)
+{
+    const char* const name = FEARGS_getString(arguments, "file");
+    guio().problem = GUI::SaveProblem::none;
+    SAVE_waitForWrites();
+    if (!name || !guio().LoadFile(name))
+        return;
+    // A profile is loaded to be played with.
+    const GUI::SaveFileEntry& entry = GUI::GuioStatus::Get().Entries().back();
+    auto& manager = GUI::ProfileManager::Get();
+    if (const GUI::UserProfile* const profile = manager.FindById(entry.id))
+        manager.SetCurrent(int(profile - manager.Profiles().data()), true);
+}
+
+void deleteFile(const FeArgs& arguments)
+{
+    const char* const name = FEARGS_getString(arguments, "file");
+    guio().problem = GUI::SaveProblem::none;
+    if (const int profile = FEARGS_getIntOr(arguments, "profile", GUI::ProfileManager::kNone); profile >= 0)
+        return void(DOCUMENTS_removeProfile(profile));
+    if (!name)
+        return;
+    const auto file = SavedFile{.name = name};
+    const GUI::SaveFileEntry* const entry = documentOf(file);
+    auto& manager = GUI::ProfileManager::Get();
+    if (const GUI::UserProfile* const profile = entry ? manager.FindById(entry->id) : nullptr)
+        DOCUMENTS_removeProfile(int(profile - manager.Profiles().data()));
+    else
+        guio().DeleteFile(name);
+}
+
+// Saves what has changed; with a type, all documents of it.
+void saveFiles(const FeArgs& arguments)
+{
+    if (FEARGS_has(arguments, "type"))
+        GUI::GuioStatus::Get().MarkChanged(SaveType(FEARGS_getInt(arguments, "type")));
+    guio().SaveChanges();
+}
+
+void chooseType(const FeArgs& arguments)
+{
+    s_chosenType = FEARGS_getIntOr(arguments, "type", kAnyType);
+    guio().problem = GUI::SaveProblem::none;
+}
+
+void answerSaveQuestion(const FeArgs& arguments)
+{
+    forgetProblem(arguments);
+    if (FEARGS_getInt(arguments, "retry") == 1)
+        guio().SaveChanges();
+}
+
+const DataHandler kAutoloadDone("check_autoload_already_complete", [](const FeArgs&)
+                                { return FeReply(SAVE_getAutoloadResult().done ? "1" : "0"); });
+const DataHandler kAutoload("loadsave_autoload_run", answerAutoload);
+const DataHandler kAutosaveEnabled("loadsave_autosave_enabled", [](const FeArgs&) { return FeReply("1"); });
+const DataHandler kAutosaveState("loadsave_autosave_run", answerSavingState);
+const DataHandler kFolderCheck("loadsave_bootupcheck_run", answerFolderCheck);
+const DataHandler kCanLoad("loadsave_canload", answerCanLoad);
+const DataHandler kCanSave("loadsave_cansave", answerCanSave);
+const DataHandler kFileInfo("loadsave_get_file_info", answerFile);
+const DataHandler kFileTable("loadsave_get_file_info_for_listbox", answerFileTable);
+const DataHandler kSquadsName("loadsave_getrostername", answerSquadsName);
+const DataHandler kCutTitle("loadsave_limitfilelength", answerCutTitle);
+const CommandHandler kAcceptTooMany("accepttoomany", forgetProblem);
+const CommandHandler kChooseLoadedType("canload", chooseType);
+const CommandHandler kAnswerDialog("load_save_dialog_return", answerSaveQuestion);
+const CommandHandler kLoadAgain("loadsave_autoload", [](const FeArgs&) { SAVE_autoload(); });
+const CommandHandler kAnswerAutoload("loadsave_autoload_dialog_return", forgetProblem);
+const CommandHandler kAutosave("loadsave_autosave", [](const FeArgs&) { guio().SaveChanges(); });
+const CommandHandler kAnswerAutosave("loadsave_autosave_dialog_return", answerSaveQuestion);
+const CommandHandler kCheckFolder("loadsave_bootupcheck", forgetProblem);
+const CommandHandler kAnswerFolderCheck("loadsave_bootupcheck_dialog_return", forgetProblem);
+const CommandHandler kSkipTitle("loadsave_bootupcheck_skipIntro",
+                                [](const FeArgs&) { FE_firstStateRequest = false; });
+const CommandHandler kDelete("loadsave_delete", deleteFile);
+const CommandHandler kEnter("loadsave_enter", chooseType);
+const CommandHandler kLoad("loadsave_load", loadFile);
+const CommandHandler kSave("loadsave_save", saveFiles);
+
+} // namespace

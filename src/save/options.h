@@ -1,0 +1,41 @@
+// The players' options: all settings whose names begin with "OPTIONS/", as one text "KEY=value&KEY=value" for
+// menus, profiles and recordings, and back.
+#pragma once
+
+#include "shell/requests/arguments.h"
+
+#include <functional>
+#include <string>
+#include <vector>
+
+// Called when options have changed that the running competition shall take over.
+inline std::function<void()> gStoreMatchOptions = [] {};
+
+class Options
+{
+public:
+    static constexpr std::size_t kLongestText = 4095;
+
+    static Options& Get();
+
+    // All options, sorted by name. Those that would make the text longer than kLongestText are left out, with
+    // a message.
+    const std::string& BuildOptionsString();
+    // Only those that belong to a player: neither the picture's, which belong to the machine, nor those that
+    // a competition or a match sets for itself. What the command line overrides is taken from `before`.
+    std::string BuildProfileString(std::string_view before);
+
+    // Each sets OPTIONS/NAME and holds the value to the setting's range.
+    void ApplyOptionsString(std::string_view text);
+    void ApplyProfileString(std::string_view text); // ignores what does not belong to a player
+    void ApplyOptionsList(const FeArgs& arguments); // of "game_options"
+
+    // A match over a network changes some options for its time. Only the first restore after a save counts.
+    void SaveOnlineOptions();
+    void RestoreOnlineOptions();
+
+private:
+    std::string m_text;
+    std::vector<std::pair<std::string_view, std::string>> m_online;
+    bool m_onlineSaved = false;
+};

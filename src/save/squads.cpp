@@ -1,0 +1,131 @@
+#include "save/squads.h"
+
+#include "db/database.h"
+#include "db/select.h"
+#include "db/texts.h"
+#include "save/fields.h"
+#include "save/saved_files.h"
+#include "system/print.h"
+#include "system/stamp.h"
+
+namespace
+{
+
+constexpr std::string_view kSquadTables[] = {"teamplayerlinks", "teams", "specialteamplayers"};
+constexpr std::uint16_t kSquadsVersion = 1;
+
+struct SquadBlobs
+{
+    std::array<std::vector<std::byte>, std::size(kSquadTables)> tables;
+};
+
+std::vector<std::byte> blobOf(std::string_view table)
+{
+    const DB::Table& source = DB::OpenTable(table);
+    std::vector<std::byte> blob(source.BlobSize());
+    source.SaveBlob(blob);
+    return blob;
+}
+
+template<class Fields>
+void listFields(Fields& fields, SquadBlobs& squads)
+{
+    std::uint16_t version = kSquadsVersion;
+    fields.number("version", version, kSquadsVersion, kSquadsVersion);
+    for (std::size_t i = 0; i < squads.tables.size(); ++i)
+        fields.bytes(std::string("changes in ").append(kSquadTables[i]), squads.tables[i]);
+}
+
+SquadBlobs presentSquads()
+{
+    SquadBlobs squads;
+    std::ranges::transform(kSquadTables, squads.tables.begin(), blobOf);
+    return squads;
+}
+
+bool putInForce(const SquadBlobs& squads, std::string_view source)
+{
+    bool good = true;
+    for (std::size_t i = 0; good && i < squads.tables.size(); ++i)
+        good = DB::OpenTable(kSquadTables[i]).LoadBlob(squads.tables[i], source);
+    return good;
+}
+
+std::optional<SquadBlobs> readSquads(std::span<const std::byte> content)
+{
+    SquadBlobs squads;
+    SaveReader fields(content);
+    listFields(fields, squads);
+    return fields.isComplete() ? std::optional(std::move(squads)) : std::nullopt;
+}
+
+std::optional<std::vector<std::byte>> packSquads(const GUI::SaveFileEntry&)
+{
+    SquadBlobs squads = presentSquads();
+    SaveWriter fields;
+    listFields(fields, squads);
+    return fields.take();
+}
+
+// If one table refuses its part, all get back what they had.
+bool loadSquads(const GUI::SaveFileEntry& entry, std::span<const std::byte> content)
+{
+    const SquadBlobs before = presentSquads();
+    const std::optional<SquadBlobs> squads = readSquads(content);
+    if (squads && putInForce(*squads, entry.fileName))
+        return true;
+    if (squads)
+        putInForce(before, "the squads before");
+    PRINT_message("Quor::SavedSquads - %s does not fit the game's teams; it is left as it is\n",
+                  entry.fileName.c_str());
+    return false;
+}
+
+std::string printSquads(std::span<const std::byte> content)
+{
+    std::optional<SquadBlobs> squads = readSquads(content);
+    SavePrinter fields;
+    if (squads)
+        listFields(fields, *squads);
+    return fields.result();
+}
+
+const SaveKind kSquads({.type = SaveType::rosters,
+                        .fileStem = "squads",
+                        .onlyOneOpen = true,
+                        .pack = packSquads,
+                        .load = loadSquads,
+                        .print = printSquads});
+
+} // namespace
+
+namespace Quor
+{
+
+void MarkSquadsChanged()
+{
+    constexpr TextId kSquadsTitle{90000400};
+    GUI::GuioStatus& files = GUI::GuioStatus::Get();
+    if (!files.FindFirst(SaveType::rosters))
+        files.AddEntryUtf8(SaveType::rosters, {}, DB::GetLocalizedText(kSquadsTitle), TIME_stamp());
+    files.MarkChanged(SaveType::rosters);
+}
+
+StoredSquadChangeList& SavedSquads::Get()
+{
+    static StoredSquadChangeList list;
+    return list;
+}
+
+void SavedSquads::Save()
+{
+    Get() = {true, blobOf("teamplayerlinks")};
+}
+
+void SavedSquads::Restore()
+{
+    if (std::exchange(Get().saved, false))
+        DB::OpenTable("teamplayerlinks").LoadBlob(Get().links, "the squads before the change");
+}
+
+} // namespace Quor

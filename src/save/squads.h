@@ -1,0 +1,28 @@
+// What a player changes in the teams for good: squads and numbers, formations and tactics, takers of kicks.
+//
+// Main thread only.
+#pragma once
+
+#include <cstddef>
+#include <vector>
+
+namespace Quor
+{
+
+// Call it after such a change. The next GUI::GUIO::SaveChanges writes the squads.
+void MarkSquadsChanged();
+
+// A copy of the squads while a player edits them, so that cancelling brings them back.
+struct StoredSquadChangeList
+{
+    bool saved = false;
+    std::vector<std::byte> links; // the table "teamplayerlinks"
+};
+struct SavedSquads
+{
+    static StoredSquadChangeList& Get();
+    static void Save();
+    static void Restore(); // only once after each Save
+};
+
+} // namespace Quor
