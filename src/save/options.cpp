@@ -23,18 +23,18 @@ constexpr std::string_view kNotOfPlayers[] = {
     // of the machine
     "QUALITY", "WIDESCREEN"};
 
-constexpr std::string_view kOnlineOptions[] = {VAR_name("OPTIONS/HALF_LENGTH"),
-                                               VAR_name("OPTIONS/DIFFICULTY_LEVEL"),
-                                               VAR_name("OPTIONS/GAME_SPEED"),
-                                               VAR_name("OPTIONS/INJURIES"),
-                                               VAR_name("OPTIONS/BOOKINGS"),
-                                               VAR_name("OPTIONS/FATIGUE"),
-                                               VAR_name("OPTIONS/OFFSIDE"),
-                                               VAR_name("OPTIONS/RANKED"),
-                                               VAR_name("OPTIONS/POWERUPSPEED"),
-                                               VAR_name("OPTIONS/HOME_AUTO_SWITCH_LEVEL"),
-                                               VAR_name("OPTIONS/AWAY_AUTO_SWITCH_LEVEL"),
-                                               VAR_name("OPTIONS/TIEMODE")};
+constexpr std::string_view kOnlineOptions[] = {"HALF_LENGTH",
+                                               "DIFFICULTY_LEVEL",
+                                               "GAME_SPEED",
+                                               "INJURIES",
+                                               "BOOKINGS",
+                                               "FATIGUE",
+                                               "OFFSIDE",
+                                               "RANKED",
+                                               "POWERUPSPEED",
+                                               "HOME_AUTO_SWITCH_LEVEL",
+                                               "AWAY_AUTO_SWITCH_LEVEL",
+                                               "TIEMODE"};
 
 // Arguments of "game_options" that are no options: switches, and what picture_options.h takes.
 constexpr std::string_view kOtherArguments[] = {"PROFILEDIRTY", "SAVETOURN", "RESOLUTION", "FULLSCREEN",
@@ -160,8 +160,8 @@ void Options::ApplyOptionsList(const FeArgs& arguments)
 void Options::SaveOnlineOptions()
 {
     m_online.clear();
-    for (const std::string_view name : kOnlineOptions)
-        if (VAR_exists(name))
+    for (const std::string_view option : kOnlineOptions)
+        if (const std::string name = std::string(kPrefix).append(option); VAR_exists(name))
             m_online.emplace_back(name, VAR_format(name));
     m_onlineSaved = true;
 }

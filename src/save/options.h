@@ -36,6 +36,6 @@ public:
 
 private:
     std::string m_text;
-    std::vector<std::pair<std::string_view, std::string>> m_online;
+    std::vector<std::pair<std::string, std::string>> m_online; // names and values
     bool m_onlineSaved = false;
 };
