@@ -136,6 +136,7 @@ TEST(Memory, misuseIsReportedAndDoesNoHarm)
     auto* block = static_cast<std::uint8_t*>(MEM_alloc("Test::Owner", 100));
     auto* behind = static_cast<std::uint8_t*>(MEM_alloc("Test::Behind", 100));
     MEM_free(freed);
+    std::fill_n(block, 100, std::uint8_t(0)); // or an earlier block's header might stand at block + 16
 
     flip(block + 100);
     std::uint8_t local;
