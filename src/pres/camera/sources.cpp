@@ -1,17 +1,22 @@
 #include "pres/camera/sources.h"
 
-#include "match/core/match.h"
+#include "pres/replay/director.h"
+#include "pres/replay/replay_store.h"
 
-// Stand-in: waits for the replay store.
 std::optional<ReplayedBall> CAMERA_replayedBall()
 {
-    return {};
+    const std::optional<StatePair> states = REPLAY_getPlayback();
+    if (!states)
+        return {};
+    const auto& [older, newer, fraction] = *states;
+    const int team = newer.holder.team;
+    return ReplayedBall{older.ballPosition + (newer.ballPosition - older.ballPosition) * fraction,
+                        team < 0 ? std::nullopt : std::optional(team)};
 }
 
-// Stand-in: waits for the highlight director.
 DirectorFocus CAMERA_directorFocus()
 {
-    return {match().ball.position};
+    return {HIGHLIGHT_replayTarget(), HIGHLIGHT_followsKeeper()};
 }
 
 // Stand-in: waits for the cut-scene engine.

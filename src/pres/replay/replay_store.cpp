@@ -1,21 +1,113 @@
 #include "pres/replay/replay_store.h"
 
+#include "match/core/events.h"
 #include "render/match/frame_capture.h"
+
+namespace
+{
+
+struct ReplayStore
+{
+    ReplayRing ring;
+    bool suspended = true;
+    ReplayClip played; // keeps its memory for the next replay
+    std::optional<ReplayPosition> position;
+};
+
+ReplayStore& store()
+{
+    static ReplayStore s_replayStore;
+    return s_replayStore;
+}
+
+bool beginPlayback()
+{
+    if (store().played.records < 1)
+        return false;
+    store().position.emplace(store().played);
+    EVENT_post(GameEvent::highlightStarted);
+    return true;
+}
+
+} // namespace
 
 void REPLAY_resetBuffers()
 {
+    REPLAY_endPlayback();
+    store().ring.clear();
     RM_requestCacheDuplicate();
 }
 
-// Stand-in: waits for the ring of recorded steps. Until then only the renderer keeps the last two.
 void REPLAY_recordStep()
 {
-    if (!REPLAY_isPlaying())
-        RM_captureFrameState();
+    if (REPLAY_isPlaying())
+        return;
+    const ReplayFrameState& state = RM_captureFrameState();
+    if (!store().suspended)
+        store().ring.append(REPLAY_packFrame(state));
 }
 
-// Stand-in: waits for playback.
+void REPLAY_setSuspended(bool suspended)
+{
+    store().suspended = suspended;
+}
+
+bool REPLAY_isRecording()
+{
+    return !store().suspended;
+}
+
+int REPLAY_getFrameCount()
+{
+    return store().ring.records() + 1;
+}
+
+void REPLAY_copyRecent(int frames, ReplayClip& clip)
+{
+    store().ring.copyRecent(frames - 1, clip);
+}
+
+bool REPLAY_startPlayback()
+{
+    if (REPLAY_isPlaying())
+        return false;
+    REPLAY_copyRecent(REPLAY_getFrameCount(), store().played);
+    return beginPlayback();
+}
+
+bool REPLAY_startPlayback(const ReplayClip& clip)
+{
+    if (REPLAY_isPlaying())
+        return false;
+    store().played = clip;
+    return beginPlayback();
+}
+
+bool REPLAY_endPlayback()
+{
+    if (!REPLAY_isPlaying())
+        return false;
+    store().position.reset();
+    RM_requestCacheDuplicate();
+    EVENT_post(GameEvent::replayEnded);
+    return true;
+}
+
+bool REPLAY_seek(std::int64_t distance)
+{
+    return !REPLAY_isPlaying() || store().position->seek(distance);
+}
+
+const ReplayPosition* REPLAY_position()
+{
+    return store().position ? &*store().position : nullptr;
+}
+
 std::optional<StatePair> REPLAY_getPlayback()
 {
-    return std::nullopt;
+    const ReplayPosition* const position = REPLAY_position();
+    if (!position)
+        return std::nullopt;
+    return StatePair{position->older(), position->newer(),
+                     float(position->fraction()) / ReplayPosition::kFrame};
 }

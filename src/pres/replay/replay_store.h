@@ -1,16 +1,37 @@
-// Records the match step by step, for the picture and for replays.
+// Records the match step by step, and plays the recording back: the last seconds, or a stored moment. While
+// it plays, the picture is drawn from the recorded states and nothing is recorded; the match itself is not
+// touched. It works with and without a screen.
 #pragma once
 
-#include "pres/replay/frame_state.h"
+#include "pres/replay/clip.h"
 
-// Forgets the recorded steps, so that the next one is not interpolated from them. Called at a period's start.
+#include <optional>
+
+// Ends any playback and forgets the recorded steps. Called at a period's start.
 void REPLAY_resetBuffers();
-// Call once a step, after the simulation and the camera.
+// Call once a step, after the simulation and the camera. The picture's states are captured here too.
 void REPLAY_recordStep();
+void REPLAY_setSuspended(bool suspended);
+bool REPLAY_isRecording();
+// Returns the number of recorded states.
+int REPLAY_getFrameCount();
+// Fills the clip with the newest states, at most that many.
+void REPLAY_copyRecent(int frames, ReplayClip& clip);
 
-// Returns the playback position, or nothing while the live match is shown.
+// Begin at the end of what is played: the whole recording, or a copy of the clip. They return false if that
+// has no two states, or if something plays already.
+bool REPLAY_startPlayback();
+bool REPLAY_startPlayback(const ReplayClip& clip);
+// Returns false if nothing was playing.
+bool REPLAY_endPlayback();
+// Moves the playback by 65536ths of a step. Returns true if an end was reached, or if nothing plays.
+bool REPLAY_seek(std::int64_t distance);
+// Returns null while the live match is shown.
+const ReplayPosition* REPLAY_position();
+
+// Returns the states to draw, or nothing while the live match is shown.
 std::optional<StatePair> REPLAY_getPlayback();
 inline bool REPLAY_isPlaying()
 {
-    return REPLAY_getPlayback().has_value();
+    return REPLAY_position() != nullptr;
 }

@@ -72,7 +72,6 @@ const ShellStep kFinishStep(MatchEntry::loaded, "scene", runIf<isPictureWanted, 
 // Before the simulation starts, since the ball reads the weather then.
 const ShellStep kWeatherStep(MatchStart::sheets, "weather", [] { RM_setupWeather(); });
 const ShellStep kPeriodStep(PeriodStart::scene, "scene", runIf<RM_hasScene, startScenePeriod>);
-const ShellStep kRecordStep(MatchStep::replay, "record", runIf<RM_hasScene, REPLAY_recordStep>);
 const ShellStep kPictureStep(Picture::scene, "match", runIf<RM_hasScene, drawMatchPicture>);
 // The poses hold nodes of the match's animation, so they must go before the simulation does.
 const ShellStep kPosesStep(MatchEnd::simulation, "captured poses", RM_closeFrameCapture);

@@ -6,13 +6,16 @@
 #include "match/core/events.h"
 #include "match/core/match.h"
 #include "pres/camera/camera.h"
+#include "pres/replay/replay_moments.h"
+#include "pres/replay/replay_store.h"
 #include "system/settings.h"
 #include "tm/bridge/team_sheets.h"
 
 namespace Lab
 {
 
-std::unique_ptr<HeadlessMatch> HeadlessMatch::enter(const std::vector<std::string>& settings)
+std::unique_ptr<HeadlessMatch> HeadlessMatch::enter(const std::vector<std::string>& settings,
+                                                    Presentation presentation)
 {
     CONFIG_load(settings);
     DB::LoadFrontEndDatabases();
@@ -22,11 +25,15 @@ std::unique_ptr<HeadlessMatch> HeadlessMatch::enter(const std::vector<std::strin
         return nullptr;
     PRES_reloadDataFiles(); // also waits for the files that the match has asked for
     CAMERA_initForMatch();
-    return std::unique_ptr<HeadlessMatch>(new HeadlessMatch);
+    if (presentation == Presentation::full)
+        REPLAY_openForMatch();
+    return std::unique_ptr<HeadlessMatch>(new HeadlessMatch(presentation));
 }
 
 HeadlessMatch::~HeadlessMatch()
 {
+    if (m_presentation == Presentation::full)
+        REPLAY_closeForMatch();
     CAMERA_switchOff();
     BESIM_endMatch();
     EVENT_clearAll();
@@ -46,6 +53,8 @@ void HeadlessMatch::step()
     constexpr int kAnswerFrames = 60;
     BE_step();
     CAMERA_step(kCameraStepTime);
+    if (m_presentation == Presentation::full)
+        REPLAY_recordStep();
     const auto screen = match().flow.screen;
     m_screenFrames = screen ? m_screenFrames + 1 : 0;
     if (m_screenFrames >= kAnswerFrames && !isOver())

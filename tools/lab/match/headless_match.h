@@ -11,13 +11,22 @@
 namespace Lab
 {
 
+// Whether goals are celebrated and replayed as in the game. Most subjects have no use for it, and it takes
+// time.
+enum class Presentation
+{
+    none,
+    full
+};
+
 class HeadlessMatch
 {
 public:
     // Loads the settings (SETTING=VALUE overrides them) and the sheets of HOME_TEAM and AWAY_TEAM, and enters
     // the match. Returns null, and prints why, if the game would refuse it. One match can be entered at a
     // time.
-    static std::unique_ptr<HeadlessMatch> enter(const std::vector<std::string>& settings);
+    static std::unique_ptr<HeadlessMatch> enter(const std::vector<std::string>& settings,
+                                                Presentation presentation = Presentation::none);
     // Leaves the match. All event listeners are forgotten.
     ~HeadlessMatch();
 
@@ -29,8 +38,9 @@ public:
     bool isOver() const;
 
 private:
-    HeadlessMatch() = default;
+    explicit HeadlessMatch(Presentation presentation) : m_presentation(presentation) {}
 
+    Presentation m_presentation;
     int m_screenFrames = 0; // for which the present screen has been open
 };
 

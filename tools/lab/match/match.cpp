@@ -24,7 +24,8 @@ int show(const Lab::Arguments& arguments)
 
     if (arguments.has("--slow"))
         Lab::installSlowPresentation(seed);
-    const auto match = Lab::HeadlessMatch::enter(settings);
+    const auto match = Lab::HeadlessMatch::enter(
+        settings, arguments.has("--shown") ? Lab::Presentation::full : Lab::Presentation::none);
     if (!match)
         return 1;
     Lab::listenAndTell();
@@ -51,8 +52,9 @@ const Lab::Subject
               {"--home N", "the home team's id"},
               {"--away N", "the away team's id"},
               {"--slow", "cut-scenes, close-ups and replays take 1 to 200 frames each; some are skipped"},
+              {"--shown", "with the game's replays and cut-scenes"},
               {"--hash", "prints the state's hash every 60 steps"},
-              {"--check", "plays many matches, with and without --slow, and checks their course"},
+              {"--check", "plays many matches, plain, with --slow and with --shown, and checks their course"},
               {"--seeds N", "how many matches the check plays"},
               Lab::kSettingsOption},
              show);

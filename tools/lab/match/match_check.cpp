@@ -8,6 +8,7 @@
 #include "match/core/events.h"
 #include "match/core/hooks.h"
 #include "match/rules/offside.h"
+#include "pres/replay/replay_store.h"
 #include "system/print.h"
 
 namespace Lab
@@ -19,8 +20,8 @@ namespace
 constexpr int kRestartKinds = int(PlayState::shootoutKick) + 1;
 constexpr const char* kRestartNames[kRestartKinds] = {
     "kick-offs", "throw-ins", "corners", "goal kicks", "penalties", "free kicks", "shoot-out kicks"};
-constexpr int kLongestStoppage = 900, kLongestMatch = 100000; // frames
-constexpr float kFarthestTouch = 16, kNearestOpponent = 430;  // units
+constexpr int kLongestStoppage = 900, kLongestShownStoppage = 1800, kLongestMatch = 100000; // frames
+constexpr float kFarthestTouch = 16, kNearestOpponent = 430;                                // units
 
 // What is counted over all matches.
 struct Tally
@@ -30,16 +31,25 @@ struct Tally
     std::array<float, kRestartKinds> farthestTouch{};
     int goals = 0, substitutions = 0, offsides = 0, injuries = 0, shootoutGoals = 0;
     std::array<int, 2> saves{}, tacklesWon{}; // by side
-    int longestStoppage = 0;
+    int longestStoppage = 0, longestShownStoppage = 0;
     float nearestOpponent = 1e9f;
     std::vector<float> refereeDistances, linesmanDistances;
 };
+
+// What the match's hooks do.
+enum class Hooks
+{
+    empty,
+    slow, // slow_presentation.h
+    real  // the game's replays and cut-scenes
+};
+constexpr std::array<const char*, 3> kHookOptions = {"", " --slow", " --shown"};
 
 // What is known of the match that is being played.
 struct Watch
 {
     std::uint32_t seed = 0;
-    bool slow = false;
+    Hooks hooks = Hooks::empty;
     std::array<int, 2> goals{}, shootoutGoals{};
     std::array<int, kPeriods> homeEnd{}, kickOffTeam{};
     bool periodKickedOff = false;
@@ -58,7 +68,7 @@ void fault(const char* format, auto... values)
     if (g_tally.faults++ >= kMostPrinted)
         return;
     std::printf("FAULT --seed %u OPTIONS/TIEMODE=%u%s, frame %d: ", g_watch.seed, g_watch.seed % 4,
-                g_watch.slow ? " --slow" : "", match().state.clock.frame);
+                kHookOptions[std::size_t(g_watch.hooks)], match().state.clock.frame);
     std::printf(format, values...);
     std::printf("\n");
 }
@@ -175,6 +185,13 @@ void watchOfficials()
                 std::fabs(ACTOR_ofLinesman(attackers.defendedEnd).getPosition().z - *line));
 }
 
+// The walk-out, the breaks and the end take as long as they like when they are shown.
+bool isBreak()
+{
+    const PlayState play = match().state.playState;
+    return g_watch.hooks == Hooks::real && (play >= PlayState::beforePeriod && play != PlayState::afterGoal);
+}
+
 void watchStep()
 {
     constexpr int kFramesBetweenSamples = 20;
@@ -185,14 +202,17 @@ void watchStep()
         watchOfficials();
     const bool paused = g_watch.screenOpen || match().flow.screen;
     g_watch.screenOpen = bool(match().flow.screen);
-    if (inPlay && !paused && isPresentationBusy())
+    if (inPlay && !paused &&
+        (isPresentationBusy() || REPLAY_isPlaying() || MATCH_hooks.cutScenes.isPlaying()))
         fault("%s", "play goes on behind a cut-scene or a replay");
     g_watch.stoppageFrames = inPlay ? 0 : g_watch.stoppageFrames + 1;
-    if (g_watch.slow)
+    if (g_watch.hooks == Hooks::slow || isBreak())
         return;
-    g_tally.longestStoppage = std::max(g_tally.longestStoppage, g_watch.stoppageFrames);
-    if (g_watch.stoppageFrames == kLongestStoppage)
-        fault("play has rested for %d frames, in play state %d", kLongestStoppage, int(play));
+    const bool real = g_watch.hooks == Hooks::real;
+    int& longest = real ? g_tally.longestShownStoppage : g_tally.longestStoppage;
+    longest = std::max(longest, g_watch.stoppageFrames);
+    if (g_watch.stoppageFrames == (real ? kLongestShownStoppage : kLongestStoppage))
+        fault("play has rested for %d frames, in play state %d", g_watch.stoppageFrames, int(play));
 }
 
 void checkResult()
@@ -221,14 +241,15 @@ void countDefending()
         g_tally.tacklesWon[tackle.team] += tackle.kind == TackleKind::won;
 }
 
-bool playMatch(std::vector<std::string> settings, std::uint32_t seed, bool slow)
+bool playMatch(std::vector<std::string> settings, std::uint32_t seed, Hooks hooks)
 {
-    g_watch = {.seed = seed, .slow = slow};
+    g_watch = {.seed = seed, .hooks = hooks};
     MATCH_hooks = {};
-    if (slow)
+    if (hooks == Hooks::slow)
         installSlowPresentation(seed);
     settings.push_back("OPTIONS/TIEMODE=" + std::to_string(seed % 4));
-    const auto played = HeadlessMatch::enter(settings);
+    const auto played =
+        HeadlessMatch::enter(settings, hooks == Hooks::real ? Presentation::full : Presentation::none);
     if (!played)
         return false;
     using enum GameEvent;
@@ -242,7 +263,7 @@ bool playMatch(std::vector<std::string> settings, std::uint32_t seed, bool slow)
     {
         played->step();
         watchStep();
-        if (slow)
+        if (hooks == Hooks::slow || (hooks == Hooks::real && seed % 2 == 0))
             pressSkipAtRandom();
     }
     countDefending();
@@ -286,6 +307,8 @@ bool reportTally(bool manyMatches)
     }
     expect("longest stoppage with empty hooks, frames", float(tally.longestStoppage), 0,
            kLongestStoppage - 1);
+    expect("longest stoppage with replays and cut-scenes, frames", float(tally.longestShownStoppage), 0,
+           kLongestShownStoppage - 1);
     expect("nearest opponent at a kick-off or free kick, units", tally.nearestOpponent, kNearestOpponent,
            1000);
     expect("median distance of the referee from the ball, units", median(tally.refereeDistances), 0, 1440);
@@ -298,9 +321,9 @@ bool reportTally(bool manyMatches)
 bool checkMatches(const std::vector<std::string>& settings, std::uint32_t firstSeed, int count)
 {
     constexpr int kManyMatches = 40;
-    for (const bool slow : {false, true})
+    for (const Hooks hooks : {Hooks::empty, Hooks::slow, Hooks::real})
         for (int i = 0; i < count; i++)
-            if (!playMatch(settings, firstSeed + std::uint32_t(i), slow))
+            if (!playMatch(settings, firstSeed + std::uint32_t(i), hooks))
                 return false;
     return reportTally(count >= kManyMatches);
 }

@@ -43,12 +43,13 @@ bool startMatchRenderer(const std::vector<std::string>& settings, std::unique_pt
     return SGR_init("lab view") && SGR_loadRenderMethods();
 }
 
-std::unique_ptr<ShownMatch> ShownMatch::enter(const std::vector<std::string>& settings, std::uint32_t seed)
+std::unique_ptr<ShownMatch> ShownMatch::enter(const std::vector<std::string>& settings, std::uint32_t seed,
+                                              Presentation presentation)
 {
-    std::unique_ptr<HeadlessMatch> match = HeadlessMatch::enter(settings);
+    std::unique_ptr<HeadlessMatch> match = HeadlessMatch::enter(settings, presentation);
     if (!match)
         return nullptr;
-    std::unique_ptr<ShownMatch> shown(new ShownMatch(std::move(match)));
+    std::unique_ptr<ShownMatch> shown(new ShownMatch(std::move(match), presentation));
     APP_setdisplaymode();
     RMCONFIG_selectActive();
     RMCONFIG_followQualityOption();
@@ -74,7 +75,8 @@ void ShownMatch::step(int steps)
     for (int i = 0; i < steps; ++i)
     {
         m_match->step();
-        REPLAY_recordStep();
+        if (m_presentation == Presentation::none)
+            REPLAY_recordStep();
         RM_updateScene(0); // the crowd calms down only as pictures are made
     }
 }

@@ -30,10 +30,12 @@ public:
     // Enters and starts the match. Returns null, with a message, if the game would refuse it. The renderer
     // must be up, and one match can be entered at a time.
     static std::unique_ptr<ShownMatch> enter(const std::vector<std::string>& settings,
-                                             std::uint32_t seed = kSeed);
+                                             std::uint32_t seed = kSeed,
+                                             Presentation presentation = Presentation::none);
     ~ShownMatch();
 
     void step(int steps = 1);
+    bool isOver() const { return m_match->isOver(); }
     // Draws a frame. A fixed view changes the camera's shot, and with that the course of the match.
     // `fraction` is the moment between the last two steps, from 0 to 1.
     void draw(const std::optional<FixedView>& view = {}, float fraction = 1);
@@ -41,9 +43,13 @@ public:
     Forge::Picture picture(const std::optional<FixedView>& view = {}, float fraction = 1);
 
 private:
-    explicit ShownMatch(std::unique_ptr<HeadlessMatch> match) : m_match(std::move(match)) {}
+    ShownMatch(std::unique_ptr<HeadlessMatch> match, Presentation presentation)
+        : m_match(std::move(match)), m_presentation(presentation)
+    {
+    }
 
     std::unique_ptr<HeadlessMatch> m_match;
+    Presentation m_presentation;
 };
 
 } // namespace Lab

@@ -1,0 +1,133 @@
+#include "pres/replay/clip.h"
+
+#include <cstring>
+
+static std::size_t sizeAt(const std::vector<std::byte>& bytes, std::size_t place)
+{
+    std::uint16_t size;
+    std::memcpy(&size, &bytes[place], sizeof size);
+    return size;
+}
+
+bool REPLAY_checkClip(const ReplayClip& clip)
+{
+    std::span<const std::byte> rest = clip.bytes;
+    int records = 0;
+    for (; !rest.empty(); ++records)
+    {
+        const std::size_t size = REPLAY_checkDelta(rest);
+        if (size == 0)
+            return false;
+        rest = rest.subspan(size);
+    }
+    return records > 0 && records == clip.records;
+}
+
+void ReplayRing::clear()
+{
+    m_write = m_oldest = 0;
+    m_records = -1;
+}
+
+// A record is only started where the longest one still fits.
+std::size_t ReplayRing::next(std::size_t record) const
+{
+    record += sizeAt(m_bytes, record);
+    return record > kBytes - kLongestDelta ? 0 : record;
+}
+
+void ReplayRing::append(const PackedFrame& frame)
+{
+    const bool first = ++m_records == 0;
+    if (!first)
+    {
+        // Whatever the new record could overwrite goes first.
+        while (m_records > 1 && m_oldest >= m_write && m_oldest < m_write + kLongestDelta)
+        {
+            m_oldest = next(m_oldest);
+            m_records--;
+        }
+        REPLAY_encodeDelta(m_newest, frame, std::span(m_bytes).subspan(m_write, kLongestDelta));
+        m_write = next(m_write);
+    }
+    m_newest = frame;
+}
+
+void ReplayRing::copyRecent(int records, ReplayClip& clip) const
+{
+    clip.newest = m_newest;
+    clip.records = std::clamp(records, 0, std::max(m_records, 0));
+    clip.bytes.clear();
+    std::size_t record = m_oldest;
+    for (int skipped = std::max(m_records, 0) - clip.records; skipped > 0; skipped--)
+        record = next(record);
+    for (int i = 0; i < clip.records; i++, record = next(record))
+    {
+        const auto from = m_bytes.begin() + std::ptrdiff_t(record);
+        clip.bytes.insert(clip.bytes.end(), from, from + std::ptrdiff_t(sizeAt(m_bytes, record)));
+    }
+}
+
+ReplayPosition::ReplayPosition(const ReplayClip& clip)
+    : m_clip(clip), m_record(clip.bytes.size() - sizeAt(clip.bytes, clip.bytes.size() - kDeltaTrailerBytes)),
+      m_older(clip.newest), m_newer(clip.newest)
+{
+    REPLAY_applyDelta(recordAt(m_record), m_older, DeltaDirection::backward);
+    m_olderState = REPLAY_unpackFrame(m_older);
+    m_newerState = REPLAY_unpackFrame(m_newer);
+}
+
+std::span<const std::byte> ReplayPosition::recordAt(std::size_t offset) const
+{
+    return std::span(m_clip.bytes).subspan(offset, sizeAt(m_clip.bytes, offset));
+}
+
+bool ReplayPosition::stepForward()
+{
+    const std::size_t next = m_record + recordAt(m_record).size();
+    if (next == m_clip.bytes.size())
+        return false;
+    m_record = next;
+    m_older = m_newer;
+    REPLAY_applyDelta(recordAt(m_record), m_newer, DeltaDirection::forward);
+    return true;
+}
+
+bool ReplayPosition::stepBackward()
+{
+    if (m_record == 0)
+        return false;
+    m_record -= sizeAt(m_clip.bytes, m_record - kDeltaTrailerBytes);
+    m_newer = m_older;
+    REPLAY_applyDelta(recordAt(m_record), m_older, DeltaDirection::backward);
+    return true;
+}
+
+bool ReplayPosition::seek(std::int64_t distance)
+{
+    std::int64_t position = m_fraction + distance;
+    bool atEnd = false, moved = false;
+    for (; position >= kFrame && !atEnd; position -= kFrame)
+        if (stepForward())
+            moved = true;
+        else
+        {
+            atEnd = true;
+            position = 2 * kFrame; // stays at the newer state
+        }
+    for (; position < 0 && !atEnd; position += kFrame)
+        if (stepBackward())
+            moved = true;
+        else
+        {
+            atEnd = true;
+            position = -kFrame; // stays at the older one
+        }
+    m_fraction = std::int32_t(position);
+    if (moved)
+    {
+        m_olderState = REPLAY_unpackFrame(m_older);
+        m_newerState = REPLAY_unpackFrame(m_newer);
+    }
+    return atEnd;
+}

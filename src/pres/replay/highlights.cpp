@@ -1,0 +1,79 @@
+#include "pres/replay/highlights.h"
+
+#include "match/core/match.h"
+#include "match/core/search.h"
+#include "pres/replay/replay_store.h"
+
+static std::vector<StoredHighlight> s_highlights;
+static std::size_t s_currentHighlight = 0;
+
+// Makes room for a moment of that value. Returns false if there is none.
+static bool evictHighlight(int value)
+{
+    auto victim = std::ranges::find_if_not(s_highlights, REPLAY_isHighlightValid);
+    if (victim == s_highlights.end())
+        victim = std::ranges::min_element(s_highlights, {}, &StoredHighlight::value);
+    if (REPLAY_isHighlightValid(*victim) && victim->value >= value)
+        return false;
+    s_highlights.erase(victim);
+    return true;
+}
+
+bool REPLAY_captureHighlight(const Highlight& highlight)
+{
+    if (REPLAY_isPlaying() || REPLAY_getFrameCount() < 2 ||
+        (s_highlights.size() == kMostHighlights && !evictHighlight(highlight.value)))
+        return false;
+    const auto& teams = match().statistics.teams;
+    StoredHighlight& stored = s_highlights.emplace_back(
+        StoredHighlight{.kind = highlight.kind,
+                        .value = highlight.value,
+                        .team = highlight.team,
+                        .towardsPositive = match().teams[highlight.team].defendedEnd == 0,
+                        .goals = {teams[0].goals, teams[1].goals},
+                        .matchTime = match().state.clock.matchTime,
+                        .events = HIGHLIGHT_pickNext(highlight.team, true)});
+    REPLAY_copyRecent(highlight.frames, stored.clip);
+    return true;
+}
+
+void REPLAY_clearHighlights()
+{
+    s_highlights.clear();
+}
+
+const std::vector<StoredHighlight>& REPLAY_highlights()
+{
+    return s_highlights;
+}
+
+bool REPLAY_isHighlightValid(const StoredHighlight& highlight)
+{
+    return std::ranges::all_of(highlight.events.events(),
+                               [](const HighlightEvent& event)
+                               {
+                                   return TEAM_findPlayerById(event.side, event.playerId) &&
+                                          (event.opponentId == 0 ||
+                                           TEAM_findPlayerById(1 - event.side, event.opponentId));
+                               });
+}
+
+bool REPLAY_firstHighlight()
+{
+    s_currentHighlight = 0;
+    return REPLAY_currentHighlight() &&
+           (REPLAY_isHighlightValid(*REPLAY_currentHighlight()) || REPLAY_nextHighlight());
+}
+
+bool REPLAY_nextHighlight()
+{
+    do
+        s_currentHighlight++;
+    while (REPLAY_currentHighlight() && !REPLAY_isHighlightValid(*REPLAY_currentHighlight()));
+    return REPLAY_currentHighlight() != nullptr;
+}
+
+const StoredHighlight* REPLAY_currentHighlight()
+{
+    return s_currentHighlight < s_highlights.size() ? &s_highlights[s_currentHighlight] : nullptr;
+}

@@ -1,0 +1,111 @@
+#include "pres/replay/clip.h"
+#include "pres/replay/director.h"
+#include "system/random.h"
+
+#include <gtest/gtest.h>
+
+namespace
+{
+
+// Frames of a made-up match, in which about every tenth word changes from one to the next.
+std::vector<PackedFrame> inventFrames(int count)
+{
+    Random32 random;
+    random.seed(1);
+    std::vector<PackedFrame> frames(1);
+    while (int(frames.size()) < count)
+    {
+        auto words = std::bit_cast<std::array<std::uint32_t, kPackedWords>>(frames.back());
+        for (std::uint32_t& word : words)
+            if (random.next() % 10 == 0)
+                word += random.next() >> random.next() % 32 * (random.next() % 2 ? 1u : -1u);
+        frames.push_back(std::bit_cast<PackedFrame>(words));
+        frames.back().frame = int(frames.size());
+    }
+    return frames;
+}
+
+bool isSame(const PackedFrame& a, const PackedFrame& b)
+{
+    return std::memcmp(&a, &b, sizeof a) == 0;
+}
+
+TEST(Replay, SeeksThroughAWrappedRecordingWithoutDrift)
+{
+    const std::vector<PackedFrame> frames = inventFrames(1500);
+    ReplayRing ring;
+    ReplayClip clip;
+    for (const PackedFrame& frame : frames)
+        ring.append(frame);
+    ring.copyRecent(ring.records(), clip);
+    ASSERT_GT(clip.records, 100);
+    ASSERT_LT(clip.records, 1400) << "the ring must have wrapped";
+    EXPECT_TRUE(REPLAY_checkClip(clip));
+
+    ReplayPosition position(clip);
+    EXPECT_TRUE(position.seek(0x10000)) << "the end is reached";
+    EXPECT_EQ(position.newer().frame, 1500);
+    EXPECT_FALSE(position.seek(-std::int64_t(0x10000) * 50 - 0x8000));
+    EXPECT_EQ(position.older().frame, 1449);
+    EXPECT_EQ(position.fraction(), 0x8000);
+    EXPECT_TRUE(position.seek(-std::int64_t(0x10000) * 5000));
+    EXPECT_EQ(position.older().frame, 1500 - clip.records);
+    EXPECT_TRUE(position.seek(std::int64_t(0x10000) * 5000));
+    EXPECT_TRUE(
+        isSame(REPLAY_packFrame(position.newer()), REPLAY_packFrame(REPLAY_unpackFrame(frames.back()))));
+}
+
+TEST(Replay, RefusesDamagedRecords)
+{
+    const std::vector<PackedFrame> frames = inventFrames(2);
+    std::vector<std::byte> record(kLongestDelta);
+    const std::size_t size = REPLAY_encodeDelta(frames[0], frames[1], record);
+    ASSERT_EQ(REPLAY_checkDelta(record), size);
+    EXPECT_EQ(REPLAY_checkDelta(std::span(record).first(size - 4)), 0u) << "cut short";
+    for (const std::size_t place : {std::size_t(0), std::size_t(3), size - 1})
+    {
+        std::vector<std::byte> damaged = record;
+        damaged[place] ^= std::byte{0x40};
+        EXPECT_EQ(REPLAY_checkDelta(damaged), 0u) << place;
+    }
+}
+
+TEST(Replay, PlayersOffThePitchAreNotRecordedOnIt)
+{
+    ReplayFrameState state;
+    state.placements[3].position = {14000, 0, 14000};
+    EXPECT_GT(REPLAY_unpackFrame(REPLAY_packFrame(state)).placements[3].position.x, 8000);
+}
+
+TEST(ReplayDirector, ScriptsMatchTheEventsInTheirOrder)
+{
+    using enum MomentKind;
+    constexpr std::uint32_t kGoalArea = 0x6, kAnywhere = 0xFFFFFFFF;
+    DirectorMoment moment{.key = DirectorKey::goal, .towardsPositive = true};
+    moment.chain.append({.kinds = maskOf(lob), .zones = 0x8});
+    moment.chain.append({.kinds = maskOf(reception), .zones = 0x4});
+    moment.chain.append({.kinds = maskOf(header), .zones = 0x4});
+    moment.chain.append({.kinds = maskOf(goal), .zones = 0x2});
+    const auto score = [&](std::vector<DirectorPatternElement> pattern)
+    { return HIGHLIGHT_scoreScript({.key = DirectorKey::goal, .pattern = std::move(pattern)}, moment); };
+    EXPECT_EQ(score({{maskOf(header), kGoalArea}, {maskOf(goal), kAnywhere}}), 160);
+    EXPECT_EQ(score({{maskOf(lob), 0x8}, {maskOf(header), kGoalArea}, {maskOf(goal), kAnywhere}}), 220);
+    EXPECT_EQ(score({{maskOf(header), kGoalArea}, {maskOf(lob), 0x8}, {maskOf(goal), kAnywhere}}), 0);
+    moment.towardsPositive = false;
+    EXPECT_EQ(score({{maskOf(header), kGoalArea}, {maskOf(goal), kAnywhere}}), 0) << "that is the other end";
+}
+
+TEST(ReplayDirector, RefusesADamagedFile)
+{
+    std::vector<std::byte> file(16 + kDirectorCameras * sizeof(DirectorCameraName));
+    std::memcpy(file.data(), kDirectorSignature.data(), kDirectorSignature.size());
+    EXPECT_TRUE(HIGHLIGHT_parseReplayScript(file, "test"));
+    for (const auto& [place, value] : {std::pair(0, 'x'), std::pair(12, '\x7F'), std::pair(12, '\x01')})
+    {
+        std::vector<std::byte> damaged = file;
+        damaged[std::size_t(place)] = std::byte(value);
+        EXPECT_FALSE(HIGHLIGHT_parseReplayScript(damaged, "test"));
+    }
+}
+
+} // namespace

@@ -1,0 +1,113 @@
+// lab replay: draws the replays of goals and other moments as the game shows them, and checks that they are
+// true to what was played.
+
+#include "lab/expect.h"
+#include "lab/lab.h"
+#include "lab/replay/replay_check.h"
+#include "lab/view/shown_match.h"
+#include "match/core/match.h"
+#include "pres/camera/camera.h"
+#include "pres/replay/director.h"
+#include "pres/replay/replay_store.h"
+#include "render/frame/renderer.h"
+
+namespace Lab
+{
+namespace
+{
+
+// Collects pictures in rows, as a contact sheet.
+class Strip
+{
+public:
+    static constexpr int kWidth = 480, kHeight = 270, kColumns = 6;
+
+    void add(const Forge::Picture& picture)
+    {
+        if (m_tiles % kColumns == 0)
+        {
+            m_sheet.width = kColumns * kWidth;
+            m_sheet.height += kHeight;
+            m_sheet.pixels.resize(std::size_t(m_sheet.width * m_sheet.height));
+        }
+        Forge::pastePicture(m_sheet, picture, m_tiles % kColumns * kWidth, m_tiles / kColumns * kHeight);
+        m_tiles++;
+    }
+    void endRow()
+    {
+        while (m_tiles % kColumns != 0)
+            m_tiles++;
+    }
+    const Forge::Picture& sheet() const { return m_sheet; }
+
+private:
+    Forge::Picture m_sheet{};
+    int m_tiles = 0;
+};
+
+// Plays until a replay begins, and draws it in pictures that are `apart` steps from one another.
+bool drawReplays(const Arguments& arguments)
+{
+    constexpr int kLongestMatch = 100000;
+    std::vector<std::string> settings = {"HALF_SECONDS=120", "DISPLAY/WIDTH=" + std::to_string(Strip::kWidth),
+                                         "DISPLAY/HEIGHT=" + std::to_string(Strip::kHeight)};
+    std::ranges::copy(arguments.settings(), std::back_inserter(settings));
+    const auto seed = std::uint32_t(arguments.number("--seed", 1));
+    const auto shown =
+        startMatchRenderer(settings) ? ShownMatch::enter(settings, seed, Presentation::full) : nullptr;
+    if (!shown)
+        return false;
+    const int apart = arguments.number("--apart", 16), wanted = arguments.number("--replays", 3);
+    const int key = arguments.number("--key", int(DirectorKey::goal));
+    Strip strip;
+    int replays = 0;
+    for (int step = 0, inReplay = 0; step < kLongestMatch && !shown->isOver() && replays < wanted; step++)
+    {
+        const bool played = std::exchange(inReplay, REPLAY_isPlaying() ? inReplay + 1 : 0) > 0;
+        shown->step();
+        const int script = HIGHLIGHT_currentScript();
+        if (!REPLAY_isPlaying() || script < 0 || int(HIGHLIGHT_scripts()[std::size_t(script)].key) != key)
+        {
+            if (played && !REPLAY_isPlaying() && strip.sheet().height > 0)
+            {
+                strip.endRow();
+                replays++;
+            }
+            continue;
+        }
+        if (inReplay == 0)
+            std::printf("replay %d, at %d:%02d: script %d\n", replays + 1, match().state.clock.matchTime / 60,
+                        match().state.clock.matchTime % 60, script);
+        if (inReplay % apart == 0)
+            strip.add(shown->picture());
+    }
+    return strip.sheet().height > 0 && Forge::writePicture(strip.sheet(), arguments.value("--png"));
+}
+
+int showReplay(const Arguments& arguments)
+{
+    if (arguments.has("--png"))
+    {
+        const bool drawn = drawReplays(arguments);
+        SGR_shutdown();
+        return drawn ? 0 : 1;
+    }
+    if (arguments.has("--check"))
+        return checkReplays(arguments.settings(), arguments.number("--matches", 20)) ? 0 : 1;
+    return std::puts("lab replay: say --png FILE or --check"), kUsageError;
+}
+
+const Subject
+    kSubject("replay", "goals and other moments, replayed as in the game",
+             {{"--png FILE", "draws replays as strips of pictures"},
+              {"--replays N", "how many"},
+              {"--key N", "of which occasion: 0 foul, 1 offside, 2 near miss, 3 save, 5 goal, 6 reel"},
+              {"--apart N", "how many steps lie between two pictures"},
+              {"--seed N", "the match"},
+              {"--check", "fails if replays differ from what was played, or do not show it"},
+              {"--matches N", "how many the check plays"},
+              kSettingsOption},
+             showReplay);
+
+} // namespace
+} // namespace Lab

@@ -1,0 +1,184 @@
+#include "lab/replay/replay_check.h"
+
+#include "lab/camera/projection.h"
+#include "lab/expect.h"
+#include "lab/match/headless_match.h"
+#include "match/core/events.h"
+#include "match/core/match.h"
+#include "pres/camera/camera.h"
+#include "pres/replay/director.h"
+#include "pres/replay/highlights.h"
+#include "pres/replay/replay_store.h"
+#include "render/match/frame_capture.h"
+#include "system/print.h"
+#include "system/random.h"
+
+#include <deque>
+#include <set>
+
+namespace Lab
+{
+namespace
+{
+
+struct ReplayTally
+{
+    int compared = 0, wrongPoses = 0;
+    float farthestPlace = 0; // units
+    int shortestRing = INT_MAX;
+    int goals = 0, goalReplays = 0, incompleteReplays = 0;
+    int pictures = 0, picturesWithBall = 0;
+    std::set<int> goalScripts;
+    int missingGoals = 0; // that the reel should have kept
+};
+
+class ReplayWatch
+{
+public:
+    ReplayWatch(ReplayTally& tally, std::uint32_t seed) : m_tally(tally) { m_random.seed(seed); }
+
+    void observe()
+    {
+        if (REPLAY_isPlaying())
+            return observeReplay();
+        if (std::exchange(m_replaying, false))
+            endReplay();
+        m_live.push_back(RM_chooseStates().newer);
+        if (m_live.size() > kRemembered)
+            m_live.pop_front();
+        m_recorded = REPLAY_isRecording() ? m_recorded + 1 : 0;
+        if (m_recorded > kRemembered)
+            m_tally.shortestRing = std::min(m_tally.shortestRing, REPLAY_getFrameCount());
+        if (m_recorded > 0 && m_recorded % kStepsBetweenComparisons == 0)
+            compareAfterSeeks();
+    }
+
+private:
+    static constexpr std::size_t kRemembered = 900, kStepsBetweenComparisons = 1000;
+
+    void compareAfterSeeks()
+    {
+        constexpr int kSeeks = 40, kFarthest = 300;
+        ReplayClip clip;
+        REPLAY_copyRecent(REPLAY_getFrameCount(), clip);
+        ReplayPosition position(clip);
+        for (int i = 0; i < kSeeks; i++)
+        {
+            position.seek(std::int64_t(m_random.next() % (2 * kFarthest) - kFarthest) * 0x10000 +
+                          m_random.next());
+            compare(position.older());
+            compare(position.newer());
+        }
+    }
+
+    void compare(const ReplayFrameState& replayed)
+    {
+        const auto live = std::ranges::find(m_live, replayed.frame, &ReplayFrameState::frame);
+        if (live == m_live.end())
+            return;
+        m_tally.compared++;
+        for (std::size_t actor = 0; actor < replayed.poses.size(); actor++)
+        {
+            const auto &was = live->poses[actor], &is = replayed.poses[actor];
+            m_tally.wrongPoses += std::memcmp(&was, &is, sizeof was) != 0;
+            const Vector3 apart = live->placements[actor].position - replayed.placements[actor].position;
+            if (std::fabs(live->placements[actor].position.x) < 8000)
+                m_tally.farthestPlace = std::max(
+                    {m_tally.farthestPlace, std::fabs(apart.x), std::fabs(apart.y), std::fabs(apart.z)});
+        }
+    }
+
+    void observeReplay()
+    {
+        const int script = HIGHLIGHT_currentScript();
+        if (HIGHLIGHT_scripts()[std::size_t(script)].key != DirectorKey::goal)
+            return;
+        if (!std::exchange(m_replaying, true))
+        {
+            m_tally.goalScripts.insert(script);
+            m_kickShown = m_goalShown = false;
+            m_settling = 0;
+        }
+        const ReplayPosition& position = *REPLAY_position();
+        const Vector3 ball = position.older().ballPosition;
+        if (m_settling++ == 0)
+            return; // the camera follows in the next step
+        m_tally.pictures++;
+        m_tally.picturesWithBall += isInPicture(*CAMERA_state(), ball);
+        const auto chain = HIGHLIGHT_events().events();
+        const auto kick =
+            std::ranges::find_if(chain.rbegin(), chain.rend(),
+                                 [](const HighlightEvent& event)
+                                 {
+                                     return event.hasAny(maskOf(MomentKind::shot, MomentKind::header,
+                                                                MomentKind::lob, MomentKind::groundPass));
+                                 });
+        m_kickShown |= kick == chain.rend() || position.older().frame <= kick->frame;
+        m_goalShown |= std::fabs(ball.z) > match().pitch.halfLength;
+    }
+
+    void endReplay()
+    {
+        m_tally.goalReplays++;
+        m_tally.incompleteReplays += !m_kickShown || !m_goalShown;
+    }
+
+    ReplayTally& m_tally;
+    Random16 m_random;
+    std::deque<ReplayFrameState> m_live;
+    std::size_t m_recorded = 0;
+    bool m_replaying = false, m_kickShown = false, m_goalShown = false;
+    int m_settling = 0;
+};
+
+// The reel drops a goal only for ten moments that are worth more.
+int countMissingGoals(int goals)
+{
+    const auto kept = std::ranges::count(REPLAY_highlights(), HighlightKind::goal, &StoredHighlight::kind);
+    return REPLAY_highlights().size() < kMostHighlights ? std::max(goals - int(kept), 0) : 0;
+}
+
+} // namespace
+
+bool checkReplays(const std::vector<std::string>& settings, int matches)
+{
+    constexpr int kLongestMatch = 200000;
+    ReplayTally tally;
+    for (int seed = 1; seed <= matches; seed++)
+    {
+        const auto played = HeadlessMatch::enter(settings, Presentation::full);
+        if (!played)
+            return false;
+        PRINT_enablechannel(PrintChannel::general, false);
+        played->start(std::uint32_t(seed));
+        ReplayWatch watch(tally, std::uint32_t(seed));
+        int missing = 0, goals = 0;
+        for (int step = 0; step < kLongestMatch && !played->isOver(); step++)
+        {
+            played->step();
+            watch.observe();
+            const auto& teams = match().statistics.teams;
+            goals = teams[0].goals + teams[1].goals;
+            if (match().state.playState == PlayState::open)
+                missing = countMissingGoals(goals);
+        }
+        tally.goals += goals;
+        tally.missingGoals += missing;
+    }
+    std::printf("%d matches, %d goals, %d replayed, %d states compared\n", matches, tally.goals,
+                tally.goalReplays, tally.compared);
+    bool good = expectWithin("poses that differ from the live ones", float(tally.wrongPoses), 0, 0);
+    good &= expectWithin("farthest a replayed player stands from his place", tally.farthestPlace, 0, 0.25f);
+    good &= expectWithin("least that the recording holds, seconds", float(tally.shortestRing) / 60, 6, 1e9f);
+    good &= expectWithin("goals without a replay", float(tally.goals - tally.goalReplays), 0,
+                         0.1f * float(tally.goals));
+    good &= expectWithin("replays without the kick or the goal", float(tally.incompleteReplays), 0, 0);
+    good &= expectWithin("pictures of goals with the ball in them, %",
+                         100 * float(tally.picturesWithBall) / float(std::max(tally.pictures, 1)), 90, 100);
+    good &= expectWithin("different scripts for goals", float(tally.goalScripts.size()),
+                         tally.goals >= 15 ? 4 : 0, 50);
+    good &= expectWithin("goals that the reel lacks", float(tally.missingGoals), 0, 0);
+    return good;
+}
+
+} // namespace Lab
