@@ -1,6 +1,8 @@
 #include "snd/codec/encode.h"
 
 #include "snd/codec/adpcm.h"
+#include "snd/codec/lpc.h"
+#include "system/byte_order.h"
 
 namespace
 {
@@ -37,10 +39,9 @@ static AdpcmBlock encodeBlock(std::span<const float, kAdpcmSamples> samples, Adp
     return block;
 }
 
-std::vector<std::byte> SND_encodeAdpcm(std::span<const std::int16_t> samples)
+static void appendAdpcm(std::vector<std::byte>& packed, std::span<const std::int16_t> samples,
+                        AdpcmHistory& history)
 {
-    std::vector<std::byte> packed;
-    AdpcmHistory history;
     for (std::size_t begin = 0; begin < samples.size(); begin += kAdpcmSamples)
     {
         std::array<float, kAdpcmSamples> source{};
@@ -56,6 +57,13 @@ std::vector<std::byte> SND_encodeAdpcm(std::span<const std::int16_t> samples)
         packed.insert(packed.end(), best.bytes.begin(), best.bytes.end());
         history = best.history;
     }
+}
+
+std::vector<std::byte> SND_encodeAdpcm(std::span<const std::int16_t> samples)
+{
+    std::vector<std::byte> packed;
+    AdpcmHistory history;
+    appendAdpcm(packed, samples, history);
     return packed;
 }
 
@@ -64,11 +72,11 @@ static std::vector<std::byte> encodeLpcTo(std::span<const std::int16_t> samples,
                                           bool halfRate)
 {
     float low = 0, high = 60;
-    std::vector<std::byte> best = SND_encodeLpc(samples, low, halfRate);
+    std::vector<std::byte> best = SND_encodeLpc(samples, low, halfRate).bytes;
     for (int round = 0; round < 7; ++round)
     {
         const float middle = (low + high) / 2;
-        std::vector<std::byte> packed = SND_encodeLpc(samples, middle, halfRate);
+        std::vector<std::byte> packed = SND_encodeLpc(samples, middle, halfRate).bytes;
         const bool fits = packed.size() <= size;
         (fits ? low : high) = middle;
         if (fits)
@@ -77,17 +85,24 @@ static std::vector<std::byte> encodeLpcTo(std::span<const std::int16_t> samples,
     return best;
 }
 
-std::vector<std::byte> SND_encode(SndCodec codec, std::span<const std::int16_t> samples)
+static void appendPcm(std::vector<std::byte>& packed, SndCodec codec, std::span<const std::int16_t> samples)
 {
     const auto bytes = std::as_bytes(samples);
+    if (codec == SndCodec::pcm16)
+        packed.insert(packed.end(), bytes.begin(), bytes.end());
+    else
+        for (const std::int16_t sample : samples)
+            packed.push_back(std::byte(std::min((sample + 128) >> 8, 127)));
+}
+
+std::vector<std::byte> SND_encode(SndCodec codec, std::span<const std::int16_t> samples)
+{
     std::vector<std::byte> packed;
     switch (codec)
     {
     case SndCodec::pcm16:
-        return {bytes.begin(), bytes.end()};
     case SndCodec::pcm8:
-        for (const std::int16_t sample : samples)
-            packed.push_back(std::byte(std::min((sample + 128) >> 8, 127)));
+        appendPcm(packed, codec, samples);
         return packed;
     case SndCodec::adpcm:
         return SND_encodeAdpcm(samples);
@@ -97,4 +112,48 @@ std::vector<std::byte> SND_encode(SndCodec codec, std::span<const std::int16_t> 
         return encodeLpcTo(samples, samples.size() * 51 / 256, true);
     }
     return packed;
+}
+
+// Each piece carries the two samples before it, on which the prediction of its first ones rests.
+static std::vector<std::byte> adpcmPiece(std::span<const std::int16_t> samples, AdpcmHistory& history)
+{
+    std::vector<std::byte> piece(4);
+    for (float* const before : {&history.last, &history.before})
+    {
+        *before = std::clamp(std::nearbyint(*before), -32768.0f, 32767.0f);
+        BYTES_writeLittle<std::uint16_t>(&piece[before == &history.last ? 0 : 2],
+                                         std::uint16_t(std::int16_t(*before)));
+    }
+    appendAdpcm(piece, samples, history);
+    return piece;
+}
+
+std::vector<std::vector<std::byte>> SND_encodePieces(SndCodec codec, std::span<const std::int16_t> samples)
+{
+    const bool isLpc = codec == SndCodec::lpc || codec == SndCodec::lpcSmall;
+    const SndLpcData lpc = isLpc ? SND_encodeLpc(samples, 40, codec == SndCodec::lpcSmall) : SndLpcData{};
+    const auto frame = [&](std::size_t sample)
+    {
+        const std::size_t number = sample / kLpcFrame;
+        return lpc.bytes.begin() +
+               std::ptrdiff_t(number < lpc.frames.size() ? lpc.frames[number] : lpc.bytes.size());
+    };
+
+    std::vector<std::vector<std::byte>> pieces;
+    AdpcmHistory history;
+    for (std::size_t begin = 0; begin < samples.size(); begin += kSndPieceSamples)
+    {
+        const auto part = samples.subspan(begin, std::min(kSndPieceSamples, samples.size() - begin));
+        std::vector<std::byte>& piece = pieces.emplace_back();
+        if (codec == SndCodec::adpcm)
+            piece = adpcmPiece(part, history);
+        else if (isLpc)
+        {
+            piece.push_back(std::byte(0)); // not read
+            piece.insert(piece.end(), frame(begin), frame(begin + kSndPieceSamples));
+        }
+        else
+            appendPcm(piece, codec, part);
+    }
+    return pieces;
 }

@@ -12,7 +12,16 @@ constexpr int SND_revisionOf(SndCodec codec)
 }
 
 std::vector<std::byte> SND_encodeAdpcm(std::span<const std::int16_t> samples);
+struct SndLpcData
+{
+    std::vector<std::byte> bytes;
+    std::vector<std::size_t> frames; // where each begins
+};
 // `signalToNoise` is the wanted ratio in dB. With `halfRate` only every second sample of the excitation is
 // coded.
-std::vector<std::byte> SND_encodeLpc(std::span<const std::int16_t> samples, float signalToNoise,
-                                     bool halfRate);
+SndLpcData SND_encodeLpc(std::span<const std::int16_t> samples, float signalToNoise, bool halfRate);
+
+// Encodes one channel for a stream, in pieces of this many samples; the last may be shorter. The LPC codecs
+// aim at a signal-to-noise ratio of 40 dB, at which speech stays clear.
+inline constexpr std::size_t kSndPieceSamples = 3024; // whole blocks of every codec
+std::vector<std::vector<std::byte>> SND_encodePieces(SndCodec codec, std::span<const std::int16_t> samples);

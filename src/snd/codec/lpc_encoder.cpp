@@ -38,7 +38,7 @@ class LpcEncoder
 {
 public:
     LpcEncoder(std::span<const std::int16_t> samples, float signalToNoise, bool halfRate);
-    std::vector<std::byte> encode();
+    SndLpcData encode();
 
 private:
     struct Choice
@@ -86,11 +86,13 @@ LpcEncoder::LpcEncoder(std::span<const std::int16_t> samples, float signalToNois
         m_amplitudes[i] = m_amplitudes[i - 1] * (1.04f + kAmplitudeRatio * 0.001f);
 }
 
-std::vector<std::byte> LpcEncoder::encode()
+SndLpcData LpcEncoder::encode()
 {
+    std::vector<std::size_t> frames;
     for (std::ptrdiff_t frame = 0; frame < std::ptrdiff_t(m_samples.size()); frame += kLpcFrame)
     {
         m_out.align();
+        frames.push_back(m_out.bytes.size());
         m_out.put(0, 8); // no patch follows
         if (frame == 0)
         {
@@ -113,7 +115,7 @@ std::vector<std::byte> LpcEncoder::encode()
             encodeSubframe(frame, begin);
         std::copy(m_excitation.end() - kLpcHistory, m_excitation.end(), m_excitation.begin());
     }
-    return std::move(m_out.bytes);
+    return {std::move(m_out.bytes), std::move(frames)};
 }
 
 // One coefficient after the other, each the best for what the ones before became when they were rounded.
@@ -285,8 +287,7 @@ void LpcEncoder::writeLevels(std::span<const int> levels)
 
 } // namespace
 
-std::vector<std::byte> SND_encodeLpc(std::span<const std::int16_t> samples, float signalToNoise,
-                                     bool halfRate)
+SndLpcData SND_encodeLpc(std::span<const std::int16_t> samples, float signalToNoise, bool halfRate)
 {
     return LpcEncoder(samples, signalToNoise, halfRate).encode();
 }

@@ -175,7 +175,7 @@ public:
     int process(int count, float*, float* out) override
     {
         m_stream.report(m_channel, std::exchange(m_unreported, 0));
-        int done = 0;
+        int done = 0, missing = 0;
         while (done < count)
         {
             const int more = m_codec.read({out + done, std::size_t(count - done)});
@@ -183,13 +183,14 @@ public:
             m_pieceLeft -= more;
             if (more > 0)
                 continue;
+            missing += std::exchange(m_pieceLeft, 0); // a damaged piece counts as played
             const SndStreamPiece* const piece = m_stream.next(m_channel);
             if (!piece)
                 break;
             m_codec.open(piece->data[std::size_t(m_channel)], piece->samples, piece->continues);
             m_pieceLeft = piece->samples;
         }
-        m_unreported = done;
+        m_unreported = done + missing;
         m_played += done;
         std::fill(out + done, out + count, 0.0f);
         return done > 0;

@@ -12,7 +12,40 @@
 #include "system/random.h"
 #include "system/shutdown.h"
 
-using Functions = std::vector<void (*)()>;
+namespace
+{
+
+// Functions that are called in turn. One may take itself or others off the list meanwhile.
+class Functions
+{
+public:
+    void add(void (*function)())
+    {
+        if (std::ranges::find(m_functions, function) == m_functions.end())
+            m_functions.push_back(function);
+    }
+    void remove(void (*function)())
+    {
+        std::ranges::replace(m_functions, function, nullptr);
+        if (!m_running)
+            std::erase(m_functions, nullptr);
+    }
+    void run()
+    {
+        m_running = true;
+        for (std::size_t i = 0; i < m_functions.size(); ++i)
+            if (m_functions[i])
+                m_functions[i]();
+        m_running = false;
+        std::erase(m_functions, nullptr);
+    }
+
+private:
+    std::vector<void (*)()> m_functions;
+    bool m_running = false;
+};
+
+} // namespace
 
 static std::atomic<bool> s_started = false;
 static Random32 s_random;
@@ -90,50 +123,37 @@ void SND_startService()
     SHUTDOWN_add(exitCleanup);
 }
 
-static void addOnce(Functions& functions, void (*function)())
-{
-    if (std::ranges::find(functions, function) == functions.end())
-        functions.push_back(function);
-}
-
-// A function may take itself or others off the list.
-static void runAll(const Functions& functions)
-{
-    for (std::size_t i = 0; i < functions.size(); ++i)
-        functions[i]();
-}
-
 void SND_addService(void (*service)())
 {
-    addOnce(s_services, service);
+    s_services.add(service);
 }
 
 void SND_removeService(void (*service)())
 {
-    std::erase(s_services, service);
+    s_services.remove(service);
 }
 
 void SND_runServices()
 {
     if (s_started)
-        runAll(s_services);
+        s_services.run();
 }
 
 void SND_addControlTick(void (*tick)())
 {
     const std::lock_guard guard(SND_mixerLock());
-    addOnce(s_controlTicks, tick);
+    s_controlTicks.add(tick);
 }
 
 void SND_removeControlTick(void (*tick)())
 {
     const std::lock_guard guard(SND_mixerLock());
-    std::erase(s_controlTicks, tick);
+    s_controlTicks.remove(tick);
 }
 
 void SND_runControlTick()
 {
-    runAll(s_controlTicks);
+    s_controlTicks.run();
 }
 
 void SND_setShutdownHook(SndShutdownStep step, void (*hook)())

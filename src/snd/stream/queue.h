@@ -32,6 +32,7 @@ public:
     bool queue(const SndStreamPiece& piece); // false if the queue is full
     // Releases every chunk. The stream's voices must have been stopped.
     void clear();
+    void setChannels(int channels) { m_channels = channels; } // of an empty queue without voices
 
     // Called by a channel's source: marks its previous piece as finished, and returns the next one or null.
     const SndStreamPiece* next(int channel);
@@ -45,7 +46,7 @@ private:
     const SndStreamPiece& at(std::uint64_t number) const { return m_ring[number % m_ring.size()]; }
 
     std::vector<SndStreamPiece> m_ring;
-    const int m_channels;
+    int m_channels;
     const Hooks m_hooks;
     std::uint64_t m_queued = 0, m_released = 0;        // running totals of pieces
     std::array<std::uint64_t, kSndChannels> m_taken{}; // by each channel

@@ -44,11 +44,16 @@ int SND_isHandleStale(int handle)
 
 int SND_setVoiceVolume(int handle, int volume)
 {
+    return SND_setFineVolume(handle, std::clamp(volume, 0, 127) * 65536);
+}
+
+int SND_setFineVolume(int handle, std::int32_t volume)
+{
     return forEachLayer(handle,
                         [&](SndVoice& voice)
                         {
                             voice.rampStep = 0;
-                            voice.volume = std::clamp(volume, 0, 127) * 65536;
+                            voice.volume = std::clamp(volume, 0, 127 * 65536);
                             SND_sendVolume(voice);
                         });
 }

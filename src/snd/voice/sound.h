@@ -12,8 +12,9 @@ int SND_stopVoice(int handle);
 void SND_stopAllVoices();
 int SND_isHandleStale(int handle); // 1 when it has ended
 
-int SND_setVoiceVolume(int handle, int volume); // 0..127
-int SND_getVoiceVolume(int handle);             // the current value, also during a fade
+int SND_setVoiceVolume(int handle, int volume);         // 0..127
+int SND_getVoiceVolume(int handle);                     // the current value, also during a fade
+int SND_setFineVolume(int handle, std::int32_t volume); // in 16.16 fixed point
 // Fades over this many ticks of 10 ms. A negative target volume stops the sound when the fade falls below 0.
 int SND_fadeVoiceVolume(int handle, int ticks, int volume);
 int SND_setPlayLevel(int handle, int level);

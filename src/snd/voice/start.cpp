@@ -41,6 +41,8 @@ static void setUp(SndVoice& voice, const SndPlayParams& parameters)
 static void setUp(SndVoice& voice, const SndSampleHeader& header, const SndPlayParams& parameters, int cents)
 {
     voice.rate = header.rate;
+    voice.length = header.sampleCount;
+    voice.loops = header.loopEnd > 0;
     voice.angles = header.angles;
     voice.pan = SND_panToAngle(std::clamp(spread(header.pan, header.panSpread), 0, 127));
     voice.cents =

@@ -25,6 +25,8 @@ struct SndVoice
     bool layerLeader = false;    // its handle is the group's
     int bank = -1;
     int rate = 0;
+    int length = 0; // samples
+    bool loops = false;
 
     SndAngle azimuth = 0, elevation = 0, pan = 0; // `azimuth` already includes `pan`
     std::array<SndAngle, kSndChannels> angles{};

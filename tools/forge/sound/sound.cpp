@@ -3,11 +3,11 @@
 #include "forge/sound/sound.h"
 
 #include "forge/forge.h"
-#include "forge/text/words.h"
+#include "forge/sound/recipe.h"
 #include "system/angle.h"
-#include "system/number.h"
 
 #include <filesystem>
+#include <set>
 
 namespace fs = std::filesystem;
 
@@ -36,70 +36,7 @@ constexpr LayerKey kLayerKeys[] = {
     {"priority", 6, 0, 127},              // above 100 its voices are never stolen
 };
 
-// A line: its first word, the name behind it, and what it sets. Each value is taken once; what is left over
-// in the end is a mistake.
-class Line
-{
-public:
-    Line(std::string_view text, std::string place) : m_place(std::move(place))
-    {
-        for (const std::string& word : splitWords(text))
-            if (const std::size_t equals = word.find('='); equals != word.npos)
-                m_values.emplace(word.substr(0, equals), word.substr(equals + 1));
-            else if (kind.empty())
-                kind = word;
-            else if (name.empty())
-                name = word;
-            else
-                fail("\"" + word + "\" is not KEY=VALUE");
-    }
-
-    std::string kind, name;
-
-    [[noreturn]] void fail(const std::string& what) const { throw Error(m_place + ": " + what); }
-    std::string take(const std::string& key)
-    {
-        const auto node = m_values.extract(key);
-        return node ? node.mapped() : "";
-    }
-    double number(std::string_view text, double lowest, double highest) const
-    {
-        const auto value = NUMBER_read<double>(text);
-        if (!value || !(*value >= lowest && *value <= highest))
-            fail("\"" + std::string(text) + "\" is no number from " + std::to_string(int(lowest)) + " to " +
-                 std::to_string(int(highest)));
-        return *value;
-    }
-    double takeNumber(const std::string& key, double otherwise, double lowest, double highest)
-    {
-        const std::string text = take(key);
-        return text.empty() ? otherwise : number(text, lowest, highest);
-    }
-    // "30:80,-1:80" as four numbers.
-    std::vector<int> takeList(const std::string& key, int lowest, int highest)
-    {
-        std::vector<int> numbers;
-        const std::string text = take(key);
-        for (std::string_view rest = text; !rest.empty();)
-        {
-            const std::size_t end = std::min(rest.find_first_of(",:"), rest.size());
-            numbers.push_back(int(number(rest.substr(0, end), lowest, highest)));
-            rest.remove_prefix(std::min(end + 1, rest.size()));
-        }
-        return numbers;
-    }
-    void finish() const
-    {
-        if (!m_values.empty())
-            fail("\"" + m_values.begin()->first + "\" means nothing to a " + kind);
-    }
-
-private:
-    const std::string m_place;
-    std::map<std::string, std::string> m_values;
-};
-
-SndCodec takeCodec(Line& line)
+SndCodec takeCodec(SoundLine& line)
 {
     static const std::map<std::string, SndCodec> kCodecs = {
         {"", SndCodec::adpcm},      {"pcm16", SndCodec::pcm16}, {"pcm8", SndCodec::pcm8},
@@ -111,28 +48,26 @@ SndCodec takeCodec(Line& line)
     return codec->second;
 }
 
-// A made sample whose parts still come.
-struct Recipe
-{
-    int rate;
-    double seconds;
-    std::string loop;
-    std::vector<SoundPart> parts;
-};
-
 // The loop is "1000..9000", in samples; either end can be left out.
-void finishSample(BankSample& sample, const std::string& loop, const Line& line)
+void readLoop(BankSample& sample, const std::string& loop, std::size_t length, const SoundLine& line)
 {
     if (loop.empty())
-        return endInSilence(sample.sound);
+        return;
     const std::size_t dots = loop.find("..");
     if (dots == loop.npos)
         line.fail("a loop is FIRST..LAST");
-    const auto last = double(sample.sound.length()) - 1;
+    const auto last = double(length) - 1;
     const std::string low = loop.substr(0, dots), high = loop.substr(dots + 2);
     sample.loopStart = low.empty() ? 0 : int(line.number(low, 0, last));
     sample.loopEnd = high.empty() ? int(last) : int(line.number(high, sample.loopStart + 1, last));
-    joinLoop(sample.sound, std::size_t(sample.loopStart), std::size_t(sample.loopEnd));
+}
+
+void smoothEnds(BankSample& sample)
+{
+    if (sample.loopEnd > 0)
+        joinLoop(sample.sound, std::size_t(sample.loopStart), std::size_t(sample.loopEnd));
+    else
+        endInSilence(sample.sound);
 }
 
 std::vector<std::int8_t> wave(std::span<const int> numbers, double middle, double size)
@@ -147,109 +82,152 @@ std::vector<std::int8_t> wave(std::span<const int> numbers, double middle, doubl
 class BankReader
 {
 public:
-    BankReader(std::string_view name, const std::function<std::vector<std::byte>(const std::string&)>& read)
-        : m_name(name), m_read(read)
-    {
-    }
-    BankText read(std::string_view text);
+    explicit BankReader(const ReadFile& read) : m_read(read) {}
+    void readLine(SoundLine& line);
+    BankText finish();
 
 private:
-    void readLine(Line& line);
-    void readSample(Line& line);
-    void readPart(Line& line);
-    void readLayer(Line& line);
-    void makeSample(const Line& line); // the one whose parts are all there
+    struct Takes // of a sample: they lie one behind the other
+    {
+        std::size_t first, count;
+    };
+    struct Recipe
+    {
+        SoundRecipe recipe;
+        std::string name; // the seed of the takes
+        Takes takes;
+        bool streamed;
+    };
 
-    const std::string m_name;
-    const std::function<std::vector<std::byte>(const std::string&)>& m_read;
+    void readSample(SoundLine& line);
+    void readLayer(SoundLine& line);
+    void finishSound();
+    void makeSamples();
+
+    const ReadFile& m_read;
     BankText m_bank;
-    std::map<std::string, std::size_t> m_samples;
-    std::optional<Recipe> m_recipe;
+    std::map<std::string, Takes> m_samples;
+    std::set<std::string> m_streams;
+    std::vector<Recipe> m_recipes;
+    bool m_inRecipe = false;
+    std::string m_sound; // the one whose layers come
+    BankSound m_layers;
+    std::size_t m_soundTakes = 1;
 };
 
-BankText BankReader::read(std::string_view text)
+BankText BankReader::finish()
 {
-    for (int number = 1; !text.empty(); ++number)
-    {
-        const std::size_t end = std::min(text.find('\n'), text.size());
-        Line line(text.substr(0, end), m_name + ":" + std::to_string(number));
-        text.remove_prefix(std::min(end + 1, text.size()));
-        if (!line.kind.empty())
-            readLine(line);
-        line.finish();
-        if (text.empty())
-            makeSample(line);
-    }
+    finishSound();
+    makeSamples();
     return std::move(m_bank);
 }
 
-void BankReader::readLine(Line& line)
+void BankReader::readLine(SoundLine& line)
 {
-    if (line.kind == "tone" || line.kind == "noise")
-        return readPart(line);
-    makeSample(line);
+    if (SoundRecipe::isPart(line.kind))
+    {
+        if (!m_inRecipe)
+            line.fail("a " + line.kind + " belongs to a sample that is made");
+        return m_recipes.back().recipe.add(line);
+    }
+    m_inRecipe = false;
     if (line.kind == "sample")
         return readSample(line);
     if (line.kind == "layer")
         return readLayer(line);
     if (line.kind != "sound" || line.name.empty())
         line.fail("a line begins with \"sample\", \"tone\", \"noise\", \"sound\" or \"layer\" and its name");
-    m_bank.soundNames.push_back(line.name);
-    m_bank.sounds.emplace_back();
+    finishSound();
+    m_sound = line.name;
 }
 
-void BankReader::readSample(Line& line)
+void BankReader::readSample(SoundLine& line)
 {
-    if (line.name.empty() || !m_samples.emplace(line.name, m_bank.samples.size()).second)
+    if (line.name.empty() || m_samples.contains(line.name) || !m_streams.insert(line.name).second)
         line.fail("a sample needs a name of its own");
-    BankSample& sample = m_bank.samples.emplace_back();
+    BankSample sample;
     sample.codec = takeCodec(line);
     sample.scalable = line.takeNumber("scalable", 0, 0, 1) != 0;
-    const std::string loop = line.take("loop");
-    if (const std::string wav = line.take("wav"); !wav.empty())
+    const bool streamed = line.takeNumber("streamed", 0, 0, 1) != 0;
+    const std::string loop = line.take("loop"), wav = line.take("wav");
+    const auto takes = std::size_t(line.takeNumber("takes", 1, 1, 32));
+    std::vector<BankSample>& samples = streamed ? m_bank.streams : m_bank.samples;
+    const Takes place{samples.size(), takes};
+    if (wav.empty())
+    {
+        m_recipes.push_back({SoundRecipe(line), line.name, place, streamed});
+        m_inRecipe = true;
+        readLoop(sample, loop, m_recipes.back().recipe.length(), line);
+    }
+    else
     {
         sample.sound = readWav(m_read(wav), wav);
-        finishSample(sample, loop, line);
-        return;
+        readLoop(sample, loop, sample.sound.length(), line);
+        smoothEnds(sample);
     }
-    m_recipe = {int(line.takeNumber("rate", 22050, 4000, 48000)),
-                line.takeNumber("seconds", 0.5, 0.001, 60),
-                loop,
-                {}};
+    samples.insert(samples.end(), takes, sample);
+    if (streamed)
+        m_bank.streamNames.insert(m_bank.streamNames.end(), takes, line.name);
+    else
+        m_samples.emplace(line.name, place);
 }
 
-void BankReader::readPart(Line& line)
+// A sound has as many takes as the richest of its layers.
+void BankReader::finishSound()
 {
-    if (!m_recipe)
-        line.fail("a " + line.kind + " belongs to a sample that is made");
-    SoundPart part;
-    part.noise = line.kind == "noise";
-    part.from = line.takeNumber("from", part.noise ? 100 : 440, 1, 24000);
-    part.to = line.takeNumber("to", part.noise ? 8000 : 0, 1, 24000);
-    part.overtones = line.takeNumber("overtones", 0, 0, 0.95);
-    part.level = line.takeNumber("level", part.level, 0, 1);
-    part.begin = line.takeNumber("begin", 0, 0, 60);
-    part.attack = line.takeNumber("attack", part.attack, 0.0005, 60);
-    part.decay = line.takeNumber("decay", 0, 0.0005, 60);
-    m_recipe->parts.push_back(part);
-}
-
-void BankReader::makeSample(const Line& line)
-{
-    if (!m_recipe)
+    if (m_sound.empty())
         return;
-    BankSample& sample = m_bank.samples.back();
-    sample.sound = Forge::makeSample(m_recipe->rate, m_recipe->seconds, m_recipe->parts);
-    finishSample(sample, m_recipe->loop, line);
-    m_recipe.reset();
+    for (std::size_t take = 0; take < m_soundTakes; ++take)
+    {
+        m_bank.soundNames.push_back(m_sound);
+        BankSound& sound = m_bank.sounds.emplace_back(m_layers);
+        for (BankLayer& layer : sound)
+            for (const auto& [name, takes] : m_samples)
+                if (takes.first == layer.sample)
+                {
+                    layer.sample += take % takes.count;
+                    break;
+                }
+    }
+    m_sound.clear();
+    m_layers.clear();
+    m_soundTakes = 1;
 }
 
-void BankReader::readLayer(Line& line)
+void BankReader::makeSamples()
+{
+    struct Take
+    {
+        const Recipe* recipe;
+        std::size_t number;
+    };
+    std::vector<Take> takes;
+    for (const Recipe& recipe : m_recipes)
+        for (std::size_t take = 0; take < recipe.takes.count; ++take)
+            takes.push_back({&recipe, take});
+    // The longest first, so that no processor is left alone with one in the end.
+    std::ranges::stable_sort(takes, std::greater(),
+                             [](const Take& take) { return take.recipe->recipe.length(); });
+    forEachInParallel(takes.size(),
+                      [&](std::size_t i)
+                      {
+                          const auto& [recipe, take] = takes[i];
+                          std::vector<BankSample>& samples =
+                              recipe->streamed ? m_bank.streams : m_bank.samples;
+                          BankSample& sample = samples[recipe->takes.first + take];
+                          sample.sound = recipe->recipe.make(recipe->name + "." + std::to_string(take));
+                          if (!recipe->streamed)
+                              smoothEnds(sample);
+                      });
+}
+
+void BankReader::readLayer(SoundLine& line)
 {
     const auto sample = m_samples.find(line.name);
-    if (m_bank.sounds.empty() || sample == m_samples.end())
+    if (m_sound.empty() || sample == m_samples.end())
         line.fail("a layer belongs to a sound and names a sample above");
-    BankLayer layer{sample->second, {}, {}, {}, {}};
+    BankLayer layer{sample->second.first, {}, {}, {}, {}};
+    m_soundTakes = std::max(m_soundTakes, sample->second.count);
     for (const LayerKey& key : kLayerKeys)
         if (const std::string value = line.take(std::string(key.name)); !value.empty())
             layer.tags.push_back({key.tag, int(line.number(value, key.lowest, key.highest))});
@@ -284,15 +262,34 @@ void BankReader::readLayer(Line& line)
         const double half = 0.635 * numbers[0];
         layer.tremolo = wave(numbers, 127 - half, half);
     }
-    m_bank.sounds.back().push_back(std::move(layer));
+    m_layers.push_back(std::move(layer));
 }
 
 } // namespace
 
-BankText readBankText(std::string_view text, std::string_view name,
-                      const std::function<std::vector<std::byte>(const std::string&)>& read)
+BankText readBankLines(std::span<SoundLine> lines, const ReadFile& read)
 {
-    return BankReader(name, read).read(text);
+    BankReader reader(read);
+    for (SoundLine& line : lines)
+    {
+        reader.readLine(line);
+        line.finish();
+    }
+    return reader.finish();
+}
+
+BankText readBankText(std::string_view text, std::string_view name, const ReadFile& read)
+{
+    std::vector<SoundLine> lines;
+    for (int number = 1; !text.empty(); ++number)
+    {
+        const std::size_t end = std::min(text.find('\n'), text.size());
+        lines.emplace_back(text.substr(0, end), std::string(name) + ":" + std::to_string(number));
+        if (lines.back().kind.empty())
+            lines.pop_back();
+        text.remove_prefix(std::min(end + 1, text.size()));
+    }
+    return readBankLines(lines, read);
 }
 
 static void build(const Place& place)

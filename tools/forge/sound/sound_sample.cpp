@@ -2,10 +2,7 @@
 
 #include "forge/forge.h"
 #include "snd/codec/header.h"
-#include "system/angle.h"
 #include "system/byte_order.h"
-#include "system/power.h"
-#include "system/random.h"
 
 namespace Forge
 {
@@ -42,72 +39,6 @@ SoundSample readWav(std::span<const std::byte> file, std::string_view name)
     }
     if (sample.length() == 0)
         throw fail("holds no samples");
-    return sample;
-}
-
-namespace
-{
-
-// A part as it sounds, sample by sample.
-class Voice
-{
-public:
-    Voice(const SoundPart& part, int rate, double seconds) : m_part(part), m_rate(rate), m_seconds(seconds) {}
-
-    double next(double time)
-    {
-        const double since = time - m_part.begin;
-        if (since < 0)
-            return 0;
-        const double sample = m_part.noise ? noise() : tone(since);
-        const double swell = std::min(since / m_part.attack, 1.0);
-        const double decay = m_part.decay > 0 ? MATH_exp(-since / m_part.decay) : 1;
-        return sample * m_part.level * swell * decay;
-    }
-
-private:
-    double tone(double since)
-    {
-        const double glide = m_part.to > 0 ? MATH_pow(m_part.to / m_part.from, since / m_seconds) : 1;
-        const double pitch = m_part.from * glide;
-        m_turns += pitch / m_rate;
-        double sum = 0, level = 1;
-        for (int overtone = 1; level > 0.01 && pitch * overtone < m_rate * 0.45;
-             ++overtone, level *= m_part.overtones)
-            sum += level * MATH_sin(float(m_turns * overtone - std::floor(m_turns * overtone)));
-        return sum;
-    }
-    // White, without what lies above the band and below it.
-    double noise()
-    {
-        const double white = double(m_random.next()) / 2147483648.0 - 1;
-        const auto follow = [&](double& state, double input, double cutoff)
-        { return state += (input - state) * (1 - MATH_exp(-double(kRadiansPerTurn) * cutoff / m_rate)); };
-        const double once = follow(m_below[0], white, m_part.to), twice = follow(m_below[1], once, m_part.to);
-        return 3 * (twice - follow(m_below[2], twice, m_part.from));
-    }
-
-    const SoundPart m_part;
-    const int m_rate;
-    const double m_seconds;
-    double m_turns = 0, m_below[3] = {};
-    Random32 m_random;
-};
-
-} // namespace
-
-SoundSample makeSample(int rate, double seconds, std::span<const SoundPart> parts)
-{
-    std::vector<double> sum(std::size_t(seconds * rate));
-    for (const SoundPart& part : parts)
-    {
-        Voice voice(part, rate, seconds);
-        for (std::size_t i = 0; i < sum.size(); ++i)
-            sum[i] += voice.next(double(i) / rate);
-    }
-    SoundSample sample{rate, {{}}};
-    for (const double value : sum)
-        sample.channels[0].push_back(std::int16_t(std::clamp(value * 32767, -32768.0, 32767.0)));
     return sample;
 }
 

@@ -1,0 +1,71 @@
+#include "forge/sound/sound_stream.h"
+
+#include "snd/codec/encode.h"
+#include "snd/stream/stream.h"
+#include "system/byte_order.h"
+
+namespace Forge
+{
+
+// Adds a chunk whose data `write` appends.
+template<class Write>
+static void putChunk(std::vector<std::byte>& stream, std::uint32_t tag, Write write)
+{
+    const std::size_t begin = stream.size();
+    stream.resize(begin + 8);
+    write();
+    stream.resize((stream.size() + 3) / 4 * 4);
+    BYTES_writeLittle<std::uint32_t>(&stream[begin], tag);
+    BYTES_writeLittle<std::uint32_t>(&stream[begin + 4], std::uint32_t(stream.size() - begin));
+}
+
+std::vector<std::byte> buildStream(const SoundSample& sound, SndCodec codec)
+{
+    std::vector<std::byte> stream;
+    const auto putWord = [&](std::size_t value)
+    {
+        stream.resize(stream.size() + 4);
+        BYTES_writeLittle<std::uint32_t>(&stream[stream.size() - 4], std::uint32_t(value));
+    };
+    const auto putTag = [&](int tag, std::size_t value)
+    {
+        stream.insert(stream.end(), {std::byte(tag), std::byte(4), {}, {}, {}, {}});
+        BYTES_writeBig<std::uint32_t>(&stream[stream.size() - 4], std::uint32_t(value));
+    };
+    putChunk(stream, kSndHeaderChunk,
+             [&]
+             {
+                 stream.insert(stream.end(), {std::byte('P'), std::byte('T'), {}, {}});
+                 putTag(0x80, std::size_t(SND_revisionOf(codec)));
+                 putTag(0x82, sound.channels.size());
+                 putTag(0x84, std::size_t(sound.rate));
+                 putTag(0x85, sound.length());
+                 putTag(0xA0, std::size_t(codec));
+                 stream.push_back(std::byte(kSndTagEnd));
+             });
+
+    std::vector<std::vector<std::vector<std::byte>>> channels;
+    for (const std::vector<std::int16_t>& channel : sound.channels)
+        channels.push_back(SND_encodePieces(codec, channel));
+    for (std::size_t i = 0; i < channels[0].size(); ++i)
+        putChunk(stream, kSndDataChunk,
+                 [&]
+                 {
+                     putWord(std::min(kSndPieceSamples, sound.length() - i * kSndPieceSamples));
+                     std::size_t offset = 0;
+                     for (const auto& channel : channels)
+                     {
+                         putWord(offset);
+                         offset += (channel[i].size() + 3) / 4 * 4;
+                     }
+                     for (const auto& channel : channels)
+                     {
+                         stream.insert(stream.end(), channel[i].begin(), channel[i].end());
+                         stream.resize((stream.size() + 3) / 4 * 4);
+                     }
+                 });
+    putChunk(stream, kSndEndChunk, [] {});
+    return stream;
+}
+
+} // namespace Forge
