@@ -13,6 +13,8 @@ protected:
     std::vector<std::byte> memory = std::vector<std::byte>(SND_getStreamMemorySize(3, 45) + 400'000);
     int stream = SND_createStream({}, 3, 45, memory);
 
+    ~Streams() override { SND_closeAllStreams(); }
+
     // A steady tone; `seconds` hold whole turns of it, so that files can follow each other smoothly.
     static std::vector<std::byte> tone(SndCodec codec, double seconds, int rate = 48000,
                                        std::size_t channels = 1)
@@ -156,6 +158,7 @@ TEST_F(Streams, are_limited_in_number)
     EXPECT_EQ(SND_closeStream(7), SND_OK);
     EXPECT_EQ(SND_closeStream(7), SND_ERR_BADHANDLE);
     EXPECT_EQ(SND_createStream({}, 3, 45, more[0]), 7);
+    SND_closeAllStreams();
 }
 
 // As the music plays its songs.
