@@ -30,43 +30,45 @@ static std::optional<FixedView> viewOfDuel()
         {point.x * 0.8f, kHeight, point.z + inwards * kDistance}, {point.x, kChest, point.z}, kDegrees};
 }
 
+static Forge::Picture makeSheet(const std::vector<Forge::Picture>& tiles)
+{
+    constexpr int kColumns = 4;
+    const int width = tiles[0].width, height = tiles[0].height, rows = (int(tiles.size()) - 1) / kColumns + 1;
+    Forge::Picture sheet{kColumns * width, rows * height, {}};
+    sheet.pixels.resize(std::size_t(sheet.width * sheet.height));
+    for (int i = 0; i < std::ssize(tiles); i++)
+        Forge::pastePicture(sheet, tiles[std::size_t(i)], i % kColumns * width, i / kColumns * height);
+    return sheet;
+}
+
 bool photographSetPlay(Rehearsal& rehearsal, ShownMatch& shown, const Rehearsal::Start& start,
                        const Photographs& wanted, const std::string& file)
 {
-    const int everyFrames = std::max(wanted.everyFrames, 1);
-    std::optional<FixedView> view;
-    constexpr int kTiles = 24, kColumns = 4, kBeforeKick = 45, kWait = 150, kLongest = 3000;
+    constexpr int kTiles = 24, kBeforeKick = 45, kWait = 150, kLongest = 3000;
     std::vector<Forge::Picture> tiles;
-    const auto isDue = [&](int frame, int kickFrame)
-    {
-        const int sinceKick = frame - kickFrame - wanted.fromFrame;
-        return kickFrame < 0 ? frame == 1 || frame % kBeforeKick == 0
-                             : sinceKick >= 0 && sinceKick % everyFrames == 0;
-    };
-    rehearsal.setUp(start);
+    std::optional<FixedView> view;
     FlowChannel camera;
-    for (int frame = 1; std::ssize(tiles) < kTiles && frame < kLongest; frame++)
+    rehearsal.setUp(start);
+    const int kicks = match().ball.kickCount;
+    for (int frame = 0, sinceKick = -1; std::ssize(tiles) < kTiles && frame < kLongest; frame++)
     {
+        const bool waits = match().ball.kickCount == kicks;
         // In a match the stoppage's sequence does this.
-        if (rehearsal.record.kickFrame < 0 && !SETPIECE_receiverTarget())
+        if (waits && !SETPIECE_receiverTarget())
             FLOW_stepRestartCamera({camera, int(ShotChange::cut), 0, false});
         if (frame > kWait && start.humanAttack)
             pressButtons();
         rehearsal.step();
-        if (isDue(frame, rehearsal.record.kickFrame))
-        {
-            // The last place stays in view once the pair has played the ball.
-            if (wanted.close && (!view || SETPIECE_receiverTarget()))
-                view = viewOfDuel();
-            tiles.push_back(shown.picture(view));
-        }
+        sinceKick = waits ? -1 : sinceKick + 1;
+        if (waits ? frame % kBeforeKick != 0
+                  : sinceKick < wanted.fromFrame || sinceKick % std::max(wanted.everyFrames, 1) != 0)
+            continue;
+        // The last place stays in view once the pair has played the ball.
+        if (wanted.close && (!view || SETPIECE_receiverTarget()))
+            view = viewOfDuel();
+        tiles.push_back(shown.picture(view));
     }
-    const int width = tiles[0].width, height = tiles[0].height;
-    Forge::Picture sheet{kColumns * width, kTiles / kColumns * height, {}};
-    sheet.pixels.resize(std::size_t(sheet.width * sheet.height));
-    for (int i = 0; i < std::ssize(tiles); i++)
-        Forge::pastePicture(sheet, tiles[std::size_t(i)], i % kColumns * width, i / kColumns * height);
-    return Forge::writePicture(sheet, file);
+    return Forge::writePicture(makeSheet(tiles), file);
 }
 
 } // namespace Lab

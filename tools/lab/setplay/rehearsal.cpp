@@ -142,10 +142,16 @@ void Rehearsal::setUp(const Start& start)
     MatchState& state = match().state;
     state.playState = PlayState::stoppage;
     state.restartTeam = m_attackers;
-    state.restartKind = corner ? PlayState::cornerKick : PlayState::freeKick;
+    state.restartKind = start.penalty ? PlayState::penaltyKick
+                        : corner      ? PlayState::cornerKick
+                                      : PlayState::freeKick;
     match().foul.position = match().ball.outPoint = spot;
     REFEREE_setBehaviour(RefereeBehaviour::setUpRestart);
     stepMatch();
+    record = {};
+    m_frame = 0;
+    if (start.penalty)
+        return;
 
     // The referee's set-up has chosen a play of its own, which this one replaces.
     for (MatchPlayer& player : match().players)
@@ -153,8 +159,6 @@ void Rehearsal::setUp(const Start& start)
     const SetPlay* const play = SETPLAY_loadEntry(SETPLAY_library(), start.play);
     if (!play || !SETPIECE_startPlay(*play, attackers()))
         ERROR_report("lab setplay - %s cannot be set up\n", SETPLAY_playName(start.play).c_str());
-    record = {};
-    m_frame = 0;
     while (m_frame < kSetUpFrames)
         step();
     inspectSetUp();

@@ -49,6 +49,7 @@ public:
         int men = 11;    // of each side
         std::uint32_t seed = 1;
         bool humanAttack = false, humanDefence = false;
+        bool penalty = false; // in place of the play
     };
     // Lets the referee set the restart up, with this play.
     void setUp(const Start& start);

@@ -184,6 +184,8 @@ int checkSetPlays(const Lab::Arguments& arguments)
     return good ? 0 : 1;
 }
 
+constexpr std::string_view kPenalty = "penalty";
+
 Lab::Rehearsal::Start startFrom(const Lab::Arguments& arguments, const SetPlayEntry& play)
 {
     return {.play = play,
@@ -191,7 +193,8 @@ Lab::Rehearsal::Start startFrom(const Lab::Arguments& arguments, const SetPlayEn
             .men = std::clamp(arguments.number("--men", 11), 7, 11),
             .seed = std::uint32_t(arguments.number("--seed", 1)),
             .humanAttack = arguments.has("--attack"),
-            .humanDefence = arguments.has("--defend")};
+            .humanDefence = arguments.has("--defend"),
+            .penalty = !arguments.words().empty() && arguments.words().front() == kPenalty};
 }
 
 std::optional<SetPlayEntry> findPlay(const std::string& name)
@@ -212,9 +215,10 @@ int photographSetPlay(const Lab::Arguments& arguments)
     {
         Lab::ShownMatch& shown = *match;
         Lab::Rehearsal rehearsal(std::move(match));
-        if (const auto play = findPlay(arguments.words().empty() ? "" : arguments.words().front()))
-            good = Lab::photographSetPlay(rehearsal, shown, startFrom(arguments, *play), wanted,
-                                          arguments.value("--png"));
+        const auto play = findPlay(arguments.words().empty() ? "" : arguments.words().front());
+        const Lab::Rehearsal::Start start = startFrom(arguments, play.value_or(SetPlayEntry{}));
+        good = (play || start.penalty) &&
+               Lab::photographSetPlay(rehearsal, shown, start, wanted, arguments.value("--png"));
     }
     SGR_shutdown();
     return good ? 0 : 1;
@@ -252,23 +256,23 @@ int showSetPlay(const Lab::Arguments& arguments)
     return 0;
 }
 
-const Lab::Subject
-    kSetPlaySubject("setplay", "rehearsed corners and free kicks",
-                    {{"PLAY", "the play to run, such as CRNRL0I2; without one they are listed"},
-                     {"--seed N", "of the random numbers"},
-                     {"--quarter N", "of the pitch: 1 mirrors x, 2 mirrors z, 3 both"},
-                     {"--men N", "of each side"},
-                     {"--png FILE", "draws the play as a film"},
-                     {"--shown", "with --png: pictures as the game shows them, in place of the film"},
-                     {"--every N", "with --shown: frames between two pictures after the kick; 8 otherwise"},
-                     {"--from N", "with --shown: frames from the kick to the first of them"},
-                     {"--close", "with --shown: looks at the duel from nearby"},
-                     {"--attack", "a person has the side that takes it"},
-                     {"--defend", "a person has the other side"},
-                     {"--all", "with --png: draws every play from above"},
-                     {"--check", "plays all of them, and fails if one goes wrong"},
-                     {"--brief", "with --check: a sample of them, and no whole matches"},
-                     Lab::kSettingsOption},
-                    showSetPlay);
+const Lab::Subject kSetPlaySubject(
+    "setplay", "rehearsed corners and free kicks",
+    {{"PLAY", "the play to run, such as CRNRL0I2; without one they are listed"},
+     {"--seed N", "of the random numbers"},
+     {"--quarter N", "of the pitch: 1 mirrors x, 2 mirrors z, 3 both"},
+     {"--men N", "of each side"},
+     {"--png FILE", "draws the play as a film"},
+     {"--shown", "with --png: pictures as the game shows them, in place of the film. PLAY may be penalty"},
+     {"--every N", "with --shown: frames between two pictures after the kick; 8 otherwise"},
+     {"--from N", "with --shown: frames from the kick to the first of them"},
+     {"--close", "with --shown: looks at the duel from nearby"},
+     {"--attack", "a person has the side that takes it"},
+     {"--defend", "a person has the other side"},
+     {"--all", "with --png: draws every play from above"},
+     {"--check", "plays all of them, and fails if one goes wrong"},
+     {"--brief", "with --check: a sample of them, and no whole matches"},
+     Lab::kSettingsOption},
+    showSetPlay);
 
 } // namespace

@@ -1,7 +1,7 @@
 // The header out of a jostle. At the kick the cross is fitted to the player who holds the spot; as it comes,
 // he and his opponent jump together, and the way in which they push decides where it is headed.
 
-#include "ai/player/set_piece/run.h"
+#include "ai/player/set_piece/run_geometry.h"
 #include "ai/player/tackle/duel_moves.h"
 #include "ai/player/tackle/leaning.h"
 #include "match/ball/tables.h"
@@ -83,7 +83,7 @@ void SETPLAY_setUpPairMoves(MatchPlayer& member, Vector3& point, int& frames)
     SetPlayRun& leader = own.partner && distanceOf(SETPIECE_runOf(*own.partner)) <= distanceOf(own)
                              ? SETPIECE_runOf(*own.partner)
                              : own;
-    leader.mirrored = ball.x * ball.z < 0;
+    leader.mirrored = SETPIECE_ballWingsDiffer();
     const Animation::Sequence* const move = SETPLAY_chooseBoxJostle(leader);
     if (!move || SETPIECE_contactFrame(*move) == 0)
         return SETPLAY_duelBothOut(member);
@@ -110,33 +110,28 @@ void SETPLAY_startContestPlay(MatchPlayer& winner)
     const Animation::Sequence& move = SETPIECE_sequence(run.duelMove);
     const Animation::SequenceEvent& contact = *move.findEvent(Animation::EventKind::ballContact);
     const auto exits = DUEL_exitLinks(move);
-    const float side = run.mirrored ? -1 : 1, facing = PLAYER_angleToBall(winner);
+    const float facing = PLAYER_angleToBall(winner);
     const Animation::Playback playback = {.start = float(contact.frame - (run.arrivalFrame - SETPIECE_now())),
                                           .mirror = run.mirrored};
-    // Returns where a move that begins at `origin` is at the frame from which it is played.
-    const auto playedFrom = [&](const Animation::Sequence& part, Vector3 origin, float partFacing)
-    {
-        const PlaneHeading skipped = part.getDisplacement(0, playback.start, 0, run.mirrored);
-        return PLANE_offset(origin, skipped.distance, partFacing + skipped.heading);
-    };
     run.duelState = DuelState::jump;
     run.moveFrame = run.arrivalFrame - (exits.empty() ? 0 : contact.frame - exits.front().time);
+    // The moves begin part of the way through, so the players are placed where the moves have got to by then.
     const int frames = run.moveFrame - SETPIECE_now();
-    const Vector3 origin = run.contactPoint - AI_contactOffset(contact, facing, run.mirrored);
+    const MoveStart start = {SETPIECE_chainStartPoint(move, run.contactPoint, facing, run.mirrored), facing};
     run.mistimed =
-        !SETPIECE_playFrom(winner, move, playedFrom(move, origin, facing), facing, frames, playback);
+        !SETPIECE_playFrom(winner, move, SETPIECE_carry(move, start, playback.start, run.mirrored).point,
+                           facing, frames, playback);
     if (!run.partner)
         return;
     SetPlayRun& beaten = SETPIECE_runOf(*run.partner);
     beaten.duelState = DuelState::contest;
     if (const Animation::Sequence* answer = DUEL_chainEntry(move, 1))
     {
-        const PlaneHeading offset = move.bank->getDisplacementBetween(move.id, answer->id);
-        const float turned = facing + side * move.bank->getTurnBetween(move.id, answer->id);
-        const Vector3 start = PLANE_offset(origin, offset.distance, facing + side * offset.heading);
+        const MoveStart beside = SETPIECE_placePaired(move, *answer, start, run.mirrored);
         beaten.duelMove = answer->id;
-        SETPIECE_playFrom(*run.partner, *answer, playedFrom(*answer, start, turned), turned, frames,
-                          playback);
+        SETPIECE_playFrom(*run.partner, *answer,
+                          SETPIECE_carry(*answer, beside, playback.start, run.mirrored).point, beside.facing,
+                          frames, playback);
     }
 }
 

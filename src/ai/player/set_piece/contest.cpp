@@ -82,8 +82,8 @@ void SETPIECE_finishNodeDone(MatchPlayer& player)
         startFinish(player);
 }
 
-// Returns false if the player cannot be there in time.
-bool startWayToBall(MatchPlayer& player)
+// Sends the player to the start of his finish. Returns false if he cannot be there in time.
+bool SETPIECE_finishTiming(MatchPlayer& player)
 {
     constexpr int kLate = 4; // frames that the finish makes up for
     SetPlayRun& run = SETPIECE_runOf(player);
@@ -104,7 +104,7 @@ bool startWayToBall(MatchPlayer& player)
 // The end of the move after which the player's way to the ball was to begin.
 void SETPIECE_contestNodeDone(MatchPlayer& player)
 {
-    if (SETPIECE_runOf(player).mode == RunMode::heldUp && !startWayToBall(player))
+    if (SETPIECE_runOf(player).mode == RunMode::heldUp && !SETPIECE_finishTiming(player))
         MOVEGROUP_start(player, kMarkingGroup, kDuelBlend);
 }
 
@@ -153,7 +153,7 @@ void SETPIECE_startContest(MatchPlayer& favoured)
             SETPIECE_runOf(*member).mode = RunMode::heldUp;
             ACTOR_of(*member).setFollowUp(SETPIECE_whenDone<SETPIECE_contestNodeDone>(*member));
         }
-        else if (member && !startWayToBall(*member))
+        else if (member && !SETPIECE_finishTiming(*member))
             MOVEGROUP_start(*member, kMarkingGroup, kDuelBlend);
     if (match().state.playState == PlayState::open)
         AI_announceReception(favoured, run.arrivalFrame, run.contactPoint);

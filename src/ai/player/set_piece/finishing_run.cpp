@@ -156,9 +156,9 @@ MatchPlayer& SETPIECE_duelOutcome(MatchPlayer& runner, FeintOutcome outcome)
 {
     SetPlayRun& run = SETPIECE_runOf(runner);
     run.noContest = outcome == FeintOutcome::noContest;
-    return outcome == FeintOutcome::markerAhead ? *run.partner
-           : outcome == FeintOutcome::open      ? SETPIECE_contestWinner(runner)
-                                                : runner;
+    return outcome == FeintOutcome::markerAhead   ? *run.partner
+           : outcome == FeintOutcome::runnerAhead ? runner
+                                                  : SETPIECE_contestWinner(runner);
 }
 
 // The feint shows which way it goes, and the marker answers.
@@ -190,8 +190,8 @@ std::optional<int> SETPLAY_planFinishingRun(MatchPlayer& runner)
     {
         Animation::TargetedMoveNode node(*group);
         end.point = runTarget(runner, run);
-        if (!SETPIECE_planMove(node, runner,
-                               {run.snapshot.stride, run.snapshot.position, end.point, heading}))
+        if (!SETPIECE_markingMoveTo(node, runner,
+                                    {run.snapshot.stride, run.snapshot.position, end.point, heading}))
             return {};
         frames += node.getDuration();
     }
@@ -210,23 +210,28 @@ bool SETPLAY_buildRunMove(MatchPlayer& runner)
     return true;
 }
 
-bool SETPIECE_startFeint(MatchPlayer& runner)
+bool SETPIECE_feintFits(MatchPlayer& runner)
 {
     constexpr int kSpareFrames = 8; // he is at speed already, which the estimate of his way does not know
-    SetPlayRun& run = SETPIECE_runOf(runner);
+    const SetPlayRun& run = SETPIECE_runOf(runner);
     const Animation::Sequence* const feint = SETPIECE_findFeint(0);
     if (!run.partner || !feint || run.feinted)
         return false;
-    const float heading = PLAYER_angleToPoint(runner, run.endPoint);
-    const Vector3 end = SETPIECE_carry(*feint, {PLAYER_getPosition(runner), heading}, feint->length()).point;
-    if (DUEL_endOf(*feint) + SETPIECE_framesToFinish(runner, end) > run.arrivalFrame + kSpareFrames)
-        return false;
-    const auto* shown = feint->findEvent(Animation::EventKind::partnerContact);
-    playFeint(runner, *run.partner, *feint, {});
+    const MoveStart start = {PLAYER_getPosition(runner), PLAYER_angleToPoint(runner, run.endPoint)};
+    return DUEL_endOf(*feint) +
+               SETPIECE_framesToFinish(runner, SETPIECE_carry(*feint, start, feint->length()).point) <=
+           run.arrivalFrame + kSpareFrames;
+}
+
+void SETPIECE_startFeint(MatchPlayer& runner)
+{
+    SetPlayRun& run = SETPIECE_runOf(runner);
+    const Animation::Sequence& feint = *SETPIECE_findFeint(0);
+    const auto* shown = feint.findEvent(Animation::EventKind::partnerContact);
+    playFeint(runner, *run.partner, feint, {});
     run.feinted = true;
     run.duelFrame = SETPIECE_now() + (shown ? shown->frame : 0);
     run.mode = SETPIECE_runOf(*run.partner).mode = RunMode::duel;
-    return true;
 }
 
 void SETPIECE_duelStep(MatchPlayer& player)
@@ -234,11 +239,10 @@ void SETPIECE_duelStep(MatchPlayer& player)
     SetPlayRun& run = SETPIECE_runOf(player);
     if (run.defender)
         return;
-    if (!run.feinted)
-    {
-        if (!SETPIECE_startFeint(player))
-            SETPIECE_startContest(SETPIECE_contestWinner(player));
-    }
+    if (SETPIECE_feintFits(player))
+        SETPIECE_startFeint(player);
+    else if (!run.feinted)
+        SETPIECE_startContest(SETPIECE_contestWinner(player));
     else if (SETPIECE_now() >= run.duelFrame)
         SETPIECE_duel(player);
 }

@@ -185,8 +185,9 @@ const Animation::Sequence* SETPIECE_finishMove(const SetPlayRun& run);
 std::optional<int> SETPLAY_planFinishingRun(MatchPlayer& runner);
 // Starts the run at the marker. Returns false if there is no room for one.
 bool SETPLAY_buildRunMove(MatchPlayer& runner);
-// Starts the feint that follows it. Returns false if there is no time for one.
-bool SETPIECE_startFeint(MatchPlayer& runner);
+// Tells whether there is time for the feint that follows it.
+bool SETPIECE_feintFits(MatchPlayer& runner);
+void SETPIECE_startFeint(MatchPlayer& runner);
 void SETPIECE_duelStep(MatchPlayer& player);
 
 // The way to the ball (contest.cpp).

@@ -65,7 +65,8 @@ Vector3 SETPIECE_pathPoint(MatchPlayer& player)
     return AI_projectOnLine(PLAYER_getPosition(player), PLAYER_getPosition(*run.partner), run.endPoint);
 }
 
-bool SETPIECE_planMove(Animation::TargetedMoveNode& node, const MatchPlayer& player, const MarkingMove& move)
+bool SETPIECE_markingMoveTo(Animation::TargetedMoveNode& node, const MatchPlayer& player,
+                            const MarkingMove& move)
 {
     constexpr float kArrivalSpeed = 4; // that of the finishes' first strides
     const PlaneHeading way = PLANE_distanceheading(move.to, move.from);
@@ -85,7 +86,7 @@ std::optional<int> SETPIECE_markingMove(MatchPlayer& player, Vector3 point, floa
     const RunSnapshot& from = SETPIECE_runOf(player).snapshot;
     const Animation::MoveGroup* const group = Animation::ANIM_findMoveGroup(kMarkingGroup);
     const auto node = group ? Animation::ANIM_allocNode<Animation::TargetedMoveNode>(*group) : nullptr;
-    if (!node || !SETPIECE_planMove(*node, player, {from.stride, from.position, point, facing, frames}))
+    if (!node || !SETPIECE_markingMoveTo(*node, player, {from.stride, from.position, point, facing, frames}))
         return {};
     ACTOR_of(player).setNode(node, from.stride.facing, kDuelBlend, followUp);
     return int(node->getDuration() + 0.5f);

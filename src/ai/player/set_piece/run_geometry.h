@@ -44,7 +44,8 @@ struct MarkingMove
     int frames = 0;   // 0: as fast as possible
 };
 // Plans a run of the pair, at up to the player's speed. Returns false if it is not possible.
-bool SETPIECE_planMove(Animation::TargetedMoveNode& node, const MatchPlayer& player, const MarkingMove& move);
+bool SETPIECE_markingMoveTo(Animation::TargetedMoveNode& node, const MatchPlayer& player,
+                            const MarkingMove& move);
 // Starts the run from the player's last snapshot, and returns its frames, or nothing if it is not possible.
 std::optional<int> SETPIECE_markingMove(MatchPlayer& player, Vector3 point, float facing, int frames,
                                         Animation::FollowUp followUp);

@@ -70,7 +70,7 @@ void SETPIECE_chargeRun(MatchPlayer& runner, SetPlayRun& run)
         false);
     AI_setSpeed(runner, SETPIECE_runSpeed(runner));
     AI_faceToward(runner, run.endPoint);
-    if (DUEL_distance(runner, *run.partner) < kFeintDistance)
+    if (DUEL_distance(runner, *run.partner) < kFeintDistance && SETPIECE_feintFits(runner))
         SETPIECE_startFeint(runner);
 }
 
@@ -82,8 +82,8 @@ void SETPIECE_cpuAttackerRun(MatchPlayer& runner, SetPlayRun& run)
     const int wait = SETPLAY_planFinishingRun(runner).value_or(0) - SETPIECE_now();
     if (!runner.controller && wait <= 0)
     {
-        if (!SETPLAY_buildRunMove(runner) && !SETPIECE_startFeint(runner))
-            SETPIECE_startContest(SETPIECE_contestWinner(runner));
+        if (!SETPLAY_buildRunMove(runner))
+            run.mode = RunMode::duel;
         return;
     }
     SETPIECE_playStand(runner, SETPIECE_standGroup(run), heading, kBlend);
