@@ -6,6 +6,7 @@
 #include "render/frame/renderer.h"
 #include "render/scene/model_files.h"
 #include "shell/moments.h"
+#include "system/periodic.h"
 #include "system/print.h"
 #include "system/settings.h"
 
@@ -32,6 +33,24 @@ VSyncMode chooseVSyncMode()
                : VSyncMode::off;
 }
 
+bool s_displaySettingsChanged = false;
+
+// The options change these settings. The display follows between two frames.
+void followDisplaySettings()
+{
+    if (std::exchange(s_displaySettingsChanged, false))
+        APP_setdisplaymode();
+}
+
+void watchDisplaySettings()
+{
+    for (const std::string_view name : {VAR_name("DISPLAY/WIDTH"), VAR_name("DISPLAY/HEIGHT"),
+                                        VAR_name("DISPLAY/WINDOWED"), VAR_name("DISPLAY/GAMMA")})
+        VAR_setcallback(name, [shown = VAR_format(name)](std::string_view changed, const VarValue&) mutable
+                        { s_displaySettingsChanged |= std::exchange(shown, VAR_format(changed)) != shown; });
+    SYNCTASK_add(followDisplaySettings, 0, 0);
+}
+
 void openDisplay()
 {
     if (!WINDOW_hasScreen())
@@ -41,6 +60,7 @@ void openDisplay()
     APP_setdisplaymode();
     if (!SGR_init(APP_windowTitle()))
         ERROR_report("GAME_init - the display cannot be opened\n");
+    watchDisplaySettings();
 }
 
 void loadRenderMethods()

@@ -74,8 +74,13 @@ static void assignPads()
     }
 }
 
-static PadBlock readKeyboard(const std::array<std::uint8_t, 256>& keys)
+static PadBlock readKeyboard(std::array<std::uint8_t, 256> keys)
 {
+    constexpr std::size_t kNotTyped[] = {1, 28, 200, 203, 205, 208}; // Escape, Enter and the arrows
+    if (CONTROLLERS_typing)
+        for (std::size_t scanCode = 0; scanCode < keys.size(); ++scanCode)
+            if (!std::ranges::count(kNotTyped, scanCode))
+                keys[scanCode] = 0;
     const auto held = [&](const auto& bindings)
     {
         std::uint16_t buttons = 0;

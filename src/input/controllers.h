@@ -20,6 +20,9 @@ void CONTROLLERS_setdevices(std::function<const DeviceState&()> read);
 // From what the camera looks at to the camera, in turns: sticks steer by the picture.
 void CONTROLLERS_setcameraheading(float heading);
 
+// Set while a text is typed: of the keyboard's keys, only the arrows, Enter and Escape act as buttons.
+inline bool CONTROLLERS_typing = false;
+
 // The rest answers for the last reading.
 struct ControllerInfo
 {

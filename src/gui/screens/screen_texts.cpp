@@ -4,6 +4,7 @@
 #include "db/select.h"
 #include "db/texts.h"
 #include "file/files.h"
+#include "input/controllers.h"
 #include "shell/requests/handlers.h"
 
 namespace
@@ -16,8 +17,10 @@ DB::RowSet1 selectByArgument(std::string_view table, std::string_view key, const
     return DB::Select(table, DB::Condition(key, FEARGS_getInt(arguments, key)));
 }
 
+// Every screen asks for its title as it starts, so this also ends the typing on the screen before.
 FeReply answerScreen(const FeArgs& arguments)
 {
+    CONTROLLERS_typing = false;
     FeReply reply;
     if (const DB::RowSet1 rows = selectByArgument("screens", "screenid", arguments); rows.Count() > 0)
         FEREPLY_addInt(reply, "title", rows.GetFirstIntByName("title"));
@@ -69,8 +72,10 @@ FeReply answerCredits(const FeArgs&)
         .substr(file->starts_with(kByteOrderMark) ? kByteOrderMark.size() : 0);
 }
 
+// From now on the screen takes what is typed, and letters are no buttons.
 FeReply answerKeyboard(const FeArgs&)
 {
+    CONTROLLERS_typing = true;
     constexpr int kLongestName = 16;
     constexpr TextId kSmallAccents{10680}, kCapitalAccents{10681};
     FeReply reply;

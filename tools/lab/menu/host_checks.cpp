@@ -81,18 +81,18 @@ void checkMapping()
 {
     constexpr int kShoot = 1, kPass = 2, kKeyW = 17, kUpperButton = 1;
     MenuSession session("main/01_main");
-    session.play("down cross down cross square");
+    session.play("down down cross r1 cross down cross square");
     expect(INPUTSYS_getmapping(kShoot) == kKeyW, "a key is captured");
     session.play("r1 up pad:cross pad:triangle");
     expect(INPUTSYS_getmappings().pads[kStandardPadClass].buttons[kPass] == kUpperButton &&
                session.screen() == "options/controls",
            "a pad's button is captured, and does nothing else");
     session.play("pad:triangle");
-    expect(session.screen() == "main/01_main" && FILE_exists(INPUTSYS_getmappingspath()),
+    expect(session.screen() == "options/game" && FILE_exists(INPUTSYS_getmappingspath()),
            "the menus ignore the mapping, and leaving saves it");
     session.play("cross");
     expect(session.screen() == "options/controls", "going back restores the focus");
-    session.play("triangle");
+    session.play("triangle triangle");
     expect(session.screen() == "main/01_main", "Escape goes back one screen");
 }
 
@@ -103,7 +103,7 @@ void checkPointer()
         setPictureSize(size);
         MenuSession session("main/01_main");
         session.play("418,234"); // just inside the third entry's lower right corner
-        expect(session.screen() == "options/language",
+        expect(session.screen() == "options/game",
                std::string("the pointer hits what it is seen on at ") + size);
     }
 }
@@ -154,7 +154,7 @@ void checkBackgroundLoading()
     constexpr int kMostRounds = 5;
     const std::size_t before = bytesInUse();
     {
-        MenuSession session("main/01_main");
+        MenuSession session("profile/list");
         VAR_setint("NO_KIV_ASYNCH", 0);
         session.play("down cross");
         for (int round = 0; round < kMostRounds; ++round)
@@ -162,7 +162,7 @@ void checkBackgroundLoading()
             VornKivAsynchLoad::WaitAll();
             session.step();
         }
-        expect(FE_mappingScreen, "movies load in the background"); // which that screen has set
+        expect(CONTROLLERS_typing, "movies load in the background"); // which that screen has set
         KivLoadMovieInto("main/credits", "_level1");
         session.step();
     }

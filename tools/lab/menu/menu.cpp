@@ -13,6 +13,7 @@
 #include "lab/view/shown_match.h"
 #include "render/match/driver.h"
 #include "render/match/scene_update.h"
+#include "save/profiles.h"
 #include "shell/requests/handlers.h"
 #include "system/print.h"
 
@@ -49,7 +50,17 @@ int listUnwrittenHandlers()
 
 bool checkScreens()
 {
-    Lab::WalkResult walk = Lab::walkMenus({"", kGallery}, GUI::Language::get().codes());
+    const std::vector<std::string> languages = GUI::Language::get().codes();
+    Lab::WalkResult walk = Lab::walkMenus({"", kGallery}, languages);
+    for (const int profiles : {0, int(GUI::ProfileManager::kMostProfiles)})
+    {
+        Lab::gSessionProfiles = profiles;
+        const Lab::WalkResult more = Lab::walkMenus({"profile/list"}, {"eng"}, "profile/");
+        for (const auto& [fault, route] : more.faults)
+            walk.faults.emplace(std::to_string(profiles) + " profiles, " + fault, route);
+        walk.presses += more.presses;
+    }
+    Lab::gSessionProfiles = 1;
     for (const std::string& screen : listScreens())
         if (!walk.screens.contains(screen))
             walk.faults.emplace(screen + ": nobody loads it", "");
@@ -99,7 +110,7 @@ int playScreen(const std::string& screen, const Lab::Arguments& arguments, const
         match->step(kStepsIntoPlay);
     if (!size.empty())
         Lab::setPictureSize(size);
-    Lab::MenuSession session(screen, arguments.value("--language", "eng"), match != nullptr);
+    Lab::MenuSession session(screen, arguments.value("--language"), match != nullptr);
     KivHost.debugPrint = PRINT_message;
     session.settle();
     if (!session.play(arguments.value("--keys")))
@@ -148,19 +159,19 @@ int show(const Lab::Arguments& arguments)
                       arguments.value("--size"), arguments.value("--png"));
 }
 
-const Lab::Subject
-    kSubject("menu", "plays the menus through the game's own host",
-             {{"SCREEN", "the movie to start on; without one, the title"},
-              {"--keys WORDS", "keys such as \"down r1 pad:cross\", and clicks on the stage such as 300,200"},
-              {"--size WIDTHxHEIGHT", "of the picture"},
-              {"--language CODE", "of the texts"},
-              {"--over-match", "shows the screen over a match"},
-              {"--png FILE", "writes the picture"},
-              {"--sheet DIR", "draws every screen at 1024 x 768 and 1920 x 1080"},
-              {"--ask REQUEST", "prints a data handler's reply"},
-              {"--handlers", "lists the handlers that are not written"},
-              {"--check", "walks all screens with each device in each language, and fails on any fault"},
-              Lab::kSettingsOption},
-             show);
+const Lab::Subject kSubject(
+    "menu", "plays the menus through the game's own host",
+    {{"SCREEN", "the movie to start on; without one, the title"},
+     {"--keys WORDS", "keys such as \"down r1 pad:cross type:Ada\", and clicks on the stage such as 300,200"},
+     {"--size WIDTHxHEIGHT", "of the picture"},
+     {"--language CODE", "of the texts"},
+     {"--over-match", "shows the screen over a match"},
+     {"--png FILE", "writes the picture"},
+     {"--sheet DIR", "draws every screen at 1024 x 768 and 1920 x 1080"},
+     {"--ask REQUEST", "prints a data handler's reply"},
+     {"--handlers", "lists the handlers that are not written"},
+     {"--check", "walks all screens with each device in each language, and fails on any fault"},
+     Lab::kSettingsOption},
+    show);
 
 } // namespace

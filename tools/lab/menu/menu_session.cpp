@@ -14,6 +14,9 @@
 #include "lab/view/shown_match.h"
 #include "platform/gpu/fake.h"
 #include "render/frame/renderer.h"
+#include "save/autoload.h"
+#include "save/documents.h"
+#include "save/saved_files.h"
 #include "shell/state.h"
 #include "system/settings.h"
 
@@ -48,9 +51,34 @@ constexpr SimulatedKey kKeys[] = {{"up", 200, 0, &PadDevice::up},
 
 constexpr int kFramesToAnswer = 3; // a new screen is loaded and has started
 
+// As at the program's start, with so many more profiles as gSessionProfiles asks for.
+void loadProfiles()
+{
+    GUI::ProfileManager::Get() = {};
+    GUI::GuioStatus::Get() = {};
+    GUI::GUIO::Get().problem = GUI::SaveProblem::none;
+    SAVE_autoload();
+    for (int i = 1; i < gSessionProfiles; ++i)
+    {
+        GUI::UserProfile profile;
+        profile.SetName(std::string(GUI::UserProfile::kLongestName - 1, 'W') + char('A' + i));
+        DOCUMENTS_addProfile(std::move(profile));
+    }
+    GUI::GUIO::Get().SaveChanges();
+    if (gSessionProfiles == 0)
+        GUI::ProfileManager::Get() = {};
+    SAVE_waitForWrites();
+}
+
+std::string s_chosenSaveFolder; // empty: a temporary one
+
 const std::string& temporarySaveFolder()
 {
-    static std::string folder = std::filesystem::temp_directory_path() / "vorn-menu-XXXXXX";
+    // In memory if possible: the walker starts hundreds of sessions, and each waits for its saves.
+    constexpr const char* kMemoryFolder = "/dev/shm";
+    static std::string folder =
+        (std::filesystem::exists(kMemoryFolder) ? kMemoryFolder : std::filesystem::temp_directory_path()) /
+        std::filesystem::path("vorn-menu-XXXXXX");
     static const bool made =
         mkdtemp(folder.data()) && std::atexit([] { std::filesystem::remove_all(folder); }) == 0;
     return made ? folder : folder = "/proc/nowhere";
@@ -64,6 +92,7 @@ bool startMenus(const std::vector<std::string>& settings, bool realGpu)
         return false;
     DB::LoadFrontEndDatabases();
     GUI::Language::get().reset();
+    s_chosenSaveFolder = VAR_format("SAVE_FOLDER");
     return true;
 }
 
@@ -80,11 +109,15 @@ MenuSession::MenuSession(const std::string& screen, const std::string& language,
     CONTROLLERS_setdevices([this]() -> const DeviceState& { return m_devices; });
     // Set for each session, because entering a match loads all settings afresh.
     VAR_setint("NO_KIV_ASYNCH", 1);
-    VAR_setstring("SAVE_FOLDER", temporarySaveFolder());
-    std::filesystem::remove_all(temporarySaveFolder() + "/user");
+    const bool temporary = s_chosenSaveFolder.empty();
+    VAR_setstring("SAVE_FOLDER", temporary ? temporarySaveFolder() : s_chosenSaveFolder);
+    if (temporary)
+        std::filesystem::remove_all(temporarySaveFolder() + "/user");
     INPUTSYS_loadmappings();
     INPUTSYS_setmode(InputMode::menu);
-    FE_switchLanguage(language);
+    loadProfiles();
+    if (temporary || !language.empty())
+        FE_switchLanguage(language.empty() ? "eng" : language);
     FE_inFrontEnd = !overMatch;
     FE_firstStateRequest = screen.empty();
     FE_nextScreen = screen;
@@ -108,6 +141,7 @@ void MenuSession::step(int frames)
         INPUTSYS_fetch();
         KIVINTEGRATION_takeInput();
         KIVINTEGRATION_update();
+        SAVE_waitForWrites(); // so that a screen needs as many frames on every machine
     }
 }
 
@@ -161,11 +195,18 @@ void MenuSession::click(KivPoint stagePoint)
 
 bool MenuSession::play(const std::string& words)
 {
-    constexpr std::string_view kPad = "pad:";
+    constexpr std::string_view kPad = "pad:", kType = "type:";
     std::istringstream list(words);
     for (std::string word; list >> word; settle())
         if (KivPoint point; std::sscanf(word.c_str(), "%f,%f", &point.x, &point.y) == 2)
             click(point);
+        else if (word.starts_with(kType))
+        {
+            m_devices.typed = std::u32string(word.begin() + kType.size(), word.end());
+            step();
+            m_devices.typed.clear();
+            step(int(word.size()));
+        }
         else if (word.starts_with(kPad) ? !press(word.substr(kPad.size()), MenuDevice::pad)
                                         : !press(word, MenuDevice::keyboard))
             return false;

@@ -21,11 +21,14 @@ bool startMenus(const std::vector<std::string>& settings, bool realGpu);
 
 void setPictureSize(const std::string& size); // such as "1920x1080"
 
+// The profiles that a session in a temporary save folder begins with: "P 1" and others with the widest names.
+inline int gSessionProfiles = 1;
+
 class MenuSession
 {
 public:
-    // Starts on this screen with the default controls; an empty name is the title. Movies load at once, and
-    // mappings are saved to a temporary folder.
+    // Starts on this screen; an empty name is the title. Movies load at once. Unless the settings name a save
+    // folder, the session has the default controls and a temporary one.
     explicit MenuSession(const std::string& screen, const std::string& language = "eng",
                          bool overMatch = false);
     ~MenuSession();
@@ -39,8 +42,8 @@ public:
     bool press(std::string_view key, MenuDevice device);
     void pointAt(KivPoint stagePoint);
     void click(KivPoint stagePoint);
-    // Plays words such as "down cross 300,200 pad:r1": keys on the keyboard or the pad, and clicks on the
-    // stage.
+    // Plays words such as "down cross 300,200 pad:r1 type:Ada": keys on the keyboard or the pad, clicks on
+    // the stage, and typed letters.
     bool play(const std::string& words);
 
     std::string screen() const; // the name of the movie that shows

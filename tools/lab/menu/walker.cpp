@@ -50,10 +50,10 @@ struct WalkState
 class Walker
 {
 public:
-    Walker(std::string start, std::string language, MenuDevice device,
+    Walker(std::string start, std::string language, std::string folder, MenuDevice device,
            std::map<std::string, ScreenRecord>& screens, WalkResult& result)
-        : m_start(std::move(start)), m_language(std::move(language)), m_device(device), m_screens(screens),
-          m_result(result)
+        : m_start(std::move(start)), m_language(std::move(language)), m_folder(std::move(folder)),
+          m_device(device), m_screens(screens), m_result(result)
     {
     }
 
@@ -149,7 +149,7 @@ private:
         record.reached[std::size_t(m_device)].insert(m_view.focus.begin(), m_view.focus.end());
         for (const std::string& hint : m_view.hints)
             record.hintedKeys.insert(keyOfHint(hint));
-        if (FE_inFrontEnd && !m_states.contains(stateName()))
+        if (FE_inFrontEnd && m_view.screen.starts_with(m_folder) && !m_states.contains(stateName()))
             m_states[stateName()] = {m_route, possibleActions()};
     }
 
@@ -174,7 +174,7 @@ private:
             FE_switchLanguage(m_language);
     }
 
-    const std::string m_start, m_language;
+    const std::string m_start, m_language, m_folder;
     const MenuDevice m_device;
     std::map<std::string, ScreenRecord>& m_screens;
     WalkResult& m_result;
@@ -203,16 +203,18 @@ void judgeScreen(const std::string& screen, const ScreenRecord& record, WalkResu
 
 } // namespace
 
-WalkResult walkMenus(const std::vector<std::string>& starts, const std::vector<std::string>& languages)
+WalkResult walkMenus(const std::vector<std::string>& starts, const std::vector<std::string>& languages,
+                     const std::string& folder)
 {
     WalkResult result;
     std::map<std::string, ScreenRecord> screens;
     for (const std::string& language : languages)
         for (const std::string& start : starts)
             for (const MenuDevice device : {MenuDevice::keyboard, MenuDevice::pad, MenuDevice::mouse})
-                Walker(start, language, device, screens, result).run();
+                Walker(start, language, folder, device, screens, result).run();
     for (const auto& [screen, record] : screens)
-        judgeScreen(screen, record, result);
+        if (screen.starts_with(folder))
+            judgeScreen(screen, record, result);
     return result;
 }
 

@@ -17,6 +17,8 @@ struct WalkResult
 };
 
 // Walks from each of these screens (an empty name is the title) with each device, in each language.
-WalkResult walkMenus(const std::vector<std::string>& starts, const std::vector<std::string>& languages);
+// With `folder`, only the screens in it, such as "profile/".
+WalkResult walkMenus(const std::vector<std::string>& starts, const std::vector<std::string>& languages,
+                     const std::string& folder = {});
 
 } // namespace Lab
