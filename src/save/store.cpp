@@ -114,6 +114,7 @@ struct BackgroundWrites
     std::mutex lock;
     std::condition_variable finishedOne;
     int pending = 0;
+    std::multiset<std::string> paths; // of saved files that may not be on the disk yet
     std::vector<Finished> finished;
 };
 
@@ -200,12 +201,13 @@ std::optional<SaveImage> SAVE_load(std::string_view fileName)
 
 std::string SAVE_findFreeName(std::string_view stem)
 {
-    static std::set<std::string> taken; // a file that is still being written cannot be seen yet
+    BackgroundWrites& writes = backgroundWrites();
+    const std::lock_guard guard(writes.lock);
     std::error_code error;
     for (int number = 0;; ++number)
     {
         const std::string name = std::string(stem) + std::to_string(number), path = pathOf(name);
-        if (!fs::exists(path, error) && taken.insert(path).second)
+        if (!writes.paths.contains(path) && !fs::exists(path, error))
             return name;
     }
 }
@@ -227,8 +229,22 @@ bool SAVE_delete(std::string_view fileName)
 
 void SAVE_writeInBackground(std::string_view fileName, SaveImage image, std::function<void(bool)> done)
 {
-    SAVE_runInBackground([path = pathOf(fileName), image = std::move(image)] { return writeTo(path, image); },
-                         std::move(done));
+    const std::string path = pathOf(fileName);
+    BackgroundWrites& writes = backgroundWrites();
+    {
+        const std::lock_guard guard(writes.lock);
+        writes.paths.insert(path);
+    }
+    SAVE_runInBackground(
+        [path, image = std::move(image)]
+        {
+            const bool written = writeTo(path, image);
+            BackgroundWrites& mine = backgroundWrites();
+            const std::lock_guard guard(mine.lock);
+            mine.paths.erase(mine.paths.find(path));
+            return written;
+        },
+        std::move(done));
 }
 
 void SAVE_runInBackground(std::function<bool()> work, std::function<void(bool)> done)

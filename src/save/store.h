@@ -58,7 +58,7 @@ struct SavedFile
 // Returns the saved files, the newest first. Reads only their headers.
 std::vector<SavedFile> SAVE_list();
 std::optional<SaveImage> SAVE_load(std::string_view fileName);
-// Returns a name with this stem that neither a file nor an earlier call has taken: "profile0", "profile1", …
+// Returns the first name with this stem that no file has, or will have once it is written: "profile0", …
 std::string SAVE_findFreeName(std::string_view stem);
 // Replaces the file only once the new one lies on the disk. False if it cannot be written; the old file is
 // still there then. Waits for the disk: within a frame, use SAVE_writeInBackground.

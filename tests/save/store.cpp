@@ -30,8 +30,10 @@ TEST(SaveStore, listsLoadsReplacesAndDeletesFiles)
     const SaveFolder folder;
     EXPECT_TRUE(SAVE_list().empty());
     const std::string name = SAVE_findFreeName("profile");
-    EXPECT_NE(SAVE_findFreeName("profile"), name); // the first is given away, though not yet written
-    ASSERT_TRUE(SAVE_write(name, image(SaveType::profile, u"Äda", 300)));
+    SAVE_writeInBackground(name, image(SaveType::profile, u"Äda", 300),
+                           [](bool written) { EXPECT_TRUE(written); });
+    EXPECT_NE(SAVE_findFreeName("profile"), name); // whether it is on the disk already or not
+    SAVE_waitForWrites();
     ASSERT_TRUE(SAVE_write(name, image(SaveType::profile, u"Äda und ihr viel zu langer Titel", 200)));
 
     const std::vector<SavedFile> files = SAVE_list();

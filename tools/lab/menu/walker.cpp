@@ -86,7 +86,8 @@ private:
     {
         std::string name = m_view.screen;
         if (m_device == MenuDevice::mouse)
-            return name + (m_view.controls.empty() ? "" : *m_view.controls.begin());
+            return name + (m_view.controls.empty() ? "" : *m_view.controls.begin()) +
+                   std::to_string(m_view.controls.size()); // lists grow and shrink
         return std::accumulate(m_view.focus.begin(), m_view.focus.end(), name);
     }
 
