@@ -5,6 +5,7 @@
 #include "shell/state.h"
 #include "system/print.h"
 #include "system/settings.h"
+#include "tm/modes/home_and_away.h"
 
 void GAME_main()
 {
@@ -16,7 +17,13 @@ void GAME_main()
     for (GAME_pass = 1; BE_exitReason != ExitReason::quit; ++GAME_pass)
     {
         PRINT_message("\n*****\n* Entering Game: %i\n*****\n", GAME_pass);
+        const bool secondLeg = TM::HomeAndAway::isSecondLegDue();
         FE_enter();
+        if (secondLeg)
+        {
+            TM::HomeAndAway::prepareSecondLeg();
+            FE_inFrontEnd = false; // no menu is shown in between
+        }
         const bool quit = FE_run();
         FE_leave();
         if (quit || VAR_getint("SKIP_BE"))

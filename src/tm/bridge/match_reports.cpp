@@ -5,6 +5,13 @@
 namespace TM
 {
 
+std::array<int, 2> matchGoals()
+{
+    const auto& teams = match().statistics.teams;
+    const auto& shootout = match().shootout.goals;
+    return {teams[0].goals - (shootout[0] > shootout[1]), teams[1].goals - (shootout[1] > shootout[0])};
+}
+
 int matchWinner()
 {
     const auto& teams = match().statistics.teams;
@@ -18,7 +25,7 @@ MatchTeamReport teamMatchReport(int side, int winner)
     const TeamStatistics& other = statistics.teams[std::size_t(1 - side)];
     MatchTeamReport report{.teamId = TEAMSHEET_get(side).teamId,
                            .opponentId = TEAMSHEET_get(1 - side).teamId,
-                           .cleanSheet = other.goals == 0,
+                           .cleanSheet = matchGoals()[std::size_t(1 - side)] == 0,
                            .corners = team.corners,
                            .fouls = team.fouls,
                            .foulsWon = other.fouls,
@@ -31,8 +38,8 @@ MatchTeamReport teamMatchReport(int side, int winner)
     (side ? report.away : report.home) = {.won = winner == side,
                                           .tied = winner == kDraw,
                                           .lost = winner == 1 - side,
-                                          .goalsScored = team.goals,
-                                          .goalsConceded = other.goals};
+                                          .goalsScored = matchGoals()[std::size_t(side)],
+                                          .goalsConceded = matchGoals()[std::size_t(1 - side)]};
     for (const BookingEntry& booking :
          std::span(statistics.bookings.entries).first(std::size_t(statistics.bookings.count)))
         if (booking.team == side)

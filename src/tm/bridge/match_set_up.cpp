@@ -6,15 +6,24 @@
 #include "shell/moments.h"
 #include "shell/state.h"
 #include "system/settings.h"
+#include "tm/bridge/competition_match.h"
 #include "tm/bridge/team_sheets.h"
+#include "tm/bridge/tie_mode.h"
 #include "tm/control/control.h"
 #include "tm/control/team_select.h"
 
 namespace TM
 {
 
-// Values of OPTIONS/TIEMODE.
-static constexpr int kDrawStands = 0, kAskForDecider = 3, kGoldenGoal = 6, kSilverGoal = 7;
+static TieMode tieMode()
+{
+    return TieMode(VAR_getint("OPTIONS/TIEMODE"));
+}
+
+static void setTieMode(TieMode mode)
+{
+    VAR_setint("OPTIONS/TIEMODE", int(mode));
+}
 
 static void resetCompetitionOptions()
 {
@@ -52,7 +61,7 @@ static void clearSituations()
     }
 }
 
-static void setTeams(int home, int away)
+void setMatchTeams(int home, int away)
 {
     matchHomeTeam = home;
     matchAwayTeam = away;
@@ -66,7 +75,7 @@ static void applyOnlineRules()
     const int flow = VAR_getint("IS_ONLINE_FLOW");
     if (!flow)
         return;
-    VAR_setint("OPTIONS/TIEMODE", flow == rankedMatch ? kSilverGoal : kDrawStands);
+    setTieMode(flow == rankedMatch ? TieMode::silverGoal : TieMode::drawStands);
     if (flow == rankedMatch)
         TEAMSHEET_store().knockoutMatch = true;
     if (VAR_getint("QVSO_MODE"))
@@ -87,23 +96,25 @@ void startCompetitionFromFrontEnd()
     if (VAR_getint("JOINT_MODE"))
     {
         VAR_setint("JOINT_MODE", 0);
-        setTeams(definition.homeTeam, definition.awayTeam);
-        if (VAR_getint("OPTIONS/TIEMODE") == kSilverGoal)
+        setMatchTeams(definition.homeTeam, definition.awayTeam);
+        if (tieMode() == TieMode::silverGoal)
         {
             MATCH_setup.afterTwoLegs = ExtraTime::silverGoal;
-            VAR_setint("OPTIONS/TIEMODE", kGoldenGoal);
+            setTieMode(TieMode::goldenGoal);
         }
     }
     else if (VAR_getint("SKIP_FE") || VAR_getint("PRACTICE_MODE"))
     {
-        VAR_setint("OPTIONS/TIEMODE", kDrawStands);
-        setTeams(VAR_getint("HOME_TEAM"), VAR_getint("AWAY_TEAM"));
+        setTieMode(TieMode::drawStands);
+        setMatchTeams(VAR_getint("HOME_TEAM"), VAR_getint("AWAY_TEAM"));
+    }
+    else if (definition.definition == kMatchWithoutSeason)
+    {
+        setMatchTeams(definition.homeTeam, definition.awayTeam);
+        setTieMode(TieMode::askForDecider);
     }
     else
-    {
-        setTeams(definition.homeTeam, definition.awayTeam);
-        VAR_setint("OPTIONS/TIEMODE", kAskForDecider);
-    }
+        prepareCompetitionMatch();
     readOverallSkills();
     applyOnlineRules();
 }

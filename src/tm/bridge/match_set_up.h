@@ -16,5 +16,10 @@ void startCompetitionFromFrontEnd();
 
 // The teams of the match that is being set up or played.
 inline int matchHomeTeam = 0, matchAwayTeam = 0;
+// Fills the team sheets, unless the menus have done so.
+void setMatchTeams(int home, int away);
+
+// Competitions are played on the home side's ground when STADIUM is -1, and set it back afterwards.
+inline bool playsOnHomeGround = false;
 
 } // namespace TM

@@ -5,6 +5,7 @@
 #include "shell/moments.h"
 #include "shell/state.h"
 #include "system/settings.h"
+#include "tm/bridge/competition_result.h"
 #include "tm/bridge/match_set_up.h"
 #include "tm/control/control.h"
 #include "tm/control/team_select.h"
@@ -21,24 +22,28 @@ static bool isKeptInRecords()
 
 static void noteAccomplishment(int leagueId)
 {
-    const auto& teams = match().statistics.teams;
-    PROFILE_hooks.noteAccomplishment(
-        {matchHomeTeam, matchAwayTeam, teams[0].goals, teams[1].goals, leagueId});
+    const auto [homeGoals, awayGoals] = matchGoals();
+    PROFILE_hooks.noteAccomplishment({matchHomeTeam, matchAwayTeam, homeGoals, awayGoals, leagueId});
 }
 
 static void returnFromFriendly()
 {
-    constexpr int kNationalSides = 78;
     if (isKeptInRecords())
         for (const int side : {0, 1})
             PROFILE_hooks.addMatchResult(side, teamMatchReport(side, matchWinner()));
-    noteAccomplishment(kNationalSides);
+    noteAccomplishment(kTournamentKey);
 }
 
 void returnFromMatch()
 {
     TEAMSHEET_store().sheetsBuilt = false;
-    returnFromFriendly();
+    if (std::exchange(playsOnHomeGround, false))
+        VAR_setint("STADIUM", -1);
+    if (!CompetitionControl::get().hasSeason())
+        return returnFromFriendly();
+    returnToCompetition();
+    const int loser = matchWinner() == 1 ? matchHomeTeam : matchAwayTeam;
+    noteAccomplishment(TeamSelect::get().leagueOfTeam(loser));
 }
 
 // A match whose data could not be loaded never began and has no result.

@@ -5,6 +5,8 @@
 
 #include "tm/people/reports.h"
 
+#include <array>
+
 namespace TM
 {
 
@@ -25,14 +27,17 @@ struct ProfileHooks
     };
     // Called after every match.
     void (*noteAccomplishment)(const Accomplishment& match) = [](const Accomplishment&) {};
+    // Between two legs: the first profile that plays on a side goes to the other.
+    void (*swapSides)() = [] {};
 };
 inline ProfileHooks PROFILE_hooks;
 
 void returnFromMatch(); // runs as the front end is entered after a match
 
 // These read the match that has just ended.
+std::array<int, 2> matchGoals(); // without the goal that a match credits to the winner of a shoot-out
 constexpr int kDraw = -1;
-int matchWinner(); // 0, 1 or kDraw
+int matchWinner(); // 0, 1 or kDraw; a shoot-out counts
 MatchTeamReport teamMatchReport(int side, int winner);
 // Returns how many minutes the player was on the pitch, by his place in the team sheet.
 int minutesPlayed(int side, int place);

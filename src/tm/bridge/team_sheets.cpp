@@ -74,7 +74,7 @@ static TeamSheetPlayer makePlayer(const SquadRow& from)
     return player;
 }
 
-static MatchPlayerAttributes makeAttributes(const SquadRow& from, bool played)
+static MatchPlayerAttributes makeAttributes(const SquadRow& from, int teamId, bool played)
 {
     MatchPlayerAttributes skills{};
     const auto set = [&](Attribute attribute, int value)
@@ -86,7 +86,8 @@ static MatchPlayerAttributes makeAttributes(const SquadRow& from, bool played)
     set(Attribute::fatigue, fatigue);
     set(Attribute::freshness, 100 - fatigue);
     set(Attribute::matchRating, played ? from.number("matchrating") : 5);
-    set(Attribute::morale, 50);
+    constexpr int kUsualMorale = 50;
+    set(Attribute::morale, Morale::get().valueOf(teamId, from.number("playerid")).value_or(kUsualMorale));
     for (std::size_t i = 0; i < std::size(kTraits); i++)
         set(Attribute(std::size_t(Attribute::leadership) + i), from.number(kTraits[i]));
     return skills;
@@ -123,7 +124,7 @@ static void fillPlayers(int side, int teamId)
         const std::size_t place = std::size_t(sheet.playerCount++);
         sheet.players[place] = makePlayer(from);
         TEAMSHEET_store().attributes[std::size_t(side)][place] =
-            makeAttributes(from, !squad.IsNull(row, fatigue));
+            makeAttributes(from, teamId, !squad.IsNull(row, fatigue));
     }
     distinguishNames(sheet.listed());
 }

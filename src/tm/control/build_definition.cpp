@@ -6,6 +6,7 @@
 #include "system/random.h"
 #include "tm/control/random.h"
 #include "tm/control/team_select.h"
+#include "tm/modes/custom.h"
 
 namespace TM
 {
@@ -73,6 +74,10 @@ void addCompetitions(TmControlImpl& definition)
         definition.competitions = {{selection.country}};
         selection.countryCompetitions[0] = selection.competitionKey;
         break;
+    case CompetitionMode::custom:
+        for (const int stage : Custom::get().stages())
+            definition.competitions.push_back({stage});
+        break;
     case CompetitionMode::career:
         addCareerCompetitions(definition);
         break;
@@ -117,8 +122,15 @@ void newSeeds(TmControlImpl& definition)
 
 void prepareSeason(TmControlImpl& definition)
 {
+    constexpr std::uint32_t kSpread = 0x9E3779B1;
     definition.active = true;
-    Random::get().seed(definition.seeds);
+    // With each match that was played the numbers are others, or every matchday would repeat the first one's
+    // results. The order of the groups' teams is drawn again, so it keeps its numbers.
+    auto seeds = definition.seeds;
+    for (std::size_t i = 0; i < seeds.size(); i++)
+        if (RandomStream(i / Random::kLimbs) != RandomStream::draws)
+            seeds[i] += std::uint32_t(definition.results.size()) * kSpread * std::uint32_t(i + 1);
+    Random::get().seed(seeds);
 }
 
 } // namespace TM

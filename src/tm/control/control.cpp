@@ -1,11 +1,16 @@
 #include "tm/control/control.h"
 
 #include "db/database.h"
+#include "db/derived.h"
+#include "gui/screens/flow.h"
 #include "input/sides.h"
+#include "match/core/setup.h"
 #include "system/print.h"
 #include "system/settings.h"
 #include "tm/control/build_definition.h"
+#include "tm/control/season_image.h"
 #include "tm/control/team_select.h"
+#include "tm/people/news.h"
 
 namespace TM
 {
@@ -56,8 +61,8 @@ bool CompetitionControl::start(int key, std::span<const int> teams)
         m_started = false;
     if (m_started)
         return true;
-    const int number =
-        key == kSingleMatchKey ? kMatchWithoutSeason : TeamSelect::get().selectKind(m_mode, key);
+    const bool single = key == kSingleMatchKey;
+    const int number = single ? kMatchWithoutSeason : TeamSelect::get().selectKind(m_mode, key);
     if (number == kNoCompetition)
     {
         PRINT_message("CompetitionControl::start - there is no competition %d in mode %d\n", key,
@@ -65,7 +70,27 @@ bool CompetitionControl::start(int key, std::span<const int> teams)
         return false;
     }
     buildDefinition(m_definition, number, teams);
+    Event::get().startCompetition();
+    QuorUserStatus::get().teams.clear();
+    if (!single)
+    {
+        MATCH_setup.yellowCardLimit = TeamSelect::get().yellowCardLimit;
+        m_season = Season::create(m_definition);
+        if (!m_season)
+        {
+            PRINT_message("CompetitionControl::start - competition %d cannot be played\n", key);
+            m_definition = {};
+            return false;
+        }
+    }
     m_started = true;
+    storeMatchOptions(m_definition);
+    if (single)
+        return true;
+    ProgressIndicator::get().start(int(m_season->fixtureCount()) + 1);
+    ProgressIndicator::get().step();
+    FixtureInfo first;
+    nextFixture(first);
     return true;
 }
 
@@ -74,18 +99,111 @@ void CompetitionControl::end()
     m_mode = CompetitionMode::none;
     if (m_definition.definition != kNoCompetition && m_definition.definition != kMatchWithoutSeason)
         DB::ResetAllTables();
+    m_season.reset();
     m_definition = {};
     m_started = false;
     TeamSelect::get().clearSelection();
 }
 
-bool CompetitionControl::hasSeason() const
+void CompetitionControl::releaseSeason()
 {
-    return m_started && m_definition.definition != kMatchWithoutSeason;
+    if (!m_season)
+        return;
+    m_season->scheduleImage(m_definition);
+    m_season.reset();
 }
 
-void CompetitionControl::releaseSeason() {}
+void CompetitionControl::createSeason()
+{
+    if (!hasSeason() || m_season)
+        return;
+    prepareSeason(m_definition);
+    Event::get().winners.clear(); // they are announced again
+    m_season = Season::create(m_definition);
+    if (!m_season)
+        PRINT_message("CompetitionControl::createSeason - the competition cannot go on\n");
+}
 
-void CompetitionControl::createSeason() {}
+bool CompetitionControl::resume(TmControlImpl definition, int seasons)
+{
+    prepareSeason(definition);
+    std::swap(m_definition, definition);
+    auto season = Season::create(m_definition);
+    if (!season)
+    {
+        std::swap(m_definition, definition);
+        return false;
+    }
+    m_season = std::move(season);
+    m_mode = TeamSelect::get().mode;
+    m_started = true;
+    seasonCount = seasons;
+    return true;
+}
+
+Advance CompetitionControl::nextFixture(FixtureInfo& info)
+{
+    info = {};
+    if (!m_season)
+        return Advance::seasonOver;
+    const Advance reached = m_season->advance(info);
+    setFixtureKind(info);
+    return reached;
+}
+
+// In a career each competition has its own kind. Elsewhere the first one's holds for all.
+void CompetitionControl::setFixtureKind(FixtureInfo& info) const
+{
+    const auto index = std::size_t(info.competitionIndex);
+    if (TeamSelect::get().mode != CompetitionMode::career)
+        info.competitionKind = m_definition.headers.empty() ? 0 : m_definition.headers[0].kind;
+    else
+        info.competitionKind =
+            index < m_definition.competitions.size() ? m_definition.competitions[index].kind : 0;
+}
+
+void CompetitionControl::placeTeam(int teamId, int position)
+{
+    if (!m_season)
+        return;
+    m_season->placeTeam(teamId, position);
+    if (m_definition.placedTeams.size() < TmControlImpl::kMostPlaced)
+        m_definition.placedTeams.push_back({position, teamId});
+}
+
+std::string CompetitionControl::competitionName(int key) const
+{
+    // Cups, by the text references that the menus resolve.
+    constexpr std::pair<int, std::string_view> cups[] = {
+        {201, "$9597"}, {202, "$9598"},  {203, "$9599"}, {204, "$9595"}, {205, "$9596"},
+        {206, "$9590"}, {208, "$9594"},  {210, "$9592"}, {212, "$9604"}, {213, "$9605"},
+        {215, "$9607"}, {216, "$10678"}, {217, "$9601"}, {218, "$9608"}, {219, "$9602"},
+        {220, "$9603"}, {221, "$9606"},  {223, "$3230"}, {224, "$3231"}, {226, "$9588"}};
+    constexpr int firstCup = 201, lastCup = 230;
+    if (key == kChampionshipKey)
+        return "Championship";
+    if (key == kCustomKey)
+        return "Custom Tournament";
+    if (key >= firstCup && key <= lastCup)
+    {
+        const auto cup = std::ranges::find(cups, key, &std::pair<int, std::string_view>::first);
+        return cup == std::end(cups) ? std::string() : std::string(cup->second);
+    }
+    const auto league = DB::FindRecord("leagues", "leagueid", key);
+    const DB::DerivedField* const name = DB::FindDerivedField("_leaguename");
+    return league && name ? std::string(DB::GetDerivedStringField(*name, *league)) : std::string();
+}
+
+void CompetitionControl::chooseNextScreen()
+{
+    constexpr std::string_view competition = "cst/15_sea", afterTheEnd = "cst/52_nm_nw";
+    if (m_mode == CompetitionMode::season)
+        FE_nextScreen = competition;
+    else if (m_mode == CompetitionMode::tournament)
+    {
+        FixtureInfo next;
+        FE_nextScreen = nextFixture(next) == Advance::seasonOver ? afterTheEnd : competition;
+    }
+}
 
 } // namespace TM

@@ -3,6 +3,8 @@
 #include "shell/moments.h"
 #include "system/settings.h"
 #include "tm/modes/co_operative.h"
+#include "tm/modes/dream_match.h"
+#include "tm/modes/home_and_away.h"
 #include "tm/modes/shootout.h"
 
 namespace TM
@@ -26,9 +28,12 @@ static void endFriendlyMode()
     case MatchMode::cooperative:
         CoOperative::leave();
         break;
+    case MatchMode::dreamMatch:
+        DreamMatch::removeTeams();
+        setFriendlyMode(MatchMode::ordinary);
+        break;
     case MatchMode::situation:
     case MatchMode::shootoutOnly:
-    case MatchMode::dreamMatch:
         setFriendlyMode(MatchMode::ordinary);
         break;
     default:
@@ -37,7 +42,13 @@ static void endFriendlyMode()
 }
 
 static const ShellStep kEnd(FrontEndEntry::modes, "special match", endFriendlyMode);
-// The kickers chosen for the last match are not those of the next one.
-static const ShellStep kForget(FrontEndExit::modes, "special match", PKShootout::destroy);
+// What a menu has chosen holds for one match.
+static const ShellStep kForget(FrontEndExit::modes, "special match",
+                               []
+                               {
+                                   PKShootout::destroy();
+                                   HomeAndAway::destroy();
+                                   DreamMatch::destroy();
+                               });
 
 } // namespace TM

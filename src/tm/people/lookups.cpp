@@ -23,6 +23,13 @@ System::VornString teamShortName(int teamId)
     return rows.Count() ? rows.GetFirstStringByName("_teamname15") : System::VornString();
 }
 
+int TMFE_homeStadiumOfTeam(int teamId)
+{
+    const DB::RowSet rows = DB::Select("teams", {"teamid", teamId});
+    const int first = rows.GetFirstIntByName("homestadiumid1");
+    return first ? first : rows.GetFirstIntByName("homestadiumid2");
+}
+
 int teamPrestige(int teamId, PrestigeScale scale)
 {
     const DB::RowSet rows = DB::Select("teams", {"teamid", teamId});

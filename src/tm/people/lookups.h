@@ -17,6 +17,8 @@ std::vector<int> leagueTeamLinks(int leagueId, TeamOrder order = TeamOrder::asSt
 
 System::VornString teamShortName(int teamId); // empty when there is no such team
 
+int TMFE_homeStadiumOfTeam(int teamId); // the second one for a team without a first
+
 enum class PrestigeScale
 {
     plain,

@@ -21,6 +21,11 @@ std::unique_ptr<HeadlessMatch> HeadlessMatch::enter(const std::vector<std::strin
     DB::LoadFrontEndDatabases();
     DB::SetLanguageDatabase("data/cmn/fe/eng.db");
     TM::buildTeamSheets(VAR_getint("HOME_TEAM"), VAR_getint("AWAY_TEAM"));
+    return enterPrepared(presentation);
+}
+
+std::unique_ptr<HeadlessMatch> HeadlessMatch::enterPrepared(Presentation presentation)
+{
     if (!BESIM_canEnter() || !BESIM_init())
         return nullptr;
     PRES_reloadDataFiles(); // also waits for the files that the match has asked for

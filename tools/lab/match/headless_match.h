@@ -27,6 +27,8 @@ public:
     // time.
     static std::unique_ptr<HeadlessMatch> enter(const std::vector<std::string>& settings,
                                                 Presentation presentation = Presentation::none);
+    // The same with the settings and team sheets as they are.
+    static std::unique_ptr<HeadlessMatch> enterPrepared(Presentation presentation = Presentation::none);
     // Leaves the match. All event listeners are forgotten.
     ~HeadlessMatch();
 

@@ -1,0 +1,155 @@
+#include "tm/bridge/competition_result.h"
+
+#include "db/derived.h"
+#include "match/core/match.h"
+#include "match/line_up/sheet.h"
+#include "shell/state.h"
+#include "tm/bridge/match_set_up.h"
+#include "tm/bridge/results.h"
+#include "tm/control/control.h"
+#include "tm/control/team_select.h"
+#include "tm/people/injuries.h"
+#include "tm/people/match_rating.h"
+#include "tm/people/morale.h"
+#include "tm/people/news.h"
+#include "tm/people/statistics.h"
+#include "tm/season/match_type.h"
+
+namespace TM
+{
+
+static void copyScore(FixtureInfo& fixture)
+{
+    const auto [homeGoals, awayGoals] = matchGoals();
+    fixture.homeGoals = homeGoals;
+    fixture.awayGoals = awayGoals;
+    fixture.homeShootout = match().shootout.goals[0];
+    fixture.awayShootout = match().shootout.goals[1];
+}
+
+static int moraleAfterMatch(int side, const MatchPlayerReport& report)
+{
+    constexpr int startingMorale = 75, swing = 5;
+    const auto& teams = match().statistics.teams;
+    const int lead = teams[std::size_t(side)].goals - teams[std::size_t(1 - side)].goals;
+    const auto statistics = DB::FindRecord("playerstats", "playerid", report.playerId);
+    int morale = statistics ? statistics->Int("playermorale") : startingMorale;
+    morale += lead > 0 ? swing : lead < 0 ? -swing : 0;
+    const int rating = report.matchRating;
+    morale += rating == 10 ? 5 : rating == 9 ? 3 : rating >= 7 ? 2 : rating >= 4 ? -2 : -5;
+    morale += report.minutes ? swing : -swing;
+    return std::clamp(morale, 0, 100);
+}
+
+static int tacklesWon(int side, int place)
+{
+    const auto& log = match().statistics.tackles;
+    return int(std::ranges::count_if(
+        std::span(log.entries).first(std::size_t(log.count)), [&](const TackleEntry& one)
+        { return one.team == side && one.sheetIndex == place && one.kind == TackleKind::won; }));
+}
+
+static bool wasSubstituted(int playerId)
+{
+    const auto& log = match().statistics.substitutions;
+    return std::ranges::any_of(std::span(log.entries).first(std::size_t(log.count)),
+                               [&](const SubstitutionEntry& one)
+                               { return one.inId == playerId || one.outId == playerId; });
+}
+
+static void addInjury(int side, const TeamSheetPlayer& player, const PlayerStatistics& statistics,
+                      MatchPlayerReport& report)
+{
+    if (statistics.injuryDays <= 0)
+        return;
+    const bool keeper = TEAMSHEET_getRoleCode(side, player.playerId) == 0;
+    const InjuryRoll injury = rollMatchInjury(statistics.injuryKind, keeper, statistics.injuryDays);
+    report.injuryType = injury.injuryType;
+    report.injuryDaysOut = injury.daysOut;
+    Event::get().postInjuryNews(player.playerId, TEAMSHEET_get(side).teamId, injury);
+}
+
+static void updatePlayerAfterMatch(int side, int place)
+{
+    const TeamSheetPlayer& player = TEAMSHEET_get(side).players[std::size_t(place)];
+    const PlayerStatistics& statistics =
+        match().statistics.teams[std::size_t(side)].players[std::size_t(place)];
+    MatchPlayerReport report{.playerId = player.playerId,
+                             .minutes = minutesPlayed(side, place),
+                             .substituted = wasSubstituted(player.playerId),
+                             .goals = statistics.goals,
+                             .assists = statistics.assists,
+                             .shots = statistics.shots,
+                             .shotsOnTarget = statistics.shotsOnTarget,
+                             .passAttempts = statistics.passesAttempted,
+                             .successfulPasses = statistics.passesCompleted,
+                             .attemptedTackles = statistics.countedTackles,
+                             .successfulTackles = tacklesWon(side, place),
+                             .yellowCard = (statistics.cards & kCardBooked) != 0,
+                             .redCard = (statistics.cards & kCardSentOff) != 0,
+                             .fatigue = std::clamp(100 - int(statistics.fitness * 100), 0, 100),
+                             .manOfTheMatch = match().statistics.best.playerId == player.playerId,
+                             .goalsConceded = statistics.goalsConceded,
+                             .saves = statistics.saves};
+    report.cleanSheet =
+        TEAMSHEET_getRoleCode(side, player.playerId) == 0 && report.minutes && statistics.goalsConceded == 0;
+    addInjury(side, player, statistics, report);
+    if (report.minutes)
+        report.matchRating =
+            averageMatchRating(player.playerId, playerMatchRating(side, place, report, statistics));
+    report.morale = moraleAfterMatch(side, report);
+    updatePlayerStats(report);
+    recordManOfTheMatch(report);
+}
+
+static void updatePeople(const FixtureInfo& fixture)
+{
+    const bool league = fixture.competitionIndex == 0;
+    const CompetitionMode mode = CompetitionControl::get().mode();
+    const bool counts = league || mode == CompetitionMode::tournament || mode == CompetitionMode::custom ||
+                        mode == CompetitionMode::quor;
+    for (const int side : {0, 1})
+    {
+        for (int place = 0; place < TEAMSHEET_get(side).playerCount; place++)
+            updatePlayerAfterMatch(side, place);
+        if (!counts)
+            continue;
+        const auto [homeGoals, awayGoals] = matchGoals();
+        MatchTeamReport report =
+            teamMatchReport(side, homeGoals == awayGoals ? kDraw : awayGoals > homeGoals);
+        report.possession = averagePossession(report.teamId, STATS_getPossessionPercent(side));
+        updateTeamStats(report);
+        PROFILE_hooks.addMatchResult(side, report);
+    }
+}
+
+// Who leaves a match loses it.
+static int forfeitingSide(const FixtureInfo& fixture)
+{
+    if (fixture.homeIsUser && fixture.awayIsUser)
+        return exitSide;
+    return fixture.homeIsUser ? 0 : 1;
+}
+
+void returnToCompetition()
+{
+    CompetitionControl& control = CompetitionControl::get();
+    Season* const season = control.season();
+    FixtureInfo fixture;
+    if (!season || control.nextFixture(fixture) != Advance::userMatch)
+        return;
+    if (!(TMFE_isQuorMode() && isFriendly(fixture.stageType)))
+        for (const int team : {fixture.homeTeamId, fixture.awayTeamId})
+            serveSuspensions(team);
+    updatePeople(fixture); // before the season moves on and lets them rest
+    if (BE_exitReason == ExitReason::matchOver)
+    {
+        copyScore(fixture);
+        season->recordUserResult(fixture);
+    }
+    else
+        season->forfeitNext(forfeitingSide(fixture));
+    moraleMatchEnd(fixture.date);
+}
+
+} // namespace TM

@@ -1,0 +1,183 @@
+#include "tm/modes/dream_match.h"
+
+#include "db/select.h"
+#include "db/update.h"
+#include "match/line_up/sheet.h"
+#include "system/print.h"
+#include "system/random.h"
+#include "system/settings.h"
+#include "tm/bridge/team_sheets.h"
+#include "tm/modes/friendly_mode.h"
+
+namespace TM
+{
+
+namespace
+{
+
+// The line-up position of each pool; behind them the bench.
+constexpr std::array kPositions{0, 3, 7, 5, 19, 15, 17, 30, 32};
+constexpr std::size_t kBenchPool = DreamMatch::kPools;
+constexpr std::size_t kPoolOfSlot[DreamMatch::kPicks] = {0, 2, 3, 3, 1, 4, 6, 6, 5, 7, 7, 8, 8, 8, 8, 8};
+// The group of places from which the computer's picks come, by their number.
+constexpr std::size_t kGroupOfPick[DreamMatch::kPicks] = {0, 1, 0, 1, 0, 1, 1, 1, 1, 1, 1, 2, 2, 2, 2, 3};
+
+constexpr int kNationalSides = 78;
+
+template<class Entry>
+std::optional<std::size_t> drawIndex(const std::vector<Entry>& list)
+{
+    if (list.empty())
+        return {};
+    return RAND_next() % list.size();
+}
+
+template<class Entry>
+Entry takeOut(std::vector<Entry>& list, std::size_t index)
+{
+    const Entry taken = list[index];
+    list[index] = list.back();
+    list.pop_back();
+    return taken;
+}
+
+} // namespace
+
+DreamMatch& DreamMatch::get()
+{
+    static DreamMatch dream;
+    return dream;
+}
+
+void DreamMatch::destroy()
+{
+    get() = {};
+}
+
+void DreamMatch::prepare()
+{
+    constexpr std::size_t mostCandidates = 15;
+    if (std::exchange(m_prepared, true))
+        return;
+    const OpenPlaces open{
+        {{{{3, 2}, {6, 6}, {7, 9}},
+          {{0, 0}, {2, 1}, {3, 3}, {1, 4}, {4, 5}, {6, 7}, {5, 8}, {7, 10}},
+          {{0, 11}, {3, 12}, {6, 13}, {7, 14}},
+          {{0, 15}, {2, 15}, {3, 15}, {1, 15}, {4, 15}, {6, 15}, {5, 15}, {7, 15}}}},
+        {{0, 0}, {1, 1}, {2, 2}, {3, 3}, {3, 4}, {4, 5}, {5, 6}, {6, 7}, {6, 8}, {7, 9}, {7, 10}},
+        {{0, 11}, {3, 12}, {6, 13}, {7, 14}}};
+    m_open = {open, open};
+    for (std::size_t pool = 0; pool < kPools; pool++)
+    {
+        const DB::RowSet rows = DB::Select("dreamteamplayers", {"positionid", kPositions[pool]});
+        for (std::size_t row = 0; row < std::min(rows.Count(), mostCandidates); row++)
+            m_pools[pool].push_back(rows.GetIntByName(row, "playerid"));
+    }
+}
+
+void DreamMatch::removePick(int playerId)
+{
+    for (auto& pool : m_pools)
+        if (const auto found = std::ranges::find(pool, playerId); found != pool.end())
+        {
+            takeOut(pool, std::size_t(found - pool.begin()));
+            return;
+        }
+}
+
+void DreamMatch::humanPick(int playerId, int side, std::size_t slot)
+{
+    if (slot >= kPicks || (side != 0 && side != 1))
+        return;
+    prepare();
+    m_picks[std::size_t(side)][slot] = {playerId, kPoolOfSlot[slot]};
+    removePick(playerId);
+    OpenPlaces& open = m_open[std::size_t(side)];
+    Places& places = slot < kStarters ? open.starters : open.substitutes;
+    if (const auto place = std::ranges::find(places, slot, &Place::slot); place != places.end())
+        takeOut(places, std::size_t(place - places.begin()));
+}
+
+DreamMatch::Places& DreamMatch::placesFor(int number, int side, Order order)
+{
+    constexpr int lastOfBench = 15;
+    constexpr std::size_t anybody = 3;
+    OpenPlaces& open = m_open[std::size_t(side)];
+    if (order == Order::byGroup)
+        return open.groups[kGroupOfPick[std::clamp(number, 0, int(kPicks) - 1)]];
+    return number < int(kStarters) ? open.starters
+           : number < lastOfBench  ? open.substitutes
+                                   : open.groups[anybody];
+}
+
+std::optional<DreamMatch::Drawn> DreamMatch::drawPick(int number, int side, Order order)
+{
+    if (side != 0 && side != 1)
+        return {};
+    prepare();
+    Places& places = placesFor(number, side, order);
+    const auto index = drawIndex(places);
+    if (!index)
+        return {};
+    const Place place = takeOut(places, *index);
+    const auto candidate = drawIndex(m_pools[place.pool]);
+    if (!candidate)
+    {
+        PRINT_message("DreamMatch - nobody is left for position %d\n", kPositions[place.pool]);
+        return {};
+    }
+    const int player = m_pools[place.pool][*candidate];
+    m_picks[std::size_t(side)][place.slot] = {player, place.pool};
+    removePick(player);
+    return Drawn{player, place.slot};
+}
+
+bool DreamMatch::isFree(int playerId) const
+{
+    return std::ranges::none_of(m_picks, [&](const auto& side)
+                                { return std::ranges::count(side, playerId, &Pick::playerId) > 0; });
+}
+
+void DreamMatch::buildSquads()
+{
+    constexpr int formation = 7, ball = 5, banner = 1, stadium = 1;
+    constexpr std::size_t leader = 10; // takes everything
+    for (const int side : {0, 1})
+    {
+        const int team = kFirstTeam + side;
+        DB::FieldRef::FromKeyedTable("teams", {"teamid", team})
+            .Apply({DB::ColumnSet("homestadiumid1", stadium), DB::ColumnSet("genericbanner", banner),
+                    DB::ColumnSet("balltype", ball), DB::ColumnSet("generickitid", team),
+                    DB::ColumnSet("formationid", formation)});
+        const auto& squad = m_picks[std::size_t(side)];
+        for (std::size_t slot = 0; slot < kPicks; slot++)
+            if (squad[slot].playerId > 0)
+                DB::FieldRef::FromKeyedTable(
+                    "teamplayerlinks", DB::Condition("teamid", team).And("playerid", squad[slot].playerId))
+                    .Apply({DB::ColumnSet("jerseynumber", int(slot)),
+                            DB::ColumnSet("position",
+                                          kPositions[slot < kStarters ? squad[slot].pool : kBenchPool])});
+        const int captain = squad[leader].playerId;
+        DB::FieldRef::FromKeyedTable("specialteamplayers", {"teamid", team})
+            .Apply({DB::ColumnSet("captain", captain), DB::ColumnSet("leftcornerkicktakerid", captain),
+                    DB::ColumnSet("rightcornerkicktakerid", captain),
+                    DB::ColumnSet("penaltytakerid", captain), DB::ColumnSet("kicktakerid", captain)});
+    }
+    setFriendlyMode(MatchMode::dreamMatch);
+    buildTeamSheets(kFirstTeam, kFirstTeam + 1);
+}
+
+void DreamMatch::removeTeams()
+{
+    for (const int team : {kFirstTeam, kFirstTeam + 1})
+    {
+        for (const std::string_view table : {"teams", "teamplayerlinks", "specialteamplayers"})
+            DB::DeleteRows(table, {"teamid", team});
+        DB::DeleteRows("leagueteamlinks", DB::Condition("leagueid", kNationalSides).And("teamid", team));
+    }
+    VAR_setint("HOME_TEAM", 0);
+    VAR_setint("AWAY_TEAM", 0);
+    TEAMSHEET_store().sheetsBuilt = false;
+}
+
+} // namespace TM

@@ -1,0 +1,76 @@
+#include "tm/modes/home_and_away.h"
+
+#include "gui/screens/controller_sides.h"
+#include "input/sides.h"
+#include "shell/state.h"
+#include "system/settings.h"
+#include "tm/bridge/results.h"
+#include "tm/control/control.h"
+#include "tm/control/team_select.h"
+#include "tm/modes/friendly_mode.h"
+#include "tm/people/lookups.h"
+
+namespace TM
+{
+
+HomeAndAway& HomeAndAway::get()
+{
+    static HomeAndAway tie;
+    return tie;
+}
+
+void HomeAndAway::destroy()
+{
+    get() = {};
+}
+
+void HomeAndAway::setTeams(int home, int away)
+{
+    m_home = home;
+    m_away = away;
+}
+
+void HomeAndAway::setAwayGoalRule(bool counts)
+{
+    VAR_setint("OPTIONS/AWAY_GOAL_RULE", counts);
+}
+
+bool HomeAndAway::startTie()
+{
+    const std::array teams{m_home, m_away};
+    CompetitionControl& control = CompetitionControl::get();
+    control.setMode("tournament");
+    TeamSelect::get().setGroup(0, kTournamentKey, teams);
+    return control.start(kTournamentKey, teams);
+}
+
+bool HomeAndAway::isSecondLegDue()
+{
+    if (friendlyMode() != MatchMode::twoLegs || BE_exitReason == ExitReason::none)
+        return false;
+    constexpr int firstLeg = 0, secondLeg = 1;
+    const int leg = VAR_getint("OPTIONS/LEG");
+    if (BE_exitReason != ExitReason::matchOver || leg == secondLeg)
+    {
+        setFriendlyMode(MatchMode::ordinary);
+        return false;
+    }
+    return leg == firstLeg;
+}
+
+void HomeAndAway::prepareSecondLeg()
+{
+    constexpr int daylight = 0, dry = 0;
+    const int home = VAR_getint("AWAY_TEAM"), away = VAR_getint("HOME_TEAM");
+    VAR_setint("HOME_TEAM", home);
+    VAR_setint("AWAY_TEAM", away);
+    VAR_setint("STADIUM", TMFE_homeStadiumOfTeam(home));
+    VAR_setint("LIGHTING", daylight);
+    VAR_setint("OPTIONS/WEATHER", dry);
+    INPUTSYS_swapsides();
+    FE_flipSides();
+    PROFILE_hooks.swapSides();
+    VAR_setint("OPTIONS/SUSPENSIONS", 1);
+}
+
+} // namespace TM

@@ -1,0 +1,257 @@
+// Drives the season from fixture to fixture.
+
+#include "db/select.h"
+#include "match/line_up/squad.h"
+#include "shell/state.h"
+#include "tm/control/control.h"
+#include "tm/people/condition.h"
+#include "tm/people/injuries.h"
+#include "tm/people/morale.h"
+#include "tm/people/news.h"
+#include "tm/people/simulated_match.h"
+#include "tm/season/results.h"
+#include "tm/season/season.h"
+
+namespace TM
+{
+
+ProgressIndicator& ProgressIndicator::get()
+{
+    static ProgressIndicator indicator;
+    return indicator;
+}
+
+void ProgressIndicator::step()
+{
+    steps++;
+    if (total > 0)
+        percent = float(steps) * 100 / float(total);
+}
+
+Fixture* Season::current()
+{
+    return m_position < int(m_schedule.size()) ? &m_fixtures[m_schedule[std::size_t(m_position)]] : nullptr;
+}
+
+void Season::moveOn()
+{
+    m_position++;
+    passDays();
+}
+
+// Injuries heal and players rest until the day of the next fixture.
+void Season::passDays()
+{
+    const Fixture* const next = current();
+    if (!next)
+        return;
+    const int days = next->dayOffset - std::exchange(m_lastDayOffset, next->dayOffset);
+    if (days > 0 && !m_replaying)
+        restPlayers(days);
+}
+
+// On some days of the championship, between two fixtures, players of the users' teams are hurt in training.
+void Season::runDatedUpdates()
+{
+    constexpr SeasonDate days[] = {{20, 8, 0}, {3, 9, 0}, {11, 10, 0}, {12, 11, 0}, {4, 2, 1},   {18, 3, 1},
+                                   {29, 4, 1}, {2, 6, 1}, {1, 9, 1},   {30, 9, 1},  {14, 11, 1}, {15, 4, 2}};
+    if (CompetitionControl::get().mode() != CompetitionMode::quor || m_position == 0 || !current())
+        return;
+    const DateKey previous = at(m_position - 1).key, next = current()->key;
+    const bool due = std::ranges::any_of(days, [&](const SeasonDate& day)
+                                         { return dateKey(day) > previous && dateKey(day) < next; });
+    if (due)
+        rollSquadInjuries(m_userTeams);
+}
+
+static bool canField11(int teamId)
+{
+    constexpr int fewest = 11;
+    const DB::RowSet links = DB::Select("teamplayerlinks", {"teamid", teamId});
+    int available = 0;
+    for (std::size_t row = 0; row < links.Count() && available < fewest; row++)
+        available += LINEUP_isPlayerAvailable(links.GetIntByName(row, "playerid"));
+    return available == fewest;
+}
+
+// Handles the next fixture. Returns nothing when it was simulated or skipped.
+std::optional<Advance> Season::step()
+{
+    Fixture* const fixture = current();
+    if (!fixture)
+        return {};
+    if (fixture->isUserFixture())
+    {
+        if (fixture->hasBothTeams() && !canField11(fixture->homeTeamId))
+            return Advance::homeTooFew;
+        if (fixture->hasBothTeams() && !canField11(fixture->awayTeamId))
+            return Advance::awayTooFew;
+        return Advance::userMatch;
+    }
+    runDatedUpdates();
+    if (fixture->stageType == StageType::openMatches && !fixture->hasBothTeams())
+        moveOn();
+    else
+        recordResult(*fixture, nullptr);
+    return {};
+}
+
+Advance Season::advance(FixtureInfo& info)
+{
+    info = {};
+    while (!m_over)
+    {
+        const std::optional<Advance> reached = step();
+        ProgressIndicator::get().step();
+        if (!current() || m_eliminatedUsers == int(m_userTeams.size()))
+            m_over = true;
+        else if (reached == Advance::userMatch && !current()->hasBothTeams())
+            moveOn(); // a friendly for which no opponent was chosen
+        else if (reached)
+        {
+            lookUpFirstLeg(*current());
+            static_cast<Fixture&>(info) = *current();
+            info.valid = true;
+            fillTableFields(info);
+            m_today = info.date;
+            return *reached;
+        }
+    }
+    return Advance::seasonOver;
+}
+
+void Season::lookUpFirstLeg(Fixture& fixture) const
+{
+    fixture.firstLegHomeGoals = fixture.firstLegAwayGoals = 0;
+    if (!fixture.isSecondLeg())
+        return;
+    for (const Fixture& first : m_fixtures)
+        if (first.groupIndex == fixture.groupIndex && first.leg == 1 &&
+            first.homeTeamId == fixture.awayTeamId && first.awayTeamId == fixture.homeTeamId)
+        {
+            fixture.firstLegHomeGoals = first.homeGoals;
+            fixture.firstLegAwayGoals = first.awayGoals;
+        }
+}
+
+// Enters a result that the fixture holds into tables and stages.
+void Season::enterResult(Fixture& fixture)
+{
+    setWinner(fixture);
+    m_today = fixture.date;
+    SeasonGroup& group = m_groups[std::size_t(fixture.groupIndex)];
+    const std::size_t home = indexOfTeam(fixture.homeTeamId), away = indexOfTeam(fixture.awayTeamId);
+    if (home < m_teamIds.size() && away < m_teamIds.size())
+    {
+        auto& records = isLeague(fixture.stageType) ? m_leagueRecords : m_cupRecords;
+        recordGroupResult(group, fixture, records[home], records[away]);
+        m_homeMatches[home] = (m_homeMatches[home] + 1) % 4;
+    }
+    recordKnockoutResult(group, fixture);
+    decideTie(group, fixture);
+    progressStages();
+}
+
+void Season::recordResult(Fixture& fixture, const FixtureInfo* fromMatch)
+{
+    lookUpFirstLeg(fixture);
+    if (fromMatch)
+        fixture.restore(fromMatch->stored());
+    else
+    {
+        moraleMatchStart(fixture.homeTeamId, fixture.awayTeamId);
+        simulateResult(fixture);
+        recordSimulatedMatch(fixture);
+    }
+    resultMorale(fixture.homeTeamId, fixture.awayTeamId, fixture.homeGoals, fixture.awayGoals);
+    if (!fromMatch)
+        moraleMatchEnd(fixture.date);
+    enterResult(fixture);
+    Event::get().postResultNews(fixture);
+    moveOn();
+}
+
+bool Season::playNext(int lastPosition, FixtureInfo& info)
+{
+    info = {};
+    Fixture* const fixture = current();
+    if (!fixture)
+        return false;
+    runDatedUpdates();
+    if (fixture->schedulePosition > lastPosition)
+        return false;
+    if (fixture->stageType == StageType::openMatches && !fixture->hasBothTeams())
+    {
+        moveOn();
+        return true;
+    }
+    recordResult(*fixture, nullptr);
+    static_cast<Fixture&>(info) = *fixture;
+    info.valid = true;
+    return true;
+}
+
+bool Season::simulateCurrent(FixtureInfo& info)
+{
+    info = {};
+    Fixture* const fixture = current();
+    if (!fixture || !fixture->isUserFixture())
+        return false;
+    if (!fixture->hasBothTeams())
+    {
+        moveOn();
+        return true;
+    }
+    recordResult(*fixture, nullptr);
+    static_cast<Fixture&>(info) = *fixture;
+    info.valid = true;
+    return true;
+}
+
+void Season::recordUserResult(const FixtureInfo& info)
+{
+    if (Fixture* const fixture = current(); fixture && fixture->isUserFixture())
+        recordResult(*fixture, &info);
+}
+
+void Season::forfeitNext(int side)
+{
+    constexpr int goals = 2;
+    FixtureInfo info;
+    (side ? info.homeGoals : info.awayGoals) = goals;
+    recordUserResult(info);
+}
+
+void Season::playToEnd()
+{
+    while (current())
+    {
+        if (!current()->isUserFixture())
+            step();
+        else if (markedDayAfterPosition())
+        {
+            FixtureInfo info;
+            simulateCurrent(info);
+        }
+        else
+            return;
+    }
+}
+
+void Season::placeTeam(int teamId, int position)
+{
+    if (position < 0 || position >= int(m_schedule.size()))
+        return;
+    Fixture& fixture = m_fixtures[m_schedule[std::size_t(position)]];
+    if (fixture.homeTeamId <= 0)
+        fixture.homeTeamId = teamId;
+    else if (fixture.awayTeamId <= 0)
+        fixture.awayTeamId = teamId;
+    else
+        return;
+    addTeamIds(std::array{teamId});
+    addRecords();
+    markUserFixture(fixture);
+}
+
+} // namespace TM

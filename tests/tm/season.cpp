@@ -1,0 +1,252 @@
+#include "db/database.h"
+#include "db/select.h"
+#include "file/config.h"
+#include "match/core/match.h"
+#include "match/line_up/sheet.h"
+#include "shell/state.h"
+#include "system/random.h"
+#include "system/settings.h"
+#include "tm/bridge/match_set_up.h"
+#include "tm/bridge/results.h"
+#include "tm/control/control.h"
+#include "tm/control/random.h"
+#include "tm/modes/home_and_away.h"
+#include "tm/modes/quor.h"
+#include "tm/people/injuries.h"
+#include "tm/people/match_rating.h"
+#include "tm/people/morale.h"
+#include "tm/people/statistics.h"
+#include "tm/season/results.h"
+
+#include <gtest/gtest.h>
+
+namespace
+{
+
+class Competition : public testing::Test
+{
+protected:
+    void SetUp() override
+    {
+        CONFIG_load({});
+        DB::LoadFrontEndDatabases();
+        DB::SetLanguageDatabase("data/cmn/fe/eng.db");
+        RAND_seed(3);
+        FE_inFrontEnd = true;
+        TM::CompetitionControl::get().end();
+        TEAMSHEET_store().sheetsBuilt = false;
+    }
+    void TearDown() override
+    {
+        TM::CompetitionControl::get().end();
+        DB::ResetAllTables();
+        TM::Morale::get().reset();
+        match().statistics = {};
+        match().shootout = {};
+        CONFIG_load({});
+    }
+
+    // The road of a match that people play, without playing it.
+    static void playMatch(int homeGoals, int awayGoals, ExitReason reason = ExitReason::matchOver)
+    {
+        TM::CompetitionControl& control = TM::CompetitionControl::get();
+        TM::startCompetitionFromFrontEnd();
+        control.releaseSeason();
+        EXPECT_EQ(control.season(), nullptr);
+        match().statistics = {};
+        match().statistics.teams[0].goals = homeGoals;
+        match().statistics.teams[1].goals = awayGoals;
+        BE_exitReason = reason;
+        control.createSeason();
+        TM::returnFromMatch();
+    }
+};
+
+TM::Fixture secondLeg(int home, int away, int firstHome, int firstAway, int homeShootout = 0,
+                      int awayShootout = 0)
+{
+    TM::Fixture fixture;
+    fixture.tieKind = TM::TieKind::twoLegs;
+    fixture.leg = 2;
+    fixture.homeGoals = home;
+    fixture.awayGoals = away;
+    fixture.firstLegHomeGoals = firstHome;
+    fixture.firstLegAwayGoals = firstAway;
+    fixture.homeShootout = homeShootout;
+    fixture.awayShootout = awayShootout;
+    return fixture;
+}
+
+} // namespace
+
+TEST(Season, decidesTiesByGoalsThenAwayGoalsThenPenalties)
+{
+    const struct
+    {
+        TM::Fixture fixture;
+        TM::Winner winner;                                   // by the sides of the first leg
+    } kCases[] = {{secondLeg(1, 0, 1, 0), TM::Winner::none}, // 1-1 in all, and no away goals
+                  {secondLeg(2, 0, 1, 1), TM::Winner::away}, // 1-3
+                  {secondLeg(2, 1, 2, 1), TM::Winner::none}, // all alike
+                  {secondLeg(1, 1, 0, 0), TM::Winner::home}, // the away goal
+                  {secondLeg(1, 1, 1, 1, 4, 3), TM::Winner::away}};
+    for (const auto& expected : kCases)
+    {
+        TM::Fixture fixture = expected.fixture;
+        TM::setWinner(fixture);
+        EXPECT_EQ(fixture.winner, expected.winner) << &expected - kCases;
+    }
+}
+
+TEST(Season, ranksByPointsThenByItsRules)
+{
+    TM::SeasonGroup group;
+    group.teamIds = {1, 2, 3, 4};
+    group.setTeamCount(4);
+    group.tieBreaks = {TM::TieBreak::goalDifference, TM::TieBreak::headToHeadPoints};
+    TM::TeamSeasonRecord home, away;
+    const auto play = [&](int one, int other, int goals, int otherGoals)
+    {
+        TM::Fixture fixture;
+        fixture.homeTeamId = one;
+        fixture.awayTeamId = other;
+        fixture.homeGoals = goals;
+        fixture.awayGoals = otherGoals;
+        TM::recordGroupResult(group, fixture, home, away);
+    };
+    TM::rankGroup(group);
+    EXPECT_EQ(group.rankOrder, (std::vector{1, 2, 3, 0})); // level teams keep a fixed order
+    play(1, 2, 0, 1);
+    play(3, 4, 2, 0);
+    play(1, 3, 1, 0);
+    play(4, 2, 1, 0);
+    // All have three points: 3 has the best goal difference, 1 and 2 none, and 2 has beaten 1.
+    TM::rankGroup(group);
+    EXPECT_EQ(group.rankOrder, (std::vector{2, 1, 0, 3}));
+    EXPECT_EQ(group.standings[1].awayGoalsFor, 1);
+}
+
+TEST(Season, drawsTheSameNumbersFromTheSameSeeds)
+{
+    TM::Random random;
+    random.seed(std::array<std::uint32_t, 36>{});
+    EXPECT_EQ(random.next(TM::RandomStream::results), 0u);
+    EXPECT_EQ(random.next(TM::RandomStream::results), 1u);
+    EXPECT_EQ(random.drawCount(TM::RandomStream::draws), 0);
+}
+
+TEST(Season, ratesAPlayersMatch)
+{
+    TM::RatingCriteria criteria;
+    criteria.counts = {1, 91, 1, 3, 2, 1, 0, 20, 15, 5, 0, 5, 3, 0, 1};
+    EXPECT_EQ(TM::ratePlayer(criteria), 4);
+}
+
+TEST_F(Competition, playsAUsersMatchAndGoesOn)
+{
+    constexpr int team = 1335;
+    TM::CompetitionControl& control = TM::CompetitionControl::get();
+    TM::Quor::get().setUserTeams(std::array{team});
+    ASSERT_TRUE(TM::Quor::get().start());
+    TM::FixtureInfo first;
+    ASSERT_EQ(control.nextFixture(first), TM::Advance::userMatch);
+    const int position = first.schedulePosition;
+    const auto past = [&]
+    {
+        std::vector<TM::StoredResult> results;
+        for (int i = 0; i < position; i++)
+            results.push_back(control.season()->at(i).stored());
+        return results;
+    };
+    const auto before = past();
+
+    playMatch(3, 1);
+    EXPECT_EQ(past(), before);
+    const TM::Fixture& played = control.season()->at(position);
+    EXPECT_EQ(played.homeGoals, 3);
+    EXPECT_EQ(played.winner, TM::Winner::home);
+    EXPECT_EQ(TEAMSHEET_get(0).teamId, first.homeTeamId);
+    EXPECT_EQ(control.season()->leagueRecord(first.homeTeamId).all.points, 3);
+
+    // Who leaves a match loses it.
+    TM::FixtureInfo second;
+    ASSERT_EQ(control.nextFixture(second), TM::Advance::userMatch);
+    playMatch(5, 5, ExitReason::frontEnd);
+    const TM::Fixture& left = control.season()->at(second.schedulePosition);
+    EXPECT_EQ(left.homeIsUser ? left.homeGoals : left.awayGoals, 0);
+    EXPECT_EQ(left.homeIsUser ? left.awayGoals : left.homeGoals, 2);
+}
+
+TEST_F(Competition, playsTwoLegsWithSidesExchanged)
+{
+    TM::HomeAndAway& tie = TM::HomeAndAway::get();
+    VAR_setint("FRIENDLY_MODE", 4);
+    tie.setTeams(1354, 1335);
+    ASSERT_TRUE(tie.startTie());
+    playMatch(2, 1);
+    EXPECT_EQ(VAR_getint("OPTIONS/LEG"), 0);
+    EXPECT_TRUE(TM::HomeAndAway::isSecondLegDue());
+    VAR_setint("HOME_TEAM", 1354);
+    VAR_setint("AWAY_TEAM", 1335);
+    TM::HomeAndAway::prepareSecondLeg();
+    EXPECT_EQ(VAR_getint("HOME_TEAM"), 1335);
+    playMatch(1, 0);
+    EXPECT_EQ(TEAMSHEET_get(0).teamId, 1335);
+    EXPECT_EQ(TEAMSHEET_get(0).firstLegGoals, 1);
+    EXPECT_EQ(VAR_getint("OPTIONS/TIEMODE"), 4);
+    EXPECT_FALSE(TM::HomeAndAway::isSecondLegDue());
+    EXPECT_EQ(VAR_getint("FRIENDLY_MODE"), 0);
+    // 2-2 in all, and the team that began away has scored there.
+    EXPECT_EQ(TM::CompetitionControl::get().season()->winnerOfTie(0), 1335);
+}
+
+TEST_F(Competition, refusesWhatItDoesNotKnow)
+{
+    TM::CompetitionControl& control = TM::CompetitionControl::get();
+    control.setMode("tournament");
+    EXPECT_FALSE(control.start(4711, std::array{1354}));
+    control.setMode("season");
+    EXPECT_FALSE(control.start(13, std::array{1354})); // a league of clubs, which this world doesn't have
+    EXPECT_FALSE(control.isStarted());
+    TM::Quor::get().setUserTeams(std::array{1354});
+    EXPECT_TRUE(TM::Quor::get().start());
+}
+
+TEST_F(Competition, bansForOneMatch)
+{
+    constexpr int team = 1354;
+    const int player = DB::Select("teamplayerlinks", {"teamid", team}).GetIntByName(4, "playerid");
+    const auto reds = [&] {
+        return DB::Select("playerstasis", {"playerid", player}).GetFirstIntByName("currentredcardcount");
+    };
+    TM::updatePlayerStats({.playerId = player, .minutes = 70, .redCard = true});
+    EXPECT_EQ(reds(), 1);
+    TM::serveSuspensions(team);
+    EXPECT_EQ(reds(), 0);
+    TM::serveSuspensions(team);
+    EXPECT_EQ(reds(), 0);
+    TM::updatePlayerStats({.playerId = player, .minutes = 0, .redCard = true});
+    EXPECT_EQ(reds(), 0);
+}
+
+TEST_F(Competition, keepsMoraleWithinItsScale)
+{
+    constexpr int team = 1354, opponent = 1335;
+    TM::Morale& morale = TM::Morale::get();
+    morale.reset();
+    morale.initTeam(team);
+    TM::MoraleTeam& own = morale.teams[0];
+    own.morale[0][0] = 3;
+    own.morale[0][1] = 27;
+    const int sad = own.players[0].playerId, happy = own.players[1].playerId;
+    morale.startMatch(team, opponent);
+    for (int i = 0; i < 3; i++)
+    {
+        morale.addEvent(sad, TM::kMoraleSentOff);
+        morale.addEvent(happy, TM::kMoraleGoal + 3);
+    }
+    morale.endMatch({});
+    EXPECT_EQ(own.latestMorale(0), 2);
+    EXPECT_EQ(own.latestMorale(1), 28);
+    EXPECT_FALSE(morale.valueOf(opponent, sad));
+}

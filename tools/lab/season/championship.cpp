@@ -1,0 +1,127 @@
+#include "lab/season/championship.h"
+
+#include "db/database.h"
+#include "db/names.h"
+#include "db/select.h"
+#include "file/config.h"
+#include "lab/match/headless_match.h"
+#include "match/core/match.h"
+#include "match/line_up/squad.h"
+#include "shell/state.h"
+#include "system/random.h"
+#include "system/settings.h"
+#include "tm/bridge/match_set_up.h"
+#include "tm/bridge/results.h"
+#include "tm/control/control.h"
+#include "tm/modes/quor.h"
+#include "tm/people/morale.h"
+#include "tm/people/news.h"
+#include "tm/season/match_type.h"
+
+namespace Lab
+{
+
+TM::Season& season()
+{
+    return *TM::CompetitionControl::get().season();
+}
+
+CompetitionRun::CompetitionRun(std::uint32_t seed, const std::vector<std::string>& settings)
+    : m_settings(settings)
+{
+    CONFIG_load(settings);
+    DB::LoadFrontEndDatabases();
+    DB::SetLanguageDatabase("data/cmn/fe/eng.db");
+    RAND_seed(seed);
+    FE_inFrontEnd = true;
+    TM::CompetitionControl::get().end();
+    TM::Event::get().clear();
+    TM::Morale::get().reset();
+    TM::Quor::get().resetTeamList();
+}
+
+CompetitionRun::~CompetitionRun()
+{
+    TM::CompetitionControl::get().end();
+    DB::ResetAllTables();
+}
+
+static std::vector<std::string> missingPlayers(int team)
+{
+    std::vector<std::string> missing;
+    const DB::RowSet squad =
+        DB::Query3::Run(DB::MakeQuery2Args({"teamplayerlinks", {"teamid", team}}, "players", "playerstasis"));
+    for (std::size_t row = 0; row < squad.Count(); row++)
+    {
+        if (LINEUP_isPlayerAvailable(squad.GetIntByName(row, "playerid")))
+            continue;
+        const int days = squad.GetIntByName(row, "injurydaysout");
+        missing.push_back(squad.GetStringByName(row, "_name") +
+                          (days ? " (hurt, " + std::to_string(days) + " days)" : " (suspended)"));
+    }
+    return missing;
+}
+
+// Goes the game's own way into the match and back.
+static void playOnPitch()
+{
+    TM::CompetitionControl& control = TM::CompetitionControl::get();
+    TM::setUpMatchType();
+    TM::startCompetitionFromFrontEnd();
+    control.releaseSeason();
+    FE_inFrontEnd = false;
+    BE_exitReason = ExitReason::frontEnd;
+    if (const auto game = HeadlessMatch::enterPrepared())
+    {
+        game->start(RAND_next());
+        while (!game->isOver())
+            game->step();
+        BE_exitReason = ExitReason::matchOver;
+    }
+    FE_inFrontEnd = true;
+    control.createSeason();
+    TM::returnFromMatch();
+}
+
+void CompetitionRun::playUserMatch(const TM::FixtureInfo& next, int team, UserMatches how)
+{
+    const int position = next.schedulePosition;
+    const bool followed = next.homeTeamId == team || next.awayTeamId == team;
+    FollowedMatch match{next, followed ? missingPlayers(team) : std::vector<std::string>()};
+    for (const int side : {next.homeTeamId, next.awayTeamId})
+        LINEUP_buildAutomaticLineup(side);
+    if (how == UserMatches::played)
+        playOnPitch();
+    if (season().position() == position)
+        simulateNext();
+    static_cast<TM::Fixture&>(match.fixture) = season().at(position);
+    if (followed)
+        m_matches.push_back(match);
+}
+
+void CompetitionRun::simulateNext()
+{
+    const int position = season().position();
+    TM::FixtureInfo info;
+    before(season().at(position));
+    season().playNext(position, info);
+    after(season().at(position));
+}
+
+void CompetitionRun::play(int team, UserMatches how)
+{
+    while (season().position() < int(season().fixtureCount()))
+    {
+        const TM::Fixture& next = season().at(season().position());
+        if (!next.isUserFixture() || !next.hasBothTeams())
+        {
+            simulateNext();
+            continue;
+        }
+        TM::FixtureInfo info;
+        static_cast<TM::Fixture&>(info) = next;
+        playUserMatch(info, team, how);
+    }
+}
+
+} // namespace Lab

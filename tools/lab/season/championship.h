@@ -1,0 +1,51 @@
+// Plays a competition through without a screen, as the menus and the match would.
+#pragma once
+
+#include "tm/season/season.h"
+
+#include <functional>
+#include <string>
+#include <vector>
+
+namespace Lab
+{
+
+enum class UserMatches
+{
+    simulated,
+    played // on the pitch, between two computer teams
+};
+
+// A match of the team that is followed.
+struct FollowedMatch
+{
+    TM::FixtureInfo fixture;          // with its result
+    std::vector<std::string> missing; // who could not play, and why
+};
+
+class CompetitionRun
+{
+public:
+    // Loads settings and database anew; the seed decides everything that is left to chance.
+    CompetitionRun(std::uint32_t seed, const std::vector<std::string>& settings);
+    ~CompetitionRun(); // ends the competition
+
+    // Plays the competition that has started to its end, the rest of it too when its user is out.
+    void play(int team, UserMatches how);
+    const std::vector<FollowedMatch>& matches() const { return m_matches; }
+
+    // Called before and after each fixture that is simulated.
+    std::function<void(const TM::Fixture&)> before = [](const TM::Fixture&) {},
+                                            after = [](const TM::Fixture&) {};
+
+private:
+    void playUserMatch(const TM::FixtureInfo& next, int team, UserMatches how);
+    void simulateNext();
+
+    std::vector<std::string> m_settings;
+    std::vector<FollowedMatch> m_matches;
+};
+
+TM::Season& season(); // of the competition that runs
+
+} // namespace Lab

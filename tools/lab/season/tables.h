@@ -1,0 +1,18 @@
+// Prints a competition as a newspaper would.
+#pragma once
+
+#include "lab/season/championship.h"
+
+namespace Lab
+{
+
+std::string teamName(int teamId);
+std::string scoreOf(const TM::Fixture& fixture); // "2-1", with shoot-out and extra goal
+
+void printTables(int competition); // of all leagues and groups
+void printKnockouts(int competition);
+void printTopScorers(std::size_t count);
+void printFollowedMatches(const CompetitionRun& run, int team);
+void printNews(int team);
+
+} // namespace Lab
