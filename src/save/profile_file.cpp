@@ -108,10 +108,10 @@ std::string printProfile(std::span<const std::byte> content)
     return fields.result();
 }
 
-const SaveKind kProfiles({.type = SaveType::profile,
-                          .fileStem = "profile",
-                          .pack = packProfile,
-                          .load = loadProfile,
-                          .print = printProfile});
+const SavedKind kProfiles({.type = SaveType::profile,
+                           .fileStem = "profile",
+                           .pack = packProfile,
+                           .load = loadProfile,
+                           .print = printProfile});
 
 } // namespace

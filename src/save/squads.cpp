@@ -90,12 +90,12 @@ std::string printSquads(std::span<const std::byte> content)
     return fields.result();
 }
 
-const SaveKind kSquads({.type = SaveType::rosters,
-                        .fileStem = "squads",
-                        .onlyOneOpen = true,
-                        .pack = packSquads,
-                        .load = loadSquads,
-                        .print = printSquads});
+const SavedKind kSquads({.type = SaveType::rosters,
+                         .fileStem = "squads",
+                         .onlyOneOpen = true,
+                         .pack = packSquads,
+                         .load = loadSquads,
+                         .print = printSquads});
 
 } // namespace
 

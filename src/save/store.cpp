@@ -290,11 +290,11 @@ void SAVE_waitForWrites()
     SAVE_update();
 }
 
-SaveKind::SaveKind(SaveFormat format)
+SavedKind::SavedKind(SaveFormat format)
 {
     auto& place = formats()[std::size_t(format.type)];
     if (place)
-        ERROR_report("SaveKind - two formats are called \"%s\"\n", format.fileStem.data());
+        ERROR_report("SavedKind - two formats are called \"%s\"\n", format.fileStem.data());
     place = std::move(format);
 }
 

@@ -5,7 +5,7 @@
 // field by field (fields.h), and it says how the game's present state becomes content and how content is
 // taken over:
 //
-//     static const SaveKind kTournaments({.type = SaveType::tournament,
+//     static const SavedKind kTournaments({.type = SaveType::tournament,
 //                                         .fileStem = "tournament",
 //                                         .pack = [](const GUI::SaveFileEntry& entry) { … return content; },
 //                                         .load = [](const GUI::SaveFileEntry& entry, auto content) { … },
@@ -90,8 +90,8 @@ struct SaveFormat
     std::function<std::string(std::span<const std::byte>)> print;
 };
 
-struct SaveKind
+struct SavedKind
 {
-    explicit SaveKind(SaveFormat format);
+    explicit SavedKind(SaveFormat format);
 };
 const SaveFormat* SAVE_findFormat(SaveType type); // null for a kind that has not joined

@@ -76,6 +76,32 @@ TEST_F(Flow, everyReasonLeadsWhereItShould)
     VAR_setint("SKIP_BE", 0);
 }
 
+TEST_F(Flow, theSecondLegFollowsWithoutMenus)
+{
+    TestDevices devices;
+    std::string course;
+    const ShellStep menu(FrontEndStep::menus, "test",
+                         [&]
+                         {
+                             course += 'F';
+                             FE_inFrontEnd = false;
+                         });
+    const ShellStep match(MatchStep::period, "test",
+                          [&]
+                          {
+                              const bool firstMatch = course == "F";
+                              course += 'M';
+                              VAR_setint("OPTIONS/LEG", firstMatch ? 0 : 1);
+                              BE_exitReason = course == "FMMFM" ? ExitReason::quit : ExitReason::matchOver;
+                          });
+    VAR_setint("FRIENDLY_MODE", 4);
+    FE_quitRequested = false;
+    BE_exitReason = ExitReason::none;
+    GAME_main();
+    EXPECT_EQ(course, "FMMFM");
+    EXPECT_EQ(VAR_getint("FRIENDLY_MODE"), 0);
+}
+
 TEST_F(Flow, closingTheWindowWhileAMatchLoadsEndsTheProgram)
 {
     const ShellStep load(MatchEntry::loadFiles, "test", APP_quitGame);

@@ -2,6 +2,7 @@
 #include "file/config.h"
 #include "match/core/match.h"
 #include "match/line_up/sheet.h"
+#include "save/profiles.h"
 #include "system/settings.h"
 #include "tm/bridge/match_set_up.h"
 #include "tm/bridge/results.h"
@@ -11,9 +12,6 @@
 
 namespace
 {
-
-std::vector<TM::MatchTeamReport> g_reports;
-std::optional<TM::ProfileHooks::Accomplishment> g_accomplishment;
 
 class Friendly : public testing::Test
 {
@@ -25,16 +23,18 @@ protected:
         DB::SetLanguageDatabase("data/cmn/fe/eng.db");
         TM::CompetitionControl::get().end();
         TEAMSHEET_store().sheetsBuilt = false;
-        g_reports.clear();
-        g_accomplishment.reset();
-        TM::PROFILE_hooks = {[](int, const TM::MatchTeamReport& report) { g_reports.push_back(report); },
-                             [](const TM::ProfileHooks::Accomplishment& match) { g_accomplishment = match; }};
+        match().shootout = {};
+        auto& profiles = GUI::ProfileManager::Get().Profiles();
+        profiles.assign(2, {});
+        profiles[0].controllerSide = 0;
+        profiles[1].controllerSide = 1;
     }
     void TearDown() override
     {
-        TM::PROFILE_hooks = {};
+        GUI::ProfileManager::Get().Profiles().clear();
         TM::CompetitionControl::get().end();
         match().statistics = {};
+        match().shootout = {};
         CONFIG_load({});
     }
 
@@ -82,20 +82,20 @@ TEST_F(Friendly, reportsWhatTheMatchHasCounted)
     EXPECT_EQ(TM::minutesPlayed(0, 10), 60);
     EXPECT_EQ(TM::minutesPlayed(1, 12), 0);
 
+    const TM::MatchTeamReport away = TM::teamMatchReport(1, TM::matchWinner());
+    EXPECT_EQ(away.away.lost, 1);
+    EXPECT_EQ(away.redCards, 1);
+    EXPECT_EQ(TM::teamMatchReport(0, 0).foulsWon, 7);
+
     TM::returnFromMatch();
-    ASSERT_EQ(g_reports.size(), 2u);
-    EXPECT_EQ(g_reports[0].home.won, 1);
-    EXPECT_EQ(g_reports[0].home.goalsConceded, 1);
-    EXPECT_EQ(g_reports[0].foulsWon, 7);
-    EXPECT_EQ(g_reports[1].away.lost, 1);
-    EXPECT_EQ(g_reports[1].redCards, 1);
-    ASSERT_TRUE(g_accomplishment);
-    EXPECT_EQ(g_accomplishment->homeTeamId, 1335);
-    EXPECT_EQ(g_accomplishment->homeGoals, 2);
+    const auto& profiles = GUI::ProfileManager::Get().Profiles();
+    EXPECT_EQ(profiles[0].statistics.wins, 1);
+    EXPECT_EQ(profiles[0].statistics.bestWin.otherTeam, 1318);
+    EXPECT_EQ(profiles[1].statistics.losses, 1);
+    EXPECT_EQ(profiles[1].statistics.redCards, 1);
 
     // A situation is no match for the records.
-    g_reports.clear();
     VAR_setint("FRIENDLY_MODE", 2);
     TM::returnFromMatch();
-    EXPECT_TRUE(g_reports.empty());
+    EXPECT_EQ(profiles[0].statistics.games, 1);
 }

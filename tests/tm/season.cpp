@@ -1,8 +1,10 @@
 #include "db/database.h"
 #include "db/select.h"
+#include "db/update.h"
 #include "file/config.h"
 #include "match/core/match.h"
 #include "match/line_up/sheet.h"
+#include "save/saved_files.h"
 #include "shell/state.h"
 #include "system/random.h"
 #include "system/settings.h"
@@ -10,6 +12,7 @@
 #include "tm/bridge/results.h"
 #include "tm/control/control.h"
 #include "tm/control/random.h"
+#include "tm/control/season_image.h"
 #include "tm/modes/home_and_away.h"
 #include "tm/modes/quor.h"
 #include "tm/people/injuries.h"
@@ -210,6 +213,41 @@ TEST_F(Competition, refusesWhatItDoesNotKnow)
     EXPECT_FALSE(control.isStarted());
     TM::Quor::get().setUserTeams(std::array{1354});
     EXPECT_TRUE(TM::Quor::get().start());
+}
+
+TEST_F(Competition, leavesTheSquadsAsTheUserHadThem)
+{
+    const auto shirt = [] {
+        return DB::Select("teamplayerlinks", {"teamid", 1354}).GetIntByName(0, "jerseynumber");
+    };
+    DB::FieldRef::FromTable("teamplayerlinks", {"teamid", 1354}).Apply({DB::ColumnSet("jerseynumber", 77)});
+    TM::Quor::get().setUserTeams(std::array{1354});
+    ASSERT_TRUE(TM::Quor::get().start());
+    EXPECT_TRUE(GUI::GuioStatus::Get().FindLastSeason());
+    DB::FieldRef::FromTable("teamplayerlinks", {"teamid", 1354}).Apply({DB::ColumnSet("jerseynumber", 5)});
+    TM::CompetitionControl::get().end();
+    EXPECT_EQ(shirt(), 77);
+    EXPECT_FALSE(GUI::GuioStatus::Get().FindLastSeason());
+}
+
+TEST_F(Competition, refusesDamagedImagesAndPlaysOn)
+{
+    TM::Quor::get().setUserTeams(std::array{1354});
+    ASSERT_TRUE(TM::Quor::get().start());
+    const auto image = TM::saveSeason();
+    ASSERT_TRUE(image);
+    EXPECT_FALSE(TM::describeSeason(*image).empty());
+    const int position = TM::CompetitionControl::get().season()->position();
+    for (const std::size_t at :
+         {std::size_t(36), std::size_t(48), std::size_t(692), std::size_t(23188), std::size_t(13684)})
+    {
+        auto damaged = *image;
+        std::fill_n(damaged.begin() + std::ptrdiff_t(at), 4, std::byte(0x7F));
+        EXPECT_FALSE(TM::loadSeason(damaged, "damaged")) << at;
+        EXPECT_EQ(TM::CompetitionControl::get().season()->position(), position);
+    }
+    EXPECT_FALSE(TM::loadSeason(std::span(*image).first(1000), "cut"));
+    EXPECT_TRUE(TM::loadSeason(*image, "whole"));
 }
 
 TEST_F(Competition, bansForOneMatch)

@@ -24,6 +24,7 @@
 #include "match/flow/flow.h"
 #include "match/flow/tracker.h"
 #include "match/line_up/line_up.h"
+#include "match/line_up/management.h"
 #include "match/line_up/sheet.h"
 #include "match/officials/linesmen.h"
 #include "match/officials/referee.h"
@@ -138,6 +139,7 @@ void BESIM_startMatch()
     STATS_reset();
     for (const int team : {0, 1})
         TEAM_setUpSituation(team);
+    INMATCH_addEverybody();
     REFEREE_startMatch();
     LINESMAN_park();
     BALL_init();

@@ -82,7 +82,7 @@ static TieMode tieModeOf(const FixtureInfo& fixture)
     switch (fixture.tieKind)
     {
     case TieKind::extraTime:
-        return TieMode::asStated;
+        return TieMode::drawMayStand;
     case TieKind::oneMatch:
         return TieMode::goldenGoal;
     case TieKind::twoLegs:
@@ -213,6 +213,27 @@ static void describeSituation(Season& season, const FixtureInfo& fixture)
         describeGroup(fixture);
 }
 
+// Tells whether the side is through, or wins its group, if it wins this match.
+static bool qualifiesByWinning(const FixtureInfo& fixture, int side)
+{
+    if (fixture.leg == 2)
+    {
+        const int lead =
+            fixture.firstLegHomeGoals - fixture.firstLegAwayGoals; // of the side that is away now
+        return side ? lead >= 0 : lead <= 0;
+    }
+    const TeamSheet& sheet = TEAMSHEET_get(side);
+    const int othersWhoCanGetThreeMore = sheet.outlook[3];
+    return isLeague(fixture.stageType) && sheet.groupPlayed > 0 && othersWhoCanGetThreeMore == 0;
+}
+
+static void choosePopup(const FixtureInfo& fixture)
+{
+    const bool friendly = TMFE_isQuorMode() && isFriendly(fixture.stageType);
+    if (!friendly)
+        MATCH_setup.competitionPopup = fixture.leg == 2 ? Popup::cupRound : Popup::standings;
+}
+
 void prepareCompetitionMatch()
 {
     CompetitionControl& control = CompetitionControl::get();
@@ -232,6 +253,9 @@ void prepareCompetitionMatch()
     TEAMSHEET_store().knockoutMatch = isKnockoutMatch(fixture);
     TEAMSHEET_store().groupWord = season->groups()[std::size_t(fixture.groupIndex)].matchesRecorded;
     describeSituation(*season, fixture);
+    for (const int side : {0, 1})
+        MATCH_setup.qualifiesByWinning[std::size_t(side)] = qualifiesByWinning(fixture, side);
+    choosePopup(fixture);
     if (fixture.opensCompetition)
         VAR_setint("OPTIONS/STARTROUNDTYPE", VAR_getint("OPTIONS/ROUNDTYPE"));
     TEAMSHEET_store().competitionName = control.competitionName(selection.competitionKey);

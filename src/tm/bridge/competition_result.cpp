@@ -23,6 +23,7 @@ static void copyScore(FixtureInfo& fixture)
     const auto [homeGoals, awayGoals] = matchGoals();
     fixture.homeGoals = homeGoals;
     fixture.awayGoals = awayGoals;
+    fixture.extraGoal = match().statistics.periodsStarted > 2 && homeGoals != awayGoals;
     fixture.homeShootout = match().shootout.goals[0];
     fixture.awayShootout = match().shootout.goals[1];
 }
@@ -119,7 +120,7 @@ static void updatePeople(const FixtureInfo& fixture)
             teamMatchReport(side, homeGoals == awayGoals ? kDraw : awayGoals > homeGoals);
         report.possession = averagePossession(report.teamId, STATS_getPossessionPercent(side));
         updateTeamStats(report);
-        PROFILE_hooks.addMatchResult(side, report);
+        addToProfiles(side, report);
     }
 }
 

@@ -1,6 +1,7 @@
 #include "tm/bridge/match_set_up.h"
 
 #include "db/select.h"
+#include "match/core/hooks.h"
 #include "match/core/setup.h"
 #include "match/line_up/sheet.h"
 #include "shell/moments.h"
@@ -63,8 +64,6 @@ static void clearSituations()
 
 void setMatchTeams(int home, int away)
 {
-    matchHomeTeam = home;
-    matchAwayTeam = away;
     if (!TEAMSHEET_store().sheetsBuilt)
         buildTeamSheets(home, away);
 }
@@ -131,6 +130,9 @@ static void leaveFrontEnd()
 }
 
 static const ShellStep kLeave(FrontEndExit::competition, "competition", leaveFrontEnd);
+static const ShellStep
+    kHook(MatchEntry::enter, "competition",
+          [] { MATCH_hooks.isPartOfSeason = [] { return CompetitionControl::get().hasSeason(); }; });
 static const ShellStep kRelease(FrontEndExit::season, "season",
                                 [] { CompetitionControl::get().releaseSeason(); });
 

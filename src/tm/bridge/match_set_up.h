@@ -14,8 +14,6 @@ namespace TM
 // Runs as the front end is left, after CompetitionControl::start.
 void startCompetitionFromFrontEnd();
 
-// The teams of the match that is being set up or played.
-inline int matchHomeTeam = 0, matchAwayTeam = 0;
 // Fills the team sheets, unless the menus have done so.
 void setMatchTeams(int home, int away);
 

@@ -2,12 +2,14 @@
 
 #include "match/core/match.h"
 #include "match/line_up/sheet.h"
+#include "save/profiles.h"
 #include "shell/moments.h"
 #include "shell/state.h"
 #include "system/settings.h"
 #include "tm/bridge/competition_result.h"
 #include "tm/bridge/match_set_up.h"
 #include "tm/control/control.h"
+#include "tm/control/season_file.h"
 #include "tm/control/team_select.h"
 
 namespace TM
@@ -20,18 +22,21 @@ static bool isKeptInRecords()
     return mode == MatchMode::ordinary || mode == MatchMode::twoLegs || mode == MatchMode::dreamMatch;
 }
 
-static void noteAccomplishment(int leagueId)
+// Each person's profile gets the result once, whichever side it is on.
+void addToProfiles(int side, const MatchTeamReport& report)
 {
-    const auto [homeGoals, awayGoals] = matchGoals();
-    PROFILE_hooks.noteAccomplishment({matchHomeTeam, matchAwayTeam, homeGoals, awayGoals, leagueId});
+    const VenueReport& result = side ? report.away : report.home;
+    for (GUI::UserProfile& profile : GUI::ProfileManager::Get().Profiles())
+        if (profile.controllerSide == side && !std::exchange(profile.resultRecorded, true))
+            profile.AddMatchResult({report.teamId, report.opponentId, result.goalsScored,
+                                    result.goalsConceded, report.yellowCards, report.redCards});
 }
 
 static void returnFromFriendly()
 {
     if (isKeptInRecords())
         for (const int side : {0, 1})
-            PROFILE_hooks.addMatchResult(side, teamMatchReport(side, matchWinner()));
-    noteAccomplishment(kTournamentKey);
+            addToProfiles(side, teamMatchReport(side, matchWinner()));
 }
 
 void returnFromMatch()
@@ -39,11 +44,13 @@ void returnFromMatch()
     TEAMSHEET_store().sheetsBuilt = false;
     if (std::exchange(playsOnHomeGround, false))
         VAR_setint("STADIUM", -1);
-    if (!CompetitionControl::get().hasSeason())
-        return returnFromFriendly();
-    returnToCompetition();
-    const int loser = matchWinner() == 1 ? matchHomeTeam : matchAwayTeam;
-    noteAccomplishment(TeamSelect::get().leagueOfTeam(loser));
+    for (GUI::UserProfile& profile : GUI::ProfileManager::Get().Profiles())
+        profile.resultRecorded = false;
+    if (CompetitionControl::get().hasSeason())
+        returnToCompetition();
+    else
+        returnFromFriendly();
+    noteChangesOfMatch();
 }
 
 // A match whose data could not be loaded never began and has no result.

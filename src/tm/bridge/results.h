@@ -14,24 +14,6 @@ namespace TM
 // competition that side loses 0-2.
 inline int exitSide = 0;
 
-// What the profiles are told. save/ fills these.
-struct ProfileHooks
-{
-    // The matches of people on this side count. Called once a side, after matches that are kept in records.
-    void (*addMatchResult)(int side, const MatchTeamReport& report) = [](int, const MatchTeamReport&) {};
-
-    struct Accomplishment
-    {
-        int homeTeamId, awayTeamId, homeGoals, awayGoals;
-        int leagueId; // of the team that has lost
-    };
-    // Called after every match.
-    void (*noteAccomplishment)(const Accomplishment& match) = [](const Accomplishment&) {};
-    // Between two legs: the first profile that plays on a side goes to the other.
-    void (*swapSides)() = [] {};
-};
-inline ProfileHooks PROFILE_hooks;
-
 void returnFromMatch(); // runs as the front end is entered after a match
 
 // These read the match that has just ended.
@@ -41,5 +23,7 @@ int matchWinner(); // 0, 1 or kDraw; a shoot-out counts
 MatchTeamReport teamMatchReport(int side, int winner);
 // Returns how many minutes the player was on the pitch, by his place in the team sheet.
 int minutesPlayed(int side, int place);
+
+void addToProfiles(int side, const MatchTeamReport& report);
 
 } // namespace TM

@@ -11,7 +11,7 @@ enum class TieMode
     shootout = 2,
     askForDecider = 3, // the menu offers a golden goal or a shoot-out
     twoLegs = 4,       // the goals of both legs count, then MATCH_setup.afterTwoLegs
-    asStated = 5,      //
+    drawMayStand = 5,  // extra time, and a draw after it
     goldenGoal = 6,
     silverGoal = 7
 };

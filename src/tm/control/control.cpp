@@ -8,9 +8,13 @@
 #include "system/print.h"
 #include "system/settings.h"
 #include "tm/control/build_definition.h"
+#include "tm/control/season_file.h"
 #include "tm/control/season_image.h"
 #include "tm/control/team_select.h"
+#include "tm/people/morale.h"
 #include "tm/people/news.h"
+#include "tm/script/career_tables.h"
+#include "tm/season/match_type.h"
 
 namespace TM
 {
@@ -35,6 +39,7 @@ CompetitionControl& CompetitionControl::get()
 CompetitionControl::CompetitionControl()
 {
     TeamSelect::get().readLeagueTeamLinks();
+    xTable::get(); // reads its file
 }
 
 void CompetitionControl::setMode(std::string_view name)
@@ -69,6 +74,8 @@ bool CompetitionControl::start(int key, std::span<const int> teams)
                       int(m_mode));
         return false;
     }
+    if (!single)
+        keepSquads();
     buildDefinition(m_definition, number, teams);
     Event::get().startCompetition();
     QuorUserStatus::get().teams.clear();
@@ -87,6 +94,7 @@ bool CompetitionControl::start(int key, std::span<const int> teams)
     storeMatchOptions(m_definition);
     if (single)
         return true;
+    openSeasonFile(m_mode, competitionName(key));
     ProgressIndicator::get().start(int(m_season->fixtureCount()) + 1);
     ProgressIndicator::get().step();
     FixtureInfo first;
@@ -98,11 +106,20 @@ void CompetitionControl::end()
 {
     m_mode = CompetitionMode::none;
     if (m_definition.definition != kNoCompetition && m_definition.definition != kMatchWithoutSeason)
+    {
         DB::ResetAllTables();
+        m_squads.restore();
+        closeSeasonFile();
+        Morale::get().reset();
+        Event::get().clear();
+    }
     m_season.reset();
     m_definition = {};
     m_started = false;
     TeamSelect::get().clearSelection();
+    MATCH_setup.yellowCardLimit = TeamSelect::get().yellowCardLimit = TeamSelect::kYellowCardLimit;
+    MATCH_setup.suspensionsWaived = false;
+    setUpMatchType();
 }
 
 void CompetitionControl::releaseSeason()
@@ -137,6 +154,7 @@ bool CompetitionControl::resume(TmControlImpl definition, int seasons)
     m_season = std::move(season);
     m_mode = TeamSelect::get().mode;
     m_started = true;
+    MATCH_setup.yellowCardLimit = TeamSelect::get().yellowCardLimit;
     seasonCount = seasons;
     return true;
 }
@@ -148,6 +166,7 @@ Advance CompetitionControl::nextFixture(FixtureInfo& info)
         return Advance::seasonOver;
     const Advance reached = m_season->advance(info);
     setFixtureKind(info);
+    setUpMatchType();
     return reached;
 }
 
@@ -169,6 +188,7 @@ void CompetitionControl::placeTeam(int teamId, int position)
     m_season->placeTeam(teamId, position);
     if (m_definition.placedTeams.size() < TmControlImpl::kMostPlaced)
         m_definition.placedTeams.push_back({position, teamId});
+    noteSeasonChange();
 }
 
 std::string CompetitionControl::competitionName(int key) const

@@ -15,6 +15,7 @@
 #pragma once
 
 #include "tm/control/definition.h"
+#include "tm/control/kept_squads.h"
 #include "tm/control/modes.h"
 #include "tm/season/season.h"
 
@@ -58,6 +59,9 @@ public:
     // missing.
     bool resume(TmControlImpl definition, int seasons);
 
+    // Before anything of the database changes for a competition: the squads come back at its end.
+    void keepSquads() { m_squads.keep(); }
+
     // Simulates all matches up to the next one of a user team.
     Advance nextFixture(FixtureInfo& info);
     void setFixtureKind(FixtureInfo& info) const;
@@ -75,6 +79,7 @@ private:
 
     TmControlImpl m_definition;
     std::unique_ptr<Season> m_season;
+    KeptSquads m_squads; // as they were before the competition
     CompetitionMode m_mode = CompetitionMode::none;
     bool m_started = false;
 };

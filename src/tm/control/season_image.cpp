@@ -7,6 +7,7 @@
 #include "tm/control/control.h"
 #include "tm/control/team_select.h"
 #include "tm/modes/quor.h"
+#include "tm/people/lookups.h"
 #include "tm/people/morale.h"
 #include "tm/people/news.h"
 
@@ -348,6 +349,7 @@ std::optional<std::vector<std::byte>> saveSeason()
     }
     if (control.season())
         control.season()->scheduleImage(control.definition());
+    storeMatchOptions(control.definition()); // the user may have changed them since the start
     std::vector<std::byte> bytes(kSeasonImageBytes);
     ImageStream image{std::span(bytes)};
     CompetitionState state = currentState();
@@ -380,6 +382,8 @@ bool loadSeason(std::span<const std::byte> bytes, std::string_view source)
 
     // What runs now comes back when the database or the script refuses the new one.
     CompetitionControl& control = CompetitionControl::get();
+    if (!control.hasSeason())
+        control.keepSquads();
     CompetitionState before = currentState();
     const TableBlobs tablesBefore = tableBlobs();
     TmControlImpl definition = state.definition;
@@ -393,6 +397,20 @@ bool loadSeason(std::span<const std::byte> bytes, std::string_view source)
     }
     applyDefinitionOptions(control.definition());
     return true;
+}
+
+std::string describeSeason(std::span<const std::byte> bytes)
+{
+    CompetitionState state;
+    ImageStream image(bytes);
+    streamState(image, state);
+    if (bytes.size() != kSeasonImageBytes || !image.good())
+        return {};
+    std::string text = CompetitionControl::get().competitionName(state.selection.competitionKey) + ", " +
+                       std::to_string(state.definition.results.size()) + " matches played, with";
+    for (const int team : state.definition.userTeams)
+        text += " " + teamShortName(team);
+    return text + "\n";
 }
 
 void storeMatchOptions(TmControlImpl& definition)

@@ -8,6 +8,7 @@
 #include <cstddef>
 #include <optional>
 #include <span>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -22,6 +23,9 @@ std::optional<std::vector<std::byte>> saveSeason();
 // Takes the place of the running competition. False, with a message that names the source, when the image is
 // damaged: then nothing has changed.
 bool loadSeason(std::span<const std::byte> image, std::string_view source);
+
+// Returns one line about the competition in the image, for lists; "" when it is damaged.
+std::string describeSeason(std::span<const std::byte> image);
 
 // The options by which a competition is played go with it.
 void storeMatchOptions(TmControlImpl& definition);

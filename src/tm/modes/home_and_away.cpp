@@ -2,9 +2,9 @@
 
 #include "gui/screens/controller_sides.h"
 #include "input/sides.h"
+#include "save/profiles.h"
 #include "shell/state.h"
 #include "system/settings.h"
-#include "tm/bridge/results.h"
 #include "tm/control/control.h"
 #include "tm/control/team_select.h"
 #include "tm/modes/friendly_mode.h"
@@ -69,7 +69,12 @@ void HomeAndAway::prepareSecondLeg()
     VAR_setint("OPTIONS/WEATHER", dry);
     INPUTSYS_swapsides();
     FE_flipSides();
-    PROFILE_hooks.swapSides();
+    auto& profiles = GUI::ProfileManager::Get().Profiles();
+    const auto playing =
+        std::ranges::find_if(profiles, [](const GUI::UserProfile& profile)
+                             { return profile.controllerSide != GUI::UserProfile::kNoSide; });
+    if (playing != profiles.end())
+        playing->controllerSide = 1 - playing->controllerSide;
     VAR_setint("OPTIONS/SUSPENSIONS", 1);
 }
 

@@ -16,7 +16,7 @@ namespace TM
 enum class GroupState
 {
     filling = 0,  // waits for teams
-    playable = 1, //
+    playable = 1, // all its teams are known
     finished = 4  // its qualifiers have moved on
 };
 

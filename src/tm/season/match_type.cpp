@@ -126,8 +126,11 @@ void setUpMatchType()
 {
     const CompetitionControl& control = CompetitionControl::get();
     const bool runs = control.hasSeason();
+    FixtureInfo next;
     VAR_setint("QUOR_GAME_MODE", runs ? int(control.mode()) : 0);
-    VAR_setint("QUOR_MATCH_TYPE", int(runs ? TMFE_currentMatchType() : MatchType::unknown));
+    VAR_setint("QUOR_MATCH_TYPE", int(!runs                        ? MatchType::unknown
+                                      : TMFE_nextUserFixture(next) ? TMFE_matchKind(next)
+                                                                   : MatchType::none));
 }
 
 template<class Value>

@@ -34,6 +34,8 @@ MatchType TMFE_previousFixtureKind();
 MatchType TMFE_currentFixtureKind();
 MatchType TMFE_currentRoundType(); // the round that is played, whatever friendlies lie between
 
-void setUpMatchType(); // before a match: fills the two settings
+// Fills the two settings. Runs whenever the next match changes, so that line-ups and squads fit it in the
+// menus too.
+void setUpMatchType();
 
 } // namespace TM

@@ -1,14 +1,15 @@
 // Drives the season from fixture to fixture.
 
 #include "db/select.h"
+#include "match/core/setup.h"
 #include "match/line_up/squad.h"
-#include "shell/state.h"
 #include "tm/control/control.h"
 #include "tm/people/condition.h"
 #include "tm/people/injuries.h"
 #include "tm/people/morale.h"
 #include "tm/people/news.h"
 #include "tm/people/simulated_match.h"
+#include "tm/season/match_type.h"
 #include "tm/season/results.h"
 #include "tm/season/season.h"
 
@@ -64,6 +65,12 @@ void Season::runDatedUpdates()
         rollSquadInjuries(m_userTeams);
 }
 
+// Suspensions don't hold in the friendlies between a championship's rounds.
+static void applySuspensionsTo(const Fixture& fixture)
+{
+    MATCH_setup.suspensionsWaived = TMFE_isQuorMode() && isFriendly(fixture.stageType);
+}
+
 static bool canField11(int teamId)
 {
     constexpr int fewest = 11;
@@ -80,6 +87,7 @@ std::optional<Advance> Season::step()
     Fixture* const fixture = current();
     if (!fixture)
         return {};
+    applySuspensionsTo(*fixture);
     if (fixture->isUserFixture())
     {
         if (fixture->hasBothTeams() && !canField11(fixture->homeTeamId))
@@ -94,6 +102,18 @@ std::optional<Advance> Season::step()
     else
         recordResult(*fixture, nullptr);
     return {};
+}
+
+// The news name the matches of the day before they are played.
+void Season::announceMatchDay()
+{
+    const DateKey today = at(m_position).matchDay();
+    if (std::exchange(m_announcedDay, today) == today)
+        return;
+    for (int position = m_position; position < int(m_schedule.size()) && at(position).matchDay() == today;
+         position++)
+        if (at(position).hasBothTeams())
+            Event::get().postResultNews(at(position));
 }
 
 Advance Season::advance(FixtureInfo& info)
@@ -114,6 +134,7 @@ Advance Season::advance(FixtureInfo& info)
             info.valid = true;
             fillTableFields(info);
             m_today = info.date;
+            announceMatchDay();
             return *reached;
         }
     }
@@ -159,6 +180,7 @@ void Season::recordResult(Fixture& fixture, const FixtureInfo* fromMatch)
         fixture.restore(fromMatch->stored());
     else
     {
+        applySuspensionsTo(fixture);
         moraleMatchStart(fixture.homeTeamId, fixture.awayTeamId);
         simulateResult(fixture);
         recordSimulatedMatch(fixture);

@@ -42,6 +42,8 @@ void Season::finishGroup(SeasonGroup& group)
     else
         moveQualifiers(group);
     group.state = GroupState::finished;
+    if (!m_userTeams.empty() && std::ranges::count(group.teamIds, m_userTeams[0]))
+        m_userGroup = std::size_t(&group - m_groups.data());
     StageProgress& stage = m_stages[std::size_t(group.competitionIndex)][std::size_t(group.stage)];
     stage.groupsDone++;
     if (stage.groupsDone == stage.groups && !group.qualifiers.empty())

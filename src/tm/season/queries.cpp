@@ -110,6 +110,12 @@ const SeasonGroup* Season::findGroup(int competition, int groupNumber) const
     return const_cast<Season*>(this)->groupOf(competition, groupNumber);
 }
 
+int Season::userGroupWinner()
+{
+    const auto leader = m_userGroup ? tableRow(int(*m_userGroup), 0) : std::nullopt;
+    return leader ? leader->teamId : 0;
+}
+
 int Season::winnerOfTie(int competition) const
 {
     const Fixture* deciding = nullptr; // the final, or its second leg

@@ -43,7 +43,7 @@ class Season
 {
 public:
     static constexpr std::size_t kMostFixtures = 1000, kMostGroups = 100, kMostCompetitions = 8,
-                                 kMostStages = 16, kMostTeams = 160;
+                                 kMostStages = 16;
     static constexpr int kNoChampionYet = 691;
 
     // Builds the season. When the definition is active, its stored results are entered again. Nothing, with a
@@ -70,7 +70,7 @@ public:
     const SeasonDate& today() const { return m_today; }
     int pitchWear(int teamId) const; // 0..3, of its home ground
 
-    void resetSearch() { m_queryCursor = m_groupCursor = m_searchCursor = 0; }
+    void resetSearch() { m_queryCursor = m_searchCursor = 0; }
     bool findNextFixtureOfDay(DateKey matchDay, FixtureInfo& info);
     bool findNextFixtureOfTeam(int teamId, FixtureInfo& info); // 0 for any team
     std::optional<DateKey> nextDay(FixtureInfo& info);
@@ -81,6 +81,7 @@ public:
     const Fixture* findFixtureOfRound(int competition, Round round); // call again for the next one
     const Fixture* findFixtureOfGroup(int competition, int groupNumber);
     const SeasonGroup* findGroup(int competition, int groupNumber) const;
+    int userGroupWinner(); // the leader of the last group of the first user team that is over; 0 for none
     int winnerOfTie(int competition) const; // the champion's id, kNoChampionYet, or -1 when all users are out
 
     struct ListedStage
@@ -128,8 +129,8 @@ private:
     void passDays();
     void runDatedUpdates();
     void lookUpFirstLeg(Fixture& fixture) const;
+    void announceMatchDay();
     Fixture* current();
-    int remainingUserMatches() const;
 
     // progress.cpp
     void progressStages();
@@ -158,14 +159,16 @@ private:
     std::vector<TeamSeasonRecord> m_leagueRecords, m_cupRecords; // as m_teamIds
     std::vector<int> m_userTeams;
     int m_eliminatedUsers = 0;
+    std::optional<std::size_t> m_userGroup; // the last one that is over and had the first user team in it
 
     int m_position = 0;
     SeasonDate m_today;
     int m_lastDayOffset = 0;
+    std::optional<DateKey> m_announcedDay;
     bool m_over = false;
     bool m_replaying = false; // stored results are entered again, which changes nothing outside the season
 
-    std::size_t m_queryCursor = 0, m_searchCursor = 0, m_groupCursor = 0;
+    std::size_t m_queryCursor = 0, m_searchCursor = 0;
 };
 
 } // namespace TM

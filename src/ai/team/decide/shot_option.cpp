@@ -3,6 +3,7 @@
 #include "match/core/attributes.h"
 #include "match/core/movement.h"
 #include "match/core/search.h"
+#include "match/line_up/management.h"
 
 namespace
 {
@@ -92,12 +93,20 @@ double shotComposure(const OptionContext& context)
     return settled ? 0.8 + skills / 300.0 : 0.75 + skills / 600.0;
 }
 
-// Stand-in: waits for the in-match team management, whose shooting range for a player rules out longer shots.
+bool isBeyondHisRange(const OptionContext& context)
+{
+    constexpr float yard = 48;
+    const std::optional<int> range = INMATCH_shootingRange(context.holder.id);
+    return range && context.view.shot.goal.distance > float(*range) * yard;
+}
+
 double CPUAI_scoreShot(const OptionContext& context, PlayerRef guard)
 {
     constexpr double leastAngleDivisor = 40, angleWeight = 11, distanceWeight = 15;
     const ShotChance chance = viewShotChance(context, guard);
     if (chance.guarded && isTooEarlyToShoot(context, chance.keeperDistance))
+        return 0;
+    if (isBeyondHisRange(context))
         return 0;
     if (const auto share = rateObviousChance(context, chance))
         return context.maxScore * *share;

@@ -1,0 +1,51 @@
+#include "tm/control/season_file.h"
+
+#include "save/saved_files.h"
+#include "system/stamp.h"
+#include "tm/control/season_image.h"
+#include "tm/modes/friendly_mode.h"
+
+namespace TM
+{
+
+void openSeasonFile(CompetitionMode mode, std::string_view name)
+{
+    if (friendlyMode() == MatchMode::twoLegs)
+        return;
+    const SaveType type = mode == CompetitionMode::career ? SaveType::career : SaveType::tournament;
+    GUI::GuioStatus::Get().AddEntryUtf8(type, {}, name, TIME_stamp());
+}
+
+void closeSeasonFile()
+{
+    for (const SaveType type : {SaveType::career, SaveType::tournament})
+        GUI::GuioStatus::Get().RemoveType(type);
+}
+
+void noteSeasonChange()
+{
+    GUI::GUIO::Get().ClearSeasonFlags();
+}
+
+void noteChangesOfMatch()
+{
+    GUI::GuioStatus::Get().MarkChanged(SaveType::profile);
+    noteSeasonChange();
+    GUI::GUIO::Get().backFromMatch = true;
+}
+
+static SaveFormat seasonFormat(SaveType type, std::string_view fileStem)
+{
+    return {.type = type,
+            .fileStem = fileStem,
+            .onlyOneOpen = true,
+            .pack = [](const GUI::SaveFileEntry&) { return saveSeason(); },
+            .load = [](const GUI::SaveFileEntry& entry, std::span<const std::byte> content)
+            { return loadSeason(content, entry.fileName); },
+            .print = [](std::span<const std::byte> content) { return describeSeason(content); }};
+}
+
+static const SavedKind kTournaments(seasonFormat(SaveType::tournament, "tournament"));
+static const SavedKind kCareers(seasonFormat(SaveType::career, "career"));
+
+} // namespace TM
