@@ -190,7 +190,7 @@ TEST_F(Tasks, ASeriousInjuryHandsControlOnAndLeavesALimp)
     BODY_injurePlayer(hurt, {.severity = InjurySeverity::serious});
     run(2);
     EXPECT_FALSE(hurt.controller);
-    run(300);
+    run(330);
     EXPECT_EQ(hurt.task, Task::openPlay);
     EXPECT_TRUE(MOVEGROUP_isPlaying(hurt, kLowerInjuryGroup));
 

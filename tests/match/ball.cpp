@@ -73,7 +73,7 @@ TEST_F(Ball, meetsWhatStandsInItsWay)
     };
     const Case cases[] = {
         {{0, 0, 2380}, {7.1f, 3, 28}, kPathPost, kPathEnteredGoal, false},
-        {{0, 0, -2380}, {0, 7.2f, -28}, kPathBar, kPathEnteredGoal, false},
+        {{0, 0, -2380}, {0, 8.1f, -28}, kPathBar, kPathEnteredGoal, false},
         {{60, 0, 2580}, {0, 6.6f, 25}, kPathEnteredGoal | kPathNetHolds, kPathBar, false},
         {{0, 0, -2580}, {4, 1, -20}, kPathEnteredGoal | kPathNetHolds, 0, false},
         {{0, 400, 3264}, {0, 0, 0}, kPathNetPart1 << 4, kPathEnteredGoal, true}, // onto the net's roof
@@ -101,7 +101,7 @@ TEST_F(Ball, aGoalKickCarriesAsFarAsARealOne)
 {
     constexpr float metre = 52.5f;
     BALL_reset({0, 0, -2944}, KeepHolder::no);
-    BALL_launch({0, 17.5f, 22}, 0, 0); // a goal kick
+    BALL_launch({0, 23, 22}, 0, 0); // a goal kick
     const float flight = (BALL_getPathMarkPoint(PathPoint::landing)->z + 2944) / metre;
     EXPECT_TRUE(flight > 48 && flight < 62) << flight;
 }

@@ -281,7 +281,7 @@ float lengthOfRoll()
 
 float speedOfShotAfter25Metres()
 {
-    const auto way = follow({"", "", {}, {0, 6, 27.5f * kMetrePerSecond}});
+    const auto way = follow({"", "", {}, {0, 9, 27.5f * kMetrePerSecond}});
     for (std::size_t i = 1; i < way.size(); i++)
         if (way[i].position.z >= 25 * kMetre)
             return (way[i].position.z - way[i - 1].position.z) / kMetrePerSecond;

@@ -286,7 +286,7 @@ bool CPUAI_saveChanceLate(const MatchPlayer& keeper, const ShotApproach& shot)
     const bool byHuman = keeper.team->opponent->humanControllers > 0;
     if (byHuman && DIFFICULTY_shotBoostActive())
         percent *= 0.66f;
-    if (shotsSoFar() > 4 || (byHuman && DIFFICULTY_shotDampActive()))
+    if (byHuman && DIFFICULTY_shotDampActive())
         percent *= 1.5f;
     // At the easier levels a computer's keeper seldom makes a late save from close range.
     const int level = DIFFICULTY_getLevel();
