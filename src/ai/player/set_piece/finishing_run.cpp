@@ -85,17 +85,10 @@ void SETPLAY_defenderLosesMan(MatchPlayer& marker)
         grade >= kWithin.size() || PLAYER_distanceTo(marker, SETPIECE_pathPoint(marker)) > kWithin[grade];
 }
 
-// The marker's side of a run: he prepares for one way past him.
+// The marker's side of a run: he prepares for one way past him, and may have lost his man already.
 void SETPLAY_trackRun(MatchPlayer& marker)
 {
     SetPlayRun& run = SETPIECE_runOf(marker);
-    MatchPlayer& runner = *run.partner;
-    const float open =
-        MATCHMATH_wrapTurn(PLAYER_angleToPoint(runner, run.endPoint) - DUEL_bearing(runner, marker));
-    const Animation::Sequence* const feint = SETPIECE_findFeint(open);
-    if (!feint)
-        return;
-    SETPIECE_runOf(runner).duelMove = feint->id;
     run.runAngle = SETPLAY_pickRunAngleLow(run);
     SETPLAY_defenderLosesMan(marker);
 }
@@ -117,7 +110,7 @@ void SETPLAY_markRunDone(MatchPlayer& runner)
         run.mode = RunMode::duel;
 }
 
-// The end of a feint or a push-off that nothing has followed.
+// The end of a feint that nothing has followed.
 void SETPIECE_feintDone(MatchPlayer& player)
 {
     SetPlayRun& run = SETPIECE_runOf(player);
@@ -169,7 +162,6 @@ void SETPIECE_duel(MatchPlayer& runner)
     const float angle = SETPIECE_duelPick(runner, marker, PLAYER_angleToPoint(runner, run.endPoint));
     const Animation::Sequence* const feint = SETPIECE_findFeint(angle);
     playFeint(runner, marker, *feint, {.start = AI_moveProgress(runner), .mirror = angle < 0});
-    run.duelMove = feint->id;
     SETPIECE_startContest(SETPIECE_duelOutcome(runner, outcomeOf(feint)));
 }
 

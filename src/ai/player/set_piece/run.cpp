@@ -98,6 +98,11 @@ void retreatForRun(MatchPlayer& runner, SetPlayRun& run)
         SETPIECE_prepareFinish(*run.partner);
 }
 
+void SETPIECE_runNodeDone(MatchPlayer& player)
+{
+    SETPIECE_runOf(player).mode = RunMode::over;
+}
+
 void startTimedRun(MatchPlayer& player, SetPlayRun& run)
 {
     if (run.engaged && !run.moves)
@@ -108,7 +113,8 @@ void startTimedRun(MatchPlayer& player, SetPlayRun& run)
         return;
     const SetPiecePosition& place = SETPIECE_positionOf(player);
     ACTOR_of(player).playSequence(SETPIECE_moveOf(player), place.facing, kRunBlend,
-                                  {.rate = run.timing.rate, .mirror = place.mirrored});
+                                  {.rate = run.timing.rate, .mirror = place.mirrored},
+                                  SETPIECE_whenDone<SETPIECE_runNodeDone>(player));
     AITASK_goToStep(player, RunStep::decoy);
 }
 
@@ -119,10 +125,13 @@ bool isRunOver(const SetPlayRun& run)
 
 void AITASK_setPlayRun(MatchPlayer& player)
 {
+    constexpr int kGivesUpAfter = 5;
     SetPlayRun& run = SETPIECE_runOf(player);
     if (isRunOver(run))
         return SETPIECE_now() >= run.endFrame ? SETPIECE_endRun(player) : void();
-    if (SETPIECE_isBrokenUp() || (run.partner && run.partner->task != Task::setPlayRun))
+    // The ball may have flown past everybody.
+    const bool missed = run.arrivalFrame > 0 && SETPIECE_now() > run.arrivalFrame + kGivesUpAfter;
+    if (missed || SETPIECE_isBrokenUp() || (run.partner && run.partner->task != Task::setPlayRun))
     {
         run.decided = true;
         return SETPIECE_endRun(player);
