@@ -1,5 +1,8 @@
 #include "forge/hud/hud.h"
+#include "match/core/match.h"
+#include "pres/hud/field_indicators.h"
 #include "pres/hud/layout.h"
+#include "render/scene/match_setup.h"
 #include "system/memory.h"
 
 #include <gtest/gtest.h>
@@ -23,6 +26,33 @@ TEST(Hud, AnchorsKeepToTheirEdgesAndTheHudGrowsAbove768Rows)
         EXPECT_EQ(at.x * screen.scale, c.expected.x);
         EXPECT_EQ(at.y * screen.scale, c.expected.y);
     }
+}
+
+TEST(Hud, TheSpinningBallShowsWhileAFreeKickIsAimed)
+{
+    const ScenePresentation before = gMatchSetup.presentation;
+    ScenePresentation& shown = gMatchSetup.presentation;
+    struct Case
+    {
+        MeterPhase phase;
+        bool popups, replay, halted, expected;
+    };
+    for (const Case& c : {Case{MeterPhase::aiming, true, false, false, true},
+                          Case{MeterPhase::none, true, false, false, false},
+                          Case{MeterPhase::rising, false, false, false, false},
+                          Case{MeterPhase::rising, true, true, false, false},
+                          Case{MeterPhase::rising, true, false, true, false}})
+    {
+        match().freeKickAim.phase = c.phase;
+        match().state.flags = c.halted * kMatchHalted;
+        shown.popupsAllowed = c.popups;
+        shown.replayState = c.replay;
+        HUD_updateBallAimMarker();
+        EXPECT_EQ(gMatchSetup.ball.bEnableHUD, c.expected);
+    }
+    match().freeKickAim = {};
+    match().state.flags = 0;
+    gMatchSetup.presentation = before;
 }
 
 TEST(Hud, AFileGivesItsGroupsAndNamesWhatItLacks)
