@@ -56,8 +56,12 @@ void SETPIECE_playStand(const MatchPlayer& player, std::string_view name, float 
     Animation::VORNActor& actor = ACTOR_of(player);
     if (actor.currentNode().getItem()->name == name)
         return;
+    // Each begins at another frame, so that they do not move in step.
+    constexpr int kFramesApart = 17;
     if (const Animation::Sequence* stand = Animation::ANIM_findSequence(name))
-        actor.playSequence(*stand, facing, blend, {.mirror = bool(player.slot % 2)});
+        actor.playSequence(*stand, facing, blend,
+                           {.start = float(player.slot * kFramesApart % int(stand->length())),
+                            .mirror = bool(player.slot % 2)});
 }
 
 void SETPIECE_runInGroup(const MatchPlayer& player, std::string_view group, float blend)
