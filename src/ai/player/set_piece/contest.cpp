@@ -5,7 +5,6 @@
 #include "ai/player/set_piece/run_geometry.h"
 #include "ai/player/tackle/duel_moves.h"
 #include "match/core/attributes.h"
-#include "system/random.h"
 
 namespace
 {
