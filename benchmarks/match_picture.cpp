@@ -3,9 +3,13 @@
 #include "allocations.h"
 #include "hot_path.h"
 #include "lab/view/reference_shots.h"
+#include "match/control/handover.h"
+#include "match/core/match.h"
 #include "platform/gpu/fake.h"
 #include "pres/replay/replay_store.h"
+#include "render/format/binding_table.h"
 #include "render/frame/renderer.h"
+#include "render/scene/model_set.h"
 #include "system/print.h"
 
 namespace
@@ -49,6 +53,34 @@ HOT_PATH("match picture: a whole frame, without allocations", at_most(2, "ms"))
     const auto broadcast = Lab::findReferenceShot("broadcast")->view();
     for (auto _ : state)
         shown->draw(broadcast, 0.5f);
+}
+
+HOT_PATH("HUD: all of open play with two people, without allocations", at_most(30, "us"))
+{
+    const QuietMatchRenderer renderer;
+    const auto shown = runningMatch();
+    CONTROL_assignController(0, 0);
+    CONTROL_assignController(1, 1);
+    shown->step(60);
+    for (const int team : {0, 1})
+        match().cues[team] = {
+            .flash = 1, .gauge = 0.5f, .mode = CueMode::passGauge, .human = true, .end = team};
+    shown->draw();
+    SGR::ModelSet unused;
+    const ModuleFunction drawHud = SCENEBIND_lookup("RMINDICATOR_render")->function;
+    const auto drawFrame = [&]
+    {
+        SGR_beginFrame(FrameClear::yes);
+        drawHud(unused, nullptr);
+        SGR_endFrame();
+    };
+    drawFrame();
+    const std::size_t before = countAllocations();
+    drawFrame();
+    if (countAllocations() != before)
+        state.SkipWithError("the HUD allocates");
+    for (auto _ : state)
+        drawFrame();
 }
 
 HOT_PATH("match picture: capture a step", at_most(10, "us"))

@@ -6,6 +6,9 @@
 #include "lab/match/headless_match.h"
 #include "match/core/actors.h"
 #include "match/core/events.h"
+#include "match/core/hooks.h"
+#include "pres/camera/lens.h"
+#include "system/settings.h"
 
 #include <gtest/gtest.h>
 
@@ -130,6 +133,37 @@ TEST_F(Camera, APortraitFramesItsPlayerAloneAndEnds)
     EXPECT_FALSE(CAMERA_isPlayerCamFinished());
     run(601);
     EXPECT_TRUE(CAMERA_isPlayerCamFinished());
+}
+
+TEST_F(Camera, ACloseUpTakesTheChosenPlayerAndCanHandOverToPlay)
+{
+    const MatchPlayer& chosen = match().players[15];
+    MATCH_hooks.camera.setShot(
+        {.shot = CameraShot::closeUp, .target = chosen, .subject = CloseUpSubject::chosenPlayer});
+    run(601); // it zooms in slowly
+    EXPECT_LT(VEC3_distance(CAMERA_state()->target, PLAYER_getPosition(chosen) + Vector3{0, 80, 0}), 5);
+    EXPECT_EQ(CAMERA_getShot(), CameraShot::closeUp);
+    CAMERA_enableCloseUpFollowUp();
+    run(1);
+    EXPECT_EQ(CAMERA_getShot(), CameraShot::openPlay);
+}
+
+TEST_F(Camera, AReplayLeavesTheDevelopersSchemeAsItIs)
+{
+    VAR_setint("CAMERA_SCHEME", int(CameraStyle::tower));
+    CAMERA_initForMatch();
+    MATCH_hooks.camera.pushState();
+    MATCH_hooks.camera.popState();
+    EXPECT_EQ(CAMERA_getStyle(), CameraStyle::tower);
+}
+
+TEST(CameraLens, BlursMoreTheFurtherSomethingLiesFromTheFocus)
+{
+    const float focus = 10 * Motion::kUnitsPerMetre, metre = Motion::kUnitsPerMetre;
+    // 50 mm² × 1 m / (11 m / 2 × 9.95 m)
+    EXPECT_NEAR(PRES_lensNearLimit(focus, metre, 50), 50.0 * 50 * 1000 / (5500 * 9950), 1e-4);
+    EXPECT_NEAR(PRES_lensFarLimit(focus, metre, 50), 50.0 * 50 * 1000 / (4500 * 9950), 1e-4);
+    EXPECT_EQ(PRES_lensNearLimit(focus, 0, 50), 0);
 }
 
 } // namespace

@@ -1,3 +1,4 @@
 #!/usr/bin/env bash
-# The HUD shows the score, the time and the controlled player of a running match, at three sizes.
-exec "$BIN/lab" hud --check --steps 1500
+# In whole matches at three sizes, the HUD shows score, time, name, mark and gauge as they are, and every goal,
+# card and substitution has its popup.
+exec "$BIN/lab" hud --check

@@ -116,7 +116,8 @@ void KivInputButton(int key, KivKeyState state, int source)
 
 void KivLoadMovieInto(std::string_view movie, std::string_view target)
 {
-    kiv().movies.LoadInto(movie, target);
+    if (KivRunning)
+        kiv().movies.LoadInto(movie, target);
 }
 
 std::string KivCallFunction(std::string_view function, std::string_view target,

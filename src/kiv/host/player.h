@@ -31,7 +31,7 @@ enum class KivKeyState
 void KivInputButton(int key, KivKeyState state, int source);
 
 // Loads a movie into the target, a path from _level0 such as "_level3" or "menu.picture". An empty movie name
-// empties the target.
+// empties the target. Does nothing if the player is not running.
 void KivLoadMovieInto(std::string_view movie, std::string_view target);
 
 // Calls a script function with the target as its `this`, and returns the result as text. Both paths start at

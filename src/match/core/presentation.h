@@ -71,8 +71,8 @@ struct ShotRequest
 {
     CameraShot shot = CameraShot::openPlay;
     ShotChange change = ShotChange::cut;
-    int blendTime = 0;                                   // the camera's blend parameter; 0 leaves it as it is
-    PlayerRef target;                                    // whom a corner's camera turns to
+    int blendTime = 0; // the camera's blend parameter; 0 leaves it as it is
+    PlayerRef target;  // whom a corner's camera turns to, or CloseUpSubject::chosenPlayer
     CloseUpSubject subject = CloseUpSubject::lastKicker; // of a close-up
 };
 
@@ -134,6 +134,7 @@ enum class CutSceneState : std::uint8_t
 enum class Popup : std::uint8_t
 {
     commentators = 0,
+    lastMeeting = 1,
     matchIntroduction = 2,
     standings = 3,
     cupRound = 4,
@@ -143,9 +144,20 @@ enum class Popup : std::uint8_t
     injury = 8,
     playerOff = 9,
     playerOn = 10,
+    shootoutKicker = 11,
+    saves = 12, // of the keeper whose side has the ball
+    shots = 13,
+    corners = 14,
+    possession = 15,
     abandoned = 16,
+    homeKeeper = 17,
+    awayKeeper = 18,
+    bestPlayer = 19,
+    passing = 20,
+    halfTime = 21,
     finalScore = 22
 };
+inline constexpr int kPopups = 23;
 
 // Whom a popup is about, where the match's state does not tell.
 struct PopupSubject

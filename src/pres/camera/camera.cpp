@@ -50,7 +50,10 @@ void requestShot(const ShotRequest& request)
     if (request.target)
         CAMERA_setParam(CameraParam::followedPlayer, request.target.number() + 1);
     if (request.shot == CameraShot::closeUp || request.shot == CameraShot::closeUpOnTrack)
+    {
         CAMERA_setParam(CameraParam::closeUpSubject, int(request.subject));
+        CAMERA_setParam(CameraParam::closeUpPlayer, request.target.number() + 1);
+    }
     CAMERA_setShot(request.shot, request.change);
 }
 
@@ -63,7 +66,8 @@ std::optional<MatchCamera> viewForMatch()
 void returnFromReplay()
 {
     CAMERA_popState();
-    CAMERA_applyOptions();
+    if (!VAR_exists("CAMERA_SCHEME"))
+        CAMERA_applyOptions();
 }
 
 } // namespace

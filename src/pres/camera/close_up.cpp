@@ -77,6 +77,14 @@ void CAMERA_startTrackCam()
     closeUp.blendTo = CAMERA_viewOnTrack(closeUp.track, time + kTrackBlendFrames);
 }
 
+// Tells whether the player must go on lying where his injury has put him.
+bool isHeldDown(const MatchPlayer& player)
+{
+    return player.task == Task::injuredDown ||
+           (player.task == Task::injuryStoppage && player.injuryLockFrames > 0 &&
+            match().state.playState == PlayState::open);
+}
+
 // The next restart puts the players back on the pitch.
 void clearPicture()
 {
@@ -85,9 +93,11 @@ void clearPicture()
     forEachOtherPlayer(
         [&](MatchPlayer& player)
         {
-            AITASK_reset(player);
-            AITASK_set(player, Task::injuredDown);
-            player.subStateFrames = kTaskFrames;
+            if (!isHeldDown(player))
+            {
+                AITASK_start(player, Task::injuredDown);
+                player.subStateFrames = kTaskFrames;
+            }
             ACTOR_of(player).setPosition(kOutsideStadium);
         });
 }

@@ -149,6 +149,8 @@ CameraView CAMERA_viewByPossession(int entry);
 std::optional<CameraView> CAMERA_computePlacement(PlacementMode mode);
 CameraView CAMERA_viewOnTrack(Animation::SceneTrack& track, float time);
 void CAMERA_applyStyleLevels(CameraView& view);
+// Makes the camera follow slowly for a while, because the ball has changed hands and its subject has jumped.
+void CAMERA_slowDownChase();
 // Shakes the view like a hand-held camera. Draws from the match's 16-bit random generator.
 void CAMERA_applyWobble(CameraView& view, bool restart, float strength);
 

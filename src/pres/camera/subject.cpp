@@ -51,11 +51,10 @@ Vector3 followAimPoint()
 
 Vector3 followHolderOrBall()
 {
-    constexpr float kReach = 320, kGainAfterChange = 2.4f;
+    constexpr float kReach = 320;
     const BallState& ball = match().ball;
-    // The camera is slow for a while after the ball has changed hands, so that it does not jerk.
     if (std::exchange(g_camera.subject.lastHolder, ball.possessor) != ball.possessor)
-        g_camera.transition.chaseGain = kGainAfterChange;
+        CAMERA_slowDownChase();
     if (ball.possessor && !match().state.receptionStarting &&
         MATCHMATH_planarDistance(PLAYER_getPosition(*ball.possessor), ball.position) < kReach)
         return atBallHeight(*ball.possessor);

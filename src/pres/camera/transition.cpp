@@ -192,6 +192,16 @@ CameraView transitionView(CameraView shot)
 
 } // namespace
 
+void CAMERA_slowDownChase()
+{
+    constexpr float kSlowGain = 2.4f;
+    TransitionStage& stage = g_camera.transition;
+    // The velocities count by the gain. Unless they grow as it falls, a moving picture stops dead.
+    for (ChaseComponent& component : stage.chase)
+        component.velocity *= stage.chaseGain / kSlowGain;
+    stage.chaseGain = kSlowGain;
+}
+
 void CAMERA_applyWobble(CameraView& view, bool restart, float strength)
 {
     auto& [heading, pitch] = g_camera.transition.wobble;

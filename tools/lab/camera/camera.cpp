@@ -2,15 +2,16 @@
 
 #include "pres/camera/camera.h"
 #include "lab/camera/projection.h"
+#include "lab/camera/stands.h"
 #include "lab/expect.h"
 #include "lab/lab.h"
+#include "lab/play/script.h"
 #include "lab/view/shown_match.h"
 #include "match/core/actors.h"
 #include "match/core/events.h"
 #include "pres/camera/shots.h"
 #include "pres/replay/replay_store.h"
 #include "render/frame/renderer.h"
-#include "system/print.h"
 
 namespace Lab
 {
@@ -103,6 +104,9 @@ int countMissingEntries()
 class CameraTally
 {
 public:
+    // With stands, also looks for subjects behind them.
+    explicit CameraTally(const Stands* stands) : m_stands(stands) {}
+
     void observe()
     {
         const CameraView& view = *CAMERA_state();
@@ -115,6 +119,9 @@ public:
             observeRestart(view);
         if (state.playState == PlayState::open && shot == CameraShot::openPlay)
             observeOpenPlay(view);
+        constexpr int kStepsBetweenLooks = 20;
+        if (m_stands && ++m_allSteps % kStepsBetweenLooks == 0)
+            lookForHiddenSubjects(view, shot);
         m_previous = view;
     }
 
@@ -124,6 +131,7 @@ public:
         const bool forPlaying = style == CameraStyle::tele || style == CameraStyle::broadcast;
         bool good = expectWithin("  views that are not numbers", float(m_broken), 0, 0);
         good &= expectWithin("  players missing at a restart", float(m_missingPlayers), 0, 0);
+        good &= expectWithin("  views with a subject behind the stands", float(m_hiddenSubjects), 0, 0);
         if (style < CameraStyle::demo)
             good &= expectWithin("  restarts that begin without their taker", float(m_hiddenTakers), 0, 0);
         good &= expectWithin("  ball in the picture, % of open play", percent(m_ballSeen),
@@ -136,7 +144,7 @@ public:
         {
             good &= expectWithin("  player at the ball 3.5 to 12 % high, %", percent(m_wellSized), 90, 100);
             good &= expectWithin("  players seen", percent(m_playersSeen) / 100, 10, 22);
-            good &= expectWithin("  steps with a jerk, %", percent(m_jerks), 0, 0.3f);
+            good &= expectWithin("  steps with a jerk, %", percent(m_jerks), 0, 0.1f);
         }
         return good;
     }
@@ -148,6 +156,28 @@ public:
     }
 
 private:
+    void lookForHiddenSubjects(const CameraView& view, CameraShot shot)
+    {
+        constexpr Vector3 kChest{0, 70, 0};
+        const MatchState& state = match().state;
+        const BallState& ball = match().ball;
+        const PlayerRef subject = state.playState == PlayState::open ? ball.possessor : state.marker.taker;
+        if (state.playState > PlayState::open || !AI_isInsidePitch(ball.position, 0))
+            return;
+        bool hidden = isInPicture(view, ball.position) &&
+                      m_stands->hide(view, shot == CameraShot::openPlay, ball.position);
+        if (subject)
+        {
+            const Vector3 chest = PLAYER_getPosition(*subject) + kChest;
+            hidden |= isInPicture(view, chest) && m_stands->hide(view, shot == CameraShot::openPlay, chest);
+        }
+        m_hiddenSubjects += hidden;
+        if (hidden)
+            std::printf("    shot %d from %.0f %.0f %.0f hides %.0f %.0f\n", int(shot),
+                        double(view.position.x), double(view.position.y), double(view.position.z),
+                        double(ball.position.x), double(ball.position.z));
+    }
+
     void observeRestart(const CameraView& view)
     {
         const PlayerRef taker = match().state.marker.taker;
@@ -177,26 +207,29 @@ private:
             m_stepsInShot > kLongestBlend && std::hypot(slide.x - last.x, slide.y - last.y) >= kLargestJerk;
     }
 
+    const Stands* m_stands;
     CameraView m_previous;
     CameraShot m_shot = CameraShot::openPlay;
     Point m_slide{};
     int m_stepsInShot = 0, m_steps = 0, m_ballSeen = 0, m_wellSized = 0, m_playersSeen = 0, m_jerks = 0;
-    int m_broken = 0, m_hiddenTakers = 0, m_missingPlayers = 0;
+    int m_allSteps = 0, m_broken = 0, m_hiddenTakers = 0, m_missingPlayers = 0, m_hiddenSubjects = 0;
 };
 
-bool checkStyle(HeadlessMatch& played, CameraStyle style, int level, int matches)
+// A scripted person plays, by keys and by pad in turn.
+bool checkStyle(Seat& seat, CameraStyle style, int level, int matches, const Stands* stands)
 {
-    constexpr int kLongestMatch = 100000, kDefaultLevel = 5;
-    CameraTally tally;
-    for (int seed = 1; seed <= matches; seed++)
+    constexpr int kLongestMatch = 150000, kDefaultLevel = 5;
+    CameraTally tally(stands);
+    for (int number = 0; number < matches; number++)
     {
         CAMERA_setStyle(style);
         CAMERA_setStyleLevelA(style, level);
         CAMERA_setStyleLevelB(style, level);
-        played.start(std::uint32_t(seed));
-        for (int step = 0; step < kLongestMatch && !played.isOver(); step++)
+        seat.start({.seed = std::uint32_t(number + 1), .device = Device(number % 2)});
+        Script script(seat);
+        for (int step = 0; step < kLongestMatch && !seat.isOver(); step++)
         {
-            played.step();
+            seat.step(script.play());
             tally.observe();
         }
     }
@@ -216,10 +249,11 @@ int showCamera(const Arguments& arguments)
         if (!drawn)
             return 1;
     }
-    const auto played = HeadlessMatch::enter(arguments.settings());
-    if (!played)
+    const std::unique_ptr<Seat> seat = Seat::enter(arguments.settings());
+    if (!seat)
         return 1;
-    PRINT_enablechannel(PrintChannel::general, false);
+    const std::optional<Stands> stands =
+        arguments.has("--check") ? std::optional<Stands>(std::in_place) : std::nullopt;
     bool good =
         expectWithin("entries that a shot names and the library lacks", float(countMissingEntries()), 0, 0);
     for (int number = 0; arguments.has("--check") && number < kCameraStyles; number++)
@@ -228,10 +262,10 @@ int showCamera(const Arguments& arguments)
         if (arguments.has("--style") && number != chosen)
             continue;
         const bool inMenu = CameraTally::isInMenu(style);
-        good &= checkStyle(*played, style, 5, inMenu ? arguments.number("--matches", 10) : 1);
+        good &= checkStyle(*seat, style, 5, inMenu ? arguments.number("--matches", 10) : 1, &*stands);
         if (inMenu)
             for (const int level : {0, 10})
-                good &= checkStyle(*played, style, level, 1);
+                good &= checkStyle(*seat, style, level, 1, nullptr);
     }
     return good ? 0 : 1;
 }

@@ -3,6 +3,7 @@
 #include "app/display.h"
 #include "file/config.h"
 #include "file/loader.h"
+#include "gui/host/integration.h"
 #include "lab/render/checks.h"
 #include "pres/camera/camera.h"
 #include "pres/replay/replay_store.h"
@@ -30,6 +31,8 @@ static void renderView(const std::optional<FixedView>& fixed, float fraction)
         RM_setRenderCamera(view);
     }
     RM_render();
+    if (KIVINTEGRATION_isRunning())
+        KIVINTEGRATION_render();
 }
 
 bool startMatchRenderer(const std::vector<std::string>& settings, std::unique_ptr<GpuSystem> device)
@@ -47,9 +50,18 @@ std::unique_ptr<ShownMatch> ShownMatch::enter(const std::vector<std::string>& se
                                               Presentation presentation)
 {
     std::unique_ptr<HeadlessMatch> match = HeadlessMatch::enter(settings, presentation);
-    if (!match)
-        return nullptr;
-    std::unique_ptr<ShownMatch> shown(new ShownMatch(std::move(match), presentation));
+    std::unique_ptr<ShownMatch> shown = match ? show(seed, presentation) : nullptr;
+    if (shown)
+    {
+        shown->m_match = std::move(match);
+        shown->m_match->start(seed);
+    }
+    return shown;
+}
+
+std::unique_ptr<ShownMatch> ShownMatch::show(std::uint32_t seed, Presentation presentation)
+{
+    std::unique_ptr<ShownMatch> shown(new ShownMatch(presentation));
     APP_setdisplaymode();
     RMCONFIG_selectActive();
     RMCONFIG_followQualityOption();
@@ -59,10 +71,7 @@ std::unique_ptr<ShownMatch> ShownMatch::enter(const std::vector<std::string>& se
     RM_setupPitchAndCrowd();
     RM_loadScene();
     System::AsynchLoader::get().loadAll();
-    if (!RM_init())
-        return nullptr;
-    shown->m_match->start(seed);
-    return shown;
+    return RM_init() ? std::move(shown) : nullptr;
 }
 
 ShownMatch::~ShownMatch()
@@ -75,10 +84,15 @@ void ShownMatch::step(int steps)
     for (int i = 0; i < steps; ++i)
     {
         m_match->step();
-        if (m_presentation == Presentation::none)
-            REPLAY_recordStep();
-        RM_updateScene(0); // the crowd calms down only as pictures are made
+        takeStep();
     }
+}
+
+void ShownMatch::takeStep()
+{
+    if (m_presentation == Presentation::none)
+        REPLAY_recordStep();
+    RM_updateScene(0); // the crowd calms down only as pictures are made
 }
 
 void ShownMatch::draw(const std::optional<FixedView>& view, float fraction)

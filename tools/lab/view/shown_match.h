@@ -32,9 +32,14 @@ public:
     static std::unique_ptr<ShownMatch> enter(const std::vector<std::string>& settings,
                                              std::uint32_t seed = kSeed,
                                              Presentation presentation = Presentation::none);
+    // Shows a match that has been entered but not started. Its owner starts and steps it, and calls
+    // takeStep() after each step. Returns null, with a message, if there is no picture.
+    static std::unique_ptr<ShownMatch> show(std::uint32_t seed = kSeed,
+                                            Presentation presentation = Presentation::none);
     ~ShownMatch();
 
     void step(int steps = 1);
+    void takeStep();
     bool isOver() const { return m_match->isOver(); }
     // Draws a frame. A fixed view changes the camera's shot, and with that the course of the match.
     // `fraction` is the moment between the last two steps, from 0 to 1.
@@ -43,12 +48,9 @@ public:
     Forge::Picture picture(const std::optional<FixedView>& view = {}, float fraction = 1);
 
 private:
-    ShownMatch(std::unique_ptr<HeadlessMatch> match, Presentation presentation)
-        : m_match(std::move(match)), m_presentation(presentation)
-    {
-    }
+    explicit ShownMatch(Presentation presentation) : m_presentation(presentation) {}
 
-    std::unique_ptr<HeadlessMatch> m_match;
+    std::unique_ptr<HeadlessMatch> m_match; // null if somebody else owns it
     Presentation m_presentation;
 };
 

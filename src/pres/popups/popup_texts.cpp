@@ -1,0 +1,348 @@
+// What each popup says.
+
+#include "db/texts.h"
+#include "match/core/hooks.h"
+#include "match/core/match.h"
+#include "match/flow/online.h"
+#include "match/flow/player_points.h"
+#include "match/line_up/sheet.h"
+#include "match/rules/result.h"
+#include "pres/popups/popups.h"
+#include "shell/requests/reply.h"
+#include "system/settings.h"
+
+namespace
+{
+
+struct PopupContent
+{
+    std::string title, first, second;
+    std::array<std::string, 2> sides{"none", "none"};
+};
+
+int minuteOf(int seconds)
+{
+    constexpr int kMinute = 60;
+    return (seconds + kMinute / 2) / kMinute;
+}
+
+std::array<std::string, 2> bothTeams()
+{
+    return {std::to_string(TEAMSHEET_get(0).teamId), std::to_string(TEAMSHEET_get(1).teamId)};
+}
+
+std::array<std::string, 2> oneSide(int team, const std::string& sign = "none")
+{
+    return team == 0 ? std::array<std::string, 2>{"1", sign} : std::array<std::string, 2>{sign, "1"};
+}
+
+const std::string& playerName(int team, int playerId)
+{
+    return TEAMSHEET_findById(team, playerId).displayName;
+}
+
+// --- before the match
+
+PopupContent describeCommentators()
+{
+    constexpr TextId kTitle{8644}, kFirstName{8645}, kSecondName{8646};
+    if (VAR_format("OPTIONS/TEXT_LANGUAGE") != "eng")
+        return {}; // they speak English only
+    return {DB::GetLocalizedText(kTitle), DB::GetLocalizedText(kFirstName),
+            DB::GetLocalizedText(kSecondName)};
+}
+
+PopupContent describeLastMeeting()
+{
+    constexpr TextId kTitle{8671};
+    return {DB::GetLocalizedText(kTitle), "3 - 1", "July 12, 2002", bothTeams()};
+}
+
+PopupContent describeIntroduction()
+{
+    constexpr TextId kTodaysMatch{8647}, kFriendly{8679};
+    const bool friendly = !MATCH_hooks.isPartOfSeason() && !FLOW_isOnline();
+    return {DB::GetLocalizedText(friendly ? kFriendly : kTodaysMatch), TEAMSHEET_get(0).name15,
+            TEAMSHEET_get(1).name15, bothTeams()};
+}
+
+std::string standingOf(const TeamSheet& sheet)
+{
+    constexpr TextId kRecord{5037}, kPoints{8678};
+    const auto& [won, drawn, lost, points] = sheet.standing;
+    return std::to_string(sheet.groupPosition) + ". " + sheet.name15 + " " +
+           FEFMT_langInt3(kRecord, won, drawn, lost) + "  " + FEFMT_langInt(kPoints, points);
+}
+
+PopupContent describeStandings()
+{
+    constexpr TextId kTitle{10086};
+    return {DB::GetLocalizedText(kTitle), standingOf(TEAMSHEET_get(0)), standingOf(TEAMSHEET_get(1)),
+            bothTeams()};
+}
+
+TextId cupRoundTitle()
+{
+    constexpr int kQuarterFinalRound = 6; // OPTIONS/ROUNDTYPE; the semi-final and the final follow
+    constexpr TextId kGroupStage{10279}, kTwoLegs{12069},
+        kKnockOutRounds[] = {TextId{10280}, TextId{10281}, TextId{8636}};
+    const auto round = std::size_t(VAR_getint("OPTIONS/ROUNDTYPE") - kQuarterFinalRound);
+    return match().state.matchMode == MatchMode::twoLegs ? kTwoLegs
+           : round < std::size(kKnockOutRounds)          ? kKnockOutRounds[round]
+                                                         : kGroupStage;
+}
+
+PopupContent describeCupRound()
+{
+    constexpr TextId kFirstLeg{2015}, kSecondLeg{2019}, kFirstLegResult{10282};
+    const TeamSheet &home = TEAMSHEET_get(0), &away = TEAMSHEET_get(1);
+    PopupContent content{DB::GetLocalizedText(cupRoundTitle()), home.name15, away.name15, bothTeams()};
+    const int leg = VAR_getint("OPTIONS/LEG");
+    if (leg == 0)
+    {
+        content.first = DB::GetLocalizedText(kFirstLeg);
+        content.second.clear();
+    }
+    else if (leg == 1)
+    {
+        content.first = DB::GetLocalizedText(kSecondLeg);
+        content.second = DB::GetLocalizedText(kFirstLegResult) +
+                         FEFMT_formatIntInt(" {0} - {1}", home.firstLegGoals, away.firstLegGoals);
+    }
+    return content;
+}
+
+// --- events of play
+
+std::string twoDigits(int number)
+{
+    return (number < 10 ? "0" : "") + std::to_string(number);
+}
+
+PopupContent describeScore()
+{
+    constexpr TextId kScore{1190};
+    constexpr int kMinute = 60;
+    const int seconds = STATS_getMatchClock().seconds;
+    const auto& [home, away] = match().statistics.teams;
+    return {twoDigits(seconds / kMinute) + ":" + twoDigits(seconds % kMinute),
+            FEFMT_langIntInt(kScore, home.goals, away.goals), "", bothTeams()};
+}
+
+TextId goalTitle(const GoalEntry& goal, const MatchPlayer& scorer)
+{
+    constexpr TextId kOwnGoal{6416}, kGoldenGoal{6}, kHatTrick{7300}, kGoal{6405};
+    constexpr int kGoalsOfHatTrick = 3;
+    const PeriodKind period = match().state.clock.kind;
+    if (goal.ownGoal)
+        return kOwnGoal;
+    if (period == PeriodKind::goldenGoal)
+        return kGoldenGoal;
+    return STATS_of(scorer).goals == kGoalsOfHatTrick && period != PeriodKind::shootout ? kHatTrick : kGoal;
+}
+
+PopupContent describeGoal()
+{
+    constexpr TextId kMinute{9553}, kPenalty{5335};
+    const GoalEntry* const goal = match().statistics.goals.newest();
+    const MatchState& state = match().state;
+    const PlayerRef scorer = goal && goal->ownGoal ? state.ownGoalPlayer : state.scorer;
+    if (!goal || !scorer)
+        return {};
+    const int team = scorer->team->index;
+    return {DB::GetLocalizedText(goalTitle(*goal, *scorer)), playerName(team, scorer->id),
+            FEFMT_langInt(kMinute, minuteOf(goal->seconds)) +
+                (goal->penalty ? " / " + DB::GetLocalizedText(kPenalty) : std::string()),
+            oneSide(team)};
+}
+
+PopupContent describeCard()
+{
+    constexpr TextId kMinute{9553}, kYellowCard{8711}, kRedCard{6423};
+    const FoulRecord& foul = match().foul;
+    const BookingEntry* const booking = match().statistics.bookings.newest();
+    if (!foul.offender || !foul.card || !booking)
+        return {"Card", "can't disply popup"};
+    const bool red = *foul.card == Card::red;
+    const int team = foul.offender->team->index;
+    return {DB::GetLocalizedText(red ? kRedCard : kYellowCard), playerName(team, foul.offender->id),
+            FEFMT_langInt(kMinute, minuteOf(booking->seconds)), oneSide(team, red ? "red" : "yellow")};
+}
+
+PopupContent describeInjury(const PopupSubject& subject)
+{
+    constexpr TextId kSubstitution{6397};
+    constexpr TextId kTitles[] = {TextId{10293}, TextId{10294}, TextId{10295}, TextId{10296}}; // by severity
+    if (!subject.playerId)
+        return {"Injury", "There's no injury", " "};
+    const int place = TEAMSHEET_findIndexById(subject.team, subject.playerId);
+    const int severity = std::clamp(match().statistics.teams[subject.team].players[place].injuryDays, 0, 3);
+    return {DB::GetLocalizedText(kTitles[severity]), playerName(subject.team, subject.playerId),
+            severity == 1 || severity == 2 ? DB::GetLocalizedText(kSubstitution) : std::string(),
+            oneSide(subject.team, "injury")};
+}
+
+PopupContent describeSubstitution(const PopupSubject& subject, TextId direction)
+{
+    constexpr TextId kTitle{6397};
+    return {DB::GetLocalizedText(kTitle), playerName(subject.team, subject.playerId),
+            DB::GetLocalizedText(direction)};
+}
+
+PopupContent describeShootoutKicker()
+{
+    constexpr TextId kTitle{10299}, kNextToKick{10300};
+    const PlayerRef kicker = match().state.shootoutKicker;
+    if (!kicker)
+        return {"Penaltyshot", "can't disply popup"};
+    const int team = kicker->team->index;
+    return {DB::GetLocalizedText(kTitle), DB::GetLocalizedText(kNextToKick), TEAMSHEET_get(team).name15,
+            oneSide(team)};
+}
+
+PopupContent describeKeeper(int team, TextId title)
+{
+    constexpr TextId kSaves{7312};
+    const auto players = TEAMSHEET_get(team).listed();
+    const auto keeper = std::ranges::find(players, 0, &TeamSheetPlayer::position);
+    return {DB::GetLocalizedText(title), keeper == players.end() ? std::string() : keeper->displayName,
+            FEFMT_langInt(kSaves, match().statistics.teams[team].saves), oneSide(team)};
+}
+
+// --- figures of both sides
+
+std::string compare(std::string_view format, int home, TextId what, int away)
+{
+    return FEFMT_formatInt2(format, home, DB::GetLocalizedText(what), away);
+}
+
+PopupContent describeFacts(const std::string& first, const std::string& second = {})
+{
+    constexpr TextId kMatchFacts{8712};
+    return {DB::GetLocalizedText(kMatchFacts), first, second, bothTeams()};
+}
+
+PopupContent describeShots()
+{
+    constexpr TextId kShots{1128}, kOnTarget{1127};
+    constexpr std::string_view kFormat = "{0}   {1}    {2}";
+    const auto& [home, away] = match().statistics.teams;
+    return describeFacts(compare(kFormat, home.shots, kShots, away.shots),
+                         compare(kFormat, home.shotsOnTarget, kOnTarget, away.shotsOnTarget));
+}
+
+PopupContent describeCorners()
+{
+    constexpr TextId kCorners{6400};
+    const auto& [home, away] = match().statistics.teams;
+    return describeFacts(compare("{0}    {1}    {2}", home.corners, kCorners, away.corners));
+}
+
+PopupContent describePercents(int (*figure)(int team), TextId what)
+{
+    return describeFacts(compare("{0}%    {1}    {2}%", figure(0), what, figure(1)));
+}
+
+// --- the end of a period or of the match
+
+PopupContent describeAbandonment()
+{
+    constexpr TextId kTitle{8942}, kWinner{7314};
+    return {DB::GetLocalizedText(kTitle),
+            FEFMT_langString(kWinner, TEAMSHEET_get(RULES_isTeamOut(0) ? 1 : 0).name15)};
+}
+
+PopupContent describeBestPlayer()
+{
+    constexpr TextId kTitle{6420};
+    const SheetPlace best = MATCHTRACK_getBestPlayer();
+    return {DB::GetLocalizedText(kTitle),
+            TEAMSHEET_get(best.team).players[std::size_t(best.index)].displayName, "", oneSide(best.team)};
+}
+
+PopupContent describeFinalScore()
+{
+    constexpr TextId kFullTime{6369}, kOverBothLegs{12417};
+    const bool secondLeg = match().state.matchMode == MatchMode::twoLegs && VAR_getint("OPTIONS/LEG") == 1;
+    // Plain sums: the rules' own score counts some away goals twice.
+    const auto goalsOf = [&](int team)
+    { return match().statistics.teams[team].goals + (secondLeg ? TEAMSHEET_get(team).firstLegGoals : 0); };
+    return {DB::GetLocalizedText(secondLeg ? kOverBothLegs : kFullTime),
+            FEFMT_formatIntInt("{0} - {1}", goalsOf(0), goalsOf(1)), "", bothTeams()};
+}
+
+PopupContent describe(Popup popup, const PopupSubject& subject)
+{
+    constexpr TextId kComingOff{5740}, kComingOn{5742}, kMatchFacts{8712}, kGoalkeeper{6421},
+        kPossession{6392}, kPassing{8669}, kHalfTime{6391};
+    const MatchState& state = match().state;
+    switch (popup)
+    {
+    case Popup::commentators:
+        return describeCommentators();
+    case Popup::lastMeeting:
+        return describeLastMeeting();
+    case Popup::matchIntroduction:
+        return describeIntroduction();
+    case Popup::standings:
+        return describeStandings();
+    case Popup::cupRound:
+        return describeCupRound();
+    case Popup::score:
+        return describeScore();
+    case Popup::goal:
+        return describeGoal();
+    case Popup::card:
+        return describeCard();
+    case Popup::injury:
+        return describeInjury(subject);
+    case Popup::playerOff:
+        return describeSubstitution(subject, kComingOff);
+    case Popup::playerOn:
+        return describeSubstitution(subject, kComingOn);
+    case Popup::shootoutKicker:
+        return describeShootoutKicker();
+    case Popup::saves:
+        // Before a corner the keeper of the other side has just saved.
+        return describeKeeper(state.restartTeam == (state.playState == PlayState::cornerKick ? 0 : 1),
+                              kMatchFacts);
+    case Popup::shots:
+        return describeShots();
+    case Popup::corners:
+        return describeCorners();
+    case Popup::possession:
+        return describePercents(STATS_getPossessionPercent, kPossession);
+    case Popup::abandoned:
+        return describeAbandonment();
+    case Popup::homeKeeper:
+        return describeKeeper(0, kGoalkeeper);
+    case Popup::awayKeeper:
+        return describeKeeper(1, kGoalkeeper);
+    case Popup::bestPlayer:
+        return describeBestPlayer();
+    case Popup::passing:
+        return describePercents(STATS_getPassCompletion, kPassing);
+    case Popup::halfTime:
+        return {DB::GetLocalizedText(kHalfTime)};
+    case Popup::finalScore:
+        return describeFinalScore();
+    }
+    return {};
+}
+
+} // namespace
+
+std::string POPUP_buildText(Popup popup, const PopupSubject& subject)
+{
+    const PopupContent content = describe(popup, subject);
+    if (content.title.empty())
+        return {};
+    FeReply reply;
+    FEREPLY_addInt(reply, "level", popup <= Popup::standings && MATCH_hooks.isPartOfSeason());
+    FEREPLY_addString(reply, "title1", content.title);
+    FEREPLY_addString(reply, "text1", content.first);
+    FEREPLY_addString(reply, "text2", content.second);
+    FEREPLY_addString(reply, "side1", content.sides[0]);
+    FEREPLY_addString(reply, "side2", content.sides[1]);
+    return reply;
+}

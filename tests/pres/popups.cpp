@@ -1,0 +1,106 @@
+#include "pres/popups/popups.h"
+#include "match/two_teams.h"
+#include "shell/requests/handlers.h"
+
+namespace
+{
+
+class Popups : public TwoTeams
+{
+protected:
+    Popups()
+    {
+        DB::SetLanguageDatabase("data/cmn/fe/eng.db");
+        begin();
+        POPUP_enterMatch();
+        for (const int team : {0, 1})
+        {
+            TeamSheet& sheet = TEAMSHEET_get(team);
+            sheet.teamId = 1000 + team;
+            sheet.name15 = team ? "Bread & Butter = 1" : "Albion";
+            for (TeamSheetPlayer& listed : sheet.listed())
+                listed.displayName = "Player " + std::to_string(listed.playerId);
+        }
+    }
+    ~Popups() override { POPUP_leaveMatch(); }
+
+    static std::string shown() { return KIVINTEGRATION_getData("data_popup"); }
+    static void closeByMovie() { KIVINTEGRATION_doCommand("game_popup", ""); }
+    static void book(MatchPlayer& player, Card card)
+    {
+        match().foul.offender = player;
+        match().foul.card = card;
+        STATS_recordBooking(player, card == Card::red, false);
+        match().statistics.bookings.entries[0].seconds = 60;
+    }
+};
+
+TEST_F(Popups, WaitInTheirOrderAndCloseByTheMoviesCommand)
+{
+    POPUP_enqueue(Popup::halfTime);
+    POPUP_enqueue(Popup::playerOff, {1, 203});
+    for (int i = 0; i < 20; i++)
+        POPUP_enqueue(Popup::finalScore);
+    EXPECT_TRUE(shown().starts_with("level=0&title1=Half-time&text1=&text2=&side1=none&side2=none&side3="))
+        << shown();
+    closeByMovie();
+    EXPECT_NE(shown().find("title1=Substitution&text1=Player 203&text2=Coming off"), std::string::npos);
+    for (int waiting = 15; waiting > 0; waiting--) // 16 wait at most; the others are dropped
+    {
+        closeByMovie();
+        EXPECT_TRUE(POPUP_isShowing()) << waiting;
+    }
+    closeByMovie();
+    EXPECT_FALSE(POPUP_isShowing());
+
+    match().state.flags |= kMatchHalted; // a menu is open
+    POPUP_enqueue(Popup::halfTime);
+    EXPECT_FALSE(POPUP_isShowing());
+    match().state.flags &= ~kMatchHalted;
+    POPUP_enqueue(Popup::halfTime);
+    POPUP_enqueue(Popup::halfTime);
+    POPUP_reset();
+    EXPECT_FALSE(POPUP_isShowing());
+}
+
+TEST_F(Popups, SayWhatHasHappened)
+{
+    const auto says = [](Popup popup, std::string_view text, const PopupSubject& subject = {})
+    {
+        const std::string built = POPUP_buildText(popup, subject);
+        EXPECT_NE(built.find(text), std::string::npos) << built;
+    };
+    says(Popup::matchIntroduction,
+         "title1=Friendly match&text1=Albion&text2=Bread %26 Butter %3D 1&side1=1000&side2=1001");
+    says(Popup::card, "title1=Card&text1=can't disply popup");
+    book(player(1, 4), Card::red);
+    says(Popup::card, "title1=Red card&text1=Player 204&text2=1'&side1=red&side2=1");
+
+    state.scorer = player(0, 9);
+    for (const auto& [seconds, minute] : {std::pair(89 * 60 + 30, "90'"), {89 * 60 + 29, "89'"}})
+    {
+        match().statistics.goals.add({.penalty = true, .seconds = seconds});
+        says(Popup::goal,
+             "title1=Goal!&text1=Player 109&text2=" + std::string(minute) + " / Penalty&side1=1&side2=none");
+    }
+    state.ownGoalPlayer = player(1, 2);
+    match().statistics.goals.add({.ownGoal = true});
+    says(Popup::goal, "title1=Own goal&text1=Player 202");
+
+    match().statistics.teams[0].players[3].injuryDays = 2;
+    says(Popup::injury, "title1=Badly injured&text1=Player 103&text2=Substitution&side1=1&side2=injury",
+         {0, 103});
+
+    match().statistics.teams[0].goals = 2;
+    TEAMSHEET_get(1).firstLegGoals = 3;
+    says(Popup::finalScore, "title1=Full time&text1=2 - 0");
+    state.matchMode = MatchMode::twoLegs;
+    VAR_setint("OPTIONS/LEG", 1);
+    says(Popup::finalScore, "title1=Score over both legs&text1=2 - 3");
+    says(Popup::cupRound, "title1=Home and away&text1=Second leg&text2=First leg 0 - 3");
+
+    VAR_setstring("OPTIONS/TEXT_LANGUAGE", "ger");
+    EXPECT_EQ(POPUP_buildText(Popup::commentators, {}), "");
+}
+
+} // namespace

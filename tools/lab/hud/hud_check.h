@@ -1,0 +1,14 @@
+// The check of `lab hud`: a scripted person plays a whole match, and what the HUD and the popups show is
+// compared with it.
+#pragma once
+
+#include <string>
+#include <vector>
+
+namespace Lab
+{
+
+// Plays at three sizes of the picture, and ends each match after that many steps at the latest.
+bool checkHud(const std::vector<std::string>& settings, int steps);
+
+} // namespace Lab
