@@ -146,7 +146,7 @@ struct HudFaults
         const Drawn* fill = findDrawn(element, kPassFill);
         if (!fill)
             fill = findDrawn(element, kShotFill);
-        if (!fill || !gauge.active)
+        if (!fill || !gauge.active || gauge.value == 0)
             return;
         gauges++;
         const float scale = HUD_getScreen().scale;

@@ -23,6 +23,7 @@ namespace
 {
 
 const std::string kGallery = "example/gallery", kFaultyScreen = "example/faulty";
+constexpr std::string_view kPopup = "pause/dial"; // no screen: `lab hud --check` shows it
 
 // Every movie in a folder is a screen, apart from the examples.
 std::vector<std::string> listScreens()
@@ -62,7 +63,7 @@ bool checkScreens()
     }
     Lab::gSessionProfiles = 1;
     for (const std::string& screen : listScreens())
-        if (!walk.screens.contains(screen))
+        if (!walk.screens.contains(screen) && screen != kPopup)
             walk.faults.emplace(screen + ": nobody loads it", "");
     for (const auto& [fault, route] : walk.faults)
         std::printf("FAILED %s (%s)\n", fault.c_str(), route.c_str());
