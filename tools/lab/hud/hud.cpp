@@ -3,7 +3,9 @@
 #include "lab/hud/hud_check.h"
 #include "lab/hud/popup_stage.h"
 #include "lab/lab.h"
+#include "lab/play/script.h"
 #include "match/core/match.h"
+#include "pres/camera/camera.h"
 #include "pres/hud/sketch_pad.h"
 #include "render/frame/renderer.h"
 
@@ -101,20 +103,57 @@ bool drawElements(const Arguments& arguments)
     return Forge::writePicture(sheet, arguments.value("--png"));
 }
 
+// Twelve pictures of a match that a scripted person plays, as the game draws them.
+bool drawFilm(const Arguments& arguments)
+{
+    constexpr int kColumns = 3, kPictures = 12;
+    const std::unique_ptr<Seat> seat = Seat::enter(arguments.settings());
+    const auto shown = seat ? ShownMatch::show() : nullptr;
+    if (!shown)
+        return false;
+    PopupStage popups;
+    seat->start({.seed = std::uint32_t(arguments.number("--seed", 1))});
+    Script script(*seat);
+    const auto play = [&](int steps)
+    {
+        for (int i = 0; i < steps; i++)
+        {
+            const auto shot = CAMERA_getShot();
+            seat->step(script.play());
+            shown->takeStep();
+            popups.step();
+            if (CAMERA_getShot() != shot)
+                std::printf("step %d: camera shot %d\n", match().state.clock.frame, int(*CAMERA_getShot()));
+        }
+    };
+    play(arguments.number("--from", 600));
+    const int width = SGR_getScreenWidth(), height = SGR_getScreenHeight();
+    Forge::Picture sheet{kColumns * width, kPictures / kColumns * height, {}};
+    sheet.pixels.resize(std::size_t(sheet.width * sheet.height));
+    for (int i = 0; i < kPictures; i++, play(arguments.number("--every", 30)))
+        Forge::pastePicture(sheet, shown->picture(), i % kColumns * width, i / kColumns * height);
+    return Forge::writePicture(sheet, arguments.value("--film"));
+}
+
 int showHud(const Arguments& arguments)
 {
     bool good =
         !arguments.has("--check") || checkHud(arguments.settings(), arguments.number("--steps", 60000));
-    if (arguments.has("--png"))
-    {
-        good &= startMatchRenderer(arguments.settings()) && drawElements(arguments);
-        SGR_shutdown();
-    }
+    for (const auto& [option, draw] : {std::pair("--png", drawElements), {"--film", drawFilm}})
+        if (arguments.has(option))
+        {
+            good &= startMatchRenderer(arguments.settings()) && draw(arguments);
+            SGR_shutdown();
+        }
     return good ? 0 : 1;
 }
 
 const Subject kSubject("hud", "score, clock, marks, name bars, the panels of set pieces, and the popups",
                        {{"--png FILE", "four pictures that together show every element, and all popups"},
+                        {"--film FILE", "twelve pictures of a match that a scripted person plays"},
+                        {"--from N", "the film's first step (600)"},
+                        {"--every N", "steps between its pictures (30)"},
+                        {"--seed N", "which match it shows"},
                         {"--check", "fails if what is drawn differs from the match, at three sizes"},
                         {"--steps N", "ends each match of the check early"},
                         kSettingsOption},
