@@ -139,7 +139,7 @@ int showHud(const Arguments& arguments)
 {
     bool good =
         !arguments.has("--check") || checkHud(arguments.settings(), arguments.number("--steps", 60000));
-    for (const auto& [option, draw] : {std::pair("--png", drawElements), {"--film", drawFilm}})
+    for (const auto& [option, draw] : {std::pair("--png", &drawElements), {"--film", &drawFilm}})
         if (arguments.has(option))
         {
             good &= startMatchRenderer(arguments.settings()) && draw(arguments);
