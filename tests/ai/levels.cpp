@@ -35,7 +35,7 @@ TEST_F(Levels, valuesLeanToTheNeighbouringLevel)
         match().teams[0].humanControllers = 1;
         match().teams[1].humanControllers = expected.people;
         TEAMSHEET_get(1).overallSkill = expected.skill;
-        EXPECT_EQ(DIFFICULTY_value(cpuBadPassPercent, 0), DIFFICULTY_rowValue(cpuBadPassPercent));
+        EXPECT_EQ(DIFFICULTY_value(cpuBadPassPercent, 0), DIFFICULTY_rowValue(cpuBadPassPercent, 0));
         EXPECT_EQ(DIFFICULTY_value(cpuBadPassPercent, 1), expected.strong);
         EXPECT_EQ(DIFFICULTY_skillScaledValue(1, cpuBadPassPercent), expected.weak);
     }

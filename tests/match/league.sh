@@ -1,3 +1,3 @@
 #!/usr/bin/env bash
-# Whole matches between computer sides end, and nothing in them stalls.
-exec "$BIN/lab" league --matches 4 --jobs 2 HALF_SECONDS=120
+# Whole matches between computer sides end, and nothing happens in them that never must.
+exec "$BIN/lab" league --matches 16 --jobs 4

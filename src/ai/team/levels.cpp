@@ -67,9 +67,15 @@ int DIFFICULTY_getLevel()
     return std::clamp(VAR_getint("OPTIONS/DIFFICULTY_LEVEL"), 0, kLevels - 1);
 }
 
-static int currentRow()
+int DIFFICULTY_getLevel(int team)
 {
-    return DIFFICULTY_getLevel() + (hasPeople(0) && hasPeople(1) ? kLevels : 0);
+    const int own = match().difficulty.sideLevels[team];
+    return own == DifficultyState::kOptionsLevel ? DIFFICULTY_getLevel() : own;
+}
+
+static int currentRow(int team)
+{
+    return DIFFICULTY_getLevel(team) + (hasPeople(0) && hasPeople(1) ? kLevels : 0);
 }
 
 void DIFFICULTY_loadLevels()
@@ -82,9 +88,9 @@ void DIFFICULTY_loadLevels()
     PRINT_message("DIFF bad shot = %d %d \n", level, cell(level, cpuBadShotPercent));
 }
 
-int DIFFICULTY_rowValue(DifficultyColumn column)
+int DIFFICULTY_rowValue(DifficultyColumn column, int team)
 {
-    return cell(currentRow(), column);
+    return cell(currentRow(team), column);
 }
 
 // Beyond the last level the value goes on in its direction, by two fifths of itself.
@@ -107,13 +113,13 @@ static float stepDown(int row, DifficultyColumn column)
 
 int DIFFICULTY_value(DifficultyColumn column, int team)
 {
-    const int row = currentRow();
+    const int row = currentRow(team);
     return int(float(cell(row, column)) + stepUp(row, column) * match().difficulty.weights[team]);
 }
 
 int DIFFICULTY_skillScaledValue(int team, DifficultyColumn column)
 {
-    const int row = currentRow();
+    const int row = currentRow(team);
     const int skill = std::clamp(TEAMSHEET_get(team).overallSkill, 0, int(kSkillFactors.size()) - 1);
     return int(float(cell(row, column)) + stepDown(row, column) * kSkillFactors[skill]);
 }

@@ -48,25 +48,28 @@ enum class DifficultyColumn : std::uint8_t
 
 struct DifficultyState
 {
-    static constexpr int kLevels = 4;
+    static constexpr int kLevels = 4, kOptionsLevel = -1;
 
     // Four rows for matches against the computer, then four for matches with humans on both sides.
     std::array<std::array<int, std::size_t(DifficultyColumn::count)>, 2 * kLevels> rows{};
     int rowCount = 0;
     std::array<float, 2> weights{}; // by team: the share by which values move towards the next level
+    // By team: a level of its own in place of the options'. Only the league of tools/lab sets it.
+    std::array<int, 2> sideLevels{kOptionsLevel, kOptionsLevel};
     bool shotBoost = false, shotDamp = false; // see DIFFICULTY_rollShotMoods
 
-    void addTo(StateHash& hash) const { hash.add(rows, rowCount, weights, shotBoost, shotDamp); }
+    void addTo(StateHash& hash) const { hash.add(rows, rowCount, weights, sideLevels, shotBoost, shotDamp); }
 };
 
-void DIFFICULTY_loadLevels(); // at match entry
-int DIFFICULTY_getLevel();    // 0 to 3, from the options
-inline bool DIFFICULTY_isTopLevel()
+void DIFFICULTY_loadLevels();      // at match entry
+int DIFFICULTY_getLevel();         // 0 to 3, from the options
+int DIFFICULTY_getLevel(int team); // of the computer's players in that team
+inline bool DIFFICULTY_isTopLevel(int team)
 {
-    return DIFFICULTY_getLevel() == DifficultyState::kLevels - 1;
+    return DIFFICULTY_getLevel(team) == DifficultyState::kLevels - 1;
 }
 
-int DIFFICULTY_rowValue(DifficultyColumn column);
+int DIFFICULTY_rowValue(DifficultyColumn column, int team);
 // Returns the current level's value, interpolated towards the next level by the team's weight.
 int DIFFICULTY_value(DifficultyColumn column, int team);
 // Returns the current level's value, interpolated towards the level below if the team is weak.

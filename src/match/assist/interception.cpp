@@ -108,7 +108,7 @@ struct InterceptEffort
 InterceptEffort interceptEffort(const MatchTeam& team, const ExpectedReception& pass)
 {
     constexpr int topLevel = DifficultyState::kLevels - 1;
-    const int margin = ASSIST_interceptBias(team, pass.point), level = DIFFICULTY_getLevel();
+    const int margin = ASSIST_interceptBias(team, pass.point), level = DIFFICULTY_getLevel(team.index);
     const bool againstComputer = level == topLevel && !team.opponent->humanControllers;
     if (!team.humanControllers)
     {

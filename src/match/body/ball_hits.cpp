@@ -164,7 +164,7 @@ void BODY_setNoStrikeFrames(int frames)
 bool BODY_ballHitsPlayer(MatchPlayer& player, const KickAssistance& steering, float scale)
 {
     constexpr float kHighest = 192, kSlowRebound = 15;
-    constexpr int kFreshKick = 20; // frames
+    constexpr int kFreshKick = 20, kRicochetFrames = 20;
     BallState& ball = match().ball;
     if (ball.position.y > kHighest || player.flags & kPlayerLetsBallThrough ||
         player.struckKickCount == ball.kickCount || !isWithinBodyReach(player))
@@ -183,6 +183,8 @@ bool BODY_ballHitsPlayer(MatchPlayer& player, const KickAssistance& steering, fl
         flinch(player);
     rebound(player, *hit, steering, scale);
     player.struckKickCount = ball.kickCount;
+    // Between two players who stand close together the ball would bounce to and fro in every frame.
+    player.noStrikeFrame = std::max(player.noStrikeFrame, match().state.clock.frame + kRicochetFrames);
     match().contest.lastBodyHitFrame = match().state.clock.frame;
     if (ball.horizontalSpeed < kSlowRebound && player.task == Task::openPlay && !player.isKeeper() &&
         match().state.playState == PlayState::open)

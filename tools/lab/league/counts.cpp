@@ -1,6 +1,7 @@
 #include "lab/league/counts.h"
 
 #include "forge/motion/skeleton.h"
+#include "lab/league/stalls.h"
 #include "lab/match/headless_match.h"
 #include "lab/match/kick_kind.h"
 #include "match/ball/kick.h"
@@ -8,7 +9,13 @@
 #include "match/core/actors.h"
 #include "match/core/events.h"
 #include "match/core/movement.h"
+#include "match/line_up/sheet.h"
 #include "shell/clock.h"
+#include "system/print.h"
+
+#include <sys/mman.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 namespace Lab
 {
@@ -59,13 +66,11 @@ public:
         judgeTackles(open);
         for (const MatchTeam& team : match().teams)
             for (const PlayerRef player : team.onPitch())
-            {
                 counts[Count::metresRun] +=
                     open && !player->isKeeper() ? PLAYER_getSpeed(*player) / kUnitsPerMetre : 0;
-                if (open && !AI_isInsidePitch(PLAYER_getPosition(*player), -kSurround))
-                    fail("a player has left the ground, or has a position that is no number");
-            }
-        watchForStalls(open);
+        m_use.afterStep(counts.use);
+        if (const char* what = m_stalls.afterStep())
+            fail(what);
     }
 
     void finish()
@@ -81,7 +86,11 @@ public:
             counts[Count::offsides] += team.offsides;
         }
         counts[Count::matches] = 1;
+        counts.map.halfWidth = match().pitch.halfWidth;
+        counts.map.halfLength = match().pitch.halfLength;
         counts[Count::homeGoals] = statistics.teams[0].goals;
+        counts[Count::homeWins] = statistics.teams[0].goals > statistics.teams[1].goals;
+        counts[Count::draws] = statistics.teams[0].goals == statistics.teams[1].goals;
         counts[Count::goalless] = counts[Count::goals] == 0;
         counts[Count::overSixGoals] = counts[Count::goals] > 6;
         counts[Count::injuries] = statistics.injuries.count;
@@ -96,8 +105,6 @@ public:
     }
 
 private:
-    static constexpr float kSurround = 1000;
-
     struct Pass
     {
         PlayerRef passer;
@@ -106,6 +113,7 @@ private:
     struct Shot
     {
         bool pending = false, onTarget = false, blocked = false;
+        MatchMap::Shot mapped;
     };
     struct Tackle
     {
@@ -115,6 +123,22 @@ private:
     };
 
     static int now() { return match().state.clock.frame; }
+    static bool isAfterSetPiece(int setPieceFrame)
+    {
+        constexpr int kAfterSetPiece = 10 * kFramesPerSecond;
+        return now() - setPieceFrame < kAfterSetPiece;
+    }
+
+    // Returns the point as the team sees it that attacks upwards.
+    static MapSpot spotOf(const MatchTeam& team, Vector3 point)
+    {
+        const float forward = TEAM_forwardSign(team);
+        return {-point.x * forward, point.z * forward};
+    }
+    AttackCounts& attackOf(const MatchTeam& team)
+    {
+        return counts.byAttack[std::size_t(std::clamp(TEAMSHEET_get(team.index).settings.attack, 0, 2))];
+    }
 
     void onKick(const MatchPlayer& kicker)
     {
@@ -123,7 +147,7 @@ private:
         const KickKind kind = classifyKick(kicker);
         m_lastKickHeaded = kind == KickKind::header;
         if (ball.kickFlags & kKickShot && play != PlayState::shootoutKick)
-            onShot(play == PlayState::penaltyKick);
+            onShot(kicker, play == PlayState::penaltyKick);
         if (play != PlayState::open || (now() == m_resumedFrame && kicker == m_toucher))
             return;
         m_contact = nullptr;
@@ -133,19 +157,31 @@ private:
             onPass(kicker, kind);
     }
 
-    void onShot(bool penalty)
+    void onShot(const MatchPlayer& shooter, bool penalty)
     {
         endShot(false);
-        m_shot = {.pending = true, .onTarget = BALL_isSecondPathMarkValid()};
+        m_shot = {.pending = true,
+                  .onTarget = BALL_isSecondPathMarkValid(),
+                  .mapped = {.from = spotOf(*shooter.team, match().ball.position),
+                             .headed = m_lastKickHeaded,
+                             .setPiece = penalty || isAfterSetPiece(m_setPieceFrame)}};
+        m_use.onShot(counts.use);
         counts[Count::shots]++;
         counts[Count::shotsFromArea] += !penalty && FIELD_isInAnyPenaltyArea(match().ball.position);
     }
 
     void endShot(bool scored)
     {
-        const Shot shot = std::exchange(m_shot, {});
-        counts[Count::shotsOnTarget] += shot.pending && (scored || (shot.onTarget && !shot.blocked));
-        counts[Count::shotsBlocked] += shot.pending && !scored && shot.blocked;
+        Shot shot = std::exchange(m_shot, {});
+        if (!shot.pending)
+            return;
+        shot.mapped.end = scored          ? ShotEnd::scored
+                          : shot.blocked  ? ShotEnd::blocked
+                          : shot.onTarget ? ShotEnd::saved
+                                          : ShotEnd::wide;
+        counts.map.shots.add(shot.mapped);
+        counts[Count::shotsOnTarget] += shot.mapped.end >= ShotEnd::saved;
+        counts[Count::shotsBlocked] += shot.mapped.end == ShotEnd::blocked;
     }
 
     void onPass(const MatchPlayer& kicker, KickKind kind)
@@ -161,6 +197,9 @@ private:
         counts[Count::clearances] += kind == KickKind::clearance;
         counts[Count::crosses] += kind == KickKind::cross;
         counts[Count::crossesFromNearWing] += kind == KickKind::cross && ball.position.x > 0;
+        counts[Count::crossesFromRight] +=
+            kind == KickKind::cross && spotOf(*kicker.team, ball.position).x > 0;
+        attackOf(*kicker.team).passes++;
     }
 
     void endPass(Vector3 end, PlayerRef receiver)
@@ -168,9 +207,15 @@ private:
         const Pass pass = std::exchange(m_pass, {});
         if (!pass.passer)
             return;
+        constexpr float kLong = 30;
+        const MatchTeam& team = *pass.passer->team;
+        const bool completed = receiver && receiver->team == team;
         const float metres = MATCHMATH_planarDistance(pass.from, end) / kUnitsPerMetre;
         counts.passLengths[std::min(int(metres), MatchCounts::kLongestPass)]++;
-        counts[Count::completedPasses] += receiver && pass.passer->team == receiver->team;
+        counts[Count::completedPasses] += completed;
+        counts.map.passes.add({spotOf(team, pass.from), spotOf(team, end), completed});
+        attackOf(team).completedPasses += completed;
+        attackOf(team).longPasses += metres > kLong;
     }
 
     // Only the end of the step tells whether the ball has merely bounced off the player.
@@ -185,6 +230,7 @@ private:
     void onRebound(const MatchPlayer& player)
     {
         counts[Count::rebounds]++;
+        m_stalls.onRebound();
         m_shot.blocked |= !player.isKeeper();
         if (m_contact == player)
             m_contact = nullptr;
@@ -194,20 +240,37 @@ private:
     {
         if (!player || match().state.playState != PlayState::open)
             return;
-        if (std::exchange(m_toucher, player) != player)
+        if (const PlayerRef before = std::exchange(m_toucher, player); before != player)
         {
             endShot(false);
             endPass(match().ball.position, player);
             counts[Count::spells]++;
+            attackOf(*player->team).spells++;
+            counts.map.touches.add(spotOf(*player->team, match().ball.position));
             m_spellFrame = now();
+            if (before && before->team != player->team)
+                onBallWon(*player);
         }
         m_touchFrame = now();
     }
 
+    void onBallWon(const MatchPlayer& winner)
+    {
+        m_stalls.onChangeOfSides();
+        if (winner.isKeeper())
+            return;
+        const MatchTeam& team = *winner.team;
+        BallWins& wins = counts.byDefence[std::size_t(match().tactics.plans[team.index].defenceSetting)];
+        wins.count++;
+        wins.height += FIELD_getDepth(team.defendedEnd, match().ball.position.z) / kUnitsPerMetre;
+    }
+
     void notePossession(const MatchTeam& team)
     {
-        if (std::exchange(m_teamInPossession, team) != team)
-            counts[Count::possessions]++;
+        if (std::exchange(m_teamInPossession, team) == team)
+            return;
+        counts[Count::possessions]++;
+        attackOf(team).possessions++;
     }
 
     void followPossession()
@@ -218,6 +281,7 @@ private:
         if (match().ball.possessor == m_toucher)
         {
             counts[Count::spellSteps] += now() - m_touchFrame;
+            attackOf(*m_toucher->team).spellSteps += now() - m_touchFrame;
             m_touchFrame = now();
             if (now() - m_spellFrame > kRun)
                 notePossession(*m_toucher->team);
@@ -269,12 +333,11 @@ private:
 
     void onGoal(const GoalEvent& goal)
     {
-        constexpr int kAfterSetPiece = 10 * kFramesPerSecond;
         endShot(!goal.ownGoal);
         counts[Count::goalsAtPositiveEnd] += match().ball.position.z > 0;
         counts[Count::headedGoals] += m_lastKickHeaded && !goal.ownGoal;
         counts[Count::ownGoals] += goal.ownGoal;
-        counts[Count::setPieceGoals] += now() - m_setPieceFrame < kAfterSetPiece;
+        counts[Count::setPieceGoals] += isAfterSetPiece(m_setPieceFrame);
     }
 
     // Returns the width (x) and the length (z) that the outfield players cover, in metres.
@@ -303,23 +366,6 @@ private:
         counts[Count::narrowerWithoutBall] += with.x - without.x;
     }
 
-    void watchForStalls(bool open)
-    {
-        constexpr int kLongestWait = 30 * kFramesPerSecond, kLongestRest = 5 * kFramesPerSecond;
-        const BallState& ball = match().ball;
-        m_stoppedSteps = open ? 0 : m_stoppedSteps + 1;
-        m_restingSteps = open && !ball.possessor && ball.position == m_lastBall ? m_restingSteps + 1 : 0;
-        m_keptSteps = open && ball.possessor && ball.possessor == m_lastHolder ? m_keptSteps + 1 : 0;
-        m_lastBall = ball.position;
-        m_lastHolder = ball.possessor;
-        if (m_stoppedSteps > kLongestWait)
-            fail("a restart has waited for 30 s");
-        if (m_restingSteps > kLongestRest)
-            fail("the ball has lain untouched for 5 s");
-        if (m_keptSteps > kLongestWait)
-            fail("one player has kept the ball for 30 s");
-    }
-
     Pass m_pass;
     Shot m_shot;
     std::vector<Tackle> m_tackles;
@@ -330,27 +376,27 @@ private:
     int m_resumedFrame = -1, m_setPieceFrame = -kFramesPerSecond * 60;
     bool m_lastKickHeaded = false;
 
-    PlayerRef m_lastHolder;
-    Vector3 m_lastBall;
-    int m_stoppedSteps = 0, m_restingSteps = 0, m_keptSteps = 0;
+    StallWatch m_stalls;
+    UseWatch m_use;
 };
 MatchCounter g_counter;
 
 } // namespace
 
-MatchCounts countMatch(const std::vector<std::string>& settings, std::uint32_t seed)
+MatchCounts countMatch(const Fixture& fixture)
 {
     using enum GameEvent;
     constexpr int kLongestMatch = 150000;
     g_counter = {};
-    const auto played = HeadlessMatch::enter(settings);
+    const auto played = HeadlessMatch::enter(fixture.settings);
     if (!played)
         return g_counter.fail("the match was refused"), g_counter.counts;
     for (const GameEvent event :
          {kickMade, ballGained, bodyContact, deflected, tackleWon, restartSetUp, playResumed, goalAnnounced})
         EVENT_register(event, [](GameEvent posted, const EventPayload& payload)
                        { g_counter.onEvent(posted, payload); });
-    played->start(seed);
+    played->setUpSides(fixture.sides);
+    played->start(fixture.seed);
     for (int step = 0; step < kLongestMatch && !played->isOver(); step++)
     {
         played->step();
@@ -360,6 +406,42 @@ MatchCounts countMatch(const std::vector<std::string>& settings, std::uint32_t s
         g_counter.fail("the match does not end");
     g_counter.finish();
     return g_counter.counts;
+}
+
+std::string Fixture::command() const
+{
+    // lab match would play shorter halves.
+    std::string text = "lab match --seed " + std::to_string(seed) + sides.asOptions() + " HALF_SECONDS=240";
+    for (const std::string& setting : settings)
+        text += " " + setting;
+    return text;
+}
+
+std::vector<MatchCounts> countMatches(std::span<const Fixture> fixtures, int jobs)
+{
+    constexpr unsigned kLongestSeconds = 240;
+    const std::size_t bytes = fixtures.size() * sizeof(MatchCounts);
+    auto* const shared = static_cast<MatchCounts*>(
+        mmap(nullptr, bytes, PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
+    std::fflush(stdout);
+    for (std::size_t i = 0; i < fixtures.size(); i++)
+    {
+        if (int(i) >= jobs)
+            wait(nullptr);
+        std::ranges::copy("the process crashed or hung", shared[i].fault.begin());
+        if (fork() == 0)
+        {
+            alarm(kLongestSeconds);
+            PRINT_enablechannel(PrintChannel::general, false);
+            shared[i] = countMatch(fixtures[i]);
+            _exit(0);
+        }
+    }
+    while (wait(nullptr) > 0)
+        continue;
+    std::vector<MatchCounts> results(shared, shared + fixtures.size());
+    munmap(shared, bytes);
+    return results;
 }
 
 } // namespace Lab

@@ -1,8 +1,13 @@
-// What lab league counts in one match.
+// Plays one match of lab league and counts what happens in it.
 #pragma once
+
+#include "lab/league/maps.h"
+#include "lab/league/use.h"
+#include "lab/match/side_setup.h"
 
 #include <array>
 #include <cstdint>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -18,6 +23,8 @@ enum class Count
     goalless,
     overSixGoals,
     homeGoals,
+    homeWins,
+    draws,
     goalsAtPositiveEnd,
     headedGoals,
     ownGoals,
@@ -34,7 +41,8 @@ enum class Count
     lobs,
     throughBalls,
     crosses,
-    crossesFromNearWing,
+    crossesFromNearWing, // that of the main camera
+    crossesFromRight,
     clearances,
     possessions,
     spells, // of one player on the ball
@@ -62,6 +70,17 @@ enum class Count
     count
 };
 
+// What shows a side's way to attack.
+struct AttackCounts
+{
+    double passes = 0, completedPasses = 0, longPasses = 0, possessions = 0, spells = 0, spellSteps = 0;
+};
+// Where a side wins the ball, in metres from its own goal line.
+struct BallWins
+{
+    double count = 0, height = 0;
+};
+
 // Plain data, since it travels between processes.
 struct MatchCounts
 {
@@ -69,13 +88,28 @@ struct MatchCounts
 
     std::array<double, std::size_t(Count::count)> values{};
     std::array<int, kLongestPass + 1> passLengths{};
+    std::array<AttackCounts, 3> byAttack{}; // by SideSetup::attacks
+    std::array<BallWins, 3> byDefence{};    // by DefenceSetting
+    UseCounts use;
+    MatchMap map;
     std::array<char, 96> fault{}; // the first thing that must never happen, or empty
 
     double& operator[](Count count) { return values[std::size_t(count)]; }
     double operator[](Count count) const { return values[std::size_t(count)]; }
 };
 
-// Plays a whole match between two computer sides.
-MatchCounts countMatch(const std::vector<std::string>& settings, std::uint32_t seed);
+struct Fixture
+{
+    std::vector<std::string> settings; // SETTING=VALUE
+    std::uint32_t seed = 1;
+    SideSetup sides;
+
+    // Returns the command that shows the match.
+    std::string command() const;
+};
+MatchCounts countMatch(const Fixture& fixture);
+// Plays the matches, so many at a time, each in a process of its own: a crash or a hang costs only that
+// match.
+std::vector<MatchCounts> countMatches(std::span<const Fixture> fixtures, int jobs);
 
 } // namespace Lab

@@ -47,7 +47,9 @@ HeadlessMatch::~HeadlessMatch()
 void HeadlessMatch::start(std::uint32_t seed, const std::function<void()>& prepare)
 {
     m_screenFrames = 0;
+    m_sides.applyBeforeStart();
     BE_startmatch(seed);
+    m_sides.applyBeforeFirstPeriod();
     prepare();
     BESIM_startHalf();
 }

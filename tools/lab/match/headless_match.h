@@ -2,6 +2,8 @@
 // the match as a person would, and starts each period when the last one has ended.
 #pragma once
 
+#include "lab/match/side_setup.h"
+
 #include <cstdint>
 #include <functional>
 #include <memory>
@@ -32,6 +34,8 @@ public:
     // Leaves the match. All event listeners are forgotten.
     ~HeadlessMatch();
 
+    // What the sides are given of their own when the match starts.
+    void setUpSides(const SideSetup& sides) { m_sides = sides; }
     // Starts the match and its first period. `prepare` runs in between, when controllers can be assigned.
     void start(
         std::uint32_t seed, const std::function<void()>& prepare = [] {});
@@ -43,6 +47,7 @@ private:
     explicit HeadlessMatch(Presentation presentation) : m_presentation(presentation) {}
 
     Presentation m_presentation;
+    SideSetup m_sides;
     int m_screenFrames = 0; // for which the present screen has been open
 };
 

@@ -22,12 +22,16 @@ int show(const Lab::Arguments& arguments)
     if (arguments.has("--check"))
         return Lab::checkMatches(settings, seed, arguments.number("--seeds", 60)) ? 0 : 1;
 
+    const auto sides = Lab::SideSetup::parse(arguments);
+    if (!sides)
+        return Lab::kUsageError;
     if (arguments.has("--slow"))
         Lab::installSlowPresentation(seed);
     const auto match = Lab::HeadlessMatch::enter(
         settings, arguments.has("--shown") ? Lab::Presentation::full : Lab::Presentation::none);
     if (!match)
         return 1;
+    match->setUpSides(*sides);
     Lab::listenAndTell();
     match->start(seed);
     Lab::PlanTeller plans;
@@ -51,6 +55,9 @@ const Lab::Subject
               {"--seed N", "the same seed gives the same match"},
               {"--home N", "the home team's id"},
               {"--away N", "the away team's id"},
+              Lab::kLevelsOption,
+              Lab::kAttacksOption,
+              Lab::kMissingOption,
               {"--slow", "cut-scenes, close-ups and replays take 1 to 200 frames each; some are skipped"},
               {"--shown", "with the game's replays and cut-scenes"},
               {"--hash", "prints the state's hash every 60 steps"},

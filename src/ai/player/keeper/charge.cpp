@@ -166,8 +166,8 @@ static void runAtThreat(MatchPlayer& keeper, Vector3 target)
     const bool mustTurn = PLAYER_getSpeed(keeper) > moving &&
                           MATCHMATH_absWrapTurn(PLAYER_angleToPoint(keeper, target) -
                                                 ACTOR_of(keeper).getNodeFacing()) > 3.0f / 8;
-    const int level =
-        keeper.team->humanControllers > 0 ? DifficultyState::kLevels - 1 : DIFFICULTY_getLevel();
+    const int level = keeper.team->humanControllers > 0 ? DifficultyState::kLevels - 1
+                                                        : DIFFICULTY_getLevel(keeper.team->index);
     ACTOR_of(keeper).setMoveTarget(target, there);
     AI_setSpeed(keeper, there || mustTurn ? 0 : speedByLevel[level]);
     AI_faceBall(keeper);

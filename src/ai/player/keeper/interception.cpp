@@ -58,7 +58,7 @@ float chanceToClaim(const MatchPlayer& keeper)
         chance *= 0.9f;
     if (ball.lastUnaimedLoftKick == ball.kickCount)
         chance *= 0.75f;
-    if (keeper.team->humanControllers == 0 && DIFFICULTY_getLevel() == 0)
+    if (keeper.team->humanControllers == 0 && DIFFICULTY_getLevel(keeper.team->index) == 0)
         chance *= 0.55f;
     const ReceivePlan* plan = ball.controlPlayer ? AI_receivePlan(*ball.controlPlayer) : nullptr;
     return plan && plan->headerKind == CrossKind::overheadKick ? 0 : chance;

@@ -90,7 +90,7 @@ static std::optional<float> chargeScaleOf(const MatchPlayer& keeper)
     const KeeperState& state = GOALIE_stateOf(keeper);
     if (state.chargeKick == match().ball.kickCount && state.claimRollKick == match().ball.kickCount)
         return {};
-    return byLevel[DIFFICULTY_getLevel()];
+    return byLevel[DIFFICULTY_getLevel(keeper.team->index)];
 }
 
 static std::optional<Vector3> chargeTargetOf(const MatchPlayer& keeper, const KeeperThreat& threat)

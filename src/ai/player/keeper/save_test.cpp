@@ -49,7 +49,8 @@ float keeperBaseSkill(const MatchPlayer& keeper)
                                           float(std::max(plans[team.opponent->index].strength, 1)),
                                       0.5f, 2.0f);
     float skill = float(DIFFICULTY_rowValue(team.humanControllers > 0 ? DifficultyColumn::humanGoalieSkill
-                                                                      : DifficultyColumn::cpuGoalieSkill));
+                                                                      : DifficultyColumn::cpuGoalieSkill,
+                                            team.index));
     if (team.humanControllers == 0)
         skill += (strength - 1) * 20;
     else if (team.opponent->humanControllers == 0)
@@ -98,13 +99,13 @@ float CPUAI_keeperSkill(const MatchPlayer& keeper)
 // --- Shots that are treated specially
 
 // Tells whether this is a low shot from a good position, early in a match at an easy level.
-bool CPUAI_isGoalAreaShot()
+bool CPUAI_isGoalAreaShot(const MatchPlayer& keeper)
 {
     constexpr float margin = 96;
     const PitchModel& pitch = match().pitch;
     const Vector3 ball = match().ball.position;
     const float x = std::fabs(ball.x), z = std::fabs(ball.z);
-    if (DIFFICULTY_isTopLevel() || DIFFICULTY_shotDampActive() || ball.y > kShotAlongGround)
+    if (DIFFICULTY_isTopLevel(keeper.team->index) || DIFFICULTY_shotDampActive() || ball.y > kShotAlongGround)
         return false;
     return z >= pitch.penaltyAreaLine + margin && x <= PitchModel::kPenaltyAreaHalfWidth - margin &&
            !(z > pitch.goalAreaLine && x > PitchModel::kGoalAreaHalfWidth);
@@ -133,7 +134,8 @@ bool CPUAI_isRepeatedShot(const MatchPlayer& keeper)
 bool CPUAI_chargeSaveRoll(const MatchPlayer& keeper, float skill)
 {
     const int comeback = (std::max(goalsBehind(*keeper.team), 2) - 2) * 20;
-    return DIFFICULTY_getLevel() > 0 && RAND_percent() < std::clamp(int(skill) / 4 + comeback, 10, 80);
+    return DIFFICULTY_getLevel(keeper.team->index) > 0 &&
+           RAND_percent() < std::clamp(int(skill) / 4 + comeback, 10, 80);
 }
 
 // --- The shot and the keeper's way to it
@@ -253,7 +255,8 @@ bool CPUAI_goalChanceReach(const MatchPlayer& keeper, const ShotApproach& shot, 
                     (125 - std::clamp(skill, 0.0f, 100.0f)) * shot.framesNeeded * 3 / float(shot.frames + 1);
     percent *= (blockers >= 2 ? 0.5f : blockers == 1 ? 0.7f : 1) / reflexFactor(keeper);
     const bool close = shot.range < kCloseRangeShot;
-    if (keeper.team->humanControllers == 0 && close && height < kShotBelowWaist && !DIFFICULTY_isTopLevel())
+    if (keeper.team->humanControllers == 0 && close && height < kShotBelowWaist &&
+        !DIFFICULTY_isTopLevel(keeper.team->index))
         percent *= 1.5f;
     if (SETPIECE_isActive() && height > kShotBelowWaist)
         percent = std::clamp(percent * 0.5f, leastPercent, mostAtSetPiece);
@@ -289,7 +292,7 @@ bool CPUAI_saveChanceLate(const MatchPlayer& keeper, const ShotApproach& shot)
     if (byHuman && DIFFICULTY_shotDampActive())
         percent *= 1.5f;
     // At the easier levels a computer's keeper seldom makes a late save from close range.
-    const int level = DIFFICULTY_getLevel();
+    const int level = DIFFICULTY_getLevel(keeper.team->index);
     const bool limited =
         level < 2 || (level == 2 && shot.range < kCloseRangeShot && height < kShotAlongGround);
     if (keeper.team->humanControllers == 0 && shot.range < limitedRange && limited)
@@ -303,7 +306,7 @@ SaveVerdict CPUAI_shotSaveTest(const MatchPlayer& keeper, Vector3 entry, float p
 {
     constexpr float leastSkill = 20, farWide = PitchModel::kGoalMouthHalfWidth + 200, longShot = 480;
     float skill = CPUAI_keeperSkill(keeper) * skillFactor;
-    if (shotsSoFar() < 2 && skill > leastSkill && CPUAI_isGoalAreaShot())
+    if (shotsSoFar() < 2 && skill > leastSkill && CPUAI_isGoalAreaShot(keeper))
         skill =
             leastSkill + (skill - leastSkill) * (keeper.team->opponent->humanControllers > 0 ? 0.5f : 0.75f);
     if (keeper.task == Task::keeperCharge && CPUAI_chargeSaveRoll(keeper, skill))

@@ -88,7 +88,7 @@ void AI_endReceiveTask(MatchPlayer& player, int waitFrames)
     ACTOR_of(player).setFollowUp({});
     AI_cancelPendingReception(player);
     player.struckKickCount = 0;
-    player.noStrikeFrame = match().state.clock.frame + framesUntilStruck;
+    player.noStrikeFrame = std::max(player.noStrikeFrame, match().state.clock.frame + framesUntilStruck);
     AITASK_start(player, waitFrames > 0 ? Task::injuredDown : Task::openPlay, {.arguments = {waitFrames}});
     BALL_clearPossessor(player);
     if (!hadControl)

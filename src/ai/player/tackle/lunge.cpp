@@ -58,7 +58,7 @@ bool AI_rollTackleDodge(const MatchPlayer& tackler)
     constexpr float kSlowest = 3, kSprint = 5.6f, kNearGoal = 1200;
 
     const MatchTeam& team = *tackler.team;
-    const int level = DIFFICULTY_getLevel();
+    const int level = DIFFICULTY_getLevel(team.index);
     const bool human = team.humanControllers > 0, bothHuman = human && team.opponent->humanControllers > 0;
     const PlayerRef holder = match().ball.controlPlayer;
     if ((human && !bothHuman && level == 0) || !holder || PLAYER_getSpeed(*holder) <= kSlowest)
@@ -103,7 +103,7 @@ float dodgeAllowance(const MatchPlayer& tackler, const MatchPlayer& holder)
     float degrees = dribbling > 75 ? 35 : 45;
     if (tackler.team->opponent->humanControllers > 0)
         degrees = dribbling > 80 ? 20 : 35;
-    else if (DIFFICULTY_isTopLevel())
+    else if (DIFFICULTY_isTopLevel(tackler.team->index))
         degrees = dribbling > 75 ? 20 : 35;
     return MATCHMATH_degreesToTurns(degrees) * (PLAYER_hasTrait(holder, Attribute::greed) ? 0.8f : 1);
 }
@@ -299,7 +299,9 @@ void AITASK_tacklerFall(MatchPlayer& player)
     if (std::exchange(state.kickStamp, match().ball.kickCount) != match().ball.kickCount)
         AITASK_goToStep(player, DUEL_now() <= state.exitFrame ? LungeStep::turnToBall : LungeStep::finish);
 
-    const bool touched = !BALL_isInKeepersHands() && BODY_ballHitsPlayer(player, kOffLungingLeg, kDamping);
+    // Two who lunge at each other do not take the ball from each other in every frame.
+    const bool touched = DUEL_now() >= player.noStrikeFrame && !BALL_isInKeepersHands() &&
+                         BODY_ballHitsPlayer(player, kOffLungingLeg, kDamping);
     if (player.task != Task::tacklerFall)
         return;
     if (touched)

@@ -201,7 +201,7 @@ bool hasBallEscaped(const MatchPlayer& player, const SlideState& state)
     constexpr float kTooFast = 20;
     const BallState& ball = match().ball;
     const bool weakKeeper =
-        player.isKeeper() && player.team->humanControllers == 0 && !DIFFICULTY_isTopLevel();
+        player.isKeeper() && player.team->humanControllers == 0 && !DIFFICULTY_isTopLevel(player.team->index);
     return ball.kickCount != state.kickStampAtStart && (weakKeeper || ball.horizontalSpeed > kTooFast);
 }
 
@@ -249,7 +249,8 @@ void slideAtBall(MatchPlayer& player, SlideState& state)
     {
         state.ballTouched = true;
         if (state.target)
-            state.target->noStrikeFrame = DUEL_now() + (state.isStrip ? kStripLockOut : 0);
+            state.target->noStrikeFrame =
+                std::max(state.target->noStrikeFrame, DUEL_now() + (state.isStrip ? kStripLockOut : 0));
         if (mayWinBall)
             return scoopBall(player, state);
     }

@@ -42,7 +42,8 @@ bool rollAnticipation(const MatchTeam& team)
         std::min(float(statistics[0].goals + statistics[1].goals) / halves, mostGoalsInHalf);
     const float careless =
         float(DIFFICULTY_rowValue(team.humanControllers ? DifficultyColumn::humanBadMarkPlayerPercent
-                                                        : DifficultyColumn::cpuBadMarkPlayerPercent));
+                                                        : DifficultyColumn::cpuBadMarkPlayerPercent,
+                                  team.index));
     return float(RAND_percent()) > (goalsInHalf > manyGoalsInHalf ? careless / goalsInHalf : careless);
 }
 
@@ -114,7 +115,7 @@ MarkerPace markerPace(const MatchPlayer& marker, float manSpeed, float way, floa
 // The computer lets its cover lapse for parts of the match at the middle levels, unless it is behind.
 bool coversCentreBacks(const MatchTeam& team)
 {
-    const int level = match().tactics.level;
+    const int level = DIFFICULTY_getLevel(team.index);
     if (team.humanControllers || level == 3)
         return true;
     if (level == 0)

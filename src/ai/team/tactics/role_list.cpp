@@ -159,7 +159,7 @@ int mostRoles(const MatchTeam& team)
     constexpr int forHumans = 8, fewest = 3, byLevel[] = {fewest, 5, 7, 10};
     if (team.humanControllers)
         return forHumans;
-    const int level = match().tactics.level, most = byLevel[level];
+    const int level = DIFFICULTY_getLevel(team.index), most = byLevel[level];
     const auto& statistics = match().statistics.teams;
     const int lead = statistics[team.index].goals - statistics[1 - team.index].goals;
     if (lead < 0)

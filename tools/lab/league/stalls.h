@@ -1,0 +1,39 @@
+// Watches a match for what must never happen in it.
+#pragma once
+
+#include "match/core/refs.h"
+#include "system/vector.h"
+
+#include <array>
+
+namespace Lab
+{
+
+class StallWatch
+{
+public:
+    void onChangeOfSides(); // a player has taken the ball from the other team
+    void onRebound();       // the ball has bounced off a body
+    // Returns what is wrong in this step, or null.
+    const char* afterStep();
+
+private:
+    // Tells when something happens six times within a time.
+    class Series
+    {
+    public:
+        bool isTooFast(int frames);
+
+    private:
+        static constexpr int kMany = 6;
+        std::array<int, kMany> m_frames{}; // of the last times, the oldest at m_next
+        std::size_t m_next = 0;
+    };
+    Series m_changes, m_rebounds;
+    const char* m_pingPong = nullptr; // what was wrong since the last step
+    PlayerRef m_lastHolder;
+    Vector3 m_lastBall;
+    int m_stoppedSteps = 0, m_restingSteps = 0, m_keptSteps = 0;
+};
+
+} // namespace Lab
