@@ -214,13 +214,14 @@ void SETPIECE_chooseFinish(MatchPlayer& winner)
 void SETPIECE_contestTiming(MatchPlayer& runner, int frames)
 {
     constexpr int kLargestChange = 25;
-    SetPlayRun& run = SETPIECE_runOf(runner);
-    MatchPlayer& winner = run.winner || !run.partner ? runner : *run.partner;
-    if (run.mode != RunMode::waitForBall || SETPIECE_now() >= run.arrivalFrame)
+    const SetPlayRun& run = SETPIECE_runOf(runner);
+    const MatchPlayer& winner = run.winner || !run.partner ? runner : *run.partner;
+    const auto* const move = ACTOR_of(winner).currentNode().as<Animation::TargetedMoveNode>();
+    if (run.mode != RunMode::waitForBall || !move)
         return;
-    const int needed = int(AI_moveRemaining(winner)) + SETPIECE_contactFrame(*SETPIECE_finishMove(run));
-    if (ACTOR_of(winner).currentNode().getKind() == Animation::NodeKind::targetedMove &&
-        std::abs(needed - frames) > kLargestChange)
+    const int needed =
+        int(move->getDuration() - move->getTime()) + SETPIECE_contactFrame(*SETPIECE_finishMove(run));
+    if (std::abs(needed - frames) > kLargestChange)
         SETPIECE_endContest(runner, 0);
 }
 
