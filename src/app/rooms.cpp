@@ -69,7 +69,7 @@ static void answerMatchScreen()
         return;
     PRINT_message("match screen %d at %d-%d\n", int(*screen), match().statistics.teams[0].goals,
                   match().statistics.teams[1].goals);
-    if (screen == MatchScreen::fullTime)
+    if (screen == MatchScreen::fullTime || screen == MatchScreen::draw) // nobody can choose a decider yet
         BE_exitReason = ExitReason::matchOver;
     EVENT_post(GameEvent::matchScreenClosed, ScreenEvent{*screen});
 }

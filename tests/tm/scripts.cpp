@@ -77,6 +77,28 @@ TEST(CompetitionScript, letsEverybodyMeetEverybody)
         }
 }
 
+TEST(Calendar, knowsLeapYearsAndSundays)
+{
+    const struct
+    {
+        TM::Date date;
+        int day, month, year;
+        TM::Weekday weekday;
+    } kCases[] = {{{27, 1, 2004}, 28, 1, 2004, TM::Weekday::sunday},
+                  {{27, 1, 2003}, 0, 2, 2003, TM::Weekday::saturday},
+                  {{30, 11, 2002}, 0, 0, 2003, TM::Weekday::wednesday}};
+    for (const auto& expected : kCases)
+    {
+        TM::Date date = expected.date;
+        EXPECT_EQ(date.nextDay(), expected.weekday);
+        EXPECT_TRUE(date.day == expected.day && date.month == expected.month && date.year == expected.year);
+    }
+    EXPECT_EQ(TM::Date::daysBetween({0, 0, 1}, {0, 0, 0}), 365);
+    const auto sundays = TM::Date::sundaysBetween({7, 8, 0}, {30, 7, 0});
+    EXPECT_EQ(sundays.count, 2);
+    EXPECT_EQ(sundays.first, (TM::SeasonDate{0, 8, 0}));
+}
+
 TEST(CareerTables, areReplacedOneByOne)
 {
     const TM::xTable defaults;

@@ -23,9 +23,11 @@ MatchTeamReport teamMatchReport(int side, int winner)
     const MatchStatistics& statistics = match().statistics;
     const TeamStatistics& team = statistics.teams[std::size_t(side)];
     const TeamStatistics& other = statistics.teams[std::size_t(1 - side)];
+    const std::array goals = matchGoals();
+    const int scored = goals[std::size_t(side)], conceded = goals[std::size_t(1 - side)];
     MatchTeamReport report{.teamId = TEAMSHEET_get(side).teamId,
                            .opponentId = TEAMSHEET_get(1 - side).teamId,
-                           .cleanSheet = matchGoals()[std::size_t(1 - side)] == 0,
+                           .cleanSheet = conceded == 0,
                            .corners = team.corners,
                            .fouls = team.fouls,
                            .foulsWon = other.fouls,
@@ -38,8 +40,8 @@ MatchTeamReport teamMatchReport(int side, int winner)
     (side ? report.away : report.home) = {.won = winner == side,
                                           .tied = winner == kDraw,
                                           .lost = winner == 1 - side,
-                                          .goalsScored = matchGoals()[std::size_t(side)],
-                                          .goalsConceded = matchGoals()[std::size_t(1 - side)]};
+                                          .goalsScored = scored,
+                                          .goalsConceded = conceded};
     for (const BookingEntry& booking :
          std::span(statistics.bookings.entries).first(std::size_t(statistics.bookings.count)))
         if (booking.team == side)

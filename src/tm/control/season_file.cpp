@@ -1,6 +1,7 @@
 #include "tm/control/season_file.h"
 
 #include "save/saved_files.h"
+#include "shell/moments.h"
 #include "system/stamp.h"
 #include "tm/control/season_image.h"
 #include "tm/modes/friendly_mode.h"
@@ -33,6 +34,14 @@ void noteChangesOfMatch()
     noteSeasonChange();
     GUI::GUIO::Get().backFromMatch = true;
 }
+
+// A match that has ended is saved before any menu asks for it.
+static const ShellStep kSaveMatch(FrontEndEntry::modes, "save what the match has changed",
+                                  []
+                                  {
+                                      if (GUI::GUIO::Get().backFromMatch)
+                                          GUI::GUIO::Get().SaveChanges();
+                                  });
 
 static SaveFormat seasonFormat(SaveType type, std::string_view fileStem)
 {

@@ -20,6 +20,12 @@ QuorUserStatus& QuorUserStatus::get()
     return status;
 }
 
+void QuorUserStatus::add(int team)
+{
+    if (!std::ranges::count(teams, team))
+        teams.push_back(team);
+}
+
 SeasonGroup* Season::groupOf(int competition, int groupNumber)
 {
     const auto group = std::ranges::find_if(
@@ -113,8 +119,8 @@ void Season::moveQualifiers(SeasonGroup& group)
     m_eliminatedUsers += int(out.size());
     if (!m_replaying)
     {
-        auto& status = QuorUserStatus::get().teams;
-        status.insert(status.end(), out.begin(), out.end());
+        for (const int team : out)
+            QuorUserStatus::get().add(team);
     }
 }
 

@@ -29,6 +29,7 @@ struct QuorUserStatus
     std::vector<int> teams;
 
     static QuorUserStatus& get();
+    void add(int team); // once
 };
 
 enum class Advance

@@ -56,8 +56,9 @@ static std::vector<std::string> missingPlayers(int team)
         if (LINEUP_isPlayerAvailable(squad.GetIntByName(row, "playerid")))
             continue;
         const int days = squad.GetIntByName(row, "injurydaysout");
-        missing.push_back(squad.GetStringByName(row, "_name") +
-                          (days ? " (hurt, " + std::to_string(days) + " days)" : " (suspended)"));
+        missing.push_back(
+            squad.GetStringByName(row, "_name") +
+            (days ? " (hurt, " + std::to_string(days) + (days == 1 ? " day)" : " days)") : " (suspended)"));
     }
     return missing;
 }

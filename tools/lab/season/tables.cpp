@@ -1,6 +1,7 @@
 #include "lab/season/tables.h"
 
 #include "db/select.h"
+#include "shell/requests/arguments.h"
 #include "tm/people/lookups.h"
 #include "tm/people/morale.h"
 #include "tm/people/news.h"
@@ -131,6 +132,12 @@ void printNews(int team)
     std::printf("\nNews\n");
     for (const TM::NewsEntry& entry : TM::Event::get().injuryNews.entries)
         std::printf("  %s\n", entry.text.c_str());
+    FeReply reply;
+    TM::worldEventsReport(team, reply);
+    const FeArgs news = FEARGS_parse("news?" + reply);
+    for (int i = 0; i < FEARGS_getInt(news, "numplayers"); i++)
+        std::printf("  %s: %s\n", FEARGS_getString(news, "playername" + std::to_string(i)),
+                    FEARGS_getString(news, "event" + std::to_string(i)));
     const TM::Morale& morale = TM::Morale::get();
     const auto own = std::ranges::find(morale.teams, team, &TM::MoraleTeam::teamId);
     if (own == morale.teams.end())
