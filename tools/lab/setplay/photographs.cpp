@@ -1,4 +1,3 @@
-#include "ai/player/set_piece/run.h"
 #include "ai/player/set_piece/set_pieces.h"
 #include "lab/setplay/pictures.h"
 #include "match/flow/steps.h"
@@ -18,16 +17,14 @@ static void pressButtons()
         SETPIECE_pressFreeKickButton(*match().state.marker.taker);
 }
 
-// Looks from the side of the pitch's middle at the place where the ball is going to be played.
-static std::optional<FixedView> viewOfDuel()
+// Looks at the chosen runner from the side of the pitch's middle, or else at the ball.
+static FixedView viewOfRunner()
 {
-    constexpr float kDistance = 560, kHeight = 260, kChest = 60, kDegrees = 32;
-    const PlayerRef receiver = SETPIECE_receiverTarget();
-    const bool runs = receiver && receiver->task == Task::setPlayRun;
-    const Vector3 point = runs ? SETPIECE_runOf(*receiver).contactPoint : match().ball.position;
+    constexpr float kDistance = 420, kHeight = 200, kChest = 60, kDegrees = 32;
+    const PlayerRef runner = SETPIECE_receiverTarget();
+    const Vector3 point = runner ? PLAYER_getPosition(*runner) : match().ball.position;
     const float inwards = point.z < 0 ? 1 : -1;
-    return FixedView{
-        {point.x * 0.8f, kHeight, point.z + inwards * kDistance}, {point.x, kChest, point.z}, kDegrees};
+    return {{point.x * 0.8f, kHeight, point.z + inwards * kDistance}, {point.x, kChest, point.z}, kDegrees};
 }
 
 static Forge::Picture makeSheet(const std::vector<Forge::Picture>& tiles)
@@ -46,6 +43,7 @@ bool photographSetPlay(Rehearsal& rehearsal, ShownMatch& shown, const Rehearsal:
 {
     constexpr int kTiles = 24, kBeforeKick = 45, kWait = 150, kLongest = 3000;
     std::vector<Forge::Picture> tiles;
+    const int everyFrames = std::max(wanted.everyFrames, 1);
     std::optional<FixedView> view;
     FlowChannel camera;
     rehearsal.setUp(start);
@@ -60,12 +58,15 @@ bool photographSetPlay(Rehearsal& rehearsal, ShownMatch& shown, const Rehearsal:
             pressButtons();
         rehearsal.step();
         sinceKick = waits ? -1 : sinceKick + 1;
-        if (waits ? frame % kBeforeKick != 0
-                  : sinceKick < wanted.fromFrame || sinceKick % std::max(wanted.everyFrames, 1) != 0)
+        // The duel begins before the kick.
+        const bool duels =
+            wanted.close && wanted.fromFrame == 0 && match().kickCountdown.owner != CountdownOwner::none;
+        if (waits ? frame % (duels ? everyFrames : kBeforeKick) != 0
+                  : sinceKick < wanted.fromFrame || sinceKick % everyFrames != 0)
             continue;
-        // The last place stays in view once the pair has played the ball.
+        // The last place stays in view once the taker's task has ended.
         if (wanted.close && (!view || SETPIECE_receiverTarget()))
-            view = viewOfDuel();
+            view = viewOfRunner();
         tiles.push_back(shown.picture(view));
     }
     return Forge::writePicture(makeSheet(tiles), file);

@@ -14,7 +14,7 @@ struct Photographs
 {
     int everyFrames = 8; // from one picture to the next after the kick
     int fromFrame = 0;   // after the kick
-    bool close = false;  // of the duel, in place of the game's own camera
+    bool close = false;  // of the chosen runner, in place of the game's own camera
 };
 // Plays one and writes a sheet of pictures as the game shows them: some before the kick, and a row of them
 // after it. A person who takes it picks the first runner, or shoots.

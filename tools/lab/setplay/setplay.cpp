@@ -266,7 +266,7 @@ const Lab::Subject kSetPlaySubject(
      {"--shown", "with --png: pictures as the game shows them, in place of the film. PLAY may be penalty"},
      {"--every N", "with --shown: frames between two pictures after the kick; 8 otherwise"},
      {"--from N", "with --shown: frames from the kick to the first of them"},
-     {"--close", "with --shown: looks at the duel from nearby"},
+     {"--close", "with --shown: follows the chosen runner from nearby"},
      {"--attack", "a person has the side that takes it"},
      {"--defend", "a person has the other side"},
      {"--all", "with --png: draws every play from above"},
