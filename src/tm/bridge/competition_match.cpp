@@ -69,8 +69,8 @@ static void noteWhoPlays(int home, int away)
     for (const int side : {0, 1})
         for (const TeamSheetPlayer& player : TEAMSHEET_get(side).listed())
         {
-            Morale::get().addSquadEvent(player.playerId, SquadEvent::inSquad, side);
-            Morale::get().addSquadEvent(
+            addSquadMoraleEvent(player.playerId, SquadEvent::inSquad, side);
+            addSquadMoraleEvent(
                 player.playerId,
                 player.position < kPositionsOnPitch ? SquadEvent::started : SquadEvent::notStarted, side);
         }

@@ -123,8 +123,11 @@ static void leaveFrontEnd()
     constexpr int replayViewer = 4; // OPTIONS/GAMEMODE
     if (FE_quitRequested)
         return;
-    CompetitionControl::get().start(kSingleMatchKey,
-                                    std::array{VAR_getint("HOME_TEAM"), VAR_getint("AWAY_TEAM")});
+    // A competition that is over has no part in the next match.
+    CompetitionControl& control = CompetitionControl::get();
+    if (control.season() && !control.season()->nextMarkedDay())
+        control.end();
+    control.start(kSingleMatchKey, std::array{VAR_getint("HOME_TEAM"), VAR_getint("AWAY_TEAM")});
     if (VAR_getint("OPTIONS/GAMEMODE") != replayViewer)
         startCompetitionFromFrontEnd();
 }

@@ -87,7 +87,7 @@ static MatchPlayerAttributes makeAttributes(const SquadRow& from, int teamId, bo
     set(Attribute::freshness, 100 - fatigue);
     set(Attribute::matchRating, played ? from.number("matchrating") : 5);
     constexpr int kUsualMorale = 50;
-    set(Attribute::morale, Morale::get().valueOf(teamId, from.number("playerid")).value_or(kUsualMorale));
+    set(Attribute::morale, playerMoraleValue(teamId, from.number("playerid")).value_or(kUsualMorale));
     for (std::size_t i = 0; i < std::size(kTraits); i++)
         set(Attribute(std::size_t(Attribute::leadership) + i), from.number(kTraits[i]));
     return skills;

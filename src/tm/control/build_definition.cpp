@@ -75,7 +75,7 @@ void addCompetitions(TmControlImpl& definition)
         selection.countryCompetitions[0] = selection.competitionKey;
         break;
     case CompetitionMode::custom:
-        for (const int stage : Custom::get().stages())
+        for (const int stage : Custom::get().buildStageList())
             definition.competitions.push_back({stage});
         break;
     case CompetitionMode::career:

@@ -214,15 +214,16 @@ std::string CompetitionControl::competitionName(int key) const
     return league && name ? std::string(DB::GetDerivedStringField(*name, *league)) : std::string();
 }
 
-void CompetitionControl::chooseNextScreen()
+void nextCompetitionScreen()
 {
+    CompetitionControl& control = CompetitionControl::get();
     constexpr std::string_view competition = "cst/15_sea", afterTheEnd = "cst/52_nm_nw";
-    if (m_mode == CompetitionMode::season)
+    if (control.mode() == CompetitionMode::season)
         FE_nextScreen = competition;
-    else if (m_mode == CompetitionMode::tournament)
+    else if (control.mode() == CompetitionMode::tournament)
     {
         FixtureInfo next;
-        FE_nextScreen = nextFixture(next) == Advance::seasonOver ? afterTheEnd : competition;
+        FE_nextScreen = control.nextFixture(next) == Advance::seasonOver ? afterTheEnd : competition;
     }
 }
 

@@ -69,8 +69,6 @@ public:
     void placeTeam(int teamId, int position);
 
     std::string competitionName(int key) const; // empty for a key without a name
-    // Sets the screen that the menus show next (FE_nextScreen): the competition's, or the one after its end.
-    void chooseNextScreen();
 
     int seasonCount = 0; // seasons played in this career
 
@@ -83,5 +81,8 @@ private:
     CompetitionMode m_mode = CompetitionMode::none;
     bool m_started = false;
 };
+
+// Sets the screen that the menus show next (FE_nextScreen): the competition's, or the one after its end.
+void nextCompetitionScreen();
 
 } // namespace TM

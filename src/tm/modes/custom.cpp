@@ -90,7 +90,7 @@ void Custom::setAwayGoalRule(bool counts)
     VAR_setint("OPTIONS/AWAY_GOAL_RULE", counts);
 }
 
-std::vector<int> Custom::stages() const
+std::vector<int> Custom::buildStageList() const
 {
     constexpr int finalists = 2, smallestGroups = 4;
     const int teams = int(m_teams.size());
@@ -140,7 +140,7 @@ void Custom::fillTeamSelect() const
 bool Custom::start()
 {
     CompetitionControl& control = CompetitionControl::get();
-    const std::vector<int> scripts = stages();
+    const std::vector<int> scripts = buildStageList();
     if (scripts.empty())
     {
         PRINT_message("Custom::start - no tournament of that kind takes %zu teams\n", m_teams.size());

@@ -33,7 +33,7 @@ public:
 
     // Returns the scripts of the tournament's stages, one after the other; none for a size that isn't
     // offered.
-    std::vector<int> stages() const;
+    std::vector<int> buildStageList() const;
 
 private:
     void fillTeamSelect() const;

@@ -120,7 +120,7 @@ bool Quor::start()
     newSeeds(control.definition()); // the players' morale is drawn before the competition starts
     control.definition().keepSeeds = true;
     for (const int team : m_userTeams)
-        Morale::get().initTeam(team);
+        initTeamMorale(team);
     finalsTeams.clear();
     drawnOrder.clear();
     fillTeamSelect();

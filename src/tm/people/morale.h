@@ -106,6 +106,22 @@ private:
     std::array<int, 2> m_strength{};
 };
 
+inline void initTeamMorale(int teamId)
+{
+    Morale::get().initTeam(teamId);
+}
+inline void addMoraleEvent(int playerId, int event)
+{
+    Morale::get().addEvent(playerId, event);
+}
+inline void addSquadMoraleEvent(int playerId, SquadEvent event, int side)
+{
+    Morale::get().addSquadEvent(playerId, event, side);
+}
+inline std::optional<int> playerMoraleValue(int teamId, int playerId)
+{
+    return Morale::get().valueOf(teamId, playerId);
+}
 inline void moraleMatchStart(int home, int away)
 {
     Morale::get().startMatch(home, away);

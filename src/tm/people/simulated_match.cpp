@@ -265,8 +265,8 @@ void simulatePlayers(SimulatedTeam& team, SimulatedTeam& opponent)
         player.goalWeight = goalTotal;
         player.assistWeight = assistTotal;
         const int id = player.report.playerId;
-        Morale::get().addSquadEvent(id, SquadEvent::inSquad, team.side);
-        Morale::get().addSquadEvent(
+        addSquadMoraleEvent(id, SquadEvent::inSquad, team.side);
+        addSquadMoraleEvent(
             id, player.position < kPositionsOnPitch ? SquadEvent::started : SquadEvent::notStarted,
             team.side);
         const auto profile = readPlayerProfile(id);

@@ -15,16 +15,15 @@ using DB::ColumnSet;
 static void addMoraleEvents(const MatchPlayerReport& report)
 {
     constexpr int most = 4; // goals or assists that are told apart
-    Morale& morale = Morale::get();
     if (report.yellowCard)
-        morale.addEvent(report.playerId, kMoraleBooked);
+        addMoraleEvent(report.playerId, kMoraleBooked);
     if (report.redCard)
-        morale.addEvent(report.playerId, kMoraleSentOff);
+        addMoraleEvent(report.playerId, kMoraleSentOff);
     if (report.goals > 0)
-        morale.addEvent(report.playerId, kMoraleGoal + std::min(report.goals, most) - 1);
+        addMoraleEvent(report.playerId, kMoraleGoal + std::min(report.goals, most) - 1);
     if (report.assists > 0)
-        morale.addEvent(report.playerId, kMoraleAssist + std::min(report.assists, most) - 1);
-    morale.addEvent(report.playerId, kMoraleMatchRating + std::clamp(report.matchRating, -3, 7));
+        addMoraleEvent(report.playerId, kMoraleAssist + std::min(report.assists, most) - 1);
+    addMoraleEvent(report.playerId, kMoraleMatchRating + std::clamp(report.matchRating, -3, 7));
 }
 
 // Cards in friendlies between the championship's rounds don't count.

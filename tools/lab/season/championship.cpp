@@ -104,25 +104,43 @@ void CompetitionRun::simulateNext()
 {
     const int position = season().position();
     TM::FixtureInfo info;
-    before(season().at(position));
+    if (before)
+        before(season().at(position));
     season().playNext(position, info);
-    after(season().at(position));
+    if (after)
+        after(season().at(position));
+}
+
+// Simulates up to the next match of a team that people lead. Returns false when none is left.
+bool CompetitionRun::reachUserMatch(TM::FixtureInfo& next)
+{
+    // Whoever watches wants to see each match, which the season would simulate at one go.
+    while (before && season().position() < int(season().fixtureCount()) &&
+           !season().at(season().position()).isUserFixture())
+        simulateNext();
+    switch (TM::CompetitionControl::get().nextFixture(next))
+    {
+    case TM::Advance::userMatch:
+        return true;
+    case TM::Advance::homeTooFew:
+        season().forfeitNext(0);
+        return reachUserMatch(next);
+    case TM::Advance::awayTooFew:
+        season().forfeitNext(1);
+        return reachUserMatch(next);
+    case TM::Advance::seasonOver:
+        break;
+    }
+    return false;
 }
 
 void CompetitionRun::play(int team, UserMatches how)
 {
+    TM::FixtureInfo next;
+    while (reachUserMatch(next))
+        playUserMatch(next, team, how);
     while (season().position() < int(season().fixtureCount()))
-    {
-        const TM::Fixture& next = season().at(season().position());
-        if (!next.isUserFixture() || !next.hasBothTeams())
-        {
-            simulateNext();
-            continue;
-        }
-        TM::FixtureInfo info;
-        static_cast<TM::Fixture&>(info) = next;
-        playUserMatch(info, team, how);
-    }
+        simulateNext();
 }
 
 } // namespace Lab

@@ -34,13 +34,13 @@ public:
     void play(int team, UserMatches how);
     const std::vector<FollowedMatch>& matches() const { return m_matches; }
 
-    // Called before and after each fixture that is simulated.
-    std::function<void(const TM::Fixture&)> before = [](const TM::Fixture&) {},
-                                            after = [](const TM::Fixture&) {};
+    // If set, they are called before and after each fixture that is simulated.
+    std::function<void(const TM::Fixture&)> before, after;
 
 private:
     void playUserMatch(const TM::FixtureInfo& next, int team, UserMatches how);
     void simulateNext();
+    bool reachUserMatch(TM::FixtureInfo& next);
 
     std::vector<std::string> m_settings;
     std::vector<FollowedMatch> m_matches;

@@ -194,14 +194,17 @@ void countChampionship(Totals& totals, Faults& faults, std::uint32_t seed)
         }
 }
 
-// The user's team changes with the seed.
+// How many teams people lead, and which, changes with the seed. Returns the first.
 int startChampionship(std::uint32_t seed)
 {
-    const std::vector<int> teams = strongestTeams(51);
-    const int team = teams[seed % teams.size()];
-    TM::Quor::get().setUserTeams(std::array{team});
+    constexpr std::size_t mostUsers = 4, everyTeam = 51;
+    const std::vector<int> teams = strongestTeams(everyTeam);
+    std::vector<int> users;
+    for (std::size_t i = 0; i <= seed % mostUsers; i++)
+        users.push_back(teams[(seed + 13 * i) % teams.size()]);
+    TM::Quor::get().setUserTeams(users);
     TM::Quor::get().start();
-    return team;
+    return users[0];
 }
 
 void playChampionship(std::uint32_t seed, Totals& totals, Faults& faults)
