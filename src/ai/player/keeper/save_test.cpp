@@ -115,7 +115,7 @@ bool CPUAI_isGoalAreaShot(const MatchPlayer& keeper)
 bool CPUAI_isRepeatedShot(const MatchPlayer& keeper)
 {
     constexpr float sameWidth = 288, sameDepth = 192;
-    constexpr int recentSeconds = 120; // on the displayed clock
+    constexpr int recentSeconds = 10; // on the displayed clock
     const auto& log = match().statistics.shots;
     const Vector3 ball = STATS_toFirstHalf(match().ball.position);
     for (int i = log.count - 1; i >= 0; i--)
