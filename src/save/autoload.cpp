@@ -15,8 +15,17 @@ const AutoloadResult& SAVE_getAutoloadResult()
 
 static void loadNewestFiles()
 {
+    std::vector<SavedFile> files = SAVE_list();
+    // Profiles in the order in which they were made, which their names' numbers tell.
+    std::ranges::stable_sort(files, {},
+                             [](const SavedFile& file)
+                             {
+                                 return file.type == SaveType::profile
+                                            ? std::pair(file.name.size(), file.name)
+                                            : std::pair(std::size_t(0), std::string());
+                             });
     bool squadsLoaded = false;
-    for (const SavedFile& file : SAVE_list())
+    for (const SavedFile& file : files)
     {
         const bool isSquads = !file.damaged && file.type == SaveType::rosters;
         const bool isProfile = file.damaged || file.type == SaveType::profile; // a damaged one is reported
@@ -30,6 +39,7 @@ static void loadNewestFiles()
 
 void SAVE_autoload()
 {
+    SAVE_removeLeftovers();
     s_autoloadResult = {.done = true};
     loadNewestFiles();
     GUI::ProfileManager& manager = GUI::ProfileManager::Get();

@@ -1,23 +1,69 @@
-// Gives each side of a match the set plays of whoever plays it.
+// Joins profiles to a match: each side plays the set plays of its profile, and the profile gets the time.
+// Results are added by tm/bridge/results.cpp.
 
+#include "input/sides.h"
 #include "save/profiles.h"
 #include "shell/moments.h"
 
 #include <algorithm>
 
-// A profile that has been chosen for the side, or else the current one. They only count for human players.
-static const GUI::UserProfile* profileOfSide(std::int32_t side)
+namespace
+{
+
+constexpr int kNobody = 0;
+
+int s_matchSteps = 0;
+std::uint64_t s_seatedProfile = kNobody; // its id, if it was given a side for this match alone
+
+// If no screen has given the profiles their sides, the current one plays where the person at this machine
+// does.
+void seatCurrentProfile()
 {
     GUI::ProfileManager& manager = GUI::ProfileManager::Get();
-    const auto chosen = std::ranges::find(manager.Profiles(), side, &GUI::UserProfile::controllerSide);
-    return chosen != manager.Profiles().end() ? &*chosen : manager.Current();
+    const bool chosen = std::ranges::any_of(manager.Profiles(), [](const GUI::UserProfile& profile)
+                                            { return profile.controllerSide != GUI::UserProfile::kNoSide; });
+    GUI::UserProfile* const current = manager.Current();
+    if (chosen || !current)
+        return;
+    s_seatedProfile = current->id;
+    current->controllerSide = INPUTSYS_countside(InputSide::home) > 0   ? GUI::UserProfile::kHome
+                              : INPUTSYS_countside(InputSide::away) > 0 ? GUI::UserProfile::kAway
+                                                                        : GUI::UserProfile::kNoSide;
 }
 
-static void giveSetPlays()
+void joinMatch()
 {
+    s_matchSteps = 0;
+    seatCurrentProfile();
+    const std::vector<GUI::UserProfile>& profiles = GUI::ProfileManager::Get().Profiles();
     for (const std::int32_t side : {GUI::UserProfile::kHome, GUI::UserProfile::kAway})
-        if (const GUI::UserProfile* const profile = profileOfSide(side))
-            MATCH_setup.setPlayChoices[std::size_t(side)] = profile->setPlays;
+    {
+        const auto player = std::ranges::find(profiles, side, &GUI::UserProfile::controllerSide);
+        std::optional<SetPlayChoices>& choices = MATCH_setup.setPlayChoices[std::size_t(side)];
+        choices = player != profiles.end() ? std::optional(player->setPlays) : std::nullopt;
+    }
 }
 
-static const ShellStep kSetPlays(MatchStart::sheets, "set plays of profiles", giveSetPlays);
+void addPlayTime()
+{
+    constexpr int kStepsPerSecond = 60;
+    const int seconds = std::exchange(s_matchSteps, 0) / kStepsPerSecond;
+    for (GUI::UserProfile& profile : GUI::ProfileManager::Get().Profiles())
+        if (profile.controllerSide != GUI::UserProfile::kNoSide)
+            profile.playSeconds += seconds;
+}
+
+void leaveMatch()
+{
+    if (GUI::UserProfile* const profile =
+            GUI::ProfileManager::Get().FindById(std::exchange(s_seatedProfile, kNobody)))
+        profile->controllerSide = GUI::UserProfile::kNoSide;
+}
+
+// "profiles" comes after "empty room", which gives the controllers their sides.
+const ShellStep kJoinMatch(MatchStart::sheets, "profiles", joinMatch);
+const ShellStep kCountSteps(MatchStep::period, "play time", [] { ++s_matchSteps; });
+const ShellStep kAddPlayTime(FrontEndEntry::results, "play time", addPlayTime);
+const ShellStep kLeaveMatch(FrontEndEntry::modes, "profiles", leaveMatch);
+
+} // namespace

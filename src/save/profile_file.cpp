@@ -1,7 +1,7 @@
 // Profiles in saved files.
 
+#include "save/documents.h"
 #include "save/fields.h"
-#include "save/profiles.h"
 #include "save/saved_files.h"
 #include "system/print.h"
 
@@ -108,10 +108,23 @@ std::string printProfile(std::span<const std::byte> content)
     return fields.result();
 }
 
+void makeSampleProfile()
+{
+    GUI::UserProfile profile;
+    profile.SetName("Zoë 1");
+    profile.firstName = u"Zoë";
+    profile.AddMatchResult({1318, 1354, 4, 1, 2, 0});
+    profile.AddMatchResult({1318, 1362, 0, 3, 1, 1});
+    profile.setPlays[2][1] = kLastSetPlayChoice;
+    profile.tasksComplete[3] = profile.features[8] = 1;
+    DOCUMENTS_addProfile(std::move(profile));
+}
+
 const SavedKind kProfiles({.type = SaveType::profile,
                            .fileStem = "profile",
                            .pack = packProfile,
                            .load = loadProfile,
-                           .print = printProfile});
+                           .print = printProfile,
+                           .makeSample = makeSampleProfile});
 
 } // namespace

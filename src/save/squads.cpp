@@ -3,6 +3,7 @@
 #include "db/database.h"
 #include "db/select.h"
 #include "db/texts.h"
+#include "db/update.h"
 #include "save/fields.h"
 #include "save/saved_files.h"
 #include "system/print.h"
@@ -90,12 +91,28 @@ std::string printSquads(std::span<const std::byte> content)
     return fields.result();
 }
 
+// The first two teams trade a player, and one gets another formation.
+void makeSampleSquads()
+{
+    const DB::RowSet1 links = DB::Select(DB::Selection::AllRows("teamplayerlinks"));
+    const int first = links.GetFirstIntByName("playerid"), team = links.GetFirstIntByName("teamid");
+    const std::size_t last = links.Count() - 1;
+    const int other = links.GetIntByName(last, "playerid"), otherTeam = links.GetIntByName(last, "teamid");
+    DB::FieldRef::FromTable("teamplayerlinks", DB::Condition("playerid", first))
+        .Apply({DB::ColumnSet("teamid", otherTeam)});
+    DB::FieldRef::FromTable("teamplayerlinks", DB::Condition("playerid", other))
+        .Apply({DB::ColumnSet("teamid", team)});
+    DB::FieldRef::FromTable("teams", DB::Condition("teamid", team)).Apply({DB::ColumnAdd("formationid", 1)});
+    Quor::MarkSquadsChanged();
+}
+
 const SavedKind kSquads({.type = SaveType::rosters,
                          .fileStem = "squads",
                          .onlyOneOpen = true,
                          .pack = packSquads,
                          .load = loadSquads,
-                         .print = printSquads});
+                         .print = printSquads,
+                         .makeSample = makeSampleSquads});
 
 } // namespace
 

@@ -227,6 +227,16 @@ bool SAVE_delete(std::string_view fileName)
     return deleted;
 }
 
+void SAVE_removeLeftovers()
+{
+    constexpr std::string_view kUnfinished = ".saving-"; // as FILE_save names them
+    std::error_code error;
+    for (fs::directory_iterator entry(folderPath(), error), end; !error && entry != end;
+         entry.increment(error))
+        if (entry->path().filename().string().starts_with(kUnfinished))
+            fs::remove(entry->path(), error);
+}
+
 void SAVE_writeInBackground(std::string_view fileName, SaveImage image, std::function<void(bool)> done)
 {
     const std::string path = pathOf(fileName);

@@ -9,7 +9,8 @@
 //                                         .fileStem = "tournament",
 //                                         .pack = [](const GUI::SaveFileEntry& entry) { … return content; },
 //                                         .load = [](const GUI::SaveFileEntry& entry, auto content) { … },
-//                                         .print = [](auto content) { … return text; }});
+//                                         .print = [](auto content) { … return text; },
+//                                         .makeSample = [] { … }});
 //
 // Whoever has changed something reports it in the list of open documents (saved_files.h), which is saved in
 // the background. The functions below are the level underneath, one file at a time.
@@ -64,6 +65,8 @@ std::string SAVE_findFreeName(std::string_view stem);
 // still there then. Waits for the disk: within a frame, use SAVE_writeInBackground.
 bool SAVE_write(std::string_view fileName, const SaveImage& image);
 bool SAVE_delete(std::string_view fileName);
+// Removes what saves that never ended have left. Only the program that owns the save folder may call it.
+void SAVE_removeLeftovers();
 
 // Returns at once. `done` is called on the main thread, from SAVE_update, with what SAVE_write has returned.
 void SAVE_writeInBackground(std::string_view fileName, SaveImage image, std::function<void(bool)> done);
@@ -88,6 +91,8 @@ struct SaveFormat
     std::function<bool(const GUI::SaveFileEntry&, std::span<const std::byte>)> load;
     // Returns the content as text for `lab save`, or "" if it is damaged.
     std::function<std::string(std::span<const std::byte>)> print;
+    // For `lab save --check`: opens a document of this kind, with something in it.
+    std::function<void()> makeSample;
 };
 
 struct SavedKind
