@@ -3,8 +3,10 @@
 #include "save/saved_files.h"
 #include "shell/moments.h"
 #include "system/stamp.h"
+#include "tm/control/control.h"
 #include "tm/control/season_image.h"
 #include "tm/modes/friendly_mode.h"
+#include "tm/modes/quor.h"
 
 namespace TM
 {
@@ -43,15 +45,29 @@ static const ShellStep kSaveMatch(FrontEndEntry::modes, "save what the match has
                                           GUI::GUIO::Get().SaveChanges();
                                   });
 
+// A championship under way, also for a career: both are kept in the same way.
+static void makeSampleSeason(CompetitionMode mode)
+{
+    constexpr int kSampleTeam = 1354;
+    CompetitionControl::get().end();
+    Quor::get().setUserTeams(std::array{kSampleTeam});
+    Quor::get().start();
+    if (mode == CompetitionMode::career)
+        openSeasonFile(mode, "career");
+}
+
 static SaveFormat seasonFormat(SaveType type, std::string_view fileStem)
 {
-    return {.type = type,
-            .fileStem = fileStem,
-            .onlyOneOpen = true,
-            .pack = [](const GUI::SaveFileEntry&) { return saveSeason(); },
-            .load = [](const GUI::SaveFileEntry& entry, std::span<const std::byte> content)
-            { return loadSeason(content, entry.fileName); },
-            .print = [](std::span<const std::byte> content) { return describeSeason(content); }};
+    return {
+        .type = type,
+        .fileStem = fileStem,
+        .onlyOneOpen = true,
+        .pack = [](const GUI::SaveFileEntry&) { return saveSeason(); },
+        .load = [](const GUI::SaveFileEntry& entry, std::span<const std::byte> content)
+        { return loadSeason(content, entry.fileName); },
+        .print = [](std::span<const std::byte> content) { return describeSeason(content); },
+        .makeSample = [type]
+        { makeSampleSeason(type == SaveType::career ? CompetitionMode::career : CompetitionMode::quor); }};
 }
 
 static const SavedKind kTournaments(seasonFormat(SaveType::tournament, "tournament"));
