@@ -76,15 +76,13 @@ TEST_F(Popups, SayWhatHasHappened)
     book(player(1, 4), Card::red);
     says(Popup::card, "title1=Red card&text1=Player 204&text2=1'&side1=red&side2=1");
 
-    state.scorer = player(0, 9);
     for (const auto& [seconds, minute] : {std::pair(89 * 60 + 30, "90'"), {89 * 60 + 29, "89'"}})
     {
-        match().statistics.goals.add({.penalty = true, .seconds = seconds});
+        match().statistics.goals.add({.penalty = true, .scorerId = 109, .seconds = seconds});
         says(Popup::goal,
              "title1=Goal!&text1=Player 109&text2=" + std::string(minute) + " / Penalty&side1=1&side2=none");
     }
-    state.ownGoalPlayer = player(1, 2);
-    match().statistics.goals.add({.ownGoal = true});
+    match().statistics.goals.add({.ownGoal = true, .scorerId = 202});
     says(Popup::goal, "title1=Own goal&text1=Player 202");
 
     match().statistics.teams[0].players[3].injuryDays = 2;

@@ -44,13 +44,14 @@ std::optional<CameraView> CAMERA_viewFromSceneTrack()
     return view;
 }
 
-// Stands behind the thrower and swings round him as he aims along the line. Written for the near touch line;
-// `side` is -1 to mirror it to the far one.
+// Stands behind the thrower and swings round him as he aims along the line. The library entry gives the eye's
+// place from him: how far behind, how high, and how far ahead along the line. Written for the near touch
+// line; `side` is -1 to mirror it to the far one.
 std::optional<CameraView> throwInView(Vector3 point, float side)
 {
     constexpr int kApproachUpdates = 80, kThrowInKValue = -120;
-    constexpr float kLead = 0.2f * kTurnsPerRadian, kDistance = 120, kWidening = 16, kForwardSwing = 0.6f;
-    constexpr float kTargetHeight = 88, kEyeHeight = 86.4f, kApproachRise = 8, kApproach = 24;
+    constexpr float kLead = 0.2f * kTurnsPerRadian, kWidening = 16, kForwardSwing = 0.6f;
+    constexpr float kTargetHeight = 88, kApproachRise = 8, kApproach = 24;
     const MarkerCursor& marker = match().state.marker;
     if (!marker.taker || (marker.phase != MarkerPhase::humanDrives && g_camera.subject.smoothedAim))
         return {};
@@ -64,15 +65,19 @@ std::optional<CameraView> throwInView(Vector3 point, float side)
     const float reach = MATCHMATH_planarLength({marker.point.x * side - taker.x, 0, forward});
     const float along = reach > 0 ? forward / reach : 0;
     const SineCosine swing = MATH_sincos(along / 4 * (along > 0 ? kForwardSwing : 1));
-    const float distance = kDistance + std::max(along, 0.0f) * kWidening;
+    const CameraView entry = PRES_evaluateEntry(g_camera.placement.entryA, taker);
+    const Vector3 offset = entry.position - taker;
+    const float distance = offset.x + std::max(along, 0.0f) * kWidening;
 
     int& updates = g_camera.placement.throwInUpdates;
     const float left = 1 - float(updates) / kApproachUpdates;
     updates = std::min(updates + 1, kApproachUpdates);
-    const Vector3 eye{taker.x + distance * swing.cosine + kApproach * left, kEyeHeight - kApproachRise * left,
-                      taker.z + (distance * swing.sine - kApproach) * back + kApproach * left};
+    const Vector3 eye{taker.x + distance * swing.cosine + kApproach * left, offset.y - kApproachRise * left,
+                      taker.z + (distance * swing.sine - offset.z) * back + kApproach * left};
     g_camera.kValue = kThrowInKValue;
-    return lookFrom({eye.x * side, eye.y, eye.z}, {target.x * side, kTargetHeight, target.z}, 52);
+    CameraView view = lookFrom({eye.x * side, eye.y, eye.z}, {target.x * side, kTargetHeight, target.z}, 0);
+    view.fieldOfView = entry.fieldOfView;
+    return view;
 }
 
 CameraView demoOrbitView()

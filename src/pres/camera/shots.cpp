@@ -14,6 +14,7 @@ constexpr TargetChoice kFree{CameraTargetMode::subject}, kBox{CameraTargetMode::
     kOnPitch{CameraTargetMode::clamped, 48};
 constexpr TransitionChoice kChase{TransitionMode::chase}, kDirect{TransitionMode::direct},
     kFollowAim{TransitionMode::followAim};
+constexpr std::string_view kThrowInEntry = "Throwin Near";
 constexpr TransitionChoice kDemoSmoothing{TransitionMode::smooth, 5};
 constexpr TransitionChoice kOnToOpenPlay{TransitionMode::holdThenCut, 5, int(CameraShot::openPlay)};
 
@@ -90,7 +91,7 @@ std::optional<ShotRecipe> CAMERA_buildGeneric(CameraShot shot)
     case openPlayFromTower:
         return {{Subject::holderOrBall, kBox, Placement::mirrorByPossession, "Tower Pos"}};
     case throwInNear:
-        return {{Subject::aimPoint, kFree, Placement::throwIn}};
+        return {{Subject::aimPoint, kFree, Placement::throwIn, kThrowInEntry}};
     case goalKickLeftNear:
         return goalKick("Goalkick Left High Near", "Goalkick Left Low Near");
     case goalKickRightNear:
@@ -187,7 +188,7 @@ std::optional<ShotRecipe> CAMERA_findRecipe(CameraStyle style, CameraShot shot)
     if (shot == CameraShot::openPlay)
         return playInStyle(style, style == CameraStyle::demo ? Subject::ball : Subject::holderOrBall);
     if (fromEnd && (shot == CameraShot::throwInNear || shot == CameraShot::throwInFar))
-        return {{Subject::aimPoint, kFree, Placement::throwInEitherSide}};
+        return {{Subject::aimPoint, kFree, Placement::throwInEitherSide, kThrowInEntry}};
     if (shot == CameraShot::throwInFar)
         return farThrowIn(style);
     if (shot == CameraShot::replayFocus && style != CameraStyle::demo)

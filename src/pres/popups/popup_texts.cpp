@@ -129,28 +129,26 @@ PopupContent describeScore()
             FEFMT_langIntInt(kScore, home.goals, away.goals), "", bothTeams()};
 }
 
-TextId goalTitle(const GoalEntry& goal, const MatchPlayer& scorer)
-{
-    constexpr TextId kOwnGoal{6416}, kGoldenGoal{6}, kHatTrick{7300}, kGoal{6405};
-    constexpr int kGoalsOfHatTrick = 3;
-    const PeriodKind period = match().state.clock.kind;
-    if (goal.ownGoal)
-        return kOwnGoal;
-    if (period == PeriodKind::goldenGoal)
-        return kGoldenGoal;
-    return STATS_of(scorer).goals == kGoalsOfHatTrick && period != PeriodKind::shootout ? kHatTrick : kGoal;
-}
-
 PopupContent describeGoal()
 {
-    constexpr TextId kMinute{9553}, kPenalty{5335};
+    constexpr TextId kOwnGoal{6416}, kGoldenGoal{6}, kHatTrick{7300}, kGoal{6405}, kMinute{9553},
+        kPenalty{5335};
+    constexpr int kGoalsOfHatTrick = 3;
+    // The state's scorer may be gone by now.
     const GoalEntry* const goal = match().statistics.goals.newest();
-    const MatchState& state = match().state;
-    const PlayerRef scorer = goal && goal->ownGoal ? state.ownGoalPlayer : state.scorer;
-    if (!goal || !scorer)
+    if (!goal)
         return {};
-    const int team = scorer->team->index;
-    return {DB::GetLocalizedText(goalTitle(*goal, *scorer)), playerName(team, scorer->id),
+    const int team = goal->ownGoal ? 1 - goal->team : goal->team;
+    const std::size_t place = std::size_t(TEAMSHEET_findIndexById(team, goal->scorerId));
+    const PeriodKind period = match().state.clock.kind;
+    const bool hatTrick =
+        match().statistics.teams[std::size_t(team)].players[place].goals == kGoalsOfHatTrick &&
+        period != PeriodKind::shootout;
+    const TextId title = goal->ownGoal                      ? kOwnGoal
+                         : period == PeriodKind::goldenGoal ? kGoldenGoal
+                         : hatTrick                         ? kHatTrick
+                                                            : kGoal;
+    return {DB::GetLocalizedText(title), playerName(team, goal->scorerId),
             FEFMT_langInt(kMinute, minuteOf(goal->seconds)) +
                 (goal->penalty ? " / " + DB::GetLocalizedText(kPenalty) : std::string()),
             oneSide(team)};

@@ -95,8 +95,8 @@ private:
 struct HudFaults
 {
     int frames = 0, clocks = 0, names = 0, marks = 0, gauges = 0;
-    int wrongScore = 0, wrongClock = 0, wrongName = 0, wrongGauge = 0, strayMark = 0, offScreen = 0,
-        overlaps = 0;
+    int wrongScore = 0, wrongClock = 0, wrongName = 0, wrongGauge = 0, strayMark = 0, lostPlayer = 0,
+        offScreen = 0, overlaps = 0;
     std::set<std::string> squeezed;
 
     void compareClock()
@@ -121,6 +121,9 @@ struct HudFaults
             names++;
             wrongName += name->text != TEAMSHEET_findById(player.team->index, player.id).displayName;
         }
+        const bool marked =
+            findDrawn(HudElementId::playerMark, 2) || findDrawn(HudElementId::playerMarkWithBall, 2);
+        lostPlayer += !marked && match().state.playState == PlayState::open;
         for (const HudElementId element : {HudElementId::playerMark, HudElementId::playerMarkWithBall})
             if (const Drawn* mark = findDrawn(element, 2); mark && !findDrawn(element, 3))
             {
@@ -186,6 +189,7 @@ struct HudFaults
                expectWithin("  wrong scores, times, names and gauges",
                             float(wrongScore + wrongClock + wrongName + wrongGauge), 0, 0) &
                expectWithin("  marks that are not above his head", float(strayMark), 0, 0) &
+               expectWithin("  frames of open play without mark or arrow", float(lostPlayer), 0, 0) &
                expectWithin("  plates off the screen or on each other", float(offScreen + overlaps), 0, 0) &
                expectWithin("  texts too long for their plates", float(squeezed.size()), 0, 0);
     }
@@ -198,6 +202,7 @@ public:
     PopupFaults()
     {
         s_raised.clear();
+        s_wrong = 0;
         gRequestObserver = [this](HandlerKind, std::string_view name)
         {
             if (name == "data_popup") // a new popup has come
@@ -206,6 +211,7 @@ public:
         MATCH_hooks.popups.enqueue = [](Popup popup, const PopupSubject& subject)
         {
             s_raised.push_back({popup, POPUP_buildText(popup, subject)});
+            s_wrong += !isRight(s_raised.back());
             POPUP_enqueue(popup, subject);
         };
     }
@@ -216,8 +222,6 @@ public:
     {
         m_stepsShown = POPUP_isShowing() ? m_stepsShown + 1 : 0;
         m_longest = std::max(m_longest, m_stepsShown);
-        for (; m_compared < s_raised.size(); m_compared++)
-            compare(s_raised[m_compared]);
     }
 
     bool report() const
@@ -233,7 +237,7 @@ public:
         std::printf("  %d goals, %d cards, %d substitutions\n", statistics.goals.count,
                     statistics.bookings.count, statistics.substitutions.count);
         return expectWithin("  events without their popup, or with two", float(missing), 0, 0) &
-               expectWithin("  popups with a wrong name or minute", float(m_wrong), 0, 0) &
+               expectWithin("  popups with a wrong name or minute", float(s_wrong), 0, 0) &
                expectWithin("  steps for which one popup shows", float(m_longest), 1, kLongestShown);
     }
 
@@ -244,32 +248,30 @@ private:
         std::string text;
     };
 
-    void compare(const Raised& raised)
+    // Compares name and minute of a goal or a card with the match's logs.
+    static bool isRight(const Raised& raised)
     {
-        const MatchStatistics& statistics = match().statistics;
-        int team = 0, id = 0, seconds = 0;
-        if (raised.popup == Popup::goal)
-        {
-            const GoalEntry& goal = *statistics.goals.newest();
-            const PlayerRef scorer = goal.ownGoal ? match().state.ownGoalPlayer : match().state.scorer;
-            team = scorer->team->index, id = scorer->id, seconds = goal.seconds;
-        }
-        else if (raised.popup == Popup::card)
-        {
-            const BookingEntry& booking = *statistics.bookings.newest();
-            team = booking.team, id = booking.playerId, seconds = booking.seconds;
-        }
-        else
-            return;
-        const std::string name = "text1=" + TEAMSHEET_findById(team, id).displayName + "&",
-                          minute = "text2=" + std::to_string((seconds + 30) / 60) + "'";
-        m_wrong +=
-            raised.text.find(name) == std::string::npos || raised.text.find(minute) == std::string::npos;
+        const GoalEntry* const goal = match().statistics.goals.newest();
+        const BookingEntry* const booking = match().statistics.bookings.newest();
+        const bool isGoal = raised.popup == Popup::goal;
+        if (!isGoal && raised.popup != Popup::card)
+            return true;
+        if (isGoal ? !goal : !booking)
+            return false;
+        const int team = isGoal ? goal->team ^ int(goal->ownGoal) : booking->team;
+        const int id = isGoal ? goal->scorerId : booking->playerId;
+        const int minute = ((isGoal ? goal->seconds : booking->seconds) + 30) / 60;
+        const std::string expected =
+            "text1=" + TEAMSHEET_findById(team, id).displayName + "&text2=" + std::to_string(minute) + "'";
+        if (raised.text.find(expected) != std::string::npos)
+            return true;
+        std::printf("    %s instead of %s\n", raised.text.c_str(), expected.c_str());
+        return false;
     }
 
     static inline std::vector<Raised> s_raised;
-    std::size_t m_compared = 0;
-    int m_stepsShown = 0, m_longest = 0, m_wrong = 0;
+    static inline int s_wrong = 0;
+    int m_stepsShown = 0, m_longest = 0;
 };
 
 void replaceAPlayer(int team)

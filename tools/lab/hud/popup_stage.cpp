@@ -45,6 +45,7 @@ Forge::Picture cutLowerThird(const Forge::Picture& picture)
 PopupStage::PopupStage()
 {
     VAR_setint("NO_KIV_ASYNCH", 1);
+    GUI::Language::get().reset();
     const std::string language = VAR_format("OPTIONS/TEXT_LANGUAGE");
     FE_switchLanguage(language.empty() ? "eng" : language);
     FE_inFrontEnd = false;
