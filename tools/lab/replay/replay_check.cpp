@@ -174,7 +174,8 @@ bool checkReplays(const std::vector<std::string>& settings, int matches)
                          0.1f * float(tally.goals));
     good &= expectWithin("replays without the kick or the goal", float(tally.incompleteReplays), 0, 0);
     good &= expectWithin("pictures of goals with the ball in them, %",
-                         100 * float(tally.picturesWithBall) / float(std::max(tally.pictures, 1)), 90, 100);
+                         100 * float(tally.picturesWithBall) / float(std::max(tally.pictures, 1)),
+                         tally.goalReplays ? 90.0f : 0, 100);
     good &= expectWithin("different scripts for goals", float(tally.goalScripts.size()),
                          tally.goals >= 15 ? 4 : 0, 50);
     good &= expectWithin("goals that the reel lacks", float(tally.missingGoals), 0, 0);
