@@ -63,8 +63,7 @@ static std::vector<std::string> missingPlayers(int team)
     return missing;
 }
 
-// Goes the game's own way into the match and back.
-static void playOnPitch()
+void playOnPitch()
 {
     TM::CompetitionControl& control = TM::CompetitionControl::get();
     TM::setUpMatchType();

@@ -48,4 +48,7 @@ private:
 
 TM::Season& season(); // of the competition that runs
 
+// Plays the next match, on the game's own way out of the menus and back.
+void playOnPitch();
+
 } // namespace Lab

@@ -5,6 +5,7 @@
 #include "lab/season/tables.h"
 #include "match/line_up/sheet.h"
 #include "system/settings.h"
+#include "tm/bridge/results.h"
 #include "tm/control/control.h"
 #include "tm/control/team_select.h"
 #include "tm/modes/custom.h"
@@ -78,7 +79,7 @@ int showCustom(CompetitionRun& run, const std::string& format, int teams, int le
     return 0;
 }
 
-int showDreamMatch()
+int showDreamMatch(UserMatches how)
 {
     TM::DreamMatch& dream = TM::DreamMatch::get();
     for (int pick = 0; pick < int(TM::DreamMatch::kPicks); pick++)
@@ -94,6 +95,15 @@ int showDreamMatch()
                 player.position,
                 TEAMSHEET_store().attributes[std::size_t(side)][std::size_t(
                     &player - TEAMSHEET_get(side).players.data())][std::size_t(Attribute::quorSkill)]);
+    }
+    if (how == UserMatches::played)
+    {
+        TM::CompetitionControl::get().start(
+            TM::kSingleMatchKey, std::array{TM::DreamMatch::kFirstTeam, TM::DreamMatch::kFirstTeam + 1});
+        playOnPitch();
+        const auto [home, away] = TM::matchGoals();
+        std::printf("\n%s %d-%d %s\n", teamName(TM::DreamMatch::kFirstTeam).c_str(), home, away,
+                    teamName(TM::DreamMatch::kFirstTeam + 1).c_str());
     }
     TM::DreamMatch::removeTeams();
     TM::DreamMatch::destroy();
@@ -114,7 +124,7 @@ int show(const Arguments& arguments)
         return showCustom(run, custom[0], std::atoi(custom[1].c_str()), arguments.has("--twice") ? 2 : 1,
                           how);
     if (arguments.has("--dream"))
-        return showDreamMatch();
+        return showDreamMatch(how);
     return showChampionship(run, arguments.number("--team", kHome), how);
 }
 
@@ -122,7 +132,7 @@ const Subject
     kSeason("season", "a championship, or another competition, played through without a screen",
             {{"--team N", "the team that a person leads (1354)"},
              {"--seed N", "decides everything that is left to chance (7)"},
-             {"--play", "plays that team's matches on the pitch instead of simulating them"},
+             {"--play", "plays matches on the pitch instead of simulating them"},
              {"--legs HOME AWAY", "a tie over two legs between these teams"},
              {"--custom FORMAT TEAMS", "a tournament: league, knockout, groups or fixed, and its size"},
              {"--twice", "that tournament with two legs"},
