@@ -8,6 +8,7 @@
 #include "match/core/events.h"
 #include "match/core/hooks.h"
 #include "pres/camera/lens.h"
+#include "render/frame/projection.h"
 #include "system/settings.h"
 
 #include <gtest/gtest.h>
@@ -164,6 +165,21 @@ TEST(CameraLens, BlursMoreTheFurtherSomethingLiesFromTheFocus)
     EXPECT_NEAR(PRES_lensNearLimit(focus, metre, 50), 50.0 * 50 * 1000 / (5500 * 9950), 1e-4);
     EXPECT_NEAR(PRES_lensFarLimit(focus, metre, 50), 50.0 * 50 * 1000 / (4500 * 9950), 1e-4);
     EXPECT_EQ(PRES_lensNearLimit(focus, 0, 50), 0);
+}
+
+TEST_F(Camera, TheDebugViewLooksAtItsPlayerAndTellsHisDepth)
+{
+    const MatchPlayer& offender = match().players[13];
+    match().foul.offender = offender;
+    CAMERA_selectDebugSubject(CloseUpSubject::offender);
+    const CameraView view = CAMERA_debugView().value();
+    EXPECT_EQ(view.target, PLAYER_getPosition(offender));
+
+    Matrix44 fromNearSide;
+    fromNearSide.SetTranslation(0, 0, -700);
+    SGR_setViewMatrix(fromNearSide);
+    EXPECT_NEAR(PRES_viewDepth({10, 20, 300}), 400, 0.01f);
+    SGR_setViewMatrix(Matrix44());
 }
 
 } // namespace
