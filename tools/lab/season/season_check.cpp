@@ -233,29 +233,29 @@ void playChampionship(std::uint32_t seed, Totals& totals, Faults& faults)
 
 // Saved at some fixture and loaded, the past must be the same, with the lots that were drawn, and the rest
 // playable.
-void checkSaving(std::uint32_t seed, Faults& faults)
+std::vector<int> describePast()
 {
-    CompetitionRun run(seed, {});
-    startChampionship(seed);
-    const int stop = int(seed * 37 % season().fixtureCount());
+    std::vector<int> past;
+    for (int position = 0; position < season().position(); position++)
+    {
+        const TM::Fixture& fixture = season().at(position);
+        past.insert(past.end(), {fixture.homeTeamId, fixture.awayTeamId, fixture.homeGoals, fixture.awayGoals,
+                                 int(fixture.winner)});
+    }
+    for (std::size_t group = 0; group < season().groups().size(); group++)
+        for (int rank = 0; const auto line = season().tableRow(int(group), rank); rank++)
+            past.insert(past.end(), {line->teamId, line->points, line->goalsFor});
+    return past;
+}
+
+// Plays on to a fixture that the seed chooses, saves, ends the competition and loads it again.
+void saveOnTheWay(std::uint32_t seed, Faults& faults)
+{
+    const int stop = int(seed * 37 % std::uint32_t(season().fixtureCount()));
     TM::FixtureInfo info;
     while (season().position() < stop)
         season().playNext(stop, info);
-    const auto describe = []
-    {
-        std::vector<int> past;
-        for (int position = 0; position < season().position(); position++)
-        {
-            const TM::Fixture& fixture = season().at(position);
-            past.insert(past.end(), {fixture.homeTeamId, fixture.awayTeamId, fixture.homeGoals,
-                                     fixture.awayGoals, int(fixture.winner)});
-        }
-        for (std::size_t group = 0; group < season().groups().size(); group++)
-            for (int rank = 0; const auto line = season().tableRow(int(group), rank); rank++)
-                past.insert(past.end(), {line->teamId, line->points, line->goalsFor});
-        return past;
-    };
-    const std::vector<int> before = describe();
+    const std::vector<int> before = describePast();
     const auto image = TM::saveSeason();
     faults.expect(image.has_value(), "the season could not be saved", seed);
     if (!image)
@@ -263,16 +263,24 @@ void checkSaving(std::uint32_t seed, Faults& faults)
     TM::CompetitionControl::get().end();
     TM::Quor::get().resetTeamList();
     faults.expect(TM::loadSeason(*image, "the check's image"), "the season could not be loaded", seed);
+    if (TM::CompetitionControl::get().season())
+        faults.expect(describePast() == before, "the season has another past after loading", seed);
+}
+
+void checkSaving(std::uint32_t seed, Faults& faults)
+{
+    CompetitionRun run(seed, {});
+    startChampionship(seed);
+    saveOnTheWay(seed, faults);
     if (!TM::CompetitionControl::get().season())
         return;
-    faults.expect(describe() == before, "the season has another past after loading", seed);
     run.play(0, UserMatches::simulated);
     faults.expect(season().winnerOfTie(0) > 0 && season().winnerOfTie(0) != TM::Season::kNoChampionYet,
                   "a loaded season has no champion", seed);
 }
 
-// Returns how many tournaments have found no winner.
-int playCustomTournaments(std::uint32_t seed)
+// Each is saved and loaded on the way. Returns how many have found no winner.
+int playCustomTournaments(std::uint32_t seed, Faults& faults)
 {
     struct Format
     {
@@ -296,8 +304,11 @@ int playCustomTournaments(std::uint32_t seed)
                 custom.setUserTeams(std::span(teams).first(1));
                 const bool started = custom.start();
                 if (started)
+                    saveOnTheWay(seed, faults);
+                if (TM::CompetitionControl::get().season())
                     run.play(teams[0], UserMatches::simulated);
-                const bool decided = started && std::ranges::count(teams, customWinner()) == 1;
+                const bool decided =
+                    TM::CompetitionControl::get().season() && std::ranges::count(teams, customWinner()) == 1;
                 if (!decided)
                     std::printf("no winner: format %d, %d teams, %d legs\n", int(format.format), size, legs);
                 failed += !decided;
@@ -353,7 +364,7 @@ bool checkSeasons(int championships, std::uint32_t firstSeed)
         playChampionship(firstSeed + std::uint32_t(i), totals, faults);
     for (int i = 0; i < std::max(championships / 10, 3); i++)
         checkSaving(firstSeed + std::uint32_t(i), faults);
-    const int undecided = playCustomTournaments(firstSeed);
+    const int undecided = playCustomTournaments(firstSeed, faults);
     const std::array<int, 3> decisions = countDecisions(firstSeed, ties);
     bool good = expectWithin("faults", float(faults.count), 0, 0);
     good &= expectWithin("tournaments without a winner", float(undecided), 0, 0);
