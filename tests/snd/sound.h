@@ -5,6 +5,7 @@
 #include "snd/core/library.h"
 #include "snd/core/locks.h"
 #include "snd/mix/output.h"
+#include "system/memory.h"
 
 #include <gtest/gtest.h>
 
@@ -30,9 +31,13 @@ protected:
         if (change)
             change(config);
         SND_setOutputConfig(config);
-        SND_startup(m_memory);
+        SND_startup({static_cast<std::byte*>(m_memory), kMemory});
     }
-    ~Sound() override { SND_shutdown(); }
+    ~Sound() override
+    {
+        SND_shutdown();
+        MEM_free(m_memory);
+    }
 
     // A channel of the next frames: 0 is the left one.
     std::vector<int> render(int frames, std::size_t channel = 0)
@@ -67,5 +72,6 @@ private:
     private:
         std::vector<std::int16_t>& m_samples;
     };
-    std::vector<std::byte> m_memory = std::vector<std::byte>(1 << 19);
+    static constexpr std::size_t kMemory = 1 << 19;
+    void* const m_memory = MEM_alloc("test sound", kMemory); // modules refer to it
 };

@@ -358,6 +358,24 @@ static void serviceStreams()
             stream->service();
 }
 
+void SND_finishReading()
+{
+    const auto isReading = []
+    {
+        const std::lock_guard guard(SND_mixerLock());
+        return std::ranges::any_of(
+            s_streams, [](const std::unique_ptr<Stream>& stream)
+            { return stream && STRM_getstate(stream->buffer()) == StreamState::reading; });
+    };
+    // What the voices take from a buffer makes room for more.
+    for (int round = 0; round < 4; ++round)
+    {
+        SND_runServices();
+        while (isReading())
+            std::this_thread::sleep_for(std::chrono::microseconds(50));
+    }
+}
+
 static int open(const SndPlayParams& options, int blocks, int pieces,
                 const std::function<bool(Stream&)>& provideBuffer)
 {

@@ -56,6 +56,10 @@ int SND_queueStreamItem(int stream, int prebuffer, StreamItem item);
 int SND_setBlockPrebuffer(int block, int milliseconds);
 int SND_stopStream(int stream); // drops all its blocks
 
+// For tools that play faster than files are read: services all streams until their buffers have what they can
+// take, so that the same calls always give the same sound.
+void SND_finishReading();
+
 // These apply to what plays and to what follows.
 int SND_setStreamVolume(int stream, int volume); // 0..127
 int SND_fadeStreamVolume(int stream, int milliseconds, int volume);

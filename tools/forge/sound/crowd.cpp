@@ -376,12 +376,12 @@ void addSingers(Sound& sound, const CrowdPart& part, std::span<const SungNote> n
              std::vector<Breath> breaths;
              const float off = semitones(random.normal(0.35f)), late = std::abs(random.normal(0.045f));
              // Nobody knows every line, and boys sing an octave higher.
-             const float register_ = person.pitch > 1.35f ? 2.0f : 1.0f;
+             const float octave = person.pitch > 1.35f ? 2.0f : 1.0f;
              for (const SungNote& note : notes)
              {
                  if (note.pitch == 0)
                      continue;
-                 const float pitch = note.pitch * register_ * off * semitones(random.normal(0.15f));
+                 const float pitch = note.pitch * octave * off * semitones(random.normal(0.15f));
                  breaths.push_back({.begin = part.begin + note.begin + late + random.between(0, 0.03f),
                                     .length = note.length * 0.93f,
                                     .pitch = {pitch * semitones(-1), pitch, pitch * semitones(-0.2f)},
@@ -394,6 +394,67 @@ void addSingers(Sound& sound, const CrowdPart& part, std::span<const SungNote> n
              }
              return breaths;
          });
+}
+
+void addWhistlers(Sound& sound, const WhistlerPart& part, SoundRandom& random)
+{
+    const float all = float(sound.length()) / float(sound.rate);
+    const float end = part.length > 0 ? std::min(part.begin + part.length, all) : all;
+    for (std::vector<float>& channel : sound.channels)
+        for (int i = 0; i < part.people; ++i)
+        {
+            const float pitch = part.pitch * random.between(0.75f, 1.3f);
+            const float gain = part.level * 0.25f / std::sqrt(float(part.people) * random.between(0.03f, 1));
+            for (float time = part.begin + random.logNormal(0.3f, 0.6f); time < end;
+                 time += random.between(0.3f, 1.2f))
+            {
+                const float length = std::min(random.between(0.35f, 1.4f), all - time);
+                const float from = pitch * random.between(0.8f, 1), to = pitch * random.between(0.95f, 1.25f);
+                float turns = 0;
+                const auto begin = std::size_t(time * float(sound.rate));
+                const auto count = std::size_t(std::max(length, 0.0f) * float(sound.rate));
+                for (std::size_t k = 0; k < count && begin + k < channel.size(); ++k)
+                {
+                    const float share = float(k) / float(count);
+                    turns += std::lerp(from, to, std::min(share * 3, 1.0f)) / float(sound.rate);
+                    const float swell = std::min({share * 8, (1 - share) * 5, 1.0f});
+                    channel[begin + k] += gain * swell * MATH_sin(turns);
+                }
+                time += length;
+            }
+        }
+}
+
+void addBand(Sound& sound, std::span<const SungNote> notes, float level, SoundRandom& random)
+{
+    for (std::vector<float>& channel : sound.channels)
+        for (const float octave : {0.5f, 1.0f, 2.0f})
+            for (int player = 0; player < 3; ++player)
+            {
+                const float off = semitones(random.normal(0.05f)), late = random.between(0, 0.02f);
+                for (const SungNote& note : notes)
+                {
+                    if (note.pitch == 0)
+                        continue;
+                    const float pitch = note.pitch * octave * off / float(sound.rate);
+                    const auto begin = std::size_t((note.begin + late) * float(sound.rate));
+                    const auto count = std::size_t(note.length * 0.92f * float(sound.rate));
+                    float turns = 0;
+                    for (std::size_t k = 0; k < count && begin + k < channel.size(); ++k)
+                    {
+                        const float since = float(k) / float(sound.rate),
+                                    left = float(count - k) / float(sound.rate);
+                        const float swell = std::min({since / 0.04f, left / 0.05f, 1.0f});
+                        turns += pitch;
+                        // Louder brass is brighter.
+                        float sample = 0, overtone = 1;
+                        for (int n = 1; n <= 6 && pitch * float(n) < 0.45f;
+                             ++n, overtone *= 0.45f + 0.2f * swell)
+                            sample += overtone * MATH_sin(turns * float(n));
+                        channel[begin + k] += 0.035f * level * swell * sample;
+                    }
+                }
+            }
 }
 
 namespace

@@ -71,6 +71,18 @@ struct SungNote
 };
 void addSingers(Sound& sound, const CrowdPart& part, std::span<const SungNote> notes, SoundRandom& random);
 
+// Fans who whistle through their fingers, or birds.
+struct WhistlerPart
+{
+    int people = 50;
+    float pitch = 2300;          // Hz
+    float begin = 0, length = 0; // 0: to the end of the sample
+    float level = 1;
+};
+void addWhistlers(Sound& sound, const WhistlerPart& part, SoundRandom& random);
+// A brass band plays the notes in octaves.
+void addBand(Sound& sound, std::span<const SungNote> notes, float level, SoundRandom& random);
+
 // Applause: everybody claps at a rate of his own, begins when he likes and stops when he has had enough.
 struct ClapPart
 {

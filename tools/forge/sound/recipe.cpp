@@ -14,8 +14,9 @@ SoundRecipe::SoundRecipe(SoundLine& line)
 {
 }
 
-static constexpr std::string_view kParts[] = {"tone", "noise",  "whistle",       "crowd",    "claps",
-                                              "sing", "rattle", "reverberation", "high_pass"};
+static constexpr std::string_view kParts[] = {"tone",   "noise",         "whistle",   "crowd",
+                                              "claps",  "sing",          "whistlers", "band",
+                                              "rattle", "reverberation", "high_pass"};
 
 bool SoundRecipe::isPart(std::string_view kind)
 {
@@ -34,6 +35,10 @@ void SoundRecipe::add(SoundLine& line)
         m_steps.push_back(crowd(line));
     else if (line.kind == "claps")
         m_steps.push_back(claps(line));
+    else if (line.kind == "whistlers")
+        m_steps.push_back(whistlers(line));
+    else if (line.kind == "band")
+        m_steps.push_back(band(line));
     else if (line.kind == "sing")
         m_steps.push_back(sing(line));
     else if (line.kind == "rattle")
@@ -272,6 +277,15 @@ static std::vector<SungNote> readTune(SoundLine& line, double beat, double shift
     }
     if (notes.empty())
         line.fail("a song needs notes");
+    // All of it again
+    const std::size_t once = notes.size();
+    const int rounds = int(line.takeNumber("repeat", 1, 1, 50));
+    for (int round = 1; round < rounds; ++round)
+        for (std::size_t i = 0; i < once; ++i)
+        {
+            notes.push_back(notes[i]);
+            notes.back().begin += float(round * time);
+        }
     return notes;
 }
 
@@ -291,6 +305,25 @@ SoundRecipe::Step SoundRecipe::sing(SoundLine& line)
             else if (note.vowel == 'D')
                 addDrum(sound, part.begin + note.begin, 85, float(drumLevel), 0.14f);
     };
+}
+
+SoundRecipe::Step SoundRecipe::band(SoundLine& line)
+{
+    const double beat = line.takeNumber("beat", 0.45, 0.05, 4), shift = line.takeNumber("shift", 0, -24, 24);
+    const std::vector<SungNote> notes = readTune(line, beat, shift);
+    return [notes, level = float(line.takeNumber("level", 1, 0, 10))](Sound& sound, SoundRandom& random)
+    { addBand(sound, notes, level, random); };
+}
+
+SoundRecipe::Step SoundRecipe::whistlers(SoundLine& line)
+{
+    WhistlerPart part;
+    part.people = int(line.takeNumber("people", part.people, 1, 2000));
+    part.pitch = float(line.takeNumber("pitch", part.pitch, 200, 8000));
+    part.begin = float(line.takeNumber("begin", 0, 0, 120));
+    part.length = float(line.takeNumber("length", 0, 0, 120));
+    part.level = float(line.takeNumber("level", 1, 0, 10));
+    return [part](Sound& sound, SoundRandom& random) { addWhistlers(sound, part, random); };
 }
 
 SoundRecipe::Step SoundRecipe::reverberation(SoundLine& line) const

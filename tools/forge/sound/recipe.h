@@ -29,6 +29,8 @@ private:
     static Step noise(SoundLine& line);
     static Step whistle(SoundLine& line);
     static Step crowd(SoundLine& line);
+    static Step whistlers(SoundLine& line);
+    static Step band(SoundLine& line);
     static Step claps(SoundLine& line);
     static Step sing(SoundLine& line);
     static Step rattle(SoundLine& line);

@@ -1,4 +1,4 @@
-// forge sound TEXT BANK; the game's build makes data/audio/NAME.bnk from each content/sound/NAME.txt.
+// forge sound TEXT BANK; the game's build makes data/audio/NAME.bnk from each content/sound/banks/NAME.txt.
 
 #include "forge/sound/sound.h"
 
@@ -294,12 +294,12 @@ BankText readBankText(std::string_view text, std::string_view name, const ReadFi
 
 static void build(const Place& place)
 {
-    place.forEachFile("content/sound", ".txt",
+    place.forEachFile("content/sound/banks", ".txt",
                       [&](const std::string& name)
                       {
                           const BankText bank = readBankText(place.readText(name), name,
                                                              [&](const std::string& file)
-                                                             { return place.read("content/sound/" + file); });
+                                                             { return place.read("content/sound/banks/" + file); });
                           place.write("data/audio/" + fs::path(name).stem().string() + ".bnk",
                                       buildBank(bank.samples, bank.sounds));
                       });
@@ -326,7 +326,7 @@ static int command(std::span<const std::string> arguments)
 
 static const Format kSound = {.name = "sound",
                               .summary = "sound banks from texts: TEXT BANK",
-                              .sources = {"content/sound"},
+                              .sources = {"content/sound/banks"},
                               .build = build,
                               .command = command};
 static const Registration kRegistered(kSound);

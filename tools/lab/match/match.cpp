@@ -1,5 +1,6 @@
 // lab match plays a match without a picture and tells what happens. The computer plays both sides.
 
+#include "lab/audio/match_sound.h"
 #include "lab/lab.h"
 #include "lab/match/headless_match.h"
 #include "lab/match/match_check.h"
@@ -33,12 +34,16 @@ int show(const Lab::Arguments& arguments)
         return 1;
     match->setUpSides(*sides);
     Lab::listenAndTell();
+    const std::string wav = arguments.value("--wav");
+    const auto sound = wav.empty() ? nullptr : std::make_unique<Lab::MatchSound>(seed);
     match->start(seed);
     Lab::PlanTeller plans;
     const int steps = arguments.number("--steps", kOneHour);
     for (int step = 1; step <= steps && !match->isOver(); step++)
     {
         match->step();
+        if (sound)
+            sound->step();
         plans.update();
         if (arguments.has("--slow"))
             Lab::pressSkipAtRandom();
@@ -46,7 +51,7 @@ int show(const Lab::Arguments& arguments)
             Lab::tellHash();
     }
     Lab::tellStatistics();
-    return 0;
+    return !sound || Lab::saveWav(sound->room().frames(), wav) ? 0 : 1;
 }
 
 const Lab::Subject
@@ -60,6 +65,7 @@ const Lab::Subject
               Lab::kMissingOption,
               {"--slow", "cut-scenes, close-ups and replays take 1 to 200 frames each; some are skipped"},
               {"--shown", "with the game's replays and cut-scenes"},
+              {"--wav FILE", "writes what is heard of it"},
               {"--hash", "prints the state's hash every 60 steps"},
               {"--check", "plays many matches, plain, with --slow and with --shown, and checks their course"},
               {"--seeds N", "how many matches the check plays"},

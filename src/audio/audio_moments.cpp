@@ -1,0 +1,38 @@
+// The audio's part in the program's moments.
+
+#include "audio/control.h"
+#include "audio/music/music.h"
+#include "shell/moments.h"
+#include "shell/state.h"
+#include "system/periodic.h"
+#include "system/random.h"
+#include "system/shutdown.h"
+
+// Seeds the audio with the match, without drawing from its random numbers.
+static void startMatchAudio()
+{
+    StateHash hash;
+    RAND_addTo(hash);
+    AUDIO_resetForMatchLoad(std::uint32_t(hash.result()));
+}
+
+static void watchFocus()
+{
+    static bool s_wasLost = false;
+    if (std::exchange(s_wasLost, APP_focusLost) != APP_focusLost)
+        APP_focusLost ? AUDIO_suspend() : AUDIO_releasePendingSfx();
+}
+
+static void startAudio()
+{
+    SHUTDOWN_add(AUDIO_shutdown);
+    AUDIO_init();
+    SYNCTASK_add(watchFocus, 0, 0);
+}
+
+static const ShellStep kStart(StartUp::audio, "audio", startAudio);
+static const ShellStep kEnter(MatchEntry::audio, "audio", AUDIO_enterMatch);
+static const ShellStep kBegin(MatchStart::audio, "audio", startMatchAudio);
+static const ShellStep kStep(MatchStep::audio, "audio", AUDIO_update);
+static const ShellStep kMenuStep(FrontEndStep::menus, "music", MUSIC_update);
+static const ShellStep kLeave(MatchEnd::audio, "audio", AUDIO_leaveMatch);

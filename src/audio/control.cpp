@@ -1,0 +1,197 @@
+#include "audio/control.h"
+
+#include "audio/commentary/speech.h"
+#include "audio/crowd/chants.h"
+#include "audio/crowd/reactions.h"
+#include "audio/effects/effects.h"
+#include "audio/effects/mix.h"
+#include "audio/music/music.h"
+#include "audio/random.h"
+#include "match/core/events.h"
+#include "match/line_up/sheet.h"
+#include "platform/loudspeaker.h"
+#include "snd/core/events.h"
+#include "snd/core/library.h"
+#include "snd/core/locks.h"
+#include "system/memory.h"
+#include "system/settings.h"
+
+namespace
+{
+
+// Event instances are referred to by modules, so they lie in the memory region.
+class EventMemory : public SndAllocator
+{
+    void* alloc(std::size_t size, std::size_t, std::uint32_t) override
+    {
+        return MEM_alloc("Audio::audio-new SndExport", size);
+    }
+    void free(void* block) override { MEM_free(block); }
+};
+
+struct AudioControl
+{
+    bool isOn = false;
+    bool pausedByMenu = false;
+    void* heap = nullptr; // the sound library's
+};
+
+} // namespace
+
+static EventMemory s_eventMemory;
+static AudioControl s_control;
+static std::function<std::unique_ptr<Loudspeaker>(int, int)> s_openLoudspeaker;
+
+void AUDIO_setLoudspeaker(std::function<std::unique_ptr<Loudspeaker>(int, int)> open)
+{
+    s_openLoudspeaker = std::move(open);
+}
+
+bool AUDIO_isOn()
+{
+    return s_control.isOn;
+}
+
+static bool startLibrary()
+{
+    constexpr std::size_t kHeap = 1 << 20;
+    SND_setAllocator(&s_eventMemory);
+    SND_useDefaultMixerLock();
+    SndOutputConfig config = SND_initOutputConfig();
+    config.bankSlots = 24;
+    config.rate = 22050;
+    config.voices = 32;
+    config.channels = 4; // where there are so many loudspeakers
+    if (s_openLoudspeaker)
+        config.openLoudspeaker = s_openLoudspeaker;
+    SND_setOutputConfig(config);
+    s_control.heap = MEM_alloc("Audio::SND-Library Heap", kHeap);
+    if (!s_control.heap || SND_startup({static_cast<std::byte*>(s_control.heap), kHeap}) < 0)
+        return false;
+    SND_startService();
+    return true;
+}
+
+void AUDIO_init()
+{
+    if (!VAR_getint("AUDIO"))
+    {
+        for (const char* part : {"SFX", "SPEECH", "CHANTS"})
+            VAR_setint(part, 0);
+        return;
+    }
+    if (!startLibrary())
+        return;
+    s_control.isOn = true;
+    AUDIO_createSfxObject();
+    MUSIC_init();
+    CHANTS_init();
+    AUDIO_applyMix();
+    AUDIO_applyVolumes();
+}
+
+void AUDIO_shutdown()
+{
+    if (!std::exchange(s_control.isOn, false))
+        return;
+    CHANTS_leaveMatch();
+    MUSIC_shutdown();
+    AUDIO_stopLoops();
+    AUDIO_removeBanks();
+    AUDIO_unloadSfxObject();
+    SND_shutdown();
+    MEM_free(std::exchange(s_control.heap, nullptr));
+}
+
+void AUDIO_applyVolumes()
+{
+    AUDIO_setSpeechVolume(VAR_getint("OPTIONS/COMMENTARYVOLUME"));
+    AUDIO_setSfxVolume(VAR_getint("OPTIONS/GAMESFXVOLUME"));
+    MUSIC_setLevel(VAR_getint("OPTIONS/MUSICVOLUME"));
+}
+
+static void onPauseEvent(GameEvent event, const EventPayload&)
+{
+    if (event == GameEvent::matchScreenShown)
+    {
+        s_control.pausedByMenu = true;
+        AUDIO_holdSfx(AudioEvent::pause);
+        CHANTS_pause();
+        SPEECH_pause();
+        return;
+    }
+    s_control.pausedByMenu = false;
+    AUDIO_releaseSfx(AudioEvent::pause);
+    CHANTS_resume();
+    SPEECH_restoreVolume();
+    MUSIC_fadeOut(1200);
+    AUDIO_applyVolumes(); // the pause menu can change them
+}
+
+// The nine groups of languages in which players call.
+static AudioSide sideOf(int team)
+{
+    const TeamSheet& sheet = TEAMSHEET_get(team);
+    return {sheet.teamId, std::clamp(sheet.speechCountryId, 0, 8)};
+}
+
+void AUDIO_enterMatch()
+{
+    if (!s_control.isOn)
+        return;
+    const std::array<AudioSide, 2> sides = {sideOf(0), sideOf(1)};
+    AUDIO_applyVolumes();
+    AUDIO_applyMix();
+    AUDIO_loadTeamBanks(sides);
+    REACTIONS_enterMatch();
+    CHANTS_enterMatch(sides);
+    EVENT_register(GameEvent::matchScreenShown, onPauseEvent);
+    EVENT_register(GameEvent::matchScreenClosed, onPauseEvent);
+}
+
+void AUDIO_resetForMatchLoad(std::uint32_t seed)
+{
+    if (!s_control.isOn)
+        return;
+    AUDIO_seedRandom(seed);
+    s_control.pausedByMenu = false;
+    REACTIONS_reset();
+    CHANTS_reset();
+}
+
+void AUDIO_update()
+{
+    if (!s_control.isOn)
+        return;
+    REACTIONS_update();
+    CHANTS_update();
+    MUSIC_update();
+}
+
+void AUDIO_leaveMatch()
+{
+    if (!s_control.isOn)
+        return;
+    CHANTS_leaveMatch();
+    AUDIO_stopLoops();
+    AUDIO_removeBanks();
+}
+
+void AUDIO_suspend()
+{
+    if (!s_control.isOn)
+        return;
+    AUDIO_holdSfx(AudioEvent::pause);
+    CHANTS_pause();
+    MUSIC_suspend();
+    SPEECH_pause();
+}
+
+void AUDIO_releasePendingSfx()
+{
+    if (!s_control.isOn || s_control.pausedByMenu)
+        return;
+    AUDIO_releaseSfx(AudioEvent::pause);
+    CHANTS_resume();
+    SPEECH_restoreVolume();
+}

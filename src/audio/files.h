@@ -1,0 +1,11 @@
+// The files under data/audio.
+#pragma once
+
+#include "file/files.h"
+
+#include <string>
+
+std::string
+AUDIO_findaudiofile(const std::string& name); // its path; the name itself if there is no such file
+// Loads a file into memory that the caller frees. Null, with a message, if it can't be read.
+LoadedFile AUDIO_openaudiofile(const std::string& name);

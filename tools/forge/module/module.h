@@ -1,0 +1,27 @@
+// Sound modules as people write them: a sound bank, and what the game's sound events do with it
+// (content/sound/README.md).
+#pragma once
+
+#include "forge/module/patch.h"
+
+namespace Forge
+{
+
+struct ModuleText
+{
+    std::vector<SoundLine> sounds;
+    std::vector<std::vector<PatchLine>> patches; // an event each
+    std::vector<ExportedVariable> variables;     // that the patches share
+    std::string all;                             // the text with what it includes
+};
+// `read` gives the texts that are included.
+ModuleText readModuleText(const std::string& text, const std::string& name,
+                          const std::function<std::string(const std::string&)>& read);
+
+struct ModuleFiles
+{
+    std::vector<std::byte> module, streams;
+};
+ModuleFiles buildModule(ModuleText text);
+
+} // namespace Forge

@@ -1,0 +1,98 @@
+// lab audio EVENT [VALUE ...] plays a sound event through the game's own modules; --sheet draws them all.
+
+#include "audio/effects/effects.h"
+#include "file/config.h"
+#include "lab/audio/audio_check.h"
+#include "lab/audio/event_player.h"
+#include "lab/audio/measure.h"
+#include "lab/audio/spectrogram.h"
+#include "lab/lab.h"
+#include "system/number.h"
+
+namespace
+{
+
+std::vector<float> bothSides(const std::vector<std::int16_t>& frames)
+{
+    std::vector<float> samples;
+    for (std::size_t i = 0; i + 1 < frames.size(); i += 2)
+        samples.push_back((float(frames[i]) + float(frames[i + 1])) / 2);
+    return samples;
+}
+
+void tell(const std::string& name, std::span<const float> samples)
+{
+    const Lab::SoundFigures figures = Lab::measureSound(samples, Lab::SoundRoom::kRate);
+    std::printf(
+        "%-34s %6.0f Hz  rise %5.3f s  length %5.2f s  level %6.1f dB  peak %6.1f dB  swing %4.1f dB\n",
+        name.c_str(), double(figures.centre), double(figures.rise), double(figures.length),
+        double(figures.level), double(figures.peak), double(figures.swing));
+}
+
+bool drawSheet(const std::string& file, const std::vector<std::string>& settings)
+{
+    constexpr int kWidth = 290, kHeight = 130, kColumns = 5, kGap = 8;
+    const std::vector<Lab::EventExample> examples = Lab::eventExamples();
+    const int rows = (int(examples.size()) + kColumns - 1) / kColumns;
+    Lab::Board board(kColumns * (kWidth + kGap), rows * (kHeight + kGap), Lab::kBlack);
+    for (std::size_t i = 0; i < examples.size(); ++i)
+    {
+        const std::vector<float> samples = bothSides(Lab::playEvent(examples[i], settings));
+        tell(examples[i].title(), samples);
+        drawSpectrogram(
+            board,
+            {int(i) % kColumns * (kWidth + kGap), int(i) / kColumns * (kHeight + kGap), kWidth, kHeight},
+            samples, Lab::SoundRoom::kRate, examples[i].title());
+    }
+    return board.save(file);
+}
+
+int audio(const Lab::Arguments& arguments)
+{
+    const std::vector<std::string> settings = arguments.settings();
+    if (arguments.has("--matches"))
+        return Lab::checkMatchSound(arguments.number("--matches", 5), settings, arguments.has("--check")) ? 0
+                                                                                                          : 1;
+    if (arguments.has("--check"))
+        return Lab::checkEventSounds(settings) ? 0 : 1;
+    if (arguments.has("--sheet"))
+        return drawSheet(arguments.value("--sheet"), settings) ? 0 : 1;
+
+    const std::vector<std::string>& words = arguments.words();
+    const auto event = std::ranges::find(kAudioEvents, words.empty() ? "" : words[0], &AudioName::name);
+    if (event == kAudioEvents.end())
+    {
+        std::printf("The events are");
+        for (const AudioName& known : kAudioEvents)
+            std::printf(" %s", known.name.data());
+        std::printf("\n");
+        return Lab::kUsageError;
+    }
+    Lab::EventExample example{AudioEvent(event - kAudioEvents.begin())};
+    for (std::size_t i = 1; i < words.size() && i <= example.arguments.size(); ++i)
+        example.arguments[i - 1] = NUMBER_read<int>(words[i]).value_or(0);
+    example.seconds = arguments.number("--seconds", 4);
+    const std::vector<std::int16_t> frames = Lab::playEvent(example, settings);
+    const std::vector<float> samples = bothSides(frames);
+    tell(example.title(), samples);
+    if (arguments.has("--wav") && !Lab::saveWav(frames, arguments.value("--wav")))
+        return 1;
+    if (!arguments.has("--png"))
+        return 0;
+    Lab::Board board(1200, 400, Lab::kBlack);
+    drawSpectrogram(board, {0, 0, 1200, 400}, samples, Lab::SoundRoom::kRate, example.title());
+    return board.save(arguments.value("--png")) ? 0 : 1;
+}
+
+const Lab::Subject kSubject("audio", "the game's sounds: EVENT [VALUE ...], or a sheet of all",
+                            {{"WORD ...", "a sound event and its values, for example: sfx_kick 0 500 80"},
+                             {"--seconds N", "how long a lasting event is held"},
+                             {"--wav FILE", "writes what is heard"},
+                             {"--png FILE", "draws its frequencies over time"},
+                             {"--sheet FILE", "draws all events"},
+                             {"--matches N", "plays matches and tells how loud they are"},
+                             {"--check", "fails if a sound is missing or wrong"},
+                             Lab::kSettingsOption},
+                            audio);
+
+} // namespace

@@ -1,0 +1,187 @@
+#include "lab/audio/audio_check.h"
+
+#include "audio/effects/effects.h"
+#include "forge/module/module_writer.h"
+#include "lab/audio/event_player.h"
+#include "lab/audio/measure.h"
+#include "lab/expect.h"
+#include "snd/core/exports.h"
+
+namespace Lab
+{
+
+namespace
+{
+
+class Verdict
+{
+public:
+    void within(const std::string& what, float value, float least, float most)
+    {
+        m_good &= expectWithin(what.c_str(), value, least, most);
+    }
+    void that(bool condition, const std::string& otherwise)
+    {
+        if (!condition)
+            std::printf("%s  FAILS\n", otherwise.c_str());
+        m_good &= condition;
+    }
+    bool good() const { return m_good; }
+
+private:
+    bool m_good = true;
+};
+
+// Figures of recordings. Times of 0 are not compared.
+struct ExpectedSound
+{
+    EventExample example;
+    float centre, rise, length;
+};
+
+} // namespace
+
+static std::vector<float> mono(const std::vector<std::int16_t>& frames)
+{
+    std::vector<float> samples;
+    for (std::size_t i = 0; i + 1 < frames.size(); i += 2)
+        samples.push_back((float(frames[i]) + float(frames[i + 1])) / 2);
+    return samples;
+}
+
+static void checkFigures(Verdict& verdict, const std::vector<std::string>& settings)
+{
+    using enum AudioEvent;
+    const ExpectedSound sounds[] = {
+        {{crowdRamLoop, {}, 30, 30}, 770, 0, 0},  {{cheer, {2}}, 960, 0.4f, 7},
+        {{ohShort, {2}}, 520, 0.3f, 2},           {{applause, {2}}, 1970, 0.4f, 5},
+        {{kick, {0, 500, 90}}, 440, 0, 0.05f},    {{bounce, {0, 500, 12}}, 120, 0, 0.08f},
+        {{post, {0, 500, 20}}, 1060, 0, 0.4f},    {{net, {0, 500, 15}}, 3500, 0.015f, 0.3f},
+        {{whistle, {0, 500, 0}}, 3460, 0.02f, 0},
+    };
+    for (const ExpectedSound& sound : sounds)
+    {
+        const SoundFigures figures = measureSound(mono(playEvent(sound.example, settings)), SoundRoom::kRate);
+        const std::string name = sound.example.title();
+        verdict.within(name + ", centre in Hz", figures.centre, sound.centre * 0.7f, sound.centre * 1.3f);
+        if (sound.rise > 0)
+            verdict.within(name + ", rise in s", figures.rise, sound.rise / 2, sound.rise * 2);
+        if (sound.length > 0)
+            verdict.within(name + ", length in s", figures.length, sound.length / 2, sound.length * 2);
+        if (sound.example.event == crowdRamLoop)
+            verdict.within("the crowd's swing in dB", figures.swing, 3, 9);
+    }
+}
+
+static void checkEvents(Verdict& verdict, const std::vector<std::string>& settings)
+{
+    constexpr float kSilence = -70;
+    for (const EventExample& example : eventExamples())
+    {
+        EventStage stage(example, settings);
+        SndInstance* const instance = AUDIO_startEvent(example.event, example.arguments);
+        verdict.that(instance, example.title() + " does not start");
+        stage.room.play(1.2);
+        verdict.that(levelOf(stage.room.heard()) > kSilence, example.title() + " is silent");
+        if (instance)
+            SND_releaseInstance(instance);
+        for (int step = 0; step < 25 * 60 && countLeftOvers() > 0; ++step)
+            stage.room.playStep();
+        verdict.that(countLeftOvers() == 0, example.title() + " leaves records or voices behind");
+    }
+}
+
+static std::int32_t valueOf(const std::string& variable, std::int16_t id)
+{
+    SndHandle handle;
+    SND_bindVariable(handle, {variable, kAudioGroup, id});
+    const auto [object, result] = SND_resolveVariable(handle);
+    return object ? object->value : -1;
+}
+
+static void checkTakes(Verdict& verdict, const std::vector<std::string>& settings)
+{
+    for (const AudioEvent event : {AudioEvent::kick, AudioEvent::pass, AudioEvent::bounce, AudioEvent::cheer})
+    {
+        EventStage stage({event}, settings);
+        const std::string variable = std::string(kAudioEvents[std::size_t(event)].name) + ".take0";
+        int last = -1, repeats = 0;
+        for (int i = 0; i < 30; ++i)
+        {
+            AUDIO_playSfx(event, {0, 500, 50});
+            stage.room.play(event == AudioEvent::cheer ? 10 : 0.5);
+            const int take = valueOf(variable, Forge::exportId(variable));
+            repeats += take == std::exchange(last, take);
+        }
+        verdict.that(repeats == 0, variable + ": a take comes twice running");
+    }
+}
+
+static void checkCrowd(Verdict& verdict, const std::vector<std::string>& settings)
+{
+    const auto listen = [&](int intensity, AudioEvent over, double from, double to)
+    {
+        EventStage stage({AudioEvent::crowdRamLoop, {}, 0, intensity}, settings);
+        AUDIO_holdSfx(AudioEvent::crowdRamLoop);
+        stage.room.play(4);
+        if (over != AudioEvent::count)
+            AUDIO_holdSfx(over);
+        const std::size_t begin = stage.room.length();
+        stage.room.play(to);
+        const SoundFigures figures =
+            measureSound(stage.room.heard(begin + std::size_t(from * SoundRoom::kRate)), SoundRoom::kRate);
+        AUDIO_stopLoops();
+        return figures;
+    };
+    const SoundFigures calm = listen(0, AudioEvent::count, 0, 20),
+                       wild = listen(100, AudioEvent::count, 0, 20);
+    verdict.within("an excited crowd's level over a calm one's in dB", wild.level - calm.level, 6, 20);
+    verdict.within("its centre, times the calm one's", wild.centre / calm.centre, 1.15f, 3);
+    const float plain = listen(50, AudioEvent::count, 1, 6).level,
+                ducked = listen(50, AudioEvent::ducker, 1, 6).level,
+                paused = listen(50, AudioEvent::pause, 1, 2).level;
+    verdict.within("the crowd behind the commentator in dB", ducked - plain, -8, -3);
+    verdict.within("the crowd in a pause in dB", paused, -99, -75);
+}
+
+// Over the ends of the loops: no moment is much softer than its surroundings, no step larger than elsewhere.
+static void checkLoops(Verdict& verdict, const std::vector<std::string>& settings)
+{
+    for (const AudioEvent event : {AudioEvent::crowdRamLoop, AudioEvent::crowdStreamLoop})
+    {
+        EventStage stage({event}, settings);
+        AUDIO_holdSfx(event);
+        stage.room.play(2);
+        const std::size_t begin = stage.room.length();
+        stage.room.play(95);
+        const std::vector<float> samples = stage.room.heard(begin);
+        AUDIO_stopLoops();
+        float step = 0, peak = 0;
+        for (std::size_t i = 1; i < samples.size(); ++i)
+        {
+            step = std::max(step, std::abs(samples[i] - samples[i - 1]));
+            peak = std::max(peak, std::abs(samples[i]));
+        }
+        constexpr std::size_t kPiece = SoundRoom::kRate / 20;
+        float softest = 0;
+        const float level = levelOf(samples);
+        for (std::size_t i = 0; i + kPiece <= samples.size(); i += kPiece)
+            softest = std::max(softest, level - levelOf(std::span(samples).subspan(i, kPiece)));
+        const std::string name(kAudioEvents[std::size_t(event)].name);
+        verdict.within(name + ", its softest moment in dB", -softest, -20, 0);
+        verdict.within(name + ", its largest step, times its peak", step / peak, 0, 0.8f);
+    }
+}
+
+bool checkEventSounds(const std::vector<std::string>& settings)
+{
+    Verdict verdict;
+    checkEvents(verdict, settings);
+    checkFigures(verdict, settings);
+    checkTakes(verdict, settings);
+    checkCrowd(verdict, settings);
+    checkLoops(verdict, settings);
+    return verdict.good();
+}
+
+} // namespace Lab

@@ -1,0 +1,73 @@
+#include "lab/audio/measure.h"
+
+#include "lab/sound/spectrum.h"
+
+namespace Lab
+{
+
+float levelOf(std::span<const float> samples)
+{
+    double sum = 0;
+    for (const float sample : samples)
+        sum += double(sample) * double(sample);
+    return samples.empty()
+               ? -99
+               : float(10 * std::log10(sum / double(samples.size()) / (32767.0 * 32767.0) + 1e-10));
+}
+
+static float centreOf(std::span<const float> samples, int rate)
+{
+    constexpr std::size_t kSize = 1024;
+    double weighted = 0, sum = 0;
+    std::vector<float> padded(samples.begin(), samples.end());
+    padded.resize(std::max(padded.size(), kSize));
+    for (std::size_t begin = 0; begin + kSize <= padded.size(); begin += kSize / 2)
+    {
+        const std::vector<float> levels = spectrum(std::span(padded).subspan(begin, kSize));
+        for (std::size_t i = 1; i < levels.size(); ++i)
+        {
+            const double power = std::pow(10, double(levels[i]) / 10);
+            weighted += power * double(i) * rate / kSize;
+            sum += power;
+        }
+    }
+    return sum > 0 ? float(weighted / sum) : 0;
+}
+
+SoundFigures measureSound(std::span<const float> samples, int rate)
+{
+    SoundFigures figures;
+    figures.level = levelOf(samples);
+    figures.centre = centreOf(samples, rate);
+    float most = 0;
+    for (const float sample : samples)
+        most = std::max(most, std::abs(sample));
+    figures.peak = 20 * std::log10(most / 32767 + 1e-6f);
+
+    // Levels of short pieces: short sounds need finer ones.
+    const auto piece = std::size_t(rate / (samples.size() < std::size_t(rate) * 2 ? 400 : 40));
+    std::vector<float> levels;
+    for (std::size_t begin = 0; begin + piece <= samples.size(); begin += piece)
+        levels.push_back(levelOf(samples.subspan(begin, piece)));
+    if (levels.empty())
+        return figures;
+    const auto loudest = std::ranges::max_element(levels);
+    const auto above = [&](float below)
+    { return [=, top = *loudest](float level) { return level > top - below; }; };
+    const auto first = std::ranges::find_if(levels, above(20)), high = std::ranges::find_if(levels, above(3));
+    const auto last = std::find_if(levels.rbegin(), levels.rend(), above(20)).base();
+    const float unit = float(piece) / float(rate);
+    figures.rise = float(high - first) * unit;
+    figures.length = float(last - first) * unit;
+
+    std::vector<float> halves;
+    for (std::size_t begin = 0; begin + std::size_t(rate) / 2 <= samples.size();
+         begin += std::size_t(rate) / 2)
+        halves.push_back(levelOf(samples.subspan(begin, std::size_t(rate) / 2)));
+    std::ranges::sort(halves);
+    if (halves.size() >= 20)
+        figures.swing = halves[halves.size() * 95 / 100] - halves[halves.size() * 5 / 100];
+    return figures;
+}
+
+} // namespace Lab

@@ -1,0 +1,23 @@
+// Figures by which sounds can be compared with recordings of real ones.
+#pragma once
+
+#include <span>
+#include <vector>
+
+namespace Lab
+{
+
+struct SoundFigures
+{
+    float centre = 0;  // Hz: the power spectrum's centroid
+    float rise = 0;    // seconds from -20 to -3 dB of the loudest moment
+    float length = 0;  // seconds until it is 20 dB below it again
+    float level = -99; // dB below full, over all
+    float peak = -99;
+    float swing = 0; // dB between the soft and the loud half seconds (5th and 95th percentile)
+};
+SoundFigures measureSound(std::span<const float> samples, int rate);
+
+float levelOf(std::span<const float> samples); // dB below full
+
+} // namespace Lab

@@ -1,0 +1,81 @@
+#include "lab/audio/sound_room.h"
+
+#include "audio/control.h"
+#include "platform/loudspeaker.h"
+#include "snd/core/library.h"
+#include "snd/mix/output.h"
+#include "snd/stream/stream.h"
+
+#include <filesystem>
+
+namespace Lab
+{
+
+namespace
+{
+
+class MemoryLoudspeaker : public Loudspeaker
+{
+public:
+    explicit MemoryLoudspeaker(std::vector<std::int16_t>& frames) : m_frames(frames) {}
+    std::uint64_t position() override { return m_frames.size() / 2; }
+    void write(std::span<const std::int16_t> samples) override
+    {
+        m_frames.insert(m_frames.end(), samples.begin(), samples.end());
+    }
+    bool hasClock() const override { return false; }
+
+private:
+    std::vector<std::int16_t>& m_frames;
+};
+
+} // namespace
+
+SoundRoom::SoundRoom()
+{
+    AUDIO_setLoudspeaker([this](int, int) { return std::make_unique<MemoryLoudspeaker>(m_frames); });
+    AUDIO_init();
+}
+
+SoundRoom::~SoundRoom()
+{
+    AUDIO_shutdown();
+    AUDIO_setLoudspeaker({});
+}
+
+void SoundRoom::playStep()
+{
+    constexpr int kUnit = 16; // the mixer works in these
+    SND_finishReading();
+    m_due += kRate / 60.0;
+    const int frames = int(m_due) / kUnit * kUnit;
+    m_due -= frames;
+    SND_renderOutput(frames);
+}
+
+void SoundRoom::play(double seconds)
+{
+    for (int step = 0; step < int(seconds * 60); ++step)
+        playStep();
+}
+
+std::vector<float> SoundRoom::heard(std::size_t begin, std::size_t end) const
+{
+    std::vector<float> samples;
+    for (std::size_t i = begin; i < std::min(end, length()); ++i)
+        samples.push_back((float(m_frames[2 * i]) + float(m_frames[2 * i + 1])) / 2);
+    return samples;
+}
+
+bool saveWav(const std::vector<std::int16_t>& frames, const std::string& file)
+{
+    if (const std::unique_ptr<Loudspeaker> wav = LOUDSPEAKER_file(file, SoundRoom::kRate, 2))
+        wav->write(frames);
+    std::error_code none;
+    const bool whole = std::filesystem::file_size(file, none) == 44 + frames.size() * 2;
+    if (!whole)
+        std::printf("%s cannot be written\n", file.c_str());
+    return whole;
+}
+
+} // namespace Lab
