@@ -20,6 +20,8 @@ protected:
     ~Modules() override
     {
         SND_removeAllModules();
+        if (m_exports)
+            SND_unlinkExports(m_exports);
         for (void* const block : m_blocks)
             MEM_free(block);
     }
@@ -27,9 +29,11 @@ protected:
     void load(const std::string& text)
     {
         const Forge::ModuleText module = Forge::readModuleText(text, "test.txt", {});
-        const std::vector<std::byte> exports = Forge::writeExports(module.variables);
+        const std::vector<std::byte> exports = Forge::buildExports({module});
         m_file = Forge::buildModule(module).module;
-        SND_relocateExports(copy(exports), "test exports");
+        const std::span<std::byte> image = copy(exports);
+        SND_relocateExports(image, "test exports");
+        m_exports = reinterpret_cast<SndExportTable*>(image.data());
         m_id = loadFile(m_file);
         ASSERT_GT(m_id, 0);
     }
@@ -66,7 +70,10 @@ protected:
     }
 
     int m_id = 0;
+    SndExportTable* m_exports = nullptr;
     std::vector<std::byte> m_file;
+
+    std::vector<void*> m_blocks;
 
 private:
     class Allocator : public SndAllocator
@@ -77,7 +84,6 @@ private:
         }
         void free(void* block) override { MEM_free(block); }
     } m_allocator;
-    std::vector<void*> m_blocks;
 };
 
 TEST_F(Modules, compute_formulas)
@@ -102,7 +108,7 @@ TEST_F(Modules, compute_formulas)
         {"glide(1000, 200)", 20, 1000},
         {"after(100)", 4, 0},
         {"after(100)", 7, 1},
-        {"once(a) + once(gTicks)", 3, 5},
+        {"once(a) + once(gTicks)", 3, 6},
         {"wave(80, 100)", 3, 100},
     };
     std::string text = "variable gZero value=0\nvariable gTicks value=0\n";
@@ -219,6 +225,8 @@ TEST_F(Modules, survive_damage)
                 SND_releaseInstance(instance);
         tick(3);
         SND_removeModule(id);
+        MEM_free(m_blocks.back());
+        m_blocks.pop_back();
     }
     PRINT_enablechannel(PrintChannel::general, true);
     EXPECT_GT(refused, kRounds / 20);

@@ -111,7 +111,7 @@ private:
 } // namespace
 
 RecordCheck::RecordCheck(std::span<const std::byte> resident, const SndObject& object, FileParts& parts)
-    : m_resident(resident), m_object(object), m_parts(parts), m_uses(object.recordSize)
+    : m_resident(resident), m_object(object), m_parts(parts)
 {
     constexpr std::size_t kLargest = 65536; // steps hold offsets of 16 bits
     const std::size_t begin = object.recordTemplate.offset();
@@ -120,6 +120,7 @@ RecordCheck::RecordCheck(std::span<const std::byte> resident, const SndObject& o
            "has a record outside the file");
     m_template = resident.subspan(begin, object.recordSize);
     parts.add(begin, object.recordSize);
+    m_uses.resize(object.recordSize);
 }
 
 void RecordCheck::claim(std::size_t begin, BlockSize size)

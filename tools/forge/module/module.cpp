@@ -121,8 +121,7 @@ static std::vector<std::byte> joinFiles(const ModuleFiles& files)
     return all;
 }
 
-// The variables of all modules in one table: a patch may use what another module declares.
-static std::vector<std::byte> buildExports(const std::vector<ModuleText>& modules)
+std::vector<std::byte> buildExports(const std::vector<ModuleText>& modules)
 {
     std::map<std::string, std::int32_t> values;
     for (const ModuleText& module : modules)

@@ -23,5 +23,7 @@ struct ModuleFiles
     std::vector<std::byte> module, streams;
 };
 ModuleFiles buildModule(ModuleText text);
+// The table of exports of all modules: a patch may use what another module declares.
+std::vector<std::byte> buildExports(const std::vector<ModuleText>& modules);
 
 } // namespace Forge

@@ -297,9 +297,10 @@ static void build(const Place& place)
     place.forEachFile("content/sound/banks", ".txt",
                       [&](const std::string& name)
                       {
-                          const BankText bank = readBankText(place.readText(name), name,
-                                                             [&](const std::string& file)
-                                                             { return place.read("content/sound/banks/" + file); });
+                          const BankText bank =
+                              readBankText(place.readText(name), name,
+                                           [&](const std::string& file)
+                                           { return place.read("content/sound/banks/" + file); });
                           place.write("data/audio/" + fs::path(name).stem().string() + ".bnk",
                                       buildBank(bank.samples, bank.sounds));
                       });

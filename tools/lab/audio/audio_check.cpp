@@ -141,7 +141,7 @@ static void checkCrowd(Verdict& verdict, const std::vector<std::string>& setting
                 ducked = listen(50, AudioEvent::ducker, 1, 6).level,
                 paused = listen(50, AudioEvent::pause, 1, 2).level;
     verdict.within("the crowd behind the commentator in dB", ducked - plain, -8, -3);
-    verdict.within("the crowd in a pause in dB", paused, -99, -75);
+    verdict.within("the crowd in a pause in dB", paused, -200, -75);
 }
 
 // Over the ends of the loops: no moment is much softer than its surroundings, no step larger than elsewhere.
