@@ -2,6 +2,7 @@
 
 #include "db/select.h"
 #include "shell/requests/arguments.h"
+#include "system/text.h"
 #include "tm/people/lookups.h"
 #include "tm/people/morale.h"
 #include "tm/people/news.h"
@@ -15,15 +16,25 @@ std::string teamName(int teamId)
     return name.empty() ? "-" : name;
 }
 
-std::string scoreOf(const TM::Fixture& fixture)
+// Fills up with blanks to a number of characters, which printf counts in bytes.
+static std::string padded(std::string text, std::size_t width)
 {
-    std::string score = std::to_string(fixture.homeGoals) + "-" + std::to_string(fixture.awayGoals);
+    const std::size_t length = System::VornString::toWide(text).size();
+    return text.append(width - std::min(width, length), ' ');
+}
+
+// "Spain 2-1 Italy", with what it took.
+static std::string resultText(const TM::Fixture& fixture, std::size_t homeWidth = 0)
+{
+    std::string text = padded(teamName(fixture.homeTeamId), homeWidth) + " " +
+                       std::to_string(fixture.homeGoals) + "-" + std::to_string(fixture.awayGoals) + " " +
+                       teamName(fixture.awayTeamId);
     if (fixture.extraGoal)
-        score += " after extra time";
+        text += ", after extra time";
     if (fixture.homeShootout != fixture.awayShootout)
-        score += " (" + std::to_string(fixture.homeShootout) + "-" + std::to_string(fixture.awayShootout) +
-                 " on penalties)";
-    return score;
+        text += ", " + std::to_string(fixture.homeShootout) + "-" + std::to_string(fixture.awayShootout) +
+                " on penalties";
+    return text;
 }
 
 static std::string dateText(const TM::SeasonDate& date)
@@ -85,9 +96,7 @@ void printKnockouts(int competition)
                 continue;
             if (std::exchange(first, false))
                 std::printf("\n%s\n", name);
-            std::printf("  %s  %-15s %s %s\n", dateText(fixture.date).c_str(),
-                        teamName(fixture.homeTeamId).c_str(), scoreOf(fixture).c_str(),
-                        teamName(fixture.awayTeamId).c_str());
+            std::printf("  %s  %s\n", dateText(fixture.date).c_str(), resultText(fixture, 15).c_str());
         }
     }
 }
@@ -101,12 +110,12 @@ void printTopScorers(std::size_t count)
         rows.SortBy(DB::RowSet::Order::highestFirst, "goals");
         return rows;
     }();
-    std::printf("\nTop scorers\n");
+    std::printf("\nTop scorers                             Goals  Assists  Matches\n");
     for (std::size_t row = 0; row < std::min(count, players.Count()); row++)
-        std::printf("  %-20s %-15s %2d goals, %d assists in %d matches\n",
-                    players.GetStringByName(row, "_name").c_str(),
-                    teamName(players.GetIntByName(row, "teamid")).c_str(), players.GetIntByName(row, "goals"),
-                    players.GetIntByName(row, "assists"), players.GetIntByName(row, "gamesplayed"));
+        std::printf("  %s %s %5d  %7d  %7d\n", padded(players.GetStringByName(row, "_name"), 20).c_str(),
+                    padded(teamName(players.GetIntByName(row, "teamid")), 16).c_str(),
+                    players.GetIntByName(row, "goals"), players.GetIntByName(row, "assists"),
+                    players.GetIntByName(row, "gamesplayed"));
 }
 
 void printFollowedMatches(const CompetitionRun& run, int team)
@@ -115,8 +124,7 @@ void printFollowedMatches(const CompetitionRun& run, int team)
     for (const FollowedMatch& match : run.matches())
     {
         const TM::Fixture& fixture = match.fixture;
-        std::printf("  %s  %s %s %s\n", dateText(fixture.date).c_str(), teamName(fixture.homeTeamId).c_str(),
-                    scoreOf(fixture).c_str(), teamName(fixture.awayTeamId).c_str());
+        std::printf("  %s  %s\n", dateText(fixture.date).c_str(), resultText(fixture).c_str());
         if (!match.missing.empty())
         {
             std::printf("               without");

@@ -7,7 +7,6 @@ namespace Lab
 {
 
 std::string teamName(int teamId);
-std::string scoreOf(const TM::Fixture& fixture); // "2-1", with shoot-out and extra goal
 
 void printTables(int competition); // of all leagues and groups
 void printKnockouts(int competition);
