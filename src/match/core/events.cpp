@@ -66,8 +66,10 @@ static std::size_t payloadOf(GameEvent event)
     case commentaryCue:
     case highlightReel:
     case presentationCue:
-    case cutSceneEnded:
+    case directorCue:
         return kIndexOf<CueEvent>;
+    case sceneCommand:
+        return kIndexOf<SceneCommandEvent>;
     case matchScreenShown:
     case matchScreenClosed:
         return kIndexOf<ScreenEvent>;

@@ -10,6 +10,7 @@
 #include "match/core/refs.h"
 #include "system/vector.h"
 
+#include <array>
 #include <cstdint>
 #include <variant>
 
@@ -34,7 +35,7 @@ enum class GameEvent : std::uint8_t
     shootoutKickOver = 16,
     shotMissed = 17,
     cutSceneStopped = 19,
-    cutSceneEnded = 23,
+    sceneCommand = 23, // to the trophy and whatever else takes part in a cut-scene
     tackleMade = 24,
     matchStarted = 25,
     periodStarted = 26,
@@ -150,8 +151,8 @@ enum class GameEvent : std::uint8_t
     animationCue = 156,
     cameraChosen = 157,
     commentaryCue = 158,
-    sketchAdded = 159,
-    sketchCleared = 160,
+    directorCue = 159, // from a replay's script
+    sketchStarted = 160,
     highlightReel = 161,
     matchScreenShown = 162,
     matchScreenClosed = 163,
@@ -294,9 +295,15 @@ struct CueEvent
     int value = 0;
 };
 
-using EventPayload =
-    std::variant<std::monostate, PlayEvent, ContactEvent, GoalEvent, AwardEvent, BallEvent, FrameHitEvent,
-                 SignalEvent, LineUpEvent, PeriodEvent, ShotMissedEvent, CardEvent, ScreenEvent, CueEvent>;
+struct SceneCommandEvent
+{
+    int type = 0;
+    std::array<int, 3> arguments{};
+};
+
+using EventPayload = std::variant<std::monostate, PlayEvent, ContactEvent, GoalEvent, AwardEvent, BallEvent,
+                                  FrameHitEvent, SignalEvent, LineUpEvent, PeriodEvent, ShotMissedEvent,
+                                  CardEvent, ScreenEvent, CueEvent, SceneCommandEvent>;
 // Each event is posted with one of these payload types, or with none; events.cpp has the table.
 using EventHandler = void (*)(GameEvent event, const EventPayload& payload);
 

@@ -33,17 +33,6 @@ CameraView userOrbitView(Vector3 point)
     return lookFrom(AI_clampToPitch(eye, -kBeyondLines), point, turns(CameraParam::userZoom) * 360);
 }
 
-std::optional<CameraView> CAMERA_viewFromSceneTrack()
-{
-    constexpr float kSceneFar = 45000;
-    Animation::SceneTrack* track = CAMERA_sceneTrack();
-    if (!track)
-        return {};
-    CameraView view = CAMERA_viewOnTrack(*track, track->time());
-    view.far = kSceneFar;
-    return view;
-}
-
 // Stands behind the thrower and swings round him as he aims along the line. The library entry gives the eye's
 // place from him: how far behind, how high, and how far ahead along the line. Written for the near touch
 // line; `side` is -1 to mirror it to the far one.
@@ -126,7 +115,7 @@ std::optional<CameraView> CAMERA_computePlacement(PlacementMode mode)
     case PlacementMode::userOrbit:
         return userOrbitView(point);
     case PlacementMode::sceneTrack:
-        return CAMERA_viewFromSceneTrack();
+        return CAMERA_sceneView();
     case PlacementMode::highBehindGoal:
         return lookFrom({0, 288, goalLine - 720}, point, 16);
     case PlacementMode::besideGoal:

@@ -1,5 +1,6 @@
 #include "pres/camera/sources.h"
 
+#include "pres/cut_scene/engine.h"
 #include "pres/replay/director.h"
 #include "pres/replay/replay_store.h"
 
@@ -19,8 +20,7 @@ DirectorFocus CAMERA_directorFocus()
     return {HIGHLIGHT_replayTarget(), HIGHLIGHT_followsKeeper()};
 }
 
-// Stand-in: waits for the cut-scene engine.
-Animation::SceneTrack* CAMERA_sceneTrack()
+std::optional<CameraView> CAMERA_sceneView()
 {
-    return nullptr;
+    return NIS_cameraView();
 }

@@ -1,7 +1,7 @@
 // What the camera reads from the replay store, the highlight director and the cut-scene engine.
 #pragma once
 
-#include "anim/scene/scene_track.h"
+#include "pres/camera/view.h"
 
 #include <optional>
 
@@ -20,5 +20,5 @@ struct DirectorFocus
 };
 DirectorFocus CAMERA_directorFocus();
 
-// Returns the camera track of the cut-scene that is playing, or null.
-Animation::SceneTrack* CAMERA_sceneTrack();
+// Returns the view of the cut-scene that is playing, or nothing.
+std::optional<CameraView> CAMERA_sceneView();

@@ -21,14 +21,14 @@ void showTrophy(bool shown)
 
 void RMTROPHY_onEvent(GameEvent, const EventPayload& payload)
 {
-    if (const int value = EVENT_read<CueEvent>(payload).value; value == 0 || value == 1)
+    if (const int value = EVENT_read<SceneCommandEvent>(payload).arguments[0]; value == 0 || value == 1)
         showTrophy(value);
 }
 
 void RMTROPHY_init(SGR::ModelSet&, void*)
 {
     gMatchSetup.trophy.transform = Matrix44();
-    EVENT_register(GameEvent::cutSceneEnded, RMTROPHY_onEvent);
+    EVENT_register(GameEvent::sceneCommand, RMTROPHY_onEvent);
 }
 
 void RMTROPHY_render(SGR::ModelSet& set, void*)

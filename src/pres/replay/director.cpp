@@ -208,7 +208,7 @@ bool sketch(int frames)
     if (s_director.framesInCommand == 0)
     {
         SGSM::gSketchPad.Reset();
-        EVENT_post(GameEvent::sketchCleared);
+        EVENT_post(GameEvent::sketchStarted);
         s_director.sketches = planSketches(frames);
         s_director.sketchesDrawn = 0;
         s_director.targetFrame = 0; // counts the frames until the next stroke
@@ -263,7 +263,7 @@ bool runCommand(const DirectorCommand& command)
     case DirectorOperation::sketch:
         return ::sketch(command.first);
     case cue:
-        EVENT_post(GameEvent::sketchAdded, CueEvent{.code = command.first, .value = command.second});
+        EVENT_post(GameEvent::directorCue, CueEvent{.code = command.first, .value = command.second});
         return true;
     default:
         return true;

@@ -49,7 +49,7 @@ enum class DirectorOperation : std::uint32_t
     playFrames = 10, // (frames)
     transition = 11, // (Transition, seconds)
     sketch = 12,     // (frames for each stroke; 0 for the default)
-    cue = 13         // (code, value) posts GameEvent::sketchAdded
+    cue = 13         // (code, value) posts GameEvent::directorCue
 };
 inline constexpr std::uint32_t kDirectorOperations = 14;
 

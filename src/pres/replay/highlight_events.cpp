@@ -5,6 +5,7 @@
 #include "match/core/actors.h"
 #include "match/core/events.h"
 #include "match/core/search.h"
+#include "pres/replay/replay_store.h"
 
 #include <numeric>
 
@@ -22,10 +23,11 @@ constexpr std::uint32_t kOfBothSides = maskOf(ballOut, foul, wildSave, parry, ca
 
 HighlightEventList s_history;
 
+// Counts recorded time only, so that a long celebration doesn't outdate what led to the goal.
 bool isFresh(const HighlightEvent& event)
 {
     constexpr float kLostPerFrame = 0.3f;
-    return float(match().state.clock.frame - event.frame) * kLostPerFrame < float(event.priority);
+    return float(REPLAY_getNewestFrame() - event.frame) * kLostPerFrame < float(event.priority);
 }
 
 void addKind(HighlightEvent& event, MomentKind kind)

@@ -1,6 +1,7 @@
 #include "pres/replay/replay_store.h"
 
 #include "match/core/events.h"
+#include "match/core/match.h"
 #include "render/match/frame_capture.h"
 
 namespace
@@ -60,6 +61,11 @@ bool REPLAY_isRecording()
 int REPLAY_getFrameCount()
 {
     return store().ring.records() + 1;
+}
+
+int REPLAY_getNewestFrame()
+{
+    return REPLAY_getFrameCount() > 0 ? store().ring.newest().frame : match().state.clock.frame;
 }
 
 void REPLAY_copyRecent(int frames, ReplayClip& clip)

@@ -15,6 +15,8 @@ void REPLAY_setSuspended(bool suspended);
 bool REPLAY_isRecording();
 // Returns the number of recorded states.
 int REPLAY_getFrameCount();
+// Returns the match clock's frame of the newest recorded state, or the present one if there is none.
+int REPLAY_getNewestFrame();
 // Fills the clip with the newest states, at most that many.
 void REPLAY_copyRecent(int frames, ReplayClip& clip);
 

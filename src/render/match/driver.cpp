@@ -4,6 +4,7 @@
 #include "match/core/events.h"
 #include "match/flow/flow.h"
 #include "pres/camera/camera.h"
+#include "pres/transition/transition.h"
 #include "render/frame/configuration.h"
 #include "render/frame/overlays.h"
 #include "render/frame/screen_quads.h"
@@ -134,6 +135,7 @@ void RM_render()
     SGSM_renderScene(*s_matchScene);
     RMPLAYER_drawDebug();
     SGR_selectViewPort(kFullScreenViewPort);
+    TRANSITION_update();
     printPerformance();
 }
 

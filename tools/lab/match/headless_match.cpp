@@ -6,6 +6,7 @@
 #include "match/core/events.h"
 #include "match/core/match.h"
 #include "pres/camera/camera.h"
+#include "pres/cut_scene/engine.h"
 #include "pres/replay/replay_moments.h"
 #include "pres/replay/replay_store.h"
 #include "system/settings.h"
@@ -31,14 +32,20 @@ std::unique_ptr<HeadlessMatch> HeadlessMatch::enterPrepared(Presentation present
     PRES_reloadDataFiles(); // also waits for the files that the match has asked for
     CAMERA_initForMatch();
     if (presentation == Presentation::full)
+    {
         REPLAY_openForMatch();
+        NIS_createEngine();
+    }
     return std::unique_ptr<HeadlessMatch>(new HeadlessMatch(presentation));
 }
 
 HeadlessMatch::~HeadlessMatch()
 {
     if (m_presentation == Presentation::full)
+    {
+        NIS_destroyEngine();
         REPLAY_closeForMatch();
+    }
     CAMERA_switchOff();
     BESIM_endMatch();
     EVENT_clearAll();

@@ -4,6 +4,7 @@
 #include "lab/expect.h"
 #include "lab/lab.h"
 #include "lab/replay/replay_check.h"
+#include "lab/replay/strip.h"
 #include "lab/view/shown_match.h"
 #include "match/core/match.h"
 #include "pres/camera/camera.h"
@@ -16,41 +17,12 @@ namespace Lab
 namespace
 {
 
-// Collects pictures in rows, as a contact sheet.
-class Strip
-{
-public:
-    static constexpr int kWidth = 480, kHeight = 270, kColumns = 6;
-
-    void add(const Forge::Picture& picture)
-    {
-        if (m_tiles % kColumns == 0)
-        {
-            m_sheet.width = kColumns * kWidth;
-            m_sheet.height += kHeight;
-            m_sheet.pixels.resize(std::size_t(m_sheet.width * m_sheet.height));
-        }
-        Forge::pastePicture(m_sheet, picture, m_tiles % kColumns * kWidth, m_tiles / kColumns * kHeight);
-        m_tiles++;
-    }
-    void endRow()
-    {
-        while (m_tiles % kColumns != 0)
-            m_tiles++;
-    }
-    const Forge::Picture& sheet() const { return m_sheet; }
-
-private:
-    Forge::Picture m_sheet{};
-    int m_tiles = 0;
-};
-
 // Plays until a replay begins, and draws it in pictures that are `apart` steps from one another.
 bool drawReplays(const Arguments& arguments)
 {
     constexpr int kLongestMatch = 100000;
-    std::vector<std::string> settings = {"HALF_SECONDS=120", "DISPLAY/WIDTH=" + std::to_string(Strip::kWidth),
-                                         "DISPLAY/HEIGHT=" + std::to_string(Strip::kHeight)};
+    std::vector<std::string> settings = Strip::settings();
+    settings.push_back("HALF_SECONDS=120");
     std::ranges::copy(arguments.settings(), std::back_inserter(settings));
     const auto seed = std::uint32_t(arguments.number("--seed", 1));
     const auto shown =
@@ -68,7 +40,7 @@ bool drawReplays(const Arguments& arguments)
         const int script = HIGHLIGHT_currentScript();
         if (!REPLAY_isPlaying() || script < 0 || int(HIGHLIGHT_scripts()[std::size_t(script)].key) != key)
         {
-            if (played && !REPLAY_isPlaying() && strip.sheet().height > 0)
+            if (played && !REPLAY_isPlaying() && !strip.isEmpty())
             {
                 strip.endRow();
                 replays++;
@@ -81,7 +53,7 @@ bool drawReplays(const Arguments& arguments)
         if (inReplay % apart == 0)
             strip.add(shown->picture());
     }
-    return strip.sheet().height > 0 && Forge::writePicture(strip.sheet(), arguments.value("--png"));
+    return !strip.isEmpty() && Forge::writePicture(strip.sheet(), arguments.value("--png"));
 }
 
 int showReplay(const Arguments& arguments)

@@ -102,9 +102,15 @@ void ShownMatch::draw(const std::optional<FixedView>& view, float fraction)
     SGR_endFrame();
 }
 
-Forge::Picture ShownMatch::picture(const std::optional<FixedView>& view, float fraction)
+Forge::Picture ShownMatch::picture(const std::optional<FixedView>& view, float fraction,
+                                   const std::function<void()>& overlay)
 {
-    return captureFrame([&] { renderView(view, fraction); });
+    return captureFrame(
+        [&]
+        {
+            renderView(view, fraction);
+            overlay();
+        });
 }
 
 } // namespace Lab

@@ -45,7 +45,10 @@ public:
     // `fraction` is the moment between the last two steps, from 0 to 1.
     void draw(const std::optional<FixedView>& view = {}, float fraction = 1);
     // The same, and returns the picture. The projection and the match set-up stay as they were drawn.
-    Forge::Picture picture(const std::optional<FixedView>& view = {}, float fraction = 1);
+    // `overlay` draws on top.
+    Forge::Picture picture(
+        const std::optional<FixedView>& view = {}, float fraction = 1,
+        const std::function<void()>& overlay = [] {});
 
 private:
     explicit ShownMatch(Presentation presentation) : m_presentation(presentation) {}

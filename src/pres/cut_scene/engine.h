@@ -1,0 +1,39 @@
+// Plays cut-scenes with the match's own players: walk-outs, celebrations, cards, injuries. The match's flow
+// chooses a script, loads it and starts it; meanwhile the match is frozen. It runs in the match's step, with
+// or without a screen. The scenes are written in content/scenes.
+#pragma once
+
+#include "match/core/presentation.h"
+#include "pres/camera/view.h"
+
+#include <optional>
+#include <string>
+
+// Fill the match's hooks, and empty them again. Call at match entry and at the match's end.
+void NIS_createEngine();
+void NIS_destroyEngine();
+
+// Call once a step.
+void NIS_update();
+
+CutSceneState NIS_getState();
+// Prepares the script. Returns false if another one is busy, or if there is no such script.
+bool NIS_queueScript(const CutSceneEntry& script);
+// Starts the script that is ready, and freezes the match. With `hold` it begins anew until NIS_stop() is
+// called.
+bool NIS_forceStart(bool hold);
+void NIS_stop();
+// Lets the bodies go when the scene is over. The next restart puts the players back into their places.
+void NIS_restorePlayers();
+
+// Returns nothing while no scene plays.
+std::optional<CameraView> NIS_cameraView();
+
+// What is on, for checks: the script, the shot, and the frame within it.
+struct SceneMoment
+{
+    std::string script, shot;
+    int frame = 0;
+    std::vector<int> cast; // numbers of bodies (MatchActors); -1 for a role without a person
+};
+SceneMoment NIS_currentMoment();

@@ -1,0 +1,236 @@
+#include "pres/transition/transition.h"
+
+#include "file/files.h"
+#include "match/core/events.h"
+#include "qvgl/state/screen_grab.h"
+#include "render/frame/immediate.h"
+#include "render/frame/projection.h"
+#include "render/frame/renderer.h"
+#include "system/memory.h"
+#include "system/print.h"
+#include "system/settings.h"
+#include "system/timer.h"
+#include "system/ugroup.h"
+
+namespace
+{
+
+using System::UGroup;
+
+constexpr int kTransitionVariants = 2, kPlainCue = 6;
+
+struct TransitionFile
+{
+    Transition kind;
+    int variant;
+    const char* name;
+    int cue = kPlainCue; // for the listeners of GameEvent::transitionStarted
+};
+constexpr TransitionFile kTransitionFiles[] = {{Transition::fadeFromBlack, 0, "Fade_From_Black"},
+                                               {Transition::fadeToBlack, 0, "Fade_To_Black"},
+                                               {Transition::fadeToReplay, 0, "Fade_To_Black"},
+                                               {Transition(4), 0, "CrossFade"},
+                                               {Transition::wipe, 0, "Simple_Wipe"},
+                                               {Transition(6), 0, "Fade_To_Black"},
+                                               {Transition(7), 0, "team_home_wipe", 2},
+                                               {Transition(7), 1, "team_away_wipe", 3},
+                                               {Transition(8), 0, "vorn_logo"},
+                                               {Transition(9), 0, "vorn_logo"},
+                                               {Transition(10), 0, "vorn_logo"},
+                                               {Transition::competitionLogo, 0, "vorn_logo", 0},
+                                               {Transition(12), 0, "Fade_To_Black"},
+                                               {Transition::teamLogo, 0, "team_home_wipe", 2},
+                                               {Transition::teamLogo, 1, "team_away_wipe", 3},
+                                               {Transition::fadeFromHighlights, 0, "Fade_From_Black"},
+                                               {Transition(15), 0, "team_home_wipe", 2},
+                                               {Transition(16), 0, "team_away_wipe", 3},
+                                               {Transition(17), 0, "Fade_From_White"},
+                                               {Transition(18), 0, "Fade_To_White"},
+                                               {Transition::spiral, 0, "spiral", 0},
+                                               {Transition::squares, 0, "squares"}};
+
+struct TransitionCell
+{
+    const UGroup* tree = nullptr;
+    int cue = kPlainCue;
+};
+
+// The records of a tree, found by two letters and a number.
+template<class Value>
+std::span<const Value> valuesOf(const UGroup& group, std::string_view letters, int number = 0)
+{
+    const auto* const data = group.FindData(UGROUP_id(letters) | std::uint32_t(number));
+    return data ? data->values<Value>() : std::span<const Value>();
+}
+
+struct TransitionHead
+{
+    std::int32_t objects, frames, animatedVertices;
+};
+struct TransitionMesh
+{
+    std::int32_t textured, texture, coloured, screenGrab, faces;
+};
+
+struct RunningTransition
+{
+    const UGroup* tree = nullptr;
+    TransitionHead head{};
+    int startTicks = 0;
+};
+
+std::map<std::string, LoadedFile> s_transitionFiles;
+std::array<std::array<TransitionCell, kTransitionVariants>, kTransitionKinds> s_transitions;
+RunningTransition s_transition;
+
+const UGroup* loadTree(const std::string& name)
+{
+    LoadedFile& file = s_transitionFiles[name];
+    if (!file)
+    {
+        const std::string path = "data/Effects/" + name + ".tvb";
+        file = APP_loadfile("Effects", path, {.alignment = 16});
+        if (!file)
+            PRINT_message("TRANSITION_loadTextures - %s is missing\n", path.c_str());
+    }
+    if (!file)
+        return nullptr;
+    const UGroup* const tree = UGroup::Relocate({static_cast<std::byte*>(file.data), file.size}, name);
+    return tree && !valuesOf<TransitionHead>(*tree, "GLOB").empty() ? tree : nullptr;
+}
+
+// All indices are checked here, so a damaged file draws less instead of reading elsewhere.
+void drawMesh(const UGroup& mesh, int frame)
+{
+    const auto user = valuesOf<TransitionMesh>(mesh, "USER");
+    const auto corners = valuesOf<std::int32_t>(mesh, "VTFA"),
+               uvCorners = valuesOf<std::int32_t>(mesh, "UVFA"),
+               colourCorners = valuesOf<std::int32_t>(mesh, "CO");
+    const auto points = valuesOf<Vector3>(mesh, "VT");
+    const auto uvs = valuesOf<TexCoord>(mesh, "UVUV");
+    const auto colours = valuesOf<std::uint32_t>(mesh, "COLR");
+    const auto alphas = valuesOf<float>(mesh, "ALPH");
+    if (user.empty())
+        return;
+    const auto at = [](const auto& values, const auto& indices, std::size_t corner, auto otherwise)
+    {
+        const std::size_t index = corner < indices.size() ? std::size_t(indices[corner]) : values.size();
+        return index < values.size() ? values[index] : otherwise;
+    };
+    const float alpha =
+        std::size_t(frame) < alphas.size() ? std::clamp(alphas[std::size_t(frame)], 0.0f, 1.0f) : 1;
+    if (alpha <= 0)
+        return;
+    if (user[0].screenGrab)
+        SGR_useScreenGrabTexture();
+    else
+        SGR_setTexture(nullptr);
+    SGR_beginPrim(PrimitiveKind::triangles);
+    for (std::size_t corner = 0; corner < corners.size(); corner++)
+    {
+        SGR_setTexCoord(user[0].textured ? at(uvs, uvCorners, corner, TexCoord()) : TexCoord());
+        const std::uint32_t colour = user[0].coloured && !user[0].screenGrab
+                                         ? at(colours, colourCorners, corner, 0xFFFFFFFF)
+                                         : 0xFFFFFFFF;
+        SGR_setColour((colour & 0xFFFFFF) | std::uint32_t(255 * alpha) << 24);
+        SGR_addVertex(at(points, corners, corner, Vector3()));
+    }
+    SGR_endPrim();
+}
+
+void drawFrame(const UGroup& tree, const TransitionHead& head, int frame)
+{
+    const auto camera = valuesOf<float>(tree, "CAMR");
+    if (camera.size() < 19)
+        return;
+    Matrix44 view;
+    std::memcpy(view.m, camera.data(), sizeof view.m);
+    const Matrix44 keptView = SGR_getViewMatrix();
+    const Perspective kept = SGR_getPerspective();
+    SGR_setScreenSpace(false);
+    SGR_setWidescreen(false); // the models are made to fill a 4:3 picture, whatever the screen's shape
+    SGR_setImmediateMatrix(Matrix44());
+    SGR_setDepthWrite(true);
+    SGR_setDepthTest(true);
+    SGR_setAlphaTest(true);
+    SGR_setBlendMode(BlendMode::alpha);
+    SGR_setCullEnable(false);
+    for (int object = 0; object < head.objects; object++)
+    {
+        const UGroup* const model = tree.FindGroup(UGROUP_id("MO") | std::uint32_t(object));
+        const auto matrix = model ? valuesOf<float>(*model, "MD", frame) : std::span<const float>();
+        if (matrix.size() < 16)
+            continue;
+        Matrix44 world;
+        std::memcpy(world.m, matrix.data(), sizeof world.m);
+        SGR_setViewMatrix(MAT4_multiply(world, view));
+        SGR_setPerspective({camera[18], camera[16], camera[17]});
+        for (const UGroup& mesh : model->groups())
+            drawMesh(mesh, frame);
+    }
+    SGR_setWidescreen(VAR_getint("OPTIONS/WIDESCREEN"));
+    SGR_setViewMatrix(keptView);
+    SGR_setPerspective(kept);
+}
+
+} // namespace
+
+void TRANSITION_loadTextures()
+{
+    TRANSITION_purgeTextures();
+    for (const TransitionFile& file : kTransitionFiles)
+        s_transitions[std::size_t(file.kind)][std::size_t(file.variant)] = {loadTree(file.name), file.cue};
+}
+
+void TRANSITION_purgeTextures()
+{
+    TRANSITION_stop();
+    s_transitions = {};
+    for (auto& [name, file] : s_transitionFiles)
+        MEM_free(file.data);
+    s_transitionFiles.clear();
+}
+
+void TRANSITION_start(Transition kind, int variant)
+{
+    const auto number = std::size_t(kind);
+    if (VAR_getint("DISABLE_TRANSITIONS") || number >= s_transitions.size())
+        return;
+    TRANSITION_stop();
+    const TransitionCell& own = s_transitions[number][std::size_t(variant != 0)];
+    const TransitionCell& cell = own.tree ? own : s_transitions[number][0];
+    if (!cell.tree)
+        return;
+    constexpr int kGrabWidth = 1024, kGrabHeight = 512;
+    SGR_requestScreenGrabAt(kGrabWidth, kGrabHeight);
+    EVENT_post(GameEvent::transitionStarted, CueEvent{.code = cell.cue});
+    s_transition = {cell.tree, valuesOf<TransitionHead>(*cell.tree, "GLOB")[0], int(TIMER_getticks())};
+}
+
+void TRANSITION_update()
+{
+    if (!s_transition.tree)
+        return;
+    const int frame = (int(TIMER_getticks()) - s_transition.startTicks) * 60 / TIMER_getfrequency();
+    if (frame >= s_transition.head.frames)
+        return TRANSITION_stop();
+    SGR_clearDepth();
+    drawFrame(*s_transition.tree, s_transition.head, frame);
+}
+
+void TRANSITION_draw(Transition kind, int variant, int frame)
+{
+    const TransitionCell& cell = s_transitions[std::size_t(kind)][std::size_t(variant != 0)];
+    if (cell.tree)
+        drawFrame(*cell.tree, valuesOf<TransitionHead>(*cell.tree, "GLOB")[0], frame);
+}
+
+void TRANSITION_stop()
+{
+    s_transition = {};
+}
+
+bool TRANSITION_isRunning()
+{
+    return s_transition.tree != nullptr;
+}

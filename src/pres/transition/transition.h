@@ -1,0 +1,21 @@
+// Short full-screen animations between two shots: fades, wipes, a logo. Most begin with a copy of the old
+// picture, which is folded, wiped or faded away over the new one. They are small animated models
+// (data/Effects/*.tvb), made by `forge transitions`.
+#pragma once
+
+#include "match/core/presentation.h"
+
+inline constexpr int kTransitionKinds = 21;
+
+// Load the files for a match, and release them. Without a file a transition shows nothing.
+void TRANSITION_loadTextures();
+void TRANSITION_purgeTextures();
+
+// Starts a transition in place of one that runs. Does nothing if the setting DISABLE_TRANSITIONS is set.
+void TRANSITION_start(Transition kind, int variant);
+// Draws the present frame over the picture. Call while a frame is open.
+void TRANSITION_update();
+// Draws one frame of a transition that does not run, over the last screen grab.
+void TRANSITION_draw(Transition kind, int variant, int frame);
+void TRANSITION_stop();
+bool TRANSITION_isRunning();

@@ -1,0 +1,338 @@
+// Makes the transitions between two shots: small animated models that fill the screen for half a second. Most
+// begin with a copy of the old picture (the "grab") and uncover the new one.
+
+#include "forge/forge.h"
+#include "forge/tree/tree_writer.h"
+#include "system/angle.h"
+#include "system/matrix.h"
+#include "system/ugroup.h"
+
+namespace
+{
+
+constexpr std::uint32_t kBlack = 0xFF000000, kWhite = 0xFFF4F6F8, kInk = 0xFF101C2C, kGreen = 0xFF2FA36B;
+// The camera stands at the origin and sees a 4:3 picture of this size at a distance of 1.
+constexpr float kHalfWidth = 1, kHalfHeight = 0.75f;
+
+struct Uv
+{
+    float u = 0, v = 0;
+};
+
+struct Mesh
+{
+    bool grab = false;
+    std::vector<Vector3> points;
+    std::vector<Uv> uvs;
+    std::vector<std::uint32_t> colours;
+    std::vector<std::int32_t> corners;
+    std::vector<float> alphas; // by frame; none: always opaque
+
+    void addFace(std::array<std::int32_t, 3> face)
+    {
+        corners.insert(corners.end(), face.begin(), face.end());
+    }
+    // The corners go round; `depth` is above 0 and below 1 for what lies before the rest.
+    void addQuad(const std::array<Vector3, 4>& quad, std::uint32_t colour)
+    {
+        const auto first = std::int32_t(points.size());
+        for (const Vector3 point : quad)
+        {
+            points.push_back(point);
+            uvs.push_back({0.5f + point.x / (2 * kHalfWidth), 0.5f - point.y / (2 * kHalfHeight)});
+            colours.push_back(colour);
+        }
+        addFace({first, first + 1, first + 2});
+        addFace({first, first + 2, first + 3});
+    }
+};
+
+struct Model
+{
+    std::vector<Matrix44> motion; // by frame
+    std::vector<Mesh> meshes;
+};
+
+std::array<Vector3, 4> rectangle(float left, float bottom, float right, float top, float depth = 1)
+{
+    return {{{left, bottom, -depth}, {right, bottom, -depth}, {right, top, -depth}, {left, top, -depth}}};
+}
+
+// Reaches a little beyond the picture's edges.
+std::array<Vector3, 4> wholePicture(float depth = 1)
+{
+    return rectangle(-kHalfWidth, -kHalfHeight, kHalfWidth, kHalfHeight, depth);
+}
+
+float ease(float share)
+{
+    share = std::clamp(share, 0.0f, 1.0f);
+    return share * share * (3 - 2 * share);
+}
+
+// Returns 0 before the first frame, 1 after the second, and a smooth change between them.
+float between(int frame, int first, int last)
+{
+    return ease(float(frame - first) / float(last - first));
+}
+
+template<class Value>
+auto overFrames(int frames, Value value)
+{
+    std::vector<decltype(value(0))> values;
+    for (int frame = 0; frame < frames; frame++)
+        values.push_back(value(frame));
+    return values;
+}
+
+Model still(int frames, Mesh mesh)
+{
+    return {overFrames(frames, [](int) { return Matrix44(); }), {std::move(mesh)}};
+}
+
+Mesh picture(std::vector<float> alphas = {})
+{
+    Mesh mesh{.grab = true, .alphas = std::move(alphas)};
+    mesh.addQuad(wholePicture(), kWhite);
+    return mesh;
+}
+
+Mesh panel(const std::array<Vector3, 4>& quad, std::uint32_t colour, std::vector<float> alphas = {})
+{
+    Mesh mesh{.alphas = std::move(alphas)};
+    mesh.addQuad(quad, colour);
+    return mesh;
+}
+
+Matrix44 shifted(float x, float y)
+{
+    Matrix44 matrix;
+    matrix.SetTranslation(x, y, 0);
+    return matrix;
+}
+
+using Models = std::vector<Model>;
+
+Models fadeFrom(std::uint32_t colour)
+{
+    constexpr int kFrames = 30;
+    return {
+        still(kFrames, panel(wholePicture(), colour,
+                             overFrames(kFrames, [](int frame) { return 1 - between(frame, 4, kFrames); })))};
+}
+
+// The old picture darkens, and the new one appears out of the dark.
+Models fadeTo(std::uint32_t colour)
+{
+    constexpr int kFrames = 26, kDark = 11, kLight = 14;
+    return {
+        still(kFrames, picture(overFrames(kFrames, [](int frame) { return frame < kDark ? 1.0f : 0.0f; }))),
+        still(kFrames, panel(wholePicture(0.99f), colour,
+                             overFrames(kFrames,
+                                        [](int frame) {
+                                            return frame < kLight ? between(frame, 0, kDark)
+                                                                  : 1 - between(frame, kLight, kFrames);
+                                        })))};
+}
+
+Models crossFade()
+{
+    constexpr int kFrames = 24;
+    return {still(kFrames,
+                  picture(overFrames(kFrames, [](int frame) { return 1 - between(frame, 0, kFrames); })))};
+}
+
+// The old picture leaves to one side, with bands of the colours at its edge. `way` is 1 to the right.
+Models wipe(float way, std::span<const std::uint32_t> bands)
+{
+    constexpr int kFrames = 30;
+    constexpr float kBand = 0.16f, kSlant = 0.22f;
+    const auto slide =
+        overFrames(kFrames, [&](int frame)
+                   { return shifted(way * (2 * kHalfWidth + 1.2f) * between(frame, 1, kFrames), 0); });
+    Models models = {{slide, {picture()}}};
+    Mesh edge;
+    float inner = -way * (kHalfWidth - 0.02f);
+    for (const std::uint32_t colour : bands)
+    {
+        const float outer = inner - way * kBand;
+        edge.addQuad({{{inner - kSlant * way, -kHalfHeight, -0.98f},
+                       {outer - kSlant * way, -kHalfHeight, -0.98f},
+                       {outer + kSlant * way, kHalfHeight, -0.98f},
+                       {inner + kSlant * way, kHalfHeight, -0.98f}}},
+                     colour);
+        inner = outer;
+    }
+    models.push_back({slide, {edge}});
+    return models;
+}
+
+// Tiles of the old picture turn away, one diagonal after the other.
+Models squares()
+{
+    constexpr int kFrames = 36, kColumns = 8, kRows = 6, kTurnFrames = 14;
+    constexpr float kSide = 2 * kHalfWidth / kColumns;
+    Models models;
+    for (int row = 0; row < kRows; row++)
+        for (int column = 0; column < kColumns; column++)
+        {
+            const float x = -kHalfWidth + kSide * float(column), y = -kHalfHeight + kSide * float(row);
+            const Vector3 centre{x + kSide / 2, y + kSide / 2, 0};
+            const int begins = (kFrames - kTurnFrames) * (column + row) / (kColumns + kRows - 2);
+            Mesh tile{.grab = true};
+            tile.addQuad(rectangle(x, y, x + kSide, y + kSide), kWhite);
+            Model& model = models.emplace_back();
+            model.meshes = {tile};
+            model.motion = overFrames(kFrames,
+                                      [&](int frame)
+                                      {
+                                          const float size = 1 - between(frame, begins, begins + kTurnFrames);
+                                          return Matrix44::Compose({size, size, 1}, {}, centre * (1 - size));
+                                      });
+        }
+    return models;
+}
+
+// The old picture spins away into the centre.
+Models spiral()
+{
+    constexpr int kFrames = 34;
+    const auto motion = overFrames(kFrames,
+                                   [](int frame)
+                                   {
+                                       const float share = between(frame, 1, kFrames);
+                                       const auto [sine, cosine] = MATH_sincos(share * 0.9f);
+                                       const float size = (1 - share) * (1 - share);
+                                       Matrix44 matrix;
+                                       matrix[0][0] = matrix[1][1] = size * cosine;
+                                       matrix[0][1] = size * sine;
+                                       matrix[1][0] = -size * sine;
+                                       return matrix;
+                                   });
+    return {{motion, {picture()}}};
+}
+
+// The strokes of the letters V, O, R and N, in a box of 4 by 5.
+constexpr std::array<std::array<std::array<float, 4>, 5>, 4> kLetterStrokes = {
+    {{{{0, 5, 2, 0}, {2, 0, 4, 5}}},
+     {{{0, 0, 0, 5}, {0, 5, 4, 5}, {4, 5, 4, 0}, {4, 0, 0, 0}}},
+     {{{0, 0, 0, 5}, {0, 5, 4, 5}, {4, 5, 4, 2.4f}, {4, 2.4f, 0, 2.4f}, {1.6f, 2.4f, 4, 0}}},
+     {{{0, 0, 0, 5}, {0, 5, 4, 0}, {4, 0, 4, 5}}}}};
+
+void addStroke(Mesh& mesh, Vector3 from, Vector3 to, float width, std::uint32_t colour)
+{
+    const Vector3 way = VEC3_scaletolength(to - from, width / 2), across{-way.y, way.x, 0};
+    from = from - way;
+    to += way;
+    mesh.addQuad({{from - across, to - across, to + across, from + across}}, colour);
+}
+
+// A panel with the name crosses the screen. It covers everything for a moment, and the new picture follows.
+Models logo()
+{
+    constexpr int kFrames = 40, kCovered = 16, kUncovers = 24;
+    constexpr float kScale = 0.055f, kSpacing = 6.2f, kStroke = 0.05f, kAway = 2.7f;
+    const auto slide = overFrames(kFrames,
+                                  [&](int frame)
+                                  {
+                                      return shifted(-kAway * (1 - between(frame, 0, kCovered)) +
+                                                         kAway * between(frame, kUncovers, kFrames),
+                                                     0);
+                                  });
+    Mesh back;
+    constexpr float kSlant = 0.25f;
+    const auto slanted = [&](float left, float right, float depth)
+    {
+        return std::array<Vector3, 4>{{{left - kSlant, -kHalfHeight, -depth},
+                                       {right - kSlant, -kHalfHeight, -depth},
+                                       {right + kSlant, kHalfHeight, -depth},
+                                       {left + kSlant, kHalfHeight, -depth}}};
+    };
+    back.addQuad(slanted(-1.3f, 1.3f, 0.97f), kInk);
+    back.addQuad(slanted(-1.36f, -1.3f, 0.97f), kGreen);
+    back.addQuad(slanted(1.3f, 1.36f, 0.97f), kGreen);
+    Mesh name;
+    for (std::size_t letter = 0; letter < kLetterStrokes.size(); letter++)
+        for (const auto& [fromX, fromY, toX, toY] : kLetterStrokes[letter])
+            if (fromX != toX || fromY != toY)
+            {
+                const auto place = [&](float x, float y)
+                {
+                    const float left = (float(letter) - 1.5f) * kSpacing - 2;
+                    return Vector3{(left + x) * kScale, (y - 2.5f) * kScale, -0.96f};
+                };
+                addStroke(name, place(fromX, fromY), place(toX, toY), kStroke, kWhite);
+            }
+    return {still(kFrames,
+                  picture(overFrames(kFrames, [](int frame) { return frame < kCovered ? 1.0f : 0.0f; }))),
+            {slide, {back}},
+            {slide, {name}}};
+}
+
+std::uint32_t idOf(std::string_view letters, std::size_t number = 0)
+{
+    return UGROUP_id(letters) | std::uint32_t(number);
+}
+
+std::vector<std::byte> compile(const Models& models)
+{
+    Forge::TreeGroup root;
+    const std::int32_t head[] = {std::int32_t(models.size()), std::int32_t(models[0].motion.size()), 0};
+    root.add<std::int32_t>(idOf("GLOB"), head);
+    std::array<float, 19> camera{};
+    const Matrix44 view;
+    std::memcpy(camera.data(), view.m, sizeof view.m);
+    camera[16] = 0.1f; // near
+    camera[17] = 10;
+    camera[18] = 90; // degrees
+    root.add<float>(idOf("CAMR"), camera);
+    for (std::size_t number = 0; number < models.size(); number++)
+    {
+        Forge::TreeGroup& object = root.groups.emplace_back();
+        object.id = idOf("MO", number);
+        for (std::size_t frame = 0; frame < models[number].motion.size(); frame++)
+            object.add<Matrix44>(idOf("MD", frame), std::span(&models[number].motion[frame], 1));
+        for (const Mesh& mesh : models[number].meshes)
+        {
+            Forge::TreeGroup& group = object.groups.emplace_back();
+            group.id = idOf("ME", object.groups.size() - 1);
+            const std::int32_t user[] = {1, -1, 1, mesh.grab, std::int32_t(mesh.corners.size() / 3)};
+            group.add<std::int32_t>(idOf("USER"), user);
+            group.add<std::int32_t>(idOf("VTFA"), mesh.corners);
+            group.add<std::int32_t>(idOf("UVFA"), mesh.corners);
+            group.add<std::int32_t>(idOf("CO"), mesh.corners);
+            group.add<std::uint32_t>(idOf("COLR"), mesh.colours);
+            group.add<Uv>(idOf("UVUV"), mesh.uvs);
+            group.add<Vector3>(idOf("VT"), mesh.points);
+            if (!mesh.alphas.empty())
+                group.add<float>(idOf("ALPH"), mesh.alphas);
+        }
+    }
+    return Forge::writeTree(root);
+}
+
+void buildTransitions(const Forge::Place& place)
+{
+    constexpr std::uint32_t kPlainBands[] = {kWhite, kGreen, kInk}, kHomeBands[] = {kGreen, kWhite, kGreen},
+                            kAwayBands[] = {kInk, kWhite, kInk};
+    const std::pair<const char*, Models> transitions[] = {{"Fade_From_Black", fadeFrom(kBlack)},
+                                                          {"Fade_To_Black", fadeTo(kBlack)},
+                                                          {"Fade_From_White", fadeFrom(kWhite)},
+                                                          {"Fade_To_White", fadeTo(kWhite)},
+                                                          {"CrossFade", crossFade()},
+                                                          {"Simple_Wipe", wipe(-1, kPlainBands)},
+                                                          {"team_home_wipe", wipe(1, kHomeBands)},
+                                                          {"team_away_wipe", wipe(-1, kAwayBands)},
+                                                          {"squares", squares()},
+                                                          {"spiral", spiral()},
+                                                          {"vorn_logo", logo()}};
+    for (const auto& [name, models] : transitions)
+        place.write(std::string("data/Effects/") + name + ".tvb", compile(models));
+}
+
+const Forge::Registration kTransitions({.name = "transitions",
+                                        .summary = "the fades and wipes between two shots",
+                                        .sources = {},
+                                        .build = buildTransitions});
+
+} // namespace
