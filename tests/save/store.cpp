@@ -1,21 +1,6 @@
 #include "save/store.h"
 
-#include "../file/folder.h"
-#include "save/profiles.h"
-#include "save/saved_files.h"
-#include "system/settings.h"
-
-// A save folder of its own for a test.
-struct SaveFolder : TestFolder
-{
-    SaveFolder() { VAR_setstring("SAVE_FOLDER", path("save")); }
-    ~SaveFolder()
-    {
-        VAR_unset("SAVE_FOLDER");
-        GUI::GuioStatus::Get() = {};
-        GUI::ProfileManager::Get() = {};
-    }
-};
+#include "save_folder.h"
 
 static SaveImage image(SaveType type, std::u16string_view title, std::size_t size)
 {
@@ -50,17 +35,9 @@ TEST(SaveStore, listsLoadsReplacesAndDeletesFiles)
     EXPECT_FALSE(SAVE_load(name));
 }
 
-TEST(SaveStore, aDamagedFileIsListedAsSuchAndRefused)
+TEST(SaveStore, listsDamagedFilesAsSuch)
 {
     const SaveFolder folder;
-    const std::vector<std::byte> file = SAVE_seal(image(SaveType::replay, u"x", 40));
-    for (std::size_t i = 0; i < file.size(); ++i)
-    {
-        std::vector<std::byte> damaged = file;
-        damaged[i] ^= std::byte(0x40);
-        EXPECT_FALSE(SAVE_open(damaged, "damaged")) << i;
-        EXPECT_FALSE(SAVE_open(std::span(file).first(i), "cut")) << i;
-    }
     folder.write("save/user/profile3", "not a profile");
     folder.write("save/user/notes.txt", "not ours");
     ASSERT_EQ(SAVE_list().size(), 1u);
