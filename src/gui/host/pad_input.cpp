@@ -6,6 +6,7 @@
 #include "input/sides.h"
 #include "kiv/host/player.h"
 #include "render/frame/renderer.h"
+#include "system/settings.h"
 
 namespace
 {
@@ -53,12 +54,26 @@ int sendButtons(std::uint16_t buttons, MenuSource source)
     return sent;
 }
 
+// Tells whether the window has just been given another size or place, which moves the picture under a resting
+// pointer.
+bool isWindowSettling()
+{
+    constexpr int kFramesToSettle = 15;
+    static std::array<int, 3> s_window{};
+    static int s_framesLeft = 0;
+    const std::array now = {SGR_getScreenWidth(), SGR_getScreenHeight(), VAR_getint("DISPLAY/WINDOWED")};
+    s_framesLeft = std::exchange(s_window, now) != now ? kFramesToSettle : std::max(s_framesLeft - 1, 0);
+    return s_framesLeft > 0;
+}
+
 // A resting pointer sends nothing, or it would take the focus on every new screen.
 int sendPointer(InputPointer pointer)
 {
     constexpr float kPointerSteps = 2047;
     const InputPointer last = std::exchange(s_lastPointer, pointer);
-    if (pointer.x == last.x && pointer.y == last.y && pointer.change == InputPointer::none)
+    const bool settling = isWindowSettling();
+    const bool rests = settling || (pointer.x == last.x && pointer.y == last.y);
+    if (rests && pointer.change == InputPointer::none)
         return 0;
     const KivPoint point =
         FE_getStageView().toStage({float(pointer.x * SGR_getScreenWidth()) / kPointerSteps,
