@@ -1,3 +1,3 @@
-#!/ usr / bin / env bash
-#Saved files survive damage, full disks and kills.
-exec "$BIN/lab" save-- check-- brief
+#!/usr/bin/env bash
+# Saved files survive damage, full disks and kills.
+exec "$BIN/lab" save --check --brief
