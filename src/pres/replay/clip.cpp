@@ -70,7 +70,7 @@ void ReplayRing::copyRecent(int records, ReplayClip& clip) const
 
 ReplayPosition::ReplayPosition(const ReplayClip& clip)
     : m_clip(clip), m_record(clip.bytes.size() - sizeAt(clip.bytes, clip.bytes.size() - kDeltaTrailerBytes)),
-      m_older(clip.newest), m_newer(clip.newest)
+      m_index(clip.records - 1), m_older(clip.newest), m_newer(clip.newest)
 {
     REPLAY_applyDelta(recordAt(m_record), m_older, DeltaDirection::backward);
     m_olderState = REPLAY_unpackFrame(m_older);
@@ -88,6 +88,7 @@ bool ReplayPosition::stepForward()
     if (next == m_clip.bytes.size())
         return false;
     m_record = next;
+    m_index++;
     m_older = m_newer;
     REPLAY_applyDelta(recordAt(m_record), m_newer, DeltaDirection::forward);
     return true;
@@ -98,6 +99,7 @@ bool ReplayPosition::stepBackward()
     if (m_record == 0)
         return false;
     m_record -= sizeAt(m_clip.bytes, m_record - kDeltaTrailerBytes);
+    m_index--;
     m_newer = m_older;
     REPLAY_applyDelta(recordAt(m_record), m_older, DeltaDirection::backward);
     return true;

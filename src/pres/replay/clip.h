@@ -59,6 +59,8 @@ public:
     const ReplayFrameState& older() const { return m_olderState; }
     const ReplayFrameState& newer() const { return m_newerState; }
     std::int32_t fraction() const { return m_fraction; }
+    // Returns how far the position lies into the clip, from 0 to 1.
+    float share() const { return (float(m_index) + float(m_fraction) / kFrame) / float(m_clip.records); }
     // Returns the match clock's frame at the position.
     float frame() const { return float(m_olderState.frame) + float(m_fraction) / kFrame; }
 
@@ -69,6 +71,7 @@ private:
 
     const ReplayClip& m_clip;
     std::size_t m_record; // the one that leads from the older to the newer state
+    int m_index;          // its number in the clip
     PackedFrame m_older, m_newer;
     ReplayFrameState m_olderState, m_newerState;
     std::int32_t m_fraction = kFrame;

@@ -23,7 +23,8 @@ namespace
 {
 
 const std::string kGallery = "example/gallery", kFaultyScreen = "example/faulty";
-constexpr std::string_view kPopup = "pause/dial"; // no screen: `lab hud --check` shows it
+// No screens: `lab hud --check` and `lab replay --viewer` show them.
+constexpr std::string_view kPopup = "pause/dial", kReplayPanel = "pause/b12";
 
 // Every movie in a folder is a screen, apart from the examples.
 std::vector<std::string> listScreens()
@@ -63,7 +64,7 @@ bool checkScreens()
     }
     Lab::gSessionProfiles = 1;
     for (const std::string& screen : listScreens())
-        if (!walk.screens.contains(screen) && screen != kPopup)
+        if (!walk.screens.contains(screen) && screen != kPopup && screen != kReplayPanel)
             walk.faults.emplace(screen + ": nobody loads it", "");
     for (const auto& [fault, route] : walk.faults)
         std::printf("FAILED %s (%s)\n", fault.c_str(), route.c_str());

@@ -17,8 +17,8 @@ constexpr const char* kDeviceNames[] = {"keyboard", "pad", "mouse"};
 
 bool needsFocus(const std::string& screen)
 {
-    return screen != "main/title" && screen != "loading" && screen != "pause/dial" && screen != "qv_tunes" &&
-           !screen.starts_with("cst/");
+    return screen != "main/title" && screen != "loading" && screen != "pause/dial" && screen != "pause/b12" &&
+           screen != "qv_tunes" && !screen.starts_with("cst/");
 }
 
 bool mustBeLeft(const std::string& screen)

@@ -1,16 +1,20 @@
 // lab replay: draws the replays of goals and other moments as the game shows them, and checks that they are
 // true to what was played.
 
+#include "gui/host/integration.h"
+#include "gui/screens/replay_viewer.h"
 #include "lab/expect.h"
 #include "lab/lab.h"
 #include "lab/replay/replay_check.h"
 #include "lab/replay/strip.h"
 #include "lab/view/shown_match.h"
+#include "match/core/hooks.h"
 #include "match/core/match.h"
 #include "pres/camera/camera.h"
 #include "pres/replay/director.h"
 #include "pres/replay/replay_store.h"
 #include "render/frame/renderer.h"
+#include "shell/requests/handlers.h"
 
 namespace Lab
 {
@@ -56,8 +60,77 @@ bool drawReplays(const Arguments& arguments)
     return !strip.isEmpty() && Forge::writePicture(strip.sheet(), arguments.value("--png"));
 }
 
+// Opens the viewer in the running match, and presses its buttons through the panel's commands.
+bool drawViewer(const Arguments& arguments)
+{
+    constexpr int kStepsIntoPlay = 900, kStepsApart = 60;
+    std::vector<std::string> settings = Strip::settings();
+    std::ranges::copy(arguments.settings(), std::back_inserter(settings));
+    const auto shown =
+        startMatchRenderer(settings)
+            ? ShownMatch::enter(settings, std::uint32_t(arguments.number("--seed", 1)), Presentation::full)
+            : nullptr;
+    if (!shown)
+        return false;
+    KIVINTEGRATION_init();
+    for (int step = 0; step < kStepsIntoPlay || match().state.playState != PlayState::open; step++)
+        shown->step();
+    MATCH_hooks.replay.openViewer = FEREPLAY::enterViewer;
+    KIVINTEGRATION_doCommand("game_replay_enter", "");
+    Strip strip;
+    for (const char* const command :
+         {"game_replay_stop", "game_replay_frewind", "game_replay_play", "game_replay_next_cam",
+          "game_replay_sforward", "game_replay_hide", "game_replay_exit"})
+    {
+        for (int step = 0; step < kStepsApart; step++)
+        {
+            shown->step();
+            FEREPLAY::updatePanel();
+            KIVINTEGRATION_update();
+        }
+        KIVINTEGRATION_doCommand(command, "");
+        shown->step();
+        KIVINTEGRATION_update();
+        strip.add(shown->picture({}, 1, KIVINTEGRATION_render));
+    }
+    KIVINTEGRATION_shutdown();
+    return Forge::writePicture(strip.sheet(), arguments.value("--viewer"));
+}
+
+// From just before a goal until play goes on: the celebration, the replay and the kick-off.
+bool filmGoal(const Arguments& arguments)
+{
+    constexpr int kLongestMatch = 100000, kLongestFilm = 3000;
+    std::vector<std::string> settings = Strip::settings();
+    settings.push_back("HALF_SECONDS=120");
+    std::ranges::copy(arguments.settings(), std::back_inserter(settings));
+    const auto seed = std::uint32_t(arguments.number("--seed", 1));
+    const auto shown =
+        startMatchRenderer(settings) ? ShownMatch::enter(settings, seed, Presentation::full) : nullptr;
+    if (!shown)
+        return false;
+    const auto goals = [] { return match().statistics.teams[0].goals + match().statistics.teams[1].goals; };
+    for (int step = 0; step < kLongestMatch && !shown->isOver() && goals() == 0; step++)
+        shown->step();
+    const int apart = arguments.number("--apart", 20);
+    Strip strip;
+    for (int step = 0; step < kLongestFilm && match().state.playState != PlayState::open; step++)
+    {
+        shown->step();
+        if (step % apart == 0)
+            strip.add(shown->picture());
+    }
+    return !strip.isEmpty() && Forge::writePicture(strip.sheet(), arguments.value("--film"));
+}
+
 int showReplay(const Arguments& arguments)
 {
+    if (arguments.has("--film") || arguments.has("--viewer"))
+    {
+        const bool drawn = arguments.has("--film") ? filmGoal(arguments) : drawViewer(arguments);
+        SGR_shutdown();
+        return drawn ? 0 : 1;
+    }
     if (arguments.has("--png"))
     {
         const bool drawn = drawReplays(arguments);
@@ -72,6 +145,8 @@ int showReplay(const Arguments& arguments)
 const Subject
     kSubject("replay", "goals and other moments, replayed as in the game",
              {{"--png FILE", "draws replays as strips of pictures"},
+              {"--film FILE", "draws the match's first goal with all that follows it"},
+              {"--viewer FILE", "draws the replay viewer at work"},
               {"--replays N", "how many"},
               {"--key N", "of which occasion: 0 foul, 1 offside, 2 near miss, 3 save, 5 goal, 6 reel"},
               {"--apart N", "how many steps lie between two pictures"},

@@ -1,8 +1,10 @@
 #include "lab/replay/replay_check.h"
 
+#include "gui/screens/replay_viewer.h"
 #include "lab/camera/projection.h"
 #include "lab/expect.h"
 #include "lab/match/headless_match.h"
+#include "match/core/actors.h"
 #include "match/core/events.h"
 #include "match/core/match.h"
 #include "pres/camera/camera.h"
@@ -10,6 +12,7 @@
 #include "pres/replay/highlights.h"
 #include "pres/replay/replay_store.h"
 #include "render/match/frame_capture.h"
+#include "shell/requests/handlers.h"
 #include "system/print.h"
 #include "system/random.h"
 
@@ -138,12 +141,49 @@ int countMissingGoals(int goals)
     return REPLAY_highlights().size() < kMostHighlights ? std::max(goals - int(kept), 0) : 0;
 }
 
+struct MatchPlaces
+{
+    std::array<Vector3, 22> players;
+    Vector3 ball, eye;
+
+    static MatchPlaces present()
+    {
+        MatchPlaces places{.ball = match().ball.position, .eye = CAMERA_state()->position};
+        for (std::size_t i = 0; i < places.players.size(); i++)
+            places.players[i] = PLAYER_getPosition(match().players[i]);
+        return places;
+    }
+    bool operator==(const MatchPlaces&) const = default;
+};
+
+// Opens the viewer in the middle of play, winds back and forth, and closes it.
+bool isLeftAsBefore(HeadlessMatch& played)
+{
+    constexpr int kStepsAMode = 50;
+    const MatchPlaces before = MatchPlaces::present();
+    FEREPLAY::enterViewer();
+    if (!FEREPLAY::isActive())
+        return false;
+    for (const char* const command : {"game_replay_frewind", "game_replay_play", "game_replay_next_cam"})
+    {
+        KIVINTEGRATION_doCommand(command, "");
+        for (int step = 0; step < kStepsAMode; step++)
+        {
+            FEREPLAY::updatePanel();
+            played.step();
+        }
+    }
+    FEREPLAY::exitViewer();
+    return MatchPlaces::present() == before && !REPLAY_isPlaying() && !(match().state.flags & kMatchHalted);
+}
+
 } // namespace
 
 bool checkReplays(const std::vector<std::string>& settings, int matches)
 {
-    constexpr int kLongestMatch = 200000;
+    constexpr int kLongestMatch = 200000, kStepBeforeViewer = 3000;
     ReplayTally tally;
+    int disturbed = 0;
     for (int seed = 1; seed <= matches; seed++)
     {
         const auto played = HeadlessMatch::enter(settings, Presentation::full);
@@ -153,10 +193,14 @@ bool checkReplays(const std::vector<std::string>& settings, int matches)
         played->start(std::uint32_t(seed));
         ReplayWatch watch(tally, std::uint32_t(seed));
         int missing = 0, goals = 0;
+        bool viewed = false;
         for (int step = 0; step < kLongestMatch && !played->isOver(); step++)
         {
             played->step();
             watch.observe();
+            if (step > kStepBeforeViewer && match().state.playState == PlayState::open &&
+                !std::exchange(viewed, true))
+                disturbed += !isLeftAsBefore(*played);
             const auto& teams = match().statistics.teams;
             goals = teams[0].goals + teams[1].goals;
             if (match().state.playState == PlayState::open)
@@ -178,6 +222,7 @@ bool checkReplays(const std::vector<std::string>& settings, int matches)
                          tally.goalReplays ? 90.0f : 0, 100);
     good &= expectWithin("different scripts for goals", float(tally.goalScripts.size()),
                          tally.goals >= 15 ? 4 : 0, 50);
+    good &= expectWithin("matches that the viewer disturbed", float(disturbed), 0, 0);
     good &= expectWithin("goals that the reel lacks", float(tally.missingGoals), 0, 0);
     return good;
 }
