@@ -93,6 +93,14 @@ static void followController(const MatchPlayer& player, ReceivePlan& plan)
     }
 }
 
+// The computer weighs up one player's options at a time, over three frames. Two players who wait for the same
+// ball therefore take turns, or neither would ever get to the end.
+static bool isTurnToDecide(const ReceivePlan& plan)
+{
+    constexpr int framesOfTurn = 4;
+    return !plan.contestPartner || (match().state.clock.frame / framesOfTurn + plan.contestFirst) % 2 == 0;
+}
+
 // Before his first touch the computer decides only when the ball is nearly there.
 static bool isTimeToDecide(const ReceivePlan& plan)
 {
@@ -106,7 +114,8 @@ static void followComputer(MatchPlayer& player, ReceivePlan& plan)
 {
     constexpr int calmFrames = 5;
     constexpr float away = 32, lowBall = 10;
-    if (!plan.kick.started && match().state.playState == PlayState::open && isTimeToDecide(plan))
+    if (!plan.kick.started && match().state.playState == PlayState::open && isTimeToDecide(plan) &&
+        isTurnToDecide(plan))
     {
         const bool attacking =
             !plan.kick.planned ||
