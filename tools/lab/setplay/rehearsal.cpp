@@ -85,7 +85,9 @@ void Rehearsal::onEvent(GameEvent event, const EventPayload& payload)
         gapToBall(*touch.player, touch.position, {head, leftFoot, leftToe, rightFoot, rightToe});
     if (event == GameEvent::setPieceStruck)
     {
+        constexpr float kHeadHeight = 64;
         record.finished = true;
+        record.headed = touch.position.y > kHeadHeight;
         record.touchGap = gap;
     }
     else if (record.kickFrame < 0)

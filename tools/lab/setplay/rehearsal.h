@@ -23,6 +23,7 @@ struct SetPlayRecord
     PlayerRef receiver, toucher;
     bool jostled = false;
     bool finished = false; // the receiver or his marker has played the ball
+    bool headed = false;   // with his head
     float touchGap = 0;    // from his head or foot to the ball
     bool hitWall = false, keeperTouched = false, goal = false;
     std::optional<Vector3> atGoalLine; // where the delivery crossed it

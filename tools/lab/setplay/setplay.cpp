@@ -20,7 +20,7 @@ float percentOf(int count, int all)
 
 struct CrossTally
 {
-    int crosses = 0, met = 0, duels = 0, won = 0, goals = 0;
+    int crosses = 0, met = 0, duels = 0, won = 0, goals = 0, headed = 0;
     float widestTouch = 0;
 
     void add(const Lab::SetPlayRecord& record)
@@ -30,12 +30,13 @@ struct CrossTally
         duels += record.finished;
         won += record.finished && record.toucher && record.toucher->team == record.receiver->team;
         goals += record.goal;
+        headed += record.goal && record.headed;
         widestTouch = std::max(widestTouch, record.touchGap);
     }
 
     bool report(const char* title, float slack) const
     {
-        std::printf("%s: %d crosses, %d duels, %d goals\n", title, crosses, duels, goals);
+        std::printf("%s: %d crosses, %d duels, %d goals (%d headed)\n", title, crosses, duels, goals, headed);
         return expectWithin("  met by the pair or the keeper, percent", percentOf(met, crosses), 70, 100) &
                expectWithin("  duels won by the attacker, percent", percentOf(won, duels), 20 - slack,
                             70 + slack) &

@@ -80,9 +80,17 @@ bool kickByTouch(const MatchPlayer& player, const SetPlayRun& run)
                         {.turn = -PLAYER_getFacing(player), .mirrored = run.mirrored, .heading = *run.aim});
 }
 
+// Who takes the ball from a favoured opponent can only send it on nearly the way that he has run.
+float aimOfStolenBall(const MatchPlayer& player, const SetPlayRun& run)
+{
+    constexpr float kSpread = 0.0638889f;
+    const float way = MATCHMATH_heading(SETPIECE_positionOf(player).point, run.endPoint);
+    return way + std::clamp(MATCHMATH_wrapTurn(*run.aim - way), -kSpread, kSpread);
+}
+
 void launchFinish(const MatchPlayer& player, const SetPlayRun& run, float incomingSpeed)
 {
-    constexpr float kClearance = 1200, kFirmShare = 1.5f, kMissedSide = 0.0638889f;
+    constexpr float kClearance = 1200, kFirmShare = 1.5f;
     const std::optional<Vector3> crossing = SETPIECE_aimAtGoal(*run.aim);
     if (crossing && std::fabs(crossing->x) < PitchModel::kGoalMouthHalfWidth &&
         (run.defender || (!player.controller && run.finishChoice == FinishChoice::overBar)))
@@ -90,11 +98,19 @@ void launchFinish(const MatchPlayer& player, const SetPlayRun& run, float incomi
     if (!run.stolen && kickByTouch(player, run))
         return;
     // He has only stuck a foot or his head in.
-    const float way = MATCHMATH_heading(SETPIECE_positionOf(player).point, run.endPoint);
-    const float aim = way + std::clamp(MATCHMATH_wrapTurn(*run.aim - way), -kMissedSide, kMissedSide);
     const Vector3 ball = match().ball.position;
-    BALL_placeAndKick(PLANE_offset({ball.x, 0, ball.z}, kClearance, run.stolen ? aim : *run.aim),
-                      incomingSpeed * kFirmShare, player, 0, 0);
+    BALL_placeAndKick(PLANE_offset({ball.x, 0, ball.z}, kClearance, *run.aim), incomingSpeed * kFirmShare,
+                      player, 0, 0);
+}
+
+void testKeeper(const MatchPlayer& player, const SetPlayRun& run)
+{
+    constexpr float kPlainPace = 0.99f;
+    if (player.controller)
+        return BALL_steerShotToKeeper(player, ShotKick::plain, kPlainPace, 1);
+    BALL_steerShotToKeeper(player, ShotKick::plain,
+                           run.finishChoice == FinishChoice::atMarker ? 1 : kPlainPace,
+                           1 - SETPIECE_tuning().keeperSkillLoss * run.accuracy);
 }
 
 void reportFinish(const MatchPlayer& player, const SetPlayRun& run)
@@ -149,29 +165,30 @@ bool SETPIECE_playFrom(MatchPlayer& player, const Animation::Sequence& move, Vec
 void SETPIECE_strike(MatchPlayer& player)
 {
     constexpr int kClearOfBodies = 8, kFramesToGoal = 200;
-    constexpr float kPlainPace = 0.99f;
     if (const SetPlayRun& run = SETPIECE_runOf(player); run.mistimed || !run.aim || SETPIECE_isBrokenUp())
         return;
     SETPIECE_runOf(player).struck = true;
-    const SetPlayRun run = SETPIECE_runOf(player);
+    SetPlayRun run = SETPIECE_runOf(player);
+    if (run.stolen)
+        run.aim = aimOfStolenBall(player, run);
+    const bool isShot = !run.defender && SETPIECE_aimAtGoal(*run.aim);
+    if (isShot) // the touch must say so, or a goal would count as another shot
+        STATS_recordBallTouch(player, kKickShot);
     const float incomingSpeed = VEC3_length(match().ball.velocity);
     BALL_setPossessor(player, Touch::plain);
     BALL_clearPossessor(player);
     if (match().state.playState != PlayState::open) // he was offside
         return;
     launchFinish(player, run, incomingSpeed);
-    if (!run.defender && SETPIECE_aimAtGoal(*run.aim))
-    {
+    if (isShot)
         match().ball.kickFlags |= kKickShot;
+    testKeeper(player, run);
+    // Not before the keeper's test: he saves most shots like one that has been recorded already.
+    if (isShot)
+    {
         BALL_predictPosition(kFramesToGoal, Extend::yes);
         STATS_recordShot(player, BALL_isSecondPathMarkValid());
     }
-    if (player.controller)
-        BALL_steerShotToKeeper(player, ShotKick::plain, kPlainPace, 1);
-    else
-        BALL_steerShotToKeeper(player, ShotKick::plain,
-                               run.finishChoice == FinishChoice::atMarker ? 1 : kPlainPace,
-                               1 - SETPIECE_tuning().keeperSkillLoss * run.accuracy);
     player.struckKickCount = match().ball.kickCount;
     if (run.partner)
         run.partner->noStrikeFrame = SETPIECE_now() + kClearOfBodies;

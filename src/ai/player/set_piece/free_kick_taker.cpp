@@ -107,8 +107,10 @@ void shootFreeKick(MatchPlayer& taker, const FreeKickTask& task)
     BALL_setDrag(flight.dragY, flight.dragXZ, flight.gravity);
     const FreeKickLaunch launch = SETPIECE_freeKickVelocity(taker, task.strike, flight);
     BALL_kickWithVelocity(launch.velocity, taker, kKickShot, launch.spin, 0);
-    STATS_recordShot(taker, BALL_isSecondPathMarkValid());
+    const bool onTarget = BALL_isSecondPathMarkValid();
     challengeKeeper(taker, task.strike);
+    // Not before the keeper's test: he saves most shots like one that has been recorded already.
+    STATS_recordShot(taker, onTarget);
     BALL_endDragOverride();
     taker.struckKickCount = match().ball.kickCount;
     SETPIECE_setKickFrame();
