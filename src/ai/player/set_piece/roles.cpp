@@ -1,6 +1,7 @@
 #include "ai/player/set_piece/roles.h"
 
 #include "ai/player/set_piece/set_pieces.h"
+#include "match/core/attributes.h"
 #include "match/core/search.h"
 
 int SETPIECE_contactFrame(const Animation::Sequence& move)
@@ -61,7 +62,7 @@ void SETPIECE_playStand(const MatchPlayer& player, std::string_view name, float 
     if (const Animation::Sequence* stand = Animation::ANIM_findSequence(name))
         actor.playSequence(*stand, facing, blend,
                            {.start = float(player.slot * kFramesApart % int(stand->length())),
-                            .mirror = bool(player.slot % 2)});
+                            .mirror = PLAYER_isLeftFooted(player)});
 }
 
 void SETPIECE_runInGroup(const MatchPlayer& player, std::string_view group, float blend)

@@ -12,7 +12,6 @@ namespace
 {
 
 constexpr float kRunLookAhead = 160, kRunPitchMargin = 32, kSidestepSpeed = 3;
-constexpr float kChargeCone = 0.1527778f, kChargeStick = 0.85f;
 constexpr int kRestAfterSidestep = 40;
 
 // The cone opens from the run's end towards its start.
@@ -25,10 +24,16 @@ Vector3 SETPIECE_keepInRunCone(const MatchPlayer& runner, const SetPlayRun& run,
     return AI_clampToPitch(PLANE_offset(run.endPoint, way.distance, axis + angle), kRunPitchMargin);
 }
 
-bool isChargingMarker(const MatchPlayer& runner, const SetPlayRun& run, float stick)
+bool isStickPushedHard(const MatchPlayer& runner)
 {
-    return run.partner && runner.controller->stickMagnitude > kChargeStick &&
-           MATCHMATH_absWrapTurn(stick - DUEL_bearing(runner, *run.partner)) < kChargeCone;
+    constexpr float kHard = 0.85f;
+    return runner.controller->stickMagnitude > kHard;
+}
+
+bool pointsAtMarker(const MatchPlayer& runner, const SetPlayRun& run, float stick)
+{
+    constexpr float kHalfAngle = 0.1527778f;
+    return MATCHMATH_absWrapTurn(stick - DUEL_bearing(runner, *run.partner)) < kHalfAngle;
 }
 
 void SETPIECE_steeredRun(MatchPlayer& runner, SetPlayRun& run)
@@ -36,7 +41,7 @@ void SETPIECE_steeredRun(MatchPlayer& runner, SetPlayRun& run)
     constexpr float kSprintSpeed = 4.5f, kArrived = 16, kBlend = 20;
     SETPIECE_runInGroup(runner, kMarkingGroup, kBlend);
     const auto stick = CONTROL_getStickDirection(runner.controller);
-    if (stick && isChargingMarker(runner, run, *stick))
+    if (stick && run.partner && isStickPushedHard(runner) && pointsAtMarker(runner, run, *stick))
     {
         run.mode = RunMode::charge;
         return;
@@ -56,8 +61,9 @@ void SETPIECE_steeredRun(MatchPlayer& runner, SetPlayRun& run)
 
 void SETPIECE_chargeRun(MatchPlayer& runner, SetPlayRun& run)
 {
+    // Hysteresis: both conditions start the charge, and either keeps it up.
     if (const auto stick = CONTROL_getStickDirection(runner.controller);
-        !stick || !isChargingMarker(runner, run, *stick))
+        !stick || !(isStickPushedHard(runner) || pointsAtMarker(runner, run, *stick)))
     {
         run.mode = stick ? RunMode::steered : RunMode::computer;
         return;
