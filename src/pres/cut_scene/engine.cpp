@@ -69,6 +69,7 @@ struct SceneEngine
     std::size_t nextCue = 0;
     SceneCast cast;
     std::vector<SceneOrder> orders;
+    std::optional<std::size_t> cupHolder;
     std::vector<Vector3> followed; // the people's places, smoothed for the camera
     std::optional<CameraView> view;
 };
@@ -248,6 +249,28 @@ void showCard(int actor)
     (red ? person.bRedCardRight : person.bYellowCardRight) = true;
 }
 
+// The trophy is drawn in place of the ball.
+void showCup(std::optional<std::size_t> holder)
+{
+    constexpr int kTrophyCommand = 4;
+    if (s_engine->cupHolder != holder)
+        EVENT_post(GameEvent::sceneCommand,
+                   SceneCommandEvent{.type = kTrophyCommand, .arguments = {holder.has_value()}});
+    s_engine->cupHolder = holder;
+}
+
+void carryCup()
+{
+    constexpr float kBelowHands = 14;
+    if (!s_engine->cupHolder)
+        return;
+    VORNActor& actor = bodyOf(*s_engine->cupHolder);
+    const Vector3 hands = (actor.getBoneWorldPosition(kLeftHandBone).position +
+                           actor.getBoneWorldPosition(kRightHandBone).position) /
+                          2;
+    BALL_reset(hands - Vector3{0, kBelowHands, 0}, KeepHolder::no);
+}
+
 void applyCue(const SceneCue& cue)
 {
     if (cue.kind == SceneCueKind::sound)
@@ -285,6 +308,8 @@ void applyCue(const SceneCue& cue)
     case SceneCueKind::lookAt:
         order.watchedPerson = cue.other;
         return;
+    case SceneCueKind::cup:
+        return showCup(person);
     case SceneCueKind::play:
         return playMove(person, cue);
     case SceneCueKind::card:
@@ -414,6 +439,7 @@ void startShot(const SceneNode& node)
     s_engine->lastFrame = node.shot.endFrame;
     s_engine->nextCue = 0;
     s_engine->placement = shot.fixed ? ScenePlacement() : placementOf(s_engine->script->kind);
+    showCup({});
     parkEverybody();
     s_engine->cast = NIS_castShot(shot, s_engine->side, s_engine->roles);
     s_engine->orders.assign(shot.people.size(), {});
@@ -429,6 +455,7 @@ void startShot(const SceneNode& node)
 void finishScene()
 {
     const bool repeats = s_engine->hold && s_engine->script;
+    showCup({});
     s_engine->shot = nullptr;
     s_engine->view.reset();
     s_engine->state = repeats ? EngineState::preparing : EngineState::idle;
@@ -463,6 +490,7 @@ void playStep()
         if (isCast(int(person)))
             steerPerson(person);
     keepPeopleApart();
+    carryCup();
     updateView();
     if (++s_engine->frame >= s_engine->lastFrame)
         s_engine->shot = nullptr;

@@ -114,10 +114,11 @@ enum class SceneCueKind : std::uint16_t
     play,   // the move with this name or, without one, a gesture with the flags in `number`
     lookAt, // the head turns to the other person
     card,   // the right hand holds the card of the last foul
+    cup,    // he lifts the trophy, and holds it until the shot ends
     sound,  // posts GameEvent::presentationCue with the number
     crowd   // posts GameEvent::crowdCue with the number
 };
-inline constexpr std::uint16_t kSceneCueKinds = 9;
+inline constexpr std::uint16_t kSceneCueKinds = 10;
 
 struct SceneCue
 {

@@ -538,8 +538,8 @@ private:
             line.expect("at");
             readOther();
         }
-        else if (verb == "card")
-            cue.kind = SceneCueKind::card;
+        else if (verb == "card" || verb == "cup")
+            cue.kind = verb == "card" ? SceneCueKind::card : SceneCueKind::cup;
         else if (verb == "play")
         {
             cue.kind = SceneCueKind::play;
