@@ -12,24 +12,6 @@
 #include "shell/state.h"
 #include "system/print.h"
 
-// Stand-in: waits for the screen on which sides are chosen. While nobody is on a side, the first pad, or else
-// the keyboard, plays at home. Returns whether it has just joined.
-static bool joinHomeSide()
-{
-    if (INPUTSYS_countside(InputSide::home) + INPUTSYS_countside(InputSide::away) > 0)
-        return false;
-    for (const int pad : {1, 2, 3, 0})
-        if (INPUTSYS_getframe().machines[0].pads[pad].flags & PadBlock::present)
-            return INPUTSYS_assignside(0, InputSide::home, pad);
-    return false;
-}
-
-static void chooseSides()
-{
-    INPUTSYS_unassigninactive();
-    joinHomeSide();
-}
-
 // Start resumes, and select leaves the match. A pad that was pulled out gives its place to another device.
 static void answerPause(MatchScreen screen)
 {
@@ -39,7 +21,7 @@ static void answerPause(MatchScreen screen)
         return;
     if (screen == MatchScreen::padMissing)
     {
-        chooseSides();
+        INPUTSYS_unassigninactive();
         AICMD_recordSides();
         AICMD_endFrame();
     }
@@ -74,13 +56,6 @@ static void answerMatchScreen()
     EVENT_post(GameEvent::matchScreenClosed, ScreenEvent{*screen});
 }
 
-static void stepMatch()
-{
-    if (joinHomeSide()) // a match that skips the front end begins before any device was read
-        AICMD_recordSides();
-    answerMatchScreen();
-}
-
 static const char* hint()
 {
     if (INPUTSYS_getmode() == InputMode::menu)
@@ -99,6 +74,5 @@ static void show()
     shown = title;
 }
 
-static const ShellStep kSides(MatchStart::sheets, "empty room", chooseSides);
-static const ShellStep kMatch(MatchStep::period, "empty room", stepMatch);
+static const ShellStep kMatch(MatchStep::period, "empty room", answerMatchScreen);
 static const ShellStep kPicture(Picture::scene, "empty room", show);

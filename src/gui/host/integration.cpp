@@ -229,8 +229,21 @@ void FE_setLoadingText(bool on)
 
 void LOADBAR_show()
 {
-    FE_setLoadingText(true);
+    constexpr int kUpdatesUntilComplete = 6; // the movie loads others in its turn
+    KivLoadMovieInto("loading", "_level0");
+    for (int i = 0; i < kUpdatesUntilComplete; ++i)
+    {
+        VornKivAsynchLoad::WaitAll();
+        KIVINTEGRATION_update();
+    }
+    FE_setLoadingText(!KivGetRootMovieInfo());
     renderOwnFrame();
+}
+
+void LOADBAR_hide()
+{
+    FE_setLoadingText(false);
+    KivLoadMovieInto("", "_level0");
 }
 
 void LOADBAR_refresh()

@@ -23,7 +23,8 @@ void FE_loadGlobalMovie();
 void FE_setUiOverMatch(bool on); // a menu over the match: it gets the pointer
 void FE_setLoadingText(bool on); // draws a line of text in place of the movies
 
-// Shows the loading text at once.
+// Shows the screen of a loading match at once, or a line of text if its movie is missing.
 void LOADBAR_show();
+void LOADBAR_hide();
 // For long jobs: keeps the menus moving and the window responsive. Does nothing if it ran a moment ago.
 void LOADBAR_refresh();

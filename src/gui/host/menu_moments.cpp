@@ -52,7 +52,7 @@ void hideLoadingScreen()
 {
     if (!KIVINTEGRATION_isRunning())
         return;
-    FE_setLoadingText(false);
+    LOADBAR_hide();
     s_matchMillisecond = presentMillisecond();
 }
 

@@ -4,7 +4,7 @@
 #include "file/archive.h"
 #include "forge/db/db_source.h"
 #include "forge/forge.h"
-#include "forge/movie/compile.h"
+#include "forge/movie/archive.h"
 #include "forge/movie/references.h"
 #include "forge/paint/flags.h"
 #include "forge/paint/script.h"
@@ -28,7 +28,7 @@ static std::vector<std::byte> writeMeshes(std::span<const Mesh> meshes)
     return file;
 }
 
-static std::vector<std::byte> archiveOf(const std::string& movie, const Sources& sources)
+std::vector<std::byte> archiveOf(const std::string& movie, const Sources& sources)
 {
     const Parts parts = compile(movie, sources);
     const auto [image, constants] = writeImages(parts);

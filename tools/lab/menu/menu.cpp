@@ -8,6 +8,7 @@
 #include "lab/lab.h"
 #include "lab/menu/host_checks.h"
 #include "lab/menu/menu_session.h"
+#include "lab/menu/tour.h"
 #include "lab/menu/walker.h"
 #include "lab/render/checks.h"
 #include "lab/view/shown_match.h"
@@ -145,6 +146,9 @@ int show(const Lab::Arguments& arguments)
 {
     if (arguments.has("--handlers"))
         return listUnwrittenHandlers();
+    if (arguments.has("--tour"))
+        return Lab::runTour(arguments.value("--tour"), arguments.value("--pictures"), arguments.settings()) !=
+               0;
     if (!Lab::startMenus(arguments.settings(), arguments.has("--png") || arguments.has("--sheet")))
         return 1;
     if (arguments.has("--ask"))
@@ -170,6 +174,8 @@ const Lab::Subject kSubject(
      {"--over-match", "shows the screen over a match"},
      {"--png FILE", "writes the picture"},
      {"--sheet DIR", "draws every screen at 1024 x 768 and 1920 x 1080"},
+     {"--tour NAME", "plays the whole game by presses: friendly"},
+     {"--pictures DIR", "writes a picture of each screen of the tour"},
      {"--ask REQUEST", "prints a data handler's reply"},
      {"--handlers", "lists the handlers that are not written"},
      {"--check", "walks all screens with each device in each language, and fails on any fault"},

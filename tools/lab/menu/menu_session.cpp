@@ -109,6 +109,9 @@ MenuSession::MenuSession(const std::string& screen, const std::string& language,
     CONTROLLERS_setdevices([this]() -> const DeviceState& { return m_devices; });
     // Set for each session, because entering a match loads all settings afresh.
     VAR_setint("NO_KIV_ASYNCH", 1);
+    if (!overMatch) // a session before may have chosen other sides
+        for (const char* side : {"HOME_TEAM", "AWAY_TEAM"})
+            VAR_setint(side, 0);
     const bool temporary = s_chosenSaveFolder.empty();
     VAR_setstring("SAVE_FOLDER", temporary ? temporarySaveFolder() : s_chosenSaveFolder);
     if (temporary)
@@ -158,19 +161,26 @@ void MenuSession::draw()
     SGR_endFrame();
 }
 
-bool MenuSession::press(std::string_view name, MenuDevice device)
+bool holdKey(DeviceState& devices, std::string_view name, MenuDevice device, bool held)
 {
     const auto key = std::ranges::find(kKeys, name, &SimulatedKey::name);
     if (key == std::end(kKeys))
         return false;
+    if (device == MenuDevice::keyboard)
+        devices.keys[std::size_t(key->scanCode)] = held;
+    else if (key->direction)
+        devices.pads[0].*key->direction = held;
+    else
+        devices.pads[0].buttons = std::uint32_t(held) << (key->padButton - 1);
+    return true;
+}
+
+bool MenuSession::press(std::string_view name, MenuDevice device)
+{
     for (const bool held : {true, false})
     {
-        if (device == MenuDevice::keyboard)
-            m_devices.keys[std::size_t(key->scanCode)] = held;
-        else if (key->direction)
-            m_devices.pads[0].*key->direction = held;
-        else
-            m_devices.pads[0].buttons = std::uint32_t(held) << (key->padButton - 1);
+        if (!holdKey(m_devices, name, device, held))
+            return false;
         step(held ? 1 : kFramesToAnswer);
     }
     return true;
@@ -213,7 +223,7 @@ bool MenuSession::play(const std::string& words)
     return true;
 }
 
-std::string MenuSession::screen() const
+std::string currentScreen()
 {
     return std::string(
         KivValueToString(*KivGetVariable({&KivGetLevel(0)}, "guide.current", KivLocals::none)));

@@ -24,6 +24,12 @@ void setPictureSize(const std::string& size); // such as "1920x1080"
 // The profiles that a session in a temporary save folder begins with: "P 1" and others with the widest names.
 inline int gSessionProfiles = 1;
 
+std::string currentScreen(); // the name of the movie that shows, also over a match
+
+// Presses or lets go a key, which is a pad button's name such as "cross" or "r1". Returns false for an
+// unknown name.
+bool holdKey(DeviceState& devices, std::string_view name, MenuDevice device, bool held);
+
 class MenuSession
 {
 public:
@@ -46,7 +52,7 @@ public:
     // the stage, and typed letters.
     bool play(const std::string& words);
 
-    std::string screen() const; // the name of the movie that shows
+    std::string screen() const { return currentScreen(); }
 
 private:
     DeviceState m_devices;

@@ -45,6 +45,7 @@ struct ScreenRecord
 struct WalkState
 {
     std::vector<std::string> route, untried;
+    std::vector<std::string> wholeRoute; // every press before it was first seen, with all detours
 };
 
 class Walker
@@ -76,7 +77,9 @@ public:
             if (open == m_states.end())
                 return;
             restart(open->second.route);
-            if (stateName() != open->first) // the route depended on something that was changed on the way
+            if (stateName() != open->first) // it depends on something that was changed on a detour
+                restart(open->second.wholeRoute);
+            if (stateName() != open->first)
                 open->second.untried.clear();
         }
     }
@@ -107,6 +110,7 @@ private:
         m_session.emplace(m_start, m_language);
         m_inspector.emplace(*m_session);
         m_session->settle();
+        m_performed.clear();
         for (const std::string& action : route)
             perform(action);
         m_route = std::move(route);
@@ -122,6 +126,7 @@ private:
             m_session->press(action, m_device);
         if (m_session->screen() != before)
             m_session->settle();
+        m_performed.push_back(action);
         ++m_result.presses;
     }
 
@@ -151,7 +156,7 @@ private:
         for (const std::string& hint : m_view.hints)
             record.hintedKeys.insert(keyOfHint(hint));
         if (FE_inFrontEnd && m_view.screen.starts_with(m_folder) && !m_states.contains(stateName()))
-            m_states[stateName()] = {m_route, possibleActions()};
+            m_states[stateName()] = {m_route, possibleActions(), m_performed};
     }
 
     void tryAction(const std::string& action)
@@ -182,7 +187,7 @@ private:
     std::optional<MenuSession> m_session;
     std::optional<ScreenInspector> m_inspector;
     std::map<std::string, WalkState> m_states;
-    std::vector<std::string> m_route;
+    std::vector<std::string> m_route, m_performed; // m_performed: since the last start
     ScreenView m_view;
 };
 

@@ -1,0 +1,319 @@
+// The handlers of the screen on which people choose their sides, and what gives the controllers their sides
+// before a match. A controller's number in the menus counts only the ones that are plugged in.
+
+#include "gui/host/pad_input.h"
+#include "gui/screens/controller_sides.h"
+#include "input/input_system.h"
+#include "input/sides.h"
+#include "kiv/host/player.h"
+#include "match/core/commands.h"
+#include "match/core/hooks.h"
+#include "save/profiles.h"
+#include "shell/moments.h"
+#include "shell/requests/handlers.h"
+#include "shell/state.h"
+#include "system/print.h"
+#include "system/settings.h"
+
+namespace
+{
+
+constexpr int kThisMachine = 0, kSlots = int(kControllers);
+
+bool s_choosingSides = false; // left and right move controllers between the sides
+
+InputSide sideOf(int pad)
+{
+    return pad < kPadsOfMachine ? INPUTSYS_getside(kThisMachine, pad) : InputSide::none;
+}
+
+bool isOnSide(int pad)
+{
+    return sideOf(pad) != InputSide::none;
+}
+
+int countControllers()
+{
+    return FE_listControllers().count;
+}
+
+// ---- Who plays where
+
+void tellMatch()
+{
+    AICMD_recordSides();
+    AICMD_endFrame();
+}
+
+void beginChoice(const FeArgs&)
+{
+    s_choosingSides = true;
+}
+
+void endChoice(const FeArgs&)
+{
+    s_choosingSides = false;
+    if (!FE_inFrontEnd)
+        tellMatch();
+}
+
+void reassignMissingPads(const FeArgs&)
+{
+    if (VAR_getint("PRACTICE_MODE") || MATCH_hooks.link.isActive())
+        return;
+    INPUTSYS_unassigninactive();
+    if (!FE_inFrontEnd)
+        tellMatch();
+}
+
+void forgetProfileSides()
+{
+    for (GUI::UserProfile& profile : GUI::ProfileManager::Get().Profiles())
+    {
+        profile.controllerSide = GUI::UserProfile::kNoSide;
+        profile.controllerPosition = GUI::UserProfile::kNoPosition;
+    }
+}
+
+void seatProfile(int index, int side, int& position)
+{
+    if (GUI::UserProfile* const profile = GUI::ProfileManager::Get().FindByIndex(index))
+    {
+        profile->controllerSide = side;
+        profile->controllerPosition = position;
+    }
+    if (side != FeControllerSide::kNone)
+        ++position;
+}
+
+// Profile numbers from 1, for controllers whose sides are chosen already.
+void setProfiles(const FeArgs& arguments)
+{
+    forgetProfileSides();
+    for (int pad = 0, position = 0; pad < kPadsOfMachine; ++pad)
+    {
+        const std::string name = "game_controller_profile" + std::to_string(pad + 1);
+        if (FEARGS_has(arguments, name))
+            seatProfile(FEARGS_getInt(arguments, name) - 1, int(sideOf(pad)), position);
+    }
+}
+
+// Sides and profile numbers from 0. A side of -1 leaves the controller out.
+void setSidesAndProfiles(const FeArgs& arguments)
+{
+    forgetProfileSides();
+    INPUTSYS_resetsides();
+    FE_controllerSides.fill({});
+    for (int pad = 0, position = 0; pad < kPadsOfMachine; ++pad)
+    {
+        const std::string number = std::to_string(pad);
+        const char* const sideText = FEARGS_getString(arguments, "game_zero_based_controller_side" + number);
+        if (!sideText)
+            continue;
+        FeControllerSide& entry = FE_controllerSides[std::size_t(pad)];
+        entry.position = FEARGS_getInt(arguments, "game_zero_based_controller_side" + number);
+        entry.profile = FEARGS_getInt(arguments, "game_zero_based_controller_profiles" + number);
+        const int side = *sideText ? entry.position : FeControllerSide::kNone;
+        if (side < 0)
+            continue;
+        if (side == FeControllerSide::kHome || side == FeControllerSide::kAway)
+            INPUTSYS_assignside(kThisMachine, InputSide(side), pad);
+        seatProfile(entry.profile, std::min(side, FeControllerSide::kNone), position);
+    }
+}
+
+FeReply answerSideTable(const FeArgs&)
+{
+    FeReply reply;
+    for (int i = 0; i < int(FE_controllerSides.size()); ++i)
+    {
+        FEREPLY_addIndexedInt(reply, "controllerPosition", i, FE_controllerSides[std::size_t(i)].position);
+        FEREPLY_addIndexedInt(reply, "controllerProfile", i, FE_controllerSides[std::size_t(i)].profile);
+    }
+    FEREPLY_addInt(reply, "numOfControllers", int(FE_controllerSides.size()));
+    return reply;
+}
+
+FeReply answerSideCounts(const FeArgs&)
+{
+    FeReply reply;
+    FEREPLY_addInt(reply, "home", INPUTSYS_countside(InputSide::home));
+    FEREPLY_addInt(reply, "away", INPUTSYS_countside(InputSide::away));
+    return reply;
+}
+
+FeReply answerTakenSides(const FeArgs&)
+{
+    return std::to_string((INPUTSYS_countside(InputSide::home) > 0) +
+                          (INPUTSYS_countside(InputSide::away) > 0));
+}
+
+FeReply answerRememberedSides(const FeArgs&)
+{
+    INPUTSYS_unassigninactive();
+    FeReply reply;
+    for (int slot = 0; slot < kSlots; ++slot)
+    {
+        FEREPLY_addIndexedBool(reply, "controller", slot + 1, slot > 0);
+        FEREPLY_addIndexedInt(reply, "side", slot + 1, int(sideOf(slot)));
+    }
+    FEREPLY_addInt(reply, "controller_num", countControllers());
+    return reply;
+}
+
+// ---- What is plugged in
+
+FeReply answerActive(int firstIndex)
+{
+    FeReply reply;
+    for (int number = 0; number < kSlots; ++number)
+        FEREPLY_addIndexedBool(reply, "active", number + firstIndex, number < countControllers());
+    return reply;
+}
+
+FeReply answerPluggedIn(const FeArgs&)
+{
+    FeReply reply = answerActive(0);
+    FEREPLY_addInt(reply, "_maxController", kSlots);
+    FEREPLY_addInt(reply, "_controllerNum", countControllers());
+    return reply;
+}
+
+FeReply answerControllersFromOne(const FeArgs&)
+{
+    FeReply reply = answerActive(1);
+    FEREPLY_addInt(reply, "controller_num", countControllers());
+    return reply;
+}
+
+FeReply answerControllerCount(const FeArgs&)
+{
+    FeReply reply;
+    FEREPLY_addInt(reply, "_numControllers", countControllers());
+    return reply;
+}
+
+FeReply answerIsKeyboard(const FeArgs& arguments)
+{
+    constexpr int kKeyboard = 1; // the others are pads
+    FeReply reply;
+    FEREPLY_addBool(reply, "is_keyboard", FEARGS_getInt(arguments, "controllerIndex") == kKeyboard);
+    return reply;
+}
+
+FeReply answerTypedKey(const FeArgs&)
+{
+    FeReply reply;
+    FEREPLY_addInt(reply, "key", int(INPUTSYS_getframe().machines[kThisMachine].typed));
+    return reply;
+}
+
+struct PadWatch
+{
+    std::array<bool, kControllers> isUserPad{}, isUnplugged{};
+    bool hasBegun = false;
+};
+PadWatch s_pads;
+
+FeReply answerPads(const FeArgs&)
+{
+    const ControllerList pads = FE_listControllers();
+    FeReply reply;
+    int userPads = 0;
+    for (int pad = 0; pad < kSlots; ++pad)
+    {
+        const bool isUserPad = s_pads.isUserPad[std::size_t(pad)];
+        FEREPLY_addIndexedBool(reply, "isPadActive", pad, pads.active[std::size_t(pad)]);
+        FEREPLY_addIndexedBool(reply, "isUserPad", pad, isUserPad);
+        userPads += isUserPad;
+    }
+    FEREPLY_addInt(reply, "activePadCount", pads.count);
+    FEREPLY_addInt(reply, "userPadCount", userPads);
+    return reply;
+}
+
+// Remembers whose pads these are, and tells the movies when one comes or goes.
+void FE_checkPads()
+{
+    const ControllerList pads = FE_listControllers();
+    for (int pad = 0; pad < kSlots; ++pad)
+    {
+        const auto slot = std::size_t(pad);
+        const bool unplugged = !pads.active[slot];
+        s_pads.isUserPad[slot] |= !unplugged && isOnSide(pad);
+        if (std::exchange(s_pads.isUnplugged[slot], unplugged) == unplugged || !s_pads.hasBegun)
+            continue;
+        const char* const function = unplugged ? "onPadUnplugged" : "onPadPluggedIn";
+        const std::string number = std::to_string(pad);
+        const std::string_view values[] = {number, s_pads.isUserPad[slot] ? "1" : "0"};
+        KivCallFunction(function, {}, values);
+        PRINT_message("%s: %d\n", function, pad);
+    }
+    s_pads.hasBegun = true;
+}
+
+void stepControllers()
+{
+    FE_checkPads();
+    if (s_choosingSides)
+        INPUTSYS_updatesideselect();
+}
+
+// A match that skips the menus is played by the first pad, or else by the keyboard. Returns whether somebody
+// has just joined.
+bool joinWithoutMenus()
+{
+    if (!VAR_getint("SKIP_FE") ||
+        INPUTSYS_countside(InputSide::home) + INPUTSYS_countside(InputSide::away) > 0)
+        return false;
+    for (const int pad : {1, 2, 3, 0})
+        if (INPUTSYS_getframe().machines[kThisMachine].pads[pad].flags & PadBlock::present)
+            return INPUTSYS_assignside(kThisMachine, InputSide::home, pad);
+    return false;
+}
+
+void joinMatch()
+{
+    INPUTSYS_unassigninactive();
+    joinWithoutMenus();
+}
+
+void joinRunningMatch() // without menus it begins before any device was read
+{
+    if (joinWithoutMenus())
+        AICMD_recordSides();
+}
+
+const CommandHandler kBeginChoice("data_ss_start", beginChoice);
+const CommandHandler kEndChoice("data_ss_end", endChoice);
+const CommandHandler kDefaultSide("data_ss_default",
+                                  [](const FeArgs&)
+                                  {
+                                      if (FE_inFrontEnd && VAR_getint("FE_TYPE") == 1)
+                                          INPUTSYS_assignside(kThisMachine, InputSide::home, 0);
+                                  });
+const CommandHandler kReassign("reassign_aipads", reassignMissingPads);
+const CommandHandler kProfiles("game_controller_profiles", setProfiles);
+const CommandHandler kSidesAndProfiles("game_zero_based_controller_profiles", setSidesAndProfiles);
+const DataHandler kSideTable("get_quor_controller_position", answerSideTable);
+const DataHandler kSideCounts("data_side_count", answerSideCounts);
+const DataHandler kTakenSides("side_count_index", answerTakenSides);
+const DataHandler kHomeCount("side_count_left", [](const FeArgs&)
+                             { return FeReply(std::to_string(INPUTSYS_countside(InputSide::home))); });
+const DataHandler kAwayCount("side_count_right", [](const FeArgs&)
+                             { return FeReply(std::to_string(INPUTSYS_countside(InputSide::away))); });
+const DataHandler kRememberedSides("remember_sides", answerRememberedSides);
+const DataHandler kActive("controller_active", answerControllersFromOne);
+const DataHandler kControllerList("controller_count", answerPluggedIn);
+const DataHandler kControllerCount("controller_count_data", answerControllerCount);
+const DataHandler kBareCount("game_controller_count",
+                             [](const FeArgs&) { return FeReply(std::to_string(countControllers())); });
+const DataHandler kIsKeyboard("check_keyboard", answerIsKeyboard);
+const DataHandler kTypedKey("data_key_press", answerTypedKey);
+const DataHandler kPads("data_pad_pluggedness_status", answerPads);
+
+const ShellStep kStep(FrontEndStep::menus, "sides", stepControllers);
+const ShellStep kJoin(MatchStart::sheets, "controllers", joinMatch);
+const ShellStep kJoinRunning(MatchStep::period, "controllers", joinRunningMatch);
+
+} // namespace

@@ -1,0 +1,88 @@
+// The commands that prepare a match which belongs to no competition: who plays in which kit, and where. The
+// front end hands it on when it is left (tm/bridge/match_set_up.h).
+
+#include "db/select.h"
+#include "match/line_up/sheet.h"
+#include "save/saved_files.h"
+#include "shell/requests/handlers.h"
+#include "shell/state.h"
+#include "system/settings.h"
+#include "tm/bridge/match_set_up.h"
+#include "tm/control/control.h"
+#include "tm/modes/friendly_mode.h"
+#include "tm/modes/shootout.h"
+#include "tm/people/morale.h"
+
+namespace
+{
+
+int kitArgument(const FeArgs& arguments, std::string_view name)
+{
+    constexpr int kThirdChoice = 2, kThirdKit = 3; // type 2 is the goalkeeper's
+    const int kit = FEARGS_getInt(arguments, name);
+    return kit == kThirdChoice ? kThirdKit : std::max(kit, 0);
+}
+
+// What crowd and commentary want to know about the ground.
+void describeGround()
+{
+    constexpr int kGround = 46, kUsualCapacity = 25897;
+    const DB::RowSet1 rows = DB::Select("stadiums", {"stadiumid", kGround});
+    MatchSheet& sheet = TEAMSHEET_store();
+    sheet.stadiumCapacity = rows.Count() == 1 ? rows.GetFirstIntByName("capacity") : kUsualCapacity;
+    sheet.smallStadium = sheet.stadiumCapacity < VAR_getint("SMALL_STADIUM_MAXCAPACITY");
+}
+
+void setUpFriendly(const FeArgs& arguments)
+{
+    const int home = FEARGS_getInt(arguments, "home_team"), away = FEARGS_getInt(arguments, "away_team");
+    VAR_setint("HOME_TEAM", home);
+    VAR_setint("AWAY_TEAM", away);
+    VAR_setint("HOME_KIT", kitArgument(arguments, "home_kit"));
+    VAR_setint("AWAY_KIT", kitArgument(arguments, "away_kit"));
+    describeGround();
+}
+
+void fillTeamSheets(const FeArgs& arguments)
+{
+    if (TM::friendlyMode() != MatchMode::dreamMatch)
+        TM::setMatchTeams(FEARGS_getInt(arguments, "home_team"), FEARGS_getInt(arguments, "away_team"));
+}
+
+void selectMode(const FeArgs& arguments)
+{
+    const char* const name = FEARGS_getString(arguments, "game_mode_select");
+    if (!name)
+        return;
+    if (strcasecmp(name, "pk") == 0)
+        TM::PKShootout::get().enter();
+    else
+        TM::CompetitionControl::get().setMode(name);
+}
+
+// Back to no mode at all, as the main menu wants it.
+void resetModes(const FeArgs&)
+{
+    for (const SaveType type : {SaveType::tournament, SaveType::career})
+        GUI::GuioStatus::Get().RemoveType(type);
+    TM::setFriendlyMode(MatchMode::ordinary);
+    TM::PKShootout::destroy();
+    TM::CompetitionControl::get().end();
+    TM::Morale::get().teams.clear();
+    VAR_setint("PRACTICE_MODE", 0);
+}
+
+// Forgets line-ups that were made for this match alone, so that other sides can be chosen.
+void forgetTeamSheets(const FeArgs&)
+{
+    if (FE_inFrontEnd)
+        TEAMSHEET_store().sheetsBuilt = false;
+}
+
+const CommandHandler kForgetSheets("quor_clear_subs", forgetTeamSheets);
+const CommandHandler kSetUp("game_general", setUpFriendly);
+const CommandHandler kTeamSheets("game_load_valmo", fillTeamSheets);
+const CommandHandler kSelectMode("game_mode_select", selectMode);
+const CommandHandler kResetModes("game_mode_reset", resetModes);
+
+} // namespace

@@ -1,0 +1,14 @@
+// Plays the whole game, from its start through the menus into matches and back, by simulated presses alone.
+#pragma once
+
+#include <string>
+#include <vector>
+
+namespace Lab
+{
+
+// Follows the tour with this name and writes a picture of each screen into the folder, unless it is empty.
+// Returns the number of faults, which it prints. The settings apply as on the game's command line.
+int runTour(const std::string& name, const std::string& pictureFolder, std::vector<std::string> settings);
+
+} // namespace Lab
