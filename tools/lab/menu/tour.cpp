@@ -11,6 +11,7 @@
 #include "platform/window.h"
 #include "shell/moments.h"
 #include "shell/state.h"
+#include "system/shutdown.h"
 #include "system/settings.h"
 
 #include <filesystem>
@@ -184,7 +185,7 @@ int runTour(const std::string& name, const std::string& pictureFolder, std::vect
     GAME_main();
     CONTROLLERS_setdevices(nullptr);
     std::filesystem::remove_all(saves);
-    return followed.faults();
+    SHUTDOWN_exit(followed.faults() != 0);
 }
 
 } // namespace Lab

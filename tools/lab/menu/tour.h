@@ -8,7 +8,8 @@ namespace Lab
 {
 
 // Follows the tour with this name and writes a picture of each screen into the folder, unless it is empty.
-// Returns the number of faults, which it prints. The settings apply as on the game's command line.
+// Prints all faults, and ends the program with status 1 if there are any. The settings apply as on the game's
+// command line.
 int runTour(const std::string& name, const std::string& pictureFolder, std::vector<std::string> settings);
 
 } // namespace Lab
