@@ -11,8 +11,8 @@
 #include "platform/window.h"
 #include "shell/moments.h"
 #include "shell/state.h"
-#include "system/shutdown.h"
 #include "system/settings.h"
+#include "system/shutdown.h"
 
 #include <filesystem>
 #include <sstream>
