@@ -193,7 +193,7 @@ void UseWatch::onShot(UseCounts& counts)
         }
 }
 
-// A plan that ends although nobody has touched the ball has found no move.
+// A plan that ends has found no move, unless somebody else has touched the ball or he would rather dribble now.
 void UseWatch::watchKickPlan(const MatchPlayer& player, Seen& seen, UseCounts& counts) const
 {
     const bool awaited = std::exchange(seen.awaitsMove, isPlanWaiting(player));
@@ -201,7 +201,8 @@ void UseWatch::watchKickPlan(const MatchPlayer& player, Seen& seen, UseCounts& c
         return;
     const ReceivePlan* plan = AI_receivePlan(player);
     const bool found = plan && plan->kick.started;
-    if (!found && match().ball.kickCount != m_kickCount)
+    const bool prefersToDribble = match().decision.holder == player && !match().decision.lastWasKick;
+    if (!found && (match().ball.kickCount != m_kickCount || prefersToDribble))
         return;
     counts.plannedKicks++;
     counts.kicksWithoutMove += !found;
