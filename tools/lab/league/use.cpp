@@ -2,6 +2,7 @@
 
 #include "ai/player/keeper/save_log.h"
 #include "ai/player/receive/receive_plan.h"
+#include "ai/player/tasks/tasks.h"
 #include "forge/text/words.h"
 #include "match/core/actors.h"
 #include "match/core/match.h"
@@ -193,7 +194,8 @@ void UseWatch::onShot(UseCounts& counts)
         }
 }
 
-// A plan that ends has found no move, unless somebody else has touched the ball or he would rather dribble now.
+// A plan that ends has found no move, unless somebody else has touched the ball, he would rather dribble now,
+// or he has taken the ball along and plans anew.
 void UseWatch::watchKickPlan(const MatchPlayer& player, Seen& seen, UseCounts& counts) const
 {
     const bool awaited = std::exchange(seen.awaitsMove, isPlanWaiting(player));
@@ -202,7 +204,8 @@ void UseWatch::watchKickPlan(const MatchPlayer& player, Seen& seen, UseCounts& c
     const ReceivePlan* plan = AI_receivePlan(player);
     const bool found = plan && plan->kick.started;
     const bool prefersToDribble = match().decision.holder == player && !match().decision.lastWasKick;
-    if (!found && (match().ball.kickCount != m_kickCount || prefersToDribble))
+    const bool runsOn = plan && AITASK_step<ReceiveStep>(player) == ReceiveStep::dribble;
+    if (!found && (match().ball.kickCount != m_kickCount || prefersToDribble || runsOn))
         return;
     counts.plannedKicks++;
     counts.kicksWithoutMove += !found;
