@@ -21,8 +21,7 @@ bool POPUP_isShowing();
 //     level           1 in a competition, for the popups before the match
 //     title1          the heading
 //     text1, text2    the lines below
-//     side1, side2    a word for each side: a team's id (its flag), "1" (the popup is about this side),
-//     "none",
-//                     or the sign beside the other one's "1": "yellow", "red", "injury"
+//     side1, side2    a word for each side: its team id (shows the flag), "1" (the popup is about this side),
+//                     "none", or the sign beside the other side's "1": "yellow", "red" or "injury"
 // The caller adds the rest.
 std::string POPUP_buildText(Popup popup, const PopupSubject& subject);
