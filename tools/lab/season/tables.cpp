@@ -16,8 +16,7 @@ std::string teamName(int teamId)
     return name.empty() ? "-" : name;
 }
 
-// Fills up with blanks to a number of characters, which printf counts in bytes.
-static std::string padded(std::string text, std::size_t width)
+std::string padded(std::string text, std::size_t width)
 {
     const std::size_t length = System::VornString::toWide(text).size();
     return text.append(width - std::min(width, length), ' ');

@@ -7,6 +7,8 @@ namespace Lab
 {
 
 std::string teamName(int teamId);
+// Fills up with blanks to a number of characters, which printf counts in bytes.
+std::string padded(std::string text, std::size_t width);
 
 void printTables(int competition); // of all leagues and groups
 void printKnockouts(int competition);
