@@ -1,8 +1,10 @@
 #include "save/autoload.h"
 
 #include "save/documents.h"
+#include "save/picture_options.h"
 #include "save/saved_files.h"
 #include "shell/moments.h"
+#include "shell/state.h"
 
 #include <algorithm>
 
@@ -53,5 +55,17 @@ void SAVE_autoload()
     GUI::GUIO::Get().SaveChanges();
 }
 
+// Whoever closes the window has left the screen that is shown.
+static void saveBeforeTheEnd()
+{
+    if (!FE_quitRequested)
+        return;
+    GUI::ProfileManager::Get().StoreLiveSettings();
+    GUI::GUIO::Get().UpdateProfileEntry();
+    GUI::GUIO::Get().SaveChanges(); // the end of the program waits for it
+    PICTURE_saveOptions();
+}
+
+static const ShellStep kSaveAtTheEnd(FrontEndExit::menus, "saved files", saveBeforeTheEnd);
 // After "language", which chooses one for a player without a profile.
 static const ShellStep kLoadSavedFiles(StartUp::frontEnd, "saved files", SAVE_autoload);
