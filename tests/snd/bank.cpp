@@ -186,6 +186,16 @@ TEST(BankText, makes_samples_that_do_not_click)
     EXPECT_LT(std::abs(tone[tone.size() - 2]), 200);
 }
 
+// Near the highest pitch that half the samples can hold, the codec still comes to an end.
+TEST(BankText, packs_high_tones_small)
+{
+    const Forge::BankText bank =
+        Forge::readBankText("sample a rate=16000 seconds=0.5 codec=lpc_small\ntone from=3000\n"
+                            "sound a\nlayer a",
+                            "test.txt", {});
+    EXPECT_LT(Forge::buildBank(bank.samples, bank.sounds).size(), 16'000u);
+}
+
 TEST(BankText, says_what_is_wrong_and_where)
 {
     const std::pair<const char*, const char*> cases[] = {

@@ -39,6 +39,24 @@ DREAM_POOLS = {0: [0], 3: [2, 3], 7: [7, 8], 5: [4, 5, 6], 19: [19], 15: [15], 1
 CONDITIONS = {0: 0, 1: 50, 2: 100, 3: 150, 4: 50, 6: 100}
 
 
+# How players call and what fans sing: nine groups of languages, by a side's main people.
+LANGUAGE_GROUPS = [
+    "english irish scottish welsh american jamaican maori indian kenyan nigerian ghanaian maltese",
+    "latin riverplate spanish basque brazilian portuguese",
+    "french senegalese cameroonian",
+    "german austrian swiss dutch flemish",
+    "italian greek romanian",
+    "danish swedish norwegian icelandic finnish estonian",
+    "croatian serbian polish ukrainian czech hungarian",
+    "arabic egyptian turkish",
+    "japanese korean",
+]
+
+
+def language_group(people):
+    return next(number for number, peoples in enumerate(LANGUAGE_GROUPS) if people in peoples.split())
+
+
 def read_nations():
     nations = []
     pot = -1
@@ -191,7 +209,7 @@ class World:
                  withoutball=0 if defensive else dice.choice([1, 1, 2]),
                  offsidetrap=int(not defensive and dice.random() < 0.5),
                  homestadiumid1=nation["stadium"], homestadiumid2=0, generickitid=team, wetkit=0, balltype=1,
-                 adboardid=1, genericbanner=0, speechcountryid=nation["country"],
+                 adboardid=1, genericbanner=0, speechcountryid=language_group(nation["peoples"][0]),
                  attackskill=to_ten(mean(14, 31)), defendskill=to_ten(mean(0, 13)), overallskill=to_ten(mean(0, 31)),
                  rank=rank, teamprestige=max(0, 9 - (rank - 1) * 10 // 51))
         for kit in self.tailor.wardrobe(team, nation["home"], nation["away"]):

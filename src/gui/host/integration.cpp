@@ -3,6 +3,7 @@
 #include "db/texts.h"
 #include "gui/host/cursor.h"
 #include "gui/host/drawing.h"
+#include "gui/host/movie_sounds.h"
 #include "gui/host/pad_input.h"
 #include "gui/host/small_objects.h"
 #include "gui/host/text_fields.h"
@@ -89,6 +90,9 @@ void KIVINTEGRATION_setHostCallbacks()
     KivHost.releaseText = KivAuxReleaseText;
     KivHost.drawText = KivAuxDrawTextCallback;
     KivHost.resolveShape = KivAuxResolveShape;
+    KivHost.resolveSound = KivAuxImportSound;
+    KivHost.playSound = KivAuxPlaySound;
+    KivHost.playSoundById = KivAuxPlaySoundById;
     KivHost.setMatrix = KivAuxSetMatrix;
     KivHost.setColourTransform = KivAuxSetColourTransform;
     KivHost.drawShape = [](KivHandle shape, KivMaskMode mode)

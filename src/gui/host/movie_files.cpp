@@ -3,6 +3,7 @@
 #include "file/archive.h"
 #include "file/loader.h"
 #include "file/paths.h"
+#include "gui/host/movie_sounds.h"
 #include "system/print.h"
 #include "system/settings.h"
 
@@ -94,6 +95,7 @@ KivAuxMovieSlot* KivAuxLoadMovieFiles(std::span<std::byte> archive, std::string_
         };
         slot.movieImage = member(".kiv");
         slot.constantImage = member(".const");
+        KivAuxLoadSound(slot, member(".asf"), member("_lut"), movie);
         ShapeFile* const bitmaps = member(".fsh").empty() ? nullptr : SHAPE_openFile(member(".fsh"), movie);
         if (readModels(member(".mesh"), bitmaps, slot.models))
             return &slot;
@@ -118,6 +120,7 @@ void KivAuxUnloadMovie(void* slot)
         return;
     const auto place = findMovieSlot(slot);
     void* const archive = (*place)->archive.data();
+    KivAuxReleaseSounds(**place);
     place->reset(); // first, since its textures refer to the archive
     System::AsynchLoader::get().release(archive);
 }

@@ -1,5 +1,6 @@
 // Loads movies for the player and keeps what they are drawn from. A movie is one archive below FE_DIR, with
-// the members NAME.kiv and NAME.const (its images), NAME.mesh (its shapes) and NAME.fsh (its bitmaps).
+// the members NAME.kiv and NAME.const (its images), NAME.mesh (its shapes), NAME.fsh (its bitmaps), and
+// NAME.asf and NAME_lut (its sounds, movie_sounds.h).
 #pragma once
 
 #include "kiv/host/requests.h"
@@ -14,10 +15,19 @@ struct KivAuxModel
     std::unique_ptr<QVGL::TAR> texture; // stretched over the bounds; null for none
 };
 
+// A record of the movie's sound table.
+struct KivAuxSoundEntry
+{
+    std::int32_t bank; // not used: the slot knows it
+    std::int32_t character, sound;
+};
+
 struct KivAuxMovieSlot
 {
     std::span<std::byte> archive, movieImage, constantImage;
     std::vector<KivAuxModel> models;
+    std::vector<KivAuxSoundEntry> sounds;
+    int soundBank = -1; // below 0: there is none
 };
 
 // Takes over an archive that the background loader has delivered. Returns null, with a message, if it is

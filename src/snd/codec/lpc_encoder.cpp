@@ -207,6 +207,14 @@ int LpcEncoder::chooseAmplitude(std::ptrdiff_t subframe) const
     return int(std::min(above - m_amplitudes.begin(), std::ptrdiff_t(63)));
 }
 
+// At half the rate, the samples that are not coded can drive the prediction away from the sound. The limit
+// brings it back, and keeps the codes of large levels short.
+static int levelOf(float steps)
+{
+    constexpr float kMost = 12;
+    return std::isfinite(steps) ? int(std::nearbyint(std::clamp(steps, -kMost, kMost))) : 0;
+}
+
 void LpcEncoder::encodeSubframe(std::ptrdiff_t frame, std::size_t begin)
 {
     const Pitch pitch = findPitch(frame, begin);
@@ -239,7 +247,7 @@ void LpcEncoder::encodeSubframe(std::ptrdiff_t frame, std::size_t begin)
             missing = (missing + filter[0] * (sampleAt(at + 1) - next)) / (1 + filter[0] * filter[0]);
         }
         const bool coded = !m_halfRate || i % 2 == 0;
-        const int level = coded ? int(std::nearbyint(missing / amplitude)) : 0;
+        const int level = coded ? levelOf(missing / amplitude) : 0;
         if (coded)
             levels.push_back(level);
         m_excitation[begin + i] = amplitude * float(level) + gain * past[0];

@@ -4,6 +4,7 @@
 #include "snd/core/heap.h"
 #include "snd/core/locks.h"
 #include "snd/core/result.h"
+#include "snd/mix/effects_bus.h"
 #include "snd/mix/engine.h"
 #include "snd/mix/output.h"
 #include "snd/voice/output.h"
@@ -105,6 +106,7 @@ int SND_shutdown()
     const std::lock_guard guard(SND_mixerLock());
     SND_stopAllVoices();
     SND_setEffectLevel(0);
+    SND_removeEffects();
     SND_mixShutdown();
     const int peak = SND_heapPeakUse();
     SND_heapOpen({});

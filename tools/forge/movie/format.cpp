@@ -9,12 +9,15 @@
 #include "forge/paint/flags.h"
 #include "forge/paint/script.h"
 #include "forge/shape/shape.h"
+#include "forge/sound/sound.h"
+#include "gui/host/movie_files.h"
 
 #include <filesystem>
 
 namespace Forge::Movie
 {
 
+static const std::string kSoundsEnding = ".sounds";
 static const std::string kFolder = "content/movies", kEnglish = "content/text/english.txt";
 
 static std::vector<std::byte> writeMeshes(std::span<const Mesh> meshes)
@@ -28,12 +31,36 @@ static std::vector<std::byte> writeMeshes(std::span<const Mesh> meshes)
     return file;
 }
 
-std::vector<std::byte> archiveOf(const std::string& movie, const Sources& sources)
+// A movie's sounds lie beside it, in NAME.sounds. Each is exported under its name, so that scripts can attach
+// it. Returns the members for the archive.
+static std::vector<ArchiveSource> addSounds(Parts& parts, const std::string& text, const std::string& movie)
 {
-    const Parts parts = compile(movie, sources);
+    if (text.empty())
+        return {};
+    const BankText bank = readBankText(text, movie + ".sounds", {});
+    std::vector<std::int32_t> table = {0, 0};
+    for (std::size_t i = 0; i < bank.soundNames.size(); ++i)
+    {
+        const std::int32_t character = parts.add(KivSoundRecord());
+        parts.exports.emplace_back(bank.soundNames[i], character);
+        table.insert(table.end(), {-1, character, std::int32_t(i)});
+        ++table[1];
+    }
+    const std::string name = movie.substr(movie.rfind('/') + 1);
+    const auto bytes = std::as_bytes(std::span(table));
+    return {{name + ".asf", buildBank(bank.samples, bank.sounds)},
+            {name + "_lut", {bytes.begin(), bytes.end()}}};
+}
+
+static std::vector<std::byte> archiveWithSounds(const std::string& movie, const Sources& sources,
+                                                const std::string& sounds)
+{
+    Parts parts = compile(movie, sources);
+    const std::vector<ArchiveSource> soundMembers = addSounds(parts, sounds, movie);
     const auto [image, constants] = writeImages(parts);
     const std::string name = movie.substr(movie.rfind('/') + 1);
     std::vector<ArchiveSource> members = {{name + ".kiv", image}, {name + ".const", constants}};
+    std::ranges::copy(soundMembers, std::back_inserter(members));
     if (!parts.meshes.empty())
         members.push_back({name + ".mesh", writeMeshes(parts.meshes)});
     std::vector<NamedShape> bitmaps;
@@ -45,6 +72,11 @@ std::vector<std::byte> archiveOf(const std::string& movie, const Sources& source
     if (archive.empty())
         throw Error(movie + ": its archive cannot be made");
     return archive;
+}
+
+std::vector<std::byte> archiveOf(const std::string& movie, const Sources& sources)
+{
+    return archiveWithSounds(movie, sources, "");
 }
 
 static std::vector<std::byte> flagArchive(const Place& place, const std::string& movie,
@@ -70,12 +102,17 @@ static void build(const Place& place)
                               [&](const std::string& movie)
                               { return flags.contains(movie) || sources.read(movie); }};
 
+    const std::vector<std::string> soundFiles = place.list(kFolder, kSoundsEnding);
     for (const std::string& file : place.list(kFolder, kSourceEnding))
     {
         const std::string movie =
             file.substr(kFolder.size() + 1, file.size() - kFolder.size() - 1 - kSourceEnding.size());
         checkReferences(file, place.readText(file), known);
-        place.write("data/gui/" + movie + ".big", archiveOf(movie, sources));
+        const std::string sounds = kFolder + "/" + movie + kSoundsEnding;
+        place.write(
+            "data/gui/" + movie + ".big",
+            archiveOf(movie, sources,
+                      std::ranges::count(soundFiles, sounds) ? place.readText(sounds) : std::string()));
     }
     for (const auto& [movie, source] : flags)
         place.write("data/gui/" + movie + ".big", flagArchive(place, movie, source));
