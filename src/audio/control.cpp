@@ -140,6 +140,9 @@ void AUDIO_enterMatch()
     if (!s_control.isOn)
         return;
     const std::array<AudioSide, 2> sides = {sideOf(0), sideOf(1)};
+    // The last match may have ended in a pause, with the modules' variables at silence.
+    AUDIO_unloadSfxObject();
+    AUDIO_createSfxObject();
     AUDIO_applyVolumes();
     AUDIO_applyMix();
     AUDIO_loadTeamBanks(sides);

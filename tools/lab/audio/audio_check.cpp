@@ -1,10 +1,12 @@
 #include "lab/audio/audio_check.h"
 
+#include "audio/control.h"
 #include "audio/effects/effects.h"
 #include "forge/module/module_writer.h"
 #include "lab/audio/event_player.h"
 #include "lab/audio/measure.h"
 #include "lab/expect.h"
+#include "match/core/events.h"
 #include "snd/core/exports.h"
 
 namespace Lab
@@ -144,6 +146,22 @@ static void checkCrowd(Verdict& verdict, const std::vector<std::string>& setting
     verdict.within("the crowd in a pause in dB", paused, -200, -75);
 }
 
+// The last match was left in a pause.
+static void checkNextMatch(Verdict& verdict, const std::vector<std::string>& settings)
+{
+    EventStage stage({AudioEvent::crowdRamLoop}, settings);
+    AUDIO_holdSfx(AudioEvent::pause);
+    stage.room.play(1);
+    AUDIO_leaveMatch();
+    AUDIO_enterMatch();
+    AUDIO_holdSfx(AudioEvent::crowdRamLoop);
+    const std::size_t begin = stage.room.length();
+    stage.room.play(3);
+    verdict.within("the crowd of the next match in dB", levelOf(stage.room.heard(begin)), -50, -15);
+    AUDIO_leaveMatch();
+    EVENT_clearAll();
+}
+
 // Over the ends of the loops: no moment is much softer than its surroundings, no step larger than elsewhere.
 static void checkLoops(Verdict& verdict, const std::vector<std::string>& settings)
 {
@@ -180,6 +198,7 @@ bool checkEventSounds(const std::vector<std::string>& settings)
     checkFigures(verdict, settings);
     checkTakes(verdict, settings);
     checkCrowd(verdict, settings);
+    checkNextMatch(verdict, settings);
     checkLoops(verdict, settings);
     return verdict.good();
 }
