@@ -109,10 +109,10 @@ static void build(const Place& place)
             file.substr(kFolder.size() + 1, file.size() - kFolder.size() - 1 - kSourceEnding.size());
         checkReferences(file, place.readText(file), known);
         const std::string sounds = kFolder + "/" + movie + kSoundsEnding;
-        place.write(
-            "data/gui/" + movie + ".big",
-            archiveOf(movie, sources,
-                      std::ranges::count(soundFiles, sounds) ? place.readText(sounds) : std::string()));
+        place.write("data/gui/" + movie + ".big",
+                    archiveWithSounds(movie, sources,
+                                      std::ranges::count(soundFiles, sounds) ? place.readText(sounds)
+                                                                             : std::string()));
     }
     for (const auto& [movie, source] : flags)
         place.write("data/gui/" + movie + ".big", flagArchive(place, movie, source));
