@@ -72,7 +72,7 @@ void SETPLAY_attackerBeatsMarker(MatchPlayer& runner)
     constexpr std::array kWithin = {0.0f, 48.0f, 31.68f, 15.84f};
     const auto grade = std::size_t(
         SETPIECE_tuning().attackerGrade.value_or(PLAYER_getAttributeGrade(runner, Attribute::awareness)));
-    SETPIECE_runOf(runner).beaten =
+    SETPIECE_runOf(runner).runnerAway =
         grade < kWithin.size() && PLAYER_distanceTo(runner, SETPIECE_pathPoint(runner)) < kWithin[grade];
 }
 
@@ -81,7 +81,7 @@ void SETPLAY_defenderLosesMan(MatchPlayer& marker)
     constexpr std::array kWithin = {72.0f, 48.0f, 24.0f};
     const auto grade = std::size_t(
         SETPIECE_tuning().defenderGrade.value_or(PLAYER_getAttributeGrade(marker, Attribute::marking)));
-    SETPIECE_runOf(marker).beaten =
+    SETPIECE_runOf(marker).runnerAway =
         grade >= kWithin.size() || PLAYER_distanceTo(marker, SETPIECE_pathPoint(marker)) > kWithin[grade];
 }
 
@@ -118,14 +118,15 @@ void SETPIECE_feintDone(MatchPlayer& player)
         run.mode = run.defender ? RunMode::marking : RunMode::computer;
 }
 
-// Returns the way that the runner takes past his marker, from that to the run's end. The one who has read the
-// other better gets his way.
+// Returns the way that the runner takes past his marker, as an angle from that to the run's end. He chooses
+// it if he has got away, and the marker forces his own way on him if not; a draw decides where their tests
+// differ.
 float SETPIECE_duelPick(MatchPlayer& runner, MatchPlayer& marker, float heading)
 {
     SetPlayRun &attack = SETPIECE_runOf(runner), &defence = SETPIECE_runOf(marker);
     SETPLAY_attackerBeatsMarker(runner);
     SETPLAY_trackRun(marker);
-    const bool runnersWay = attack.beaten == defence.beaten ? attack.beaten : RAND_next16() & 1;
+    const bool runnersWay = attack.runnerAway == defence.runnerAway ? attack.runnerAway : RAND_next16() & 1;
     if (const auto stick = CONTROL_getStickDirection((runnersWay ? runner : marker).controller))
         return MATCHMATH_wrapTurn(*stick - heading);
     const float angle = (runnersWay ? attack : defence).runAngle;

@@ -91,21 +91,21 @@ struct SetPlayRun
     // The computer's character in this play.
     float aggression = 0, accuracy = 0;
     bool cautious = false;
-    int style = 0; // 0 to 3: which outcomes of a feint he is good for
+    int style = 0; // 0 to 3: which outcome of a feint he goes for
     FinishChoice finishChoice = FinishChoice::overBar;
 
     std::optional<float> aim;
     bool winner = false, decided = false, pushedOff = false, mistimed = false, struck = false;
-    bool noContest = false;
-    bool stolen = false; // he has taken the ball from a favoured opponent who had no aim
+    bool noContest = false; // his feint has settled nothing, and the keeper may come for the cross
+    bool stolen = false;    // he has taken the ball from a favoured opponent who had no aim
 
     // A running pair.
     RunMode mode = RunMode::computer;
     RunSnapshot snapshot;
-    Vector3 target;      // of a sidestep, or of his way to the ball
-    int restFrames = 0;  // until the next sidestep
-    float runAngle = 0;  // the way that he wants to take past his opponent, or wants to close
-    bool beaten = false; // of the runner: he has beaten his marker. Of the marker: he has lost his man
+    Vector3 target;          // of a sidestep, or of his way to the ball
+    int restFrames = 0;      // until the next sidestep
+    float runAngle = 0;      // the way that he wants to take past his opponent, or wants to close
+    bool runnerAway = false; // the runner has got away from his marker, by this player's own test
     bool feinted = false;
     int duelFrame = 0; // in which the feint shows what it was
 

@@ -80,6 +80,18 @@ bool SETPIECE_markingMoveTo(Animation::TargetedMoveNode& node, const MatchPlayer
            !node.hasSharpTurn();
 }
 
+// Keeps the body turned towards the ball, until it is time to turn to the facing of the arrival.
+static float SETPIECE_markingFacing(const Animation::TargetedMoveNode& node, int)
+{
+    constexpr float kTurnRate = 0.03f;
+    const float facing = node.getBodyFacing(), last = node.plan()->end.facing;
+    const bool arrives =
+        node.getDuration() - node.getTime() <= MATCHMATH_absWrapTurn(last - facing) / kTurnRate;
+    const float wanted = arrives ? last : MATCHMATH_heading(node.getPosition(), match().ball.position);
+    return MATCHMATH_wrapTurn(facing +
+                              std::clamp(MATCHMATH_wrapTurn(wanted - facing), -kTurnRate, kTurnRate));
+}
+
 std::optional<int> SETPIECE_markingMove(MatchPlayer& player, Vector3 point, float facing, int frames,
                                         Animation::FollowUp followUp)
 {
@@ -88,6 +100,7 @@ std::optional<int> SETPIECE_markingMove(MatchPlayer& player, Vector3 point, floa
     const auto node = group ? Animation::ANIM_allocNode<Animation::TargetedMoveNode>(*group) : nullptr;
     if (!node || !SETPIECE_markingMoveTo(*node, player, {from.stride, from.position, point, facing, frames}))
         return {};
+    node->setFacingCallback(SETPIECE_markingFacing, 0);
     ACTOR_of(player).setNode(node, from.stride.facing, kDuelBlend, followUp);
     return int(node->getDuration() + 0.5f);
 }

@@ -85,7 +85,8 @@ void SETPIECE_cpuAttackerRun(MatchPlayer& runner, SetPlayRun& run)
     constexpr float kSidestep = 79.68f, kBlend = 20;
     constexpr int kFramesForSidestep = 50;
     const float heading = PLAYER_angleToPoint(runner, run.endPoint);
-    const int wait = SETPLAY_planFinishingRun(runner).value_or(0) - SETPIECE_now();
+    const std::optional<int> start = SETPLAY_planFinishingRun(runner);
+    const int wait = start ? *start - SETPIECE_now() : 0;
     if (!runner.controller && wait <= 0)
     {
         if (!SETPLAY_buildRunMove(runner))
