@@ -77,7 +77,9 @@ bool checkAllPlays(Lab::Rehearsal& rehearsal, int stride, float slack)
             }
     return expectWithin("plays in the library", float(SETPLAY_library().entries.size()), 108, 108) &
            expectWithin("plays with a fault", float(faults), 0, 0) & tallies[0].report("runs", slack) &
-           tallies[1].report("jostles", slack);
+           tallies[1].report("jostles", slack) &
+           expectWithin("headed goals", float(tallies[0].headed + tallies[1].headed), stride == 1 ? 10 : 0,
+                        200);
 }
 
 constexpr SetPlayEntry shotFrom(int location)
