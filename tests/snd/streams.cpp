@@ -26,15 +26,14 @@ protected:
                 channel.push_back(std::int16_t(10'000 * std::sin(i * 2 * M_PI * 100 / rate)));
         return Forge::buildStream(sample, codec);
     }
-    // Plays until the stream has nothing more, as the game does: services between short stretches of sound.
+    // Plays until the stream has nothing more, in short stretches, whose data is read beforehand however busy
+    // the machine is.
     std::vector<int> playToEnd()
     {
         std::vector<int> played;
         for (int i = 0; i < 3000 && SND_getStreamPosition(stream).blocks > 0; ++i)
         {
-            SND_runServices();
-            if (SND_getStreamPosition(stream).buffered < 20) // the disk thread has not answered yet
-                std::this_thread::sleep_for(std::chrono::milliseconds(1));
+            SND_finishReading();
             const std::vector<int> more = render(480);
             played.insert(played.end(), more.begin(), more.end());
         }
