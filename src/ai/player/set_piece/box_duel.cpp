@@ -176,7 +176,7 @@ JostlePush pushOf(MatchPlayer& player)
 bool SETPLAY_tugOfWar(MatchPlayer& a, MatchPlayer& b)
 {
     constexpr float kLosing = 6.8f, kWinning = 3.2f;
-    constexpr int kStubbornPercent = 35;
+    constexpr int kIgnoresBalancePercent = 35;
     const SetPieceTuning& tuning = SETPIECE_tuning();
     SetPlayRun &runA = SETPIECE_runOf(a), &runB = SETPIECE_runOf(b);
     const JostlePush pushA = pushOf(a);
@@ -190,7 +190,8 @@ bool SETPLAY_tugOfWar(MatchPlayer& a, MatchPlayer& b)
         PLAYER_getAttribute(a, Attribute::strength) - PLAYER_getAttribute(b, Attribute::strength);
     const float edge =
         tuning.strengthWeight * tuning.strengthDifference.value_or(bothHuman ? 0 : float(lead) * 0.01f);
-    if (!b.controller && !isNearerThanPartner(b, runB) && RAND_percent() > kStubbornPercent)
+    // The computer's marker gives everything when he is losing, and saves his strength when he is winning.
+    if (!b.controller && !isNearerThanPartner(b, runB) && RAND_percent() > kIgnoresBalancePercent)
         pushB.push = runA.balance > kLosing ? 1 : runA.balance < kWinning ? 0 : pushB.push;
     runA.balance = std::clamp(runA.balance + (pushA.push * (1 + edge) + runA.jostleBonus) * pushA.weight -
                                   (pushB.push * (1 - edge) + runB.jostleBonus) * pushB.weight,

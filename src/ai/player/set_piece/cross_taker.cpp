@@ -151,6 +151,7 @@ void deliverCross(MatchPlayer& taker, CrossTask& task)
         EVENT_post(GameEvent::setPieceContest);
     EVENT_post(GameEvent::restartTaken);
     BALL_kickWithCurl(task.aim, task.flightFrames, taker, kKickCross, {.spin = curl, .corrects = true});
+    // A cross that no pair is going to meet is the keeper's, like a shot.
     if (!runs || !SETPIECE_runnerReceive(*task.receiver, task.aim, task.flightFrames))
         BALL_steerShotToKeeper(taker, ShotKick::lofted, 0, 1);
     taker.struckKickCount = match().ball.kickCount;

@@ -161,6 +161,8 @@ void SETPIECE_organicDefence(MatchPlayer& marker, SetPlayRun& run)
     AI_faceToward(marker, PLAYER_getPosition(*run.partner));
 }
 
+// A person's stick decides between steering and waiting. All other modes, and the computer's sidestep, end by
+// themselves.
 RunMode SETPIECE_pickRunMode(const MatchPlayer& player, const SetPlayRun& run)
 {
     if (run.mode == RunMode::charge || run.mode >= RunMode::marking ||
