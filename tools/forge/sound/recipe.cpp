@@ -10,7 +10,8 @@ SoundRecipe::SoundRecipe(SoundLine& line)
     : m_rate(int(line.takeNumber("rate", 22050, 4000, 48000))),
       m_seconds(line.takeNumber("seconds", 0.5, 0.001, 120)),
       m_channels(std::size_t(line.takeNumber("channels", 1, 1, 2))),
-      m_peak(float(line.takeNumber("peak", 0, 0, 1))), m_seam(line.takeNumber("seam", 0, 0, 10))
+      m_peak(float(line.takeNumber("peak", 0, 0, 1))), m_seam(line.takeNumber("seam", 0, 0, 10)),
+      m_text(line.written)
 {
 }
 
@@ -25,6 +26,7 @@ bool SoundRecipe::isPart(std::string_view kind)
 
 void SoundRecipe::add(SoundLine& line)
 {
+    m_text += "\n" + line.written;
     if (line.kind == "tone")
         m_steps.push_back(tone(line));
     else if (line.kind == "noise")
@@ -333,6 +335,21 @@ SoundRecipe::Step SoundRecipe::reverberation(SoundLine& line) const
             loops = m_seam > 0](Sound& sound, SoundRandom&) { addReverberation(sound, wet, seconds, loops); };
 }
 
+SoundSample SoundRecipe::make(const std::string& seed) const
+{
+    static std::mutex s_lock;
+    static std::map<std::string, SoundSample> s_made;
+    const std::string key = seed + "\n" + m_text;
+    {
+        const std::lock_guard guard(s_lock);
+        if (const auto made = s_made.find(key); made != s_made.end())
+            return made->second;
+    }
+    SoundSample sample = makeNew(seed);
+    const std::lock_guard guard(s_lock);
+    return s_made.emplace(key, std::move(sample)).first->second;
+}
+
 // What lies behind the length fades out over the start, so that the end leads into it.
 static void joinEnds(Sound& sound, std::size_t length)
 {
@@ -348,7 +365,7 @@ static void joinEnds(Sound& sound, std::size_t length)
     }
 }
 
-SoundSample SoundRecipe::make(std::string_view seed) const
+SoundSample SoundRecipe::makeNew(std::string_view seed) const
 {
     SoundRandom random(seed);
     Sound sound(m_rate, m_seconds + m_seam, m_channels);

@@ -20,10 +20,13 @@ public:
     void add(SoundLine& line); // a part
 
     std::size_t length() const { return std::size_t(m_seconds * m_rate); }
-    // Each seed gives another take.
-    SoundSample make(std::string_view seed) const;
+    // Each seed gives another take. Modules that include the same text get the same samples, which are made
+    // once.
+    SoundSample make(const std::string& seed) const;
 
 private:
+    SoundSample makeNew(std::string_view seed) const;
+
     using Step = std::function<void(Sound& sound, SoundRandom& random)>;
     static Step tone(SoundLine& line);
     static Step noise(SoundLine& line);
@@ -42,6 +45,7 @@ private:
     float m_peak;  // 0: as loud as the parts come out
     double m_seam; // seconds that the end takes to go over into the start
     std::vector<Step> m_steps;
+    std::string m_text;
 };
 
 } // namespace Forge

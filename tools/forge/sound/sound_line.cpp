@@ -7,9 +7,9 @@
 namespace Forge
 {
 
-SoundLine::SoundLine(std::string_view text, std::string place) : m_place(std::move(place))
+SoundLine::SoundLine(std::string_view line, std::string place) : written(line), m_place(std::move(place))
 {
-    for (const std::string& word : splitWords(text))
+    for (const std::string& word : splitWords(line))
         if (const std::size_t equals = word.find('='); equals != word.npos)
             m_values.emplace(word.substr(0, equals), word.substr(equals + 1));
         else if (kind.empty())

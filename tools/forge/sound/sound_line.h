@@ -15,6 +15,7 @@ class SoundLine
 public:
     SoundLine(std::string_view text, std::string place);
 
+    std::string written; // the whole line
     std::string kind, name;
     std::vector<std::string> names; // all words without "=", behind the first; `name` is the first of them
 
