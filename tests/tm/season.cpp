@@ -174,7 +174,14 @@ TEST_F(Competition, playsAUsersMatchAndGoesOn)
     // Who leaves a match loses it.
     TM::FixtureInfo second;
     ASSERT_EQ(control.nextFixture(second), TM::Advance::userMatch);
+    const auto defeats = []
+    {
+        const DB::RowSet row = DB::Select("teamstats", {"teamid", team});
+        return row.GetFirstIntByName("homegameslost") + row.GetFirstIntByName("awaygameslost");
+    };
+    const int defeatsBefore = defeats();
     playMatch(5, 5, ExitReason::frontEnd);
+    EXPECT_EQ(defeats(), defeatsBefore + 1);
     const TM::Fixture& left = control.season()->at(second.schedulePosition);
     EXPECT_EQ(left.homeIsUser ? left.homeGoals : left.awayGoals, 0);
     EXPECT_EQ(left.homeIsUser ? left.awayGoals : left.homeGoals, 2);

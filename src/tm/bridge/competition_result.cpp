@@ -18,6 +18,24 @@
 namespace TM
 {
 
+// Who leaves a match loses it.
+static int forfeitingSide(const FixtureInfo& fixture)
+{
+    if (fixture.homeIsUser && fixture.awayIsUser)
+        return exitSide;
+    return fixture.homeIsUser ? 0 : 1;
+}
+
+// The score by which the match counts, also in the statistics of teams and profiles.
+static std::array<int, 2> countedGoals(const FixtureInfo& fixture)
+{
+    if (BE_exitReason == ExitReason::matchOver)
+        return matchGoals();
+    std::array goals{Season::kForfeitGoals, Season::kForfeitGoals};
+    goals[std::size_t(forfeitingSide(fixture))] = 0;
+    return goals;
+}
+
 static void copyScore(FixtureInfo& fixture)
 {
     const auto [homeGoals, awayGoals] = matchGoals();
@@ -115,21 +133,13 @@ static void updatePeople(const FixtureInfo& fixture)
             updatePlayerAfterMatch(side, place);
         if (!counts)
             continue;
-        const auto [homeGoals, awayGoals] = matchGoals();
+        const std::array goals = countedGoals(fixture);
         MatchTeamReport report =
-            teamMatchReport(side, homeGoals == awayGoals ? kDraw : awayGoals > homeGoals);
+            teamMatchReport(side, goals[0] == goals[1] ? kDraw : goals[1] > goals[0], goals);
         report.possession = averagePossession(report.teamId, STATS_getPossessionPercent(side));
         updateTeamStats(report);
         addToProfiles(side, report);
     }
-}
-
-// Who leaves a match loses it.
-static int forfeitingSide(const FixtureInfo& fixture)
-{
-    if (fixture.homeIsUser && fixture.awayIsUser)
-        return exitSide;
-    return fixture.homeIsUser ? 0 : 1;
 }
 
 void returnToCompetition()

@@ -18,12 +18,11 @@ int matchWinner()
     return teams[0].goals == teams[1].goals ? kDraw : teams[1].goals > teams[0].goals;
 }
 
-MatchTeamReport teamMatchReport(int side, int winner)
+MatchTeamReport teamMatchReport(int side, int winner, const std::array<int, 2>& goals)
 {
     const MatchStatistics& statistics = match().statistics;
     const TeamStatistics& team = statistics.teams[std::size_t(side)];
     const TeamStatistics& other = statistics.teams[std::size_t(1 - side)];
-    const std::array goals = matchGoals();
     const int scored = goals[std::size_t(side)], conceded = goals[std::size_t(1 - side)];
     MatchTeamReport report{.teamId = TEAMSHEET_get(side).teamId,
                            .opponentId = TEAMSHEET_get(1 - side).teamId,

@@ -20,7 +20,7 @@ void returnFromMatch(); // runs as the front end is entered after a match
 std::array<int, 2> matchGoals(); // without the goal that a match credits to the winner of a shoot-out
 constexpr int kDraw = -1;
 int matchWinner(); // 0, 1 or kDraw; a shoot-out counts
-MatchTeamReport teamMatchReport(int side, int winner);
+MatchTeamReport teamMatchReport(int side, int winner, const std::array<int, 2>& goals = matchGoals());
 // Returns how many minutes the player was on the pitch, by his place in the team sheet.
 int minutesPlayed(int side, int place);
 

@@ -238,9 +238,8 @@ void Season::recordUserResult(const FixtureInfo& info)
 
 void Season::forfeitNext(int side)
 {
-    constexpr int goals = 2;
     FixtureInfo info;
-    (side ? info.homeGoals : info.awayGoals) = goals;
+    (side ? info.homeGoals : info.awayGoals) = kForfeitGoals;
     recordUserResult(info);
 }
 

@@ -46,6 +46,7 @@ public:
     static constexpr std::size_t kMostFixtures = 1000, kMostGroups = 100, kMostCompetitions = 8,
                                  kMostStages = 16;
     static constexpr int kNoChampionYet = 691;
+    static constexpr int kForfeitGoals = 2; // for the other side of a match that was given up
 
     // Builds the season. When the definition is active, its stored results are entered again. Nothing, with a
     // message, when a script is missing or damaged.
