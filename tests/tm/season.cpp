@@ -245,13 +245,21 @@ TEST_F(Competition, refusesDamagedImagesAndPlaysOn)
     ASSERT_TRUE(image);
     EXPECT_FALSE(TM::describeSeason(*image).empty());
     const int position = TM::CompetitionControl::get().season()->position();
-    for (const std::size_t at :
-         {std::size_t(36), std::size_t(48), std::size_t(692), std::size_t(23188), std::size_t(13684)})
+    const auto nextNumber = []
+    {
+        TM::Random random = TM::Random::get();
+        return random.next(TM::RandomStream::results);
+    };
+    const std::uint32_t number = nextNumber();
+    constexpr std::size_t country = 5708, morale = 13684, dayOfLastMatch = 13696;
+    for (const std::size_t at : {std::size_t(36), std::size_t(48), std::size_t(692), std::size_t(23188),
+                                 country, morale, dayOfLastMatch})
     {
         auto damaged = *image;
         std::fill_n(damaged.begin() + std::ptrdiff_t(at), 4, std::byte(0x7F));
         EXPECT_FALSE(TM::loadSeason(damaged, "damaged")) << at;
         EXPECT_EQ(TM::CompetitionControl::get().season()->position(), position);
+        EXPECT_EQ(nextNumber(), number) << at;
     }
     EXPECT_FALSE(TM::loadSeason(std::span(*image).first(1000), "cut"));
     EXPECT_TRUE(TM::loadSeason(*image, "whole"));

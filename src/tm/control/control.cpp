@@ -8,6 +8,7 @@
 #include "system/print.h"
 #include "system/settings.h"
 #include "tm/control/build_definition.h"
+#include "tm/control/random.h"
 #include "tm/control/season_file.h"
 #include "tm/control/season_image.h"
 #include "tm/control/team_select.h"
@@ -143,12 +144,19 @@ void CompetitionControl::createSeason()
 
 bool CompetitionControl::resume(TmControlImpl definition, int seasons)
 {
+    // Building a season changes these too. They come back when its script is refused.
+    const Random random = Random::get();
+    const Event news = std::exchange(Event::get(), {});
+    const QuorUserStatus eliminated = std::exchange(QuorUserStatus::get(), {});
     prepareSeason(definition);
     std::swap(m_definition, definition);
     auto season = Season::create(m_definition);
     if (!season)
     {
         std::swap(m_definition, definition);
+        Random::get() = random;
+        Event::get() = news;
+        QuorUserStatus::get() = eliminated;
         return false;
     }
     m_season = std::move(season);

@@ -237,6 +237,7 @@ void streamMorale(ImageStream& image, std::vector<MoraleTeam>& teams)
         SeasonDate last = team.lastMatch.value_or(SeasonDate{-1, -1, -1});
         for (int* const value : {&last.day, &last.month, &last.year})
             image.word(*value);
+        image.check(last.day < 0 || isDate(last));
         team.lastMatch = last.day < 0 ? std::nullopt : std::optional(last);
         image.words(team.opponents);
         for (MoralePlayer& player : team.players)

@@ -41,6 +41,14 @@ constexpr SeasonDate dateOf(DateKey key)
     return {key >> 6 & 31, key >> 11 & 15, key >> 15};
 }
 
+// Tells whether the numbers can be a date: those of a file may be anything.
+constexpr bool isDate(const SeasonDate& date)
+{
+    constexpr int longestMonth = 31, months = 12, mostYears = 100;
+    return date.day >= 0 && date.day < longestMonth && date.month >= 0 && date.month < months &&
+           date.year >= 0 && date.year < mostYears;
+}
+
 // Counts the days since the start of the first year, for the time between fixtures. Every year has 365.
 int dayNumber(const SeasonDate& date);
 

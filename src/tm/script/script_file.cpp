@@ -176,7 +176,7 @@ void ScriptReader::readTieBreaks(SeasonGroup& group)
 
 void ScriptReader::readFixtures(ScriptedGroup& scripted)
 {
-    constexpr int kickoffSlots = 64, months = 12, longestMonth = 31, mostYears = 100;
+    constexpr int kickoffSlots = 64;
     for (std::uint8_t home = take(); good() && home < ScriptCode::kEndOfFixtures; home = take())
     {
         Fixture& fixture = scripted.fixtures.emplace_back();
@@ -188,9 +188,7 @@ void ScriptReader::readFixtures(ScriptedGroup& scripted)
         fixture.date.day = take() - 1;
         fixture.date.month = take();
         fixture.date.year = take();
-        check(fixture.kickoffSlot < kickoffSlots && fixture.date.day >= 0 &&
-              fixture.date.day < longestMonth && fixture.date.month < months &&
-              fixture.date.year < mostYears);
+        check(fixture.kickoffSlot < kickoffSlots && isDate(fixture.date));
     }
 }
 

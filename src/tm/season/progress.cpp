@@ -214,7 +214,7 @@ std::vector<int> Season::drawFinals(const SeasonGroup& group)
     while (last + 1 < list.size() && list[last + 1].rank <= strongRank)
         last++;
     if (first < list.size() && list[first].rank <= strongRank && first < last)
-        for (std::size_t i = first; i < potSize; i++)
+        for (std::size_t i = first; i < std::min(potSize, list.size()); i++)
             std::swap(list[i], list[first + draw(last - first)]);
     if (holderIsSecond)
         std::swap(list[1], list[1 + draw(3)]);
