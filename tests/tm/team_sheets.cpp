@@ -33,15 +33,30 @@ TEST(TeamSheets, takeThoseWhoCanPlay)
             }
     }
 
-    const int injured = before.players[4].playerId, tired = before.players[5].playerId;
+    const int injured = before.players[4].playerId, tired = before.players[5].playerId,
+              suspended = before.players[6].playerId;
+    VAR_setint("OPTIONS/SUSPENSIONS", 1);
     DB::FieldRef::FromKeyedTable("playerstasis", DB::Condition("playerid", injured))
         .Apply({DB::ColumnSet("injurydaysout", 9)});
+    DB::FieldRef::FromKeyedTable("playerstasis", DB::Condition("playerid", suspended))
+        .Apply({DB::ColumnSet("currentredcardcount", 1)});
     DB::FieldRef::FromKeyedTable("playerstats", DB::Condition("playerid", tired))
         .Apply({DB::ColumnSet("fatigue", 25)});
     TM::buildTeamSheets(home, away);
     DB::ResetAllTables();
+    CONFIG_load({});
     const TeamSheet& sheet = TEAMSHEET_get(0);
     EXPECT_EQ(sheet.injuredCount, before.injuredCount + 1);
-    EXPECT_EQ(sheet.players[4].playerId, tired);
-    EXPECT_EQ(TEAMSHEET_store().attributes[0][4][std::size_t(Attribute::freshness)], 75);
+    EXPECT_EQ(sheet.suspendedCount, before.suspendedCount + 1);
+    const auto listed = TEAMSHEET_get(0).listed();
+    const auto placeOf = [&](int id)
+    { return std::size_t(std::ranges::find(listed, id, &TeamSheetPlayer::playerId) - listed.begin()); };
+    EXPECT_EQ(placeOf(injured), listed.size());
+    EXPECT_EQ(placeOf(suspended), listed.size());
+    // Others from the bench take their places.
+    EXPECT_EQ(std::ranges::count_if(listed, [](const TeamSheetPlayer& one)
+                                    { return one.position < kPositionsOnPitch; }),
+              11);
+    ASSERT_LT(placeOf(tired), listed.size());
+    EXPECT_EQ(TEAMSHEET_store().attributes[0][placeOf(tired)][std::size_t(Attribute::freshness)], 75);
 }

@@ -2,10 +2,13 @@
 
 #include "ai/team/formation/formation_names.h"
 #include "db/select.h"
+#include "match/core/setup.h"
 #include "match/line_up/line_up.h"
 #include "match/line_up/sheet.h"
 #include "match/line_up/squad.h"
 #include "system/settings.h"
+#include "tm/modes/friendly_mode.h"
+#include "tm/people/morale.h"
 
 namespace TM
 {
@@ -104,6 +107,13 @@ static void distinguishNames(std::span<TeamSheetPlayer> players)
             player.surname = player.displayName;
 }
 
+static bool isSuspended(const SquadRow& from)
+{
+    return VAR_getint("OPTIONS/SUSPENSIONS") &&
+           (from.number("currentredcardcount") > 0 ||
+            from.number("currentyellowcardcount") >= MATCH_setup.yellowCardLimit);
+}
+
 static void fillPlayers(int side, int teamId)
 {
     TeamSheet& sheet = TEAMSHEET_get(side);
@@ -112,14 +122,15 @@ static void fillPlayers(int side, int teamId)
                                 "players", "playerstats", "playerstasis"));
     squad.SortBy(DB::RowSet::Order::lowestFirst, "position");
     const DB::Field fatigue = squad.FieldIndex("fatigue");
+    const int squadSize = matchdaySquadSize();
     for (std::size_t row = 0; row < squad.Count(); row++)
     {
         const SquadRow from{squad, row};
         const int position = from.number("position");
         const bool reserve = position >= 33 && position <= 35;
-        if (from.number("injurydaysout") > 0)
-            sheet.injuredCount++;
-        if (reserve || from.number("injurydaysout") > 0 || sheet.playerCount >= matchdaySquadSize())
+        sheet.injuredCount += from.number("injurydaysout") > 0;
+        sheet.suspendedCount += isSuspended(from);
+        if (reserve || sheet.playerCount >= squadSize || !LINEUP_isPlayerAvailable(from.number("playerid")))
             continue;
         const std::size_t place = std::size_t(sheet.playerCount++);
         sheet.players[place] = makePlayer(from);
@@ -164,6 +175,9 @@ static void fillTeam(int side, int teamId)
 
 void buildTeamSheets(int homeTeamId, int awayTeamId)
 {
+    if (friendlyMode() != MatchMode::dreamMatch)
+        for (const int teamId : {homeTeamId, awayTeamId})
+            LINEUP_buildAutomaticLineup(teamId);
     int side = 0;
     for (const int teamId : {homeTeamId, awayTeamId})
     {
