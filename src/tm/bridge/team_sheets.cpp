@@ -7,26 +7,24 @@
 #include "match/line_up/sheet.h"
 #include "match/line_up/squad.h"
 #include "system/settings.h"
+#include "tm/control/competition_kinds.h"
 #include "tm/modes/friendly_mode.h"
 #include "tm/people/morale.h"
+#include "tm/people/profile.h"
 
 namespace TM
 {
 
-// The columns that hold a player's skills, from Attribute::aggression to Attribute::handling.
-static constexpr std::string_view kSkills[] = {
-    "aggression", "awareness", "balance",  "ballcontrol", "dribbling", "heading",      "longballs",
-    "marking",    "pace",      "passing",  "reflexes",    "rushing",   "shotaccuracy", "shotpower",
-    "stamina",    "strength",  "tackling", "throwing",    "handling"};
 static constexpr std::string_view kTraits[] = {"leadership", "clinicalfinisher", "speedking", "reckless",
                                                "ballwinner", "workrate",         "diver",     "injuryprone",
                                                "greed",      "crossingmaster"};
 
 int matchdaySquadSize()
 {
-    if (VAR_getint("FRIENDLY_MODE") == 5)
-        return 16;
-    return LINEUP_isFinalsMatch() ? 22 : 18;
+    constexpr int dreamSquad = 16, finalsSquad = 22, usualSquad = 18;
+    if (friendlyMode() == MatchMode::dreamMatch)
+        return dreamSquad;
+    return LINEUP_isFinalsMatch() ? finalsSquad : usualSquad;
 }
 
 // One row of the squad, read by name.
@@ -83,8 +81,10 @@ static MatchPlayerAttributes makeAttributes(const SquadRow& from, int teamId, bo
     const auto set = [&](Attribute attribute, int value)
     { skills[std::size_t(attribute)] = std::uint8_t(std::clamp(value, 0, 255)); };
     set(Attribute::quorSkill, from.number("_quorskill"));
-    for (std::size_t i = 0; i < std::size(kSkills); i++)
-        set(Attribute(std::size_t(Attribute::aggression) + i), from.number(kSkills[i]));
+    // The match numbers the skills as the profile does.
+    const PlayerProfile profile = profileFromRow(from.squad, from.row);
+    for (std::size_t i = 0; i < profile.skills.size(); i++)
+        set(Attribute(std::size_t(Attribute::aggression) + i), profile.skills[i]);
     const int fatigue = played ? from.number("fatigue") : 0;
     set(Attribute::fatigue, fatigue);
     set(Attribute::freshness, 100 - fatigue);
@@ -127,7 +127,7 @@ static void fillPlayers(int side, int teamId)
     {
         const SquadRow from{squad, row};
         const int position = from.number("position");
-        const bool reserve = position >= 33 && position <= 35;
+        const bool reserve = position >= kPositionsOnPitch && !LINEUP_isOnBench(position);
         sheet.injuredCount += from.number("injurydaysout") > 0;
         sheet.suspendedCount += isSuspended(from);
         if (reserve || sheet.playerCount >= squadSize || !LINEUP_isPlayerAvailable(from.number("playerid")))
@@ -149,9 +149,9 @@ static void fillTeam(int side, int teamId)
     const auto number = [&](std::string_view name) { return team.GetFirstIntByName(name); };
     sheet.name15 = team.GetFirstStringByName("_teamname15");
     sheet.name5 = team.GetFirstStringByName("_teamname5");
-    sheet.leagueId = 78; // national sides
+    sheet.leagueId = kTournamentKey;
     sheet.speechCountryId = number("speechcountryid");
-    sheet.useTeamKit = VAR_getint("FRIENDLY_MODE") != 5;
+    sheet.useTeamKit = friendlyMode() != MatchMode::dreamMatch;
     sheet.wetKit = number("wetkit");
     sheet.genericKitId = number("generickitid");
     sheet.overallSkill = number("overallskill");
