@@ -139,6 +139,8 @@ int KIVINTEGRATION_Input()
         compactNumber += controllers.active[std::size_t(pad)];
         allButtons |= INPUTSYS_getcontrol(menuMachine(), pad).buttons;
     }
+    if (FE_choosingSides)
+        INPUTSYS_updatesideselect();
     FE_runInputAids(allButtons);
     if (const std::uint32_t typed = machine.typed; typed != 0)
     {

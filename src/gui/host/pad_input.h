@@ -47,6 +47,7 @@ struct ControllerList
 };
 ControllerList FE_listControllers();
 
+inline bool FE_choosingSides = false; // left and right also move the controllers between the sides
 inline bool FE_mappingScreen = false; // the controls screen shows; no keys are sent from MenuSource::any
 
 // Returns the number of events that the player's input has caused.

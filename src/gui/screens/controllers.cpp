@@ -20,8 +20,6 @@ namespace
 
 constexpr int kThisMachine = 0, kSlots = int(kControllers);
 
-bool s_choosingSides = false; // left and right move controllers between the sides
-
 InputSide sideOf(int pad)
 {
     return pad < kPadsOfMachine ? INPUTSYS_getside(kThisMachine, pad) : InputSide::none;
@@ -47,12 +45,12 @@ void tellMatch()
 
 void beginChoice(const FeArgs&)
 {
-    s_choosingSides = true;
+    FE_choosingSides = true;
 }
 
 void endChoice(const FeArgs&)
 {
-    s_choosingSides = false;
+    FE_choosingSides = false;
     if (!FE_inFrontEnd)
         tellMatch();
 }
@@ -252,13 +250,6 @@ void FE_checkPads()
     s_pads.hasBegun = true;
 }
 
-void stepControllers()
-{
-    FE_checkPads();
-    if (s_choosingSides)
-        INPUTSYS_updatesideselect();
-}
-
 // A match that skips the menus is played by the first pad, or else by the keyboard. Returns whether somebody
 // has just joined.
 bool joinWithoutMenus()
@@ -312,7 +303,7 @@ const DataHandler kIsKeyboard("check_keyboard", answerIsKeyboard);
 const DataHandler kTypedKey("data_key_press", answerTypedKey);
 const DataHandler kPads("data_pad_pluggedness_status", answerPads);
 
-const ShellStep kStep(FrontEndStep::menus, "sides", stepControllers);
+const ShellStep kCheckPads(FrontEndStep::menus, "pads", FE_checkPads);
 const ShellStep kJoin(MatchStart::sheets, "controllers", joinMatch);
 const ShellStep kJoinRunning(MatchStep::period, "controllers", joinRunningMatch);
 

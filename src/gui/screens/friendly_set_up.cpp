@@ -5,7 +5,6 @@
 #include "match/line_up/sheet.h"
 #include "save/saved_files.h"
 #include "shell/requests/handlers.h"
-#include "shell/state.h"
 #include "system/settings.h"
 #include "tm/bridge/match_set_up.h"
 #include "tm/control/control.h"
@@ -72,14 +71,6 @@ void resetModes(const FeArgs&)
     VAR_setint("PRACTICE_MODE", 0);
 }
 
-// Forgets line-ups that were made for this match alone, so that other sides can be chosen.
-void forgetTeamSheets(const FeArgs&)
-{
-    if (FE_inFrontEnd)
-        TEAMSHEET_store().sheetsBuilt = false;
-}
-
-const CommandHandler kForgetSheets("quor_clear_subs", forgetTeamSheets);
 const CommandHandler kSetUp("game_general", setUpFriendly);
 const CommandHandler kTeamSheets("game_load_valmo", fillTeamSheets);
 const CommandHandler kSelectMode("game_mode_select", selectMode);

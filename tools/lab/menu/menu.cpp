@@ -64,6 +64,11 @@ bool checkScreens()
         walk.presses += more.presses;
     }
     Lab::gSessionProfiles = 1;
+    const Lab::WalkResult pauses = Lab::walkMenus(
+        {"pause/B1_pause", "pause/B3a_pse", "pause/B14a_drw", "pause/B14b_fnl"}, languages, "pause/");
+    walk.faults.insert(pauses.faults.begin(), pauses.faults.end());
+    walk.screens.insert(pauses.screens.begin(), pauses.screens.end());
+    walk.presses += pauses.presses;
     for (const std::string& screen : listScreens())
         if (!walk.screens.contains(screen) && screen != kPopup && screen != kReplayPanel)
             walk.faults.emplace(screen + ": nobody loads it", "");

@@ -31,7 +31,24 @@ namespace
 constexpr std::pair<std::string_view, std::string_view> kTours[] = {
     {"friendly",
      "main/title cross main/01_main cross friendly/teams right cross friendly/teams down circle cross "
-     "friendly/match cross play:1500 home:1318 away:1330"}};
+     "friendly/match cross play:1500 home:1318 away:1330 "
+     "triangle pause/B1_pause down down down cross pause/facts triangle pause/B1_pause triangle play:300 "
+     "triangle pause/B1_pause up cross left cross "
+     "main/01_main cross friendly/teams down cross friendly/teams right cross friendly/match cross "
+     "play:screen "
+     "pause/B1_pause cross play:screen pause/B14b_fnl down cross pause/facts cross pause/B14b_fnl up cross "
+     "main/01_main"},
+    {"team", "main/title cross main/01_main cross friendly/teams cross friendly/teams cross friendly/match "
+             "down cross "
+             "team/lineup down down cross down cross r1 team/tactics right r1 team/takers right triangle "
+             "friendly/match "
+             "down cross friendly/08_ss right cross friendly/match right up cross friendly/ground right down "
+             "right cross "
+             "friendly/match up left cross play:1500 triangle pause/B1_pause down cross team/lineup down "
+             "cross up up up up "
+             "cross r1 team/tactics r1 team/takers triangle pause/B1_pause down cross friendly/08_ss cross "
+             "pause/B1_pause "
+             "up up cross play:600"}};
 
 int factOfMatch(std::string_view name)
 {
@@ -146,6 +163,8 @@ private:
         const int steps = untilScreen ? kLongestPeriod : std::atoi(length.c_str());
         for (int i = 0; i < steps && BE_exitReason == ExitReason::none && !match().flow.screen; ++i)
             SHELL_run<MatchStep>();
+        if (untilScreen && BE_exitReason == ExitReason::nextPeriod)
+            return false; // the game's loop begins it
         if (untilScreen && !match().flow.screen)
             report("the match opens no screen");
         writePicture("match");

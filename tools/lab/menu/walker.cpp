@@ -13,12 +13,13 @@ namespace
 
 constexpr const char* kWalkedKeys[] = {"down", "up",     "right",  "left",   "r1",    "l1",      "r2",
                                        "l2",   "square", "circle", "select", "cross", "triangle"};
+constexpr std::size_t kLongestRoute = 300; // presses that are worth repeating to reach a state again
 constexpr const char* kDeviceNames[] = {"keyboard", "pad", "mouse"};
 
 bool needsFocus(const std::string& screen)
 {
-    return screen != "main/title" && screen != "loading" && screen != "pause/dial" && screen != "pause/b12" &&
-           screen != "qv_tunes" && !screen.starts_with("cst/");
+    return !screen.empty() && screen != "main/title" && screen != "loading" && screen != "pause/dial" &&
+           screen != "pause/b12" && screen != "qv_tunes" && !screen.starts_with("cst/");
 }
 
 bool mustBeLeft(const std::string& screen)
@@ -77,8 +78,8 @@ public:
             if (open == m_states.end())
                 return;
             restart(open->second.route);
-            if (stateName() != open->first) // it depends on something that was changed on a detour
-                restart(open->second.wholeRoute);
+            if (stateName() != open->first && open->second.wholeRoute.size() < kLongestRoute)
+                restart(open->second.wholeRoute); // it depends on something that was changed on a detour
             if (stateName() != open->first)
                 open->second.untried.clear();
         }

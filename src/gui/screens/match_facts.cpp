@@ -1,0 +1,159 @@
+// The handlers that tell how a match goes or has gone: possession, shots, cards and goals. They read the
+// statistics, which last until the next match begins.
+
+#include "db/texts.h"
+#include "match/core/match.h"
+#include "match/line_up/sheet.h"
+#include "shell/requests/handlers.h"
+
+namespace
+{
+
+constexpr int kFactColumns = 3;
+
+void addCell(FeReply& reply, int row, int column, std::string_view value)
+{
+    FEREPLY_addIndexedString(reply, "r" + std::to_string(row) + "c", column, value);
+}
+
+void addSize(FeReply& reply, int rows)
+{
+    FEREPLY_addInt(reply, "ITEMS", rows);
+    FEREPLY_addInt(reply, "COLUMNS", kFactColumns);
+}
+
+template<class Log>
+auto listed(const Log& log)
+{
+    return std::span(log.entries).first(std::size_t(log.count));
+}
+
+int minuteOf(int seconds) // rounded
+{
+    return seconds / 60 + (seconds % 60 >= 30);
+}
+
+std::string minuteText(int seconds)
+{
+    constexpr TextId kMinute{9553};
+    return FEFMT_langInt(kMinute, minuteOf(seconds));
+}
+
+// The part of the pitch where each side had the ball, and how long.
+FeReply answerPossession(const FeArgs&)
+{
+    enum Third
+    {
+        far,
+        middle,
+        own
+    };
+    const auto& home = match().statistics.teams[0].possessionFrames;
+    const auto& away = match().statistics.teams[1].possessionFrames;
+    const int homeFrames = home[far] + home[middle] + home[own];
+    const int total = homeFrames + away[far] + away[middle] + away[own];
+    const auto percent = [&](int frames) { return int(std::int64_t(frames) * 100 / total); };
+    const int homePossession = total > 0 ? percent(homeFrames) : 50;
+    const int homePitch = total > 0 ? percent(home[own] + away[far]) : 0;
+    const int awayPitch = total > 0 ? percent(home[far] + away[own]) : 0;
+    FeReply reply;
+    FEREPLY_addInt(reply, "homePossPercent", homePossession);
+    FEREPLY_addInt(reply, "awayPossPercent", 100 - homePossession);
+    FEREPLY_addInt(reply, "homePitchPercent", homePitch);
+    FEREPLY_addInt(reply, "awayPitchPercent", awayPitch);
+    FEREPLY_addInt(reply, "midPitchPercent", 100 - homePitch - awayPitch);
+    return reply;
+}
+
+int passingPercent(const TeamStatistics& team)
+{
+    return team.passesAttempted ? team.passesCompleted * 100 / team.passesAttempted : 0;
+}
+
+struct CardCount
+{
+    int yellow = 0, red = 0; // a red card for a second booking counts as both
+};
+
+CardCount countCards(int team)
+{
+    CardCount cards;
+    for (const BookingEntry& booking : listed(match().statistics.bookings))
+        if (booking.team == team)
+        {
+            cards.yellow += !booking.red || booking.secondYellow;
+            cards.red += booking.red;
+        }
+    return cards;
+}
+
+FeReply answerFacts(const FeArgs& arguments)
+{
+    const int side = FEARGS_getInt(arguments, "team");
+    if (side != 0 && side != 1)
+        return {};
+    const TeamStatistics& team = match().statistics.teams[std::size_t(side)];
+    const CardCount cards = countCards(side);
+    const std::pair<TextId, int> facts[] = {
+        {TextId{1128}, team.shots},           {TextId{1127}, team.shotsOnTarget},
+        {TextId{8669}, passingPercent(team)}, {TextId{2148}, team.fouls},
+        {TextId{9217}, cards.yellow},         {TextId{9219}, cards.red},
+        {TextId{6401}, team.corners},         {TextId{5426}, team.offsides}};
+    FeReply reply;
+    int row = 0;
+    for (const auto& [label, value] : facts)
+    {
+        addCell(reply, row, 0, FEFMT_langInt(label, 0));
+        addCell(reply, row++, 1, std::to_string(value));
+    }
+    addSize(reply, row);
+    return reply;
+}
+
+FeReply answerBookings(const FeArgs&)
+{
+    FeReply reply;
+    int row = 0;
+    for (const BookingEntry& booking : listed(match().statistics.bookings))
+    {
+        addCell(reply, row, 0, TEAMSHEET_findById(booking.team, booking.playerId).displayName);
+        addCell(reply, row, 1, minuteText(booking.seconds));
+        FEREPLY_addIndexedInt(reply, "score", row, booking.team);
+        FEREPLY_addIndexedBool(reply, "card", row++, booking.red);
+    }
+    addSize(reply, row);
+    return reply;
+}
+
+std::string scorerText(const GoalEntry& goal)
+{
+    constexpr TextId kOwnGoal{6006}, kPenalty{10066};
+    const int side = goal.ownGoal ? 1 - goal.team : goal.team;
+    std::string text = TEAMSHEET_findById(side, goal.scorerId).displayName;
+    if (goal.ownGoal)
+        text += " " + FEFMT_langInt(kOwnGoal, 0);
+    else if (goal.penalty)
+        text += " " + FEFMT_langInt(kPenalty, 0);
+    return text;
+}
+
+FeReply answerScorers(const FeArgs&)
+{
+    FeReply reply;
+    int row = 0;
+    for (const GoalEntry& goal : listed(match().statistics.goals))
+    {
+        addCell(reply, row, 0, scorerText(goal));
+        addCell(reply, row, 1, minuteText(goal.seconds));
+        FEREPLY_addIndexedInt(reply, "score", row++, goal.team);
+    }
+    addSize(reply, row);
+    return reply;
+}
+
+const DataHandler kPossession("match_facts_pitch_data", answerPossession);
+const DataHandler kFacts("match_facts_data", answerFacts);
+const DataHandler kBookings("match_facts_bookings", answerBookings);
+const DataHandler kScorers("match_facts_goalscorers", answerScorers);
+
+} // namespace

@@ -1,0 +1,141 @@
+#include "gui/screens/match_menu.h"
+
+#include "gui/host/cursor.h"
+#include "gui/host/integration.h"
+#include "gui/screens/flow.h"
+#include "input/input_system.h"
+#include "input/sides.h"
+#include "kiv/host/player.h"
+#include "match/core/commands.h"
+#include "match/core/events.h"
+#include "match/core/hooks.h"
+#include "match/core/match.h"
+#include "pres/popups/popups.h"
+#include "shell/clock.h"
+#include "shell/moments.h"
+#include "shell/state.h"
+#include "system/settings.h"
+
+namespace
+{
+
+bool s_suspendedRecording = false; // by this menu
+
+std::string screenFor(MatchScreen kind)
+{
+    switch (kind)
+    {
+    case MatchScreen::pause:
+    case MatchScreen::padMissing:
+        return VAR_getint("PRACTICE_MODE") ? "pause/B3a_pse" : "pause/B1_pause";
+    case MatchScreen::draw:
+        return "pause/B14a_drw";
+    case MatchScreen::fullTime:
+        return "pause/B14b_fnl";
+    default:
+        return "pause/B1_pause";
+    }
+}
+
+int pressingController()
+{
+    constexpr int kPads = 4;
+    for (int pad = 0; pad < kPads; ++pad)
+        if (INPUTSYS_readpad(pad) & Button::start)
+            return pad;
+    return -1;
+}
+
+void openMenu(const ScreenEvent& screen)
+{
+    FE_matchMenu = {.kind = screen.kind,
+                    .pauses = screen.pauses,
+                    .allowedPauses = screen.allowedPauses,
+                    .controller = pressingController(),
+                    .isOpen = true};
+    CLOCK_pause();
+    s_suspendedRecording = !MATCH_hooks.replay.isRecordingSuspended();
+    if (s_suspendedRecording)
+        MATCH_hooks.replay.suspendRecording(true);
+    INPUTSYS_setmode(InputMode::menu);
+    POPUP_reset();
+    FE_setUiOverMatch(true);
+    FE_nextScreen = screenFor(screen.kind);
+    FE_loadGlobalMovie();
+}
+
+// A pad that was pulled out gives up its place, and changes of side take effect.
+void applySides()
+{
+    if (VAR_getint("PRACTICE_MODE") || MATCH_hooks.link.isActive())
+        return;
+    INPUTSYS_unassigninactive();
+    AICMD_recordSides();
+    AICMD_endFrame();
+}
+
+void closeMenu()
+{
+    if (!std::exchange(FE_matchMenu.isOpen, false))
+        return;
+    INPUTSYS_setmode(InputMode::match);
+    for (const char* level : {"_level0", "_level8"})
+        KivLoadMovieInto("", level);
+    FE_setUiOverMatch(false);
+    CURSOR_hide();
+    applySides();
+    if (std::exchange(s_suspendedRecording, false))
+        MATCH_hooks.replay.suspendRecording(false);
+    CLOCK_resume();
+}
+
+void onMatchScreen(GameEvent event, const EventPayload& payload)
+{
+    const auto screen = EVENT_read<ScreenEvent>(payload);
+    if (event == GameEvent::matchScreenClosed)
+        closeMenu();
+    else if (KIVINTEGRATION_isRunning() && !VAR_getint("SUPER_SOAK"))
+        openMenu(screen);
+}
+
+// Where nobody can answer, each screen closes by itself, and the final one ends the match.
+void answerUnseenScreen()
+{
+    const std::optional<MatchScreen> screen = match().flow.screen;
+    if (!screen || FE_matchMenu.isOpen)
+        return;
+    if (screen == MatchScreen::fullTime || screen == MatchScreen::draw)
+        BE_exitReason = ExitReason::matchOver;
+    EVENT_post(GameEvent::matchScreenClosed, ScreenEvent{*screen});
+}
+
+void FE_registerPauseEvents()
+{
+    EVENT_register(GameEvent::matchScreenShown, onMatchScreen);
+    EVENT_register(GameEvent::matchScreenClosed, onMatchScreen);
+}
+
+// A match that is left while its menu is open, by closing the window for example.
+void forgetMenu()
+{
+    FE_matchMenu = {};
+    CLOCK_resume();
+}
+
+const ShellStep kRegister(MatchEntry::finished, "match menu", FE_registerPauseEvents);
+const ShellStep kUnseen(MatchStep::period, "match menu", answerUnseenScreen);
+const ShellStep kForget(MatchEnd::menus, "match menu", forgetMenu);
+
+} // namespace
+
+void FE_resumeMatch()
+{
+    KivLoadMovieInto("", "_level0"); // before the match can show a popup there
+    EVENT_post(GameEvent::matchScreenClosed, ScreenEvent{FE_matchMenu.kind});
+}
+
+void FE_closePauseMenu()
+{
+    BE_exitReason = ExitReason::frontEnd;
+    FE_resumeMatch();
+}

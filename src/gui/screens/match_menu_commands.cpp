@@ -1,0 +1,236 @@
+// What people choose in the menus over a match: go on, restart, leave, decide a draw. And what these menus
+// ask of the match: scores, camera, practice.
+
+#include "gui/screens/match_menu.h"
+#include "match/core/events.h"
+#include "match/core/hooks.h"
+#include "match/core/match.h"
+#include "match/core/modes.h"
+#include "match/core/periods.h"
+#include "match/line_up/sheet.h"
+#include "pres/camera/camera.h"
+#include "shell/requests/handlers.h"
+#include "shell/state.h"
+#include "system/settings.h"
+#include "tm/bridge/results.h"
+#include "tm/bridge/tie_mode.h"
+#include "tm/control/control.h"
+#include "tm/modes/friendly_mode.h"
+
+namespace
+{
+
+constexpr int kHighestCameraLevel = 10, kMenuStepsOfLevel = 10; // the menus count levels in tens
+
+bool isChoice(const FeArgs& arguments, const char* name, const char* choice)
+{
+    const char* const text = FEARGS_getString(arguments, name);
+    return text && strcasecmp(text, choice) == 0;
+}
+
+// ---- Leaving the menu
+
+void playAgain()
+{
+    if (TM::CompetitionControl::get().definition().definition == TM::kMatchWithoutSeason)
+        VAR_setint("OPTIONS/TIEMODE", int(TM::TieMode::askForDecider));
+    FE_resumeMatch();
+    BE_exitReason = ExitReason::playAgain;
+}
+
+void quitMatch(const FeArgs& arguments)
+{
+    TM::exitSide = FEARGS_getInt(arguments, "exitSide");
+    FE_closePauseMenu();
+}
+
+// The periods of such a match go on with a golden goal unless a shoot-out takes their place.
+void decideDraw(const FeArgs& arguments)
+{
+    if (isChoice(arguments, "game_draw", "shootout"))
+        BESIM_addShootout();
+    FE_resumeMatch();
+}
+
+void leaveFinalScreen(const FeArgs& arguments)
+{
+    if (isChoice(arguments, "game_final", "replaymatch"))
+        return playAgain();
+    if (!isChoice(arguments, "game_final", "continue"))
+        return;
+    BE_exitReason = ExitReason::matchOver;
+    FE_resumeMatch();
+}
+
+// ---- The camera
+
+// By their places in the menu.
+constexpr int kCameraStyles[] = {8, 5, 2, 1, 7};
+
+void setCamera(const FeArgs& arguments)
+{
+    const auto choice = std::size_t(FEARGS_getInt(arguments, "game_camera"));
+    if (choice >= std::size(kCameraStyles))
+        return;
+    const auto style = CameraStyle(kCameraStyles[choice]);
+    const int height = FEARGS_getInt(arguments, "height") / kMenuStepsOfLevel;
+    const int zoom = FEARGS_getInt(arguments, "zoom") / kMenuStepsOfLevel;
+    CAMERA_setStyle(style);
+    CAMERA_setStyleLevelB(style, std::clamp(height, 0, kHighestCameraLevel));
+    CAMERA_setStyleLevelA(style, std::clamp(zoom, 0, kHighestCameraLevel));
+    VAR_setint("OPTIONS/CAMERA", int(style));
+    VAR_setint("OPTIONS/CAMERA_HEIGHT", height);
+    VAR_setint("OPTIONS/CAMERA_ZOOM", zoom);
+}
+
+void addCamera(FeReply& reply)
+{
+    constexpr int kMenuPlaces[] = {0, 3, 2, 0, 0, 1, 0, 0, 0, 0, 0, 0}; // by style
+    const std::optional<CameraStyle> style = CAMERA_getStyle();
+    const auto place = style ? std::size_t(*style) : std::size(kMenuPlaces);
+    FEREPLY_addInt(reply, "game_camera", place < std::size(kMenuPlaces) ? kMenuPlaces[place] : 0);
+    FEREPLY_addInt(reply, "camera_height", style ? CAMERA_getStyleLevelB(*style) * kMenuStepsOfLevel : 0);
+    FEREPLY_addInt(reply, "camera_zoom", style ? CAMERA_getStyleLevelA(*style) * kMenuStepsOfLevel : 0);
+}
+
+// ---- What the screens show
+
+// A practice as its menu puts it: the drill, its side of the pitch, and the area of free kicks from 1.
+struct PracticeChoice
+{
+    int drill = 0, otherSide = 0, area = 1;
+};
+
+PracticeChoice describePractice(PracticeMode mode)
+{
+    if (PRACTICE_isCorner(mode))
+        return {1, mode == PracticeMode::rightCorner, 1};
+    if (PRACTICE_isSetPlay(mode))
+        return {3, 0, int(mode) - int(PracticeMode::firstSetPlay) + 1};
+    if (PRACTICE_isFreeKick(mode))
+        return {2, 0, int(mode) - int(PracticeMode::firstFreeKick) + 1};
+    return {};
+}
+
+FeReply answerPauseTitle(const FeArgs&)
+{
+    const TeamSheet &home = TEAMSHEET_get(0), &away = TEAMSHEET_get(1);
+    FeReply reply;
+    FEREPLY_addString(reply, "home_name", home.name5);
+    FEREPLY_addString(reply, "away_name", away.name5);
+    FEREPLY_addString(reply, "home_full_name", home.name15);
+    FEREPLY_addString(reply, "away_full_name", away.name15);
+    FEREPLY_addInt(reply, "home_score", match().statistics.teams[0].goals);
+    FEREPLY_addInt(reply, "away_score", match().statistics.teams[1].goals);
+    addCamera(reply);
+    const PracticeChoice practice = describePractice(PracticeMode(VAR_getint("PRACTICE_MODE")));
+    FEREPLY_addInt(reply, "practice_mode", practice.drill);
+    FEREPLY_addInt(reply, "practice_user_count", VAR_getint("PRACTICE_PLAYERS") + 1);
+    FEREPLY_addInt(reply, "practice_cpu_count", VAR_getint("PRACTICE_PLAYERS_CPU") + 1);
+    FEREPLY_addInt(reply, "practice_location", practice.otherSide);
+    FEREPLY_addInt(reply, "practice_location2", practice.area);
+    return reply;
+}
+
+// The kinds of screens between which the movies choose, as "quor_get_game_mode" numbers them.
+enum class ScreenFamily
+{
+    frontEnd = 10,
+    championship = 11,
+    tournament = 12,
+    pause = 20,
+    practice = 21,
+    draw = 22,
+    fullTime = 24,
+    fullTimeOfCompetition = 25,
+    periodBreak = 26,
+    shootoutOrder = 30,
+    link = 40
+};
+
+bool isUsersCompetition()
+{
+    const TM::CompetitionMode mode = TM::CompetitionControl::get().mode();
+    return mode == TM::CompetitionMode::custom || mode == TM::CompetitionMode::quor;
+}
+
+ScreenFamily TMFE_getBackEndMode()
+{
+    switch (FE_matchMenu.kind)
+    {
+    case MatchScreen::pause:
+    case MatchScreen::padMissing:
+        return VAR_getint("PRACTICE_MODE") ? ScreenFamily::practice : ScreenFamily::pause;
+    case MatchScreen::periodBreak:
+        return ScreenFamily::periodBreak;
+    case MatchScreen::draw:
+        return ScreenFamily::draw;
+    case MatchScreen::fullTime:
+        return isUsersCompetition() ? ScreenFamily::fullTimeOfCompetition : ScreenFamily::fullTime;
+    case MatchScreen::disconnected:
+    case MatchScreen::outOfSync:
+        return ScreenFamily::link;
+    case MatchScreen::shootoutOrder:
+        return ScreenFamily::shootoutOrder;
+    default:
+        return ScreenFamily::pause;
+    }
+}
+
+ScreenFamily TMFE_frontEndGameMode()
+{
+    switch (TM::CompetitionControl::get().mode())
+    {
+    case TM::CompetitionMode::custom:
+        return ScreenFamily::tournament;
+    case TM::CompetitionMode::quor:
+        return ScreenFamily::championship;
+    default:
+        return ScreenFamily::frontEnd;
+    }
+}
+
+FeReply answerGameMode(const FeArgs&)
+{
+    static bool introductionDue = true; // the program's first question is answered with 0
+    FeReply reply;
+    const ScreenFamily family = FE_inFrontEnd ? TMFE_frontEndGameMode() : TMFE_getBackEndMode();
+    FEREPLY_addInt(reply, "currentGameMode", std::exchange(introductionDue, false) ? 0 : int(family));
+    return reply;
+}
+
+FeReply answerPauseController(const FeArgs&)
+{
+    FeReply reply;
+    FEREPLY_addInt(reply, "ControllerThatPaused", FE_matchMenu.controller);
+    return reply;
+}
+
+const CommandHandler kResume("game_resume", [](const FeArgs&) { FE_resumeMatch(); });
+const CommandHandler kRestart("game_restart", [](const FeArgs&) { playAgain(); });
+const CommandHandler kQuit("game_quit", quitMatch);
+const CommandHandler kDraw("game_draw", decideDraw);
+const CommandHandler kFinal("game_final", leaveFinalScreen);
+const CommandHandler kCamera("game_camera", setCamera);
+const CommandHandler kForgetController("reset_pause_controller",
+                                       [](const FeArgs&) { FE_matchMenu.controller = -1; });
+const DataHandler kPauseTitle("data_pause_title", answerPauseTitle);
+const DataHandler kGameMode("quor_get_game_mode", answerGameMode);
+const DataHandler kPauseController("get_pause_controller", answerPauseController);
+const DataHandler kIsPaused("quor_is_in_pause_menu",
+                            [](const FeArgs&)
+                            {
+                                FeReply reply;
+                                FEREPLY_addBool(reply, "inPauseMenu", FE_matchMenu.isOpen);
+                                return reply;
+                            });
+const DataHandler kCompetitionMode("data_ingame_mode",
+                                   [](const FeArgs&)
+                                   {
+                                       FeReply reply;
+                                       FEREPLY_addInt(reply, "global_mode",
+                                                      int(TM::CompetitionControl::get().mode()));
+                                       return reply;
+                                   });
+
+} // namespace

@@ -1,0 +1,270 @@
+// The tactics and set-piece takers of a side in the team's screens, and what is written back after a match
+// that was played with others.
+
+#include "ai/team/formation/formation.h"
+#include "ai/team/formation/formation_names.h"
+#include "ai/team/formation/formation_pool.h"
+#include "db/update.h"
+#include "gui/team_sheet/team_info.h"
+#include "match/core/match.h"
+#include "match/line_up/line_up.h"
+#include "match/line_up/sheet.h"
+#include "match/line_up/squad.h"
+#include "match/pitch/pitch.h"
+#include "shell/state.h"
+#include "system/settings.h"
+#include "tm/modes/friendly_mode.h"
+
+namespace GUI
+{
+
+namespace
+{
+
+constexpr std::array<std::string_view, FE_KickTakers::kRoles> kTakerColumns = {
+    "leftcornerkicktakerid", "rightcornerkicktakerid", "kicktakerid", "penaltytakerid"};
+
+// A side as it was before it was changed for one match.
+struct FE_TeamSnapshot
+{
+    int teamId = 0;
+    std::vector<std::pair<int, int>> lineUp; // player ids and positions
+    FE_KickTakers takers;
+    FE_Tactics tactics;
+};
+std::array<std::optional<FE_TeamSnapshot>, 2> s_snapshots;
+
+void storeTactics(int teamId, const FE_Tactics& tactics)
+{
+    const DB::FieldRef row = DB::FieldRef::FromTable("teams", {"teamid", teamId});
+    row.Apply({DB::ColumnSet("offsidetrap", tactics.offside), DB::ColumnSet("attack", tactics.attack),
+               DB::ColumnSet("withoutball", tactics.defend)});
+    if (const std::optional<int> id = FORMATION_nameWithMentality(tactics.formation, tactics.mentality))
+        row.Apply({DB::ColumnSet("formationid", *id)});
+}
+
+void storeTaker(int teamId, std::size_t role, int playerId)
+{
+    DB::FieldRef::FromTable("specialteamplayers", {"teamid", teamId})
+        .Apply({DB::ColumnSet(kTakerColumns[role], playerId)});
+}
+
+// The formation as this many players take it up, the keeper among them.
+const FormationData* formationFor(int formation, int mentality, std::size_t players)
+{
+    const FormationData* const data = FORMATION_dataForBase(formation, mentality);
+    return data ? FORMATION_reduce(data, int(players)) : nullptr;
+}
+
+} // namespace
+
+// ---- Tactics
+
+FE_Tactics FE_TeamInfo::getTactics() const
+{
+    if (hasMatchSheet())
+    {
+        const TeamSettings& settings = TEAMSHEET_get(m_side).settings;
+        return {FORMATION_baseIndex(settings.formationId), settings.mentality, settings.attack,
+                settings.withoutBall, settings.offsideTrap};
+    }
+    const DB::RowSet1 team = DB::Select("teams", {"teamid", m_teamId});
+    if (team.Count() == 0)
+        return {};
+    const int formation = team.GetFirstIntByName("formationid");
+    return {FORMATION_baseIndex(formation), FORMATION_mentalityOf(formation),
+            team.GetFirstIntByName("attack"), team.GetFirstIntByName("withoutball"),
+            team.GetFirstIntByName("offsidetrap")};
+}
+
+void FE_TeamInfo::setTactics(const FE_Tactics& tactics)
+{
+    saveSnapshot();
+    writeTacticsToSheet(tactics);
+}
+
+void FE_TeamInfo::commitTactics(const FE_Tactics& tactics)
+{
+    if (!FE_inFrontEnd)
+        return writeTacticsToSheet(tactics);
+    if (tactics == getTactics())
+        return;
+    storeTactics(m_teamId, tactics);
+    LINEUP_loadPositionsByFormation(m_teamId);
+    load();
+}
+
+void FE_TeamInfo::writeTacticsToSheet(const FE_Tactics& tactics)
+{
+    TeamSheet& sheet = TEAMSHEET_get(m_side);
+    const std::optional<int> formation = FORMATION_nameWithMentality(tactics.formation, tactics.mentality);
+    const bool changes = formation && *formation != sheet.settings.formationId;
+    sheet.settings.withoutBall = tactics.defend;
+    sheet.settings.attack = tactics.attack;
+    sheet.settings.offsideTrap = tactics.offside;
+    sheet.settings.mentality = tactics.mentality;
+    if (formation)
+        sheet.settings.formationId = *formation;
+    if (FE_inFrontEnd)
+        sheet.initialSettings = sheet.settings; // the match begins with these
+    if (!changes)
+        return;
+    if (!FE_inFrontEnd)
+        LINEUP_assignTeamToFormation(match().teams[std::size_t(m_side)]);
+    applyFormation(tactics);
+}
+
+// Gives the starters the formation's positions, each near his own.
+void FE_TeamInfo::applyFormation(const FE_Tactics& tactics)
+{
+    const auto outfield = std::size_t(playersOnPitch() - 1);
+    const FormationData* const formation = formationFor(tactics.formation, tactics.mentality, outfield + 1);
+    if (!formation || m_players.size() <= outfield)
+        return;
+    const std::span starters = std::span(m_players).subspan(1, outfield);
+    std::vector<int> wanted;
+    for (const FE_PlayerInfo& player : starters)
+        wanted.push_back(player.position);
+    const auto places = LINEUP_solveAssignment(*formation, wanted);
+    for (std::size_t i = 0; i < outfield; ++i)
+    {
+        starters[i].position = formation->positionCodes[std::size_t(places[i])];
+        starters[i].updatePositionInfo();
+    }
+    if (FE_inFrontEnd)
+        for (TeamSheetPlayer& listed : TEAMSHEET_get(m_side).listed())
+            if (const FE_PlayerInfo* const player = findPlayer(listed.playerId); player && player->starts())
+                listed.position = player->position;
+    std::ranges::stable_sort(std::span(m_players).first(outfield + 1), {}, &FE_PlayerInfo::position);
+}
+
+std::vector<FormationIcon> FE_TeamInfo::getFormationMatrix(int formation, int mentality,
+                                                           DrawingArea area) const
+{
+    const auto count = std::min(m_players.size(), std::size_t(playersOnPitch()));
+    const FormationData* const data = count > 1 ? formationFor(formation, mentality, count) : nullptr;
+    if (!data)
+        return {};
+    std::vector<int> wanted;
+    for (std::size_t i = 1; i < count; ++i)
+        wanted.push_back(m_players[i].position);
+    const auto places = LINEUP_solveAssignment(*data, wanted);
+
+    // The drawing borrows the side's formation and the pitch, which a running match needs back.
+    const float length = VAR_getfloat("FIELD_LENGTH"), width = VAR_getfloat("FIELD_WIDTH");
+    if (FE_inFrontEnd)
+        FIELD_setDimensions(width, length);
+    const int poolIndex = FORMATION_currentIndices()[std::size_t(m_side)];
+    FORMATION_initTeamState(FORMATION_currentIndex(data), m_side);
+    const FormationDrawing drawing = FORMATION_placePlayersForDrawing({}, Shape::attacking, m_side);
+    if (poolIndex >= 0)
+    {
+        FORMATION_initTeamState(poolIndex, m_side);
+        FORMATION_orientTeams();
+    }
+
+    constexpr float kInset = 48, kStretch = 1.25f, kShift = 1.0f / 6;
+    std::vector<FormationIcon> icons;
+    for (std::size_t slot = 0; slot < count; ++slot)
+    {
+        const Vector3 place = drawing.positions[slot];
+        int playerId = m_players[0].playerId;
+        for (std::size_t i = 1; slot > 0 && i < count; ++i)
+            if (std::size_t(places[i - 1]) == slot - 1)
+                playerId = m_players[i].playerId;
+        icons.push_back({area.width * (place.x + kInset) / width,
+                         -(area.height * (kStretch * place.z + length * kShift) / length), playerId});
+    }
+    return icons;
+}
+
+// ---- Takers
+
+FE_KickTakers FE_TeamInfo::getKickTakers() const
+{
+    FE_KickTakers takers;
+    const bool fromSheet = hasMatchSheet();
+    const DB::RowSet1 row = DB::Select("specialteamplayers", {"teamid", m_teamId});
+    for (std::size_t role = 0; role < FE_KickTakers::kRoles; ++role)
+        takers.ids[role] = fromSheet         ? TEAMSHEET_get(m_side).settings.takers[role]
+                           : row.Count() > 0 ? row.GetFirstIntByName(kTakerColumns[role])
+                                             : 0;
+    return takers;
+}
+
+FE_TeamInfo::TakerChoice FE_TeamInfo::getValidKickTakers()
+{
+    TakerChoice choice{{}, getKickTakers()};
+    for (const FE_PlayerInfo& player : m_players)
+        if (player.starts() && player.position != kKeeperPosition && !player.unavailable &&
+            choice.candidates.size() < MatchTeam::kPlayers)
+            choice.candidates.push_back(&player);
+    std::ranges::stable_sort(choice.candidates, {}, &FE_PlayerInfo::skill);
+    if (choice.candidates.empty())
+        return choice;
+    for (std::size_t role = 0; role < FE_KickTakers::kRoles; ++role)
+    {
+        int& taker = choice.takers.ids[role];
+        if (std::ranges::count(choice.candidates, taker, &FE_PlayerInfo::playerId) > 0)
+            continue;
+        taker = (*std::ranges::max_element(choice.candidates, {}, &FE_PlayerInfo::skill))->playerId;
+        if (hasMatchSheet())
+            TEAMSHEET_get(m_side).settings.takers[role] = taker;
+        else
+            storeTaker(m_teamId, role, taker);
+    }
+    return choice;
+}
+
+void FE_TeamInfo::writeTakersToSheet(const FE_KickTakers& takers)
+{
+    TeamSheet& sheet = TEAMSHEET_get(m_side);
+    std::ranges::copy(takers.ids, sheet.settings.takers.begin());
+    if (FE_inFrontEnd)
+        sheet.initialSettings = sheet.settings;
+}
+
+void FE_TeamInfo::setKickTakers(const FE_KickTakers& takers)
+{
+    saveSnapshot();
+    writeTakersToSheet(takers);
+}
+
+void FE_TeamInfo::commitKickTakers(const FE_KickTakers& takers)
+{
+    if (!FE_inFrontEnd)
+        return writeTakersToSheet(takers);
+    for (std::size_t role = 0; role < FE_KickTakers::kRoles; ++role)
+        storeTaker(m_teamId, role, takers.ids[role]);
+}
+
+// ---- Changes for one match
+
+void FE_TeamInfo::saveSnapshot()
+{
+    std::optional<FE_TeamSnapshot>& snapshot = s_snapshots[std::size_t(m_side)];
+    if (!FE_inFrontEnd || snapshot || TM::friendlyMode() == MatchMode::dreamMatch)
+        return;
+    snapshot = {m_teamId, {}, getKickTakers(), getTactics()};
+    for (const FE_PlayerInfo& player :
+         std::span(m_players).first(std::min(m_players.size(), std::size_t(TeamSheet::kPlayers))))
+        snapshot->lineUp.emplace_back(player.playerId, player.position);
+}
+
+void FE_restoreTeams()
+{
+    for (std::optional<FE_TeamSnapshot>& saved : s_snapshots)
+        if (const std::optional<FE_TeamSnapshot> snapshot = std::exchange(saved, {}))
+        {
+            for (const auto& [player, position] : snapshot->lineUp)
+                DB::FieldRef::FromTable("teamplayerlinks",
+                                        DB::Condition("teamid", snapshot->teamId).And("playerid", player))
+                    .Apply({DB::ColumnSet("position", position)});
+            for (std::size_t role = 0; role < FE_KickTakers::kRoles; ++role)
+                storeTaker(snapshot->teamId, role, snapshot->takers.ids[role]);
+            storeTactics(snapshot->teamId, snapshot->tactics);
+            LINEUP_loadPositionsByFormation(snapshot->teamId);
+        }
+}
+
+} // namespace GUI
