@@ -11,7 +11,6 @@
 #include "match/core/hooks.h"
 #include "match/core/match.h"
 #include "pres/popups/popups.h"
-#include "shell/clock.h"
 #include "shell/moments.h"
 #include "shell/state.h"
 #include "system/settings.h"
@@ -46,6 +45,7 @@ int pressingController()
     return -1;
 }
 
+// The clock runs on: the match is halted by its own flag, and its flow shows highlights behind the menu.
 void openMenu(const ScreenEvent& screen)
 {
     FE_matchMenu = {.kind = screen.kind,
@@ -53,7 +53,6 @@ void openMenu(const ScreenEvent& screen)
                     .allowedPauses = screen.allowedPauses,
                     .controller = pressingController(),
                     .isOpen = true};
-    CLOCK_pause();
     s_suspendedRecording = !MATCH_hooks.replay.isRecordingSuspended();
     if (s_suspendedRecording)
         MATCH_hooks.replay.suspendRecording(true);
@@ -86,7 +85,6 @@ void closeMenu()
     applySides();
     if (std::exchange(s_suspendedRecording, false))
         MATCH_hooks.replay.suspendRecording(false);
-    CLOCK_resume();
 }
 
 void onMatchScreen(GameEvent event, const EventPayload& payload)
@@ -119,7 +117,6 @@ void FE_registerPauseEvents()
 void forgetMenu()
 {
     FE_matchMenu = {};
-    CLOCK_resume();
 }
 
 const ShellStep kRegister(MatchEntry::finished, "match menu", FE_registerPauseEvents);

@@ -65,14 +65,14 @@ void leaveFinalScreen(const FeArgs& arguments)
 // ---- The camera
 
 // By their places in the menu.
-constexpr int kCameraStyles[] = {8, 5, 2, 1, 7};
+constexpr int kStylesInMenu[] = {8, 5, 2, 1, 7};
 
 void setCamera(const FeArgs& arguments)
 {
     const auto choice = std::size_t(FEARGS_getInt(arguments, "game_camera"));
-    if (choice >= std::size(kCameraStyles))
+    if (choice >= std::size(kStylesInMenu))
         return;
-    const auto style = CameraStyle(kCameraStyles[choice]);
+    const auto style = CameraStyle(kStylesInMenu[choice]);
     const int height = FEARGS_getInt(arguments, "height") / kMenuStepsOfLevel;
     const int zoom = FEARGS_getInt(arguments, "zoom") / kMenuStepsOfLevel;
     CAMERA_setStyle(style);

@@ -64,6 +64,28 @@ void checkReplies()
     }
 }
 
+// Without an open edit the team's screens hear nothing and change nothing, whatever they ask.
+void checkTeamHandlersWithoutEdit()
+{
+    constexpr const char* kArguments[] = {
+        "", "side=-1&playerIndex=-1&player1=-1&player2=-5&formation0=-1&kicker0=-1",
+        "side=2147483647&playerIndex=2147483647&player1=1&player2=2147483647&formation0=99&kicker0=99"};
+    const MenuSession session("");
+    KIVINTEGRATION_doCommand("quor_commit_changes", "");
+    for (const char* const arguments : kArguments)
+    {
+        for (const std::string name : {"quor_player_list", "quor_get_player_stats", "quor_get_formations",
+                                       "quor_get_formation_matrix", "quor_get_kick_takers"})
+        {
+            const std::string reply = KIVINTEGRATION_getData(name + "?" + arguments);
+            expect(reply.empty(), name + " without an edit gives " + reply);
+        }
+        for (const char* const command : {"quor_fe_sub", "quor_fe_sub_pause", "quor_set_formations",
+                                          "quor_set_formations_pause", "quor_set_kick_takers"})
+            KIVINTEGRATION_doCommand(command, arguments);
+    }
+}
+
 void checkMissingLanguage()
 {
     const std::string offered = VAR_format("AVAILABLE_LANGS");
@@ -193,8 +215,9 @@ void checkMemory()
 bool runMenuHostChecks()
 {
     s_allHold = true;
-    for (const auto check : {checkReplies, checkMissingLanguage, checkMapping, checkPointer, checkTextLayout,
-                             checkBadFiles, checkBackgroundLoading, checkMemory})
+    for (const auto check :
+         {checkReplies, checkTeamHandlersWithoutEdit, checkMissingLanguage, checkMapping, checkPointer,
+          checkTextLayout, checkBadFiles, checkBackgroundLoading, checkMemory})
         check();
     return s_allHold;
 }

@@ -32,7 +32,7 @@ constexpr std::pair<std::string_view, std::string_view> kTours[] = {
     {"friendly",
      "main/title cross main/01_main cross friendly/teams right cross friendly/teams down circle cross "
      "friendly/match cross play:1500 home:1318 away:1330 "
-     "triangle pause/B1_pause down down down cross pause/facts triangle pause/B1_pause triangle play:300 "
+     "triangle pause/B1_pause up up up up cross pause/facts triangle pause/B1_pause triangle play:300 "
      "triangle pause/B1_pause up cross left cross "
      "main/01_main cross friendly/teams down cross friendly/teams right cross friendly/match cross "
      "play:screen "
@@ -44,11 +44,11 @@ constexpr std::pair<std::string_view, std::string_view> kTours[] = {
              "friendly/match "
              "down cross friendly/08_ss right cross friendly/match right up cross friendly/ground right down "
              "right cross "
-             "friendly/match up left cross play:1500 triangle pause/B1_pause down cross team/lineup down "
-             "cross up up up up "
+             "friendly/match up left cross play:1500 triangle pause/B1_pause down down cross team/lineup "
+             "down cross up up up up "
              "cross r1 team/tactics r1 team/takers triangle pause/B1_pause down cross friendly/08_ss cross "
              "pause/B1_pause "
-             "up up cross play:600"}};
+             "up up up cross play:600"}};
 
 int factOfMatch(std::string_view name)
 {
@@ -58,6 +58,9 @@ int factOfMatch(std::string_view name)
         return match().statistics.teams[0].goals + match().statistics.teams[1].goals;
     return VAR_getint(name);
 }
+
+int s_pictures = 0; // drawn so far
+const ShellStep kCountPictures(Picture::menus, "tour", [] { ++s_pictures; });
 
 class Tour
 {
@@ -75,7 +78,11 @@ public:
     const DeviceState& advance()
     {
         constexpr int kFramesBetweenPresses = 4, kLongestWait = 3000;
-        if (m_isAdvancing || --m_pause > 0)
+        // A match that is behind its clock takes several steps for one picture, but its menus move with the
+        // pictures.
+        const bool isMenuOverMatch = !FE_inFrontEnd && match().flow.screen;
+        if (m_isAdvancing || (isMenuOverMatch && std::exchange(m_lastPicture, s_pictures) == s_pictures) ||
+            --m_pause > 0)
             return m_devices;
         m_isAdvancing = true;
         if (!std::exchange(m_held, {}).empty())
@@ -134,10 +141,10 @@ private:
 
     bool waitFor(const std::string& screen)
     {
-        constexpr int kFramesOfMotion = 24;
+        const int framesOfMotion = FE_inFrontEnd ? 24 : 6; // over a match, each may stand for several
         if (!KIVINTEGRATION_isRunning() || currentScreen() != screen)
             return false;
-        if (m_settled++ < kFramesOfMotion)
+        if (m_settled++ < framesOfMotion)
             return false;
         m_settled = 0;
         writePicture(screen);
@@ -176,7 +183,7 @@ private:
     std::size_t m_next = 0;
     DeviceState m_devices;
     std::string m_held, m_pressed;
-    int m_pause = 0, m_waited = 0, m_settled = 0, m_faults = 0;
+    int m_pause = 0, m_lastPicture = 0, m_waited = 0, m_settled = 0, m_faults = 0;
     bool m_isAdvancing = false;
 };
 
