@@ -38,6 +38,12 @@ constexpr std::pair<std::string_view, std::string_view> kTours[] = {
      "play:screen "
      "pause/B1_pause cross play:screen pause/B14b_fnl down cross pause/facts cross pause/B14b_fnl up cross "
      "main/01_main"},
+    // With HALF_SECONDS=5, in which no goal falls.
+    {"draw",
+     "main/title cross main/01_main cross friendly/teams cross friendly/teams cross friendly/match cross "
+     "play:screen pause/B1_pause cross play:screen pause/B14a_drw cross play:300 triangle pause/B1_pause "
+     "cross "
+     "play:screen pause/B1_pause up cross left cross main/01_main"},
     {"team", "main/title cross main/01_main cross friendly/teams cross friendly/teams cross friendly/match "
              "down cross "
              "team/lineup down down cross down cross r1 team/tactics right r1 team/takers right triangle "
