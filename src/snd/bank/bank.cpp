@@ -4,6 +4,7 @@
 #include "snd/core/library.h"
 #include "snd/core/locks.h"
 #include "snd/core/result.h"
+#include "snd/device/device_voice.h"
 #include "snd/voice/output.h"
 #include "snd/voice/sound.h"
 #include "snd/voice/start.h"
@@ -77,6 +78,18 @@ static Fault readBank(BankSlot& bank)
     return {};
 }
 
+static void upload(const BankSlot& bank)
+{
+    for (const std::vector<SndSampleHeader>& layers : bank.sounds)
+        SND_hwUploadBank(layers);
+}
+
+static void release(const BankSlot& bank)
+{
+    for (const std::vector<SndSampleHeader>& layers : bank.sounds)
+        SND_hwReleaseBank(layers);
+}
+
 int SND_registerBank(std::span<std::byte> image, std::string_view source)
 {
     if (!SND_isStarted())
@@ -96,6 +109,7 @@ int SND_registerBank(std::span<std::byte> image, std::string_view source)
     if (free == s_banks.end())
         return SND_ERR_NOFREE;
     *free = std::move(bank);
+    upload(*free);
     return int(free - s_banks.begin());
 }
 
@@ -121,6 +135,7 @@ int SND_unregisterBank(int bank)
     if (const int result = SND_checkBank(bank); result < 0)
         return result;
     stopSounds(bank);
+    release(s_banks[std::size_t(bank)]);
     s_banks[std::size_t(bank)] = {};
     return SND_OK;
 }
@@ -137,11 +152,13 @@ int SND_moveBank(int bank, std::byte* destination)
     if (const int result = SND_checkBank(bank); result < 0)
         return result;
     stopSounds(bank);
+    release(s_banks[std::size_t(bank)]);
     const std::span<std::byte> image = s_banks[std::size_t(bank)].image;
     std::memmove(destination, image.data(), image.size());
     BankSlot moved{{destination, image.size()}, {}};
     const Fault fault = readBank(moved); // at an odd address its tables cannot be read
     s_banks[std::size_t(bank)] = *fault.what ? BankSlot{} : std::move(moved);
+    upload(s_banks[std::size_t(bank)]);
     return *fault.what ? SND_ERR_FAILED : SND_OK;
 }
 

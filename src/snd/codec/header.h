@@ -11,8 +11,11 @@
 
 inline constexpr int kSndChannels = 6; // the most channels of a sample or of the output
 
-// Flags for the kinds of output. A sample may restrict the kinds that play it (SndSampleHeader::outputs).
-inline constexpr std::uint16_t kSndMixed = 0x04, kSndPanned = 0x20;
+// Flags for the kinds of output: what plays a sound, and what places it around the listener. A sample may
+// restrict the kinds that play it (SndSampleHeader::outputs).
+inline constexpr std::uint16_t kSndMixed = 0x04, kSndDevice = 0x10;
+inline constexpr std::uint16_t kSndPreloaded = 0x01, kSndStreamed = 0x02; // of a device voice's samples
+inline constexpr std::uint16_t kSndPanned = 0x20, kSndPlaced = 0x80;      // by the mixer, by the device
 
 enum class SndCodec : std::uint8_t
 {

@@ -37,6 +37,7 @@ void SND_setOutputConfig(const SndOutputConfig& config)
     s_config.rate = std::clamp(config.rate, config.lowestRate, config.highestRate);
     s_config.channels = layoutFor(std::min(config.channels, config.mostChannels));
     s_config.voices = std::clamp(config.voices, 1, config.mostVoices);
+    s_config.deviceVoices = std::clamp(config.deviceVoices, 0, config.mostVoices);
     s_config.streams = std::clamp(config.streams, 0, 32);
     s_config.controlPeriod = std::clamp(config.controlPeriod, 10.0f, 100.0f);
 }

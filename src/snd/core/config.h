@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <functional>
 #include <memory>
+#include <vector>
 
 class Loudspeaker;
 
@@ -16,6 +17,10 @@ struct SndOutputConfig
     int rate = 44100; // Hz
     int channels = 2; // 1, 2, 4 or 6
     int voices = 32;
+    int deviceVoices = 0; // see snd/device/device_voice.h
+    // In order of preference; the flags are those of snd/codec/header.h. This is the mixer; 0x91 and 0x92 are
+    // device voices, preloaded and streamed.
+    std::vector<std::uint16_t> outputKinds = {0x24};
     int bankSlots = 16;
     int streams = 16;
     int resampleQuality = 25; // 0..100, above 49 is cubic

@@ -4,6 +4,7 @@
 #include "snd/core/heap.h"
 #include "snd/core/locks.h"
 #include "snd/core/result.h"
+#include "snd/device/device_voice.h"
 #include "snd/mix/effects_bus.h"
 #include "snd/mix/engine.h"
 #include "snd/mix/output.h"
@@ -86,7 +87,8 @@ int SND_startup(std::span<std::byte> memory)
         const std::lock_guard guard(SND_mixerLock());
         SND_heapOpen(memory);
         SND_seedRandom(config.randomSeed);
-        SND_openVoices(config.voices, config.stealEqual);
+        SND_openVoices(config.voices, config.deviceVoices, config.stealEqual);
+        SND_hwInit(config.voices, config.deviceVoices);
         SND_mixInit({config.rate, config.voices, config.channels, endSound});
         s_started = true;
     }
@@ -107,6 +109,7 @@ int SND_shutdown()
     SND_stopAllVoices();
     SND_setEffectLevel(0);
     SND_removeEffects();
+    SND_hwShutdown();
     SND_mixShutdown();
     const int peak = SND_heapPeakUse();
     SND_heapOpen({});

@@ -10,6 +10,7 @@ enum SndResult : int
     SND_ERR_NOLISTENER = -4,  // the message has no listener
     SND_ERR_NOTFOUND = -5,    // no table exports the name
     SND_ERR_UNBOUND = -6,     // the handle was never initialised, or there is no allocator
+    SND_ERR_WRONGKIND = -7,   // not for a sound on a device voice
     SND_ERR_BADHANDLE = -8,   // out of range, or not in use (any more)
     SND_ERR_NOFREE = -9,      // no free voice or slot
     SND_ERR_NOTSTARTED = -10, // the library does not run

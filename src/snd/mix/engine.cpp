@@ -1,5 +1,6 @@
 #include "snd/mix/engine.h"
 
+#include "snd/device/device_buffer.h"
 #include "snd/mix/filters.h"
 #include "snd/mix/graph.h"
 #include "snd/mix/kernels.h"
@@ -308,6 +309,7 @@ static void mixBlock(int count)
     std::array<float*, kSndChannels> samples;
     for (std::size_t i = 0; i < outputs().size(); ++i)
         samples[i] = outputs()[i].samples.data();
+    SND_playDeviceBuffers(count, s_engine.sends.samples.data(), std::span(samples).first(outputs().size()));
     if (s_engine.effects)
         s_engine.effects->process(std::span(s_engine.sends.samples).first(std::size_t(count)),
                                   std::span(samples).first(outputs().size()));

@@ -6,6 +6,7 @@
 #include "snd/core/locks.h"
 #include "snd/mix/engine.h"
 #include "snd/stream/queue.h"
+#include "snd/voice/output.h"
 #include "snd/voice/tick.h"
 #include "system/print.h"
 
@@ -88,6 +89,7 @@ static void write(int count)
         if (s_output.toTick == 0)
             tick();
         const int piece = std::min(count - done, s_output.toTick);
+        SND_serveDeviceVoices();
         SND_mixRender(
             std::span(s_output.frames).subspan(std::size_t(done * channels), std::size_t(piece * channels)));
         SND_flushStreamEvents();

@@ -1,7 +1,7 @@
 #include "snd/module/sound_slot.h"
 
 #include "snd/bank/bank.h"
-#include "snd/mix/engine.h"
+#include "snd/voice/output.h"
 #include "snd/voice/sound.h"
 #include "snd/voice/voice.h"
 
@@ -152,7 +152,7 @@ class BankSoundPlayer : public SndPlayer
         const SndVoice& voice = SND_voice(index);
         const auto milliseconds = [&](int samples)
         { return std::int32_t(std::int64_t(samples) * 1000 / std::max(voice.rate, 1)); };
-        const int position = SND_mixPosition(index);
+        const int position = SND_playPosition(voice);
         return {voice.loops ? 0 : milliseconds(voice.length - position), milliseconds(position)};
     }
 };

@@ -14,9 +14,12 @@ static int forEachLayer(int handle, Function function)
     return SND_OK;
 }
 
+// Only the mixer's sounds have channels that can be reached.
 template<class Function>
 static int forEachChannel(int handle, Function function)
 {
+    if (const int index = SND_checkVoice(handle); index >= 0 && SND_voice(index).onDevice)
+        return SND_ERR_WRONGKIND;
     return forEachLayer(handle,
                         [&](const SndVoice& voice)
                         {
@@ -127,12 +130,12 @@ int SND_setParamByte(int handle, int level)
 
 int SND_setLowPassAll(int handle, int cutoff)
 {
-    return forEachChannel(handle, [&](const SndVoice&, int, int voice) { SND_setLowPass(voice, cutoff); });
+    return forEachLayer(handle, [&](const SndVoice& voice) { SND_sendLowPass(voice, cutoff); });
 }
 
 int SND_setHighPassAll(int handle, int cutoff)
 {
-    return forEachChannel(handle, [&](const SndVoice&, int, int voice) { SND_setHighPass(voice, cutoff); });
+    return forEachLayer(handle, [&](const SndVoice& voice) { SND_sendHighPass(voice, cutoff); });
 }
 
 int SND_setGainMatrix(int handle, const std::array<std::uint8_t, 36>& matrix)

@@ -1,7 +1,9 @@
 #include "snd/voice/start.h"
 
+#include "snd/core/config.h"
 #include "snd/core/library.h"
 #include "snd/core/result.h"
+#include "snd/device/device_voice.h"
 #include "snd/mix/engine.h"
 #include "snd/voice/output.h"
 #include "snd/voice/tick.h"
@@ -19,11 +21,37 @@ static int spread(int value, int range)
     return range ? value + SND_randomSpread(range) : value;
 }
 
-// The output kinds that a sample names, if any, are to hold that of the mixer.
-static bool canBeMixed(std::uint16_t outputs)
+std::uint16_t SND_nextOutputKind(std::size_t& next, std::uint16_t outputs, int channels)
 {
-    constexpr std::uint16_t kKinds = 0x71C, kPlacing = 0xE0;
-    return (!(outputs & kKinds) || outputs & kSndMixed) && (!(outputs & kPlacing) || outputs & kSndPanned);
+    constexpr std::uint16_t kPlayers = 0x71C, kPlacing = 0xE0, kSamples = kSndPreloaded | kSndStreamed;
+    const std::vector<std::uint16_t>& kinds = SND_outputConfig().outputKinds;
+    while (next < kinds.size())
+    {
+        const std::uint16_t kind = kinds[next++];
+        std::uint16_t allowed = 0;
+        bool fits = true;
+        for (const std::uint16_t group : {kPlayers, kPlacing, kSamples})
+            if (group != kSamples || kind & kSndDevice)
+            {
+                const int shared = kind & group & (outputs & group ? outputs : group);
+                fits &= shared != 0 || !(outputs & group);
+                allowed = std::uint16_t(allowed | shared);
+            }
+        if (fits && (channels == 1 || !(allowed & kSndPlaced)))
+            return allowed;
+    }
+    return 0;
+}
+
+SndSourceSetup SND_sourceOf(const SndSampleHeader& header, std::size_t channel)
+{
+    return {.codec = header.codec,
+            .revision = header.revision,
+            .data = header.data[channel],
+            .loopData = header.loopData[channel],
+            .sampleCount = header.sampleCount,
+            .loopStart = header.loopStart,
+            .loopEnd = header.loopEnd};
 }
 
 static void setUp(SndVoice& voice, const SndPlayParams& parameters)
@@ -67,14 +95,70 @@ static void setUp(SndVoice& voice, const SndSampleHeader& header, const SndPlayP
     setUp(voice, parameters);
 }
 
-// `setUpChannel` gives the mixer the data of a channel.
-template<class SetUpChannel>
-static int startOutput(SndVoice& voice, const SndPlayParams& parameters, SetUpChannel setUpChannel)
+namespace
 {
-    bool good = true;
-    for (std::size_t i = 0; i < voice.voices().size() && good; ++i)
-        good = setUpChannel(i, int(voice.voices()[i])) && SND_setVoiceStep(voice.voices()[i], 0);
-    if (!good)
+
+// The data of a sound's channel.
+struct ChannelData
+{
+    SndSourceSetup source;
+    std::span<const std::byte> timeMarks;
+};
+
+// A sound's voices, and the kind of output that they belong to.
+struct Place
+{
+    int index;
+    std::uint16_t kind;
+};
+
+} // namespace
+
+// Allocates voices of the first allowed kind that has some.
+static Place findPlace(std::uint16_t outputs, int channels, int priority, std::uint16_t refused = 0)
+{
+    std::size_t next = 0;
+    while (const std::uint16_t kind = SND_nextOutputKind(next, outputs, channels))
+        if (!(kind & refused) && (channels == 1 || !(kind & kSndDevice)))
+            if (const int index = SND_allocVoices(channels, priority, kind & kSndDevice); index >= 0)
+                return {index, kind};
+    return {SND_ERR_NOFREE, 0};
+}
+
+template<class DataOf>
+static bool setUpMixer(const SndVoice& voice, DataOf dataOf)
+{
+    for (std::size_t i = 0; i < voice.voices().size(); ++i)
+    {
+        const ChannelData data = dataOf(i);
+        const int channel = voice.voices()[i];
+        if (!SND_mixSetupVoice(channel, data.source, data.timeMarks) || !SND_setVoiceStep(channel, 0))
+            return false;
+    }
+    return true;
+}
+
+static bool setUpDevice(const SndVoice& voice, const ChannelData& data, const SndSampleHeader* preloaded)
+{
+    constexpr int kLatency = 100; // ms
+    const int index = SND_indexOf(voice);
+    if (!SND_hwCreateBuffer(index, preloaded, voice.rate) ||
+        (!preloaded && !SND_hwBuildChain(index, data.source, data.timeMarks)))
+        return false;
+    SND_hwSetLatency(index, kLatency);
+    return true;
+}
+
+// `dataOf` returns the data of a channel; `header` is that of a sound from a bank.
+template<class DataOf>
+static int startOutput(const Place& place, const SndPlayParams& parameters, const SndSampleHeader* header,
+                       DataOf dataOf)
+{
+    SndVoice& voice = SND_voice(place.index);
+    const bool ready = voice.onDevice
+                           ? setUpDevice(voice, dataOf(0), place.kind & kSndPreloaded ? header : nullptr)
+                           : setUpMixer(voice, dataOf);
+    if (!ready)
     {
         SND_releaseVoiceOutput(voice);
         return SND_ERR_NOFREE;
@@ -82,36 +166,24 @@ static int startOutput(SndVoice& voice, const SndPlayParams& parameters, SetUpCh
     SND_sendPitch(voice);
     SND_sendVolume(voice);
     SND_sendTempo(voice);
+    SND_sendLowPass(voice, parameters.lowPass);
+    SND_sendHighPass(voice, parameters.highPass);
     for (const int channel : voice.voices())
-    {
-        SND_setLowPass(channel, parameters.lowPass);
-        SND_setHighPass(channel, parameters.highPass);
-        SND_mixStartVoice(channel);
-    }
+        voice.onDevice ? SND_hwStart(channel) : SND_mixStartVoice(channel);
     return voice.handle;
 }
 
 int SND_startSample(const SndSampleHeader& header, const SndPlayParams& parameters, int cents, int bank)
 {
-    const int index =
-        canBeMixed(header.outputs) ? SND_allocVoices(header.channels, header.priority) : int(SND_ERR_NOFREE);
-    if (index < 0)
-        return index;
-    SndVoice& voice = SND_voice(index);
+    const Place place = findPlace(header.outputs, header.channels, header.priority);
+    if (place.index < 0)
+        return place.index;
+    SndVoice& voice = SND_voice(place.index);
     voice.bank = bank;
     setUp(voice, header, parameters, cents);
-    return startOutput(voice, parameters,
-                       [&](std::size_t channel, int mixVoice)
-                       {
-                           return SND_mixSetupVoice(mixVoice,
-                                                    {.codec = header.codec,
-                                                     .revision = header.revision,
-                                                     .data = header.data[channel],
-                                                     .loopData = header.loopData[channel],
-                                                     .sampleCount = header.sampleCount,
-                                                     .loopStart = header.loopStart,
-                                                     .loopEnd = header.loopEnd},
-                                                    header.timeMarks[channel]);
+    return startOutput(place, parameters, &header,
+                       [&](std::size_t channel) {
+                           return ChannelData{SND_sourceOf(header, channel), header.timeMarks[channel]};
                        });
 }
 
@@ -119,11 +191,10 @@ int SND_startStreamVoice(SndStreamQueue& queue, const SndStreamFormat& format, c
                          const SndPlayParams& parameters)
 {
     static constexpr SndEnvelopePoint kSteady[] = {{-1, 127}};
-    const int index =
-        canBeMixed(setup.outputs) ? SND_allocVoices(format.channels, kStreamPriority) : int(SND_ERR_NOFREE);
-    if (index < 0)
-        return index;
-    SndVoice& voice = SND_voice(index);
+    const Place place = findPlace(setup.outputs, format.channels, kStreamPriority, kSndPreloaded);
+    if (place.index < 0)
+        return place.index;
+    SndVoice& voice = SND_voice(place.index);
     voice.rate = format.rate;
     voice.angles = setup.angles;
     voice.pan = SND_panToAngle(std::min<int>(setup.pan, 127));
@@ -134,14 +205,13 @@ int SND_startStreamVoice(SndStreamQueue& queue, const SndStreamFormat& format, c
     voice.envelopeLevel = 127 * 65536;
     SND_startEnvelopePoint(voice, 0);
     setUp(voice, parameters);
-    return startOutput(voice, parameters,
-                       [&](std::size_t channel, int mixVoice)
+    return startOutput(place, parameters, nullptr,
+                       [&](std::size_t channel)
                        {
-                           return SND_mixSetupVoice(mixVoice,
-                                                    {.codec = format.codec,
-                                                     .revision = setup.revision,
-                                                     .stream = &queue,
-                                                     .channel = int(channel)},
-                                                    setup.timeMarks[channel]);
+                           return ChannelData{{.codec = format.codec,
+                                               .revision = setup.revision,
+                                               .stream = &queue,
+                                               .channel = int(channel)},
+                                              setup.timeMarks[channel]};
                        });
 }

@@ -3,11 +3,16 @@
 // started.
 #pragma once
 
-#include "snd/codec/header.h"
+#include "snd/codec/source.h"
 
 class SndStreamQueue;
 
 int SND_randomSpread(int range); // -range..range - 1
+
+// Returns the next of the configured output kinds that may play a sound, or 0 after the last. `outputs` are
+// the kinds to which the sound restricts itself. Of a kind's flags only those that the sound allows are left.
+std::uint16_t SND_nextOutputKind(std::size_t& next, std::uint16_t outputs, int channels);
+SndSourceSetup SND_sourceOf(const SndSampleHeader& header, std::size_t channel);
 
 // Starts one layer of a bank sound, transposed by `cents`.
 int SND_startSample(const SndSampleHeader& header, const SndPlayParams& parameters, int cents, int bank);

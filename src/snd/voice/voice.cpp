@@ -13,9 +13,11 @@ static std::uint32_t s_clock;
 static int s_serial; // of handles, above the voice's 8 bits
 static std::uint8_t s_layerGroup;
 
-void SND_openVoices(int count, bool stealEqual)
+void SND_openVoices(int mixed, int device, bool stealEqual)
 {
-    s_voices.assign(std::size_t(count), {});
+    s_voices.assign(std::size_t(mixed + device), {});
+    for (int i = mixed; i < mixed + device; ++i)
+        SND_voice(i).onDevice = true;
     s_stealEqual = stealEqual;
     s_clock = 0;
 }
@@ -45,7 +47,8 @@ namespace
 
 struct Chosen
 {
-    std::array<std::uint8_t, kSndChannels> voices;
+    bool onDevice;
+    std::array<std::uint8_t, kSndChannels> voices{};
     std::size_t count = 0;
 
     bool holds(int index) const
@@ -62,7 +65,8 @@ static int findVoice(const Chosen& chosen, Fits fits, Before before)
 {
     int best = -1;
     for (int i = 0; i < int(s_voices.size()); ++i)
-        if (fits(SND_voice(i)) && !chosen.holds(i) && (best < 0 || before(SND_voice(i), SND_voice(best))))
+        if (SND_voice(i).onDevice == chosen.onDevice && fits(SND_voice(i)) && !chosen.holds(i) &&
+            (best < 0 || before(SND_voice(i), SND_voice(best))))
             best = i;
     return best;
 }
@@ -82,9 +86,9 @@ static int chooseVoice(const Chosen& chosen, int priority)
         { return a.priority != b.priority ? a.priority < b.priority : a.stamp < b.stamp; });
 }
 
-int SND_allocVoices(int channels, int priority)
+int SND_allocVoices(int channels, int priority, bool onDevice)
 {
-    Chosen chosen;
+    Chosen chosen{onDevice};
     for (int i = 0; i < channels; ++i)
     {
         const int voice = chooseVoice(chosen, priority);
@@ -108,6 +112,7 @@ int SND_allocVoices(int channels, int priority)
         voice.handle = i == 0 ? leader | s_serial : -1;
         voice.leader = i == 0 ? -1 : leader;
         voice.channels = channels;
+        voice.onDevice = onDevice;
         voice.channelVoices = chosen.voices;
         SND_voice(index) = voice;
     }

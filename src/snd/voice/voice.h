@@ -19,6 +19,7 @@ struct SndVoice
     int handle = -1;         // set on leading voices
     int leader = -1;         // the leading voice's index; -1 on a leading voice
     int channels = 1;
+    bool onDevice = false; // plays through a device buffer, not through the mixer
     std::array<std::uint8_t, kSndChannels>
         channelVoices{};         // the indices of the sound's voices, the leader first
     std::uint8_t layerGroup = 0; // 0 is none
@@ -57,7 +58,8 @@ struct SndVoice
     }
 };
 
-void SND_openVoices(int count, bool stealEqual);
+// The mixer's voices come first, the device's behind them.
+void SND_openVoices(int mixed, int device, bool stealEqual);
 std::span<SndVoice> SND_voices();
 SndVoice& SND_voice(int index);
 int SND_indexOf(const SndVoice& voice);
@@ -65,7 +67,7 @@ int SND_indexOf(const SndVoice& voice);
 // Allocates a voice for each channel: first those that have been free longest, then playing voices of the
 // lowest priority. A voice with a priority up to 100 can be stolen by a sound of equal or higher priority.
 // Returns the leading voice's index, or SND_ERR_NOFREE.
-int SND_allocVoices(int channels, int priority);
+int SND_allocVoices(int channels, int priority, bool onDevice = false);
 // Frees a voice whose output has ended.
 void SND_freeVoice(int index);
 int SND_checkVoice(int handle); // returns the leading voice's index, or SND_ERR_BADHANDLE

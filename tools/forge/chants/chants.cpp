@@ -23,28 +23,34 @@ struct Song
 {
     std::string name;
     int category;
-    std::vector<int> groups;
+    std::vector<int> owners; // language groups; of a player's song the players' ids
     SoundRecipe recipe;
     std::string text; // its lines, for the cache
 };
 
-// "0..8" or "1,4,7".
-std::vector<int> readGroups(SoundLine& line)
+bool isOfPlayer(int category)
 {
-    const std::string text = line.take("groups");
-    std::vector<int> groups;
+    return category == int(ChantCategory::ofPlayer);
+}
+
+// "groups=0..8", "groups=1,4,7", or for a player's song "players=20011,20029".
+std::vector<int> readOwners(SoundLine& line, int category)
+{
+    const std::string text = line.take(isOfPlayer(category) ? "players" : "groups");
+    const int last = isOfPlayer(category) ? INT32_MAX : kGroups - 1;
+    std::vector<int> owners;
     if (text == "0..8")
         for (int group = 0; group < kGroups; ++group)
-            groups.push_back(group);
+            owners.push_back(group);
     else
     {
         std::istringstream numbers(text);
         for (std::string number; std::getline(numbers, number, ',');)
-            groups.push_back(int(line.number(number, 0, kGroups - 1)));
+            owners.push_back(int(line.number(number, 0, last)));
     }
-    if (groups.empty())
-        line.fail("a song needs groups that sing it");
-    return groups;
+    if (owners.empty())
+        line.fail("a song needs groups that sing it, or players for whom it is");
+    return owners;
 }
 
 std::vector<Song> readSongs(const std::string& text, const std::string& source)
@@ -62,8 +68,8 @@ std::vector<Song> readSongs(const std::string& text, const std::string& source)
             if (line.name.empty() || line.name.size() > sizeof ChantRecord::file)
                 line.fail("a song needs a name of up to 12 letters");
             const int category = int(line.takeNumber("category", 0, 0, int(ChantCategory::count) - 1));
-            std::vector<int> groups = readGroups(line);
-            songs.push_back({line.name, category, std::move(groups), SoundRecipe(line), ""});
+            std::vector<int> owners = readOwners(line, category);
+            songs.push_back({line.name, category, std::move(owners), SoundRecipe(line), ""});
         }
         else if (songs.empty() || !SoundRecipe::isPart(line.kind))
             line.fail("a line is a \"song\" or a part of one");
@@ -78,13 +84,15 @@ std::vector<Song> readSongs(const std::string& text, const std::string& source)
 void writeSongs(const Place& place, const std::string& folder, const std::vector<Song>& songs)
 {
     std::vector<ChantRecord> table;
-    for (const Song& song : songs)
-        for (const int group : song.groups)
-        {
-            ChantRecord& record = table.emplace_back();
-            record = {group, ChantRecord::ofGroup, std::int16_t(song.category), {}};
-            std::ranges::copy(song.name, record.file);
-        }
+    for (const auto kind : {ChantRecord::ofGroup, ChantRecord::ofPlayer}) // the players' come last
+        for (const Song& song : songs)
+            if (isOfPlayer(song.category) == (kind == ChantRecord::ofPlayer))
+                for (const int owner : song.owners)
+                {
+                    ChantRecord& record = table.emplace_back();
+                    record = {owner, kind, std::int16_t(song.category), {}};
+                    std::ranges::copy(song.name, record.file);
+                }
     place.write(folder + "chants.bin", std::as_bytes(std::span(table)));
     forEachInParallel(
         songs.size(),

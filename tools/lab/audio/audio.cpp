@@ -3,6 +3,7 @@
 #include "audio/effects/effects.h"
 #include "file/config.h"
 #include "lab/audio/audio_check.h"
+#include "lab/audio/device_sound.h"
 #include "lab/audio/event_player.h"
 #include "lab/audio/measure.h"
 #include "lab/audio/spectrogram.h"
@@ -20,9 +21,9 @@ std::vector<float> bothSides(const std::vector<std::int16_t>& frames)
     return samples;
 }
 
-void tell(const std::string& name, std::span<const float> samples)
+void tell(const std::string& name, std::span<const float> samples, int rate = Lab::SoundRoom::kRate)
 {
-    const Lab::SoundFigures figures = Lab::measureSound(samples, Lab::SoundRoom::kRate);
+    const Lab::SoundFigures figures = Lab::measureSound(samples, rate);
     std::printf(
         "%-34s %6.0f Hz  rise %5.3f s  length %5.2f s  level %6.1f dB  peak %6.1f dB  swing %4.1f dB\n",
         name.c_str(), double(figures.centre), double(figures.rise), double(figures.length),
@@ -47,12 +48,35 @@ bool drawSheet(const std::string& file, const std::vector<std::string>& settings
     return board.save(file);
 }
 
+// Writes one scene behind the other, and draws them below each other.
+bool showDevices(const std::string& wav, const std::string& png)
+{
+    constexpr int kWidth = 600, kHeight = 220, kGap = 8;
+    const std::vector<Lab::DeviceScene> scenes = Lab::playDeviceScenes();
+    Lab::Board board(2 * (kWidth + kGap), int(scenes.size() + 1) / 2 * (kHeight + kGap), Lab::kBlack);
+    std::vector<std::int16_t> all;
+    for (std::size_t i = 0; i < scenes.size(); ++i)
+    {
+        const std::vector<float> samples = bothSides(scenes[i].frames);
+        tell(scenes[i].title, samples, Lab::kDeviceRate);
+        drawSpectrogram(board, {int(i) % 2 * (kWidth + kGap), int(i) / 2 * (kHeight + kGap), kWidth, kHeight},
+                        samples, Lab::kDeviceRate, scenes[i].title);
+        all.insert(all.end(), scenes[i].frames.begin(), scenes[i].frames.end());
+    }
+    if (all.empty())
+        std::printf("data/audio/lab.bnk cannot be played\n");
+    return !all.empty() && (wav.empty() || Lab::saveWav(all, wav, Lab::kDeviceRate)) &&
+           (png.empty() || board.save(png));
+}
+
 int audio(const Lab::Arguments& arguments)
 {
     const std::vector<std::string> settings = arguments.settings();
     if (arguments.has("--matches"))
         return Lab::checkMatchSound(arguments.number("--matches", 5), settings, arguments.has("--check")) ? 0
                                                                                                           : 1;
+    if (arguments.has("--devices"))
+        return showDevices(arguments.value("--wav"), arguments.value("--png")) ? 0 : 1;
     if (arguments.has("--check"))
         return Lab::checkEventSounds(settings) ? 0 : 1;
     if (arguments.has("--sheet"))
@@ -84,15 +108,17 @@ int audio(const Lab::Arguments& arguments)
     return board.save(arguments.value("--png")) ? 0 : 1;
 }
 
-const Lab::Subject kSubject("audio", "the game's sounds: EVENT [VALUE ...], or a sheet of all",
-                            {{"WORD ...", "a sound event and its values, for example: sfx_kick 0 500 80"},
-                             {"--seconds N", "how long a lasting event is held"},
-                             {"--wav FILE", "writes what is heard"},
-                             {"--png FILE", "draws its frequencies over time"},
-                             {"--sheet FILE", "draws all events"},
-                             {"--matches N", "plays matches and tells how loud they are"},
-                             {"--check", "fails if a sound is missing or wrong"},
-                             Lab::kSettingsOption},
-                            audio);
+const Lab::Subject
+    kSubject("audio", "the game's sounds: EVENT [VALUE ...], or a sheet of all",
+             {{"WORD ...", "a sound event and its values, for example: sfx_kick 0 500 80"},
+              {"--seconds N", "how long a lasting event is held"},
+              {"--wav FILE", "writes what is heard"},
+              {"--png FILE", "draws its frequencies over time"},
+              {"--sheet FILE", "draws all events"},
+              {"--devices", "plays device voices and the effects bus, which the game doesn't use"},
+              {"--matches N", "plays matches and tells how loud they are"},
+              {"--check", "fails if a sound is missing or wrong"},
+              Lab::kSettingsOption},
+             audio);
 
 } // namespace

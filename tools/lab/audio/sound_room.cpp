@@ -67,9 +67,9 @@ std::vector<float> SoundRoom::heard(std::size_t begin, std::size_t end) const
     return samples;
 }
 
-bool saveWav(const std::vector<std::int16_t>& frames, const std::string& file)
+bool saveWav(const std::vector<std::int16_t>& frames, const std::string& file, int rate)
 {
-    if (const std::unique_ptr<Loudspeaker> wav = LOUDSPEAKER_file(file, SoundRoom::kRate, 2))
+    if (const std::unique_ptr<Loudspeaker> wav = LOUDSPEAKER_file(file, rate, 2))
         wav->write(frames);
     std::error_code none;
     const bool whole = std::filesystem::file_size(file, none) == 44 + frames.size() * 2;

@@ -32,6 +32,6 @@ private:
     double m_due = 0; // frames that a step still owes
 };
 
-bool saveWav(const std::vector<std::int16_t>& frames, const std::string& file);
+bool saveWav(const std::vector<std::int16_t>& frames, const std::string& file, int rate = SoundRoom::kRate);
 
 } // namespace Lab
