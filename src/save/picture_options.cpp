@@ -40,6 +40,25 @@ void rememberSavedValues()
         savedValues() = presentValues();
 }
 
+using ChangedSettings = std::vector<std::pair<std::string_view, std::string>>;
+
+// Runs on a worker, after the changes before it. False if the file cannot be read or written: it is as it
+// was.
+bool changeFile(const std::string& path, const ChangedSettings& changed)
+{
+    std::string text;
+    if (FILE_exists(path))
+    {
+        std::optional<std::string> present = FILE_readtext(path);
+        if (!present)
+            return false;
+        text = std::move(*present);
+    }
+    for (const auto& [name, value] : changed)
+        text = PICTURE_replaceSetting(text, name, value);
+    return FILE_save(path, text.data(), text.size());
+}
+
 } // namespace
 
 PictureOptions PICTURE_getOptions()
@@ -73,13 +92,13 @@ void PICTURE_saveOptions()
     const std::vector<std::string> now = presentValues();
     if (now == savedValues())
         return;
-    const std::string path = APP_getsavefolder() + "/user.ini";
-    std::string text = FILE_exists(path) ? FILE_readtext(path).value_or("") : "";
+    ChangedSettings changed;
     for (std::size_t i = 0; i < now.size(); ++i)
         if (now[i] != savedValues()[i])
-            text = PICTURE_replaceSetting(text, kPictureSettings[i], now[i]);
+            changed.emplace_back(kPictureSettings[i], now[i]);
     savedValues() = now;
-    SAVE_runInBackground([path, text] { return FILE_save(path, text.data(), text.size()); },
+    SAVE_runInBackground([path = APP_getsavefolder() + "/user.ini", changed]
+                         { return changeFile(path, changed); },
                          [](bool written)
                          {
                              if (!written)

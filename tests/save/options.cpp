@@ -1,6 +1,7 @@
 #include "save/options.h"
 
 #include "file/config.h"
+#include "file/files.h"
 #include "save/picture_options.h"
 #include "save_folder.h"
 #include "shell/requests/handlers.h"
@@ -44,6 +45,24 @@ TEST(PictureOptions, replaceOneLineOfThePlayersFile)
     EXPECT_EQ(PICTURE_replaceSetting(text, "DISPLAY/WIDTH", "1280"),
               "// mine\n[DISPLAY]\nWIDTH = 1280 // narrow\n[OPTIONS]\nCLOCK = 1\n");
     EXPECT_EQ(PICTURE_replaceSetting(text, "DISPLAY/HEIGHT", "720"), "DISPLAY/HEIGHT = 720\n" + text);
+}
+
+// The second change comes while the first is still being written.
+TEST(PictureOptions, keepAllChangesAndThePlayersOtherLines)
+{
+    const SaveFolder folder;
+    folder.write("save/user.ini", "MINE = 1\n");
+    PictureOptions options = PICTURE_getOptions();
+    options.width += 160;
+    PICTURE_setOptions(options);
+    PICTURE_saveOptions();
+    options.fullScreen = !options.fullScreen;
+    PICTURE_setOptions(options);
+    PICTURE_saveOptions();
+    SAVE_waitForWrites();
+    const std::string text = FILE_readtext(folder.path("save/user.ini")).value_or("");
+    for (const char* line : {"DISPLAY/WIDTH = ", "DISPLAY/WINDOWED = ", "MINE = 1\n"})
+        EXPECT_NE(text.find(line), text.npos) << line << text;
 }
 
 TEST(Profiles, answerTheMenus)
