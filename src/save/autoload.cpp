@@ -41,6 +41,7 @@ static void loadNewestFiles()
 
 void SAVE_autoload()
 {
+    SAVE_waitForWrites(); // a file that is being written would look like a leftover
     SAVE_removeLeftovers();
     s_autoloadResult = {.done = true};
     loadNewestFiles();

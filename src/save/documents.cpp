@@ -18,6 +18,15 @@ bool DOCUMENTS_addProfile(GUI::UserProfile profile)
     return true;
 }
 
+void DOCUMENTS_chooseProfile(int index, bool storeCurrent)
+{
+    GUI::ProfileManager& manager = GUI::ProfileManager::Get();
+    GUI::GUIO& guio = GUI::GUIO::Get();
+    guio.UpdateProfileEntry(); // it keeps the options that have been in force
+    manager.SetCurrent(index, storeCurrent);
+    guio.UpdateProfileEntry(); // it remembers that it was used last
+}
+
 bool DOCUMENTS_removeProfile(int index)
 {
     GUI::ProfileManager& manager = GUI::ProfileManager::Get();

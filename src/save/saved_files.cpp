@@ -98,7 +98,8 @@ std::string GUIO::GetUserFolder()
 
 void GUIO::SaveChanges()
 {
-    problem = SaveProblem::none;
+    if (problem == SaveProblem::notWritten) // tried again now; any other one has still to be told
+        problem = SaveProblem::none;
     for (SaveFileEntry& entry : GuioStatus::Get().m_entries)
     {
         const SaveFormat* const format = entry.current ? nullptr : SAVE_findFormat(entry.type);

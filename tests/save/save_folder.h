@@ -14,6 +14,7 @@ struct SaveFolder : TestFolder
         SAVE_waitForWrites();
         VAR_unset("SAVE_FOLDER");
         GUI::GuioStatus::Get() = {};
+        GUI::GUIO::Get().problem = GUI::SaveProblem::none;
         GUI::ProfileManager::Get() = {};
     }
 };

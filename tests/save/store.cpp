@@ -1,6 +1,7 @@
 #include "save/store.h"
 
 #include "save_folder.h"
+#include "shell/requests/handlers.h"
 
 static SaveImage image(SaveType type, std::u16string_view title, std::size_t size)
 {
@@ -84,4 +85,52 @@ TEST(SavedFiles, writesOnlyWhatHasChangedAndReportsFailure)
     ASSERT_EQ(manager.Profiles().size(), 1u);
     EXPECT_EQ(manager.Profiles()[0].name, u"Bo");
     EXPECT_EQ(manager.Profiles()[0].statistics.bestWin.userGoals, 3);
+}
+
+TEST(SavedFiles, bringBackTheirOptionsAndRememberWhoPlayedLast)
+{
+    const SaveFolder folder;
+    auto& manager = GUI::ProfileManager::Get();
+    VAR_setint("OPTIONS/HALF_LENGTH", 6);
+    KIVINTEGRATION_doCommand("set_profile", "profileName=Ada");
+    KIVINTEGRATION_doCommand("set_profile", "profileName=Bo");
+    KIVINTEGRATION_doCommand("loadsave_autosave", "");
+    SAVE_waitForWrites();
+
+    // Bo's file is loaded once more: it counts, and not what has been set since.
+    VAR_setint("OPTIONS/HALF_LENGTH", 10);
+    KIVINTEGRATION_doCommand("loadsave_load", "file=profile1");
+    EXPECT_EQ(VAR_getint("OPTIONS/HALF_LENGTH"), 6);
+
+    // Both sides of a change of profile are saved: Bo's options, and that Ada plays.
+    VAR_setint("OPTIONS/HALF_LENGTH", 8);
+    KIVINTEGRATION_doCommand("loadsave_load", "file=profile0");
+    KIVINTEGRATION_doCommand("loadsave_autosave", "");
+    KIVINTEGRATION_doCommand("loadsave_autoload", "");
+    EXPECT_EQ(manager.Current()->name, u"Ada");
+    EXPECT_EQ(VAR_getint("OPTIONS/HALF_LENGTH"), 6);
+    KIVINTEGRATION_doCommand("set_active_profile", "activeProfile=1");
+    EXPECT_EQ(VAR_getint("OPTIONS/HALF_LENGTH"), 8);
+    VAR_unset("OPTIONS/HALF_LENGTH");
+}
+
+TEST(SavedFiles, keepAProblemUntilItIsTold)
+{
+    const SaveFolder folder;
+    auto& manager = GUI::ProfileManager::Get();
+    KIVINTEGRATION_doCommand("set_profile", "profileName=Ada");
+    KIVINTEGRATION_doCommand("set_profile", "profileName=Bo");
+    KIVINTEGRATION_doCommand("loadsave_autosave", "");
+    SAVE_waitForWrites();
+
+    // Ada's file cannot be deleted, so Bo must not take the name.
+    std::filesystem::remove(folder.path("save/user/profile0"));
+    folder.write("save/user/profile0/in the way", "");
+    KIVINTEGRATION_doCommand("data_userprofile", "profileindex=2&profilename=Ada");
+    KIVINTEGRATION_doCommand("loadsave_autosave", "");
+    EXPECT_EQ(manager.Profiles().size(), 2u);
+    EXPECT_EQ(manager.Profiles()[1].name, u"Bo");
+    EXPECT_EQ(GUI::GUIO::Get().problem, GUI::SaveProblem::notDeleted);
+    KIVINTEGRATION_doCommand("load_save_dialog_return", "");
+    EXPECT_EQ(GUI::GUIO::Get().problem, GUI::SaveProblem::none);
 }

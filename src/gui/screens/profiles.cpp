@@ -41,12 +41,6 @@ std::string_view textArgument(const FeArgs& arguments, std::string_view name)
     return text ? text : "";
 }
 
-void choose(int index)
-{
-    profiles().SetCurrent(index, true);
-    GUI::GUIO::Get().UpdateProfileEntry(); // it remembers that it was used last
-}
-
 FeReply answerProfiles(const FeArgs&)
 {
     FeReply reply;
@@ -181,10 +175,11 @@ void changeProfile(const FeArgs& arguments)
     if (!renamed.SetName(name))
         return;
     if (const UserProfile* const other = profiles().FindByName(nameOf(&renamed)); other && other != profile)
-        DOCUMENTS_removeProfile(int(other - profiles().Profiles().data()));
+        if (!DOCUMENTS_removeProfile(int(other - profiles().Profiles().data())))
+            return; // the problem is kept for the screen
     profile = profiles().FindById(renamed.id);
-    fillProfile(renamed, arguments);
-    *profile = std::move(renamed);
+    fillProfile(*profile, arguments);
+    profile->name = renamed.name;
     GUI::GuioStatus::Get().UpdateEntry(profile->id, profile->name, false);
 }
 
@@ -243,10 +238,11 @@ const DataHandler kProfileData("data_getuserprofile", answerProfileData);
 const DataHandler kFeatures("newball_get", answerFeatures);
 const CommandHandler kChangeProfile("data_userprofile", changeProfile);
 const CommandHandler kMakeProfile("set_profile", makeProfile);
-const CommandHandler kChooseByIndex("set_active_profile", [](const FeArgs& arguments)
-                                    { choose(FEARGS_getIntOr(arguments, "activeProfile", -1)); });
+const CommandHandler
+    kChooseByIndex("set_active_profile", [](const FeArgs& arguments)
+                   { DOCUMENTS_chooseProfile(FEARGS_getIntOr(arguments, "activeProfile", -1)); });
 const CommandHandler kChooseByNumber("game_setactiveprofile", [](const FeArgs& arguments)
-                                     { choose(FEARGS_getInt(arguments, "index") - 1); });
+                                     { DOCUMENTS_chooseProfile(FEARGS_getInt(arguments, "index") - 1); });
 const CommandHandler kSetFeature("newball_set", setFeature);
 const CommandHandler kSetSupportedTeam("game_support", setSupportedTeam);
 const CommandHandler kSetControllerPresets("game_controllerpresets", setControllerPresets);

@@ -181,7 +181,7 @@ void loadFile(const FeArgs& arguments)
     const GUI::SaveFileEntry& entry = GUI::GuioStatus::Get().Entries().back();
     auto& manager = GUI::ProfileManager::Get();
     if (const GUI::UserProfile* const profile = manager.FindById(entry.id))
-        manager.SetCurrent(int(profile - manager.Profiles().data()), true);
+        DOCUMENTS_chooseProfile(int(profile - manager.Profiles().data()), profile != manager.Current());
 }
 
 void deleteFile(const FeArgs& arguments)
