@@ -135,15 +135,21 @@ void checkDamage(const std::string& kind, const std::vector<std::byte>& file, co
     expect(sound, kind + ": a file with random changes is refused");
 
     const SaveFormat& format = *SAVE_findFormat(image.type);
+    const GUI::SaveFileEntry entry{.type = image.type, .fileName = kind, .id = image.id};
+    bool untouched = true;
+    auto before = format.pack(entry);
     for (int i = 0; i < changes / 10; ++i)
     {
         std::vector<std::byte> forged = image.content;
         forged[std::size_t(randomWithin(0, int(forged.size()) - 1))] = std::byte(randomWithin(0, 255));
         format.print(forged); // must not crash, whatever it says
-        format.load({.type = image.type, .fileName = kind, .id = image.id}, forged);
+        const bool loaded = format.load(entry, forged);
+        auto after = format.pack(entry);
+        untouched &= loaded || after == before;
+        before = std::move(after);
     }
-    expect(format.load({.type = image.type, .fileName = kind, .id = image.id}, image.content),
-           kind + ": the sound content loads after all others");
+    expect(untouched, kind + ": content that is refused changes nothing");
+    expect(format.load(entry, image.content), kind + ": the sound content loads after all others");
 }
 
 void checkKind(SaveType type, int changes)
