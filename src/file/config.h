@@ -1,5 +1,6 @@
 // Where settings come from when the program starts. A player keeps settings of their own in "user.ini" in the
-// save folder: lines like OPTIONS/HALF_LENGTH = 10.
+// save folder: lines like INJURY_PERCENTAGE = 10. The options that a profile keeps are put in force later and
+// win over that file, or what is chosen in the menus would be forgotten at the next start.
 #pragma once
 
 #include <string>

@@ -3,7 +3,6 @@
 
 #include "save/options.h"
 #include "gui/host/display_modes.h"
-#include "match/core/hooks.h"
 #include "pres/camera/camera.h"
 #include "render/frame/configuration.h"
 #include "render/frame/renderer.h"
@@ -80,7 +79,7 @@ void applyOptions(const FeArgs& arguments)
         gStoreMatchOptions();
     if (!FE_inFrontEnd)
         applyCameraOptions();
-    if (!FE_inFrontEnd && MATCH_hooks.link.isActive())
+    if (!FE_inFrontEnd && VAR_getint("IS_ONLINE_FLOW"))
         Options::Get().SaveOnlineOptions();
 }
 

@@ -190,7 +190,8 @@ void addCardsPerMatch(FeReply& reply, const std::string& name, int cards, int ga
     constexpr int kTwoDecimals = 100;
     FEREPLY_addInt(reply, name, cards);
     FEREPLY_addInt(reply, name + "PerMatch", games ? cards / games : 0);
-    FEREPLY_addInt(reply, name + "PerMatchDecimal", games ? cards % games * kTwoDecimals / games : 0);
+    FEREPLY_addInt(reply, name + "PerMatchDecimal",
+                   games ? int(std::int64_t(cards % games) * kTwoDecimals / games) : 0);
 }
 
 void addExtremeMatch(FeReply& reply, const std::string& name, const GUI::ProfileStatistics::Extreme& match)
