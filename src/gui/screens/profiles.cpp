@@ -205,6 +205,7 @@ void setFeature(const FeArgs& arguments)
     const auto index = std::size_t(FEARGS_getInt(arguments, "index") - 1);
     if (UserProfile* const profile = profiles().Current(); profile && index < profile->features.size())
         profile->features[index] = FEARGS_getInt(arguments, "onoff") != 0;
+    GUI::GUIO::Get().UpdateProfileEntry();
 }
 
 void setSupportedTeam(const FeArgs& arguments)
@@ -217,6 +218,7 @@ void setSupportedTeam(const FeArgs& arguments)
     profile->supportedTeam = std::int16_t(FEARGS_getInt(arguments, both ? "teamid" : "support"));
     profile->supportedLeague =
         std::int16_t(both ? FEARGS_getInt(arguments, "leagueid") : kLeagueWithoutChoice);
+    GUI::GUIO::Get().UpdateProfileEntry();
 }
 
 void setControllerPresets(const FeArgs& arguments)
@@ -224,6 +226,7 @@ void setControllerPresets(const FeArgs& arguments)
     for (int i = 0; i < profileCount(); ++i)
         profiles().FindByIndex(i)->controllerPreset =
             std::int16_t(FEARGS_getInt(arguments, "profile" + std::to_string(i + 1)));
+    GUI::GuioStatus::Get().MarkChanged(SaveType::profile);
 }
 
 const DataHandler kProfiles("get_profile", answerProfiles);
