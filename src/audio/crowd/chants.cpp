@@ -132,10 +132,14 @@ static void addPlayerChants()
                     chants.push_back(&record);
 }
 
+static bool isPractice()
+{
+    return AUDIO_isPracticeMode() || AUDIO_isPracticeStadium();
+}
+
 static bool isSilent()
 {
-    return !s_crowd.enabled || MUSIC_ownsSharedStream() || AUDIO_isPracticeMode() ||
-           AUDIO_isPracticeStadium();
+    return !s_crowd.enabled || MUSIC_ownsSharedStream() || isPractice();
 }
 
 static AudioStream& streamOf(int side)
@@ -297,7 +301,7 @@ void CHANTS_enterMatch(const std::array<AudioSide, 2>& sides)
         AUDIO_openStream(s_crowd.homeStream, "Home Chants Stream", kBlocks, kBuffer, kPieces);
     s_crowd.chants = {};
     s_crowd.anthemPlays = false;
-    if (isSilent())
+    if (isPractice())
         return;
     addTeamChants(sides);
     addFinalAnthems();
