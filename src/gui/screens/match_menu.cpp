@@ -45,6 +45,16 @@ int pressingController()
     return -1;
 }
 
+// Returns the number, from 1, of a controller that plays and is unplugged.
+int findPulledController()
+{
+    constexpr int kPads = 4;
+    for (int pad = 0; pad < kPads; ++pad)
+        if (INPUTSYS_getside(0, pad) != InputSide::none && INPUTSYS_ismissing(pad))
+            return pad + 1;
+    return 0;
+}
+
 // The clock runs on: the match is halted by its own flag, and its flow shows highlights behind the menu.
 void openMenu(const ScreenEvent& screen)
 {
@@ -52,6 +62,7 @@ void openMenu(const ScreenEvent& screen)
                     .pauses = screen.pauses,
                     .allowedPauses = screen.allowedPauses,
                     .controller = pressingController(),
+                    .pulledController = screen.kind == MatchScreen::padMissing ? findPulledController() : 0,
                     .isOpen = true};
     s_suspendedRecording = !MATCH_hooks.replay.isRecordingSuspended();
     if (s_suspendedRecording)

@@ -11,6 +11,7 @@ struct MatchMenuState
     MatchScreen kind = MatchScreen::pause; // why the menu was opened
     int pauses = 0, allowedPauses = 0;     // in an online match
     int controller = -1;                   // the one that has paused the match; -1 for none
+    int pulledController = 0;              // the number of the one that was unplugged, from 1; 0 for none
     bool isOpen = false;
 };
 inline MatchMenuState FE_matchMenu;

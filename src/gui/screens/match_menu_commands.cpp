@@ -1,6 +1,7 @@
 // What people choose in the menus over a match: go on, restart, leave, decide a draw. And what these menus
 // ask of the match: scores, camera, practice.
 
+#include "db/texts.h"
 #include "gui/screens/match_menu.h"
 #include "match/core/events.h"
 #include "match/core/hooks.h"
@@ -206,6 +207,18 @@ FeReply answerPauseController(const FeArgs&)
     return reply;
 }
 
+FeReply answerPulledController(const FeArgs&)
+{
+    constexpr TextId kUnplugged{90000001};
+    const int controller = FE_matchMenu.pulledController;
+    FeReply reply;
+    if (controller > 0)
+        FEREPLY_addString(reply, "txt", FEFMT_langIntInt(kUnplugged, 0, controller));
+    FEREPLY_addInt(reply, "pulled_controller_num", controller);
+    return reply;
+}
+
+const DataHandler kPulledController("get_unplugged_controller_string", answerPulledController);
 const CommandHandler kResume("game_resume", [](const FeArgs&) { FE_resumeMatch(); });
 const CommandHandler kRestart("game_restart", [](const FeArgs&) { playAgain(); });
 const CommandHandler kQuit("game_quit", quitMatch);

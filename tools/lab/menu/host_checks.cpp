@@ -103,7 +103,7 @@ void checkMapping()
 {
     constexpr int kShoot = 1, kPass = 2, kKeyW = 17, kUpperButton = 1;
     MenuSession session("main/01_main");
-    session.play("down down cross r1 cross down cross square");
+    session.play("down down down cross r1 cross down cross square");
     expect(INPUTSYS_getmapping(kShoot) == kKeyW, "a key is captured");
     session.play("r1 up pad:cross pad:triangle");
     expect(INPUTSYS_getmappings().pads[kStandardPadClass].buttons[kPass] == kUpperButton &&
@@ -124,7 +124,7 @@ void checkPointer()
     {
         setPictureSize(size);
         MenuSession session("main/01_main");
-        session.play("418,234"); // just inside the third entry's lower right corner
+        session.play("418,268"); // just inside the fourth entry's lower right corner
         expect(session.screen() == "options/game",
                std::string("the pointer hits what it is seen on at ") + size);
     }
@@ -195,7 +195,7 @@ void checkMemory()
 {
     constexpr int kWarmUp = 20, kChanges = 1000;
     MenuSession session("main/01_main");
-    session.play("down");
+    session.play("down down");
     const auto changeScreens = [&](int changes)
     {
         for (int i = 0; i < changes; ++i)

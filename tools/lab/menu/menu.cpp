@@ -179,7 +179,7 @@ const Lab::Subject kSubject(
      {"--over-match", "shows the screen over a match"},
      {"--png FILE", "writes the picture"},
      {"--sheet DIR", "draws every screen at 1024 x 768 and 1920 x 1080"},
-     {"--tour NAME", "plays the whole game by presses: friendly, team or draw"},
+     {"--tour NAME", "plays the whole game by presses: friendly, team, draw or penalties"},
      {"--pictures DIR", "writes a picture of each screen of the tour"},
      {"--ask REQUEST", "prints a data handler's reply"},
      {"--handlers", "lists the handlers that are not written"},

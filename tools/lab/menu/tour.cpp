@@ -44,6 +44,11 @@ constexpr std::pair<std::string_view, std::string_view> kTours[] = {
      "play:screen pause/B1_pause cross play:screen pause/B14a_drw cross play:300 triangle pause/B1_pause "
      "cross "
      "play:screen pause/B1_pause up cross left cross main/01_main"},
+    {"penalties", "main/title cross main/01_main down cross friendly/teams cross friendly/teams cross "
+                  "friendly/match cross "
+                  "play:screen pause/B1_pause cross play:screen pause/B14b_fnl cross main/01_main cross "
+                  "friendly/teams cross "
+                  "friendly/teams cross friendly/match cross play:300 FRIENDLY_MODE:0"},
     {"team", "main/title cross main/01_main cross friendly/teams cross friendly/teams cross friendly/match "
              "down cross "
              "team/lineup down down cross down cross r1 team/tactics right r1 team/takers right triangle "
