@@ -2,6 +2,7 @@
 #include "snd/device/device_voice.h"
 #include "snd/mix/engine.h"
 #include "snd/sound.h"
+#include "snd/stream/queue.h"
 #include "snd/voice/output.h"
 #include "snd/voice/sound.h"
 #include "snd/voice/start.h"
@@ -90,4 +91,19 @@ TEST_F(DeviceVoices, play_a_sound_to_its_end)
     SND_setVoicePitchFactor(handle, kSndUnity / 2);
     render(960);
     EXPECT_EQ(SND_hwPosition(handle & 0xFF), written);
+    SND_stopVoice(handle);
+
+    // A stream that runs dry goes on when it has more.
+    const std::vector<std::int16_t> samples(480, 10'000);
+    int played = 0;
+    SndStreamQueue queue(4, 1, {[](std::byte*) {}, [&](int count) { played += count; }});
+    const int stream = SND_startStreamVoice(queue, {SndCodec::pcm16, 1, 48000}, {}, {});
+    for (int i = 0; i < 2; ++i)
+    {
+        queue.queue({.samples = int(samples.size()), .data = {std::as_bytes(std::span(samples))}});
+        const std::vector<int> sound = render(9600);
+        EXPECT_NEAR(double(std::ranges::count_if(sound, [](int sample) { return sample > 3500; })), 480, 4);
+    }
+    EXPECT_EQ(played, 960);
+    SND_stopVoice(stream);
 }
