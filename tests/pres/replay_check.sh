@@ -1,3 +1,7 @@
 #!/usr/bin/env bash
-# Replays are true to what was played, and show the kick and the goal.
-exec "$BIN/lab" replay --check --matches 3 HALF_SECONDS=60
+# Replays are true to what was played, also after saving and loading, and show the kick and the goal.
+set -euo pipefail
+"$BIN/lab" replay --check --matches 3 HALF_SECONDS=60
+
+# A replay is saved in a match, listed in the menus and shown again.
+"$BIN/lab" menu --tour replay

@@ -94,6 +94,7 @@ struct RecordInterpolator
     {
         const bool looped = b.time < a.time;
         a.time = looped ? std::fmod(mixValue(a.time, length + b.time), length) : mixValue(a.time, b.time);
+        a.time = std::max(a.time, 0.0f); // a replay from a file may hold any number
         a.originFacing = mixTurn(a.originFacing, b.originFacing);
         return a;
     }

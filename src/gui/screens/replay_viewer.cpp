@@ -2,6 +2,7 @@
 
 #include "gui/host/integration.h"
 #include "gui/screens/flow.h"
+#include "gui/screens/replay_files.h"
 #include "input/controllers.h"
 #include "input/input_system.h"
 #include "kiv/host/player.h"
@@ -12,6 +13,7 @@
 #include "pres/replay/replay_store.h"
 #include "shell/moments.h"
 #include "shell/requests/handlers.h"
+#include "shell/state.h"
 #include "system/settings.h"
 
 namespace
@@ -29,6 +31,7 @@ enum class ViewerSpeed
 };
 
 constexpr int kViewerPads = 8, kFewestFrames = 3;
+constexpr int kSaveKey = 60; // F2, by scan code
 constexpr std::uint32_t kCameraButton = Button::triangle, kFastForwardButton = Button::circle,
                         kPlayButton = Button::cross, kFastRewindButton = Button::square,
                         kSlowRewindButton = Button::L1, kSlowForwardButton = Button::R1,
@@ -40,6 +43,7 @@ struct ReplayViewer
     ViewerSpeed speed = ViewerSpeed::stopped;
     CameraStyle style{};
     bool panelHidden = false, exitRequested = false;
+    bool saveKeyHeld = false;
     bool haltedBefore = false; // the pause menu had opened the viewer
     InputMode inputMode{};
     int zoomMode = 0; // 1 while the panel's button zooms in, 2 while it zooms out
@@ -200,12 +204,20 @@ FeReply answerReplay(const FeArgs&)
     FEREPLY_addInt(reply, "camera", CAMERA_getStyle() ? int(*CAMERA_getStyle()) : -1);
     FEREPLY_addInt(reply, "replay_speed", int(s_viewer.speed));
     FEREPLY_addBool(reply, "hide_panel", s_viewer.panelHidden);
+    FEREPLY_addInt(reply, "save_state", int(FEREPLAY::saveState()));
+    FEREPLY_addBool(reply, "can_save", !FEREPLAY::shownFile());
     return reply;
+}
+
+int availableFrames()
+{
+    const ReplayClip* const file = FEREPLAY::shownFile();
+    return file ? file->frames() : REPLAY_getFrameCount();
 }
 
 void requestViewer(const FeArgs&)
 {
-    if (s_viewer.active || REPLAY_getFrameCount() < kFewestFrames)
+    if (s_viewer.active || availableFrames() < kFewestFrames)
         return;
     EVENT_post(GameEvent::replayViewerMoved);
     EVENT_post(GameEvent::replayViewerOpened);
@@ -229,14 +241,16 @@ const DataHandler kReplayAvailable("game_replay_available",
                                    [](const FeArgs&)
                                    {
                                        FeReply reply;
-                                       FEREPLY_addBool(reply, "replay",
-                                                       REPLAY_getFrameCount() >= kFewestFrames);
+                                       FEREPLY_addBool(reply, "replay", availableFrames() >= kFewestFrames);
                                        return reply;
                                    });
-const DataHandler kReplayActive("replay_active", [](const FeArgs&)
-                                { return FeReply(REPLAY_getFrameCount() > 5 ? "1" : "0"); });
+const DataHandler kReplayActive("replay_active",
+                                [](const FeArgs&) { return FeReply(availableFrames() > 5 ? "1" : "0"); });
+const DataHandler kSaveEnabled("enable_save_replay",
+                               [](const FeArgs&) { return FeReply(FEREPLAY::shownFile() ? "0" : "1"); });
 const DataHandler kReplayData("data_replay", answerReplay);
 const CommandHandler kEnterViewer("game_replay_enter", requestViewer);
+const CommandHandler kSaveReplay("game_replay_save", [](const FeArgs&) { FEREPLAY::saveReplay(); });
 const CommandHandler kExitViewer("game_replay_exit", [](const FeArgs&) { FEREPLAY::exitViewer(); });
 const CommandHandler kPlay("game_replay_play", changeSpeed<ViewerSpeed::play>);
 const CommandHandler kStop("game_replay_stop", changeSpeed<ViewerSpeed::stopped>);
@@ -249,7 +263,8 @@ const CommandHandler kToStart("game_replay_reset",
                               {
                                   if (!s_viewer.active)
                                       return;
-                                  REPLAY_seek(-std::int64_t(REPLAY_getFrameCount()) * ReplayPosition::kFrame);
+                                  REPLAY_seek(-std::int64_t(REPLAY_position()->frames()) *
+                                              ReplayPosition::kFrame);
                                   s_viewer.speed = ViewerSpeed::stopped;
                               });
 const CommandHandler kChooseCamera("game_replay_camera", chooseCamera);
@@ -275,8 +290,11 @@ const ShellStep kCloseWithMatch(MatchEnd::simulation, "replay viewer", FEREPLAY:
 void FEREPLAY::enterViewer()
 {
     constexpr float kStartShare = 0.99f;
-    if (s_viewer.active || REPLAY_getFrameCount() < kFewestFrames || !REPLAY_startPlayback())
+    const ReplayClip* const file = shownFile();
+    if (s_viewer.active || availableFrames() < kFewestFrames ||
+        !(file ? REPLAY_startPlayback(*file) : REPLAY_startPlayback()))
         return;
+    forgetSaveState();
     std::uint32_t& flags = match().state.flags;
     s_viewer = {.active = true,
                 .style = CAMERA_getStyle().value_or(CameraStyle::action),
@@ -293,17 +311,23 @@ void FEREPLAY::enterViewer()
     }
     CAMERA_setParam(CameraParam::replayPlaying, 1);
     CAMERA_setShot(CameraShot::openPlay, ShotChange::cut);
-    REPLAY_seek(std::int64_t(float(REPLAY_getFrameCount()) * (kStartShare - 1) * ReplayPosition::kFrame));
+    REPLAY_seek(
+        std::int64_t(float(REPLAY_position()->frames()) * (kStartShare - 1) * ReplayPosition::kFrame));
 }
 
 void FEREPLAY::updatePanel()
 {
+    // A match that only shows a file has nothing else to do.
+    if (shownFile() && BE_exitReason == ExitReason::none)
+        enterViewer();
     if (!s_viewer.active)
         return;
     for (int pad = 0; pad < kViewerPads; pad++)
         updatePad(pad);
     if (s_viewer.exitRequested)
         return exitViewer();
+    if (!std::exchange(s_viewer.saveKeyHeld, CONTROLLERS_iskeyheld(kSaveKey)) && s_viewer.saveKeyHeld)
+        saveReplay();
     updateFreeCamera();
     if (const std::int32_t rate = rateOf(s_viewer.speed); rate != 0 && REPLAY_seek(rate))
         s_viewer.speed = ViewerSpeed::stopped;
@@ -320,6 +344,12 @@ void FEREPLAY::exitViewer()
     {
         KivLoadMovieInto("", "_level0");
         FE_setUiOverMatch(s_viewer.haltedBefore);
+    }
+    if (shownFile())
+    {
+        if (BE_exitReason == ExitReason::none) // the program may be ending
+            BE_exitReason = ExitReason::frontEnd;
+        return;
     }
     if (!s_viewer.haltedBefore)
     {

@@ -5,6 +5,7 @@
 #include "db/texts.h"
 #include "file/paths.h"
 #include "gui/screens/flow.h"
+#include "gui/screens/replay_files.h"
 #include "platform/files.h"
 #include "save/autoload.h"
 #include "save/documents.h"
@@ -179,6 +180,8 @@ void loadFile(const FeArgs& arguments)
         return;
     // A profile is loaded to be played with.
     const GUI::SaveFileEntry& entry = GUI::GuioStatus::Get().Entries().back();
+    if (entry.type == SaveType::replay)
+        return FEREPLAY::showLoadedReplay();
     auto& manager = GUI::ProfileManager::Get();
     if (const GUI::UserProfile* const profile = manager.FindById(entry.id))
         DOCUMENTS_chooseProfile(int(profile - manager.Profiles().data()), profile != manager.Current());

@@ -23,6 +23,43 @@ bool REPLAY_checkClip(const ReplayClip& clip)
     return records > 0 && records == clip.records;
 }
 
+// Poses are words, some of which are numbers and some ids. Seen as a number, an id is tiny.
+static bool canBeDrawn(const PackedFrame& frame)
+{
+    using Animation::FrameRecord, Animation::RecordWriter;
+    constexpr float kLargestValue = 1e6f;
+    constexpr int kSlots = ReplayFrameState::kActorsOfSide;
+    const auto isSound = [](float value) { return std::fabs(value) <= kLargestValue; }; // false for a NaN
+    const auto isPoseSound = [&](const FrameRecord& pose)
+    {
+        return pose.wordCount <= FrameRecord::kMostWords && isSound(pose.lookYaw) &&
+               isSound(pose.lookPitch) &&
+               std::ranges::all_of(pose.root(),
+                                   [&](std::uint32_t word)
+                                   {
+                                       return word == RecordWriter::kBlend ||
+                                              word == RecordWriter::kNoInput ||
+                                              isSound(std::bit_cast<float>(word));
+                                   });
+    };
+    return std::ranges::all_of(frame.playerCounts, [](int count) { return count <= kSlots; }) &&
+           frame.holderTeam >= -1 && frame.holderTeam <= 1 && frame.holderSlot >= 0 &&
+           frame.holderSlot < kSlots && std::ranges::all_of(frame.poses, isPoseSound);
+}
+
+bool REPLAY_checkStates(const ReplayClip& clip)
+{
+    PackedFrame frame = clip.newest;
+    std::size_t end = clip.bytes.size();
+    while (canBeDrawn(frame) && end > 0)
+    {
+        const std::size_t size = sizeAt(clip.bytes, end - kDeltaTrailerBytes);
+        end -= size;
+        REPLAY_applyDelta(std::span(clip.bytes).subspan(end, size), frame, DeltaDirection::backward);
+    }
+    return end == 0 && canBeDrawn(frame);
+}
+
 void ReplayRing::clear()
 {
     m_write = m_oldest = 0;

@@ -18,6 +18,9 @@ struct ReplayClip
 
 // Walks all records. Returns false if one is damaged or their number is wrong. For clips from files.
 bool REPLAY_checkClip(const ReplayClip& clip);
+// Tells whether every state of a clip that REPLAY_checkClip() has accepted can be drawn. For clips from
+// files, too.
+bool REPLAY_checkStates(const ReplayClip& clip);
 
 class ReplayRing
 {
@@ -61,6 +64,7 @@ public:
     std::int32_t fraction() const { return m_fraction; }
     // Returns how far the position lies into the clip, from 0 to 1.
     float share() const { return (float(m_index) + float(m_fraction) / kFrame) / float(m_clip.records); }
+    int frames() const { return m_clip.frames(); } // of the whole clip
     // Returns the match clock's frame at the position.
     float frame() const { return float(m_olderState.frame) + float(m_fraction) / kFrame; }
 

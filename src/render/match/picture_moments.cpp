@@ -30,8 +30,7 @@ bool isPictureWanted()
 void enterStadiumAndKits()
 {
     MATCH_setup.stadium = RM_setupStadium();
-    if (GameMode(VAR_getint("OPTIONS/GAMEMODE")) != GameMode::replayViewer)
-        RM_setupKits();
+    RM_setupKits();
 }
 
 void finishScene()

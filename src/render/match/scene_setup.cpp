@@ -198,8 +198,6 @@ void RM_setupPitchAndCrowd()
     RM_showPlayers(true);
     setup.one = 1;
     setup.zero = 0;
-    if (GameMode(VAR_getint("OPTIONS/GAMEMODE")) == GameMode::replayViewer)
-        return RM_prepareCrowd();
     setupConditions(setup);
     EVENT_register(GameEvent::matchScreenShown, RM_onWetWeather);
     setupPeople(setup);
@@ -212,22 +210,4 @@ void RM_setupPitchAndCrowd()
     RM_prepareCrowd();
     setup.presentation.popupsAllowed = setup.presentation.popupsOn = 1;
     setup.allplayers.setUpComplete = 1;
-}
-
-void RM_captureMatchSetup(MatchSceneSetup& destination)
-{
-    gMatchSetup.kept = {.homeTeam = VAR_getint("HOME_TEAM"),
-                        .awayTeam = VAR_getint("AWAY_TEAM"),
-                        .stadium = VAR_getint("STADIUM"),
-                        .lighting = VAR_getint("LIGHTING")};
-    destination = gMatchSetup;
-}
-
-void RM_publishMatchSetup(const MatchSceneSetup& source)
-{
-    gMatchSetup = source;
-    VAR_setint("HOME_TEAM", source.kept.homeTeam);
-    VAR_setint("AWAY_TEAM", source.kept.awayTeam);
-    VAR_setint("STADIUM", source.kept.stadium);
-    VAR_setint("LIGHTING", source.kept.lighting);
 }

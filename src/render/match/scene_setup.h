@@ -11,11 +11,5 @@ inline constexpr int kOfficialsSide = 2; // in ScenePlayer::side
 // Returns the setting if it exists. For settings that override a choice of the looks.
 int RM_settingOr(std::string_view name, int otherwise);
 
-// The simulation must have been entered. For a saved replay, whose set-up is complete, it only starts the
-// crowd.
+// The simulation must have been entered.
 void RM_setupPitchAndCrowd();
-
-// Copies the set-up for a replay that is being saved, with the settings that the replay must restore.
-void RM_captureMatchSetup(MatchSceneSetup& destination);
-// Makes a saved replay's set-up the present one. The caller must have validated it.
-void RM_publishMatchSetup(const MatchSceneSetup& source);

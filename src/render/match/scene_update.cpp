@@ -162,8 +162,7 @@ void RM_updateScene(std::int32_t fraction)
     updateSceneBall(gMatchSetup.ball, scene);
     RM_updatePresentation();
     RM_updateCrowd();
-    if (match().state.gameMode != GameMode::replayViewer)
-        followLineUps();
+    followLineUps();
     placePeople(scene, states.newer);
 }
 

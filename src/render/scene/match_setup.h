@@ -1,6 +1,6 @@
 // The one record of a match's appearance: stadium, light, kits, the 25 people, crowd, pitch and ball. It is
 // filled at match entry and refreshed in every frame. Scene files name its fields (binding_table.h), and the
-// render modules read it. Saved replays store it whole, so its layout is a file format: the gaps stay zero.
+// render modules read it. Its layout is shared with the scene files: the gaps stay zero.
 //
 // Fields that scenes can name are 32 bits wide and show their kind by a prefix: n or i for a number, b for a
 // flag that is 0 or 1, f for a float.
@@ -305,11 +305,7 @@ struct MatchSceneSetup
     SceneTrophy trophy;
     SetupGap<44> gap9;
     std::uint8_t presentationFlags[4];
-    struct // settings that a saved replay restores
-    {
-        std::int32_t frameClock[3];
-        std::int32_t homeTeam, awayTeam, stadium, lighting;
-    } kept;
+    SetupGap<28> gap11;
     std::int32_t one = 1, zero = 0;
     SetupGap<8> gap10;
 };
@@ -330,6 +326,6 @@ static_assert(offsetof(MatchSceneSetup, camera) == 40 &&
               offsetof(MatchSceneSetup, presentation.teams) == 115792 &&
               offsetof(MatchSceneSetup, pitch.geometry) == 116152 &&
               offsetof(MatchSceneSetup, trophy.nWhichTrophy) == 116304 &&
-              offsetof(MatchSceneSetup, kept) == 116356 && offsetof(MatchSceneSetup, one) == 116384);
+              offsetof(MatchSceneSetup, one) == 116384);
 
 inline MatchSceneSetup gMatchSetup = {};

@@ -9,7 +9,9 @@
 #include "match/core/match.h"
 #include "match/line_up/sheet.h"
 #include "platform/window.h"
+#include "save/store.h"
 #include "shell/moments.h"
+#include "shell/requests/handlers.h"
 #include "shell/state.h"
 #include "system/settings.h"
 #include "system/shutdown.h"
@@ -26,7 +28,10 @@ namespace
 //     folder/screen    waits until that screen shows, and writes its picture
 //     play:600         lets the match run so many steps; it runs on through its introduction
 //     play:screen      lets the match run until it opens a screen
+//     wait:40          lets so many frames pass, in which a screen over the match can answer
 //     home:1354        checks a value of the running match (kFacts)
+//     game_replay_save  sends a command, as a screen over the match would
+//     leave             gives up the match
 //     any other word   a key
 constexpr std::pair<std::string_view, std::string_view> kTours[] = {
     {"friendly",
@@ -59,7 +64,15 @@ constexpr std::pair<std::string_view, std::string_view> kTours[] = {
              "down cross up up up up "
              "cross r1 team/tactics r1 team/takers triangle pause/B1_pause down cross friendly/08_ss cross "
              "pause/B1_pause "
-             "up up up cross play:600"}};
+             "up up up cross play:600"},
+    // A replay is saved in one match, and shown after it.
+    {"replay",
+     "main/title cross main/01_main cross friendly/teams right cross friendly/teams down circle cross "
+     "friendly/match cross play:2500 game_replay_enter play:10 game_replay_save wait:40 game_replay_exit "
+     "play:10 leave "
+     "main/01_main down cross profile/list r1 r1 r1 profile/files down cross play:10 game_replay_frewind "
+     "play:60 "
+     "wait:10 home:1318 away:1330 game_replay_exit profile/files"}};
 
 int factOfMatch(std::string_view name)
 {
@@ -137,6 +150,23 @@ private:
             return waitFor(word);
         if (word.starts_with("play:"))
             return playMatch(word.substr(colon + 1));
+        if (word.starts_with("game_"))
+        {
+            KIVINTEGRATION_doCommand(word, "");
+            return true;
+        }
+        if (word == "leave")
+        {
+            BE_exitReason = ExitReason::frontEnd;
+            return true;
+        }
+        if (word.starts_with("wait:"))
+        {
+            if (m_waited < std::atoi(word.c_str() + colon + 1))
+                return false;
+            writePicture("match");
+            return true;
+        }
         if (colon != word.npos)
         {
             const int value = factOfMatch(word.substr(0, colon));
@@ -221,6 +251,7 @@ int runTour(const std::string& name, const std::string& pictureFolder, std::vect
     CONTROLLERS_setdevices([&]() -> const DeviceState& { return followed.advance(); });
     GAME_main();
     CONTROLLERS_setdevices(nullptr);
+    SAVE_waitForWrites(); // or a file might come while the folder goes
     std::filesystem::remove_all(saves);
     SHUTDOWN_exit(followed.faults() != 0);
 }

@@ -1,5 +1,6 @@
 #include "lab/replay/replay_check.h"
 
+#include "gui/screens/replay_files.h"
 #include "gui/screens/replay_viewer.h"
 #include "lab/camera/projection.h"
 #include "lab/expect.h"
@@ -32,6 +33,7 @@ struct ReplayTally
     int goals = 0, goalReplays = 0, incompleteReplays = 0;
     int pictures = 0, picturesWithBall = 0;
     std::set<int> goalScripts;
+    int refusedFiles = 0;
     int missingGoals = 0; // that the reel should have kept
 };
 
@@ -63,7 +65,8 @@ private:
     {
         constexpr int kSeeks = 40, kFarthest = 300;
         ReplayClip clip;
-        REPLAY_copyRecent(REPLAY_getFrameCount(), clip);
+        if (!FEREPLAY::restoreClip(FEREPLAY::packRunningMatch(), clip))
+            m_tally.refusedFiles++;
         ReplayPosition position(clip);
         for (int i = 0; i < kSeeks; i++)
         {
@@ -212,6 +215,7 @@ bool checkReplays(const std::vector<std::string>& settings, int matches)
     std::printf("%d matches, %d goals, %d replayed, %d states compared\n", matches, tally.goals,
                 tally.goalReplays, tally.compared);
     bool good = expectWithin("poses that differ from the live ones", float(tally.wrongPoses), 0, 0);
+    good &= expectWithin("saved replays that cannot be loaded", float(tally.refusedFiles), 0, 0);
     good &= expectWithin("farthest a replayed player stands from his place", tally.farthestPlace, 0, 0.25f);
     good &= expectWithin("least that the recording holds, seconds", float(tally.shortestRing) / 60, 6, 1e9f);
     good &= expectWithin("goals without a replay", float(tally.goals - tally.goalReplays), 0,
