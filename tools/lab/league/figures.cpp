@@ -49,6 +49,8 @@ constexpr Figure kFigures[] = {
     {"width-with-ball", Count::widthWithBall, Count::heldSteps},
     {"narrower-without-ball", Count::narrowerWithoutBall, Count::heldSteps},
     {"open-play%", Count::openSteps, Count::steps, kPercent},
+    {"home-wins%", Count::homeWins, Count::matches, kPercent},
+    {"draws%", Count::draws, Count::matches, kPercent},
     {"home-goals%", Count::homeGoals, Count::goals, kPercent},
     {"goals-at-+z%", Count::goalsAtPositiveEnd, Count::goals, kPercent},
     {"headed-goals%", Count::headedGoals, Count::goals, kPercent},
