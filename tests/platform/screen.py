@@ -80,27 +80,31 @@ def picture(screen):
 
 
 def keys(screen):
-    enter, escape, space, up = 36, 9, 65, 111
-    accent = (0xC8, 0xF7, 0x3C)
-    title, menu, quit_entry = {(-190, 28): accent}, {(-30, -66): accent}, {(-30, 36): accent}
+    enter, escape, up, left = 36, 9, 111, 113
+    accent = (0xC8, 0xF7, 0x3C)  # the bar behind the entry that has the focus
+    title, menu, quit_entry = {(-190, 28): accent}, {(-30, -66): accent}, {(-30, 61): accent}
+    resume, leave, no, yes = {(-27, -55): accent}, {(-27, 108): accent}, {(30, 34): accent}, {(-60, 34): accent}
+
+    def press_until(code, place, judge):
+        """For keys that may only skip a presentation or change the screen."""
+        end = time.monotonic() + 3 * PATIENCE
+        while not judge(screen.pixel(*place)):
+            assert game.poll() is None and time.monotonic() < end, f"found {screen.pixel(*place)} at {place}"
+            screen.press(code)
+            time.sleep(1)
+
     game = screen.start("vorn", "SAVE_FOLDER=" + screen.folder, "DISPLAY/WIDTH=640", "DISPLAY/HEIGHT=360")
     try:
         screen.expect(game, title)
         screen.press(enter)
         screen.expect(game, menu)
-        screen.press(enter)
-        screen.expect(game, {(60, 100): "grass"}, lambda colour: "grass" if colour[1] > 1.5 * colour[2] else colour)
-        # Escape may only skip a presentation, so it is pressed until Space finds the match paused and leaves it.
-        for _ in range(PATIENCE):
-            screen.press(escape)
-            time.sleep(0.5)
-            screen.press(space)
-            time.sleep(2)
-            if screen.pixel(-30, -66) == accent:
-                break
-        screen.expect(game, menu)
-        screen.press(up)
-        screen.expect(game, quit_entry)
+        # Both sides and the match as they are offered, and then past the walk-out.
+        press_until(enter, (-27, -66), lambda colour: colour != accent)
+        press_until(enter, (60, 100), lambda colour: colour[1] > 1.5 * colour[2] and colour[1] > 60)
+        press_until(escape, (-27, -55), lambda colour: colour == accent)
+        for key, expected in ((up, leave), (enter, no), (left, yes), (enter, menu), (up, quit_entry)):
+            screen.press(key)
+            screen.expect(game, expected)
         screen.press(enter)
         assert game.wait(PATIENCE) == 0, "it did not end well"
     finally:
