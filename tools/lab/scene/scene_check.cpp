@@ -6,9 +6,16 @@
 #include "lab/match/headless_match.h"
 #include "lab/scene/staged_scene.h"
 #include "match/core/actors.h"
+#include "match/core/events.h"
 #include "match/core/hooks.h"
+#include "match/core/player_frame.h"
+#include "match/flow/cut_scene_choice.h"
+#include "match/line_up/line_up.h"
 #include "pres/camera/camera.h"
+#include "render/match/scene_update.h"
 #include "system/print.h"
+
+#include <set>
 
 namespace Lab
 {
@@ -21,7 +28,7 @@ struct SceneTally
 {
     int scripts = 0, frames = 0, framesWithHead = 0, closeFrames = 0;
     int eyesInBodies = 0, eyesUnderGround = 0, closeBodies = 0;
-    int unfinished = 0, leftBehind = 0;
+    int unfinished = 0, leftBehind = 0, wrongCards = 0;
 };
 
 class SceneWatch
@@ -69,6 +76,18 @@ private:
     std::string m_name, m_complained;
 };
 
+constexpr int kReferee = 22;
+
+// A booking shows the yellow card, a dismissal the red one.
+bool isCardRight(std::string_view script)
+{
+    if (script.find("card") == script.npos)
+        return true;
+    const ScenePlayer& referee = RM_getPersonOfActor(kReferee);
+    const bool red = script.find("red") != script.npos;
+    return bool(referee.bRedCardRight) == red && bool(referee.bYellowCardRight) != red;
+}
+
 void playScene(HeadlessMatch& played, SceneTally& tally, const std::string& name, int side, int end)
 {
     constexpr int kLongest = 3000;
@@ -76,6 +95,8 @@ void playScene(HeadlessMatch& played, SceneTally& tally, const std::string& name
     if (!stageScene(name, side, end))
         return;
     tally.scripts++;
+    for (ScenePlayer& person : gMatchSetup.player)
+        person.bRedCardRight = person.bYellowCardRight = 0;
     SceneWatch watch(tally, name);
     int step = 0;
     for (; step < kLongest && MATCH_hooks.cutScenes.isPlaying(); step++)
@@ -83,15 +104,75 @@ void playScene(HeadlessMatch& played, SceneTally& tally, const std::string& name
         played.step();
         watch.observe();
     }
+    if (!isCardRight(name))
+    {
+        tally.wrongCards++;
+        std::printf("%s: the card is missing or has the wrong colour\n", name.c_str());
+    }
     tally.unfinished += step == kLongest;
     tally.leftBehind += (match().state.flags & kMatchFrozen) != 0;
+}
+
+// Returns how many different celebrations eight goals show.
+int countCelebrations()
+{
+    constexpr int kGoals = 8;
+    std::set<std::string_view> shown;
+    for (int goal = 0; goal < kGoals; goal++)
+        if (const CutSceneEntry* const script = FLOW_findCutScene(CutSceneKind::goalCelebration))
+            shown.insert(script->name);
+    return int(shown.size());
+}
+
+struct SkipTally
+{
+    int skips = 0, longest = 0; // frames from the button to the scene's end
+};
+
+// Plays a match in which somebody presses the button as soon as a scene has lasted 50 frames.
+SkipTally skipScenes(const std::vector<std::string>& settings)
+{
+    constexpr int kWatched = 50, kLongestMatch = 100'000;
+    SkipTally tally;
+    const auto played = HeadlessMatch::enter(settings, Presentation::full);
+    if (!played)
+        return tally;
+    played->start(2);
+    for (int step = 0, shown = 0; step < kLongestMatch && !played->isOver(); step++)
+    {
+        played->step();
+        if (!MATCH_hooks.cutScenes.isPlaying())
+        {
+            if (shown > kWatched)
+                tally.longest = std::max(tally.longest, shown - kWatched);
+            shown = 0;
+        }
+        else if (++shown == kWatched + 1)
+        {
+            EVENT_post(GameEvent::skipRequested);
+            tally.skips++;
+        }
+    }
+    return tally;
+}
+
+void removePlayers(int left)
+{
+    for (MatchTeam& team : match().teams)
+        while (team.playerCount > left)
+        {
+            MatchPlayer& last = *team.players[std::size_t(team.playerCount - 1)];
+            LINEUP_removePlayer(team, last);
+            PLAYER_parkOffPitch(last);
+        }
 }
 
 } // namespace
 
 bool checkScenes(const std::vector<std::string>& settings)
 {
-    constexpr int kStepsBefore = 300;
+    constexpr int kStepsBefore = 300, kFewestPlayers = 7;
+    const SkipTally skipped = skipScenes(settings);
     const auto played = HeadlessMatch::enter(settings, Presentation::full);
     if (!played)
         return false;
@@ -106,10 +187,17 @@ bool checkScenes(const std::vector<std::string>& settings)
     for (const CutSceneEntry& entry : MATCH_hooks.cutScenes.library())
         names.emplace_back(entry.name);
     SceneTally tally;
-    for (const std::string& name : names)
-        for (const int side : {0, 1})
-            for (const int end : {0, 1})
-                playScene(*played, tally, name, side, end);
+    int celebrations = 0;
+    for (const int men : {MatchTeam::kPlayers, kFewestPlayers})
+    {
+        removePlayers(men);
+        for (const std::string& name : names)
+            for (const int side : {0, 1})
+                for (const int end : {0, 1})
+                    playScene(*played, tally, name, side, end);
+        if (men == MatchTeam::kPlayers)
+            celebrations = countCelebrations();
+    }
     const auto percent = [&](int count) { return 100 * float(count) / float(std::max(tally.frames, 1)); };
     std::printf("%zu scripts, played %d times\n", names.size(), tally.scripts);
     bool good =
@@ -120,6 +208,10 @@ bool checkScenes(const std::vector<std::string>& settings)
         expectWithin("pairs of bodies in one another, % of the frames", percent(tally.closeBodies), 0, 0.5f);
     good &= expectWithin("scenes that never end", float(tally.unfinished), 0, 0);
     good &= expectWithin("matches left frozen", float(tally.leftBehind), 0, 0);
+    good &= expectWithin("wrong cards", float(tally.wrongCards), 0, 0);
+    good &= expectWithin("different celebrations of eight goals", float(celebrations), 4, 8);
+    good &= expectWithin("scenes skipped in a match", float(skipped.skips), 1, 1000);
+    good &= expectWithin("longest from the button to a scene's end, frames", float(skipped.longest), 0, 60);
     return good;
 }
 
