@@ -70,7 +70,8 @@ constexpr std::pair<std::string_view, std::string_view> kTours[] = {
      "main/title cross main/01_main cross friendly/teams right cross friendly/teams down circle cross "
      "friendly/match cross play:2500 game_replay_enter play:10 game_replay_save wait:40 game_replay_exit "
      "play:10 leave "
-     "main/01_main down cross profile/list r1 r1 r1 profile/files down cross play:10 game_replay_frewind "
+     "main/01_main down down cross profile/list r1 r1 r1 profile/files down cross play:10 "
+     "game_replay_frewind "
      "play:60 "
      "wait:10 home:1318 away:1330 game_replay_exit profile/files"}};
 
