@@ -1,7 +1,7 @@
 #include "lab/audio/device_sound.h"
 
 #include "file/files.h"
-#include "platform/loudspeaker.h"
+#include "lab/sound/recorder.h"
 #include "snd/bank/bank.h"
 #include "snd/core/library.h"
 #include "snd/core/locks.h"
@@ -23,21 +23,6 @@ enum LabSound
     kKick = 0,
     kTone = 2,
     kCrowd = 3
-};
-
-class FrameKeeper : public Loudspeaker
-{
-public:
-    explicit FrameKeeper(std::vector<std::int16_t>& frames) : m_frames(frames) {}
-    std::uint64_t position() override { return m_frames.size() / 2; }
-    void write(std::span<const std::int16_t> samples) override
-    {
-        m_frames.insert(m_frames.end(), samples.begin(), samples.end());
-    }
-    bool hasClock() const override { return false; }
-
-private:
-    std::vector<std::int16_t>& m_frames;
 };
 
 // The graph of a small hall: four all-pass filters in a row, then a filter that takes the brightness.
@@ -99,7 +84,7 @@ std::vector<std::int16_t> record(std::uint16_t kind, bool inHall, std::span<std:
     config.resampleQuality = 100;
     config.deviceVoices = 8;
     config.outputKinds = {kind};
-    config.openLoudspeaker = [&](int, int) { return std::make_unique<FrameKeeper>(frames); };
+    config.openLoudspeaker = [&](int, int) { return std::make_unique<Recorder>(frames); };
     SND_setOutputConfig(config);
     std::vector<std::byte> memory(1 << 20);
     SND_startup(memory);

@@ -1,7 +1,7 @@
 #include "lab/audio/sound_room.h"
 
 #include "audio/control.h"
-#include "platform/loudspeaker.h"
+#include "lab/sound/recorder.h"
 #include "snd/core/library.h"
 #include "snd/mix/output.h"
 #include "snd/stream/stream.h"
@@ -11,29 +11,9 @@
 namespace Lab
 {
 
-namespace
-{
-
-class MemoryLoudspeaker : public Loudspeaker
-{
-public:
-    explicit MemoryLoudspeaker(std::vector<std::int16_t>& frames) : m_frames(frames) {}
-    std::uint64_t position() override { return m_frames.size() / 2; }
-    void write(std::span<const std::int16_t> samples) override
-    {
-        m_frames.insert(m_frames.end(), samples.begin(), samples.end());
-    }
-    bool hasClock() const override { return false; }
-
-private:
-    std::vector<std::int16_t>& m_frames;
-};
-
-} // namespace
-
 SoundRoom::SoundRoom()
 {
-    AUDIO_setLoudspeaker([this](int, int) { return std::make_unique<MemoryLoudspeaker>(m_frames); });
+    AUDIO_setLoudspeaker([this](int, int) { return std::make_unique<Recorder>(m_frames); });
     AUDIO_init();
 }
 

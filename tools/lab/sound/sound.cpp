@@ -11,9 +11,9 @@
 #include "file/files.h"
 #include "lab/drawing/board.h"
 #include "lab/lab.h"
+#include "lab/sound/recorder.h"
 #include "lab/sound/sound_codecs.h"
 #include "lab/sound/spectrum.h"
-#include "platform/loudspeaker.h"
 #include "snd/bank/bank.h"
 #include "snd/core/library.h"
 #include "snd/core/locks.h"
@@ -35,22 +35,6 @@ enum Sound
     kTone,
     kCrowd,
     kCall
-};
-
-// Keeps what is played.
-class Recorder : public Loudspeaker
-{
-public:
-    explicit Recorder(std::vector<std::int16_t>& samples) : m_samples(samples) {}
-    std::uint64_t position() override { return m_samples.size() / 2; }
-    void write(std::span<const std::int16_t> samples) override
-    {
-        m_samples.insert(m_samples.end(), samples.begin(), samples.end());
-    }
-    bool hasClock() const override { return false; }
-
-private:
-    std::vector<std::int16_t>& m_samples;
 };
 
 int play(int bank, int sound, const SndPlayParams& parameters = {})
@@ -198,7 +182,7 @@ int sound(const Lab::Arguments& arguments)
     if (aloud)
         config.openLoudspeaker = LOUDSPEAKER_open;
     else
-        config.openLoudspeaker = [&](int, int) { return std::make_unique<Recorder>(frames); };
+        config.openLoudspeaker = [&](int, int) { return std::make_unique<Lab::Recorder>(frames); };
     SND_setOutputConfig(config);
     std::vector<std::byte> memory(1 << 20);
     SND_startup(memory);
