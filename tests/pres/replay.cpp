@@ -18,7 +18,7 @@ std::vector<PackedFrame> inventFrames(int count)
         auto words = std::bit_cast<std::array<std::uint32_t, kPackedWords>>(frames.back());
         for (std::uint32_t& word : words)
             if (random.next() % 10 == 0)
-                word += random.next() >> random.next() % 32 * (random.next() % 2 ? 1u : -1u);
+                word += (random.next() >> random.next() % 32) * (random.next() % 2 ? 1u : -1u);
         frames.push_back(std::bit_cast<PackedFrame>(words));
         frames.back().frame = int(frames.size());
     }

@@ -242,7 +242,7 @@ TEST_F(Modules, offer_more_services)
 
     struct
     {
-        ShuffleBlock block{.trigger = 24, .elementSize = 1, .base = 10, .count = 4};
+        ShuffleBlock block{.trigger = 20, .elementSize = 1, .base = 10, .count = 4};
         std::uint8_t elements[4] = {0, 1, 2, 3};
         Word trigger = 1;
     } shuffle;

@@ -30,7 +30,7 @@ enum class ViewerSpeed
     fastForward
 };
 
-constexpr int kViewerPads = 8, kFewestFrames = 3;
+constexpr int kViewerPads = kPadsOfMachine, kFewestFrames = 3;
 constexpr int kSaveKey = 60; // F2, by scan code
 constexpr std::uint32_t kCameraButton = Button::triangle, kFastForwardButton = Button::circle,
                         kPlayButton = Button::cross, kFastRewindButton = Button::square,
