@@ -163,5 +163,9 @@ std::unique_ptr<Loudspeaker> LOUDSPEAKER_file(const std::string& path, int rate,
 void LOUDSPEAKER_hurry()
 {
     SDL_SetThreadPriority(SDL_THREAD_PRIORITY_TIME_CRITICAL);
-    SDL_TLSCleanup(); // a refusal leaves its reason in memory of this thread, which the library didn't start
+}
+
+void LOUDSPEAKER_endThread()
+{
+    SDL_TLSCleanup();
 }

@@ -31,3 +31,5 @@ std::unique_ptr<Loudspeaker> LOUDSPEAKER_file(const std::string& path, int rate,
 
 // The calling thread supplies a loudspeaker and is to run in time, as far as the system allows.
 void LOUDSPEAKER_hurry();
+// At the end of a thread that opened or supplied loudspeakers: frees what the system's library keeps for it.
+void LOUDSPEAKER_endThread();

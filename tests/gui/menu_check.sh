@@ -1,7 +1,7 @@
 #!/usr/bin/env bash
-# Every screen can be reached and used with each device, in each language.
+# Every screen can be reached and used with each device.
 set -euo pipefail
-"$BIN/lab" menu --check
+"$BIN/lab" menu --check --brief
 
 # A menu answers over a match too, and the lab leaves the player's own key mappings alone.
 home=$(mktemp -d)

@@ -150,6 +150,7 @@ static void run()
             wake = end + kMillisecond;
         std::this_thread::sleep_for(std::chrono::nanoseconds(wake - end));
     }
+    LOUDSPEAKER_endThread();
 }
 
 void SND_startOutput()

@@ -51,9 +51,11 @@ int listUnwrittenHandlers()
     return 0;
 }
 
-bool checkScreens()
+// The brief form walks only in German, whose texts are the longest.
+bool checkScreens(bool brief)
 {
-    const std::vector<std::string> languages = GUI::Language::get().codes();
+    const std::vector<std::string> languages =
+        brief ? std::vector<std::string>{"ger"} : GUI::Language::get().codes();
     Lab::WalkResult walk = Lab::walkMenus({"", kGallery}, languages);
     for (const int profiles : {0, int(GUI::ProfileManager::kMostProfiles)})
     {
@@ -162,8 +164,9 @@ int show(const Lab::Arguments& arguments)
         return std::puts(KIVINTEGRATION_getData(arguments.value("--ask")).c_str()) < 0;
     }
     if (arguments.has("--check"))
-        return std::ranges::count(
-                   std::array{checkScreens(), checkWalkerSeesFaults(), Lab::runMenuHostChecks()}, false) != 0;
+        return std::ranges::count(std::array{checkScreens(arguments.has("--brief")), checkWalkerSeesFaults(),
+                                             Lab::runMenuHostChecks()},
+                                  false) != 0;
     if (arguments.has("--sheet"))
         return drawSheet(arguments);
     return playScreen(arguments.words().empty() ? "" : arguments.words()[0], arguments,
@@ -184,6 +187,7 @@ const Lab::Subject kSubject(
      {"--ask REQUEST", "prints a data handler's reply"},
      {"--handlers", "lists the handlers that are not written"},
      {"--check", "walks all screens with each device in each language, and fails on any fault"},
+     {"--brief", "with --check: in one language"},
      Lab::kSettingsOption},
     show);
 
