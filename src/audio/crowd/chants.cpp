@@ -152,14 +152,17 @@ static bool canSing(int side)
     return side == kHome || !MUSIC_ownsSharedStream();
 }
 
+static void setVolume(int side, int level, int milliseconds)
+{
+    const char* const percent = side == kHome ? "CHANTS_HOME_VOLUME" : "CHANTS_AWAY_VOLUME";
+    AUDIO_setStreamVolume(streamOf(side), VAR_getint(percent) * level / 100, milliseconds);
+}
+
 static void setVolumes(int level, int milliseconds)
 {
     for (const int side : {kHome, kAway})
         if (canSing(side))
-            AUDIO_setStreamVolume(streamOf(side),
-                                  VAR_getint(side == kHome ? "CHANTS_HOME_VOLUME" : "CHANTS_AWAY_VOLUME") *
-                                      level / 100,
-                                  milliseconds);
+            setVolume(side, level, milliseconds);
 }
 
 static void stopStreams()
@@ -187,8 +190,7 @@ static void sing(int side, const ChantRecord& record)
     const std::string name(record.file, strnlen(record.file, sizeof record.file));
     const bool isAnthem = record.category == std::int16_t(Song::anthem);
     const int level = isAnthem ? s_crowd.anthemLevel : s_crowd.level;
-    const char* const percent = side == kHome ? "CHANTS_HOME_VOLUME" : "CHANTS_AWAY_VOLUME";
-    AUDIO_setStreamVolume(streamOf(side), VAR_getint(percent) * level / 100, 0);
+    setVolume(side, level, 0);
     AUDIO_queueStreamFile(streamOf(side), "data/audio/chants/" + name + ".asf");
     SingingState& singing = s_crowd.singing;
     singing.stepsSinceChant = 0;

@@ -85,6 +85,7 @@ void AUDIO_unloadSfxObject()
 {
     if (!s_effects.enabled)
         return;
+    AUDIO_stopLoops();
     SND_unloadModuleSet();
     SND_unlinkExports(static_cast<SndExportTable*>(s_effects.exports.data));
     MEM_free(s_effects.moduleSet.data);

@@ -54,8 +54,8 @@ int sendButtons(std::uint16_t buttons, MenuSource source)
     return sent;
 }
 
-// Tells whether the window has just been given another size or place, which moves the picture under a resting
-// pointer.
+// Tells whether the window has just changed its size or gone full screen, which moves the picture under a
+// resting pointer.
 bool isWindowSettling()
 {
     constexpr int kFramesToSettle = 15;

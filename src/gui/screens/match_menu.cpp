@@ -38,8 +38,7 @@ std::string screenFor(MatchScreen kind)
 
 int pressingController()
 {
-    constexpr int kPads = 4;
-    for (int pad = 0; pad < kPads; ++pad)
+    for (int pad = 0; pad < kPadsOfMachine; ++pad)
         if (INPUTSYS_readpad(pad) & Button::start)
             return pad;
     return -1;
@@ -48,8 +47,7 @@ int pressingController()
 // Returns the number, from 1, of a controller that plays and is unplugged.
 int findPulledController()
 {
-    constexpr int kPads = 4;
-    for (int pad = 0; pad < kPads; ++pad)
+    for (int pad = 0; pad < kPadsOfMachine; ++pad)
         if (INPUTSYS_getside(0, pad) != InputSide::none && INPUTSYS_ismissing(pad))
             return pad + 1;
     return 0;

@@ -73,15 +73,12 @@ void setCamera(const FeArgs& arguments)
     const auto choice = std::size_t(FEARGS_getInt(arguments, "game_camera"));
     if (choice >= std::size(kStylesInMenu))
         return;
-    const auto style = CameraStyle(kStylesInMenu[choice]);
-    const int height = FEARGS_getInt(arguments, "height") / kMenuStepsOfLevel;
-    const int zoom = FEARGS_getInt(arguments, "zoom") / kMenuStepsOfLevel;
-    CAMERA_setStyle(style);
-    CAMERA_setStyleLevelB(style, std::clamp(height, 0, kHighestCameraLevel));
-    CAMERA_setStyleLevelA(style, std::clamp(zoom, 0, kHighestCameraLevel));
-    VAR_setint("OPTIONS/CAMERA", int(style));
-    VAR_setint("OPTIONS/CAMERA_HEIGHT", height);
-    VAR_setint("OPTIONS/CAMERA_ZOOM", zoom);
+    const auto levelOf = [&](const char* name)
+    { return std::clamp(FEARGS_getInt(arguments, name) / kMenuStepsOfLevel, 0, kHighestCameraLevel); };
+    VAR_setint("OPTIONS/CAMERA", kStylesInMenu[choice]);
+    VAR_setint("OPTIONS/CAMERA_HEIGHT", levelOf("height"));
+    VAR_setint("OPTIONS/CAMERA_ZOOM", levelOf("zoom"));
+    CAMERA_applyOptions();
 }
 
 void addCamera(FeReply& reply)

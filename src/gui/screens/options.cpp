@@ -53,16 +53,6 @@ void applyPictureOptions(const FeArgs& arguments)
     PICTURE_setOptions(wanted);
 }
 
-void applyCameraOptions()
-{
-    constexpr int kHighestLevel = 10;
-    const auto style = CameraStyle(VAR_getint("OPTIONS/CAMERA"));
-    if (!CAMERA_setStyle(style))
-        return;
-    CAMERA_setStyleLevelB(style, std::clamp(VAR_getint("OPTIONS/CAMERA_HEIGHT"), 0, kHighestLevel));
-    CAMERA_setStyleLevelA(style, std::clamp(VAR_getint("OPTIONS/CAMERA_ZOOM"), 0, kHighestLevel));
-}
-
 void applyOptions(const FeArgs& arguments)
 {
     applyPictureOptions(arguments);
@@ -78,7 +68,7 @@ void applyOptions(const FeArgs& arguments)
     if (FEARGS_getInt(arguments, "SAVETOURN") == 1)
         gStoreMatchOptions();
     if (!FE_inFrontEnd)
-        applyCameraOptions();
+        CAMERA_applyOptions();
     if (!FE_inFrontEnd && VAR_getint("IS_ONLINE_FLOW"))
         Options::Get().SaveOnlineOptions();
 }

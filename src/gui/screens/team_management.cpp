@@ -55,12 +55,6 @@ void forgetChanges(const FeArgs&)
     GUI::FE_closeTeams();
 }
 
-void markSeasonChanged()
-{
-    GUI::GuioStatus::Get().MarkChanged(SaveType::career);
-    GUI::GuioStatus::Get().MarkChanged(SaveType::tournament);
-}
-
 // ---- The squad
 
 FeReply answerSquad(const FeArgs& arguments)
@@ -294,7 +288,7 @@ const CommandHandler kSetSquadTactics("quor_set_formations_extended",
                                       [](const FeArgs& arguments)
                                       {
                                           changeTactics<&FE_TeamInfo::commitTactics>(arguments);
-                                          markSeasonChanged();
+                                          GUI::GUIO::Get().ClearSeasonFlags();
                                       });
 const DataHandler kDrawing("quor_get_formation_matrix", answerFormationDrawing);
 const DataHandler kTakers("quor_get_kick_takers",
@@ -308,7 +302,7 @@ const CommandHandler kSetSquadTakers("quor_set_kick_takers_extended",
                                      [](const FeArgs& arguments)
                                      {
                                          changeTakers<&FE_TeamInfo::commitKickTakers>(arguments);
-                                         markSeasonChanged();
+                                         GUI::GUIO::Get().ClearSeasonFlags();
                                      });
 
 } // namespace

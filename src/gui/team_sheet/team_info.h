@@ -111,8 +111,6 @@ public:
     void swapPlayers(int firstId, int secondId);      // for good; during a match it is a substitution
 
 private:
-    friend void FE_restoreTeams();
-
     FE_PlayerInfo* findPlayer(int playerId);
     bool exchangeRecords(int firstId, int secondId);
     void loadFromDatabase();

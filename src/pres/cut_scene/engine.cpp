@@ -12,6 +12,7 @@
 #include "match/flow/tracker.h"
 #include "pres/cut_scene/casting.h"
 #include "pres/cut_scene/conditions.h"
+#include "render/match/conditions.h"
 #include "render/match/frame_capture.h"
 #include "render/match/scene_update.h"
 #include "render/scene/match_setup.h"
@@ -344,11 +345,11 @@ void steerPerson(std::size_t person)
     if (!arrived)
     {
         const Vector3 target = destinationOf(order, here);
-        arrived = MATCHMATH_planarDistance(here, target) < kArrived;
+        const float left = MATCHMATH_planarDistance(here, target);
+        arrived = left < kArrived;
         actor.setMaxSpeed(std::max(order.speed, 1.0f));
         actor.setAcceleration(kSceneAcceleration);
         actor.setMoveTarget(target, false);
-        const float left = MATCHMATH_planarDistance(here, target);
         actor.setSpeed(arrived ? 0 : order.speed * std::clamp(left / kBraking, kSlowestShare, 1.0f));
         if (!arrived)
             actor.setTargetFacing(target);
@@ -498,10 +499,11 @@ void playStep()
 
 void prepare()
 {
-    SceneContext context{.subject = match().state.scorer, .night = VAR_getint("LIGHTING") == 2};
+    SceneContext context{.subject = match().state.scorer,
+                         .bestPlayer = NIS_findCast(SceneCasting::bestPlayer, 0),
+                         .night = Lighting(VAR_getint("LIGHTING")) == Lighting::night};
     if (s_engine->script->kind != CutSceneKind::goalCelebration)
-        context.subject = NIS_findCast(SceneCasting::bestPlayer, 0);
-    context.bestPlayer = NIS_findCast(SceneCasting::bestPlayer, 0);
+        context.subject = context.bestPlayer;
     s_engine->selection = NIS_selectShots(s_engine->script->roots, context);
     s_engine->nextNode = 0;
     s_engine->roles.clear();

@@ -5,6 +5,7 @@
 #include "match/core/events.h"
 #include "match/core/search.h"
 #include "pres/camera/camera.h"
+#include "pres/camera/sources.h"
 #include "pres/hud/sketch_pad.h"
 #include "pres/replay/highlights.h"
 #include "pres/replay/replay_store.h"
@@ -306,9 +307,7 @@ Vector3 replayedPosition(PlayerRef player)
 
 Vector3 replayedBall()
 {
-    const StatePair states = *REPLAY_getPlayback();
-    return states.older.ballPosition +
-           (states.newer.ballPosition - states.older.ballPosition) * states.fraction;
+    return CAMERA_replayedBall()->position;
 }
 
 Vector3 ballUntilOut()

@@ -23,7 +23,7 @@ constexpr std::uint32_t kOfBothSides = maskOf(ballOut, foul, wildSave, parry, ca
 
 HighlightEventList s_history;
 
-// Counts recorded time only, so that a long celebration doesn't outdate what led to the goal.
+// Counts up to the newest recorded step, so that a long celebration doesn't outdate what led to the goal.
 bool isFresh(const HighlightEvent& event)
 {
     constexpr float kLostPerFrame = 0.3f;

@@ -229,8 +229,3 @@ void TRANSITION_stop()
 {
     s_transition = {};
 }
-
-bool TRANSITION_isRunning()
-{
-    return s_transition.tree != nullptr;
-}

@@ -18,4 +18,3 @@ void TRANSITION_update();
 // Draws one frame of a transition that does not run, over the last screen grab.
 void TRANSITION_draw(Transition kind, int variant, int frame);
 void TRANSITION_stop();
-bool TRANSITION_isRunning();

@@ -202,7 +202,7 @@ static Word runCurve(CurveBlock& block)
     const Curve& curve = *block.curve;
     const auto x = float(std::int64_t(std::clamp(block.input, curve.lowest, curve.highest)) - curve.lowest);
     const float place = x * curve.scale;
-    const int last = curve.count - 1, i = std::min(int(place), last);
+    const int last = curve.count - 1, i = int(std::min(place, float(last)));
     const float from = elementOf(curve, i), to = elementOf(curve, std::min(i + 1, last));
     return block.output = round(from + (place - float(i)) * (to - from));
 }

@@ -187,10 +187,11 @@ bool Stream::waits()
 
 void Stream::service()
 {
-    if (m_formatWaits && !adoptFormat())
-        return;
+    // First, because another format waits until these voices have played what they have.
     if (m_format.rate && voice < 0)
         startVoices();
+    if (m_formatWaits && !adoptFormat())
+        return;
     if (waits())
         return;
 
@@ -251,7 +252,7 @@ void Stream::readData(std::span<std::byte> chunk)
     StreamBlock* const block = m_current != kNone && m_blocks[std::size_t(m_current)].byteRate
                                    ? &m_blocks[std::size_t(m_current)]
                                    : nullptr;
-    const std::size_t channels = (m_formatWaits ? m_nextFormat : m_format).channels;
+    const std::size_t channels = m_format.channels;
     const std::size_t begin = 12 + 4 * channels;
     SndStreamPiece piece{.chunk = chunk.data()};
     if (block && chunk.size() > begin)

@@ -1,6 +1,5 @@
-// Computes a sound's pitch and gains from its voice record and passes them to the mixer or
-// to the device that plays it. Callers hold the
-// mixer lock and pass the sound's leading voice.
+// Computes a sound's pitch and gains from its voice record and passes them to the mixer or to the device that
+// plays it. Callers hold the mixer lock and pass the sound's leading voice.
 #pragma once
 
 #include "snd/voice/voice.h"
