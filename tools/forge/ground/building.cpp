@@ -1,6 +1,7 @@
 #include "forge/ground/building.h"
 
 #include "forge/model/surfaces.h"
+#include "forge/settings/pitch_size.h"
 
 namespace Forge::Ground
 {
@@ -38,6 +39,17 @@ void Building::addPlain(const Piece& piece, Mesh mesh, Vector3 colour)
 {
     const Uv middle = {0.5f, (float(Band::plain) + 0.5f) / float(Band::count)};
     structure[piece].append(mesh.fitUv(middle, middle).tint({colour.x, colour.y, colour.z, 1}));
+}
+
+Building raiseBuilding(const Place& place, const Design& design)
+{
+    const Lawn lawn = readLawn(place);
+    auto boards = readBoardBoxes(place.readText(kBoardsSource));
+    Building building;
+    addStands(building, design, lawn);
+    addSurroundings(building, design, lawn);
+    addFurniture(building, design, lawn, boards[boards.contains(design.number) ? design.number : 0]);
+    return building;
 }
 
 } // namespace Forge::Ground

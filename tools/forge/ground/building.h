@@ -75,9 +75,27 @@ struct Face
     Mesh mesh() const;
 };
 
+// Spectators side by side, from the left as seen from the pitch.
+struct CrowdStrip
+{
+    Vector3 from, to; // at their feet
+    int people;
+    std::size_t sector;
+    bool isHigh; // above the first tier
+};
+
+// A group of floodlights that glows as one.
+struct LampGroup
+{
+    Vector3 centre;
+    float width;
+};
+
 struct Building
 {
     std::map<Piece, Mesh> structure, crowd;
+    std::vector<CrowdStrip> strips;
+    std::vector<LampGroup> lamps;
     float height = 1; // of the highest row of seats
     float depth = 0;  // of the deepest stand
 
@@ -96,8 +114,11 @@ inline constexpr const char* kBoardsTexture = "adds";
 inline constexpr float kTunnelHalfWidth = 2.6f,
                        kTunnelDepth = 5; // its mouth is in the middle of the south stand
 
+// It also reads kPitchSettings and kBoardsSource.
+Building raiseBuilding(const Place& place, const Design& design);
+
+// The parts of it. The others need the stands.
 void addStands(Building& building, const Design& design, const Lawn& lawn);
-// These need the stands.
 void addSurroundings(Building& building, const Design& design, const Lawn& lawn); // masts and skyline
 void addFurniture(Building& building, const Design& design, const Lawn& lawn,
                   std::span<const BoardBox> boards);

@@ -3,6 +3,7 @@
 
 #include "forge/ground/equipment.h"
 #include "forge/ground/pitch.h"
+#include "forge/ground/places.h"
 #include "forge/ground/sky.h"
 #include "forge/settings/pitch_size.h"
 
@@ -35,6 +36,25 @@ std::vector<ModelPart> fewSpectators(std::vector<ModelPart> parts)
     return parts;
 }
 
+// Returns a point for each flag, at which its light can be baked.
+Mesh flagPoints(const Places& places)
+{
+    constexpr Vector3 kClothHeight = {0, 2, 0};
+    Mesh points;
+    for (const FlagPlace& flag : places.flags)
+        points.add({.position = flag.foot + kClothHeight, .normal = {0, 1, 0}});
+    return points;
+}
+
+std::vector<Vector3> coloursOf(const std::vector<ModelPart>& parts)
+{
+    std::vector<Vector3> colours;
+    for (const ModelPart& part : parts)
+        for (const MeshVertex& vertex : part.mesh.vertices)
+            colours.push_back({vertex.colour.x, vertex.colour.y, vertex.colour.z});
+    return colours;
+}
+
 void checkBudget(const Design& design, std::span<const ModelPart> structure, std::span<const ModelPart> crowd)
 {
     constexpr std::size_t kMostTriangles = 30000, kMostDraws = 60;
@@ -51,15 +71,14 @@ void checkBudget(const Design& design, std::span<const ModelPart> structure, std
 void writeGround(const Place& place, const Design& design, const Methods& methods, const Lights& lights)
 {
     const Lawn lawn = readLawn(place);
-    auto boards = readBoardBoxes(place.readText(kBoardsSource));
-    Building building;
-    addStands(building, design, lawn);
-    addSurroundings(building, design, lawn);
-    addFurniture(building, design, lawn, boards[boards.contains(design.number) ? design.number : 0]);
+    const Building building = raiseBuilding(place, design);
+    const Places places = findPlaces(building, design);
     const Occluders occluders = findOccluders(building, {Finish::solid, Finish::windows});
     const Occluders glass = findOccluders(building, {Finish::glass});
     const Baker structure(building.structure, building, occluders),
         crowd(building.crowd, building, occluders);
+    const std::map<Piece, Mesh> flagPieces = {{wallPiece("X", Finish::thin), flagPoints(places)}};
+    const Baker flags(flagPieces, building, occluders);
     const Site site = {methods, design, lawn, occluders, glass};
 
     for (const Variant& variant : kVariants)
@@ -81,6 +100,12 @@ void writeGround(const Place& place, const Design& design, const Methods& method
         const ShadowFiles shadow = makeShadow(site, light, variant.dry);
         write("ground/pitchShadow_", ".o", shadow.model);
         write("covmap", ".fsh", shadow.coverageMap);
+        const auto writeText = [&](const std::string& start, const std::string& end, const std::string& text)
+        { write(start, end, std::as_bytes(std::span(text))); };
+        writeText("sle", ".loc", writeFlagPlaces(places, coloursOf(flags.bake(light, variant.dry))));
+        writeText("fls", ".loc", writePoints(places.flashes));
+        writeText("flr", ".loc", writePoints(places.flares));
+        writeText("scfx", ".txt", describeScreenEffects(light, variant.dry));
 
         for (const bool isWet : {false, true})
         {

@@ -82,4 +82,25 @@ std::vector<std::byte> makeSkyDome(const Methods& methods, LightCode code)
     return packModel(methods, {"sky", {{dome, {"Sky", {{"Texture", {skyCode(code)}}}}}}});
 }
 
+std::string describeScreenEffects(const MatchLight& light, LightCode code)
+{
+    constexpr int kGlowAlpha = 90, kZenithAlpha = 30, kBlend = 0;
+    const auto layer = [](bool enabled, Vector3 first, int firstAlpha, Vector3 second, int secondAlpha)
+    {
+        const auto colour = [](Vector3 shade, int alpha)
+        {
+            const std::uint32_t pixel = toPixel(shade);
+            std::string text = " " + std::to_string(alpha);
+            for (const int shift : {16, 8, 0})
+                text += " " + std::to_string(pixel >> shift & 255);
+            return text;
+        };
+        return std::to_string(int(enabled)) + colour(first, firstAlpha) + colour(second, secondAlpha) + " " +
+               std::to_string(kBlend) + "\n";
+    };
+    return "0 108 114 128 0.172 0.763 0.283 0\n" + layer(false, grey(0.75f), 12, grey(0.75f), 12) +
+           layer(isFloodlit(code), light.skyTop, kZenithAlpha, light.skyHorizon * 1.4f, kGlowAlpha) +
+           "2.5 1.75\n";
+}
+
 } // namespace Forge::Ground

@@ -220,6 +220,8 @@ void StandBuilder::addRow(const Bay& bay, const Tier& tier, int row, float from,
         strip.topLeft = {float(cell) / kCrowdColumns, (line + 0.04f) / kCrowdLines};
         strip.bottomRight = {float(cell + direction * taken) / kCrowdColumns, (line + 0.98f) / kCrowdLines};
 
+        m_building.strips.push_back({strip.corners[3], strip.corners[2], taken, m_sector, isHigh});
+
         // Each phase is a draw, so the parts that are seldom in view have fewer.
         const int phase = m_dice.below(m_sector % 2 || tag(isHigh) == "L" ? kFewPhases : kPhases);
         const std::string page = (m_sector == kVisitorsSector ? "awy" : "hom") + std::to_string(phase);
@@ -304,10 +306,14 @@ void StandBuilder::addRoof(const Bay& bay)
         m_building.add(trusses(),
                        bay.face(raised(edgeTop, kGirderHeight), edgeTop, steel).show(Band::truss, 0.25f));
     if (m_stand.hasLamps)
+    {
+        m_building.lamps.push_back({bay.at(0.5f, {front.out - 0.5f, edgeBottom.up - kLampHeight / 2}),
+                                    bay.lengthAt(front.out) * 0.6f});
         m_building.add(wallPiece(tag(true), Finish::lamp),
                        bay.face({front.out - 0.5f, edgeBottom.up + 0.2f},
                                 raised(edgeBottom, 0.2f - kLampHeight), grey(1), 0.2f, 0.8f)
                            .show(Band::lamps, std::round(bay.lengthAt(front.out) * 0.6f / kLampHeight) / 16));
+    }
 }
 
 void StandBuilder::addBay(const Bay& bay)
