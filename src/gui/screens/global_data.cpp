@@ -103,14 +103,6 @@ FeReply answerBackground(const FeArgs&)
     return reply;
 }
 
-template<class Value>
-FeReply replyWith(std::string_view name, Value value)
-{
-    FeReply reply;
-    FEREPLY_addInt(reply, name, int(value));
-    return reply;
-}
-
 const DataHandler kProduct("game_sku", [](const FeArgs&) { return FeReply("pc"); });
 const DataHandler kPlatform("game_platform", [](const FeArgs&) { return FeReply("1"); });
 const DataHandler kIsPlayer("is_kiv", [](const FeArgs&) { return FeReply("1"); });
@@ -121,13 +113,13 @@ const DataHandler kPractice("game_in_practice",
                             [](const FeArgs&) { return bareSwitch(VAR_getint("PRACTICE_MODE") != 0); });
 const DataHandler kGlobalData("data_global", answerGlobalData);
 const DataHandler kRegion("data_region_language_code", answerRegion);
-const DataHandler kDefaultLeague("data_default_league",
-                                 [](const FeArgs&) { return replyWith("default_league", defaultLeague()); });
+const DataHandler kDefaultLeague("data_default_league", [](const FeArgs&)
+                                 { return FEREPLY_withInt("default_league", defaultLeague()); });
 const DataHandler kSettingText("data_ini_var_string", answerSettingText);
 const DataHandler kSettingNumber("data_ini_var_int", answerSettingNumber);
 const DataHandler kBackground("data_get_background", answerBackground);
 // This machine is number 0 until there is a network.
-const DataHandler kMachine("data_machine_id", [](const FeArgs&) { return replyWith("machine_id", 0); });
+const DataHandler kMachine("data_machine_id", [](const FeArgs&) { return FEREPLY_withInt("machine_id", 0); });
 
 // Switches of builds that this one has not; a player can still set them.
 const DataHandler kJoint("game_joint_enabled",
@@ -140,9 +132,9 @@ const DataHandler kLocalNetwork("game_lan_enabled",
 const DataHandler kTitleMode("title_mode",
                              [](const FeArgs&) { return FeReply(std::to_string(VAR_getint("TITLE_MODE"))); });
 const DataHandler kVideoMode("get_video_mode", [](const FeArgs&)
-                             { return replyWith("global_video_mode", VAR_getint("VIDEO_MODE")); });
+                             { return FEREPLY_withInt("global_video_mode", VAR_getint("VIDEO_MODE")); });
 const DataHandler
     kSwedishChoice("data_sweden_check", [](const FeArgs&)
-                   { return replyWith("display_lang_choice", VAR_getint("SWEDISH_LANG_HACK") == 1); });
+                   { return FEREPLY_withInt("display_lang_choice", VAR_getint("SWEDISH_LANG_HACK") == 1); });
 
 } // namespace

@@ -11,17 +11,6 @@ namespace
 
 constexpr int kFactColumns = 3;
 
-void addCell(FeReply& reply, int row, int column, std::string_view value)
-{
-    FEREPLY_addIndexedString(reply, "r" + std::to_string(row) + "c", column, value);
-}
-
-void addSize(FeReply& reply, int rows)
-{
-    FEREPLY_addInt(reply, "ITEMS", rows);
-    FEREPLY_addInt(reply, "COLUMNS", kFactColumns);
-}
-
 template<class Log>
 auto listed(const Log& log)
 {
@@ -103,10 +92,10 @@ FeReply answerFacts(const FeArgs& arguments)
     int row = 0;
     for (const auto& [label, value] : facts)
     {
-        addCell(reply, row, 0, FEFMT_langInt(label, 0));
-        addCell(reply, row++, 1, std::to_string(value));
+        FEREPLY_addCell(reply, row, 0, FEFMT_langInt(label, 0));
+        FEREPLY_addCell(reply, row++, 1, value);
     }
-    addSize(reply, row);
+    FEREPLY_addTableSize(reply, row, kFactColumns);
     return reply;
 }
 
@@ -116,12 +105,12 @@ FeReply answerBookings(const FeArgs&)
     int row = 0;
     for (const BookingEntry& booking : listed(match().statistics.bookings))
     {
-        addCell(reply, row, 0, TEAMSHEET_findById(booking.team, booking.playerId).displayName);
-        addCell(reply, row, 1, minuteText(booking.seconds));
+        FEREPLY_addCell(reply, row, 0, TEAMSHEET_findById(booking.team, booking.playerId).displayName);
+        FEREPLY_addCell(reply, row, 1, minuteText(booking.seconds));
         FEREPLY_addIndexedInt(reply, "score", row, booking.team);
         FEREPLY_addIndexedBool(reply, "card", row++, booking.red);
     }
-    addSize(reply, row);
+    FEREPLY_addTableSize(reply, row, kFactColumns);
     return reply;
 }
 
@@ -143,11 +132,11 @@ FeReply answerScorers(const FeArgs&)
     int row = 0;
     for (const GoalEntry& goal : listed(match().statistics.goals))
     {
-        addCell(reply, row, 0, scorerText(goal));
-        addCell(reply, row, 1, minuteText(goal.seconds));
+        FEREPLY_addCell(reply, row, 0, scorerText(goal));
+        FEREPLY_addCell(reply, row, 1, minuteText(goal.seconds));
         FEREPLY_addIndexedInt(reply, "score", row++, goal.team);
     }
-    addSize(reply, row);
+    FEREPLY_addTableSize(reply, row, kFactColumns);
     return reply;
 }
 

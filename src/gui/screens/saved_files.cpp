@@ -136,13 +136,13 @@ FeReply answerFileTable(const FeArgs& arguments)
     for (std::size_t i = 0; i < s_shownFiles.size(); ++i)
     {
         const SavedFile& file = s_shownFiles[i];
-        const std::string row = "r" + std::to_string(i + 1) + "c";
-        FEREPLY_addIndexedString(reply, row, 1, titleOf(file));
-        FEREPLY_addIndexedString(reply, row, 2, dateOf(file));
-        FEREPLY_addIndexedString(reply, row, 3,
-                                 DB::GetLocalizedText(kState[file.damaged       ? 2
-                                                             : documentOf(file) ? 1
-                                                                                : 0]));
+        const int row = int(i) + 1;
+        FEREPLY_addCell(reply, row, 1, titleOf(file));
+        FEREPLY_addCell(reply, row, 2, dateOf(file));
+        FEREPLY_addCell(reply, row, 3,
+                        DB::GetLocalizedText(kState[file.damaged       ? 2
+                                                    : documentOf(file) ? 1
+                                                                       : 0]));
     }
     FEREPLY_addInt(reply, "count", int(s_shownFiles.size()));
     addState(reply);

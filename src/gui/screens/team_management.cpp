@@ -27,15 +27,6 @@ FE_TeamInfo* teamOf(const FeArgs& arguments)
     return FE_findTeam(FEARGS_getInt(arguments, "side"));
 }
 
-void addTableCell(FeReply& reply, int row, int column, std::string_view value)
-{
-    FEREPLY_addIndexedString(reply, "r" + std::to_string(row) + "c", column, value);
-}
-void addTableCell(FeReply& reply, int row, int column, int value)
-{
-    addTableCell(reply, row, column, std::to_string(value));
-}
-
 // ---- Beginning and end of an edit
 
 void openBothTeams(const FeArgs& arguments)
@@ -73,12 +64,12 @@ FeReply answerSquad(const FeArgs& arguments)
     {
         if (player->playerId < 1 || player->jerseyNumber < 0)
             continue;
-        addTableCell(reply, row, 0, player->jerseyNumber);
-        addTableCell(reply, row, 1, player->positionString);
-        addTableCell(reply, row, 2, player->shortName);
-        addTableCell(reply, row, 3, player->skill);
-        addTableCell(reply, row, 4, "");
-        addTableCell(reply, row, 5, "");
+        FEREPLY_addCell(reply, row, 0, player->jerseyNumber);
+        FEREPLY_addCell(reply, row, 1, player->positionString);
+        FEREPLY_addCell(reply, row, 2, player->shortName);
+        FEREPLY_addCell(reply, row, 3, player->skill);
+        FEREPLY_addCell(reply, row, 4, "");
+        FEREPLY_addCell(reply, row, 5, "");
         FEREPLY_addIndexedInt(reply, "playerId", row, player->playerId);
         FEREPLY_addIndexedInt(reply, "yellowCard", row, player->yellowCardCount);
         FEREPLY_addIndexedInt(reply, "redCard", row, player->redCardCount);
@@ -92,8 +83,7 @@ FeReply answerSquad(const FeArgs& arguments)
         ++row;
     }
     FEREPLY_addInt(reply, "subsLeft", SUBST_getRemaining(FEARGS_getInt(arguments, "side")));
-    FEREPLY_addInt(reply, "ITEMS", row);
-    FEREPLY_addInt(reply, "COLUMNS", kColumns);
+    FEREPLY_addTableSize(reply, row, kColumns);
     return reply;
 }
 

@@ -75,3 +75,26 @@ void FEREPLY_addIndexedWide(FeReply& reply, std::string_view prefix, int index, 
 {
     FEREPLY_addWide(reply, indexed(prefix, index), value);
 }
+
+void FEREPLY_addCell(FeReply& reply, int row, int column, std::string_view value)
+{
+    FEREPLY_addIndexedString(reply, indexed("r", row) + "c", column, value);
+}
+
+void FEREPLY_addCell(FeReply& reply, int row, int column, std::int32_t value)
+{
+    FEREPLY_addCell(reply, row, column, System::VornString::fromInt(value));
+}
+
+void FEREPLY_addTableSize(FeReply& reply, int rows, int columns)
+{
+    FEREPLY_addInt(reply, "ITEMS", rows);
+    FEREPLY_addInt(reply, "COLUMNS", columns);
+}
+
+FeReply FEREPLY_withInt(std::string_view name, std::int32_t value)
+{
+    FeReply reply;
+    FEREPLY_addInt(reply, name, value);
+    return reply;
+}

@@ -20,3 +20,10 @@ void FEREPLY_addIndexedInt(FeReply& reply, std::string_view prefix, int index, s
 void FEREPLY_addIndexedBool(FeReply& reply, std::string_view prefix, int index, bool value);
 void FEREPLY_addIndexedFloat(FeReply& reply, std::string_view prefix, int index, float value);
 void FEREPLY_addIndexedWide(FeReply& reply, std::string_view prefix, int index, std::u16string_view value);
+
+// A cell of a table, by its row and column: "r3c1". The movies' `table` reads them.
+void FEREPLY_addCell(FeReply& reply, int row, int column, std::string_view value);
+void FEREPLY_addCell(FeReply& reply, int row, int column, std::int32_t value);
+void FEREPLY_addTableSize(FeReply& reply, int rows, int columns); // "ITEMS" and "COLUMNS"
+
+FeReply FEREPLY_withInt(std::string_view name, std::int32_t value); // a reply of one entry

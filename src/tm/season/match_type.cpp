@@ -133,34 +133,27 @@ void setUpMatchType()
                                                                    : MatchType::none));
 }
 
-template<class Value>
-static FeReply replyWith(std::string_view name, Value value)
-{
-    FeReply reply;
-    FEREPLY_addInt(reply, name, std::int32_t(value));
-    return reply;
-}
-
 static bool isFriendly()
 {
     return !TMFE_isQuorMode() && !TMFE_isCustomMode();
 }
 
 static const DataHandler kMatchType("get_current_match_type", [](const FeArgs&)
-                                    { return replyWith("matchType", TMFE_currentMatchType()); });
+                                    { return FEREPLY_withInt("matchType", int(TMFE_currentMatchType())); });
 static const DataHandler kInFinals("quor_tourney_in_finals", [](const FeArgs&)
-                                   { return replyWith("inFinals", TMFE_isQuorKnockoutMatch()); });
+                                   { return FEREPLY_withInt("inFinals", TMFE_isQuorKnockoutMatch()); });
 static const DataHandler kRoundType("get_current_round_type", [](const FeArgs&)
-                                    { return replyWith("roundType", TMFE_currentRoundType()); });
+                                    { return FEREPLY_withInt("roundType", int(TMFE_currentRoundType())); });
 static const DataHandler kFriendly("is_game_friendly",
-                                   [](const FeArgs&) { return replyWith("isFriendly", isFriendly()); });
-static const DataHandler
-    kRestartable("is_game_restartable",
-                 [](const FeArgs&)
-                 {
-                     constexpr int shootout = 4;
-                     return replyWith("restartable", isFriendly() && match().state.clock.period != shootout);
-                 });
+                                   [](const FeArgs&) { return FEREPLY_withInt("isFriendly", isFriendly()); });
+static const DataHandler kRestartable("is_game_restartable",
+                                      [](const FeArgs&)
+                                      {
+                                          constexpr int shootout = 4;
+                                          return FEREPLY_withInt("restartable",
+                                                                 isFriendly() &&
+                                                                     match().state.clock.period != shootout);
+                                      });
 static const CommandHandler kSetUp("game_setup_match_type", [](const FeArgs&) { setUpMatchType(); });
 
 } // namespace TM
