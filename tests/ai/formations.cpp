@@ -32,7 +32,7 @@ TEST(Formations, areFoundByNameAndSize)
         EXPECT_EQ(nameOf(found), name);
     for (const FormationListEntry& entry : FORMATION_listBaseFormations())
         EXPECT_EQ(entry.noAttackingVariant, entry.baseName == "2_3_5");
-    EXPECT_EQ(FORMATION_listBaseFormations().size(), 12u);
+    EXPECT_EQ(FORMATION_listBaseFormations().size(), 15u);
 }
 
 TEST(Formations, everyIdOfTheDatabaseGoesThroughTheMenusAndBack)
@@ -48,10 +48,12 @@ TEST(Formations, everyIdOfTheDatabaseGoesThroughTheMenusAndBack)
         EXPECT_EQ(FORMATION_dataForBase(base, mentality), FORMATION_dataOfName(id));
     }
     EXPECT_EQ(FORMATION_baseName(0), "4-4-2");
-    EXPECT_EQ(FORMATION_nameWithMentality(FORMATION_baseIndex(4), 1), 4); // 2_3_5 is only normal
     EXPECT_FALSE(FORMATION_nameWithMentality(999, 0));
     EXPECT_EQ(FORMATION_baseIndex(999), 0);
-    EXPECT_EQ(FORMATION_nameIndexOfData(*FORMATION_findByName("4_4_2 M1")), 19);
+    EXPECT_EQ(FORMATION_nameLists().base, (std::vector<std::string>{"4-4-2", "4-3-3", "4-2-3-1", "4-4-1-1",
+                                                                    "3-5-2", "3-4-3", "5-3-2", "5-4-1"}));
+    EXPECT_EQ(FORMATION_nameIndexOfData(*FORMATION_findByName("5_3_2A")), 19);
+    EXPECT_EQ(FORMATION_nameIndexOfData(*FORMATION_findByName("4_4_2 M1")), 1); // nobody can choose it
 }
 
 TEST(Formations, damageIsRefused)
@@ -91,7 +93,7 @@ TEST(Formations, damageIsRefused)
         }
         ASSERT_TRUE(FORMATION_loadIndex());
         EXPECT_EQ(FORMATION_loadIndex(BIG_build(members), "test"), !whole);
-        EXPECT_EQ(nameOf(FORMATION_first()), whole ? "4_4_2N" : "4_4_2D");
+        EXPECT_EQ(nameOf(FORMATION_first()), whole ? "4_4_2N" : "4_4_2A");
         EXPECT_EQ(FORMATION_first()->poolIndex, 0);
     }
     EXPECT_FALSE(FORMATION_loadIndex(archive.first(100), "test"));

@@ -1,4 +1,5 @@
 #include "ai/team/manager/manager.h"
+#include "ai/team/formation/formation_names.h"
 #include "ai/team/formation/formation_pool.h"
 #include "lab/match/headless_match.h"
 #include "match/ball/kick.h"
@@ -81,7 +82,7 @@ TEST_F(Manager, ScoreAndTimeDecideMentalityFormationAndSubstitutions)
 
 TEST_F(Manager, EverySidesFormationExistsInAllStylesAndAnUnknownOneChangesNothing)
 {
-    for (const int id : {0, 2, 3, 23, 26})
+    for (int id = 0; id < int(FORMATION_nameLists().full.size()); id++)
         for (const PlayStyle style : {PlayStyle::longBall, PlayStyle::own, PlayStyle::wings})
             for (const auto& [mentality, letter] :
                  {std::pair{Mentality::contain, 'D'}, {Mentality::normal, 'N'}, {Mentality::attack, 'A'}})
@@ -94,7 +95,7 @@ TEST_F(Manager, EverySidesFormationExistsInAllStylesAndAnUnknownOneChangesNothin
     TEAMSHEET_get(0).settings.formationId = 999;
     for (const PlayStyle style : {PlayStyle::longBall, PlayStyle::own})
         TEAMMGR_applyFormation(style, Mentality::normal, 0);
-    EXPECT_EQ(formation(), "Win_3A");
+    EXPECT_EQ(formation(), "Win_5A");
 }
 
 TEST_F(Manager, TheFirstLegAndAwayGoalsCountForTheLead)

@@ -233,7 +233,7 @@ TEST_F(Slots, aNewFormationMovesAsFewAsItCan)
               after[] = {0, 31, 19, 7, 29, 3, 10, 4, 15, 6, 12};
     for (std::size_t i = 0; i < std::size(before); i++)
         TEAMSHEET_get(0).players[i].position = before[i];
-    TEAMSHEET_get(0).settings.formationId = 1; // 4_4_2D
+    TEAMSHEET_get(0).settings.formationId = 2; // 4_4_2D
     LINEUP_assignTeamToFormation(match().teams[0]);
     for (int i = 0; i < 11; i++)
         EXPECT_EQ(player(0, i).positionCode, after[i]);

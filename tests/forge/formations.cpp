@@ -65,7 +65,7 @@ TEST(ForgeFormations, saysWhatIsWrongAndWhere)
         {&Texts::formations, "M9\n", "M9\n  smaller Z\n", "f/formations.txt: X M9 needs a smaller one"},
         {&Texts::formations, "  7", "// 7", "f/formations.txt: X M9 needs 1 players"},
         {&Texts::names, "X", "Z", "f/formations.txt: Z M9 is in names.txt only"},
-        {&Texts::names, "X M9", "", "f/formations.txt: X M9 is not in names.txt"},
+        {&Texts::names, "X M9\n", "X M9\nX M9\n", "f/names.txt:2: this name is there twice"},
         {&Texts::names, "X", "X_3_4_5_6", "f/names.txt:1: the name \"X_3_4_5_6 M9\" is too long"},
     };
     for (const auto& [text, old, fresh, fault] : kCases)

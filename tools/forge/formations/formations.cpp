@@ -310,7 +310,7 @@ void put(ArchiveSource& member, const auto& record)
     std::ranges::copy(std::as_bytes(std::span(&record, 1)), std::back_inserter(member.data));
 }
 
-// In the order of their ids.
+// In the order of the names.
 std::vector<std::byte> pack(const std::vector<std::string>& names, const Formations& formations)
 {
     std::vector<ArchiveSource> members = {{kFormationIndexMember, {}}};
@@ -366,14 +366,21 @@ std::vector<std::byte> compileFormations(const FormationTexts& texts)
     for (Lines lines(texts.names, texts.folder + "/names.txt"); lines.next();)
     {
         names.push_back(readName(lines));
-        if (std::ranges::count(names, names.back()) > 1 || names.size() > kFormationsMost)
-            lines.fail("each name once, and " + std::to_string(kFormationsMost) + " at most");
+        if (std::ranges::count(names, names.back()) > 1)
+            lines.fail("this name is there twice");
         if (const std::string fault = findFault(names.back(), formations); !fault.empty())
             throw Error(file + ": " + names.back() + " " + fault);
     }
+    const std::size_t chosen = names.size();
     for (const auto& [name, formation] : formations)
-        if (!std::ranges::count(names, name))
-            throw Error(file + ": " + name + " is not in names.txt");
+        if (std::ranges::count(std::span(names).first(chosen), name) == 0)
+        {
+            if (const std::string fault = findFault(name, formations); !fault.empty())
+                throw Error(file + ": " + name + " " + fault);
+            names.push_back(name);
+        }
+    if (names.size() > kFormationsMost)
+        throw Error(file + ": there are more than " + std::to_string(kFormationsMost) + " formations");
     const Yards lines = readPitchLines(texts.settings);
     for (auto& [name, formation] : formations)
         for (Player& player : formation.players)
