@@ -110,8 +110,11 @@ bool findEvent(std::uint32_t kinds, int step, Fits fits)
 bool rewindToEvent(std::uint32_t kinds)
 {
     const int now = position().older().frame;
-    if (findEvent(kinds, -1, [&](const HighlightEvent& event) { return event.frame <= now; }))
-        REPLAY_seek(std::int64_t(s_director.cursor->event.frame - now) * ReplayPosition::kFrame);
+    if (!findEvent(kinds, -1, [&](const HighlightEvent& event) { return event.frame <= now; }))
+        return true;
+    // The match clock runs on while the recording is suspended, so its frames don't count the recorded steps.
+    while (position().older().frame > s_director.cursor->event.frame && !REPLAY_seek(-ReplayPosition::kFrame))
+        ;
     return true;
 }
 

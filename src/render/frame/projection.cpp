@@ -96,7 +96,7 @@ void SGR_setWidescreen(bool on)
 
 float SGR_getAspect()
 {
-    if (SGR_getViewPortIndex() < kBuiltInViewPorts)
+    if (SGR_getViewPortIndex() == kFullScreenViewPort)
         return s_projection.widescreen ? kWideAspect : kStandardAspect;
     const QVGL::ViewPort::Rect rect = SGR_getMainViewPort().GetRect();
     return rect.width / std::max(rect.height, 1.0f);

@@ -22,7 +22,7 @@ void SGR_applyProjection();
 void SGR_resetProjection();
 
 void SGR_setWidescreen(bool on); // takes effect with the next SGR_setPerspective
-// Returns 4:3 or 16:9, or the main view port's own shape if it is not one of the built-in two.
+// Returns 4:3 or 16:9 for the full screen, and another view port's own shape.
 float SGR_getAspect();
 
 // The view matrices take effect with the next change of the projection.

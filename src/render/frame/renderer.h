@@ -75,7 +75,7 @@ ScreenRect RM_getSafeFrame();
 
 // View ports are numbered in the order of their creation. The first two exist from the start; view port 0
 // always covers the whole screen, so resizing it changes the display mode.
-inline constexpr int kFullScreenViewPort = 0, kBuiltInViewPorts = 2;
+inline constexpr int kFullScreenViewPort = 0, kMenuViewPort = 1, kBuiltInViewPorts = 2;
 int SGR_createViewPort();
 void SGR_selectViewPort(int index); // makes it the main view port, which all drawing goes to
 void SGR_setViewPortRect(int index, ScreenRect rect); // sizes are raised to at least 32 pixels

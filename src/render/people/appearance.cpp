@@ -119,35 +119,12 @@ void setSleevesAndHands(ScenePlayer& person, bool isCaptain)
 
 void dressPlayer(ScenePlayer& person)
 {
-    using enum SceneKitIndex;
     const int side = person.side;
     const MatchPlayer& player = *match().teams[std::size_t(side)].players[std::size_t(person.indexInSide)];
-    person.playerId = player.id;
     // The team sheet does not know of an outfield player who has gone in goal for a dismissed keeper.
     person.isKeeper = player.isKeeper();
-    const TeamSheetPlayer& listed = TEAMSHEET_findById(side, person.playerId);
-
-    person.kit = side == 0 ? (person.isKeeper ? homeKeeper : home) : (person.isKeeper ? awayKeeper : away);
-    const SceneKit& kit = gMatchSetup.kit[std::size_t(person.kit)];
-    person.iRenderingKit = kit.renderingKit;
-    constexpr int kSockTypes = 6;
-    const bool random = VAR_getint("FORCE_ALL_PLAYERS_GENERIC");
-    setCollarAndSocks(
-        person, RM_settingOr(VAR_name("FORCE_COLLARTYPE"), random ? kRCollar : kit.collarType),
-        RM_settingOr(VAR_name("FORCE_SOCKTYPE"), random ? drawLook(kSockTypes) : listed.legType));
-    setAccessories(person, listed);
-    setSleevesAndHands(person, TEAMSHEET_isCaptain(side, person.playerId));
-    person.iCleatID = drawLook(100) <= 50 ? 2 : 1;
-
-    System::copyUtf8(person.shortName, listed.displayName);
-    System::copyUtf8(person.fullName, listed.fullName);
-    person.nJerseyNumber = listed.jerseyNumber;
-    setJerseyText(person, listed.jerseyNumber);
-    setTextPlacement(person, kit);
-
-    person.kilograms = listed.weight;
-    person.centimetres = listed.height;
-    setPlayerHead(person, listed, random);
+    RM_dressFromSheet(person, TEAMSHEET_findById(side, player.id));
+    person.playerId = player.id;
 }
 
 void dressOfficial(ScenePlayer& person)
@@ -182,6 +159,34 @@ void dressOfficial(ScenePlayer& person)
 }
 
 } // namespace
+
+void RM_dressFromSheet(ScenePlayer& person, const TeamSheetPlayer& listed)
+{
+    using enum SceneKitIndex;
+    const int side = person.side;
+    person.playerId = listed.playerId;
+    person.kit = side == 0 ? (person.isKeeper ? homeKeeper : home) : (person.isKeeper ? awayKeeper : away);
+    const SceneKit& kit = gMatchSetup.kit[std::size_t(person.kit)];
+    person.iRenderingKit = kit.renderingKit;
+    constexpr int kSockTypes = 6;
+    const bool random = VAR_getint("FORCE_ALL_PLAYERS_GENERIC");
+    setCollarAndSocks(
+        person, RM_settingOr(VAR_name("FORCE_COLLARTYPE"), random ? kRCollar : kit.collarType),
+        RM_settingOr(VAR_name("FORCE_SOCKTYPE"), random ? drawLook(kSockTypes) : listed.legType));
+    setAccessories(person, listed);
+    setSleevesAndHands(person, TEAMSHEET_isCaptain(side, person.playerId));
+    person.iCleatID = drawLook(100) <= 50 ? 2 : 1;
+
+    System::copyUtf8(person.shortName, listed.displayName);
+    System::copyUtf8(person.fullName, listed.fullName);
+    person.nJerseyNumber = listed.jerseyNumber;
+    setJerseyText(person, listed.jerseyNumber);
+    setTextPlacement(person, kit);
+
+    person.kilograms = listed.weight;
+    person.centimetres = listed.height;
+    setPlayerHead(person, listed, random);
+}
 
 void RM_buildPlayerAppearance(ScenePlayer& person)
 {

@@ -305,6 +305,21 @@ std::vector<std::byte> StageCompiler::finish()
     return m_image;
 }
 
+// Replaces {NAME} by VALUE for each word NAME:VALUE.
+std::string fillIn(std::string text, Words words)
+{
+    for (const std::string& word : words)
+    {
+        const std::size_t colon = word.find(':');
+        if (colon == word.npos)
+            throw Error("expected: include FILE NAME:VALUE ...");
+        const std::string pattern = "{" + word.substr(0, colon) + "}", value = word.substr(colon + 1);
+        for (std::size_t at = 0; (at = text.find(pattern, at)) != text.npos; at += value.size())
+            text.replace(at, pattern.size(), value);
+    }
+    return text;
+}
+
 void compileText(StageCompiler& compiler, std::string_view text, std::string_view source,
                  const ReadStageText& read, int depth)
 {
@@ -317,13 +332,14 @@ void compileText(StageCompiler& compiler, std::string_view text, std::string_vie
                 compiler.compile(line.words);
                 continue;
             }
-            if (line.words.size() != 2)
-                throw Error("expected: include FILE");
+            if (line.words.size() < 2)
+                throw Error("expected: include FILE NAME:VALUE ...");
             if (!read || depth == kDeepestInclude)
                 throw Error("no file can be included here");
             const std::string included =
                 (std::filesystem::path(source).parent_path() / line.words[1]).lexically_normal();
-            compileText(compiler, read(included), included, read, depth + 1);
+            compileText(compiler, fillIn(read(included), Words(line.words).subspan(2)), included, read,
+                        depth + 1);
         }
         catch (const Error& error)
         {
