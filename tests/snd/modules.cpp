@@ -233,6 +233,15 @@ TEST_F(Modules, survive_damage)
     EXPECT_LT(refused, kRounds * 19 / 20);
 }
 
+// Loading writes to the header, so a list there would change while it is read.
+TEST_F(Modules, refuse_lists_in_the_header)
+{
+    load(kPatches);
+    auto& head = *reinterpret_cast<SndModuleImage*>(m_file.data());
+    head.imports = offsetof(SndModuleImage, next);
+    EXPECT_EQ(loadFile(m_file), SND_ERR_FAILED);
+}
+
 // Services that the patch language doesn't use.
 TEST_F(Modules, offer_more_services)
 {

@@ -47,20 +47,33 @@ struct BlockSize
 class FileParts
 {
 public:
-    // Parts can be used by several objects, but only as a whole.
-    void add(std::size_t begin, std::size_t size)
+    enum class Sharing : std::uint8_t
     {
-        const auto [part, isNew] = m_parts.emplace(begin, size);
+        none,    // for parts that loading, linking or a program writes to
+        readOnly // several objects can use the part, but only as a whole
+    };
+    void add(std::size_t begin, std::size_t size, Sharing sharing)
+    {
+        const auto [part, isNew] = m_parts.emplace(begin, Part{size, sharing});
         const auto next = std::next(part);
-        const bool fits =
-            (next == m_parts.end() || begin + size <= next->first) &&
-            (part == m_parts.begin() || std::prev(part)->first + std::prev(part)->second <= begin);
-        demand(part->second == size && fits, "has parts over each other");
+        const bool fits = (next == m_parts.end() || begin + size <= next->first) &&
+                          (part == m_parts.begin() || endOf(*std::prev(part)) <= begin);
+        const bool isShared = part->second.sharing == Sharing::readOnly && sharing == Sharing::readOnly;
+        demand(part->second.size == size && fits && (isNew || isShared), "has parts over each other");
     }
     std::set<std::size_t> references, handles;
 
 private:
-    std::map<std::size_t, std::size_t> m_parts; // sizes by their begin
+    struct Part
+    {
+        std::size_t size;
+        Sharing sharing;
+    };
+    static std::size_t endOf(const std::pair<const std::size_t, Part>& part)
+    {
+        return part.first + part.second.size;
+    }
+    std::map<std::size_t, Part> m_parts; // by their begin
 };
 
 // Follows one object's record: who owns each of its bytes, and what its program does with them.
@@ -119,7 +132,7 @@ RecordCheck::RecordCheck(std::span<const std::byte> resident, const SndObject& o
                begin <= resident.size() && object.recordSize <= resident.size() - begin && begin % 4 == 0,
            "has a record outside the file");
     m_template = resident.subspan(begin, object.recordSize);
-    parts.add(begin, object.recordSize);
+    parts.add(begin, object.recordSize, FileParts::Sharing::none);
     m_uses.resize(object.recordSize);
 }
 
@@ -168,7 +181,7 @@ void RecordCheck::checkSounds(std::uint32_t list)
     demand(count >= 0 && list % 4 == 0 &&
                std::size_t(count) <= (m_resident.size() - list - 4) / sizeof(SndSoundEntry),
            fault);
-    m_parts.add(list, 4 + std::size_t(count) * sizeof(SndSoundEntry));
+    m_parts.add(list, 4 + std::size_t(count) * sizeof(SndSoundEntry), FileParts::Sharing::readOnly);
     for (std::size_t i = 0; i < std::size_t(count); ++i)
         demand(readAt<SndSoundEntry>(m_resident, list + 4 + i * sizeof(SndSoundEntry)).player < kSndPlayers,
                "has a sound without a player");
@@ -246,7 +259,8 @@ BlockSize RecordCheck::measure(SndService service, std::size_t offset)
                    std::size_t(block.count) <= m_resident.size() - table,
                fault);
         addReference(offset);
-        m_parts.add(block.table.offset(), sizeof(Weights) + std::size_t(block.count));
+        m_parts.add(block.table.offset(), sizeof(Weights) + std::size_t(block.count),
+                    FileParts::Sharing::readOnly);
         return {offsetof(ChoiceBlock, value), sizeof block};
     }
     case rangeTrigger:
@@ -287,7 +301,7 @@ BlockSize RecordCheck::measure(SndService service, std::size_t offset)
                    table.count * width <= m_resident.size() - block.curve.offset() - sizeof table,
                fault);
         addReference(offset);
-        m_parts.add(block.curve.offset(), sizeof table + table.count * width);
+        m_parts.add(block.curve.offset(), sizeof table + table.count * width, FileParts::Sharing::readOnly);
         return {4, sizeof block};
     }
     case delay:
@@ -384,7 +398,7 @@ void RecordCheck::checkProgram()
         const auto step = readAt<SndStep>(m_resident, offset, "has a program without an end");
         if (step.operation == SndStep::kEnd)
         {
-            m_parts.add(begin, offset + sizeof step - begin);
+            m_parts.add(begin, offset + sizeof step - begin, FileParts::Sharing::readOnly);
             break;
         }
         checkStep(step);
@@ -430,7 +444,7 @@ static void checkObjects(std::span<const std::byte> resident, const SndModuleIma
         std::vector<std::uint32_t> slotOffsets((object.size() - sizeof object) / 4);
         for (std::size_t k = 0; k < slotOffsets.size(); ++k)
             slotOffsets[k] = readAt<std::uint32_t>(resident, offset + sizeof object + 4 * k);
-        parts.add(offset, object.size());
+        parts.add(offset, object.size(), FileParts::Sharing::none);
         parts.handles.insert(offset + offsetof(SndObject, event));
         RecordCheck(resident, object, parts).run(slotOffsets);
         offset += object.size();
@@ -444,11 +458,13 @@ static void checkLists(std::span<const std::byte> file, std::span<const std::byt
     const char* const fault = "has a list outside the file";
     const auto references = readAt<std::uint32_t>(file, head.pointers, fault);
     demand(references == parts.references.size(), "has a wrong list of references");
+    parts.add(head.pointers, 4 + 4 * std::size_t(references), FileParts::Sharing::readOnly);
     for (std::size_t i = 0; i < references; ++i)
         demand(parts.references.erase(readAt<std::uint32_t>(file, head.pointers + 4 + 4 * i, fault)) == 1,
                "has a wrong list of references");
 
     const auto imports = readAt<std::uint32_t>(file, head.imports, fault);
+    parts.add(head.imports, 4 + sizeof(SndModuleImport) * std::size_t(imports), FileParts::Sharing::readOnly);
     for (std::size_t i = 0; i < imports; ++i)
     {
         const auto import =
@@ -457,7 +473,7 @@ static void checkLists(std::span<const std::byte> file, std::span<const std::byt
         const auto text = resident.subspan(import.name + 4);
         const auto end = std::ranges::find(text, std::byte(0));
         demand(parts.handles.contains(import.handle) && end != text.end(), "has an import without a name");
-        parts.add(import.name, std::size_t(end - text.begin()) + 5);
+        parts.add(import.name, std::size_t(end - text.begin()) + 5, FileParts::Sharing::readOnly);
     }
 }
 
@@ -467,13 +483,17 @@ const char* SND_findModuleFault(std::span<const std::byte> file)
     {
         const auto head = readAt<SndModuleImage>(file, 0);
         demand(head.residentSize >= sizeof head && head.residentSize <= file.size(), kCut);
-        for (const SndModuleImage::Bank& bank : head.banks)
-            demand(bank.offset == 0 || (bank.offset >= head.residentSize && bank.offset % 4 == 0 &&
-                                        bank.offset <= file.size() && bank.size <= file.size() - bank.offset),
-                   kCut);
         const auto resident = file.first(head.residentSize);
         FileParts parts;
-        parts.add(0, sizeof head);
+        parts.add(0, sizeof head, FileParts::Sharing::none);
+        for (const SndModuleImage::Bank& bank : head.banks)
+            if (bank.offset)
+            {
+                demand(bank.offset >= head.residentSize && bank.offset % 4 == 0 &&
+                           bank.offset <= file.size() && bank.size <= file.size() - bank.offset,
+                       kCut);
+                parts.add(bank.offset, bank.size, FileParts::Sharing::none);
+            }
         checkObjects(resident, head, parts);
         checkLists(file, resident, head, parts);
     }

@@ -2,6 +2,8 @@
 
 #include "audio/control.h"
 #include "audio/effects/effects.h"
+#include "audio/stream.h"
+#include "file/files.h"
 #include "forge/module/module_writer.h"
 #include "lab/audio/event_player.h"
 #include "lab/audio/measure.h"
@@ -51,15 +53,22 @@ static std::vector<float> mono(const std::vector<std::int16_t>& frames)
     return samples;
 }
 
+constexpr int kBooingTeam = 1318;
+
 static void checkFigures(Verdict& verdict, const std::vector<std::string>& settings)
 {
     using enum AudioEvent;
     const ExpectedSound sounds[] = {
-        {{crowdRamLoop, {}, 30, 30}, 770, 0, 0},  {{cheer, {2}}, 960, 0.4f, 7},
-        {{ohShort, {2}}, 520, 0.3f, 2},           {{applause, {2}}, 1970, 0.4f, 5},
-        {{kick, {0, 500, 90}}, 440, 0, 0.05f},    {{bounce, {0, 500, 12}}, 120, 0, 0.08f},
-        {{post, {0, 500, 20}}, 1060, 0, 0.4f},    {{net, {0, 500, 15}}, 3500, 0.015f, 0.3f},
+        {{crowdRamLoop, {}, 30, 30}, 770, 0, 0},
+        {{cheer, {2}}, 960, 0.4f, 7},
+        {{ohShort, {2}}, 520, 0.3f, 2},
+        {{applause, {2}}, 1970, 0.4f, 5},
+        {{kick, {0, 500, 90}}, 440, 0, 0.05f},
+        {{bounce, {0, 500, 12}}, 120, 0, 0.08f},
+        {{post, {0, 500, 20}}, 1060, 0, 0.4f},
+        {{net, {0, 500, 15}}, 3500, 0.015f, 0.3f},
         {{whistle, {0, 500, 0}}, 3460, 0.02f, 0},
+        {{.event = boos, .arguments = {2}, .homeTeam = kBooingTeam}, 410, 0.5f, 5},
     };
     for (const ExpectedSound& sound : sounds)
     {
@@ -72,6 +81,29 @@ static void checkFigures(Verdict& verdict, const std::vector<std::string>& setti
             verdict.within(name + ", length in s", figures.length, sound.length / 2, sound.length * 2);
         if (sound.example.event == crowdRamLoop)
             verdict.within("the crowd's swing in dB", figures.swing, 3, 9);
+    }
+}
+
+// The chants are no events: they are files that the fans' streams play.
+static void checkChants(Verdict& verdict, const std::vector<std::string>& settings)
+{
+    constexpr float kCentre = 730, kSeconds = 8;
+    constexpr std::size_t kBuffer = 65536;
+    EventStage stage({AudioEvent::count}, settings);
+    for (const std::string& file : FILE_find("data/audio/chants/*.asf"))
+    {
+        AudioStream stream;
+        if (AUDIO_openStream(stream, "chant", 1, kBuffer, 16))
+        {
+            AUDIO_queueStreamFile(stream, "data/audio/chants/" + file);
+            AUDIO_setStreamVolume(stream, 127, 0);
+            stage.room.play(1);
+        }
+        const std::size_t begin = stage.room.length();
+        stage.room.play(kSeconds);
+        const SoundFigures figures = measureSound(stage.room.heard(begin), SoundRoom::kRate);
+        AUDIO_closeStream(stream);
+        verdict.within(file + ", centre in Hz", figures.centre, kCentre * 0.7f, kCentre * 1.3f);
     }
 }
 
@@ -196,6 +228,7 @@ bool checkEventSounds(const std::vector<std::string>& settings)
     Verdict verdict;
     checkEvents(verdict, settings);
     checkFigures(verdict, settings);
+    checkChants(verdict, settings);
     checkTakes(verdict, settings);
     checkCrowd(verdict, settings);
     checkNextMatch(verdict, settings);

@@ -67,7 +67,7 @@ EventStage::EventStage(const EventExample& example, const std::vector<std::strin
     : m_settings(example, settings)
 {
     AUDIO_applyMix();
-    AUDIO_loadTeamBanks({{{1, 0}, {2, 1}}});
+    AUDIO_loadTeamBanks({{{example.homeTeam, 0}, {2, 1}}});
     AUDIO_setVariable(AudioVariable::crowdIntensity, example.intensity);
 }
 

@@ -17,6 +17,7 @@ struct EventExample
     AudioArguments arguments{};
     double seconds = 4; // until it is released; a short sound plays out anyway
     int intensity = 50; // of the crowd
+    int homeTeam = 1;   // the fans of some teams boo, all others whistle
 
     std::string title() const;
 };

@@ -139,7 +139,7 @@ bool checkMatchSound(int matches, const std::vector<std::string>& given, bool st
         if (levels.empty())
             continue;
         good &= expectWithin("  kicks and whistles without a voice", float(s_heard.missed), 0, 0);
-        good &= expectWithin("  open play in dBFS, the softest second", levels.front(), -45, -18);
+        good &= expectWithin("  open play in dBFS, the softest second", levels.front(), -38, -18);
         good &= expectWithin("  the median second", levels[levels.size() / 2], -32, -18);
         good &= expectWithin("  the loudest second", levels.back(), -32, -6);
         good &= expectWithin("  clipped samples in 10,000",
