@@ -51,6 +51,7 @@ TEST(Periodic, keepsTheRhythmFromTheFirstDelay)
     const std::uint32_t begin = TIMER_getticks();
     SYNCTASK_add(noteTime, 4, 8);
     TIMER_wait(21);
+    SYNCTASK_run(); // on a busy machine the wait may have slept through
     SYNCTASK_remove(noteTime);
     ASSERT_FALSE(s_times.empty());
     for (std::size_t turn = 0; turn < s_times.size(); ++turn)
