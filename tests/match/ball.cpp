@@ -79,6 +79,7 @@ TEST_F(Ball, meetsWhatStandsInItsWay)
         {{0, 400, 3264}, {0, 0, 0}, kPathNetPart1 << 4, kPathEnteredGoal, true}, // onto the net's roof
         {{17, 360, 3236}, {-2.8f, -6.4f, 2.9f}, kPathNetPart1 << 4, kPathEnteredGoal, true},
         {{500, 0, 3320}, {-12, 1, 0}, kPathNetPart1 << 6, kPathEnteredGoal, false},
+        {{0, 180, 3196.9f}, {0, 0, 0}, kPathBar, kPathEnteredGoal, false}, // onto the bar, and off it again
     };
     for (const Case& c : cases)
     {

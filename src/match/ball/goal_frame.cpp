@@ -18,6 +18,11 @@ constexpr float kBarY = kBarTop - kRadius;
 constexpr float kBarReach = Pitch::kBarThickness / 2 + kRadius;
 constexpr float kRoofInside = kBarTop - 2 * kRadius, kRoofOutside = kBarTop;
 constexpr float kSideInside = kPostX - kRadius, kSideOutside = kPostX + kRadius;
+
+// A ball that has come to rest on the bar rolls off it. Otherwise every frame would find it in contact and
+// put it back, and it would lie there for ever.
+constexpr float kRestingOnBar = 0.5f, kRollOffBar = 1; // units a frame
+
 static_assert(Pitch::kNetDepthHigh == Pitch::kNetDepthLow, "the net's back is upright");
 
 enum class Surface
@@ -228,8 +233,11 @@ private:
             m_path.marks.once(PathMark::postOrBar, m_path.simFrames);
             const float barZ = side(contact.z) * (m_line - Pitch::kPostThickness / 2);
             const Vector3 normal = VEC3_normalize({0, contact.y - kBarY, contact.z - barZ});
+            const bool rests = v.y * v.y + v.z * v.z < kRestingOnBar * kRestingOnBar;
             v -= 2 * VEC3_dot(v, normal) * normal;
             v = {v.x * 0.75f, v.y * 0.5f, v.z * 0.5f};
+            if (rests)
+                m_now.z += contact.z < barZ ? -kRollOffBar : kRollOffBar;
             break;
         }
         default:
