@@ -3,6 +3,7 @@
 #include "forge/paint/figures.h"
 #include "forge/paint/lettering.h"
 #include "forge/paint/noise.h"
+#include "forge/paint/views.h"
 #include "system/number.h"
 
 #include <climits>
@@ -88,6 +89,43 @@ struct LocatedError : Error
     using Error::Error;
 };
 
+CanvasColour colourOf(std::uint32_t pixel)
+{
+    const auto channel = [&](int shift) { return float(pixel >> shift & 0xFF) / 255; };
+    return {channel(16), channel(8), channel(0), channel(24)};
+}
+
+// Interpolates between the four nearest pixels.
+CanvasColour sampleColour(const Picture& picture, double x, double y)
+{
+    const double left = std::floor(x - 0.5), top = std::floor(y - 0.5);
+    const auto at = [&](double column, double row)
+    {
+        return colourOf(picture.pixels[std::size_t(std::clamp(row, 0.0, picture.height - 1.0)) *
+                                           std::size_t(picture.width) +
+                                       std::size_t(std::clamp(column, 0.0, picture.width - 1.0))]);
+    };
+    const double right = x - 0.5 - left, down = y - 0.5 - top;
+    return mixColours(mixColours(at(left, top), at(left + 1, top), right),
+                      mixColours(at(left, top + 1), at(left + 1, top + 1), right), down);
+}
+
+// A film shows the same picture in many frames.
+std::shared_ptr<const Picture> findPicture(const Place& place, const std::string& source, PictureSize size)
+{
+    static std::mutex s_lock;
+    static std::map<std::tuple<std::string, int, int>, std::shared_ptr<const Picture>> s_pictures;
+    const std::tuple key(place.sourcePath(source), size.width, size.height);
+    {
+        const std::lock_guard guard(s_lock);
+        if (const auto known = s_pictures.find(key); known != s_pictures.end())
+            return known->second;
+    }
+    auto picture = std::make_shared<const Picture>(paintSource(place, source, size));
+    const std::lock_guard guard(s_lock);
+    return s_pictures.emplace(key, std::move(picture)).first->second;
+}
+
 class Painter
 {
 public:
@@ -130,6 +168,10 @@ private:
             runTransformed(statement, arguments);
         else if (command == "clip")
             runClipped(statement, arguments);
+        else if (command == "fade")
+            runFaded(statement, arguments);
+        else if (command == "ball" || command == "turf")
+            defineView(command == "ball", arguments);
         else if (command == "fill")
             canvas().fillAll(readPaint(arguments));
         else if (command == "rows" || command == "columns")
@@ -140,6 +182,8 @@ private:
             paintText(arguments);
         else if (command == "noise")
             addNoise(arguments);
+        else if (command == "picture")
+            paintPicture(statement.file, arguments);
         else
             paintFigure(command, arguments);
     }
@@ -234,12 +278,36 @@ private:
     void runClipped(const PaintStatement& statement, PaintArguments& arguments)
     {
         Canvas mask(canvas().width(), canvas().height());
-        Canvas below = std::exchange(*m_canvas, mask);
         const std::string& figure = arguments.word();
         mask.fill(std::array{m_transform(readFigure(figure, arguments))}, solidPaint({}));
+        runMasked(statement, mask);
+    }
+
+    void runFaded(const PaintStatement& statement, PaintArguments& arguments)
+    {
+        const auto share = float(std::clamp(arguments.number(), 0.0, 1.0));
+        if (share == 0)
+            return;
+        Canvas mask(canvas().width(), canvas().height());
+        mask.fillAll(solidPaint({.alpha = share}));
+        runMasked(statement, mask);
+    }
+
+    void runMasked(const PaintStatement& statement, const Canvas& mask)
+    {
+        Canvas below = std::exchange(*m_canvas, Canvas(mask.width(), mask.height()));
         run(statement.body);
         below.composite(*m_canvas, mask);
         m_canvas = std::move(below);
+    }
+
+    void defineView(bool isBall, PaintArguments& arguments)
+    {
+        const std::string& name = arguments.word();
+        const CanvasPoint place = readPoint(arguments);
+        const double size = arguments.positiveNumber(), first = arguments.number();
+        m_paints[name] =
+            isBall ? ballPaint(place, size, first, arguments.number()) : turfPaint(place, size, first);
     }
 
     void paintStripes(bool horizontal, PaintArguments& arguments)
@@ -308,6 +376,24 @@ private:
                       });
     }
 
+    void paintPicture(const std::string& file, PaintArguments& arguments)
+    {
+        const std::string source = std::filesystem::path(file).replace_filename(arguments.word());
+        const CanvasPoint corner = readPoint(arguments);
+        const double width = arguments.positiveNumber(), height = arguments.positiveNumber();
+        const double scale = m_transform.scale();
+        const std::shared_ptr<const Picture> picture = findPicture(
+            m_place, source,
+            {std::max(int(std::lround(width * scale)), 1), std::max(int(std::lround(height * scale)), 1)});
+        canvas().fill(std::array{m_transform(rectangleOutline(corner, width, height))},
+                      [&, toDrawing = m_transform.inverse()](CanvasPoint pixel)
+                      {
+                          const CanvasPoint p = toDrawing(pixel);
+                          return sampleColour(*picture, (p.x - corner.x) / width * picture->width,
+                                              (p.y - corner.y) / height * picture->height);
+                      });
+    }
+
     void addNoise(PaintArguments& arguments)
     {
         const double cell = arguments.positiveNumber();
@@ -335,13 +421,19 @@ private:
 
 } // namespace
 
-Picture paintSource(const Place& place, const std::string& source, std::optional<PictureSize> size)
+Picture paintStatements(const Place& place, std::span<const PaintStatement> statements,
+                        std::optional<PictureSize> size)
 {
     Painter painter(place, size);
-    painter.run(readPaintStatements(place, source));
+    painter.run(statements);
     if (!painter.result())
-        throw Error(source + ": it states no size");
+        throw Error((statements.empty() ? "a picture" : statements[0].file) + ": it states no size");
     return painter.result()->picture();
+}
+
+Picture paintSource(const Place& place, const std::string& source, std::optional<PictureSize> size)
+{
+    return paintStatements(place, readPaintStatements(place, source), size);
 }
 
 static int paintByHand(std::span<const std::string> arguments)

@@ -25,6 +25,9 @@ static std::vector<std::string> splitQuotedWords(const std::string& line)
     return words;
 }
 
+// These go on to their "end".
+static constexpr std::string_view kBlocks[] = {"group", "repeat", "clip", "fade", "scene"};
+
 static std::vector<PaintStatement> readFile(const Place& place, const std::string& source, int depth)
 {
     constexpr int kDeepestUse = 8;
@@ -40,7 +43,7 @@ static std::vector<PaintStatement> readFile(const Place& place, const std::strin
             if (words.empty())
                 continue;
             PaintStatement statement = {source, line, words[0], {words.begin() + 1, words.end()}};
-            if (words[0] == "group" || words[0] == "repeat" || words[0] == "clip")
+            if (std::ranges::find(kBlocks, words[0]) != std::end(kBlocks))
             {
                 open.push_back(std::move(statement));
                 continue;

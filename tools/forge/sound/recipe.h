@@ -20,6 +20,7 @@ public:
     void add(SoundLine& line); // a part
 
     std::size_t length() const { return std::size_t(m_seconds * m_rate); }
+    double seconds() const { return m_seconds; }
     // Each seed gives another take. Modules that include the same text get the same samples, which are made
     // once.
     SoundSample make(const std::string& seed) const;
