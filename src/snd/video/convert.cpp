@@ -1,6 +1,7 @@
 #include "snd/video/convert.h"
 
 #include <array>
+#include <emmintrin.h>
 
 namespace AV
 {
@@ -26,7 +27,7 @@ struct ChromaTables
     }
 };
 
-// A row of pixels as three colours, which the compiler can work on eight at a time.
+// Gives a row of pixels as three colours.
 class RgbRow
 {
 public:
@@ -50,18 +51,47 @@ public:
             store(x, add(luma[x], red[x]), add(luma[x], green[x]), add(luma[x], blue[x]));
     }
 
+    // The same as 32-bit pixels. Works on eight at a time: widths are multiples of 16.
+    void pack(int y, std::uint32_t* to)
+    {
+        if (y % 2 == 0)
+            readChroma(y / 2);
+        const std::uint8_t* const luma = m_frame.plane(0) + std::size_t(y) * m_width;
+        const __m128i opaque = _mm_set1_epi8(-1), zero = _mm_setzero_si128();
+        for (std::size_t x = 0; x < m_width; x += 8)
+        {
+            const __m128i values = _mm_unpacklo_epi8(load64(luma + x), zero);
+            const auto colour = [&](std::size_t number)
+            {
+                const __m128i offsets = load128(&m_offsets[number * m_width + x]);
+                const __m128i sums = _mm_add_epi16(values, offsets);
+                return _mm_packus_epi16(sums, sums); // clamps to 0..255
+            };
+            const __m128i blueGreen = _mm_unpacklo_epi8(colour(2), colour(1)),
+                          redAlpha = _mm_unpacklo_epi8(colour(0), opaque);
+            store128(to + x, _mm_unpacklo_epi16(blueGreen, redAlpha));
+            store128(to + x + 4, _mm_unpackhi_epi16(blueGreen, redAlpha));
+        }
+    }
+
 private:
+    static __m128i load64(const void* from) { return _mm_loadl_epi64(static_cast<const __m128i*>(from)); }
+    static __m128i load128(const void* from) { return _mm_loadu_si128(static_cast<const __m128i*>(from)); }
+    static void store128(void* to, __m128i value) { _mm_storeu_si128(static_cast<__m128i*>(to), value); }
+
     void readChroma(int row)
     {
         static const ChromaTables kTables;
         const std::size_t begin = std::size_t(row) * m_width / 2;
         const std::uint8_t *const u = m_frame.plane(1) + begin, *const v = m_frame.plane(2) + begin;
-        for (std::size_t x = 0; x < m_width; ++x)
+        std::int16_t *const red = m_offsets.data(), *const green = red + m_width,
+                            *const blue = green + m_width;
+        for (std::size_t x = 0; x < m_width; x += 2)
         {
             const std::size_t i = u[x / 2], k = v[x / 2];
-            m_offsets[x] = kTables.redFromV[k];
-            m_offsets[m_width + x] = std::int16_t(kTables.greenFromU[i] + kTables.greenFromV[k]);
-            m_offsets[2 * m_width + x] = kTables.blueFromU[i];
+            red[x] = red[x + 1] = kTables.redFromV[k];
+            green[x] = green[x + 1] = std::int16_t(kTables.greenFromU[i] + kTables.greenFromV[k]);
+            blue[x] = blue[x + 1] = kTables.blueFromU[i];
         }
     }
 
@@ -175,13 +205,7 @@ ConvertResult ConvertFrame(const FRAME& frame, void* destination, std::size_t pi
     {
         RgbRow row(frame);
         for (int y = 0; y < frame.height; ++y)
-        {
-            auto* const to = reinterpret_cast<std::uint32_t*>(rowAt(destination, pitch, std::size_t(y)));
-            row.forEach(y,
-                        [to](std::size_t x, std::uint8_t red, std::uint8_t green, std::uint8_t blue) {
-                            to[x] = 0xFF000000u | std::uint32_t(red) << 16 | std::uint32_t(green) << 8 | blue;
-                        });
-        }
+            row.pack(y, reinterpret_cast<std::uint32_t*>(rowAt(destination, pitch, std::size_t(y))));
     }
     return ConvertResult::ok;
 }
