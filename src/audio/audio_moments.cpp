@@ -1,5 +1,6 @@
 // The audio's part in the program's moments.
 
+#include "audio/commentary/director.h"
 #include "audio/control.h"
 #include "audio/music/music.h"
 #include "shell/moments.h"
@@ -25,6 +26,7 @@ static void watchFocus()
 
 static void startAudio()
 {
+    COMMENTARY_install();
     SHUTDOWN_add(AUDIO_shutdown);
     AUDIO_init();
     SYNCTASK_add(watchFocus, 0, 0);

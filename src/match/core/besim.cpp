@@ -18,6 +18,7 @@
 #include "match/core/actors.h"
 #include "match/core/commands.h"
 #include "match/core/events.h"
+#include "match/core/hooks.h"
 #include "match/core/match.h"
 #include "match/core/periods.h"
 #include "match/core/setup.h"
@@ -99,6 +100,7 @@ bool BESIM_init()
     RULES_registerEvents();
     LINESMAN_registerEvents();
     ONETWO_registerEvents();
+    MATCH_hooks.commentary.enterMatch();
     return true;
 }
 
@@ -288,6 +290,7 @@ void BE_startmatch(std::uint32_t seed)
     AICMD_record(RandomSeed{seed});
     AICMD_endFrame();
     BESIM_startMatch();
+    MATCH_hooks.commentary.startMatch();
 }
 
 void BESIM_freeze()

@@ -80,6 +80,28 @@ struct HighlightHooks
     void (*endReplay)() = [] {};
 };
 
+// The competition that the match belongs to.
+enum class CompetitionForm
+{
+    none, // the match stands alone
+    season,
+    tournament,
+    custom
+};
+struct CompetitionHooks
+{
+    CompetitionForm (*form)() = [] { return CompetitionForm::none; };
+    bool (*isUserTeam)(int teamId) = [](int) { return false; }; // one that people play throughout it
+};
+
+// The commentary's director. It also sets phases and points of the tracker, so it runs in every match.
+struct CommentaryHooks
+{
+    void (*enterMatch)() = [] {}; // begins to listen to the events
+    void (*startMatch)() = [] {}; // the random numbers have been seeded
+    void (*update)() = [] {};     // once a step, after the tracker
+};
+
 // The connection to other machines.
 struct LinkHooks
 {
@@ -100,9 +122,10 @@ struct MatchHooks
     PopupHooks popups;
     ReplayHooks replay;
     HighlightHooks highlights;
+    CompetitionHooks competition;
+    CommentaryHooks commentary;
     LinkHooks link;
     void (*startTransition)(Transition kind, int team) = [](Transition, int) {}; // whose logo it may show
-    void (*updateCommentary)() = [] {};
     bool (*isPadMissing)(int controller) = [](int) { return false; };
     // Tells whether the match belongs to a competition with a season, rather than standing alone.
     bool (*isPartOfSeason)() = [] { return false; };

@@ -156,7 +156,7 @@ static void BESIM_updateFrame(int frames)
     takeControllerChanges();
     notePossession(frames);
     MATCHTRACK_update();
-    MATCH_hooks.updateCommentary();
+    MATCH_hooks.commentary.update();
     updateFocus();
     BESIM_updatePadFeedback();
 }

@@ -53,7 +53,7 @@ GoalPoints pointsOfGoal(float distance, const MatchPlayer& scorer)
     const float speed = ball.horizontalSpeed;
     const bool topCorner = ball.outPoint.y >= PitchModel::kCrossbarHeight * 2 / 3 &&
                            std::fabs(ball.outPoint.x) >= PitchModel::kGoalMouthHalfWidth / 2;
-    if (tracker.phase >= PlayPhase::corner && tracker.phase <= PlayPhase::directFreeKick)
+    if (tracker.phase >= PlayPhase::header && tracker.phase <= PlayPhase::freeKick)
         return kWellStruck;
     if (tracker.ballIncident == BallIncident::hitPost || tracker.ballIncident == BallIncident::hitBar ||
         (topCorner && speed > kFirm))

@@ -54,8 +54,8 @@ static void MATCHTRACK_notePossession(PlayerRef player, bool gained)
     if (!newHolder)
         return;
     tracker.setPiece = false;
-    if (tracker.phase == PlayPhase::awaitingReceiver)
-        MATCHTRACK_setPhase(PlayPhase::received);
+    if (tracker.phase == PlayPhase::crossPlayed)
+        MATCHTRACK_setPhase(PlayPhase::crossReceived);
     else if (match().state.playState == PlayState::open)
         MATCHTRACK_setPhase(PlayPhase::openPlay);
 }
@@ -66,7 +66,7 @@ static void trackKick(const PlayEvent& kick)
     tracker.lastKicker = kick.player;
     tracker.kickSubKind = kick.subKind;
     tracker.ballIncident = BallIncident::none;
-    if (tracker.phase != PlayPhase::directFreeKick)
+    if (tracker.phase != PlayPhase::freeKick)
         MATCHTRACK_clearInvolvement();
     if (kick.subKind == kTrackedSetPieceKick)
         MATCHTRACK_setSetPieceFlag();
@@ -188,7 +188,7 @@ bool MATCHTRACK_isCrossIntoBox(PlayerRef crosser, Vector3 crossPoint, PlayerRef 
     constexpr float kMiddleHalfWidth = PitchModel::kGoalAreaHalfWidth + 288;
     const PlayPhase before = match().tracker.previousPhase;
     if (!crosser || !target || match().tracker.setPiece ||
-        (before != PlayPhase::openPlay && before != PlayPhase::corner && before != PlayPhase::goalKick))
+        (before != PlayPhase::openPlay && before != PlayPhase::header && before != PlayPhase::longRun))
         return false;
     const Vector3 end = PLAYER_getPosition(*target);
     return thirdOfPlayer(*crosser) == Third::attacking &&

@@ -12,16 +12,17 @@
 enum class PlayPhase : std::uint8_t
 {
     openPlay = 0,
-    corner = 1,
-    freeKick = 2,
-    directFreeKick = 3,
+    header = 1,
+    corner = 2,
+    freeKick = 3,
     penalty = 4,
     throwIn = 5,
-    goalKick = 6,
-    shortRestart = 8, // a kick-off or a short free kick
+    longRun = 6,      // with the ball
+    cleared = 7,      // out of the defence
+    shortRestart = 8, // a goal kick or a short free kick
     keeperDistribution = 9,
-    awaitingReceiver = 10,
-    received = 11
+    crossPlayed = 10, // from the wing into the middle
+    crossReceived = 11
 };
 
 // What last happened to the ball since it was kicked or changed hands.

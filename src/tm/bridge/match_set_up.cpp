@@ -133,9 +133,34 @@ static void leaveFrontEnd()
 }
 
 static const ShellStep kLeave(FrontEndExit::competition, "competition", leaveFrontEnd);
-static const ShellStep
-    kHook(MatchEntry::enter, "competition",
-          [] { MATCH_hooks.isPartOfSeason = [] { return CompetitionControl::get().hasSeason(); }; });
+static CompetitionForm competitionForm()
+{
+    switch (CompetitionControl::get().definition().definition)
+    {
+    case kNoCompetition:
+    case kMatchWithoutSeason:
+        return CompetitionForm::none;
+    case kTournamentDefinition:
+        return CompetitionForm::tournament;
+    case kCustomDefinition:
+        return CompetitionForm::custom;
+    default:
+        return CompetitionForm::season;
+    }
+}
+
+static void fillMatchHooks()
+{
+    MATCH_hooks.isPartOfSeason = [] { return CompetitionControl::get().hasSeason(); };
+    MATCH_hooks.competition = {.form = competitionForm,
+                               .isUserTeam = [](int teamId)
+                               {
+                                   const auto& teams = CompetitionControl::get().definition().userTeams;
+                                   return std::ranges::find(teams, teamId) != teams.end();
+                               }};
+}
+
+static const ShellStep kHook(MatchEntry::enter, "competition", fillMatchHooks);
 static const ShellStep kRelease(FrontEndExit::season, "season",
                                 [] { CompetitionControl::get().releaseSeason(); });
 

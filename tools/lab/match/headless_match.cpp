@@ -1,5 +1,6 @@
 #include "lab/match/headless_match.h"
 
+#include "audio/commentary/director.h"
 #include "db/database.h"
 #include "file/config.h"
 #include "match/core/besim.h"
@@ -27,6 +28,7 @@ std::unique_ptr<HeadlessMatch> HeadlessMatch::enter(const std::vector<std::strin
 
 std::unique_ptr<HeadlessMatch> HeadlessMatch::enterPrepared(Presentation presentation)
 {
+    COMMENTARY_install();
     if (!BESIM_canEnter() || !BESIM_init())
         return nullptr;
     PRES_reloadDataFiles(); // also waits for the files that the match has asked for

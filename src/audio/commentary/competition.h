@@ -1,0 +1,61 @@
+// What the match means in its competition, and the words before the kick-off.
+#pragma once
+
+#include "audio/commentary/masks.h"
+
+enum class CompetitionStage : std::uint8_t
+{
+    friendly, // or no competition
+    league,   // or a group
+    knockout
+};
+CompetitionStage COMMENTARY_getCompetitionKind();
+bool COMMENTARY_isFollowed(int team); // people play this side in the competition
+
+// OPTIONS/COMPTYPE is the championship's.
+bool COMMENTARY_isChampionship();
+// OPTIONS/ROUNDTYPE.
+enum class RoundType : std::uint8_t
+{
+    preliminary = 0,
+    group = 1,
+    secondGroup = 2,
+    thirdGroup = 3,
+    laterGroup = 4,
+    lastSixteen = 5,
+    quarterFinal = 6,
+    semiFinal = 7,
+    final = 8
+};
+RoundType COMMENTARY_getRound();
+bool COMMENTARY_isGroupRound(); // the first three kinds of groups, in a knockout competition
+// OPTIONS/LEG.
+enum class Leg : std::uint8_t
+{
+    first = 0,
+    second = 1,
+    third = 2, // of a final over three matches
+    single = 3
+};
+Leg COMMENTARY_getLeg();
+
+// Masks about the side that the commentary follows. They are 0 where they do not apply.
+std::uint32_t COMMENTARY_roundMask();
+std::uint32_t COMMENTARY_seasonProgressMask();
+std::uint32_t COMMENTARY_competitionKindMask();
+std::uint32_t COMMENTARY_tieStatusMask();
+std::uint32_t COMMENTARY_stageMask();
+std::uint32_t COMMENTARY_formationMask();
+std::uint32_t COMMENTARY_lastGroupMatchMask();
+std::uint32_t COMMENTARY_runMask();
+std::uint32_t COMMENTARY_tableMask();
+// What the present score means for the side.
+std::uint32_t COMMENTARY_standingMask(int team);
+
+// The goals that the side must have in this match to go through, or nothing where no tie is played.
+std::optional<int> COMMENTARY_getGoalsToWinTie(int team);
+
+MaskSet COMMENTARY_buildIntroContext();
+
+// Answers GameEvent::presentationCue, which cut-scenes post: the introduction is its code 0.
+void COMMENTARY_onIntroEvent(int code);

@@ -1,0 +1,25 @@
+// Passes, interceptions and players who run with the ball.
+#pragma once
+
+#include "match/core/player.h"
+
+// The ball has a new holder. Returns false if nothing was said.
+bool COMMENTARY_sayBallWon(const MatchPlayer& player);
+// While he keeps it for some time.
+void COMMENTARY_sayPossessionPlay(const MatchPlayer& player);
+
+// Returns the player of the team who is nearest to the ball. Those beyond `range` feet count only if they see
+// the ball within `degrees` of the direction from their own goal to it.
+PlayerRef COMMENTARY_findNearestOpponent(int team, std::array<PlayerRef, 2> excluded, int range, int degrees);
+
+// How the holder has just beaten an opponent.
+enum class SkillMove : std::uint8_t
+{
+    none = 0,
+    oneMoreAhead = 1, // an outfield player
+    keeperAhead = 2,  // only the keeper
+    nobodyAhead = 3,
+    keeperBeaten = 4, // with a defender behind him
+    keeperBeatenGoalFree = 5
+};
+SkillMove COMMENTARY_skillMoveKind(const MatchPlayer& player);

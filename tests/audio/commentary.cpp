@@ -1,0 +1,209 @@
+// The commentary's choice of phrases, its questions about the match, and what the director does with events.
+
+#include "audio/commentary/competition.h"
+#include "audio/commentary/director.h"
+#include "audio/commentary/draws.h"
+#include "audio/commentary/masks.h"
+#include "audio/commentary/phrase_slots.h"
+#include "audio/commentary/queries.h"
+#include "audio/commentary/state.h"
+#include "match/core/hooks.h"
+#include "match/two_teams.h"
+
+namespace
+{
+
+std::vector<std::string> g_calls;
+
+void noteCall(const SpokenCall& call)
+{
+    std::string text(SPEECH_infoOf(call.event).name);
+    if (call.phrase)
+        text += "." + std::string(call.phrase->name);
+    g_calls.push_back(text);
+}
+
+struct DirectorInstalled
+{
+    DirectorInstalled() { COMMENTARY_install(); }
+    ~DirectorInstalled() { MATCH_hooks.commentary = {}; }
+};
+
+class Commentary : DirectorInstalled, public TwoTeams
+{
+protected:
+    Commentary()
+    {
+        COMMENTARY_setCallListener(noteCall);
+        begin();
+        g_calls.clear();
+    }
+    ~Commentary() override
+    {
+        COMMENTARY_setCallListener([](const SpokenCall&) {});
+    }
+    static void setScore(int home, int away)
+    {
+        match().statistics.teams[0].goals = home;
+        match().statistics.teams[1].goals = away;
+    }
+    // Sets the clock to the minute of a half of 45 minutes.
+    static void setClock(int period, int minute)
+    {
+        MatchClock& clock = match().state.clock;
+        clock.period = period;
+        clock.periodLength = 45 * 60;
+        clock.periodTime = minute * 60;
+    }
+};
+
+using Calls = std::vector<std::string>;
+
+} // namespace
+
+TEST_F(Commentary, speaksThePhraseThatWasHeardLeast)
+{
+    const auto offerThree = []
+    {
+        COMMENTARY_clearSlots();
+        COMMENTARY_addCandidate(2, "chance.close");
+        for (const PhraseName phrase :
+             {PhraseName("miss.wide"), PhraseName("miss.justWide"), PhraseName("miss.over")})
+            COMMENTARY_addCandidate(1, phrase);
+        COMMENTARY_flush();
+    };
+    COMMENTARY_markPhraseUsed("miss.over");
+    for (int i = 0; i < 3; i++)
+        offerThree();
+    ASSERT_EQ(g_calls.size(), 6u);
+    EXPECT_EQ(g_calls[1], "chance.close") << "the second slot follows the first";
+    EXPECT_EQ((std::set{g_calls[0], g_calls[2]}), (std::set<std::string>{"miss.wide", "miss.justWide"}));
+    EXPECT_TRUE(COMMENTARY_wasLast({"chance.close"}));
+    EXPECT_FALSE(COMMENTARY_flush()) << "all slots are empty";
+
+    for (int i = 0; i < kSlotCandidates; i++)
+        EXPECT_TRUE(COMMENTARY_addCandidate(8, "miss.wide"));
+    EXPECT_FALSE(COMMENTARY_addCandidate(8, "miss.wide"));
+    EXPECT_FALSE(COMMENTARY_addCandidate(9, "miss.wide"));
+}
+
+TEST_F(Commentary, describesScoreTimeAndPlayersInMasks)
+{
+    struct Case
+    {
+        int home, away;
+        std::uint32_t score, homeGoals, difference;
+    };
+    for (const Case& c : {Case{3, 1, 0x80, 0x20008, 0x284}, Case{7, 3, 0x10000000, 0x20080, 0x400},
+                          Case{7, 4, 0x20000000, 0x20080, 0x400}, Case{1, 0, 0x2, 0x40002, 0x2022},
+                          Case{1, 1, 0x4, 0x2, 0x2001}, Case{0, 3, 0x40, 0, 0x1000}})
+    {
+        setScore(c.home, c.away);
+        EXPECT_EQ(COMMENTARY_scoreMask(), c.score) << c.home << "-" << c.away;
+        EXPECT_EQ(COMMENTARY_teamGoalsMask(0), c.homeGoals) << c.home << "-" << c.away;
+        EXPECT_EQ(COMMENTARY_goalDifferenceMask(0), c.difference) << c.home << "-" << c.away;
+    }
+    for (const auto& [period, minute, mask] : {std::tuple{0, 42, 0x200028u},
+                                               {0, 2, 0x200001u},
+                                               {1, 30, 0x400100u},
+                                               {1, 36, 0x400300u},
+                                               {1, 43, 0x401600u}})
+    {
+        setClock(period, minute);
+        EXPECT_EQ(COMMENTARY_timeMask(), mask) << "period " << period << ", minute " << minute;
+    }
+    match().teams[0].playerCount = 10;
+    EXPECT_EQ(COMMENTARY_playersOnPitchMask(0), 0x52u);
+    match().teams[1].playerCount = 10;
+    EXPECT_EQ(COMMENTARY_playersOnPitchMask(0), 0x2u);
+}
+
+TEST_F(Commentary, knowsWhoLeadsAndWhoGoesThrough)
+{
+    setScore(3, 0);
+    EXPECT_EQ(COMMENTARY_getLeader(), 0);
+    match().teams[0].playerCount = 6;
+    EXPECT_EQ(COMMENTARY_getLeader(), 1) << "a side with six players has lost";
+    EXPECT_EQ(COMMENTARY_getTieScores(), (std::array{0, 2}));
+    match().teams[0].playerCount = 11;
+
+    // The second leg after a 1-3: winning it 1-0 is not enough.
+    VAR_setint("OPTIONS/TIEMODE", 4);
+    VAR_setint("OPTIONS/LEG", int(Leg::second));
+    TEAMSHEET_get(0).firstLegGoals = 1;
+    TEAMSHEET_get(1).firstLegGoals = 3;
+    setScore(1, 0);
+    EXPECT_EQ(COMMENTARY_getLeader(), 0);
+    EXPECT_EQ(COMMENTARY_getTieLeader(), 1);
+    setScore(3, 0);
+    EXPECT_EQ(COMMENTARY_getTieLeader(), 0);
+
+    for (const auto& [period, minute, early, late] :
+         {std::tuple{0, 12, true, false}, {0, 13, false, false}, {1, 34, false, false}, {1, 35, false, true}})
+    {
+        setClock(period, minute);
+        EXPECT_EQ(COMMENTARY_isEarlyInMatch(), early) << period << ", " << minute;
+        EXPECT_EQ(COMMENTARY_isLateInMatch(), late) << period << ", " << minute;
+    }
+}
+
+TEST_F(Commentary, runsTimersNewestFirstAndDropsThemWithThePeriod)
+{
+    static Calls s_order;
+    s_order.clear();
+    MATCH_hooks.commentary.startMatch();
+    const auto step = [](int frames)
+    {
+        match().state.clock.frame += frames;
+        MATCH_hooks.commentary.update();
+    };
+    COMMENTARY_addTimer([] { return s_order.emplace_back("first"), true; }, 10);
+    COMMENTARY_addTimer([] { return s_order.emplace_back("again"), s_order.size() > 2; }, 10);
+    step(9);
+    EXPECT_EQ(s_order, Calls());
+    step(1);
+    step(9);
+    EXPECT_EQ(s_order, (Calls{"again", "first"}));
+    step(1);
+    step(10);
+    EXPECT_EQ(s_order, (Calls{"again", "first", "again"}));
+    for (int i = 0; i < 10; i++)
+        EXPECT_TRUE(COMMENTARY_addTimer([] { return s_order.emplace_back("late"), true; }, 10));
+    EXPECT_FALSE(COMMENTARY_addTimer([] { return true; }, 10));
+    EVENT_post(GameEvent::periodStarted, PeriodEvent{});
+    step(10);
+    EXPECT_EQ(s_order.size(), 3u);
+}
+
+TEST_F(Commentary, keepsOneRecordOfAChallenge)
+{
+    const MatchPlayer &tackler = match().players[3], &victim = match().players[14],
+                      &other = match().players[15];
+    const auto post = [&](GameEvent event, const MatchPlayer& hit, int outcome)
+    { EVENT_post(event, ContactEvent{.offender = tackler, .victim = hit, .outcome = outcome}); };
+    const Challenge& record = commentary().challenges.last;
+    post(GameEvent::tackleWon, victim, int(TackleStyle::sliding));
+    post(GameEvent::tackleOutcome, victim, int(TackleStyle::sliding));
+    post(GameEvent::tackleFoul, other, int(KnockDown::fall));
+    EXPECT_EQ(record.severity, KnockDown::none) << "somebody else fell";
+    VAR_setint("OPTIONS/INJURIES", 0);
+    post(GameEvent::tackleFoul, victim, int(KnockDown::injury));
+    EXPECT_EQ(record.severity, KnockDown::fall) << "injuries are switched off";
+    EXPECT_EQ(commentary().challenges.injuries, 0);
+    EVENT_post(GameEvent::foulCalled, CardEvent{CardShown::yellow});
+    EVENT_post(GameEvent::foulCalled, CardEvent{CardShown::red});
+    EXPECT_EQ(record.card, CardShown::yellow);
+}
+
+TEST_F(Commentary, introducesTheMatchOnceBeforeTheKickOff)
+{
+    match().state.playState = PlayState::beforePeriod;
+    match().state.clock.period = 0;
+    EVENT_post(GameEvent::noCutSceneFound);
+    EVENT_post(GameEvent::noCutSceneFound);
+    EXPECT_EQ(g_calls, Calls{"introduction"});
+    g_calls.clear();
+    VAR_setint("OPTIONS/COMPTYPE", 5);
+    EVENT_post(GameEvent::presentationCue, CueEvent{.code = 0});
+    EXPECT_EQ(g_calls, Calls{"championshipIntroduction"});
+}
