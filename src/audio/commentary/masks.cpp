@@ -368,7 +368,7 @@ std::uint32_t COMMENTARY_playerContextMask(const MatchPlayer& player)
 {
     constexpr int kFirstMinutes = 20 * 60; // match seconds
     constexpr int kHit = 200, kStreak = 350, kLongPass = 250, kAttempt = 1250, kJustNow = 250; // frames
-    const Possession& possession = commentary().possession;
+    const PossessionMemory& possession = commentary().possession;
     const Carrier& run = commentary().carrier;
     const int team = player.team->index;
     const bool attempted = possession.lastAttemptTeam == team && possession.lastAttempt.isWithin(kAttempt);

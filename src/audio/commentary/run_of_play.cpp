@@ -19,7 +19,7 @@
 
 void COMMENTARY_clearAttack()
 {
-    Possession& possession = commentary().possession;
+    PossessionMemory& possession = commentary().possession;
     possession.sequence = {};
     possession.runner = nullptr;
     possession.ownerZ = 0;
@@ -27,7 +27,7 @@ void COMMENTARY_clearAttack()
 
 static void noteNewOwner(const MatchPlayer& player)
 {
-    Possession& possession = commentary().possession;
+    PossessionMemory& possession = commentary().possession;
     const PlayerRef before = possession.owner;
     const bool otherSide = before && before->team != player.team;
     possession.ownerAnnounced = false;
@@ -48,7 +48,7 @@ static void noteNewOwner(const MatchPlayer& player)
 
 static void announceOwner(const MatchPlayer& player)
 {
-    Possession& possession = commentary().possession;
+    PossessionMemory& possession = commentary().possession;
     if (std::exchange(possession.ownerAnnounced, true))
         return;
     if (!COMMENTARY_sayBallWon(player))
@@ -63,7 +63,7 @@ static void announceOwner(const MatchPlayer& player)
 void COMMENTARY_trackPossession()
 {
     constexpr int kHeldLong = 50; // frames
-    Possession& possession = commentary().possession;
+    PossessionMemory& possession = commentary().possession;
     if (match().state.playState != PlayState::open)
     {
         possession.thirdFrames = 0;

@@ -55,7 +55,7 @@ struct AttackSequence
     FrameMark keepersKickWon; // a forward got hold of the other keeper's kick
 };
 
-struct Possession
+struct PossessionMemory
 {
     PlayerRef owner; // the last holder that was seen
     bool ownerAnnounced = false;
@@ -231,7 +231,7 @@ struct CommentaryState
 {
     std::array<TeamTally, 2> tallies;
     std::array<int, 2> playersAtKickOff{};
-    Possession possession;
+    PossessionMemory possession;
     Carrier carrier;
     NamedPlayers names;
     KickMemory kicks;
