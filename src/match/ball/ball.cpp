@@ -71,7 +71,8 @@ static void meetNet(BallState& ball)
     ball.netState = parts ? contact : NetContact::none;
     if (!parts || !first)
         return;
-    const BallEvent event{.position = ball.position, .netPart = ball.netContactPart};
+    const BallEvent event{
+        .position = ball.position, .velocity = ball.previousVelocity, .netPart = ball.netContactPart};
     EVENT_post(GameEvent::netHit, event);
     EVENT_post(GameEvent::netBulges, event);
     ball.holder = nullptr;
@@ -150,7 +151,7 @@ static void advance(BallState& ball)
     const BallPathEntry entry = path.ring[path.ringStart];
     ball.previousPosition = ball.position;
     ball.position = entry.position;
-    ball.velocity = ball.position - ball.previousPosition;
+    ball.previousVelocity = std::exchange(ball.velocity, ball.position - ball.previousPosition);
     ball.horizontalSpeed = MATCHMATH_planarLength(ball.velocity);
     ball.currentFlags = entry.flags;
 

@@ -249,6 +249,7 @@ struct BallState
     static constexpr float kHeaderHeight = 120;
 
     Vector3 position, previousPosition, velocity;
+    Vector3 previousVelocity; // in the step before this one
     float horizontalSpeed = 0;
     float heading = 0; // of the velocity, in turns
     float spin = 0, lift = 0;
@@ -306,13 +307,14 @@ struct BallState
     // The solver and the tables are derived from the constants.
     void addTo(StateHash& hash) const
     {
-        hash.add(position, previousPosition, velocity, horizontalSpeed, heading, spin, lift, orientation,
-                 spinRotation, currentFlags, ballFlags, path, pathBase, kickCount, bouncesConsumed,
-                 apexHeight, landingFrame, headerFrame, landingPoint, headerPoint, landingOffset, resetPoint,
-                 restartSpot, outPoint, possessor, previousPossessor, olderPossessor, controlPlayer, holder,
-                 lastPossessionTeam, possessionChangeFrame, lastTurnFrame, lastKicker, lastToucher, kickFlags,
-                 kickContext, deflectionKind, deflectionFlags, held, heldBy, netState, netContactPart,
-                 aimedBounce, constants, dragOverride, curlWindow, gravityWindow, drivenFromOutside,
-                 collisionsFrozen, lastUnaimedLoftKick);
+        hash.add(position, previousPosition, velocity, previousVelocity, horizontalSpeed, heading, spin, lift,
+                 orientation, spinRotation, currentFlags, ballFlags, path, pathBase, kickCount,
+                 bouncesConsumed, apexHeight, landingFrame, headerFrame, landingPoint, headerPoint,
+                 landingOffset, resetPoint, restartSpot, outPoint, possessor, previousPossessor,
+                 olderPossessor, controlPlayer, holder, lastPossessionTeam, possessionChangeFrame,
+                 lastTurnFrame, lastKicker, lastToucher, kickFlags, kickContext, deflectionKind,
+                 deflectionFlags, held, heldBy, netState, netContactPart, aimedBounce, constants,
+                 dragOverride, curlWindow, gravityWindow, drivenFromOutside, collisionsFrozen,
+                 lastUnaimedLoftKick);
     }
 };

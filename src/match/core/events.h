@@ -235,6 +235,7 @@ struct AwardEvent
 struct BallEvent
 {
     Vector3 position;
+    Vector3 velocity = {}; // of a ball that hits a net: before the contact, in units per frame
     float speed = 0;
     int netPart = 0;
     bool possessed = false;

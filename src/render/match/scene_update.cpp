@@ -11,6 +11,7 @@
 #include "render/match/presentation_switches.h"
 #include "render/match/scene_setup.h"
 #include "render/modules/crowd.h"
+#include "render/modules/goal_nets.h"
 #include "render/people/appearance.h"
 #include "render/people/kit_text.h"
 #include "render/people/player_module.h"
@@ -159,6 +160,7 @@ void RM_updateScene(std::int32_t fraction)
     updateRenderCamera();
     const StatePair states = RM_chooseStates();
     const InterpolatedScene scene = RM_interpolateScene(states);
+    RMNET_update(states);
     updateSceneBall(gMatchSetup.ball, scene);
     RM_updatePresentation();
     RM_updateCrowd();
