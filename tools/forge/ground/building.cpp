@@ -48,6 +48,7 @@ Building raiseBuilding(const Place& place, const Design& design)
     Building building;
     addStands(building, design, lawn);
     addSurroundings(building, design, lawn);
+    addLandmarks(building, design);
     addFurniture(building, design, lawn, boards[boards.contains(design.number) ? design.number : 0]);
     return building;
 }

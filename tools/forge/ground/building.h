@@ -105,6 +105,9 @@ struct Building
     void addPlain(const Piece& piece, Mesh mesh, Vector3 colour);
 };
 
+// Returns four walls round the origin, with a stripe of the texture for each storey.
+Mesh storeys(Vector3 size, int count, Band band, float metresOfBand, Vector3 colour);
+
 // Returns the piece for opaque faces with the texture "wall".
 inline Piece wallPiece(std::string_view tag, Finish finish = Finish::solid)
 {
@@ -120,6 +123,7 @@ Building raiseBuilding(const Place& place, const Design& design);
 // The parts of it. The others need the stands.
 void addStands(Building& building, const Design& design, const Lawn& lawn);
 void addSurroundings(Building& building, const Design& design, const Lawn& lawn); // masts and skyline
+void addLandmarks(Building& building, const Design& design);
 void addFurniture(Building& building, const Design& design, const Lawn& lawn,
                   std::span<const BoardBox> boards);
 

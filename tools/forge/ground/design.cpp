@@ -19,6 +19,15 @@ Number figure(const MethodStatement& statement, std::size_t word, Number least, 
     return value;
 }
 
+// Returns the place of the word in a list of names.
+std::size_t nameIndex(const MethodStatement& statement, std::size_t word, const auto& names)
+{
+    const auto found = std::ranges::find(names, statement.word(word));
+    if (found == std::end(names))
+        throw Error("'" + statement.word(word) + "' is none of the possible names");
+    return std::size_t(found - std::begin(names));
+}
+
 bool says(const MethodStatement& statement, std::string_view keyword, std::size_t values)
 {
     if (statement.keyword() == keyword)
@@ -40,6 +49,16 @@ void readStandStatement(const MethodStatement& line, StandDesign& stand)
     else if (says(line, "roof", 4))
         stand.roof = {figure(line, 1, 0.1f, 1.5f), figure(line, 2, 2.5f, 30.0f),
                       figure(line, 3, -10.0f, 20.0f), figure(line, 4, 0.0f, 0.9f)};
+    else if (says(line, "vault", 1) && stand.roof.cover > 0)
+        stand.roof.vault = figure(line, 1, 0.5f, 10.0f);
+    else if (says(line, "bow", 1) && stand.roof.cover > 0)
+        stand.roof.bow = figure(line, 1, 0.5f, 15.0f);
+    else if (says(line, "tents", 1) && stand.roof.cover > 0)
+        stand.roof.tents = figure(line, 1, 0.5f, 8.0f);
+    else if (says(line, "arch", 1) && stand.roof.cover > 0)
+        stand.archHeight = figure(line, 1, 3.0f, 50.0f);
+    else if (says(line, "pylons", 1) && stand.roof.cover > 0)
+        stand.pylonHeight = figure(line, 1, 10.0f, 80.0f);
     else if (says(line, "screen", 0))
         stand.hasScreen = true;
     else if (says(line, "lamps", 0) && stand.roof.cover > 0)
@@ -56,9 +75,6 @@ bool readGroundStatement(const MethodStatement& line, Design& design)
     constexpr int kFirstModel = 200, kLastModel = 249, kMostScenery = 500;
     if (says(line, "model", 1))
         design.number = figure(line, 1, kFirstModel, kLastModel);
-    else if (line.keyword() == "lends")
-        for (std::size_t word = 1; word < line.words.size(); ++word)
-            design.borrowers.push_back(figure(line, word, kFirstModel, kLastModel));
     else if (says(line, "plan", 3))
     {
         design.sideGap = figure(line, 1, 9.0f, 40.0f);
@@ -69,6 +85,8 @@ bool readGroundStatement(const MethodStatement& line, Design& design)
         design.walls = readColour(line, 1);
     else if (says(line, "steel", 3))
         design.steel = readColour(line, 1);
+    else if (says(line, "roofs", 3))
+        design.roofs = readColour(line, 1);
     else if (says(line, "track", 3))
         design.track = readColour(line, 1);
     else if (says(line, "attendance", 1))
@@ -79,8 +97,23 @@ bool readGroundStatement(const MethodStatement& line, Design& design)
         design.houses = figure(line, 1, 0, kMostScenery);
     else if (says(line, "trees", 1))
         design.trees = figure(line, 1, 0, kMostScenery);
+    else if (says(line, "cypresses", 1))
+        design.cypresses = figure(line, 1, 0, kMostScenery);
     else if (says(line, "towers", 1))
         design.towers = figure(line, 1, 0, kMostScenery);
+    else if (says(line, "drums", 1))
+        design.drumHeight = figure(line, 1, 10.0f, 60.0f);
+    else if (says(line, "fence", 1))
+        design.fenceHeight = figure(line, 1, 1.0f, 5.0f);
+    else if (says(line, "hills", 2))
+    {
+        design.hillHeight = figure(line, 1, 5.0f, 150.0f);
+        design.slopes = Slopes(nameIndex(line, 2, std::array{"wooded", "rocky"}));
+    }
+    else if (says(line, "landmark", 4))
+        design.landmarks.push_back({LandmarkKind(nameIndex(line, 1, kLandmarkNames)),
+                                    figure(line, 2, 0.0f, 360.0f) / 360, figure(line, 3, 80.0f, 400.0f),
+                                    figure(line, 4, 5.0f, 120.0f)});
     else
         return false;
     return true;

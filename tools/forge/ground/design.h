@@ -31,24 +31,56 @@ struct RoofDesign
     float clearance = 0; // above the last row
     float rise = 0;      // from the back to the front
     float glass = 0;     // the share of its depth, from the front, that lets the sun through
+    float vault = 0;     // how high its section is arched
+    float bow = 0;       // how much higher it lies in the middle of the stand than at its ends
+    float tents = 0;     // how high the peaks are into which it is drawn up, one for each bay
 };
 
 struct StandDesign
 {
     std::vector<TierDesign> tiers; // none if the sector is open
     RoofDesign roof;
+    float archHeight = 0;  // of a steel arch above the roof's edge
+    float pylonHeight = 0; // of the masts behind the stand from which its roof hangs
     bool hasLamps = false, hasGirder = false, hasScreen = false;
+};
+
+// The rows of the texture "hill".
+enum class Slopes
+{
+    wooded,
+    rocky
+};
+
+enum class LandmarkKind
+{
+    belfry,
+    minster,
+    crane,
+    tower
+};
+inline constexpr std::array<std::string_view, 4> kLandmarkNames = {"belfry", "minster", "crane", "tower"};
+struct Landmark
+{
+    LandmarkKind kind;
+    float turns;    // from +z towards +x
+    float distance; // from the centre spot
+    float height;
 };
 
 struct Design
 {
     int number = 0;
-    std::vector<int> borrowers; // other models that look the same
     float sideGap = 0, endGap = 0, cornerRadius = 0;
-    Vector3 walls = grey(0.7f), steel = grey(0.8f), track = grey(0.3f);
+    Vector3 walls = grey(0.7f), steel = grey(0.8f), roofs = steel, track = grey(0.3f);
     float attendance = 1;
     float mastHeight = 0;
-    int houses = 0, trees = 0, towers = 0;
+    float drumHeight = 0;  // of the round stair towers at the corners
+    float fenceHeight = 0; // round a ground without stands
+    int houses = 0, trees = 0, cypresses = 0, towers = 0;
+    float hillHeight = 0;
+    Slopes slopes = Slopes::wooded;
+    std::vector<Landmark> landmarks;
     std::array<StandDesign, kSectorNames.size()> stands;
 };
 

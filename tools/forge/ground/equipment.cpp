@@ -2,7 +2,7 @@
 
 #include "forge/model/surfaces.h"
 #include "match/ball/state.h"
-#include "match/pitch/pitch.h"
+#include "render/effects/spring_net.h"
 #include "system/angle.h"
 
 namespace Forge::Ground
@@ -11,14 +11,17 @@ namespace Forge::Ground
 namespace
 {
 
+using Effects::RM_NET::kNetBrightness;
+
 // The scene chooses these files by the nets' model number.
 struct Brightness
 {
-    float baked; // of nets and flags
+    float cloth; // of nets and flags
     float ball;  // bright enough to be followed in the shade, and where the game dims its light
 };
-constexpr Brightness kBrightnesses[] = {
-    {0.96f, 1.3f}, {1, 1.8f}, {0.86f, 1.8f}}; // sunshine, floodlights, cloud
+constexpr Brightness kBrightnesses[] = {{kNetBrightness[0], 1.3f},
+                                        {kNetBrightness[1], 1.8f},
+                                        {kNetBrightness[2], 1.8f}}; // sunshine, floodlights, cloud
 
 // The centres of the ball's panels: the 12 pentagons first, then the 20 hexagons.
 std::vector<Vector3> panelCentres()
@@ -68,29 +71,24 @@ Picture paintBall()
     return paintPixels(512, 256, pixelAt);
 }
 
-// Returns the net of the goal at +z, in units from the middle of its goal line.
+// Returns the settled net of the goal at +z, in units from the middle of its goal line.
 Mesh goalNet()
 {
-    constexpr float kX = PitchModel::kGoalMouthHalfWidth + PitchModel::kPostThickness / 2;
-    constexpr float kTop = PitchModel::kCrossbarHeight, kBack = PitchModel::kNetDepthLow;
-    constexpr float kTextureSize = 26; // units, for four meshes
-    const auto panel = [](Vector3 origin, Vector3 across, Vector3 down, Vector3 sag, int columns)
+    using namespace Effects::RM_NET;
+    const Springnet settled;
+    Mesh net;
+    for (const NetTriangle& triangle : NET_triangles())
     {
-        return grid(
-            columns, 5,
-            [&](MeshVertex& vertex)
-            {
-                const auto [u, v] = vertex.uv;
-                vertex.position =
-                    origin + across * u + down * v + sag * (std::sqrt(4 * u * (1 - u)) * 4 * v * (1 - v));
-                vertex.uv = {u * VEC3_length(across) / kTextureSize, v * VEC3_length(down) / kTextureSize};
-            });
-    };
-    Mesh net = panel({-kX, kTop, 0}, {2 * kX, 0, 0}, {0, 0, kBack}, {0, -11, 0}, 12);
-    net.append(panel({-kX, kTop, kBack}, {2 * kX, 0, 0}, {0, -kTop, 0}, {0, 0, -8}, 12));
-    for (const float side : {-1.0f, 1.0f})
-        net.append(panel({side * kX, kTop, 0}, {0, 0, kBack}, {0, -kTop, 0}, {-side * 4, 0, 0}, 5));
-    return net;
+        Mesh::Triangle corners;
+        for (std::size_t i = 0; i < corners.size(); ++i)
+        {
+            const Vector3 node = settled.positions()[triangle[i].node];
+            corners[i] =
+                net.add({.position = {node.x, node.y, -node.z}, .uv = {triangle[i].u, triangle[i].v}});
+        }
+        net.addTriangle(corners[0], corners[1], corners[2]);
+    }
+    return net.smoothNormals();
 }
 
 // The game turns a corner flag by a quarter turn about x, so the model lies on its side.
@@ -156,10 +154,10 @@ void writeEquipment(const Place& place, const Methods& methods)
                    ball(BallState::kRadius * 1.04f, 10, 5)); // the same outline with fewer corners
 
         const Material cords = {"Blended", {{"Texture", {"nett"}}}};
-        Mesh net = goalNet().tint(opaque(grey(brightness.baked)));
+        Mesh net = goalNet().tint(opaque(grey(brightness.cloth)));
         writeModel("net_AWAY" + ending, {"net", {{net, cords}}});
         writeModel("net_HOME" + ending, {"net", {{net.turn(0.5f), cords}}});
-        writeModel("corner_flag" + ending, cornerFlag(brightness.baked));
+        writeModel("corner_flag" + ending, cornerFlag(brightness.cloth));
     }
     constexpr float kLongestShadow = 40; // units
     writeModel("ball_shadow", {.name = "shadow",

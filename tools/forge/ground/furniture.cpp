@@ -113,7 +113,7 @@ void addDugout(Building& building, const Design& design, Vector3 centre)
 // Catches the shots that miss the goal. `z` is where it hangs.
 void addSafetyNet(Building& building, float z)
 {
-    constexpr float kHalfWidth = 16, kHeight = 7, kTile = 0.5f;
+    constexpr float kHalfWidth = 16, kHeight = 7, kTile = 0.25f;
     const Face net = {
         {{{-kHalfWidth, kHeight, z}, {kHalfWidth, kHeight, z}, {kHalfWidth, 0, z}, {-kHalfWidth, 0, z}}},
         {0, 0, -z},

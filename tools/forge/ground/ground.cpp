@@ -85,11 +85,7 @@ void writeGround(const Place& place, const Design& design, const Methods& method
     {
         const auto write =
             [&](const std::string& start, const std::string& end, std::span<const std::byte> file)
-        {
-            place.write("data/" + start + std::to_string(design.number + variant.offset) + end, file);
-            for (const int borrower : design.borrowers)
-                place.write("data/" + start + std::to_string(borrower + variant.offset) + end, file);
-        };
+        { place.write("data/" + start + std::to_string(design.number + variant.offset) + end, file); };
         const MatchLight& light = lights[std::size_t(variant.dry)];
         const std::vector<ModelPart> walls = structure.bake(light, variant.dry),
                                      people = crowd.bake(light, variant.dry);
@@ -131,10 +127,7 @@ void buildGrounds(const Place& place)
     for (const std::string& source : place.list(kGroundFolder, ".ground"))
     {
         const Design& design = designs.emplace_back(readDesign(place, source));
-        const std::size_t before = numbers.size();
-        numbers.insert(design.number);
-        numbers.insert(design.borrowers.begin(), design.borrowers.end());
-        if (numbers.size() != before + 1 + design.borrowers.size())
+        if (!numbers.insert(design.number).second)
             throw Error(source + ": one of its models is made twice");
     }
     forEachInParallel(designs.size(),
@@ -145,6 +138,7 @@ void buildGrounds(const Place& place)
                       [&](std::size_t code) { skies[code] = paintSky(lights[code], LightCode(code)); });
     writeGroundFile(place, "skies.fsh", writeShapeFile(skies));
     writeEquipment(place, methods);
+    writeWavingFlags(place, methods);
 }
 
 const Registration kGroundFormat({.name = "ground",

@@ -78,10 +78,7 @@ std::map<int, Places> readAllPlaces(const Place& place)
     for (const std::string& source : place.list(kGroundFolder, ".ground"))
     {
         const Design design = readDesign(place, source);
-        const Places places = findPlaces(raiseBuilding(place, design), design);
-        all[design.number] = places;
-        for (const int borrower : design.borrowers)
-            all[borrower] = places;
+        all[design.number] = findPlaces(raiseBuilding(place, design), design);
     }
     return all;
 }
@@ -92,7 +89,9 @@ std::string writeFlagPlaces(const Places& places, std::span<const Vector3> light
     for (std::size_t i = 0; i < places.flags.size(); ++i)
     {
         const FlagPlace& flag = places.flags[i];
-        const auto shine = [](float value) { return std::clamp(value, 0.0f, 1.0f); };
+        // Thin cloth also glows with the light behind it.
+        constexpr float kGlow = 1.6f;
+        const auto shine = [](float value) { return std::clamp(value * kGlow, 0.0f, 1.0f); };
         addNumbers(text, fileUnits(flag.foot));
         text += " " + std::to_string(int(flag.side)) + " ";
         addNumbers(text, {shine(light[i].x), shine(light[i].y), shine(light[i].z)});

@@ -1,7 +1,8 @@
 // The stands. The plan is a rectangle with round corners, cut into bays from aisle to aisle, and each bay
-// gets the section of its sector: tiers with their spectators, the walls between them, and the roof.
+// gets the section of its sector: tiers with their spectators, and the walls between them. roofs.cpp covers
+// them.
 
-#include "forge/ground/building.h"
+#include "forge/ground/bay.h"
 #include "forge/ground/crowd_page.h"
 #include "system/angle.h"
 
@@ -11,39 +12,9 @@ namespace Forge::Ground
 namespace
 {
 
-constexpr Vector3 kUp = {0, 1, 0};
-constexpr float kRowDepth = 0.8f, kBayLength = 14, kHalfAisle = 0.6f;
-constexpr float kParapet = 0.45f;     // above a tier's first row
-constexpr float kFasciaHeight = 1.7f; // of an upper tier's front, and of the roof's edge
+constexpr float kRowDepth = 0.8f, kHalfAisle = 0.6f;
+constexpr float kParapet = 0.45f; // above a tier's first row
 constexpr int kCornerBays = 4;
-
-// A place of the section: how far it lies behind the stand's front, and above the ground.
-struct Spot
-{
-    float out, up;
-};
-
-struct Bay
-{
-    // Its two ends on the front line: the left one, as seen from the pitch, first.
-    std::array<Vector3, 2> ends, outwards;
-    int number;
-
-    Vector3 at(float along, Spot spot) const
-    {
-        return mix(ends[0] + outwards[0] * spot.out, ends[1] + outwards[1] * spot.out, along) + kUp * spot.up;
-    }
-    float lengthAt(float out) const { return VEC3_distance(at(0, {out, 0}), at(1, {out, 0})); }
-    Vector3 inwards() const { return -VEC3_normalize(outwards[0] + outwards[1]); }
-    // A face between two spots, whose front is to the left on the way from the bottom to the top as the
-    // section is drawn with the pitch on the left.
-    Face face(Spot top, Spot bottom, Vector3 colour, float from = 0, float to = 1) const
-    {
-        return {{at(from, top), at(to, top), at(to, bottom), at(from, bottom)},
-                inwards() * (top.up - bottom.up) + kUp * (top.out - bottom.out),
-                colour};
-    }
-};
 
 std::vector<Bay> layOutBays(const Design& design, const Lawn& lawn, std::size_t sector)
 {
@@ -111,28 +82,18 @@ public:
     void addBay(const Bay& bay);
     void addGable(const Bay& bay, std::size_t end);
     void addScreen(const Bay& bay);
+    Roof roof() const { return {m_design, m_stand.roof, m_sector, m_eaves}; }
 
 private:
-    // What rises above the first tier on the cameras' side would hide the play.
-    std::string_view tag(bool isHigh) const
+    std::string_view tag(bool isHigh) const { return sectorTag(m_sector, isHigh); }
+    void addWall(const Bay& bay, const Piece& piece, Spot top, Spot bottom, Band band, Vector3 colour)
     {
-        return isHigh && m_sector == kCameraSector ? "L" : kSectorNames[m_sector];
+        addBand(m_building, m_dice, bay, piece, top, bottom, {band, colour});
     }
-    Piece trusses() const
-    {
-        return {cullGroup(m_sector == kCameraSector ? "L" : "X", Layer::blended), "Blended", "wall",
-                Finish::thin};
-    }
-    Spot roofAt(float share) const // from 0 at the back to 1 at the front
-    {
-        return {m_eaves.out * (1 - m_stand.roof.cover * share), m_eaves.up + m_stand.roof.rise * share};
-    }
-    void addWall(const Bay& bay, const Piece& piece, Spot top, Spot bottom, Band band, Vector3 colour,
-                 int rows = 1);
     void addSeats(const Bay& bay, const Tier& tier, bool isHigh);
     void addRow(const Bay& bay, const Tier& tier, int row, float from, float to, bool isHigh);
     void addSpectators(const Bay& bay, const Tier& tier, bool isHigh);
-    void addRoof(const Bay& bay);
+    void addBanner(const Bay& bay, const Tier& tier, bool isHigh);
 
     Building& m_building;
     const Design& m_design;
@@ -142,18 +103,6 @@ private:
     std::vector<Tier> m_tiers;
     Spot m_eaves; // the top of the back wall
 };
-
-void StandBuilder::addWall(const Bay& bay, const Piece& piece, Spot top, Spot bottom, Band band,
-                           Vector3 colour, int rows)
-{
-    // Whole halves of a stripe, so that no word or window is cut.
-    const float halves =
-        std::max(1.0f, std::round(2 * bay.lengthAt((top.out + bottom.out) / 2) / kBayLength));
-    Face face = bay.face(top, bottom, colour).show(band, halves / 2, float(m_dice.below(2)) / 2);
-    face.columns = 2;
-    face.rows = rows;
-    m_building.add(piece, face);
-}
 
 void StandBuilder::addSeats(const Bay& bay, const Tier& tier, bool isHigh)
 {
@@ -223,7 +172,8 @@ void StandBuilder::addRow(const Bay& bay, const Tier& tier, int row, float from,
         m_building.strips.push_back({strip.corners[3], strip.corners[2], taken, m_sector, isHigh});
 
         // Each phase is a draw, so the parts that are seldom in view have fewer.
-        const int phase = m_dice.below(m_sector % 2 || tag(isHigh) == "L" ? kFewPhases : kPhases);
+        const bool isMinor = m_sector % 2 || m_sector == kHomeEndSector || tag(isHigh) == "L";
+        const int phase = m_dice.below(isMinor ? kFewPhases : kPhases);
         const std::string page = (m_sector == kVisitorsSector ? "awy" : "hom") + std::to_string(phase);
         // A person is round, and so takes more light from above than a wall does.
         const Vector3 normal = VEC3_normalize(bay.inwards() + kUp * 0.9f);
@@ -270,50 +220,26 @@ void StandBuilder::addSpectators(const Bay& bay, const Tier& tier, bool isHigh)
     }
 }
 
-void StandBuilder::addRoof(const Bay& bay)
+// Hangs a cloth over the wall in front of the first row.
+void StandBuilder::addBanner(const Bay& bay, const Tier& tier, bool isHigh)
 {
-    constexpr float kThickness = 0.6f, kRibDepth = 3, kGirderHeight = 4.5f, kLampHeight = 1.1f;
-    const Piece solid = wallPiece(tag(true));
-    const Vector3 steel = m_design.steel;
-    const auto raised = [](Spot spot, float by) { return Spot{spot.out, spot.up + by}; };
-    const Spot back = roofAt(0), seam = roofAt(1 - m_stand.roof.glass), front = roofAt(1);
-    addWall(bay, solid, seam, back, Band::roofSheet, steel, 2);
-    addWall(bay, solid, raised(back, kThickness), raised(seam, kThickness), Band::roofSheet, steel);
-    if (m_stand.roof.glass > 0)
+    struct Cloth
     {
-        const Piece glass = wallPiece(tag(true), Finish::glass);
-        addWall(bay, glass, front, seam, Band::glazing, grey(1));
-        addWall(bay, glass, raised(seam, kThickness), raised(front, kThickness), Band::glazing, grey(1));
-    }
-    const Spot edgeTop = raised(front, kThickness), edgeBottom = raised(edgeTop, -kFasciaHeight);
-    // The edge of a glass roof would draw a dark line across the pitch.
-    const Piece edge = m_stand.roof.glass > 0 ? wallPiece(tag(true), Finish::thin) : solid;
-    addWall(bay, edge, edgeTop, edgeBottom, Band::cladding, steel);
-    addWall(bay, edge, edgeBottom, edgeTop, Band::cladding, steel);
-
-    for (const float along : {0.0f, 0.5f, 1.0f})
-        if (along > 0 || bay.number == 0)
-        {
-            const Vector3 root = bay.at(along, back), tip = bay.at(along, front);
-            Face rib = {{root, tip, tip - kUp * (kFasciaHeight - kThickness),
-                         root - kUp * std::min(kRibDepth, m_stand.roof.clearance - 2)},
-                        bay.ends[1] - bay.ends[0],
-                        steel};
-            rib.columns = 4;
-            m_building.add(trusses(), rib.show(Band::truss, VEC3_distance(root, tip) / 32));
-        }
-    if (m_stand.hasGirder)
-        m_building.add(trusses(),
-                       bay.face(raised(edgeTop, kGirderHeight), edgeTop, steel).show(Band::truss, 0.25f));
-    if (m_stand.hasLamps)
-    {
-        m_building.lamps.push_back({bay.at(0.5f, {front.out - 0.5f, edgeBottom.up - kLampHeight / 2}),
-                                    bay.lengthAt(front.out) * 0.6f});
-        m_building.add(wallPiece(tag(true), Finish::lamp),
-                       bay.face({front.out - 0.5f, edgeBottom.up + 0.2f},
-                                raised(edgeBottom, 0.2f - kLampHeight), grey(1), 0.2f, 0.8f)
-                           .show(Band::lamps, std::round(bay.lengthAt(front.out) * 0.6f / kLampHeight) / 16));
-    }
+        const char* texture;
+        float width, height; // metres
+    };
+    constexpr Cloth kCloths[] = {{"bna", 5.6f, 1.4f}, {"bnb", 6, 1.5f}, {"bnc", 4.8f, 1.2f}};
+    constexpr float kShare = 0.62f, kStandOff = 0.07f;
+    if (tag(isHigh) == "L" || !m_dice.chance(kShare))
+        return;
+    const auto& [texture, width, height] = m_dice.oneOf(kCloths);
+    const std::string side = m_sector == kVisitorsSector ? "a" : "h";
+    const float top = tier.front.up + kParapet + 0.06f, half = width / 2 / bay.lengthAt(tier.front.out),
+                centre = m_dice.between(half + 0.02f, 0.98f - half);
+    const float drop = std::min(height, top - 0.1f);
+    m_building.add({cullGroup("X"), "Baked", side + texture, Finish::thin},
+                   bay.face({tier.front.out - kStandOff, top}, {tier.front.out - kStandOff, top - drop},
+                            grey(1), centre - half, centre + half));
 }
 
 void StandBuilder::addBay(const Bay& bay)
@@ -327,6 +253,7 @@ void StandBuilder::addBay(const Bay& bay)
         const Spot rail = {tier.front.out, tier.front.up + kParapet};
         addSeats(bay, tier, isHigh);
         addSpectators(bay, tier, isHigh);
+        addBanner(bay, tier, isHigh);
         addWall(bay, solid, tier.front, rail, Band::concrete, walls);
         if (!isHigh)
         {
@@ -358,8 +285,6 @@ void StandBuilder::addBay(const Bay& bay)
     m_building.add(
         wallPiece(tag(true)),
         bay.face({last.out + 0.3f, 0}, {last.out + 0.3f, m_eaves.up + 0.6f}, walls).show(Band::cladding));
-    if (m_stand.roof.cover > 0)
-        addRoof(bay);
 }
 
 // Closes the stand at one of its ends.
@@ -394,7 +319,7 @@ void StandBuilder::addScreen(const Bay& bay)
 {
     constexpr float kWidth = 13, kHeight = 6.5f, kFrame = 0.4f;
     const bool hangs = m_stand.roof.cover > 0 && m_tiers.size() > 1;
-    const Spot edge = m_stand.roof.cover > 0 ? roofAt(1) : m_eaves;
+    const Spot edge = m_stand.roof.cover > 0 ? roof().at(1) : m_eaves;
     const float foot = hangs ? edge.up - kHeight - kFasciaHeight : edge.up + 1;
     const auto panel = [&](float out, float margin, Vector3 colour)
     {
@@ -425,6 +350,8 @@ void addStands(Building& building, const Design& design, const Lawn& lawn)
             builder.addGable(bays.front(), 0);
         if (design.stands[(sector + 1) % kSectors].tiers != stand.tiers)
             builder.addGable(bays.back(), 1);
+        if (stand.roof.cover > 0)
+            addRoof(building, builder.roof(), bays);
         if (stand.hasScreen)
             builder.addScreen(bays[bays.size() / 2]);
     }
