@@ -57,7 +57,7 @@ class Tailor:
         number, short_number = number_on(shirt), number_on(shorts)
         ids = {name: self.colours[name][0] for name in (shirt, trim, shorts, socks, number, short_number)}
         return {
-            "teamid": owner, "kittype": kind, "wetkit": 0,
+            "teamid": owner, "kittype": kind, "wetkit": 1,
             "jerseycolor1": ids[shirt], "jerseycolor2": ids[trim], "jerseycolor3": ids[shorts],
             "numbercolor": ids[number], "namecolor": ids[number],
             "shortcolor1": ids[shorts], "shortcolor2": ids[trim], "shortcolor3": ids[shirt],

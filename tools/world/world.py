@@ -208,7 +208,7 @@ class World:
                  attack=1 if defensive and rank > 25 else dice.choice([0, 2, 2]),
                  withoutball=0 if defensive else dice.choice([1, 1, 2]),
                  offsidetrap=int(not defensive and dice.random() < 0.5),
-                 homestadiumid1=nation["stadium"], homestadiumid2=0, generickitid=team, wetkit=0, balltype=1,
+                 homestadiumid1=nation["stadium"], homestadiumid2=0, generickitid=team, wetkit=1, balltype=1,
                  adboardid=1, genericbanner=0, speechcountryid=language_group(nation["peoples"][0]),
                  attackskill=to_ten(mean(14, 31)), defendskill=to_ten(mean(0, 13)), overallskill=to_ten(mean(0, 31)),
                  rank=rank, teamprestige=max(0, 9 - (rank - 1) * 10 // 51))

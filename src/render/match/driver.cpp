@@ -10,7 +10,9 @@
 #include "render/frame/screen_quads.h"
 #include "render/frame/statistics.h"
 #include "render/match/frame_capture.h"
+#include "render/match/scene_setup.h"
 #include "render/modules/pitch.h"
+#include "render/modules/small_flags.h"
 #include "render/modules/stadium.h"
 #include "render/people/kit_text.h"
 #include "render/people/player_module.h"
@@ -90,6 +92,7 @@ void RM_loadScene()
     gCameraHeightHook = []
     { return CAMERA_state() ? std::optional(gMatchSetup.camera.position.y) : std::nullopt; };
     RMPLAYER_bindConfig();
+    RMFLAG_requestLocations(RM_getLooksSeed());
     requestSceneFile();
     LIGHTS_loadStadiumLighting(gStadiumLighting);
     RMPLAYER_loadTeamFonts();

@@ -42,7 +42,6 @@ void finishScene()
 void startScenePeriod()
 {
     REPLAY_resetBuffers();
-    RMPLAYER_resetKitDirt();
     RM_reloadSceneNow();
 }
 
@@ -70,6 +69,7 @@ const ShellStep kFilesStep(MatchEntry::loadFiles, "files", [] { System::AsynchLo
 const ShellStep kFinishStep(MatchEntry::loaded, "scene", runIf<isPictureWanted, finishScene>);
 // Before the simulation starts, since the ball reads the weather then.
 const ShellStep kWeatherStep(MatchStart::sheets, "weather", [] { RM_setupWeather(); });
+const ShellStep kCleanKitsStep(MatchStart::kits, "clean kits", runIf<RM_hasScene, RMPLAYER_resetKitDirt>);
 const ShellStep kPeriodStep(PeriodStart::scene, "scene", runIf<RM_hasScene, startScenePeriod>);
 const ShellStep kPictureStep(Picture::scene, "match", runIf<RM_hasScene, drawMatchPicture>);
 // The poses hold nodes of the match's animation, so they must go before the simulation does.

@@ -4,6 +4,7 @@
 #include "match/core/match.h"
 #include "match/line_up/sheet.h"
 #include "pres/camera/view.h"
+#include "render/format/banner_colours.h"
 #include "render/format/texture_layer.h"
 #include "render/match/conditions.h"
 #include "render/match/driver.h"
@@ -11,6 +12,8 @@
 #include "render/match/scene_update.h"
 #include "render/modules/crowd.h"
 #include "render/people/appearance.h"
+#include "render/people/kit_dirt.h"
+#include "system/random.h"
 #include "system/settings.h"
 #include "system/text.h"
 
@@ -145,27 +148,26 @@ void setupPitch(MatchSceneSetup& setup)
 // Banners exist in fewer colours than kits, and only in certain pairs of them.
 void RM_setupBannerColours(int side)
 {
-    using Pair = std::array<int, 2>;
     static constexpr int kBannerColours[] = {
         0,  0,  2,  -1, -1, 5,  5,  5,  10, 10, 10, 14, 14, 14, 14, -1, 16, 16, 18, 19, 19, 19,
         18, 23, 18, 18, 18, -1, -1, -1, -1, -1, 32, 32, 34, 34, -1, -1, 39, 39, 39, 41, 42, 42,
         42, 42, -1, 48, 48, 48, 57, 51, 52, -1, -1, -1, 56, 57, 57, 59, 60, 61, 62, 63, 64, 65};
-    static constexpr Pair kPairs[] = {{0, 0},  {0, 10}, {0, 14}, {0, 16}, {0, 18}, {0, 19}, {0, 2},
-                                      {0, 23}, {0, 32}, {0, 34}, {0, 39}, {0, 41}, {0, 48}, {0, 5},
-                                      {0, 51}, {0, 56}, {0, 57}, {0, 59}, {0, 60}, {0, 61}, {0, 62},
-                                      {10, 2}, {14, 2}, {19, 2}, {2, 2},  {6, 2}};
     const auto bannerColour = [](int id)
     { return std::size_t(id) < std::size(kBannerColours) ? kBannerColours[id] : -1; };
     const SceneKit& kit = RM_getOutfieldKit(side);
     const int first = bannerColour(kit.jerseyColours[0]), second = bannerColour(kit.jerseyColours[1]);
-    const Pair choices[] = {{first, second}, {second, first}, {0, first}, {0, second}, {0, 0}};
-    std::ranges::copy(*std::ranges::find_first_of(choices, kPairs), gMatchSetup.stadium.nBannerColour[side]);
+    const BannerColours choices[] = {{first, second}, {second, first}, {0, first}, {0, second}, {0, 0}};
+    std::ranges::copy(*std::ranges::find_first_of(choices, kBannerColourPairs),
+                      gMatchSetup.stadium.nBannerColour[side]);
 }
 
 void setupBanners(int side)
 {
     constexpr std::string_view kTextures[] = {"_bna", "_bnb", "_bnc", "_fla", "_flb", "_flc", "_lga", "_lgb"};
-    RM_setupBannerColours(side);
+    // A nation's banners have its kit's number. Sides without a nation show their colours.
+    gMatchSetup.stadium.nBanner[side] = TEAMSHEET_get(side).genericKitId;
+    if (gMatchSetup.stadium.nBanner[side] == 0)
+        RM_setupBannerColours(side);
     std::ranges::transform(kTextures, gMatchSetup.stadium.nBannerAssignment[side], SGRTEX_code);
 }
 
@@ -192,6 +194,13 @@ int RM_settingOr(std::string_view name, int otherwise)
     return VAR_exists(name) ? VAR_getint(name) : otherwise;
 }
 
+std::uint32_t RM_getLooksSeed()
+{
+    StateHash hash;
+    RAND_addTo(hash);
+    return std::uint32_t(hash.result());
+}
+
 void RM_setupPitchAndCrowd()
 {
     MatchSceneSetup& setup = gMatchSetup;
@@ -200,6 +209,7 @@ void RM_setupPitchAndCrowd()
     setup.zero = 0;
     setupConditions(setup);
     EVENT_register(GameEvent::matchScreenShown, RM_onWetWeather);
+    KITDIRT_registerEvents(RM_getLooksSeed());
     setupPeople(setup);
     setupBall(setup.ball);
     setupNets(setup);

@@ -11,5 +11,9 @@ inline constexpr int kOfficialsSide = 2; // in ScenePlayer::side
 // Returns the setting if it exists. For settings that override a choice of the looks.
 int RM_settingOr(std::string_view name, int otherwise);
 
+// Returns a seed for random numbers that only concern the looks. The match's own numbers decide it, and stay
+// as they are.
+std::uint32_t RM_getLooksSeed();
+
 // The simulation must have been entered.
 void RM_setupPitchAndCrowd();

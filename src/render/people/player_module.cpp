@@ -11,6 +11,7 @@
 #include "render/match/frame_capture.h"
 #include "render/match/scene_setup.h"
 #include "render/match/scene_update.h"
+#include "render/people/kit_dirt.h"
 #include "render/people/kit_text.h"
 #include "render/people/pose_policy.h"
 #include "render/people/soft_shadows.h"
@@ -78,7 +79,7 @@ void RMPLAYER_init(SGR::ModelSet& set, void* argument)
     s_people.sets[std::size_t(index)] = &set;
 
     RMPLAYER_initKitText(set, index, person);
-    std::ranges::fill(person.kitDirt, 0);
+    KITDIRT_clear(person.kitDirt);
     RMPLAYER_applyKitDirt(person, index);
 
     constexpr SGR::ModelRenderState kOpaque, kBlended = {BlendMode::alpha, GpuCompare::greaterOrEqual, 4};
@@ -228,14 +229,17 @@ void RMPLAYER_drawDebug()
             printDetailLevels(index, *RMPLAYER_getModelSet(index));
 }
 
-// Stand-in: waits for the kits' dirt, which has no textures and no places on the models yet.
-void RMPLAYER_applyKitDirt(const ScenePlayer&, int) {}
+void RMPLAYER_applyKitDirt(const ScenePlayer& person, int index)
+{
+    if (SGR::ModelSet* const set = RMPLAYER_getModelSet(index))
+        KITDIRT_apply(*set, person.kitDirt);
+}
 
 void RMPLAYER_resetKitDirt()
 {
     for (ScenePlayer& person : gMatchSetup.player)
     {
-        std::ranges::fill(person.kitDirt, 0);
+        KITDIRT_clear(person.kitDirt);
         RMPLAYER_applyKitDirt(person, indexOfPerson(person));
     }
 }

@@ -37,6 +37,55 @@ constexpr SockStyle kSockStyles[] = {{"socksLowSlim", 0.4f, true},    {"socksSli
                                      {"socksHighSlim", 0.575f, true}, {"socksLow", 0.4f, false},
                                      {"socks", 0.485f, false},        {"socksHigh", 0.575f, false}};
 
+// A place where the kit gets dirty. The game knows the texture's name, and shows the group of this name while
+// the place is dirty.
+struct DirtPatch
+{
+    const char* texture;
+    const Page& page; // of what lies below
+    float x, y, width, height;
+    bool behind;
+};
+constexpr DirtPatch kDirtPatches[] = {{"dlbs", kKitPage, 0.1f, 0.87f, 0.24f, 0.3f, true},
+                                      {"drbs", kKitPage, -0.1f, 0.9f, 0.24f, 0.28f, true},
+                                      {"drfs", kKitPage, -0.11f, 0.88f, 0.22f, 0.3f, false},
+                                      {"dlfj", kKitPage, 0.08f, 1.13f, 0.28f, 0.34f, false},
+                                      {"drfj", kKitPage, -0.08f, 1.24f, 0.28f, 0.36f, false},
+                                      {"dlfk", kSkinPage, 0.1f, 0.54f, 0.2f, 0.26f, false},
+                                      {"drfk", kSkinPage, -0.1f, 0.53f, 0.2f, 0.26f, false},
+                                      {"drbk", kSkinPage, -0.1f, 0.5f, 0.2f, 0.28f, true}};
+
+// Returns the surface's triangles on that place, moved out far enough to be seen.
+Forge::ModelPart dirtOver(Mesh surface, const DirtPatch& patch)
+{
+    constexpr float kLift = 0.0025f, kLeastFacing = 0.1f; // metres
+    surface.forEachVertex(
+        [&](MeshVertex& vertex)
+        {
+            const float right = (vertex.position.x - patch.x) * (patch.behind ? -1 : 1);
+            vertex.uv2 = {0.5f + right / patch.width, 0.5f + (patch.y - vertex.position.y) / patch.height};
+        });
+    std::erase_if(surface.triangles,
+                  [&](const Mesh::Triangle& triangle)
+                  {
+                      Forge::Bounds covered;
+                      float facing = 0;
+                      for (const std::uint32_t index : triangle)
+                      {
+                          const MeshVertex& vertex = surface.vertices[index];
+                          covered.include({vertex.uv2.u, vertex.uv2.v, 0});
+                          facing += (patch.behind ? -vertex.normal.z : vertex.normal.z) / 3;
+                      }
+                      return facing < kLeastFacing || std::min(covered.most.x, covered.most.y) < 0 ||
+                             std::max(covered.least.x, covered.least.y) > 1;
+                  });
+    surface.cut([](Vector3) { return false; })
+        .forEachVertex([](MeshVertex& vertex) { vertex.position += vertex.normal * kLift; });
+    return {surface,
+            {"Lettered", {{"Texture", {patch.page.code}}, {"Lettering", {patch.texture, true}}}},
+            patch.texture};
+}
+
 bool liesOnPatch(const Mesh& cloth, const Mesh::Triangle& triangle, const Patch& patch)
 {
     constexpr float kBlankMargin = 0.1f, kLeastFacing = 0.3f;
@@ -150,6 +199,8 @@ Parts bodyParts(const Anatomy& anatomy, Level level)
 {
     Parts parts;
     Mesh cloth = shirt(anatomy, level).append(shorts(anatomy, level));
+    const Mesh legs = kLegArea.fit(anatomy.bothSides(leftLeg(anatomy, level)));
+    const Mesh wholeCloth = cloth;
     for (const Patch& patch : kPatches)
         if (level <= patch.coarsest)
             parts.push_back(takePatch(cloth, patch));
@@ -157,13 +208,16 @@ Parts bodyParts(const Anatomy& anatomy, Level level)
     addCollars(parts, anatomy, level);
     addArms(parts, anatomy, level);
 
-    addPiece(parts, kLegArea.fit(anatomy.bothSides(leftLeg(anatomy, level))), kSkinPage);
+    addPiece(parts, legs, kSkinPage);
     addPiece(parts, kBootArea.fit(anatomy.bothSides(leftBoot(anatomy, level))), kKitPage);
     for (const auto& [group, top, slim] : kSockStyles)
         addPiece(parts, kSockArea.fit(anatomy.bothSides(leftSock(anatomy, level, top, slim))), kKitPage,
                  group);
     if (level == Level::high)
         addJewellery(parts, anatomy);
+    if (level <= Level::medium)
+        for (const DirtPatch& patch : kDirtPatches)
+            parts.push_back(dirtOver(&patch.page == &kKitPage ? wholeCloth : legs, patch));
     return parts;
 }
 

@@ -72,11 +72,17 @@ std::vector<std::string> withKitTables(std::vector<std::string> sources)
     return sources;
 }
 
-std::map<KitId, Kit> readTeamKits(const Forge::Place& place)
+std::map<int, Vector3> readKitColours(const Forge::Place& place)
 {
     std::map<int, Vector3> colours;
     for (const Row& row : readTable(place, "coloridtorgb"))
         colours[row.at("colorid")] = rgb(float(row.at("red")), float(row.at("green")), float(row.at("blue")));
+    return colours;
+}
+
+std::map<KitId, Kit> readTeamKits(const Forge::Place& place)
+{
+    std::map<int, Vector3> colours = readKitColours(place);
     std::map<KitId, Kit> kits;
     for (const Row& row : readTable(place, "teamkits"))
     {

@@ -21,6 +21,7 @@ struct KitId
 // Returns these sources of a format together with the files that this reads.
 std::vector<std::string> withKitTables(std::vector<std::string> sources);
 
+std::map<int, Vector3> readKitColours(const Forge::Place& place); // by their ids
 std::map<KitId, Kit> readTeamKits(const Forge::Place& place);
 // Applies a line of kKitDesigns that concerns a team's kit. Returns false for any other line.
 bool applyDesign(std::map<KitId, Kit>& kits, const std::vector<std::string>& words);

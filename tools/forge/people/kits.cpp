@@ -2,6 +2,7 @@
 // names and numbers, into data/kits/.
 
 #include "forge/paint/flags.h"
+#include "forge/paint/noise.h"
 #include "forge/paint/script.h"
 #include "forge/people/kit_designs.h"
 #include "forge/people/page_files.h"
@@ -15,6 +16,25 @@ namespace
 
 const std::string kFontFolder = "/usr/share/fonts/truetype/";
 constexpr int kOfficialsType = 5;
+
+// Returns the cloth as it looks in the rain: darker, in large patches, and a little see-through.
+Forge::Picture soaked(Forge::Picture cloth)
+{
+    constexpr float kPatch = 36; // pixels
+    constexpr Vector3 kSkin = {0.55f, 0.42f, 0.34f};
+    for (int index = 0; std::uint32_t & pixel : cloth.pixels)
+    {
+        const float x = float(index % cloth.width) / kPatch, y = float(index / cloth.width) / kPatch;
+        const float wetness = 0.75f + 0.25f * Forge::tiledNoise(x, y, 64, 64, 5);
+        const Vector3 dry = {float(pixel >> 16 & 255), float(pixel >> 8 & 255), float(pixel & 255)};
+        const Vector3 dark = dry * (1 - 0.36f * wetness);
+        const Vector3 wet = dark + (kSkin * 255 - dark) * (0.07f * wetness);
+        const auto channel = [](float value) { return std::uint32_t(std::clamp(value, 0.0f, 255.0f)); };
+        pixel = (pixel & 0xFF000000) | channel(wet.x) << 16 | channel(wet.y) << 8 | channel(wet.z);
+        ++index;
+    }
+    return cloth;
+}
 
 // Carries out a line of the designs' file.
 void applyLine(const Forge::Place& place, const KitPainter& painter, std::map<KitId, Kit>& kits,
@@ -55,12 +75,20 @@ void buildKits(const Forge::Place& place)
             std::optional<Forge::Picture> flag;
             if (flags.contains(id.team))
                 kit.badge = &flag.emplace(paintSource(place, flags.at(id.team), Forge::PictureSize{30, 28}));
-            const Forge::NamedShape layers[] = {layerOf("shrt", kShirtArea, painter.shirt(kit)),
-                                                layerOf("trim", kTrimmingsArea, painter.trimmings(kit)),
-                                                layerOf("shor", kShortsArea, painter.shorts(kit)),
-                                                layerOf("sock", kSockArea, painter.socks(kit))};
-            place.write("data/kits/kit_" + std::to_string(id.team) + "_" + std::to_string(id.type) + ".fsh",
-                        Forge::writeShapeFile(layers));
+            const Forge::Picture shirt = painter.shirt(kit), trimmings = painter.trimmings(kit),
+                                 shorts = painter.shorts(kit), socks = painter.socks(kit);
+            const std::string name =
+                "data/kits/kit_" + std::to_string(id.team) + "_" + std::to_string(id.type);
+            const auto write = [&](const char* ending, auto finish)
+            {
+                const Forge::NamedShape layers[] = {layerOf("shrt", kShirtArea, finish(shirt)),
+                                                    layerOf("trim", kTrimmingsArea, finish(trimmings)),
+                                                    layerOf("shor", kShortsArea, finish(shorts)),
+                                                    layerOf("sock", kSockArea, finish(socks))};
+                place.write(name + ending, Forge::writeShapeFile(layers));
+            };
+            write("_0.fsh", std::identity());
+            write("_1.fsh", soaked);
         });
 }
 

@@ -2,6 +2,7 @@
 // lists the files.
 
 #include "forge/motion/skeleton_file.h"
+#include "forge/paint/noise.h"
 #include "forge/people/accessories.h"
 #include "forge/people/hair.h"
 #include "forge/people/page_files.h"
@@ -20,6 +21,26 @@ void addLightFromStands(MeshVertex& vertex)
 {
     const float gain = 1 + 0.16f * ease(0.8f, 0.1f, vertex.normal.y);
     vertex.colour = {vertex.colour.x * gain, vertex.colour.y * gain, vertex.colour.z * gain, 1};
+}
+
+// The texture's colours are multiplied by its alpha, as the method "Lettered" wants them.
+Forge::Picture paintStain(int variant, int level)
+{
+    constexpr Vector3 kMud = {0.25f, 0.19f, 0.11f}, kGrass = {0.2f, 0.27f, 0.1f};
+    const auto seed = std::uint32_t(variant) * 7;
+    const auto noise = [&](Uv at, float cells, std::uint32_t layer)
+    { return Forge::tiledNoise(at.u * cells, at.v * cells, 64, 64, seed + layer); };
+    const auto texelAt = [&](Uv at)
+    {
+        const float edge = 1 - 2 * std::hypot(at.u - 0.5f, at.v - 0.5f);
+        const float cover =
+            edge + 0.35f * noise(at, 4, 0) + 0.2f * noise(at, 10, 1) + 0.12f * noise(at, 24, 2);
+        const float strength = level == 1 ? 0.5f : 0.86f, border = level == 1 ? 0.45f : 0.25f;
+        const float alpha = strength * ease(border, border + 0.3f, cover) * ease(0, 0.12f, edge);
+        const Vector3 colour = kMud + (kGrass - kMud) * ease(0.1f, 0.5f, noise(at, 14, 3));
+        return Texel{colour * alpha, alpha};
+    };
+    return paintSheet(64, 64, texelAt);
 }
 
 class PeopleWriter
@@ -155,6 +176,20 @@ private:
         };
         writePage("soft", {"soft"}, paintSheet(32, 32, blot));
         writePage("blank", {"blnk"}, paintSheet(4, 4, [](Uv) { return Texel{{}, 0}; }));
+        writeStains();
+    }
+
+    // Three shapes, each faint and strong: mud with blades of grass in it.
+    void writeStains() const
+    {
+        std::vector<Forge::NamedShape> stains;
+        for (int variant = 1; variant <= 3; ++variant)
+            for (int level = 1; level <= 2; ++level)
+            {
+                const std::string code = "DT" + std::to_string(variant) + std::to_string(level);
+                stains.push_back(wholePage(code.c_str(), paintStain(variant, level)));
+            }
+        m_place.write("data/people/stains.fsh", Forge::writeShapeFile(stains));
     }
 
     const Forge::Place& m_place;
