@@ -71,6 +71,7 @@ struct SceneEngine
     SceneCast cast;
     std::vector<SceneOrder> orders;
     std::optional<std::size_t> cupHolder;
+    std::vector<int> lastingSounds;
     std::vector<Vector3> followed; // the people's places, smoothed for the camera
     std::optional<CameraView> view;
 };
@@ -161,6 +162,15 @@ ScenePlacement placementOf(CutSceneKind kind)
     }
 }
 
+// Returns how much further out than the written lines those of the pitch lie.
+Vector3 offsetOf(SceneAnchor anchor)
+{
+    const bool touchLine = anchor == SceneAnchor::touchLine || anchor == SceneAnchor::corner;
+    const bool goalLine = anchor == SceneAnchor::goalLine || anchor == SceneAnchor::corner;
+    return {touchLine ? match().pitch.halfWidth - kWrittenHalfPitch[0] : 0, 0,
+            goalLine ? match().pitch.halfLength - kWrittenHalfPitch[1] : 0};
+}
+
 // The first role that names a player of the scene's side, or of the other one, settles which side that is.
 void settleSide(const SceneShot& shot, CutSceneKind kind)
 {
@@ -221,6 +231,7 @@ void enterPerson(std::size_t person)
     actor.setSpeed(written.speed);
     actor.setTargetFacing(placedFacing(written.facing));
     s_engine->followed[person] = actor.getPosition();
+    s_engine->orders[person].speed = written.speed;
 }
 
 void playMove(std::size_t person, const SceneCue& cue)
@@ -246,8 +257,8 @@ void playMove(std::size_t person, const SceneCue& cue)
 void showCard(int actor)
 {
     ScenePlayer& person = gMatchSetup.player[&RM_getPersonOfActor(actor) - gMatchSetup.player];
-    const bool red = match().foul.card == Card::red;
-    (red ? person.bRedCardRight : person.bYellowCardRight) = true;
+    person.bRedCardRight = match().foul.card == Card::red;
+    person.bYellowCardRight = !person.bRedCardRight;
 }
 
 // The trophy is drawn in place of the ball.
@@ -272,10 +283,29 @@ void carryCup()
     BALL_reset(hands - Vector3{0, kBelowHands, 0}, KeepHolder::no);
 }
 
+void postSound(int code)
+{
+    EVENT_post(GameEvent::presentationCue, CueEvent{.code = code});
+}
+
+void playSound(int code)
+{
+    if (code >= kFirstLastingSound)
+        s_engine->lastingSounds.push_back(code);
+    postSound(code);
+}
+
+// Also when somebody skips the scene.
+void endLastingSounds()
+{
+    for (const int code : std::exchange(s_engine->lastingSounds, {}))
+        postSound(code + 1);
+}
+
 void applyCue(const SceneCue& cue)
 {
     if (cue.kind == SceneCueKind::sound)
-        return EVENT_post(GameEvent::presentationCue, CueEvent{.code = cue.number});
+        return playSound(cue.number);
     if (cue.kind == SceneCueKind::crowd)
         return EVENT_post(GameEvent::crowdCue, CueEvent{.code = cue.number});
     if (!isCast(cue.person))
@@ -356,16 +386,19 @@ void steerPerson(std::size_t person)
     }
     if (!arrived)
         return;
+    // Repeated in each step, because a player's own task can still begin during a scene and send him off.
+    if (order.kind == SceneOrder::Kind::none)
+        actor.setSpeed(order.speed);
     if (order.facing)
         actor.setTargetFacing(*order.facing);
     else if (isCast(order.facedPerson))
         actor.setTargetFacing(bodyOf(std::size_t(order.facedPerson)).getPosition());
 }
 
-// Whoever runs into the others is pushed gently aside.
+// Whoever runs into the others is pushed aside: gently at first, and without delay where bodies would touch.
 void keepPeopleApart()
 {
-    constexpr float kClosest = 25, kShare = 0.15f;
+    constexpr float kClosest = 25, kShare = 0.15f, kTouching = 17;
     const std::size_t count = s_engine->shot->people.size();
     for (std::size_t a = 0; a < count; a++)
         for (std::size_t b = 0; b < a; b++)
@@ -377,7 +410,8 @@ void keepPeopleApart()
             if (distance >= kClosest)
                 continue;
             const float heading = distance > 0 ? MATCHMATH_heading(from, to) : 0;
-            const Vector3 push = MATCHMATH_fromHeading(heading, (kClosest - distance) * kShare);
+            const float missing = std::max((kClosest - distance) * kShare, (kTouching - distance) / 2);
+            const Vector3 push = MATCHMATH_fromHeading(heading, missing);
             bodyOf(a).setPosition(to + push);
             bodyOf(b).setPosition(from - push);
         }
@@ -440,7 +474,9 @@ void startShot(const SceneNode& node)
     s_engine->lastFrame = node.shot.endFrame;
     s_engine->nextCue = 0;
     s_engine->placement = shot.fixed ? ScenePlacement() : placementOf(s_engine->script->kind);
+    s_engine->placement.origin += s_engine->placement.turn(offsetOf(shot.anchor));
     showCup({});
+    endLastingSounds();
     parkEverybody();
     s_engine->cast = NIS_castShot(shot, s_engine->side, s_engine->roles);
     s_engine->orders.assign(shot.people.size(), {});
@@ -457,6 +493,7 @@ void finishScene()
 {
     const bool repeats = s_engine->hold && s_engine->script;
     showCup({});
+    endLastingSounds();
     s_engine->shot = nullptr;
     s_engine->view.reset();
     s_engine->state = repeats ? EngineState::preparing : EngineState::idle;
@@ -608,5 +645,14 @@ SceneMoment NIS_currentMoment()
 {
     if (!s_engine || !s_engine->shot || !s_engine->script)
         return {};
-    return {s_engine->script->name, s_engine->shotName, s_engine->frame, s_engine->cast.actors};
+    const SceneShot& shot = *s_engine->shot;
+    const auto next = std::ranges::find_if(shot.camera, [](const SceneCameraKey& key)
+                                           { return key.frame > s_engine->frame; });
+    return {.script = s_engine->script->name,
+            .shot = s_engine->shotName,
+            .frame = s_engine->frame,
+            .people = shot.people,
+            .cast = s_engine->cast.actors,
+            .watched = (next == shot.camera.begin() ? next : std::prev(next))->targetOf,
+            .side = s_engine->side};
 }

@@ -5,8 +5,10 @@
 
 #include "match/core/presentation.h"
 #include "pres/camera/view.h"
+#include "pres/cut_scene/scene_file.h"
 
 #include <optional>
+#include <span>
 #include <string>
 
 // Fill the match's hooks, and empty them again. Call at match entry and at the match's end.
@@ -34,6 +36,9 @@ struct SceneMoment
 {
     std::string script, shot;
     int frame = 0;
-    std::vector<int> cast; // numbers of bodies (MatchActors); -1 for a role without a person
+    std::span<const ScenePerson> people; // as the shot wants them
+    std::vector<int> cast;        // numbers of their bodies (MatchActors); -1 for a role without a person
+    int watched = kNoScenePerson; // the one whom the camera follows
+    int side = 0;                 // that the scene is about
 };
 SceneMoment NIS_currentMoment();

@@ -120,6 +120,9 @@ enum class SceneCueKind : std::uint16_t
 };
 inline constexpr std::uint16_t kSceneCueKinds = 10;
 
+// A sound with a number from here on lasts until the shot ends. The next number switches it off.
+inline constexpr int kFirstLastingSound = 36;
+
 struct SceneCue
 {
     std::int16_t frame = 0, person = 0;
@@ -141,11 +144,24 @@ struct SceneCameraKey
     float fieldOfView = 0; // radians
 };
 
+// Scenes are written for a pitch of this size. On another one a shot keeps its distance to one of the lines
+// on the sides of +x and +z, or to both.
+inline constexpr std::array<float, 2> kWrittenHalfPitch = {1785, 2756}; // 34 and 52.5 metres
+enum class SceneAnchor : std::uint8_t
+{
+    centre,
+    touchLine,
+    goalLine,
+    corner
+};
+inline constexpr std::uint8_t kSceneAnchors = 4;
+
 struct ShotFileHeader
 {
     std::array<char, 4> signature = kSignature;
     std::uint16_t people = 0, cues = 0, cameraKeys = 0;
-    std::uint16_t fixed = 0; // the shot takes place where it is written, not where the match stopped
+    std::uint8_t fixed = 0; // the shot takes place where it is written, not where the match stopped
+    SceneAnchor anchor{};
     std::array<float, 2> ball{};
     std::uint32_t hasBall = 0;
 

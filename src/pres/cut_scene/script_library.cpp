@@ -124,7 +124,7 @@ bool ScriptLibrary::readShot(std::string name, std::span<const std::byte> bytes)
 {
     ByteReader file(bytes);
     const auto header = file.take<ShotFileHeader>();
-    SceneShot shot{.fixed = header.fixed != 0};
+    SceneShot shot{.fixed = header.fixed != 0, .anchor = header.anchor};
     if (header.hasBall)
         shot.ball = Vector3{header.ball[0], 0, header.ball[1]};
     shot.people = file.take<ScenePerson>(header.people);
@@ -133,8 +133,8 @@ bool ScriptLibrary::readShot(std::string name, std::span<const std::byte> bytes)
     const int people = header.people;
     const bool good =
         file.good() && header.signature == ShotFileHeader::kSignature &&
-        shot.people.size() <= kMostScenePeople && !shot.camera.empty() &&
-        std::isfinite(header.ball[0] + header.ball[1]) &&
+        std::uint8_t(header.anchor) < kSceneAnchors && shot.people.size() <= kMostScenePeople &&
+        !shot.camera.empty() && std::isfinite(header.ball[0] + header.ball[1]) &&
         std::ranges::all_of(shot.people, [](const ScenePerson& person) { return isSound(person); }) &&
         std::ranges::all_of(shot.cues, [&](const SceneCue& cue) { return isSound(cue, people); }) &&
         std::ranges::all_of(shot.camera, [&](const SceneCameraKey& key) { return isSound(key, people); });

@@ -41,6 +41,7 @@ struct SceneScript
 struct SceneShot
 {
     bool fixed = false;
+    SceneAnchor anchor{};
     std::optional<Vector3> ball;
     std::vector<ScenePerson> people;
     std::vector<SceneCue> cues;

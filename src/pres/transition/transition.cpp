@@ -2,10 +2,12 @@
 
 #include "file/files.h"
 #include "match/core/events.h"
+#include "qvgl/shape/shape_file.h"
 #include "qvgl/state/screen_grab.h"
 #include "render/frame/immediate.h"
 #include "render/frame/projection.h"
 #include "render/frame/renderer.h"
+#include "render/match/kits.h"
 #include "system/memory.h"
 #include "system/print.h"
 #include "system/settings.h"
@@ -49,6 +51,13 @@ constexpr TransitionFile kTransitionFiles[] = {{Transition::fadeFromBlack, 0, "F
                                                {Transition::spiral, 0, "spiral", 0},
                                                {Transition::squares, 0, "squares"}};
 
+// Those that show a team's logo. Without the logos of both teams a plain wipe takes their place.
+constexpr bool showsTeam(Transition kind)
+{
+    return kind == Transition(7) || kind == Transition::teamLogo || kind == Transition(15) ||
+           kind == Transition(16);
+}
+
 struct TransitionCell
 {
     const UGroup* tree = nullptr;
@@ -76,12 +85,21 @@ struct RunningTransition
 {
     const UGroup* tree = nullptr;
     TransitionHead head{};
+    int cue = kPlainCue;
     int startTicks = 0;
+    SHAPE* logo = nullptr; // of the team that the transition shows
+};
+
+struct TeamLogo
+{
+    ShapeFile* file = nullptr;
+    SHAPE* shape() const { return file ? SHAPE_getEntry(*file, 0) : nullptr; }
 };
 
 std::map<std::string, LoadedFile> s_transitionFiles;
 std::array<std::array<TransitionCell, kTransitionVariants>, kTransitionKinds> s_transitions;
 RunningTransition s_transition;
+std::array<TeamLogo, 2> s_teamLogos;
 
 const UGroup* loadTree(const std::string& name)
 {
@@ -100,7 +118,7 @@ const UGroup* loadTree(const std::string& name)
 }
 
 // All indices are checked here, so a damaged file draws less instead of reading elsewhere.
-void drawMesh(const UGroup& mesh, int frame)
+void drawMesh(const UGroup& mesh, int frame, SHAPE* logo)
 {
     const auto user = valuesOf<TransitionMesh>(mesh, "USER");
     const auto corners = valuesOf<std::int32_t>(mesh, "VTFA"),
@@ -121,10 +139,13 @@ void drawMesh(const UGroup& mesh, int frame)
         std::size_t(frame) < alphas.size() ? std::clamp(alphas[std::size_t(frame)], 0.0f, 1.0f) : 1;
     if (alpha <= 0)
         return;
+    const bool hasLogo = !user[0].screenGrab && user[0].texture >= 0;
+    if (hasLogo && !logo)
+        return;
     if (user[0].screenGrab)
         SGR_useScreenGrabTexture();
     else
-        SGR_setTexture(nullptr);
+        SGR_setTexture(hasLogo ? logo : nullptr);
     SGR_beginPrim(PrimitiveKind::triangles);
     for (std::size_t corner = 0; corner < corners.size(); corner++)
     {
@@ -138,8 +159,9 @@ void drawMesh(const UGroup& mesh, int frame)
     SGR_endPrim();
 }
 
-void drawFrame(const UGroup& tree, const TransitionHead& head, int frame)
+void drawFrame(const RunningTransition& transition, int frame)
 {
+    const UGroup& tree = *transition.tree;
     const auto camera = valuesOf<float>(tree, "CAMR");
     if (camera.size() < 19)
         return;
@@ -147,6 +169,7 @@ void drawFrame(const UGroup& tree, const TransitionHead& head, int frame)
     std::memcpy(view.m, camera.data(), sizeof view.m);
     const Matrix44 keptView = SGR_getViewMatrix();
     const Perspective kept = SGR_getPerspective();
+    SGR_clearDepth();
     SGR_setScreenSpace(false);
     SGR_setWidescreen(false); // the models are made to fill a 4:3 picture, whatever the screen's shape
     SGR_setImmediateMatrix(Matrix44());
@@ -155,7 +178,7 @@ void drawFrame(const UGroup& tree, const TransitionHead& head, int frame)
     SGR_setAlphaTest(true);
     SGR_setBlendMode(BlendMode::alpha);
     SGR_setCullEnable(false);
-    for (int object = 0; object < head.objects; object++)
+    for (int object = 0; object < transition.head.objects; object++)
     {
         const UGroup* const model = tree.FindGroup(UGROUP_id("MO") | std::uint32_t(object));
         const auto matrix = model ? valuesOf<float>(*model, "MD", frame) : std::span<const float>();
@@ -166,7 +189,7 @@ void drawFrame(const UGroup& tree, const TransitionHead& head, int frame)
         SGR_setViewMatrix(MAT4_multiply(world, view));
         SGR_setPerspective({camera[18], camera[16], camera[17]});
         for (const UGroup& mesh : model->groups())
-            drawMesh(mesh, frame);
+            drawMesh(mesh, frame, transition.logo);
     }
     SGR_setWidescreen(VAR_getint("OPTIONS/WIDESCREEN"));
     SGR_setViewMatrix(keptView);
@@ -175,11 +198,23 @@ void drawFrame(const UGroup& tree, const TransitionHead& head, int frame)
 
 } // namespace
 
+static void loadTeamLogos()
+{
+    for (std::size_t side = 0; side < s_teamLogos.size(); side++)
+        if (const int team = RM_getOutfieldKit(int(side)).transitionId)
+            if (const std::string path = "data/Effects/logo_" + std::to_string(team) + ".fsh";
+                FILE_exists(path))
+                s_teamLogos[side].file = SHAPE_loadFile(path);
+}
+
 void TRANSITION_loadTextures()
 {
     TRANSITION_purgeTextures();
+    loadTeamLogos();
+    const bool logos = s_teamLogos[0].file && s_teamLogos[1].file;
     for (const TransitionFile& file : kTransitionFiles)
-        s_transitions[std::size_t(file.kind)][std::size_t(file.variant)] = {loadTree(file.name), file.cue};
+        s_transitions[std::size_t(file.kind)][std::size_t(file.variant)] = {
+            loadTree(showsTeam(file.kind) && !logos ? "Simple_Wipe" : file.name), file.cue};
 }
 
 void TRANSITION_purgeTextures()
@@ -189,22 +224,41 @@ void TRANSITION_purgeTextures()
     for (auto& [name, file] : s_transitionFiles)
         MEM_free(file.data);
     s_transitionFiles.clear();
+    for (TeamLogo& logo : s_teamLogos)
+    {
+        if (const SHAPE* const shape = logo.shape())
+            SGR_releaseTAR(shape);
+        MEM_free(std::exchange(logo.file, nullptr));
+    }
+}
+
+static RunningTransition makeTransition(Transition kind, int variant)
+{
+    const bool second = variant != 0;
+    const TransitionCell& own = s_transitions[std::size_t(kind)][second];
+    const TransitionCell& cell = own.tree ? own : s_transitions[std::size_t(kind)][0];
+    if (!cell.tree)
+        return {};
+    const bool away = kind == Transition(16) || (kind != Transition(15) && second);
+    return {.tree = cell.tree,
+            .head = valuesOf<TransitionHead>(*cell.tree, "GLOB")[0],
+            .cue = cell.cue,
+            .logo = s_teamLogos[away].shape()};
 }
 
 void TRANSITION_start(Transition kind, int variant)
 {
-    const auto number = std::size_t(kind);
-    if (VAR_getint("DISABLE_TRANSITIONS") || number >= s_transitions.size())
+    if (VAR_getint("DISABLE_TRANSITIONS") || std::size_t(kind) >= s_transitions.size())
         return;
     TRANSITION_stop();
-    const TransitionCell& own = s_transitions[number][std::size_t(variant != 0)];
-    const TransitionCell& cell = own.tree ? own : s_transitions[number][0];
-    if (!cell.tree)
+    const RunningTransition started = makeTransition(kind, variant);
+    if (!started.tree)
         return;
     constexpr int kGrabWidth = 1024, kGrabHeight = 512;
     SGR_requestScreenGrabAt(kGrabWidth, kGrabHeight);
-    EVENT_post(GameEvent::transitionStarted, CueEvent{.code = cell.cue});
-    s_transition = {cell.tree, valuesOf<TransitionHead>(*cell.tree, "GLOB")[0], int(TIMER_getticks())};
+    EVENT_post(GameEvent::transitionStarted, CueEvent{.code = started.cue});
+    s_transition = started;
+    s_transition.startTicks = int(TIMER_getticks());
 }
 
 void TRANSITION_update()
@@ -214,15 +268,13 @@ void TRANSITION_update()
     const int frame = (int(TIMER_getticks()) - s_transition.startTicks) * 60 / TIMER_getfrequency();
     if (frame >= s_transition.head.frames)
         return TRANSITION_stop();
-    SGR_clearDepth();
-    drawFrame(*s_transition.tree, s_transition.head, frame);
+    drawFrame(s_transition, frame);
 }
 
 void TRANSITION_draw(Transition kind, int variant, int frame)
 {
-    const TransitionCell& cell = s_transitions[std::size_t(kind)][std::size_t(variant != 0)];
-    if (cell.tree)
-        drawFrame(*cell.tree, valuesOf<TransitionHead>(*cell.tree, "GLOB")[0], frame);
+    if (const RunningTransition shown = makeTransition(kind, variant); shown.tree)
+        drawFrame(shown, frame);
 }
 
 void TRANSITION_stop()

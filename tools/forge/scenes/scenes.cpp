@@ -128,11 +128,28 @@ std::int32_t readGesture(const std::string& word)
                                   "gesture");
 }
 
+// The numbers of GameEvent::presentationCue.
 std::int32_t readSound(const std::string& word)
 {
-    if (const auto number = NUMBER_read<int>(word))
-        return *number;
-    return readName<std::int32_t>(word, {{"introduction", 0}, {"yellow_card", 1}, {"red_card", 2}}, "sound");
+    return readName<std::int32_t>(word,
+                                  {{"introduction", 0},
+                                   {"yellow_card", 1},
+                                   {"red_card", 2},
+                                   {"champions", 3},
+                                   {"cheer", 34},
+                                   {"boos", 35},
+                                   {"cheering", 36},
+                                   {"loud_cheering", 38},
+                                   {"anger", 40},
+                                   {"loud_anger", 42},
+                                   {"arguing", 44},
+                                   {"loud_arguing", 46},
+                                   {"rejoicing", 48},
+                                   {"loud_rejoicing", 50},
+                                   {"tunnel", 52},
+                                   {"home_anthem", 54},
+                                   {"away_anthem", 56}},
+                                  "sound");
 }
 
 struct Shot
@@ -438,6 +455,12 @@ private:
     {
         if (first == "fixed")
             m_shot->header.fixed = 1;
+        else if (first == "near")
+            m_shot->header.anchor = readName<SceneAnchor>(line.next("a line"),
+                                                          {{"touch_line", SceneAnchor::touchLine},
+                                                           {"goal_line", SceneAnchor::goalLine},
+                                                           {"corner", SceneAnchor::corner}},
+                                                          "line of the pitch");
         else if (first == "ball")
         {
             m_shot->header.hasBall = 1;
@@ -495,7 +518,7 @@ private:
         if (who == "sound" || who == "crowd")
         {
             cue.kind = who == "sound" ? SceneCueKind::sound : SceneCueKind::crowd;
-            cue.number = readSound(line.next("a number"));
+            cue.number = who == "sound" ? readSound(line.next("a sound")) : readFrames(line.next("a number"));
             m_shot->cues.push_back(cue);
             return;
         }

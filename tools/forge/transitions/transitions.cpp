@@ -2,6 +2,9 @@
 // begin with a copy of the old picture (the "grab") and uncover the new one.
 
 #include "forge/forge.h"
+#include "forge/paint/flags.h"
+#include "forge/paint/script.h"
+#include "forge/shape/shape.h"
 #include "forge/tree/tree_writer.h"
 #include "system/angle.h"
 #include "system/matrix.h"
@@ -19,9 +22,12 @@ struct Uv
     float u = 0, v = 0;
 };
 
+constexpr std::int32_t kNoPicture = -1, kTeamLogo = 0; // numbers of texture names
+
 struct Mesh
 {
     bool grab = false;
+    std::int32_t texture = kNoPicture;
     std::vector<Vector3> points;
     std::vector<Uv> uvs;
     std::vector<std::uint32_t> colours;
@@ -227,16 +233,47 @@ void addStroke(Mesh& mesh, Vector3 from, Vector3 to, float width, std::uint32_t 
     mesh.addQuad({{from - across, to - across, to + across, from + across}}, colour);
 }
 
-// A panel with the name crosses the screen. It covers everything for a moment, and the new picture follows.
-Models logo()
+constexpr float kEmblemDepth = 0.96f;
+
+Mesh gameName()
+{
+    constexpr float kScale = 0.055f, kSpacing = 6.2f, kStroke = 0.05f;
+    Mesh name;
+    for (std::size_t letter = 0; letter < kLetterStrokes.size(); letter++)
+        for (const auto& [fromX, fromY, toX, toY] : kLetterStrokes[letter])
+            if (fromX != toX || fromY != toY)
+            {
+                const auto place = [&](float x, float y)
+                {
+                    const float left = (float(letter) - 1.5f) * kSpacing - 2;
+                    return Vector3{(left + x) * kScale, (y - 2.5f) * kScale, -kEmblemDepth};
+                };
+                addStroke(name, place(fromX, fromY), place(toX, toY), kStroke, kWhite);
+            }
+    return name;
+}
+
+// The game puts the team's flag in here.
+Mesh teamLogo()
+{
+    constexpr float kWidth = 0.42f, kHeight = 0.28f; // halves
+    Mesh logo{.texture = kTeamLogo};
+    logo.addQuad(rectangle(-kWidth, -kHeight, kWidth, kHeight, kEmblemDepth), kWhite);
+    logo.uvs = {{0, 1}, {1, 1}, {1, 0}, {0, 0}};
+    return logo;
+}
+
+// A panel with an emblem crosses the screen. It covers everything for a moment, and the new picture follows.
+// `way` is 1 to the right.
+Models panelWith(const Mesh& emblem, float way, std::uint32_t edge)
 {
     constexpr int kFrames = 40, kCovered = 16, kUncovers = 24;
-    constexpr float kScale = 0.055f, kSpacing = 6.2f, kStroke = 0.05f, kAway = 2.7f;
+    constexpr float kAway = 2.7f;
     const auto slide = overFrames(kFrames,
                                   [&](int frame)
                                   {
-                                      return shifted(-kAway * (1 - between(frame, 0, kCovered)) +
-                                                         kAway * between(frame, kUncovers, kFrames),
+                                      return shifted(way * (-kAway * (1 - between(frame, 0, kCovered)) +
+                                                            kAway * between(frame, kUncovers, kFrames)),
                                                      0);
                                   });
     Mesh back;
@@ -249,24 +286,12 @@ Models logo()
                                        {left + kSlant, kHalfHeight, -depth}}};
     };
     back.addQuad(slanted(-1.3f, 1.3f, 0.97f), kInk);
-    back.addQuad(slanted(-1.36f, -1.3f, 0.97f), kGreen);
-    back.addQuad(slanted(1.3f, 1.36f, 0.97f), kGreen);
-    Mesh name;
-    for (std::size_t letter = 0; letter < kLetterStrokes.size(); letter++)
-        for (const auto& [fromX, fromY, toX, toY] : kLetterStrokes[letter])
-            if (fromX != toX || fromY != toY)
-            {
-                const auto place = [&](float x, float y)
-                {
-                    const float left = (float(letter) - 1.5f) * kSpacing - 2;
-                    return Vector3{(left + x) * kScale, (y - 2.5f) * kScale, -0.96f};
-                };
-                addStroke(name, place(fromX, fromY), place(toX, toY), kStroke, kWhite);
-            }
+    back.addQuad(slanted(-1.36f, -1.3f, 0.97f), edge);
+    back.addQuad(slanted(1.3f, 1.36f, 0.97f), edge);
     return {still(kFrames,
                   picture(overFrames(kFrames, [](int frame) { return frame < kCovered ? 1.0f : 0.0f; }))),
             {slide, {back}},
-            {slide, {name}}};
+            {slide, {emblem}}};
 }
 
 std::uint32_t idOf(std::string_view letters, std::size_t number = 0)
@@ -286,6 +311,8 @@ std::vector<std::byte> compile(const Models& models)
     camera[17] = 10;
     camera[18] = 90; // degrees
     root.add<float>(idOf("CAMR"), camera);
+    constexpr std::string_view kLogoName = "logo.tga";
+    root.add<char>(idOf("TN", kTeamLogo), std::vector<char>(kLogoName.begin(), kLogoName.end()));
     for (std::size_t number = 0; number < models.size(); number++)
     {
         Forge::TreeGroup& object = root.groups.emplace_back();
@@ -296,7 +323,8 @@ std::vector<std::byte> compile(const Models& models)
         {
             Forge::TreeGroup& group = object.groups.emplace_back();
             group.id = idOf("ME", object.groups.size() - 1);
-            const std::int32_t user[] = {1, -1, 1, mesh.grab, std::int32_t(mesh.corners.size() / 3)};
+            const std::int32_t user[] = {1, mesh.texture, 1, mesh.grab,
+                                         std::int32_t(mesh.corners.size() / 3)};
             group.add<std::int32_t>(idOf("USER"), user);
             group.add<std::int32_t>(idOf("VTFA"), mesh.corners);
             group.add<std::int32_t>(idOf("UVFA"), mesh.corners);
@@ -311,28 +339,43 @@ std::vector<std::byte> compile(const Models& models)
     return Forge::writeTree(root);
 }
 
-void buildTransitions(const Forge::Place& place)
+void buildLogos(const Forge::Place& place)
 {
-    constexpr std::uint32_t kPlainBands[] = {kWhite, kGreen, kInk}, kHomeBands[] = {kGreen, kWhite, kGreen},
-                            kAwayBands[] = {kInk, kWhite, kInk};
-    const std::pair<const char*, Models> transitions[] = {{"Fade_From_Black", fadeFrom(kBlack)},
-                                                          {"Fade_To_Black", fadeTo(kBlack)},
-                                                          {"Fade_From_White", fadeFrom(kWhite)},
-                                                          {"Fade_To_White", fadeTo(kWhite)},
-                                                          {"CrossFade", crossFade()},
-                                                          {"Simple_Wipe", wipe(-1, kPlainBands)},
-                                                          {"team_home_wipe", wipe(1, kHomeBands)},
-                                                          {"team_away_wipe", wipe(-1, kAwayBands)},
-                                                          {"squares", squares()},
-                                                          {"spiral", spiral()},
-                                                          {"vorn_logo", logo()}};
-    for (const auto& [name, models] : transitions)
-        place.write(std::string("data/Effects/") + name + ".tvb", compile(models));
+    constexpr int kSide = 128; // drawn three wide by two high
+    for (const auto& [team, source] : Forge::listFlags(place))
+    {
+        const Forge::Picture flag = Forge::paintSource(place, source, Forge::PictureSize{kSide, kSide});
+        const Forge::NamedShape logo{"logo",
+                                     Forge::makeShape(flag, {.format = ShapeCode::r5g6b5, .mips = true})};
+        place.write("data/Effects/logo_" + std::to_string(team) + ".fsh",
+                    Forge::writeShapeFile(std::span(&logo, 1)));
+    }
 }
 
-const Forge::Registration kTransitions({.name = "transitions",
-                                        .summary = "the fades and wipes between two shots",
-                                        .sources = {},
-                                        .build = buildTransitions});
+void buildTransitions(const Forge::Place& place)
+{
+    constexpr std::uint32_t kPlainBands[] = {kWhite, kGreen, kInk};
+    const std::pair<const char*, Models> transitions[] = {
+        {"Fade_From_Black", fadeFrom(kBlack)},
+        {"Fade_To_Black", fadeTo(kBlack)},
+        {"Fade_From_White", fadeFrom(kWhite)},
+        {"Fade_To_White", fadeTo(kWhite)},
+        {"CrossFade", crossFade()},
+        {"Simple_Wipe", wipe(-1, kPlainBands)},
+        {"team_home_wipe", panelWith(teamLogo(), 1, kWhite)},
+        {"team_away_wipe", panelWith(teamLogo(), -1, kWhite)},
+        {"squares", squares()},
+        {"spiral", spiral()},
+        {"vorn_logo", panelWith(gameName(), 1, kGreen)}};
+    for (const auto& [name, models] : transitions)
+        place.write(std::string("data/Effects/") + name + ".tvb", compile(models));
+    buildLogos(place);
+}
+
+const Forge::Registration
+    kTransitions({.name = "transitions",
+                  .summary = "the fades and wipes between two shots, and the teams' logos for them",
+                  .sources = {std::string(Forge::kFlagFolder)},
+                  .build = buildTransitions});
 
 } // namespace

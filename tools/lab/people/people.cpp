@@ -32,8 +32,7 @@ StudioView portrait(int size, float heading)
 // Aims at the head, wherever the pose has it.
 StudioView onHead(const Studio& studio, StudioView view)
 {
-    constexpr int kHeadBone = 5;
-    const Matrix44 head = Animation::POSE_boneWorldMatrix(kHeadBone, {}, studio.presentPose());
+    const Matrix44 head = Animation::POSE_boneWorldMatrix(Animation::kHeadBone, {}, studio.presentPose());
     view.target = MAT4_transformpoint({}, head) * Lab::kMetres - Vector3{0, 0.015f, 0};
     return view;
 }

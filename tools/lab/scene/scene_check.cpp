@@ -9,6 +9,7 @@
 #include "match/core/events.h"
 #include "match/core/hooks.h"
 #include "match/core/player_frame.h"
+#include "match/core/search.h"
 #include "match/flow/cut_scene_choice.h"
 #include "match/line_up/line_up.h"
 #include "pres/camera/camera.h"
@@ -26,10 +27,46 @@ constexpr float kMetre = 52.49f, kHead = 92;
 
 struct SceneTally
 {
-    int scripts = 0, frames = 0, framesWithHead = 0, closeFrames = 0;
-    int eyesInBodies = 0, eyesUnderGround = 0, closeBodies = 0;
-    int unfinished = 0, leftBehind = 0, wrongCards = 0;
+    int scripts = 0, frames = 0, framesWithHead = 0;
+    int closeShots = 0,
+        headlessShots = 0; // `headless`: the head is missing in more than a tenth of the frames
+    int eyesInBodies = 0, eyesUnderGround = 0, eyesInStands = 0, closeBodies = 0;
+    int unfinished = 0, leftBehind = 0, wrongCards = 0, wronglyCast = 0;
 };
+
+// Tells whether the body is the one that the role asks for, after stageScene(). A man plays one role only: as
+// captain, the goalkeeper leaves his own to another.
+bool isRightMan(const SceneMoment& moment, const ScenePerson& role, int body)
+{
+    const StagedMoment staged = stagedMoment();
+    const auto is = [&](PlayerRef player) { return std::ranges::count(moment.cast, player.number()) > 0; };
+    const int side = role.side == SceneSide::own     ? moment.side
+                     : role.side == SceneSide::other ? 1 - moment.side
+                     : role.side == SceneSide::home  ? 0
+                     : role.side == SceneSide::away  ? 1
+                                                     : -1;
+    switch (role.casting)
+    {
+    case SceneCasting::referee:
+        return body == MatchActors::kReferee;
+    case SceneCasting::firstLinesman:
+        return body == MatchActors::kFirstLinesman;
+    case SceneCasting::secondLinesman:
+        return body == MatchActors::kFirstLinesman + 1;
+    case SceneCasting::charged:
+    case SceneCasting::offender:
+    case SceneCasting::taker:
+    case SceneCasting::substituted:
+        return is(staged.subject);
+    case SceneCasting::fouled:
+    case SceneCasting::injured:
+        return is(staged.opponent);
+    case SceneCasting::goalkeeper:
+        return is(TEAM_getGoalkeeper(side));
+    default:
+        return side < 0 || PlayerRef::fromNumber(body)->team->index == side;
+    }
+}
 
 class SceneWatch
 {
@@ -41,11 +78,14 @@ public:
         constexpr int kSettling = 3;
         constexpr float kClosest = 0.3f * kMetre, kNearEye = 0.5f * kMetre;
         const SceneMoment moment = NIS_currentMoment();
+        if (std::exchange(m_shot, moment.shot) != moment.shot)
+            beginShot(moment);
         if (moment.shot.empty() || moment.frame < kSettling)
             return;
         const CameraView& view = *CAMERA_state();
         m_tally.frames++;
         m_tally.eyesUnderGround += view.position.y < 10;
+        m_tally.eyesInStands += !isOverThePitch(view.position);
         bool headShown = false;
         std::vector<Vector3> places;
         for (const int body : moment.cast)
@@ -54,26 +94,72 @@ public:
         for (std::size_t i = 0; i < places.size(); i++)
         {
             headShown |= isInPicture(view, places[i] + Vector3{0, kHead, 0});
-            m_tally.eyesInBodies +=
-                view.position.y < 100 && MATCHMATH_planarDistance(places[i], view.position) < kNearEye;
+            if (view.position.y < 100 && MATCHMATH_planarDistance(places[i], view.position) < kNearEye)
+                complain(moment, "the eye is in", i, m_tally.eyesInBodies);
             for (std::size_t other = 0; other < i; other++)
                 if (MATCHMATH_planarDistance(places[i], places[other]) < kClosest)
-                    complainAboutBodies(moment, i, other);
+                    complain(moment, "somebody stands in", i, m_tally.closeBodies);
         }
         m_tally.framesWithHead += headShown;
+        if (moment.watched != kNoScenePerson && moment.cast[std::size_t(moment.watched)] >= 0)
+            observeHead(view, match().actors->all[std::size_t(moment.cast[std::size_t(moment.watched)])]);
     }
+    void finish() { beginShot({}); }
 
 private:
-    void complainAboutBodies(const SceneMoment& moment, std::size_t a, std::size_t b)
+    // The boards stand closer to the lines than any stand.
+    static bool isOverThePitch(Vector3 eye)
     {
-        m_tally.closeBodies++;
+        constexpr float kToBoards = 200;
+        return std::fabs(eye.x) < match().pitch.halfWidth + kToBoards &&
+               std::fabs(eye.z) < match().pitch.halfLength + kToBoards;
+    }
+
+    // Sums up the last shot, and checks the cast of the new one.
+    void beginShot(const SceneMoment& moment)
+    {
+        constexpr float kFewest = 0.9f;
+        if (m_closeFrames > 0)
+            m_tally.closeShots++;
+        if (float(m_framesWithHisHead) < kFewest * float(m_closeFrames))
+        {
+            m_tally.headlessShots++;
+            std::printf("%s, before %s: his head is in %d of %d frames\n", m_name.c_str(),
+                        moment.shot.empty() ? "the end" : moment.shot.c_str(), m_framesWithHisHead,
+                        m_closeFrames);
+        }
+        m_closeFrames = m_framesWithHisHead = 0;
+        for (std::size_t i = 0; i < moment.cast.size(); i++)
+            if (moment.cast[i] >= 0 && !isRightMan(moment, moment.people[i], moment.cast[i]))
+            {
+                m_tally.wronglyCast++;
+                std::printf("%s, %s: body %d plays %s\n", m_name.c_str(), moment.shot.c_str(), moment.cast[i],
+                            moment.people[i].role.data());
+            }
+    }
+
+    void observeHead(const CameraView& view, const Animation::VORNActor& watched)
+    {
+        constexpr float kWidestClose = 4 * kMetre;
+        const float distance = VEC3_distance(view.position, watched.getPosition());
+        if (2 * distance * std::tan(view.fieldOfView / 2) > kWidestClose)
+            return;
+        m_closeFrames++;
+        m_framesWithHisHead += isInPicture(view, watched.getBoneWorldPosition(Animation::kHeadBone).position);
+    }
+
+    // Counts every frame, and names the first one of a shot.
+    void complain(const SceneMoment& moment, const char* fault, std::size_t person, int& count)
+    {
+        count++;
         if (std::exchange(m_complained, moment.shot) != moment.shot)
-            std::printf("%s, %s, frame %d: people %zu and %zu stand in one another\n", m_name.c_str(),
-                        moment.shot.c_str(), moment.frame, b + 1, a + 1);
+            std::printf("%s, %s, frame %d: %s person %zu\n", m_name.c_str(), moment.shot.c_str(),
+                        moment.frame, fault, person + 1);
     }
 
     SceneTally& m_tally;
-    std::string m_name, m_complained;
+    std::string m_name, m_shot, m_complained;
+    int m_closeFrames = 0, m_framesWithHisHead = 0;
 };
 
 constexpr int kReferee = 22;
@@ -104,6 +190,7 @@ void playScene(HeadlessMatch& played, SceneTally& tally, const std::string& name
         played.step();
         watch.observe();
     }
+    watch.finish();
     if (!isCardRight(name))
     {
         tally.wrongCards++;
@@ -202,6 +289,10 @@ bool checkScenes(const std::vector<std::string>& settings)
     std::printf("%zu scripts, played %d times\n", names.size(), tally.scripts);
     bool good =
         expectWithin("frames with somebody's head in the picture, %", percent(tally.framesWithHead), 90, 100);
+    good &= expectWithin("close shots", float(tally.closeShots), 100, 1e9f);
+    good &= expectWithin("of these without the man's head", float(tally.headlessShots), 0, 0);
+    good &= expectWithin("roles with the wrong man", float(tally.wronglyCast), 0, 0);
+    good &= expectWithin("frames with the eye in a stand", float(tally.eyesInStands), 0, 0);
     good &= expectWithin("frames with the eye under the ground", float(tally.eyesUnderGround), 0, 0);
     good &= expectWithin("frames with the eye in a body", float(tally.eyesInBodies), 0, 0);
     good &=

@@ -7,6 +7,13 @@
 namespace Lab
 {
 
+static StagedMoment s_staged;
+
+StagedMoment stagedMoment()
+{
+    return s_staged;
+}
+
 bool stageScene(std::string_view name, int side, int end)
 {
     const CutSceneEntry* const script = NIS_findCutSceneByName(name);
@@ -17,8 +24,10 @@ bool stageScene(std::string_view name, int side, int end)
     const auto& team = match().teams[side];
     const PlayerRef subject = team.players[std::size_t(std::min(team.playerCount, 9) - 1)];
     const PlayerRef opponent = team.opponent->players[3];
+    s_staged = {subject, opponent};
     const Vector3 spot{side ? 700.0f : -900.0f, 0, towards * 1700};
     ACTOR_of(*subject).setPosition(spot);
+    state.playState = PlayState::foulCalled; // nobody runs for the ball
     state.scorer = state.previousShootoutKicker = state.shootoutKicker = subject;
     state.ownGoalPlayer = nullptr;
     state.restartTeam = side;

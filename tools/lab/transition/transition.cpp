@@ -30,8 +30,8 @@ bool drawTransitions(const Arguments& arguments)
     const FixedView fromTheSide{{3600, 1000, 0}, {0, 0, 600}, 24};
     for (const Transition kind : kShown)
     {
-        SGR_requestScreenGrabAt(kGrabWidth, kGrabHeight);
         shown->draw(fromTheSide);
+        SGR_requestScreenGrabAt(kGrabWidth, kGrabHeight);
         shown->draw(fromTheSide);
         for (int tile = 0; tile < Strip::kColumns; tile++)
             strip.add(shown->picture(behindGoal, 1, [&] { TRANSITION_draw(kind, 0, tile * kFramesApart); }));

@@ -58,9 +58,9 @@ ShotView playerView()
 
 ShotView faceView()
 {
-    constexpr int kHeadBone = 5;
     const MatchPlayer& player = *std::ranges::min_element(match().players, {}, PLAYER_getSpeed);
-    const Vector3 head = ACTOR_of(player).getBoneWorldPosition(kHeadBone).position + Vector3{0, 3, 0};
+    const Vector3 head =
+        ACTOR_of(player).getBoneWorldPosition(Animation::kHeadBone).position + Vector3{0, 3, 0};
     return FixedView{head + MATCHMATH_fromHeading(PLAYER_getFacing(player) + 0.06f, 70, 2), head, 25};
 }
 
