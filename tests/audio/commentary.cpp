@@ -1,67 +1,11 @@
 // The commentary's choice of phrases, its questions about the match, and what the director does with events.
 
 #include "audio/commentary/competition.h"
-#include "audio/commentary/director.h"
-#include "audio/commentary/draws.h"
 #include "audio/commentary/masks.h"
-#include "audio/commentary/phrase_slots.h"
 #include "audio/commentary/queries.h"
-#include "audio/commentary/state.h"
-#include "match/core/hooks.h"
-#include "match/two_teams.h"
+#include "audio/commentary_stage.h"
 
-namespace
-{
-
-std::vector<std::string> g_calls;
-
-void noteCall(const SpokenCall& call)
-{
-    std::string text(SPEECH_infoOf(call.event).name);
-    if (call.phrase)
-        text += "." + std::string(call.phrase->name);
-    g_calls.push_back(text);
-}
-
-struct DirectorInstalled
-{
-    DirectorInstalled() { COMMENTARY_install(); }
-    ~DirectorInstalled() { MATCH_hooks.commentary = {}; }
-};
-
-class Commentary : DirectorInstalled, public TwoTeams
-{
-protected:
-    Commentary()
-    {
-        COMMENTARY_setCallListener(noteCall);
-        begin();
-        g_calls.clear();
-    }
-    ~Commentary() override
-    {
-        COMMENTARY_setCallListener([](const SpokenCall&) {});
-    }
-    static void setScore(int home, int away)
-    {
-        match().statistics.teams[0].goals = home;
-        match().statistics.teams[1].goals = away;
-    }
-    // Sets the clock to the minute of a half of 45 minutes.
-    static void setClock(int period, int minute)
-    {
-        MatchClock& clock = match().state.clock;
-        clock.period = period;
-        clock.periodLength = 45 * 60;
-        clock.periodTime = minute * 60;
-    }
-};
-
-using Calls = std::vector<std::string>;
-
-} // namespace
-
-TEST_F(Commentary, speaksThePhraseThatWasHeardLeast)
+TEST_F(CommentaryTest, speaksThePhraseThatWasHeardLeast)
 {
     const auto offerThree = []
     {
@@ -75,9 +19,10 @@ TEST_F(Commentary, speaksThePhraseThatWasHeardLeast)
     COMMENTARY_markPhraseUsed("miss.over");
     for (int i = 0; i < 3; i++)
         offerThree();
-    ASSERT_EQ(g_calls.size(), 6u);
-    EXPECT_EQ(g_calls[1], "chance.close") << "the second slot follows the first";
-    EXPECT_EQ((std::set{g_calls[0], g_calls[2]}), (std::set<std::string>{"miss.wide", "miss.justWide"}));
+    const Calls calls = takeCalls();
+    ASSERT_EQ(calls.size(), 6u);
+    EXPECT_EQ(calls[1], "chance.close") << "the second slot follows the first";
+    EXPECT_EQ((std::set{calls[0], calls[2]}), (std::set<std::string>{"miss.wide", "miss.justWide"}));
     EXPECT_TRUE(COMMENTARY_wasLast({"chance.close"}));
     EXPECT_FALSE(COMMENTARY_flush()) << "all slots are empty";
 
@@ -87,7 +32,7 @@ TEST_F(Commentary, speaksThePhraseThatWasHeardLeast)
     EXPECT_FALSE(COMMENTARY_addCandidate(9, "miss.wide"));
 }
 
-TEST_F(Commentary, describesScoreTimeAndPlayersInMasks)
+TEST_F(CommentaryTest, describesScoreTimeAndPlayersInMasks)
 {
     struct Case
     {
@@ -118,7 +63,7 @@ TEST_F(Commentary, describesScoreTimeAndPlayersInMasks)
     EXPECT_EQ(COMMENTARY_playersOnPitchMask(0), 0x2u);
 }
 
-TEST_F(Commentary, knowsWhoLeadsAndWhoGoesThrough)
+TEST_F(CommentaryTest, knowsWhoLeadsAndWhoGoesThrough)
 {
     setScore(3, 0);
     EXPECT_EQ(COMMENTARY_getLeader(), 0);
@@ -147,35 +92,30 @@ TEST_F(Commentary, knowsWhoLeadsAndWhoGoesThrough)
     }
 }
 
-TEST_F(Commentary, runsTimersNewestFirstAndDropsThemWithThePeriod)
+TEST_F(CommentaryTest, runsTimersNewestFirstAndDropsThemWithThePeriod)
 {
     static Calls s_order;
     s_order.clear();
     MATCH_hooks.commentary.startMatch();
-    const auto step = [](int frames)
-    {
-        match().state.clock.frame += frames;
-        MATCH_hooks.commentary.update();
-    };
     COMMENTARY_addTimer([] { return s_order.emplace_back("first"), true; }, 10);
     COMMENTARY_addTimer([] { return s_order.emplace_back("again"), s_order.size() > 2; }, 10);
-    step(9);
+    wait(9);
     EXPECT_EQ(s_order, Calls());
-    step(1);
-    step(9);
+    wait(1);
+    wait(9);
     EXPECT_EQ(s_order, (Calls{"again", "first"}));
-    step(1);
-    step(10);
+    wait(1);
+    wait(10);
     EXPECT_EQ(s_order, (Calls{"again", "first", "again"}));
     for (int i = 0; i < 10; i++)
         EXPECT_TRUE(COMMENTARY_addTimer([] { return s_order.emplace_back("late"), true; }, 10));
     EXPECT_FALSE(COMMENTARY_addTimer([] { return true; }, 10));
     EVENT_post(GameEvent::periodStarted, PeriodEvent{});
-    step(10);
+    wait(10);
     EXPECT_EQ(s_order.size(), 3u);
 }
 
-TEST_F(Commentary, keepsOneRecordOfAChallenge)
+TEST_F(CommentaryTest, keepsOneRecordOfAChallenge)
 {
     const MatchPlayer &tackler = match().players[3], &victim = match().players[14],
                       &other = match().players[15];
@@ -195,15 +135,14 @@ TEST_F(Commentary, keepsOneRecordOfAChallenge)
     EXPECT_EQ(record.card, CardShown::yellow);
 }
 
-TEST_F(Commentary, introducesTheMatchOnceBeforeTheKickOff)
+TEST_F(CommentaryTest, introducesTheMatchOnceBeforeTheKickOff)
 {
     match().state.playState = PlayState::beforePeriod;
     match().state.clock.period = 0;
     EVENT_post(GameEvent::noCutSceneFound);
     EVENT_post(GameEvent::noCutSceneFound);
-    EXPECT_EQ(g_calls, Calls{"introduction"});
-    g_calls.clear();
+    EXPECT_EQ(takeCalls(), Calls{"introduction"});
     VAR_setint("OPTIONS/COMPTYPE", 5);
     EVENT_post(GameEvent::presentationCue, CueEvent{.code = 0});
-    EXPECT_EQ(g_calls, Calls{"championshipIntroduction"});
+    EXPECT_EQ(takeCalls(), Calls{"championshipIntroduction"});
 }

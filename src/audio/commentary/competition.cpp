@@ -1,10 +1,12 @@
 #include "audio/commentary/competition.h"
 
+#include "audio/commentary/draws.h"
 #include "audio/commentary/fouls.h"
 #include "audio/commentary/phrase_slots.h"
 #include "audio/commentary/queries.h"
 #include "audio/commentary/state.h"
 #include "match/core/hooks.h"
+#include "match/core/setup.h"
 #include "match/line_up/positions.h"
 #include "system/settings.h"
 
@@ -260,9 +262,29 @@ std::uint32_t COMMENTARY_lastGroupMatchMask()
                                        : lastMatchBit("open");
 }
 
+static consteval std::uint32_t runBit(std::string_view names)
+{
+    return MASK_of(SpeechMask::run, names);
+}
+
+// That a side has no run is worth a word only now and then.
 std::uint32_t COMMENTARY_runMask()
 {
-    return 0; // the competition does not tell how a side has fared lately
+    constexpr int kMostWins = 7, kMostUnbeaten = 10, kMention = 20;
+    if (COMMENTARY_getCompetitionKind() == CompetitionStage::friendly)
+        return 0;
+    const RecentForm form = MATCH_setup.form[std::size_t(COMMENTARY_getFocusTeam())];
+    const int won = std::min(form.won, kMostWins), unbeaten = std::min(form.unbeaten, kMostUnbeaten);
+    std::uint32_t bits = 0;
+    if (won)
+        bits |= runBit("won1") << (won - 1);
+    else if (COMMENTARY_happens(kMention))
+        bits |= runBit("noWinningRun");
+    if (unbeaten)
+        bits |= runBit("unbeaten1") << (unbeaten - 1);
+    else if (COMMENTARY_happens(kMention))
+        bits |= runBit("noUnbeatenRun");
+    return won && unbeaten ? bits | runBit("bothRuns") : bits;
 }
 
 static consteval std::uint32_t tableBit(std::string_view names)

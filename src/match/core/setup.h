@@ -21,6 +21,12 @@ enum class ExtraTime
 inline constexpr int kSetPlaySituations = 8;
 using SetPlayChoices = std::array<std::array<std::uint16_t, 3>, kSetPlaySituations>;
 
+// How a side has fared lately in the competition.
+struct RecentForm
+{
+    int won = 0, unbeaten = 0; // matches in a row
+};
+
 struct MatchSetup
 {
     int stadium = 0; // whose boards stand round the pitch
@@ -34,6 +40,7 @@ struct MatchSetup
     int yellowCardLimit = 2;                  // so many yellow cards suspend a player
     bool suspensionsWaived = false;           // in this round
     std::array<bool, 2> qualifiesByWinning{}; // by team
+    std::array<RecentForm, 2> form;           // by team
     std::optional<Popup> competitionPopup;    // the table or the cup round, shown before the kick-off
 };
 inline MatchSetup MATCH_setup;

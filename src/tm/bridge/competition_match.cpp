@@ -227,6 +227,16 @@ static bool qualifiesByWinning(const FixtureInfo& fixture, int side)
     return isLeague(fixture.stageType) && sheet.groupPlayed > 0 && othersWhoCanGetThreeMore == 0;
 }
 
+static RecentForm formOf(const TeamSeasonRecord& record)
+{
+    const int kept = std::min(record.all.played, int(record.opponentGoalsHistory.size()));
+    const auto matches = std::span(record.opponentGoalsHistory).first(std::size_t(kept));
+    const auto lastDefeat =
+        std::ranges::find_if(matches.rbegin(), matches.rend(),
+                             [](std::uint16_t opponent) { return opponent & TeamSeasonRecord::kHistoryWon; });
+    return {.won = record.all.winRun, .unbeaten = int(lastDefeat - matches.rbegin())};
+}
+
 static void choosePopup(const FixtureInfo& fixture)
 {
     const bool friendly = TMFE_isQuorMode() && isFriendly(fixture.stageType);
@@ -254,7 +264,12 @@ void prepareCompetitionMatch()
     TEAMSHEET_store().groupWord = season->groups()[std::size_t(fixture.groupIndex)].matchesRecorded;
     describeSituation(*season, fixture);
     for (const int side : {0, 1})
+    {
+        const int team = side ? fixture.awayTeamId : fixture.homeTeamId;
         MATCH_setup.qualifiesByWinning[std::size_t(side)] = qualifiesByWinning(fixture, side);
+        MATCH_setup.form[std::size_t(side)] =
+            formOf(isLeague(fixture.stageType) ? season->leagueRecord(team) : season->cupRecord(team));
+    }
     choosePopup(fixture);
     if (fixture.opensCompetition)
         VAR_setint("OPTIONS/STARTROUNDTYPE", VAR_getint("OPTIONS/ROUNDTYPE"));

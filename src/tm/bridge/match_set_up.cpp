@@ -49,6 +49,7 @@ static void resetCompetitionOptions()
     MATCH_setup.everybodyFresh = true;
     MATCH_setup.suspensionsWaived = false;
     MATCH_setup.qualifiesByWinning = {};
+    MATCH_setup.form = {};
     MATCH_setup.competitionPopup.reset();
     MATCH_setup.yellowCardLimit = TeamSelect::get().yellowCardLimit;
 }
