@@ -84,6 +84,7 @@ void AUDIO_init()
         return;
     s_control.isOn = true;
     AUDIO_createSfxObject();
+    SPEECH_init();
     MUSIC_init();
     CHANTS_init();
     AUDIO_applyMix();
@@ -95,6 +96,7 @@ void AUDIO_shutdown()
     if (!std::exchange(s_control.isOn, false))
         return;
     CHANTS_leaveMatch();
+    SPEECH_shutdown();
     MUSIC_shutdown();
     AUDIO_stopLoops();
     AUDIO_removeBanks();
@@ -145,6 +147,7 @@ void AUDIO_enterMatch()
     AUDIO_createSfxObject();
     AUDIO_applyVolumes();
     AUDIO_applyMix();
+    SPEECH_loadBanks();
     AUDIO_loadTeamBanks(sides);
     REACTIONS_enterMatch();
     CHANTS_enterMatch(sides);
@@ -160,6 +163,7 @@ void AUDIO_resetForMatchLoad(std::uint32_t seed)
     s_control.pausedByMenu = false;
     REACTIONS_reset();
     CHANTS_reset();
+    SPEECH_reset(seed);
 }
 
 void AUDIO_update()
@@ -168,6 +172,7 @@ void AUDIO_update()
         return;
     REACTIONS_update();
     CHANTS_update();
+    SPEECH_update();
     MUSIC_update();
 }
 
@@ -178,6 +183,7 @@ void AUDIO_leaveMatch()
     CHANTS_leaveMatch();
     AUDIO_stopLoops();
     AUDIO_removeBanks();
+    SPEECH_freeBanks();
 }
 
 void AUDIO_suspend()

@@ -1,6 +1,9 @@
 """Players and squads: who plays where, how well, what he looks like and what he is called."""
 import datetime
+import itertools
 import pathlib
+import re
+import unicodedata
 
 HERE = pathlib.Path(__file__).parent
 
@@ -104,6 +107,13 @@ def read_peoples():
     return peoples
 
 
+def sound(name, letters):
+    """The name's first letters, by which people tell players of one side apart."""
+    plain = "".join(c for c in unicodedata.normalize("NFD", name.lower()) if not unicodedata.combining(c))
+    particles = r"^(el[ -]|ait |van (der |den )?|de |ten |te |della |o'|mac|mc)"
+    return re.sub(particles, "", plain).replace(" ", "")[:letters]
+
+
 def bell(random, middle, width, low, high):
     return max(low, min(high, round(random.gauss(middle, width))))
 
@@ -121,13 +131,16 @@ class Scout:
         return self.random.choices(range(len(weights)), weights)[0]
 
     def name(self, people, taken):
+        """A name of which nobody of the side has either part; if possible the family names begin differently."""
         material = self.peoples[people]
-        while True:
+        for attempt in itertools.count():
             first, last = self.random.choice(material["given"]), self.random.choice(material["family"])
-            crowded = last in taken and (people != "korean" or sum(last == name for name in taken) > 3)
+            letters = 3 if attempt < 300 else 4
+            crowded = attempt < 600 and any(first == other or sound(last, letters) == sound(name, letters)
+                                            for other, name in taken)
             if (first, last) not in self.known and not crowded:
                 self.known.add((first, last))
-                taken.append(last)
+                taken.append((first, last))
                 return first, last
 
     def skills(self, role, rating, age):

@@ -3,9 +3,7 @@
 // 0.
 #pragma once
 
-#include <cstdint>
-#include <initializer_list>
-#include <span>
+#include "snd/speech/speech.h"
 
 // Speaks a line of this speech event. The arguments, mostly masks, select the recording; there may be any
 // number of them. The line waits for the one being spoken, unless it is one that cuts in. Returns the line's
@@ -19,6 +17,33 @@ inline int SPEECH_say(int event, std::initializer_list<std::uint32_t> arguments)
 // The director's: called when the name that it asked for last begins to be spoken.
 void SPEECH_setNameListener(void (*nameQueued)());
 
+void SPEECH_init();
+void SPEECH_shutdown();
+void SPEECH_loadBanks(); // at match entry, when the line-ups are known
+void SPEECH_freeBanks();
+void SPEECH_reset(std::uint32_t seed); // at each kick-off of a match
+void SPEECH_update();                  // once a step
+
+bool SPEECH_isSpeaking();
+
 void SPEECH_setLevel(int level); // 0..100
 void SPEECH_pause();             // fades out what is being said
 void SPEECH_restoreVolume();
+
+// For tools: what becomes of each line.
+enum class SpeechFate
+{
+    fragment, // one of its fragments was handed to the stream
+    heard,    // all of them were
+    cut,      // another line interrupted it
+    tooLate,  // it has waited too long
+    dropped,  // for a later line
+    noRecording
+};
+struct SpeechReport
+{
+    int line; // as SPEECH_say() returned it
+    SpeechFate fate;
+    const SpchSample* fragment; // null for the others
+};
+void SPEECH_setObserver(std::function<void(const SpeechReport&)> observer);

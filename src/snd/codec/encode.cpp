@@ -128,10 +128,12 @@ static std::vector<std::byte> adpcmPiece(std::span<const std::int16_t> samples, 
     return piece;
 }
 
-std::vector<std::vector<std::byte>> SND_encodePieces(SndCodec codec, std::span<const std::int16_t> samples)
+std::vector<std::vector<std::byte>> SND_encodePieces(SndCodec codec, std::span<const std::int16_t> samples,
+                                                     float signalToNoise)
 {
     const bool isLpc = codec == SndCodec::lpc || codec == SndCodec::lpcSmall;
-    const SndLpcData lpc = isLpc ? SND_encodeLpc(samples, 40, codec == SndCodec::lpcSmall) : SndLpcData{};
+    const SndLpcData lpc =
+        isLpc ? SND_encodeLpc(samples, signalToNoise, codec == SndCodec::lpcSmall) : SndLpcData{};
     const auto frame = [&](std::size_t sample)
     {
         const std::size_t number = sample / kLpcFrame;

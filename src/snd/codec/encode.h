@@ -22,6 +22,8 @@ struct SndLpcData
 SndLpcData SND_encodeLpc(std::span<const std::int16_t> samples, float signalToNoise, bool halfRate);
 
 // Encodes one channel for a stream, in pieces of this many samples; the last may be shorter. The LPC codecs
-// aim at a signal-to-noise ratio of 40 dB, at which speech stays clear.
+// aim at a signal-to-noise ratio in dB; at 40 speech stays clear.
 inline constexpr std::size_t kSndPieceSamples = 3024; // whole blocks of every codec
-std::vector<std::vector<std::byte>> SND_encodePieces(SndCodec codec, std::span<const std::int16_t> samples);
+inline constexpr float kSndClear = 40;
+std::vector<std::vector<std::byte>> SND_encodePieces(SndCodec codec, std::span<const std::int16_t> samples,
+                                                     float signalToNoise = kSndClear);

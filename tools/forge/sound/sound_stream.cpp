@@ -1,6 +1,5 @@
 #include "forge/sound/sound_stream.h"
 
-#include "snd/codec/encode.h"
 #include "snd/stream/stream.h"
 #include "system/byte_order.h"
 
@@ -19,7 +18,7 @@ static void putChunk(std::vector<std::byte>& stream, std::uint32_t tag, Write wr
     BYTES_writeLittle<std::uint32_t>(&stream[begin + 4], std::uint32_t(stream.size() - begin));
 }
 
-std::vector<std::byte> buildStream(const SoundSample& sound, SndCodec codec)
+std::vector<std::byte> buildStream(const SoundSample& sound, SndCodec codec, float signalToNoise)
 {
     std::vector<std::byte> stream;
     const auto putWord = [&](std::size_t value)
@@ -46,7 +45,7 @@ std::vector<std::byte> buildStream(const SoundSample& sound, SndCodec codec)
 
     std::vector<std::vector<std::vector<std::byte>>> channels;
     for (const std::vector<std::int16_t>& channel : sound.channels)
-        channels.push_back(SND_encodePieces(codec, channel));
+        channels.push_back(SND_encodePieces(codec, channel, signalToNoise));
     for (std::size_t i = 0; i < channels[0].size(); ++i)
         putChunk(stream, kSndDataChunk,
                  [&]

@@ -2,11 +2,12 @@
 #pragma once
 
 #include "forge/sound/sound_sample.h"
-#include "snd/codec/header.h"
+#include "snd/codec/encode.h"
 
 namespace Forge
 {
 
-std::vector<std::byte> buildStream(const SoundSample& sound, SndCodec codec = SndCodec::adpcm);
+std::vector<std::byte> buildStream(const SoundSample& sound, SndCodec codec = SndCodec::adpcm,
+                                   float signalToNoise = kSndClear); // of the LPC codecs
 
 } // namespace Forge
