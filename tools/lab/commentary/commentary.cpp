@@ -3,7 +3,7 @@
 
 #include "audio/commentary/mask_bits.h"
 #include "audio/commentary/phrase_slots.h"
-#include "lab/lab.h"
+#include "lab/commentary/say.h"
 #include "lab/match/headless_match.h"
 #include "lab/match/match_log.h"
 #include "match/core/match.h"
@@ -58,6 +58,8 @@ void tellCounts()
 
 int show(const Lab::Arguments& arguments)
 {
+    if (arguments.has("--say"))
+        return Lab::sayCall(arguments);
     constexpr int kOneHour = 60 * 60 * 60;
     std::vector<std::string> settings = {"HALF_SECONDS=240"};
     std::ranges::copy(arguments.settings(), std::back_inserter(settings));
@@ -74,6 +76,10 @@ int show(const Lab::Arguments& arguments)
 }
 
 const Lab::Subject kSubject("commentary", "a match with all that the commentator is asked to say",
-                            {{"--seed N", "the same seed gives the same match"}, Lab::kSettingsOption}, show);
+                            {{"--seed N", "the same seed gives the same match"},
+                             Lab::kSayOption,
+                             {"--wav FILE", "writes what --say speaks"},
+                             Lab::kSettingsOption},
+                            show);
 
 } // namespace
