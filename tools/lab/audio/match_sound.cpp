@@ -88,7 +88,8 @@ static std::uint64_t playSilently(std::uint32_t seed, const std::vector<std::str
 bool checkMatchSound(int matches, const std::vector<std::string>& given, bool strict)
 {
     constexpr int kLatest = 3; // steps: 50 ms
-    std::vector<std::string> settings = {"HALF_SECONDS=60"};
+    // The figures are the crowd's: a commentator would lower it.
+    std::vector<std::string> settings = {"HALF_SECONDS=60", "SPEECH=0"};
     settings.insert(settings.end(), given.begin(), given.end());
     bool good = true;
     std::array<int, 2> sung{};
