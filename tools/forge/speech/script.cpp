@@ -2,7 +2,7 @@
 
 #include "audio/commentary/mask_bits.h"
 #include "audio/commentary/phrases.h"
-#include "forge/text/words.h"
+#include "forge/text/lines.h"
 
 #include <bit>
 #include <sstream>
@@ -261,6 +261,35 @@ private:
 };
 
 } // namespace
+
+SpokenWords::SpokenWords(const Place& place)
+{
+    forEachLine(place, "content/speech/words.txt",
+                [&](std::span<const std::string> words)
+                {
+                    for (const std::string& word : words.subspan(1))
+                        m_spellings[words[0]] += (m_spellings[words[0]].empty() ? "" : " ") + word;
+                });
+}
+
+std::string SpokenWords::spell(std::string_view text) const
+{
+    const auto isLetter = [](char c) { return std::isalpha(static_cast<unsigned char>(c)) != 0; };
+    std::string spelt;
+    for (std::size_t at = 0; at < text.size();)
+    {
+        const auto end = std::size_t(
+            std::find_if_not(text.begin() + std::ptrdiff_t(at), text.end(), isLetter) - text.begin());
+        std::string word(text.substr(at, end - at));
+        std::ranges::transform(word, word.begin(), [](unsigned char c) { return char(std::tolower(c)); });
+        const auto found = m_spellings.find(word);
+        spelt += found == m_spellings.end() ? text.substr(at, end - at) : std::string_view(found->second);
+        if (end < text.size())
+            spelt += text[end];
+        at = end + 1;
+    }
+    return spelt;
+}
 
 SpeechCall readSpeechCall(std::span<const std::string> words)
 {

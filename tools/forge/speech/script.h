@@ -44,6 +44,17 @@ struct SpeechEventTexts
 };
 
 using SpeechScript = std::map<SpeechEvent, SpeechEventTexts>;
+// Spells a text so that the voice says it right: content/speech/words.txt lists the words.
+class SpokenWords
+{
+public:
+    explicit SpokenWords(const Place& place);
+    std::string spell(std::string_view text) const;
+
+private:
+    std::map<std::string, std::string, std::less<>> m_spellings;
+};
+
 struct SpeechCall
 {
     SpeechEvent event;

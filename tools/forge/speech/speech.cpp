@@ -205,6 +205,7 @@ static void build(const Place& place)
         planEvent(plan, event, texts);
     const std::vector<PlayerToName> players = readPlayersToName(place);
 
+    const SpokenWords words(place);
     std::vector<Recording> recordings; // the records' in their order, then the names'
     for (const auto& [key, record] : plan.records)
         for (const SpeechRecording& recording : record->recordings)
@@ -218,7 +219,8 @@ static void build(const Place& place)
                           [&](std::size_t i)
                           {
                               Recording& one = recordings[i];
-                              one.stream = studio.record(one.text, one.mood, one.nameOf);
+                              const std::string text = one.nameOf.empty() ? words.spell(one.text) : one.text;
+                              one.stream = studio.record(text, one.mood, one.nameOf);
                           });
     }
 

@@ -3,6 +3,7 @@
 
 #include "audio/commentary/mask_bits.h"
 #include "audio/commentary/phrase_slots.h"
+#include "lab/commentary/hearing.h"
 #include "lab/commentary/say.h"
 #include "lab/match/headless_match.h"
 #include "lab/match/match_log.h"
@@ -17,6 +18,7 @@ struct Counts
     int calls = 0;
 };
 Counts g_counts;
+std::optional<Lab::Hearing> g_hearing;
 
 // Returns the names of the mask's bits, with "?" for a bit without one.
 std::string describeMask(SpeechMask mask, std::uint32_t value)
@@ -46,6 +48,8 @@ void tellCall(const SpokenCall& call)
     g_counts.calls++;
     g_counts.byEvent[info.name]++;
     std::printf("%6d               > %s\n", match().state.clock.frame, text.c_str());
+    if (g_hearing)
+        g_hearing->expect(call.line, text);
 }
 
 void tellCounts()
@@ -68,17 +72,25 @@ int show(const Lab::Arguments& arguments)
         return 1;
     Lab::listenAndTell();
     COMMENTARY_setCallListener(tellCall);
-    match->start(std::uint32_t(arguments.number("--seed", 1)));
+    const auto seed = std::uint32_t(arguments.number("--seed", 1));
+    g_hearing.emplace(seed);
+    match->start(seed);
     for (int step = 0; step < kOneHour && !match->isOver(); step++)
+    {
         match->step();
+        g_hearing->step();
+    }
     tellCounts();
-    return 0;
+    g_hearing->tellCounts();
+    const bool saved = !arguments.has("--wav") || Lab::saveWav(g_hearing->frames(), arguments.value("--wav"));
+    g_hearing.reset();
+    return !saved;
 }
 
 const Lab::Subject kSubject("commentary", "a match with all that the commentator is asked to say",
                             {{"--seed N", "the same seed gives the same match"},
                              Lab::kSayOption,
-                             {"--wav FILE", "writes what --say speaks"},
+                             {"--wav FILE", "writes what is heard"},
                              Lab::kSettingsOption},
                             show);
 
