@@ -3,6 +3,7 @@
 
 #include "audio/commentary/mask_bits.h"
 #include "audio/commentary/phrase_slots.h"
+#include "lab/commentary/check.h"
 #include "lab/commentary/hearing.h"
 #include "lab/commentary/say.h"
 #include "lab/match/headless_match.h"
@@ -49,7 +50,7 @@ void tellCall(const SpokenCall& call)
     g_counts.byEvent[info.name]++;
     std::printf("%6d               > %s\n", match().state.clock.frame, text.c_str());
     if (g_hearing)
-        g_hearing->expect(call.line, text);
+        g_hearing->expect(call, text);
 }
 
 void tellCounts()
@@ -64,6 +65,12 @@ int show(const Lab::Arguments& arguments)
 {
     if (arguments.has("--say"))
         return Lab::sayCall(arguments);
+    if (arguments.has("--check"))
+    {
+        const int matches = arguments.number("--matches", 20);
+        const bool good = Lab::checkTexts();
+        return !(Lab::checkMatches(matches, matches >= 20) && good);
+    }
     constexpr int kOneHour = 60 * 60 * 60;
     std::vector<std::string> settings = {"HALF_SECONDS=240"};
     std::ranges::copy(arguments.settings(), std::back_inserter(settings));
@@ -82,7 +89,8 @@ int show(const Lab::Arguments& arguments)
     }
     tellCounts();
     g_hearing->tellCounts();
-    const bool saved = !arguments.has("--wav") || Lab::saveWav(g_hearing->frames(), arguments.value("--wav"));
+    const bool saved =
+        !arguments.has("--wav") || Lab::saveWav(g_hearing->room().frames(), arguments.value("--wav"));
     g_hearing.reset();
     return !saved;
 }
@@ -91,6 +99,8 @@ const Lab::Subject kSubject("commentary", "a match with all that the commentator
                             {{"--seed N", "the same seed gives the same match"},
                              Lab::kSayOption,
                              {"--wav FILE", "writes what is heard"},
+                             {"--check", "fails if a call has no text, or matches sound wrong"},
+                             {"--matches N", "how many matches --check plays: 20 unless told otherwise"},
                              Lab::kSettingsOption},
                             show);
 
