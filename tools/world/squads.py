@@ -186,7 +186,7 @@ class Scout:
             "hairtypeid": hair, "haircolorid": colour, "facialhairstyleid": self.pick(BEARD[kind]) + 1,
             "legtypeid": random.choice([1, 2, 2, 3, 4, 5, 5, 5, 6]),
             "shoecolor": random.choice([1, 1, 1, 1, 2, 2, 3, 4, 5]),
-            "staticjersey": 0, "starplayer": 0, "starattribute": 0,
+            "staticjersey": 1, "starplayer": 0, "starattribute": 0,
             **self.ornaments(role, hair), **self.skills(role, rating, age), **self.traits(role, rating, age),
         }
         self.next_id += 1

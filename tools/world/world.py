@@ -92,11 +92,12 @@ def give_numbers(dice, squad):
     sides = {2: [2], 3: [2], 7: [3], 8: [3], 15: [7], 19: [11]}
     free = list(range(2, len(squad) + 1))
     free.remove(12)
-    keepers = [1, 12, max(free)]
+    keepers = [1, 12, 22]
     free.remove(keepers[2])
 
     def turn(entry):
-        return (entry[0] >= 32, -worth(entry[1]) + dice.gauss(0, 3))
+        """The 22 of the match come first, so that they have the numbers up to 22."""
+        return (entry[0] in squads.RESERVE, entry[0] >= 32, -worth(entry[1]) + dice.gauss(0, 3))
     for place, player in sorted(squad, key=turn):
         role = squads.role_of(player["preferredposition1"])
         if role == "keeper":
@@ -104,6 +105,7 @@ def give_numbers(dice, squad):
         else:
             liked = [n for n in sides.get(player["preferredposition1"]) or wishes[role] if n in free]
             high = [n for n in free if n > 11]
+            high = [n for n in high if n <= 22] or high
             number = liked[0] if liked and dice.random() < 0.92 else dice.choice(high or free)
             free.remove(number)
         player["number"] = number
@@ -123,8 +125,6 @@ def name_stars(dice, squad, rank):
         kind = max(kinds, key=lambda field: player[field])
         keeper = player["preferredposition1"] == 0
         player["starattribute"] = 0 if keeper else kinds[kind]
-        if player["number"] <= 11 and dice.random() < 0.7:
-            player["staticjersey"] = 1
 
 
 def choose_takers(squad):

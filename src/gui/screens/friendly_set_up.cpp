@@ -2,6 +2,7 @@
 // front end hands it on when it is left (tm/bridge/match_set_up.h).
 
 #include "db/select.h"
+#include "gui/screens/soak.h"
 #include "match/line_up/sheet.h"
 #include "save/saved_files.h"
 #include "shell/requests/handlers.h"
@@ -22,24 +23,31 @@ int kitArgument(const FeArgs& arguments, std::string_view name)
     return kit == kThirdChoice ? kThirdKit : std::max(kit, 0);
 }
 
-// What crowd and commentary want to know about the ground.
-void describeGround()
+// What crowd and commentary want to know.
+void describeMatch(int home, int away, int ground)
 {
-    constexpr int kGround = 46, kUsualCapacity = 25897;
-    const DB::RowSet1 rows = DB::Select("stadiums", {"stadiumid", kGround});
+    constexpr int kUsualCapacity = 25897;
+    const DB::RowSet1 rows = DB::Select("stadiums", {"stadiumid", ground});
     MatchSheet& sheet = TEAMSHEET_store();
     sheet.stadiumCapacity = rows.Count() == 1 ? rows.GetFirstIntByName("capacity") : kUsualCapacity;
     sheet.smallStadium = sheet.stadiumCapacity < VAR_getint("SMALL_STADIUM_MAXCAPACITY");
+    const DB::Condition rivals = DB::Condition("hometeamid", home).And("awayteamid", away);
+    sheet.derby = DB::Select("teamrivalry", rivals).Count() > 0;
 }
 
 void setUpFriendly(const FeArgs& arguments)
 {
+    constexpr int kGround = 46;
     const int home = FEARGS_getInt(arguments, "home_team"), away = FEARGS_getInt(arguments, "away_team");
+    for (const int team : {home, away})
+        if (DB::Select("teams", {"teamid", team}).Count() == 0)
+            return;
     VAR_setint("HOME_TEAM", home);
     VAR_setint("AWAY_TEAM", away);
     VAR_setint("HOME_KIT", kitArgument(arguments, "home_kit"));
     VAR_setint("AWAY_KIT", kitArgument(arguments, "away_kit"));
-    describeGround();
+    const int ground = GUI::FE_chooseSoakMatch().value_or(kGround);
+    describeMatch(VAR_getint("HOME_TEAM"), VAR_getint("AWAY_TEAM"), ground);
 }
 
 void fillTeamSheets(const FeArgs& arguments)

@@ -2,11 +2,10 @@
 // of its own: plainly (for the coming match), "_pause" (the running match) and "_extended" (for good).
 // Without an open edit they answer nothing and change nothing.
 
-#include "ai/team/formation/formation_names.h"
+#include "gui/screens/tactics_request.h"
 #include "gui/team_sheet/team_info.h"
 #include "match/line_up/sheet.h"
 #include "match/line_up/substitutions.h"
-#include "save/saved_files.h"
 #include "shell/requests/handlers.h"
 #include "shell/state.h"
 #include "tm/bridge/match_set_up.h"
@@ -87,6 +86,68 @@ FeReply answerSquad(const FeArgs& arguments)
     return reply;
 }
 
+// Headings and legends of the whole squad's table, by text id.
+struct SquadColumn
+{
+    int heading, legend;
+};
+constexpr SquadColumn kChampionshipColumns[] = {{9265, 9265}, {8522, 8522},   {7318, 7318}, {9027, 9065},
+                                                {8995, 9033}, {10980, 12151}, {9031, 9069}, {9025, 9063}};
+constexpr SquadColumn kUsualColumns[] = {{9265, 9265}, {8522, 8522},   {7318, 7318},
+                                         {8995, 9033}, {10980, 12151}, {9031, 9069},
+                                         {9025, 9063}, {9016, 9054},   {9008, 9046}};
+
+FeReply answerWholeSquad(const FeArgs&)
+{
+    constexpr std::size_t kFinalsSquad = 22, kStarters = 11;
+    FeReply reply;
+    const FE_TeamInfo* const team = FE_findTeam(0);
+    if (!team)
+        return reply;
+    const bool championship = TM::TMFE_isQuorMode();
+    const std::span<const SquadColumn> columns =
+        championship ? std::span<const SquadColumn>(kChampionshipColumns) : kUsualColumns;
+    for (int column = 0; column < int(columns.size()); ++column)
+    {
+        FEREPLY_addIndexedInt(reply, "t", column, columns[std::size_t(column)].heading);
+        FEREPLY_addIndexedInt(reply, "columnLegend", column, columns[std::size_t(column)].legend);
+    }
+    const std::size_t most =
+        championship && TM::TMFE_isQuorKnockoutMatch() ? kFinalsSquad : FE_TeamInfo::kMostPlayers;
+    const std::span players = std::span(team->players()).first(std::min(most, team->players().size()));
+    int row = 0;
+    for (const FE_PlayerInfo& player : players)
+    {
+        const std::string label = row < int(kStarters)  ? std::to_string(player.jerseyNumber)
+                                  : player.isSubstitute ? "$632"
+                                                        : "$633";
+        FEREPLY_addCell(reply, row, 0, label);
+        FEREPLY_addCell(reply, row, 1, player.positionString);
+        FEREPLY_addCell(reply, row, 2, player.shortName);
+        int column = 3;
+        if (championship)
+            FEREPLY_addCell(reply, row, column++, ""); // the movie draws the morale here
+        for (const int value : {player.skill, player.pace, player.shooting(), player.tackling})
+            FEREPLY_addCell(reply, row, column++, value);
+        if (championship)
+            FEREPLY_addCell(reply, row, column, "");
+        else
+        {
+            FEREPLY_addCell(reply, row, column++, player.passing);
+            FEREPLY_addCell(reply, row, column, player.dribbling);
+        }
+        FEREPLY_addIndexedInt(reply, "playerId", row, player.playerId);
+        FEREPLY_addIndexedInt(reply, "morale", row, player.morale);
+        FEREPLY_addIndexedBool(reply, "isGoale", row, player.preferredPosition == 0);
+        if (player.isSubstitute || player.isReserve)
+            FEREPLY_addIndexedString(reply, "rColor", row,
+                                     player.isSubstitute ? "substituteColor" : "reserveColor");
+        ++row;
+    }
+    FEREPLY_addTableSize(reply, row, int(columns.size()));
+    return reply;
+}
+
 FeReply answerPlayer(const FeArgs& arguments)
 {
     FeReply reply;
@@ -139,42 +200,15 @@ FeReply answerTactics(const FeArgs& arguments)
     const FE_TeamInfo* const team = teamOf(arguments);
     if (!team)
         return reply;
-    const GUI::FE_Tactics tactics = team->getTactics();
-    FEREPLY_addInt(reply, "formation", tactics.formation);
-    FEREPLY_addInt(reply, "mentality", tactics.mentality);
-    FEREPLY_addInt(reply, "defend", tactics.defend);
-    FEREPLY_addInt(reply, "attack", tactics.attack);
-    FEREPLY_addInt(reply, "offside", tactics.offside);
-    int count = 0;
-    for (const std::string& name : FORMATION_nameLists().base)
-    {
-        FEREPLY_addIndexedString(reply, "formationName", count, name);
-        FEREPLY_addIndexedInt(reply, "formationId", count, count);
-        ++count;
-    }
-    FEREPLY_addInt(reply, "formationNum", count);
+    GUI::FE_addTactics(reply, team->getTactics());
     return reply;
-}
-
-// Refuses what no formation or setting has.
-std::optional<GUI::FE_Tactics> readTactics(const FeArgs& arguments)
-{
-    constexpr int kHighestMentality = 2, kHighestChoice = 3;
-    const auto number = [&](const char* name) { return FEARGS_getInt(arguments, name); };
-    const GUI::FE_Tactics tactics = {number("formation0"), number("formation1"), number("formation3"),
-                                     number("formation2"), number("formation4")};
-    const auto isWithin = [](int value, int highest) { return value >= 0 && value <= highest; };
-    if (!isWithin(tactics.formation, int(FORMATION_nameLists().base.size()) - 1) ||
-        !isWithin(tactics.mentality, kHighestMentality) || !isWithin(tactics.attack, kHighestChoice) ||
-        !isWithin(tactics.defend, kHighestChoice) || !isWithin(tactics.offside, 1))
-        return {};
-    return tactics;
 }
 
 template<void (FE_TeamInfo::*set)(const GUI::FE_Tactics&)>
 void changeTactics(const FeArgs& arguments)
 {
-    const std::optional<GUI::FE_Tactics> tactics = readTactics(arguments);
+    const std::optional<GUI::FE_Tactics> tactics = GUI::FE_readTactics(
+        arguments, {"formation0", "formation1", "formation2", "formation3", "formation4"});
     if (FE_TeamInfo* const team = teamOf(arguments); team && tactics)
         (team->*set)(*tactics);
 }
@@ -265,6 +299,7 @@ const CommandHandler kForget("quor_clear_subs", forgetChanges);
 const CommandHandler kCommit("quor_commit_changes", [](const FeArgs&) { GUI::FE_closeTeams(); });
 const CommandHandler kCommitInPause("quor_commit_changes_pause", [](const FeArgs&) { GUI::FE_closeTeams(); });
 const DataHandler kSquad("quor_player_list", answerSquad);
+const DataHandler kWholeSquad("quor_extended_player_list", answerWholeSquad);
 const DataHandler kPlayer("quor_get_player_stats", answerPlayer);
 const DataHandler kPlayerInPause("quor_get_player_stats_pause", answerPlayer);
 const CommandHandler kSwap("quor_fe_sub", swapForMatch);
@@ -275,11 +310,7 @@ const CommandHandler kSetTactics("quor_set_formations", changeTactics<&FE_TeamIn
 const CommandHandler kSetTacticsInPause("quor_set_formations_pause",
                                         changeTactics<&FE_TeamInfo::commitTactics>);
 const CommandHandler kSetSquadTactics("quor_set_formations_extended",
-                                      [](const FeArgs& arguments)
-                                      {
-                                          changeTactics<&FE_TeamInfo::commitTactics>(arguments);
-                                          GUI::GUIO::Get().ClearSeasonFlags();
-                                      });
+                                      changeTactics<&FE_TeamInfo::commitTactics>);
 const DataHandler kDrawing("quor_get_formation_matrix", answerFormationDrawing);
 const DataHandler kTakers("quor_get_kick_takers",
                           [](const FeArgs& arguments) { return answerTakers(arguments, false); });
@@ -289,10 +320,6 @@ const CommandHandler kSetTakers("quor_set_kick_takers", changeTakers<&FE_TeamInf
 const CommandHandler kSetTakersInPause("quor_set_kick_takers_pause",
                                        changeTakers<&FE_TeamInfo::commitKickTakers>);
 const CommandHandler kSetSquadTakers("quor_set_kick_takers_extended",
-                                     [](const FeArgs& arguments)
-                                     {
-                                         changeTakers<&FE_TeamInfo::commitKickTakers>(arguments);
-                                         GUI::GUIO::Get().ClearSeasonFlags();
-                                     });
+                                     changeTakers<&FE_TeamInfo::commitKickTakers>);
 
 } // namespace

@@ -4,12 +4,10 @@
 #include "ai/team/formation/formation.h"
 #include "ai/team/formation/formation_names.h"
 #include "ai/team/formation/formation_pool.h"
-#include "db/update.h"
-#include "gui/team_sheet/team_info.h"
+#include "gui/team_sheet/stored_team.h"
 #include "match/core/match.h"
 #include "match/line_up/line_up.h"
 #include "match/line_up/sheet.h"
-#include "match/line_up/squad.h"
 #include "match/pitch/pitch.h"
 #include "shell/state.h"
 #include "system/settings.h"
@@ -21,9 +19,6 @@ namespace GUI
 namespace
 {
 
-constexpr std::array<std::string_view, FE_KickTakers::kRoles> kTakerColumns = {
-    "leftcornerkicktakerid", "rightcornerkicktakerid", "kicktakerid", "penaltytakerid"};
-
 // A side as it was before it was changed for one match.
 struct FE_TeamSnapshot
 {
@@ -33,21 +28,6 @@ struct FE_TeamSnapshot
     FE_Tactics tactics;
 };
 std::array<std::optional<FE_TeamSnapshot>, 2> s_snapshots;
-
-void storeTactics(int teamId, const FE_Tactics& tactics)
-{
-    const DB::FieldRef row = DB::FieldRef::FromTable("teams", {"teamid", teamId});
-    row.Apply({DB::ColumnSet("offsidetrap", tactics.offside), DB::ColumnSet("attack", tactics.attack),
-               DB::ColumnSet("withoutball", tactics.defend)});
-    if (const std::optional<int> id = FORMATION_nameWithMentality(tactics.formation, tactics.mentality))
-        row.Apply({DB::ColumnSet("formationid", *id)});
-}
-
-void storeTaker(int teamId, std::size_t role, int playerId)
-{
-    DB::FieldRef::FromTable("specialteamplayers", {"teamid", teamId})
-        .Apply({DB::ColumnSet(kTakerColumns[role], playerId)});
-}
 
 // The formation as this many players take it up, the keeper among them.
 const FormationData* formationFor(int formation, int mentality, std::size_t players)
@@ -60,21 +40,33 @@ const FormationData* formationFor(int formation, int mentality, std::size_t play
 
 // ---- Tactics
 
+FE_Tactics FE_matchTactics(int side)
+{
+    const TeamSettings& settings = TEAMSHEET_get(side).settings;
+    return {FORMATION_baseIndex(settings.formationId), settings.mentality, settings.attack,
+            settings.withoutBall, settings.offsideTrap};
+}
+
+bool FE_setMatchTactics(int side, const FE_Tactics& tactics)
+{
+    TeamSheet& sheet = TEAMSHEET_get(side);
+    const int formation = FORMATION_nameWithMentality(tactics.formation, tactics.mentality)
+                              .value_or(sheet.settings.formationId);
+    const bool changes = std::exchange(sheet.settings.formationId, formation) != formation;
+    sheet.settings.withoutBall = tactics.defend;
+    sheet.settings.attack = tactics.attack;
+    sheet.settings.offsideTrap = tactics.offside;
+    sheet.settings.mentality = tactics.mentality;
+    if (FE_inFrontEnd)
+        sheet.initialSettings = sheet.settings; // the match begins with these
+    else if (changes)
+        LINEUP_assignTeamToFormation(match().teams[std::size_t(side)]);
+    return changes;
+}
+
 FE_Tactics FE_TeamInfo::getTactics() const
 {
-    if (hasMatchSheet())
-    {
-        const TeamSettings& settings = TEAMSHEET_get(m_side).settings;
-        return {FORMATION_baseIndex(settings.formationId), settings.mentality, settings.attack,
-                settings.withoutBall, settings.offsideTrap};
-    }
-    const DB::RowSet1 team = DB::Select("teams", {"teamid", m_teamId});
-    if (team.Count() == 0)
-        return {};
-    const int formation = team.GetFirstIntByName("formationid");
-    return {FORMATION_baseIndex(formation), FORMATION_mentalityOf(formation),
-            team.GetFirstIntByName("attack"), team.GetFirstIntByName("withoutball"),
-            team.GetFirstIntByName("offsidetrap")};
+    return hasMatchSheet() ? FE_matchTactics(m_side) : FE_storedTactics(m_teamId);
 }
 
 void FE_TeamInfo::setTactics(const FE_Tactics& tactics)
@@ -89,32 +81,19 @@ void FE_TeamInfo::commitTactics(const FE_Tactics& tactics)
         return writeTacticsToSheet(tactics);
     if (tactics == getTactics())
         return;
-    storeTactics(m_teamId, tactics);
-    LINEUP_loadPositionsByFormation(m_teamId);
+    FE_storeTactics(m_teamId, tactics);
+    FE_markSquadsChanged();
     load();
 }
 
 void FE_TeamInfo::writeTacticsToSheet(const FE_Tactics& tactics)
 {
-    TeamSheet& sheet = TEAMSHEET_get(m_side);
-    const std::optional<int> formation = FORMATION_nameWithMentality(tactics.formation, tactics.mentality);
-    const bool changes = formation && *formation != sheet.settings.formationId;
-    sheet.settings.withoutBall = tactics.defend;
-    sheet.settings.attack = tactics.attack;
-    sheet.settings.offsideTrap = tactics.offside;
-    sheet.settings.mentality = tactics.mentality;
-    if (formation)
-        sheet.settings.formationId = *formation;
-    if (FE_inFrontEnd)
-        sheet.initialSettings = sheet.settings; // the match begins with these
-    if (!changes)
-        return;
-    if (!FE_inFrontEnd)
-        LINEUP_assignTeamToFormation(match().teams[std::size_t(m_side)]);
-    applyFormation(tactics);
+    if (FE_setMatchTactics(m_side, tactics))
+        applyFormation(tactics);
 }
 
-// Gives the starters the formation's positions, each near his own.
+// Gives the starters the formation's positions, each near the one that he had at first: whoever looks through
+// all formations must not end with a defender up front.
 void FE_TeamInfo::applyFormation(const FE_Tactics& tactics)
 {
     const auto outfield = std::size_t(playersOnPitch() - 1);
@@ -124,7 +103,7 @@ void FE_TeamInfo::applyFormation(const FE_Tactics& tactics)
     const std::span starters = std::span(m_players).subspan(1, outfield);
     std::vector<int> wanted;
     for (const FE_PlayerInfo& player : starters)
-        wanted.push_back(player.position);
+        wanted.push_back(player.placeOfLineUp);
     const auto places = LINEUP_solveAssignment(*formation, wanted);
     for (std::size_t i = 0; i < outfield; ++i)
     {
@@ -182,13 +161,10 @@ std::vector<FormationIcon> FE_TeamInfo::getFormationMatrix(int formation, int me
 
 FE_KickTakers FE_TeamInfo::getKickTakers() const
 {
+    if (!hasMatchSheet())
+        return FE_storedTakers(m_teamId).value_or(FE_KickTakers());
     FE_KickTakers takers;
-    const bool fromSheet = hasMatchSheet();
-    const DB::RowSet1 row = DB::Select("specialteamplayers", {"teamid", m_teamId});
-    for (std::size_t role = 0; role < FE_KickTakers::kRoles; ++role)
-        takers.ids[role] = fromSheet         ? TEAMSHEET_get(m_side).settings.takers[role]
-                           : row.Count() > 0 ? row.GetFirstIntByName(kTakerColumns[role])
-                                             : 0;
+    std::copy_n(TEAMSHEET_get(m_side).settings.takers.begin(), takers.ids.size(), takers.ids.begin());
     return takers;
 }
 
@@ -211,7 +187,7 @@ FE_TeamInfo::TakerChoice FE_TeamInfo::getValidKickTakers()
         if (hasMatchSheet())
             TEAMSHEET_get(m_side).settings.takers[role] = taker;
         else
-            storeTaker(m_teamId, role, taker);
+            FE_storeTaker(m_teamId, role, taker);
     }
     return choice;
 }
@@ -235,7 +211,8 @@ void FE_TeamInfo::commitKickTakers(const FE_KickTakers& takers)
     if (!FE_inFrontEnd)
         return writeTakersToSheet(takers);
     for (std::size_t role = 0; role < FE_KickTakers::kRoles; ++role)
-        storeTaker(m_teamId, role, takers.ids[role]);
+        FE_storeTaker(m_teamId, role, takers.ids[role]);
+    FE_markSquadsChanged();
 }
 
 // ---- Changes for one match
@@ -256,14 +233,11 @@ void FE_restoreTeams()
     for (std::optional<FE_TeamSnapshot>& saved : s_snapshots)
         if (const std::optional<FE_TeamSnapshot> snapshot = std::exchange(saved, {}))
         {
+            FE_storeTactics(snapshot->teamId, snapshot->tactics);
             for (const auto& [player, position] : snapshot->lineUp)
-                DB::FieldRef::FromTable("teamplayerlinks",
-                                        DB::Condition("teamid", snapshot->teamId).And("playerid", player))
-                    .Apply({DB::ColumnSet("position", position)});
+                FE_storePosition(snapshot->teamId, player, position);
             for (std::size_t role = 0; role < FE_KickTakers::kRoles; ++role)
-                storeTaker(snapshot->teamId, role, snapshot->takers.ids[role]);
-            storeTactics(snapshot->teamId, snapshot->tactics);
-            LINEUP_loadPositionsByFormation(snapshot->teamId);
+                FE_storeTaker(snapshot->teamId, role, snapshot->takers.ids[role]);
         }
 }
 

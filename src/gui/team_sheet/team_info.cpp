@@ -2,7 +2,7 @@
 
 #include "ai/team/formation/formation_names.h"
 #include "db/texts.h"
-#include "db/update.h"
+#include "gui/team_sheet/stored_team.h"
 #include "match/core/match.h"
 #include "match/line_up/line_up.h"
 #include "match/line_up/sheet.h"
@@ -113,6 +113,8 @@ void FE_TeamInfo::load()
 {
     m_players.clear();
     FE_inFrontEnd ? loadFromDatabase() : loadFromMatch();
+    for (FE_PlayerInfo& player : m_players)
+        player.placeOfLineUp = player.position;
     sort();
     assignShirtNumbers();
 }
@@ -258,7 +260,8 @@ std::vector<const FE_PlayerInfo*> FE_TeamInfo::benchPlayers() const
 
 // ---- Shirt numbers
 
-// Players with a number of their own keep it; the others get the usual ones of their part of the team.
+// Players with a number of their own keep it, if it is one of a match's. The others get the usual ones of
+// their part of the team.
 void FE_TeamInfo::assignShirtNumbers()
 {
     if (!FE_inFrontEnd)
@@ -274,15 +277,21 @@ void FE_TeamInfo::assignShirtNumbers()
     };
     const std::span taking =
         std::span(m_players).first(std::min(m_players.size(), std::size_t(TM::matchdaySquadSize())));
-    for (FE_PlayerInfo& player : taking)
-        if (player.staticJersey && isListed(player))
-            for (std::vector<int>& list : lists)
-                if (std::erase(list, player.registeredJerseyNumber) > 0)
-                    player.jerseyNumber = player.registeredJerseyNumber;
+    std::vector<FE_PlayerInfo*> withoutNumber;
     for (FE_PlayerInfo& player : taking)
     {
-        if (player.staticJersey || !isListed(player))
+        const auto takeOwn = [&](std::vector<int>& list)
+        { return std::erase(list, player.registeredJerseyNumber) > 0; };
+        if (!isListed(player))
             continue;
+        if (player.staticJersey && std::ranges::any_of(lists, takeOwn))
+            player.jerseyNumber = player.registeredJerseyNumber;
+        else
+            withoutNumber.push_back(&player);
+    }
+    for (FE_PlayerInfo* const next : withoutNumber)
+    {
+        FE_PlayerInfo& player = *next;
         const int position = player.starts() ? player.position : player.preferredPosition;
         std::vector<int>* list =
             &lists[std::size_t(std::max(0, int(TM::TMFE_positionNumberingGroup(position))))];
@@ -319,6 +328,7 @@ bool FE_TeamInfo::exchangeRecords(int firstId, int secondId)
         return false;
     std::swap(*first, *second);
     std::swap(first->position, second->position);
+    std::swap(first->placeOfLineUp, second->placeOfLineUp);
     for (FE_PlayerInfo* const player : {first, second})
     {
         player->updatePositionInfo();
@@ -330,19 +340,8 @@ bool FE_TeamInfo::exchangeRecords(int firstId, int secondId)
 void FE_TeamInfo::swapSheetPlayers(int firstId, int secondId)
 {
     saveSnapshot();
-    if (!exchangeRecords(firstId, secondId) || !FE_inFrontEnd)
-        return;
-    const std::span listed = TEAMSHEET_get(m_side).listed();
-    const auto first = std::ranges::find(listed, firstId, &TeamSheetPlayer::playerId);
-    const auto second = std::ranges::find(listed, secondId, &TeamSheetPlayer::playerId);
-    if (first == listed.end() || second == listed.end())
-        return;
-    std::swap(*first, *second);
-    std::swap(first->position, second->position);
-    std::swap(first->lineupMark, second->lineupMark);
-    auto& attributes = TEAMSHEET_store().attributes[std::size_t(m_side)];
-    std::swap(attributes[std::size_t(first - listed.begin())],
-              attributes[std::size_t(second - listed.begin())]);
+    if (exchangeRecords(firstId, secondId) && FE_inFrontEnd)
+        TEAMSHEET_exchangePlayers(m_side, firstId, secondId);
 }
 
 void FE_TeamInfo::swapPlayers(int firstId, int secondId)
@@ -353,8 +352,8 @@ void FE_TeamInfo::swapPlayers(int firstId, int secondId)
     {
         exchangeRecords(firstId, secondId);
         for (const int id : {firstId, secondId})
-            DB::FieldRef::FromTable("teamplayerlinks", DB::Condition("teamid", m_teamId).And("playerid", id))
-                .Apply({DB::ColumnSet("position", findPlayer(id)->position)});
+            FE_storePosition(m_teamId, id, findPlayer(id)->position);
+        FE_markSquadsChanged();
         assignShirtNumbers();
         return;
     }

@@ -35,6 +35,7 @@ struct FE_PlayerInfo
     bool isSubstitute = false, isReserve = false;
     bool unavailable = false; // may not play now
     int position = 35, preferredPosition = 35;
+    int placeOfLineUp = 35; // his position before the edit's changes of formation
     DB::PositionClass quorPosition = DB::PositionClass::none;
     std::string positionString, lastName, firstName, pseudonym, shortName;
 
@@ -133,6 +134,11 @@ private:
     int m_teamId, m_side;
     std::vector<FE_PlayerInfo> m_players;
 };
+
+// The tactics in the match's team sheet. During a match a new formation moves the players at once. Returns
+// whether the formation is new.
+FE_Tactics FE_matchTactics(int side);
+bool FE_setMatchTactics(int side, const FE_Tactics& tactics);
 
 // The sides that are being edited. Null when no edit is open.
 FE_TeamInfo* FE_findTeam(int side);

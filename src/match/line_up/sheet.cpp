@@ -58,6 +58,21 @@ bool TEAMSHEET_isCaptain(int team, int playerId)
     return captain >= 0 && captain == playerId;
 }
 
+bool TEAMSHEET_exchangePlayers(int team, int firstId, int secondId)
+{
+    const auto listed = TEAMSHEET_get(team).listed();
+    const auto first = std::ranges::find(listed, firstId, &TeamSheetPlayer::playerId);
+    const auto second = std::ranges::find(listed, secondId, &TeamSheetPlayer::playerId);
+    if (first == listed.end() || second == listed.end())
+        return false;
+    std::swap(*first, *second);
+    std::swap(first->position, second->position);
+    std::swap(first->lineupMark, second->lineupMark);
+    auto& attributes = TEAMSHEET_store().attributes[team];
+    std::swap(attributes[first - listed.begin()], attributes[second - listed.begin()]);
+    return true;
+}
+
 void TEAMSHEET_resetMarks()
 {
     for (TeamSheet& sheet : TEAMSHEET_store().teams)

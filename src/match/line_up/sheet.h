@@ -136,6 +136,7 @@ struct MatchSheet
     int groupWord = 0;
     bool smallStadium = false;
     int stadiumCapacity = 0;
+    bool derby = false; // the visitors are rivals of the home side
     int ballType = 0, adBoardId = 0;
     std::string competitionName;
 };
@@ -151,5 +152,8 @@ int TEAMSHEET_getRoleCode(int team, int playerId); // the player's current line-
 void TEAMSHEET_setMark(int team, int playerId, int position);
 void TEAMSHEET_setUnavailable(int team, int playerId, bool unavailable);
 bool TEAMSHEET_isCaptain(int team, int playerId);
+// The two players take each other's place on the sheet. Returns false, and changes nothing, if one of them is
+// not on it.
+bool TEAMSHEET_exchangePlayers(int team, int firstId, int secondId);
 // Undoes all substitutions, dismissals and changes of tactics. Called at every match start.
 void TEAMSHEET_resetMarks();
