@@ -9,6 +9,7 @@
 #include "match/ball/tables.h"
 #include "match/core/actors.h"
 #include "match/core/events.h"
+#include "match/core/hooks.h"
 #include "match/core/match.h"
 #include "match/rules/practice.h"
 #include "system/settings.h"
@@ -115,6 +116,7 @@ static void tellBounce(BallState& ball)
 {
     if (!(ball.currentFlags & kPathGround))
         return;
+    MATCH_hooks.ballSplash(ball.position);
     EVENT_post(GameEvent::ballBounced, BallEvent{.position = ball.position,
                                                  .speed = ball.horizontalSpeed,
                                                  .possessed = bool(ball.possessor)});

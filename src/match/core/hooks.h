@@ -126,6 +126,7 @@ struct MatchHooks
     CommentaryHooks commentary;
     LinkHooks link;
     void (*startTransition)(Transition kind, int team) = [](Transition, int) {}; // whose logo it may show
+    void (*ballSplash)(Vector3 position) = [](Vector3) {}; // the ball has met the ground
     bool (*isPadMissing)(int controller) = [](int) { return false; };
     // Tells whether the match belongs to a competition with a season, rather than standing alone.
     bool (*isPartOfSeason)() = [] { return false; };

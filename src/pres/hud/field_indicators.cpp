@@ -95,19 +95,9 @@ bool isRemoteFreeKick()
     return false;
 }
 
-// The ball of the free-kick display follows, in screen space. It stands in the light of the real one.
-void RMSCREENFX_render(SGR::ModelSet& set, void*)
-{
-    HUD_updateBallAimMarker();
-    SGR_setModelLight(set, LIGHTS_applyToModel(gStadiumLighting, gMatchSetup.ball.position),
-                      gStadiumLighting.irradianceScale);
-    SGR_setScreenSpace(true);
-}
-
 const SceneModule kFieldIndicators({{"RMINDICATORONFIELD_init", RMINDICATORONFIELD_init},
                                     {"RMINDICATORONFIELD_render", RMINDICATORONFIELD_render},
-                                    {"RMINDICATORONFIELD_cleanup", RMINDICATORONFIELD_cleanup},
-                                    {"RMSCREENFX_render", RMSCREENFX_render}});
+                                    {"RMINDICATORONFIELD_cleanup", RMINDICATORONFIELD_cleanup}});
 
 } // namespace
 

@@ -17,6 +17,7 @@ constexpr const char* kModuleFunctionNames[] = {
     "RMGRASS_init", "RMGRASS_render", "RMGRASS_purge",
     "RMRAIN_init", "RMRAIN_render", "RMRAIN_purge",
     "RMNET_init", "RMNET_render", "RMNET_purge",
+    "RMPARTICLES_render",
     "RMLINE_init", "RMLINE_render", "RMLINE_purge",
     "RMCORNER_init", "RMCORNER_render", "RMCORNER_purge",
     "RMCLOCK_init", "RMCLOCK_render", "RMCLOCK_purge",

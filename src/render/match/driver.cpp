@@ -5,6 +5,8 @@
 #include "match/flow/flow.h"
 #include "pres/camera/camera.h"
 #include "pres/transition/transition.h"
+#include "render/effects/match_particles.h"
+#include "render/effects/screen_effects.h"
 #include "render/frame/configuration.h"
 #include "render/frame/overlays.h"
 #include "render/frame/screen_quads.h"
@@ -97,6 +99,8 @@ void RM_loadScene()
     LIGHTS_loadStadiumLighting(gStadiumLighting);
     RMPLAYER_loadTeamFonts();
     RMSOFTSHADOW_loadShadowFile();
+    RMSCREENFX_requestParameters();
+    RMPARTICLES_load();
 }
 
 bool RM_init()
@@ -106,6 +110,7 @@ bool RM_init()
         PRINT_message("RM_init - no match without its scene\n");
         return false;
     }
+    RMPARTICLES_init();
     SGSM_initScene(*s_matchScene);
     RMPLAYER_updateAllKitText();
     DEBUGCAM_init();
@@ -148,6 +153,7 @@ void RM_exit()
     SGR_endFrame();
     SGR_showFrameRate(false);
     s_matchScene.reset();
+    RMPARTICLES_exit();
     SGR_deleteObjects();
     LIGHTS_releaseCoverage(gStadiumLighting);
     gCameraHeightHook = nullptr;

@@ -140,6 +140,12 @@ StatePair RM_chooseStates()
         StatePair{s_renderCache.older().state, s_renderCache.newer().state, s_renderCache.fraction});
 }
 
+double RM_getShownFrame()
+{
+    const StatePair states = RM_chooseStates();
+    return std::lerp(double(states.older.frame), double(states.newer.frame), double(states.fraction));
+}
+
 std::optional<CameraView> RM_interpolateCamera()
 {
     constexpr float kNarrowestView = 0.01f; // radians

@@ -113,8 +113,7 @@ void RMSTADIUM_init(SGR::ModelSet& set, void*)
 
 void RMSTADIUM_render(SGR::ModelSet&, void*)
 {
-    const StatePair states = RM_chooseStates();
-    RM_updateAdBoards(std::lerp(float(states.older.frame), float(states.newer.frame), states.fraction));
+    RM_updateAdBoards(float(RM_getShownFrame()));
     if (!gMatchSetup.stadium.nSkyEnable)
         RMSTADIUM_setClearColour();
     const ViewPlanes planes = KivAuxComputeViewPlanes();
