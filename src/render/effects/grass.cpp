@@ -20,7 +20,8 @@ namespace
 {
 
 constexpr int kShells = 6;
-constexpr float kFarthest = 652; // units beyond the near plane
+constexpr float kLowest = 0.4f, kHighest = 1.6f; // units above the ground
+constexpr float kFarthest = 652;                 // units beyond the near plane
 // How far the grass reaches beyond the lines, as a share of half the pitch's width and length.
 constexpr float kAreaWidth = 1.1f, kAreaLength = 1.12f;
 
@@ -119,7 +120,8 @@ GrassArea wholeArea()
     return area;
 }
 
-// Keeps the part of the area that lies inside the plane, whose normal points inwards.
+// Keeps the part of the area on which blades can reach to the inside of the plane, whose normal points
+// inwards.
 GrassArea clipArea(const GrassArea& area, const Vector4& plane)
 {
     GrassArea clipped;
@@ -127,7 +129,7 @@ GrassArea clipArea(const GrassArea& area, const Vector4& plane)
     {
         const GrassCorner &from = area.corners[i], &to = area.corners[(i + 1) % area.count];
         const auto inside = [&](const GrassCorner& corner)
-        { return plane.x * corner.x + plane.z * corner.z + plane.w; };
+        { return plane.x * corner.x + plane.z * corner.z + plane.w + std::max(plane.y * kHighest, 0.0f); };
         const float here = inside(from), there = inside(to);
         if (here >= 0)
             clipped.add(from);
@@ -154,13 +156,13 @@ float visibilityOf(const GrassCorner& corner, const Vector4& farPlane)
 void addShell(const GrassArea& area, std::span<const float> visibility, std::span<const float> brightness,
               float height)
 {
-    constexpr float kGround = 0.4f, kTop = 1.2f, kLeanU = 0.021f, kLeanV = 0.003f;
+    constexpr float kLeanU = 0.021f, kLeanV = 0.003f;
     constexpr float kRootAlpha = 1, kTipAlpha = 0.35f;
     const auto addCorner = [&](std::size_t i)
     {
         const GrassCorner& corner = area.corners[i];
         const float alpha = std::clamp(std::lerp(kRootAlpha, kTipAlpha, height) * visibility[i], 0.0f, 1.0f);
-        s_grass->batch.AddVertex({corner.x, kGround + kTop * height, corner.z, 1},
+        s_grass->batch.AddVertex({corner.x, std::lerp(kLowest, kHighest, height), corner.z, 1},
                                  std::uint32_t(alpha * 255) << 24 |
                                      std::uint32_t(brightness[i] * 255) * 0x010101,
                                  {corner.u + kLeanU * height, corner.v + kLeanV * height, 1});

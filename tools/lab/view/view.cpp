@@ -3,6 +3,7 @@
 #include "lab/lab.h"
 #include "lab/view/reference_shots.h"
 #include "lab/view/view_checks.h"
+#include "lab/view/view_sheets.h"
 #include "match/core/match.h"
 #include "pres/camera/camera.h"
 #include "qvgl/display/device_state.h"
@@ -44,30 +45,6 @@ Forge::Picture takeShot(ShownMatch& shown, const ReferenceShot& shot, int timedF
     std::printf("%-10s %6u triangles, %3u draws, %5.1f ms\n", std::string(shot.name).c_str(),
                 QVGL::GetStatPolygons(), QVGL::GetStatDrawCalls(), milliseconds);
     return picture;
-}
-
-Forge::Picture halvePicture(const Forge::Picture& picture)
-{
-    constexpr std::uint32_t kUpperSixBits = 0xFCFCFCFC, kOpaque = 0xFF000000;
-    Forge::Picture half = {picture.width / 2, picture.height / 2, {}};
-    const auto quarter = [&](int x, int y)
-    { return (picture.pixels[std::size_t(y * picture.width + x)] & kUpperSixBits) >> 2; };
-    for (int y = 0; y < 2 * half.height; y += 2)
-        for (int x = 0; x < 2 * half.width; x += 2)
-            half.pixels.push_back(
-                kOpaque | (quarter(x, y) + quarter(x + 1, y) + quarter(x, y + 1) + quarter(x + 1, y + 1)));
-    return half;
-}
-
-Forge::Picture makeSheet(const std::vector<Forge::Picture>& tiles)
-{
-    constexpr int kColumns = 3;
-    const int width = tiles[0].width, height = tiles[0].height, rows = (int(tiles.size()) - 1) / kColumns + 1;
-    Forge::Picture sheet = {kColumns * width, rows * height, {}};
-    sheet.pixels.resize(std::size_t(sheet.width * sheet.height));
-    for (int i = 0; i < int(tiles.size()); ++i)
-        Forge::pastePicture(sheet, tiles[std::size_t(i)], i % kColumns * width, i / kColumns * height);
-    return sheet;
 }
 
 // Every shot in each of its lights, at half size.
@@ -112,8 +89,7 @@ std::optional<Forge::Picture> takeCameraShots(const Arguments& arguments)
 int runView(const Arguments& arguments)
 {
     if (arguments.has("--check"))
-        return !runViewChecks(arguments.has("--brief") ? ViewCheck::Form::brief : ViewCheck::Form::whole,
-                              arguments.value("--only"));
+        return !runViewChecks(ViewCheck::Subject::view, arguments);
     const std::string name = arguments.words().empty() ? "game" : arguments.words()[0];
     std::optional<Forge::Picture> picture;
     if (name == "all")
@@ -125,9 +101,15 @@ int runView(const Arguments& arguments)
         if (const auto shown = playUntilShot(arguments, shot->lights[0]))
             picture = takeShot(*shown, *shot, arguments.number("--frames", 0));
     }
+    else if (const ViewSheet* const sheet = findViewSheet(name))
+    {
+        if (const std::vector<Forge::Picture> tiles = sheet->take(arguments); !tiles.empty())
+            picture = makeSheet(tiles);
+    }
     else
     {
-        std::fprintf(stderr, "%s: there is no such shot\n", name.c_str());
+        std::fprintf(stderr, "%s: there is no such shot. These are sheets:\n", name.c_str());
+        listViewSheets();
         return kUsageError;
     }
     return !picture || (arguments.has("--png") && !Forge::writePicture(*picture, arguments.value("--png")));
@@ -142,8 +124,10 @@ int showView(const Arguments& arguments)
 
 const Subject kSubject(
     "view", "pictures of a running match, as the game draws them",
-    {{"SHOT", "game (the match camera), broadcast, box, bowl, goal, player, face, stand; all of these on one "
-              "sheet; or cameras, a sheet of the shots that the camera chooses in a whole match"},
+    {{"SHOT",
+      "game (the match camera), broadcast, box, bowl, goal, player, face, stand; all of these on one "
+      "sheet; cameras, a sheet of the shots that the camera chooses in a whole match; or another sheet, "
+      "such as rain"},
      {"--png FILE", "writes the picture"},
      {"--steps N", "how far the match is played before; 1200 otherwise"},
      {"--seed N", "of the match"},

@@ -9,18 +9,21 @@ static std::vector<const ViewCheck*>& viewChecks()
     return s_checks;
 }
 
-ViewCheck::ViewCheck(std::string_view checkName, Run check) : name(checkName), run(check)
+ViewCheck::ViewCheck(std::string_view checkName, Run check, Subject of)
+    : name(checkName), run(check), subject(of)
 {
     viewChecks().push_back(this);
 }
 
-bool runViewChecks(ViewCheck::Form form, std::string_view only)
+bool runViewChecks(ViewCheck::Subject subject, const Arguments& arguments)
 {
+    const auto form = arguments.has("--brief") ? ViewCheck::Form::brief : ViewCheck::Form::whole;
+    const std::string only = arguments.value("--only");
     std::ranges::sort(viewChecks(), {}, &ViewCheck::name);
     bool allPassed = true;
     for (const ViewCheck* check : viewChecks())
     {
-        if (check->name.find(only) == std::string_view::npos)
+        if (check->subject != subject || check->name.find(only) == std::string_view::npos)
             continue;
         const bool passed = check->run(form);
         std::printf("%-4s %s\n", passed ? "ok" : "FAIL", std::string(check->name).c_str());

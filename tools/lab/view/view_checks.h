@@ -1,13 +1,14 @@
-// The checks of `lab view --check`. Each registers itself from its own file:
+// The checks of `lab view --check` and `lab weather --check`. Each registers itself from its own file:
 //
 //     static const Lab::ViewCheck kCheck("what must hold", [](Lab::ViewCheck::Form form) { … return passed;
-//     });
+//     },
+//                                        Lab::ViewCheck::Subject::weather);
 //
 // A check runs on the real driver, off the screen. The renderer is up at 1280 x 720; the check enters its own
 // matches (shown_match.h) and prints its figures with expectWithin (lab/expect.h).
 #pragma once
 
-#include <string_view>
+#include "lab/lab.h"
 
 namespace Lab
 {
@@ -19,14 +20,20 @@ struct ViewCheck
         brief, // about a second, for ./test
         whole
     };
+    enum class Subject
+    {
+        view,
+        weather // also goal nets, kits that get dirty, and the grounds
+    };
     using Run = bool (*)(Form form);
-    ViewCheck(std::string_view name, Run run);
+    ViewCheck(std::string_view name, Run run, Subject subject = Subject::view);
 
     std::string_view name;
     Run run;
+    Subject subject;
 };
 
-// Runs the checks whose names contain the text, and returns whether all have passed.
-bool runViewChecks(ViewCheck::Form form, std::string_view only);
+// Runs the subject's checks, as the options of `lab view` say. Returns whether all have passed.
+bool runViewChecks(ViewCheck::Subject subject, const Arguments& arguments);
 
 } // namespace Lab
