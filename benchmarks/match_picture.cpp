@@ -7,6 +7,7 @@
 #include "match/core/match.h"
 #include "platform/gpu/fake.h"
 #include "pres/replay/replay_store.h"
+#include "render/effects/rain.h"
 #include "render/format/binding_table.h"
 #include "render/frame/renderer.h"
 #include "render/scene/model_set.h"
@@ -53,6 +54,35 @@ HOT_PATH("match picture: a whole frame, without allocations", at_most(2, "ms"))
     const auto broadcast = Lab::findReferenceShot("broadcast")->view();
     for (auto _ : state)
         shown->draw(broadcast, 0.5f);
+}
+
+HOT_PATH("match picture: a whole frame in night rain, without allocations", at_most(2, "ms"))
+{
+    const QuietMatchRenderer renderer;
+    const auto shown = Lab::ShownMatch::enter(Lab::settingsForLight(LightCode::nightRain));
+    const auto broadcast = Lab::findReferenceShot("broadcast")->view();
+    for (int warmUp = 0; warmUp < 30; ++warmUp)
+    {
+        shown->step();
+        shown->draw(broadcast, 0.5f);
+    }
+    const std::size_t before = countAllocations();
+    shown->draw(broadcast, 0.5f);
+    if (countAllocations() != before)
+        state.SkipWithError("a frame allocates");
+    for (auto _ : state)
+        shown->draw(broadcast, 0.5f);
+}
+
+HOT_PATH("rain: 1,000 drops", at_most(5, "us"))
+{
+    const QuietMatchRenderer renderer;
+    const auto shown = Lab::ShownMatch::enter(Lab::settingsForLight(LightCode::nightRain));
+    double frame = 0;
+    while (RMRAIN_getDrops().size() < 1000)
+        RMRAIN_update(++frame);
+    for (auto _ : state)
+        RMRAIN_update(++frame);
 }
 
 HOT_PATH("HUD: all of open play with two people, without allocations", at_most(30, "us"))

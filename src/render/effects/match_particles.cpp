@@ -462,10 +462,11 @@ void RMPARTICLES_render(ParticlePass pass)
     }
 }
 
-std::size_t RMPARTICLES_getCount()
+std::vector<Particle> RMPARTICLES_getParticles()
 {
-    std::size_t count = 0;
+    std::vector<Particle> all;
     for (const auto& slot : s_effects.slots)
-        count += slot ? slot->particles.GetCount() : 0;
-    return count;
+        if (slot)
+            std::ranges::copy(slot->particles.GetParticles(), std::back_inserter(all));
+    return all;
 }

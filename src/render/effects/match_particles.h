@@ -3,7 +3,7 @@
 // in a pause.
 #pragma once
 
-#include "system/vector.h"
+#include "qvgl/particle/particle_system.h"
 
 // Asks the loader for the stadium's effects and the places of its flashes and flares.
 void RMPARTICLES_load();
@@ -22,4 +22,5 @@ enum class ParticlePass
     foreground
 };
 void RMPARTICLES_render(ParticlePass pass);
-std::size_t RMPARTICLES_getCount(); // alive in all effects
+
+std::vector<Particle> RMPARTICLES_getParticles(); // of all effects, for checks

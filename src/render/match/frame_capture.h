@@ -22,8 +22,8 @@ void RM_setNetCaptureHook(void (*hook)(ReplayFrameState::NetState& nets));
 void RM_setRenderFraction(std::int32_t fraction);
 // Returns the replay's position during playback, and otherwise the two live states.
 StatePair RM_chooseStates();
-// Returns the moment that is shown, in frames of the match clock. It stands still in a pause and runs back in a
-// replay that does.
+// Returns the moment that is shown, in frames of the match clock. It stands still in a pause and runs back in
+// a replay that does.
 double RM_getShownFrame();
 
 // Returns nothing if the camera was off when the states were captured.
