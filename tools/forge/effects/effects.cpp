@@ -190,7 +190,7 @@ std::vector<std::byte> writeEffect(const EffectLayer& layer, Vector3 metres)
 // Black and white specks, most of them faint. It tiles.
 Picture paintGrain()
 {
-    constexpr int kSide = 128;
+    constexpr int kSide = 512; // a texel is about a pixel
     Ground::Dice dice(1);
     return Ground::paintPixels(kSide, kSide,
                                [&](float, float)
@@ -216,7 +216,7 @@ void buildEffects(const Place& place)
             place.write("data/fx" + std::to_string(number + light) + ".big", PACK_encode(BIG_build(members)));
         }
     Ground::writeGroundFile(place, "grain.fsh",
-                            writeShapeFile(std::array{Ground::makePage("noiz", paintGrain())}));
+                            writeShapeFile(std::array{Ground::makePage("noiz", paintGrain(), ShapeCode::a8l8)}));
 }
 
 const Registration kRegistered({.name = "effects",
