@@ -215,8 +215,9 @@ void buildEffects(const Place& place)
             members.push_back({std::string(kEffectPage), page});
             place.write("data/fx" + std::to_string(number + light) + ".big", PACK_encode(BIG_build(members)));
         }
-    Ground::writeGroundFile(place, "grain.fsh",
-                            writeShapeFile(std::array{Ground::makePage("noiz", paintGrain(), ShapeCode::a8l8)}));
+    Ground::writeGroundFile(
+        place, "grain.fsh",
+        writeShapeFile(std::array{Ground::makePage("noiz", paintGrain(), ShapeCode::a8l8)}));
 }
 
 const Registration kRegistered({.name = "effects",
