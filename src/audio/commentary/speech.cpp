@@ -79,7 +79,7 @@ static void playFragment(const SpchSample& sample)
     if (data == s_speech.dataOf.end())
         return;
     const int event = int(sample.phraseId & 0xFFFF);
-    if (event == kNameEvent)
+    if (event == kNameEvent && sample.isFirst)
     {
         queueSilence();
         if (s_speech.nameListener)

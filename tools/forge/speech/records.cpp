@@ -85,13 +85,14 @@ void writeRecordPart(Writer& out, const SpeechRecord& record)
 // Texts that want more are tried first, as a rule; among equally demanding ones the longer list.
 std::size_t weightOf(const SpeechTemplate& shape)
 {
-    std::size_t conditions = 0, texts = 1;
+    constexpr std::size_t kMost = 31;
+    std::size_t conditions = 0, texts = kMost; // a bare name is the usual way to name somebody
     for (const SpeechRecord* record : shape.records)
     {
         conditions += record->conditions.size();
         texts = record->recordings.size();
     }
-    return std::min<std::size_t>(conditions, 7) << 5 | std::min<std::size_t>(texts, 31);
+    return std::min<std::size_t>(conditions, 7) << 5 | std::min(texts, kMost);
 }
 
 void writeTemplate(Writer& out, const SpeechEventRecord& event, const SpeechTemplate& shape)
