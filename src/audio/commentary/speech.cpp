@@ -117,11 +117,12 @@ void SPEECH_shutdown()
 // The languages to try, the wanted one first.
 static std::vector<std::string> languages()
 {
-    std::vector<std::string> codes = {VAR_format("OPTIONS/TEXT_LANGUAGE")};
-    std::istringstream available(VAR_format("AVAILABLE_LANGS"));
-    for (std::string code; std::getline(available, code, ',');)
-        codes.push_back(code);
-    codes.push_back("eng");
+    std::vector<std::string> codes;
+    std::istringstream wanted(VAR_format("OPTIONS/TEXT_LANGUAGE") + "," + VAR_format("AVAILABLE_LANGS") +
+                              ",eng");
+    for (std::string code; std::getline(wanted, code, ',');)
+        if (!code.empty() && std::ranges::find(codes, code) == codes.end())
+            codes.push_back(code);
     return codes;
 }
 

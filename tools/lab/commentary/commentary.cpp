@@ -69,7 +69,7 @@ int show(const Lab::Arguments& arguments)
     {
         const int matches = arguments.number("--matches", 20);
         const bool good = Lab::checkTexts();
-        return !(Lab::checkMatches(matches, matches >= 20) && good);
+        return !((matches == 0 || Lab::checkMatches(matches, matches >= 20)) && good);
     }
     constexpr int kOneHour = 60 * 60 * 60;
     std::vector<std::string> settings = {"HALF_SECONDS=240"};
@@ -95,13 +95,14 @@ int show(const Lab::Arguments& arguments)
     return !saved;
 }
 
-const Lab::Subject kSubject("commentary", "a match with all that the commentator is asked to say",
-                            {{"--seed N", "the same seed gives the same match"},
-                             Lab::kSayOption,
-                             {"--wav FILE", "writes what is heard"},
-                             {"--check", "fails if a call has no text, or matches sound wrong"},
-                             {"--matches N", "how many matches --check plays: 20 unless told otherwise"},
-                             Lab::kSettingsOption},
-                            show);
+const Lab::Subject kSubject(
+    "commentary", "a match with all that the commentator is asked to say",
+    {{"--seed N", "the same seed gives the same match"},
+     Lab::kSayOption,
+     {"--wav FILE", "writes what is heard"},
+     {"--check", "fails if a call has no text, or matches sound wrong"},
+     {"--matches N", "how many matches --check plays: 20 unless told otherwise, 0 for the texts alone"},
+     Lab::kSettingsOption},
+    show);
 
 } // namespace
