@@ -23,7 +23,10 @@ struct Played
 class LeagueChecks
 {
 public:
-    LeagueChecks(std::span<const Fixture> league, int jobs) : m_league(league), m_jobs(jobs) {}
+    LeagueChecks(std::span<const Fixture> league, int jobs)
+        : m_league(league), m_jobs(jobs), m_nextSeed(league.front().seed + kApart)
+    {
+    }
 
     bool strength();
     bool levels();
@@ -38,9 +41,12 @@ private:
     std::vector<Fixture> draw(double share);
     std::vector<MatchCounts> play(const std::vector<Fixture>& fixtures);
 
+    // Keeps the checks' seeds apart from those of the league.
+    static constexpr std::uint32_t kApart = 100000;
+
     std::span<const Fixture> m_league;
     int m_jobs;
-    std::uint32_t m_nextSeed = 100001;
+    std::uint32_t m_nextSeed;
 };
 
 std::vector<Fixture> LeagueChecks::draw(double share)
