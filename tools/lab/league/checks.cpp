@@ -96,7 +96,7 @@ bool LeagueChecks::strength()
 {
     constexpr std::size_t kSides = 5;
     const std::vector<int> sides = sidesByRank();
-    std::vector<Fixture> fixtures = draw(0.25);
+    std::vector<Fixture> fixtures = draw(0.5);
     const auto isBestAtHome = [](std::size_t match) { return match % 2 == 0; };
     for (std::size_t i = 0; i < fixtures.size(); i++)
     {
