@@ -123,7 +123,7 @@ bool LeagueChecks::levels()
     bool good = true;
     for (int level = 0; level < kLevels; level++)
     {
-        std::vector<Fixture> fixtures = draw(0.1);
+        std::vector<Fixture> fixtures = draw(0.2);
         makeEqual(fixtures);
         for (Fixture& fixture : fixtures)
             fixture.sides.levels = {level, level};
@@ -133,7 +133,7 @@ bool LeagueChecks::levels()
     }
     for (int level = 1; level < kLevels; level++)
     {
-        std::vector<Fixture> fixtures = draw(0.25);
+        std::vector<Fixture> fixtures = draw(0.5);
         makeEqual(fixtures);
         for (std::size_t i = 0; i < fixtures.size(); i++)
             fixtures[i].sides.levels = i % 2 ? std::array{level - 1, level} : std::array{level, level - 1};
