@@ -198,6 +198,35 @@ bool rainLeavesMatchAlone(Form form)
     return expectWithin("matches in night rain that a picture changes", !shown || MATCH_hash() != hash, 0, 0);
 }
 
+// Returns the processor time of a broadcast picture in milliseconds, that of the software driver included.
+float measurePicture(LightCode light)
+{
+    constexpr int kPictures = 25;
+    const auto shown = enterWeather(light);
+    if (!shown)
+        return INFINITY;
+    const auto view = findReferenceShot("broadcast")->view();
+    for (int i = 0; i < kPicturesUntilAllDropsFall; ++i)
+        shown->draw(view);
+    const std::clock_t before = std::clock();
+    for (int i = 0; i < kPictures; ++i)
+        shown->draw(view);
+    return float(std::clock() - before) * 1000 / CLOCKS_PER_SEC / kPictures;
+}
+
+bool rainIsCheap(Form form)
+{
+    if (form == Form::brief) // other tests run beside the short form
+        return true;
+    float dry = INFINITY, wet = INFINITY;
+    for (int i = 0; i < 3; ++i)
+    {
+        dry = std::min(dry, measurePicture(LightCode::night));
+        wet = std::min(wet, measurePicture(LightCode::nightRain));
+    }
+    return expectWithin("time of a picture in night rain, % of a dry one", 100 * wet / dry, 50, 125);
+}
+
 using enum ViewCheck::Subject;
 const ViewCheck kSeenCheck("air: rain is seen", rainIsSeen, weather);
 const ViewCheck kDryCheck("air: dry weather has neither drops nor splashes", dryWeatherStaysDry, weather);
@@ -205,6 +234,7 @@ const ViewCheck kSplashCheck("air: splashes start where the ball is", splashesSt
 const ViewCheck kClockCheck("air: rain stops in a pause and rises as a replay runs back", rainFollowsTheClock,
                             weather);
 const ViewCheck kDrawsCheck("air: particles share their draws", particlesShareDraws, weather);
+const ViewCheck kCostCheck("air: rain costs little", rainIsCheap, weather);
 const ViewCheck kRainHashCheck("air: a match in night rain is the same without a picture",
                                rainLeavesMatchAlone, weather);
 

@@ -5,6 +5,7 @@
 #include "match/core/hooks.h"
 #include "match/core/match.h"
 #include "pres/replay/replay_store.h"
+#include "render/effects/match_particles.h"
 
 namespace Lab
 {
@@ -62,6 +63,29 @@ Picture takeSplash(ShownMatch& shown)
     return watch(shown, closeUp, kSplashSteps);
 }
 
+// Looks up to the red torch in the stand, once its smoke has spread.
+Picture takeTorch(ShownMatch& shown)
+{
+    constexpr int kSmokeSteps = 200;
+    const Vector3 eye = {0, 200, 0};
+    const auto isRed = [](const Particle& particle)
+    {
+        const std::uint32_t colour = particle.birthColour;
+        return (colour >> 16 & 255) > 200 && (colour >> 8 & 255) < 100;
+    };
+    FixedView view = {eye, {0, 400, 4000}, 12};
+    for (int step = 0; step < kSmokeSteps; ++step)
+    {
+        shown.step();
+        if (step % 4 == 3) // time that passes between two pictures counts up to a tenth of a second
+            shown.draw(view);
+    }
+    const std::vector<Particle> particles = RMPARTICLES_getParticles();
+    if (const auto smoke = std::ranges::find_if(particles, isRed); smoke != particles.end())
+        view.target = smoke->position;
+    return shown.picture(view);
+}
+
 // Looks along the pitch from just above it, in a replay.
 Picture takeGrass(ShownMatch& shown)
 {
@@ -75,7 +99,6 @@ Picture takeGrass(ShownMatch& shown)
     return picture;
 }
 
-// The home supporters' torches burn in the east and the north.
 std::vector<Picture> takeRainSheet(const Arguments& arguments)
 {
     std::vector<Picture> tiles;
@@ -84,15 +107,19 @@ std::vector<Picture> takeRainSheet(const Arguments& arguments)
         const auto shown = enterLight(arguments, light);
         if (!shown)
             return {};
-        tiles.push_back(watch(*shown, findReferenceShot("broadcast")->view(), kPicturesOfRain));
+        const bool isDry = light == LightCode::night;
+        tiles.push_back(isDry ? takeTorch(*shown)
+                              : watch(*shown, findReferenceShot("broadcast")->view(), kPicturesOfRain));
         tiles.push_back(watch(*shown, findReferenceShot("bowl")->view(), kPicturesOfRain));
-        tiles.push_back(light == LightCode::night ? takeGrass(*shown) : takeSplash(*shown));
+        tiles.push_back(isDry ? takeGrass(*shown) : takeSplash(*shown));
     }
     return tiles;
 }
 
-const ViewSheet kRainSheet("rain", "rain by day and night, a night without it; splashes, and blades of grass",
-                           takeRainSheet);
+const ViewSheet
+    kRainSheet("rain",
+               "rain by day and by night, with a splash; torches and lamps in a dry night; blades of grass",
+               takeRainSheet);
 
 } // namespace
 
