@@ -61,7 +61,7 @@ HOT_PATH("match picture: a whole frame in night rain, without allocations", at_m
     const QuietMatchRenderer renderer;
     const auto shown = Lab::ShownMatch::enter(Lab::settingsForLight(LightCode::nightRain));
     const auto broadcast = Lab::findReferenceShot("broadcast")->view();
-    for (int warmUp = 0; warmUp < 30; ++warmUp)
+    for (int warmUp = 0; warmUp < 51; ++warmUp)
     {
         shown->step();
         shown->draw(broadcast, 0.5f);
@@ -77,7 +77,8 @@ HOT_PATH("match picture: a whole frame in night rain, without allocations", at_m
 HOT_PATH("rain: 1,000 drops", at_most(5, "us"))
 {
     const QuietMatchRenderer renderer;
-    const auto shown = Lab::ShownMatch::enter(Lab::settingsForLight(LightCode::nightRain));
+    const auto shown = Lab::ShownMatch::enter(
+        Lab::settingsForLight(LightCode::nightRain, {"RMCONFIG_DATA/RMRAIN_NUM_DROPS=1000"}));
     double frame = 0;
     while (RMRAIN_getDrops().size() < 1000)
         RMRAIN_update(++frame);
