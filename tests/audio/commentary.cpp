@@ -3,7 +3,9 @@
 #include "audio/commentary/competition.h"
 #include "audio/commentary/masks.h"
 #include "audio/commentary/queries.h"
+#include "audio/commentary/run_of_play.h"
 #include "audio/commentary_stage.h"
+#include "match/rules/offside_call.h"
 
 TEST_F(CommentaryTest, speaksThePhraseThatWasHeardLeast)
 {
@@ -145,4 +147,84 @@ TEST_F(CommentaryTest, introducesTheMatchOnceBeforeTheKickOff)
     VAR_setint("OPTIONS/COMPTYPE", 5);
     EVENT_post(GameEvent::presentationCue, CueEvent{.code = 0});
     EXPECT_EQ(takeCalls(), Calls{"championshipIntroduction"});
+}
+
+TEST_F(CommentaryTest, tellsOffsideByHowFarTheOpponentsWere)
+{
+    // Team 0 attacks the goal at +z.
+    match().teams[0].defendedEnd = 0;
+    match().teams[1].defendedEnd = 1;
+    MatchPlayer& attacker = player(0, 9);
+    place(0, 9, 0, 2400);
+    match().ball.position = {0, 0, 2400};
+    const auto signalled = [&](OffsideCue cue)
+    {
+        RULES_postOffsideCue(cue, attacker);
+        return takeCalls();
+    };
+    for (const auto& [nearest, call] :
+         {std::pair{400.0f, "foul.offsideFar"}, {300.0f, "foul.offside"}, {100.0f, "foul.offsideNarrow"}})
+    {
+        for (int slot = 0; slot < MatchTeam::kPlayers; slot++)
+            place(1, slot, nearest, 2400);
+        EXPECT_EQ(signalled(OffsideCue::called), Calls{call}) << nearest;
+    }
+    EXPECT_EQ(signalled(OffsideCue::calledInArea), Calls{"foul.offsideInBox"});
+    match().ball.ballFlags |= kBallOutFromNet;
+    EXPECT_EQ(signalled(OffsideCue::called), Calls{"foul.offsideBallInNet"});
+    EXPECT_EQ(signalled(OffsideCue::notCalled), Calls{"foul.onside"});
+}
+
+TEST_F(CommentaryTest, followsTheBallFromPlayerToPlayer)
+{
+    match().teams[0].defendedEnd = 0;
+    match().teams[1].defendedEnd = 1;
+    state.playState = PlayState::open;
+    state.clock.framesThisStep = 1;
+    for (int slot = 0; slot < MatchTeam::kPlayers; slot++)
+        place(1, slot, -2000, -2800);
+    place(0, 9, 0, 2000);
+    place(0, 8, 0, 2000);
+    place(0, 0, 0, -3000);
+    const auto hold = [&](int team, int slot, int frames)
+    {
+        match().ball.possessor = player(team, slot);
+        for (int i = 0; i < frames; i++)
+            wait(1);
+    };
+    const PossessionMemory& possession = commentary().possession;
+    hold(0, 9, 30);
+    EXPECT_EQ(possession.third, Third::attacking);
+    EXPECT_EQ(commentary().carrier.frames, 29) << "the run begins in the step after the first";
+    commentary().possession.streak = 3;
+    hold(0, 8, 10);
+    EXPECT_EQ(possession.streak, 3) << "the side keeps the ball";
+    EXPECT_GT(possession.thirdFrames, 30);
+    EXPECT_EQ(commentary().carrier.previous, player(0, 9));
+    hold(0, 0, 1);
+    EXPECT_EQ(possession.streak, 0) << "back to the goalkeeper";
+    EXPECT_EQ(possession.thirdFrames, 0);
+}
+
+TEST_F(CommentaryTest, namesAPlayerOnlyWhereItIsWelcome)
+{
+    state.playState = PlayState::open;
+    setClock(0, 10);
+    place(0, 5, 0, 0);
+    state.clock.frame = 5000;
+    const auto ask = [&]
+    {
+        for (int i = 0; i < 20; i++)
+            COMMENTARY_sayPlayerName(player(0, 5), false);
+        return int(takeCalls().size());
+    };
+    EXPECT_EQ(ask(), 0) << "nobody has kicked the ball";
+    commentary().kicks.lastKicker = player(0, 6);
+    EXPECT_GT(ask(), 0);
+    COMMENTARY_onNameQueued();
+    EXPECT_EQ(ask(), 0) << "he has just been named";
+    state.clock.frame += 2000;
+    EXPECT_GT(ask(), 0);
+    commentary().challenges.lastChallenge.set();
+    EXPECT_EQ(ask(), 0) << "there was a challenge";
 }

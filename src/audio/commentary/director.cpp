@@ -138,7 +138,7 @@ static void COMMENTARY_resetOnPeriodStart(int period)
     stoppages.closingLine.clear();
     stoppages.reminderSeconds = 0;
     stoppages.addedTimeOfSecondHalf = false;
-    s_state.chances.nearMissShown = s_state.chances.saveShown = s_state.chances.goalShown = false;
+    s_state.chances.nearMissShown = false;
     if (period == 0)
         for (const MatchTeam& team : match().teams)
             s_state.playersAtKickOff[std::size_t(team.index)] = team.playerCount;
@@ -276,7 +276,6 @@ static void onAddedTime(const EventPayload&)
 static void onGoalDetails(const EventPayload& payload)
 {
     const GoalEvent goal = EVENT_read<GoalEvent>(payload);
-    s_state.chances.goalShown = true;
     COMMENTARY_onGoal(goal);
     COMMENTARY_onGoalScored(goal);
 }
@@ -297,7 +296,6 @@ static void onPlayerInvolved(const EventPayload&)
 
 static void onGoalReplay(const EventPayload&)
 {
-    s_state.chances.goalShown = false;
     COMMENTARY_sayAfterGoalReplay();
     COMMENTARY_onGoalReplayed();
 }

@@ -186,8 +186,7 @@ struct ChanceMemory
     int savesInARow = 0, savesSeen = 0;
     bool looseAfterSave = false;
     bool saidSaveAside = false;
-    // What the flow is showing.
-    bool nearMissShown = false, saveShown = false, goalShown = false;
+    bool nearMissShown = false; // the flow is about to show the chance that was missed
 };
 
 // --- goals and the match's story
