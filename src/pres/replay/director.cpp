@@ -207,7 +207,8 @@ std::vector<SGSM::SketchRequest> planSketches(int frames)
 
 bool sketch(int frames)
 {
-    constexpr int kDefaultFrames = 60;
+    // Strokes are projected with the view that is drawn, so the camera must have arrived first.
+    constexpr int kDefaultFrames = 60, kFramesForCamera = 20;
     frames = frames ? frames : kDefaultFrames;
     if (s_director.framesInCommand == 0)
     {
@@ -215,7 +216,7 @@ bool sketch(int frames)
         EVENT_post(GameEvent::sketchStarted);
         s_director.sketches = planSketches(frames);
         s_director.sketchesDrawn = 0;
-        s_director.targetFrame = 0; // counts the frames until the next stroke
+        s_director.targetFrame = kFramesForCamera; // counts the frames until the next stroke
     }
     SGSM::gSketchPad.Update(1);
     if (--*s_director.targetFrame > 0)

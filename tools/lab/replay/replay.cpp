@@ -37,14 +37,15 @@ bool drawReplays(const Arguments& arguments)
     const int key = arguments.number("--key", int(DirectorKey::goal));
     Strip strip;
     int replays = 0;
+    bool drawn = false; // something of the present replay
     for (int step = 0, inReplay = 0; step < kLongestMatch && !shown->isOver() && replays < wanted; step++)
     {
-        const bool played = std::exchange(inReplay, REPLAY_isPlaying() ? inReplay + 1 : 0) > 0;
+        inReplay = REPLAY_isPlaying() ? inReplay + 1 : 0;
         shown->step();
         const int script = HIGHLIGHT_currentScript();
         if (!REPLAY_isPlaying() || script < 0 || int(HIGHLIGHT_scripts()[std::size_t(script)].key) != key)
         {
-            if (played && !REPLAY_isPlaying() && !strip.isEmpty())
+            if (!REPLAY_isPlaying() && std::exchange(drawn, false))
             {
                 strip.endRow();
                 replays++;
@@ -56,6 +57,7 @@ bool drawReplays(const Arguments& arguments)
                         match().state.clock.matchTime % 60, script);
         if (inReplay % apart == 0)
             strip.add(shown->picture());
+        drawn = true;
     }
     return !strip.isEmpty() && Forge::writePicture(strip.sheet(), arguments.value("--png"));
 }
