@@ -4,6 +4,7 @@
 #include "match/core/presentation.h"
 #include "pres/replay/clip.h"
 #include "pres/replay/highlight_events.h"
+#include "render/people/kit_dirt.h"
 
 struct StoredHighlight
 {
@@ -15,6 +16,7 @@ struct StoredHighlight
     std::array<int, 2> goals{};   // the score then
     int matchTime = 0;            // in clock seconds
     HighlightEventList events;
+    KitDirtState kitDirt{};
 };
 inline constexpr std::size_t kMostHighlights = 10;
 
