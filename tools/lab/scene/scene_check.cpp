@@ -207,7 +207,11 @@ int countCelebrations()
     std::set<std::string_view> shown;
     for (int goal = 0; goal < kGoals; goal++)
         if (const CutSceneEntry* const script = FLOW_findCutScene(CutSceneKind::goalCelebration))
+        {
             shown.insert(script->name);
+            MATCH_hooks.cutScenes.queue(*script); // the next choice prefers what was shown less often
+            MATCH_hooks.cutScenes.stop();
+        }
     return int(shown.size());
 }
 
