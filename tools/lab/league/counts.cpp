@@ -256,7 +256,8 @@ private:
 
     void onBallWon(const MatchPlayer& winner)
     {
-        m_stalls.onChangeOfSides();
+        if (m_stalls.onChangeOfSides())
+            counts[Count::scrambles] = 1;
         if (winner.isKeeper())
             return;
         const MatchTeam& team = *winner.team;

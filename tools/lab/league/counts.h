@@ -50,6 +50,7 @@ enum class Count
     tackles,
     tacklesWon,
     rebounds,
+    scrambles,     // 1 if the ball has changed sides six times in 3 s
     heldSteps,     // in open play, once somebody has played the ball
     ownThirdSteps, // these four of them, seen from the side that has the ball
     middleThirdSteps,

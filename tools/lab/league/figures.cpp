@@ -49,6 +49,7 @@ constexpr Figure kFigures[] = {
     {"width-with-ball", Count::widthWithBall, Count::heldSteps},
     {"narrower-without-ball", Count::narrowerWithoutBall, Count::heldSteps},
     {"open-play%", Count::openSteps, Count::steps, kPercent},
+    {"scrambles%", Count::scrambles, Count::matches, kPercent},
     {"home-wins%", Count::homeWins, Count::matches, kPercent},
     {"draws%", Count::draws, Count::matches, kPercent},
     {"home-goals%", Count::homeGoals, Count::goals, kPercent},

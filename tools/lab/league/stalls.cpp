@@ -29,10 +29,9 @@ bool StallWatch::Series::isTooFast(int frames)
     return sixthLast > 0 && now - sixthLast < frames;
 }
 
-void StallWatch::onChangeOfSides()
+bool StallWatch::onChangeOfSides()
 {
-    if (m_changes.isTooFast(3 * kFramesPerSecond))
-        m_pingPong = "the ball has changed sides six times in 3 s";
+    return m_changes.isTooFast(3 * kFramesPerSecond);
 }
 
 void StallWatch::onRebound()

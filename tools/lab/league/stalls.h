@@ -12,8 +12,9 @@ namespace Lab
 class StallWatch
 {
 public:
-    void onChangeOfSides(); // a player has taken the ball from the other team
-    void onRebound();       // the ball has bounced off a body
+    // A player has taken the ball from the other team. Returns whether that has happened six times in 3 s.
+    bool onChangeOfSides();
+    void onRebound(); // the ball has bounced off a body
     // Returns what is wrong in this step, or null.
     const char* afterStep();
 
