@@ -14,3 +14,4 @@ test -e "$home/Vorn/user/mappings.dat"
 # From the title into matches and back, by presses alone.
 "$BIN/lab" menu --tour friendly
 "$BIN/lab" menu --tour team
+"$BIN/lab" menu --tour modes

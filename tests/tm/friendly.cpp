@@ -94,8 +94,12 @@ TEST_F(Friendly, reportsWhatTheMatchHasCounted)
     EXPECT_EQ(profiles[1].statistics.losses, 1);
     EXPECT_EQ(profiles[1].statistics.redCards, 1);
 
-    // A situation is no match for the records.
+    // Neither a situation nor a practice is a match for the records.
     VAR_setint("FRIENDLY_MODE", 2);
     TM::returnFromMatch();
+    VAR_setint("FRIENDLY_MODE", 0);
+    match().state.practiceMode = PracticeMode::freePlay;
+    TM::returnFromMatch();
+    match().state.practiceMode = PracticeMode::none;
     EXPECT_EQ(profiles[0].statistics.games, 1);
 }

@@ -1,8 +1,10 @@
 #include "gui/screens/flow.h"
 
+#include "gui/host/integration.h"
 #include "shell/requests/handlers.h"
 #include "shell/state.h"
 #include "system/settings.h"
+#include "tm/control/control.h"
 
 namespace
 {
@@ -12,14 +14,48 @@ FeReply answerGameState(const FeArgs&)
 {
     if (std::exchange(FE_firstStateRequest, false) && !VAR_getint("SKIP_TITLE") && !VAR_getint("SKIP_FE"))
         return {};
+    if (FE_inFrontEnd)
+    {
+        if (VAR_getint("QVSO_MODE"))
+            FE_nextScreen = "friendly/08_ss";
+        else
+            TM::nextCompetitionScreen();
+    }
     if (!FE_nextScreen.empty())
         return std::exchange(FE_nextScreen, {});
-    VAR_setint("PRACTICE_MODE", 0);
+    for (const std::string_view mode :
+         {VAR_name("PRACTICE_MODE"), VAR_name("IS_ONLINE_FLOW"), VAR_name("QVSO_MODE")})
+        VAR_setint(mode, 0);
     return "main/01_main";
+}
+
+// What the movies note for each other: the menu that was left last, and a screen by its number.
+int s_lastMenu = 0, s_nextScreenNumber = -1;
+
+void noteNextScreen(const FeArgs& arguments)
+{
+    FE_nextScreen.clear();
+    s_nextScreenNumber = FEARGS_getInt(arguments, "quor_nextscreen");
 }
 
 const DataHandler kGameState("game_state", answerGameState);
 const DataHandler kInMatch("game_in_be", [](const FeArgs&) { return FeReply(FE_inFrontEnd ? "0" : "1"); });
+template<bool on>
+void showLoading(const FeArgs&)
+{
+    if (KIVINTEGRATION_isRunning())
+        FE_setLoadingText(on);
+}
+
+const CommandHandler kShowLoading("quor_display_loading", showLoading<true>);
+const CommandHandler kHideLoading("quor_hide_loading", showLoading<false>);
+const CommandHandler kNoteMenu("game_main_menu_which_sub", [](const FeArgs& arguments)
+                               { s_lastMenu = FEARGS_getInt(arguments, "submenu"); });
+const DataHandler kLastMenu("data_main_menu_which_sub",
+                            [](const FeArgs&) { return FEREPLY_withInt("previousSubMenu", s_lastMenu); });
+const CommandHandler kNoteNextScreen("quor_set_nextscreen", noteNextScreen);
+const DataHandler kNextScreen("quor_data_nextscreen", [](const FeArgs&)
+                              { return FEREPLY_withInt("quor_nextscreen", s_nextScreenNumber); });
 const CommandHandler kGameStart("game_start", [](const FeArgs&) { FE_inFrontEnd = false; });
 const CommandHandler kGameExit("game_exit_to_windows", [](const FeArgs&) { APP_quitGame(); });
 

@@ -5,7 +5,9 @@
 #include "gui/screens/soak.h"
 #include "match/line_up/sheet.h"
 #include "save/saved_files.h"
+#include "shell/moments.h"
 #include "shell/requests/handlers.h"
+#include "shell/state.h"
 #include "system/settings.h"
 #include "tm/bridge/match_set_up.h"
 #include "tm/control/control.h"
@@ -79,6 +81,19 @@ void resetModes(const FeArgs&)
     VAR_setint("PRACTICE_MODE", 0);
 }
 
+// Kits and ground are chosen for one match. Before the first one they may come from the command line.
+void forgetKitsAndGround()
+{
+    if (GAME_pass < 2)
+        return;
+    VAR_setint("HOME_KIT", 0);
+    VAR_unset("AWAY_KIT"); // the one that differs from the home side's
+    VAR_setint("STADIUM", -1);
+    VAR_setint("LIGHTING", 0);
+    VAR_setint("OPTIONS/WEATHER", 0);
+}
+
+const ShellStep kForget(FrontEndEntry::modes, "kits and ground", forgetKitsAndGround);
 const CommandHandler kSetUp("game_general", setUpFriendly);
 const CommandHandler kTeamSheets("game_load_valmo", fillTeamSheets);
 const CommandHandler kSelectMode("game_mode_select", selectMode);

@@ -114,6 +114,50 @@ FeReply answerBookings(const FeArgs&)
     return reply;
 }
 
+// The same facts in one reply, with names and times of goals and cards numbered from 1.
+FeReply answerAllFacts(const FeArgs&)
+{
+    FeReply reply;
+    const auto addEvent = [&](const std::string& kind, int number, int side, int playerId, int seconds)
+    {
+        const TeamSheetPlayer& player = TEAMSHEET_findById(side, playerId);
+        FEREPLY_addIndexedInt(reply, kind + "Num", number, player.jerseyNumber);
+        FEREPLY_addIndexedString(reply, kind + "Name", number, player.displayName);
+        FEREPLY_addIndexedString(reply, kind + "Team", number, TEAMSHEET_get(side).name5);
+        FEREPLY_addIndexedString(reply, kind + "Time", number, minuteText(seconds));
+    };
+    for (const int side : {0, 1})
+    {
+        const TeamStatistics& team = match().statistics.teams[std::size_t(side)];
+        const std::pair<const char*, int> facts[] = {{"goals", team.goals},
+                                                     {"totalshots", team.shots},
+                                                     {"shotsontarget", team.shotsOnTarget},
+                                                     {"tackles", team.tackles},
+                                                     {"fouls", team.fouls},
+                                                     {"bookings", team.bookings},
+                                                     {"corners", team.corners},
+                                                     {"offsides", team.offsides},
+                                                     {"passing", passingPercent(team)},
+                                                     {"possesion", STATS_getPossessionPercent(side)}};
+        for (const auto& [name, value] : facts)
+            FEREPLY_addInt(reply, std::string(side ? "pm_stats_away_" : "pm_stats_home_") + name, value);
+    }
+    FEREPLY_addString(reply, "pm_stats_home_name", TEAMSHEET_get(0).name5);
+    FEREPLY_addString(reply, "pm_stats_away_name", TEAMSHEET_get(1).name5);
+    FEREPLY_addInt(reply, "bookTotal", match().statistics.bookings.count);
+    int number = 1;
+    for (const BookingEntry& booking : listed(match().statistics.bookings))
+    {
+        FEREPLY_addIndexedInt(reply, "bookCard", number, booking.red ? 2 : 1);
+        addEvent("book", number++, booking.team, booking.playerId, booking.seconds);
+    }
+    FEREPLY_addInt(reply, "goalTotal", match().statistics.goals.count);
+    number = 1;
+    for (const GoalEntry& goal : listed(match().statistics.goals))
+        addEvent("goal", number++, goal.team, goal.scorerId, goal.seconds);
+    return reply;
+}
+
 std::string scorerText(const GoalEntry& goal)
 {
     constexpr TextId kOwnGoal{6006}, kPenalty{10066};
@@ -141,6 +185,7 @@ FeReply answerScorers(const FeArgs&)
 }
 
 const DataHandler kPossession("match_facts_pitch_data", answerPossession);
+const DataHandler kAllFacts("data_matchfacts", answerAllFacts);
 const DataHandler kFacts("match_facts_data", answerFacts);
 const DataHandler kBookings("match_facts_bookings", answerBookings);
 const DataHandler kScorers("match_facts_goalscorers", answerScorers);

@@ -86,6 +86,7 @@ void closeMenu()
 {
     if (!std::exchange(FE_matchMenu.isOpen, false))
         return;
+    FE_nextScreen.clear(); // whoever was quicker than the menu has not seen it
     INPUTSYS_setmode(InputMode::match);
     for (const char* level : {"_level0", "_level8"})
         KivLoadMovieInto("", level);

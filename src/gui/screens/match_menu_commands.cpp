@@ -3,6 +3,7 @@
 
 #include "db/texts.h"
 #include "gui/screens/match_menu.h"
+#include "gui/screens/practice_menu.h"
 #include "match/core/events.h"
 #include "match/core/hooks.h"
 #include "match/core/match.h"
@@ -31,12 +32,20 @@ bool isChoice(const FeArgs& arguments, const char* name, const char* choice)
 
 // ---- Leaving the menu
 
-void playAgain()
+void restartMatch(const FeArgs&)
 {
     if (TM::CompetitionControl::get().definition().definition == TM::kMatchWithoutSeason)
         VAR_setint("OPTIONS/TIEMODE", int(TM::TieMode::askForDecider));
     FE_resumeMatch();
     BE_exitReason = ExitReason::playAgain;
+}
+
+void resumeMatch(const FeArgs& arguments)
+{
+    const bool beginsAgain = FE_changePractice(arguments);
+    FE_resumeMatch();
+    if (beginsAgain)
+        BE_exitReason = ExitReason::playAgain;
 }
 
 void quitMatch(const FeArgs& arguments)
@@ -56,11 +65,26 @@ void decideDraw(const FeArgs& arguments)
 void leaveFinalScreen(const FeArgs& arguments)
 {
     if (isChoice(arguments, "game_final", "replaymatch"))
-        return playAgain();
+        return restartMatch(arguments);
     if (!isChoice(arguments, "game_final", "continue"))
         return;
     BE_exitReason = ExitReason::matchOver;
     FE_resumeMatch();
+}
+
+// How a draw goes on. The periods are laid out anew for it.
+void setExtraTime(const FeArgs& arguments)
+{
+    constexpr TM::TieMode kModes[] = {TM::TieMode::extraTime, TM::TieMode::silverGoal,
+                                      TM::TieMode::goldenGoal};
+    const int format = FEARGS_getIntOr(arguments, "overtimeformat", -1);
+    if (format >= 0 && format < int(std::size(kModes)))
+    {
+        VAR_setint("OPTIONS/TIEMODE", int(kModes[format]));
+        BESIM_setMatchLength();
+    }
+    else if (format == std::ssize(kModes))
+        BESIM_addShootout();
 }
 
 // ---- The camera
@@ -70,7 +94,7 @@ constexpr int kStylesInMenu[] = {8, 5, 2, 1, 7};
 
 void setCamera(const FeArgs& arguments)
 {
-    const auto choice = std::size_t(FEARGS_getInt(arguments, "game_camera"));
+    const auto choice = std::size_t(FEARGS_getIntOr(arguments, "game_camera", -1));
     if (choice >= std::size(kStylesInMenu))
         return;
     const auto levelOf = [&](const char* name)
@@ -93,21 +117,12 @@ void addCamera(FeReply& reply)
 
 // ---- What the screens show
 
-// A practice as its menu puts it: the drill, its side of the pitch, and the area of free kicks from 1.
-struct PracticeChoice
+// 1 or 2 in a tie over two legs, 0 in any other match.
+int legOfTie()
 {
-    int drill = 0, otherSide = 0, area = 1;
-};
-
-PracticeChoice describePractice(PracticeMode mode)
-{
-    if (PRACTICE_isCorner(mode))
-        return {1, mode == PracticeMode::rightCorner, 1};
-    if (PRACTICE_isSetPlay(mode))
-        return {3, 0, int(mode) - int(PracticeMode::firstSetPlay) + 1};
-    if (PRACTICE_isFreeKick(mode))
-        return {2, 0, int(mode) - int(PracticeMode::firstFreeKick) + 1};
-    return {};
+    constexpr int kSecondLeg = 1;
+    const int leg = VAR_getint("OPTIONS/LEG");
+    return TM::CompetitionControl::get().hasSeason() && leg <= kSecondLeg ? leg + 1 : 0;
 }
 
 FeReply answerPauseTitle(const FeArgs&)
@@ -118,15 +133,24 @@ FeReply answerPauseTitle(const FeArgs&)
     FEREPLY_addString(reply, "away_name", away.name5);
     FEREPLY_addString(reply, "home_full_name", home.name15);
     FEREPLY_addString(reply, "away_full_name", away.name15);
-    FEREPLY_addInt(reply, "home_score", match().statistics.teams[0].goals);
-    FEREPLY_addInt(reply, "away_score", match().statistics.teams[1].goals);
+    const std::array goals = RULES_getGoalsInPlay();
+    FEREPLY_addInt(reply, "home_score", goals[0]);
+    FEREPLY_addInt(reply, "away_score", goals[1]);
+    if (match().statistics.shootoutKicks.count > 0)
+    {
+        FEREPLY_addInt(reply, "home_penalties", match().shootout.goals[0]);
+        FEREPLY_addInt(reply, "away_penalties", match().shootout.goals[1]);
+    }
+    FEREPLY_addInt(reply, "match_leg", legOfTie());
+    if (legOfTie() == 2)
+    {
+        const bool givenUp = BE_exitReason == ExitReason::frontEnd;
+        FEREPLY_addInt(reply, "tie_winner", givenUp ? 1 - TM::exitSide : match().state.resultTeam);
+        FEREPLY_addInt(reply, "home_first_leg", home.firstLegGoals);
+        FEREPLY_addInt(reply, "away_first_leg", away.firstLegGoals);
+    }
     addCamera(reply);
-    const PracticeChoice practice = describePractice(PracticeMode(VAR_getint("PRACTICE_MODE")));
-    FEREPLY_addInt(reply, "practice_mode", practice.drill);
-    FEREPLY_addInt(reply, "practice_user_count", VAR_getint("PRACTICE_PLAYERS") + 1);
-    FEREPLY_addInt(reply, "practice_cpu_count", VAR_getint("PRACTICE_PLAYERS_CPU") + 1);
-    FEREPLY_addInt(reply, "practice_location", practice.otherSide);
-    FEREPLY_addInt(reply, "practice_location2", practice.area);
+    FE_addPractice(reply);
     return reply;
 }
 
@@ -191,17 +215,13 @@ ScreenFamily TMFE_frontEndGameMode()
 FeReply answerGameMode(const FeArgs&)
 {
     static bool introductionDue = true; // the program's first question is answered with 0
-    FeReply reply;
     const ScreenFamily family = FE_inFrontEnd ? TMFE_frontEndGameMode() : TMFE_getBackEndMode();
-    FEREPLY_addInt(reply, "currentGameMode", std::exchange(introductionDue, false) ? 0 : int(family));
-    return reply;
+    return FEREPLY_withInt("currentGameMode", std::exchange(introductionDue, false) ? 0 : int(family));
 }
 
 FeReply answerPauseController(const FeArgs&)
 {
-    FeReply reply;
-    FEREPLY_addInt(reply, "ControllerThatPaused", FE_matchMenu.controller);
-    return reply;
+    return FEREPLY_withInt("ControllerThatPaused", FE_matchMenu.controller);
 }
 
 FeReply answerPulledController(const FeArgs&)
@@ -216,31 +236,34 @@ FeReply answerPulledController(const FeArgs&)
 }
 
 const DataHandler kPulledController("get_unplugged_controller_string", answerPulledController);
-const CommandHandler kResume("game_resume", [](const FeArgs&) { FE_resumeMatch(); });
-const CommandHandler kRestart("game_restart", [](const FeArgs&) { playAgain(); });
-const CommandHandler kQuit("game_quit", quitMatch);
-const CommandHandler kDraw("game_draw", decideDraw);
-const CommandHandler kFinal("game_final", leaveFinalScreen);
+const DataHandler kPulledNumber("get_unplugged_controller", [](const FeArgs&)
+                                { return FeReply(std::to_string(FE_matchMenu.pulledController)); });
+const DataHandler kResumeCheck("game_resume_check_unplug",
+                               [](const FeArgs&) { return FEREPLY_withInt("worked", 1); });
+// For commands that do nothing while no menu is open over a match.
+template<void (*run)(const FeArgs&)>
+void inMenu(const FeArgs& arguments)
+{
+    if (FE_matchMenu.isOpen)
+        run(arguments);
+}
+
+const CommandHandler kResume("game_resume", inMenu<resumeMatch>);
+const CommandHandler kRestart("game_restart", inMenu<restartMatch>);
+const CommandHandler kQuit("game_quit", inMenu<quitMatch>);
+const CommandHandler kDraw("game_draw", inMenu<decideDraw>);
+const CommandHandler kExtraTime("quor_game_set_overtime", inMenu<setExtraTime>);
+const CommandHandler kFinal("game_final", inMenu<leaveFinalScreen>);
 const CommandHandler kCamera("game_camera", setCamera);
 const CommandHandler kForgetController("reset_pause_controller",
                                        [](const FeArgs&) { FE_matchMenu.controller = -1; });
 const DataHandler kPauseTitle("data_pause_title", answerPauseTitle);
 const DataHandler kGameMode("quor_get_game_mode", answerGameMode);
 const DataHandler kPauseController("get_pause_controller", answerPauseController);
-const DataHandler kIsPaused("quor_is_in_pause_menu",
-                            [](const FeArgs&)
-                            {
-                                FeReply reply;
-                                FEREPLY_addBool(reply, "inPauseMenu", FE_matchMenu.isOpen);
-                                return reply;
-                            });
-const DataHandler kCompetitionMode("data_ingame_mode",
-                                   [](const FeArgs&)
-                                   {
-                                       FeReply reply;
-                                       FEREPLY_addInt(reply, "global_mode",
-                                                      int(TM::CompetitionControl::get().mode()));
-                                       return reply;
-                                   });
+const DataHandler kIsPaused("quor_is_in_pause_menu", [](const FeArgs&)
+                            { return FEREPLY_withInt("inPauseMenu", FE_matchMenu.isOpen); });
+const DataHandler
+    kCompetitionMode("data_ingame_mode", [](const FeArgs&)
+                     { return FEREPLY_withInt("global_mode", int(TM::CompetitionControl::get().mode())); });
 
 } // namespace

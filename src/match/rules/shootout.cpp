@@ -128,6 +128,16 @@ static void creditShootoutWinner(int winner)
     teams[winner].goals++;
 }
 
+std::array<int, 2> RULES_getGoalsInPlay()
+{
+    const ShootoutState& shootout = match().shootout;
+    std::array<int, 2> goals{};
+    for (const int team : {0, 1})
+        goals[team] = match().statistics.teams[team].goals -
+                      (shootout.decided && shootout.goals[team] > shootout.goals[1 - team]);
+    return goals;
+}
+
 static void passTurn()
 {
     ShootoutState& shootout = match().shootout;

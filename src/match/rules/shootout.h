@@ -3,6 +3,7 @@
 // state.
 #pragma once
 
+#include <array>
 #include <span>
 
 void RULES_startPenaltyShootout();
@@ -10,6 +11,9 @@ void RULES_startPenaltyShootout();
 // Takes the order of a team's kickers from the menu, as places in its team sheet, and starts the shoot-out
 // again. Returns false, and changes nothing, if the team or a place is out of range or a place occurs twice.
 bool RULES_setShootoutKickers(int team, std::span<const int> sheetPlaces);
+
+// Returns both teams' goals without the one that the winner of a shoot-out gets on top.
+std::array<int, 2> RULES_getGoalsInPlay();
 
 // Runs one step of RefereeBehaviour::watchShootoutKick, which calls a miss once the ball cannot go in any
 // more.

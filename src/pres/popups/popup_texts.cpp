@@ -7,6 +7,7 @@
 #include "match/flow/player_points.h"
 #include "match/line_up/sheet.h"
 #include "match/rules/result.h"
+#include "match/rules/shootout.h"
 #include "pres/popups/popups.h"
 #include "shell/requests/reply.h"
 #include "system/settings.h"
@@ -260,13 +261,16 @@ PopupContent describeBestPlayer()
 
 PopupContent describeFinalScore()
 {
-    constexpr TextId kFullTime{6369}, kOverBothLegs{12417};
+    constexpr TextId kFullTime{6369}, kOverBothLegs{12417}, kPenalties{90000870};
     const bool secondLeg = match().state.matchMode == MatchMode::twoLegs && VAR_getint("OPTIONS/LEG") == 1;
     // Plain sums: the rules' own score counts some away goals twice.
-    const auto goalsOf = [&](int team)
-    { return match().statistics.teams[team].goals + (secondLeg ? TEAMSHEET_get(team).firstLegGoals : 0); };
+    const auto goalsOf = [&](std::size_t team)
+    { return RULES_getGoalsInPlay()[team] + (secondLeg ? TEAMSHEET_get(int(team)).firstLegGoals : 0); };
+    const auto& kicks = match().shootout.goals;
     return {DB::GetLocalizedText(secondLeg ? kOverBothLegs : kFullTime),
-            FEFMT_formatIntInt("{0} - {1}", goalsOf(0), goalsOf(1)), "", bothTeams()};
+            FEFMT_formatIntInt("{0} - {1}", goalsOf(0), goalsOf(1)),
+            match().shootout.decided ? FEFMT_langIntInt(kPenalties, kicks[0], kicks[1]) : std::string(),
+            bothTeams()};
 }
 
 PopupContent describe(Popup popup, const PopupSubject& subject)

@@ -30,7 +30,7 @@ static int forfeitingSide(const FixtureInfo& fixture)
 static std::array<int, 2> countedGoals(const FixtureInfo& fixture)
 {
     if (BE_exitReason == ExitReason::matchOver)
-        return matchGoals();
+        return RULES_getGoalsInPlay();
     std::array goals{Season::kForfeitGoals, Season::kForfeitGoals};
     goals[std::size_t(forfeitingSide(fixture))] = 0;
     return goals;
@@ -38,7 +38,7 @@ static std::array<int, 2> countedGoals(const FixtureInfo& fixture)
 
 static void copyScore(FixtureInfo& fixture)
 {
-    const auto [homeGoals, awayGoals] = matchGoals();
+    const auto [homeGoals, awayGoals] = RULES_getGoalsInPlay();
     fixture.homeGoals = homeGoals;
     fixture.awayGoals = awayGoals;
     fixture.extraGoal = match().statistics.periodsStarted > 2 && homeGoals != awayGoals;

@@ -5,13 +5,6 @@
 namespace TM
 {
 
-std::array<int, 2> matchGoals()
-{
-    const auto& teams = match().statistics.teams;
-    const auto& shootout = match().shootout.goals;
-    return {teams[0].goals - (shootout[0] > shootout[1]), teams[1].goals - (shootout[1] > shootout[0])};
-}
-
 int matchWinner()
 {
     const auto& teams = match().statistics.teams;

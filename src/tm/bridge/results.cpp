@@ -19,6 +19,8 @@ namespace TM
 static bool isKeptInRecords()
 {
     const auto mode = MatchMode(VAR_getint("FRIENDLY_MODE"));
+    if (match().state.isPractice())
+        return false;
     return mode == MatchMode::ordinary || mode == MatchMode::twoLegs || mode == MatchMode::dreamMatch;
 }
 

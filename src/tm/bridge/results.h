@@ -3,6 +3,7 @@
 // match().statistics, stays until the next match begins.
 #pragma once
 
+#include "match/rules/shootout.h"
 #include "tm/people/reports.h"
 
 #include <array>
@@ -17,10 +18,10 @@ inline int exitSide = 0;
 void returnFromMatch(); // runs as the front end is entered after a match
 
 // These read the match that has just ended.
-std::array<int, 2> matchGoals(); // without the goal that a match credits to the winner of a shoot-out
 constexpr int kDraw = -1;
 int matchWinner(); // 0, 1 or kDraw; a shoot-out counts
-MatchTeamReport teamMatchReport(int side, int winner, const std::array<int, 2>& goals = matchGoals());
+MatchTeamReport teamMatchReport(int side, int winner,
+                                const std::array<int, 2>& goals = RULES_getGoalsInPlay());
 // Returns how many minutes the player was on the pitch, by his place in the team sheet.
 int minutesPlayed(int side, int place);
 

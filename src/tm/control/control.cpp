@@ -20,13 +20,18 @@
 namespace TM
 {
 
-// A practice begins as a match of ten against the keeper alone, with one person on the home side.
+// A practice begins with its menu, as a match of ten against the keeper alone. Its settings hold until
+// another mode is chosen.
+static constexpr std::pair<std::string_view, int> kPracticeSettings[] = {
+    {VAR_name("PRACTICE_MODE"), 1},
+    {VAR_name("PRACTICE_PLAYERS"), 10},
+    {VAR_name("PRACTICE_PLAYERS_CPU"), 0},
+    {VAR_name("PRACTICEMODEFIRSTTIME"), 1}};
+
 static void setUpPractice()
 {
-    VAR_setint("PRACTICE_MODE", 1);
-    VAR_setint("PRACTICE_PLAYERS", 10);
-    VAR_setint("PRACTICE_PLAYERS_CPU", 0);
-    VAR_setint("PRACTICE_SIDE", 0);
+    for (const auto& [name, value] : kPracticeSettings)
+        VAR_pushint(name, value);
     INPUTSYS_resetsides();
     INPUTSYS_assignside(0, InputSide::home, 0);
 }
@@ -43,6 +48,15 @@ CompetitionControl::CompetitionControl()
     xTable::get(); // reads its file
 }
 
+void CompetitionControl::changeMode(CompetitionMode mode)
+{
+    if (std::exchange(m_mode, mode) == CompetitionMode::practice)
+        for (const auto& [setting, value] : kPracticeSettings)
+            VAR_popint(setting);
+    if (mode == CompetitionMode::practice)
+        setUpPractice();
+}
+
 void CompetitionControl::setMode(std::string_view name)
 {
     constexpr std::pair<std::string_view, CompetitionMode> kModes[] = {
@@ -55,9 +69,7 @@ void CompetitionControl::setMode(std::string_view name)
         {"quor", CompetitionMode::quor}};
     for (const auto& [known, mode] : kModes)
         if (known == name)
-            m_mode = mode;
-    if (name == "practice")
-        setUpPractice();
+            changeMode(mode);
     TeamSelect::get().clearSelection();
 }
 
@@ -105,7 +117,7 @@ bool CompetitionControl::start(int key, std::span<const int> teams)
 
 void CompetitionControl::end()
 {
-    m_mode = CompetitionMode::none;
+    changeMode(CompetitionMode::none);
     if (m_definition.definition != kNoCompetition && m_definition.definition != kMatchWithoutSeason)
     {
         DB::ResetAllTables();
@@ -160,7 +172,7 @@ bool CompetitionControl::resume(TmControlImpl definition, int seasons)
         return false;
     }
     m_season = std::move(season);
-    m_mode = TeamSelect::get().mode;
+    changeMode(TeamSelect::get().mode);
     m_started = true;
     MATCH_setup.yellowCardLimit = TeamSelect::get().yellowCardLimit;
     seasonCount = seasons;

@@ -74,6 +74,7 @@ public:
 
 private:
     CompetitionControl();
+    void changeMode(CompetitionMode mode);
 
     TmControlImpl m_definition;
     std::unique_ptr<Season> m_season;

@@ -22,8 +22,11 @@ static void lockGroups(int controller, std::initializer_list<PositionGroup> grou
 
 void CoOperative::assignRoles(int defenceAndAttack, int midfield)
 {
+    if (defenceAndAttack < 0)
+        return;
     lockGroups(defenceAndAttack, {PositionGroup::midfield});
-    lockGroups(midfield, {PositionGroup::defence, PositionGroup::attack});
+    if (midfield >= 0)
+        lockGroups(midfield, {PositionGroup::defence, PositionGroup::attack});
 }
 
 void CoOperative::leave()

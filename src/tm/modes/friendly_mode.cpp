@@ -6,6 +6,7 @@
 #include "tm/modes/dream_match.h"
 #include "tm/modes/home_and_away.h"
 #include "tm/modes/shootout.h"
+#include "tm/modes/situation.h"
 
 namespace TM
 {
@@ -33,6 +34,8 @@ static void endFriendlyMode()
         setFriendlyMode(MatchMode::ordinary);
         break;
     case MatchMode::situation:
+        SituationCreator::leave();
+        break;
     case MatchMode::shootoutOnly:
         setFriendlyMode(MatchMode::ordinary);
         break;

@@ -1,6 +1,7 @@
 #include "tm/modes/situation.h"
 
 #include "system/settings.h"
+#include "tm/modes/friendly_mode.h"
 
 #include <string_view>
 
@@ -23,13 +24,19 @@ void SituationCreator::apply() const
     constexpr std::array kScores{VAR_name("SITUATION/HOME_SCORE"), VAR_name("SITUATION/AWAY_SCORE")};
     constexpr std::array kYellow{VAR_name("SITUATION/HOME_YELLOW"), VAR_name("SITUATION/AWAY_YELLOW")};
     constexpr std::array kRed{VAR_name("SITUATION/HOME_RED"), VAR_name("SITUATION/AWAY_RED")};
-    constexpr int unlimited = 1 << 30;
+    constexpr int highestCount = 99; // the match deals out each goal and card
     for (std::size_t team = 0; team < 2; team++)
     {
-        storeWithin(kScores[team], scores[team], unlimited);
-        storeWithin(kYellow[team], yellowCards[team], unlimited);
-        storeWithin(kRed[team], redCards[team], unlimited);
+        storeWithin(kScores[team], scores[team], highestCount);
+        storeWithin(kYellow[team], yellowCards[team], highestCount);
+        storeWithin(kRed[team], redCards[team], highestCount);
     }
+}
+
+void SituationCreator::leave()
+{
+    SituationCreator{}.apply();
+    setFriendlyMode(MatchMode::ordinary);
 }
 
 } // namespace TM

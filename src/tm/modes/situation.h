@@ -16,6 +16,7 @@ struct SituationCreator
 
     // Stores each value that is in its range. The others stay as they were.
     void apply() const;
+    static void leave(); // the next match begins at its beginning
 };
 
 } // namespace TM

@@ -66,11 +66,19 @@ bool checkScreens(bool brief)
         walk.presses += more.presses;
     }
     Lab::gSessionProfiles = 1;
-    const Lab::WalkResult pauses = Lab::walkMenus(
-        {"pause/B1_pause", "pause/B3a_pse", "pause/B14a_drw", "pause/B14b_fnl"}, languages, "pause/");
-    walk.faults.insert(pauses.faults.begin(), pauses.faults.end());
-    walk.screens.insert(pauses.screens.begin(), pauses.screens.end());
-    walk.presses += pauses.presses;
+    const auto addWalk = [&](const std::vector<std::string>& starts, const std::string& folder)
+    {
+        const Lab::WalkResult more = Lab::walkMenus(starts, languages, folder);
+        walk.faults.insert(more.faults.begin(), more.faults.end());
+        walk.screens.insert(more.screens.begin(), more.screens.end());
+        walk.presses += more.presses;
+    };
+    // The game names these screens itself.
+    addWalk({"pause/B1_pause", "pause/B3a_pse", "pause/B14a_drw", "pause/B14b_fnl", "pause/kickers"},
+            "pause/");
+    addWalk({"cst/15_sea", "cst/52_nm_nw"}, "cst/");
+    // To the walker, the choice of sides before them is the same screen in all modes.
+    addWalk({"modes/situation", "modes/legs", "modes/coop"}, "modes/");
     for (const std::string& screen : listScreens())
         if (!walk.screens.contains(screen) && screen != kPopup && screen != kReplayPanel)
             walk.faults.emplace(screen + ": nobody loads it", "");
@@ -182,7 +190,7 @@ const Lab::Subject kSubject(
      {"--over-match", "shows the screen over a match"},
      {"--png FILE", "writes the picture"},
      {"--sheet DIR", "draws every screen at 1024 x 768 and 1920 x 1080"},
-     {"--tour NAME", "plays the whole game by presses: friendly, team, draw or penalties"},
+     {"--tour NAME", "plays the whole game by presses: friendly, legs … (tours.h), or all"},
      {"--pictures DIR", "writes a picture of each screen of the tour"},
      {"--ask REQUEST", "prints a data handler's reply"},
      {"--handlers", "lists the handlers that are not written"},

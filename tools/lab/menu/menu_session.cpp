@@ -6,6 +6,7 @@
 #include "gui/host/language.h"
 #include "gui/host/pad_input.h"
 #include "gui/screens/flow.h"
+#include "gui/screens/match_menu.h"
 #include "input/input_system.h"
 #include "input/mapping.h"
 #include "kiv/host/runtime.h"
@@ -17,6 +18,7 @@
 #include "save/autoload.h"
 #include "save/documents.h"
 #include "save/saved_files.h"
+#include "shell/requests/handlers.h"
 #include "shell/state.h"
 #include "system/settings.h"
 
@@ -124,6 +126,10 @@ MenuSession::MenuSession(const std::string& screen, const std::string& language,
     FE_inFrontEnd = !overMatch;
     FE_firstStateRequest = screen.empty();
     FE_nextScreen = screen;
+    FE_matchMenu = {.isOpen = screen.starts_with("pause/")};
+    KIVINTEGRATION_doCommand("game_main_menu_which_sub", "submenu=0");
+    if (!overMatch)
+        KIVINTEGRATION_doCommand("game_mode_reset", "");
     KIVINTEGRATION_init();
     FE_setUiOverMatch(overMatch);
     FE_loadGlobalMovie();
@@ -135,6 +141,7 @@ MenuSession::~MenuSession()
     KIVINTEGRATION_shutdown();
     CONTROLLERS_setdevices(nullptr);
     FE_mappingScreen = false;
+    FE_matchMenu = {};
 }
 
 void MenuSession::step(int frames)

@@ -3,11 +3,13 @@
 #include "app/game.h"
 #include "forge/forge.h"
 #include "gui/host/integration.h"
+#include "gui/screens/flow.h"
 #include "input/controllers.h"
+#include "lab/menu/facts.h"
 #include "lab/menu/menu_session.h"
+#include "lab/menu/tours.h"
 #include "lab/render/checks.h"
 #include "match/core/match.h"
-#include "match/line_up/sheet.h"
 #include "platform/window.h"
 #include "save/store.h"
 #include "shell/moments.h"
@@ -18,71 +20,13 @@
 
 #include <filesystem>
 #include <sstream>
+#include <sys/wait.h>
+#include <unistd.h>
 
 namespace Lab
 {
 namespace
 {
-
-// A tour is a list of words:
-//     folder/screen    waits until that screen shows, and writes its picture
-//     play:600         lets the match run so many steps; it runs on through its introduction
-//     play:screen      lets the match run until it opens a screen
-//     wait:40          lets so many frames pass, in which a screen over the match can answer
-//     home:1354        checks a value of the running match (kFacts)
-//     game_replay_save  sends a command, as a screen over the match would
-//     leave             gives up the match
-//     any other word   a key
-constexpr std::pair<std::string_view, std::string_view> kTours[] = {
-    {"friendly",
-     "main/title cross main/01_main cross friendly/teams right cross friendly/teams down circle cross "
-     "friendly/match cross play:1500 home:1318 away:1330 "
-     "triangle pause/B1_pause up up up up cross pause/facts triangle pause/B1_pause triangle play:300 "
-     "triangle pause/B1_pause up cross left cross "
-     "main/01_main cross friendly/teams down cross friendly/teams right cross friendly/match cross "
-     "play:screen "
-     "pause/B1_pause cross play:screen pause/B14b_fnl down cross pause/facts cross pause/B14b_fnl up cross "
-     "main/01_main"},
-    // With HALF_SECONDS=5, in which no goal falls.
-    {"draw",
-     "main/title cross main/01_main cross friendly/teams cross friendly/teams cross friendly/match cross "
-     "play:screen pause/B1_pause cross play:screen pause/B14a_drw cross play:300 triangle pause/B1_pause "
-     "cross "
-     "play:screen pause/B1_pause up cross left cross main/01_main"},
-    {"penalties", "main/title cross main/01_main down cross friendly/teams cross friendly/teams cross "
-                  "friendly/match cross "
-                  "play:screen pause/B1_pause cross play:screen pause/B14b_fnl cross main/01_main cross "
-                  "friendly/teams cross "
-                  "friendly/teams cross friendly/match cross play:300 FRIENDLY_MODE:0"},
-    {"team", "main/title cross main/01_main cross friendly/teams cross friendly/teams cross friendly/match "
-             "down cross "
-             "team/lineup down down cross down cross r1 team/tactics right r1 team/takers right triangle "
-             "friendly/match "
-             "down cross friendly/08_ss right cross friendly/match right up cross friendly/ground right down "
-             "right cross "
-             "friendly/match up left cross play:1500 triangle pause/B1_pause down down cross team/lineup "
-             "down cross up up up up "
-             "cross r1 team/tactics r1 team/takers triangle pause/B1_pause down cross friendly/08_ss cross "
-             "pause/B1_pause "
-             "up up up cross play:600"},
-    // A replay is saved in one match, and shown after it.
-    {"replay",
-     "main/title cross main/01_main cross friendly/teams right cross friendly/teams down circle cross "
-     "friendly/match cross play:2500 game_replay_enter play:10 game_replay_save wait:40 game_replay_exit "
-     "play:10 leave "
-     "main/01_main down down cross profile/list r1 r1 r1 profile/files down cross play:10 "
-     "game_replay_frewind "
-     "play:60 "
-     "wait:10 home:1318 away:1330 game_replay_exit profile/files"}};
-
-int factOfMatch(std::string_view name)
-{
-    if (name == "home" || name == "away")
-        return TEAMSHEET_get(name == "away").teamId;
-    if (name == "goals")
-        return match().statistics.teams[0].goals + match().statistics.teams[1].goals;
-    return VAR_getint(name);
-}
 
 int s_pictures = 0; // drawn so far
 const ShellStep kCountPictures(Picture::menus, "tour", [] { ++s_pictures; });
@@ -94,7 +38,8 @@ public:
     {
         std::istringstream list{std::string(words)};
         m_words.assign(std::istream_iterator<std::string>(list), {});
-        m_devices.pads.push_back({.id = 1, .name = "pad", .standard = true});
+        for (const int id : {1, 2, 3})
+            m_devices.pads.push_back({.id = id, .name = "pad", .standard = true});
     }
 
     int faults() const { return m_faults; }
@@ -151,6 +96,16 @@ private:
             return waitFor(word);
         if (word.starts_with("play:"))
             return playMatch(word.substr(colon + 1));
+        if (word == "finish")
+            return finishMatch();
+        if (word == "plain")
+            return compareState();
+        if (word.starts_with("score:"))
+        {
+            for (const int team : {0, 1})
+                match().statistics.teams[team].goals = word[colon + 1 + std::size_t(team)] - '0';
+            return true;
+        }
         if (word.starts_with("game_"))
         {
             KIVINTEGRATION_doCommand(word, "");
@@ -198,7 +153,7 @@ private:
         std::ranges::replace(name, '/', '_');
         if (!m_folder.empty())
             Forge::writePicture(captureFrame([] { SHELL_run<Picture>(); }),
-                                m_folder + "/" + std::to_string(m_next + 100).substr(1) + "_" + name +
+                                m_folder + "/" + std::to_string(m_next + 1000).substr(1) + "_" + name +
                                     ".png");
     }
 
@@ -220,41 +175,119 @@ private:
         return true;
     }
 
+    // The presses with which each screen over a match is left.
+    static std::vector<std::string> answerTo(MatchScreen screen)
+    {
+        if (screen == MatchScreen::draw) // stays one
+            return {"down", "down", "cross"};
+        return {screen == MatchScreen::fullTime || screen == MatchScreen::shootoutOrder ? "cross"
+                                                                                        : "triangle"};
+    }
+
+    void insertWords(const std::vector<std::string>& words)
+    {
+        m_words.insert(m_words.begin() + std::ptrdiff_t(m_next), words.begin(), words.end());
+    }
+
+    // As a player in a hurry would. Done when the match is left, or when the second leg of a tie begins.
+    bool finishMatch()
+    {
+        if (!m_finishedPass)
+            m_finishedPass = GAME_pass;
+        if (FE_inFrontEnd || GAME_pass != *m_finishedPass)
+        {
+            m_finishedPass.reset();
+            return true;
+        }
+        if (const std::optional<MatchScreen> screen = match().flow.screen)
+        {
+            if (FE_nextScreen.empty() && waitFor(currentScreen()))
+                insertWords(answerTo(*screen));
+            return false;
+        }
+        constexpr int kStepsAtOnce = 5000;
+        for (int i = 0; i < kStepsAtOnce && BE_exitReason == ExitReason::none && !match().flow.screen; ++i)
+            SHELL_run<MatchStep>();
+        return false;
+    }
+
+    bool compareState()
+    {
+        if (m_plainState.empty())
+            m_plainState = listState();
+        for (const std::string& change : findChanges(m_plainState))
+            report("left over: " + change);
+        return true;
+    }
+
     const std::string m_folder;
-    std::vector<std::string> m_words;
+    std::vector<std::string> m_words, m_plainState;
     std::size_t m_next = 0;
     DeviceState m_devices;
     std::string m_held, m_pressed;
     int m_pause = 0, m_lastPicture = 0, m_waited = 0, m_settled = 0, m_faults = 0;
+    std::optional<int> m_finishedPass;
     bool m_isAdvancing = false;
 };
 
 } // namespace
 
-int runTour(const std::string& name, const std::string& pictureFolder, std::vector<std::string> settings)
+// Ends the program.
+static void takeTour(const TourPlan& plan, const std::string& pictureFolder,
+                     std::vector<std::string> settings)
 {
-    const auto* const tour = std::ranges::find(kTours, name, [](const auto& entry) { return entry.first; });
-    if (tour == std::end(kTours))
-    {
-        std::printf("FAILED there is no tour %s\n", name.c_str());
-        return 1;
-    }
     std::string saves = std::filesystem::temp_directory_path() / "vorn-tour-XXXXXX";
     if (!mkdtemp(saves.data()))
-        return 1;
+        std::exit(1);
     if (!pictureFolder.empty())
         std::filesystem::create_directories(pictureFolder);
     WINDOW_useNoScreen();
+    if (!plan.settings.empty())
+        settings.emplace_back(plan.settings);
     settings.push_back("SAVE_FOLDER=" + saves);
     settings.push_back("RANDOM_SEED=1");
     GAME_init(std::move(settings));
-    Tour followed(tour->second, pictureFolder);
+    Tour followed(plan.words, pictureFolder);
     CONTROLLERS_setdevices([&]() -> const DeviceState& { return followed.advance(); });
     GAME_main();
     CONTROLLERS_setdevices(nullptr);
     SAVE_waitForWrites(); // or a file might come while the folder goes
     std::filesystem::remove_all(saves);
     SHUTDOWN_exit(followed.faults() != 0);
+}
+
+// A process of its own for each, because the game starts and ends once in a process.
+static int takeAllTours(const std::string& pictureFolder, const std::vector<std::string>& settings)
+{
+    int failed = 0;
+    for (const TourPlan& plan : kTours)
+    {
+        std::fflush(stdout);
+        const pid_t child = fork();
+        if (child == 0)
+            takeTour(plan, pictureFolder.empty() ? "" : pictureFolder + "/" + std::string(plan.name),
+                     settings);
+        int status = 1;
+        if (child > 0)
+            waitpid(child, &status, 0);
+        std::printf("%-10s %s\n", std::string(plan.name).c_str(), status == 0 ? "passed" : "FAILED");
+        failed += status != 0;
+    }
+    return failed;
+}
+
+int runTour(const std::string& name, const std::string& pictureFolder, std::vector<std::string> settings)
+{
+    if (name == "all")
+        return takeAllTours(pictureFolder, settings);
+    const auto* const plan = std::ranges::find(kTours, name, &TourPlan::name);
+    if (plan == std::end(kTours))
+    {
+        std::printf("FAILED there is no tour %s\n", name.c_str());
+        return 1;
+    }
+    takeTour(*plan, pictureFolder, std::move(settings));
+    return 0;
 }
 
 } // namespace Lab

@@ -166,7 +166,10 @@ private:
         ScreenRecord& record = m_screens[before.screen];
         if (KivPoint point; std::sscanf(action.c_str(), "%f,%f", &point.x, &point.y) == 2)
         {
-            m_session->pointAt(point); // the click may leave the screen before its focus is seen
+            // The click may leave the screen before its focus is seen. A pointer that has rested there since
+            // the screen before moves no focus.
+            m_session->pointAt({1, 1});
+            m_session->pointAt(point);
             observe();
         }
         m_route = m_states[stateName()].route;

@@ -101,7 +101,7 @@ int showDreamMatch(UserMatches how)
         TM::CompetitionControl::get().start(
             TM::kSingleMatchKey, std::array{TM::DreamMatch::kFirstTeam, TM::DreamMatch::kFirstTeam + 1});
         playOnPitch();
-        const auto [home, away] = TM::matchGoals();
+        const auto [home, away] = RULES_getGoalsInPlay();
         std::printf("\n%s %d-%d %s\n", teamName(TM::DreamMatch::kFirstTeam).c_str(), home, away,
                     teamName(TM::DreamMatch::kFirstTeam + 1).c_str());
     }

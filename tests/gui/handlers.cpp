@@ -1,0 +1,137 @@
+// What the menus send is checked: requests with missing, negative or huge arguments, or outside the screen
+// that they belong to, must neither end the program nor change anything.
+
+#include "shell/requests/handlers.h"
+#include "db/database.h"
+#include "file/config.h"
+#include "lab/match/headless_match.h"
+#include "lab/menu/facts.h"
+#include "save/profiles.h"
+#include "shell/state.h"
+#include "system/settings.h"
+
+#include <gtest/gtest.h>
+
+namespace
+{
+
+// Names of arguments that the handlers read.
+constexpr std::string_view kArguments[] = {
+    "side",        "team",         "teamId",       "teamID",          "home",        "away",
+    "home_team",   "away_team",    "homeTeam",     "awayTeam",        "player1",     "player2",
+    "playerIndex", "playerId",     "half",         "timeLeft",        "tieMode",     "homeScore",
+    "awayScore",   "homeRedCards", "awayRedCards", "homeDefAtt",      "homeMid",     "awayDefAtt",
+    "awayMid",     "kickers",      "kicker0",      "kicker1",         "formation0",  "formation1",
+    "formationId", "mentalityId",  "stadiumID",    "stadium",         "has_changed", "user_count",
+    "cpu_count",   "location2",    "game_camera",  "height",          "zoom",        "overtimeformat",
+    "profile",     "profileID",    "index",        "controllerIndex", "value",       "type",
+    "lang"};
+
+std::string allArguments(std::string_view value)
+{
+    std::string text;
+    for (const std::string_view name : kArguments)
+        text.append(text.empty() ? "" : "&").append(name).append("=").append(value);
+    return text;
+}
+
+const std::string kBadArguments[] = {"x=", allArguments("-1"), allArguments("2147483647"),
+                                     allArguments("99999999999999999999")};
+
+// The commands of matches and their menus. None has anything to do here: no menu is open over the match, no
+// line-up is edited, and no sides exist with such numbers.
+constexpr std::string_view kCommands[] = {"game_resume",
+                                          "game_restart",
+                                          "game_quit",
+                                          "game_draw",
+                                          "game_final",
+                                          "quor_game_set_overtime",
+                                          "game_forfeit_yes",
+                                          "game_forfeit_no",
+                                          "game_oos",
+                                          "game_disconnect",
+                                          "game_other_quit",
+                                          "game_camera",
+                                          "init_pk_list",
+                                          "set_pk_kickers",
+                                          "set_homeandaway",
+                                          "game_mode_select",
+                                          "quor_fe_sub",
+                                          "quor_fe_sub_pause",
+                                          "quor_set_formations",
+                                          "quor_set_formations_pause",
+                                          "quor_set_kick_takers",
+                                          "quor_set_kick_takers_pause",
+                                          "legal_screen_active",
+                                          "enterHeavyMode",
+                                          "teamlogo_init",
+                                          "teamlogo_update",
+                                          "teamlogo_shutdown",
+                                          "game_demo",
+                                          "game_play_music"};
+
+// In a match these belong to the front end.
+constexpr std::string_view kFrontEndCommands[] = {
+    "set_situationcreator", "clear_situationcreator", "set_coop",
+    "clear_coop",           "clear_homeandaway",      "video_play"};
+
+class Handlers : public testing::Test
+{
+protected:
+    void SetUp() override
+    {
+        CONFIG_load({});
+        DB::LoadFrontEndDatabases();
+        DB::SetLanguageDatabase("data/cmn/fe/eng.db");
+        FE_inFrontEnd = true;
+        BE_exitReason = ExitReason::none;
+    }
+    void TearDown() override
+    {
+        FE_inFrontEnd = true;
+        GUI::ProfileManager::Get() = {}; // a request for profiles makes the first one
+        CONFIG_load({});
+    }
+
+    static void expectNothing(std::span<const std::string_view> commands)
+    {
+        const std::vector<std::string> before = Lab::listState();
+        for (const std::string_view command : commands)
+            for (const std::string& arguments : kBadArguments)
+            {
+                KIVINTEGRATION_doCommand(command, arguments);
+                ASSERT_EQ(Lab::findChanges(before), std::vector<std::string>())
+                    << command << " " << arguments.substr(0, 40);
+                ASSERT_EQ(BE_exitReason, ExitReason::none) << command;
+            }
+    }
+
+    static void askEverything()
+    {
+        for (const std::string_view name : FEHANDLER_names(HandlerKind::data))
+            if (FEHANDLER_isWritten(HandlerKind::data, name))
+                for (const std::string& arguments : kBadArguments)
+                    KIVINTEGRATION_getData(std::string(name) + "?" + arguments);
+    }
+};
+
+} // namespace
+
+TEST_F(Handlers, changeNothingInTheFrontEndWithoutValidArguments)
+{
+    askEverything();
+    expectNothing(kCommands);
+    EXPECT_EQ(KIVINTEGRATION_getData("load_pk_list?side=0"), "");
+    EXPECT_EQ(KIVINTEGRATION_getData("quor_player_list?side=0"), "");
+}
+
+TEST_F(Handlers, changeNothingInAMatchWithoutAnOpenMenu)
+{
+    const auto game = Lab::HeadlessMatch::enter({});
+    ASSERT_TRUE(game);
+    FE_inFrontEnd = false;
+    game->start(1);
+    askEverything();
+    expectNothing(kCommands);
+    expectNothing(kFrontEndCommands);
+}

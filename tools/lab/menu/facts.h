@@ -1,0 +1,28 @@
+// What a tour can check of the running match.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace Lab
+{
+
+// home, away       the sides, by their ids
+// homekit, awaykit  the kits that are worn: 0 the first, 1 the second
+// ground, rain      the ground by its id, and whether it rains
+// goals, homegoals, awaygoals, homeyellow, awayred …
+// period, minute    from 0; as the clock shows it
+// leg, homefirst, awayfirst   1 or 2 in a tie over two legs, and the first leg's goals
+// people, awaypeople   how many play for each side
+// shared            whether two share the home side by lines
+// swapped           how many kickers of the home side don't come in the proposed order
+// Any other name is a setting's.
+int factOfMatch(std::string_view name);
+
+// Every setting and every change of the database, one line each, in alphabetical order.
+std::vector<std::string> listState();
+// Returns the lines of the present state that an earlier one lacks.
+std::vector<std::string> findChanges(const std::vector<std::string>& before);
+
+} // namespace Lab

@@ -1,0 +1,144 @@
+// The tours that `lab menu --tour` can take. A tour is a list of words:
+//     folder/screen     waits until that screen shows, and writes its picture
+//     play:600          lets the match run so many steps; it runs on through its introduction
+//     play:screen       lets the match run until it opens a screen
+//     finish            lets the match run to its end, and answers each of its screens
+//     wait:40           lets so many frames pass, in which a screen over the match can answer
+//     score:21          gives the home side two goals and the visitors one
+//     plain             compares all settings and the database with those of the tour's first plain match
+//     home:1354         checks a value of the running match (facts.h)
+//     game_replay_save  sends a command, as a screen over the match would
+//     leave             gives up the match
+//     any other word    a key
+#pragma once
+
+#include <string_view>
+
+namespace Lab
+{
+
+struct TourPlan
+{
+    std::string_view name, settings, words;
+};
+
+inline constexpr TourPlan kTours[] = {
+    {"friendly", "",
+     "main/title cross main/01_main cross friendly/teams right cross friendly/teams down circle cross "
+     "friendly/match cross play:1500 home:1318 away:1330 "
+     "triangle pause/B1_pause up up up up cross pause/facts triangle pause/B1_pause triangle play:300 "
+     "triangle pause/B1_pause up cross left cross "
+     "main/01_main cross friendly/teams down cross friendly/teams right cross friendly/match cross "
+     "play:screen "
+     "pause/B1_pause score:90 cross play:screen pause/B14b_fnl down cross pause/facts cross pause/B14b_fnl "
+     "up cross "
+     "main/01_main"},
+    // No goal falls in so short a match.
+    {"draw", "HALF_SECONDS=5",
+     "main/title cross main/01_main cross friendly/teams cross friendly/teams cross friendly/match cross "
+     "play:screen pause/B1_pause cross play:screen pause/B14a_drw cross play:300 triangle pause/B1_pause "
+     "cross "
+     "play:screen pause/B1_pause up cross left cross main/01_main"},
+    {"team", "",
+     "main/title cross main/01_main cross friendly/teams cross friendly/teams cross friendly/match "
+     "down cross "
+     "team/lineup down down cross down cross r1 team/tactics right r1 team/takers right triangle "
+     "friendly/match "
+     "down cross friendly/08_ss right cross friendly/match right up cross friendly/ground right down "
+     "down right cross "
+     "friendly/match up left cross play:1500 triangle pause/B1_pause down down cross team/lineup "
+     "down cross up up up up "
+     "cross r1 team/tactics r1 team/takers triangle pause/B1_pause down cross friendly/08_ss cross "
+     "pause/B1_pause "
+     "up up up cross play:600"},
+    // A replay is saved in one match, and shown after it.
+    {"replay", "",
+     "main/title cross main/01_main cross friendly/teams right cross friendly/teams down circle cross "
+     "friendly/match cross play:2500 game_replay_enter play:10 game_replay_save wait:40 game_replay_exit "
+     "play:10 leave "
+     "main/01_main down down cross profile/list r1 r1 r1 profile/files down cross play:10 "
+     "game_replay_frewind "
+     "play:60 "
+     "wait:10 home:1318 away:1330 game_replay_exit profile/files"},
+
+    // Each special match is played once to its end and given up once, and then a plain friendly of two other
+    // sides must find nothing left over.
+    {"practice", "",
+     "main/title cross main/01_main cross friendly/teams cross friendly/teams cross friendly/match cross "
+     "play:100 plain leave "
+     "main/01_main down cross main/modes cross friendly/teams right cross friendly/teams down cross "
+     "friendly/match cross "
+     "play:screen pause/B3a_pse down right down right up up cross play:500 PRACTICE_MODE:4 people:1 "
+     "triangle pause/B3a_pse down right down right right down left left left down right up up up up cross "
+     "play:200 PRACTICE_MODE:7 PRACTICE_PLAYERS:7 PRACTICE_PLAYERS_CPU:1 "
+     "triangle pause/B3a_pse down right down right right up up cross play:800 PRACTICE_MODE:13 "
+     "triangle pause/B3a_pse up cross "
+     "main/01_main up cross friendly/teams left cross friendly/teams up cross friendly/match cross "
+     "play:100 plain leave main/01_main"},
+    {"situation", "HALF_SECONDS=60",
+     "main/title cross main/01_main cross friendly/teams cross friendly/teams cross friendly/match cross "
+     "play:100 plain leave "
+     "main/01_main down cross main/modes down cross friendly/teams right cross friendly/teams down cross "
+     "modes/situation down down right right down right down down down down right down down cross "
+     "friendly/match cross play:100 "
+     "period:1 minute:75 homegoals:2 awaygoals:1 homeyellow:1 awayred:1 finish "
+     "main/01_main cross main/modes down cross friendly/teams cross friendly/teams cross "
+     "modes/situation up cross friendly/match cross play:100 homegoals:0 leave "
+     "main/01_main up cross friendly/teams left cross friendly/teams up cross friendly/match cross "
+     "play:100 plain leave main/01_main"},
+    {"shootout", "HALF_SECONDS=60",
+     "main/title cross main/01_main cross friendly/teams cross friendly/teams cross friendly/match cross "
+     "play:100 plain leave "
+     "main/01_main down cross main/modes down down cross friendly/teams right cross friendly/teams down "
+     "cross friendly/match cross "
+     "play:screen pause/kickers up cross up cross down down cross play:100 swapped:2 finish "
+     "main/01_main cross main/modes down down cross friendly/teams cross friendly/teams cross "
+     "friendly/match cross play:screen pause/kickers cross swapped:0 play:400 leave "
+     "main/01_main up cross friendly/teams left cross friendly/teams up cross friendly/match cross "
+     "play:100 plain leave main/01_main"},
+    {"legs", "HALF_SECONDS=20",
+     "main/title cross main/01_main cross friendly/teams cross friendly/teams cross friendly/match cross "
+     "play:100 plain leave "
+     "main/01_main down cross main/modes down down down cross friendly/teams right cross friendly/teams "
+     "down cross modes/legs cross friendly/match cross play:100 leg:1 home:1318 away:1330 score:21 finish "
+     "play:100 leg:2 home:1330 away:1318 homefirst:1 awayfirst:2 finish cst/52_nm_nw cross "
+     "main/01_main cross main/modes down down down cross friendly/teams cross friendly/teams cross "
+     "modes/legs cross friendly/match cross play:100 leave cst/15_sea cross "
+     "main/01_main up cross friendly/teams up up left cross friendly/teams down cross friendly/match cross "
+     "play:100 plain leave main/01_main"},
+    // Four people, two on each side, and then nobody
+    {"coop", "HALF_SECONDS=20",
+     "main/title cross main/01_main cross friendly/teams cross friendly/teams cross friendly/match cross "
+     "play:100 plain leave "
+     "main/01_main down cross main/modes up cross friendly/teams right cross friendly/teams down cross "
+     "modes/coop down down right down right down cross friendly/match cross play:1500 people:2 awaypeople:2 "
+     "shared:1 finish "
+     "main/01_main up cross friendly/teams left cross friendly/teams up cross friendly/match cross "
+     "play:100 people:1 shared:0 plain leave "
+     "main/01_main cross friendly/teams cross friendly/teams cross friendly/match down down cross "
+     "friendly/08_ss right cross friendly/match up up cross play:600 people:0 awaypeople:0 leave "
+     "main/01_main"},
+
+    // All special matches in one tour, each for a moment
+    {"modes", "HALF_SECONDS=15",
+     "main/title cross main/01_main cross friendly/teams cross friendly/teams cross friendly/match cross "
+     "play:100 plain leave "
+     "main/01_main down cross main/modes cross friendly/teams cross friendly/teams cross friendly/match "
+     "cross "
+     "play:screen pause/B3a_pse down right up cross play:50 PRACTICE_MODE:3 leave "
+     "main/01_main cross main/modes down cross friendly/teams cross friendly/teams cross "
+     "modes/situation up cross friendly/match cross play:50 minute:75 awaygoals:1 leave "
+     "main/01_main cross main/modes down down cross friendly/teams cross friendly/teams cross "
+     "friendly/match cross play:screen pause/kickers up cross up cross down down cross play:50 swapped:2 "
+     "leave "
+     "main/01_main cross main/modes up cross friendly/teams cross friendly/teams cross modes/coop up cross "
+     "friendly/match cross play:50 shared:1 leave "
+     "main/01_main cross main/modes up up cross friendly/teams cross friendly/teams cross modes/legs cross "
+     "friendly/match cross play:50 leg:1 score:21 finish play:50 leg:2 homefirst:1 awayfirst:2 finish "
+     "cst/52_nm_nw cross "
+     "main/01_main up cross friendly/teams up left cross friendly/teams down down right right right right "
+     "right "
+     "cross friendly/match cross "
+     "play:100 plain leave main/01_main"}};
+
+} // namespace Lab
