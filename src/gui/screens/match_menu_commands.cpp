@@ -10,6 +10,7 @@
 #include "match/core/modes.h"
 #include "match/core/periods.h"
 #include "match/line_up/sheet.h"
+#include "match/rules/result.h"
 #include "pres/camera/camera.h"
 #include "shell/requests/handlers.h"
 #include "shell/state.h"
@@ -125,6 +126,15 @@ int legOfTie()
     return TM::CompetitionControl::get().hasSeason() && leg <= kSecondLeg ? leg + 1 : 0;
 }
 
+// Returns the side that leads over both legs, or kNeitherTeam. Who leaves the second one loses the tie.
+int winnerOfTie()
+{
+    if (BE_exitReason == ExitReason::frontEnd)
+        return 1 - TM::exitSide;
+    const auto [home, away] = RULES_getTieScores();
+    return home == away ? kNeitherTeam : int(away > home);
+}
+
 FeReply answerPauseTitle(const FeArgs&)
 {
     const TeamSheet &home = TEAMSHEET_get(0), &away = TEAMSHEET_get(1);
@@ -144,8 +154,7 @@ FeReply answerPauseTitle(const FeArgs&)
     FEREPLY_addInt(reply, "match_leg", legOfTie());
     if (legOfTie() == 2)
     {
-        const bool givenUp = BE_exitReason == ExitReason::frontEnd;
-        FEREPLY_addInt(reply, "tie_winner", givenUp ? 1 - TM::exitSide : match().state.resultTeam);
+        FEREPLY_addInt(reply, "tie_winner", winnerOfTie());
         FEREPLY_addInt(reply, "home_first_leg", home.firstLegGoals);
         FEREPLY_addInt(reply, "away_first_leg", away.firstLegGoals);
     }

@@ -92,7 +92,7 @@ private:
     bool follow(const std::string& word)
     {
         const std::size_t colon = word.find(':');
-        if (word.find('/') != word.npos)
+        if (word.find('/') != word.npos && colon == word.npos)
             return waitFor(word);
         if (word.starts_with("play:"))
             return playMatch(word.substr(colon + 1));

@@ -101,7 +101,7 @@ inline constexpr TourPlan kTours[] = {
      "play:100 plain leave "
      "main/01_main down cross main/modes down down down cross friendly/teams right cross friendly/teams "
      "down cross modes/legs cross friendly/match cross play:100 leg:1 home:1318 away:1330 score:21 finish "
-     "play:100 leg:2 home:1330 away:1318 homefirst:1 awayfirst:2 finish cst/52_nm_nw cross "
+     "play:100 leg:2 OPTIONS/TIEMODE:4 home:1330 away:1318 homefirst:1 awayfirst:2 finish cst/52_nm_nw cross "
      "main/01_main cross main/modes down down down cross friendly/teams cross friendly/teams cross "
      "modes/legs cross friendly/match cross play:100 leave cst/15_sea cross "
      "main/01_main up cross friendly/teams up up left cross friendly/teams down cross friendly/match cross "
