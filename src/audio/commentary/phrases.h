@@ -1073,16 +1073,18 @@ inline constexpr Phrase kPhraseTable[] = {
 // Is not constexpr, so that an unknown name does not compile.
 inline void noSuchPhrase() {}
 
-constexpr const Phrase* findPhrase(std::string_view fullName)
+// Returns the phrase's row, or the number of rows. The sanitizers' builds cannot compare a pointer with null
+// at compile time.
+constexpr std::size_t findPhrase(std::string_view fullName)
 {
     const std::size_t point = fullName.find('.');
     const std::string_view event = fullName.substr(0, point), name = fullName.substr(point + 1);
     for (const SpeechEventInfo& info : SpeechEventNames::kEvents)
         if (info.name == event)
-            for (const Phrase& phrase : kPhraseTable)
-                if (phrase.event == info.event && phrase.name == name)
-                    return &phrase;
-    return nullptr;
+            for (std::size_t row = 0; row < std::size(kPhraseTable); row++)
+                if (kPhraseTable[row].event == info.event && kPhraseTable[row].name == name)
+                    return row;
+    return std::size(kPhraseTable);
 }
 } // namespace PhraseNames
 
@@ -1091,9 +1093,10 @@ constexpr const Phrase* findPhrase(std::string_view fullName)
 class PhraseName
 {
 public:
-    consteval PhraseName(const char* fullName) : m_phrase(PhraseNames::findPhrase(fullName))
+    consteval PhraseName(const char* fullName)
+        : m_phrase(PhraseNames::kPhraseTable + PhraseNames::findPhrase(fullName))
     {
-        if (!m_phrase)
+        if (PhraseNames::findPhrase(fullName) == std::size(PhraseNames::kPhraseTable))
             PhraseNames::noSuchPhrase();
     }
     constexpr const Phrase* operator->() const { return m_phrase; }

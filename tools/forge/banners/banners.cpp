@@ -47,10 +47,11 @@ float distanceOf(Vector3 a, Vector3 b)
 class SidePainter
 {
 public:
-    SidePainter(const Side& side, std::span<const std::byte> typeface) : m_side(side)
+    SidePainter(const Side& side, std::span<const std::byte> typeface)
+        : m_side(side),
+          m_name(side.name.empty() ? std::nullopt
+                                   : std::optional<Lettering>(std::in_place, typeface, side.name, 44))
     {
-        if (!side.name.empty())
-            m_name.emplace(typeface, side.name, 44);
     }
 
     std::vector<NamedShape> banners() const

@@ -112,10 +112,10 @@ std::vector<WantedBits> readCalls(const SpeechEventInfo& event, std::span<const 
 {
     if (const std::size_t point = words[0].find('.'); point != std::string::npos)
     {
-        const Phrase* const phrase = PhraseNames::findPhrase(words[0]);
-        if (!phrase)
+        const std::size_t row = PhraseNames::findPhrase(words[0]);
+        if (row == std::size(PhraseNames::kPhraseTable))
             throw Error("there is no phrase " + words[0]);
-        return {bitsOfPhrase(*phrase)};
+        return {bitsOfPhrase(PhraseNames::kPhraseTable[row])};
     }
     std::vector<WantedBits> calls = {{}};
     for (const std::string& word : words.subspan(1))
