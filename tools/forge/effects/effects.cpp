@@ -217,7 +217,7 @@ void buildEffects(const Place& place)
         }
     Ground::writeGroundFile(
         place, "grain.fsh",
-        writeShapeFile(std::array{Ground::makePage("noiz", paintGrain(), ShapeCode::a8l8)}));
+        writeShapeFile(std::array{Ground::makePage("noiz", paintGrain(), ShapeCode::a4r4g4b4)}));
 }
 
 const Registration kRegistered({.name = "effects",

@@ -84,7 +84,7 @@ struct CrowdStrip
     bool isHigh; // above the first tier
 };
 
-// A group of floodlights that glows as one.
+// A group of floodlights that glows as one. The width is that of a single row with the same glare.
 struct LampGroup
 {
     Vector3 centre;

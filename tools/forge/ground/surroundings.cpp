@@ -29,7 +29,7 @@ void addMast(Building& building, const Design& design, Vector3 foot)
     };
     const Vector3 base = top + ahead * 0.3f - step;
     building.add(wallPiece("X"), panel(base, kLampRows, -ahead, design.steel * 0.6f).show(Band::cladding));
-    building.lamps.push_back({base + step * (kLampRows / 2.0f), kHeadWidth});
+    building.lamps.push_back({base + step * (kLampRows / 2.0f), 2.5f * kHeadWidth}); // four rows together
     for (int row = 0; row < kLampRows; ++row)
         building.add(wallPiece("X", Finish::lamp), panel(base + step * float(row), 1, ahead, grey(1))
                                                        .show(Band::lamps, kHeadWidth / kLampSize / 16));
