@@ -3,6 +3,7 @@
 #pragma once
 
 #include "ai/player/tackle/tackle_events.h"
+#include "audio/commentary/masks.h"
 #include "match/core/events.h"
 #include "match/core/match.h"
 #include "match/line_up/sheet.h"
@@ -120,7 +121,7 @@ struct KickMemory
     std::uint32_t kind = 0;     // KickKind and TouchFlag (ai/player/receive/touch.h)
     std::uint32_t shot = 0;     // ShotEventFlag and ShotLineFlag of a shot
     std::uint32_t lastShot = 0; // the same, kept until the next shot
-    KickWay way = KickWay::neither, previousWay = KickWay::neither;
+    KickWay previousWay = KickWay::neither; // of the last kick whose flight was looked at
     FrameMark header;
     bool saidClearanceAside = false;
     FrameMark passLine; // the last line about a pass or an interception
@@ -207,6 +208,9 @@ struct GoalMemory
     PlayerRef lastScorer;           // none after an own goal
     bool ownGoal = false;
     int matchTime = 0; // in clock seconds
+    // What goal_call.cpp says of the last goal while it is replayed.
+    bool called = false, calledOwnGoal = false;
+    MaskSet moment;
 };
 
 // Teams that the story of the match is told about; kNeitherTeam for none.

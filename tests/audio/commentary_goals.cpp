@@ -1,0 +1,156 @@
+// Goals, what the commentary keeps of them, and the lines that frame the periods.
+
+#include "audio/commentary_stage.h"
+
+struct StagedGoal
+{
+    int team = 0; // the scorer's
+    bool ownGoal = false;
+};
+
+class CommentaryGoalTest : public CommentaryTest
+{
+protected:
+    // Returns the calls of a goal after which the score stands like this.
+    Calls score(int home, int away, StagedGoal goal = {})
+    {
+        setScore(home, away);
+        MatchPlayer& scorer = player(goal.team, 9);
+        const int conceding = goal.ownGoal ? goal.team : 1 - goal.team;
+        state.playState = PlayState::open;
+        state.ownGoalPlayer = goal.ownGoal ? PlayerRef(scorer) : PlayerRef();
+        EVENT_post(GameEvent::goalDetails, GoalEvent{.keeper = player(conceding, 0),
+                                                     .scorer = scorer,
+                                                     .byTeam0 = goal.team == 0,
+                                                     .ownGoal = goal.ownGoal});
+        return takeCalls();
+    }
+    static Calls post(GameEvent event)
+    {
+        EVENT_post(event);
+        return takeCalls();
+    }
+};
+
+TEST_F(CommentaryGoalTest, saysWhatAGoalMeans)
+{
+    struct Case
+    {
+        int home, away, period, minute;
+        const char* reaction;
+    };
+    for (const Case& c :
+         {Case{1, 0, 0, 30, "openerFirstHalf"}, Case{4, 4, 1, 20, "levelManyGoalsSecondHalf"},
+          Case{1, 1, 1, 40, "levelOneAllLate"}, Case{2, 2, 0, 9, "levelFirstHalf"},
+          Case{3, 2, 0, 9, "takesLeadFirstHalf"}, Case{3, 0, 1, 9, "extendsLeadToNilSecondHalf"},
+          Case{5, 1, 1, 44, "routLate"}, Case{1, 3, 0, 9, "firstGoalBehindFirstHalf"},
+          Case{2, 7, 0, 9, "goalFarBehindFirstHalf"}})
+    {
+        setClock(c.period, c.minute);
+        EXPECT_EQ(score(c.home, c.away), (Calls{"goal", "goalReaction." + std::string(c.reaction)}));
+    }
+    EXPECT_EQ(post(GameEvent::goalReplayed), (Calls{"goalReplay", "goalAnalysis"}));
+    setClock(0, 9);
+    EXPECT_EQ(score(0, 2, {.ownGoal = true}),
+              (Calls{"ownGoal.cry", "goalReaction.ownGoalFarBehindFirstHalf"}));
+    EXPECT_EQ(post(GameEvent::goalReplayed), (Calls{"ownGoalReplay", "ownGoalMeaning"}));
+    EXPECT_EQ(post(GameEvent::sketchStarted), Calls());
+}
+
+TEST_F(CommentaryGoalTest, callsPenaltiesByTheirFlight)
+{
+    state.restartKind = PlayState::penaltyKick;
+    BallState& ball = match().ball;
+    ball.position = {0, 20, 0};
+    ball.velocity = {0, 0, 25};
+    setClock(0, 20);
+    EXPECT_EQ(score(1, 1), (Calls{"goalReaction.penaltyLevelFirstHalf", "penalty.scoredLowAndHard"}));
+    EXPECT_EQ(post(GameEvent::goalReplayed), Calls());
+    setClock(1, 40);
+    EXPECT_EQ(score(2, 1), (Calls{"goalReaction.penaltyOneAheadLate", "penalty.scoredLowAndHard",
+                                  "penaltyRemark.scoredAtACrucialTime"}));
+    EXPECT_EQ(commentary().story.penaltyGoalTeam, 0);
+    EXPECT_EQ(commentary().tallies[0].penaltyGoals, 2);
+    ball.position = {150, 120, 0};
+    EXPECT_EQ(score(5, 1), (Calls{"goalReaction.penaltyFarAheadLate", "penalty.scoredInTopCorner",
+                                  "penaltyRemark.scoredUnstoppable"}));
+    EXPECT_EQ(score(5, 2, {.ownGoal = true}).front(), "goalReaction.penaltyFarBehindLate")
+        << "the rebound goes in off a defender";
+    EXPECT_EQ(commentary().tallies[1].penaltyGoals, 1);
+
+    state.clock.kind = PeriodKind::shootout;
+    ball.position = {};
+    ball.velocity = {};
+    EXPECT_EQ(score(5, 2), Calls{"penalty.scored"});
+    match().shootout.decided = true;
+    score(5, 2);
+    EXPECT_EQ(commentary().story.decider, Decider::goal);
+}
+
+TEST_F(CommentaryGoalTest, remembersHowALeadWasTaken)
+{
+    const MatchStory& story = commentary().story;
+    setClock(0, 5);
+    score(1, 0);
+    EXPECT_EQ(story.earlyOpenerTeam, 0);
+    EXPECT_EQ(commentary().goal.lastScorer, player(0, 9));
+    score(1, 1, {.team = 1});
+    EXPECT_EQ(story.earlyOpenerTeam, 0);
+    setClock(1, 40);
+    match().teams[1].playerCount = 10;
+    score(1, 2, {.team = 1});
+    EXPECT_EQ(story.earlyOpenerTeam, kNeitherTeam) << "that lead is lost";
+    EXPECT_EQ(story.shortHandedGoalTeam, 1);
+    EXPECT_EQ(story.lateGoalTeam, 1);
+    match().teams[1].playerCount = 11;
+
+    score(1, 3, {.ownGoal = true});
+    EXPECT_EQ(story.biggestMargin, 2) << "own goals count as well";
+    EXPECT_EQ(commentary().goal.team, 1);
+    EXPECT_EQ(commentary().goal.lastScorer, PlayerRef());
+
+    commentary().challenges.foulCalled = true;
+    score(1, 9, {.team = 1});
+    EXPECT_EQ(story.biggestMargin, 2) << "the goal will not stand";
+}
+
+TEST_F(CommentaryGoalTest, sumsUpTheFirstHalf)
+{
+    // Half of the time a remark about the play takes the place of the score and the summary.
+    const auto summary = [&]
+    {
+        for (;;)
+            if (const Calls calls = post(GameEvent::periodWhistle);
+                !calls.front().starts_with("halfTimeStats"))
+                return calls;
+    };
+    state.playState = PlayState::anotherPeriod;
+    EXPECT_EQ(summary(),
+              (Calls{"halfTimeScore.0-0", "summaryLeadIn.leadIn", "halfTimeSummary.littleHappened"}));
+    setScore(3, 1);
+    match().statistics.teams[1].possessionFrames = {300, 800, 300};
+    EXPECT_EQ(summary().back(), "halfTimeSummary.trailingSideHadBall");
+    commentary().tallies[1].sentOff = 1;
+    EXPECT_EQ(summary(), (Calls{"halfTimeScore.3-1", "summaryLeadIn.leadIn", "halfTimeSummary.oneSentOff"}));
+    setScore(7, 2);
+    EXPECT_EQ(summary().front(), "halfTimeScore.manyGoalsOneSided");
+    EXPECT_EQ(commentary().story.heavyDeficitTeam, 1);
+    match().teams[0].playerCount = 6;
+    EXPECT_EQ(post(GameEvent::periodWhistle), Calls());
+    EXPECT_TRUE(commentary().story.saidMatchEnd);
+}
+
+TEST_F(CommentaryGoalTest, opensThePeriods)
+{
+    setClock(0, 0);
+    EXPECT_EQ(post(GameEvent::kickOffTaken), Calls{"clock.kickOff"});
+    setClock(0, 10);
+    commentary().goal.team = 1;
+    EXPECT_EQ(post(GameEvent::kickOffTaken), Calls()) << "after a goal";
+    EXPECT_EQ(commentary().goal.team, kNeitherTeam);
+    setClock(1, 0);
+    EVENT_post(GameEvent::periodStarted, PeriodEvent{.period = 1});
+    wait(50);
+    EXPECT_EQ(takeCalls(), Calls{"clock.secondHalfBegins"});
+    EXPECT_EQ(post(GameEvent::kickOffTaken), Calls()) << "it was said just now";
+}

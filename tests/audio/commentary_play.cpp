@@ -1,0 +1,105 @@
+// What the commentary says of kicks and what they lead to.
+
+#include "ai/player/receive/touch.h"
+#include "audio/commentary/tallies.h"
+#include "audio/commentary_stage.h"
+#include "match/ball/kick.h"
+#include "match/ball/predict.h"
+
+class CommentaryPlayTest : public CommentaryTest
+{
+protected:
+    static constexpr int kFlight = 90; // frames
+
+    // Team 0 attacks the goal at +z. Its opponents stand far from everything.
+    CommentaryPlayTest()
+    {
+        match().teams[0].defendedEnd = 0;
+        match().teams[1].defendedEnd = 1;
+        state.playState = PlayState::open;
+        for (int slot = 0; slot < MatchTeam::kPlayers; slot++)
+            place(1, slot, 2000, 0);
+    }
+    void kick(MatchPlayer& kicker, Vector3 from, Vector3 to,
+              std::uint32_t kind = std::uint32_t(KickKind::lofted))
+    {
+        ACTOR_of(kicker).setPosition(from);
+        match().ball.position = from;
+        match().ball.possessor = nullptr;
+        BALL_kickWithCurl(to, kFlight, kicker, 0, {});
+        BALL_predictPosition(2 * kFlight, Extend::yes);
+        EVENT_post(GameEvent::kickMade, PlayEvent{.player = kicker, .subKind = int(kind)});
+    }
+    // Returns what is said first when the ball's flight is known.
+    static std::string flightCall()
+    {
+        wait(40);
+        const Calls calls = takeCalls();
+        return calls.empty() ? "" : calls.front();
+    }
+};
+
+TEST_F(CommentaryPlayTest, tellsWhereAClearanceComesFrom)
+{
+    struct Case
+    {
+        const char* name;
+        int slot;
+        Vector3 from, to;
+        const char* call;
+    };
+    for (const Case& c : {Case{"off the line", 4, {100, 0, -3200}, {0, 0, -900}, "defending.clearedOffLine"},
+                          {"from the box", 4, {400, 0, -2600}, {0, 0, -600}, "defending.clearedFromBox"},
+                          {"beside the box", 4, {1500, 0, -2600}, {1500, 0, -500}, "defending.cleared"},
+                          {"a short pass", 4, {400, 0, -2600}, {400, 0, -1500}, ""},
+                          {"by the keeper", 0, {0, 0, -2700}, {0, 0, -500}, "goalkeeping.clears"}})
+    {
+        match().tracker.phase = PlayPhase::openPlay;
+        match().points = {};
+        kick(player(0, c.slot), c.from, c.to);
+        EXPECT_EQ(flightCall(), c.call) << c.name;
+        EXPECT_EQ(match().tracker.phase == PlayPhase::cleared, *c.call != 0) << c.name;
+        EXPECT_EQ(match().points[0][std::size_t(player(0, 4).sheetIndex)].attack, c.slot && *c.call ? 2 : 0)
+            << c.name;
+    }
+    place(1, 5, 400, -2500);
+    kick(player(0, 4), {400, 0, -2600}, {0, 0, -600});
+    EXPECT_EQ(flightCall(), "") << "an opponent is close to the ball";
+}
+
+TEST_F(CommentaryPlayTest, followsHeadersToAndFro)
+{
+    const std::uint32_t header = std::uint32_t(KickKind::lofted) | kTouchInAir;
+    kick(player(0, 5), {0, 0, 0}, {0, 0, 600}, header);
+    EXPECT_EQ(flightCall(), "kick.headed");
+    kick(player(0, 6), {0, 0, 500}, {0, 0, 1000}, header);
+    EXPECT_EQ(flightCall(), "kick.headedOnAgain");
+    kick(player(1, 6), {0, 0, 1000}, {0, 0, 400}, header);
+    EXPECT_EQ(flightCall(), "kick.headedStraightBack");
+    kick(player(0, 7), {0, 0, 2500}, {300, 0, 2600}, header);
+    EXPECT_EQ(flightCall(), "") << "too short to have a direction";
+    kick(player(0, 7), {0, 0, 2500}, {300, 0, 2600}, header | kTouchDivingHeader);
+    EXPECT_EQ(takeCalls(), Calls{"kick.divingHeader"});
+}
+
+TEST_F(CommentaryPlayTest, countsABlockedShotForTheShooter)
+{
+    const auto block = [&]
+    {
+        EVENT_post(GameEvent::deflected, PlayEvent{.player = player(1, 4)});
+        return takeCalls();
+    };
+    place(1, 4, 0, 2600);
+    kick(player(0, 9), {0, 0, 2000}, {1500, 0, 2800}, std::uint32_t(KickKind::shot));
+    takeCalls();
+    commentary().goal.team = 0;
+    EXPECT_EQ(block(), Calls()) << "between a goal and the kick-off";
+    EXPECT_EQ(commentary().kicks.lastKicker, player(0, 9));
+    commentary().goal.team = kNeitherTeam;
+    EXPECT_EQ(block(), Calls{"defending.shotBlocked"});
+    EXPECT_EQ(COMMENTARY_getPlayerChances(player(0, 9)), 1);
+    EXPECT_EQ(COMMENTARY_getTeamChances(1), 0);
+    EXPECT_EQ(commentary().kicks.lastKicker, PlayerRef());
+    EXPECT_EQ(commentary().kicks.previousKicker, player(0, 9));
+    EXPECT_EQ(block(), Calls()) << "nobody has kicked the ball";
+}
