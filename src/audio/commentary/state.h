@@ -117,10 +117,10 @@ enum class KickWay : std::uint8_t
 struct KickMemory
 {
     PlayerRef lastKicker, previousKicker;
-    Vector3 position;           // of the last kicker at his kick
-    std::uint32_t kind = 0;     // KickKind and TouchFlag (ai/player/receive/touch.h)
-    std::uint32_t shot = 0;     // ShotEventFlag and ShotLineFlag of a shot
-    std::uint32_t lastShot = 0; // the same, kept until the next shot
+    Vector3 position;                       // of the last kicker at his kick
+    std::uint32_t kind = 0;                 // KickKind and TouchFlag (ai/player/receive/touch.h)
+    std::uint32_t shot = 0;                 // ShotEventFlag and ShotLineFlag of a shot
+    std::uint32_t lastShot = 0;             // the same, kept until the next shot
     KickWay previousWay = KickWay::neither; // of the last kick whose flight was looked at
     FrameMark header;
     bool saidClearanceAside = false;
