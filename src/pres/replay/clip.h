@@ -5,6 +5,7 @@
 #pragma once
 
 #include "pres/replay/packed_frame.h"
+#include "render/people/kit_dirt.h"
 
 // A whole number of records, the oldest first.
 struct ReplayClip
@@ -12,6 +13,7 @@ struct ReplayClip
     int records = 0;
     PackedFrame newest; // the state that the last record leads to
     std::vector<std::byte> bytes;
+    KitDirtState dirt{}; // of the kits at the clip's end; clips from files are clean
 
     int frames() const { return records + 1; }
 };

@@ -11,7 +11,8 @@ struct ReplayStore
 {
     ReplayRing ring;
     bool suspended = true;
-    ReplayClip played; // keeps its memory for the next replay
+    ReplayClip played;       // keeps its memory for the next replay
+    KitDirtState liveDirt{}; // while a replay shows the kits as they were
     std::optional<ReplayPosition> position;
 };
 
@@ -26,6 +27,8 @@ bool beginPlayback()
     if (store().played.records < 1)
         return false;
     store().position.emplace(store().played);
+    store().liveDirt = KITDIRT_copy();
+    KITDIRT_show(store().played.dirt);
     EVENT_post(GameEvent::highlightStarted);
     return true;
 }
@@ -71,6 +74,7 @@ int REPLAY_getNewestFrame()
 void REPLAY_copyRecent(int frames, ReplayClip& clip)
 {
     store().ring.copyRecent(frames - 1, clip);
+    clip.dirt = KITDIRT_copy();
 }
 
 bool REPLAY_startPlayback()
@@ -94,6 +98,7 @@ bool REPLAY_endPlayback()
     if (!REPLAY_isPlaying())
         return false;
     store().position.reset();
+    KITDIRT_show(store().liveDirt);
     RM_requestCacheDuplicate();
     EVENT_post(GameEvent::replayEnded);
     return true;

@@ -2,7 +2,12 @@
 // at first faintly. The state lies in the player's scene record, so that replays can keep it.
 #pragma once
 
-#include "render/scene/model_set.h"
+#include "render/scene/match_setup.h"
+
+namespace SGR
+{
+struct ModelSet;
+}
 
 using KitDirt = std::uint32_t[8]; // by area; ScenePlayer holds one
 
@@ -14,7 +19,7 @@ void KITDIRT_apply(SGR::ModelSet& set, const KitDirt& dirt);
 // At match entry: listens to what soils a kit, and seeds the dirt's own random numbers.
 void KITDIRT_registerEvents(std::uint32_t seed);
 
-// The dirt of all people at one moment.
+// The dirt of all people at one moment, for replays.
 using KitDirtState = std::array<std::array<std::uint8_t, std::extent_v<KitDirt>>, kScenePeople>;
 KitDirtState KITDIRT_copy();
 void KITDIRT_show(const KitDirtState& state);

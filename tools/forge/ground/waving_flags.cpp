@@ -93,16 +93,12 @@ Mesh flagMesh(const FlagSize& size)
                           const int first = std::min(int(bone), kFlagBones - 1),
                                     second = std::min(first + 1, kFlagBones - 1);
                           vertex.weights = mixWeights(onBone(first), onBone(second), bone - float(first));
-                          // Cloth lets the light through, so both sides are lit from above.
-                          vertex.normal = {0, 1, 0};
                       });
-    cloth.forEachVertex(
-        [](MeshVertex& vertex) {
-            vertex.normal = VEC3_normalize(vertex.normal + Vector3{0, 1, 0});
-        });
     Mesh back = cloth;
     back.flip();
-    return pole.append(cloth).append(back).scale(kMetre);
+    pole.append(cloth).append(back);
+    // Cloth lets the light through, so both sides are lit from above.
+    return pole.forEachVertex([](MeshVertex& vertex) { vertex.normal = {0, 1, 0}; }).scale(kMetre);
 }
 
 } // namespace
