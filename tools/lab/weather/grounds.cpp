@@ -102,9 +102,13 @@ bool checkDifference(ViewCheck::Form form)
     return expectWithin("above the boards they differ in % of the pixels", 100 * least, 20, 100);
 }
 
-// Counts the places of the pitch where the picture shows something else than grass. Lines and goals are left
-// out.
-int countHiddenPlaces(const Picture& picture)
+struct Sight
+{
+    int places = 0, hidden = 0; // where the picture shows something else than grass
+};
+
+// Looks at places all over the pitch. Lines and goals are left out.
+Sight lookAtPitch(const Picture& picture)
 {
     constexpr float kStep = 60, kMargin = 40;
     constexpr int kLeastGreen = 12; // of red and green above blue, in the darkest grass
@@ -114,7 +118,7 @@ int countHiddenPlaces(const Picture& picture)
         return std::ranges::any_of(lines,
                                    [&](float line) { return std::fabs(std::fabs(value) - line) < kMargin; });
     };
-    int hidden = 0;
+    Sight sight;
     for (float x = kMargin - pitch.halfWidth; x < pitch.halfWidth - kMargin; x += kStep)
         for (float z = kMargin - pitch.halfLength; z < pitch.halfLength - kMargin; z += kStep)
         {
@@ -130,9 +134,10 @@ int countHiddenPlaces(const Picture& picture)
                 continue;
             const std::uint32_t pixel = picture.pixels[std::size_t(int(at.y) * picture.width + int(at.x))];
             const int red = int(pixel >> 16 & 255), green = int(pixel >> 8 & 255), blue = int(pixel & 255);
-            hidden += std::min(red, green) - blue < kLeastGreen;
+            ++sight.places;
+            sight.hidden += std::min(red, green) - blue < kLeastGreen;
         }
-    return hidden;
+    return sight;
 }
 
 bool checkSight(ViewCheck::Form form)
@@ -144,11 +149,13 @@ bool checkSight(ViewCheck::Form form)
         const auto shown = enterGround(model, LightCode::overcast, {"DISABLE_PLAYERS=1"});
         if (!shown)
             return false;
-        int hidden = 0;
         for (const char* const shot : {"broadcast", "box"})
-            hidden += countHiddenPlaces(shown->picture(findReferenceShot(shot)->view()));
-        good &= expectWithin(("ground " + std::to_string(model) + ": hidden places of the pitch").c_str(),
-                             float(hidden), 0, 3); // clock and score cover some
+        {
+            const Sight sight = lookAtPitch(shown->picture(findReferenceShot(shot)->view()));
+            const std::string start = "ground " + std::to_string(model) + ", " + shot + ": ";
+            good &= expectWithin((start + "places looked at").c_str(), float(sight.places), 200, 10000) &
+                    expectWithin((start + "hidden").c_str(), float(sight.hidden), 0, 0);
+        }
     }
     return good;
 }
