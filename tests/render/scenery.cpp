@@ -16,6 +16,8 @@ TEST(GoalNets, theEventTellsHowFastTheBallCame)
     const auto match = Lab::HeadlessMatch::enter({});
     ASSERT_TRUE(match);
     match->start(7);
+    for (int step = 0; step < 400; ++step) // past the kick-off
+        match->step();
     EVENT_register(GameEvent::netHit,
                    [](GameEvent, const EventPayload& payload) { s_hit = EVENT_read<BallEvent>(payload); });
     BALL_reset({70, 55, ::match().pitch.halfLength - 20}, KeepHolder::no);

@@ -9,6 +9,7 @@
 #include "match/core/actors.h"
 #include "match/core/events.h"
 #include "match/core/match.h"
+#include "render/people/kit_dirt.h"
 
 namespace Lab
 {
@@ -61,11 +62,6 @@ std::vector<Picture> takeDirt(const Arguments& arguments)
     return tiles;
 }
 
-bool isClean(const ScenePlayer& person)
-{
-    return std::ranges::all_of(person.kitDirt, [](std::uint32_t slot) { return slot == 0; });
-}
-
 bool checkDirt(ViewCheck::Form)
 {
     constexpr int kEvents = 100, kNoticeable = 12;
@@ -74,7 +70,9 @@ bool checkDirt(ViewCheck::Form)
         return false;
     shown->step(300);
     const Picture before = shown->picture(viewOfPlayer(0));
+    const KitDirtState cleaner = KITDIRT_copy();
     soil(kEvents);
+    const KitDirtState dirtier = KITDIRT_copy();
     const Picture after = shown->picture(viewOfPlayer(0));
     const auto brightness = [](std::uint32_t pixel)
     { return float((pixel >> 16 & 255) + (pixel >> 8 & 255) + (pixel & 255)) / 3; };
@@ -90,12 +88,13 @@ bool checkDirt(ViewCheck::Form)
             ++changed;
             darker += brightness(before.pixels[at]) - brightness(after.pixels[at]);
         }
-    const auto dirty =
-        std::size(gMatchSetup.player) - std::size_t(std::ranges::count_if(gMatchSetup.player, isClean));
+    int soiled = 0;
+    for (std::size_t person = 0; person < cleaner.size(); ++person)
+        soiled += cleaner[person] != dirtier[person];
     return expectWithin("100 events in rain soil so many pixels of a close view", float(changed), 1500,
                         200000) &
            expectWithin("which get darker by", darker / float(std::max(changed, 1)), 15, 200) &
-           expectWithin("people with a dirty kit", float(dirty), 1, 1);
+           expectWithin("people whose kits they soil", float(soiled), 1, 1);
 }
 
 const ViewSheet kDirtSheet("dirt", "a kit that gets dirty in the rain, from both sides", takeDirt);
