@@ -30,24 +30,27 @@ TEST(GoalNets, theEventTellsHowFastTheBallCame)
 
 TEST(KitDirt, aStainGrowsOnceAndKeepsItsShape)
 {
-    KitDirt dirt = {};
     std::set<std::uint32_t> shapes;
-    for (int event = 0; event < 300; ++event)
+    for (int kit = 0; kit < 10; ++kit)
     {
-        const auto before = std::to_array(dirt);
-        KITDIRT_addDirt(dirt);
-        for (std::size_t area = 0; area < std::size(dirt); ++area)
+        KitDirt dirt = {};
+        for (int event = 0; event < 300; ++event)
         {
-            const std::uint32_t was = before[area], is = dirt[area];
-            EXPECT_TRUE(is == was || is >> 2 == (was >> 2) + 1);
-            EXPECT_TRUE(was >> 2 == 0 || (is & 3) == (was & 3));
-            shapes.insert(is & 3);
+            const auto before = std::to_array(dirt);
+            KITDIRT_addDirt(dirt);
+            for (std::size_t area = 0; area < std::size(dirt); ++area)
+            {
+                const std::uint32_t was = before[area], is = dirt[area];
+                EXPECT_TRUE(is == was || is >> 2 == (was >> 2) + 1);
+                EXPECT_TRUE(was >> 2 == 0 || (is & 3) == (was & 3));
+                shapes.insert(is & 3);
+            }
         }
+        EXPECT_TRUE(std::ranges::all_of(dirt, [](std::uint32_t area) { return area >> 2 == 2; }));
+        KITDIRT_clear(dirt);
+        EXPECT_EQ(std::ranges::count(dirt, 0u), 8);
     }
     EXPECT_EQ(shapes.size(), 3u);
-    EXPECT_TRUE(std::ranges::all_of(dirt, [](std::uint32_t area) { return area >> 2 == 2; }));
-    KITDIRT_clear(dirt);
-    EXPECT_EQ(std::ranges::count(dirt, 0u), 8);
 }
 
 TEST(SmallFlags, placesAreReadLineByLine)
