@@ -64,3 +64,34 @@ HOT_PATH("menus: a change of screen at 1920 x 1080", at_most(16, "ms"))
         session.draw();
     }
 }
+
+static const std::string kBothTeams = "home=1354&away=1335";
+
+HOT_PATH("menus: the sheets of both sides loaded", at_most(0.5, "ms"))
+{
+    const QuietMenus menus;
+    for (auto _ : state)
+        KIVINTEGRATION_doCommand("quor_init_team_mgmt", kBothTeams);
+    KIVINTEGRATION_doCommand("quor_commit_changes", "");
+}
+
+HOT_PATH("menus: a squad by quor_player_list", at_most(50, "us"))
+{
+    const QuietMenus menus;
+    KIVINTEGRATION_doCommand("quor_init_team_mgmt", kBothTeams);
+    for (auto _ : state)
+        benchmark::DoNotOptimize(KIVINTEGRATION_getData("quor_player_list?side=0"));
+    KIVINTEGRATION_doCommand("quor_commit_changes", "");
+}
+
+HOT_PATH("menus: update and draw the line-up", at_most(0.5, "ms"))
+{
+    const QuietMenus menus;
+    Lab::MenuSession session("team/lineup");
+    session.play("down");
+    for (auto _ : state)
+    {
+        session.step();
+        session.draw();
+    }
+}

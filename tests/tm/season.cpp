@@ -19,6 +19,8 @@
 #include "tm/people/match_rating.h"
 #include "tm/people/morale.h"
 #include "tm/people/statistics.h"
+#include "tm/season/match_type.h"
+#include "tm/season/participants.h"
 #include "tm/season/results.h"
 
 #include <gtest/gtest.h>
@@ -153,6 +155,12 @@ TEST_F(Competition, playsAUsersMatchAndGoesOn)
     ASSERT_TRUE(TM::Quor::get().start());
     TM::FixtureInfo first;
     ASSERT_EQ(control.nextFixture(first), TM::Advance::userMatch);
+    TM::FixtureInfo next;
+    ASSERT_TRUE(TM::TMFE_nextUnplayedFixtureOfTeam(next, team));
+    EXPECT_NE(TM::TMFE_matchKind(next), TM::MatchType::friendly);
+    EXPECT_GE(next.schedulePosition, first.schedulePosition);
+    EXPECT_FALSE(TM::TMFE_nextUnplayedFixtureOfTeam(next, 1));
+    EXPECT_GT(TM::TMFE_participatingTeams().size(), TM::Quor::kFinalists);
     const int position = first.schedulePosition;
     const auto past = [&]
     {

@@ -131,6 +131,8 @@ const DataHandler kLocalNetwork("game_lan_enabled",
                                 [](const FeArgs&) { return bareSwitch(VAR_getint("LAN_ENABLED") != 0); });
 const DataHandler kTitleMode("title_mode",
                              [](const FeArgs&) { return FeReply(std::to_string(VAR_getint("TITLE_MODE"))); });
+const DataHandler kDemo("data_quor_demo_type",
+                        [](const FeArgs&) { return FEREPLY_withInt("demo_type", VAR_getint("DEMO_TYPE")); });
 const DataHandler kVideoMode("get_video_mode", [](const FeArgs&)
                              { return FEREPLY_withInt("global_video_mode", VAR_getint("VIDEO_MODE")); });
 const DataHandler

@@ -6,6 +6,7 @@
 #include "gui/host/language.h"
 #include "gui/screens/tactics_request.h"
 #include "gui/team_sheet/stored_team.h"
+#include "match/core/player.h"
 #include "match/line_up/sheet.h"
 
 namespace

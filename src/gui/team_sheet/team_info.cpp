@@ -1,6 +1,7 @@
 #include "gui/team_sheet/team_info.h"
 
 #include "ai/team/formation/formation_names.h"
+#include "db/select.h"
 #include "db/texts.h"
 #include "gui/team_sheet/stored_team.h"
 #include "match/core/match.h"
@@ -39,9 +40,11 @@ bool comesBefore(const FE_PlayerInfo& a, const FE_PlayerInfo& b)
     const auto key = [](const FE_PlayerInfo& player)
     {
         const bool inMatch = !FE_inFrontEnd, sub = player.isSubstitute;
+        // During a match, only who waits to come on can be unavailable among them: he stands in his new
+        // place.
         if (player.starts())
-            return std::tuple(inMatch && player.unavailable, 0, false, false, false, player.position, 0);
-        return std::tuple(inMatch && player.unavailable, sub ? 1 : 2, inMatch && player.redCardCount > 0,
+            return std::tuple(0, false, false, false, false, player.position, 0);
+        return std::tuple(sub ? 1 : 2, inMatch && player.redCardCount > 0, inMatch && player.unavailable,
                           inMatch && sub && player.injured, !sub && player.unavailable, player.position,
                           player.preferredPosition);
     };
