@@ -8,7 +8,7 @@ home=$(mktemp -d)
 trap 'rm -rf "$home"' EXIT
 mkdir -p "$home/Vorn/user"
 touch "$home/Vorn/user/mappings.dat"
-XDG_DATA_HOME=$home "$BIN/lab" menu main/01_main --over-match --keys "down down down cross r1 cross" | grep -x "screen options/controls"
+XDG_DATA_HOME=$home "$BIN/lab" menu main/01_main --over-match --keys "down down down down cross r1 cross" | grep -x "screen options/controls"
 test -e "$home/Vorn/user/mappings.dat"
 
 # From the title into matches and back, by presses alone.

@@ -82,7 +82,7 @@ def picture(screen):
 def keys(screen):
     enter, escape, up, left = 36, 9, 111, 113
     accent = (0xC8, 0xF7, 0x3C)  # the bar behind the entry that has the focus
-    title, menu, quit_entry = {(-190, 28): accent}, {(-30, -66): accent}, {(-30, 61): accent}
+    title, menu, quit_entry = {(-190, 28): accent}, {(-30, -66): accent}, {(-30, 87): accent}
     resume, leave, no, yes = {(-27, -55): accent}, {(-27, 108): accent}, {(30, 34): accent}, {(-60, 34): accent}
 
     def press_until(code, place, judge):

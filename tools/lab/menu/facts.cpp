@@ -4,6 +4,7 @@
 #include "db/select.h"
 #include "match/core/match.h"
 #include "match/line_up/sheet.h"
+#include "match/line_up/substitutions.h"
 #include "render/scene/match_setup.h"
 #include "system/settings.h"
 #include "tm/control/control.h"
@@ -49,6 +50,13 @@ int countSwappedKickers()
     return swapped;
 }
 
+int countSubstitutes()
+{
+    return int(
+        std::ranges::count_if(match().teams[0].onPitch(), [](PlayerRef player)
+                              { return TEAMSHEET_findIndexById(0, player->id) >= MatchTeam::kPlayers; }));
+}
+
 int groundOfModel(int model)
 {
     return DB::Select("stadiumconditions", {"modelid", model}).GetFirstIntByName("stadiumid");
@@ -82,7 +90,10 @@ int factOfMatch(std::string_view name)
         {"awayfirst", TEAMSHEET_get(1).firstLegGoals},
         {"people", match().teams[0].humanControllers},
         {"awaypeople", match().teams[1].humanControllers},
-        {"shared", isSideShared()}};
+        {"shared", isSideShared()},
+        {"subsleft", SUBST_getRemaining(0)},
+        {"substitutes", countSubstitutes()},
+        {"formation", TEAMSHEET_get(0).settings.formationId}};
     const auto* const fact = std::ranges::find(facts, name, &std::pair<std::string_view, int>::first);
     if (fact != std::end(facts))
         return fact->second;

@@ -17,6 +17,8 @@ namespace Lab
 // people, awaypeople   how many play for each side
 // shared            whether two share the home side by lines
 // swapped           how many kickers of the home side don't come in the proposed order
+// subsleft, substitutes   how many substitutions the home side has left, and how many of its players came on
+// formation         the home side's, by its id
 // Any other name is a setting's.
 int factOfMatch(std::string_view name);
 

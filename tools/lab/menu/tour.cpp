@@ -7,9 +7,11 @@
 #include "input/controllers.h"
 #include "lab/menu/facts.h"
 #include "lab/menu/menu_session.h"
+#include "lab/menu/team_facts.h"
 #include "lab/menu/tours.h"
 #include "lab/render/checks.h"
 #include "match/core/match.h"
+#include "match/line_up/line_up.h"
 #include "platform/window.h"
 #include "save/store.h"
 #include "shell/moments.h"
@@ -100,6 +102,27 @@ private:
             return finishMatch();
         if (word == "plain")
             return compareState();
+        if (word == "note")
+        {
+            rememberSides();
+            return true;
+        }
+        if ((word.starts_with("compare:") || word.starts_with("out:")) && match().flow.screen)
+            return false; // the menu is still closing
+        if (word.starts_with("compare:"))
+        {
+            for (const std::string& difference : compareSides(std::atoi(word.c_str() + colon + 1)))
+                report(difference);
+            return true;
+        }
+        if (word.starts_with("plays:"))
+        {
+            if (!LINEUP_findOnPitch(0, std::atoi(word.c_str() + colon + 1)))
+                report(word + ": he does not");
+            return true;
+        }
+        if (word.starts_with("out:"))
+            return playUntilOut(std::atoi(word.c_str() + colon + 1));
         if (word.starts_with("score:"))
         {
             for (const int team : {0, 1})
@@ -189,6 +212,27 @@ private:
         m_words.insert(m_words.begin() + std::ptrdiff_t(m_next), words.begin(), words.end());
     }
 
+    // Until the ball has gone out so often, and play goes on.
+    bool playUntilOut(int times)
+    {
+        constexpr int kLongestWait = 60'000;
+        const auto isOut = [](PlayState play) {
+            return play == PlayState::throwIn || play == PlayState::cornerKick || play == PlayState::goalKick;
+        };
+        PlayState before = match().state.playState;
+        for (int i = 0; i < kLongestWait && !match().flow.screen; ++i)
+        {
+            SHELL_run<MatchStep>();
+            const PlayState now = match().state.playState;
+            times -= isOut(now) && !isOut(before);
+            before = now;
+            if (times <= 0 && now == PlayState::open)
+                return true;
+        }
+        report("the ball does not go out");
+        return true;
+    }
+
     // As a player in a hurry would. Done when the match is left, or when the second leg of a tie begins.
     bool finishMatch()
     {
@@ -232,62 +276,77 @@ private:
 
 } // namespace
 
-// Ends the program.
-static void takeTour(const TourPlan& plan, const std::string& pictureFolder,
-                     std::vector<std::string> settings)
+// Plays one run of the program, and ends it.
+static void playRun(std::string_view words, const std::string& pictureFolder,
+                    std::vector<std::string> settings)
 {
-    std::string saves = std::filesystem::temp_directory_path() / "vorn-tour-XXXXXX";
-    if (!mkdtemp(saves.data()))
-        std::exit(1);
-    if (!pictureFolder.empty())
-        std::filesystem::create_directories(pictureFolder);
     WINDOW_useNoScreen();
-    if (!plan.settings.empty())
-        settings.emplace_back(plan.settings);
-    settings.push_back("SAVE_FOLDER=" + saves);
     settings.push_back("RANDOM_SEED=1");
     GAME_init(std::move(settings));
-    Tour followed(plan.words, pictureFolder);
+    Tour followed(words, pictureFolder);
     CONTROLLERS_setdevices([&]() -> const DeviceState& { return followed.advance(); });
     GAME_main();
     CONTROLLERS_setdevices(nullptr);
     SAVE_waitForWrites(); // or a file might come while the folder goes
-    std::filesystem::remove_all(saves);
     SHUTDOWN_exit(followed.faults() != 0);
 }
 
-// A process of its own for each, because the game starts and ends once in a process.
-static int takeAllTours(const std::string& pictureFolder, const std::vector<std::string>& settings)
+// The game starts and ends once in a process, so each run has its own. Returns whether all found no fault.
+static bool takeTour(const TourPlan& plan, const std::string& pictureFolder,
+                     std::vector<std::string> settings)
 {
-    int failed = 0;
-    for (const TourPlan& plan : kTours)
+    constexpr std::string_view kRestart = " restart ";
+    std::string saves = std::filesystem::temp_directory_path() / "vorn-tour-XXXXXX";
+    if (!mkdtemp(saves.data()))
+        return false;
+    if (!plan.settings.empty())
+        settings.emplace_back(plan.settings);
+    settings.push_back("SAVE_FOLDER=" + saves);
+    bool good = true;
+    int runs = 0;
+    for (std::string_view left = plan.words; good && !left.empty();)
     {
+        const std::size_t end = std::min(left.find(kRestart), left.size());
+        std::string pictures = pictureFolder;
+        if (!pictures.empty())
+        {
+            pictures += runs++ == 0 ? "" : "/after_restart_" + std::to_string(runs - 1);
+            std::filesystem::create_directories(pictures);
+        }
         std::fflush(stdout);
         const pid_t child = fork();
         if (child == 0)
-            takeTour(plan, pictureFolder.empty() ? "" : pictureFolder + "/" + std::string(plan.name),
-                     settings);
+            playRun(left.substr(0, end), pictures, settings);
         int status = 1;
         if (child > 0)
             waitpid(child, &status, 0);
-        std::printf("%-10s %s\n", std::string(plan.name).c_str(), status == 0 ? "passed" : "FAILED");
-        failed += status != 0;
+        good = status == 0;
+        left.remove_prefix(std::min(end + kRestart.size(), left.size()));
     }
-    return failed;
+    std::filesystem::remove_all(saves);
+    return good;
 }
 
-int runTour(const std::string& name, const std::string& pictureFolder, std::vector<std::string> settings)
+int runTour(const std::string& name, const std::string& pictureFolder,
+            const std::vector<std::string>& settings)
 {
-    if (name == "all")
-        return takeAllTours(pictureFolder, settings);
-    const auto* const plan = std::ranges::find(kTours, name, &TourPlan::name);
-    if (plan == std::end(kTours))
+    if (name != "all")
     {
+        const auto* const plan = std::ranges::find(kTours, name, &TourPlan::name);
+        if (plan != std::end(kTours))
+            return takeTour(*plan, pictureFolder, settings) ? 0 : 1;
         std::printf("FAILED there is no tour %s\n", name.c_str());
         return 1;
     }
-    takeTour(*plan, pictureFolder, std::move(settings));
-    return 0;
+    int failed = 0;
+    for (const TourPlan& plan : kTours)
+    {
+        const std::string tour(plan.name);
+        const bool good = takeTour(plan, pictureFolder.empty() ? "" : pictureFolder + "/" + tour, settings);
+        std::printf("%-10s %s\n", tour.c_str(), good ? "passed" : "FAILED");
+        failed += !good;
+    }
+    return failed;
 }
 
 } // namespace Lab

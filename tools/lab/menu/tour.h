@@ -8,8 +8,8 @@ namespace Lab
 {
 
 // Follows the tour with this name and writes a picture of each screen into the folder, unless it is empty.
-// Prints all faults, and ends the program with status 1 if there are any. The settings apply as on the game's
-// command line.
-int runTour(const std::string& name, const std::string& pictureFolder, std::vector<std::string> settings);
+// Prints all faults. Returns 0 if there are none. The settings apply as on the game's command line.
+int runTour(const std::string& name, const std::string& pictureFolder,
+            const std::vector<std::string>& settings);
 
 } // namespace Lab

@@ -5,6 +5,11 @@
 //     finish            lets the match run to its end, and answers each of its screens
 //     wait:40           lets so many frames pass, in which a screen over the match can answer
 //     score:21          gives the home side two goals and the visitors one
+//     note              remembers both sides as the open team screen shows them
+//     compare:2         checks that the home side, or both, play like this
+//     plays:20735       checks that this player is on the pitch for the home side
+//     out:2             lets the match run until the ball has gone out so often, and play goes on
+//     restart           ends the program and starts it again, with the same saved files
 //     plain             compares all settings and the database with those of the tour's first plain match
 //     home:1354         checks a value of the running match (facts.h)
 //     game_replay_save  sends a command, as a screen over the match would
@@ -39,24 +44,36 @@ inline constexpr TourPlan kTours[] = {
      "play:screen pause/B1_pause cross play:screen pause/B14a_drw cross play:300 triangle pause/B1_pause "
      "cross "
      "play:screen pause/B1_pause up cross left cross main/01_main"},
-    {"team", "",
+    // What is chosen reaches the pitch. Three substitutions are made, and a fourth is refused.
+    {"team", "HALF_SECONDS=1500",
      "main/title cross main/01_main cross friendly/teams cross friendly/teams cross friendly/match "
      "down cross "
-     "team/lineup down down cross down cross r1 team/tactics right r1 team/takers right triangle "
-     "friendly/match "
+     "team/lineup down cross down down down down down down down down down down down cross "
+     "r1 team/tactics right r1 team/takers right note triangle friendly/match "
      "down cross friendly/08_ss right cross friendly/match right up cross friendly/ground right down "
      "down right cross "
-     "friendly/match up left cross play:1500 triangle pause/B1_pause down down cross team/lineup "
-     "down cross up up up up "
-     "cross r1 team/tactics r1 team/takers triangle pause/B1_pause down cross friendly/08_ss cross "
-     "pause/B1_pause "
-     "up up up cross play:600"},
+     "friendly/match up left cross play:100 compare:2 play:1400 "
+     "triangle pause/B1_pause down down cross team/lineup down down cross down cross "
+     "r1 team/tactics right r1 team/takers right note triangle pause/B1_pause up up cross compare:1 "
+     "play:500 triangle pause/B1_pause down down cross team/lineup "
+     "down cross down down down down down down down down down down cross "
+     "up up up up up up up up cross down down down down down down down down down cross "
+     "up up up up up up up cross down down down down down down down cross subsleft:0 "
+     "up up up cross down down down cross subsleft:0 triangle pause/B1_pause down cross friendly/08_ss "
+     "cross pause/B1_pause up up up cross out:2 substitutes:3"},
+    // Two full-backs are traded, and a formation is changed, for good.
+    {"squads", "",
+     "main/title cross main/01_main down down cross team/squads down cross right down cross "
+     "left r1 team/tactics right triangle team/squads triangle main/01_main "
+     "restart "
+     "main/title cross main/01_main cross friendly/teams cross friendly/teams cross friendly/match down "
+     "cross team/lineup note triangle friendly/match up cross play:100 compare:2 formation:12 plays:20396"},
     // A replay is saved in one match, and shown after it.
     {"replay", "",
      "main/title cross main/01_main cross friendly/teams right cross friendly/teams down circle cross "
      "friendly/match cross play:2500 game_replay_enter play:10 game_replay_save wait:40 game_replay_exit "
      "play:10 leave "
-     "main/01_main down down cross profile/list r1 r1 r1 profile/files down cross play:10 "
+     "main/01_main down down down cross profile/list r1 r1 r1 profile/files down cross play:10 "
      "game_replay_frewind "
      "play:60 "
      "wait:10 home:1318 away:1330 game_replay_exit profile/files"},
