@@ -14,4 +14,5 @@ test -e "$home/Vorn/user/mappings.dat"
 # From the title into matches and back, by presses alone.
 "$BIN/lab" menu --tour friendly
 "$BIN/lab" menu --tour team
+"$BIN/lab" menu --tour squads
 "$BIN/lab" menu --tour modes
