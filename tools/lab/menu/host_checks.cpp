@@ -124,7 +124,7 @@ void checkPointer()
     {
         setPictureSize(size);
         MenuSession session("main/01_main");
-        session.play("418,268"); // just inside the fourth entry's lower right corner
+        session.play("418,302"); // just inside the fifth entry's lower right corner
         expect(session.screen() == "options/game",
                std::string("the pointer hits what it is seen on at ") + size);
     }
