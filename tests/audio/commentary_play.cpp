@@ -1,6 +1,7 @@
 // What the commentary says of kicks and what they lead to.
 
 #include "ai/player/receive/touch.h"
+#include "audio/commentary/passes.h"
 #include "audio/commentary/tallies.h"
 #include "audio/commentary_stage.h"
 #include "match/ball/kick.h"
@@ -102,4 +103,82 @@ TEST_F(CommentaryPlayTest, countsABlockedShotForTheShooter)
     EXPECT_EQ(commentary().kicks.lastKicker, PlayerRef());
     EXPECT_EQ(commentary().kicks.previousKicker, player(0, 9));
     EXPECT_EQ(block(), Calls()) << "nobody has kicked the ball";
+}
+
+TEST_F(CommentaryPlayTest, tellsOfPassesByLengthAndPlace)
+{
+    const auto ground = std::uint32_t(KickKind::groundPass), lofted = std::uint32_t(KickKind::lofted);
+    struct Case
+    {
+        const char* name;
+        int passer, team, winner; // team 1 cuts the pass out
+        Vector3 from, to;
+        std::uint32_t kind;
+        PlayPhase before;
+        const char* call;
+    };
+    using enum PlayPhase;
+    for (const Case& c :
+         {Case{"short", 5, 0, 6, {0, 0, 0}, {0, 0, 60}, ground, openPlay, ""},
+          {"long and forward", 5, 0, 6, {0, 0, -1000}, {0, 0, 900}, ground, openPlay, "pass.longForward"},
+          {"forward", 5, 0, 6, {0, 0, -500}, {0, 0, 550}, ground, openPlay, "pass.forward"},
+          {"to the other wing", 5, 0, 6, {-900, 0, 0}, {900, 0, 0}, ground, openPlay, "pass.switchOfPlay"},
+          {"back", 5, 0, 0, {0, 0, -2000}, {0, 0, -3000}, ground, openPlay, "pass.backToKeeper"},
+          {"upfield", 5, 0, 6, {0, 0, 0}, {0, 0, 2000}, lofted, openPlay, "pass.intoSpaceUpfield"},
+          {"a corner", 5, 0, 6, {2100, 0, 3200}, {0, 0, 2900}, lofted, corner, "restart.cornerFindsMan"},
+          {"the keeper", 0, 0, 6, {0, 0, -2900}, {0, 0, 0}, lofted, openPlay, "goalkeeping.findsManFarAway"},
+          {"the keeper's roll", 0, 0, 6, {0, 0, -2900}, {0, 0, -1200}, ground, openPlay, ""},
+          {"lost upfield", 5, 1, 6, {0, 0, -2000}, {500, 0, -1900}, ground, openPlay, "defending.wonUpfield"},
+          {"a cross cut out", 5, 1, 6, {1500, 0, 2900}, {0, 0, 2900}, lofted, openPlay, ""},
+          {"a throw-in cut out",
+           5,
+           1,
+           6,
+           {2100, 0, 0},
+           {1700, 0, 0},
+           ground,
+           throwIn,
+           "restart.throwInCutOut"}})
+    {
+        state.clock.frame += 1000;
+        commentary().possession = {};
+        for (int slot = 0; slot < MatchTeam::kPlayers; slot++)
+            place(0, slot, -2000, -500);
+        kick(player(0, c.passer), c.from, c.to, c.kind);
+        place(c.team, c.winner, c.to.x, c.to.z);
+        match().ball.position = c.to;
+        match().ball.possessor = player(c.team, c.winner);
+        match().tracker.previousPhase = c.before;
+        takeCalls();
+        wait(1);
+        wait(1);
+        Calls calls = takeCalls();
+        std::erase_if(calls, [](const std::string& call) { return call == "playerName"; });
+        EXPECT_EQ(calls.empty() ? "" : calls.front(), c.call) << c.name;
+        place(c.team, c.winner, 2000, 0);
+    }
+}
+
+TEST_F(CommentaryPlayTest, seesWhenAnOpponentIsBeaten)
+{
+    MatchPlayer& runner = player(0, 9);
+    const auto moveAt = [&](float z)
+    {
+        state.clock.frame++;
+        place(0, 9, 0, z);
+        match().ball.position = {0, 0, z};
+        return COMMENTARY_skillMoveKind(runner);
+    };
+    const auto beat = [&](int slot)
+    {
+        place(1, slot, 20, 2000);
+        EXPECT_EQ(moveAt(1980), SkillMove::none) << "he runs at him";
+        const SkillMove move = moveAt(2090);
+        EXPECT_EQ(COMMENTARY_skillMoveKind(runner), move) << "the same in the same step";
+        EXPECT_EQ(moveAt(2200), SkillMove::none) << "only once";
+        return move;
+    };
+    for (int slot = 0; slot < MatchTeam::kPlayers; slot++)
+        place(1, slot, 2000, 3000);
+    EXPECT_EQ(beat(4), SkillMove::nobodyAhead);
 }

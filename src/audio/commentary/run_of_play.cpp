@@ -39,6 +39,7 @@ static void noteNewOwner(const MatchPlayer& player)
     possession.passReceiver =
         before && !otherSide && possession.runner == before && ranBefore ? before : PlayerRef();
     possession.owner = player;
+    possession.looseBefore = match().tracker.looseGroundFrames;
     possession.ownerZ = std::round(PLAYER_getPosition(player).z);
     possession.runner = nullptr;
     possession.longPass.clear();

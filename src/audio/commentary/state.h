@@ -4,6 +4,7 @@
 
 #include "ai/player/tackle/tackle_events.h"
 #include "audio/commentary/masks.h"
+#include "audio/commentary/passes.h"
 #include "match/core/events.h"
 #include "match/core/match.h"
 #include "match/line_up/sheet.h"
@@ -65,6 +66,7 @@ struct PossessionMemory
     float ownerZ = 0; // where the owner got the ball, or 0
     Third third = Third::attacking;
     int thirdFrames = 0;        // in which the side has kept the ball in that third
+    int looseBefore = 0;        // frames in which the ball lay loose before the owner got it
     int streak = 0, passes = 0; // forward and other passes in a row
     FrameMark streakMark;
     FrameMark longPass; // a long pass has arrived
@@ -94,6 +96,18 @@ struct Carrier
     // What is said at most once in a run.
     bool saidBeatenMan = false, saidBreak = false, saidDeepRun = false, saidPass = false,
          saidMidfieldRun = false, saidLongPossession = false, saidLongRun = false;
+};
+
+// What a player on the ball does with his opponents (passes.h).
+struct Dribble
+{
+    PlayerRef player;
+    PlayerRef defender; // whom he runs at
+    FrameMark watched;
+    SkillMove move = SkillMove::none; // seen then
+    float lastZ = 0;
+    PlayerRef loneRunner; // called last because he had one opponent ahead
+    bool saidKeeperLeavesBox = false, saidRunAside = false;
 };
 
 // The names that were spoken. They depend on the stream's timing: nothing that plays a part in the match may
@@ -236,6 +250,7 @@ struct CommentaryState
     std::array<int, 2> playersAtKickOff{};
     PossessionMemory possession;
     Carrier carrier;
+    Dribble dribble;
     NamedPlayers names;
     KickMemory kicks;
     ChallengeMemory challenges;
