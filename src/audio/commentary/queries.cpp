@@ -31,6 +31,11 @@ bool COMMENTARY_isShootout()
     return match().state.clock.kind == PeriodKind::shootout;
 }
 
+bool COMMENTARY_isGoldenGoal()
+{
+    return match().state.clock.kind == PeriodKind::goldenGoal;
+}
+
 int COMMENTARY_getLeader()
 {
     for (const int team : {0, 1})

@@ -39,6 +39,7 @@ bool COMMENTARY_isCrunchTime(int goals, int otherGoals);
 // Seconds in this period, scaled to halves of 45 minutes and extra-time periods of 15.
 int COMMENTARY_matchSeconds();
 bool COMMENTARY_isShootout();
+bool COMMENTARY_isGoldenGoal(); // the next goal ends the match
 inline int COMMENTARY_goalsOf(int team)
 {
     return match().statistics.teams[std::size_t(team)].goals;
