@@ -1,0 +1,134 @@
+#include "audio/commentary/stakes.h"
+
+#include "audio/commentary/competition.h"
+#include "audio/commentary/phrase_slots.h"
+#include "audio/commentary/queries.h"
+#include "match/line_up/sheet.h"
+#include "system/settings.h"
+
+namespace
+{
+
+// The final places, from 1, that a result leaves open.
+struct Places
+{
+    int best, worst;
+};
+
+// The results with and without the goal that did not fall.
+struct Prospects
+{
+    Places better, worse;
+};
+
+struct Stakes
+{
+    int slot, team, lead;
+    MissedGoal goal;
+    const StakesPhrases& phrases;
+
+    void offer(PhraseName phrase) const { COMMENTARY_addCandidate(slot, phrase); }
+};
+
+} // namespace
+
+// Nothing where one goal would change no result.
+static std::optional<Prospects> prospectsOf(const Stakes& stakes)
+{
+    const GroupOutlook places = COMMENTARY_outlookOf(stakes.team);
+    const Places win{places.bestIfWin + 1, places.worstIfWin + 1},
+        draw{places.bestIfDraw + 1, places.worstIfDraw + 1},
+        loss{places.bestIfLoss + 1, places.worstIfLoss + 1};
+    if (stakes.lead == 0)
+        return stakes.goal == MissedGoal::forTeam ? Prospects{win, draw} : Prospects{draw, loss};
+    if (stakes.goal == MissedGoal::forTeam && stakes.lead < 0)
+        return Prospects{draw, loss};
+    if (stakes.goal == MissedGoal::againstTeam && stakes.lead == 1)
+        return Prospects{win, draw};
+    return std::nullopt;
+}
+
+static void offerGroupStakes(const Stakes& stakes)
+{
+    constexpr int kNoPlaces = 99;
+    const int places = VAR_getint("OPTIONS/TEAMSTOGOTHROUGH");
+    if (places == kNoPlaces)
+        return;
+    if (COMMENTARY_getWorstPlaceIfBeaten(stakes.team) <= places)
+        return stakes.offer(stakes.phrases.groupSurelyThrough);
+    if (COMMENTARY_getBestPlaceIfWinning(stakes.team) > places)
+        return stakes.offer(stakes.phrases.groupSurelyOut);
+    const std::optional<Prospects> prospects = prospectsOf(stakes);
+    if (prospects && prospects->better.worst <= places)
+        stakes.offer(stakes.phrases.groupThrough);
+    else if (prospects && prospects->worse.best > places)
+        stakes.offer(stakes.phrases.groupOut);
+}
+
+static void offerTieStakes(const Stakes& stakes)
+{
+    const int before = TEAMSHEET_get(stakes.team).firstLegGoals,
+              otherBefore = TEAMSHEET_get(1 - stakes.team).firstLegGoals;
+    const bool isSecondLeg = COMMENTARY_getLeg() == Leg::second;
+    if (match().state.clock.period == 0 && isSecondLeg)
+        return stakes.offer(before < otherBefore   ? stakes.phrases.behindFirstLeg
+                            : before > otherBefore ? stakes.phrases.aheadFirstLeg
+                                                   : stakes.phrases.levelFirstLeg);
+    const std::optional<int> needed = COMMENTARY_getGoalsToWinTie(stakes.team);
+    if (!needed)
+        return;
+    const int goals = COMMENTARY_goalsOf(stakes.team);
+    if (goals == *needed)
+        stakes.offer(stakes.phrases.tieGoingThrough);
+    else if (goals == *needed - 1)
+        stakes.offer(stakes.phrases.tieOneGoalShort);
+    else if (goals < *needed)
+        stakes.offer(stakes.phrases.tieFar);
+    if (isSecondLeg && stakes.lead + before - otherBefore == -1)
+        stakes.offer(stakes.phrases.tieWouldBeLevel);
+}
+
+static void offerLeagueStakes(const Stakes& stakes)
+{
+    const StakesPhrases& phrases = stakes.phrases;
+    const int size = TEAMSHEET_get(0).groupSize, position = TEAMSHEET_get(stakes.team).groupPosition,
+              relegated = VAR_getint("OPTIONS/NUMRELEGATED");
+    const int worst = COMMENTARY_getWorstPlaceIfBeaten(stakes.team),
+              best = COMMENTARY_getBestPlaceIfWinning(stakes.team);
+    if (worst == 1)
+        return stakes.offer(phrases.leagueChampion);
+    if (worst == 2 && best == 2)
+        return stakes.offer(phrases.leagueSecond);
+    if (best == size)
+        return stakes.offer(phrases.leagueLast);
+    const std::optional<Prospects> prospects = prospectsOf(stakes);
+    if (!prospects)
+        return;
+    const auto& [better, worse] = *prospects;
+    const int firstRelegated = size - relegated + 1;
+    if (relegated > 0 && better.worst < firstRelegated && worse.worst >= firstRelegated)
+        stakes.offer(phrases.relegation);
+    const bool isNearTop = position - 1 <= size / 3;
+    if (isNearTop && better.best == 1 && worse.best > 1)
+        stakes.offer(phrases.topInReach);
+    if (isNearTop && better.best <= 2 && worse.best > 2)
+        stakes.offer(phrases.topTwoInReach);
+    if (better.worst == 1 && worse.worst > 1)
+        stakes.offer(phrases.securesTop);
+    else if (better.worst == 2 && worse.worst > 2)
+        stakes.offer(phrases.securesTopTwo);
+}
+
+void COMMENTARY_offerStakes(int slot, int team, MissedGoal goal, const StakesPhrases& phrases)
+{
+    const Stakes stakes{slot, team, COMMENTARY_goalsOf(team) - COMMENTARY_goalsOf(1 - team), goal, phrases};
+    switch (COMMENTARY_getCompetitionKind())
+    {
+    case CompetitionStage::friendly:
+        return;
+    case CompetitionStage::league:
+        return offerLeagueStakes(stakes);
+    case CompetitionStage::knockout:
+        return COMMENTARY_isGroupRound() ? offerGroupStakes(stakes) : offerTieStakes(stakes);
+    }
+}
