@@ -8,6 +8,8 @@ int main(int count, char** words)
     // A home of their own: settings that a player keeps would change what the tests see.
     const auto home = std::filesystem::temp_directory_path() / ("vorn-home-" + std::to_string(getpid()));
     setenv("XDG_DATA_HOME", home.c_str(), 1);
+    // The sound system is started once for all tests, by whichever comes first.
+    setenv("SDL_AUDIODRIVER", "dummy", 1);
     const int result = RUN_ALL_TESTS();
     std::filesystem::remove_all(home);
     return result;

@@ -30,7 +30,6 @@ TEST(Loudspeaker, writes_a_file)
 // Both a machine without a sound card and one whose card only counts hear 100 ms in 100 ms.
 TEST(Loudspeaker, hears_by_the_clock)
 {
-    setenv("SDL_AUDIODRIVER", "dummy", 1);
     for (const bool silent : {true, false})
     {
         const auto speaker = silent ? LOUDSPEAKER_silent(48000, 2) : LOUDSPEAKER_open(48000, 2);
