@@ -10,7 +10,7 @@
 #include "match/core/movement.h"
 #include "match/core/search.h"
 #include "match/flow/player_points.h"
-#include "system/settings.h"
+#include "match/line_up/substitutions.h"
 
 // --- the ball is out
 
@@ -187,7 +187,7 @@ static PhraseName phraseForOneLeaving(const MatchPlayer& player)
         return "playerLeaves.first";
     if (tally.left == 2)
         return "playerLeaves.second";
-    if (tally.left == VAR_getint("OPTIONS/SUBSTITUTIONS"))
+    if (SUBST_getRemaining(player.team->index) == 0)
         return "playerLeaves.last";
     return statistics.shots <= kFewShots && statistics.goals <= statistics.ownGoals
                ? PhraseName("playerLeaves.injured")
