@@ -225,6 +225,19 @@ TEST_F(Teams, aRunningMatchIsChangedAtOnce)
     EXPECT_GE(index, 10);
     EXPECT_EQ(textIn(reduced, "player_pos" + std::to_string(index)), "-");
     EXPECT_EQ(textIn(reduced, "card" + std::to_string(index)), "red");
+    // The screens list ten, then him, then the bench; whoever waits to come on stands among the ten.
+    KIVINTEGRATION_doCommand("quor_init_team_mgmt_pause", arguments({{"home", TEAMSHEET_get(0).teamId},
+                                                                     {"away", TEAMSHEET_get(1).teamId}}));
+    const FeArgs squad = ask("quor_player_list?side=0");
+    std::set<std::string> listed;
+    for (int row = 0; row < 18; ++row)
+    {
+        EXPECT_EQ(textIn(squad, "redCard" + std::to_string(row)), row == 10 ? "1" : "0") << row;
+        listed.insert(textIn(squad, "playerId" + std::to_string(row)));
+        EXPECT_TRUE(row < 10 ||
+                    textIn(squad, "playerId" + std::to_string(row)) != std::to_string(substitute));
+    }
+    EXPECT_EQ(listed.size(), 18u);
     const FeArgs drawing = ask("data_tm_formation?team=0&ingame=1");
     EXPECT_EQ(textIn(drawing, "playerNum"), "9");
     EXPECT_EQ(textIn(drawing, "playerx1"), "none");
