@@ -58,6 +58,8 @@ void onNetHit(GameEvent, const EventPayload& payload)
 
 void captureNets(ReplayFrameState::NetState& state)
 {
+    if (s_nets.lastHit.frame > match().state.clock.frame) // the match was started again
+        s_nets.lastHit = {};
     std::memcpy(state.data(), &s_nets.lastHit, sizeof s_nets.lastHit);
 }
 

@@ -39,6 +39,22 @@ void addNumbers(std::string& text, Vector3 numbers)
     text += std::to_string(numbers.x) + " " + std::to_string(numbers.y) + " " + std::to_string(numbers.z);
 }
 
+// Returns the place of a spectator for whom `wanted` is true, where the smoke hides no flag if that can be.
+Vector3 findTorch(const Places& places, const std::vector<CrowdStrip>& strips, Dice& dice,
+                  const std::function<bool(const CrowdStrip&)>& wanted)
+{
+    constexpr float kRoomForSmoke = 6;
+    for (int i = 0; i < kMostTries; ++i)
+        if (const CrowdStrip& strip = dice.oneOf(strips); wanted(strip))
+        {
+            const Vector3 feet = somebodyOn(strip, dice);
+            if (std::ranges::all_of(places.flags, [&](const FlagPlace& flag)
+                                    { return VEC3_distance(flag.foot, feet) > kRoomForSmoke; }))
+                return feet;
+        }
+    return somebodyOn(dice.oneOf(strips), dice);
+}
+
 // Location files are in hundreds of units.
 Vector3 fileUnits(Vector3 metres)
 {
@@ -57,9 +73,9 @@ Places findPlaces(const Building& building, const Design& design)
     Places places = {.lamps = building.lamps};
 
     // Flags stand low, where the cameras look most. The main camera doesn't see the near stand.
-    const auto isHomeFan = [](const CrowdStrip& strip)
+    const std::function<bool(const CrowdStrip&)> isHomeFan = [](const CrowdStrip& strip)
     { return strip.sector != kVisitorsSector && strip.sector != kCameraSector && !strip.isHigh; };
-    const auto isVisitor = [](const CrowdStrip& strip)
+    const std::function<bool(const CrowdStrip&)> isVisitor = [](const CrowdStrip& strip)
     { return strip.sector == kVisitorsSector && !strip.isHigh; };
     chooseFlags(places, strips, dice, FlagSide::home, kHomeFlags, isHomeFan);
     chooseFlags(places, strips, dice, FlagSide::away, kAwayFlags, isVisitor);
@@ -68,7 +84,8 @@ Places findPlaces(const Building& building, const Design& design)
         places.flashes.push_back(somebodyOn(dice.oneOf(strips), dice) + Vector3{0, kCameraHeight, 0});
     // Torches burn among the keenest: one with the visitors, two with the home supporters.
     for (std::size_t i = 0; i < places.flares.size(); ++i)
-        places.flares[i] = places.flags[i == 0 ? kHomeFlags : i * 5].foot + Vector3{0.6f, kTorchHeight, 0.6f};
+        places.flares[i] =
+            findTorch(places, strips, dice, i == 0 ? isVisitor : isHomeFan) + Vector3{0, kTorchHeight, 0};
     return places;
 }
 
