@@ -81,6 +81,9 @@ TEST_F(CommentaryPlayTest, followsHeadersToAndFro)
     EXPECT_EQ(flightCall(), "") << "too short to have a direction";
     kick(player(0, 7), {0, 0, 2500}, {300, 0, 2600}, header | kTouchDivingHeader);
     EXPECT_EQ(takeCalls(), Calls{"kick.divingHeader"});
+    kick(player(0, 7), {0, 0, 2500}, {300, 0, 3000},
+         std::uint32_t(KickKind::shot) | kTouchInAir | kTouchVolley);
+    EXPECT_EQ(takeCalls(), Calls{"kick.volley"});
 }
 
 TEST_F(CommentaryPlayTest, countsABlockedShotForTheShooter)

@@ -43,14 +43,18 @@ void COMMENTARY_onKick(const PlayEvent& kick)
     memory.shot = kick.subKind == int(KickKind::shot) ? kick.flags : 0;
     memory.position = PLAYER_getPosition(kicker);
     COMMENTARY_clearFollowUp();
-    if (memory.kind & (kTouchInAir | kTouchDivingHeader))
+    if (AI_isHeader(memory.kind))
         return noteHeader(memory.kind & kTouchDivingHeader);
     memory.header.clear();
+    const bool shot = memory.kind & int(KickKind::shot) && !PLAYER_isInOwnHalf(kicker);
+    if (shot && memory.kind & kTouchInAir)
+        return COMMENTARY_say(memory.kind & kTouchOverheadKick ? PhraseName("kick.overhead")
+                                                               : PhraseName("kick.volley"));
     const float fromHalfway = std::fabs(memory.position.z);
     if (PLAYER_getThird(kicker) == Third::defensive &&
         fromHalfway >= match().pitch.halfLength - PitchModel::kPenaltyAreaDepth && isFreeToClear(kicker))
         COMMENTARY_setFollowUp(COMMENTARY_followUpKick, kClearanceKnown);
-    else if (memory.kind & int(KickKind::shot) && !PLAYER_isInOwnHalf(kicker))
+    else if (shot)
         COMMENTARY_setFollowUp(COMMENTARY_followUpKick, kShotKnown);
 }
 
@@ -192,7 +196,7 @@ void sayFlight(const KickFlight& flight)
 {
     constexpr float kBeyondBox = 288;
     const PlayPhase phase = match().tracker.phase;
-    if (commentary().kicks.kind & kTouchInAir)
+    if (AI_isHeader(commentary().kicks.kind))
         sayHeader(flight);
     else if (phase == PlayPhase::shortRestart)
         sayGoalKick(flight);

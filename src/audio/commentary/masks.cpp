@@ -312,7 +312,7 @@ std::uint32_t COMMENTARY_shotContextMask(const MatchPlayer& player)
     const BallState& ball = match().ball;
     const int carried = commentary().carrier.frames;
     const auto bit = [](bool condition, std::uint32_t bits) { return when(condition, bits); };
-    return bit((shot && kicks.kind & kTouchInAir) || phase == PlayPhase::header,
+    return bit((shot && AI_isHeader(kicks.kind)) || phase == PlayPhase::header,
                MASK_of(SpeechMask::shotContext, "header")) |
            bit(phase == PlayPhase::freeKick, MASK_of(SpeechMask::shotContext, "freeKick")) |
            bit(phase == PlayPhase::penalty, MASK_of(SpeechMask::shotContext, "penalty")) |

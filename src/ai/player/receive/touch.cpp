@@ -38,7 +38,9 @@ static std::uint32_t AI_touchFlags(KickKind kind, const Sequence* move)
 {
     auto flags = std::uint32_t(kind);
     if (move && AI_isAerialMove(*move))
-        flags |= kTouchInAir;
+        flags |= move->flags & kMoveVolley ? kTouchInAir | kTouchVolley : kTouchInAir;
+    if (move && AI_isInChain(*move, "S_SHOT_FOOTHH_180"))
+        flags |= kTouchOverheadKick;
     if (move && AI_isInChain(*move, "JOG_PASS_180"))
         flags |= kTouchBackHeel;
     if (move && AI_isInChain(*move, "DIVE_HEADER"))

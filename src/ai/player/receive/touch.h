@@ -6,10 +6,16 @@
 // Bits of PlayEvent::subKind in GameEvent::kickMade, beside the KickKind.
 enum TouchFlag : std::uint32_t
 {
-    kTouchInAir = 0x008,
+    kTouchInAir = 0x008, // by the head, or by the foot with one of the next two
+    kTouchOverheadKick = 0x010,
     kTouchBackHeel = 0x400,
-    kTouchDivingHeader = 0x800
+    kTouchDivingHeader = 0x800,
+    kTouchVolley = 0x1000
 };
+inline bool AI_isHeader(std::uint32_t touchFlags)
+{
+    return touchFlags & kTouchInAir && !(touchFlags & (kTouchOverheadKick | kTouchVolley));
+}
 // Bits of PlayEvent::flags for a shot, beside those of CPUAI_shotEventFlags.
 enum ShotLineFlag : std::uint32_t
 {
