@@ -52,6 +52,24 @@ std::uint32_t shadeColour(std::uint32_t layerColour, std::uint32_t brightness)
     return channel(24) << 24 | channel(0) << 16 | channel(8) << 8 | channel(16);
 }
 
+// Tells whether a file's layer holds numbers that the emitter can work with.
+bool isSound(const EffectLayer& layer)
+{
+    constexpr int kMostParticles = 10000;
+    constexpr float kMost = 1e6f;
+    // The ranges of words that are numbers, by their offsets.
+    constexpr std::size_t kRanges[][2] = {
+        {offsetof(EffectLayer, life), offsetof(EffectLayer, type)},
+        {offsetof(EffectLayer, lifeVariance), offsetof(EffectLayer, frameCount)},
+        {offsetof(EffectLayer, frames), offsetof(EffectLayer, isWindy)}};
+    const auto words = std::bit_cast<std::array<float, sizeof(EffectLayer) / 4>>(layer);
+    for (const auto& [from, to] : kRanges)
+        for (std::size_t word = from / 4; word < to / 4; ++word)
+            if (!(std::fabs(words[word]) <= kMost))
+                return false;
+    return layer.count >= 0 && layer.count <= kMostParticles && layer.frameCount <= int(layer.frames.size());
+}
+
 void moveParticles(std::span<Particle> particles, float step)
 {
     for (Particle& particle : particles)
@@ -90,7 +108,7 @@ std::optional<EffectDescription> EffectDescription::read(const System::UGroup& r
     const std::span<const float> values = points->values<float>();
     const std::size_t room = values.empty() ? 0 : (values.size() - 1) / 3;
     EffectDescription read = {place->values<EffectPlace>()[0], layer->values<EffectLayer>()[0], {}};
-    if (room == 0 || !(values[0] >= 1 && values[0] <= float(room)) || read.layer.frameCount > 5)
+    if (room == 0 || !(values[0] >= 1 && values[0] <= float(room)) || !isSound(read.layer))
         return std::nullopt;
     for (std::size_t i = 0; i < std::size_t(values[0]); ++i)
         read.points.push_back({values[3 * i + 1], values[3 * i + 2], values[3 * i + 3]});
@@ -249,7 +267,9 @@ void VEXAEmitter::step(const EffectView& view, bool inView, Facing facing)
         }
         else if (!(layer.flags & EffectLayer::kBurst))
         {
+            constexpr float kMostOfStep = 1000;
             m_pending += layer.life > 0 ? float(count) / layer.life / kStepsOfSecond : 0;
+            m_pending = std::min(m_pending, kMostOfStep);
             emitted = int(m_pending);
             m_pending -= float(emitted);
         }
