@@ -47,7 +47,8 @@ TEST_F(CommentaryGoalTest, saysWhatAGoalMeans)
           Case{2, 7, 0, 9, "goalFarBehindFirstHalf"}})
     {
         setClock(c.period, c.minute);
-        EXPECT_EQ(score(c.home, c.away), (Calls{"goal", "goalReaction." + std::string(c.reaction)}));
+        EXPECT_EQ(score(c.home, c.away),
+                  (Calls{"goal", "scorer", "goalReaction." + std::string(c.reaction)}));
     }
     EXPECT_EQ(post(GameEvent::goalReplayed), (Calls{"goalReplay", "goalAnalysis"}));
     setClock(0, 9);

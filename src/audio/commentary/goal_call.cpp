@@ -78,6 +78,7 @@ void COMMENTARY_onGoalScored(const GoalEvent& goal)
         return COMMENTARY_sayGoalReaction("goalReaction.ownGoalFarBehindFirstHalf", goals - otherGoals);
     }
     memory.moment.say(SpeechEvent::goal);
+    COMMENTARY_say(SpeechEvent::scorer, {std::uint32_t(goal.scorer->id)});
     COMMENTARY_sayGoalReaction(reactionTo(goals, otherGoals));
 }
 

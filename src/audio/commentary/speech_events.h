@@ -81,6 +81,7 @@ enum class SpeechEvent : std::uint8_t
     aside = 116,
     halfTimeStats = 117,
     internationalRestart = 118,
+    scorer = 119,
 };
 
 // The kinds of arguments.
@@ -241,6 +242,7 @@ inline constexpr SpeechEventInfo kEvents[] = {
     {SpeechEvent::aside, "aside", 2, {call, call}},
     {SpeechEvent::halfTimeStats, "halfTimeStats", 1, {call}},
     {SpeechEvent::internationalRestart, "internationalRestart", 1, {call}},
+    {SpeechEvent::scorer, "scorer", 1, {number}},
 };
 } // namespace SpeechEventNames
 
