@@ -1,6 +1,7 @@
 // The match's set-up and the small render modules, in a real match on a device that draws nothing.
 
 #include "file/config.h"
+#include "file/loader.h"
 #include "lab/view/shown_match.h"
 #include "match/core/actors.h"
 #include "match/core/events.h"
@@ -16,6 +17,7 @@
 #include "render/match/conditions.h"
 #include "render/match/driver.h"
 #include "render/match/kits.h"
+#include "render/match/scene_setup.h"
 #include "render/match/scene_update.h"
 #include "render/modules/crowd.h"
 #include "render/modules/score_clock.h"
@@ -87,6 +89,24 @@ TEST_F(MatchPicture, kitsGetWetAtTheIntervalOfARainyMatch)
     EXPECT_EQ(RM_getOutfieldKit(1).nDryWet, 0);
     EVENT_post(GameEvent::matchScreenShown, ScreenEvent{MatchScreen::periodBreak});
     EXPECT_EQ(RM_getOutfieldKit(1).nDryWet, 1);
+}
+
+TEST_F(MatchPicture, everySideHasBanners)
+{
+    ASSERT_TRUE(enter());
+    const auto fileOf = [](int side)
+    {
+        const SceneStadium& stadium = gMatchSetup.stadium;
+        return "banners/side_" + std::to_string(stadium.nBanner[side]) + "_" +
+               std::to_string(stadium.nBannerColour[side][0]) + "_" +
+               std::to_string(stadium.nBannerColour[side][1]) + ".fsh";
+    };
+    const std::string nations = fileOf(0);
+    TEAMSHEET_get(0).genericKitId = 0; // as the sides have that a user puts together
+    RM_setupPitchAndCrowd();
+    EXPECT_NE(fileOf(0), nations);
+    for (const std::string& file : {nations, fileOf(0), fileOf(1)})
+        EXPECT_TRUE(System::AsynchLoader::get().fileExists(file)) << file;
 }
 
 TEST_F(MatchPicture, recordsFollowTheirPlayersAfterASendingOff)
