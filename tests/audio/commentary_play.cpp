@@ -162,6 +162,27 @@ TEST_F(CommentaryPlayTest, tellsOfPassesByLengthAndPlace)
     }
 }
 
+TEST_F(CommentaryPlayTest, praisesAMoveOnce)
+{
+    // One pass after the other, until he has spoken of them, and as many again.
+    Calls praise;
+    for (int i = 0; i < 12; i++)
+    {
+        const int from = 5 + i % 2, to = 6 - i % 2;
+        const float x = i % 2 ? 200.0f : -200.0f;
+        state.clock.frame += 20;
+        kick(player(0, from), {x, 0, 0}, {-x, 0, 0}, std::uint32_t(KickKind::groundPass));
+        place(0, to, -x, 0);
+        match().ball.possessor = player(0, to);
+        wait(1);
+        wait(1);
+        for (const std::string& call : takeCalls())
+            if (call != "playerName")
+                praise.push_back(call);
+    }
+    EXPECT_EQ(praise, Calls{"pass.goodMove"});
+}
+
 TEST_F(CommentaryPlayTest, seesWhenAnOpponentIsBeaten)
 {
     MatchPlayer& runner = player(0, 9);

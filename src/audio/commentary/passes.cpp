@@ -272,7 +272,7 @@ bool sayGroundPass(const PassView& pass)
     PossessionMemory& possession = commentary().possession;
     possession.passes++;
     if (possession.streak >= kStreak + COMMENTARY_randomBelow(kMorePasses) && pass.way.length >= kShort &&
-        !pass.inBox && commentary().kicks.passLine.isWithin(kSinceLine))
+        !pass.inBox && !commentary().kicks.passLine.isWithin(kSinceLine))
     {
         credit(pass.passer, 1);
         return tellPass("pass.goodMove");
@@ -344,16 +344,6 @@ bool isPasserSideNear(const PassView& pass)
     const Vector3 ball = match().ball.position;
     const PlayerRef nearest = TEAM_findNearestPlayer(pass.passer.team->index, ball);
     return nearest && PLAYER_distanceTo(*nearest, ball) <= kNear;
-}
-
-void maybeSayAside()
-{
-    constexpr int kChance = 20;
-    KickMemory& kicks = commentary().kicks;
-    if (kicks.saidClearanceAside || !COMMENTARY_happens(kChance))
-        return;
-    kicks.saidClearanceAside = true;
-    COMMENTARY_say("aside.clearance");
 }
 
 std::optional<PhraseName> ballWonInOwnBox(const PassView& pass)
@@ -439,9 +429,6 @@ bool sayInterception(const PassView& pass)
     if (!COMMENTARY_flush())
         return false;
     commentary().kicks.passLine.set();
-    if (COMMENTARY_wasLast({"defending.passCutOut", "defending.passCutOutDeep", "defending.wonUpfield",
-                            "defending.wonUnderPressure", "defending.wonInMidfield"}))
-        maybeSayAside();
     return true;
 }
 
