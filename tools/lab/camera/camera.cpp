@@ -164,17 +164,18 @@ private:
         const PlayerRef subject = state.playState == PlayState::open ? ball.possessor : state.marker.taker;
         if (state.playState > PlayState::open || !AI_isInsidePitch(ball.position, 0))
             return;
-        bool hidden = isInPicture(view, ball.position) &&
-                      m_stands->hide(view, shot == CameraShot::openPlay, ball.position);
-        if (subject)
-        {
-            const Vector3 chest = PLAYER_getPosition(*subject) + kChest;
-            hidden |= isInPicture(view, chest) && m_stands->hide(view, shot == CameraShot::openPlay, chest);
-        }
-        m_hiddenSubjects += hidden;
-        if (hidden)
-            std::printf("    shot %d from %.0f %.0f %.0f hides %.0f %.0f\n", int(shot),
-                        double(view.position.x), double(view.position.y), double(view.position.z),
+        const auto findObstacle = [&](Vector3 point) {
+            return isInPicture(view, point)
+                       ? m_stands->findObstacle(view, shot == CameraShot::openPlay, point)
+                       : 0;
+        };
+        int ground = findObstacle(ball.position);
+        if (!ground && subject)
+            ground = findObstacle(PLAYER_getPosition(*subject) + kChest);
+        m_hiddenSubjects += ground != 0;
+        if (ground)
+            std::printf("    shot %d from %.0f %.0f %.0f: ground %d hides %.0f %.0f\n", int(shot),
+                        double(view.position.x), double(view.position.y), double(view.position.z), ground,
                         double(ball.position.x), double(ball.position.z));
     }
 

@@ -13,15 +13,16 @@ class Stands
 public:
     Stands(); // reads content/grounds
 
-    // Tells whether anything that is drawn of one of the grounds lies before the point. The shot of open play
-    // leaves out what stands in its way.
-    bool hide(const CameraView& view, bool openPlay, Vector3 point) const;
+    // Returns the model of a ground whose stands, as they are drawn, lie before the point; 0 if none do. The
+    // shot of open play leaves out what stands in its way.
+    int findObstacle(const CameraView& view, bool openPlay, Vector3 point) const;
 
 private:
     struct Triangle
     {
         Vector3 corner, edge1, edge2;
         bool hiddenInOpenPlay;
+        int ground; // its model
     };
     std::vector<Triangle> m_triangles;
 };

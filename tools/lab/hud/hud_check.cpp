@@ -123,7 +123,13 @@ struct HudFaults
         }
         const bool marked =
             findDrawn(HudElementId::playerMark, 2) || findDrawn(HudElementId::playerMarkWithBall, 2);
-        lostPlayer += !marked && match().state.playState == PlayState::open;
+        const MatchState& state = match().state;
+        if (!marked && state.playState == PlayState::open)
+        {
+            lostPlayer++;
+            std::printf("    no mark in frame %d: team %d, slot %d\n", state.clock.frame, player.team->index,
+                        player.slot);
+        }
         for (const HudElementId element : {HudElementId::playerMark, HudElementId::playerMarkWithBall})
             if (const Drawn* mark = findDrawn(element, 2); mark && !findDrawn(element, 3))
             {

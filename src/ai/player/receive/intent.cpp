@@ -41,12 +41,22 @@ static PlayerRef findInterceptor(const ReceivePlan& plan)
     return interceptor;
 }
 
+// Whoever has just set off keeps going. Two players whom a ball suits equally well would otherwise give way
+// to each other in every step, and a person's controller would go back and forth with them.
+static bool hasJustSetOff(const MatchPlayer& receiver)
+{
+    constexpr int settleFrames = 10;
+    return match().state.clock.frame - AI_receivePlan(receiver)->entryFrame < settleFrames;
+}
+
 // A team sends one player at a time; one who is still running for the ball gives way to a better placed one.
 static void sendInterceptor(const ReceivePlan& plan)
 {
     const PlayerRef interceptor = findInterceptor(plan);
     const PlayerRef before = interceptor ? AI_teamReceiver(interceptor->team->index) : nullptr;
-    if (!interceptor || (before && ACTOR_of(*before).currentNode().getKind() != Animation::NodeKind::marking))
+    if (!interceptor ||
+        (before && (ACTOR_of(*before).currentNode().getKind() != Animation::NodeKind::marking ||
+                    hasJustSetOff(*before))))
     {
         match().state.interceptedReceiver = nullptr;
         return;
