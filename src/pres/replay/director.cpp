@@ -48,7 +48,6 @@ struct Director
     std::vector<SGSM::SketchRequest> sketches;
     std::size_t sketchesDrawn = 0;
     int scriptNumber = -1;
-    std::optional<KitDirtState> presentDirt; // while the kits show the dirt of a stored moment
 };
 Director s_director;
 
@@ -425,11 +424,6 @@ bool HIGHLIGHT_startReplay(ReplaySource source)
     if (!s_director.script || !(stored ? REPLAY_startPlayback(stored->clip) : REPLAY_startPlayback()))
         return false;
     s_director.playing = true;
-    if (stored)
-    {
-        s_director.presentDirt = KITDIRT_copy();
-        KITDIRT_show(stored->kitDirt);
-    }
     s_director.scriptNumber = int(s_director.script - s_library.scripts.data());
     CAMERA_setParam(CameraParam::replayPlaying, 1);
     EVENT_post(GameEvent::highlightShown);
@@ -468,8 +462,6 @@ void HIGHLIGHT_reset()
         return;
     SGSM::gSketchPad.Reset();
     CAMERA_setParam(CameraParam::replayPlaying, 0);
-    if (const auto dirt = std::exchange(s_director.presentDirt, {}))
-        KITDIRT_show(*dirt);
     REPLAY_endPlayback();
     EVENT_post(GameEvent::highlightDone);
 }

@@ -32,8 +32,7 @@ bool REPLAY_captureHighlight(const Highlight& highlight)
                         .towardsPositive = match().teams[highlight.team].defendedEnd == 0,
                         .goals = {teams[0].goals, teams[1].goals},
                         .matchTime = match().state.clock.matchTime,
-                        .events = HIGHLIGHT_pickNext(highlight.team, true),
-                        .kitDirt = KITDIRT_copy()});
+                        .events = HIGHLIGHT_pickNext(highlight.team, true)});
     REPLAY_copyRecent(highlight.frames, stored.clip);
     return true;
 }

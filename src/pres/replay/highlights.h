@@ -4,7 +4,6 @@
 #include "match/core/presentation.h"
 #include "pres/replay/clip.h"
 #include "pres/replay/highlight_events.h"
-#include "render/people/kit_dirt.h"
 
 struct StoredHighlight
 {
@@ -16,7 +15,6 @@ struct StoredHighlight
     std::array<int, 2> goals{};   // the score then
     int matchTime = 0;            // in clock seconds
     HighlightEventList events;
-    KitDirtState kitDirt{};
 };
 inline constexpr std::size_t kMostHighlights = 10;
 
