@@ -1,0 +1,95 @@
+// What the commentary says when a keeper, a tackle or the referee stops an attack.
+
+#include "ai/player/keeper/keeper_moves.h"
+#include "ai/player/receive/receive_plan.h"
+#include "audio/commentary/fouls.h"
+#include "audio/commentary_stage.h"
+
+// Team 0 attacks the goal at +z.
+class CommentaryStopTest : public CommentaryTest
+{
+protected:
+    CommentaryStopTest()
+    {
+        match().teams[0].defendedEnd = 0;
+        match().teams[1].defendedEnd = 1;
+        state.playState = PlayState::open;
+        commentary().playersAtKickOff = {11, 11};
+        setClock(0, 30);
+    }
+    Calls foul(CardShown card, KnockDown severity, bool penalty)
+    {
+        MatchPlayer &offender = player(1, 4), &victim = player(0, 9);
+        ContactEvent contact{.offender = offender, .victim = victim, .outcome = int(TackleStyle::standing)};
+        place(0, 9, 0, 1200);
+        match().ball.position = match().foul.position = {0, 0, 1200};
+        match().ball.possessor = victim;
+        match().foul.penalty = penalty;
+        commentary().challenges.foulCalled = false;
+        EVENT_post(GameEvent::tackleWon, contact);
+        EVENT_post(GameEvent::tackleOutcome, contact);
+        contact.outcome = int(severity);
+        EVENT_post(GameEvent::tackleFoul, contact);
+        EVENT_post(GameEvent::foulCalled, CardEvent{card, 1});
+        EVENT_post(GameEvent::foulCallDone);
+        return takeCalls();
+    }
+};
+
+TEST_F(CommentaryStopTest, namesTheFoulAndThenTheCard)
+{
+    struct Case
+    {
+        CardShown card;
+        KnockDown severity;
+        bool penalty;
+        const char *foul, *cardLine;
+    };
+    for (const Case& c :
+         {Case{CardShown::none, KnockDown::none, false, "foul.freeKick", ""},
+          {CardShown::none, KnockDown::fall, true, "foul.penaltyBroughtDown", ""},
+          {CardShown::yellow, KnockDown::fall, false, "foul.cardComing", "foul.yellowBroughtDown"},
+          {CardShown::secondYellow, KnockDown::none, true, "foul.penaltyAndCardComing", "foul.secondYellow"},
+          {CardShown::red, KnockDown::fall, false, "foul.cardComing", "foul.red"}})
+    {
+        EXPECT_EQ(foul(c.card, c.severity, c.penalty).front(), c.foul);
+        COMMENTARY_sayCardAfterFoul();
+        const Calls calls = takeCalls();
+        EXPECT_EQ(calls.empty() ? "" : calls.front(), c.cardLine) << c.foul;
+    }
+    const TeamTally& tally = commentary().tallies[1];
+    EXPECT_EQ(std::tuple(tally.booked, tally.secondYellows, tally.sentOff, tally.penaltiesCaused),
+              std::tuple(2, 1, 2, 2));
+}
+
+TEST_F(CommentaryStopTest, tellsHowAShotIsSaved)
+{
+    struct Case
+    {
+        float from; // the goal
+        StopKind kind;
+        int quality;
+        bool held;
+        const char* call;
+    };
+    MatchPlayer &shooter = player(0, 9), &keeper = player(1, 0);
+    const float goal = match().pitch.halfLength;
+    for (const Case& c : {Case{700, StopKind::caughtHigh, 1, true, "save.good"},
+                          {1500, StopKind::caughtHigh, 2, true, "save.fromRangeGreat"},
+                          {1500, StopKind::parried, 0, false, "save.fromRangeParried"},
+                          {2400, StopKind::caughtHigh, 0, true, "save.hopefulShot"},
+                          {700, StopKind::withLeg, 0, false, "save.withLegs"}})
+    {
+        match().state.clock.frame += 1000;
+        match().ball.lastToucher[0] = shooter;
+        match().ball.possessor = c.held ? PlayerRef(keeper) : PlayerRef();
+        commentary().kicks.lastKicker = shooter;
+        commentary().kicks.kind = std::uint32_t(KickKind::shot);
+        commentary().kicks.position = {0, 0, goal - c.from};
+        EVENT_post(GameEvent::keeperContest,
+                   PlayEvent{.player = keeper, .subKind = int(c.kind), .value = c.quality});
+        const Calls calls = takeCalls();
+        EXPECT_EQ(calls.empty() ? "" : calls.front(), c.call);
+    }
+    EXPECT_EQ(commentary().tallies[0].players[std::size_t(shooter.sheetIndex)].saved, 5);
+}
