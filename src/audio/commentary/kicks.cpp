@@ -3,6 +3,7 @@
 #include "ai/player/receive/touch.h"
 #include "audio/commentary/director.h"
 #include "audio/commentary/draws.h"
+#include "audio/commentary/passes.h"
 #include "audio/commentary/phrase_slots.h"
 #include "audio/commentary/run_of_play.h"
 #include "audio/commentary/state.h"
@@ -33,11 +34,30 @@ static void noteHeader(bool diving)
         COMMENTARY_say("kick.divingHeader");
 }
 
+static KickWay wayOf(const PlaneDifference& travel)
+{
+    constexpr float kShortest = 160, kShortestForward = 320;
+    if (std::fabs(travel.dz) <= std::fabs(travel.dx) || std::fabs(travel.dz) <= kShortestForward ||
+        travel.length < kShortest)
+        return KickWay::neither;
+    return travel.dz > 0 ? KickWay::towardsPositive : KickWay::towardsNegative;
+}
+
+// Returns the way that the ball came, if it comes from the last kicker.
+static KickWay wayToKicker(const MatchPlayer& kicker)
+{
+    const KickMemory& memory = commentary().kicks;
+    if (!memory.lastKicker || COMMENTARY_lastToucherBefore(kicker) != memory.lastKicker)
+        return KickWay::neither;
+    return wayOf(PLANE_approxdistance(PLAYER_getPosition(kicker), memory.position));
+}
+
 void COMMENTARY_onKick(const PlayEvent& kick)
 {
     constexpr int kClearanceKnown = 37, kShotKnown = 5; // frames
     const MatchPlayer& kicker = *kick.player;
     KickMemory& memory = commentary().kicks;
+    memory.previousWay = wayToKicker(kicker);
     memory.previousKicker = std::exchange(memory.lastKicker, kick.player);
     memory.kind = std::uint32_t(kick.subKind);
     memory.shot = kick.subKind == int(KickKind::shot) ? kick.flags : 0;
@@ -73,15 +93,6 @@ struct KickFlight
     bool leavesPitch;
 };
 
-KickWay wayOf(const PlaneDifference& travel)
-{
-    constexpr float kShortest = 160, kShortestForward = 320;
-    if (std::fabs(travel.dz) <= std::fabs(travel.dx) || std::fabs(travel.dz) <= kShortestForward ||
-        travel.length < kShortest)
-        return KickWay::neither;
-    return travel.dz > 0 ? KickWay::towardsPositive : KickWay::towardsNegative;
-}
-
 KickFlight flightTo(Vector3 landing)
 {
     const KickMemory& memory = commentary().kicks;
@@ -111,7 +122,7 @@ void sayHeader(const KickFlight& flight)
     if (third != Third::attacking && flight.distance >= kStarDistance &&
         COMMENTARY_sayStarAttribute(StarAttribute::heading, flight.kicker))
         return;
-    if (again)
+    if (again && memory.previousWay != KickWay::neither)
         return COMMENTARY_say(sameWay ? PhraseName("kick.headedOnAgain")
                                       : PhraseName("kick.headedStraightBack"));
     if (int(flight.way) == flight.kicker.team->defendedEnd)
@@ -209,18 +220,11 @@ void sayFlight(const KickFlight& flight)
 
 bool COMMENTARY_followUpKick()
 {
-    KickMemory& memory = commentary().kicks;
-    if (match().ball.possessor || !memory.lastKicker || match().state.playState != PlayState::open)
-    {
-        memory.previousWay = KickWay::neither;
+    if (match().ball.possessor || !commentary().kicks.lastKicker ||
+        match().state.playState != PlayState::open)
         return true;
-    }
-    const auto landing = BALL_getNextOf(match().ball.path.bounces);
-    if (!landing)
-        return true;
-    const KickFlight flight = flightTo(landing->position);
-    sayFlight(flight);
-    memory.previousWay = flight.way;
+    if (const auto landing = BALL_getNextOf(match().ball.path.bounces))
+        sayFlight(flightTo(landing->position));
     return true;
 }
 

@@ -82,6 +82,15 @@ SkillMove COMMENTARY_skillMoveKind(const MatchPlayer& player)
     return dribble.move;
 }
 
+PlayerRef COMMENTARY_lastToucherBefore(const MatchPlayer& player)
+{
+    const auto& touches = match().statistics.touches;
+    for (int i = touches.count; i-- > 0;)
+        if (const PlayerRef toucher = touches.entries[std::size_t(i)].player; toucher != player)
+            return toucher;
+    return {};
+}
+
 // --- passes
 
 namespace
@@ -434,21 +443,12 @@ bool sayInterception(const PassView& pass)
 
 } // namespace
 
-// Returns who kicked or threw the ball before the player's own first touches.
-static PlayerRef lastToucherBefore(const MatchPlayer& player)
-{
-    const auto& touches = match().statistics.touches;
-    for (int i = touches.count; i-- > 0;)
-        if (const PlayerRef toucher = touches.entries[std::size_t(i)].player; toucher != player)
-            return toucher;
-    return {};
-}
-
 bool COMMENTARY_sayBallWon(const MatchPlayer& player)
 {
     using enum PlayPhase;
     const PlayPhase before = match().tracker.previousPhase;
-    const PlayerRef lastKicker = commentary().kicks.lastKicker, lastToucher = lastToucherBefore(player);
+    const PlayerRef lastKicker = commentary().kicks.lastKicker,
+                    lastToucher = COMMENTARY_lastToucherBefore(player);
     if (commentary().challenges.foulCalled || before == header || before == cleared ||
         before == shortRestart || match().state.playState != PlayState::open || lastKicker == player)
         return false;

@@ -8,6 +8,9 @@ bool COMMENTARY_sayBallWon(const MatchPlayer& player);
 // While he keeps it for some time.
 void COMMENTARY_sayPossessionPlay(const MatchPlayer& player);
 
+// Returns who kicked or threw the ball before the player's own first touches.
+PlayerRef COMMENTARY_lastToucherBefore(const MatchPlayer& player);
+
 // Returns the player of the team who is nearest to the ball. Those beyond `range` feet count only if they see
 // the ball within `degrees` of the direction from their own goal to it.
 PlayerRef COMMENTARY_findNearestOpponent(int team, std::array<PlayerRef, 2> excluded, int range, int degrees);

@@ -18,7 +18,7 @@
 namespace
 {
 
-// In the order in which PhraseName lists them for both speech events.
+// Indexes kHalfStories.
 enum class HalfStory
 {
     closeManyChances,

@@ -135,7 +135,7 @@ struct KickMemory
     std::uint32_t kind = 0;                 // KickKind and TouchFlag (ai/player/receive/touch.h)
     std::uint32_t shot = 0;                 // ShotEventFlag and ShotLineFlag of a shot
     std::uint32_t lastShot = 0;             // the same, kept until the next shot
-    KickWay previousWay = KickWay::neither; // of the last kick whose flight was looked at
+    KickWay previousWay = KickWay::neither; // in which the ball came to the last kicker
     FrameMark header;
     bool saidClearanceAside = false;
     FrameMark passLine; // the last line about a pass or an interception
