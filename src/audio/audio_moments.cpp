@@ -33,7 +33,9 @@ static void startAudio()
 }
 
 static const ShellStep kStart(StartUp::audio, "audio", startAudio);
+static const ShellStep kLoad(MatchEntry::enter, "loading music", AUDIO_loadMatchBanks);
 static const ShellStep kEnter(MatchEntry::audio, "audio", AUDIO_enterMatch);
+static const ShellStep kLoaded(MatchEntry::finished, "end of loading music", AUDIO_service);
 static const ShellStep kBegin(MatchStart::audio, "audio", startMatchAudio);
 static const ShellStep kStep(MatchStep::audio, "audio", AUDIO_update);
 static const ShellStep kMenuStep(FrontEndStep::menus, "music", MUSIC_update);

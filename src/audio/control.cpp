@@ -33,7 +33,8 @@ struct AudioControl
 {
     bool isOn = false;
     bool pausedByMenu = false;
-    void* heap = nullptr; // the sound library's
+    bool isLoading = false; // a match, with the effects ready for it
+    void* heap = nullptr;   // the sound library's
 };
 
 } // namespace
@@ -137,20 +138,43 @@ static AudioSide sideOf(int team)
     return {sheet.teamId, std::clamp(sheet.speechCountryId, 0, 8)};
 }
 
+// The last match may have ended in a pause, with the modules' variables at silence.
+static void renewEffects()
+{
+    AUDIO_unloadSfxObject();
+    AUDIO_createSfxObject();
+    AUDIO_applyVolumes();
+}
+
+void AUDIO_loadMatchBanks()
+{
+    if (!s_control.isOn)
+        return;
+    MUSIC_stopStream();
+    renewEffects();
+    AUDIO_applyMix();
+    AUDIO_startLoadingMusic();
+    s_control.isLoading = true;
+}
+
+void AUDIO_service()
+{
+    AUDIO_endLoadingMusic();
+}
+
 void AUDIO_enterMatch()
 {
     if (!s_control.isOn)
         return;
     const std::array<AudioSide, 2> sides = {sideOf(0), sideOf(1)};
-    // The last match may have ended in a pause, with the modules' variables at silence.
-    AUDIO_unloadSfxObject();
-    AUDIO_createSfxObject();
-    AUDIO_applyVolumes();
+    if (!std::exchange(s_control.isLoading, false))
+        renewEffects();
     AUDIO_applyMix();
     SPEECH_loadBanks();
     AUDIO_loadTeamBanks(sides);
     REACTIONS_enterMatch();
     CHANTS_enterMatch(sides);
+    MUSIC_registerEvents();
     EVENT_register(GameEvent::matchScreenShown, onPauseEvent);
     EVENT_register(GameEvent::matchScreenClosed, onPauseEvent);
 }
@@ -183,7 +207,12 @@ void AUDIO_leaveMatch()
     CHANTS_leaveMatch();
     AUDIO_stopLoops();
     AUDIO_removeBanks();
+<<<<<<< HEAD
     SPEECH_freeBanks();
+=======
+    MUSIC_stopStream();
+    MUSIC_start(); // for the menus
+>>>>>>> 6d6b7bd (Music: five songs made from notes, music while a match loads, the jukebox with the player's own files, and their screen)
 }
 
 void AUDIO_suspend()
@@ -202,5 +231,6 @@ void AUDIO_releasePendingSfx()
         return;
     AUDIO_releaseSfx(AudioEvent::pause);
     CHANTS_resume();
+    MUSIC_resume();
     SPEECH_restoreVolume();
 }

@@ -13,6 +13,9 @@ void AUDIO_init();
 void AUDIO_shutdown();
 bool AUDIO_isOn();
 
+// A match is being loaded: music plays until AUDIO_service ends it.
+void AUDIO_loadMatchBanks();
+void AUDIO_service();
 void AUDIO_enterMatch();
 // At the kick-off, also when the match is played again. The seed decides all that is random in what is heard.
 void AUDIO_resetForMatchLoad(std::uint32_t seed);

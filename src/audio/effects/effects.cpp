@@ -93,8 +93,18 @@ void AUDIO_unloadSfxObject()
     s_effects = {};
 }
 
+static void removeBank(BankSet place)
+{
+    LoadedModule& module = s_effects.modules[std::size_t(place)];
+    if (module.id >= 0)
+        SND_removeModule(module.id);
+    MEM_free(module.memory);
+    module = {};
+}
+
 static void loadBank(BankSet place, const std::string& bank, const std::string& streams = "")
 {
+    removeBank(place);
     LoadedModule& module = s_effects.modules[std::size_t(place)];
     const LoadedFile file = AUDIO_openaudiofile(bank);
     if (!file)
@@ -119,13 +129,19 @@ static bool hasBooingFans(int teamId)
     return std::ranges::find(kTeams, teamId) != std::end(kTeams);
 }
 
+static void freeStreams()
+{
+    SND_closeStreamSet();
+    MEM_free(std::exchange(s_effects.streamMemory, nullptr));
+}
+
 void AUDIO_loadTeamBanks(const std::array<AudioSide, 2>& sides)
 {
     constexpr std::size_t kStreamMemory = 339'968;
     constexpr int kStreams = 2;
     if (!s_effects.enabled)
         return;
-    AUDIO_removeBanks();
+    freeStreams();
     s_effects.streamMemory = MEM_alloc("Audio::SND-BRAX stream", kStreamMemory);
     if (s_effects.streamMemory)
         SND_installStreamPlayer({static_cast<std::byte*>(s_effects.streamMemory), kStreamMemory}, kStreams);
@@ -150,17 +166,26 @@ void AUDIO_loadTeamBanks(const std::array<AudioSide, 2>& sides)
     loadBank(BankSet::playerCallsAgain, "player_calls.abk", "player_calls.ast");
 }
 
+void AUDIO_startLoadingMusic()
+{
+    if (!s_effects.enabled || !VAR_getint("MUSIC") || AUDIO_isHeld(AudioEvent::loadLoopMusic))
+        return;
+    const int loops = VAR_getint("DEMO_MODE") ? 1 : std::max(VAR_getint("LOADING_MUSIC_LOOPS"), 1);
+    loadBank(BankSet::loadingMusic,
+             "music_loadloop0" + std::to_string(AUDIO_randomBelow(std::min(loops, 9)) + 1) + ".abk");
+    AUDIO_holdSfx(AudioEvent::loadLoopMusic);
+}
+
+void AUDIO_endLoadingMusic()
+{
+    AUDIO_releaseSfx(AudioEvent::loadLoopMusic);
+}
+
 void AUDIO_removeBanks()
 {
-    for (LoadedModule& module : s_effects.modules)
-    {
-        if (module.id >= 0)
-            SND_removeModule(module.id);
-        MEM_free(module.memory);
-        module = {};
-    }
-    SND_closeStreamSet();
-    MEM_free(std::exchange(s_effects.streamMemory, nullptr));
+    for (int place = 0; place < int(BankSet::count); ++place)
+        removeBank(BankSet(place));
+    freeStreams();
 }
 
 AudioSide AUDIO_sideOf(int team)

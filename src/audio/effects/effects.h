@@ -17,6 +17,9 @@ struct AudioSide
 // Loads the modules that the coming match needs.
 void AUDIO_loadTeamBanks(const std::array<AudioSide, 2>& sides);
 void AUDIO_removeBanks();
+// What plays while a match is loaded.
+void AUDIO_startLoadingMusic();
+void AUDIO_endLoadingMusic();
 AudioSide AUDIO_sideOf(int team);
 
 // Starts a lasting sound unless it plays already. `value` is the event's parameter, if it has one.

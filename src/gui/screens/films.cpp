@@ -1,13 +1,14 @@
 // The films that the menus play. Each has a file for every language, and one for each kind of television.
 
+#include "audio/music/music.h"
 #include "file/files.h"
 #include "gui/host/cursor.h"
 #include "gui/host/integration.h"
 #include "gui/screens/flow.h"
 #include "kiv/host/player.h"
+#include "render/frame/video_player.h"
 #include "shell/requests/handlers.h"
 #include "shell/state.h"
-#include "system/print.h"
 #include "system/settings.h"
 
 namespace
@@ -33,10 +34,14 @@ std::optional<std::string> findFile(const Film& film)
     return {};
 }
 
-// Returns when the film ends or is skipped. This is the place to call the player of films, once there is one.
-void playFile(const std::string& path, bool /*isSkippable*/)
+// Returns when the film ends or is skipped. The songs make way for its sound.
+void playFile(const std::string& path, bool isSkippable)
 {
-    PRINT_message("video_play - nothing can play %s yet\n", path.c_str());
+    const bool hadMusic = MUSIC_isPlaying();
+    MUSIC_stopStream();
+    VIDEO_playMovie(path, isSkippable ? Skippable::yes : Skippable::no);
+    if (hadMusic)
+        MUSIC_start();
 }
 
 void playFilm(const FeArgs& arguments)

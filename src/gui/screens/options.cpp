@@ -2,6 +2,7 @@
 // have changed: "game_options?HALF_LENGTH=6".
 
 #include "save/options.h"
+#include "audio/control.h"
 #include "gui/host/display_modes.h"
 #include "pres/camera/camera.h"
 #include "render/frame/configuration.h"
@@ -57,6 +58,7 @@ void applyOptions(const FeArgs& arguments)
 {
     applyPictureOptions(arguments);
     Options::Get().ApplyOptionsList(arguments);
+    AUDIO_applyVolumes();
     if (FEARGS_has(arguments, "QUALITY") && SGR_isInitialised())
         RMCONFIG_followQualityOption();
     GUI::ProfileManager::Get().StoreLiveSettings();

@@ -1,5 +1,5 @@
 // Requests that movies may make and that change nothing here: this program doesn't divide its memory between
-// menus and match, loads its data before the first screen, and has no jukebox, no logos of teams and no
+// menus and match, loads its data before the first screen, and has no logos of teams and no
 // second view of the scene to draw into a movie. Whoever builds one of these replaces its line.
 
 #include "shell/requests/handlers.h"
@@ -14,7 +14,6 @@ const CommandHandler kHeavyMode("enterHeavyMode", doNothing);
 const DataHandler kLeaveHeavyMode("exitHeavyMode",
                                   [](const FeArgs&) { return FEREPLY_withInt("UsingHeavyMode", 0); });
 const CommandHandler kLegalScreen("legal_screen_active", doNothing);
-const CommandHandler kPlayMusic("game_play_music", doNothing);
 const CommandHandler kDemo("game_demo", doNothing);
 
 const CommandHandler kBeginLogos("teamlogo_init", doNothing);

@@ -119,7 +119,7 @@ static bool VIDEO_skipCallback(int frame)
 
 void VIDEO_playMovie(std::string_view name, Skippable skippable)
 {
-    if (!VAR_getint("VIDEO"))
+    if (!VAR_getint("VIDEO") || !SGR_isInitialised())
         return;
     const auto film =
         SGSM_loadVideo(APP_resolvepath(name), VAR_getint("AUDIO") ? AV::Sound::on : AV::Sound::off);

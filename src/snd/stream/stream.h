@@ -7,7 +7,7 @@
 //
 // A stream file consists of chunks: a header (SND_parseStreamHeader), data, and an end. After the chunk's
 // {tag, size}, data holds the number of samples and an offset for each channel, counted from the end of the
-// offsets. tools/forge/sound/sound_stream.h writes such files.
+// offsets. SND_writeStream (writer.h) writes such files.
 #pragma once
 
 #include "file/stream.h"

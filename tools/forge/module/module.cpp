@@ -24,7 +24,7 @@ namespace Forge
 namespace
 {
 
-constexpr const char* kFolder = "content/sound/modules/";
+constexpr const char *kFolder = "content/sound/modules/", *kSongFolder = "content/music/";
 
 class ModuleReader
 {
@@ -68,6 +68,8 @@ void ModuleReader::read(const std::string& text, const std::string& name)
         }
         else if (isSound)
         {
+            if (const std::string song = SoundLine(line, place).take("song"); !song.empty())
+                m_module.all += m_module.songs[song] = m_read(song);
             m_module.sounds.emplace_back(line, place);
             inPatch = false;
         }
@@ -90,7 +92,12 @@ ModuleText readModuleText(const std::string& text, const std::string& name,
 
 ModuleFiles buildModule(ModuleText text)
 {
-    const BankText bank = readBankLines(text.sounds, {});
+    const BankText bank = readBankLines(text.sounds,
+                                        [&](const std::string& name)
+                                        {
+                                            const auto song = std::as_bytes(std::span(text.songs.at(name)));
+                                            return std::vector<std::byte>(song.begin(), song.end());
+                                        });
     std::vector<std::vector<std::byte>> streams(bank.streams.size());
     forEachInParallel(streams.size(), [&](std::size_t i)
                       { streams[i] = buildStream(bank.streams[i].sound, bank.streams[i].codec); });
@@ -173,7 +180,8 @@ static void buildMixes(const Place& place)
 static void build(const Place& place)
 {
     const std::vector<std::string> names = place.list("content/sound/modules", ".txt");
-    const auto readIncluded = [&](const std::string& name) { return place.readText(kFolder + name); };
+    const auto readIncluded = [&](const std::string& name)
+    { return place.readText((name.ends_with(".song") ? kSongFolder : kFolder) + name); };
     std::vector<ModuleText> modules;
     for (const std::string& name : names)
         modules.push_back(readModuleText(place.readText(name), name, readIncluded));
@@ -215,7 +223,7 @@ static int command(std::span<const std::string> arguments)
 
 static const Format kModule = {.name = "module",
                                .summary = "sound modules, their exports and the mixes: TEXT FOLDER",
-                               .sources = {"content/sound/modules", "content/sound/mixes.txt"},
+                               .sources = {"content/sound/modules", "content/sound/mixes.txt", "content/music"},
                                .build = build,
                                .command = command};
 static const Registration kRegistered(kModule);

@@ -12,9 +12,10 @@ struct ModuleText
     std::vector<SoundLine> sounds;
     std::vector<std::vector<PatchLine>> patches; // an event each
     std::vector<ExportedVariable> variables;     // that the patches share
+    std::map<std::string, std::string> songs;    // the texts of those that samples play
     std::string all;                             // the text with what it includes
 };
-// `read` gives the texts that are included.
+// `read` gives the texts that are included, and those of songs.
 ModuleText readModuleText(const std::string& text, const std::string& name,
                           const std::function<std::string(const std::string&)>& read);
 

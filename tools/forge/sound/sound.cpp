@@ -3,6 +3,7 @@
 #include "forge/sound/sound.h"
 
 #include "forge/forge.h"
+#include "forge/song/song.h"
 #include "forge/sound/recipe.h"
 #include "system/angle.h"
 
@@ -149,11 +150,18 @@ void BankReader::readSample(SoundLine& line)
     sample.codec = takeCodec(line);
     sample.scalable = line.takeNumber("scalable", 0, 0, 1) != 0;
     const bool streamed = line.takeNumber("streamed", 0, 0, 1) != 0;
-    const std::string loop = line.take("loop"), wav = line.take("wav");
+    const std::string loop = line.take("loop"), wav = line.take("wav"), song = line.take("song");
     const auto takes = std::size_t(line.takeNumber("takes", 1, 1, 32));
     std::vector<BankSample>& samples = streamed ? m_bank.streams : m_bank.samples;
     const Takes place{samples.size(), takes};
-    if (wav.empty())
+    if (!song.empty())
+    {
+        const std::vector<std::byte> text = m_read(song);
+        sample.sound = playSong(readSong({reinterpret_cast<const char*>(text.data()), text.size()}, song));
+        readLoop(sample, loop, sample.sound.length(), line);
+        smoothEnds(sample);
+    }
+    else if (wav.empty())
     {
         m_recipes.push_back({SoundRecipe(line), line.name, place, streamed});
         m_inRecipe = true;

@@ -1,10 +1,7 @@
-#include "forge/sound/sound_stream.h"
+#include "snd/stream/writer.h"
 
 #include "snd/stream/stream.h"
 #include "system/byte_order.h"
-
-namespace Forge
-{
 
 // Adds a chunk whose data `write` appends.
 template<class Write>
@@ -18,8 +15,14 @@ static void putChunk(std::vector<std::byte>& stream, std::uint32_t tag, Write wr
     BYTES_writeLittle<std::uint32_t>(&stream[begin + 4], std::uint32_t(stream.size() - begin));
 }
 
+<<<<<<< HEAD:tools/forge/sound/sound_stream.cpp
 std::vector<std::byte> buildStream(const SoundSample& sound, SndCodec codec, float signalToNoise)
+=======
+std::vector<std::byte> SND_writeStream(int rate, std::span<const std::vector<std::int16_t>> channels,
+                                       SndCodec codec)
+>>>>>>> 6d6b7bd (Music: five songs made from notes, music while a match loads, the jukebox with the player's own files, and their screen):src/snd/stream/writer.cpp
 {
+    const std::size_t length = channels[0].size();
     std::vector<std::byte> stream;
     const auto putWord = [&](std::size_t value)
     {
@@ -36,28 +39,35 @@ std::vector<std::byte> buildStream(const SoundSample& sound, SndCodec codec, flo
              {
                  stream.insert(stream.end(), {std::byte('P'), std::byte('T'), {}, {}});
                  putTag(0x80, std::size_t(SND_revisionOf(codec)));
-                 putTag(0x82, sound.channels.size());
-                 putTag(0x84, std::size_t(sound.rate));
-                 putTag(0x85, sound.length());
+                 putTag(0x82, channels.size());
+                 putTag(0x84, std::size_t(rate));
+                 putTag(0x85, length);
                  putTag(0xA0, std::size_t(codec));
                  stream.push_back(std::byte(kSndTagEnd));
              });
 
+<<<<<<< HEAD:tools/forge/sound/sound_stream.cpp
     std::vector<std::vector<std::vector<std::byte>>> channels;
     for (const std::vector<std::int16_t>& channel : sound.channels)
         channels.push_back(SND_encodePieces(codec, channel, signalToNoise));
     for (std::size_t i = 0; i < channels[0].size(); ++i)
+=======
+    std::vector<std::vector<std::vector<std::byte>>> pieces;
+    for (const std::vector<std::int16_t>& channel : channels)
+        pieces.push_back(SND_encodePieces(codec, channel));
+    for (std::size_t i = 0; i < pieces[0].size(); ++i)
+>>>>>>> 6d6b7bd (Music: five songs made from notes, music while a match loads, the jukebox with the player's own files, and their screen):src/snd/stream/writer.cpp
         putChunk(stream, kSndDataChunk,
                  [&]
                  {
-                     putWord(std::min(kSndPieceSamples, sound.length() - i * kSndPieceSamples));
+                     putWord(std::min(kSndPieceSamples, length - i * kSndPieceSamples));
                      std::size_t offset = 0;
-                     for (const auto& channel : channels)
+                     for (const auto& channel : pieces)
                      {
                          putWord(offset);
                          offset += (channel[i].size() + 3) / 4 * 4;
                      }
-                     for (const auto& channel : channels)
+                     for (const auto& channel : pieces)
                      {
                          stream.insert(stream.end(), channel[i].begin(), channel[i].end());
                          stream.resize((stream.size() + 3) / 4 * 4);
@@ -66,5 +76,3 @@ std::vector<std::byte> buildStream(const SoundSample& sound, SndCodec codec, flo
     putChunk(stream, kSndEndChunk, [] {});
     return stream;
 }
-
-} // namespace Forge

@@ -1,0 +1,28 @@
+// Reads sound files of the player's own: WAV, MP3 and what else the system's library knows.
+#pragma once
+
+#include <cstddef>
+#include <memory>
+#include <span>
+#include <string>
+
+class SoundFile
+{
+public:
+    // Null when the file cannot be opened or holds no sound.
+    static std::unique_ptr<SoundFile> open(const std::string& path);
+    ~SoundFile();
+    SoundFile(const SoundFile&) = delete;
+    SoundFile& operator=(const SoundFile&) = delete;
+
+    int rate() const;
+    int channels() const;
+    // The next frames, with samples from -1 to 1, a frame's channels side by side. Returns the number of
+    // frames, which is 0 at the end.
+    std::size_t read(std::span<float> samples);
+
+private:
+    struct Handle;
+    explicit SoundFile(std::unique_ptr<Handle> handle);
+    std::unique_ptr<Handle> m_handle;
+};
