@@ -207,12 +207,9 @@ void AUDIO_leaveMatch()
     CHANTS_leaveMatch();
     AUDIO_stopLoops();
     AUDIO_removeBanks();
-<<<<<<< HEAD
     SPEECH_freeBanks();
-=======
     MUSIC_stopStream();
     MUSIC_start(); // for the menus
->>>>>>> 6d6b7bd (Music: five songs made from notes, music while a match loads, the jukebox with the player's own files, and their screen)
 }
 
 void AUDIO_suspend()

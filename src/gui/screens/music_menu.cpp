@@ -65,8 +65,11 @@ FeReply answerState(const FeArgs&)
 FeReply answerNowPlaying(const FeArgs&)
 {
     FeReply reply;
-    const NowPlaying& playing = JUKEBOX_getNowPlaying();
-    if (!playing.isShown)
+    NowPlaying playing = JUKEBOX_getNowPlaying();
+    if (const int song = MUSIC_currentSong(); song >= 0)
+        playing = {true, MUSIC_getSong(song).title, MUSIC_getSong(song).artist, MUSIC_getSong(song).album,
+                   MUSIC_getSong(song).country};
+    if (!playing.isShown || !MUSIC_ownsSharedStream())
         return reply;
     FEREPLY_addString(reply, "artist", playing.artist);
     FEREPLY_addString(reply, "song", playing.title);

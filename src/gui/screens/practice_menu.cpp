@@ -41,16 +41,10 @@ PracticeChoice describePractice(PracticeMode mode)
     return {};
 }
 
-std::string_view textArgument(const FeArgs& arguments, std::string_view name)
-{
-    const char* const text = FEARGS_getString(arguments, name);
-    return text ? text : "";
-}
-
 // Empty for a drill or an area that doesn't exist.
 std::optional<PracticeMode> chosenMode(const FeArgs& arguments)
 {
-    const auto drill = std::ranges::find(kDrillLabels, textArgument(arguments, "mode"));
+    const auto drill = std::ranges::find(kDrillLabels, FEARGS_getText(arguments, "mode"));
     const int area = FEARGS_getInt(arguments, "location2") - 1;
     const bool areaExists = area >= 0 && area < kAreas;
     switch (drill - std::begin(kDrillLabels))
@@ -58,7 +52,7 @@ std::optional<PracticeMode> chosenMode(const FeArgs& arguments)
     case freePlay:
         return PracticeMode::freePlay;
     case corners:
-        return textArgument(arguments, "location") == kFromTheRight ? PracticeMode::rightCorner
+        return FEARGS_getText(arguments, "location") == kFromTheRight ? PracticeMode::rightCorner
                                                                     : PracticeMode::leftCorner;
     case freeKicks:
         return areaExists ? std::optional(PracticeMode(int(PracticeMode::firstFreeKick) + area))

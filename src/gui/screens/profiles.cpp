@@ -35,12 +35,6 @@ std::string nameOf(const UserProfile* profile)
     return profile ? System::VornString::fromWide(profile->name) : System::VornString();
 }
 
-std::string_view textArgument(const FeArgs& arguments, std::string_view name)
-{
-    const char* const text = FEARGS_getString(arguments, name);
-    return text ? text : "";
-}
-
 FeReply answerProfiles(const FeArgs&)
 {
     FeReply reply;
@@ -151,8 +145,8 @@ WideString decodeFullName(std::string_view text)
 
 void fillProfile(UserProfile& profile, const FeArgs& arguments)
 {
-    profile.firstName = decodeFullName(textArgument(arguments, "firstname"));
-    profile.lastName = decodeFullName(textArgument(arguments, "lastname"));
+    profile.firstName = decodeFullName(FEARGS_getText(arguments, "firstname"));
+    profile.lastName = decodeFullName(FEARGS_getText(arguments, "lastname"));
     profile.supportedTeam = std::int16_t(FEARGS_getInt(arguments, "myteam"));
     profile.supportedLeague = std::int16_t(FEARGS_getIntOr(arguments, "myleague", 1));
 }
@@ -161,7 +155,7 @@ void fillProfile(UserProfile& profile, const FeArgs& arguments)
 // screen has asked.
 void changeProfile(const FeArgs& arguments)
 {
-    const std::string_view name = textArgument(arguments, "profilename");
+    const std::string_view name = FEARGS_getText(arguments, "profilename");
     UserProfile* profile = profileByNumber(arguments, "profileindex");
     if (!profile)
     {
@@ -186,7 +180,7 @@ void changeProfile(const FeArgs& arguments)
 void makeProfile(const FeArgs& arguments)
 {
     UserProfile profile;
-    if (profile.SetName(textArgument(arguments, "profileName")))
+    if (profile.SetName(FEARGS_getText(arguments, "profileName")))
         DOCUMENTS_addProfile(std::move(profile));
 }
 

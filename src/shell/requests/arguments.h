@@ -23,6 +23,11 @@ struct FeArgs
 FeArgs FEARGS_parse(std::string_view request);
 
 const char* FEARGS_getString(const FeArgs& arguments, std::string_view name); // null if it is missing
+inline std::string_view FEARGS_getText(const FeArgs& arguments, std::string_view name) // "" if it is missing
+{
+    const char* const text = FEARGS_getString(arguments, name);
+    return text ? text : "";
+}
 bool FEARGS_has(const FeArgs& arguments, std::string_view name);
 // These read the value's leading digits; without any, the result is 0.
 std::int32_t FEARGS_getIntOr(const FeArgs& arguments, std::string_view name, std::int32_t ifMissing);

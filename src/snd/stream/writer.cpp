@@ -15,12 +15,8 @@ static void putChunk(std::vector<std::byte>& stream, std::uint32_t tag, Write wr
     BYTES_writeLittle<std::uint32_t>(&stream[begin + 4], std::uint32_t(stream.size() - begin));
 }
 
-<<<<<<< HEAD:tools/forge/sound/sound_stream.cpp
-std::vector<std::byte> buildStream(const SoundSample& sound, SndCodec codec, float signalToNoise)
-=======
 std::vector<std::byte> SND_writeStream(int rate, std::span<const std::vector<std::int16_t>> channels,
-                                       SndCodec codec)
->>>>>>> 6d6b7bd (Music: five songs made from notes, music while a match loads, the jukebox with the player's own files, and their screen):src/snd/stream/writer.cpp
+                                       SndCodec codec, float signalToNoise)
 {
     const std::size_t length = channels[0].size();
     std::vector<std::byte> stream;
@@ -46,17 +42,10 @@ std::vector<std::byte> SND_writeStream(int rate, std::span<const std::vector<std
                  stream.push_back(std::byte(kSndTagEnd));
              });
 
-<<<<<<< HEAD:tools/forge/sound/sound_stream.cpp
-    std::vector<std::vector<std::vector<std::byte>>> channels;
-    for (const std::vector<std::int16_t>& channel : sound.channels)
-        channels.push_back(SND_encodePieces(codec, channel, signalToNoise));
-    for (std::size_t i = 0; i < channels[0].size(); ++i)
-=======
     std::vector<std::vector<std::vector<std::byte>>> pieces;
     for (const std::vector<std::int16_t>& channel : channels)
-        pieces.push_back(SND_encodePieces(codec, channel));
+        pieces.push_back(SND_encodePieces(codec, channel, signalToNoise));
     for (std::size_t i = 0; i < pieces[0].size(); ++i)
->>>>>>> 6d6b7bd (Music: five songs made from notes, music while a match loads, the jukebox with the player's own files, and their screen):src/snd/stream/writer.cpp
         putChunk(stream, kSndDataChunk,
                  [&]
                  {

@@ -1,7 +1,7 @@
 // Writes sounds as the files that streams play (stream.h).
 #pragma once
 
-#include "snd/codec/header.h"
+#include "snd/codec/encode.h"
 
 #include <cstddef>
 #include <cstdint>
@@ -10,4 +10,5 @@
 
 // All channels have the same length.
 std::vector<std::byte> SND_writeStream(int rate, std::span<const std::vector<std::int16_t>> channels,
-                                       SndCodec codec = SndCodec::adpcm);
+                                       SndCodec codec = SndCodec::adpcm,
+                                       float signalToNoise = kSndClear); // of the LPC codecs
