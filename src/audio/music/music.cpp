@@ -40,6 +40,7 @@ struct MusicPlayer
 } // namespace
 
 static constexpr const char* kUserFolder = "/user/ditty/";
+static constexpr std::string_view kMenuMusic = "MISC_MUSIC_MENU"; // of the mix
 static MusicPlayer s_music;
 
 AudioStream& MUSIC_sharedStream()
@@ -108,7 +109,7 @@ static void setVolume(int level, int milliseconds)
 {
     if (!s_music.isOn || !s_music.ownsStream)
         return;
-    const float volume = float(VAR_getint("MISC_MUSIC_MENU")) * s_music.duckFactor * float(level) * 0.01f;
+    const float volume = float(VAR_getint(kMenuMusic)) * s_music.duckFactor * float(level) * 0.01f;
     AUDIO_setStreamVolume(s_music.stream, std::clamp(int(volume), 0, 127), milliseconds);
 }
 
@@ -119,10 +120,15 @@ void MUSIC_setLevel(int percent)
         setVolume(s_music.level, 0);
 }
 
+std::string MUSIC_settingOf(int index)
+{
+    return "OPTIONS/SONG" + std::to_string(index);
+}
+
 bool MUSIC_isSongExcluded(int index)
 {
     return (!MUSIC_getSong(index).isBuiltIn && !s_music.userSongsAllowed) ||
-           VAR_getint("OPTIONS/SONG" + std::to_string(index)) == 1;
+           VAR_getint(MUSIC_settingOf(index)) == 1;
 }
 
 static bool areAllExcluded()

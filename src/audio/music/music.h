@@ -33,6 +33,7 @@ int MUSIC_countSongs();
 int MUSIC_countUserSongs();                // which are the last ones
 const MusicSong& MUSIC_getSong(int index); // "Unknown" for an index outside the list
 int MUSIC_currentSong();                   // -1 without one
+std::string MUSIC_settingOf(int index);    // the setting that switches a song off
 bool MUSIC_isSongExcluded(int index);      // switched off by the player
 
 AudioStream& MUSIC_sharedStream();

@@ -11,11 +11,6 @@
 namespace
 {
 
-std::string settingOf(int song)
-{
-    return "OPTIONS/SONG" + std::to_string(song);
-}
-
 // The setting is 1 for a song that is left out; the screen shows 1 for one that is played.
 FeReply answerSongs(const FeArgs&)
 {
@@ -28,7 +23,7 @@ FeReply answerSongs(const FeArgs&)
         FEREPLY_addCell(reply, i, 1, song.artist);
         FEREPLY_addCell(reply, i, 0, song.title);
         FEREPLY_addCell(reply, i, 2, song.value);
-        FEREPLY_addCell(reply, i, 3, VAR_getint(settingOf(i)) != 1);
+        FEREPLY_addCell(reply, i, 3, VAR_getint(MUSIC_settingOf(i)) != 1);
     }
     return reply;
 }
@@ -39,7 +34,7 @@ void switchSongs(const FeArgs& arguments)
     int song = 0;
     for (const FeArgs::Pair& pair : arguments.pairs)
         if (strcasecmp(&arguments.buffer[pair.name], "PROFILEDIRTY") != 0 && song < MUSIC_countSongs())
-            VAR_setint(settingOf(song++), std::atoi(&arguments.buffer[pair.value]) != 1);
+            VAR_setint(MUSIC_settingOf(song++), std::atoi(&arguments.buffer[pair.value]) != 1);
     GUI::ProfileManager::Get().StoreLiveSettings();
     if (FEARGS_getIntOr(arguments, "PROFILEDIRTY", 1) == 1)
         GUI::GUIO::Get().UpdateProfileEntry();

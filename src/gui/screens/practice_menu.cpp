@@ -53,7 +53,7 @@ std::optional<PracticeMode> chosenMode(const FeArgs& arguments)
         return PracticeMode::freePlay;
     case corners:
         return FEARGS_getText(arguments, "location") == kFromTheRight ? PracticeMode::rightCorner
-                                                                    : PracticeMode::leftCorner;
+                                                                      : PracticeMode::leftCorner;
     case freeKicks:
         return areaExists ? std::optional(PracticeMode(int(PracticeMode::firstFreeKick) + area))
                           : std::nullopt;

@@ -221,11 +221,12 @@ static int command(std::span<const std::string> arguments)
     return 0;
 }
 
-static const Format kModule = {.name = "module",
-                               .summary = "sound modules, their exports and the mixes: TEXT FOLDER",
-                               .sources = {"content/sound/modules", "content/sound/mixes.txt", "content/music"},
-                               .build = build,
-                               .command = command};
+static const Format kModule = {
+    .name = "module",
+    .summary = "sound modules, their exports and the mixes: TEXT FOLDER",
+    .sources = {"content/sound/modules", "content/sound/mixes.txt", "content/music"},
+    .build = build,
+    .command = command};
 static const Registration kRegistered(kModule);
 
 } // namespace Forge
