@@ -2,6 +2,7 @@
 
 #include "db/database.h"
 #include "db/select.h"
+#include "gui/screens/match_menu.h"
 #include "match/core/match.h"
 #include "match/line_up/sheet.h"
 #include "match/line_up/substitutions.h"
@@ -57,9 +58,14 @@ int countSubstitutes()
                               { return TEAMSHEET_findIndexById(0, player->id) >= MatchTeam::kPlayers; }));
 }
 
-int groundOfModel(int model)
+// Several grounds share a model, so the scene alone doesn't tell. Returns 0 if it shows another one.
+int shownGround()
 {
-    return DB::Select("stadiumconditions", {"modelid", model}).GetFirstIntByName("stadiumid");
+    const int chosen = VAR_getint("STADIUM");
+    const auto shown =
+        DB::Select("stadiumconditions",
+                   DB::Condition("stadiumid", chosen).And("modelid", gMatchSetup.stadium.nWhichStadium));
+    return shown.Count() > 0 ? chosen : 0;
 }
 
 } // namespace
@@ -74,7 +80,7 @@ int factOfMatch(std::string_view name)
         {"away", TEAMSHEET_get(1).teamId},
         {"homekit", kitOf(SceneKitIndex::home)},
         {"awaykit", kitOf(SceneKitIndex::away)},
-        {"ground", groundOfModel(gMatchSetup.stadium.nWhichStadium)},
+        {"ground", shownGround()},
         {"rain", gMatchSetup.isRaining},
         {"goals", teams[0].goals + teams[1].goals},
         {"homegoals", teams[0].goals},
@@ -90,6 +96,7 @@ int factOfMatch(std::string_view name)
         {"awayfirst", TEAMSHEET_get(1).firstLegGoals},
         {"people", match().teams[0].humanControllers},
         {"awaypeople", match().teams[1].humanControllers},
+        {"unplugged", FE_matchMenu.pulledController},
         {"shared", isSideShared()},
         {"subsleft", SUBST_getRemaining(0)},
         {"substitutes", countSubstitutes()},

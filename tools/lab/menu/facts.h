@@ -15,6 +15,7 @@ namespace Lab
 // period, minute    from 0; as the clock shows it
 // leg, homefirst, awayfirst   1 or 2 in a tie over two legs, and the first leg's goals
 // people, awaypeople   how many play for each side
+// unplugged         the number of the pad that the pause names
 // shared            whether two share the home side by lines
 // swapped           how many kickers of the home side don't come in the proposed order
 // subsleft, substitutes   how many substitutions the home side has left, and how many of its players came on

@@ -17,6 +17,7 @@
 #include "shell/moments.h"
 #include "shell/requests/handlers.h"
 #include "shell/state.h"
+#include "system/memory.h"
 #include "system/settings.h"
 #include "system/shutdown.h"
 
@@ -139,6 +140,16 @@ private:
             BE_exitReason = ExitReason::frontEnd;
             return true;
         }
+        if (word == "unplug")
+        {
+            m_devices.pads.clear();
+            return true;
+        }
+        if (word.starts_with("again:"))
+        {
+            startAgain(std::atoi(word.c_str() + colon + 1));
+            return true;
+        }
         if (word.starts_with("wait:"))
         {
             if (m_waited < std::atoi(word.c_str() + colon + 1))
@@ -153,10 +164,15 @@ private:
                 report(word + ": it is " + std::to_string(value));
             return true;
         }
-        m_pressed = m_held = word;
-        if (!holdKey(m_devices, word, MenuDevice::keyboard, true))
-            report(word + " is no key");
+        press(word);
         return true;
+    }
+
+    void press(const std::string& key)
+    {
+        m_pressed = m_held = key;
+        if (!holdKey(m_devices, key, MenuDevice::keyboard, true))
+            report(key + " is no key");
     }
 
     bool waitFor(const std::string& screen)
@@ -207,11 +223,6 @@ private:
                                                                                         : "triangle"};
     }
 
-    void insertWords(const std::vector<std::string>& words)
-    {
-        m_words.insert(m_words.begin() + std::ptrdiff_t(m_next), words.begin(), words.end());
-    }
-
     // Until the ball has gone out so often, and play goes on.
     bool playUntilOut(int times)
     {
@@ -245,14 +256,35 @@ private:
         }
         if (const std::optional<MatchScreen> screen = match().flow.screen)
         {
-            if (FE_nextScreen.empty() && waitFor(currentScreen()))
-                insertWords(answerTo(*screen));
+            if (!m_answers.empty())
+            {
+                press(m_answers.front());
+                m_answers.erase(m_answers.begin());
+            }
+            else if (FE_nextScreen.empty() && waitFor(currentScreen()))
+                m_answers = answerTo(*screen);
             return false;
         }
         constexpr int kStepsAtOnce = 5000;
         for (int i = 0; i < kStepsAtOnce && BE_exitReason == ExitReason::none && !match().flow.screen; ++i)
             SHELL_run<MatchStep>();
         return false;
+    }
+
+    // From the first main menu on.
+    void startAgain(int times)
+    {
+        constexpr std::size_t kTolerance = 64 * 1024; // bytes: what is kept of names and texts
+        constexpr int kWarmRounds = 2;
+        const std::size_t free = MEM_totalfree();
+        if (++m_rounds == kWarmRounds)
+            m_freeWhenWarm = free;
+        else if (m_rounds > kWarmRounds && free + kTolerance < m_freeWhenWarm)
+            report("the memory in use has grown by " + std::to_string(m_freeWhenWarm - free) + " bytes");
+        if (m_rounds > times)
+            return;
+        const auto menu = std::ranges::find(m_words, "main/01_main");
+        m_next = std::size_t(menu - m_words.begin()) - 1; // advance() goes on with the word behind
     }
 
     bool compareState()
@@ -265,12 +297,14 @@ private:
     }
 
     const std::string m_folder;
-    std::vector<std::string> m_words, m_plainState;
+    std::vector<std::string> m_words, m_answers, m_plainState; // m_answers: keys that finish a match
     std::size_t m_next = 0;
     DeviceState m_devices;
     std::string m_held, m_pressed;
     int m_pause = 0, m_lastPicture = 0, m_waited = 0, m_settled = 0, m_faults = 0;
     std::optional<int> m_finishedPass;
+    int m_rounds = 0;
+    std::size_t m_freeWhenWarm = 0;
     bool m_isAdvancing = false;
 };
 

@@ -14,6 +14,8 @@
 //     home:1354         checks a value of the running match (facts.h)
 //     game_replay_save  sends a command, as a screen over the match would
 //     leave             gives up the match
+//     unplug            pulls out all pads
+//     again:19          starts the tour again so many times; the memory in use must not grow
 //     any other word    a key
 #pragma once
 
@@ -33,7 +35,10 @@ inline constexpr TourPlan kTours[] = {
      "friendly/match cross play:1500 home:1318 away:1330 "
      "triangle pause/B1_pause up up up up cross pause/facts triangle pause/B1_pause triangle play:300 "
      "triangle pause/B1_pause up cross left cross "
-     "main/01_main cross friendly/teams down cross friendly/teams right cross friendly/match cross "
+     "main/01_main cross friendly/teams down cross friendly/teams right cross friendly/match right down "
+     "cross "
+     "friendly/ground right down down right cross friendly/match left up cross play:300 ground:118 rain:1 "
+     "homekit:0 awaykit:1 "
      "play:screen "
      "pause/B1_pause score:90 cross play:screen pause/B14b_fnl down cross pause/facts cross pause/B14b_fnl "
      "up cross "
@@ -43,7 +48,10 @@ inline constexpr TourPlan kTours[] = {
      "main/title cross main/01_main cross friendly/teams cross friendly/teams cross friendly/match cross "
      "play:screen pause/B1_pause cross play:screen pause/B14a_drw cross play:300 triangle pause/B1_pause "
      "cross "
-     "play:screen pause/B1_pause up cross left cross main/01_main"},
+     "play:screen pause/B1_pause up cross left cross "
+     "main/01_main cross friendly/teams cross friendly/teams cross friendly/match cross play:screen "
+     "pause/B1_pause cross play:screen pause/B14a_drw down cross play:screen pause/kickers cross "
+     "play:screen pause/B14b_fnl cross main/01_main"},
     // What is chosen reaches the pitch. Three substitutions are made, and a fourth is refused.
     {"team", "HALF_SECONDS=1500",
      "main/title cross main/01_main cross friendly/teams cross friendly/teams cross friendly/match "
@@ -129,12 +137,17 @@ inline constexpr TourPlan kTours[] = {
      "play:100 plain leave "
      "main/01_main down cross main/modes up cross friendly/teams right cross friendly/teams down cross "
      "modes/coop down down right down right down cross friendly/match cross play:1500 people:2 awaypeople:2 "
-     "shared:1 finish "
+     "shared:1 unplug triangle pause/B1_pause unplugged:2 finish "
      "main/01_main up cross friendly/teams left cross friendly/teams up cross friendly/match cross "
      "play:100 people:1 shared:0 plain leave "
      "main/01_main cross friendly/teams cross friendly/teams cross friendly/match down down cross "
      "friendly/08_ss right cross friendly/match up up cross play:600 people:0 awaypeople:0 leave "
      "main/01_main"},
+
+    {"twenty", "HALF_SECONDS=5",
+     "main/title cross main/01_main cross friendly/teams right cross friendly/teams right cross "
+     "friendly/match "
+     "cross finish main/01_main again:19"},
 
     // All special matches in one tour, each for a moment
     {"modes", "HALF_SECONDS=15",
