@@ -45,12 +45,12 @@ TEST_F(CommentaryStopTest, namesTheFoulAndThenTheCard)
         bool penalty;
         const char *foul, *cardLine;
     };
-    for (const Case& c :
-         {Case{CardShown::none, KnockDown::none, false, "foul.freeKick", ""},
-          {CardShown::none, KnockDown::fall, true, "foul.penaltyBroughtDown", ""},
-          {CardShown::yellow, KnockDown::fall, false, "foul.cardComing", "foul.yellowBroughtDown"},
-          {CardShown::secondYellow, KnockDown::none, true, "foul.penaltyAndCardComing", "foul.secondYellow"},
-          {CardShown::red, KnockDown::fall, false, "foul.cardComing", "foul.red"}})
+    for (const Case& c : {Case{CardShown::none, KnockDown::none, false, "foul.freeKick", ""},
+                          {CardShown::none, KnockDown::fall, true, "foul.penaltyBroughtDown", ""},
+                          {CardShown::yellow, KnockDown::none, false, "foul.cardComing", "foul.yellow"},
+                          {CardShown::secondYellow, KnockDown::fall, true, "foul.penaltyAndCardComing",
+                           "foul.secondYellowBroughtDown"},
+                          {CardShown::red, KnockDown::none, false, "foul.cardComing", "foul.red"}})
     {
         EXPECT_EQ(foul(c.card, c.severity, c.penalty).front(), c.foul);
         COMMENTARY_sayCardAfterFoul();

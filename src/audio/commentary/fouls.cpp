@@ -269,6 +269,9 @@ void COMMENTARY_sayFoulCall()
     memory.cardPending = challenge.card >= CardShown::yellow;
     COMMENTARY_clearSlots();
     offer(describeCall(challenge, penalty));
+    if (memory.cardPending && !penalty && challenge.severity >= KnockDown::fall && !offender.isKeeper() &&
+        isOutfielder(challenge.challenged))
+        offer("foul.veryHeavy");
     COMMENTARY_flush();
     if (!memory.cardPending)
         COMMENTARY_sayFoulFollowUp();
@@ -336,9 +339,10 @@ struct DuelView
 {
     const Challenge& challenge;
     const MatchPlayer &challenger, &challenged;
-    Third third; // of the challenged player
-    bool won, lost;
+    Third third;    // of the challenged player
+    bool won, lost; // whether the challenger's side has the ball, or the challenged player has kept it
     bool sliding;
+    bool byMarker; // the challenger marks the other player, who attacks
 };
 
 bool isQuiet()
@@ -356,8 +360,14 @@ void offerHeavyDuel(const DuelView& duel)
                                   : PhraseName("tackle.heavyOffTheBall"));
     if (duel.won)
         offer(duel.sliding ? PhraseName("tackle.heavySliding") : PhraseName("tackle.heavy"));
+    else if (!duel.sliding)
+        offer("tackle.brushedAside");
     else
+    {
         offer("challengeRemark.rough");
+        if (duel.challenged.team->index == 0)
+            offer("homeCrowd.angry");
+    }
     if (commentary().challenges.heavy >= kManyHeavy && match().state.clock.period > 0)
         offer("challengeRemark.oneOfMany");
 }
@@ -367,6 +377,8 @@ void offerWonDuel(const DuelView& duel)
     constexpr int kManyMen = 7, kMention = 30;
     constexpr float kAtTouchLine = 352;
     const MatchTeam &winners = *duel.challenger.team, &losers = *duel.challenged.team;
+    if (duel.byMarker)
+        offer("tackle.byMarkerWon");
     if (duel.third == Third::defensive)
         return offer("tackle.wonUpfield");
     if (duel.third == Third::middle)
@@ -394,14 +406,22 @@ void offerWonDuel(const DuelView& duel)
 void offerLostDuel(const DuelView& duel)
 {
     constexpr float kNear = 144, kFairlyNear = 224;
-    constexpr int kRain = 1, kSlippery = 40; // OPTIONS/WEATHER; percent
+    constexpr int kRain = 1, kSlippery = 40, kNearlyLost = 40; // OPTIONS/WEATHER; percent
     const float distance = PLAYER_distanceToPlayer(duel.challenger, duel.challenged);
     if (duel.challenge.result == TackleOutcome::moveEnded)
+    {
         offer(duel.sliding ? PhraseName("tackle.slips") : PhraseName("tackle.missed"));
+        if (duel.byMarker)
+            offer("tackle.byMarkerMissed");
+    }
     if (!isQuiet() || distance > kFairlyNear)
         return;
     if (distance > kNear)
         return offer("tackle.holderGetsAway");
+    if (duel.byMarker)
+        offer("tackle.byMarkerClose");
+    if (COMMENTARY_happens(kNearlyLost))
+        offer("kick.nearlyLosesBall");
     if (VAR_getint("OPTIONS/WEATHER") == kRain && COMMENTARY_happens(kSlippery))
         offer("challengeRemark.slipperyPitch");
     if (duel.third == Third::defensive)
@@ -413,15 +433,10 @@ void offerLostDuel(const DuelView& duel)
     offer("tackle.holderUnderPressure");
     offer("tackle.holderKeepsBall");
     if (duel.third == Third::attacking)
+    {
         offer("defending.staysClose");
-}
-
-// He had run from his own half, or from near it.
-bool wasLongRun(const MatchPlayer& player)
-{
-    constexpr float kBeyondHalfway = 320;
-    const PossessionMemory& possession = commentary().possession;
-    return possession.runner == player && possession.ownerZ * TEAM_forwardSign(*player.team) < kBeyondHalfway;
+        offer("attackRemark.noSpace");
+    }
 }
 
 void offerDuel(const DuelView& duel)
@@ -437,7 +452,7 @@ void offerDuel(const DuelView& duel)
         else if (duel.won && duel.third == Third::attacking)
             offer("tackle.wonInOwnBox");
     }
-    else if (duel.won && wasLongRun(duel.challenged))
+    else if (duel.won && duel.challenged == commentary().carrier.lastRunner)
         offer(duel.challenge.result == TackleOutcome::ballWon ? PhraseName("tackle.runnerDispossessed")
                                                               : PhraseName("tackle.runnerStopped"));
     else if (duel.challenge.severity >= KnockDown::fall)
@@ -466,14 +481,19 @@ bool COMMENTARY_sayAdvantage()
         return true;
     const MatchPlayer &challenger = *challenge.challenger, &challenged = *challenge.challenged;
     const PlayerRef holder = match().ball.possessor;
+    const PlayerRef lastHolder = holder ? holder : match().ball.previousPossessor;
     const bool cleanly = challenge.result == TackleOutcome::ballWon;
+    const bool ended = cleanly || challenge.result == TackleOutcome::moveEnded;
+    const Third third = PLAYER_getThird(challenged);
     const DuelView duel = {.challenge = challenge,
                            .challenger = challenger,
                            .challenged = challenged,
-                           .third = PLAYER_getThird(challenged),
-                           .won = cleanly || (holder && holder->team == challenger.team),
+                           .third = third,
+                           .won = ended && lastHolder && lastHolder->team == challenger.team,
                            .lost = holder == challenged,
-                           .sliding = challenge.style == TackleStyle::sliding};
+                           .sliding = challenge.style == TackleStyle::sliding,
+                           .byMarker = third == Third::attacking && (challenger.marks == challenged ||
+                                                                     challenger.markingTarget == challenged)};
     if (cleanly)
     {
         MATCHTRACK_addPoints(challenger, {.defence = 1});

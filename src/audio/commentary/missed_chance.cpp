@@ -87,8 +87,7 @@ bool COMMENTARY_sayBallOutAfterShot()
         return true;
     COMMENTARY_countPlayerB(*shooter);
     COMMENTARY_clearSlots();
-    const bool isPenalty =
-        match().tracker.phase == PlayPhase::penalty || match().state.restartKind == PlayState::penaltyKick;
+    const bool isPenalty = match().tracker.phase == PlayPhase::penalty;
     if (isPenalty)
         COMMENTARY_offerMissLine(*shooter);
     else
@@ -171,13 +170,15 @@ static MissView viewOf(const MatchPlayer& shooter)
 
 static bool wasHeader()
 {
-    return match().tracker.phase == PlayPhase::header || commentary().kicks.kind & kTouchInAir;
+    return AI_isHeader(commentary().kicks.kind);
 }
 
 static void offerMiss(const MissView& view)
 {
     const bool isFar = view.distance >= kLongRange && match().tracker.phase != PlayPhase::corner;
     const auto offer = [](PhraseName phrase) { COMMENTARY_addCandidate(1, phrase); };
+    if (commentary().kicks.kind & (kTouchOverheadKick | kTouchVolley) && view.miss != Miss::neither)
+        return offer("miss.acrobatic");
     switch (view.miss)
     {
     case Miss::over:
@@ -403,7 +404,8 @@ void COMMENTARY_composeMissedChance(const MatchPlayer& shooter)
     MATCHTRACK_addPoints(shooter, {.attack = view.isClose ? 1 : view.isBig ? -3 : -1});
     offerMiss(view);
     const AttackSequence& sequence = commentary().possession.sequence;
-    if (view.isClose && (sequence.clearRun.isWithin(200) || sequence.alone.isWithin(200)))
+    if (view.isClose && chances.missStreak >= 2 &&
+        (sequence.clearRun.isWithin(200) || sequence.alone.isWithin(200)))
     {
         COMMENTARY_clearSlots();
         COMMENTARY_addCandidate(1, "miss.soCloseAgain");

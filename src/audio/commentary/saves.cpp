@@ -115,6 +115,8 @@ static void describeSavedShot(const SaveView& save)
     default:
         describeHeldShot(save);
     }
+    if (save.held && commentary().kicks.kind & (kTouchOverheadKick | kTouchVolley))
+        offerStop("save.heldAcrobatic");
     if (save.speed >= kPowerful && save.quality != SaveQuality::easy && !save.ofFreeKick())
         offerStop("save.powerfulShot");
 }
@@ -214,6 +216,8 @@ static void remarkOnShooter(const SaveView& save)
         offerRemark("saveRemark.playerDeniedAgain");
     if (player.goals >= 3)
         offerRemark(PhraseName("saveRemark.byScorerOfThree") + std::min(player.goals - 3, 3));
+    if (match().state.clock.period == 1 && player.attempts() == 1 && !COMMENTARY_isLateInMatch())
+        offerRemark("saveRemark.onlyChanceSoFar");
     if (COMMENTARY_getTeamChances(save.shooter.team->index) != 1)
         return;
     offerRemark(COMMENTARY_isEarlyInMatch()      ? PhraseName("saveRemark.sidesFirstChanceEarly")
@@ -223,7 +227,7 @@ static void remarkOnShooter(const SaveView& save)
 
 static void remarkOnKeeper(const SaveView& save)
 {
-    constexpr int kBusy = 5, kWell = 3;
+    constexpr int kBusy = 5, kWell = 3, kManyConceded = 4;
     const int team = save.keeper.team->index, other = 1 - team;
     const int saves = match().statistics.teams[std::size_t(team)].saves,
               otherSaves = match().statistics.teams[std::size_t(other)].saves;
@@ -239,11 +243,19 @@ static void remarkOnKeeper(const SaveView& save)
                                                      : PhraseName("saveRemark.firstSave"));
     if (conceded >= 2 && 3 * conceded < saves)
         offerRemark("saveRemark.busyDespiteGoals");
+    if (conceded >= kManyConceded && saves < conceded && !COMMENTARY_tallyOf(save.keeper).cameOn)
+        offerRemark("saveRemark.afterManyConceded");
     if (saves >= kBusy && saves > otherSaves && own != conceded)
         offerRemark(own < conceded ? PhraseName("saveRemark.busyBehind")
                                    : PhraseName("saveRemark.busyAhead"));
     if (saves >= kWell && conceded == 0 && !COMMENTARY_isEarlyInMatch())
-        offerRemark(own > 0 ? PhraseName("saveRemark.shutsOutInLead") : PhraseName("saveRemark.shutsOut"));
+    {
+        const bool later = match().state.clock.period > 0;
+        offerRemark(own > 0 ? later ? PhraseName("saveRemark.shutsOutLaterInLead")
+                                    : PhraseName("saveRemark.shutsOutInLead")
+                    : later ? PhraseName("saveRemark.shutsOutLater")
+                            : PhraseName("saveRemark.shutsOut"));
+    }
 }
 
 static void remarkOnMatch(const SaveView& save)
@@ -348,7 +360,8 @@ static void noteAttempt(const MatchPlayer& keeper)
 static void sayPenaltySave(const SaveView& save)
 {
     constexpr int kJustNow = 50;
-    if (COMMENTARY_isShootout())
+    // The verdict tells of the save that decides a shoot-out.
+    if (COMMENTARY_isShootout() && match().shootout.losesIfMissed)
     {
         if (commentary().story.decider == Decider::none)
             commentary().story.decider = Decider::save;
@@ -360,6 +373,12 @@ static void sayPenaltySave(const SaveView& save)
     COMMENTARY_clearSlots();
     switch (save.kind)
     {
+    case StopKind::tippedOver:
+        offerStop("penalty.tippedOver");
+        break;
+    case StopKind::punched:
+        offerStop("penalty.punchedAway");
+        break;
     case StopKind::flapped:
         offerStop("penalty.fumbled");
         break;
@@ -373,6 +392,11 @@ static void sayPenaltySave(const SaveView& save)
         offerStop("penalty.savedWithLegs");
         break;
     default:
+        if (save.quality != SaveQuality::easy)
+        {
+            offerStop("penalty.greatSave");
+            break;
+        }
         offerStop("penalty.saved");
         offerStop("penalty.savedToo");
     }

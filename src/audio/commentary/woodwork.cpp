@@ -66,7 +66,7 @@ static void sayFrameHit(FrameMark& mark, const FramePhrases& phrases)
         return;
     MATCHTRACK_addPoints(*shooter, {.attack = 2});
     COMMENTARY_countPlayerB(*shooter);
-    if (match().tracker.phase == PlayPhase::penalty || match().state.restartKind == PlayState::penaltyKick)
+    if (match().tracker.phase == PlayPhase::penalty)
         COMMENTARY_addCandidate(1, goesOut ? phrases.penaltyOut : phrases.penaltyInPlay);
     else if (lately)
         COMMENTARY_addCandidate(1, goesOut ? PhraseName("miss.frameAgainAndOut")
