@@ -37,6 +37,21 @@ constexpr std::uint32_t kCameraButton = Button::triangle, kFastForwardButton = B
                         kSlowRewindButton = Button::L1, kSlowForwardButton = Button::R1,
                         kExitButton = Button::start, kHideButton = Button::select;
 
+// Slot 0 is the keyboard, which has keys of its own here: by scan code, whatever the player has mapped.
+constexpr std::pair<std::size_t, std::uint32_t> kViewerKeys[] = {{16, kFastRewindButton},  // Q
+                                                                 {17, kSlowRewindButton},  // W
+                                                                 {30, kSlowForwardButton}, // A
+                                                                 {31, kFastForwardButton}, // S
+                                                                 {32, kPlayButton},        // D
+                                                                 {46, kCameraButton},      // C
+                                                                 {62, kHideButton},        // F4
+                                                                 {1, kExitButton}};        // Escape
+
+struct CameraMove
+{
+    int turn = 0, lift = 0, zoom = 0; // in 65536ths of a turn
+};
+
 struct ReplayViewer
 {
     bool active = false;
@@ -46,7 +61,8 @@ struct ReplayViewer
     bool saveKeyHeld = false;
     bool haltedBefore = false; // the pause menu had opened the viewer
     InputMode inputMode{};
-    int zoomMode = 0; // 1 while the panel's button zooms in, 2 while it zooms out
+    int zoomMode = 0;      // 1 while the panel's button zooms in, 2 while it zooms out
+    CameraMove cameraMove; // of the last step
     std::array<std::uint32_t, kViewerPads> lastButtons{};
 };
 ReplayViewer s_viewer;
@@ -92,9 +108,19 @@ void nextCamera()
     setCameraStyle(present == kCycle.end() || present + 1 == kCycle.end() ? kCycle.front() : present[1]);
 }
 
+std::uint32_t readViewerButtons(int pad)
+{
+    if (pad > 0)
+        return INPUTSYS_readpad(pad);
+    std::uint32_t buttons = 0;
+    for (const auto& [scanCode, button] : kViewerKeys)
+        buttons |= KEYBOARD_getstate()[scanCode] ? button : 0;
+    return buttons;
+}
+
 void updatePad(int pad)
 {
-    const std::uint32_t now = INPUTSYS_readpad(pad);
+    const std::uint32_t now = readViewerButtons(pad);
     const std::uint32_t before = std::exchange(s_viewer.lastButtons[std::size_t(pad)], now);
     const std::uint32_t pressed = now & ~before, released = before & ~now;
     constexpr std::uint32_t kHeldButtons =
@@ -117,11 +143,6 @@ void updatePad(int pad)
     s_viewer.panelHidden ^= (pressed & kHideButton) != 0;
     s_viewer.exitRequested |= (pressed & kExitButton) != 0;
 }
-
-struct CameraMove
-{
-    int turn = 0, lift = 0, zoom = 0; // in 65536ths of a turn
-};
 
 // Dragging with the left button turns the camera, and with the right one it zooms: the faster, the further
 // the pointer is from the middle. The panel's strip at the bottom belongs to the panel.
@@ -185,6 +206,7 @@ void updateFreeCamera()
         lift += int(deviation(pad, liftAxis) * kTurnRate);
         zoom += int(deviation(pad, zoomAxis) * kZoomRate);
     }
+    s_viewer.cameraMove = {turn, lift, zoom};
     if (!turn && !lift && !zoom)
         return;
     setCameraStyle(CameraStyle::userOrbit);
@@ -201,7 +223,14 @@ FeReply answerReplay(const FeArgs&)
     std::snprintf(time, sizeof time, "%02d:%02d", seconds / 60, seconds % 60);
     FEREPLY_addString(reply, "time", time);
     FEREPLY_addFloat(reply, "percent", REPLAY_position()->share() * 100);
+    FEREPLY_addInt(reply, "zoom", s_viewer.cameraMove.zoom);
+    FEREPLY_addInt(reply, "xrot", s_viewer.cameraMove.turn);
+    FEREPLY_addInt(reply, "yrot", s_viewer.cameraMove.lift);
     FEREPLY_addInt(reply, "camera", CAMERA_getStyle() ? int(*CAMERA_getStyle()) : -1);
+    FEREPLY_addBool(reply, "camera_down",
+                    std::ranges::any_of(s_viewer.lastButtons,
+                                        [](std::uint32_t buttons) { return buttons & kCameraButton; }));
+    FEREPLY_addBool(reply, "save_down", s_viewer.saveKeyHeld);
     FEREPLY_addInt(reply, "replay_speed", int(s_viewer.speed));
     FEREPLY_addBool(reply, "hide_panel", s_viewer.panelHidden);
     FEREPLY_addInt(reply, "save_state", int(FEREPLAY::saveState()));

@@ -182,7 +182,7 @@ void settleSide(const SceneShot& shot, CutSceneKind kind)
     {
         const bool own = person.side == SceneSide::own;
         const PlayerRef player = own || person.side == SceneSide::other
-                                     ? NIS_findCast(person.casting, s_engine->side)
+                                     ? NIS_findCast(person.casting, own ? s_engine->side : 1 - s_engine->side)
                                      : PlayerRef();
         if (!player)
             continue;
@@ -534,13 +534,31 @@ void playStep()
         s_engine->shot = nullptr;
 }
 
+// Returns the player by whom a script chooses its shots.
+PlayerRef findSubject(CutSceneKind kind, PlayerRef bestPlayer)
+{
+    switch (kind)
+    {
+    case CutSceneKind::goalCelebration:
+        return NIS_findCast(SceneCasting::charged, 0);
+    case CutSceneKind::foul:
+        return NIS_findCast(SceneCasting::offender, 0);
+    case CutSceneKind::corner:
+    case CutSceneKind::freeKick:
+        return NIS_findCast(SceneCasting::taker, 0);
+    case CutSceneKind::injury:
+        return NIS_findCast(SceneCasting::injured, 0);
+    default:
+        return bestPlayer;
+    }
+}
+
 void prepare()
 {
-    SceneContext context{.subject = match().state.scorer,
-                         .bestPlayer = NIS_findCast(SceneCasting::bestPlayer, 0),
-                         .night = Lighting(VAR_getint("LIGHTING")) == Lighting::night};
-    if (s_engine->script->kind != CutSceneKind::goalCelebration)
-        context.subject = context.bestPlayer;
+    const PlayerRef bestPlayer = NIS_findCast(SceneCasting::bestPlayer, 0);
+    const SceneContext context{.subject = findSubject(s_engine->script->kind, bestPlayer),
+                               .bestPlayer = bestPlayer,
+                               .night = Lighting(VAR_getint("LIGHTING")) == Lighting::night};
     s_engine->selection = NIS_selectShots(s_engine->script->roots, context);
     s_engine->nextNode = 0;
     s_engine->roles.clear();

@@ -2,6 +2,7 @@
 
 #include "gui/screens/replay_files.h"
 #include "gui/screens/replay_viewer.h"
+#include "input/controllers.h"
 #include "lab/camera/projection.h"
 #include "lab/expect.h"
 #include "lab/match/headless_match.h"
@@ -27,6 +28,7 @@ namespace
 
 struct ReplayTally
 {
+    int deadKeys = 0; // that do nothing in the viewer
     int compared = 0, wrongPoses = 0;
     float farthestPlace = 0; // units
     int shortestRing = INT_MAX;
@@ -159,14 +161,35 @@ struct MatchPlaces
     bool operator==(const MatchPlaces&) const = default;
 };
 
-// Opens the viewer in the middle of play, winds back and forth, and closes it.
-bool isLeftAsBefore(HeadlessMatch& played)
+// Holds a key of the keyboard in the viewer. Returns how far that moved the replay, as a share of its length.
+float holdViewerKey(std::size_t scanCode)
 {
+    constexpr int kStepsHeld = 10;
+    static DeviceState s_keyboard; // the last reading is kept by reference
+    const float before = REPLAY_position()->share();
+    CONTROLLERS_setdevices([]() -> const DeviceState& { return s_keyboard; });
+    for (const int steps : {kStepsHeld, 1})
+    {
+        s_keyboard.keys[scanCode] = steps == kStepsHeld;
+        CONTROLLERS_read();
+        for (int step = 0; step < steps; step++)
+            FEREPLAY::updatePanel();
+    }
+    CONTROLLERS_setdevices(nullptr);
+    return REPLAY_position()->share() - before;
+}
+
+// Opens the viewer in the middle of play, winds back and forth, and closes it.
+bool isLeftAsBefore(HeadlessMatch& played, ReplayTally& tally)
+{
+    constexpr std::size_t kRewindKey = 16, kForwardKey = 31; // Q and S
     constexpr int kStepsAMode = 50;
     const MatchPlaces before = MatchPlaces::present();
     FEREPLAY::enterViewer();
     if (!FEREPLAY::isActive())
         return false;
+    tally.deadKeys += holdViewerKey(kRewindKey) >= 0;
+    tally.deadKeys += holdViewerKey(kForwardKey) <= 0;
     for (const char* const command : {"game_replay_frewind", "game_replay_play", "game_replay_next_cam"})
     {
         KIVINTEGRATION_doCommand(command, "");
@@ -203,7 +226,7 @@ bool checkReplays(const std::vector<std::string>& settings, int matches)
             watch.observe();
             if (step > kStepBeforeViewer && match().state.playState == PlayState::open &&
                 !std::exchange(viewed, true))
-                disturbed += !isLeftAsBefore(*played);
+                disturbed += !isLeftAsBefore(*played, tally);
             const auto& teams = match().statistics.teams;
             goals = teams[0].goals + teams[1].goals;
             if (match().state.playState == PlayState::open)
@@ -227,6 +250,7 @@ bool checkReplays(const std::vector<std::string>& settings, int matches)
     good &= expectWithin("different scripts for goals", float(tally.goalScripts.size()),
                          tally.goals >= 15 ? 4 : 0, 50);
     good &= expectWithin("matches that the viewer disturbed", float(disturbed), 0, 0);
+    good &= expectWithin("keys that do not wind the viewer's replay", float(tally.deadKeys), 0, 0);
     good &= expectWithin("goals that the reel lacks", float(tally.missingGoals), 0, 0);
     return good;
 }
