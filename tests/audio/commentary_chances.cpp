@@ -87,6 +87,14 @@ TEST_F(CommentaryChanceTest, tellsHowAShotMissed)
         EXPECT_EQ(COMMENTARY_tallyOf(shooter).misses, 1);
     }
     shootFrom(800);
+    commentary().chances.nearMissShown = true; // as the flow has announced
+    COMMENTARY_sayBallOutAfterShot();
+    EXPECT_EQ(takeCalls(), Calls());
+    EVENT_post(GameEvent::shortRestartTaken, PlayEvent{});
+    kick(shooter, KickKind::shot);
+    EXPECT_EQ(missBy(30, -50), "miss.justWide");
+
+    shootFrom(800);
     match().tracker.phase = PlayPhase::penalty;
     EXPECT_EQ(missBy(-100, 20), "penalty.over");
     shootFrom(800);

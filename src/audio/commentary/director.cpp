@@ -286,6 +286,12 @@ static void onSubstitutionAnnounced(const EventPayload& payload)
         COMMENTARY_notePlayerLeaving(*player);
 }
 
+// The next restart after a near miss: if the flow has shown no close-up by now, none will come.
+static void onShortRestart(const EventPayload&)
+{
+    s_state.challenges.foulCalled = s_state.chances.nearMissShown = false;
+}
+
 // A side that combines in the attack is better watched than talked over.
 static void onPlayerInvolved(const EventPayload&)
 {
@@ -382,7 +388,7 @@ constexpr EventRow kAnswers[] = {
     {GameEvent::penaltyRunUp, onPenaltyRunUp},
     {GameEvent::freeKickDelivered, onFreeKick},
     {GameEvent::setPieceDelivered, [](const EventPayload&) { MATCHTRACK_setPhase(PlayPhase::corner); }},
-    {GameEvent::shortRestartTaken, [](const EventPayload&) { s_state.challenges.foulCalled = false; }},
+    {GameEvent::shortRestartTaken, onShortRestart},
 
     {GameEvent::goalDetails, onGoalDetails},
     {GameEvent::goalReplayed, onGoalReplay},

@@ -204,23 +204,24 @@ static void offerMiss(const MissView& view)
 
 // --- what kind of chance it was
 
-static void offerWayToChance(const MissView& view)
+void COMMENTARY_offerAttack(const MatchPlayer& shooter, MissClass kind)
 {
-    const AttackSequence& sequence = commentary().possession.sequence;
+    const PossessionMemory& possession = commentary().possession;
+    const AttackSequence& sequence = possession.sequence;
     const auto offer = [](PhraseName phrase) { COMMENTARY_addCandidate(2, phrase); };
     if (sequence.alone.isWithin(200))
         offer("chance.alone");
-    else if (view.isClose && view.distance < kLongRange)
+    else if (kind == MissClass::near && COMMENTARY_distanceToGoal(shooter) < kLongRange)
         offer("chance.close");
     if (sequence.clearRun.isWithin(200))
         offer("chance.afterClearRun");
-    else if (sequence.beatMan.isWithin(300) && !view.isBig)
+    else if (sequence.beatMan.isWithin(300) && kind != MissClass::bad)
         offer("chance.afterSkillMove");
-    if (sequence.cornerReceived.isWithin(300) && view.isBig)
+    if (sequence.cornerReceived.isWithin(300) && kind == MissClass::bad)
         offer("chance.afterCornerFarWide");
     if (sequence.keepersKickWon.isWithin(250))
         offer("chance.afterKeepersLongKick");
-    if (commentary().possession.lastAttempt.isWithin(300))
+    if (possession.lastAttempt.isWithin(300) && possession.lastAttemptTeam != shooter.team->index)
         offer("chance.secondInARow");
 }
 
@@ -417,7 +418,8 @@ void COMMENTARY_composeMissedChance(const MatchPlayer& shooter)
                                                 : PhraseName("chance.freeKickOffTarget"));
         return;
     }
-    offerWayToChance(view);
+    const MissClass kind = view.isBig ? MissClass::bad : view.isClose ? MissClass::near : MissClass::other;
+    COMMENTARY_offerAttack(shooter, kind);
     offerShot(view);
     offerAttempts(view);
     if (offerCount(view))
@@ -425,7 +427,5 @@ void COMMENTARY_composeMissedChance(const MatchPlayer& shooter)
     if (view.isBig && COMMENTARY_goalsOf(team) <= COMMENTARY_goalsOf(1 - team) && chances.missStreak >= 2)
         COMMENTARY_addCandidate(2, "chance.badAgain");
     offerWeather(view);
-    COMMENTARY_offerMissConsequences(shooter, view.isBig     ? MissClass::bad
-                                              : view.isClose ? MissClass::near
-                                                             : MissClass::other);
+    COMMENTARY_offerMissConsequences(shooter, kind);
 }

@@ -73,8 +73,11 @@ static void sayFrameHit(FrameMark& mark, const FramePhrases& phrases)
                                            : PhraseName("miss.frameAgain"));
     else
         COMMENTARY_addCandidate(1, goesOut ? phrases.out : phrases.inPlay);
-    if (goesOut)
+    if (goesOut && match().tracker.phase != PlayPhase::penalty)
+    {
+        COMMENTARY_offerAttack(*shooter, MissClass::near);
         COMMENTARY_offerMissConsequences(*shooter, MissClass::near);
+    }
     COMMENTARY_flush();
     COMMENTARY_clearAttack();
     state.kicks.previousKicker = std::exchange(state.kicks.lastKicker, nullptr);
