@@ -93,3 +93,14 @@ TEST_F(CommentaryStopTest, tellsHowAShotIsSaved)
     }
     EXPECT_EQ(commentary().tallies[0].players[std::size_t(shooter.sheetIndex)].saved, 5);
 }
+
+TEST_F(CommentaryStopTest, tellsASavedShootoutKickFromOneThatMisses)
+{
+    MatchPlayer &shooter = player(0, 9), &keeper = player(1, 0);
+    state.clock.kind = PeriodKind::shootout;
+    state.playState = PlayState::shootoutKickInPlay;
+    match().ball.lastToucher[0] = shooter;
+    EVENT_post(GameEvent::keeperContest, PlayEvent{.player = keeper, .subKind = int(StopKind::caught)});
+    EVENT_post(GameEvent::shootoutKickOver);
+    EXPECT_EQ(takeCalls(), Calls{"penalty.caught"});
+}
