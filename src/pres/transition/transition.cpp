@@ -217,6 +217,11 @@ void TRANSITION_loadTextures()
             loadTree(showsTeam(file.kind) && !logos ? "Simple_Wipe" : file.name), file.cue};
 }
 
+SHAPE* TRANSITION_getTeamLogo(int side)
+{
+    return s_teamLogos[std::size_t(side)].shape();
+}
+
 void TRANSITION_purgeTextures()
 {
     TRANSITION_stop();

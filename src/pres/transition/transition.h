@@ -5,6 +5,8 @@
 
 #include "match/core/presentation.h"
 
+struct SHAPE;
+
 inline constexpr int kTransitionKinds = 21;
 
 // Load the files for a match, and release them. Without a file a transition shows nothing.
@@ -18,3 +20,6 @@ void TRANSITION_update();
 // Draws one frame of a transition that does not run, over the last screen grab.
 void TRANSITION_draw(Transition kind, int variant, int frame);
 void TRANSITION_stop();
+
+// The picture by which transitions show a side, for others who show it too. Null outside a match.
+SHAPE* TRANSITION_getTeamLogo(int side);
