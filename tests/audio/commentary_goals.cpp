@@ -61,6 +61,7 @@ TEST_F(CommentaryGoalTest, saysWhatAGoalMeans)
 TEST_F(CommentaryGoalTest, callsPenaltiesByTheirFlight)
 {
     state.restartKind = PlayState::penaltyKick;
+    state.penaltyTaker = player(0, 9);
     BallState& ball = match().ball;
     ball.position = {0, 20, 0};
     ball.velocity = {0, 0, 25};
@@ -78,6 +79,8 @@ TEST_F(CommentaryGoalTest, callsPenaltiesByTheirFlight)
     EXPECT_EQ(score(5, 2, {.ownGoal = true}).front(), "goalReaction.penaltyFarBehindLate")
         << "the rebound goes in off a defender";
     EXPECT_EQ(commentary().tallies[1].penaltyGoals, 1);
+    state.penaltyTaker = nullptr;
+    EXPECT_EQ(score(6, 2).front(), "goal") << "from the rebound, once somebody has had the ball";
 
     state.clock.kind = PeriodKind::shootout;
     ball.position = {};

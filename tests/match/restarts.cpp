@@ -194,7 +194,9 @@ TEST_F(Restarts, EveryPenaltyEndsAsTheKeepersMoveSays)
             EXPECT_EQ(match().ball.lastKicker, keeper);
         }
         run(40);
-        EXPECT_EQ(match().statistics.teams[0].goals - goals, penalty.saveType == PenaltySaveType::pastKeeper);
+        const bool scored = match().statistics.teams[0].goals > goals;
+        EXPECT_EQ(scored, penalty.saveType == PenaltySaveType::pastKeeper);
+        EXPECT_TRUE(!scored || match().statistics.goals.newest()->penalty);
     }
     EXPECT_GT(seen.size(), 90u);
 }

@@ -1,6 +1,7 @@
 #include "audio/commentary/goal_call.h"
 
 #include "audio/commentary/competition.h"
+#include "audio/commentary/goal_record.h"
 #include "audio/commentary/phrase_slots.h"
 #include "audio/commentary/queries.h"
 #include "audio/commentary/state.h"
@@ -65,7 +66,7 @@ static bool isGoalCalled()
 void COMMENTARY_onGoalScored(const GoalEvent& goal)
 {
     GoalMemory& memory = commentary().goal;
-    memory.called = goal.scorer && match().state.restartKind != PlayState::penaltyKick;
+    memory.called = goal.scorer && !COMMENTARY_isPenaltyGoal(goal);
     if (!isGoalCalled())
         return;
     const int team = goal.scorer->team->index;

@@ -145,6 +145,14 @@ void noteGoal(const GoalRecord& goal)
 
 } // namespace
 
+bool COMMENTARY_isPenaltyGoal(const GoalEvent& goal)
+{
+    // The taker is forgotten as soon as anybody has the ball under control.
+    const MatchState& state = match().state;
+    return state.restartKind == PlayState::penaltyKick && state.penaltyTaker &&
+           (goal.ownGoal || goal.scorer == state.penaltyTaker);
+}
+
 void COMMENTARY_onGoal(const GoalEvent& event)
 {
     CommentaryState& state = commentary();
@@ -163,7 +171,7 @@ void COMMENTARY_onGoal(const GoalEvent& event)
     noteGoal(goal);
     const bool shootout = COMMENTARY_isShootout(),
                golden = match().state.clock.kind == PeriodKind::goldenGoal;
-    const bool penalty = shootout || match().state.restartKind == PlayState::penaltyKick;
+    const bool penalty = shootout || COMMENTARY_isPenaltyGoal(event);
     if (penalty)
     {
         COMMENTARY_tallyOf(team).penaltyGoals++;

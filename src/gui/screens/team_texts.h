@@ -12,6 +12,6 @@ enum class TeamNameForm
 
 inline std::string teamNameReference(int team, TeamNameForm form)
 {
-    constexpr int kFirstTeamText = 30000000, kTextsOfTeam = 10;
+    constexpr long kFirstTeamText = 30000000, kTextsOfTeam = 10;
     return "$" + std::to_string(kFirstTeamText + team * kTextsOfTeam + int(form));
 }

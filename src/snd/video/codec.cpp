@@ -322,7 +322,8 @@ void CODEC::dropPacket()
 static VideoPacket headOf(std::span<const std::byte> packet)
 {
     VideoPacket head{};
-    std::memcpy(&head, packet.data(), std::min(packet.size(), sizeof head));
+    if (!packet.empty())
+        std::memcpy(&head, packet.data(), std::min(packet.size(), sizeof head));
     return head;
 }
 

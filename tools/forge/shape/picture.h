@@ -19,11 +19,13 @@ struct Picture
     std::vector<std::uint32_t> pixels; // 0xAARRGGBB, rows from the top
 };
 
-// Copies the picture into a larger one. It must fit there.
+// Copies the picture into another one. What reaches beyond that one's right or lower edge is left out.
 inline void pastePicture(Picture& sheet, const Picture& picture, int left, int top)
 {
-    for (int y = 0; y < picture.height; ++y)
-        std::copy_n(picture.pixels.begin() + y * picture.width, picture.width,
+    const int width = std::min(picture.width, sheet.width - left),
+              height = std::min(picture.height, sheet.height - top);
+    for (int y = 0; y < height && width > 0; ++y)
+        std::copy_n(picture.pixels.begin() + y * picture.width, width,
                     sheet.pixels.begin() + (top + y) * sheet.width + left);
 }
 
