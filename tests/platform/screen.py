@@ -1,5 +1,6 @@
 #!/usr/bin/env python3
-"""On a real screen: the picture reaches its window right way up, pixel by pixel, and keys lead through the game."""
+"""On a real screen: the picture reaches its window right way up, pixel by pixel, and keys lead through the game and
+through a whole short match."""
 import ctypes
 import os
 import struct
@@ -31,9 +32,9 @@ class Screen:
         self.x.XDefaultRootWindow.restype = ctypes.c_ulong
         self.display = ctypes.c_void_p(self.x.XOpenDisplay(self.name.encode()))
 
-    def start(self, program, *words):
+    def start(self, program, *words, log=None):
         environment = {name: value for name, value in os.environ.items() if name != "SDL_VIDEODRIVER"}
-        return subprocess.Popen([os.environ["BIN"] + "/" + program, *words],
+        return subprocess.Popen([os.environ["BIN"] + "/" + program, *words], stdout=log, stderr=log,
                                 env=environment | {"DISPLAY": self.name})
 
     def pixel(self, x, y):
@@ -79,11 +80,30 @@ def picture(screen):
         shown.wait()
 
 
+ENTER, ESCAPE, UP, LEFT, DOWN = 36, 9, 111, 113, 116  # key codes
+ACCENT = (0xC8, 0xF7, 0x3C)  # the bar behind the entry that has the focus
+TITLE, MENU, QUIT = {(-190, 28): ACCENT}, {(-30, -66): ACCENT}, {(-30, 87): ACCENT}
+
+
+def start_game(screen, *words, log=None):
+    game = screen.start("vorn", "SAVE_FOLDER=" + screen.folder, "DISPLAY/WIDTH=640", "DISPLAY/HEIGHT=360", *words,
+                        log=log)
+    screen.expect(game, TITLE)
+    screen.press(ENTER)
+    screen.expect(game, MENU)
+    return game
+
+
+def quit_game(screen, game):
+    """From the main menu's first entry."""
+    screen.press(UP)
+    screen.expect(game, QUIT)
+    screen.press(ENTER)
+    assert game.wait(PATIENCE) == 0, "it did not end well"
+
+
 def keys(screen):
-    enter, escape, up, left = 36, 9, 111, 113
-    accent = (0xC8, 0xF7, 0x3C)  # the bar behind the entry that has the focus
-    title, menu, quit_entry = {(-190, 28): accent}, {(-30, -66): accent}, {(-30, 87): accent}
-    resume, leave, no, yes = {(-27, -55): accent}, {(-27, 108): accent}, {(30, 34): accent}, {(-60, 34): accent}
+    resume, leave, no, yes = {(-27, -55): ACCENT}, {(-27, 108): ACCENT}, {(30, 34): ACCENT}, {(-60, 34): ACCENT}
 
     def press_until(code, place, judge):
         """For keys that may only skip a presentation or change the screen."""
@@ -93,23 +113,42 @@ def keys(screen):
             screen.press(code)
             time.sleep(1)
 
-    game = screen.start("vorn", "SAVE_FOLDER=" + screen.folder, "DISPLAY/WIDTH=640", "DISPLAY/HEIGHT=360")
+    game = start_game(screen)
     try:
-        screen.expect(game, title)
-        screen.press(enter)
-        screen.expect(game, menu)
         # Both sides and the match as they are offered, and then past the walk-out.
-        press_until(enter, (-27, -66), lambda colour: colour != accent)
-        press_until(enter, (60, 100), lambda colour: colour[1] > 1.5 * colour[2] and colour[1] > 60)
-        press_until(escape, (-27, -55), lambda colour: colour == accent)
-        for key, expected in ((up, leave), (enter, no), (left, yes), (enter, menu), (up, quit_entry)):
+        press_until(ENTER, (-27, -66), lambda colour: colour != ACCENT)
+        press_until(ENTER, (60, 100), lambda colour: colour[1] > 1.5 * colour[2] and colour[1] > 60)
+        press_until(ESCAPE, *resume, lambda colour: colour == ACCENT)
+        for key, expected in ((UP, leave), (ENTER, no), (LEFT, yes), (ENTER, MENU)):
             screen.press(key)
             screen.expect(game, expected)
-        screen.press(enter)
-        assert game.wait(PATIENCE) == 0, "it did not end well"
+        quit_game(screen, game)
     finally:
         game.kill()
         game.wait()
+
+
+def whole_match(screen):
+    """Enter chooses, plays the ball and goes on at half-time; a level match is left as a draw."""
+    main_menu, level = (-30, -71), (-27, -37)  # only there does the accent reach
+    with open(screen.folder + "/log", "w+", encoding="utf-8") as log:
+        game = start_game(screen, "HALF_SECONDS=5", log=log)
+        try:
+            end = time.monotonic() + 25 * PATIENCE
+            begun = False
+            while not begun or screen.pixel(*main_menu) != ACCENT:
+                assert game.poll() is None and time.monotonic() < end, "the match does not end"
+                for key in (DOWN, DOWN, ENTER) if screen.pixel(*level) == ACCENT else (ENTER,):
+                    screen.press(key)
+                    time.sleep(0.5)
+                begun = begun or screen.pixel(*main_menu) != ACCENT
+            quit_game(screen, game)
+        finally:
+            game.kill()
+            game.wait()
+        log.seek(0)
+        faults = [line for line in log if "WARNING" in line or "ERROR" in line or "MEM_reportleaks" in line]
+        assert not faults, "".join(faults)
 
 
 with tempfile.TemporaryDirectory() as place:
@@ -117,6 +156,7 @@ with tempfile.TemporaryDirectory() as place:
     try:
         picture(real)
         keys(real)
+        whole_match(real)
     finally:
         real.server.terminate()
         real.server.wait()

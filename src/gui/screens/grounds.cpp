@@ -24,8 +24,8 @@ enum GroundText // beside each other in the database of texts
 
 int groundText(int stadium, GroundText text)
 {
-    constexpr int kFirstText = 20000000, kTextsOfGround = 10;
-    return kFirstText + stadium * kTextsOfGround + text;
+    constexpr unsigned kFirstText = 20000000, kTextsOfGround = 10;
+    return int(kFirstText + unsigned(stadium) * kTextsOfGround + text);
 }
 
 bool isPracticeChosen()

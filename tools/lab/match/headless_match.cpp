@@ -63,7 +63,7 @@ void HeadlessMatch::start(std::uint32_t seed, const std::function<void()>& prepa
     BESIM_startHalf();
 }
 
-// Stand-in: waits for the menus over the match.
+// Nobody is there to answer a screen over the match, so that each closes by itself after a second.
 void HeadlessMatch::step()
 {
     constexpr int kAnswerFrames = 60;
