@@ -35,16 +35,27 @@ event sfx_kick angle distance strength records=64
     MEM_free(memory);
 }
 
+// Twenty seconds into a match, when many of its sounds play.
+struct PlayedMatch
+{
+    std::unique_ptr<Lab::HeadlessMatch> match = Lab::HeadlessMatch::enter({});
+    Lab::MatchSound sound{1};
+
+    PlayedMatch()
+    {
+        constexpr int kSteps = 1200;
+        match->start(1);
+        for (int step = 0; step < kSteps; ++step)
+        {
+            match->step();
+            sound.step();
+        }
+    }
+};
+
 HOT_PATH("audio: update of one step of a match", at_most(5, "us"))
 {
-    const auto match = Lab::HeadlessMatch::enter({});
-    Lab::MatchSound sound(1);
-    match->start(1);
-    for (int step = 0; step < 1200; ++step)
-    {
-        match->step();
-        sound.step();
-    }
+    PlayedMatch match;
     for (auto _ : state)
         AUDIO_update();
 }
@@ -52,15 +63,8 @@ HOT_PATH("audio: update of one step of a match", at_most(5, "us"))
 // A hundred times faster than real time is 6,000 steps a second.
 HOT_PATH("audio: a match mixed", at_least(6000, "/s"))
 {
-    const auto match = Lab::HeadlessMatch::enter({});
-    Lab::MatchSound sound(1);
-    match->start(1);
-    for (int step = 0; step < 1200; ++step)
-    {
-        match->step();
-        sound.step();
-    }
+    PlayedMatch match;
     for (auto _ : state)
-        sound.room().playStep();
+        match.sound.room().playStep();
     state.SetItemsProcessed(state.iterations());
 }

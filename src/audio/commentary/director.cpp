@@ -77,19 +77,13 @@ void COMMENTARY_clearFollowUp()
     s_timers.followUp = {};
 }
 
-// Returns true when the timer has done its work. A routine may start and clear timers.
-static bool runTimer(const Timer& timer)
-{
-    return timer.routine();
-}
-
 static void COMMENTARY_runTimers()
 {
     for (std::size_t i = s_timers.count; i-- > 0;)
     {
         if (i >= s_timers.count || !s_timers.running[i].isDue())
             continue;
-        const bool done = runTimer(s_timers.running[i]);
+        const bool done = s_timers.running[i].routine();
         if (i >= s_timers.count)
             return; // the routine has ended them all
         if (!done)
@@ -105,7 +99,7 @@ static void COMMENTARY_runPendingFollowUp()
     if (!s_timers.followUp.isDue())
         return;
     const Timer timer = std::exchange(s_timers.followUp, {});
-    if (!runTimer(timer))
+    if (!timer.routine())
         COMMENTARY_setFollowUp(timer.routine, timer.delay);
 }
 

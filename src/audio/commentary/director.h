@@ -9,7 +9,7 @@
 void COMMENTARY_install();
 
 // Runs the routine once, so many frames from now. A routine that returns false runs again after the same
-// time. Returns false if ten timers are running. All end with the period.
+// time. It may start and clear timers. Returns false if ten timers are running. All end with the period.
 using CommentaryTimer = bool (*)();
 bool COMMENTARY_addTimer(CommentaryTimer routine, int frames);
 void COMMENTARY_resetTimers();

@@ -54,11 +54,6 @@ FeReply answerPossession(const FeArgs&)
     return reply;
 }
 
-int passingPercent(const TeamStatistics& team)
-{
-    return team.passesAttempted ? team.passesCompleted * 100 / team.passesAttempted : 0;
-}
-
 struct CardCount
 {
     int yellow = 0, red = 0; // a red card for a second booking counts as both
@@ -83,11 +78,14 @@ FeReply answerFacts(const FeArgs& arguments)
         return {};
     const TeamStatistics& team = match().statistics.teams[std::size_t(side)];
     const CardCount cards = countCards(side);
-    const std::pair<TextId, int> facts[] = {
-        {TextId{1128}, team.shots},           {TextId{1127}, team.shotsOnTarget},
-        {TextId{8669}, passingPercent(team)}, {TextId{2148}, team.fouls},
-        {TextId{9217}, cards.yellow},         {TextId{9219}, cards.red},
-        {TextId{6401}, team.corners},         {TextId{5426}, team.offsides}};
+    const std::pair<TextId, int> facts[] = {{TextId{1128}, team.shots},
+                                            {TextId{1127}, team.shotsOnTarget},
+                                            {TextId{8669}, STATS_getPassCompletion(side)},
+                                            {TextId{2148}, team.fouls},
+                                            {TextId{9217}, cards.yellow},
+                                            {TextId{9219}, cards.red},
+                                            {TextId{6401}, team.corners},
+                                            {TextId{5426}, team.offsides}};
     FeReply reply;
     int row = 0;
     for (const auto& [label, value] : facts)
@@ -137,7 +135,7 @@ FeReply answerAllFacts(const FeArgs&)
                                                      {"bookings", team.bookings},
                                                      {"corners", team.corners},
                                                      {"offsides", team.offsides},
-                                                     {"passing", passingPercent(team)},
+                                                     {"passing", STATS_getPassCompletion(side)},
                                                      {"possesion", STATS_getPossessionPercent(side)}};
         for (const auto& [name, value] : facts)
             FEREPLY_addInt(reply, std::string(side ? "pm_stats_away_" : "pm_stats_home_") + name, value);

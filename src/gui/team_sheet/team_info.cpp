@@ -29,11 +29,6 @@ constexpr std::size_t kElevenPlayers = MatchTeam::kPlayers;
 
 std::array<std::unique_ptr<FE_TeamInfo>, 2> s_teams;
 
-int benchSize()
-{
-    return TM::matchdaySquadSize() - int(kElevenPlayers);
-}
-
 // The order in which the screens list a squad. Stable, so that equals stay as they were.
 bool comesBefore(const FE_PlayerInfo& a, const FE_PlayerInfo& b)
 {
@@ -250,7 +245,7 @@ std::vector<const FE_PlayerInfo*> FE_TeamInfo::startingPlayers() const
 std::vector<const FE_PlayerInfo*> FE_TeamInfo::benchPlayers() const
 {
     std::vector<const FE_PlayerInfo*> list;
-    const std::size_t most = std::size_t(benchSize() + int(kElevenPlayers) - playersOnPitch());
+    const std::size_t most = std::size_t(TM::matchdaySquadSize() - playersOnPitch());
     if (!FE_inFrontEnd)
         for (auto player = m_players.rbegin(); player != m_players.rend() && player->redCardCount > 0;
              ++player)

@@ -66,7 +66,7 @@ bool SndDeviceBuffer::read(std::span<float> out)
         const float from = samples[place], to = !isLast ? samples[place + 1] : m_loops ? samples[0] : 0;
         sample = from + (to - from) * float(std::uint32_t(m_position)) / 4294967296.0f;
         m_position += m_step;
-        if (m_loops)
+        if (m_loops && m_position >= end)
             m_position %= end;
     }
     return m_position < end;

@@ -105,6 +105,7 @@ bool SPCH_addBank(std::span<const std::byte> file, int channel, std::string_view
         PRINT_message("SPCH_addBank - %s: %s\n", std::string(source).c_str(), fault.c_str());
         return false;
     }
+    SPCH_removeBank(channel); // with the rows that refer to its events
     s_library->channels[std::size_t(channel)] = {.bank = std::move(bank)};
     return true;
 }

@@ -30,14 +30,13 @@ std::vector<FilmText> readFilms(const Place& place)
             coding.rate = int(line.takeNumber("frames", coding.rate, 1, 60));
             coding.quantiser = int(line.takeNumber("quantiser", coding.quantiser, 1, 127));
             const std::string picture = "content/films/" + line.take("picture");
-            films.push_back({line.name, coding, readPaintStatements(place, picture), SoundRecipe(line), ""});
+            films.push_back({line.name, coding, readPaintStatements(place, picture), SoundRecipe(line)});
         }
         else if (films.empty() || !SoundRecipe::isPart(line.kind))
             line.fail("a line is a \"film\" or a part of its sound");
         else
             films.back().sound.add(line);
         line.finish();
-        films.back().soundText += words + "\n";
     }
     return films;
 }

@@ -18,7 +18,6 @@ struct FilmText
     FilmCoding coding;
     std::vector<PaintStatement> picture;
     SoundRecipe sound;
-    std::string soundText; // its lines
 
     std::size_t frames() const { return std::size_t(std::lround(sound.seconds() * coding.rate)); }
 };

@@ -90,7 +90,9 @@ static void checkChants(Verdict& verdict, const std::vector<std::string>& settin
     constexpr float kCentre = 730, kSeconds = 8;
     constexpr std::size_t kBuffer = 65536;
     EventStage stage({AudioEvent::count}, settings);
-    for (const std::string& file : FILE_find("data/audio/chants/*.asf"))
+    const std::vector<std::string> chants = FILE_find("data/audio/chants/*.asf");
+    verdict.that(!chants.empty(), "there are no chants");
+    for (const std::string& file : chants)
     {
         AudioStream stream;
         if (AUDIO_openStream(stream, "chant", 1, kBuffer, 16))

@@ -137,6 +137,8 @@ bool checkSongs()
         isGood &=
             expectWithin("  the written tempo in its loudness", float(beatOf(samples, song.beat)), 0.05f, 1);
     }
+    if (levels.empty())
+        return expectWithin("songs", 0, 5, 99);
     const auto [softest, loudest] = std::ranges::minmax(levels);
     return bool(int(isGood) & int(expectWithin("songs", float(levels.size()), 5, 99)) &
                 int(expectWithin("between the songs in dB", loudest - softest, 0, 3)));
