@@ -80,7 +80,7 @@ def picture(screen):
         shown.wait()
 
 
-ENTER, ESCAPE, UP, LEFT, DOWN = 36, 9, 111, 113, 116  # key codes
+ENTER, ESCAPE, UP, LEFT, DOWN, SHOOT = 36, 9, 111, 113, 116, 55  # key codes
 ACCENT = (0xC8, 0xF7, 0x3C)  # the bar behind the entry that has the focus
 TITLE, MENU, QUIT = {(-190, 28): ACCENT}, {(-30, -66): ACCENT}, {(-30, 87): ACCENT}
 
@@ -102,23 +102,28 @@ def quit_game(screen, game):
     assert game.wait(PATIENCE) == 0, "it did not end well"
 
 
+def press_until(screen, game, code, place, judge):
+    """For keys that may only skip a presentation or change the screen."""
+    end = time.monotonic() + 3 * PATIENCE
+    while not judge(screen.pixel(*place)):
+        assert game.poll() is None and time.monotonic() < end, f"found {screen.pixel(*place)} at {place}"
+        screen.press(code)
+        time.sleep(1)
+
+
+def start_friendly(screen, game):
+    """Both sides and the match as they are offered."""
+    press_until(screen, game, ENTER, (-27, -66), lambda colour: colour != ACCENT)
+    press_until(screen, game, ENTER, (60, 100), lambda colour: colour[1] > 1.5 * colour[2] and colour[1] > 60)
+
+
 def keys(screen):
     resume, leave, no, yes = {(-27, -55): ACCENT}, {(-27, 108): ACCENT}, {(30, 34): ACCENT}, {(-60, 34): ACCENT}
 
-    def press_until(code, place, judge):
-        """For keys that may only skip a presentation or change the screen."""
-        end = time.monotonic() + 3 * PATIENCE
-        while not judge(screen.pixel(*place)):
-            assert game.poll() is None and time.monotonic() < end, f"found {screen.pixel(*place)} at {place}"
-            screen.press(code)
-            time.sleep(1)
-
     game = start_game(screen)
     try:
-        # Both sides and the match as they are offered, and then past the walk-out.
-        press_until(ENTER, (-27, -66), lambda colour: colour != ACCENT)
-        press_until(ENTER, (60, 100), lambda colour: colour[1] > 1.5 * colour[2] and colour[1] > 60)
-        press_until(ESCAPE, *resume, lambda colour: colour == ACCENT)
+        start_friendly(screen, game)
+        press_until(screen, game, ESCAPE, *resume, lambda colour: colour == ACCENT)  # past the walk-out
         for key, expected in ((UP, leave), (ENTER, no), (LEFT, yes), (ENTER, MENU)):
             screen.press(key)
             screen.expect(game, expected)
@@ -129,19 +134,33 @@ def keys(screen):
 
 
 def whole_match(screen):
-    """Enter chooses, plays the ball and goes on at half-time; a level match is left as a draw."""
-    main_menu, level = (-30, -71), (-27, -37)  # only there does the accent reach
+    """The player shoots whenever he can, goes on at half-time and leaves the match as it ends."""
+    half_time = (-27, -57)
+    first, third, fourth = (-27, -37), (-27, 8), (-27, 35)  # choices at full time; only a level match has a fourth
+
+    def wait_for(*choices):
+        end = time.monotonic() + 15 * PATIENCE
+        while True:
+            for choice in choices:
+                if screen.pixel(*choice) == ACCENT:
+                    return choice
+            assert game.poll() is None and time.monotonic() < end, "the match does not go on"
+            screen.press(SHOOT)  # no menu answers to it
+            time.sleep(0.5)
+
     with open(screen.folder + "/log", "w+", encoding="utf-8") as log:
         game = start_game(screen, "HALF_SECONDS=5", log=log)
         try:
-            end = time.monotonic() + 25 * PATIENCE
-            begun = False
-            while not begun or screen.pixel(*main_menu) != ACCENT:
-                assert game.poll() is None and time.monotonic() < end, "the match does not end"
-                for key in (DOWN, DOWN, ENTER) if screen.pixel(*level) == ACCENT else (ENTER,):
-                    screen.press(key)
-                    time.sleep(0.5)
-                begun = begun or screen.pixel(*main_menu) != ACCENT
+            start_friendly(screen, game)
+            while wait_for(half_time, first) == half_time:
+                screen.press(ENTER)
+                time.sleep(2)
+            screen.press(UP)
+            is_level = wait_for(third, fourth) == fourth
+            screen.press(UP if is_level else DOWN)
+            wait_for(third if is_level else first)
+            screen.press(ENTER)
+            screen.expect(game, MENU)
             quit_game(screen, game)
         finally:
             game.kill()

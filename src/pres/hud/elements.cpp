@@ -10,6 +10,7 @@
 #include "render/match/scene_update.h"
 #include "render/modules/score_clock.h"
 #include "render/scene/match_setup.h"
+#include "shell/moments.h"
 #include "system/settings.h"
 #include "system/timer.h"
 
@@ -267,10 +268,13 @@ void HUD_initElements()
     VAR_bindint("OPTIONS/PLAYERSTATUS", &g_playerStatus);
     const std::string region = VAR_format("ISO_TYPE");
     g_scoredMark = region == "kor" || region == "roa" ? "0" : "X";
-    g_highlightReelRuns = false;
     EVENT_register(GameEvent::highlightReel, [](GameEvent, const EventPayload& payload)
                    { g_highlightReelRuns = EVENT_read<CueEvent>(payload).code; });
 }
+
+// A match that is left or played again cuts its highlights short.
+static const ShellStep kNoReel(MatchStart::simulation, "highlight caption",
+                               [] { g_highlightReelRuns = false; });
 
 void HUD_handlePrimitive(HudElementId element, HudItem& item, const HudCall& call)
 {
