@@ -5,6 +5,7 @@
 #include "match/core/match.h"
 #include "match/line_up/sheet.h"
 #include "shell/requests/handlers.h"
+#include "system/settings.h"
 
 namespace
 {
@@ -59,9 +60,69 @@ struct CardCount
     int yellow = 0, red = 0; // a red card for a second booking counts as both
 };
 
+// A player's goals or cards that a situation began with. They have no time and stand in no log.
+struct EarlierEvent
+{
+    int team, playerId;
+    bool red = false;
+};
+
+template<class Log>
+bool isLogged(const Log& log, int team, int playerId)
+{
+    return std::ranges::any_of(listed(log), [&](const auto& entry)
+                               { return entry.team == team && entry.playerId == playerId; });
+}
+
+// Calls use(team, playerId, statistics) for all players of a situation.
+void forEachInSituation(const auto& use)
+{
+    if (match().state.matchMode != MatchMode::situation)
+        return;
+    for (const int team : {0, 1})
+        for (std::size_t place = 0; place < TEAMSHEET_get(team).listed().size(); place++)
+            use(team, TEAMSHEET_get(team).players[place].playerId,
+                match().statistics.teams[std::size_t(team)].players[place]);
+}
+
+std::vector<EarlierEvent> earlierGoals()
+{
+    std::vector<EarlierEvent> events;
+    std::array missing{VAR_getint("SITUATION/HOME_SCORE"), VAR_getint("SITUATION/AWAY_SCORE")};
+    forEachInSituation(
+        [&](int team, int playerId, const PlayerStatistics& player)
+        {
+            const auto scored = std::ranges::count_if(
+                listed(match().statistics.goals), [&](const GoalEntry& goal)
+                { return !goal.ownGoal && goal.team == team && goal.scorerId == playerId; });
+            for (int i = int(scored); i < player.goals && missing[std::size_t(team)] > 0; i++)
+            {
+                events.push_back({team, playerId});
+                missing[std::size_t(team)]--;
+            }
+        });
+    return events;
+}
+
+std::vector<EarlierEvent> earlierCards()
+{
+    std::vector<EarlierEvent> events;
+    forEachInSituation(
+        [&](int team, int playerId, const PlayerStatistics& player)
+        {
+            const bool red = player.cards & kCardSentOff;
+            if ((red || player.cards & kCardBooked) && !isLogged(match().statistics.bookings, team, playerId))
+                events.push_back({team, playerId, red});
+        });
+    return events;
+}
+
 CardCount countCards(int team)
 {
     CardCount cards;
+    for (const EarlierEvent& card : earlierCards())
+        if (card.team == team)
+            (card.red ? cards.red : cards.yellow)++;
     for (const BookingEntry& booking : listed(match().statistics.bookings))
         if (booking.team == team)
         {
@@ -101,6 +162,13 @@ FeReply answerBookings(const FeArgs&)
 {
     FeReply reply;
     int row = 0;
+    for (const EarlierEvent& card : earlierCards())
+    {
+        FEREPLY_addCell(reply, row, 0, TEAMSHEET_findById(card.team, card.playerId).displayName);
+        FEREPLY_addCell(reply, row, 1, "");
+        FEREPLY_addIndexedInt(reply, "score", row, card.team);
+        FEREPLY_addIndexedBool(reply, "card", row++, card.red);
+    }
     for (const BookingEntry& booking : listed(match().statistics.bookings))
     {
         FEREPLY_addCell(reply, row, 0, TEAMSHEET_findById(booking.team, booking.playerId).displayName);
@@ -172,12 +240,27 @@ FeReply answerScorers(const FeArgs&)
 {
     FeReply reply;
     int row = 0;
+    for (const EarlierEvent& goal : earlierGoals())
+    {
+        FEREPLY_addCell(reply, row, 0, TEAMSHEET_findById(goal.team, goal.playerId).displayName);
+        FEREPLY_addCell(reply, row, 1, "");
+        FEREPLY_addIndexedInt(reply, "score", row++, goal.team);
+    }
     for (const GoalEntry& goal : listed(match().statistics.goals))
     {
         FEREPLY_addCell(reply, row, 0, scorerText(goal));
         FEREPLY_addCell(reply, row, 1, minuteText(goal.seconds));
         FEREPLY_addIndexedInt(reply, "score", row++, goal.team);
     }
+    // A match that is nothing but a shoot-out has no other goals, and rounds instead of minutes.
+    if (match().state.matchMode == MatchMode::shootoutOnly)
+        for (const ShootoutKickEntry& kick : listed(match().statistics.shootoutKicks))
+            if (kick.scored)
+            {
+                FEREPLY_addCell(reply, row, 0, TEAMSHEET_findById(kick.team, kick.playerId).displayName);
+                FEREPLY_addCell(reply, row, 1, std::to_string(kick.round + 1) + ".");
+                FEREPLY_addIndexedInt(reply, "score", row++, kick.team);
+            }
     FEREPLY_addTableSize(reply, row, kFactColumns);
     return reply;
 }

@@ -143,14 +143,16 @@ FeReply answerPauseTitle(const FeArgs&)
     FEREPLY_addString(reply, "away_name", away.name5);
     FEREPLY_addString(reply, "home_full_name", home.name15);
     FEREPLY_addString(reply, "away_full_name", away.name15);
-    const std::array goals = RULES_getGoalsInPlay();
+    const bool onlyPenalties = match().state.matchMode == MatchMode::shootoutOnly;
+    const std::array goals = onlyPenalties ? match().shootout.goals : RULES_getGoalsInPlay();
     FEREPLY_addInt(reply, "home_score", goals[0]);
     FEREPLY_addInt(reply, "away_score", goals[1]);
-    if (match().statistics.shootoutKicks.count > 0)
+    if (match().statistics.shootoutKicks.count > 0 && !onlyPenalties)
     {
         FEREPLY_addInt(reply, "home_penalties", match().shootout.goals[0]);
         FEREPLY_addInt(reply, "away_penalties", match().shootout.goals[1]);
     }
+    FEREPLY_addInt(reply, "period", match().state.clock.period);
     FEREPLY_addInt(reply, "match_leg", legOfTie());
     if (legOfTie() == 2)
     {

@@ -172,13 +172,20 @@ int playRunUp(const MatchPlayer& taker)
     return frames;
 }
 
+// Somebody who lets his time run out without a push of the stick gets a direction by chance: two idle people
+// would otherwise shoot at each other's standing keeper for ever.
+PenaltyDirection chooseDirection(const MatchPlayer& taker, bool timeRanOut)
+{
+    const PenaltyDirection aimed = CONTROL_getThrowDirection(taker);
+    const bool chosen = taker.controller && (!timeRanOut || aimed != PenaltyDirection::middle);
+    return chosen ? aimed : PenaltyDirection(RAND_next16() % kPenaltyDirections);
+}
+
 void startRunUp(MatchPlayer& taker)
 {
     PenaltyState& penalty = match().penalty;
     const PlayerRef keeper = opposingKeeper(taker);
-    match().state.restartWaiting = false;
-    penalty.shotDirection = taker.controller ? CONTROL_getThrowDirection(taker)
-                                             : PenaltyDirection(RAND_next16() % kPenaltyDirections);
+    penalty.shotDirection = chooseDirection(taker, std::exchange(match().state.restartWaiting, false));
     penalty.outcome = PENALTY_chooseOutcome(taker, keeper);
     AITASK_data<PenaltyTask>(taker).strikeFrame = playRunUp(taker);
     PENALTY_startSave(keeper);

@@ -239,6 +239,9 @@ void addAmbientEffect(const EffectDescription& effect, std::string_view name)
     constexpr float kAlpha = 0.5f, kAlphaInRain = 0.06f;
     if (effect.layer.flags & EffectLayer::kBurst)
         return;
+    const bool fromCrowd = name.starts_with(kFlareEffect) || name.starts_with(kFlashEffect);
+    if (fromCrowd && VAR_getint("PRACTICE_MODE")) // nobody watches
+        return;
     if (name.starts_with(kFlareEffect))
         return addFlare(effect, name);
     if (name.starts_with(kFlashEffect))

@@ -241,7 +241,7 @@ static void choosePopup(const FixtureInfo& fixture)
 {
     const bool friendly = TMFE_isQuorMode() && isFriendly(fixture.stageType);
     if (!friendly)
-        MATCH_setup.competitionPopup = fixture.leg == 2 ? Popup::cupRound : Popup::standings;
+        MATCH_setup.competitionPopup = isLeague(fixture.stageType) ? Popup::standings : Popup::cupRound;
 }
 
 void prepareCompetitionMatch()

@@ -68,7 +68,7 @@ public:
                         [&](float u, float v) { return folded((this->*colourAt)(u, v), u, v, 3); });
         };
         return {flag("_fla", &SidePainter::flagColour), flag("_flb", &SidePainter::halves),
-                flag("_flc", &SidePainter::bordered)};
+                flag("_flc", &SidePainter::bands)};
     }
 
 private:
@@ -138,12 +138,9 @@ private:
         return rgb(flag.pixels[std::size_t(y * flag.width + x)] & 0xFFFFFF);
     }
     Vector3 halves(float u, float v) const { return (u < 0.5f) == (v < 0.5f) ? m_side.first : m_side.second; }
-    Vector3 bordered(float u, float v) const
+    Vector3 bands(float, float v) const
     {
-        constexpr float kBorder = 0.14f;
-        if (std::min({u, 1 - u, v, 1 - v}) < kBorder)
-            return m_side.first;
-        return flagColour((u - kBorder) / (1 - 2 * kBorder), (v - kBorder) / (1 - 2 * kBorder));
+        return std::fabs(v - 0.5f) < 1.0f / 6 ? m_side.second : m_side.first;
     }
 
     // A disc with a star of five points.

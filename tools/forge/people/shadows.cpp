@@ -15,7 +15,7 @@ struct ShadowLook
     float softAlpha; // 0 to 255
 };
 // By light code: overcast, sun, rain, night, sunset, night rain.
-constexpr ShadowLook kLooks[] = {{0, 120}, {0.37f, 115}, {0, 105}, {0.14f, 48}, {0.33f, 95}, {0.1f, 44}};
+constexpr ShadowLook kLooks[] = {{0, 120}, {0.37f, 115}, {0, 105}, {0.1f, 16}, {0.33f, 95}, {0.08f, 15}};
 static_assert(std::size(kLooks) == std::size(kLightNames));
 
 ShadowFile shadowsOf(const Forge::MatchLight& light, ShadowLook look)
