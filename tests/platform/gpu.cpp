@@ -96,6 +96,20 @@ rrr.............
 ..............gg)");
 }
 
+TEST_F(GpuPictureTest, aPictureReadSmallerIsScaledAndDrawingGoesOn)
+{
+    quad(0, 0, kWidth / 2, kHeight, kRed);
+    quad(kWidth / 2, 0, kWidth, kHeight, kGreen);
+    const std::vector<std::byte> bytes = gpu->read(4, 1);
+    std::uint32_t small[4];
+    ASSERT_EQ(bytes.size(), sizeof small);
+    std::memcpy(small, bytes.data(), sizeof small);
+    EXPECT_EQ(small[0], kRed);
+    EXPECT_EQ(small[3], kGreen);
+    quad(0, 0, kWidth, kHeight, kBlue);
+    EXPECT_EQ(picture(), std::vector<std::uint32_t>(kWidth * kHeight, kBlue));
+}
+
 TEST_F(GpuPictureTest, unchangedUniformsSurviveWhenOthersFillTheirRing)
 {
     using namespace GpuToken;

@@ -16,13 +16,12 @@ public:
     }
 
     GpuStatus status() override { return m_system.status; }
-    bool reset(const GpuSetup& setup) override
+    bool reset(const GpuSetup&) override
     {
         if (!m_system.resets || m_system.status == GpuStatus::lost)
             return false;
         freeBuffers();
         m_system.status = GpuStatus::ready;
-        m_pixels = std::size_t(setup.width) * std::size_t(setup.height);
         return true;
     }
 
@@ -70,7 +69,10 @@ public:
             m_system.onDraw(call);
     }
     void present() override {}
-    std::vector<std::byte> read() override { return std::vector<std::byte>(m_pixels * 4); }
+    std::vector<std::byte> read(int width, int height) override
+    {
+        return std::vector<std::byte>(std::size_t(width) * std::size_t(height) * 4);
+    }
     void setGamma(const GpuGamma&) override {}
 
 private:
@@ -82,7 +84,6 @@ private:
 
     FakeGpuSystem& m_system;
     std::uint32_t m_lastId = 0;
-    std::size_t m_pixels = 0;
     std::unordered_map<std::uint32_t, std::vector<std::byte>> m_buffers;
 };
 

@@ -263,9 +263,9 @@ GpuStatus Gpu::present()
     return now;
 }
 
-std::vector<std::byte> Gpu::read()
+std::vector<std::byte> Gpu::read(int width, int height)
 {
-    return status() == GpuStatus::ready ? m_driver->read() : std::vector<std::byte>();
+    return status() == GpuStatus::ready ? m_driver->read(width, height) : std::vector<std::byte>();
 }
 
 void Gpu::setGamma(const GpuGamma& gamma)

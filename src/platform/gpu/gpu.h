@@ -205,7 +205,9 @@ public:
                          int stride, const std::uint16_t* indices);
 
     GpuStatus present();
-    std::vector<std::byte> read(); // the picture in the setup's format, from the top row, without gaps
+    // Returns the picture in the setup's format, from the top row, without gaps.
+    std::vector<std::byte> read() { return read(m_setup.width, m_setup.height); }
+    std::vector<std::byte> read(int width, int height); // scaled to this size
     void setGamma(const GpuGamma& gamma);
 
     const GpuCounts& counts() const { return m_counts; }

@@ -103,7 +103,11 @@ public:
         forget();
         m_picture.show();
     }
-    std::vector<std::byte> read() override { return m_picture.read(); }
+    std::vector<std::byte> read(int width, int height) override
+    {
+        forget();
+        return m_picture.read(width, height);
+    }
     void setGamma(const GpuGamma& gamma) override
     {
         forget();

@@ -157,14 +157,36 @@ void GpuPicture::show() const
     SDL_GL_SwapWindow(m_setup.window->handle());
 }
 
-std::vector<std::byte> GpuPicture::read() const
+static std::vector<std::byte> readSelected(GpuFormat format, int width, int height)
 {
-    const GpuTexels* texels = GPU_texelsOf(m_setup.picture);
-    std::vector<std::byte> pixels(std::size_t(m_setup.width) * std::size_t(m_setup.height) *
-                                  std::size_t(texels->bytes));
-    select();
+    const GpuTexels* texels = GPU_texelsOf(format);
+    std::vector<std::byte> pixels(std::size_t(width) * std::size_t(height) * std::size_t(texels->bytes));
     glPixelStorei(GL_PACK_ALIGNMENT, 1);
-    glReadPixels(0, 0, m_setup.width, m_setup.height, texels->layout, texels->type, pixels.data());
+    glReadPixels(0, 0, width, height, texels->layout, texels->type, pixels.data());
+    return pixels;
+}
+
+std::vector<std::byte> GpuPicture::read(int width, int height) const
+{
+    select();
+    if (width == m_setup.width && height == m_setup.height)
+        return readSelected(m_setup.picture, width, height);
+    // The adapter scales, since reading a whole picture takes longer than a frame may.
+    GLuint frame = 0, colours = 0;
+    glGenFramebuffers(1, &frame);
+    glGenRenderbuffers(1, &colours);
+    glBindRenderbuffer(GL_RENDERBUFFER, colours);
+    glRenderbufferStorage(GL_RENDERBUFFER, GL_RGBA8, width, height);
+    glBindFramebuffer(GL_DRAW_FRAMEBUFFER, frame);
+    glFramebufferRenderbuffer(GL_DRAW_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_RENDERBUFFER, colours);
+    glDisable(GL_SCISSOR_TEST);
+    glBlitFramebuffer(0, 0, m_setup.width, m_setup.height, 0, 0, width, height, GL_COLOR_BUFFER_BIT,
+                      GL_LINEAR);
+    glBindFramebuffer(GL_READ_FRAMEBUFFER, frame);
+    std::vector<std::byte> pixels = readSelected(m_setup.picture, width, height);
+    glDeleteFramebuffers(1, &frame);
+    glDeleteRenderbuffers(1, &colours);
+    select();
     return pixels;
 }
 

@@ -1,5 +1,6 @@
 #include "qvgl/state/screen_grab.h"
 
+#include "qvgl/display/device.h"
 #include "qvgl/display/display_manager.h"
 #include "qvgl/shape/blit.h"
 #include "system/memory.h"
@@ -23,15 +24,16 @@ int typeOf(ShapeCode code)
     return code == ShapeCode::a4r4g4b4 ? 4444 : SHAPE_getBitsPerPixel(code);
 }
 
-OwnedShape captureScreen()
+OwnedShape captureScreen(int width, int height)
 {
-    const QVGL::PCDisplay* display = QVGL::GetCurrentDisplay();
-    const std::vector<std::byte> pixels = display ? display->CaptureImage() : std::vector<std::byte>();
+    if (!QVGL::GetDevice())
+        return nullptr;
+    const std::vector<std::byte> pixels = QVGL::GetDevice()->read(width, height);
     if (pixels.empty())
         return nullptr;
-    const GpuSetup& drawn = QVGL::GetDevice()->setup();
+    const ShapeCode code = QVGL::ShapeCodeOfFormat(QVGL::GetDevice()->setup().picture);
     OwnedShape shape =
-        SHAPE_create({drawn.width, drawn.height, typeOf(QVGL::ShapeCodeOfFormat(drawn.picture))});
+        SHAPE_create({.width = width, .height = height, .type = typeOf(code), .nameSize = kShapeNameSize});
     if (!shape)
         PRINT_message("Can't allocate space for back buffer shape in screen grab\n");
     else
@@ -71,16 +73,9 @@ QVGL::TAR* SGR_grabScreen(int width, int height)
     SGR_releaseScreenGrab();
     if (!std::has_single_bit(unsigned(width)) || !std::has_single_bit(unsigned(height)))
         return nullptr;
-    const OwnedShape screen = captureScreen();
-    if (screen)
-        s_shape =
-            SHAPE_create(
-                {.width = width, .height = height, .type = typeOf(screen->code), .nameSize = kShapeNameSize})
-                .release();
+    s_shape = captureScreen(width, height).release();
     if (!s_shape)
         return nullptr;
-    FONT_setTarget(s_shape);
-    SHAPE_blit(*screen, width, height);
     FONT_clearTarget();
     makeOpaque(*s_shape);
     s_texture = MEM_new<QVGL::TAR>("QVGL::TAR", 0);
