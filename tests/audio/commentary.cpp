@@ -5,6 +5,7 @@
 #include "audio/commentary/queries.h"
 #include "audio/commentary/run_of_play.h"
 #include "audio/commentary_stage.h"
+#include "match/core/presentation_cues.h"
 #include "match/rules/offside_call.h"
 
 TEST_F(CommentaryTest, speaksThePhraseThatWasHeardLeast)
@@ -145,7 +146,7 @@ TEST_F(CommentaryTest, introducesTheMatchOnceBeforeTheKickOff)
     EVENT_post(GameEvent::noCutSceneFound);
     EXPECT_EQ(takeCalls(), Calls{"introduction"});
     VAR_setint("OPTIONS/COMPTYPE", 5);
-    EVENT_post(GameEvent::presentationCue, CueEvent{.code = 0});
+    EVENT_post(GameEvent::presentationCue, CueEvent{.code = kIntroductionCue});
     EXPECT_EQ(takeCalls(), Calls{"championshipIntroduction"});
 }
 

@@ -19,24 +19,16 @@ protected:
                   config.outputKinds = {0x91, 0x92};
               })
     {
-        m_header.codec = SndCodec::pcm16;
-        m_header.rate = 48000;
-        m_header.envelope = kSteady;
-        m_header.data.fill(std::as_bytes(std::span(m_samples)));
-        m_header.sampleCount = int(m_samples.size());
-        m_header.send = 64;
     }
     int start(int outputs, const SndPlayParams& parameters)
     {
-        m_header.outputs = std::uint16_t(outputs);
-        SND_hwUploadBank({&m_header, 1});
-        return SND_startSample(m_header, parameters, 0, 0);
+        m_sample.header.outputs = std::uint16_t(outputs);
+        SND_hwUploadBank({&m_sample.header, 1});
+        return SND_startSample(m_sample.header, parameters, 0, 0);
     }
 
 private:
-    static constexpr SndEnvelopePoint kSteady[] = {{-1, 127}};
-    const std::vector<std::int16_t> m_samples = std::vector<std::int16_t>(4800, 10'000);
-    SndSampleHeader m_header;
+    SteadySample m_sample{4800, 10'000};
 };
 
 TEST_F(DeviceVoices, play_a_sound_to_its_end)

@@ -37,19 +37,11 @@ protected:
     }
     int startBurst()
     {
-        m_header.codec = SndCodec::pcm16;
-        m_header.rate = 48000;
-        m_header.envelope = kSteady;
-        m_header.data.fill(std::as_bytes(std::span(m_samples)));
-        m_header.sampleCount = int(m_samples.size());
-        m_header.send = 64;
-        return SND_startSample(m_header, {.effectSend = 127, .azimuth = 16384}, 0, 0); // from the right
+        return SND_startSample(m_burst.header, {.effectSend = 127, .azimuth = 16384}, 0, 0); // from the right
     }
 
 private:
-    static constexpr SndEnvelopePoint kSteady[] = {{-1, 127}};
-    const std::vector<std::int16_t> m_samples = std::vector<std::int16_t>(96, 8000);
-    SndSampleHeader m_header;
+    SteadySample m_burst{96, 8000};
 };
 
 TEST_F(Effects, follow_their_graph)

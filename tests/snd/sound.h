@@ -2,12 +2,36 @@
 #pragma once
 
 #include "platform/loudspeaker.h"
+#include "snd/codec/header.h"
 #include "snd/core/library.h"
 #include "snd/core/locks.h"
 #include "snd/mix/output.h"
 #include "system/memory.h"
 
 #include <gtest/gtest.h>
+
+// A sound of one channel at 48000 Hz whose samples all have the same value.
+class SteadySample
+{
+public:
+    SteadySample(std::size_t count, std::int16_t value) : m_samples(count, value)
+    {
+        header.codec = SndCodec::pcm16;
+        header.rate = 48000;
+        header.envelope = kSteady;
+        header.data.fill(std::as_bytes(std::span(m_samples)));
+        header.sampleCount = int(count);
+        header.send = 64;
+    }
+    SteadySample(const SteadySample&) = delete;
+    SteadySample& operator=(const SteadySample&) = delete;
+
+    SndSampleHeader header;
+
+private:
+    static constexpr SndEnvelopePoint kSteady[] = {{-1, 127}};
+    const std::vector<std::int16_t> m_samples;
+};
 
 inline std::vector<std::byte> bytes(std::initializer_list<int> values)
 {

@@ -6,6 +6,7 @@
 #include "audio/commentary/queries.h"
 #include "audio/commentary/state.h"
 #include "match/core/hooks.h"
+#include "match/core/presentation_cues.h"
 #include "match/core/setup.h"
 #include "match/line_up/positions.h"
 #include "system/settings.h"
@@ -267,7 +268,7 @@ static consteval std::uint32_t runBit(std::string_view names)
     return MASK_of(SpeechMask::run, names);
 }
 
-// That a side has no run is worth a word only now and then.
+// The recent results of the side that the commentary follows. That it has no run is told only now and then.
 std::uint32_t COMMENTARY_runMask()
 {
     constexpr int kMostWins = 7, kMostUnbeaten = 10, kMention = 20;
@@ -371,7 +372,7 @@ struct Prospects
     bool level, oneAhead;
 
     explicit Prospects(int team)
-        : places(COMMENTARY_outlookOf(team)), lead(COMMENTARY_goalsOf(team) - COMMENTARY_goalsOf(1 - team)),
+        : places(COMMENTARY_outlookOf(team)), lead(COMMENTARY_leadOf(team)),
           level(lead == 0 && !COMMENTARY_isShootout()), oneAhead(lead == 1)
     {
     }
@@ -422,7 +423,7 @@ static std::uint32_t tieBits(int team)
     const std::optional<int> needed = COMMENTARY_getGoalsToWinTie(team);
     if (!needed)
         return 0;
-    const int goals = COMMENTARY_goalsOf(team), lead = goals - COMMENTARY_goalsOf(1 - team);
+    const int goals = COMMENTARY_goalsOf(team), lead = COMMENTARY_leadOf(team);
     std::uint32_t bits = 0;
     if (goals == *needed - 1)
         bits = standingBit("tieOneGoalShort");
@@ -519,16 +520,15 @@ static void sayIntroduction()
 
 void COMMENTARY_onIntroEvent(int code)
 {
-    constexpr int kIntroduction = 0, kCard = 1, kRedCard = 2, kTrophy = 3, kFirstRemark = 4, kLastRemark = 33;
-    if (code == kIntroduction)
+    if (code == kIntroductionCue)
         sayIntroduction();
-    else if (code == kCard)
+    else if (code == kYellowCardCue)
         COMMENTARY_sayCardLine();
-    else if (code == kRedCard)
+    else if (code == kRedCardCue)
         COMMENTARY_sayRedCardLine();
-    else if (code == kTrophy)
+    else if (code == kTrophyCue)
         COMMENTARY_say(SpeechEvent::stageResult, {MASK_of(SpeechMask::resultStage, "trophy"),
                                                   MASK_of(SpeechMask::resultLost, "trophyLifted"), 0, 0});
-    else if (code >= kFirstRemark && code <= kLastRemark)
-        COMMENTARY_say(SpeechEvent::scene, {1u << (code - kFirstRemark)});
+    else if (code >= kFirstRemarkCue && code <= kLastRemarkCue)
+        COMMENTARY_say(SpeechEvent::scene, {1u << (code - kFirstRemarkCue)});
 }

@@ -12,9 +12,9 @@ enum class CompetitionStage : std::uint8_t
 CompetitionStage COMMENTARY_getCompetitionKind();
 bool COMMENTARY_isFollowed(int team); // people play this side in the competition
 
-// OPTIONS/COMPTYPE is the championship's.
+// Tells whether the match belongs to the championship (OPTIONS/COMPTYPE).
 bool COMMENTARY_isChampionship();
-// OPTIONS/ROUNDTYPE.
+// The values of OPTIONS/ROUNDTYPE.
 enum class RoundType : std::uint8_t
 {
     preliminary = 0,
@@ -29,7 +29,7 @@ enum class RoundType : std::uint8_t
 };
 RoundType COMMENTARY_getRound();
 bool COMMENTARY_isGroupRound(); // the first three kinds of groups, in a knockout competition
-// OPTIONS/LEG.
+// The values of OPTIONS/LEG.
 enum class Leg : std::uint8_t
 {
     first = 0,
@@ -57,5 +57,5 @@ std::optional<int> COMMENTARY_getGoalsToWinTie(int team);
 
 MaskSet COMMENTARY_buildIntroContext();
 
-// Answers GameEvent::presentationCue, which cut-scenes post: the introduction is its code 0.
+// Answers GameEvent::presentationCue, whose code is a PresentationCue or none of the commentary's.
 void COMMENTARY_onIntroEvent(int code);

@@ -19,6 +19,7 @@
 #include "audio/commentary/tallies.h"
 #include "audio/commentary/woodwork.h"
 #include "match/core/hooks.h"
+#include "match/core/presentation_cues.h"
 #include "system/print.h"
 #include "system/random.h"
 
@@ -181,15 +182,13 @@ static void onPlayerInjured(const EventPayload& payload)
 static void onShootoutKickOver(const EventPayload&)
 {
     constexpr int kSinceAttempt = 150;
-    const BallIncident incident = match().tracker.ballIncident;
     if (match().shootout.decided)
     {
         if (s_state.story.decider == Decider::none)
             s_state.story.decider = Decider::miss;
         COMMENTARY_sayShootoutVerdict();
     }
-    else if (!s_state.possession.lastAttempt.isWithin(kSinceAttempt) && incident != BallIncident::hitPost &&
-             incident != BallIncident::hitBar)
+    else if (!s_state.possession.lastAttempt.isWithin(kSinceAttempt) && !COMMENTARY_hitWoodwork())
         COMMENTARY_sayRestart();
 }
 
@@ -317,14 +316,12 @@ static void onBigChanceMissed(const EventPayload&)
     constexpr int kChance = 60;
     constexpr float kBeyondPost = 64;
     const BallState& ball = match().ball;
-    const BallIncident incident = match().tracker.ballIncident;
     if (match().tracker.phase == PlayPhase::penalty || COMMENTARY_isShootout())
         return;
     if (ball.position.y <= PitchModel::kCrossbarHeight &&
         std::fabs(ball.position.x) <= PitchModel::kGoalMouthHalfWidth + kBeyondPost)
         s_state.chances.nearMissShown = COMMENTARY_happens(kChance);
-    if (s_state.chances.nearMissShown && incident != BallIncident::hitPost &&
-        incident != BallIncident::hitBar)
+    if (s_state.chances.nearMissShown && !COMMENTARY_hitWoodwork())
         COMMENTARY_say("miss.bigChance");
 }
 
@@ -335,7 +332,7 @@ static void onNoCutScene(const EventPayload&)
         COMMENTARY_sayCardAfterFoul();
     else if (state.playState == PlayState::beforePeriod && state.clock.period == 0 &&
              !s_state.story.saidIntroduction)
-        EVENT_post(GameEvent::presentationCue, CueEvent{.code = 0});
+        EVENT_post(GameEvent::presentationCue, CueEvent{.code = kIntroductionCue});
 }
 
 namespace

@@ -17,7 +17,7 @@ static void offer(PhraseName phrase)
     COMMENTARY_addCandidate(1, phrase);
 }
 
-// The player was hurt who was fit before.
+// Tells whether the foul has injured a player who was fit before.
 static bool hasInjured(const Challenge& challenge)
 {
     return challenge.severity == KnockDown::injury && !challenge.unavailable;
@@ -78,7 +78,7 @@ static void remarkOnPenalty(const Challenge& challenge)
     constexpr float kEdge = 80;
     constexpr int kManyFouls = 10;
     const int team = challenge.challenger->team->index;
-    const int lead = COMMENTARY_goalsOf(team) - COMMENTARY_goalsOf(1 - team);
+    const int lead = COMMENTARY_leadOf(team);
     const Vector3 place = match().foul.position;
     if (std::fabs(place.z) < match().pitch.halfLength - PitchModel::kPenaltyAreaDepth + kEdge ||
         std::fabs(place.x) > PitchModel::kPenaltyAreaHalfWidth - kEdge)

@@ -13,7 +13,7 @@
 namespace
 {
 
-// A goal as the books are kept: an own goal counts for the side that it helps.
+// A goal as the score counts it: an own goal belongs to the other side.
 struct GoalRecord
 {
     const MatchPlayer &scorer, &keeper;
@@ -108,7 +108,7 @@ void noteMargin(const GoalRecord& goal)
     forget(story.penaltyGoalTeam, other);
 }
 
-// How a side went one goal ahead.
+// Notes how a side has gone one goal ahead, for the verdict on the match.
 void noteLead(const GoalRecord& goal)
 {
     MatchStory& story = commentary().story;
@@ -167,7 +167,7 @@ void COMMENTARY_onGoal(const GoalEvent& event)
                           .keeper = *event.keeper,
                           .team = team,
                           .ownGoal = event.ownGoal,
-                          .lead = COMMENTARY_goalsOf(team.index) - COMMENTARY_goalsOf(1 - team.index)};
+                          .lead = COMMENTARY_leadOf(team.index)};
     noteGoal(goal);
     const bool shootout = COMMENTARY_isShootout(),
                golden = match().state.clock.kind == PeriodKind::goldenGoal;

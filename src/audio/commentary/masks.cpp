@@ -67,7 +67,7 @@ std::uint32_t COMMENTARY_goalDifferenceMask(int team)
         differenceBits("oneBetween oneAhead levelOrOneAhead"),
         differenceBits("twoBetween twoAhead wellAhead"),
         differenceBits("threeAhead")};
-    const int lead = COMMENTARY_goalsOf(team) - COMMENTARY_goalsOf(1 - team);
+    const int lead = COMMENTARY_leadOf(team);
     return kByLead[std::size_t(std::clamp(lead, -kMost, kMost) + kMost)];
 }
 

@@ -81,9 +81,11 @@ static void sayStage(RoundType round, const StageMasks& masks)
 
 // --- what the result means for the stage; false if there is nothing to say
 
+constexpr int kNoPlaces = 99; // OPTIONS/TEAMSTOGOTHROUGH where nobody goes through
+
 static bool sayGroupStatus(const Outcome& outcome)
 {
-    constexpr int kNoPlaces = 99, kLastMatches = 2;
+    constexpr int kLastMatches = 2;
     const int places = VAR_getint("OPTIONS/TEAMSTOGOTHROUGH");
     if (places == kNoPlaces)
         return false;
@@ -243,11 +245,10 @@ static void sayFinalScore(const Outcome& outcome)
 {
     constexpr int kHeavy = 3, kManyGoals = 7;
     COMMENTARY_clearSlots();
-    const int high = std::max(outcome.goals, outcome.otherGoals),
-              low = std::min(outcome.goals, outcome.otherGoals);
-    const bool isHeavy =
-        high > kHeavy && 2 * low<high, isClear = high> kManyGoals ? high - low > 2 : high - low != 1;
-    if (high == low)
+    const ScoreHighLow score = COMMENTARY_getScoreHighLow();
+    const bool isHeavy = score.high > kHeavy && score.isOneSided();
+    const bool isClear = score.high - score.low > (score.high > kManyGoals ? 2 : 1);
+    if (score.isLevel())
         COMMENTARY_addCandidate(1, "result.drawn");
     else if (outcome.goals > outcome.otherGoals)
         COMMENTARY_addCandidate(1, isHeavy   ? PhraseName("result.wonHeavily")
@@ -263,15 +264,13 @@ static void sayFinalScore(const Outcome& outcome)
 
 static void sayShootoutResult(const Outcome& outcome)
 {
-    const BallIncident incident = match().tracker.ballIncident;
-    const bool hitFrame = incident == BallIncident::hitPost || incident == BallIncident::hitBar;
     switch (commentary().story.decider)
     {
     case Decider::goal:
         return COMMENTARY_sayUncounted(outcome.won() ? PhraseName("result.shootoutWonByGoal")
                                                      : PhraseName("result.shootoutLostByGoal"));
     case Decider::miss:
-        if (hitFrame)
+        if (COMMENTARY_hitWoodwork())
             return COMMENTARY_sayUncounted(outcome.won() ? PhraseName("result.shootoutWonByFrame")
                                                          : PhraseName("result.shootoutLostByFrame"));
         return COMMENTARY_sayUncounted(outcome.won() ? PhraseName("result.shootoutWonByWideMiss")
@@ -316,6 +315,13 @@ static bool hasFewerChances(int team)
     return std::max(own, others) >= kEnough && isClearlyLess(own, others);
 }
 
+// Whether one side has scored many goals and the other less than half as many.
+static bool isRout(int goals, int otherGoals)
+{
+    constexpr int kMany = 6;
+    return goals >= kMany && 2 * otherGoals < goals;
+}
+
 static constexpr int kFavourite = 5, kEqual = 1; // differences of skill
 
 static MaybePhrase whyWon(const Outcome& outcome)
@@ -344,7 +350,7 @@ static MaybePhrase whyWon(const Outcome& outcome)
         return PhraseName("verdict.wonAsFavourite");
     if (outcome.otherGoals == 0)
         return PhraseName("verdict.wonToNil");
-    if (outcome.goals >= 6 && 2 * outcome.otherGoals < outcome.goals)
+    if (isRout(outcome.goals, outcome.otherGoals))
         return PhraseName("verdict.wonByRout");
     if (isClearlyLess(possessionOf(other), possessionOf(team)))
         return PhraseName("verdict.wonWithPossession");
@@ -417,7 +423,7 @@ static MaybePhrase whyLost(const Outcome& outcome)
         return PhraseName("verdict.lostAsOutsider");
     if (outcome.goals == 0)
         return PhraseName("verdict.lostWithoutGoal");
-    if (outcome.otherGoals >= 6 && 2 * outcome.goals < outcome.otherGoals)
+    if (isRout(outcome.otherGoals, outcome.goals))
         return PhraseName("verdict.lostByRout");
     if (hasFewerChances(team))
         return PhraseName("verdict.lostWithFewChances");
@@ -430,7 +436,6 @@ static MaybePhrase tieOutcome(const Outcome& outcome)
 {
     if (COMMENTARY_isGroupRound())
     {
-        constexpr int kNoPlaces = 99;
         const TeamSheet& sheet = TEAMSHEET_get(outcome.team);
         const int places = VAR_getint("OPTIONS/TEAMSTOGOTHROUGH");
         if (sheet.groupPlayed + 1 != sheet.groupMatches)

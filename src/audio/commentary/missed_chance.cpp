@@ -389,7 +389,7 @@ void COMMENTARY_offerMissConsequences(const MatchPlayer& shooter, MissClass kind
     const bool isSpoken = hasStakes || !COMMENTARY_happens(kSilent);
     std::optional<PhraseName> score;
     if (isSpoken && match().state.clock.period < 2)
-        score = describeScore(COMMENTARY_goalsOf(team) - COMMENTARY_goalsOf(1 - team), kind);
+        score = describeScore(COMMENTARY_leadOf(team), kind);
     if (score)
         COMMENTARY_addCandidate(4, *score);
     else

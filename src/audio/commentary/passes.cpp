@@ -11,7 +11,7 @@
 
 // --- opponents near the ball
 
-PlayerRef COMMENTARY_findNearestOpponent(int team, std::array<PlayerRef, 2> excluded, int range, int degrees)
+PlayerRef COMMENTARY_findNearestOpponent(int team, std::array<PlayerRef, 2> excluded, BallZone zone)
 {
     const MatchTeam& side = match().teams[std::size_t(team)];
     const Vector3 ball = match().ball.position;
@@ -23,8 +23,8 @@ PlayerRef COMMENTARY_findNearestOpponent(int team, std::array<PlayerRef, 2> excl
         const float distance = PLAYER_distanceTo(*player, ball);
         const float aside = MATCHMATH_absWrapTurn(PLAYER_angleToBall(*player) - fromGoal);
         if (std::ranges::find(excluded, player) != excluded.end() || distance >= shortest ||
-            (distance > MATCHMATH_feetToUnits(float(range)) &&
-             aside > MATCHMATH_degreesToTurns(float(degrees))))
+            (distance > MATCHMATH_feetToUnits(float(zone.feet)) &&
+             aside > MATCHMATH_degreesToTurns(float(zone.degrees))))
             continue;
         nearest = player;
         shortest = distance;
@@ -46,13 +46,13 @@ static SkillMove watchDefender(const MatchPlayer& player)
     const float position = heightUpPitch(*player.team, PLAYER_getPosition(player));
     if (!defender)
     {
-        defender = COMMENTARY_findNearestOpponent(others, {}, 2, 90);
+        defender = COMMENTARY_findNearestOpponent(others, {}, {.feet = 2, .degrees = 90});
         if (defender && heightUpPitch(*player.team, PLAYER_getPosition(*defender)) < position)
             defender = nullptr;
     }
     if (!defender)
         return SkillMove::none;
-    if (COMMENTARY_findNearestOpponent(others, {}, 10, 0) != defender)
+    if (COMMENTARY_findNearestOpponent(others, {}, {.feet = 10, .degrees = 0}) != defender)
     {
         defender = nullptr;
         return SkillMove::none;
@@ -60,7 +60,7 @@ static SkillMove watchDefender(const MatchPlayer& player)
     if (position - heightUpPitch(*player.team, PLAYER_getPosition(*defender)) <= kPassed)
         return SkillMove::none;
     const PlayerRef beaten = std::exchange(defender, nullptr);
-    const PlayerRef next = COMMENTARY_findNearestOpponent(others, {beaten}, 5, 60);
+    const PlayerRef next = COMMENTARY_findNearestOpponent(others, {beaten}, {.feet = 5, .degrees = 60});
     if (beaten->isKeeper())
         return next ? SkillMove::keeperBeaten : SkillMove::keeperBeatenGoalFree;
     return !next              ? SkillMove::nobodyAhead
@@ -529,13 +529,14 @@ bool watchOpponents(const DribbleView& run, SkillMove move)
         followRun(run, true);
         return true;
     }
-    if (!COMMENTARY_findNearestOpponent(others, {}, 2, 60))
+    if (!COMMENTARY_findNearestOpponent(others, {}, {.feet = 2, .degrees = 60}))
     {
         followRun(run, run.central && !sequence.alone.isSet());
         sequence.alone.set();
         return true;
     }
-    if (run.frames >= kCarried && !COMMENTARY_findNearestOpponent(others, {keeper}, 8, 70))
+    if (run.frames >= kCarried &&
+        !COMMENTARY_findNearestOpponent(others, {keeper}, {.feet = 8, .degrees = 70}))
     {
         followRun(run, run.central && !sequence.clearRun.isSet());
         sequence.clearRun.set();
@@ -544,8 +545,8 @@ bool watchOpponents(const DribbleView& run, SkillMove move)
     PlayerRef& loneRunner = commentary().dribble.loneRunner;
     if (loneRunner == run.player || run.frames < kCarriedShort)
         return false;
-    const PlayerRef defender = COMMENTARY_findNearestOpponent(others, {keeper}, 1, 50);
-    if (!defender || COMMENTARY_findNearestOpponent(others, {defender, keeper}, 8, 80))
+    const PlayerRef defender = COMMENTARY_findNearestOpponent(others, {keeper}, {.feet = 1, .degrees = 50});
+    if (!defender || COMMENTARY_findNearestOpponent(others, {defender, keeper}, {.feet = 8, .degrees = 80}))
         return false;
     if (run.central)
         loneRunner = run.player;

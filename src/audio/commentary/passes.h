@@ -11,9 +11,14 @@ void COMMENTARY_sayPossessionPlay(const MatchPlayer& player);
 // Returns who kicked or threw the ball before the player's own first touches.
 PlayerRef COMMENTARY_lastToucherBefore(const MatchPlayer& player);
 
-// Returns the player of the team who is nearest to the ball. Those beyond `range` feet count only if they see
-// the ball within `degrees` of the direction from their own goal to it.
-PlayerRef COMMENTARY_findNearestOpponent(int team, std::array<PlayerRef, 2> excluded, int range, int degrees);
+// Around the ball: all places within the distance, and farther ones from which the ball is seen within the
+// angle of the direction from the team's own goal to it.
+struct BallZone
+{
+    int feet, degrees;
+};
+// Returns the player of the team who is nearest to the ball in the zone.
+PlayerRef COMMENTARY_findNearestOpponent(int team, std::array<PlayerRef, 2> excluded, BallZone zone);
 
 // How the holder has just beaten an opponent.
 enum class SkillMove : std::uint8_t

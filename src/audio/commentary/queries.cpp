@@ -44,6 +44,12 @@ int COMMENTARY_getLeader()
     return leaderOf(COMMENTARY_isShootout() ? match().shootout.goals : matchScores());
 }
 
+bool COMMENTARY_hitWoodwork()
+{
+    const BallIncident incident = match().tracker.ballIncident;
+    return incident == BallIncident::hitPost || incident == BallIncident::hitBar;
+}
+
 ScoreHighLow COMMENTARY_getScoreHighLow()
 {
     const auto [low, high] = std::minmax({COMMENTARY_goalsOf(0), COMMENTARY_goalsOf(1)});

@@ -44,6 +44,13 @@ inline int COMMENTARY_goalsOf(int team)
 {
     return match().statistics.teams[std::size_t(team)].goals;
 }
+// Returns the team's goals less the other's: below 0 when it trails.
+inline int COMMENTARY_leadOf(int team)
+{
+    return COMMENTARY_goalsOf(team) - COMMENTARY_goalsOf(1 - team);
+}
+// Tells whether the ball has hit the post or the bar since it was last kicked.
+bool COMMENTARY_hitWoodwork();
 struct ScoreHighLow
 {
     int high, low;

@@ -183,9 +183,10 @@ constexpr TeamStyle kTeamStyles[] = {
 
 std::uint32_t leadMask(int team)
 {
-    const int own = COMMENTARY_goalsOf(team), lead = own - COMMENTARY_goalsOf(1 - team);
+    const int lead = COMMENTARY_leadOf(team);
     if (lead == 0)
-        return own ? MASK_of(SpeechMask::lead, "level") : MASK_of(SpeechMask::lead, "goalless");
+        return COMMENTARY_goalsOf(team) > 0 ? MASK_of(SpeechMask::lead, "level")
+                                            : MASK_of(SpeechMask::lead, "goalless");
     if (std::abs(lead) == 1)
         return lead > 0 ? MASK_of(SpeechMask::lead, "oneAhead") : MASK_of(SpeechMask::lead, "oneBehind");
     return lead > 0 ? MASK_of(SpeechMask::lead, "farAhead") : MASK_of(SpeechMask::lead, "farBehind");
@@ -245,14 +246,15 @@ std::uint32_t checkSkillMove(const RunView& view)
 
 std::uint32_t checkLoneDefender(const RunView& view)
 {
-    constexpr int kCarried = 50, kNear = 1, kNearAngle = 50, kAround = 8, kAroundAngle = 80;
+    constexpr int kCarried = 50;
+    constexpr BallZone kAhead{.feet = 1, .degrees = 50}, kAround{.feet = 8, .degrees = 80};
     Carrier& run = commentary().carrier;
     if (run.saidBeatenMan || run.frames <= kCarried || !isCentral(view.position))
         return 0;
     const int others = view.player.team->opponent->index;
     const PlayerRef keeper = TEAM_getGoalkeeper(others);
-    const PlayerRef defender = COMMENTARY_findNearestOpponent(others, {keeper}, kNear, kNearAngle);
-    if (!defender || COMMENTARY_findNearestOpponent(others, {defender, keeper}, kAround, kAroundAngle))
+    const PlayerRef defender = COMMENTARY_findNearestOpponent(others, {keeper}, kAhead);
+    if (!defender || COMMENTARY_findNearestOpponent(others, {defender, keeper}, kAround))
         return 0;
     run.saidBeatenMan = true;
     return kindBit("onlyOneManToBeat");
@@ -601,7 +603,8 @@ void COMMENTARY_sayPlayerName(const MatchPlayer& player, bool force)
         (!excited && names.lastName.isWithin(kBetweenNames)) ||
         (same && names.lastName.isWithin(kSamePlayer)))
         return;
-    // The stream decides when a name has been heard, so neither line may be counted.
+    // Whether a name was spoken lately depends on the sound, which differs between machines. Counted lines
+    // must not, so neither of these is counted.
     if (isReturnPass(player))
         return COMMENTARY_sayUncounted("pass.returned");
     if (COMMENTARY_nameHappens(kChance))

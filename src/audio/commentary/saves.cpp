@@ -17,9 +17,6 @@
 namespace
 {
 
-// The value with which a keeper's tackle is reported, beside those of StopKind.
-constexpr int kTakenAtTheFeet = 8;
-
 enum class SaveQuality
 {
     easy,
@@ -134,12 +131,13 @@ static void describeCatch(const SaveView& save)
 
 static void describeStop(const SaveView& save)
 {
-    if (int(save.kind) == kTakenAtTheFeet)
-        return offerStop(commentary().possession.sequence.clearRun.isWithin(200)
-                             ? PhraseName("save.stopsRunner")
-                             : PhraseName("save.atTheFeet"));
+    constexpr int kSinceClearRun = 200;
     switch (save.kind)
     {
+    case StopKind::atTheFeet:
+        return offerStop(commentary().possession.sequence.clearRun.isWithin(kSinceClearRun)
+                             ? PhraseName("save.stopsRunner")
+                             : PhraseName("save.atTheFeet"));
     case StopKind::parried:
         return offerBySource(save, "save.freeKickStopped", "save.fromRangeParried", "save.parried");
     case StopKind::withLeg:
@@ -340,8 +338,7 @@ static void offerConsequences(const SaveView& save)
     COMMENTARY_offerStakes(5, team, MissedGoal::againstTeam, kStakes);
     const bool isSpoken = COMMENTARY_happens(kChance) || COMMENTARY_getSlotCount(5) > 0;
     const std::optional<PhraseName> score =
-        isSpoken ? describeScore(COMMENTARY_goalsOf(team) - COMMENTARY_goalsOf(1 - team),
-                                 match().statistics.teams[std::size_t(team)].saves)
+        isSpoken ? describeScore(COMMENTARY_leadOf(team), match().statistics.teams[std::size_t(team)].saves)
                  : std::nullopt;
     if (score)
         COMMENTARY_addCandidate(4, *score);

@@ -121,7 +121,7 @@ static void offerLeagueStakes(const Stakes& stakes)
 
 void COMMENTARY_offerStakes(int slot, int team, MissedGoal goal, const StakesPhrases& phrases)
 {
-    const Stakes stakes{slot, team, COMMENTARY_goalsOf(team) - COMMENTARY_goalsOf(1 - team), goal, phrases};
+    const Stakes stakes{slot, team, COMMENTARY_leadOf(team), goal, phrases};
     switch (COMMENTARY_getCompetitionKind())
     {
     case CompetitionStage::friendly:

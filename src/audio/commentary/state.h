@@ -61,7 +61,7 @@ struct PossessionMemory
 {
     PlayerRef owner; // the last holder that was seen
     bool ownerAnnounced = false;
-    PlayerRef runner; // the player whose run the lines follow (`previousPasser`)
+    PlayerRef runner; // the player whose run the lines follow
     PlayerRef passReceiver;
     float ownerZ = 0; // where the owner got the ball, or 0
     Third third = Third::attacking;

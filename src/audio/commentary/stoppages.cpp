@@ -33,8 +33,7 @@ bool COMMENTARY_sayRestart()
         COMMENTARY_sayUncounted("foul.throwInWentIn");
         return true;
     }
-    const BallIncident incident = match().tracker.ballIncident;
-    if (incident == BallIncident::hitPost || incident == BallIncident::hitBar)
+    if (COMMENTARY_hitWoodwork())
         return true; // woodwork.h has spoken
     if (COMMENTARY_isShootout())
         COMMENTARY_sayShootoutMiss();

@@ -3,7 +3,7 @@
 
 #include "match/core/player.h"
 
-// The ball is out: the dispatcher (director.cpp) says for which events.
+// After the ball has gone out over a goal line (director.cpp lists the events).
 bool COMMENTARY_sayRestart();
 void COMMENTARY_sayRestartKind1();  // a throw-in
 bool COMMENTARY_sayCornerAwarded(); // a timer

@@ -1,11 +1,13 @@
-// Counts the attempts on goal of each player, by how they ended.
+// Counts the attempts on goal of each player in three counters, by how they ended: A counts the goals, B the
+// misses and C the shots that were saved.
 #pragma once
 
 #include "audio/commentary/state.h"
 
-void COMMENTARY_countPlayerA(const MatchPlayer& player); // a goal; own goals do not count
-void COMMENTARY_countPlayerB(const MatchPlayer& player); // a miss
-void COMMENTARY_countPlayerC(const MatchPlayer& player); // a shot that was saved
+void COMMENTARY_countPlayerA(const MatchPlayer& player); // not for own goals
+void COMMENTARY_countPlayerB(const MatchPlayer& player);
+void COMMENTARY_countPlayerC(const MatchPlayer& player);
+// All attempts of a player or of a team, and a team's misses.
 int COMMENTARY_getPlayerChances(const MatchPlayer& player);
 int COMMENTARY_getTeamChances(int team);
 int COMMENTARY_getTeamCounterB(int team);

@@ -11,7 +11,7 @@
 namespace
 {
 
-// The phrases for a post or for the bar. In each pair the ball goes out after the first.
+// The phrases for a post or for the bar, by whether the ball goes out afterwards or stays in play.
 struct FramePhrases
 {
     PhraseName out, inPlay;

@@ -6,6 +6,7 @@
 #include "audio/random.h"
 #include "match/core/events.h"
 #include "match/core/match.h"
+#include "match/core/presentation_cues.h"
 #include "match/line_up/sheet.h"
 #include "snd/stream/stream.h"
 #include "system/memory.h"
@@ -29,7 +30,7 @@ struct PlayersMoment
     int playerId = 0, side = kHome;
 };
 
-// What a match makes of the chants; cleared at each kick-off.
+// How the singing of this match stands; cleared at its start.
 struct SingingState
 {
     bool isFading = false, isPaused = false;
@@ -234,16 +235,14 @@ static void singAnthem(int side)
     start(side, {Song::anthem}, When::always);
 }
 
-// The numbers of GameEvent::presentationCue for the anthems: each begins with one and ends with the next.
 static void onAnthemCue(int code)
 {
-    constexpr int kHomeAnthem = 54, kOneAnthem = 58, kLast = 59; // the away side's lies between
-    if (code < kHomeAnthem || code > kLast)
+    if (code < kHomeAnthemCue || code > kLastCue)
         return;
     if (code % 2 == 1)
         return fadeOut();
-    if (code != kOneAnthem)
-        return singAnthem(code == kHomeAnthem ? kHome : kAway);
+    if (code != kOneAnthemCue)
+        return singAnthem(code == kHomeAnthemCue ? kHome : kAway);
     const int side = AUDIO_randomBelow(2);
     singAnthem(chantsOf(side, Song::anthem).empty() ? 1 - side : side);
 }
@@ -364,7 +363,7 @@ std::array<int, 2> CHANTS_countSung()
     return s_crowd.singing.sung;
 }
 
-// When the anthem ends, both sides start up.
+// The fans of both sides begin to sing when the anthems are over.
 static void startCrowd()
 {
     s_crowd.anthemPlays = false;

@@ -11,6 +11,7 @@
 #include "match/core/events.h"
 #include "match/core/match.h"
 #include "match/core/movement.h"
+#include "match/core/presentation_cues.h"
 #include "match/officials/signals.h"
 #include "system/print.h"
 #include "system/settings.h"
@@ -100,7 +101,7 @@ static void startAmbience()
         AUDIO_holdSfx(AudioEvent::rainLoop);
 }
 
-// A team in arrears that keeps the ball gets an answer to each pass.
+// The crowd answers each pass of its own team while that keeps the ball one or two goals behind.
 static void answerPass(int team)
 {
     constexpr int kManyPasses = 4;
@@ -225,26 +226,24 @@ static void onTransition(int kind)
         AUDIO_playSfx(AudioEvent::transition, {kind});
 }
 
-// Cut-scenes switch their sounds on and off in pairs of codes: a sound's first two codes start and end it
-// with its smaller group, the next two with the larger one.
 static void onCutSceneSound(int code)
 {
-    constexpr int kCheer = 34, kBoos = 35, kFirstHeld = 36, kTunnelStarts = 52, kTunnelEnds = 53;
+    // Each has four codes: for the smaller group one to start and one to end it, then two for the larger one.
     constexpr AudioEvent kHeld[] = {AudioEvent::sceneCrowdCheer, AudioEvent::sceneCrowdMad,
                                     AudioEvent::scenePlayersArgue, AudioEvent::scenePlayersCelebrate};
-    if (code == kCheer)
+    if (code == kCheerCue)
         AUDIO_playSfx(AudioEvent::cheer, {1});
-    else if (code == kBoos)
+    else if (code == kBoosCue)
         crowd(AudioEvent::boos);
-    else if (code == kTunnelStarts)
+    else if (code == kTunnelCue)
         AUDIO_holdSfx(AudioEvent::tunnelAmbience);
-    else if (code == kTunnelEnds)
+    else if (code == kTunnelCue + 1)
         AUDIO_releaseSfx(AudioEvent::tunnelAmbience);
-    else if (code >= kFirstHeld && code < kTunnelStarts)
+    else if (code >= kCheeringCue && code < kTunnelCue)
     {
-        const AudioEvent event = kHeld[(code - kFirstHeld) / 4];
+        const AudioEvent event = kHeld[(code - kCheeringCue) / 4];
         if (code % 2 == 0)
-            AUDIO_holdSfx(event, (code - kFirstHeld) / 2 % 2);
+            AUDIO_holdSfx(event, (code - kCheeringCue) / 2 % 2);
         else
             AUDIO_releaseSfx(event);
     }

@@ -122,7 +122,7 @@ static void loadBank(BankSet place, const std::string& bank, const std::string& 
     }
 }
 
-// Their fans boo; all others whistle at what they dislike.
+// Tells whether the team's fans boo at what they dislike. All others whistle.
 static bool hasBooingFans(int teamId)
 {
     constexpr int kTeams[] = {1318, 1331, 1352, 1355, 1359, 1367, 110081};

@@ -40,6 +40,7 @@ void noteNextScreen(const FeArgs& arguments)
 
 const DataHandler kGameState("game_state", answerGameState);
 const DataHandler kInMatch("game_in_be", [](const FeArgs&) { return FeReply(FE_inFrontEnd ? "0" : "1"); });
+
 template<bool on>
 void showLoading(const FeArgs&)
 {

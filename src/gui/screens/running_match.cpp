@@ -16,7 +16,7 @@ namespace
 
 using GUI::Language;
 
-constexpr int kBenchPosition = 32;
+constexpr int kBenchPosition = kPositionsOnPitch;
 
 // Returns the side that the argument "team" names, or nothing outside a match.
 std::optional<int> sideInMatch(const FeArgs& arguments)

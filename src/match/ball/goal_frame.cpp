@@ -38,6 +38,22 @@ enum class Surface
     backOutside
 };
 
+// BallPath::netPart: the part of a net that holds the ball, and on which side of it the ball is.
+namespace NetPart
+{
+enum
+{
+    roofInside = 1,
+    sideInside = 2,
+    otherSideInside = 3,
+    backInside = 4,
+    roofOutside = 5,
+    sideOutside = 6,
+    otherSideOutside = 7,
+    backOutside = 8
+};
+}
+
 // One frame of the ball near a goal. Fractions are of the way from the previous position to the present one.
 class GoalTest
 {
@@ -245,24 +261,23 @@ private:
         }
     }
 
-    // Parts: 1 roof, 2 and 3 sides, 4 back from inside; 5, 6 and 7, 8 the same from outside.
     static int partOf(Surface surface, Vector3 contact)
     {
         const int otherSide = (contact.x < 0) == (contact.z < 0);
         switch (surface)
         {
         case Surface::roofInside:
-            return 1;
+            return NetPart::roofInside;
         case Surface::sideInside:
-            return 2 + otherSide;
+            return NetPart::sideInside + otherSide;
         case Surface::backInside:
-            return 4;
+            return NetPart::backInside;
         case Surface::roofOutside:
-            return 5;
+            return NetPart::roofOutside;
         case Surface::sideOutside:
-            return 6 + otherSide;
+            return NetPart::sideOutside + otherSide;
         default:
-            return 8;
+            return NetPart::backOutside;
         }
     }
 
@@ -320,11 +335,13 @@ private:
     {
         Vector3& v = m_path.velocity;
         const int part = m_path.netPart;
-        if ((part == 1 || part == 4) && std::fabs(m_now.x) >= kSideInside && v.x * m_now.x > 0)
+        if ((part == NetPart::roofInside || part == NetPart::backInside) &&
+            std::fabs(m_now.x) >= kSideInside && v.x * m_now.x > 0)
             v.x *= -0.25f;
-        if ((part == 2 || part == 3) && m_before.y >= kRoofInside && v.y > 0)
+        if ((part == NetPart::sideInside || part == NetPart::otherSideInside) && m_before.y >= kRoofInside &&
+            v.y > 0)
             v.y *= -0.25f;
-        if (part <= 3 && std::fabs(m_now.z) >= m_backInside && v.z * m_now.z > 0)
+        if (part <= NetPart::otherSideInside && std::fabs(m_now.z) >= m_backInside && v.z * m_now.z > 0)
             v.z *= -0.25f;
     }
 
@@ -336,17 +353,17 @@ private:
         const float x = std::fabs(m_now.x), z = std::fabs(m_now.z);
         switch (m_path.netPart)
         {
-        case 1:
+        case NetPart::roofInside:
             return m_now.y < kRoofInside - clings;
-        case 2:
-        case 3:
+        case NetPart::sideInside:
+        case NetPart::otherSideInside:
             return x < kSideInside - clings;
-        case 4:
+        case NetPart::backInside:
             return z < m_backInside - clings;
-        case 5:
+        case NetPart::roofOutside:
             return m_now.y > kRoofOutside;
-        case 6:
-        case 7:
+        case NetPart::sideOutside:
+        case NetPart::otherSideOutside:
             return x > kSideOutside + clings;
         default:
             return z > m_backOutside + clings;
@@ -355,12 +372,13 @@ private:
 
     void moveInNet()
     {
+        constexpr int kLeavingFrames = 50;
         if (hasLeftNet())
         {
             m_path.netMode = NetMode::leaving;
-            m_path.netCountdown = 50;
+            m_path.netCountdown = kLeavingFrames;
         }
-        if (m_path.netPart == 5)
+        if (m_path.netPart == NetPart::roofOutside)
             lieOnRoof();
         else
             hangInNet();

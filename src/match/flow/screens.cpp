@@ -3,6 +3,7 @@
 #include "match/core/events.h"
 #include "match/core/hooks.h"
 #include "match/core/match.h"
+#include "match/core/presentation_cues.h"
 #include "match/core/setup.h"
 #include "match/flow/flow.h"
 #include "match/flow/online.h"
@@ -106,10 +107,9 @@ static void resumeAfterScreen(MatchScreen screen)
 
 static void followPresentationCue(int code)
 {
-    constexpr int kIntroduction = 0, kYellowCard = 1, kRedCard = 2;
-    if (code == kYellowCard || code == kRedCard)
+    if (code == kYellowCardCue || code == kRedCardCue)
         FLOW_showCardPopup();
-    if (code != kIntroduction || match().state.clock.period > 0)
+    if (code != kIntroductionCue || match().state.clock.period > 0)
         return;
     if (VAR_getint("SPEECH") == 1)
         FLOW_showPopup(Popup::commentators);

@@ -9,6 +9,7 @@
 #include "match/core/besim.h"
 #include "match/core/events.h"
 #include "match/core/hooks.h"
+#include "match/core/presentation_cues.h"
 #include "match/flow/tracker.h"
 #include "pres/cut_scene/casting.h"
 #include "pres/cut_scene/conditions.h"
@@ -213,7 +214,7 @@ float placedFacing(float facing)
     return MATCHMATH_wrapTurn((placement.mirror ? -facing : facing) + placement.rotation);
 }
 
-// Enters the picture in full stride if he comes with a speed.
+// Puts the person where the shot begins, in full stride if the scene gives him a speed.
 void enterPerson(std::size_t person)
 {
     constexpr float kFastestWalk = 2;
@@ -288,9 +289,10 @@ void postSound(int code)
     EVENT_post(GameEvent::presentationCue, CueEvent{.code = code});
 }
 
+// Lasting sounds end with the shot.
 void playSound(int code)
 {
-    if (code >= kFirstLastingSound)
+    if (code >= kFirstLastingCue)
         s_engine->lastingSounds.push_back(code);
     postSound(code);
 }

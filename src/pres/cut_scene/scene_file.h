@@ -115,13 +115,10 @@ enum class SceneCueKind : std::uint16_t
     lookAt, // the head turns to the other person
     card,   // the right hand holds the card of the last foul
     cup,    // he lifts the trophy, and holds it until the shot ends
-    sound,  // posts GameEvent::presentationCue with the number
+    sound,  // posts GameEvent::presentationCue with the number, a PresentationCue
     crowd   // posts GameEvent::crowdCue with the number
 };
 inline constexpr std::uint16_t kSceneCueKinds = 10;
-
-// A sound with a number from here on lasts until the shot ends. The next number switches it off.
-inline constexpr int kFirstLastingSound = 36;
 
 struct SceneCue
 {

@@ -223,14 +223,15 @@ void addFlare(const EffectDescription& effect, std::string_view name)
 // The rain that shines in a floodlight drifts from it towards the pitch.
 void addRainLight(std::size_t slot, const VEXAEmitter& lamp, const Matrix44& matrix)
 {
+    constexpr float kTowardsPitch = 700, kDown = 1000, kFurtherDown = 800, kSideways = 300; // units/s²
+    constexpr float kAlpha = 0.5f, kLeastGrowth = 0.5f, kGrowthRange = 0.75f;
     EffectLayer layer = s_effects.rainLight->layer;
-    const float towardsPitch = lamp.position().x > 0 ? -700 : 700;
-    layer.acceleration = {RM_nextUnitRandom() * towardsPitch, -1000 - RM_nextUnitRandom() * 800,
-                          RM_nextSignedRandom() * 300};
+    layer.acceleration = {RM_nextUnitRandom() * (lamp.position().x > 0 ? -kTowardsPitch : kTowardsPitch),
+                          -kDown - RM_nextUnitRandom() * kFurtherDown, RM_nextSignedRandom() * kSideways};
     if (VEXAEmitter* const rain = addEmitter(slot, layer, {{}}, matrix))
     {
-        EFFECT_scaleAlpha(rain->layer, 0.5f);
-        rain->layer.endSize *= 0.75f * RM_nextUnitRandom() + 0.5f;
+        EFFECT_scaleAlpha(rain->layer, kAlpha);
+        rain->layer.endSize *= kGrowthRange * RM_nextUnitRandom() + kLeastGrowth;
     }
 }
 

@@ -21,6 +21,7 @@ namespace
 using namespace Effects::RM_NET;
 
 constexpr int kMovingFrames = 300; // after a hit
+constexpr float kFrameLength = 1.0f / 60;
 
 // Allocated in the memory region, since a draw array refers to its vertices by 32-bit references.
 struct NetVertices
@@ -66,7 +67,7 @@ void captureNets(ReplayFrameState::NetState& state)
 void stepNet()
 {
     s_nets.before = s_nets.net->positions();
-    s_nets.net->step(1.0f / 60);
+    s_nets.net->step(kFrameLength);
     --s_nets.framesLeft;
 }
 
@@ -101,6 +102,7 @@ void moveNetTo(int frame, const NetImpact& hit)
 
 void fillVertices()
 {
+    SGRDA_beginBind(*s_nets.array);
     Vector4* position = s_nets.vertices->positions.data();
     for (const NetTriangle& triangle : NET_triangles())
         for (const NetCorner& corner : triangle)
@@ -108,6 +110,7 @@ void fillVertices()
             const Vector3 node = s_nets.shown[corner.node];
             *position++ = {node.x, node.y, -node.z, 1};
         }
+    SGRDA_endBind(*s_nets.array);
 }
 
 void RMNET_init(SGR::ModelSet& set, void*)
@@ -133,8 +136,9 @@ void RMNET_init(SGR::ModelSet& set, void*)
     s_nets.array =
         SGRDA_createTextured(textures ? SGRTEX_getTexture(*textures, SGRTEX_code("nett")) : nullptr,
                              vertices->uvs, vertices->positions, vertices->colours);
+    constexpr int kLeastAlpha = 16; // pixels below it are holes
     if (s_nets.array)
-        SGRDA_setAlphaRef(*s_nets.array, 16);
+        SGRDA_setAlphaRef(*s_nets.array, kLeastAlpha);
 }
 
 void RMNET_render(SGR::ModelSet&, void*)
@@ -142,14 +146,14 @@ void RMNET_render(SGR::ModelSet&, void*)
     constexpr float kReach = 240; // of a net from the middle of its goal line
     if (!s_nets.array || gMatchSetup.net[0].bEnable)
         return;
-    SGRDA_beginBind(*s_nets.array);
-    fillVertices();
-    SGRDA_endBind(*s_nets.array);
+    bool isFilled = false; // both goals show the same cloth
     for (const float end : {1.0f, -1.0f})
     {
         const Vector3 goal = {0, 0, end * match().pitch.halfLength};
         if (!SGR_isSphereVisible(goal, kReach))
             continue;
+        if (!std::exchange(isFilled, true))
+            fillVertices();
         SGRDA_setMatrix(*s_nets.array, {{{end, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, end, 0}, {0, 0, goal.z, 1}}});
         SGRDA_setPrimCount(*s_nets.array, NET_triangles().size());
     }

@@ -30,6 +30,8 @@ enum class UnitType : std::uint8_t
 };
 constexpr std::size_t kUnitBytes[] = {4, 8, 4, 4, 8, 8, 4, 8, 4, 4};
 constexpr std::size_t kHeadBytes = 56, kConnectionBytes = 12;
+// Where the head counts the units and the connections of each section.
+constexpr std::size_t kUnitCounts = 8, kConnectionCounts = 32;
 
 struct EffectFault
 {
@@ -77,7 +79,7 @@ public:
     void process(std::span<const float> sends, std::span<float* const> channels) override;
 
 private:
-    std::size_t count(std::size_t at) const;
+    std::size_t countOf(std::size_t table, std::size_t section) const;
     std::span<const std::byte> take(std::size_t size);
     void addUnit(std::span<const std::byte> record);
     void connect(std::span<const std::byte> record);
@@ -95,9 +97,9 @@ private:
 
 } // namespace
 
-std::size_t EffectsBus::count(std::size_t at) const
+std::size_t EffectsBus::countOf(std::size_t table, std::size_t section) const
 {
-    return BYTES_readBig<std::uint32_t>(&m_image[at]);
+    return BYTES_readBig<std::uint32_t>(&m_image[table + 4 * (section - 1)]);
 }
 
 std::span<const std::byte> EffectsBus::take(std::size_t size)
@@ -115,13 +117,13 @@ EffectsBus::EffectsBus(std::span<const std::byte> image)
     if (image.size() < kHeadBytes)
         throw EffectFault{"is cut"};
     for (std::size_t section = 1; section <= m_channels; ++section)
-        if (count(8 + 4 * (section - 1)))
+        if (countOf(kUnitCounts, section))
             m_section = section;
     m_rest = image.subspan(kHeadBytes);
     for (std::size_t section = 1; section <= m_section; ++section)
     {
         const bool isChosen = section == m_section;
-        for (std::size_t i = 0; i < count(8 + 4 * (section - 1)); ++i)
+        for (std::size_t i = 0; i < countOf(kUnitCounts, section); ++i)
         {
             const auto type = m_rest.empty() ? std::size_t(UnitType::count) : std::size_t(m_rest[0]);
             if (type >= std::size_t(UnitType::count))
@@ -130,7 +132,7 @@ EffectsBus::EffectsBus(std::span<const std::byte> image)
             if (isChosen)
                 addUnit(record);
         }
-        for (std::size_t i = 0; i < count(32 + 4 * (section - 1)); ++i)
+        for (std::size_t i = 0; i < countOf(kConnectionCounts, section); ++i)
             if (const auto record = take(kConnectionBytes); isChosen)
                 connect(record);
     }

@@ -175,6 +175,11 @@ std::optional<SpchLineBuilder::Choice> SpchLineBuilder::findCandidates(const Spc
     return choice.candidates.empty() ? std::nullopt : std::optional(std::move(choice));
 }
 
+const SpchVariant& SpchLineBuilder::chosenVariantOf(const Choice& choice) const
+{
+    return phrases.get(choice.handle)->variants[std::size_t(choice.candidates[choice.chosen])];
+}
+
 // Whether the line is short enough and its parts fit each other by the template's link words.
 bool SpchLineBuilder::agrees(const SpchTemplate& shape, const std::vector<Choice>& choices)
 {
@@ -184,8 +189,7 @@ bool SpchLineBuilder::agrees(const SpchTemplate& shape, const std::vector<Choice
     {
         for (const Choice& choice : choices)
         {
-            const SpchVariant& variant =
-                phrases.get(choice.handle)->variants[std::size_t(choice.candidates[choice.chosen])];
+            const SpchVariant& variant = chosenVariantOf(choice);
             for (std::size_t i = 0; i < choice.part->conditions.size() && i < variant.values.size(); ++i)
                 if (const SpchCondition& condition = choice.part->conditions[i];
                     condition.code == std::uint8_t(code) && condition.link >= kSpchFirstLinkWord &&
@@ -196,8 +200,7 @@ bool SpchLineBuilder::agrees(const SpchTemplate& shape, const std::vector<Choice
     };
     for (const Choice& choice : choices)
     {
-        const SpchVariant& variant =
-            phrases.get(choice.handle)->variants[std::size_t(choice.candidates[choice.chosen])];
+        const SpchVariant& variant = chosenVariantOf(choice);
         size += variant.end - variant.start;
     }
     return (longest == 0 || size * 100 / std::uint64_t(bytesPer100ms) <= std::uint64_t(longest)) &&
@@ -236,8 +239,7 @@ void SpchLineBuilder::writeHistory(const std::vector<Choice>& choices)
 {
     for (const Choice& choice : choices)
     {
-        const SpchVariant& variant =
-            phrases.get(choice.handle)->variants[std::size_t(choice.candidates[choice.chosen])];
+        const SpchVariant& variant = chosenVariantOf(choice);
         for (std::size_t i = 0; i < choice.part->conditions.size() && i < variant.values.size(); ++i)
             if (const SpchCondition& condition = choice.part->conditions[i];
                 condition.code == std::uint8_t(SpchCode::write) && condition.link < bank.history.size())

@@ -68,6 +68,7 @@ private:
     std::optional<SpchLine> fill(const SpchTemplate& shape, const SpchRequest& request);
     std::optional<Choice> findCandidates(const SpchPart& part, const SpchRequest& request);
     bool fits(const SpchPart& part, const SpchVariant& variant, const SpchRequest& request) const;
+    const SpchVariant& chosenVariantOf(const Choice& choice) const;
     bool combine(const SpchTemplate& shape, std::vector<Choice>& choices);
     bool agrees(const SpchTemplate& shape, const std::vector<Choice>& choices);
     void writeHistory(const std::vector<Choice>& choices);

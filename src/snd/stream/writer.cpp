@@ -3,6 +3,12 @@
 #include "snd/stream/stream.h"
 #include "system/byte_order.h"
 
+// Everything in a stream begins at a multiple of four bytes.
+static std::size_t paddedSize(std::size_t size)
+{
+    return (size + 3) / 4 * 4;
+}
+
 // Adds a chunk whose data `write` appends.
 template<class Write>
 static void putChunk(std::vector<std::byte>& stream, std::uint32_t tag, Write write)
@@ -10,7 +16,7 @@ static void putChunk(std::vector<std::byte>& stream, std::uint32_t tag, Write wr
     const std::size_t begin = stream.size();
     stream.resize(begin + 8);
     write();
-    stream.resize((stream.size() + 3) / 4 * 4);
+    stream.resize(paddedSize(stream.size()));
     BYTES_writeLittle<std::uint32_t>(&stream[begin], tag);
     BYTES_writeLittle<std::uint32_t>(&stream[begin + 4], std::uint32_t(stream.size() - begin));
 }
@@ -54,12 +60,12 @@ std::vector<std::byte> SND_writeStream(int rate, std::span<const std::vector<std
                      for (const auto& channel : pieces)
                      {
                          putWord(offset);
-                         offset += (channel[i].size() + 3) / 4 * 4;
+                         offset += paddedSize(channel[i].size());
                      }
                      for (const auto& channel : pieces)
                      {
                          stream.insert(stream.end(), channel[i].begin(), channel[i].end());
-                         stream.resize((stream.size() + 3) / 4 * 4);
+                         stream.resize(paddedSize(stream.size()));
                      }
                  });
     putChunk(stream, kSndEndChunk, [] {});

@@ -1,6 +1,6 @@
 #include "snd/video/format.h"
 
-#include "system/angle.h"
+#include <numbers>
 
 namespace AV
 {
@@ -16,7 +16,7 @@ std::array<std::int32_t, 64> VIDEO_dequantisers(int quantiser)
     static const std::array<std::int32_t, 64> kScales = []
     {
         const auto scale = [](std::size_t k)
-        { return k == 0 ? 1.0 : std::sqrt(2.0) * std::cos(double(k) * 3.14159265358979323846 / 16); };
+        { return k == 0 ? 1.0 : std::sqrt(2.0) * std::cos(double(k) * std::numbers::pi / 16); };
         std::array<std::int32_t, 64> scales;
         for (std::size_t i = 0; i < scales.size(); ++i)
             scales[i] = std::int32_t(std::lround(8192 / (scale(i / 8) * scale(i % 8))));

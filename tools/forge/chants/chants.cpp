@@ -7,7 +7,6 @@
 #include "forge/sound/sound_stream.h"
 
 #include <filesystem>
-#include <sstream>
 
 namespace fs = std::filesystem;
 
@@ -43,11 +42,8 @@ std::vector<int> readOwners(SoundLine& line, int category)
         for (int group = 0; group < kGroups; ++group)
             owners.push_back(group);
     else
-    {
-        std::istringstream numbers(text);
-        for (std::string number; std::getline(numbers, number, ',');)
+        for (const std::string& number : splitAt(text, ','))
             owners.push_back(int(line.number(number, 0, last)));
-    }
     if (owners.empty())
         line.fail("a song needs groups that sing it, or players for whom it is");
     return owners;
@@ -56,13 +52,8 @@ std::vector<int> readOwners(SoundLine& line, int category)
 std::vector<Song> readSongs(const std::string& text, const std::string& source)
 {
     std::vector<Song> songs;
-    std::istringstream lines(text);
-    std::string words;
-    for (int number = 1; std::getline(lines, words); ++number)
+    for (SoundLine& line : readSoundLines(text, source))
     {
-        SoundLine line(words, source + ":" + std::to_string(number));
-        if (line.kind.empty())
-            continue;
         if (line.kind == "song")
         {
             if (line.name.empty() || line.name.size() > sizeof ChantRecord::file)
@@ -76,7 +67,7 @@ std::vector<Song> readSongs(const std::string& text, const std::string& source)
         else
             songs.back().recipe.add(line);
         line.finish();
-        songs.back().text += words + "\n";
+        songs.back().text += line.written + "\n";
     }
     return songs;
 }

@@ -212,7 +212,7 @@ Attempt FrameEncoder::code(const Samples& block) const
     return attempt;
 }
 
-// The best that a copy can do is to get a little lighter or darker.
+// Copies the block from the frame before, with one correction of brightness for all its samples.
 Attempt FrameEncoder::copy(const Samples& block, const Samples& from)
 {
     constexpr float kMostChange = 16;

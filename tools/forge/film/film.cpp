@@ -8,28 +8,21 @@
 #include "system/byte_order.h"
 #include "system/number.h"
 
-#include <sstream>
-
 namespace Forge
 {
 
 std::vector<FilmText> readFilms(const Place& place)
 {
-    constexpr const char* kSource = "content/films/films.txt";
+    const std::string folder = std::string(kFilmFolder) + "/", source = folder + "films.txt";
     std::vector<FilmText> films;
-    std::istringstream lines(place.readText(kSource));
-    std::string words;
-    for (int number = 1; std::getline(lines, words); ++number)
+    for (SoundLine& line : readSoundLines(place.readText(source), source))
     {
-        SoundLine line(words, kSource + (":" + std::to_string(number)));
-        if (line.kind.empty())
-            continue;
         if (line.kind == "film")
         {
             FilmCoding coding;
             coding.rate = int(line.takeNumber("frames", coding.rate, 1, 60));
             coding.quantiser = int(line.takeNumber("quantiser", coding.quantiser, 1, 127));
-            const std::string picture = "content/films/" + line.take("picture");
+            const std::string picture = folder + line.take("picture");
             films.push_back({line.name, coding, readPaintStatements(place, picture), SoundRecipe(line)});
         }
         else if (films.empty() || !SoundRecipe::isPart(line.kind))

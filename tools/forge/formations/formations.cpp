@@ -56,7 +56,7 @@ void expectEnd(const Lines& lines)
         lines.fail("there is more on the line than belongs there");
 }
 
-// It may hold a blank.
+// Reads the rest of the line, since a formation's name can have several words.
 std::string readName(Lines& lines)
 {
     std::string name = lines.word();
@@ -135,7 +135,8 @@ void mirror(Role& role)
         }
 }
 
-// The nearer to a line the less, so that nobody is pushed over it.
+// Moves all points by this much in the middle of the pitch, and less towards its edges, so that none crosses
+// a line.
 void shift(Role& role, Yards by)
 {
     const auto moved = [](float value, float way, float line)

@@ -6,7 +6,9 @@
 #include "forge/records.h"
 #include "forge/text/lines.h"
 #include "match/core/presentation.h"
+#include "match/core/presentation_cues.h"
 #include "pres/cut_scene/scene_file.h"
+#include "system/angle.h"
 #include "system/number.h"
 
 namespace
@@ -35,11 +37,12 @@ float readNumber(const std::string& word)
         throw Error("\"" + word + "\" is no number");
     return *number;
 }
-int readFrames(const std::string& word)
+int readCount(const std::string& word)
 {
+    constexpr int kMost = 5000;
     const float number = readNumber(word);
-    if (number < 0 || number > 5000 || number != std::floor(number))
-        throw Error("\"" + word + "\" is no number of frames");
+    if (number < 0 || number > kMost || number != std::floor(number))
+        throw Error("\"" + word + "\" is no whole number from 0 to " + std::to_string(kMost));
     return int(number);
 }
 float readLength(const std::string& word)
@@ -128,28 +131,27 @@ std::int32_t readGesture(const std::string& word)
                                   "gesture");
 }
 
-// The numbers of GameEvent::presentationCue.
-std::int32_t readSound(const std::string& word)
+PresentationCue readSound(const std::string& word)
 {
-    return readName<std::int32_t>(word,
-                                  {{"introduction", 0},
-                                   {"yellow_card", 1},
-                                   {"red_card", 2},
-                                   {"champions", 3},
-                                   {"cheer", 34},
-                                   {"boos", 35},
-                                   {"cheering", 36},
-                                   {"loud_cheering", 38},
-                                   {"anger", 40},
-                                   {"loud_anger", 42},
-                                   {"arguing", 44},
-                                   {"loud_arguing", 46},
-                                   {"rejoicing", 48},
-                                   {"loud_rejoicing", 50},
-                                   {"tunnel", 52},
-                                   {"home_anthem", 54},
-                                   {"away_anthem", 56}},
-                                  "sound");
+    return readName<PresentationCue>(word,
+                                     {{"introduction", kIntroductionCue},
+                                      {"yellow_card", kYellowCardCue},
+                                      {"red_card", kRedCardCue},
+                                      {"champions", kTrophyCue},
+                                      {"cheer", kCheerCue},
+                                      {"boos", kBoosCue},
+                                      {"cheering", kCheeringCue},
+                                      {"loud_cheering", kLoudCheeringCue},
+                                      {"anger", kAngerCue},
+                                      {"loud_anger", kLoudAngerCue},
+                                      {"arguing", kArguingCue},
+                                      {"loud_arguing", kLoudArguingCue},
+                                      {"rejoicing", kRejoicingCue},
+                                      {"loud_rejoicing", kLoudRejoicingCue},
+                                      {"tunnel", kTunnelCue},
+                                      {"home_anthem", kHomeAnthemCue},
+                                      {"away_anthem", kAwayAnthemCue}},
+                                     "sound");
 }
 
 struct Shot
@@ -280,7 +282,7 @@ private:
         line.expect("for");
         script.kind = readKind(line.next("the occasion"));
         while (!line.done())
-            script.keys.push_back(readFrames(line.next("a key")));
+            script.keys.push_back(readCount(line.next("a key")));
         if (script.keys.empty())
             script.keys.push_back(0);
     }
@@ -319,7 +321,7 @@ private:
         if (first == "show")
         {
             const std::string& name = line.next("a scene's name");
-            const int weight = line.skip("weight") ? readFrames(line.next("a weight")) : 1;
+            const int weight = line.skip("weight") ? readCount(line.next("a weight")) : 1;
             beginNode(script, SceneNodeCode::shot);
             m_uses.push_back({name, m_scripts.size() - 1, script.body.size()});
             return Forge::appendRecord(
@@ -342,7 +344,7 @@ private:
                                                    {"by_result", SceneChoice::result}},
                                                   "line of a script");
         beginNode(script, SceneNodeCode::firstChoice, std::uint32_t(choice));
-        const int weight = line.skip("weight") ? readFrames(line.next("a weight")) : 1;
+        const int weight = line.skip("weight") ? readCount(line.next("a weight")) : 1;
         Forge::appendRecord(script.body, SceneChoiceNode{std::uint16_t(weight), 0});
         script.openChoices.push_back(script.body.size() - sizeof(std::uint16_t));
     }
@@ -393,7 +395,7 @@ private:
         if (m_shots.contains(name))
             throw Error("there are two scenes " + name);
         m_shot = &m_shots[name];
-        m_shot->frames = readFrames(line.next("its length in frames"));
+        m_shot->frames = readCount(line.next("its length in frames"));
         m_inShot = true;
         // "like OTHER" takes over everything, and the lines below add to it.
         if (line.skip("like"))
@@ -433,7 +435,7 @@ private:
     void readRow(Reader& line)
     {
         const std::string name = line.next("a name");
-        const int count = readFrames(line.next("how many"));
+        const int count = readCount(line.next("how many"));
         line.expect("of");
         const SceneSide side = readSide(line.next("a side"));
         ScenePerson person{.side = side};
@@ -482,12 +484,12 @@ private:
         else if (first == "camera" || first == "cut")
             readCamera(first == "cut", line);
         else
-            readCue(readFrames(first), line);
+            readCue(readCount(first), line);
     }
 
     void readCamera(bool cut, Reader& line)
     {
-        SceneCameraKey key{.frame = std::int16_t(readFrames(line.next("a frame"))), .cut = cut};
+        SceneCameraKey key{.frame = std::int16_t(readCount(line.next("a frame"))), .cut = cut};
         const auto readPoint = [&](std::array<float, 3>& point, std::int16_t& person)
         {
             for (float& axis : point)
@@ -500,7 +502,7 @@ private:
         line.expect("look");
         readPoint(key.target, key.targetOf);
         if (line.skip("lens"))
-            key.fieldOfView = readAngle(line.next("an angle")) * 6.2831853f;
+            key.fieldOfView = readAngle(line.next("an angle")) * kRadiansPerTurn;
         else
         {
             line.expect("wide");
@@ -518,7 +520,7 @@ private:
         if (who == "sound" || who == "crowd")
         {
             cue.kind = who == "sound" ? SceneCueKind::sound : SceneCueKind::crowd;
-            cue.number = who == "sound" ? readSound(line.next("a sound")) : readFrames(line.next("a number"));
+            cue.number = who == "sound" ? readSound(line.next("a sound")) : readCount(line.next("a number"));
             m_shot->cues.push_back(cue);
             return;
         }

@@ -35,7 +35,7 @@ std::vector<float> followDrum(std::span<const DrumHit> hits, std::size_t length)
     return depth;
 }
 
-// Comes back from the other side each time, a little duller.
+// Adds a ping-pong echo: each repetition comes from the other side and has lost some highs.
 void addEcho(Sound& mix, const Sound& send, double delay)
 {
     constexpr float kFeedback = 0.42f, kDamping = 0.45f;
@@ -52,7 +52,7 @@ void addEcho(Sound& mix, const Sound& send, double delay)
         }
 }
 
-// All songs are equally loud; peaks bend in place of being cut.
+// Brings the mix to the level that all songs have. A soft limiter keeps peaks from clipping.
 SoundSample master(Sound mix)
 {
     constexpr float kLevel = 0.165f; // -15.7 dB
@@ -78,7 +78,7 @@ SoundSample master(Sound mix)
     return sample;
 }
 
-// What rings on behind the end belongs to the start of a loop.
+// For songs that loop: what still sounds after the end is added to the start.
 void foldEnd(Sound& mix, std::size_t length)
 {
     for (std::vector<float>& channel : mix.channels)

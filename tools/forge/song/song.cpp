@@ -3,7 +3,6 @@
 #include "forge/forge.h"
 
 #include <numbers>
-#include <sstream>
 
 namespace Forge
 {
@@ -12,15 +11,6 @@ namespace
 
 constexpr int kSteps = 4; // to a beat
 constexpr int kStepsOfBar = 16;
-
-std::vector<std::string> splitAt(const std::string& text, char separator)
-{
-    std::vector<std::string> parts;
-    std::istringstream stream(text);
-    for (std::string part; std::getline(stream, part, separator);)
-        parts.push_back(part);
-    return parts;
-}
 
 // In titles a "_" stands for a blank, which would end the word.
 std::string takeTitle(SoundLine& line, const std::string& key)
@@ -296,11 +286,8 @@ Song readSong(std::string_view text, const std::string& source)
 {
     Song song;
     SongReader reader(song);
-    std::istringstream lines{std::string(text)};
-    std::string words;
-    for (int number = 1; std::getline(lines, words); ++number)
-        if (SoundLine line(words, source + ":" + std::to_string(number)); !line.kind.empty())
-            reader.readLine(line);
+    for (SoundLine& line : readSoundLines(text, source))
+        reader.readLine(line);
     for (const std::string& pattern : song.order)
         if (!song.patterns.contains(pattern))
             throw Error(source + ": there is no pattern \"" + pattern + "\"");

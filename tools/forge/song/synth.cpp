@@ -32,7 +32,7 @@ float overtoneOf(Instrument::Wave wave, int number)
     }
 }
 
-// One round of the wave with the overtones that the rate can hold at this pitch, and no others.
+// Returns one period of the wave, with only those overtones that don't alias at this pitch.
 std::shared_ptr<const WaveTable> findWave(Instrument::Wave wave, float pitch, int rate)
 {
     static std::mutex s_lock;
@@ -120,8 +120,8 @@ private:
     const float m_length, m_rate;
 };
 
-// A plucked string: noise that runs round a loop and loses its highs. Its pitch is as exact as the loop,
-// whose last part is between two samples.
+// A plucked string: noise in a feedback delay line with a low-pass. Interpolation between samples makes up
+// the fractional part of the delay, so that the pitch is exact.
 class PluckedString
 {
 public:

@@ -117,7 +117,7 @@ void Throats::setVowel(int lane, const Vowel& vowel)
     }
 }
 
-// A low-pass with one pole reaches this much of a step in each sample.
+// Returns the coefficient of a one-pole low-pass filter.
 static float followRate(float cutoff, int rate)
 {
     const float x = 6.2832f * cutoff / float(rate);
@@ -232,7 +232,7 @@ static Vowel anyVowel(SoundRandom& random)
     return vowelOf("aeiou"[random.word() % 5]);
 }
 
-// All swell together, as talk in a hall does.
+// The level of all talk at this time: it slowly rises and falls for the whole crowd at once.
 static float swell(float time)
 {
     return (1 + 0.25f * MATH_sin(time / 11)) * (1 + 0.15f * MATH_sin(time / 4.3f));
@@ -277,9 +277,27 @@ struct Reaction
     char from, to;
     float shortest, longest; // seconds
     float rise, fall;        // semitones
-    float weaker;            // each breath than the one before
-    float pause;
+    float weaker;            // each breath than the one before: a factor
+    float pause;             // the longest between two breaths, in seconds
 };
+constexpr Reaction kCheer = {.from = 'e',
+                             .to = 'a',
+                             .shortest = 1.2f,
+                             .longest = 2.8f,
+                             .rise = 3,
+                             .fall = 4,
+                             .weaker = 0.72f,
+                             .pause = 0.5f};
+constexpr Reaction kGroan = {
+    .from = 'u', .to = 'o', .shortest = 0.9f, .longest = 1.8f, .rise = 3, .fall = 9, .weaker = 1, .pause = 0};
+constexpr Reaction kBoo = {.from = 'u',
+                           .to = 'u',
+                           .shortest = 1.4f,
+                           .longest = 3,
+                           .rise = 1,
+                           .fall = 2,
+                           .weaker = 0.8f,
+                           .pause = 0.6f};
 
 static std::vector<Breath> react(const CrowdPart& part, const Reaction& reaction, const Person& person,
                                  float end, bool once, SoundRandom& random)
@@ -355,11 +373,11 @@ void addCrowd(Sound& sound, const CrowdPart& part, SoundRandom& random)
              switch (part.mood)
              {
              case CrowdPart::Mood::cheer:
-                 return react(part, {'e', 'a', 1.2f, 2.8f, 3, 4, 0.72f, 0.5f}, person, end, false, random);
+                 return react(part, kCheer, person, end, false, random);
              case CrowdPart::Mood::groan:
-                 return react(part, {'u', 'o', 0.9f, 1.8f, 3, 9, 1, 0}, person, end, true, random);
+                 return react(part, kGroan, person, end, true, random);
              case CrowdPart::Mood::boo:
-                 return react(part, {'u', 'u', 1.4f, 3, 1, 2, 0.8f, 0.6f}, person, end, false, random);
+                 return react(part, kBoo, person, end, false, random);
              default:
                  return talk(part, person, end, random);
              }
@@ -486,7 +504,7 @@ void clapOnce(std::span<float> out, int rate, const Hands& hands, float time, fl
         const float x = random.between(-1, 1) * strength;
         strength *= dying;
         const float y = x + b * last + c * before;
-        out[i] += y - before; // no direct current
+        out[i] += y - before; // without a DC offset
         before = std::exchange(last, y);
     }
 }
@@ -546,7 +564,7 @@ void addDrum(Sound& sound, float time, float pitch, float level, float decay)
 namespace
 {
 
-// Eight delay lines that feed each other. Each loses highs at every turn.
+// Reverberation by a feedback delay network: eight delay lines, each with a low-pass.
 class Stands
 {
 public:

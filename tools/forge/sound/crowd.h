@@ -1,5 +1,5 @@
-// Crowds, made of people: each has a throat of his own, a place in the stadium and a mind that reacts sooner
-// or later. Noise with the same spectrum sounds like the sea.
+// Synthesises crowds person by person: each has a voice, a distance and a reaction time of his own. Filtered
+// noise with the same spectrum would sound like the sea.
 #pragma once
 
 #include "forge/sound/sound_random.h"
@@ -24,7 +24,7 @@ struct Sound
     std::size_t length() const { return channels[0].size(); }
 };
 
-// The first three resonances of a throat, in Hz; the fourth stays.
+// The first three formants in Hz. The fourth is the same for all vowels.
 using Vowel = std::array<float, 3>;
 Vowel vowelOf(char letter); // "aeiou"
 
@@ -100,8 +100,8 @@ void addClap(Sound& sound, const ClapPart& part, float time, SoundRandom& random
 // A drum in the stands.
 void addDrum(Sound& sound, float time, float pitch, float level, float decay);
 
-// The stadium's answer: `wet` of the sound comes back from the stands, and dies by 60 dB in `seconds`. What
-// rings on behind the end of a loop belongs to its start.
+// Adds the stadium's reverberation. `wet` is its share of the sound, and it decays by 60 dB in `seconds`. In
+// a sound that loops, the reverberation of its end is heard at its start.
 void addReverberation(Sound& sound, float wet, float seconds, bool loops);
 void cutLows(Sound& sound, float frequency);
 

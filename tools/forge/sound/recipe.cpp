@@ -87,7 +87,7 @@ static void addPart(Sound& sound, const Envelope& envelope, double level, Next n
     }
 }
 
-// Takes differ by this much.
+// Returns a value that differs in each take, by up to this share.
 static double vary(SoundRandom& random, double value, double spread)
 {
     return value * (1 + double(random.between(-1, 1)) * spread);
@@ -119,7 +119,7 @@ SoundRecipe::Step SoundRecipe::tone(SoundLine& line)
     };
 }
 
-// White, without what lies above the band and below it.
+// White noise through a band-pass.
 SoundRecipe::Step SoundRecipe::noise(SoundLine& line)
 {
     const double from = line.takeNumber("from", 100, 1, 24000), to = line.takeNumber("to", 8000, 1, 24000),
@@ -350,7 +350,7 @@ SoundSample SoundRecipe::make(const std::string& seed) const
     return s_made.emplace(key, std::move(sample)).first->second;
 }
 
-// What lies behind the length fades out over the start, so that the end leads into it.
+// Makes the sound loop without a click: what lies behind the length is cross-faded into the start.
 static void joinEnds(Sound& sound, std::size_t length)
 {
     const std::size_t over = sound.length() - length;

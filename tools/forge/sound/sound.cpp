@@ -288,15 +288,7 @@ BankText readBankLines(std::span<SoundLine> lines, const ReadFile& read)
 
 BankText readBankText(std::string_view text, std::string_view name, const ReadFile& read)
 {
-    std::vector<SoundLine> lines;
-    for (int number = 1; !text.empty(); ++number)
-    {
-        const std::size_t end = std::min(text.find('\n'), text.size());
-        lines.emplace_back(text.substr(0, end), std::string(name) + ":" + std::to_string(number));
-        if (lines.back().kind.empty())
-            lines.pop_back();
-        text.remove_prefix(std::min(end + 1, text.size()));
-    }
+    std::vector<SoundLine> lines = readSoundLines(text, name);
     return readBankLines(lines, read);
 }
 

@@ -65,4 +65,30 @@ void SoundLine::finish() const
         fail("\"" + m_values.begin()->first + "\" means nothing to a " + kind);
 }
 
+std::vector<std::string> splitAt(std::string_view text, char separator)
+{
+    std::vector<std::string> parts;
+    while (!text.empty())
+    {
+        const std::size_t end = std::min(text.find(separator), text.size());
+        parts.emplace_back(text.substr(0, end));
+        text.remove_prefix(std::min(end + 1, text.size()));
+    }
+    return parts;
+}
+
+std::vector<SoundLine> readSoundLines(std::string_view text, std::string_view source)
+{
+    std::vector<SoundLine> lines;
+    for (int number = 1; !text.empty(); ++number)
+    {
+        const std::size_t end = std::min(text.find('\n'), text.size());
+        lines.emplace_back(text.substr(0, end), std::string(source) + ":" + std::to_string(number));
+        if (lines.back().kind.empty())
+            lines.pop_back();
+        text.remove_prefix(std::min(end + 1, text.size()));
+    }
+    return lines;
+}
+
 } // namespace Forge

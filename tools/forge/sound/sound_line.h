@@ -33,4 +33,10 @@ private:
     std::map<std::string, std::string> m_values;
 };
 
+// Returns the lines that say something. `source` names the text in messages.
+std::vector<SoundLine> readSoundLines(std::string_view text, std::string_view source);
+
+// Returns the parts between the separators; the last one only if it isn't empty.
+std::vector<std::string> splitAt(std::string_view text, char separator);
+
 } // namespace Forge

@@ -82,7 +82,8 @@ void writeRecordPart(Writer& out, const SpeechRecord& record)
         writeCondition(out, ~0u, argument);
 }
 
-// Texts that want more are tried first, as a rule; among equally demanding ones the longer list.
+// Returns the weight with which the template is drawn: the more conditions its texts have, the higher, and
+// with equal conditions the more texts there are.
 std::size_t weightOf(const SpeechTemplate& shape)
 {
     constexpr std::size_t kMost = 31;

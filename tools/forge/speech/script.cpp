@@ -2,6 +2,7 @@
 
 #include "audio/commentary/mask_bits.h"
 #include "audio/commentary/phrases.h"
+#include "forge/sound/sound_line.h"
 #include "forge/text/lines.h"
 
 #include <bit>
@@ -98,15 +99,6 @@ WantedBit bitNamed(const SpeechEventInfo& event, std::string_view mask, std::str
     throw Error(std::string(event.name) + " has no " + std::string(mask) + "=" + std::string(name));
 }
 
-std::vector<std::string> split(const std::string& text, char separator)
-{
-    std::vector<std::string> parts;
-    std::istringstream stream(text);
-    for (std::string part; std::getline(stream, part, separator);)
-        parts.push_back(part);
-    return parts;
-}
-
 // Reads "EVENT.PHRASE", or "EVENT MASK=BIT|BIT …", which gives a call for each combination.
 std::vector<WantedBits> readCalls(const SpeechEventInfo& event, std::span<const std::string> words)
 {
@@ -124,7 +116,7 @@ std::vector<WantedBits> readCalls(const SpeechEventInfo& event, std::span<const 
         if (equals == std::string::npos)
             throw Error("\"" + word + "\" is no MASK=BIT");
         std::vector<WantedBits> longer;
-        for (const std::string& name : split(word.substr(equals + 1), '|'))
+        for (const std::string& name : splitAt(word.substr(equals + 1), '|'))
             for (WantedBits call : calls)
             {
                 call.push_back(bitNamed(event, word.substr(0, equals), name));

@@ -1,5 +1,5 @@
 // Makes what the commentator says: data/locale/pbp_eng.evt, hdr_eng.big and dat_eng.big
-// (src/audio/commentary/ speech.cpp loads them), and lines_eng.txt, which tells tools the recordings' texts.
+// (src/audio/commentary/speech.cpp loads them), and lines_eng.txt, which tells tools the recordings' texts.
 // content/speech/README.md shows how the texts are written.
 
 #include "file/archive.h"
@@ -195,6 +195,29 @@ private:
     std::vector<ArchiveSource> m_headers, m_data;
 };
 
+// Returns the texts of all records in their order, then the players' names.
+std::vector<Recording> recordAll(const Place& place, const SpeechScript& script, const SpeechPlan& plan,
+                                 std::span<const PlayerToName> players)
+{
+    std::vector<Recording> recordings;
+    for (const auto& [key, record] : plan.records)
+        for (const SpeechRecording& recording : record->recordings)
+            recordings.push_back({script.at(key.first).texts[recording.text].text, recording.mood});
+    for (const PlayerToName& player : players)
+        for (const Mood mood : {Mood::calm, Mood::excited})
+            recordings.push_back({player.spoken, mood, player.name});
+    const SpokenWords words(place);
+    Studio studio;
+    forEachInParallel(recordings.size(),
+                      [&](std::size_t i)
+                      {
+                          Recording& one = recordings[i];
+                          const std::string text = one.nameOf.empty() ? words.spell(one.text) : one.text;
+                          one.stream = studio.record(text, one.mood, one.nameOf);
+                      });
+    return recordings;
+}
+
 } // namespace
 
 static void build(const Place& place)
@@ -204,25 +227,7 @@ static void build(const Place& place)
     for (const auto& [event, texts] : script)
         planEvent(plan, event, texts);
     const std::vector<PlayerToName> players = readPlayersToName(place);
-
-    const SpokenWords words(place);
-    std::vector<Recording> recordings; // the records' in their order, then the names'
-    for (const auto& [key, record] : plan.records)
-        for (const SpeechRecording& recording : record->recordings)
-            recordings.push_back({script.at(key.first).texts[recording.text].text, recording.mood});
-    for (const PlayerToName& player : players)
-        for (const Mood mood : {Mood::calm, Mood::excited})
-            recordings.push_back({player.spoken, mood, player.name});
-    {
-        Studio studio;
-        forEachInParallel(recordings.size(),
-                          [&](std::size_t i)
-                          {
-                              Recording& one = recordings[i];
-                              const std::string text = one.nameOf.empty() ? words.spell(one.text) : one.text;
-                              one.stream = studio.record(text, one.mood, one.nameOf);
-                          });
-    }
+    std::vector<Recording> recordings = recordAll(place, script, plan, players);
 
     Archives archives;
     std::string lines;

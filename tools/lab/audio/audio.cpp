@@ -13,14 +13,6 @@
 namespace
 {
 
-std::vector<float> bothSides(const std::vector<std::int16_t>& frames)
-{
-    std::vector<float> samples;
-    for (std::size_t i = 0; i + 1 < frames.size(); i += 2)
-        samples.push_back((float(frames[i]) + float(frames[i + 1])) / 2);
-    return samples;
-}
-
 void tell(const std::string& name, std::span<const float> samples, int rate = Lab::SoundRoom::kRate)
 {
     const Lab::SoundFigures figures = Lab::measureSound(samples, rate);
@@ -38,7 +30,7 @@ bool drawSheet(const std::string& file, const std::vector<std::string>& settings
     Lab::Board board(kColumns * (kWidth + kGap), rows * (kHeight + kGap), Lab::kBlack);
     for (std::size_t i = 0; i < examples.size(); ++i)
     {
-        const std::vector<float> samples = bothSides(Lab::playEvent(examples[i], settings));
+        const std::vector<float> samples = Lab::bothSidesOf(Lab::playEvent(examples[i], settings));
         tell(examples[i].title(), samples);
         drawSpectrogram(
             board,
@@ -57,7 +49,7 @@ bool showDevices(const std::string& wav, const std::string& png)
     std::vector<std::int16_t> all;
     for (std::size_t i = 0; i < scenes.size(); ++i)
     {
-        const std::vector<float> samples = bothSides(scenes[i].frames);
+        const std::vector<float> samples = Lab::bothSidesOf(scenes[i].frames);
         tell(scenes[i].title, samples, Lab::kDeviceRate);
         drawSpectrogram(board, {int(i) % 2 * (kWidth + kGap), int(i) / 2 * (kHeight + kGap), kWidth, kHeight},
                         samples, Lab::kDeviceRate, scenes[i].title);
@@ -97,7 +89,7 @@ int audio(const Lab::Arguments& arguments)
         example.arguments[i - 1] = NUMBER_read<int>(words[i]).value_or(0);
     example.seconds = arguments.number("--seconds", 4);
     const std::vector<std::int16_t> frames = Lab::playEvent(example, settings);
-    const std::vector<float> samples = bothSides(frames);
+    const std::vector<float> samples = Lab::bothSidesOf(frames);
     tell(example.title(), samples);
     if (arguments.has("--wav") && !Lab::saveWav(frames, arguments.value("--wav")))
         return 1;

@@ -45,14 +45,6 @@ struct ExpectedSound
 
 } // namespace
 
-static std::vector<float> mono(const std::vector<std::int16_t>& frames)
-{
-    std::vector<float> samples;
-    for (std::size_t i = 0; i + 1 < frames.size(); i += 2)
-        samples.push_back((float(frames[i]) + float(frames[i + 1])) / 2);
-    return samples;
-}
-
 constexpr int kBooingTeam = 1318;
 
 static void checkFigures(Verdict& verdict, const std::vector<std::string>& settings)
@@ -72,7 +64,8 @@ static void checkFigures(Verdict& verdict, const std::vector<std::string>& setti
     };
     for (const ExpectedSound& sound : sounds)
     {
-        const SoundFigures figures = measureSound(mono(playEvent(sound.example, settings)), SoundRoom::kRate);
+        const SoundFigures figures =
+            measureSound(bothSidesOf(playEvent(sound.example, settings)), SoundRoom::kRate);
         const std::string name = sound.example.title();
         verdict.within(name + ", centre in Hz", figures.centre, sound.centre * 0.7f, sound.centre * 1.3f);
         if (sound.rise > 0)

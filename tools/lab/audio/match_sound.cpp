@@ -85,9 +85,61 @@ static std::uint64_t playSilently(std::uint32_t seed, const std::vector<std::str
     return hashOfMatch();
 }
 
-bool checkMatchSound(int matches, const std::vector<std::string>& given, bool strict)
+// Plays the match to its end. Returns for each step whether it was open play.
+static std::vector<bool> playAudibly(HeadlessMatch& match, MatchSound& sound)
 {
     constexpr int kLatest = 3; // steps: 50 ms
+    std::vector<bool> isOpen;
+    int newest = newestVoice();
+    for (; !match.isOver(); ++s_heard.step)
+    {
+        match.step();
+        sound.step();
+        isOpen.push_back(::match().state.playState == PlayState::open && !::match().flow.screen);
+        if (const int now = newestVoice(); now != std::exchange(newest, now))
+            s_heard.expected.clear();
+        s_heard.missed +=
+            int(std::erase_if(s_heard.expected, [](int step) { return s_heard.step - step > kLatest; }));
+    }
+    return isOpen;
+}
+
+static constexpr std::size_t kSecond = SoundRoom::kRate;
+
+// Returns the levels of the whole seconds of open play, the softest first.
+static std::vector<float> levelsOfOpenPlay(std::span<const float> samples, const std::vector<bool>& isOpen)
+{
+    constexpr std::size_t kSteps = 60; // a second
+    std::vector<float> levels;
+    for (std::size_t second = 0;
+         (second + 1) * kSecond <= samples.size() && (second + 1) * kSteps <= isOpen.size(); ++second)
+        if (const auto begin = isOpen.begin() + std::ptrdiff_t(second * kSteps);
+            std::all_of(begin, begin + kSteps, std::identity()))
+            levels.push_back(levelOf(samples.subspan(second * kSecond, kSecond)));
+    std::ranges::sort(levels);
+    return levels;
+}
+
+static bool checkLevels(std::span<const float> levels, std::span<const float> samples)
+{
+    bool good = expectWithin("  open play in dBFS, the softest second", levels.front(), -38, -18);
+    good &= expectWithin("  the median second", levels[levels.size() / 2], -32, -18);
+    good &= expectWithin("  the loudest second", levels.back(), -32, -6);
+    const auto clipped = std::ranges::count_if(s_room->frames(), [](std::int16_t sample)
+                                               { return std::abs(sample) >= INT16_MAX; });
+    good &= expectWithin("  clipped samples in 10,000",
+                         10'000 * float(clipped) / float(s_room->frames().size()), 0, 1);
+    for (const std::size_t goal : s_heard.homeGoals)
+        if (goal > 2 * kSecond && goal + 2 * kSecond < samples.size())
+            good &= expectWithin("  a home goal lifts the level by dB",
+                                 levelOf(samples.subspan(goal + kSecond, kSecond)) -
+                                     levelOf(samples.subspan(goal - 2 * kSecond, 2 * kSecond)),
+                                 6, 30);
+    return good;
+}
+
+bool checkMatchSound(int matches, const std::vector<std::string>& given, bool strict)
+{
     // The figures are the crowd's: a commentator would lower it.
     std::vector<std::string> settings = {"HALF_SECONDS=60", "SPEECH=0"};
     settings.insert(settings.end(), given.begin(), given.end());
@@ -106,32 +158,9 @@ bool checkMatchSound(int matches, const std::vector<std::string>& given, bool st
             EVENT_register(event, expectSound);
         EVENT_register(GameEvent::goalDetails, noteGoal);
         match->start(seed);
-        std::vector<bool> isOpen;
-        int newest = newestVoice();
-        for (; !match->isOver(); ++s_heard.step)
-        {
-            match->step();
-            sound.step();
-            isOpen.push_back(::match().state.playState == PlayState::open && !::match().flow.screen);
-            if (const int now = newestVoice(); now != std::exchange(newest, now))
-                s_heard.expected.clear();
-            const auto late =
-                std::erase_if(s_heard.expected, [](int step) { return s_heard.step - step > kLatest; });
-            s_heard.missed += int(late);
-        }
+        const std::vector<bool> isOpen = playAudibly(*match, sound);
 
-        // Levels of open play by seconds, and what goals do to them.
-        const std::vector<float> samples = sound.room().heard();
-        constexpr std::size_t kSecond = SoundRoom::kRate;
-        std::vector<float> levels;
-        for (std::size_t second = 0;
-             (second + 1) * kSecond <= samples.size() && (second + 1) * 60 <= isOpen.size(); ++second)
-            if (std::all_of(isOpen.begin() + std::ptrdiff_t(second * 60),
-                            isOpen.begin() + std::ptrdiff_t(second * 60 + 60), std::identity()))
-                levels.push_back(levelOf(std::span(samples).subspan(second * kSecond, kSecond)));
-        std::ranges::sort(levels);
-        const auto clipped = std::ranges::count_if(sound.room().frames(), [](std::int16_t sample)
-                                                   { return std::abs(sample) >= 32767; });
+        const std::vector<float> samples = sound.room().heard(), levels = levelsOfOpenPlay(samples, isOpen);
         const std::array<int, 2> chants = CHANTS_countSung();
         sung[0] += chants[0];
         sung[1] += chants[1];
@@ -140,17 +169,7 @@ bool checkMatchSound(int matches, const std::vector<std::string>& given, bool st
         if (levels.empty())
             continue;
         good &= expectWithin("  kicks and whistles without a voice", float(s_heard.missed), 0, 0);
-        good &= expectWithin("  open play in dBFS, the softest second", levels.front(), -38, -18);
-        good &= expectWithin("  the median second", levels[levels.size() / 2], -32, -18);
-        good &= expectWithin("  the loudest second", levels.back(), -32, -6);
-        good &= expectWithin("  clipped samples in 10,000",
-                             10'000 * float(clipped) / float(sound.room().frames().size()), 0, 1);
-        for (const std::size_t goal : s_heard.homeGoals)
-            if (goal > 2 * kSecond && goal + 2 * kSecond < samples.size())
-                good &= expectWithin("  a home goal lifts the level by dB",
-                                     levelOf(std::span(samples).subspan(goal + kSecond, kSecond)) -
-                                         levelOf(std::span(samples).subspan(goal - 2 * kSecond, 2 * kSecond)),
-                                     6, 30);
+        good &= checkLevels(levels, samples);
         const bool isSame = hashOfMatch() == silentHash;
         if (!isSame)
             std::printf("  the match went another way than without sound  FAILS\n");

@@ -5,6 +5,14 @@
 namespace Lab
 {
 
+std::vector<float> bothSidesOf(std::span<const std::int16_t> frames)
+{
+    std::vector<float> samples;
+    for (std::size_t i = 0; i + 1 < frames.size(); i += 2)
+        samples.push_back((float(frames[i]) + float(frames[i + 1])) / 2);
+    return samples;
+}
+
 float levelOf(std::span<const float> samples)
 {
     double sum = 0;

@@ -18,6 +18,9 @@ struct SoundFigures
 };
 SoundFigures measureSound(std::span<const float> samples, int rate);
 
+// The mean of the left and the right side of each frame.
+std::vector<float> bothSidesOf(std::span<const std::int16_t> frames);
+
 float levelOf(std::span<const float> samples); // dB below full
 
 } // namespace Lab

@@ -1,6 +1,7 @@
 #include "lab/audio/sound_room.h"
 
 #include "audio/control.h"
+#include "lab/audio/measure.h"
 #include "lab/sound/recorder.h"
 #include "snd/core/library.h"
 #include "snd/mix/output.h"
@@ -41,10 +42,9 @@ void SoundRoom::play(double seconds)
 
 std::vector<float> SoundRoom::heard(std::size_t begin, std::size_t end) const
 {
-    std::vector<float> samples;
-    for (std::size_t i = begin; i < std::min(end, length()); ++i)
-        samples.push_back((float(m_frames[2 * i]) + float(m_frames[2 * i + 1])) / 2);
-    return samples;
+    end = std::min(end, length());
+    return begin < end ? bothSidesOf(std::span(m_frames).subspan(2 * begin, 2 * (end - begin)))
+                       : std::vector<float>();
 }
 
 bool saveWav(const std::vector<std::int16_t>& frames, const std::string& file, int rate)

@@ -159,86 +159,131 @@ static bool isScoreTrue(const HeardCall& call)
     return name[dash - 1] - '0' == high && name[dash + 1] - '0' == low;
 }
 
+// Whether the goal in this frame is called within two seconds.
+static bool isCalled(int goalFrame, std::span<const HeardCall> calls)
+{
+    constexpr int kLatest = 120;
+    return std::ranges::any_of(calls,
+                               [&](const HeardCall& call)
+                               {
+                                   return call.heardFrame >= goalFrame &&
+                                          call.heardFrame <= goalFrame + kLatest &&
+                                          (call.event == SpeechEvent::goal ||
+                                           call.event == SpeechEvent::ownGoal ||
+                                           call.event == SpeechEvent::penalty);
+                               });
+}
+
+namespace
+{
+
+// Figures of the commentary over all matches that were checked.
+class CommentaryFigures
+{
+public:
+    void addMatch(const PlayedMatch& played, const PlayedMatch& silent);
+    bool check(bool strict) const;
+
+private:
+    void addLoudness(const HeardCall& call, const PlayedMatch& played, const PlayedMatch& silent);
+
+    int m_calls = 0, m_general = 0, m_unfit = 0, m_wrongScores = 0;
+    int m_lateGoals = 0, m_missingMoments = 0, m_otherCourses = 0;
+    int m_texts = 0, m_repeated = 0; // of each match
+    std::set<std::string> m_different;
+    float m_leastNames = 1000, m_leastShare = 1, m_mostShare = 0;
+    double m_aboveCrowd = 0; // dB, added up over the seconds
+    int m_spokenSeconds = 0;
+};
+
+} // namespace
+
+// Where the commentator speaks for a whole second, its power is his own and that of the crowd, which is
+// lowered meanwhile.
+void CommentaryFigures::addLoudness(const HeardCall& call, const PlayedMatch& played,
+                                    const PlayedMatch& silent)
+{
+    constexpr double kLoweredCrowd = 0.316, kSilence = 1e-12, kLeastRatio = 0.1; // the first is -5 dB
+    const std::size_t second = std::size_t(call.heardFrame) / 60 + 1;
+    if (second >= std::min(played.seconds.size(), silent.seconds.size()))
+        return;
+    const double crowd = std::max(double(silent.seconds[second]) * kLoweredCrowd, kSilence);
+    m_aboveCrowd += 10 * std::log10(std::max((played.seconds[second] - crowd) / crowd, kLeastRatio));
+    ++m_spokenSeconds;
+}
+
+void CommentaryFigures::addMatch(const PlayedMatch& played, const PlayedMatch& silent)
+{
+    std::map<std::string, int> heard;
+    std::set<SpeechEvent> events;
+    int names = 0;
+    for (const HeardCall& call : played.calls)
+    {
+        ++m_calls;
+        m_unfit += call.fate == SpeechFate::noRecording;
+        if (call.heardFrame < 0)
+            continue;
+        const bool isName = call.event == SpeechEvent::playerName;
+        const bool asksForBits = SPEECH_infoOf(call.event).argumentCount > 0 && !call.phrase;
+        m_general += call.isGeneral && asksForBits && !isName;
+        m_wrongScores += !isScoreTrue(call);
+        events.insert(call.event);
+        if (isName)
+            ++names;
+        else
+            ++heard[call.text];
+        addLoudness(call, played, silent);
+    }
+    for (const auto& [text, times] : heard)
+    {
+        ++m_texts;
+        m_repeated += times > 1;
+        m_different.insert(text);
+    }
+    for (const int goal : played.goalFrames)
+        m_lateGoals += !isCalled(goal, played.calls);
+    const auto isMissing = [&](std::initializer_list<SpeechEvent> any)
+    { return std::ranges::none_of(any, [&](SpeechEvent event) { return events.contains(event); }); };
+    m_missingMoments += isMissing({SpeechEvent::introduction}) +
+                        isMissing({SpeechEvent::halfTimeScore, SpeechEvent::halfTimeStats}) +
+                        isMissing({SpeechEvent::verdict, SpeechEvent::result});
+    m_otherCourses += played.hash != silent.hash;
+    m_leastNames = std::min(m_leastNames, float(names));
+    m_leastShare = std::min(m_leastShare, played.spokenShare);
+    m_mostShare = std::max(m_mostShare, played.spokenShare);
+}
+
+bool CommentaryFigures::check(bool strict) const
+{
+    const auto percent = [](int part, int all) { return 100.f * float(part) / float(std::max(all, 1)); };
+    bool good = expectWithin("calls that no text fits", float(m_unfit), 0, 0);
+    good &= expectWithin("calls that get a general text, in a hundred", percent(m_general, m_calls), 0, 5);
+    good &= expectWithin("spoken scores that are wrong", float(m_wrongScores), 0, 0);
+    good &= expectWithin("goals that are not called within two seconds", float(m_lateGoals), 0, 0);
+    good &= expectWithin("introductions, half-times and verdicts that are missing", float(m_missingMoments),
+                         0, 0);
+    good &= expectWithin("matches that go another way than without speech", float(m_otherCourses), 0, 0);
+    good &= expectWithin("the least time that he speaks, in a hundred", m_leastShare * 100, 15, 70);
+    good &= expectWithin("the most", m_mostShare * 100, 15, 70);
+    good &= expectWithin("the fewest names in a match", m_leastNames, 10, 1000);
+    good &= expectWithin("texts that are heard once in a match, in a hundred",
+                         percent(m_texts - m_repeated, m_texts), 80, 100);
+    good &= expectWithin("his voice above the crowd in dB",
+                         float(m_aboveCrowd / std::max(m_spokenSeconds, 1)), 6, 40);
+    const bool isVaried =
+        expectWithin("different texts in all matches", float(m_different.size()), 300, 100000);
+    return good && (isVaried || !strict);
+}
+
 bool checkMatches(int matches, bool strict)
 {
-    int calls = 0, general = 0, unfit = 0, wrongScores = 0, lateGoals = 0, missingMoments = 0, hashes = 0;
-    int texts = 0, repeated = 0;
-    float leastNames = 1000, leastShare = 1, mostShare = 0;
-    double above = 0;
-    int spokenSeconds = 0;
-    std::set<std::string> different;
-    for (int seed = 1; seed <= matches; ++seed)
+    CommentaryFigures figures;
+    for (std::uint32_t seed = 1; seed <= std::uint32_t(matches); ++seed)
     {
-        const PlayedMatch played = playMatch(std::uint32_t(seed), "SPEECH=1"),
-                          silent = playMatch(std::uint32_t(seed), "SPEECH=0");
-        hashes += played.hash != silent.hash;
-        std::map<std::string, int> heard;
-        std::set<SpeechEvent> events;
-        int names = 0;
-        for (const HeardCall& call : played.calls)
-        {
-            ++calls;
-            unfit += call.fate == SpeechFate::noRecording;
-            if (call.heardFrame < 0)
-                continue;
-            const bool asksForBits = SPEECH_infoOf(call.event).argumentCount > 0 && !call.phrase;
-            general += call.isGeneral && asksForBits && call.event != SpeechEvent::playerName;
-            wrongScores += !isScoreTrue(call);
-            events.insert(call.event);
-            names += call.event == SpeechEvent::playerName;
-            if (call.event != SpeechEvent::playerName)
-                ++heard[call.text];
-            // Where he speaks for a whole second, its power is the crowd's, lowered by 5 dB, and his own.
-            const std::size_t second = std::size_t(call.heardFrame) / 60 + 1;
-            if (second < std::min(played.seconds.size(), silent.seconds.size()))
-            {
-                const double crowd = std::max(double(silent.seconds[second]) * 0.316, 1e-12);
-                above += 10 * std::log10(std::max((played.seconds[second] - crowd) / crowd, 0.1));
-                ++spokenSeconds;
-            }
-        }
-        for (const auto& [text, times] : heard)
-        {
-            ++texts;
-            repeated += times > 1;
-            different.insert(text);
-        }
-        for (const int goal : played.goalFrames)
-            lateGoals += std::ranges::none_of(played.calls,
-                                              [&](const HeardCall& call)
-                                              {
-                                                  return call.heardFrame >= goal &&
-                                                         call.heardFrame <= goal + 120 &&
-                                                         (call.event == SpeechEvent::goal ||
-                                                          call.event == SpeechEvent::ownGoal ||
-                                                          call.event == SpeechEvent::penalty);
-                                              });
-        const auto wasHeard = [&](std::initializer_list<SpeechEvent> any)
-        { return std::ranges::any_of(any, [&](SpeechEvent event) { return events.contains(event); }); };
-        missingMoments += !wasHeard({SpeechEvent::introduction}) +
-                          !wasHeard({SpeechEvent::halfTimeScore, SpeechEvent::halfTimeStats}) +
-                          !wasHeard({SpeechEvent::verdict, SpeechEvent::result});
-        leastNames = std::min(leastNames, float(names));
-        leastShare = std::min(leastShare, played.spokenShare);
-        mostShare = std::max(mostShare, played.spokenShare);
+        const PlayedMatch played = playMatch(seed, "SPEECH=1"), silent = playMatch(seed, "SPEECH=0");
+        figures.addMatch(played, silent);
     }
-    bool good = expectWithin("calls that no text fits", float(unfit), 0, 0);
-    good &= expectWithin("calls that get a general text, in a hundred",
-                         100.f * float(general) / float(std::max(calls, 1)), 0, 5);
-    good &= expectWithin("spoken scores that are wrong", float(wrongScores), 0, 0);
-    good &= expectWithin("goals that are not called within two seconds", float(lateGoals), 0, 0);
-    good &=
-        expectWithin("introductions, half-times and verdicts that are missing", float(missingMoments), 0, 0);
-    good &= expectWithin("matches that go another way than without speech", float(hashes), 0, 0);
-    good &= expectWithin("the least time that he speaks, in a hundred", leastShare * 100, 15, 70);
-    good &= expectWithin("the most", mostShare * 100, 15, 70);
-    good &= expectWithin("the fewest names in a match", leastNames, 10, 1000);
-    good &= expectWithin("texts that are heard once in a match, in a hundred",
-                         100.f * float(texts - repeated) / float(std::max(texts, 1)), 80, 100);
-    good &= expectWithin("his voice above the crowd in dB", float(above / std::max(spokenSeconds, 1)), 6, 40);
-    const bool isVaried =
-        expectWithin("different texts in all matches", float(different.size()), 300, 100000);
-    return good && (isVaried || !strict);
+    return figures.check(strict);
 }
 
 } // namespace Lab

@@ -41,14 +41,6 @@ std::vector<std::int16_t> playSong(int song, double seconds)
     return std::move(room.frames());
 }
 
-std::vector<float> bothSidesOf(const std::vector<std::int16_t>& frames)
-{
-    std::vector<float> samples;
-    for (std::size_t i = 0; i + 1 < frames.size(); i += 2)
-        samples.push_back((float(frames[i]) + float(frames[i + 1])) / 2);
-    return samples;
-}
-
 // The power in each octave from 63 Hz to 4 kHz, in dB.
 std::array<float, 7> octavesOf(std::span<const float> samples)
 {
@@ -140,8 +132,9 @@ bool checkSongs()
     if (levels.empty())
         return expectWithin("songs", 0, 5, 99);
     const auto [softest, loudest] = std::ranges::minmax(levels);
-    return bool(int(isGood) & int(expectWithin("songs", float(levels.size()), 5, 99)) &
-                int(expectWithin("between the songs in dB", loudest - softest, 0, 3)));
+    isGood &= expectWithin("songs", float(levels.size()), 5, 99);
+    isGood &= expectWithin("between the songs in dB", loudest - softest, 0, 3);
+    return isGood;
 }
 
 // Songs follow each other, but none that is switched off; the commentator halves the volume.
@@ -180,37 +173,71 @@ bool checkChoice()
     };
     const float alone = volumeAfter(GameEvent::speechEnded), spoken = volumeAfter(GameEvent::speechStarted);
     EVENT_clearAll();
-    return bool(int(isGood) &
-                int(expectWithin("the volume under the commentator", spoken / alone, 0.45f, 0.55f)));
+    isGood &= expectWithin("the volume under the commentator", spoken / alone, 0.45f, 0.55f);
+    return isGood;
 }
 
-// An MP3, a WAV of 24 bits at 48 kHz, and a file that is neither.
+// Returns a WAV file of 24 bits at 48 kHz with a tone on both sides.
+std::string makeWav(double seconds, double pitch)
+{
+    constexpr std::uint32_t kRate = 48000, kSampleBytes = 3, kFrameBytes = 2 * kSampleBytes, kHeadBytes = 36;
+    constexpr double kAmplitude = 4e6;
+    const auto frames = std::uint32_t(seconds * kRate);
+    std::string wav = "RIFF";
+    const auto put = [&](std::uint32_t value, std::uint32_t bytes)
+    {
+        for (std::uint32_t i = 0; i < bytes; ++i)
+            wav += char(value >> 8 * i);
+    };
+    put(kHeadBytes + frames * kFrameBytes, 4);
+    wav += "WAVEfmt ";
+    for (const auto& [value, bytes] :
+         std::initializer_list<std::pair<std::uint32_t, std::uint32_t>>{{16, 4}, // the format's size
+                                                                        {1, 2},  // uncompressed
+                                                                        {2, 2},  // channels
+                                                                        {kRate, 4},
+                                                                        {kRate * kFrameBytes, 4},
+                                                                        {kFrameBytes, 2},
+                                                                        {8 * kSampleBytes, 2}})
+        put(value, bytes);
+    wav += "data";
+    put(frames * kFrameBytes, 4);
+    for (std::uint32_t i = 0; i < frames; ++i)
+        for (int channel = 0; channel < 2; ++channel)
+            put(std::uint32_t(std::int32_t(kAmplitude * std::sin(2 * std::numbers::pi * pitch * i / kRate))),
+                kSampleBytes);
+    return wav;
+}
+
+// Whether the file plays a tone of this length and pitch.
+bool checkTone(const fs::path& file, float seconds, float pitch)
+{
+    SoundRoom room;
+    MUSIC_setLevel(100);
+    MUSIC_playFile(file, 0);
+    while (room.length() < 10 * SoundRoom::kRate && !AUDIO_streamIdle(MUSIC_sharedStream()))
+        room.playStep();
+    const std::vector<float> samples = room.heard();
+    const auto crossings =
+        std::ranges::count_if(std::views::iota(std::size_t(1), samples.size()),
+                              [&](std::size_t i) { return samples[i - 1] < 0 && samples[i] >= 0; });
+    const std::string name = file.filename().string();
+    bool isGood = expectWithin((name + ", length in s").c_str(), float(samples.size()) / SoundRoom::kRate,
+                               seconds - 0.1f, seconds + 0.2f);
+    isGood &=
+        expectWithin((name + ", pitch in Hz").c_str(), float(crossings) / seconds, pitch - 8, pitch + 8);
+    return isGood;
+}
+
+// An MP3, a WAV, and a file that is neither.
 bool checkImport()
 {
+    constexpr float kSeconds = 2, kPitch = 440;
     const fs::path folder =
         fs::temp_directory_path() / ("vorn-import-" + std::to_string(PLATFORM_processId()));
     fs::create_directories(folder);
     fs::copy_file("tests/audio/tone.mp3", folder / "tone.mp3");
-    constexpr double kSeconds = 2, kPitch = 440;
-    const auto put = [](std::string& file, std::uint32_t value, int bytes)
-    {
-        for (int i = 0; i < bytes; ++i)
-            file += char(value >> 8 * i);
-    };
-    constexpr std::uint32_t kRate = 48000, kData = std::uint32_t(kSeconds * kRate) * 6;
-    std::string wav = "RIFF";
-    put(wav, 36 + kData, 4);
-    wav += "WAVEfmt ";
-    for (const auto& [value, bytes] : std::initializer_list<std::pair<std::uint32_t, int>>{
-             {16, 4}, {1, 2}, {2, 2}, {kRate, 4}, {kRate * 6, 4}, {6, 2}, {24, 2}})
-        put(wav, value, bytes);
-    wav += "data";
-    put(wav, kData, 4);
-    for (std::uint32_t i = 0; i < kData / 6; ++i)
-        for (int channel = 0; channel < 2; ++channel)
-            put(wav, std::uint32_t(std::int32_t(4e6 * std::sin(2 * std::numbers::pi * kPitch * i / kRate))),
-                3);
-    std::ofstream(folder / "wave.wav", std::ios::binary) << wav;
+    std::ofstream(folder / "wave.wav", std::ios::binary) << makeWav(double(kSeconds), double(kPitch));
     std::ofstream(folder / "junk.mp3", std::ios::binary) << std::string(5000, 'x');
 
     const std::atomic<bool> stop = false;
@@ -222,22 +249,7 @@ bool checkImport()
                            float(std::distance(fs::directory_iterator(folder), fs::directory_iterator()) - 2),
                            3, 3);
     for (const char* const name : {"tone.asf", "wave.asf"})
-    {
-        SoundRoom room;
-        MUSIC_setLevel(100);
-        MUSIC_playFile(folder / name, 0);
-        while (room.length() < 10 * SoundRoom::kRate && !AUDIO_streamIdle(MUSIC_sharedStream()))
-            room.playStep();
-        const std::vector<float> samples = room.heard();
-        const auto crossings =
-            std::ranges::count_if(std::views::iota(std::size_t(1), samples.size()),
-                                  [&](std::size_t i) { return samples[i - 1] < 0 && samples[i] >= 0; });
-        const float length = float(samples.size()) / SoundRoom::kRate;
-        isGood &= expectWithin((std::string(name) + ", length in s").c_str(), length, kSeconds - 0.1f,
-                               kSeconds + 0.2f);
-        isGood &= expectWithin((std::string(name) + ", pitch in Hz").c_str(),
-                               float(crossings) / float(kSeconds), kPitch - 8, kPitch + 8);
-    }
+        isGood &= checkTone(folder / name, kSeconds, kPitch);
     fs::remove_all(folder);
     return isGood;
 }
@@ -247,8 +259,10 @@ int showMusic(const Arguments& arguments)
     CONFIG_load(arguments.settings());
     if (arguments.has("--check"))
     {
-        const bool isGood = bool(int(checkChoice()) & int(checkImport()));
-        return bool(int(arguments.has("--brief") || checkSongs()) & int(isGood)) ? 0 : 1;
+        bool isGood = checkChoice();
+        isGood &= checkImport();
+        isGood &= arguments.has("--brief") || checkSongs();
+        return isGood ? 0 : 1;
     }
     const std::vector<std::int16_t> frames =
         playSong(arguments.number("--song", 0), arguments.number("--seconds", 200));

@@ -25,12 +25,7 @@ namespace
 bool drawReplays(const Arguments& arguments)
 {
     constexpr int kLongestMatch = 100000;
-    std::vector<std::string> settings = Strip::settings();
-    settings.push_back("HALF_SECONDS=120");
-    std::ranges::copy(arguments.settings(), std::back_inserter(settings));
-    const auto seed = std::uint32_t(arguments.number("--seed", 1));
-    const auto shown =
-        startMatchRenderer(settings) ? ShownMatch::enter(settings, seed, Presentation::full) : nullptr;
+    const auto shown = enterForStrip(arguments, {"HALF_SECONDS=120"});
     if (!shown)
         return false;
     const int apart = arguments.number("--apart", 16), wanted = arguments.number("--replays", 3);
@@ -66,12 +61,7 @@ bool drawReplays(const Arguments& arguments)
 bool drawViewer(const Arguments& arguments)
 {
     constexpr int kStepsIntoPlay = 900, kStepsApart = 60;
-    std::vector<std::string> settings = Strip::settings();
-    std::ranges::copy(arguments.settings(), std::back_inserter(settings));
-    const auto shown =
-        startMatchRenderer(settings)
-            ? ShownMatch::enter(settings, std::uint32_t(arguments.number("--seed", 1)), Presentation::full)
-            : nullptr;
+    const auto shown = enterForStrip(arguments);
     if (!shown)
         return false;
     KIVINTEGRATION_init();
@@ -103,12 +93,7 @@ bool drawViewer(const Arguments& arguments)
 bool filmGoal(const Arguments& arguments)
 {
     constexpr int kLongestMatch = 100000, kLongestFilm = 3000;
-    std::vector<std::string> settings = Strip::settings();
-    settings.push_back("HALF_SECONDS=120");
-    std::ranges::copy(arguments.settings(), std::back_inserter(settings));
-    const auto seed = std::uint32_t(arguments.number("--seed", 1));
-    const auto shown =
-        startMatchRenderer(settings) ? ShownMatch::enter(settings, seed, Presentation::full) : nullptr;
+    const auto shown = enterForStrip(arguments, {"HALF_SECONDS=120"});
     if (!shown)
         return false;
     const auto goals = [] { return match().statistics.teams[0].goals + match().statistics.teams[1].goals; };

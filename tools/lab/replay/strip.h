@@ -2,6 +2,7 @@
 #pragma once
 
 #include "forge/shape/picture.h"
+#include "lab/view/shown_match.h"
 
 namespace Lab
 {
@@ -36,5 +37,11 @@ private:
     Forge::Picture m_sheet{};
     int m_tiles = 0;
 };
+
+class Arguments;
+// Enters the match that --seed and --set choose, with all that the game shows around it, in pictures of the
+// strip's size. The arguments' settings go before the given ones. Returns null, with a message, if that
+// fails.
+std::unique_ptr<ShownMatch> enterForStrip(const Arguments& arguments, std::vector<std::string> settings = {});
 
 } // namespace Lab

@@ -17,12 +17,7 @@ namespace
 bool drawScenes(const Arguments& arguments)
 {
     constexpr int kStepsBefore = 400, kLongestScene = 3000;
-    std::vector<std::string> settings = Strip::settings();
-    std::ranges::copy(arguments.settings(), std::back_inserter(settings));
-    const auto shown =
-        startMatchRenderer(settings)
-            ? ShownMatch::enter(settings, std::uint32_t(arguments.number("--seed", 1)), Presentation::full)
-            : nullptr;
+    const auto shown = enterForStrip(arguments);
     if (!shown)
         return false;
     shown->step(5);

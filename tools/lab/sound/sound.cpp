@@ -9,6 +9,7 @@
 
 #include "snd/voice/sound.h"
 #include "file/files.h"
+#include "lab/audio/sound_room.h"
 #include "lab/drawing/board.h"
 #include "lab/lab.h"
 #include "lab/sound/recorder.h"
@@ -21,8 +22,6 @@
 #include "snd/voice/voice.h"
 #include "system/memory.h"
 #include "system/threads.h"
-
-#include <filesystem>
 
 namespace
 {
@@ -158,17 +157,6 @@ bool draw(const std::vector<std::int16_t>& frames, const std::string& file)
     return board.save(file);
 }
 
-bool save(const std::vector<std::int16_t>& frames, const std::string& file)
-{
-    if (const std::unique_ptr<Loudspeaker> wav = LOUDSPEAKER_file(file, kRate, 2))
-        wav->write(frames);
-    std::error_code none;
-    const bool whole = std::filesystem::file_size(file, none) == 44 + frames.size() * 2;
-    if (!whole)
-        std::printf("%s cannot be written\n", file.c_str());
-    return whole;
-}
-
 int sound(const Lab::Arguments& arguments)
 {
     Lab::showCodecs();
@@ -210,7 +198,8 @@ int sound(const Lab::Arguments& arguments)
     std::printf("%d of %d voices played at a time\n", scene.mostVoices(), config.voices);
     std::printf("%d%% of the library's memory was used\n", SND_shutdown());
     MEM_free(file.data);
-    const bool saved = (wav.empty() || save(frames, wav)) && (png.empty() || draw(frames, png));
+    const bool saved =
+        (wav.empty() || Lab::saveWav(frames, wav, kRate)) && (png.empty() || draw(frames, png));
     return saved ? 0 : 1;
 }
 

@@ -1,6 +1,7 @@
 // The goal nets: `lab view net` shows a shot as a strip, and `lab weather --check` measures how the cloth
 // moves.
 
+#include "forge/ground/art.h"
 #include "lab/expect.h"
 #include "lab/render/checks.h"
 #include "lab/view/reference_shots.h"
@@ -23,7 +24,7 @@ namespace
 using Effects::RM_NET::Springnet, Effects::RM_NET::Vector3N;
 using Forge::Picture;
 
-constexpr float kShotSpeed = 25 * 52.4934f / 60; // 25 m/s in units per frame
+constexpr float kShotSpeed = 25 * Forge::Ground::kMetre / 60; // 25 m/s in units per frame
 
 // Shoots from the goal line, so that no keeper is in the way.
 void shootIntoNet()

@@ -8,7 +8,7 @@
 
 #include <vector>
 
-// How a save looked, for commentary and sound: PlayEvent::subKind of GameEvent::keeperContest.
+// How the keeper stopped the ball, for commentary and sound: PlayEvent::subKind of GameEvent::keeperContest.
 enum class StopKind : std::uint8_t
 {
     tippedOver = 0,
@@ -18,6 +18,7 @@ enum class StopKind : std::uint8_t
     caught = 4,
     parried = 5,
     withLeg = 6,
+    atTheFeet = 8, // of an opponent, in a tackle
     smothered = 9,
     withFeet = 10,
     pickedUp = 11,

@@ -1,5 +1,6 @@
 #include "ai/player/tackle/tackle_events.h"
 
+#include "ai/player/keeper/keeper_moves.h"
 #include "match/core/events.h"
 #include "match/core/movement.h"
 
@@ -66,11 +67,11 @@ void AI_postFoulEvents(const MatchPlayer& offender, MatchPlayer& victim, bool bl
 
 void AI_postKeeperCatch(const MatchPlayer& player)
 {
-    constexpr int kAtTheFeet = 8, kCaught = 1;
+    constexpr int kGoodSave = 1; // neither easy (0) nor great (2)
     const BallState& ball = match().ball;
     EVENT_post(GameEvent::keeperContest, PlayEvent{.player = player,
-                                                   .subKind = kAtTheFeet,
-                                                   .value = kCaught,
+                                                   .subKind = int(StopKind::atTheFeet),
+                                                   .value = kGoodSave,
                                                    .team = player.team->index,
                                                    .position = ball.position,
                                                    .speed = ball.horizontalSpeed});
