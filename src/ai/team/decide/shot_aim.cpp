@@ -44,7 +44,7 @@ float CPUAI_shotPowerByDistance(float distance)
     return std::clamp(usualPower + (distance - usualDistance) * powerPerUnit, least, most);
 }
 
-// Stand-in: waits for the in-match team management, under which a team does not miss more early in a level
+// Returns how likely a shot goes astray. A team in the lead misses more, and so does either early in a level
 // match.
 float missPercent(const MatchTeam& team, bool firstTime)
 {
