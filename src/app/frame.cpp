@@ -24,16 +24,9 @@ void FRAME_show()
     RENDERSTATS_update();
 }
 
-// One sleep to the very moment. Whoever sleeps by whole milliseconds is early or late by half of one.
-static void sleepUntil(std::uint64_t moment)
-{
-    if (const std::uint64_t now = PLATFORM_nanoseconds(); now < moment)
-        std::this_thread::sleep_for(std::chrono::nanoseconds(moment - now));
-}
-
 void FRAME_wait(const FrameClock& clock)
 {
-    sleepUntil(clock.next());
+    PLATFORM_sleepUntil(clock.next());
 }
 
 void FRAME_waitForScreen(const FrameClock& clock, std::uint64_t frameBegan)
@@ -41,6 +34,6 @@ void FRAME_waitForScreen(const FrameClock& clock, std::uint64_t frameBegan)
     // A little less than a refresh, so that vertical sync sets the pace wherever it is on.
     constexpr std::uint64_t kNanosecondsTimesHertz = 900'000'000;
     const int refreshRate = WINDOW_refreshRate();
-    sleepUntil(refreshRate > 0 ? frameBegan + kNanosecondsTimesHertz / std::uint64_t(refreshRate)
+    PLATFORM_sleepUntil(refreshRate > 0 ? frameBegan + kNanosecondsTimesHertz / std::uint64_t(refreshRate)
                                : clock.next());
 }

@@ -1,6 +1,11 @@
 #include "platform/clock.h"
 
+#include <atomic>
+#include <chrono>
 #include <ctime>
+#include <thread>
+
+static std::atomic<std::uint64_t> s_simulated; // 0 while the clock is the machine's
 
 static std::uint64_t read(clockid_t clock)
 {
@@ -11,7 +16,29 @@ static std::uint64_t read(clockid_t clock)
 
 std::uint64_t PLATFORM_nanoseconds()
 {
-    return read(CLOCK_MONOTONIC);
+    const std::uint64_t simulated = s_simulated.load(std::memory_order_relaxed);
+    return simulated ? simulated : read(CLOCK_MONOTONIC);
+}
+
+void PLATFORM_sleepUntil(std::uint64_t nanoseconds)
+{
+    const std::uint64_t now = PLATFORM_nanoseconds();
+    if (now >= nanoseconds)
+        return;
+    if (s_simulated)
+        s_simulated = nanoseconds;
+    else
+        std::this_thread::sleep_for(std::chrono::nanoseconds(nanoseconds - now));
+}
+
+void PLATFORM_simulateClock()
+{
+    s_simulated = read(CLOCK_MONOTONIC);
+}
+
+void PLATFORM_passTime(std::uint64_t nanoseconds)
+{
+    s_simulated += nanoseconds;
 }
 
 std::uint64_t PLATFORM_threadNanoseconds()

@@ -5,6 +5,12 @@
 
 // Since some fixed moment; never goes back.
 std::uint64_t PLATFORM_nanoseconds();
+void PLATFORM_sleepUntil(std::uint64_t nanoseconds);
+
+// For tools that run the game as fast as the machine can: from now on the clock moves only when somebody
+// sleeps until a moment, which then comes at once, or passes time here.
+void PLATFORM_simulateClock();
+void PLATFORM_passTime(std::uint64_t nanoseconds);
 
 // Processor time that the calling thread has used.
 std::uint64_t PLATFORM_threadNanoseconds();

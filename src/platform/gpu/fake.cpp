@@ -1,5 +1,8 @@
 #include "platform/gpu/fake.h"
 
+#include <algorithm>
+#include <cmath>
+#include <cstring>
 #include <unordered_map>
 
 namespace
@@ -63,8 +66,11 @@ public:
     void freeShader(GpuPixelShader) override {}
 
     void clear(const GpuViewPort&, std::uint32_t, std::uint32_t, float, std::uint32_t) override {}
-    void draw(const GpuSettings&, std::uint32_t, const GpuDraw& call) override
+    void draw(const GpuSettings& settings, std::uint32_t changed, const GpuDraw& call) override
     {
+        if (m_system.onFault)
+            if (const std::string fault = findFault(settings, changed, call); !fault.empty())
+                m_system.onFault(fault);
         if (m_system.onDraw)
             m_system.onDraw(call);
     }
@@ -76,6 +82,58 @@ public:
     void setGamma(const GpuGamma&) override {}
 
 private:
+    // Reads all indices and vertices that the draw reads.
+    std::string findFault(const GpuSettings& settings, std::uint32_t changed, const GpuDraw& call) const
+    {
+        const GpuSettings::Stream& stream = settings.streams[0];
+        const auto stride = std::size_t(call.vertices ? call.stride : stream.stride);
+        std::span<const std::byte> vertices(static_cast<const std::byte*>(call.vertices),
+                                            std::size_t(call.vertexCount) * stride);
+        if (!call.vertices)
+            vertices = contentsOf(stream.buffer);
+        auto last = std::size_t((call.indexed ? 0 : call.first) + call.count - 1);
+        if (call.indexed)
+        {
+            const auto count = std::size_t(call.count);
+            std::span<const std::byte> indices(reinterpret_cast<const std::byte*>(call.indices), count * 2);
+            if (!call.indices)
+            {
+                indices = contentsOf(settings.indices);
+                if (const auto first = std::size_t(call.first); (first + count) * 2 <= indices.size())
+                    indices = indices.subspan(first * 2, count * 2);
+                else
+                    return "indices behind the end of their buffer";
+            }
+            std::uint16_t largest = 0;
+            for (std::size_t i = 0; i < count; ++i)
+            {
+                std::uint16_t index;
+                std::memcpy(&index, &indices[i * 2], 2);
+                largest = std::max(largest, index);
+            }
+            last = std::size_t(largest + (call.vertices ? 0 : settings.baseVertex));
+        }
+        if (stride == 0 || (last + 1) * stride > vertices.size())
+            return "vertices behind the end of their buffer";
+        const auto isFinite = [](const auto& rows)
+        {
+            const auto* const values = &rows[0][0];
+            return std::all_of(values, values + sizeof rows / sizeof(float),
+                               [](float value) { return std::isfinite(value); });
+        };
+        if (changed & kGpuVertexNumbers && !isFinite(settings.vertexConstants))
+            return "a vertex constant that is no finite number";
+        if (changed & kGpuScene && !std::ranges::all_of(settings.transforms, isFinite))
+            return "a transform with a number that is not finite";
+        return {};
+    }
+
+    std::span<const std::byte> contentsOf(GpuBuffer buffer) const
+    {
+        const auto found = m_buffers.find(std::uint32_t(buffer));
+        return found == m_buffers.end() ? std::span<const std::byte>() : found->second;
+    }
+
     void freeBuffers()
     {
         m_system.buffers -= int(m_buffers.size());

@@ -6,6 +6,7 @@
 #include "platform/gpu/driver.h"
 
 #include <functional>
+#include <string>
 
 class FakeGpuSystem final : public GpuSystem
 {
@@ -19,4 +20,6 @@ public:
     bool opens = true, resets = true;
     int openDevices = 0, buffers = 0, textures = 0; // now
     std::function<void(const GpuDraw&)> onDraw;
+    // Once this is set, every draw is checked, and what a real driver could not draw is told here.
+    std::function<void(const std::string& fault)> onFault;
 };

@@ -40,11 +40,12 @@ bool Model::SetVariant(std::uint32_t number)
     return number < variantCount;
 }
 
-void Model::SetNamedTexture(std::string_view name, SHAPE* shape)
+bool Model::SetNamedTexture(std::string_view name, SHAPE* shape)
 {
     const NamedTextures records = FindNamedEntry(name);
     for (std::size_t i = 0; i < records.size(); ++i)
         records[i].SetShape(shape);
+    return records.size() > 0;
 }
 
 NamedTextures Model::FindNamedEntry(std::string_view name) const

@@ -94,7 +94,8 @@ struct Model
     bool SetVariant(std::uint32_t number); // returns false, and changes nothing, if there is no such variant
 
     // Attaches the shape to the current variant's records of that name; null attaches the default shape.
-    void SetNamedTexture(std::string_view name, SHAPE* shape);
+    // Returns whether there are any.
+    bool SetNamedTexture(std::string_view name, SHAPE* shape);
     NamedTextures FindNamedEntry(std::string_view name) const;
     // Calls visit(const NamedTextures&) for each name.
     template<class Visit>

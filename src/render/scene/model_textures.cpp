@@ -5,9 +5,9 @@
 namespace
 {
 
-void bindByCode(Model& model, TextureCode code, const SGRTEX::Texture* texture)
+bool bindByCode(Model& model, TextureCode code, const SGRTEX::Texture* texture)
 {
-    model.SetNamedTexture(TextureCodeText(code).c_str(), texture ? texture->shape : nullptr);
+    return model.SetNamedTexture(TextureCodeText(code).c_str(), texture ? texture->shape : nullptr);
 }
 
 void forEachLoadedModel(const SGR::ModelSet& set, auto visit)
@@ -54,12 +54,14 @@ SGRTEX::TextureSet* SGSM_findTextureSetWith(const SGR::ModelSet& set, TextureCod
     return nullptr;
 }
 
-void SGR_setModelTexture(SGR::ModelSet& set, TextureCode code, SGRTEX::Texture* texture)
+bool SGR_setModelTexture(SGR::ModelSet& set, TextureCode code, SGRTEX::Texture* texture)
 {
     if (texture && texture->code == kTextTextureCode)
         SGRTEX_touchTexture(*texture);
     rememberBinding(set, code, texture);
-    forEachLoadedModel(set, [&](Model& model) { bindByCode(model, code, texture); });
+    bool isUsed = false;
+    forEachLoadedModel(set, [&](Model& model) { isUsed |= bindByCode(model, code, texture); });
+    return isUsed;
 }
 
 SGRTEX::TarRef SGRTEX_createTarRef(SGR::ModelSet& set, TextureCode code)

@@ -25,8 +25,9 @@ SGRTEX::TextureSet* SGSM_getTextureSet(const SGR::ModelSet& set, int index);
 SGRTEX::TextureSet* SGSM_findTextureSetWith(const SGR::ModelSet& set, TextureCode code);
 
 // Shows the texture wherever the set's models name the code, also in models that are loaded later. Null shows
-// the graphics library's default texture. A text texture is also sent to the device again.
-void SGR_setModelTexture(SGR::ModelSet& set, TextureCode code, SGRTEX::Texture* texture);
+// the graphics library's default texture. A text texture is also sent to the device again. Returns whether a
+// loaded model names the code.
+bool SGR_setModelTexture(SGR::ModelSet& set, TextureCode code, SGRTEX::Texture* texture);
 
 // Warns if the models have no record of this code, or several.
 SGRTEX::TarRef SGRTEX_createTarRef(SGR::ModelSet& set, TextureCode code);

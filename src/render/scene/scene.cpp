@@ -160,8 +160,10 @@ void applySwap(SGR::ModelSet& modelSet, const SGRTEX::TextureSet& textures, Text
     constexpr int kApplicationsByName = 2;
     if (swap.applications < kApplicationsByName)
     {
-        ++swap.applications;
-        return SGR_setModelTexture(modelSet, swap.slot, texture);
+        // Small grounds lack some of the crowd's slots, which need no reference.
+        if (SGR_setModelTexture(modelSet, swap.slot, texture))
+            ++swap.applications;
+        return;
     }
     if (!swap.reference)
         swap.reference = SGRTEX_createTarRef(modelSet, swap.slot);

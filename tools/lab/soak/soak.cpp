@@ -1,0 +1,196 @@
+// lab soak lets a restless player at the game, in several processes at a time, and reports what went wrong
+// together with the seed that leads there again.
+
+#include "lab/lab.h"
+#include "lab/soak/soaked_game.h"
+
+#include <csignal>
+#include <filesystem>
+#include <fstream>
+#include <sys/mman.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+namespace
+{
+
+using Clock = std::chrono::steady_clock;
+
+// One process that plays several matches.
+struct Run
+{
+    std::uint32_t seed;
+    int matches;
+    pid_t process;
+    Lab::SoakProgress* progress;
+    int framesSeen = 0;
+    Clock::time_point lastStep = Clock::now();
+    bool hangs = false;
+};
+
+class Soak
+{
+public:
+    Soak(const Lab::Arguments& arguments)
+        : m_settings(arguments.settings()), m_nextSeed(std::uint32_t(arguments.number("--seed", 1))),
+          m_matchesLeft(arguments.number("--matches", 200)),
+          m_matchesInRun(std::max(1, arguments.number("--run", 10))),
+          m_jobs(
+              std::size_t(std::max(1, arguments.number("--jobs", int(std::thread::hardware_concurrency()))))),
+          m_verbose(arguments.has("--verbose"))
+    {
+        m_folder = std::filesystem::temp_directory_path() / "vorn-soak-XXXXXX";
+        if (!mkdtemp(m_folder.data()))
+            m_folder.clear();
+    }
+    ~Soak()
+    {
+        if (!m_folder.empty())
+            std::filesystem::remove_all(m_folder);
+    }
+
+    // Returns whether no run found a fault.
+    bool play()
+    {
+        constexpr auto kBetweenLooks = std::chrono::milliseconds(20);
+        if (m_folder.empty())
+            return std::puts("FAILED there is no place for the runs' files") < 0;
+        while (m_matchesLeft > 0 || !m_runs.empty())
+        {
+            while (m_matchesLeft > 0 && m_runs.size() < m_jobs)
+                if (!start())
+                    return false;
+            std::this_thread::sleep_for(kBetweenLooks);
+            std::erase_if(m_runs, [this](Run& run) { return watch(run); });
+        }
+        std::printf("%d matches, %d faults\n", m_matchesPlayed, m_faults);
+        return m_faults == 0;
+    }
+
+private:
+    std::string fileOf(const Run& run) const { return m_folder + "/" + std::to_string(run.seed); }
+
+    bool start()
+    {
+        void* const shared = mmap(nullptr, sizeof(Lab::SoakProgress), PROT_READ | PROT_WRITE,
+                                  MAP_SHARED | MAP_ANONYMOUS, -1, 0);
+        if (shared == MAP_FAILED)
+            return false;
+        Run run{m_nextSeed++, std::min(m_matchesLeft, m_matchesInRun), 0, new (shared) Lab::SoakProgress{}};
+        m_matchesLeft -= run.matches;
+        std::fflush(stdout);
+        run.process = fork();
+        if (run.process == 0)
+        {
+            const std::string log = fileOf(run) + ".log", saves = fileOf(run) + ".saves";
+            if (std::freopen(log.c_str(), "w", stdout) && dup2(fileno(stdout), fileno(stderr)) >= 0)
+                Lab::runSoakedGame(run.seed, run.matches, saves, m_settings, *run.progress);
+            _exit(1);
+        }
+        if (run.process < 0)
+            return false;
+        m_runs.push_back(run);
+        return true;
+    }
+
+    // Returns whether the run has ended.
+    bool watch(Run& run)
+    {
+        constexpr auto kLongestFrame = std::chrono::minutes(2); // of a busy machine that loads a match
+        if (const int frames = run.progress->frames; frames != run.framesSeen)
+        {
+            run.framesSeen = frames;
+            run.lastStep = Clock::now();
+        }
+        else if (!run.hangs && Clock::now() - run.lastStep > kLongestFrame)
+        {
+            run.hangs = true;
+            kill(run.process, SIGABRT);
+        }
+        int status = 0;
+        if (waitpid(run.process, &status, WNOHANG) != run.process)
+            return false;
+        finish(run, status);
+        return true;
+    }
+
+    void finish(const Run& run, int status)
+    {
+        const int played = run.progress->matches;
+        m_matchesPlayed += played;
+        std::vector<std::string> log, warnings;
+        std::ifstream file(fileOf(run) + ".log");
+        for (std::string line; std::getline(file, line);)
+        {
+            log.push_back(line);
+            if (isWarning(line))
+                warnings.push_back(line);
+        }
+        std::string fault = run.hangs             ? "hangs"
+                            : WIFSIGNALED(status) ? "ends by signal " + std::to_string(WTERMSIG(status))
+                            : status != 0       ? "ends with exit code " + std::to_string(WEXITSTATUS(status))
+                            : !warnings.empty() ? "warns: " + warnings.front()
+                                                : "";
+        if (!fault.empty())
+        {
+            constexpr std::size_t kLines = 80;
+            ++m_faults;
+            for (std::size_t i = log.size() - std::min(log.size(), m_verbose ? log.size() : kLines);
+                 i < log.size(); ++i)
+                std::printf("  %s\n", log[i].c_str());
+            std::printf("FAILED seed %u in match %d: it %s\n    lab soak --seed %u --matches %d --run %d\n",
+                        run.seed, played + 1, fault.c_str(), run.seed, run.matches, run.matches);
+        }
+        else
+        {
+            if (m_verbose)
+                for (const std::string& line : log)
+                    std::printf("  %s\n", line.c_str());
+            m_matchesLeft += run.matches - played; // somebody has quit
+            std::printf("seed %u: %d matches, %d frames\n", run.seed, played, int(run.progress->frames));
+        }
+        std::fflush(stdout);
+        munmap(run.progress, sizeof(Lab::SoakProgress));
+        std::filesystem::remove_all(fileOf(run) + ".saves");
+    }
+
+    static bool isWarning(const std::string& line)
+    {
+        constexpr std::string_view kHarmless[] = {"*",
+                                                  "match ",
+                                                  "memory ",
+                                                  "BE_run - ",
+                                                  "GAME_init - there is no screen",
+                                                  "SGR: Initialized",
+                                                  "SGR: Deleted ",
+                                                  "DIFF ",
+                                                  "onPad",
+                                                  "Flagging change",
+                                                  "SGSM: allocated",
+                                                  "SGSM: initialized",
+                                                  "SGSM: purged"};
+        return !line.empty() && std::ranges::none_of(kHarmless, [&](std::string_view start)
+                                                     { return line.starts_with(start); });
+    }
+
+    std::vector<std::string> m_settings;
+    std::uint32_t m_nextSeed;
+    int m_matchesLeft, m_matchesPlayed = 0, m_faults = 0;
+    int m_matchesInRun;
+    std::size_t m_jobs;
+    bool m_verbose;
+    std::string m_folder;
+    std::vector<Run> m_runs;
+};
+
+const Lab::Subject
+    kSubject("soak", "plays random matches by random presses, and names the seed of each fault",
+             {{"--matches N", "how many; 200 without it"},
+              {"--seed N", "of the first run"},
+              {"--run N", "how many matches a process plays, one after another; 10 without it"},
+              {"--jobs N", "how many runs at a time"},
+              {"--verbose", "prints all that the runs say"},
+              Lab::kSettingsOption},
+             [](const Lab::Arguments& arguments) { return Soak(arguments).play() ? 0 : 1; });
+
+} // namespace

@@ -1,0 +1,202 @@
+#include "lab/soak/soaked_game.h"
+
+#include "app/game.h"
+#include "gui/host/integration.h"
+#include "input/controllers.h"
+#include "kiv/host/callbacks.h"
+#include "lab/menu/menu_session.h"
+#include "lab/soak/restless_player.h"
+#include "match/core/match.h"
+#include "match/line_up/sheet.h"
+#include "platform/clock.h"
+#include "platform/gpu/fake.h"
+#include "platform/window.h"
+#include "render/frame/renderer.h"
+#include "save/store.h"
+#include "shell/clock.h"
+#include "shell/moments.h"
+#include "shell/state.h"
+#include "system/memory.h"
+#include "system/print.h"
+#include "system/settings.h"
+#include "system/shutdown.h"
+
+#include <malloc.h>
+#include <set>
+
+#ifdef __SANITIZE_ADDRESS__
+extern "C" std::size_t __sanitizer_get_current_allocated_bytes(); // GCC 12 has no header for it
+#endif
+
+namespace Lab
+{
+namespace
+{
+
+std::size_t heapInUse()
+{
+#ifdef __SANITIZE_ADDRESS__
+    return __sanitizer_get_current_allocated_bytes();
+#else
+    return mallinfo2().uordblks;
+#endif
+}
+
+struct SoakedGame
+{
+    RestlessPlayer player;
+    SoakProgress& progress;
+    int matches;
+    Random32 random;                          // for all that is not the player's own doing
+    int framesHere = 0;                       // since the front end or the match was entered
+    std::size_t warmRegion = 0, warmHeap = 0; // bytes in use after the first matches
+    bool wasInFrontEnd = true, failed = false;
+};
+SoakedGame* s_game;
+
+void fail(const char* fault)
+{
+    std::printf("FAILED %s\n", fault);
+    s_game->failed = true;
+    APP_quitGame();
+}
+
+const DeviceState& nextInput()
+{
+    constexpr int kFramesInMenus = 3000, kFramesInMatch = 40'000, kFramesInPractice = 6000,
+                  kTooLong = 400'000;
+    SoakedGame& game = *s_game;
+    ++game.progress.frames;
+    if (std::exchange(game.wasInFrontEnd, FE_inFrontEnd) != FE_inFrontEnd)
+        game.framesHere = 0;
+    if (++game.framesHere == kTooLong)
+    {
+        std::printf("screen %s\n", KIVINTEGRATION_isRunning() ? currentScreen().c_str() : "none");
+        fail(FE_inFrontEnd ? "the menus lead to no match" : "the match does not end");
+    }
+    const auto place = FE_inFrontEnd         ? RestlessPlayer::Place::menu
+                       : match().flow.screen ? RestlessPlayer::Place::overMatch
+                                             : RestlessPlayer::Place::match;
+    const int patience = FE_inFrontEnd                                      ? kFramesInMenus
+                         : match().state.practiceMode == PracticeMode::none ? kFramesInMatch
+                                                                            : kFramesInPractice;
+    return game.player.advance(place, game.framesHere > patience);
+}
+
+void endMatch()
+{
+    if (!s_game)
+        return;
+    const auto& teams = match().statistics.teams;
+    std::printf("match %d: mode %d practice %d, %d - %d %d:%d, ground %d, period %d, %d frames, reason %d\n",
+                ++s_game->progress.matches, int(match().state.matchMode), int(match().state.practiceMode),
+                TEAMSHEET_get(0).teamId, TEAMSHEET_get(1).teamId, teams[0].goals, teams[1].goals,
+                VAR_getint("STADIUM"), int(match().state.clock.period), s_game->framesHere,
+                int(BE_exitReason));
+    std::fflush(stdout);
+}
+
+// What the first matches leave behind are names, texts and lists that are filled once.
+void checkMemory()
+{
+    constexpr int kWarmMatches = 3;
+    constexpr std::size_t kRegionTolerance = 64 * 1024, kHeapTolerance = 1536 * 1024,
+                          kHeapPerMatch = 64 * 1024;
+    std::size_t region = 0;
+    for (const MemUse& use : MEM_uses())
+        region += use.bytes;
+    const std::size_t heap = heapInUse();
+    std::printf("memory %zu bytes in the region, %zu in the heap\n", region, heap);
+    const int matches = s_game->progress.matches;
+    if (matches <= kWarmMatches)
+    {
+        s_game->warmRegion = region;
+        s_game->warmHeap = heap;
+    }
+    else if (region > s_game->warmRegion + kRegionTolerance ||
+             heap > s_game->warmHeap + kHeapTolerance + std::size_t(matches) * kHeapPerMatch)
+        fail("the memory in use grows");
+}
+
+void enterMenus()
+{
+    if (!s_game)
+        return;
+    checkMemory();
+    if (s_game->progress.matches >= s_game->matches)
+        APP_quitGame();
+}
+
+// Most of those who choose to quit think better of it. The menus stand where they were.
+void stay()
+{
+    constexpr std::uint32_t kOneLeavesOf = 20;
+    if (!s_game || !FE_quitRequested || s_game->failed || s_game->progress.matches >= s_game->matches ||
+        s_game->random.next() % kOneLeavesOf == 0)
+        return;
+    FE_quitRequested = false;
+    FE_inFrontEnd = true;
+    BE_exitReason = ExitReason::none;
+}
+
+// A machine that is now and then too slow: a match makes up for it by several steps for one picture.
+void passTime()
+{
+    constexpr std::uint64_t kFrame = 1'000'000'000 / kFramesPerSecond;
+    if (s_game && !FE_inFrontEnd)
+        PLATFORM_passTime(s_game->random.next() % 8 * kFrame);
+}
+
+void openFakeDevice()
+{
+    if (!s_game)
+        return;
+    auto system = std::make_unique<FakeGpuSystem>();
+    system->onFault = [](const std::string& fault)
+    {
+        static std::set<std::string> told;
+        if (told.insert(fault).second)
+            PRINT_message("WARNING: the device was given %s\n", fault.c_str());
+    };
+    SGR_detectAdapter(std::move(system));
+}
+
+// Before the display, which takes the adapter that it finds.
+const ShellStep kDevice(StartUp::window, "a fake device", openFakeDevice);
+const ShellStep kCount(MatchEnd::simulation, "a soaked match", endMatch);
+const ShellStep kMenus(FrontEndEntry::modes, "soak", enterMenus);
+const ShellStep kStay(FrontEndStep::menus, "soak", stay);
+const ShellStep kPicture(Picture::menus, "soak", passTime);
+
+} // namespace
+
+void runSoakedGame(std::uint32_t seed, int matches, const std::string& saveFolder,
+                   std::vector<std::string> settings, SoakProgress& progress)
+{
+    SoakedGame game{RestlessPlayer(seed), progress, matches};
+    s_game = &game;
+    game.random.seed(~seed);
+    constexpr int kHalves[] = {5, 10, 20, 40, 60}; // seconds
+    const std::pair<std::string, std::string> own[] = {
+        {"SAVE_FOLDER", saveFolder},
+        {"RANDOM_SEED", std::to_string(seed)},
+        {"HALF_SECONDS", std::to_string(kHalves[game.random.next() % std::size(kHalves)])},
+        {"SUPER_SOAK_ALL_TEAMS_STADIUMS", "1"},
+        {"RANDOM_TEAMS_STADIUMS", "1"},
+        {"SOUND_DEVICE", "0"},
+        {"NO_KIV_ASYNCH", "1"}};
+    for (const auto& [name, value] : own)
+        settings.insert(settings.begin(), name + "=" + value);
+    WINDOW_useNoScreen();
+    PLATFORM_simulateClock();
+    GAME_init(std::move(settings));
+    KivHost.debugPrint = PRINT_message; // what the screens' scripts do wrong
+    CONTROLLERS_setdevices(nextInput);
+    GAME_main();
+    std::printf("match %d ends the run after %d frames\n", int(progress.matches), int(progress.frames));
+    CONTROLLERS_setdevices(nullptr);
+    SAVE_waitForWrites();
+    SHUTDOWN_exit(game.failed);
+}
+
+} // namespace Lab
