@@ -35,5 +35,5 @@ void FRAME_waitForScreen(const FrameClock& clock, std::uint64_t frameBegan)
     constexpr std::uint64_t kNanosecondsTimesHertz = 900'000'000;
     const int refreshRate = WINDOW_refreshRate();
     PLATFORM_sleepUntil(refreshRate > 0 ? frameBegan + kNanosecondsTimesHertz / std::uint64_t(refreshRate)
-                               : clock.next());
+                                        : clock.next());
 }

@@ -33,7 +33,7 @@ void PLATFORM_sleepUntil(std::uint64_t nanoseconds)
 
 void PLATFORM_simulateClock()
 {
-    s_simulated = read(CLOCK_MONOTONIC);
+    s_simulated = 1'000'000'000; // the same in each run
 }
 
 void PLATFORM_passTime(std::uint64_t nanoseconds)

@@ -7,8 +7,8 @@
 std::uint64_t PLATFORM_nanoseconds();
 void PLATFORM_sleepUntil(std::uint64_t nanoseconds);
 
-// For tools that run the game as fast as the machine can: from now on the clock moves only when somebody
-// sleeps until a moment, which then comes at once, or passes time here.
+// For tools that run the game as fast as the machine can. To be called before the game starts: the clock then
+// moves only when somebody sleeps until a moment, which comes at once, or passes time here.
 void PLATFORM_simulateClock();
 void PLATFORM_passTime(std::uint64_t nanoseconds);
 
