@@ -195,7 +195,7 @@ std::uint32_t leadMask(int team)
 void sayTeamStyle(const RunView& view)
 {
     constexpr int kCarried = 50, kSinceReminder = 3500; // frames
-    constexpr int kLatest = 2640;                       // match seconds
+    constexpr int kFirstMinutes = 600, kLatest = 2640;  // match seconds
     constexpr int kAside = 20;
     StoppageMemory& memory = commentary().stoppages;
     if (commentary().carrier.frames < kCarried || view.third != Third::middle || view.pressed ||
@@ -206,8 +206,13 @@ void sayTeamStyle(const RunView& view)
     const auto* const style = std::ranges::find(kTeamStyles, TEAMSHEET_get(team).teamId, &TeamStyle::teamId);
     if (style == std::end(kTeamStyles))
         return;
+    // Nobody waits for a goal in the first minutes, and a side that is being beaten isn't praised.
     const std::uint32_t lead = leadMask(team);
-    COMMENTARY_say(SpeechEvent::teamStyle, {lead, style->bit});
+    const bool justBegun = COMMENTARY_matchSeconds() < kFirstMinutes;
+    const bool isBeaten = lead == MASK_of(SpeechMask::lead, "farBehind");
+    COMMENTARY_say(
+        SpeechEvent::teamStyle,
+        {justBegun && lead == MASK_of(SpeechMask::lead, "goalless") ? 0 : lead, isBeaten ? 0 : style->bit});
     if (lead == MASK_of(SpeechMask::lead, "farAhead") && !commentary().story.saidComfortableLead &&
         COMMENTARY_happens(kAside))
     {

@@ -225,7 +225,7 @@ static void remarkOnShooter(const SaveView& save)
 
 static void remarkOnKeeper(const SaveView& save)
 {
-    constexpr int kBusy = 5, kWell = 3, kManyConceded = 4;
+    constexpr int kBusy = 5, kWell = 3, kManyConceded = 4; // saves, and goals
     const int team = save.keeper.team->index, other = 1 - team;
     const int saves = match().statistics.teams[std::size_t(team)].saves,
               otherSaves = match().statistics.teams[std::size_t(other)].saves;
@@ -246,7 +246,8 @@ static void remarkOnKeeper(const SaveView& save)
     if (saves >= kBusy && saves > otherSaves && own != conceded)
         offerRemark(own < conceded ? PhraseName("saveRemark.busyBehind")
                                    : PhraseName("saveRemark.busyAhead"));
-    if (saves >= kWell && conceded == 0 && !COMMENTARY_isEarlyInMatch())
+    // It is worth a word with the third save, the sixth and so on, not with each one in between.
+    if (saves > 0 && saves % kWell == 0 && conceded == 0 && !COMMENTARY_isEarlyInMatch())
     {
         const bool later = match().state.clock.period > 0;
         offerRemark(own > 0 ? later ? PhraseName("saveRemark.shutsOutLaterInLead")

@@ -198,8 +198,10 @@ bool BODY_checkBallContacts()
     const BallState& ball = match().ball;
     const MatchState& state = match().state;
     const bool awaitsRestart = state.playState <= PlayState::shootoutKick; // the taker's foot is at the ball
-    if (awaitsRestart || ball.position.y > kHighest || (ball.possessor && ball.possessor->isKeeper()) ||
-        state.clock.frame < state.earliestTouchFrame || MATCH_hooks.cutScenes.isPlaying())
+    const bool isPutAway = ball.position == kOutOfSight;                   // beside the players
+    if (awaitsRestart || isPutAway || ball.position.y > kHighest ||
+        (ball.possessor && ball.possessor->isKeeper()) || state.clock.frame < state.earliestTouchFrame ||
+        MATCH_hooks.cutScenes.isPlaying())
         return false;
     for (const MatchTeam& team : match().teams)
         for (const PlayerRef player : team.onPitch())

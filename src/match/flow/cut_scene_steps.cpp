@@ -91,7 +91,6 @@ bool FLOW_stepAfterCutScene(const StepCall& call)
 
 bool FLOW_stepStandAll(const StepCall&)
 {
-    constexpr Vector3 kOutOfSight{14000, 0, 14000};
     for (const MatchTeam& team : match().teams)
         for (const PlayerRef player : team.onPitch())
             AITASK_reset(*player);

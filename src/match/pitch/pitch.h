@@ -8,6 +8,9 @@
 
 #include <array>
 
+// Cut-scenes and replays put the ball and everybody whom they don't show at this place.
+inline constexpr Vector3 kOutOfSight{14000, 0, 14000};
+
 struct PitchModel
 {
     // Around the pitch.

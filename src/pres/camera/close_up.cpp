@@ -88,7 +88,6 @@ bool isHeldDown(const MatchPlayer& player)
 // The next restart puts the players back on the pitch.
 void clearPicture()
 {
-    constexpr Vector3 kOutsideStadium{14000, 0, 14000};
     constexpr int kTaskFrames = 10;
     forEachOtherPlayer(
         [&](MatchPlayer& player)
@@ -98,7 +97,7 @@ void clearPicture()
                 AITASK_start(player, Task::injuredDown);
                 player.subStateFrames = kTaskFrames;
             }
-            ACTOR_of(player).setPosition(kOutsideStadium);
+            ACTOR_of(player).setPosition(kOutOfSight);
         });
 }
 

@@ -24,8 +24,6 @@ namespace
 
 using namespace Animation;
 
-constexpr Vector3 kOutOfSight{14000, 0, 14000};
-
 enum class EngineState
 {
     idle,

@@ -179,7 +179,8 @@ void showOnlineNotice(HudItem& item, bool allowed)
 
 void handleClock(HudItem& item)
 {
-    constexpr int kHomeName = 3, kHomeScore = 4, kAwayName = 5, kTime = 6, kNotice = 10, kAwayScore = 11;
+    constexpr int kHomeName = 3, kHomeScore = 4, kAwayName = 5, kTime = 6, kNotice = 10, kAwayScore = 11,
+                  kAddedTime = 14;
     item.showIf(gMatchSetup.presentation.timeShown && !isOneOf(item.id, {7, 8, 9}));
     if (item.id == kHomeName || item.id == kAwayName)
         item.text = TEAMSHEET_get(item.id == kAwayName).name5;
@@ -190,6 +191,12 @@ void handleClock(HudItem& item)
     }
     else if (item.id == kTime)
         item.text = RMCLOCK_getTexts().time;
+    else if (isOneOf(item.id, {12, 13, kAddedTime}))
+    {
+        item.showIf(gMatchSetup.presentation.timeShown && gMatchSetup.presentation.stoppageSeconds > 0);
+        if (item.id == kAddedTime)
+            item.text = RMCLOCK_getTexts().addedTime;
+    }
     else if (item.id == kNotice)
         showOnlineNotice(item, gMatchSetup.presentation.scoreShown);
 }

@@ -9,7 +9,7 @@ namespace
 struct ScoreClock
 {
     ScoreClockTexts texts;
-    int seconds = -1;
+    int seconds = -1, addedSeconds = -1;
     std::array<int, 2> goals = {-1, -1};
 };
 ScoreClock s_scoreClock;
@@ -38,6 +38,9 @@ void RMCLOCK_render(SGR::ModelSet&, void*)
         return;
     if (const int seconds = shown.elapsedSeconds; std::exchange(s_scoreClock.seconds, seconds) != seconds)
         texts.time = formatTwoNumbers("%d:%02d", seconds / 60 % kMinutesShown, seconds % 60);
+    if (const int seconds = shown.stoppageSeconds;
+        std::exchange(s_scoreClock.addedSeconds, seconds) != seconds)
+        texts.addedTime = formatTwoNumbers("+%d:%02d", seconds / 60, seconds % 60);
     const std::array goals = {std::min(shown.teams[0].goals, kMostGoals),
                               std::min(shown.teams[1].goals, kMostGoals)};
     texts.scoreChanged = std::exchange(s_scoreClock.goals, goals) != goals;

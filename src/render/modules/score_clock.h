@@ -10,6 +10,7 @@ struct ScoreClockTexts
 {
     std::array<WideString, 2> teams;
     std::string time;                  // "5:07"
+    std::string addedTime;             // "+1:30"
     std::array<std::string, 2> scores; // two characters each, with a blank in front of a single digit
     std::string combined = "00 - 00";  // seven characters, with the dash in the middle
     bool scoreChanged = false;         // in the last update

@@ -91,6 +91,18 @@ bool takesKickOff(Trial& trial)
     return obeys(trial, PlayState::kickOff, {{}, Button::cross});
 }
 
+// An opponent comes for the ball of somebody who takes the kick-off and then presses nothing.
+bool losesBallStandingStill(Trial& trial)
+{
+    constexpr int patience = 900;
+    return takesKickOff(trial) && trial.playUntil(patience,
+                                                  []
+                                                  {
+                                                      const PlayerRef holder = match().ball.possessor;
+                                                      return holder && holder->team->index == 1;
+                                                  });
+}
+
 bool throwsAtMarker(Trial& trial)
 {
     const float side = trial.number % 3 ? 1 : -1, along = trial.number % 7 < 4 ? 0 : 0.5f;
@@ -244,6 +256,7 @@ bool distributes(Trial& trial, int button)
 
 constexpr PlayDrill kRestartDrills[] = {
     {"kick-off", takesKickOff, 100},
+    {"standing-still", losesBallStandingStill, 90},
     {"throw-in", throwsAtMarker, 95},
     {"goal-kick", takesGoalKick, 95},
     {"corner", takesCorner, 95},

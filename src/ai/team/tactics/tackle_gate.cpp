@@ -54,10 +54,14 @@ bool TACTICS_tackleGate(MatchPlayer& defender, MatchPlayer& attacker)
 
 void TACTICS_tackleIfInReach(MatchPlayer& defender, MatchPlayer& attacker)
 {
+    // A defender stands off a shielded ball farther than the low levels' reach. Without this nobody would
+    // ever challenge a person who just stands there with the ball.
+    constexpr int kReachToBallAtRest = 112;
     const DifficultyColumn column = defender.team->humanControllers ? DifficultyColumn::humanTackleDistance
                                                                     : DifficultyColumn::cpuTackleDistance;
-    const int reach =
-        DIFFICULTY_value(column, attacker.team->index) * (CONTROL_isAction11Active(attacker) ? 4 : 1);
+    int reach = DIFFICULTY_value(column, attacker.team->index) * (CONTROL_isAction11Active(attacker) ? 4 : 1);
+    if (attacker.controller && match().ball.possessor == attacker && match().ball.horizontalSpeed <= 0)
+        reach = std::max(reach, kReachToBallAtRest);
     if (TACTICS_ballDistance(defender) < float(reach) && TACTICS_tackleGate(defender, attacker))
         TACTICS_ordersOf(defender).tackleChance = TACTICS_ordersOf(defender).engaged = true;
 }
