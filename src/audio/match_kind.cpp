@@ -4,11 +4,14 @@
 #include "system/settings.h"
 
 static constexpr int kInternational = 5; // OPTIONS/COMPTYPE
+// OPTIONS/ROUNDTYPE.
+static constexpr int kGroup = 1, kLaterGroup = 4, kQuarterFinal = 6, kFinal = 8;
 
 bool AUDIO_isPracticeStadium()
 {
+    constexpr int kFirstPracticeGround = 53, kLastPracticeGround = 54;
     const int stadium = VAR_getint("STADIUM");
-    return stadium == 53 || stadium == 54;
+    return stadium >= kFirstPracticeGround && stadium <= kLastPracticeGround;
 }
 
 bool AUDIO_isPracticeMode()
@@ -20,14 +23,15 @@ bool AUDIO_isKnockoutMatch()
 {
     const int round = VAR_getint("OPTIONS/ROUNDTYPE");
     return VAR_getint("OPTIONS/COMPTYPE") == kInternational &&
-           ((round == 1 && VAR_getint("OPTIONS/QUOR_ROUND_16")) || (round >= 6 && round <= 8));
+           ((round == kGroup && VAR_getint("OPTIONS/QUOR_ROUND_16")) ||
+            (round >= kQuarterFinal && round <= kFinal));
 }
 
 bool AUDIO_isGroupMatch()
 {
     const int round = VAR_getint("OPTIONS/ROUNDTYPE");
     return VAR_getint("OPTIONS/COMPTYPE") == kInternational && !VAR_getint("OPTIONS/QUOR_FRIENDLY") &&
-           !VAR_getint("OPTIONS/QUOR_ROUND_16") && (round == 1 || round == 4);
+           !VAR_getint("OPTIONS/QUOR_ROUND_16") && (round == kGroup || round == kLaterGroup);
 }
 
 bool AUDIO_crowdFavours(int team)

@@ -133,26 +133,42 @@ void COMMENTARY_sayShootoutMiss()
 
 // --- how it missed
 
+namespace
+{
+
+// How far beyond the post a shot can pass and still be just wide, or wide.
+struct WideLimits
+{
+    float justWide, wide;
+    Miss farther = Miss::farWide;
+};
+
+} // namespace
+
 // A shot from close in must be nearer to the post to count as a near miss.
+static WideLimits wideLimitsFor(const MatchPlayer& shooter, Vector3 from)
+{
+    constexpr WideLimits kFarOut{112, 224}, kWing{96, 192}, kCentral{80, 160},
+        kBesideGoalMouth{64, 144, Miss::farWideFromClose}, kBeforeGoalMouth{64, 128, Miss::farWideFromClose};
+    constexpr float kClose = 576, kVeryClose = 400, kAtGoalLine = 288;
+    const float depth = match().pitch.halfLength - std::fabs(from.z), across = std::fabs(from.x);
+    if (FIELD_getThird(shooter.team->defendedEnd, from.z) != Third::attacking)
+        return kFarOut;
+    if (depth <= kClose && across <= PitchModel::kGoalMouthHalfWidth)
+        return kBeforeGoalMouth;
+    if (depth <= kVeryClose && across <= PitchModel::kGoalAreaHalfWidth)
+        return kBesideGoalMouth;
+    if (across <= PitchModel::kPenaltyAreaHalfWidth)
+        return kCentral;
+    return depth >= kAtGoalLine ? kWing : kFarOut;
+}
+
 static Miss classifyWide(const MatchPlayer& shooter, float beyondPost)
 {
-    const Vector3 from = commentary().kicks.position;
-    const PitchModel& pitch = match().pitch;
-    const float along = std::fabs(from.z), across = std::fabs(from.x);
-    float justWide = 112, wide = 224;
-    Miss beyond = Miss::farWide;
-    if (FIELD_getThird(shooter.team->defendedEnd, from.z) == Third::attacking)
-    {
-        if (along >= pitch.halfLength - 576 && across <= PitchModel::kGoalMouthHalfWidth)
-            justWide = 64, wide = 128, beyond = Miss::farWideFromClose;
-        else if (along >= pitch.halfLength - 400 && across <= PitchModel::kGoalAreaHalfWidth)
-            justWide = 64, wide = 144, beyond = Miss::farWideFromClose;
-        else if (across <= PitchModel::kPenaltyAreaHalfWidth)
-            justWide = 80, wide = 160;
-        else if (along <= pitch.halfLength - 288)
-            justWide = 96, wide = 192;
-    }
-    return beyondPost <= justWide ? Miss::justWide : beyondPost <= wide ? Miss::wide : beyond;
+    const WideLimits limits = wideLimitsFor(shooter, commentary().kicks.position);
+    return beyondPost <= limits.justWide ? Miss::justWide
+           : beyondPost <= limits.wide   ? Miss::wide
+                                         : limits.farther;
 }
 
 static MissView viewOf(const MatchPlayer& shooter)
@@ -206,22 +222,23 @@ static void offerMiss(const MissView& view)
 
 void COMMENTARY_offerAttack(const MatchPlayer& shooter, MissClass kind)
 {
+    constexpr int kSkillMove = 300, kCorner = 300, kOthersAttempt = 300; // frames
     const PossessionMemory& possession = commentary().possession;
     const AttackSequence& sequence = possession.sequence;
     const auto offer = [](PhraseName phrase) { COMMENTARY_addCandidate(2, phrase); };
-    if (sequence.alone.isWithin(200))
+    if (sequence.alone.isWithin(AttackSequence::kFreshRun))
         offer("chance.alone");
     else if (kind == MissClass::near && COMMENTARY_distanceToGoal(shooter) < kLongRange)
         offer("chance.close");
-    if (sequence.clearRun.isWithin(200))
+    if (sequence.clearRun.isWithin(AttackSequence::kFreshRun))
         offer("chance.afterClearRun");
-    else if (sequence.beatMan.isWithin(300) && kind != MissClass::bad)
+    else if (sequence.beatMan.isWithin(kSkillMove) && kind != MissClass::bad)
         offer("chance.afterSkillMove");
-    if (sequence.cornerReceived.isWithin(300) && kind == MissClass::bad)
+    if (sequence.cornerReceived.isWithin(kCorner) && kind == MissClass::bad)
         offer("chance.afterCornerFarWide");
-    if (sequence.keepersKickWon.isWithin(250))
+    if (sequence.keepersKickWon.isWithin(AttackSequence::kFreshKick))
         offer("chance.afterKeepersLongKick");
-    if (possession.lastAttempt.isWithin(300) && possession.lastAttemptTeam != shooter.team->index)
+    if (possession.lastAttempt.isWithin(kOthersAttempt) && possession.lastAttemptTeam != shooter.team->index)
         offer("chance.secondInARow");
 }
 
@@ -288,14 +305,14 @@ static void offerAttempts(const MissView& view)
 static void offerWeather(const MissView& view)
 {
     constexpr int kRain = 1, kMention = 25; // OPTIONS/WEATHER; percent
-    constexpr float kLob = 160;
+    constexpr float kLob = 160, kShortest = 480, kFar = 1920;
     if (view.isBig)
         return;
     if (VAR_getint("OPTIONS/WEATHER") == kRain)
         COMMENTARY_addCandidate(2, match().state.clock.period == 0 ? PhraseName("chance.inRain")
                                                                    : PhraseName("chance.inRainLater"));
-    else if (COMMENTARY_happens(kMention) && match().ball.apexHeight >= kLob && view.distance >= 480)
-        COMMENTARY_addCandidate(2, view.distance >= 1920 ? PhraseName("chance.lobbedFromFar")
+    else if (COMMENTARY_happens(kMention) && match().ball.apexHeight >= kLob && view.distance >= kShortest)
+        COMMENTARY_addCandidate(2, view.distance >= kFar ? PhraseName("chance.lobbedFromFar")
                                                          : PhraseName("chance.lobbed"));
 }
 
@@ -406,7 +423,8 @@ void COMMENTARY_composeMissedChance(const MatchPlayer& shooter)
     offerMiss(view);
     const AttackSequence& sequence = commentary().possession.sequence;
     if (view.isClose && chances.missStreak >= 2 &&
-        (sequence.clearRun.isWithin(200) || sequence.alone.isWithin(200)))
+        (sequence.clearRun.isWithin(AttackSequence::kFreshRun) ||
+         sequence.alone.isWithin(AttackSequence::kFreshRun)))
     {
         COMMENTARY_clearSlots();
         COMMENTARY_addCandidate(1, "miss.soCloseAgain");

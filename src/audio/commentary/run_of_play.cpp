@@ -647,7 +647,7 @@ struct StarLine
 bool COMMENTARY_sayStarAttribute(StarAttribute attribute, const MatchPlayer& player)
 {
     constexpr int kFrom = 301, kTo = 2399; // match seconds
-    constexpr int kBetween = 500, kAside = 20, kBest = 100;
+    constexpr int kBetween = 500, kAside = 20, kStrength = 50, kBest = 100;
     constexpr StarLine kLines[] = {{Attribute::shotPower, "playerRemark.shotPower", "starStrength.shotPower"},
                                    {Attribute::tackling, "playerRemark.tackling", "starStrength.tackling"},
                                    {Attribute::passing, "playerRemark.passing", "starStrength.passing"},
@@ -668,7 +668,7 @@ bool COMMENTARY_sayStarAttribute(StarAttribute attribute, const MatchPlayer& pla
         return true;
     }
     COMMENTARY_say(line.remark);
-    if (COMMENTARY_happens(50))
+    if (COMMENTARY_happens(kStrength))
     {
         COMMENTARY_say("starLeadIn.leadIn");
         COMMENTARY_say(line.strength);

@@ -131,11 +131,10 @@ static void describeCatch(const SaveView& save)
 
 static void describeStop(const SaveView& save)
 {
-    constexpr int kSinceClearRun = 200;
     switch (save.kind)
     {
     case StopKind::atTheFeet:
-        return offerStop(commentary().possession.sequence.clearRun.isWithin(kSinceClearRun)
+        return offerStop(commentary().possession.sequence.clearRun.isWithin(AttackSequence::kFreshRun)
                              ? PhraseName("save.stopsRunner")
                              : PhraseName("save.atTheFeet"));
     case StopKind::parried:
@@ -197,9 +196,9 @@ static void remarkOnShot(const SaveView& save)
         offerRemark("saveRemark.fromFarOrTightAngle");
     if (save.held && save.quality == SaveQuality::easy && kicks.shot & kShotEventUnpressed)
         offerRemark("saveRemark.couldHaveDoneBetter");
-    if (sequence.clearRun.isWithin(200))
+    if (sequence.clearRun.isWithin(AttackSequence::kFreshRun))
         offerRemark("saveRemark.afterClearRun");
-    if (sequence.keepersKickWon.isWithin(250))
+    if (sequence.keepersKickWon.isWithin(AttackSequence::kFreshKick))
         offerRemark("saveRemark.afterKeepersLongKick");
     if (std::fabs(kicks.position.z) >= match().pitch.halfLength - kNearGoalLine &&
         std::fabs(kicks.position.x) >= kBesideGoal)

@@ -145,8 +145,8 @@ static bool loadEvents(const std::string& language)
 
 static bool isNameOfPlayer(std::string_view name)
 {
-    constexpr std::size_t kEnding = 4; // ".hdr"
-    return (name.size() == 9 || name.size() == 10) &&
+    constexpr std::size_t kEnding = 4, kFewestDigits = 5, kMostDigits = 6; // ".hdr"
+    return name.size() >= kFewestDigits + kEnding && name.size() <= kMostDigits + kEnding &&
            std::ranges::all_of(name.substr(0, name.size() - kEnding),
                                [](char c) { return c >= '0' && c <= '9'; });
 }

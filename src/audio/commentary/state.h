@@ -49,6 +49,9 @@ struct TeamTally
 // What has led to the present attack. Lines about a chance say so.
 struct AttackSequence
 {
+    static constexpr int kFreshRun = 200,
+                         kFreshKick = 250; // frames in which lines about a chance mention them
+
     FrameMark clearRun; // the holder had only the keeper and nobody near ahead of him
     FrameMark alone;    // nobody at all was near him
     FrameMark beatMan;  // by a skill move

@@ -395,14 +395,15 @@ static std::optional<PhraseName> describeClosingMinutes()
 
 void COMMENTARY_checkPeriodClosing()
 {
-    constexpr int kSinceReminder = 1500;
+    constexpr int kSinceReminder = 1500;                                     // frames
+    constexpr int kFrom = 42 * 60, kFromInExtraTime = 12 * 60, kLength = 60; // match seconds
     const MatchState& state = match().state;
     StoppageMemory& stoppages = commentary().stoppages;
     if (stoppages.closingLine.isSet() || state.playState != PlayState::open ||
         !isBallInMidfield(match().pitch.halfLength / 2) || stoppages.reminder.isWithin(kSinceReminder))
         return;
-    const int seconds = COMMENTARY_matchSeconds(), from = state.clock.period < 2 ? 2520 : 720;
-    if (seconds < from || seconds > from + 60)
+    const int seconds = COMMENTARY_matchSeconds(), from = state.clock.period < 2 ? kFrom : kFromInExtraTime;
+    if (seconds < from || seconds > from + kLength)
         return;
     const std::optional<PhraseName> phrase = describeClosingMinutes();
     if (!phrase)
@@ -417,14 +418,17 @@ void COMMENTARY_checkPeriodClosing()
 void COMMENTARY_checkScoreReminder()
 {
     constexpr float kNearHalfway = 320;
-    constexpr int kQuiet = 150, kBetweenReminders = 600, kMostListed = 5;
+    constexpr int kQuiet = 150; // frames
+    constexpr int kBetweenReminders = 600, kFrom = 480, kTo = 2220, kFromInExtraTime = 421,
+                  kToInExtraTime = 540;
+    constexpr int kMostListed = 5; // goals
     const MatchState& state = match().state;
     if (state.playState != PlayState::open || state.clock.period > 3 || !isBallInMidfield(kNearHalfway) ||
         COMMENTARY_framesSinceLast() < kQuiet)
         return;
     const int seconds = COMMENTARY_matchSeconds();
-    const bool isTime =
-        state.clock.period < 2 ? seconds >= 480 && seconds <= 2220 : seconds >= 421 && seconds <= 540;
+    const bool isTime = state.clock.period < 2 ? seconds >= kFrom && seconds <= kTo
+                                               : seconds >= kFromInExtraTime && seconds <= kToInExtraTime;
     if (!isTime || seconds <= commentary().stoppages.reminderSeconds + kBetweenReminders)
         return;
     if (const ScoreHighLow score = COMMENTARY_getScoreHighLow(); score.high <= kMostListed)

@@ -258,15 +258,34 @@ std::vector<const FE_PlayerInfo*> FE_TeamInfo::benchPlayers() const
 
 // ---- Shirt numbers
 
+// The numbers that are still free, by TM::PositionNumbering.
+using FreeNumbers = std::array<std::vector<int>, 5>;
+
+// Returns a number that is usual in the player's part of the team or else any that is free, and takes it off
+// the lists. Returns nothing once all are taken.
+static std::optional<int> takeUsualNumber(FreeNumbers& lists, const FE_PlayerInfo& player)
+{
+    const int position = player.starts() ? player.position : player.preferredPosition;
+    std::vector<int>* list = &lists[std::size_t(std::max(0, int(TM::TMFE_positionNumberingGroup(position))))];
+    if (list->empty())
+        list = &lists[std::size_t(TM::PositionNumbering::others)];
+    if (list->empty())
+        list = &*std::ranges::max_element(lists, {}, [](const auto& numbers) { return !numbers.empty(); });
+    if (list->empty())
+        return std::nullopt;
+    const int number = list->front();
+    list->erase(list->begin());
+    return number;
+}
+
 // Players with a number of their own keep it, if it is one of a match's. The others get the usual ones of
 // their part of the team.
 void FE_TeamInfo::assignShirtNumbers()
 {
     if (!FE_inFrontEnd)
         return;
-    std::vector<int> lists[] = {
-        {1}, {2, 3, 4, 5}, {6, 7, 10, 8}, {9, 11}, {12, 13, 14, 15, 16, 17, 18, 19, 20, 21, 22}};
-    std::vector<int>& others = lists[std::size_t(TM::PositionNumbering::others)];
+    FreeNumbers lists = {
+        {{1}, {2, 3, 4, 5}, {6, 7, 10, 8}, {9, 11}, {12, 13, 14, 15, 16, 17, 18, 19, 20, 21, 22}}};
     const bool hasSheet = hasMatchSheet();
     const auto isListed = [&](const FE_PlayerInfo& player)
     {
@@ -287,22 +306,8 @@ void FE_TeamInfo::assignShirtNumbers()
         else
             withoutNumber.push_back(&player);
     }
-    for (FE_PlayerInfo* const next : withoutNumber)
-    {
-        FE_PlayerInfo& player = *next;
-        const int position = player.starts() ? player.position : player.preferredPosition;
-        std::vector<int>* list =
-            &lists[std::size_t(std::max(0, int(TM::TMFE_positionNumberingGroup(position))))];
-        if (list->empty())
-            list = &others;
-        if (list->empty())
-            list =
-                &*std::ranges::max_element(lists, {}, [](const auto& numbers) { return !numbers.empty(); });
-        if (list->empty())
-            break;
-        player.jerseyNumber = list->front();
-        list->erase(list->begin());
-    }
+    for (FE_PlayerInfo* const player : withoutNumber)
+        player->jerseyNumber = takeUsualNumber(lists, *player).value_or(player->jerseyNumber);
     if (hasSheet)
         for (const FE_PlayerInfo& player : taking)
             for (TeamSheetPlayer& listed : TEAMSHEET_get(m_side).listed())

@@ -31,11 +31,11 @@ struct TransitionFile
 constexpr TransitionFile kTransitionFiles[] = {{Transition::fadeFromBlack, 0, "Fade_From_Black"},
                                                {Transition::fadeToBlack, 0, "Fade_To_Black"},
                                                {Transition::fadeToReplay, 0, "Fade_To_Black"},
-                                               {Transition(4), 0, "CrossFade"},
+                                               {kCrossFade, 0, "CrossFade"},
                                                {Transition::wipe, 0, "Simple_Wipe"},
                                                {Transition(6), 0, "Fade_To_Black"},
-                                               {Transition(7), 0, "team_home_wipe", 2},
-                                               {Transition(7), 1, "team_away_wipe", 3},
+                                               {kTeamWipe, 0, "team_home_wipe", 2},
+                                               {kTeamWipe, 1, "team_away_wipe", 3},
                                                {Transition(8), 0, "vorn_logo"},
                                                {Transition(9), 0, "vorn_logo"},
                                                {Transition(10), 0, "vorn_logo"},
@@ -44,18 +44,17 @@ constexpr TransitionFile kTransitionFiles[] = {{Transition::fadeFromBlack, 0, "F
                                                {Transition::teamLogo, 0, "team_home_wipe", 2},
                                                {Transition::teamLogo, 1, "team_away_wipe", 3},
                                                {Transition::fadeFromHighlights, 0, "Fade_From_Black"},
-                                               {Transition(15), 0, "team_home_wipe", 2},
-                                               {Transition(16), 0, "team_away_wipe", 3},
-                                               {Transition(17), 0, "Fade_From_White"},
-                                               {Transition(18), 0, "Fade_To_White"},
+                                               {kHomeWipe, 0, "team_home_wipe", 2},
+                                               {kAwayWipe, 0, "team_away_wipe", 3},
+                                               {kFadeFromWhite, 0, "Fade_From_White"},
+                                               {kFadeToWhite, 0, "Fade_To_White"},
                                                {Transition::spiral, 0, "spiral", 0},
                                                {Transition::squares, 0, "squares"}};
 
 // Those that show a team's logo. Without the logos of both teams a plain wipe takes their place.
 constexpr bool showsTeam(Transition kind)
 {
-    return kind == Transition(7) || kind == Transition::teamLogo || kind == Transition(15) ||
-           kind == Transition(16);
+    return kind == kTeamWipe || kind == Transition::teamLogo || kind == kHomeWipe || kind == kAwayWipe;
 }
 
 struct TransitionCell
@@ -244,7 +243,7 @@ static RunningTransition makeTransition(Transition kind, int variant)
     const TransitionCell& cell = own.tree ? own : s_transitions[std::size_t(kind)][0];
     if (!cell.tree)
         return {};
-    const bool away = kind == Transition(16) || (kind != Transition(15) && second);
+    const bool away = kind == kAwayWipe || (kind != kHomeWipe && second);
     return {.tree = cell.tree,
             .head = valuesOf<TransitionHead>(*cell.tree, "GLOB")[0],
             .cue = cell.cue,

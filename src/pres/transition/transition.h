@@ -8,6 +8,11 @@
 struct SHAPE;
 
 inline constexpr int kTransitionKinds = 21;
+// Further kinds, which only data files ask for. A team wipe shows the home team's logo in its first variant
+// and the away team's in its second.
+inline constexpr auto kCrossFade = Transition(4), kTeamWipe = Transition(7), kHomeWipe = Transition(15),
+                      kAwayWipe = Transition(16), kFadeFromWhite = Transition(17),
+                      kFadeToWhite = Transition(18);
 
 // Load the files for a match, and release them. Without a file a transition shows nothing.
 void TRANSITION_loadTextures();

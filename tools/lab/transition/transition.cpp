@@ -17,7 +17,7 @@ bool drawTransitions(const Arguments& arguments)
 {
     constexpr int kStepsBefore = 200, kFramesApart = 6, kGrabWidth = 1024, kGrabHeight = 512;
     constexpr Transition kShown[] = {
-        Transition::fadeFromBlack, Transition::fadeToBlack,     Transition(4),      Transition::wipe,
+        Transition::fadeFromBlack, Transition::fadeToBlack,     kCrossFade,         Transition::wipe,
         Transition::teamLogo,      Transition::competitionLogo, Transition::spiral, Transition::squares};
     const auto settings = Strip::settings();
     const auto shown = startMatchRenderer(settings) ? ShownMatch::enter(settings) : nullptr;
