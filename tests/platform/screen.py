@@ -9,7 +9,7 @@ import tempfile
 import time
 
 WIDTH, HEIGHT = 1280, 900
-PATIENCE = 20  # seconds
+PATIENCE = 60  # seconds, for a busy machine and a build with checks
 
 
 class KeyEvent(ctypes.Structure):
@@ -139,7 +139,7 @@ def whole_match(screen):
     first, third, fourth = (-27, -37), (-27, 8), (-27, 35)  # choices at full time; only a level match has a fourth
 
     def wait_for(*choices):
-        end = time.monotonic() + 15 * PATIENCE
+        end = time.monotonic() + 5 * PATIENCE
         while True:
             for choice in choices:
                 if screen.pixel(*choice) == ACCENT:
