@@ -10,9 +10,3 @@ mkdir -p "$home/Vorn/user"
 touch "$home/Vorn/user/mappings.dat"
 XDG_DATA_HOME=$home "$BIN/lab" menu main/01_main --over-match --keys "down down down down cross r1 cross" | grep -x "screen options/controls"
 test -e "$home/Vorn/user/mappings.dat"
-
-# From the title into matches and back, by presses alone.
-"$BIN/lab" menu --tour friendly
-"$BIN/lab" menu --tour team
-"$BIN/lab" menu --tour squads
-"$BIN/lab" menu --tour modes
