@@ -104,3 +104,16 @@ TEST_F(CommentaryStopTest, tellsASavedShootoutKickFromOneThatMisses)
     EVENT_post(GameEvent::shootoutKickOver);
     EXPECT_EQ(takeCalls(), Calls{"penalty.caught"});
 }
+
+TEST_F(CommentaryStopTest, tellsOfTheSubstitutionsOfAStoppageTogether)
+{
+    const auto change = [&](std::initializer_list<int> places)
+    {
+        for (const int place : places)
+            EVENT_post(GameEvent::substitutionAnnounced, PlayEvent{.player = player(0, place)});
+        wait(100);
+        return takeCalls();
+    };
+    EXPECT_EQ(change({9}), Calls{"playerLeaves.first"});
+    EXPECT_EQ(change({7, 8}), Calls{"playerLeaves.two"});
+}

@@ -166,12 +166,6 @@ static void onSubstitution(const EventPayload& payload)
     s_state.tallies[std::size_t(swap.team)].players[std::size_t(place)].cameOn = true;
 }
 
-static void onLineUpsReady(const EventPayload&)
-{
-    constexpr int kDelay = 50;
-    COMMENTARY_addTimer(COMMENTARY_reportLeaving, kDelay);
-}
-
 static void onPlayerInjured(const EventPayload& payload)
 {
     const InjuryEntry* const entry = match().statistics.injuries.newest();
@@ -273,10 +267,15 @@ static void onGoalDetails(const EventPayload& payload)
     COMMENTARY_onGoalScored(goal);
 }
 
+// All changes of one stoppage come in the same frame and are reported together.
 static void onSubstitutionAnnounced(const EventPayload& payload)
 {
-    if (const PlayerRef player = EVENT_read<PlayEvent>(payload).player)
-        COMMENTARY_notePlayerLeaving(*player);
+    constexpr int kDelay = 50;
+    const PlayerRef player = EVENT_read<PlayEvent>(payload).player;
+    if (!player)
+        return;
+    COMMENTARY_notePlayerLeaving(*player);
+    COMMENTARY_addTimer(COMMENTARY_reportLeaving, kDelay);
 }
 
 // The next restart after a near miss: if the flow has shown no close-up by now, none will come.
@@ -352,7 +351,6 @@ constexpr EventRow kAnswers[] = {
     {GameEvent::addedTimeBegins, onAddedTime},
     {GameEvent::substitution, onSubstitution},
     {GameEvent::substitutionAnnounced, onSubstitutionAnnounced},
-    {GameEvent::lineUpsReady, onLineUpsReady},
     {GameEvent::playerInjured, onPlayerInjured},
 
     {GameEvent::ballGained, [](const EventPayload&) { COMMENTARY_trackPossession(); }},

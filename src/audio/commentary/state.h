@@ -182,6 +182,7 @@ enum class LeavingKind : std::uint8_t
 struct StoppageMemory
 {
     PlayerRef leaving;
+    int leavingPlace = 0; // on his team's sheet; his substitute has his place on the pitch by now
     LeavingKind leavingKind = LeavingKind::other;
     PlayerRef injured;      // the player who was hurt last
     int injurySeverity = 0; // 1..4

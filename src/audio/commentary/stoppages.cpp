@@ -159,6 +159,7 @@ void COMMENTARY_notePlayerLeaving(const MatchPlayer& player)
     const PlayerStatistics& statistics =
         match().statistics.teams[std::size_t(player.team->index)].players[std::size_t(player.sheetIndex)];
     stoppages.leaving = player;
+    stoppages.leavingPlace = player.sheetIndex;
     stoppages.leavingKind = player.isKeeper()                   ? LeavingKind::keeper
                             : player.flags & kPlayerUnavailable ? LeavingKind::unfit
                             : statistics.cards & kCardBooked    ? LeavingKind::booked
@@ -169,8 +170,9 @@ static PhraseName phraseForOneLeaving(const MatchPlayer& player)
 {
     constexpr int kFewShots = 3;
     const TeamTally& tally = COMMENTARY_tallyOf(*player.team);
+    const auto place = std::size_t(commentary().stoppages.leavingPlace);
     const PlayerStatistics& statistics =
-        match().statistics.teams[std::size_t(player.team->index)].players[std::size_t(player.sheetIndex)];
+        match().statistics.teams[std::size_t(player.team->index)].players[place];
     switch (commentary().stoppages.leavingKind)
     {
     case LeavingKind::keeper:
