@@ -10,6 +10,7 @@
 #include "match/core/events.h"
 #include "match/core/hooks.h"
 #include "match/core/presentation_cues.h"
+#include "match/flow/screens.h"
 #include "match/flow/tracker.h"
 #include "pres/cut_scene/casting.h"
 #include "pres/cut_scene/conditions.h"
@@ -282,6 +283,14 @@ void carryCup()
     BALL_reset(hands - Vector3{0, kBelowHands, 0}, KeepHolder::no);
 }
 
+// The player of the match may have left the pitch, so that somebody else plays his part.
+void showAward(int actor)
+{
+    const PlayerRef best = NIS_findCast(SceneCasting::bestPlayer, 0);
+    if (best && best.number() == actor)
+        FLOW_showPopup(Popup::bestPlayer);
+}
+
 void postSound(int code)
 {
     EVENT_post(GameEvent::presentationCue, CueEvent{.code = code});
@@ -343,6 +352,8 @@ void applyCue(const SceneCue& cue)
         return showCup(person);
     case SceneCueKind::play:
         return playMove(person, cue);
+    case SceneCueKind::award:
+        return showAward(s_engine->cast.actors[person]);
     case SceneCueKind::card:
         return showCard(s_engine->cast.actors[person]);
     default:

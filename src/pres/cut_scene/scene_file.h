@@ -115,10 +115,11 @@ enum class SceneCueKind : std::uint16_t
     lookAt, // the head turns to the other person
     card,   // the right hand holds the card of the last foul
     cup,    // he lifts the trophy, and holds it until the shot ends
+    award,  // a panel names him as the player of the match, if he is
     sound,  // posts GameEvent::presentationCue with the number, a PresentationCue
     crowd   // posts GameEvent::crowdCue with the number
 };
-inline constexpr std::uint16_t kSceneCueKinds = 10;
+inline constexpr std::uint16_t kSceneCueKinds = 11;
 
 struct SceneCue
 {

@@ -565,6 +565,8 @@ private:
         }
         else if (verb == "card" || verb == "cup")
             cue.kind = verb == "card" ? SceneCueKind::card : SceneCueKind::cup;
+        else if (verb == "award")
+            cue.kind = SceneCueKind::award;
         else if (verb == "play")
         {
             cue.kind = SceneCueKind::play;
