@@ -245,8 +245,8 @@ std::size_t MEM_reportleaks()
     std::size_t blocks = 0;
     for (const MemUse& use : MEM_uses())
     {
-        PRINT_channelmessage(PrintChannel::memory, "MEM_reportleaks - %10zu bytes in %5zu blocks of \"%s\"\n",
-                             use.bytes, use.blocks, use.tag.c_str());
+        PRINT_message("MEM_reportleaks - %10zu bytes in %5zu blocks of \"%s\"\n", use.bytes, use.blocks,
+                      use.tag.c_str());
         blocks += use.blocks;
     }
     return blocks;

@@ -82,7 +82,8 @@ struct MemUse
 };
 // What is allocated now, by tag, the most bytes first.
 std::vector<MemUse> MEM_uses();
-// Prints that list on the memory channel; returns the number of blocks. The program calls it at exit.
+// For the end of the program, when nothing should be allocated any more: prints that list, a line for each
+// tag, and returns the number of blocks.
 std::size_t MEM_reportleaks();
 
 void MEM_clear(void* destination, std::size_t bytes);

@@ -12,7 +12,7 @@ ln -s "$PWD/src" "$PWD/tools" "$work"
 cd "$work"
 ./forge build . target
 export VORN_CACHE=$work/cache
-made() { ./forge build --verbose . target | sed 's/.* //' | sort | xargs; }
+made() { ./forge build --verbose . target | sed 's/.*made //; s/;.*//' | sort | xargs; }
 
 [ -z "$(made)" ] || fail "something was made although nothing had changed"
 

@@ -93,7 +93,40 @@ static bool restoreFromCache(const Place& place, const Checksum& key)
     return true;
 }
 
-static void bringUpToDate(const Format& format, const BuildOptions& options)
+// Prints each format that has been made, and those that are still being made.
+class Progress
+{
+public:
+    Progress(std::size_t formats, bool verbose) : m_formats(formats), m_isVerbose(verbose) {}
+
+    void begin(const std::string& format)
+    {
+        const std::lock_guard lock(m_lock);
+        m_atWork.insert(format);
+    }
+    // For every format, whether it had to be made or not.
+    void end(const std::string& format, bool good)
+    {
+        const std::lock_guard lock(m_lock);
+        ++m_ended;
+        if (!m_atWork.erase(format) || !good || !m_isVerbose)
+            return;
+        std::printf("[%3zu%%] Game data: made %s", 100 * m_ended / m_formats, format.c_str());
+        for (const char* separator = "; at work: "; const std::string& other : m_atWork)
+            std::printf("%s%s", std::exchange(separator, ", "), other.c_str());
+        std::puts("");
+        std::fflush(stdout);
+    }
+
+private:
+    std::mutex m_lock;
+    const std::size_t m_formats;
+    std::size_t m_ended = 0;
+    const bool m_isVerbose;
+    std::set<std::string> m_atWork;
+};
+
+static void bringUpToDate(const Format& format, const BuildOptions& options, Progress& progress)
 {
     const Checksum code = codeChecksum(format);
     Place place(options.source, options.target);
@@ -108,8 +141,7 @@ static void bringUpToDate(const Format& format, const BuildOptions& options)
         return;
     else if (options.fresh || !restoreFromCache(place, key))
     {
-        if (options.verbose)
-            std::printf("forge: making %s\n", format.name.c_str());
+        progress.begin(format.name);
         format.build(place);
         // Sources that were edited meanwhile would put the wrong files under this key.
         if (withSources(code, format, place).hex() != key.hex())
@@ -122,15 +154,17 @@ static void bringUpToDate(const Format& format, const BuildOptions& options)
     place.write(kStamps + format.name, stamp);
 }
 
-static bool make(const Format& format, const BuildOptions& options)
+static bool make(const Format& format, const BuildOptions& options, Progress& progress)
 {
     try
     {
-        bringUpToDate(format, options);
+        bringUpToDate(format, options, progress);
+        progress.end(format.name, true);
         return true;
     }
     catch (const std::exception& error)
     {
+        progress.end(format.name, false);
         std::fprintf(stderr, "forge %s: %s\n", format.name.c_str(), error.what());
         // The format may have written some of its files, so its stamp must not pass for up to date again.
         const fs::path path = options.target + "/" + kStamps + format.name;
@@ -170,13 +204,16 @@ static void removeStampsOfGoneFormats(const fs::path& stamps)
 bool buildAll(const BuildOptions& options)
 {
     const fs::path stamps = options.target + "/" + kStamps;
+    Progress progress(std::size_t(std::ranges::count_if(formats(), [](const Format* format)
+                                                        { return format->build != nullptr; })),
+                      options.verbose);
     const auto run = [&](bool last)
     {
         std::vector<std::future<bool>> running;
         for (const Format* format : formats())
             if (format->build && format->last == last)
-                running.push_back(
-                    std::async(std::launch::async, make, std::cref(*format), std::cref(options)));
+                running.push_back(std::async(std::launch::async, make, std::cref(*format), std::cref(options),
+                                             std::ref(progress)));
         bool good = true;
         for (auto& result : running)
             good &= result.get();

@@ -10,7 +10,7 @@ struct BuildOptions
 {
     std::string source, target; // the folders that hold content/ and receive data/
     bool fresh = false;         // runs every format, whatever the target and the cache hold
-    bool verbose = false;       // prints the name of each format that runs
+    bool verbose = false;       // prints a line for each format that was made
 };
 
 // Returns whether all files were made. Each format that fails prints one line.

@@ -10,7 +10,7 @@ static int printUsage(int exitCode)
 {
     std::printf("forge build [--fresh] [--verbose] SOURCE TARGET\n"
                 "  --fresh      makes everything again, ignoring the cache\n"
-                "  --verbose    names each format that is made (always so on a terminal)\n"
+                "  --verbose    prints a line for each format that was made (always so on a terminal)\n"
                 "forge FORMAT [arguments]\n");
     for (const Forge::Format* format : Forge::formats())
         std::printf("  %-12s %s\n", format->name.c_str(), format->summary.c_str());

@@ -3,6 +3,7 @@
 #include "file/archive.h"
 #include "system/memory.h"
 #include "system/print.h"
+#include "system/shutdown.h"
 
 namespace Animation
 {
@@ -72,6 +73,7 @@ const MOQvglAnim* ANIM_loadMatchSkeleton(std::span<const std::byte> archive)
         return nullptr;
     }
     s_match = std::move(match);
+    SHUTDOWN_add(ANIM_releaseMatchSkeleton);
     return s_match.get();
 }
 

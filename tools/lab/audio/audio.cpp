@@ -2,6 +2,7 @@
 
 #include "audio/effects/effects.h"
 #include "file/config.h"
+#include "file/files.h"
 #include "lab/audio/audio_check.h"
 #include "lab/audio/device_sound.h"
 #include "lab/audio/event_player.h"
@@ -74,6 +75,32 @@ int audio(const Lab::Arguments& arguments)
     if (arguments.has("--sheet"))
         return drawSheet(arguments.value("--sheet"), settings) ? 0 : 1;
 
+    const auto show = [&](const std::string& title, const std::vector<std::int16_t>& frames)
+    {
+        const std::vector<float> samples = Lab::bothSidesOf(frames);
+        tell(title, samples);
+        if (arguments.has("--wav") && !Lab::saveWav(frames, arguments.value("--wav")))
+            return 1;
+        if (!arguments.has("--png"))
+            return 0;
+        Lab::Board board(1200, 400, Lab::kBlack);
+        drawSpectrogram(board, {0, 0, 1200, 400}, samples, Lab::SoundRoom::kRate, title);
+        return board.save(arguments.value("--png")) ? 0 : 1;
+    };
+    if (arguments.has("--chant"))
+    {
+        constexpr int kLongest = 120; // seconds
+        const std::string name = arguments.value("--chant");
+        if (FILE_find("data/audio/chants/" + name + ".asf").empty())
+        {
+            std::printf("There is no chant %s\n", name.c_str());
+            return 1;
+        }
+        Lab::EventStage stage({AudioEvent::count}, settings);
+        Lab::playChant(stage.room, name + ".asf", arguments.number("--seconds", kLongest));
+        return show(name, stage.room.frames());
+    }
+
     const std::vector<std::string>& words = arguments.words();
     const auto event = std::ranges::find(kAudioEvents, words.empty() ? "" : words[0], &AudioName::name);
     if (event == kAudioEvents.end())
@@ -88,22 +115,14 @@ int audio(const Lab::Arguments& arguments)
     for (std::size_t i = 1; i < words.size() && i <= example.arguments.size(); ++i)
         example.arguments[i - 1] = NUMBER_read<int>(words[i]).value_or(0);
     example.seconds = arguments.number("--seconds", 4);
-    const std::vector<std::int16_t> frames = Lab::playEvent(example, settings);
-    const std::vector<float> samples = Lab::bothSidesOf(frames);
-    tell(example.title(), samples);
-    if (arguments.has("--wav") && !Lab::saveWav(frames, arguments.value("--wav")))
-        return 1;
-    if (!arguments.has("--png"))
-        return 0;
-    Lab::Board board(1200, 400, Lab::kBlack);
-    drawSpectrogram(board, {0, 0, 1200, 400}, samples, Lab::SoundRoom::kRate, example.title());
-    return board.save(arguments.value("--png")) ? 0 : 1;
+    return show(example.title(), Lab::playEvent(example, settings));
 }
 
 const Lab::Subject
     kSubject("audio", "the game's sounds: EVENT [VALUE ...], or a sheet of all",
              {{"WORD ...", "a sound event and its values, for example: sfx_kick 0 500 80"},
-              {"--seconds N", "how long a lasting event is held"},
+              {"--chant NAME", "plays one of the fans' songs (content/sound/chants/songs.txt)"},
+              {"--seconds N", "how long a lasting event is held, or how much of a chant is played"},
               {"--wav FILE", "writes what is heard"},
               {"--png FILE", "draws its frequencies over time"},
               {"--sheet FILE", "draws all events"},

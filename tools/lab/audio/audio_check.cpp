@@ -2,7 +2,6 @@
 
 #include "audio/control.h"
 #include "audio/effects/effects.h"
-#include "audio/stream.h"
 #include "file/files.h"
 #include "forge/module/module_writer.h"
 #include "lab/audio/event_player.h"
@@ -81,23 +80,14 @@ static void checkFigures(Verdict& verdict, const std::vector<std::string>& setti
 static void checkChants(Verdict& verdict, const std::vector<std::string>& settings)
 {
     constexpr float kCentre = 730, kSeconds = 8;
-    constexpr std::size_t kBuffer = 65536;
     EventStage stage({AudioEvent::count}, settings);
     const std::vector<std::string> chants = FILE_find("data/audio/chants/*.asf");
     verdict.that(!chants.empty(), "there are no chants");
     for (const std::string& file : chants)
     {
-        AudioStream stream;
-        if (AUDIO_openStream(stream, "chant", 1, kBuffer, 16))
-        {
-            AUDIO_queueStreamFile(stream, "data/audio/chants/" + file);
-            AUDIO_setStreamVolume(stream, 127, 0);
-            stage.room.play(1);
-        }
-        const std::size_t begin = stage.room.length();
-        stage.room.play(kSeconds);
+        const std::size_t begin = stage.room.length() + SoundRoom::kRate; // the first second is softer
+        playChant(stage.room, file, 1 + kSeconds);
         const SoundFigures figures = measureSound(stage.room.heard(begin), SoundRoom::kRate);
-        AUDIO_closeStream(stream);
         verdict.within(file + ", centre in Hz", figures.centre, kCentre * 0.7f, kCentre * 1.3f);
     }
 }

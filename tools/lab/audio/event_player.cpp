@@ -3,6 +3,7 @@
 #include "audio/control.h"
 #include "audio/effects/effects.h"
 #include "audio/effects/mix.h"
+#include "audio/stream.h"
 #include "file/config.h"
 #include "snd/core/events.h"
 #include "snd/core/locks.h"
@@ -96,6 +97,20 @@ std::vector<std::int16_t> playEvent(const EventExample& example, const std::vect
     for (int step = 0; step < kLongest && countLeftOvers() > 0; ++step)
         stage.room.playStep();
     return std::move(stage.room.frames());
+}
+
+void playChant(SoundRoom& room, const std::string& file, double seconds)
+{
+    constexpr std::size_t kBuffer = 65536;
+    AudioStream stream;
+    if (!AUDIO_openStream(stream, "chant", 1, kBuffer, 16))
+        return;
+    AUDIO_queueStreamFile(stream, "data/audio/chants/" + file);
+    AUDIO_setStreamVolume(stream, 127, 0);
+    const std::size_t end = room.length() + std::size_t(seconds * SoundRoom::kRate);
+    while (room.length() < end && !AUDIO_streamIdle(stream))
+        room.playStep();
+    AUDIO_closeStream(stream);
 }
 
 } // namespace Lab

@@ -39,6 +39,8 @@ public:
 };
 // What was heard until all was silent again.
 std::vector<std::int16_t> playEvent(const EventExample& example, const std::vector<std::string>& settings);
+// Plays one of the fans' songs from data/audio/chants/, for so long or to its end.
+void playChant(SoundRoom& room, const std::string& file, double seconds);
 // Records of modules and voices that still live, once the events are over.
 int countLeftOvers();
 

@@ -315,6 +315,13 @@ static void playRun(std::string_view words, const std::string& pictureFolder,
                     std::vector<std::string> settings)
 {
     WINDOW_useNoScreen();
+    // The first on the list runs last, after GAME_init's, which has named the leaks.
+    SHUTDOWN_add(
+        []
+        {
+            if (!MEM_uses().empty())
+                SHUTDOWN_exit(1);
+        });
     settings.push_back("RANDOM_SEED=1");
     GAME_init(std::move(settings));
     Tour followed(words, pictureFolder);
