@@ -69,6 +69,10 @@ constexpr FlowStep skippable(FlowStep step)
     return step;
 }
 
+// A cut-scene starts at once, and nothing is recorded during it. Without this pause neither the spectators
+// nor the replay would see how the foul ends.
+constexpr FlowStep kSeeTheFall = waitFor(30);
+
 struct SequenceRow
 {
     static constexpr int kMostSteps = 14;
@@ -192,12 +196,14 @@ constexpr SequenceRow kSequenceTable[kSequences] = {
      {waitFor(55), kClosePopup, kCaptureHighlight, transition(Transition::fadeToBlack),
       skippable(kInstantReplay), transition(Transition::squares), kRestartCamera, kEndPresentation}},
     {FlowSequence::seriousFoul,
-     {playCutScene(CutSceneKind::foul), transition(Transition::fadeToBlack), skippable(kWaitCutScene)}},
+     {kSeeTheFall, playCutScene(CutSceneKind::foul), transition(Transition::fadeToBlack),
+      skippable(kWaitCutScene)}},
     {FlowSequence::seriousFoulReplay,
      {transition(Transition::fadeToBlack), kAfterCutScene, skippable(kInstantReplay),
       transition(Transition::teamLogo), kResetReplay}},
     {FlowSequence::booking,
-     {playCutScene(CutSceneKind::foul), transition(Transition::fadeToBlack), skippable(kWaitCutScene)}},
+     {kSeeTheFall, playCutScene(CutSceneKind::foul), transition(Transition::fadeToBlack),
+      skippable(kWaitCutScene)}},
     {FlowSequence::bookingReplay,
      {transition(Transition::fadeToBlack), kAfterCutScene, skippable(kInstantReplay),
       transition(Transition::teamLogo)}},

@@ -254,7 +254,8 @@ static void FLOW_onPlayStateEvent(GameEvent event, const EventPayload& payload)
         return presentFoul();
     case GameEvent::refereeDone:
         flow.restartPending = false;
-        return MATCH_hooks.replay.suspendRecording(true);
+        // The replay of a foul shows the fall as well.
+        return MATCH_hooks.replay.suspendRecording(match().state.playState != PlayState::foulCalled);
     case GameEvent::restartSetUp:
         return presentRestartSetUp();
     case GameEvent::playResumed:

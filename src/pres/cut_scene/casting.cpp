@@ -130,6 +130,13 @@ PlayerRef NIS_findCast(SceneCasting casting, int side)
     }
 }
 
+// The match's best player may have lost, and doesn't celebrate with the winners then.
+static PlayerRef findCastOfSide(SceneCasting casting, int side)
+{
+    const PlayerRef found = NIS_findCast(casting, side);
+    return casting == SceneCasting::bestPlayer && found && found->team->index != side ? PlayerRef() : found;
+}
+
 SceneCast NIS_castShot(const SceneShot& shot, int side, SceneRoles& roles)
 {
     Casting casting;
@@ -154,7 +161,7 @@ SceneCast NIS_castShot(const SceneShot& shot, int side, SceneRoles& roles)
             continue;
         if (const int official = officialOf(person.casting); official != kNobodyCast)
             cast.actors[i] = official;
-        else if (const PlayerRef found = NIS_findCast(person.casting, sides[i]); casting.use(found))
+        else if (const PlayerRef found = findCastOfSide(person.casting, sides[i]); casting.use(found))
             cast.actors[i] = actorOf(found);
     }
     for (std::size_t i = 0; i < shot.people.size(); i++)

@@ -267,6 +267,9 @@ PopupContent describeFinalScore()
     const auto goalsOf = [&](std::size_t team)
     { return RULES_getGoalsInPlay()[team] + (secondLeg ? TEAMSHEET_get(int(team)).firstLegGoals : 0); };
     const auto& kicks = match().shootout.goals;
+    if (match().state.matchMode == MatchMode::shootoutOnly)
+        return {DB::GetLocalizedText(kFullTime), FEFMT_formatIntInt("{0} - {1}", kicks[0], kicks[1]), "",
+                bothTeams()};
     return {DB::GetLocalizedText(secondLeg ? kOverBothLegs : kFullTime),
             FEFMT_formatIntInt("{0} - {1}", goalsOf(0), goalsOf(1)),
             match().shootout.decided ? FEFMT_langIntInt(kPenalties, kicks[0], kicks[1]) : std::string(),

@@ -6,6 +6,7 @@
 #include "render/format/binding_table.h"
 #include "render/frame/configuration.h"
 #include "render/frame/projection.h"
+#include "render/frame/renderer.h"
 #include "render/match/frame_capture.h"
 #include "render/match/kits.h"
 #include "render/scene/draw_arrays.h"
@@ -42,11 +43,21 @@ float randomShare()
     return float(gLooksRandom.next() & 1023) / 1023;
 }
 
+// A drop is one pixel wide in a picture of any size, so it has to be stronger in a larger one.
+std::uint32_t strengthen(std::uint32_t colour)
+{
+    constexpr int kUsualHeight = 480;
+    const std::uint32_t alpha =
+        (colour >> 24) * std::uint32_t(std::max(SGR_getScreenHeight(), kUsualHeight)) / kUsualHeight;
+    return std::min(alpha, 255u) << 24 | (colour & 0xFFFFFF);
+}
+
 void scatterDrops()
 {
     constexpr float kLeastSpeed = 0.1f, kMostSpeed = 0.108f, kLeastLength = 0.03f, kMostLength = 0.031f,
                     kLeastSlant = 0.1f, kMostSlant = 0.13f;
     constexpr std::uint32_t kHeadColour = 0x30606080, kTailColour = 0x08606080;
+    const std::array<std::uint32_t, 2> colours = {strengthen(kHeadColour), strengthen(kTailColour)};
     for (float& speed : s_rain.speeds)
         speed = std::lerp(kLeastSpeed, kMostSpeed, randomShare());
     for (Vector3& direction : s_rain.directions)
@@ -58,7 +69,7 @@ void scatterDrops()
         const Vector3 tail = head - s_rain.directions[i % s_rain.directions.size()] *
                                         std::lerp(kLeastLength, kMostLength, randomShare());
         s_rain.vertices->drops[i] = {{head.x, head.y, head.z, 1}, {tail.x, tail.y, tail.z, 1}};
-        s_rain.vertices->colours[i] = {kHeadColour, kTailColour};
+        s_rain.vertices->colours[i] = colours;
     }
 }
 
