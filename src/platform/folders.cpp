@@ -24,14 +24,3 @@ std::string PLATFORM_userDataFolder()
     const std::string home = variable("HOME");
     return (home.empty() ? std::string("/tmp") : home) + "/.local/share";
 }
-
-std::string PLATFORM_locale()
-{
-    for (const char* name : {"LC_ALL", "LC_MESSAGES", "LANG"})
-        if (std::string value = variable(name); !value.empty())
-        {
-            value.resize(std::min(value.find_first_of(".@"), value.size()));
-            return value == "C" || value == "POSIX" ? "" : value;
-        }
-    return "";
-}

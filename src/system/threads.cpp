@@ -3,21 +3,16 @@
 #include "system/shutdown.h"
 
 // Made while the program starts, when only the first thread runs.
-static std::atomic<std::thread::id>& mainThread()
+static std::thread::id mainThread()
 {
-    static std::atomic<std::thread::id> id = std::this_thread::get_id();
+    static const std::thread::id id = std::this_thread::get_id();
     return id;
 }
-[[maybe_unused]] static const auto& s_firstThread = mainThread();
-
-void THREAD_setmain()
-{
-    mainThread() = std::this_thread::get_id();
-}
+[[maybe_unused]] static const std::thread::id s_firstThread = mainThread();
 
 bool THREAD_ismain()
 {
-    return mainThread().load(std::memory_order_relaxed) == std::this_thread::get_id();
+    return mainThread() == std::this_thread::get_id();
 }
 
 void THREAD_sleep(int milliseconds)

@@ -17,6 +17,4 @@ inline void LOCK_leave(Lock& lock)
 }
 
 void THREAD_sleep(int milliseconds); // 0 yields
-// The thread that calls this becomes the main thread; before that it is the one that started the program.
-void THREAD_setmain();
-bool THREAD_ismain();
+bool THREAD_ismain();                // the thread that started the program

@@ -159,11 +159,6 @@ int COMMENTARY_framesSinceLast()
     return match().state.clock.frame - s_phrases.lastFrame;
 }
 
-int COMMENTARY_getUseCount(PhraseName phrase)
-{
-    return s_phrases.useCounts[phrase->number];
-}
-
 void COMMENTARY_resetPhrases()
 {
     s_phrases = {};

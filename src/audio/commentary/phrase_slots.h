@@ -42,7 +42,6 @@ void COMMENTARY_holdBack();
 // What was counted last.
 bool COMMENTARY_wasLast(std::initializer_list<PhraseName> phrases);
 int COMMENTARY_framesSinceLast(); // since the kick-off if nothing has been said
-int COMMENTARY_getUseCount(PhraseName phrase);
 
 void COMMENTARY_resetPhrases(); // at every match start
 

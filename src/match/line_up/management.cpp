@@ -8,11 +8,6 @@
 static std::vector<InMatchTarget> g_targets;
 static bool g_inForce = false;
 
-const std::vector<InMatchTarget>& INMATCH_targets()
-{
-    return g_targets;
-}
-
 void INMATCH_init()
 {
     g_targets = {{.side = 0, .displayName = "the whole team", .selected = true},

@@ -21,7 +21,6 @@ struct InMatchTarget
 void INMATCH_init();                  // the two teams, and nobody else
 bool INMATCH_addPlayer(int playerId); // false for somebody who is not on the pitch
 void INMATCH_addEverybody();          // at the start of a match; does nothing while the setting is off
-const std::vector<InMatchTarget>& INMATCH_targets();
 
 // Selects the player's entry, and no other. Returns false if he has none.
 bool INMATCH_selectPlayer(int playerId);

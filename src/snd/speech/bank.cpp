@@ -203,11 +203,6 @@ std::optional<SpchPhrase> SpchPhrase::read(std::span<const std::byte> record, st
     return readChecked(record, fault, readPhrase);
 }
 
-bool SpchPhrase::wasUsedLately(int recording) const
-{
-    return std::ranges::find(recent, recording) != recent.end();
-}
-
 void SpchPhrase::use(int variant)
 {
     const int recording = variants[std::size_t(variant)].recording;

@@ -81,7 +81,6 @@ struct SpchPhrase
     std::vector<std::vector<bool>> available; // by argument value, below the limit
 
     static std::optional<SpchPhrase> read(std::span<const std::byte> record, std::string& fault);
-    bool wasUsedLately(int recording) const;
     void use(int variant);
     void mark(std::uint32_t seed); // makes the seed's partition available
 };
