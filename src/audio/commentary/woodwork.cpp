@@ -32,6 +32,14 @@ static PlayerRef findShooter()
     return isOwnGoal ? PlayerRef() : lastKicker;
 }
 
+// Tells whether the ball goes out before anybody could reach it.
+static bool goesStraightOut()
+{
+    constexpr int kFrames = 75;
+    const BallState& ball = match().ball;
+    return BALL_isFirstPathMarkValid() && ball.path.marks[PathMark::leftPitch] - ball.pathBase <= kFrames;
+}
+
 static void sayFrameHit(FrameMark& mark, const FramePhrases& phrases)
 {
     constexpr int kJustNow = 51, kLately = 350;
@@ -45,7 +53,7 @@ static void sayFrameHit(FrameMark& mark, const FramePhrases& phrases)
                          possession.postHit.isWithin(kJustNow);
     const bool lately = possession.barHit.isWithin(kLately) || possession.postHit.isWithin(kLately);
     mark.set();
-    const bool goesIn = BALL_isSecondPathMarkValid(), goesOut = BALL_isFirstPathMarkValid();
+    const bool goesIn = BALL_isSecondPathMarkValid(), goesOut = goesStraightOut();
     if (goesIn || justNow)
         return;
     COMMENTARY_clearSlots();

@@ -40,10 +40,9 @@ FeReply answerPossession(const FeArgs&)
     };
     const auto& home = match().statistics.teams[0].possessionFrames;
     const auto& away = match().statistics.teams[1].possessionFrames;
-    const int homeFrames = home[far] + home[middle] + home[own];
-    const int total = homeFrames + away[far] + away[middle] + away[own];
+    const int total = home[far] + home[middle] + home[own] + away[far] + away[middle] + away[own];
     const auto percent = [&](int frames) { return int(std::int64_t(frames) * 100 / total); };
-    const int homePossession = total > 0 ? percent(homeFrames) : 50;
+    const int homePossession = total > 0 ? STATS_getPossessionPercent(0) : 50;
     const int homePitch = total > 0 ? percent(home[own] + away[far]) : 0;
     const int awayPitch = total > 0 ? percent(home[far] + away[own]) : 0;
     FeReply reply;

@@ -35,6 +35,8 @@ void HUD_handleFreeKick(HudItem& item);
 void HUD_drawMessageElements();
 // Draws a text with a shadow; `place` is its top left, centre or right.
 void HUD_drawNotice(std::string_view text, HudPoint place, HudAlign align);
+// Tells a person at the keyboard which keys take his restart, if he hesitates.
+void HUD_drawRestartHint();
 // Prepares the characters of the name in this record of the match set-up, when a substitute has come on.
 void HUD_refreshPlayerName(int record);
 

@@ -146,7 +146,10 @@ void HUD_drawMessageElements()
     for (const bool right : {false, true})
         if (gMatchSetup.presentation.indicatorsAllowed && !open.tactics[right])
             HUD_drawElement(HudElementId::powerLeft + right);
-    if (const KickCountdown& countdown = match().kickCountdown; countdown.owner != CountdownOwner::none)
+    const bool peoplePlay = match().teams[0].humanControllers || match().teams[1].humanControllers;
+    if (const KickCountdown& countdown = match().kickCountdown;
+        peoplePlay && countdown.owner != CountdownOwner::none)
         HUD_drawElement(HudElementId::countdown + (int(countdown.owner) - 1), {.p1 = countdown.percent});
     HUD_drawModeText();
+    HUD_drawRestartHint();
 }

@@ -52,7 +52,8 @@ CrowdState s_crowd;
 
 void onCrowdEvent(GameEvent event, const EventPayload& payload)
 {
-    constexpr float kUntilTheWhistle = 1e9f, kGoalSteps = 1000, kChanceSteps = 500, kCalmingSteps = 200;
+    constexpr float kUntilTheWhistle = 1e9f, kGoalSteps = 1000, kChanceSteps = 500, kCalmingSteps = 200,
+                    kCueSteps = 300;
     for (std::size_t side = 0; side < 2; ++side)
     {
         float& steps = s_crowd.cheerSteps[side];
@@ -68,6 +69,12 @@ void onCrowdEvent(GameEvent event, const EventPayload& payload)
         case GameEvent::goalByTeam0:
         case GameEvent::goalByTeam1:
             steps = event == ownGoalScored ? std::max(steps, kGoalSteps) : std::min(steps, kCalmingSteps);
+            break;
+        case GameEvent::crowdCue: // a cut-scene keeps those who cheer on their feet, or calms them
+            if (const int cue = EVENT_read<CueEvent>(payload).code; cue == 0)
+                steps = std::min(steps, kCalmingSteps);
+            else if (steps > 0)
+                steps = std::max(steps, kCueSteps * float(cue));
             break;
         case GameEvent::tackleFoul:
             if (EVENT_read<ContactEvent>(payload).outcome == 0) // nobody was knocked down
@@ -110,8 +117,8 @@ void RM_initCrowd(const CrowdLook& look)
         s_crowd.calm.show(group);
     }
     using enum GameEvent;
-    for (const GameEvent event :
-         {periodStarted, restartWhistle, goalByTeam0, goalByTeam1, postHit, barHit, tackleFoul, deflected})
+    for (const GameEvent event : {periodStarted, restartWhistle, goalByTeam0, goalByTeam1, postHit, barHit,
+                                  tackleFoul, deflected, crowdCue})
         EVENT_register(event, onCrowdEvent);
 }
 

@@ -105,8 +105,10 @@ Vector3 Baker::floodlight(const MeshVertex& vertex, float openness) const
 
 std::vector<ModelPart> Baker::bake(const MatchLight& light, LightCode code) const
 {
-    constexpr Vector3 kMoonlight = {0.13f, 0.14f, 0.19f};
-    constexpr float kHazeDistance = 800; // metres
+    // Beyond the stadium a city lights its houses from the streets, and its sky from below.
+    constexpr Vector3 kCitySky = {0.22f, 0.23f, 0.30f}, kStreetLight = {0.34f, 0.26f, 0.16f};
+    constexpr float kStreetLightReach = 30; // metres upwards
+    constexpr float kHazeDistance = 800;    // metres
     const bool night = isFloodlit(code);
     const IrradianceBlock fill = light.fillLight();
     const auto lightOn = [&](const MeshVertex& vertex, Finish finish, float openness)
@@ -116,7 +118,8 @@ std::vector<ModelPart> Baker::bake(const MatchLight& light, LightCode code) cons
         switch (finish)
         {
         case Finish::outside:
-            return night ? kMoonlight : lit;
+            return night ? kCitySky + kStreetLight * std::max(1 - vertex.position.y / kStreetLightReach, 0.0f)
+                         : lit;
         case Finish::glass:
             return night ? lit * 0.8f : mix(light.skyHorizon, grey(1), 0.35f) * 0.95f;
         case Finish::windows:

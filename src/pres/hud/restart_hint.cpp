@@ -1,0 +1,51 @@
+#include "db/texts.h"
+#include "input/mapping.h"
+#include "match/core/match.h"
+#include "platform/devices.h"
+#include "pres/hud/hud.h"
+#include "render/scene/match_setup.h"
+
+namespace
+{
+
+std::string nameOfKey(Button::Mask button)
+{
+    const auto action = std::ranges::find(kMappedButtons, button) - kMappedButtons.begin();
+    return PLATFORM_keyName(INPUTSYS_getmapping(int(action)));
+}
+
+std::optional<TextId> findHint(PlayState restart)
+{
+    switch (restart)
+    {
+    case PlayState::kickOff:
+        return TextId{90000010};
+    case PlayState::throwIn:
+        return TextId{90000011};
+    case PlayState::goalKick:
+        return TextId{90000012};
+    case PlayState::penaltyKick:
+        return TextId{90000013};
+    default:
+        return {};
+    }
+}
+
+} // namespace
+
+void HUD_drawRestartHint()
+{
+    constexpr int kHesitation = 120, kKeyboard = 0;
+    constexpr float kAboveBottom = 64;
+    const MatchState& state = match().state;
+    const PlayerRef taker = state.restartPlayer;
+    const std::optional<TextId> hint = findHint(state.playState);
+    if (!hint || !taker || !taker->controller || taker->controller.number() != kKeyboard ||
+        !HUD_isLocalPlayer(taker.number()) || state.flags & kMatchRefereeBusy ||
+        state.clock.frame - state.playStateFrame < kHesitation || !gMatchSetup.presentation.indicatorsAllowed)
+        return;
+    const std::string pass = nameOfKey(Button::cross), shot = nameOfKey(Button::circle);
+    const HudScreen& screen = HUD_getScreen();
+    HUD_drawNotice(FEFMT_lang<std::string_view, std::string_view>(*hint, pass, shot),
+                   {screen.width / 2, screen.height - kAboveBottom}, HudAlign::centre);
+}
