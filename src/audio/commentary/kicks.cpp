@@ -140,7 +140,7 @@ void sayGoalKick(const KickFlight& flight)
     constexpr int kSaidAsLong = 40;
     const PitchModel& pitch = match().pitch;
     const float across = std::fabs(flight.landing.x);
-    if (flight.leavesPitch)
+    if (flight.leavesPitch && !FIELD_isOnPitch(flight.landing)) // else somebody may still reach the ball
     {
         if (flight.landingDepth < pitch.halfLength)
             COMMENTARY_say("restart.goalKickGoesOut");
