@@ -38,11 +38,11 @@ void HUD_drawRestartHint()
     constexpr int kHesitation = 120, kKeyboard = 0;
     constexpr float kAboveBottom = 64;
     const MatchState& state = match().state;
-    const PlayerRef taker = state.restartPlayer;
+    const PlayerRef player = match().controllers[kKeyboard].player;
     const std::optional<TextId> hint = findHint(state.playState);
-    if (!hint || !taker || !taker->controller || taker->controller.number() != kKeyboard ||
-        !HUD_isLocalPlayer(taker.number()) || state.flags & kMatchRefereeBusy ||
-        state.clock.frame - state.playStateFrame < kHesitation || !gMatchSetup.presentation.indicatorsAllowed)
+    if (!hint || !player || player->team->index != state.restartTeam || !HUD_isLocalPlayer(player.number()) ||
+        state.flags & kMatchRefereeBusy || state.clock.frame - state.playStateFrame < kHesitation ||
+        !gMatchSetup.presentation.indicatorsAllowed)
         return;
     const std::string pass = nameOfKey(Button::cross), shot = nameOfKey(Button::circle);
     const HudScreen& screen = HUD_getScreen();
