@@ -3,6 +3,9 @@
 
 #include "hot_path.h"
 
+#include <sys/wait.h>
+#include <unistd.h>
+
 struct HotPath
 {
     const char* name;
@@ -34,11 +37,7 @@ class Lines : public benchmark::BenchmarkReporter
 public:
     bool allWithinBudget() const { return m_misses == 0; }
 
-    bool ReportContext(const Context&) override
-    {
-        std::printf("%-58s %10s %-5s %10s\n", "hot path", "figure", "", "budget");
-        return true;
-    }
+    bool ReportContext(const Context&) override { return true; }
     void ReportRuns(const std::vector<Run>& runs) override
     {
         for (const Run& run : runs)
@@ -54,6 +53,8 @@ public:
             }
             const HotPathBudget& budget = path->budget;
             double figure = run.real_accumulated_time / double(run.iterations);
+            if (const auto own = run.counters.find("seconds"); own != run.counters.end())
+                figure = own->second;
             if (!budget.most)
             {
                 const char* counter = std::string_view(budget.unit).find('B') == std::string_view::npos
@@ -75,6 +76,27 @@ private:
     int m_misses = 0;
 };
 
+// The game starts and ends once in a process, and no line is to find what another has left in memory. Returns
+// whether the line is within its budget.
+static bool runAlone(const HotPath& path)
+{
+    std::fflush(stdout);
+    const pid_t child = fork();
+    if (child == 0)
+    {
+        std::string exactly = "^";
+        for (const char letter : std::string_view(path.name))
+            exactly += std::isalnum(static_cast<unsigned char>(letter)) ? std::string{letter}
+                                                                        : std::string{'[', letter, ']'};
+        Lines lines;
+        benchmark::RunSpecifiedBenchmarks(&lines, exactly + "/real_time$");
+        std::fflush(stdout);
+        _exit(!lines.allWithinBudget()); // the game's threads still run
+    }
+    int status = 1;
+    return child > 0 && waitpid(child, &status, 0) == child && status == 0;
+}
+
 int main(int count, char** words)
 {
     std::vector<std::string> given(words + 1, words + count);
@@ -85,11 +107,16 @@ int main(int count, char** words)
         std::fprintf(stderr, "./bench [--check] [PART OF A NAME]\n");
         return 2;
     }
-    std::string option = "--benchmark_filter=" + (filter.empty() ? "." : filter);
-    char* arguments[] = {words[0], option.data(), nullptr};
-    int used = 2;
-    benchmark::Initialize(&used, arguments);
-    Lines lines;
-    const std::size_t run = benchmark::RunSpecifiedBenchmarks(&lines);
-    return check && (run == 0 || !lines.allWithinBudget()) ? 1 : 0;
+    int used = 1;
+    benchmark::Initialize(&used, words);
+    std::printf("%-58s %10s %-5s %10s\n", "hot path", "figure", "", "budget");
+    int run = 0;
+    bool good = true;
+    for (const HotPath& path : hotPaths())
+        if (std::string_view(path.name).find(filter) != std::string_view::npos)
+        {
+            ++run;
+            good &= runAlone(path);
+        }
+    return check && (run == 0 || !good) ? 1 : 0;
 }

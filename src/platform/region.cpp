@@ -22,6 +22,7 @@ std::byte* PLATFORM_reserve(std::size_t size, std::size_t guard)
         return nullptr;
     }
 
+    madvise(region, size, MADV_HUGEPAGE);
     return region;
 }
 

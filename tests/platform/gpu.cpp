@@ -45,11 +45,11 @@ protected:
                                   {right, bottom, depth, colour}};
         gpu->drawData(GpuPrimitive::triangleStrip, 2, corners, sizeof(Corner));
     }
-    std::vector<std::uint32_t> picture()
+    std::vector<std::uint32_t> picture() { return picture(kWidth, kHeight); }
+    std::vector<std::uint32_t> picture(int width, int height)
     {
-        const std::vector<std::byte> bytes = gpu->read();
-        std::vector<std::uint32_t> pixels(bytes.size() / 4);
-        std::memcpy(pixels.data(), bytes.data(), bytes.size());
+        std::vector<std::uint32_t> pixels(std::size_t(width * height));
+        EXPECT_TRUE(gpu->read(std::as_writable_bytes(std::span(pixels)), width, height));
         return pixels;
     }
     // Rows of letters: r, g, b, . for black and ? for anything else.
@@ -100,10 +100,7 @@ TEST_F(GpuPictureTest, aPictureReadSmallerIsScaledAndDrawingGoesOn)
 {
     quad(0, 0, kWidth / 2, kHeight, kRed);
     quad(kWidth / 2, 0, kWidth, kHeight, kGreen);
-    const std::vector<std::byte> bytes = gpu->read(4, 1);
-    std::uint32_t small[4];
-    ASSERT_EQ(bytes.size(), sizeof small);
-    std::memcpy(small, bytes.data(), sizeof small);
+    const std::vector<std::uint32_t> small = picture(4, 1);
     EXPECT_EQ(small[0], kRed);
     EXPECT_EQ(small[3], kGreen);
     quad(0, 0, kWidth, kHeight, kBlue);

@@ -45,7 +45,7 @@ public:
     // `changed` holds the GpuChange since the last draw.
     virtual void draw(const GpuSettings& settings, std::uint32_t changed, const GpuDraw& call) = 0;
     virtual void present() = 0;
-    virtual std::vector<std::byte> read(int width, int height) = 0;
+    virtual void read(std::span<std::byte> pixels, int width, int height) = 0;
     virtual void setGamma(const GpuGamma& gamma) = 0;
 
     std::string problem;

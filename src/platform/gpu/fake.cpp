@@ -75,10 +75,7 @@ public:
             m_system.onDraw(call);
     }
     void present() override {}
-    std::vector<std::byte> read(int width, int height) override
-    {
-        return std::vector<std::byte>(std::size_t(width) * std::size_t(height) * 4);
-    }
+    void read(std::span<std::byte> pixels, int, int) override { std::ranges::fill(pixels, std::byte(0)); }
     void setGamma(const GpuGamma&) override {}
 
 private:

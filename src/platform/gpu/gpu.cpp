@@ -263,9 +263,12 @@ GpuStatus Gpu::present()
     return now;
 }
 
-std::vector<std::byte> Gpu::read(int width, int height)
+bool Gpu::read(std::span<std::byte> pixels, int width, int height)
 {
-    return status() == GpuStatus::ready ? m_driver->read(width, height) : std::vector<std::byte>();
+    if (status() != GpuStatus::ready)
+        return false;
+    m_driver->read(pixels, width, height);
+    return true;
 }
 
 void Gpu::setGamma(const GpuGamma& gamma)

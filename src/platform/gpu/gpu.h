@@ -205,9 +205,9 @@ public:
                          int stride, const std::uint16_t* indices);
 
     GpuStatus present();
-    // Returns the picture in the setup's format, from the top row, without gaps.
-    std::vector<std::byte> read() { return read(m_setup.width, m_setup.height); }
-    std::vector<std::byte> read(int width, int height); // scaled to this size
+    // Reads the picture, scaled to this size, in the setup's format, from the top row, without gaps. Returns
+    // false if the device is lost.
+    bool read(std::span<std::byte> pixels, int width, int height);
     void setGamma(const GpuGamma& gamma);
 
     const GpuCounts& counts() const { return m_counts; }

@@ -103,10 +103,10 @@ public:
         forget();
         m_picture.show();
     }
-    std::vector<std::byte> read(int width, int height) override
+    void read(std::span<std::byte> pixels, int width, int height) override
     {
         forget();
-        return m_picture.read(width, height);
+        m_picture.read(pixels, width, height);
     }
     void setGamma(const GpuGamma& gamma) override
     {

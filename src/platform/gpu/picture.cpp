@@ -157,20 +157,20 @@ void GpuPicture::show() const
     SDL_GL_SwapWindow(m_setup.window->handle());
 }
 
-static std::vector<std::byte> readSelected(GpuFormat format, int width, int height)
+static void readSelected(GpuFormat format, std::span<std::byte> pixels, int width, int height)
 {
     const GpuTexels* texels = GPU_texelsOf(format);
-    std::vector<std::byte> pixels(std::size_t(width) * std::size_t(height) * std::size_t(texels->bytes));
+    if (pixels.size() < std::size_t(width) * std::size_t(height) * std::size_t(texels->bytes))
+        return;
     glPixelStorei(GL_PACK_ALIGNMENT, 1);
     glReadPixels(0, 0, width, height, texels->layout, texels->type, pixels.data());
-    return pixels;
 }
 
-std::vector<std::byte> GpuPicture::read(int width, int height) const
+void GpuPicture::read(std::span<std::byte> pixels, int width, int height) const
 {
     select();
     if (width == m_setup.width && height == m_setup.height)
-        return readSelected(m_setup.picture, width, height);
+        return readSelected(m_setup.picture, pixels, width, height);
     // The adapter scales, since reading a whole picture takes longer than a frame may.
     GLuint frame = 0, colours = 0;
     glGenFramebuffers(1, &frame);
@@ -183,11 +183,10 @@ std::vector<std::byte> GpuPicture::read(int width, int height) const
     glBlitFramebuffer(0, 0, m_setup.width, m_setup.height, 0, 0, width, height, GL_COLOR_BUFFER_BIT,
                       GL_LINEAR);
     glBindFramebuffer(GL_READ_FRAMEBUFFER, frame);
-    std::vector<std::byte> pixels = readSelected(m_setup.picture, width, height);
+    readSelected(m_setup.picture, pixels, width, height);
     glDeleteFramebuffers(1, &frame);
     glDeleteRenderbuffers(1, &colours);
     select();
-    return pixels;
 }
 
 void GpuPicture::setGamma(const GpuGamma& gamma)

@@ -16,8 +16,8 @@ public:
     // As gpu.h says, within the scissors.
     void clear(std::uint32_t what, std::uint32_t colour, float depth, std::uint32_t stencil) const;
     bool hasAlpha() const { return m_hasAlpha; }
-    void show() const;                                        // in the setup's window
-    std::vector<std::byte> read(int width, int height) const; // scaled
+    void show() const;                                                   // in the setup's window
+    void read(std::span<std::byte> pixels, int width, int height) const; // scaled
     void setGamma(const GpuGamma& gamma);
 
 private:

@@ -98,6 +98,18 @@ void loadLayout()
     loader.release(file);
 }
 
+// Fits the layout and the letters to the screen's size. Rendering the letters takes longer than a frame may,
+// so it is done while the match loads.
+void fitToScreen()
+{
+    g_hud.screen = HUD_measureScreen(SGR_getScreenWidth(), SGR_getScreenHeight(), RM_getSafeFrame());
+    const int formerSize = g_hud.texts.pixelSize;
+    TEXTATLAS_setSize(g_hud.texts, int(std::lround(g_hud.pointSize * g_hud.screen.scale)));
+    if (g_hud.texts.pixelSize != formerSize)
+        for (int record = 0; record < std::ssize(match().players); record++)
+            HUD_refreshPlayerName(record);
+}
+
 void RMINDICATOR_init(SGR::ModelSet& set, void*)
 {
     constexpr int kDefaultPointSize = 14;
@@ -114,17 +126,14 @@ void RMINDICATOR_init(SGR::ModelSet& set, void*)
                       g_hud.layout.textureCodes);
     RMDA_createArrays(SGRTEX_getTexture(textures, SGRTEX_code("tpdb")), g_hud.slowMark, 2, kSlowSprite);
     TEXTATLAS_init(g_hud.texts, textures);
+    fitToScreen();
 }
 
 void RMINDICATOR_render(SGR::ModelSet&, void*)
 {
     const ScenePresentation& shown = gMatchSetup.presentation;
-    g_hud.screen = HUD_measureScreen(SGR_getScreenWidth(), SGR_getScreenHeight(), RM_getSafeFrame());
-    const int formerSize = g_hud.texts.pixelSize;
-    TEXTATLAS_begin(g_hud.texts, int(std::lround(g_hud.pointSize * g_hud.screen.scale)));
-    if (g_hud.texts.pixelSize != formerSize)
-        for (int record = 0; record < std::ssize(match().players); record++)
-            HUD_refreshPlayerName(record);
+    fitToScreen();
+    RMDA_begin(g_hud.texts.quads);
     RMDA_begin(g_hud.quads);
     if (!shown.replayState)
     {

@@ -92,11 +92,10 @@ void TEXTATLAS_destroy(HudTextAtlas& atlas)
     atlas = {};
 }
 
-void TEXTATLAS_begin(HudTextAtlas& atlas, int pixelSize)
+void TEXTATLAS_setSize(HudTextAtlas& atlas, int pixelSize)
 {
     if (atlas.page && pixelSize != atlas.pixelSize)
         resizeAtlas(atlas, pixelSize);
-    RMDA_begin(atlas.quads);
 }
 
 void TEXTATLAS_build(HudTextAtlas& atlas, std::string_view text)

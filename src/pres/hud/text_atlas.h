@@ -35,8 +35,8 @@ struct HudTextAtlas
 // Adds the atlas's texture to the set and loads the font.
 void TEXTATLAS_init(HudTextAtlas& atlas, SGRTEX::TextureSet& textures);
 void TEXTATLAS_destroy(HudTextAtlas& atlas);
-// Starts a frame. If the size has changed, the page is emptied and ASCII is rendered into it again.
-void TEXTATLAS_begin(HudTextAtlas& atlas, int pixelSize);
+// If the size has changed, the page is emptied and ASCII is rendered into it again.
+void TEXTATLAS_setSize(HudTextAtlas& atlas, int pixelSize);
 // Renders the characters of a UTF-8 text that the page lacks, so that drawing it later costs nothing extra.
 void TEXTATLAS_build(HudTextAtlas& atlas, std::string_view text);
 int TEXTATLAS_measure(HudTextAtlas& atlas, std::string_view text); // its width in pixels

@@ -111,7 +111,14 @@ void PCDisplay::PresentToFirstBuffer()
 
 std::vector<std::byte> PCDisplay::CaptureImage() const
 {
-    return GetDevice() ? GetDevice()->read() : std::vector<std::byte>();
+    if (!GetDevice())
+        return {};
+    const GpuSetup& drawn = GetDevice()->setup();
+    std::vector<std::byte> pixels(std::size_t(drawn.width) * std::size_t(drawn.height) *
+                                  std::size_t(FormatBits(drawn.picture)) / 8);
+    if (!GetDevice()->read(pixels, drawn.width, drawn.height))
+        pixels.clear();
+    return pixels;
 }
 
 bool PCDisplay::SaveScreenshot(const std::string& fileName, bool opaque) const

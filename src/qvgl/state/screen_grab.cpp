@@ -28,17 +28,14 @@ OwnedShape captureScreen(int width, int height)
 {
     if (!QVGL::GetDevice())
         return nullptr;
-    const std::vector<std::byte> pixels = QVGL::GetDevice()->read(width, height);
-    if (pixels.empty())
-        return nullptr;
     const ShapeCode code = QVGL::ShapeCodeOfFormat(QVGL::GetDevice()->setup().picture);
     OwnedShape shape =
         SHAPE_create({.width = width, .height = height, .type = typeOf(code), .nameSize = kShapeNameSize});
     if (!shape)
         PRINT_message("Can't allocate space for back buffer shape in screen grab\n");
-    else
-        MEM_copy(SHAPE_getPixels(*shape), pixels.data(),
-                 std::min(pixels.size(), SHAPE_getPixelDataSize(*shape)));
+    else if (!QVGL::GetDevice()->read({SHAPE_getPixels(*shape), SHAPE_getPixelDataSize(*shape)}, width,
+                                      height))
+        return nullptr;
     return shape;
 }
 
