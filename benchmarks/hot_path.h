@@ -5,7 +5,8 @@
 //         for (auto _ : state) { … }
 //     }
 //
-// at_most is the time of one pass of the loop; at_least is a rate: count the work with state.SetItemsProcessed
+// at_most is the time of one pass of the loop; at_least is a rate: count the work with
+// state.SetItemsProcessed
 // ("M/s", "/s") or state.SetBytesProcessed ("GB/s", "MB/s"). A path that takes its own time sets
 // state.counters["seconds"]. Each runs in a process of its own.
 #pragma once
