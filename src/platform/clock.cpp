@@ -26,7 +26,10 @@ void PLATFORM_sleepUntil(std::uint64_t nanoseconds)
     if (now >= nanoseconds)
         return;
     if (s_simulated)
+    {
         s_simulated = nanoseconds;
+        std::this_thread::yield(); // the caller may wait for another thread
+    }
     else
         std::this_thread::sleep_for(std::chrono::nanoseconds(nanoseconds - now));
 }

@@ -1,5 +1,6 @@
 #include "system/threads.h"
 
+#include "platform/clock.h"
 #include "system/shutdown.h"
 
 // Made while the program starts, when only the first thread runs.
@@ -17,7 +18,9 @@ bool THREAD_ismain()
 
 void THREAD_sleep(int milliseconds)
 {
-    if (milliseconds > 0)
+    if (milliseconds > 0 && THREAD_ismain())
+        PLATFORM_sleepUntil(PLATFORM_nanoseconds() + std::uint64_t(milliseconds) * 1'000'000);
+    else if (milliseconds > 0)
         std::this_thread::sleep_for(std::chrono::milliseconds(milliseconds));
     else
         std::this_thread::yield();

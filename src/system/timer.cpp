@@ -1,16 +1,17 @@
 #include "system/timer.h"
 
+#include "platform/clock.h"
 #include "system/periodic.h"
 #include "system/shutdown.h"
 #include "system/threads.h"
 
 using Clock = std::chrono::steady_clock;
-static constexpr auto kTick = std::chrono::milliseconds(1000 / TIMER_getfrequency());
+static constexpr std::chrono::nanoseconds kTick = std::chrono::milliseconds(1000 / TIMER_getfrequency());
 
-static Clock::time_point start()
+static std::chrono::nanoseconds timeSinceStart()
 {
-    static const Clock::time_point start = Clock::now();
-    return start;
+    static const std::uint64_t start = PLATFORM_nanoseconds();
+    return std::chrono::nanoseconds(PLATFORM_nanoseconds() - start);
 }
 
 using Callback = void (*)();
@@ -41,7 +42,7 @@ static void runCallbacks()
 static void runTimer(std::stop_token stop)
 {
     t_isTimerThread = true;
-    for (auto next = start() + (TIMER_getticks() + 1) * kTick; !stop.stop_requested(); next += kTick)
+    for (auto next = Clock::now() + kTick - timeSinceStart() % kTick; !stop.stop_requested(); next += kTick)
     {
         std::this_thread::sleep_until(next);
         runCallbacks();
@@ -66,7 +67,7 @@ void TIMER_shutdown()
 
 std::uint32_t TIMER_getticks()
 {
-    return std::uint32_t((Clock::now() - start()) / kTick);
+    return std::uint32_t(timeSinceStart() / kTick);
 }
 
 void TIMER_wait(int ticks)

@@ -323,6 +323,8 @@ void FEREPLAY::enterViewer()
     if (s_viewer.active || availableFrames() < kFewestFrames ||
         !(file ? REPLAY_startPlayback(*file) : REPLAY_startPlayback()))
         return;
+    // The match may go on behind the viewer, and a new period forgets what was recorded.
+    EVENT_register(GameEvent::replayEnded, [](GameEvent, const EventPayload&) { exitViewer(); });
     forgetSaveState();
     std::uint32_t& flags = match().state.flags;
     s_viewer = {.active = true,

@@ -179,7 +179,8 @@ float holdViewerKey(std::size_t scanCode)
     return REPLAY_position()->share() - before;
 }
 
-// Opens the viewer in the middle of play, winds back and forth, and closes it.
+// Opens the viewer in the middle of play, winds back and forth, and closes it. Then it closes by itself when
+// the replay ends.
 bool isLeftAsBefore(HeadlessMatch& played, ReplayTally& tally)
 {
     constexpr std::size_t kRewindKey = 16, kForwardKey = 31; // Q and S
@@ -200,6 +201,10 @@ bool isLeftAsBefore(HeadlessMatch& played, ReplayTally& tally)
         }
     }
     FEREPLAY::exitViewer();
+    FEREPLAY::enterViewer();
+    REPLAY_endPlayback();
+    if (FEREPLAY::isActive())
+        return false;
     return MatchPlaces::present() == before && !REPLAY_isPlaying() && !(match().state.flags & kMatchHalted);
 }
 

@@ -165,6 +165,7 @@ private:
                                                   "SGR: Deleted ",
                                                   "DIFF ",
                                                   "onPad",
+                                                  "JUKEBOX_startImport - 0 songs imported, 0 refused",
                                                   "Flagging change",
                                                   "SGSM: allocated",
                                                   "SGSM: initialized",

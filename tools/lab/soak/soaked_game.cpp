@@ -1,6 +1,7 @@
 #include "lab/soak/soaked_game.h"
 
 #include "app/game.h"
+#include "file/loader.h"
 #include "gui/host/integration.h"
 #include "input/controllers.h"
 #include "kiv/host/callbacks.h"
@@ -67,6 +68,9 @@ const DeviceState& nextInput()
                   kTooLong = 400'000;
     SoakedGame& game = *s_game;
     ++game.progress.frames;
+    // What other threads do takes no frames, or the seed would not lead to the same fault again.
+    SAVE_waitForWrites();
+    System::AsynchLoader::get().loadAll();
     if (std::exchange(game.wasInFrontEnd, FE_inFrontEnd) != FE_inFrontEnd)
         game.framesHere = 0;
     if (++game.framesHere == kTooLong)
@@ -139,12 +143,13 @@ void stay()
     BE_exitReason = ExitReason::none;
 }
 
-// A machine that is now and then too slow: a match makes up for it by several steps for one picture.
+// A machine that is too slow most of the time: a match makes up for it by several steps for one picture.
 void passTime()
 {
     constexpr std::uint64_t kFrame = 1'000'000'000 / kFramesPerSecond;
-    if (s_game && !FE_inFrontEnd)
-        PLATFORM_passTime(s_game->random.next() % 8 * kFrame);
+    constexpr std::uint32_t kOneOnTimeOf = 8, kFramesLate = 9;
+    if (s_game && !FE_inFrontEnd && s_game->random.next() % kOneOnTimeOf != 0)
+        PLATFORM_passTime(kFrame * kFramesLate);
 }
 
 void openFakeDevice()
