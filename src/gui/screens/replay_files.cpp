@@ -20,7 +20,7 @@
 namespace
 {
 
-constexpr std::uint16_t kReplayVersion = 1;
+constexpr std::uint16_t kReplayVersion = 2, kFirstVersionWithDirt = 2;
 constexpr std::string_view kFileStem = "replay";
 
 // The settings that make the scene look as it did.
@@ -42,7 +42,7 @@ template<class Fields>
 void listFields(Fields& fields, SavedReplay& replay)
 {
     std::uint16_t version = kReplayVersion;
-    fields.number("version", version, kReplayVersion, kReplayVersion);
+    fields.number("version", version, std::uint16_t(1), kReplayVersion);
     for (std::size_t i = 0; i < kSceneSettings.size(); i++)
         fields.number(std::string(std::string_view(kSceneSettings[i])), replay.scene[i]);
     for (auto& side : replay.players)
@@ -51,6 +51,10 @@ void listFields(Fields& fields, SavedReplay& replay)
     fields.number("steps", replay.clip.records, 1, int(ReplayRing::kBytes));
     fields.block("last step", std::as_writable_bytes(std::span(&replay.clip.newest, 1)));
     fields.bytes("changes", replay.clip.bytes);
+    if (version >= kFirstVersionWithDirt)
+        for (auto& kit : replay.clip.dirt)
+            for (std::uint8_t& stain : kit)
+                fields.number("stain", stain, std::uint8_t(0), kHighestStain);
 }
 
 std::optional<SavedReplay> readReplay(std::span<const std::byte> content)

@@ -60,6 +60,8 @@ void POPUP_enqueue(Popup popup, const PopupSubject& subject)
     WaitingPopup next{popup, POPUP_buildText(popup, subject)};
     if (next.text.empty())
         return;
+    if (popup == Popup::finalScore) // nobody cares for the last substitutions any more
+        POPUP_reset();
     FEREPLY_addString(next.text, "side3", "pause/cup");
     FEREPLY_addString(next.text, "title2", TEAMSHEET_store().competitionName);
     if (!g_current)

@@ -13,7 +13,7 @@ struct ReplayClip
     int records = 0;
     PackedFrame newest; // the state that the last record leads to
     std::vector<std::byte> bytes;
-    KitDirtState dirt{}; // of the kits at the clip's end; clips from files are clean
+    KitDirtState dirt{}; // of the kits at the clip's end
 
     int frames() const { return records + 1; }
 };

@@ -21,5 +21,6 @@ void KITDIRT_registerEvents(std::uint32_t seed);
 
 // The dirt of all people at one moment, for replays.
 using KitDirtState = std::array<std::array<std::uint8_t, std::extent_v<KitDirt>>, kScenePeople>;
+constexpr std::uint8_t kHighestStain = 2 << 2 | 2; // of a KitDirtState's numbers
 KitDirtState KITDIRT_copy();
 void KITDIRT_show(const KitDirtState& state);

@@ -67,7 +67,7 @@ private:
     {
         constexpr int kSeeks = 40, kFarthest = 300;
         ReplayClip clip;
-        if (!FEREPLAY::restoreClip(FEREPLAY::packRunningMatch(), clip))
+        if (!FEREPLAY::restoreClip(FEREPLAY::packRunningMatch(), clip) || clip.dirt != KITDIRT_copy())
             m_tally.refusedFiles++;
         ReplayPosition position(clip);
         for (int i = 0; i < kSeeks; i++)
