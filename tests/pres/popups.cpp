@@ -40,7 +40,7 @@ TEST_F(Popups, WaitInTheirOrderAndCloseByTheMoviesCommand)
     POPUP_enqueue(Popup::halfTime);
     POPUP_enqueue(Popup::playerOff, {1, 203});
     for (int i = 0; i < 20; i++)
-        POPUP_enqueue(Popup::finalScore);
+        POPUP_enqueue(Popup::corners);
     EXPECT_TRUE(shown().starts_with("level=0&title1=Half-time&text1=&text2=&side1=none&side2=none&side3="))
         << shown();
     closeByMovie();
@@ -59,6 +59,8 @@ TEST_F(Popups, WaitInTheirOrderAndCloseByTheMoviesCommand)
     match().state.flags &= ~kMatchHalted;
     POPUP_enqueue(Popup::halfTime);
     POPUP_enqueue(Popup::halfTime);
+    POPUP_enqueue(Popup::finalScore); // waits for nobody
+    EXPECT_NE(shown().find("title1=Full time"), std::string::npos);
     POPUP_reset();
     EXPECT_FALSE(POPUP_isShowing());
 }
