@@ -1,9 +1,10 @@
 #include "db/texts.h"
 #include "input/mapping.h"
+#include "match/core/hooks.h"
 #include "match/core/match.h"
 #include "platform/devices.h"
 #include "pres/hud/hud.h"
-#include "render/scene/match_setup.h"
+#include "shell/clock.h"
 
 namespace
 {
@@ -42,7 +43,7 @@ void HUD_drawRestartHint()
     const std::optional<TextId> hint = findHint(state.playState);
     if (!hint || !player || player->team->index != state.restartTeam || !HUD_isLocalPlayer(player.number()) ||
         state.flags & kMatchRefereeBusy || state.clock.frame - state.playStateFrame < kHesitation ||
-        !gMatchSetup.presentation.indicatorsAllowed)
+        MATCH_hooks.cutScenes.isPlaying() || CLOCK_isPaused())
         return;
     const std::string pass = nameOfKey(Button::cross), shot = nameOfKey(Button::circle);
     const HudScreen& screen = HUD_getScreen();
