@@ -76,6 +76,7 @@ struct AsynchLoader::State
     std::condition_variable asked, arrived;
     std::vector<Order> orders;
     std::vector<FilePointer> finished;
+    std::size_t finishedSize = 0; // bytes
     std::shared_ptr<const MainIndex> main;
     bool stopping = false;
     std::thread worker;
@@ -134,9 +135,14 @@ void AsynchLoader::State::work()
 {
     std::priority_queue<Order> queue;
     std::vector<Order> fresh;
+    // To wake the main thread takes longer than to load a small file, so it is woken for many, for a large
+    // one, or when nothing is left to load.
+    constexpr std::size_t kFilesToWakeFor = 32, kBytesToWakeFor = 64 * 1024;
     std::unique_lock guard(lock);
     while (true)
     {
+        if (orders.empty() && queue.empty() && !finished.empty())
+            arrived.notify_one();
         asked.wait(guard, [&] { return stopping || !orders.empty() || !queue.empty(); });
         if (stopping)
             return;
@@ -156,8 +162,10 @@ void AsynchLoader::State::work()
         guard.lock();
         if (again)
             continue;
+        finishedSize += file->size;
         finished.push_back(std::move(file));
-        arrived.notify_one();
+        if (finished.size() >= kFilesToWakeFor || finishedSize >= kBytesToWakeFor)
+            arrived.notify_one();
     }
 }
 
@@ -201,6 +209,7 @@ void AsynchLoader::State::collect()
     {
         const std::lock_guard guard(lock);
         files.swap(finished);
+        finishedSize = 0;
     }
     for (const FilePointer& file : files)
     {
