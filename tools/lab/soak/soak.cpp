@@ -102,10 +102,11 @@ private:
             run.framesSeen = frames;
             run.lastStep = Clock::now();
         }
-        else if (!run.hangs && Clock::now() - run.lastStep > kLongestFrame)
+        else if (Clock::now() - run.lastStep > kLongestFrame)
         {
-            run.hangs = true;
-            kill(run.process, SIGABRT);
+            // The sanitizers can print where it stands (ASAN_OPTIONS=handle_abort=1).
+            kill(run.process, std::exchange(run.hangs, true) ? SIGKILL : SIGABRT);
+            run.lastStep = Clock::now();
         }
         int status = 0;
         if (waitpid(run.process, &status, WNOHANG) != run.process)
@@ -138,8 +139,12 @@ private:
             for (std::size_t i = log.size() - std::min(log.size(), m_verbose ? log.size() : kLines);
                  i < log.size(); ++i)
                 std::printf("  %s\n", log[i].c_str());
-            std::printf("FAILED seed %u in match %d: it %s\n    lab soak --seed %u --matches %d --run %d\n",
-                        run.seed, played + 1, fault.c_str(), run.seed, run.matches, run.matches);
+            std::printf(
+                "FAILED seed %u after %d matches: it %s\n    lab soak --seed %u --matches %d --run %d",
+                run.seed, played, fault.c_str(), run.seed, run.matches, run.matches);
+            for (const std::string& setting : m_settings)
+                std::printf(" %s", setting.c_str());
+            std::printf("\n");
         }
         else
         {
