@@ -135,7 +135,8 @@ void RMINDICATOR_render(SGR::ModelSet&, void*)
     fitToScreen();
     RMDA_begin(g_hud.texts.quads);
     RMDA_begin(g_hud.quads);
-    if (!shown.replayState)
+    const bool isUnderMenu = match().flow.screen && !shown.replayState; // it would show through
+    if (!shown.replayState && !isUnderMenu)
     {
         const bool shootout = gShootoutDisplay.shown;
         if (!shootout)
@@ -148,7 +149,8 @@ void RMINDICATOR_render(SGR::ModelSet&, void*)
             HUD_drawElement(HudElementId::shootoutKicks);
         }
     }
-    HUD_drawElement(HudElementId::caption);
+    if (!isUnderMenu)
+        HUD_drawElement(HudElementId::caption);
     RMDA_endScreen(g_hud.quads);
     drawSlowMark();
     TEXTATLAS_draw(g_hud.texts);
