@@ -37,7 +37,7 @@ std::optional<TextId> findHint(PlayState restart)
 void HUD_drawRestartHint()
 {
     constexpr int kHesitation = 120, kKeyboard = 0;
-    constexpr float kAboveBottom = 64;
+    constexpr float kAboveBottom = 88; // clear of the name bars
     const MatchState& state = match().state;
     const PlayerRef player = match().controllers[kKeyboard].player;
     const std::optional<TextId> hint = findHint(state.playState);
