@@ -22,7 +22,7 @@ std::byte* PLATFORM_reserve(std::size_t size, std::size_t guard)
         return nullptr;
     }
 
-    madvise(region, size, MADV_HUGEPAGE);
+    madvise(region, size, MADV_HUGEPAGE); // a match touches 100 MB while it loads: fewer page faults
     return region;
 }
 
