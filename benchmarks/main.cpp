@@ -94,7 +94,9 @@ static bool runAlone(const HotPath& path)
         _exit(!lines.allWithinBudget()); // the game's threads still run
     }
     int status = 1;
-    return child > 0 && waitpid(child, &status, 0) == child && status == 0;
+    if (child < 0 || waitpid(child, &status, 0) != child || !WIFEXITED(status))
+        std::printf("%-58s crashed\n", path.name);
+    return status == 0;
 }
 
 int main(int count, char** words)

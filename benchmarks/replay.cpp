@@ -29,8 +29,12 @@ HOT_PATH("replay: recording a step", at_most(5, "us"))
 HOT_PATH("replay: seeking 60 frames", at_most(200, "us"))
 {
     const auto played = playABit();
+    constexpr int kFrames = 400;
+    REPLAY_setSuspended(false);
+    for (int frame = 0; frame < kFrames; frame++)
+        REPLAY_recordStep();
     ReplayClip clip;
-    REPLAY_copyRecent(400, clip);
+    REPLAY_copyRecent(kFrames, clip);
     ReplayPosition position(clip);
     std::int64_t distance = -60 * 0x10000;
     for (auto _ : state)
