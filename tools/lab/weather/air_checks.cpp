@@ -24,7 +24,7 @@ using Form = ViewCheck::Form;
 using Forge::Picture;
 
 constexpr const char* kRainSwitch = "RMCONFIG_DATA/RMRAIN_ENABLED";
-constexpr int kPicturesUntilAllDropsFall = 51;
+constexpr int kPicturesUntilAllDropsFall = 5000 / 50 + 1; // each picture adds 50 drops
 
 std::unique_ptr<ShownMatch> enterWeather(LightCode light)
 {

@@ -16,7 +16,7 @@ namespace
 using Forge::Picture;
 
 constexpr int kStepsBefore = 600;
-constexpr int kPicturesOfRain = 55; // until all drops are in the air
+constexpr int kPicturesOfRain = 105; // until all drops are in the air
 
 // Draws the picture after each of so many steps, as the game does, and returns the last one.
 Picture watch(ShownMatch& shown, const std::optional<FixedView>& view, int steps)
