@@ -33,22 +33,24 @@ VSyncMode chooseVSyncMode()
                : VSyncMode::off;
 }
 
-bool s_displaySettingsChanged = false;
+constexpr std::array kDisplaySettings = {VAR_name("DISPLAY/WIDTH"), VAR_name("DISPLAY/HEIGHT"),
+                                         VAR_name("DISPLAY/WINDOWED"), VAR_name("DISPLAY/GAMMA")};
+std::array<std::string, kDisplaySettings.size()> s_shownSettings;
+bool s_displaySettingsWritten = false;
+
+// Returns whether the settings have changed since the last call.
+bool noteDisplaySettings()
+{
+    std::array<std::string, kDisplaySettings.size()> now;
+    std::ranges::transform(kDisplaySettings, now.begin(), VAR_format);
+    return std::exchange(s_shownSettings, now) != now;
+}
 
 // The options change these settings. The display follows between two frames.
 void followDisplaySettings()
 {
-    if (std::exchange(s_displaySettingsChanged, false))
+    if (std::exchange(s_displaySettingsWritten, false) && noteDisplaySettings())
         APP_setdisplaymode();
-}
-
-void watchDisplaySettings()
-{
-    for (const std::string_view name : {VAR_name("DISPLAY/WIDTH"), VAR_name("DISPLAY/HEIGHT"),
-                                        VAR_name("DISPLAY/WINDOWED"), VAR_name("DISPLAY/GAMMA")})
-        VAR_setcallback(name, [shown = VAR_format(name)](std::string_view changed, const VarValue&) mutable
-                        { s_displaySettingsChanged |= std::exchange(shown, VAR_format(changed)) != shown; });
-    SYNCTASK_add(followDisplaySettings, 0, 0);
 }
 
 void openDisplay()
@@ -60,7 +62,7 @@ void openDisplay()
     APP_setdisplaymode();
     if (!SGR_init(APP_windowTitle()))
         ERROR_report("GAME_init - the display cannot be opened\n");
-    watchDisplaySettings();
+    APP_followdisplaysettings();
 }
 
 void loadRenderMethods()
@@ -96,6 +98,14 @@ const ShellStep kQuality(MatchEntry::flow, "render quality",
 const char* APP_windowTitle()
 {
     return VAR_getint("DEMO_MODE") ? "FROV QUOR 2004 - Demo" : "FROV QUOR 2004";
+}
+
+void APP_followdisplaysettings()
+{
+    noteDisplaySettings();
+    for (const std::string_view name : kDisplaySettings)
+        VAR_setcallback(name, [](std::string_view, const VarValue&) { s_displaySettingsWritten = true; });
+    SYNCTASK_add(followDisplaySettings, 0, 0);
 }
 
 void APP_setdisplaymode()
