@@ -60,7 +60,7 @@ HOT_PATH("files: find a name among 5,000 of the main archive", at_most(150, "ns"
         benchmark::DoNotOptimize(index.find(names[next++ % names.size()]));
 }
 
-// Two reads from the disk a file; 0.19 where a system call takes 1 µs.
+// Each file takes two system calls to read. Where one of them takes a microsecond, 0.19 is reached.
 HOT_PATH("files: small files loaded in the background", at_least(0.15, "M/s"))
 {
     smallFiles();

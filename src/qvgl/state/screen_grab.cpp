@@ -73,7 +73,7 @@ QVGL::TAR* SGR_grabScreen(int width, int height)
     s_shape = captureScreen(width, height).release();
     if (!s_shape)
         return nullptr;
-    FONT_clearTarget();
+    FONT_clearTarget(); // whoever drew into a shape before has to choose it again
     makeOpaque(*s_shape);
     s_texture = MEM_new<QVGL::TAR>("QVGL::TAR", 0);
     if (s_texture)

@@ -18,7 +18,7 @@
 namespace
 {
 
-constexpr std::size_t kMostDrops = 10000;
+constexpr std::size_t kMostDrops = 10000, kNewDrops = 50; // in all, and in one picture
 
 // In the memory region, for the draw array.
 struct RainVertices
@@ -141,10 +141,14 @@ std::span<const RainDrop> RMRAIN_getDrops()
     return {s_rain.vertices ? s_rain.vertices->drops.data() : nullptr, s_rain.drawn};
 }
 
+int RMRAIN_countPicturesUntilAllFall()
+{
+    return VAR_getint("RMCONFIG_DATA/RMRAIN_NUM_DROPS") / int(kNewDrops) + 1;
+}
+
 void RMRAIN_update(double frame)
 {
-    constexpr std::size_t kNewDrops = 50; // in one picture
-    constexpr double kFarthestBack = 16;  // frames; a longer way back is a jump, not a rewind
+    constexpr double kFarthestBack = 16; // frames; a longer way back is a jump, not a rewind
     using Whole = std::int32_t __attribute__((vector_size(16)));
     double elapsed = frame - std::exchange(s_rain.lastFrame, frame).value_or(frame);
     if (elapsed < -kFarthestBack)

@@ -94,8 +94,8 @@ bool takesKickOff(Trial& trial)
 // An opponent comes for the ball of somebody who takes the kick-off and then presses nothing.
 bool losesBallStandingStill(Trial& trial)
 {
-    constexpr int patience = 900;
-    return takesKickOff(trial) && trial.playUntil(patience,
+    constexpr int kPatience = 900; // frames
+    return takesKickOff(trial) && trial.playUntil(kPatience,
                                                   []
                                                   {
                                                       const PlayerRef holder = match().ball.possessor;

@@ -24,7 +24,6 @@ using Form = ViewCheck::Form;
 using Forge::Picture;
 
 constexpr const char* kRainSwitch = "RMCONFIG_DATA/RMRAIN_ENABLED";
-constexpr int kPicturesUntilAllDropsFall = 5000 / 50 + 1; // each picture adds 50 drops
 
 std::unique_ptr<ShownMatch> enterWeather(LightCode light)
 {
@@ -53,7 +52,7 @@ bool rainIsSeen(Form form)
         if (!shown)
             return false;
         const auto view = findReferenceShot("broadcast")->view();
-        for (int i = 0; i < kPicturesUntilAllDropsFall; ++i)
+        for (int i = 0; i < RMRAIN_countPicturesUntilAllFall(); ++i)
             shown->draw(view);
         const Picture wet = shown->picture(view);
         VAR_pushint(kRainSwitch, 0);
@@ -131,7 +130,7 @@ bool rainFollowsTheClock(Form)
         return false;
     REPLAY_resetBuffers();
     REPLAY_setSuspended(false);
-    for (int i = 0; i < kPicturesUntilAllDropsFall; ++i)
+    for (int i = 0; i < RMRAIN_countPicturesUntilAllFall(); ++i)
     {
         shown->step();
         shown->draw();
@@ -206,7 +205,7 @@ float measurePicture(LightCode light)
     if (!shown)
         return INFINITY;
     const auto view = findReferenceShot("broadcast")->view();
-    for (int i = 0; i < kPicturesUntilAllDropsFall; ++i)
+    for (int i = 0; i < RMRAIN_countPicturesUntilAllFall(); ++i)
         shown->draw(view);
     const std::clock_t before = std::clock();
     for (int i = 0; i < kPictures; ++i)

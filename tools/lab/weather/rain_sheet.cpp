@@ -6,6 +6,7 @@
 #include "match/core/match.h"
 #include "pres/replay/replay_store.h"
 #include "render/effects/match_particles.h"
+#include "render/effects/rain.h"
 
 namespace Lab
 {
@@ -16,7 +17,6 @@ namespace
 using Forge::Picture;
 
 constexpr int kStepsBefore = 600;
-constexpr int kPicturesOfRain = 105; // until all drops are in the air
 
 // Draws the picture after each of so many steps, as the game does, and returns the last one.
 Picture watch(ShownMatch& shown, const std::optional<FixedView>& view, int steps)
@@ -109,8 +109,9 @@ std::vector<Picture> takeRainSheet(const Arguments& arguments)
             return {};
         const bool isDry = light == LightCode::night;
         tiles.push_back(isDry ? takeTorch(*shown)
-                              : watch(*shown, findReferenceShot("broadcast")->view(), kPicturesOfRain));
-        tiles.push_back(watch(*shown, findReferenceShot("bowl")->view(), kPicturesOfRain));
+                              : watch(*shown, findReferenceShot("broadcast")->view(),
+                                      RMRAIN_countPicturesUntilAllFall()));
+        tiles.push_back(watch(*shown, findReferenceShot("bowl")->view(), RMRAIN_countPicturesUntilAllFall()));
         tiles.push_back(isDry ? takeGrass(*shown) : takeSplash(*shown));
     }
     return tiles;
