@@ -18,10 +18,7 @@ NetLock s_idleLock; // held while the callbacks run
 std::array<IdleCallback, kMostIdleCallbacks> s_idle;
 int s_idleCount;
 
-std::thread s_worker;
-std::mutex s_workerLock; // guards s_running
-std::condition_variable s_workerWakes;
-bool s_running;
+std::jthread s_worker;
 
 void callIdleCallbacks()
 {
@@ -36,15 +33,16 @@ void callIdleCallbacks()
             s_idle[i] = s_idle[--s_idleCount];
 }
 
-void work()
+void work(std::stop_token stop)
 {
     constexpr std::chrono::milliseconds kPause(50);
-    for (std::unique_lock guard(s_workerLock); s_running;)
+    std::mutex lock;
+    std::condition_variable_any stopped;
+    while (!stop.stop_requested())
     {
-        guard.unlock();
         callIdleCallbacks();
-        guard.lock();
-        s_workerWakes.wait_for(guard, kPause, [] { return !s_running; });
+        std::unique_lock guard(lock);
+        stopped.wait_for(guard, stop, kPause, [] { return false; });
     }
 }
 
@@ -84,15 +82,13 @@ bool NetWorkerStart()
 {
     if (s_worker.joinable())
         return true;
-    s_running = true;
     try
     {
-        s_worker = std::thread(work);
+        s_worker = std::jthread(work);
     }
     catch (const std::system_error& error)
     {
         PRINT_channelmessage(PrintChannel::connection, "NetWorkerStart - %s\n", error.what());
-        s_running = false;
         return false;
     }
     return true;
@@ -100,12 +96,5 @@ bool NetWorkerStart()
 
 void NetWorkerStop()
 {
-    if (!s_worker.joinable())
-        return;
-    {
-        const std::lock_guard guard(s_workerLock);
-        s_running = false;
-    }
-    s_workerWakes.notify_all();
-    s_worker.join();
+    s_worker = {};
 }
