@@ -25,6 +25,7 @@ public:
     // The packets in the order of their numbers: first those on their way, then those still to be sent.
     PacketRing& packets() { return m_packets; }
     std::uint32_t nextNumber() const { return m_nextNumber; } // of the next packet to be queued
+    std::uint32_t oldestNumber() const { return m_nextNumber - std::uint32_t(m_packets.count()); }
     int onTheWay() const { return m_onTheWay; }
     int unsent() const { return m_packets.count() - m_onTheWay; }
     int bytesOnTheWay()
@@ -36,7 +37,7 @@ public:
     }
 
     // The window must not be full, and the packet must be no longer than the largest.
-    void push(std::span<const std::byte> packet, NetTick now, std::uint32_t acknowledgement)
+    void push(std::span<const std::byte> packet, NetTick now, std::uint32_t acknowledgement = 0)
     {
         m_packets.push(packet, now, m_nextNumber++, acknowledgement);
     }
@@ -48,10 +49,10 @@ public:
     // The other machine has all packets up to this number. Numbers that were never sent are ignored.
     void acknowledge(std::uint32_t number)
     {
-        const std::uint32_t oldest = m_nextNumber - std::uint32_t(m_packets.count());
-        if (number - oldest >= std::uint32_t(m_everSent))
+        const std::uint32_t olderThanNumber = number - oldestNumber();
+        if (olderThanNumber >= std::uint32_t(m_everSent))
             return;
-        const int arrived = int(number - oldest) + 1;
+        const int arrived = int(olderThanNumber) + 1;
         for (int i = 0; i < arrived; ++i)
             m_packets.pop();
         m_onTheWay = std::max(m_onTheWay - arrived, 0);

@@ -1,0 +1,92 @@
+#include "comm/net/transport_factory.h"
+
+#include "comm/net/address.h"
+#include "comm/net/udp_transport.h"
+
+namespace
+{
+
+constexpr std::string_view kSearchName = "ZeZeza", kSearchText = "TCP:~1:1024\tUDP:~1:1024";
+
+struct TransportKind
+{
+    TransportChoice choice;
+    std::unique_ptr<Transport> (*create)(int largestPacket, int receiveSlots, int sendSlots);
+};
+constexpr TransportKind kTransports[] = {{kUseUdp, TransportCreateUdp2}};
+
+} // namespace
+
+void ZeZeza::connect(Role role, std::string_view address, unsigned transports)
+{
+    m_transports = transports;
+    m_address = address;
+    m_candidates = {};
+    m_search = nullptr;
+    if (role != Role::find)
+        startCandidates(role == Role::connect, address);
+    else if ((m_search = LanNameService::share()))
+        m_search->registerName(kSearchName, address, kSearchText);
+}
+
+void ZeZeza::startCandidates(bool connecting, std::string_view address)
+{
+    constexpr int kLargestPacket = 254, kSlots = 32;
+    constexpr NetTick kTcpGrace = 5000; // a datagram transport serves a match better
+    for (std::size_t i = 0; i < std::size(kTransports); ++i)
+    {
+        const auto [choice, create] = kTransports[i];
+        if (!(m_transports & choice))
+            continue;
+        auto transport = create(kLargestPacket, kSlots, kSlots);
+        if (!transport)
+            continue; // the machine has no such line
+        connecting ? transport->connect(address) : transport->listen(address);
+        const bool raced = choice == kUseTcp && m_transports & (kUseUdp | kUseSrp);
+        m_candidates[i] = {std::move(transport), raced ? kTcpGrace : 0, {}};
+    }
+}
+
+std::unique_ptr<Transport> ZeZeza::complete()
+{
+    const auto started = [](const Candidate& one) { return one.transport != nullptr; };
+    if (m_search && std::ranges::none_of(m_candidates, started))
+        if (const auto other = m_search->find(kSearchName, m_address))
+            startCandidates(!other->higher,
+                            other->higher ? m_address : NetAddrText(other->address) + m_address);
+
+    const NetTick now = NetNow();
+    for (Candidate& one : m_candidates)
+    {
+        if (!one.transport || one.transport->state() != TransportState::connected)
+            continue;
+        if (!one.connectedSince)
+            one.connectedSince = now;
+        if (now - *one.connectedSince < one.grace)
+            continue;
+        std::unique_ptr<Transport> winner = std::move(one.transport);
+        m_candidates = {};
+        m_search = m_directory = nullptr;
+        return winner;
+    }
+    return nullptr;
+}
+
+LanNameService::Result ZeZeza::advertise(std::string_view ownName, std::string_view machineName)
+{
+    constexpr std::string_view kUnnamedMachine = "00-00-00-00-00-00";
+    if (!m_directory)
+        m_directory = LanNameService::share();
+    m_ownName = ownName;
+    return m_directory ? m_directory->registerName(
+                             ownName, machineName.empty() ? kUnnamedMachine : machineName, kSearchText)
+                       : LanNameService::unavailable;
+}
+
+std::uint32_t ZeZeza::query(std::string_view name, std::string_view machineName)
+{
+    if (!m_directory)
+        return 0;
+    const auto found = m_directory->find(name.empty() ? m_ownName : name, machineName);
+    return found ? found->address : 0;
+}

@@ -1,0 +1,76 @@
+// The first choice for a match between two machines: packets over UDP, numbered and acknowledged, with up to
+// 2048 bytes on their way at once. Packets that wait together leave in one datagram, and small ones are
+// repeated until they are acknowledged, so that a lost datagram seldom delays the game.
+//
+// Several transports may listen on one port, and each accepts one machine. All are serviced together.
+//
+// A datagram holds two little-endian words and a payload. The first word is a DatagramKind or the packet's
+// number; its top four bits tell how many older packets follow in the payload, each with its length behind
+// it. The second word acknowledges all packets up to that number. The numbers last for a month of play.
+#pragma once
+
+#include "comm/net/ip_transport.h"
+#include "comm/net/send_window.h"
+
+std::unique_ptr<Transport> TransportCreateUdp2(int largestPacket, int receiveSlots, int sendSlots);
+
+class TransportUdp final : public IpTransport
+{
+public:
+    static constexpr int kLargestPayload = 512; // of a datagram, and the largest packet
+
+    TransportUdp(int largestPacket, int receiveSlots, int sendSlots);
+    ~TransportUdp() override;
+
+    std::string_view kind() const override { return "UDP "; }
+    // Both take [address]:port[:port2]. Without port2 the connecting side uses port + 1 and the listening
+    // side port. A listener that is given the other machine's address tells that machine where it is.
+    int listen(std::string_view address) override;
+    int connect(std::string_view address) override;
+    void stopListening() override { disconnect(); }
+    void disconnect() override;
+    TransportState state() override;
+    int send(std::span<const std::byte> packet, Delivery delivery) override;
+
+private:
+    enum class State
+    {
+        unusable, // the port was taken
+        idle,
+        connecting,
+        listening,
+        connected,
+        closed // by the other machine, or for its silence
+    };
+    struct Datagram;
+
+    static void serviceInTurn(); // on the worker
+    static bool pump();
+    static void handOver(const Datagram& datagram);
+
+    void service() override;
+    void begin(State state, std::shared_ptr<NetSock> sock, SocketAddress peer);
+    bool take(const Datagram& datagram);
+    bool takePackets(const Datagram& datagram);
+    void sendWhatIsDue();
+    void sendAcknowledgement(NetTick silence);
+    bool sendPackets();
+    int sendBundle(int window);
+    void sendWords(std::uint32_t first, std::uint32_t second);
+    void sendDatagram(std::span<const std::byte> datagram);
+
+    std::shared_ptr<NetSock> m_sock; // shared by the transports that listen on one port
+    SocketAddress m_peer;
+    State m_state = State::idle;
+    std::uint32_t m_connectionId = 0; // chosen by the connecting side
+
+    SendWindow m_outgoing;
+    std::uint32_t m_redundancyLimit =
+        0; // the first word of a datagram up to which older packets are repeated
+
+    std::uint32_t m_nextExpected = 0;
+    std::uint32_t m_acknowledgedTo = 0; // the value of m_nextExpected that the other machine was told last
+    int m_bytesSinceAcknowledgement = 0;
+
+    NetTick m_lastSend = 0, m_lastReceive = 0;
+};
