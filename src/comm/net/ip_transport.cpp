@@ -2,8 +2,8 @@
 
 #include "comm/net/address.h"
 
-IpTransport::IpTransport(NetLock& lock, int largestPacket, int receiveSlots)
-    : m_lock(lock), m_received(largestPacket, receiveSlots)
+IpTransport::IpTransport(int largestPacket, int receiveSlots, NetLock* sharedLock)
+    : m_lock(sharedLock ? *sharedLock : m_ownLock), m_received(largestPacket, receiveSlots)
 {
 }
 
@@ -23,6 +23,43 @@ int IpTransport::resolve(std::string_view name, std::string& text, std::string_v
         return 0;
     text = NetAddrText(host);
     return 1;
+}
+
+TransportState IpTransport::state()
+{
+    const std::lock_guard guard(m_lock);
+    switch (m_state)
+    {
+    case State::idle:
+    case State::closed:
+        return TransportState::idle;
+    case State::connecting:
+    case State::listening:
+        return TransportState::connecting;
+    case State::connected:
+        return TransportState::connected;
+    case State::unusable:
+        break;
+    }
+    return TransportState::failed;
+}
+
+int IpTransport::send(std::span<const std::byte> packet, Delivery delivery)
+{
+    const std::lock_guard guard(m_lock);
+    if (m_state != State::connected)
+        return kTransportWrongState;
+    PacketRing& waiting = outgoing();
+    if (packet.empty())
+        return waiting.count() + 1;
+    if (int(packet.size()) > waiting.largestPacket())
+        return kTransportTooLong;
+    if (delivery == Delivery::unreliable && sendUnreliably(packet))
+        return 1;
+    if (waiting.full())
+        return 0;
+    queue(packet);
+    return std::max(waiting.count(), 1);
 }
 
 int IpTransport::peek(std::span<std::byte> buffer, NetTick* arrival)
@@ -59,6 +96,16 @@ TransportCounters IpTransport::counters()
 {
     const std::lock_guard guard(m_lock);
     return m_counters;
+}
+
+void IpTransport::serviceRegularly(NetSock& sock)
+{
+    NetSockSetCallback(sock, kServiceInterval,
+                       [this]
+                       {
+                           if (const std::unique_lock guard(m_lock, std::try_to_lock); guard)
+                               service();
+                       });
 }
 
 void IpTransport::callEventCallback()

@@ -1,5 +1,5 @@
-// What the transports for IP networks share: the packets that have arrived, the event callback, and the names
-// of machines.
+// What the transports for IP networks share: their states, the packets that have arrived, the event callback,
+// and the names of machines.
 #pragma once
 
 #include "comm/net/packet_ring.h"
@@ -10,24 +10,48 @@ class IpTransport : public Transport
 {
 public:
     int resolve(std::string_view name, std::string& text, std::string_view separator) override;
+    void stopListening() override { disconnect(); }
+    TransportState state() override;
+    int send(std::span<const std::byte> packet, Delivery delivery) override;
     int peek(std::span<std::byte> buffer, NetTick* arrival) override;
     int receive(std::span<std::byte> buffer, NetTick* arrival) override;
     void setEventCallback(EventCallback callback) override;
     TransportCounters counters() override;
 
 protected:
-    // The lock guards everything here and may be shared by several transports.
-    IpTransport(NetLock& lock, int largestPacket, int receiveSlots);
+    enum class State
+    {
+        idle,
+        connecting,
+        listening,
+        connected,
+        closed, // by the other machine, or after an error
+        unusable
+    };
+    static constexpr NetTick kServiceInterval = 100, kHandshakeInterval = 1000;
 
-    // Reads from the network and sends what is due. Called with the lock held.
-    virtual void service() = 0;
-    // Calls the event callback if it is due. Called with the lock held, at the end of each service.
-    void callEventCallback();
+    // Several transports may share one lock.
+    IpTransport(int largestPacket, int receiveSlots, NetLock* sharedLock = nullptr);
 
-    NetLock& m_lock;
+    // All of these are called with the lock held.
+    virtual void service() = 0;         // reads from the network and sends what is due
+    virtual PacketRing& outgoing() = 0; // the packets that the other machine doesn't have yet
+    virtual void queue(std::span<const std::byte> packet) = 0;                // there is room for it
+    virtual bool sendUnreliably(std::span<const std::byte>) { return false; } // false if not offered
+    // From now on the worker calls service() for this socket, unless the lock is taken.
+    void serviceRegularly(NetSock& sock);
+    void callEventCallback(); // if it is due; at the end of each service
+
+private:
+    NetLock m_ownLock;
+
+protected:
+    NetLock& m_lock; // guards the whole transport
+    State m_state = State::idle;
     PacketRing m_received;
     TransportCounters m_counters{};
     bool m_packetsArrived = false; // since the last call of the event callback
+    NetTick m_lastSend = 0;
 
 private:
     EventCallback m_eventCallback;

@@ -1,6 +1,8 @@
 #include "comm/net/transport_factory.h"
 
 #include "comm/net/address.h"
+#include "comm/net/srp_transport.h"
+#include "comm/net/tcp_transport.h"
 #include "comm/net/udp_transport.h"
 
 namespace
@@ -13,7 +15,8 @@ struct TransportKind
     TransportChoice choice;
     std::unique_ptr<Transport> (*create)(int largestPacket, int receiveSlots, int sendSlots);
 };
-constexpr TransportKind kTransports[] = {{kUseUdp, TransportCreateUdp2}};
+constexpr TransportKind kTransports[] = {
+    {kUseUdp, TransportCreateUdp2}, {kUseSrp, TransportCreateUdp}, {kUseTcp, TransportCreateTcp}};
 
 } // namespace
 

@@ -25,8 +25,6 @@ constexpr std::uint32_t kOneOlderPacket = 1u << kNumberBits;
 constexpr int kMostPackets = 16; // in one datagram
 constexpr std::uint32_t kLeastRedundancy = 2 * kOneOlderPacket, kMostRedundancy = 15 * kOneOlderPacket;
 
-constexpr NetTick kServiceInterval = 100, kHandshakeInterval = 1000;
-
 // So many datagrams are read in one go: a flood of them must not hold up the game.
 constexpr int kMostDatagramsAtOnce = 100;
 
@@ -51,7 +49,7 @@ std::unique_ptr<Transport> TransportCreateUdp2(int largestPacket, int receiveSlo
 }
 
 TransportUdp::TransportUdp(int largestPacket, int receiveSlots, int sendSlots)
-    : IpTransport(s_udpLock, largestPacket, receiveSlots), m_outgoing(largestPacket, sendSlots)
+    : IpTransport(largestPacket, receiveSlots, &s_udpLock), m_outgoing(largestPacket, sendSlots)
 {
     VORN_ASSERT(largestPacket <= kLargestPayload);
     const std::lock_guard guard(m_lock);
@@ -142,44 +140,14 @@ void TransportUdp::disconnect()
     m_state = State::idle;
 }
 
-TransportState TransportUdp::state()
+void TransportUdp::queue(std::span<const std::byte> packet)
 {
-    const std::lock_guard guard(m_lock);
-    switch (m_state)
-    {
-    case State::idle:
-    case State::closed:
-        return TransportState::idle;
-    case State::connecting:
-    case State::listening:
-        return TransportState::connecting;
-    case State::connected:
-        return TransportState::connected;
-    case State::unusable:
-        break;
-    }
-    return TransportState::failed;
-}
-
-int TransportUdp::send(std::span<const std::byte> packet, Delivery)
-{
-    const std::lock_guard guard(m_lock);
     if (s_turnMissed.exchange(false))
         service();
-    if (m_state != State::connected)
-        return kTransportWrongState;
-    PacketRing& packets = m_outgoing.packets();
-    if (packet.empty())
-        return packets.count() + 1;
-    if (int(packet.size()) > packets.largestPacket())
-        return kTransportTooLong;
-    if (packets.full())
-        return 0;
     m_outgoing.push(packet, NetNow());
     constexpr int kFewWaiting = 16; // with more, it is better to wait and fill the datagrams
-    if (packets.count() < kFewWaiting)
+    if (m_outgoing.packets().count() < kFewWaiting)
         sendPackets();
-    return packets.count();
 }
 
 void TransportUdp::service()

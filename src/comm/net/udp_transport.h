@@ -27,21 +27,9 @@ public:
     // side port. A listener that is given the other machine's address tells that machine where it is.
     int listen(std::string_view address) override;
     int connect(std::string_view address) override;
-    void stopListening() override { disconnect(); }
     void disconnect() override;
-    TransportState state() override;
-    int send(std::span<const std::byte> packet, Delivery delivery) override;
 
 private:
-    enum class State
-    {
-        unusable, // the port was taken
-        idle,
-        connecting,
-        listening,
-        connected,
-        closed // by the other machine, or for its silence
-    };
     struct Datagram;
 
     static void serviceInTurn(); // on the worker
@@ -49,6 +37,8 @@ private:
     static void handOver(const Datagram& datagram);
 
     void service() override;
+    PacketRing& outgoing() override { return m_outgoing.packets(); }
+    void queue(std::span<const std::byte> packet) override;
     void begin(State state, std::shared_ptr<NetSock> sock, SocketAddress peer);
     bool take(const Datagram& datagram);
     bool takePackets(const Datagram& datagram);
@@ -61,7 +51,6 @@ private:
 
     std::shared_ptr<NetSock> m_sock; // shared by the transports that listen on one port
     SocketAddress m_peer;
-    State m_state = State::idle;
     std::uint32_t m_connectionId = 0; // chosen by the connecting side
 
     SendWindow m_outgoing;
@@ -72,5 +61,5 @@ private:
     std::uint32_t m_acknowledgedTo = 0; // the value of m_nextExpected that the other machine was told last
     int m_bytesSinceAcknowledgement = 0;
 
-    NetTick m_lastSend = 0, m_lastReceive = 0;
+    NetTick m_lastReceive = 0;
 };

@@ -1,0 +1,42 @@
+// Packets over one TCP connection: each follows its length, a little-endian number of 16 bits. A length of 0
+// keeps the connection alive.
+#pragma once
+
+#include "comm/net/ip_transport.h"
+
+std::unique_ptr<Transport> TransportCreateTcp(int largestPacket, int receiveSlots, int sendSlots);
+
+class TransportTcp final : public IpTransport
+{
+public:
+    TransportTcp(int largestPacket, int receiveSlots, int sendSlots);
+    ~TransportTcp() override;
+
+    std::string_view kind() const override { return "TCP"; }
+    int listen(std::string_view address) override;  // [address]:port
+    int connect(std::string_view address) override; // address:port
+    void disconnect() override;
+
+private:
+    void service() override;
+    PacketRing& outgoing() override { return m_outgoing; }
+    void queue(std::span<const std::byte> packet) override;
+
+    void begin(State state, NetSockPointer sock);
+    void tryToConnect();
+    void accept();
+    bool receiveSome();
+    void sendFrames();
+
+    NetSockPointer m_sock;
+    SocketAddress m_peer;
+    PacketRing m_outgoing;
+
+    struct Frame // being received or sent
+    {
+        std::vector<std::byte> bytes;
+        std::size_t size = 0, done = 0;
+    };
+    Frame m_incomingFrame, m_outgoingFrame;
+    NetTick m_arrival = 0; // of the incoming frame's first byte
+};
