@@ -27,6 +27,7 @@ public:
     std::uint32_t nextNumber() const { return m_nextNumber; } // of the next packet to be queued
     std::uint32_t oldestNumber() const { return m_nextNumber - std::uint32_t(m_packets.count()); }
     int onTheWay() const { return m_onTheWay; }
+    int everSent() const { return m_everSent; } // at least onTheWay(): more after a resend
     int unsent() const { return m_packets.count() - m_onTheWay; }
     int bytesOnTheWay()
     {
@@ -65,6 +66,6 @@ public:
 private:
     PacketRing m_packets;
     int m_onTheWay = 0;
-    int m_everSent = 0; // at least onTheWay: more after a resend
+    int m_everSent = 0;
     std::uint32_t m_nextNumber = kFirstNumber;
 };

@@ -211,6 +211,7 @@ void TransportSrp::sendWhatIsDue()
     {
         if (m_sent && now - m_outgoing[0].tick < kResendInterval)
             return;
+        m_counters.packetsRepeated += m_sent;
         m_sent = true;
         m_outgoing[0].tick = now;
         sendType(kReliablePacket + int(m_outgoing[0].sequence), m_outgoing.bytes(0));

@@ -45,6 +45,7 @@ struct TransportCounters
 {
     std::uint32_t bytesSent, bytesReceived;
     std::uint32_t datagramsSent, datagramsReceived; // stay 0 where the line carries a stream of bytes
+    std::uint32_t packetsRepeated;                  // because they may have been lost
 };
 
 class Transport

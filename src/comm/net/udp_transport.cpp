@@ -420,6 +420,7 @@ int TransportUdp::sendBundle(int window)
     BYTES_writeLittle<std::uint32_t>(&datagram[0], word);
     BYTES_writeLittle<std::uint32_t>(&datagram[4], m_nextExpected - 1);
     m_acknowledgedTo = m_nextExpected;
+    m_counters.packetsRepeated += std::uint32_t(std::max(m_outgoing.everSent(), oldest) - oldest);
     m_outgoing.markSent(end - first);
     sendDatagram(std::span(datagram).first(size));
     return int(size) - kHeaderBytes;

@@ -1,0 +1,39 @@
+// The checks of lab link. Any file of this folder adds its own:
+//
+//     static const Lab::LinkCheck kRedial("a dropped call is dialled again", [](bool brief) { … return
+//     Lab::Outcome::good; });
+#pragma once
+
+#include <functional>
+#include <string>
+#include <vector>
+
+namespace Lab
+{
+
+enum class Outcome
+{
+    good,
+    bad,
+    skipped // this machine doesn't allow the test
+};
+
+struct LinkCheck
+{
+    // The brief form takes a few seconds and judges no times.
+    using Run = std::function<Outcome(bool brief)>;
+
+    LinkCheck(std::string name, Run run);
+
+    std::string name;
+    Run run;
+};
+std::vector<const LinkCheck*>& linkChecks();
+
+// Runs all of them and prints a line for each.
+bool runLinkChecks(bool brief);
+
+// Prints what two machines on one cable see of each other.
+bool showFinding();
+
+} // namespace Lab

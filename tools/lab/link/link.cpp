@@ -1,0 +1,100 @@
+#include "lab/lab.h"
+#include "lab/link/check.h"
+#include "lab/link/traffic.h"
+
+std::vector<const Lab::LinkLineKind*>& Lab::lineKinds()
+{
+    static std::vector<const LinkLineKind*> kinds;
+    return kinds;
+}
+
+Lab::LinkLineKind::LinkLineKind(std::string kindName, LineFaults faults, Open openLine)
+    : name(std::move(kindName)), checkFaults(faults), open(std::move(openLine))
+{
+    lineKinds().push_back(this);
+}
+
+std::vector<const Lab::LinkCheck*>& Lab::linkChecks()
+{
+    static std::vector<const LinkCheck*> checks;
+    return checks;
+}
+
+Lab::LinkCheck::LinkCheck(std::string text, Run function) : name(std::move(text)), run(std::move(function))
+{
+    linkChecks().push_back(this);
+}
+
+namespace
+{
+
+void print(const Lab::Traffic& traffic, const Lab::TrafficResult& result)
+{
+    std::printf("packets        %d from each side; %d arrived at the host, %d at the guest%s\n",
+                traffic.packets, result.arrived[0], result.arrived[1], result.complete ? "" : "  INCOMPLETE");
+    std::printf("time           %.1f s\n", result.secondsTaken);
+    std::printf("one way        %.1f ms in the middle, %.1f ms for 99 %%, %.1f ms at most\n",
+                Lab::quantile(result.milliseconds, 0.5), Lab::quantile(result.milliseconds, 0.99),
+                Lab::quantile(result.milliseconds, 1));
+    std::printf("round trip     %d ms as the guest's link measures it\n", result.linkLatency);
+    for (const int side : {0, 1})
+        if (const TransportCounters& sent = result.counters[side]; sent.datagramsSent)
+            std::printf("%-14s %u datagrams with %u bytes, %u packets sent again\n",
+                        side ? "guest sent" : "host sent", sent.datagramsSent, sent.bytesSent,
+                        sent.packetsRepeated);
+}
+
+int show(const Lab::Arguments& arguments)
+{
+    if (arguments.has("--check"))
+        return Lab::runLinkChecks(arguments.has("--brief")) ? 0 : 1;
+    if (arguments.has("--find"))
+        return Lab::showFinding() ? 0 : 1;
+
+    const std::string over = arguments.value("--over", "udp");
+    const auto kind = std::ranges::find(Lab::lineKinds(), over, &Lab::LinkLineKind::name);
+    if (kind == Lab::lineKinds().end())
+    {
+        std::printf("There is no line called %s. There are:", over.c_str());
+        for (const Lab::LinkLineKind* one : Lab::lineKinds())
+            std::printf(" %s", one->name.c_str());
+        std::printf("\n");
+        return Lab::kUsageError;
+    }
+    const Lab::LineFaults faults{.lost = double(arguments.number("--loss", 0)),
+                                 .doubled = double(arguments.number("--double", 0)),
+                                 .overtaken = double(arguments.number("--overtake", 0)),
+                                 .damaged = double(arguments.number("--damage", 0)),
+                                 .delay = arguments.number("--delay", 0),
+                                 .jitter = arguments.number("--jitter", 0),
+                                 .seed = std::uint32_t(arguments.number("--seed", 1))};
+    const auto line = (*kind)->open(faults);
+    if (!line)
+        return std::printf("This machine has no such line\n") < 0;
+    const Lab::Traffic traffic{.packets = arguments.number("--packets", 1000),
+                               .size = arguments.number("--size", 30),
+                               .perSecond = arguments.number("--rate", 100)};
+    const Lab::TrafficResult result = Lab::exchangePackets(*line, traffic);
+    print(traffic, result);
+    return result.complete ? 0 : 1;
+}
+
+const Lab::Subject
+    kSubject("link", "two processes with a bad line between them, as in a match over the network",
+             {{"--over KIND", "udp, srp, tcp, serial or modem"},
+              {"--loss N", "percent of the datagrams that get lost"},
+              {"--delay N", "milliseconds from one machine to the other"},
+              {"--jitter N", "milliseconds by which that varies up and down"},
+              {"--double N", "percent of the datagrams that arrive twice"},
+              {"--overtake N", "percent of the datagrams that later ones overtake"},
+              {"--damage N", "percent of the datagrams that arrive with changed bytes"},
+              {"--seed N", "chooses which"},
+              {"--packets N", "from each side; 1000 if not given"},
+              {"--rate N", "packets a second; 100 if not given, 0 for as many as the line takes"},
+              {"--size N", "bytes of a packet; 30 if not given, 0 for all sizes in turn"},
+              {"--find", "two machines on one cable announce themselves to each other"},
+              {"--check", "fails unless all packets arrive, over bad lines and in time"},
+              {"--brief", "with --check: a few seconds, in which no times are judged"}},
+             show);
+
+} // namespace

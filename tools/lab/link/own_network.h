@@ -1,0 +1,22 @@
+// Networks that tests may broadcast in: they lie in namespaces of their own, from which nothing leaves this
+// machine.
+#pragma once
+
+#include "lab/link/check.h"
+
+#include <functional>
+
+namespace Lab
+{
+
+enum class OwnNetwork
+{
+    cable,   // two machines joined by one cable, without a router
+    loopback // two programs on one machine without a network
+};
+
+// Runs the function in two processes, with 0 and 1, on such a network. Returns `skipped`, and prints why, if
+// the system doesn't allow it. Call it before this process has started a thread.
+Outcome runOnOwnNetwork(OwnNetwork kind, int seconds, const std::function<int(int machine)>& run);
+
+} // namespace Lab
