@@ -15,6 +15,8 @@ struct SocketAddress
     friend bool operator==(const SocketAddress&, const SocketAddress&) = default;
 };
 
+constexpr std::uint32_t kLoopbackHost = 0x7F000001; // 127.0.0.1: this machine
+
 enum class SocketKind
 {
     stream,   // TCP

@@ -7,8 +7,6 @@
 namespace
 {
 
-constexpr std::uint32_t kLoopback = 0x7F000001;
-
 std::span<const std::byte> bytesOf(std::string_view text)
 {
     return std::as_bytes(std::span(text));
@@ -61,7 +59,7 @@ TEST(NetAddresses, areLookedUpByName)
             THREAD_sleep(1);
         return std::pair(lookup.status(), lookup.status() == Status::done ? lookup.address() : 0);
     };
-    EXPECT_EQ(lookUp("localhost"), std::pair(Status::done, kLoopback));
+    EXPECT_EQ(lookUp("localhost"), std::pair(Status::done, kLoopbackHost));
     EXPECT_EQ(lookUp("10.0.0.300"), std::pair(Status::malformed, 0u));
     EXPECT_EQ(lookUp(std::string(300, 'a')), std::pair(Status::notFound, 0u)); // not cut to another name
     NetHostLookup("localhost"); // released before its answer has come
@@ -85,7 +83,7 @@ TEST(Md5, givesThePublishedDigests)
 TEST(NetSock, carriesStreamsAndTellsHowTheyEnd)
 {
     NetSockPointer listener = NetSockCreate(SocketKind::stream);
-    ASSERT_EQ(listener->bind({kLoopback, 0}), 0);
+    ASSERT_EQ(listener->bind({kLoopbackHost, 0}), 0);
     ASSERT_EQ(listener->listen(5), 0);
     const SocketAddress address = listener->localAddress();
 
@@ -115,13 +113,13 @@ TEST(NetSock, carriesStreamsAndTellsHowTheyEnd)
 TEST(NetSock, skipsEmptyDatagrams)
 {
     Socket sender(SocketKind::datagram), receiver(SocketKind::datagram);
-    ASSERT_EQ(receiver.bind({kLoopback, 0}), 0);
+    ASSERT_EQ(receiver.bind({kLoopbackHost, 0}), 0);
     sender.sendTo({}, receiver.localAddress());
     EXPECT_EQ(sender.sendTo(bytesOf("hello"), receiver.localAddress()), 5);
     std::array<std::byte, 16> buffer;
     SocketAddress from;
     EXPECT_EQ(waitFor([&] { return receiver.receive(buffer, &from); }), 5);
-    EXPECT_EQ(from, (SocketAddress{kLoopback, sender.localAddress().port}));
+    EXPECT_EQ(from, (SocketAddress{kLoopbackHost, sender.localAddress().port}));
 }
 
 TEST(NetSock, isServicedByTheWorker)

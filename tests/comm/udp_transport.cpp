@@ -7,7 +7,7 @@
 namespace
 {
 
-constexpr std::uint32_t kLoopback = 0x7F000001, kId = 0xCAFE;
+constexpr std::uint32_t kId = 0xCAFE;
 enum Word : std::uint32_t
 {
     request = 1,
@@ -22,9 +22,9 @@ enum Word : std::uint32_t
 class Peer
 {
 public:
-    explicit Peer(std::uint16_t port) : m_to{kLoopback, port}
+    explicit Peer(std::uint16_t port) : m_to{kLoopbackHost, port}
     {
-        m_socket.bind({kLoopback, 0});
+        m_socket.bind({kLoopbackHost, 0});
         m_socket.connect(m_to);
     }
 

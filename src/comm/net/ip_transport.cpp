@@ -1,7 +1,5 @@
 #include "comm/net/ip_transport.h"
 
-#include "comm/net/address.h"
-
 IpTransport::IpTransport(int largestPacket, int receiveSlots, NetLock* sharedLock)
     : m_lock(sharedLock ? *sharedLock : m_ownLock), m_received(largestPacket, receiveSlots)
 {
@@ -15,14 +13,42 @@ int IpTransport::resolve(std::string_view name, std::string& text, std::string_v
     std::uint32_t host = NetAddrFromText(name);
     if (std::string_view("localhost").starts_with(name))
     {
-        constexpr std::uint32_t kLoopback = 0x7F000001;
         host = NetAddrLocal();
-        host = host ? host : kLoopback;
+        host = host ? host : kLoopbackHost;
     }
     if (!host)
         return 0;
     text = NetAddrText(host);
     return 1;
+}
+
+int IpTransport::listen(std::string_view address)
+{
+    return start(State::listening, address);
+}
+
+int IpTransport::connect(std::string_view address)
+{
+    return start(State::connecting, address);
+}
+
+int IpTransport::start(State state, std::string_view address)
+{
+    const NetAddrParts parts = NetAddrParse(address);
+    if (!parts.port || (state == State::connecting && !parts.host))
+        return kTransportBadAddress;
+    const std::lock_guard guard(m_lock);
+    return m_state == State::idle ? open(state, parts) : int(kTransportWrongState);
+}
+
+IpTransport::Ends IpTransport::endsOf(State state, const NetAddrParts& address)
+{
+    const std::uint16_t port = *address.port, nextPort = std::uint16_t(port + 1);
+    if (state == State::connecting)
+        return {address.secondPort ? port : nextPort, {address.host, address.secondPort.value_or(port)}};
+    if (!address.host)
+        return {port, {}};
+    return {port, {address.host, address.secondPort.value_or(nextPort)}};
 }
 
 TransportState IpTransport::state()

@@ -2,6 +2,7 @@
 // and the names of machines.
 #pragma once
 
+#include "comm/net/address.h"
 #include "comm/net/packet_ring.h"
 #include "comm/net/sock.h"
 #include "comm/net/transport.h"
@@ -10,6 +11,8 @@ class IpTransport : public Transport
 {
 public:
     int resolve(std::string_view name, std::string& text, std::string_view separator) override;
+    int listen(std::string_view address) override;
+    int connect(std::string_view address) override;
     void stopListening() override { disconnect(); }
     TransportState state() override;
     int send(std::span<const std::byte> packet, Delivery delivery) override;
@@ -34,15 +37,28 @@ protected:
     IpTransport(int largestPacket, int receiveSlots, NetLock* sharedLock = nullptr);
 
     // All of these are called with the lock held.
-    virtual void service() = 0;         // reads from the network and sends what is due
-    virtual PacketRing& outgoing() = 0; // the packets that the other machine doesn't have yet
+    virtual int open(State state,
+                     const NetAddrParts& address) = 0; // to listen or connect; returns 0 or an error
+    virtual void service() = 0;                        // reads from the network and sends what is due
+    virtual PacketRing& outgoing() = 0;                // the packets that the other machine doesn't have yet
     virtual void queue(std::span<const std::byte> packet) = 0;                // there is room for it
     virtual bool sendUnreliably(std::span<const std::byte>) { return false; } // false if not offered
     // From now on the worker calls service() for this socket, unless the lock is taken.
     void serviceRegularly(NetSock& sock);
     void callEventCallback(); // if it is due; at the end of each service
 
+    // What the address "host:port:port2" means to a datagram transport. Without port2 the connecting side
+    // uses port + 1 and the listening side port. A listener need not be given the other machine.
+    struct Ends
+    {
+        std::uint16_t ownPort;
+        SocketAddress peer;
+    };
+    static Ends endsOf(State state, const NetAddrParts& address);
+
 private:
+    int start(State state, std::string_view address);
+
     NetLock m_ownLock;
 
 protected:

@@ -1,7 +1,5 @@
 #include "comm/net/srp_transport.h"
 
-#include "comm/net/address.h"
-
 namespace
 {
 
@@ -43,35 +41,13 @@ TransportSrp::~TransportSrp()
     disconnect();
 }
 
-int TransportSrp::listen(std::string_view address)
+int TransportSrp::open(State state, const NetAddrParts& address)
 {
-    const NetAddrParts parts = NetAddrParse(address);
-    if (!parts.port)
-        return kTransportBadAddress;
-    SocketAddress peer;
-    if (parts.host)
-        peer = {parts.host, parts.secondPort.value_or(std::uint16_t(*parts.port + 1))};
-    return begin(State::listening, *parts.port, peer);
-}
-
-int TransportSrp::connect(std::string_view address)
-{
-    const NetAddrParts parts = NetAddrParse(address);
-    if (!parts.host || !parts.port)
-        return kTransportBadAddress;
-    return begin(State::connecting, parts.secondPort ? *parts.port : std::uint16_t(*parts.port + 1),
-                 {parts.host, parts.secondPort.value_or(*parts.port)});
-}
-
-int TransportSrp::begin(State state, std::uint16_t localPort, SocketAddress peer)
-{
-    const std::lock_guard guard(m_lock);
-    if (m_state != State::idle)
-        return kTransportWrongState;
+    const auto [ownPort, peer] = endsOf(state, address);
     NetSockPointer sock = NetSockCreate(SocketKind::datagram);
     if (!sock)
         return kTransportNoDevice;
-    if (sock->bind({0, localPort}) < 0)
+    if (sock->bind({0, ownPort}) < 0)
         return kTransportNotBound;
 
     m_state = state;

@@ -16,19 +16,15 @@ public:
     ~TransportSrp() override;
 
     std::string_view kind() const override { return "SRP"; }
-    // Both take [address]:port[:port2]. Without port2 the connecting side uses port + 1 and the listening
-    // side port. A listener that is given the other machine's address tells that machine where it is.
-    int listen(std::string_view address) override;
-    int connect(std::string_view address) override;
     void disconnect() override;
 
 private:
+    int open(State state, const NetAddrParts& address) override;
     void service() override;
     PacketRing& outgoing() override { return m_outgoing; }
     void queue(std::span<const std::byte> packet) override;
     bool sendUnreliably(std::span<const std::byte> packet) override;
 
-    int begin(State state, std::uint16_t localPort, SocketAddress peer);
     void takeStranger(std::uint8_t type, SocketAddress from);
     void take(std::uint8_t type, std::span<const std::byte> packet);
     void store(std::span<const std::byte> packet);

@@ -1,6 +1,5 @@
 #include "comm/net/tcp_transport.h"
 
-#include "comm/net/address.h"
 #include "system/byte_order.h"
 
 static constexpr std::size_t kLengthBytes = 2;
@@ -34,38 +33,18 @@ void TransportTcp::begin(State state, NetSockPointer sock)
     serviceRegularly(*m_sock);
 }
 
-int TransportTcp::listen(std::string_view address)
+int TransportTcp::open(State state, const NetAddrParts& address)
 {
-    const NetAddrParts parts = NetAddrParse(address);
-    if (!parts.port)
-        return kTransportBadAddress;
-    const std::lock_guard guard(m_lock);
-    if (m_state != State::idle)
-        return kTransportWrongState;
     NetSockPointer sock = NetSockCreate(SocketKind::stream);
     if (!sock)
         return kTransportNoDevice;
+    m_address = {address.host, *address.port};
     constexpr int kBacklog = 5;
-    if (sock->bind({parts.host, *parts.port}) < 0 || sock->listen(kBacklog) < 0)
+    if (state == State::connecting)
+        sock->connect(m_address);
+    else if (sock->bind(m_address) < 0 || sock->listen(kBacklog) < 0)
         return kTransportNotBound;
-    begin(State::listening, std::move(sock));
-    return 0;
-}
-
-int TransportTcp::connect(std::string_view address)
-{
-    const NetAddrParts parts = NetAddrParse(address);
-    if (!parts.host || !parts.port)
-        return kTransportBadAddress;
-    const std::lock_guard guard(m_lock);
-    if (m_state != State::idle)
-        return kTransportWrongState;
-    NetSockPointer sock = NetSockCreate(SocketKind::stream);
-    if (!sock)
-        return kTransportNoDevice;
-    m_peer = {parts.host, *parts.port};
-    sock->connect(m_peer);
-    begin(State::connecting, std::move(sock));
+    begin(state, std::move(sock));
     return 0;
 }
 
@@ -107,7 +86,7 @@ void TransportTcp::tryToConnect()
     else if (result < 0 &&
              NetNow() - m_lastSend >= kHandshakeInterval) // the other machine may not listen yet
     {
-        m_sock->connect(m_peer);
+        m_sock->connect(m_address);
         m_lastSend = NetNow();
     }
 }

@@ -13,11 +13,10 @@ public:
     ~TransportTcp() override;
 
     std::string_view kind() const override { return "TCP"; }
-    int listen(std::string_view address) override;  // [address]:port
-    int connect(std::string_view address) override; // address:port
     void disconnect() override;
 
 private:
+    int open(State state, const NetAddrParts& address) override;
     void service() override;
     PacketRing& outgoing() override { return m_outgoing; }
     void queue(std::span<const std::byte> packet) override;
@@ -29,7 +28,7 @@ private:
     void sendFrames();
 
     NetSockPointer m_sock;
-    SocketAddress m_peer;
+    SocketAddress m_address; // to connect to or to listen on
     PacketRing m_outgoing;
 
     struct Frame // being received or sent

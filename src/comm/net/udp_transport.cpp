@@ -1,6 +1,5 @@
 #include "comm/net/udp_transport.h"
 
-#include "comm/net/address.h"
 #include "system/byte_order.h"
 
 #include <random>
@@ -63,10 +62,12 @@ TransportUdp::~TransportUdp()
     std::erase(s_transports, this);
 }
 
-void TransportUdp::begin(State state, std::shared_ptr<NetSock> sock, SocketAddress peer)
+int TransportUdp::open(State state, const NetAddrParts& address)
 {
+    const auto [ownPort, peer] = endsOf(state, address);
+    if (const int error = findSocket(state, ownPort))
+        return error;
     m_state = state;
-    m_sock = std::move(sock);
     m_peer = peer;
     m_connectionId = state == State::connecting ? std::random_device()() | 1 : 0; // 0 stands for none
     m_received.clear();
@@ -76,58 +77,30 @@ void TransportUdp::begin(State state, std::shared_ptr<NetSock> sock, SocketAddre
     m_bytesSinceAcknowledgement = 0;
     constexpr NetTick kLongAgo = 5000;
     m_lastSend = m_lastReceive = NetNow() - kLongAgo;
-}
-
-int TransportUdp::listen(std::string_view address)
-{
-    const NetAddrParts parts = NetAddrParse(address);
-    if (!parts.port)
-        return kTransportBadAddress;
-    const std::lock_guard guard(m_lock);
-    if (m_state != State::idle)
-        return kTransportWrongState;
-
-    std::shared_ptr<NetSock> sock;
-    for (const TransportUdp* other : s_transports)
-        if (other->m_sock && *parts.port && other->m_sock->localAddress().port == *parts.port)
-            sock = other->m_sock;
-    if (!sock)
-    {
-        sock = NetSockCreate(SocketKind::datagram);
-        if (!sock)
-            return kTransportNoDevice;
-        if (sock->bind({0, *parts.port}) < 0)
-        {
-            m_state = State::unusable;
-            return kTransportNotBound;
-        }
-        NetSockSetCallback(*sock, kServiceInterval, serviceInTurn);
-    }
-    SocketAddress peer;
-    if (parts.host)
-        peer = {parts.host, parts.secondPort.value_or(std::uint16_t(*parts.port + 1))};
-    begin(State::listening, std::move(sock), peer);
     return 0;
 }
 
-int TransportUdp::connect(std::string_view address)
+int TransportUdp::findSocket(State state, std::uint16_t port)
 {
-    const NetAddrParts parts = NetAddrParse(address);
-    if (!parts.host || !parts.port)
-        return kTransportBadAddress;
-    const std::lock_guard guard(m_lock);
-    if (m_state != State::idle)
-        return kTransportWrongState;
-
+    if (state == State::listening && port != 0)
+        for (const TransportUdp* other : s_transports)
+            if (other->m_sock && other->m_sock->localAddress().port == port)
+            {
+                m_sock = other->m_sock;
+                return 0;
+            }
     std::shared_ptr<NetSock> sock = NetSockCreate(SocketKind::datagram);
     if (!sock)
         return kTransportNoDevice;
-    const std::uint16_t localPort = parts.secondPort ? *parts.port : std::uint16_t(*parts.port + 1);
-    // The other machine answers whatever port the request comes from.
-    if (sock->bind({0, localPort}) < 0 && sock->bind({}) < 0)
+    // A listener answers whatever port the request comes from.
+    if (sock->bind({0, port}) < 0 && (state == State::listening || sock->bind({}) < 0))
+    {
+        if (state == State::listening)
+            m_state = State::unusable;
         return kTransportNotBound;
+    }
     NetSockSetCallback(*sock, kServiceInterval, serviceInTurn);
-    begin(State::connecting, std::move(sock), {parts.host, parts.secondPort.value_or(*parts.port)});
+    m_sock = std::move(sock);
     return 0;
 }
 

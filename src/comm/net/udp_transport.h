@@ -23,10 +23,6 @@ public:
     ~TransportUdp() override;
 
     std::string_view kind() const override { return "UDP "; }
-    // Both take [address]:port[:port2]. Without port2 the connecting side uses port + 1 and the listening
-    // side port. A listener that is given the other machine's address tells that machine where it is.
-    int listen(std::string_view address) override;
-    int connect(std::string_view address) override;
     void disconnect() override;
 
 private:
@@ -36,10 +32,11 @@ private:
     static bool pump();
     static void handOver(const Datagram& datagram);
 
+    int open(State state, const NetAddrParts& address) override;
     void service() override;
     PacketRing& outgoing() override { return m_outgoing.packets(); }
     void queue(std::span<const std::byte> packet) override;
-    void begin(State state, std::shared_ptr<NetSock> sock, SocketAddress peer);
+    int findSocket(State state, std::uint16_t port);
     bool take(const Datagram& datagram);
     bool takePackets(const Datagram& datagram);
     void sendWhatIsDue();

@@ -8,8 +8,6 @@
 namespace
 {
 
-constexpr std::uint32_t kLoopback = 0x7F000001;
-
 class DatagramLine final : public Lab::LinkLine
 {
 public:
@@ -17,11 +15,11 @@ public:
 
     DatagramLine(const Lab::LineFaults& faults, Create create)
         : m_faults(faults), m_create(create),
-          m_underWay(faults), m_host{kLoopback, Lab::freePort(SocketKind::datagram)},
-          m_guest{kLoopback, Lab::freePort(SocketKind::datagram)}
+          m_underWay(faults), m_host{kLoopbackHost, Lab::freePort(SocketKind::datagram)},
+          m_guest{kLoopbackHost, Lab::freePort(SocketKind::datagram)}
     {
         for (Socket* socket : {&m_towardsHost, &m_towardsGuest, &m_stranger})
-            socket->bind({kLoopback, 0});
+            socket->bind({kLoopbackHost, 0});
     }
 
     std::unique_ptr<Transport> createTransport() const override { return m_create(254, 32, 32); }

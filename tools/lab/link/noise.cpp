@@ -14,8 +14,6 @@ namespace
 
 using Bytes = std::vector<std::byte>;
 
-constexpr std::uint32_t kLoopback = 0x7F000001;
-
 // Noise, or a copy of one of the samples with a few changes.
 Bytes makeNoise(Random32& random, std::span<const Bytes> samples, std::size_t mostBytes)
 {
@@ -53,7 +51,7 @@ int sendDatagramNoise(Create create, int count)
     Random32 random;
     random.seed(1);
     Socket between(SocketKind::datagram);
-    between.bind({kLoopback, 0});
+    between.bind({kLoopbackHost, 0});
     const std::uint16_t hostPort = Lab::freePort(SocketKind::datagram);
     const std::uint16_t guestPort = Lab::freePort(SocketKind::datagram);
 
@@ -77,7 +75,7 @@ int sendDatagramNoise(Create create, int count)
             while (const int length = std::max(between.receive(buffer, &from), 0))
             {
                 const auto datagram = std::span(buffer).first(std::size_t(length));
-                between.sendTo(datagram, {kLoopback, from.port == hostPort ? guestPort : hostPort});
+                between.sendTo(datagram, {kLoopbackHost, from.port == hostPort ? guestPort : hostPort});
                 samples.emplace_back(datagram.begin(), datagram.end());
             }
         }
@@ -88,9 +86,9 @@ int sendDatagramNoise(Create create, int count)
         {
             host.transport().disconnect();
             host.transport().listen(hostAddress);
-            between.sendTo(samples[0], {kLoopback, hostPort});
+            between.sendTo(samples[0], {kLoopbackHost, hostPort});
         }
-        between.sendTo(makeNoise(random, samples, 600), {kLoopback, hostPort});
+        between.sendTo(makeNoise(random, samples, 600), {kLoopbackHost, hostPort});
         constexpr int kAtOnce = 8;
         if (i % kAtOnce == 0)
             useLink(host, random);
@@ -104,7 +102,7 @@ int sendStreamNoise(int count)
 {
     Random32 random;
     random.seed(1);
-    const SocketAddress address{kLoopback, Lab::freePort(SocketKind::stream)};
+    const SocketAddress address{kLoopbackHost, Lab::freePort(SocketKind::stream)};
 
     std::vector<Bytes> samples;
     for (int size = 0; size < 254; ++size) // as frames

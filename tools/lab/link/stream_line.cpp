@@ -13,10 +13,9 @@ class StreamLine final : public Lab::LinkLine
 public:
     explicit StreamLine(const Lab::LineFaults& faults) : m_underWay(faults)
     {
-        constexpr std::uint32_t kLoopback = 0x7F000001;
-        m_listener.bind({kLoopback, 0});
+        m_listener.bind({kLoopbackHost, 0});
         m_listener.listen(1);
-        m_host = {kLoopback, Lab::freePort(SocketKind::stream)};
+        m_host = {kLoopbackHost, Lab::freePort(SocketKind::stream)};
     }
 
     std::unique_ptr<Transport> createTransport() const override { return TransportCreateTcp(254, 32, 32); }
