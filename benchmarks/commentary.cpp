@@ -3,6 +3,7 @@
 #include "lab/match/headless_match.h"
 #include "match/core/hooks.h"
 #include "match/core/match.h"
+#include "match/flow/tracker.h"
 
 // In open play with the ball at a player's feet, which is what the director looks at most closely.
 HOT_PATH("commentary: the director's step", at_most(2, "us"))

@@ -6,6 +6,7 @@
 #include "match/assist/interception.h"
 #include "match/assist/pass.h"
 #include "match/ball/kick.h"
+#include "match/control/cues.h"
 #include "match/control/handover.h"
 #include "match/core/movement.h"
 

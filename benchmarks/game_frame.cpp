@@ -6,6 +6,7 @@
 #include "input/controllers.h"
 #include "lab/menu/menu_session.h"
 #include "match/core/match.h"
+#include "match/flow/flow_state.h"
 #include "platform/clock.h"
 #include "platform/gpu/fake.h"
 #include "platform/window.h"

@@ -6,6 +6,7 @@
 #include "hot_path.h"
 #include "match/control/controllers.h"
 #include "match/control/handover.h"
+#include "match/core/actors.h"
 #include "match/core/besim.h"
 #include "match/core/events.h"
 #include "match/line_up/sheet.h"

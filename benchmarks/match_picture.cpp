@@ -3,6 +3,7 @@
 #include "allocations.h"
 #include "hot_path.h"
 #include "lab/view/reference_shots.h"
+#include "match/control/cues.h"
 #include "match/control/handover.h"
 #include "match/core/match.h"
 #include "platform/gpu/fake.h"

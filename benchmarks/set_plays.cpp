@@ -4,6 +4,7 @@
 #include "hot_path.h"
 #include "lab/setplay/rehearsal.h"
 #include "match/core/besim.h"
+#include "match/restarts/kick_displays.h"
 
 HOT_PATH("set play: load, assign and start both sides", at_most(100, "us"))
 {

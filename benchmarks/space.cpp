@@ -2,6 +2,7 @@
 
 #include "ai/team/space/space.h"
 #include "ai/team/space/assignment.h"
+#include "ai/team/space/partition.h"
 #include "hot_path.h"
 #include "match/core/match.h"
 #include "system/random.h"

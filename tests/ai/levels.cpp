@@ -1,3 +1,5 @@
+#include "ai/team/levels.h"
+#include "ai/team/tuning.h"
 #include "file/folder.h"
 #include "match/core/setup.h"
 #include "match/two_teams.h"

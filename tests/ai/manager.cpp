@@ -1,6 +1,10 @@
 #include "ai/team/manager/manager.h"
+#include "ai/team/formation/formation.h"
 #include "ai/team/formation/formation_names.h"
 #include "ai/team/formation/formation_pool.h"
+#include "ai/team/levels.h"
+#include "ai/team/messages.h"
+#include "ai/team/tactics/state.h"
 #include "lab/match/headless_match.h"
 #include "match/ball/kick.h"
 #include "match/ball/possession.h"
@@ -10,6 +14,7 @@
 #include "match/core/match.h"
 #include "match/line_up/line_up.h"
 #include "match/line_up/sheet.h"
+#include "match/line_up/substitutions.h"
 #include "system/settings.h"
 
 #include <gtest/gtest.h>

@@ -1,3 +1,4 @@
+#include "ai/team/messages.h"
 #include "match/two_teams.h"
 
 using Messages = TwoTeams;

@@ -6,6 +6,7 @@
 #include "forge/setplays/setplays.h"
 #include "lab/setplay/rehearsal.h"
 #include "match/core/play_state.h"
+#include "match/rules/state.h"
 #include "system/pack.h"
 
 #include <gtest/gtest.h>

@@ -2,18 +2,22 @@
 // the features that are off in matches.
 #include "ai/team/tactics/tactics.h"
 #include "ai/player/tasks/tasks.h"
+#include "ai/team/formation/slots.h"
 #include "ai/team/tactics/human_help.h"
 #include "ai/team/tactics/marking.h"
 #include "ai/team/tactics/one_two.h"
 #include "ai/team/tactics/pressing.h"
 #include "ai/team/tactics/proximity.h"
+#include "ai/team/tactics/state.h"
 #include "ai/team/tactics/support.h"
 #include "ai/team/tactics/view.h"
 #include "lab/decide/situations.h"
 #include "match/ball/possession.h"
+#include "match/control/control_state.h"
 #include "match/control/handover.h"
 #include "match/control/stick.h"
 #include "match/core/besim.h"
+#include "match/core/debug_switches.h"
 #include "match/line_up/line_up.h"
 
 #include <gtest/gtest.h>

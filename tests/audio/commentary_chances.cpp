@@ -7,6 +7,9 @@
 #include "audio/commentary/tallies.h"
 #include "audio/commentary_stage.h"
 #include "match/core/movement.h"
+#include "match/flow/player_points.h"
+#include "match/flow/tracker.h"
+#include "match/rules/state.h"
 
 namespace
 {

@@ -1,6 +1,7 @@
 // Goals, what the commentary keeps of them, and the lines that frame the periods.
 
 #include "audio/commentary_stage.h"
+#include "match/rules/state.h"
 
 struct StagedGoal
 {

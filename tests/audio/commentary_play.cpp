@@ -6,6 +6,8 @@
 #include "audio/commentary_stage.h"
 #include "match/ball/kick.h"
 #include "match/ball/predict.h"
+#include "match/flow/player_points.h"
+#include "match/flow/tracker.h"
 
 class CommentaryPlayTest : public CommentaryTest
 {

@@ -4,6 +4,7 @@
 #include "ai/player/receive/receive_plan.h"
 #include "audio/commentary/fouls.h"
 #include "audio/commentary_stage.h"
+#include "match/rules/state.h"
 
 // Team 0 attacks the goal at +z.
 class CommentaryStopTest : public CommentaryTest

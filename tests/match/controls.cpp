@@ -1,5 +1,8 @@
+#include "ai/player/keeper/keeper_state.h"
 #include "match/control/buttons.h"
+#include "match/control/control_state.h"
 #include "match/control/controllers.h"
+#include "match/control/cues.h"
 #include "match/control/gauges.h"
 #include "match/control/handover.h"
 #include "match/control/queries.h"

@@ -1,4 +1,5 @@
 #include "match/ball/possession.h"
+#include "match/control/cues.h"
 #include "match/control/handover.h"
 #include "match/core/attributes.h"
 #include "match/core/commands.h"

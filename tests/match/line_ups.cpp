@@ -1,6 +1,7 @@
 #include "db/update.h"
 #include "match/line_up/line_up.h"
 #include "match/line_up/squad.h"
+#include "match/line_up/substitutions.h"
 #include "tm/bridge/team_sheets.h"
 #include "two_teams.h"
 

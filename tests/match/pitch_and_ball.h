@@ -14,7 +14,7 @@ protected:
     PitchAndBall()
     {
         CONFIG_load({});
-        MATCH_current = {};
+        MATCH_reset();
         FIELD_setDimensions(VAR_getfloat("FIELD_WIDTH"), VAR_getfloat("FIELD_LENGTH"));
         BALL_init();
     }

@@ -1,6 +1,7 @@
 // The takers' tasks, one restart at a time. `lab match --check` covers them in whole matches between
 // computers.
 
+#include "ai/player/keeper/keeper_state.h"
 #include "ai/player/move_groups.h"
 #include "ai/player/situation.h"
 #include "ai/player/tasks/tasks.h"
@@ -8,8 +9,10 @@
 #include "match/core/movement.h"
 #include "match/core/search.h"
 #include "match/officials/referee.h"
+#include "match/restarts/penalty_state.h"
 #include "match/restarts/short_free_kick.h"
 #include "match/rules/dispatch.h"
+#include "match/rules/state.h"
 #include "two_teams.h"
 
 namespace

@@ -8,6 +8,7 @@
 #include "match/rules/fouls.h"
 #include "match/rules/result.h"
 
+#include "match/rules/state.h"
 #include "two_teams.h"
 
 using Rules = TwoTeams;

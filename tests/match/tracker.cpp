@@ -1,4 +1,6 @@
 #include "match/flow/tracker.h"
+#include "match/flow/excitement.h"
+#include "match/flow/player_points.h"
 #include "match/pitch/zones.h"
 #include "two_teams.h"
 

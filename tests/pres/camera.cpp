@@ -7,6 +7,7 @@
 #include "match/core/actors.h"
 #include "match/core/events.h"
 #include "match/core/hooks.h"
+#include "match/rules/state.h"
 #include "pres/camera/lens.h"
 #include "render/frame/projection.h"
 #include "system/settings.h"

@@ -1,5 +1,6 @@
 #include "forge/hud/hud.h"
 #include "match/core/match.h"
+#include "match/restarts/kick_displays.h"
 #include "pres/hud/field_indicators.h"
 #include "pres/hud/layout.h"
 #include "render/scene/match_setup.h"

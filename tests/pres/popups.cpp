@@ -1,4 +1,5 @@
 #include "pres/popups/popups.h"
+#include "match/rules/state.h"
 #include "match/two_teams.h"
 #include "shell/requests/handlers.h"
 

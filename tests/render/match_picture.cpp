@@ -1,5 +1,6 @@
 // The match's set-up and the small render modules, in a real match on a device that draws nothing.
 
+#include "ai/team/messages.h"
 #include "file/config.h"
 #include "file/loader.h"
 #include "lab/view/shown_match.h"

@@ -2,6 +2,7 @@
 #include "file/config.h"
 #include "match/core/match.h"
 #include "match/line_up/sheet.h"
+#include "match/rules/state.h"
 #include "save/profiles.h"
 #include "system/settings.h"
 #include "tm/bridge/match_set_up.h"

@@ -4,6 +4,7 @@
 #include "file/config.h"
 #include "match/core/match.h"
 #include "match/line_up/sheet.h"
+#include "match/rules/state.h"
 #include "save/saved_files.h"
 #include "shell/state.h"
 #include "system/random.h"

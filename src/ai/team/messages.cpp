@@ -1,6 +1,8 @@
 #include "ai/team/messages.h"
 
+#include "match/control/cues.h"
 #include "match/core/match.h"
+#include "match/restarts/kick_displays.h"
 
 static AiMessage* findActive(int playerSlot, AiMessageType type, bool handledToo)
 {

@@ -1,6 +1,8 @@
 #include "ai/team/tuning.h"
 
+#include "ai/team/decide/state.h"
 #include "ai/team/manager/manager.h"
+#include "ai/team/tactics/state.h"
 #include "file/archive.h"
 #include "file/config.h"
 #include "file/files.h"

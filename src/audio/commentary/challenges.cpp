@@ -8,6 +8,7 @@
 #include "audio/commentary/state.h"
 #include "match/core/movement.h"
 #include "match/core/search.h"
+#include "match/flow/tracker.h"
 #include "match/rules/offside_call.h"
 #include "system/settings.h"
 

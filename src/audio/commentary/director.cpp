@@ -20,6 +20,9 @@
 #include "audio/commentary/woodwork.h"
 #include "match/core/hooks.h"
 #include "match/core/presentation_cues.h"
+#include "match/flow/tracker.h"
+#include "match/line_up/substitutions.h"
+#include "match/rules/state.h"
 #include "system/print.h"
 #include "system/random.h"
 

@@ -10,6 +10,7 @@
 #include "match/core/movement.h"
 #include "match/core/search.h"
 #include "match/flow/player_points.h"
+#include "match/rules/state.h"
 #include "system/settings.h"
 
 static void offer(PhraseName phrase)

@@ -9,6 +9,9 @@
 #include "audio/commentary/stoppages.h"
 #include "audio/commentary/tallies.h"
 #include "match/core/movement.h"
+#include "match/flow/player_points.h"
+#include "match/flow/tracker.h"
+#include "match/rules/state.h"
 
 namespace
 {

@@ -11,6 +11,8 @@
 #include "match/ball/predict.h"
 #include "match/core/movement.h"
 #include "match/core/search.h"
+#include "match/flow/player_points.h"
+#include "match/flow/tracker.h"
 
 // --- the moment of the kick
 

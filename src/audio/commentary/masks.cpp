@@ -11,6 +11,7 @@
 #include "db/select.h"
 #include "match/ball/predict.h"
 #include "match/core/actors.h"
+#include "match/flow/tracker.h"
 #include "match/line_up/positions.h"
 #include "pres/replay/highlight_events.h"
 #include "system/settings.h"

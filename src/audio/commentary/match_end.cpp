@@ -6,6 +6,7 @@
 #include "audio/commentary/queries.h"
 #include "audio/commentary/tallies.h"
 #include "match/core/hooks.h"
+#include "match/flow/tracker.h"
 #include "system/settings.h"
 
 #include <numeric>

@@ -8,6 +8,8 @@
 #include "audio/commentary/state.h"
 #include "match/core/movement.h"
 #include "match/core/search.h"
+#include "match/flow/player_points.h"
+#include "match/flow/tracker.h"
 
 // --- opponents near the ball
 

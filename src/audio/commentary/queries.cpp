@@ -3,7 +3,9 @@
 #include "audio/commentary/competition.h"
 #include "audio/commentary/state.h"
 #include "match/core/movement.h"
+#include "match/flow/tracker.h"
 #include "match/rules/result.h"
+#include "match/rules/state.h"
 #include "system/settings.h"
 
 // --- the score

@@ -13,6 +13,7 @@
 #include "match/ball/predict.h"
 #include "match/core/movement.h"
 #include "match/core/search.h"
+#include "match/flow/tracker.h"
 #include "system/settings.h"
 
 // --- who has the ball

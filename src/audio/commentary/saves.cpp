@@ -13,6 +13,8 @@
 #include "match/ball/predict.h"
 #include "match/core/movement.h"
 #include "match/flow/player_points.h"
+#include "match/flow/tracker.h"
+#include "match/rules/state.h"
 
 namespace
 {

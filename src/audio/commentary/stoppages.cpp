@@ -10,7 +10,9 @@
 #include "match/core/movement.h"
 #include "match/core/search.h"
 #include "match/flow/player_points.h"
+#include "match/flow/tracker.h"
 #include "match/line_up/substitutions.h"
+#include "match/rules/state.h"
 
 // --- the ball is out
 

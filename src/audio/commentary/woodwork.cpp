@@ -7,6 +7,8 @@
 #include "audio/commentary/tallies.h"
 #include "match/ball/predict.h"
 #include "match/flow/player_points.h"
+#include "match/flow/tracker.h"
+#include "match/rules/state.h"
 
 namespace
 {

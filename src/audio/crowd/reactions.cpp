@@ -12,6 +12,8 @@
 #include "match/core/match.h"
 #include "match/core/movement.h"
 #include "match/core/presentation_cues.h"
+#include "match/flow/excitement.h"
+#include "match/flow/tracker.h"
 #include "match/officials/signals.h"
 #include "system/print.h"
 #include "system/settings.h"

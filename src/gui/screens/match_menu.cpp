@@ -10,6 +10,7 @@
 #include "match/core/events.h"
 #include "match/core/hooks.h"
 #include "match/core/match.h"
+#include "match/flow/flow_state.h"
 #include "pres/popups/popups.h"
 #include "shell/moments.h"
 #include "shell/state.h"

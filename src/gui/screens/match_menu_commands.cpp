@@ -11,6 +11,7 @@
 #include "match/core/periods.h"
 #include "match/line_up/sheet.h"
 #include "match/rules/result.h"
+#include "match/rules/state.h"
 #include "pres/camera/camera.h"
 #include "shell/requests/handlers.h"
 #include "shell/state.h"

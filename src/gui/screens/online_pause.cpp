@@ -5,6 +5,7 @@
 #include "input/sides.h"
 #include "match/core/hooks.h"
 #include "match/core/match.h"
+#include "match/flow/flow_state.h"
 #include "match/flow/online.h"
 #include "shell/requests/handlers.h"
 #include "shell/state.h"

@@ -1,6 +1,7 @@
 #include "match/assist/interception.h"
 
 #include "ai/player/receive/reception.h"
+#include "ai/team/levels.h"
 #include "match/assist/kick_request.h"
 #include "match/ball/predict.h"
 #include "match/core/movement.h"

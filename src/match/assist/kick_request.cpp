@@ -1,6 +1,8 @@
 #include "match/assist/kick_request.h"
 
 #include "geom2d/geometry.h"
+#include "match/control/control_state.h"
+#include "match/control/cues.h"
 #include "match/control/queries.h"
 #include "match/control/sniper.h"
 #include "match/control/stick.h"

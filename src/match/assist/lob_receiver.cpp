@@ -1,5 +1,6 @@
 #include "match/assist/lob_receiver.h"
 
+#include "ai/team/levels.h"
 #include "ai/team/space/space.h"
 #include "match/assist/interception.h"
 #include "match/control/queries.h"

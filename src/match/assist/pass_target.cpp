@@ -2,6 +2,7 @@
 
 #include "ai/player/receive/reach.h"
 #include "ai/team/decide/snapshot.h"
+#include "ai/team/levels.h"
 #include "match/assist/lanes.h"
 #include "match/ball/tables.h"
 #include "match/core/movement.h"

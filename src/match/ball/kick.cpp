@@ -1,6 +1,7 @@
 #include "match/ball/kick.h"
 
 #include "ai/player/keeper/keeper.h"
+#include "ai/player/keeper/keeper_state.h"
 #include "ai/player/move_groups.h"
 #include "ai/team/messages.h"
 #include "geom2d/measure.h"

@@ -11,6 +11,7 @@
 #include "match/core/events.h"
 #include "match/core/hooks.h"
 #include "match/core/movement.h"
+#include "match/rules/state.h"
 #include "system/random.h"
 
 namespace

@@ -9,6 +9,7 @@
 #include "match/control/stick_run.h"
 #include "match/core/attributes.h"
 #include "match/core/events.h"
+#include "match/rules/state.h"
 #include "system/random.h"
 #include "system/settings.h"
 

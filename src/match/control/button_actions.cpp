@@ -5,6 +5,7 @@
 #include "ai/player/tackle/slide.h"
 #include "ai/player/tackle/tackling.h"
 #include "match/ball/predict.h"
+#include "match/control/control_state.h"
 #include "match/control/handover.h"
 #include "match/control/queries.h"
 #include "match/control/stick.h"

@@ -1,5 +1,6 @@
 #include "match/control/context.h"
 
+#include "ai/player/keeper/keeper_state.h"
 #include "match/assist/kick_request.h"
 #include "match/ball/predict.h"
 #include "match/control/buttons.h"

@@ -1,9 +1,11 @@
 #include "match/control/controllers.h"
 
+#include "ai/player/keeper/keeper_state.h"
 #include "geom2d/measure.h"
 #include "match/control/button_actions.h"
 #include "match/control/buttons.h"
 #include "match/control/context.h"
+#include "match/control/control_state.h"
 #include "match/control/gauges.h"
 #include "match/control/handover.h"
 #include "match/control/stick.h"

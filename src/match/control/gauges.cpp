@@ -1,7 +1,9 @@
 #include "match/control/gauges.h"
 
+#include "ai/player/keeper/keeper_state.h"
 #include "ai/player/receive/reception.h"
 #include "match/control/button_actions.h"
+#include "match/control/control_state.h"
 #include "match/control/handover.h"
 #include "match/control/stick.h"
 #include "match/core/actors.h"

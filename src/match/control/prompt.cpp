@@ -1,5 +1,7 @@
 #include "match/control/prompt.h"
 
+#include "ai/player/keeper/keeper_state.h"
+#include "match/control/control_state.h"
 #include "match/control/queries.h"
 #include "match/core/match.h"
 

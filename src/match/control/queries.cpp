@@ -2,6 +2,7 @@
 
 #include "ai/player/tackle/tackling.h"
 #include "match/ball/possession.h"
+#include "match/control/control_state.h"
 #include "match/control/handover.h"
 #include "match/core/match.h"
 

@@ -2,6 +2,8 @@
 
 #include "ai/team/messages.h"
 #include "geom2d/measure.h"
+#include "match/control/control_state.h"
+#include "match/control/cues.h"
 #include "match/control/handover.h"
 #include "match/control/queries.h"
 #include "match/control/stick.h"

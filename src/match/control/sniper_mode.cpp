@@ -7,6 +7,7 @@
 #include "match/assist/kick_request.h"
 #include "match/assist/lob_aim.h"
 #include "match/assist/pass.h"
+#include "match/control/control_state.h"
 #include "match/control/queries.h"
 #include "match/control/sniper.h"
 #include "match/control/stick.h"

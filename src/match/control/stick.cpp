@@ -1,6 +1,7 @@
 #include "match/control/stick.h"
 
 #include "geom2d/measure.h"
+#include "match/control/control_state.h"
 #include "match/core/actors.h"
 
 StickPolar CONTROL_stickToPolar(StickVector stick)

@@ -3,6 +3,7 @@
 #include "ai/team/tactics/human_help.h"
 #include "ai/team/tactics/orders.h"
 #include "geom2d/geometry.h"
+#include "match/control/control_state.h"
 #include "match/control/handover.h"
 #include "match/control/stick.h"
 #include "match/core/movement.h"

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "anim/actor/player_actor.h"
+#include "match/core/actors_owner.h"
 #include "match/core/match.h"
 
 struct MatchActors

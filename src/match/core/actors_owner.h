@@ -1,5 +1,5 @@
-// Holds the actors as a member of Match, without making everything that includes match.h depend on the
-// animation's headers. Whoever uses the actors includes actors.h.
+// Holds the actors as a state of the match, so that match.cpp doesn't depend on the animation's headers.
+// Whoever uses the actors includes actors.h.
 #pragma once
 
 #include "system/assert.h"

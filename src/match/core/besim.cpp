@@ -1,6 +1,7 @@
 #include "match/core/besim.h"
 
 #include "ai/player/keeper/keeper.h"
+#include "ai/player/keeper/keeper_state.h"
 #include "ai/player/receive/feints.h"
 #include "ai/player/set_piece/set_pieces.h"
 #include "ai/player/tackle/tackling.h"
@@ -14,19 +15,23 @@
 #include "match/ball/ball.h"
 #include "match/ball/possession.h"
 #include "match/control/controllers.h"
+#include "match/control/cues.h"
 #include "match/control/handover.h"
 #include "match/core/actors.h"
 #include "match/core/commands.h"
+#include "match/core/debug_switches.h"
 #include "match/core/events.h"
 #include "match/core/hooks.h"
 #include "match/core/match.h"
 #include "match/core/periods.h"
 #include "match/core/setup.h"
 #include "match/flow/flow.h"
+#include "match/flow/player_points.h"
 #include "match/flow/tracker.h"
 #include "match/line_up/line_up.h"
 #include "match/line_up/management.h"
 #include "match/line_up/sheet.h"
+#include "match/line_up/substitutions.h"
 #include "match/officials/linesmen.h"
 #include "match/officials/referee.h"
 #include "match/pitch/boards.h"
@@ -78,7 +83,7 @@ bool BESIM_canEnter()
 bool BESIM_init()
 {
     AICMD_reset();
-    match() = {};
+    MATCH_reset();
     if (!ACTOR_createAll())
         return false;
     DIFFICULTY_loadLevels();

@@ -1,109 +1,122 @@
-// All that a match knows lies in one Match: it can be reset and hashed. There is one on the pitch
-// at a time. Nothing here is drawn from a clock, an address or an uninitialised byte: the same seed and the
-// same input give the same match.
+// All that a match knows: it can be reset and hashed. There is one match on the pitch at a time. Nothing here
+// is drawn from a clock, an address or an uninitialised byte: the same seed and the same input give the same
+// match.
+//
+// Most states are only declared here, so that a change to one recompiles only the files that use it: include
+// the header of each state that you use.
 #pragma once
 
-#include "ai/player/keeper/keeper_state.h"
-#include "ai/player/set_piece/state.h"
-#include "ai/team/decide/state.h"
-#include "ai/team/formation/slots.h"
-#include "ai/team/levels.h"
-#include "ai/team/messages.h"
-#include "ai/team/space/partition.h"
-#include "ai/team/tactics/state.h"
 #include "match/ball/state.h"
-#include "match/control/control_state.h"
 #include "match/control/controller.h"
-#include "match/control/cues.h"
-#include "match/core/actors_owner.h"
-#include "match/core/debug_switches.h"
 #include "match/core/player.h"
 #include "match/core/state.h"
 #include "match/core/team.h"
-#include "match/flow/excitement.h"
-#include "match/flow/flow_state.h"
-#include "match/flow/player_points.h"
-#include "match/flow/tracker.h"
-#include "match/line_up/substitutions.h"
 #include "match/pitch/pitch.h"
-#include "match/restarts/kick_displays.h"
-#include "match/restarts/penalty_state.h"
-#include "match/rules/state.h"
 #include "match/statistics/statistics.h"
 #include "system/state_hash.h"
 
+struct AiMessages;
+struct ContestState;
+struct ControlState;
+struct CpuDecisionState;
+struct CpuTeamTuning;
+struct CrowdExcitement;
+struct DebugSwitches;
+struct DifficultyState;
+struct FlowState;
+struct FormationSlots;
+struct FoulRecord;
+struct FreeKickAim;
+struct KeeperState;
+struct KickCountdown;
+struct LinesmanState;
+struct MatchActorsOwner;
+struct OffsideSnapshot;
+struct PenaltyState;
+struct PitchPartitions;
+struct PlayerPoints;
+struct RefereeState;
+struct SetPieceState;
+struct ShootoutState;
+struct Substitutions;
+struct TacticsState;
+struct TeamCueState;
+struct TeamFormation;
+struct TeamGaugeRecord;
+struct TrackerState;
+
+// The states are static members, so that their types need only be declared here. match.cpp defines them and
+// lists them for the hash and the reset.
 struct Match
 {
-    PitchModel pitch;
-    std::array<MatchTeam, 2> teams;
-    std::array<MatchPlayer, 22> players;
-    MatchActorsOwner actors;
-    std::array<MatchController, 20> controllers;
-    ControlState control;
-    std::array<KeeperState, 2> keepers;
-    PenaltyState penalty;
-    SetPieceState setPiece;
-    FreeKickAim freeKickAim;
-    KickCountdown kickCountdown;
-    DebugSwitches debug;
-    MatchState state;
-    std::array<TeamGaugeRecord, 2> gauges;
-    std::array<TeamCueState, 2> cues;
-    BallState ball;
-    MatchStatistics statistics;
-    ContestState contest;
+    static PitchModel pitch;
+    static std::array<MatchTeam, 2> teams;
+    static std::array<MatchPlayer, 22> players;
+    static MatchActorsOwner actors;
+    static std::array<MatchController, 20> controllers;
+    static ControlState control;
+    static std::array<KeeperState, 2> keepers;
+    static PenaltyState penalty;
+    static SetPieceState setPiece;
+    static FreeKickAim freeKickAim;
+    static KickCountdown kickCountdown;
+    static DebugSwitches debug;
+    static MatchState state;
+    static std::array<TeamGaugeRecord, 2> gauges;
+    static std::array<TeamCueState, 2> cues;
+    static BallState ball;
+    static MatchStatistics statistics;
+    static ContestState contest;
 
-    RefereeState referee;
-    std::array<LinesmanState, 2> linesmen;
-    FoulRecord foul;
-    OffsideSnapshot offside;
-    ShootoutState shootout;
+    static RefereeState referee;
+    static std::array<LinesmanState, 2> linesmen;
+    static FoulRecord foul;
+    static OffsideSnapshot offside;
+    static ShootoutState shootout;
 
-    std::array<TeamFormation, 2> formations;
-    FormationSlots slots;
-    PitchPartitions partitions;
-    TacticsState tactics;
-    std::array<CpuTeamTuning, 2> tuning;
-    CpuDecisionState decision;
-    DifficultyState difficulty;
-    AiMessages messages;
+    static std::array<TeamFormation, 2> formations;
+    static FormationSlots slots;
+    static PitchPartitions partitions;
+    static TacticsState tactics;
+    static std::array<CpuTeamTuning, 2> tuning;
+    static CpuDecisionState decision;
+    static DifficultyState difficulty;
+    static AiMessages messages;
 
-    Substitutions substitutions;
-    TrackerState tracker;
-    MatchPoints points{};
-    CrowdExcitement excitement;
-    FlowState flow;
+    static Substitutions substitutions;
+    static TrackerState tracker;
+    static std::array<std::array<PlayerPoints, 22>, 2> points; // MatchPoints
+    static CrowdExcitement excitement;
+    static FlowState flow;
 
-    void addTo(StateHash& hash) const
-    {
-        hash.add(actors, setPiece, freeKickAim, kickCountdown);
-        hash.add(pitch, teams, players, controllers, control, keepers, penalty, debug, state, gauges, cues,
-                 ball, statistics, formations, slots, partitions, tactics, tuning, difficulty, messages);
-        hash.add(decision);
-        hash.add(contest);
-        hash.add(referee, linesmen, foul, offside, shootout);
-        hash.add(substitutions, tracker, points, excitement, flow);
-    }
+    Match() = default;
+    Match(const Match&) = delete; // a copy would hold the same states
+    Match& operator=(const Match&) = delete;
+
+    void addTo(StateHash& hash) const;
 };
 
-extern Match MATCH_current;
+inline Match MATCH_current;
 inline Match& match()
 {
     return MATCH_current;
 }
 
+// Gives every state its first value again.
+void MATCH_reset();
+
 template<>
 inline MatchPlayer* MATCH_first()
 {
-    return MATCH_current.players.data();
+    return Match::players.data();
 }
 template<>
 inline MatchTeam* MATCH_first()
 {
-    return MATCH_current.teams.data();
+    return Match::teams.data();
 }
 template<>
 inline MatchController* MATCH_first()
 {
-    return MATCH_current.controllers.data();
+    return Match::controllers.data();
 }

@@ -8,6 +8,7 @@
 #include "match/core/hooks.h"
 #include "match/core/match.h"
 #include "match/core/periods.h"
+#include "match/flow/excitement.h"
 #include "match/flow/flow.h"
 #include "shell/state.h"
 #include "system/random.h"

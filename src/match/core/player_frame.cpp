@@ -7,6 +7,7 @@
 #include "match/body/bearing.h"
 #include "match/core/actors.h"
 #include "match/core/attributes.h"
+#include "match/core/debug_switches.h"
 #include "match/core/match.h"
 #include "system/settings.h"
 

@@ -24,6 +24,7 @@
 #include "match/core/hooks.h"
 #include "match/core/match.h"
 #include "match/core/team_state.h"
+#include "match/flow/excitement.h"
 #include "match/flow/flow.h"
 #include "match/flow/tracker.h"
 #include "match/officials/linesmen.h"

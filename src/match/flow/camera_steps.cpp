@@ -3,6 +3,7 @@
 #include "match/core/events.h"
 #include "match/core/hooks.h"
 #include "match/core/match.h"
+#include "match/flow/flow_state.h"
 #include "match/flow/steps.h"
 #include "match/line_up/sheet.h"
 

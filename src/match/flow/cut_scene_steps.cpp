@@ -7,6 +7,7 @@
 #include "match/core/events.h"
 #include "match/core/hooks.h"
 #include "match/flow/cut_scene_choice.h"
+#include "match/flow/flow_state.h"
 #include "match/flow/steps.h"
 
 static void abortCutScene()

@@ -5,6 +5,7 @@
 #include "match/core/hooks.h"
 #include "match/core/match.h"
 #include "match/flow/flow.h"
+#include "match/flow/flow_state.h"
 #include "match/flow/screens.h"
 #include "system/print.h"
 #include "system/settings.h"

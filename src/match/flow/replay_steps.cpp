@@ -1,9 +1,12 @@
 // The flow's steps that record and show replays.
 
+#include "ai/team/messages.h"
 #include "match/core/events.h"
 #include "match/core/hooks.h"
 #include "match/core/match.h"
+#include "match/flow/flow_state.h"
 #include "match/flow/steps.h"
+#include "match/rules/state.h"
 #include "system/settings.h"
 
 // The commentator speaks when a replay has run this long.

@@ -6,8 +6,10 @@
 #include "match/core/presentation_cues.h"
 #include "match/core/setup.h"
 #include "match/flow/flow.h"
+#include "match/flow/flow_state.h"
 #include "match/flow/online.h"
 #include "match/rules/practice.h"
+#include "match/rules/state.h"
 #include "system/settings.h"
 
 static bool isMatchHalted()

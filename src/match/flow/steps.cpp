@@ -1,6 +1,7 @@
 #include "match/flow/steps.h"
 
 #include "ai/player/set_piece/set_pieces.h"
+#include "ai/team/messages.h"
 #include "match/control/handover.h"
 #include "match/control/stick.h"
 #include "match/core/besim.h"

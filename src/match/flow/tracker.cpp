@@ -7,6 +7,7 @@
 #include "match/flow/player_points.h"
 #include "match/line_up/sheet.h"
 #include "match/rules/result.h"
+#include "match/rules/state.h"
 #include "system/settings.h"
 
 // The sub-kinds of events that the tracker tells apart.

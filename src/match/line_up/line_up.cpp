@@ -1,7 +1,9 @@
 #include "match/line_up/line_up.h"
 
+#include "ai/team/formation/formation.h"
 #include "ai/team/formation/formation_names.h"
 #include "ai/team/formation/formation_pool.h"
+#include "ai/team/formation/slots.h"
 #include "ai/team/space/assignment.h"
 #include "match/core/attributes.h"
 #include "match/core/events.h"
@@ -9,6 +11,7 @@
 #include "match/core/player_frame.h"
 #include "match/line_up/positions.h"
 #include "match/line_up/sheet.h"
+#include "match/line_up/substitutions.h"
 #include "system/settings.h"
 
 #include <numeric>

@@ -12,6 +12,7 @@
 #include "match/officials/signals.h"
 #include "match/rules/clock.h"
 #include "match/rules/offside_call.h"
+#include "match/rules/state.h"
 
 // He faces the touch line on the ball's side and points at the offender's goal.
 static void pointTheWay(const MatchPlayer& offender)

@@ -5,6 +5,7 @@
 #include "match/core/match.h"
 #include "match/officials/signals.h"
 #include "match/rules/offside.h"
+#include "match/rules/state.h"
 
 // Speeds in units a frame.
 static constexpr float kLinesmanTopSpeed = 6, kLinesmanJog = 4;

@@ -1,10 +1,12 @@
 #include "match/officials/referee_movement.h"
 
 #include "ai/player/set_piece/set_pieces.h"
+#include "ai/team/tactics/state.h"
 #include "geom2d/measure.h"
 #include "match/core/actors.h"
 #include "match/core/match.h"
 #include "match/officials/signals.h"
+#include "match/rules/state.h"
 
 // Speeds in units a frame.
 static constexpr float kRefereeTopSpeed = 6, kRefereeWalk = 3;

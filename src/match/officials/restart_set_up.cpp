@@ -1,6 +1,7 @@
 #include "match/officials/restart_set_up.h"
 
 #include "ai/player/move_groups.h"
+#include "ai/team/formation/slots.h"
 #include "match/ball/possession.h"
 #include "match/control/controllers.h"
 #include "match/core/actors.h"
@@ -19,6 +20,7 @@
 #include "match/rules/fouls.h"
 #include "match/rules/period_end.h"
 #include "match/rules/restart_spot.h"
+#include "match/rules/state.h"
 
 namespace
 {

@@ -1,6 +1,7 @@
 #include "match/restarts/keep_away.h"
 
 #include "ai/player/steering.h"
+#include "ai/team/formation/slots.h"
 #include "geom2d/geometry.h"
 #include "match/core/movement.h"
 #include "system/power.h"

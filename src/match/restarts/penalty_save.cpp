@@ -1,5 +1,6 @@
 #include "match/restarts/penalty_save.h"
 
+#include "ai/player/keeper/keeper_state.h"
 #include "ai/player/move_groups.h"
 #include "ai/player/tasks/task_table.h"
 #include "ai/player/tasks/tasks.h"
@@ -10,6 +11,7 @@
 #include "match/core/movement.h"
 #include "match/restarts/penalty.h"
 #include "match/restarts/penalty_save_table.h"
+#include "match/restarts/penalty_state.h"
 #include "system/random.h"
 
 namespace

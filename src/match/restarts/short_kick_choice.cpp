@@ -1,5 +1,6 @@
 #include "match/restarts/short_kick_choice.h"
 
+#include "ai/team/space/partition.h"
 #include "ai/team/space/regions.h"
 #include "match/assist/receiver_rating.h"
 #include "match/core/movement.h"

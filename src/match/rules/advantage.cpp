@@ -9,6 +9,7 @@
 #include "match/officials/signals.h"
 #include "match/rules/fouls.h"
 #include "match/rules/offside_call.h"
+#include "match/rules/state.h"
 
 namespace
 {

@@ -12,6 +12,7 @@
 #include "match/rules/clock.h"
 #include "match/rules/goals.h"
 #include "match/rules/practice.h"
+#include "match/rules/state.h"
 
 // A kick does not make its kicker the possessor, so a touch after the last change of possession comes first.
 static PlayerRef findLastTouch()

@@ -7,6 +7,7 @@
 #include "match/core/play_state.h"
 #include "match/officials/referee.h"
 #include "match/officials/referee_movement.h"
+#include "match/rules/state.h"
 #include "system/settings.h"
 
 static constexpr int kFramesPerClockSecond = 50;

@@ -12,6 +12,7 @@
 #include "match/rules/period_end.h"
 #include "match/rules/result.h"
 #include "match/rules/shootout.h"
+#include "match/rules/state.h"
 #include "system/settings.h"
 
 static bool isBallInPlay()

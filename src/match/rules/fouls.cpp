@@ -1,5 +1,6 @@
 #include "match/rules/fouls.h"
 
+#include "ai/player/keeper/keeper_state.h"
 #include "ai/player/receive/chances.h"
 #include "ai/player/tackle/tackle_move.h"
 #include "ai/team/decide/snapshot.h"
@@ -10,6 +11,7 @@
 #include "match/officials/referee.h"
 #include "match/pitch/zones.h"
 #include "match/rules/offside_call.h"
+#include "match/rules/state.h"
 #include "system/random.h"
 #include "system/settings.h"
 

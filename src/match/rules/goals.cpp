@@ -8,6 +8,7 @@
 #include "match/officials/referee.h"
 #include "match/rules/clock.h"
 #include "match/rules/practice.h"
+#include "match/rules/state.h"
 
 namespace
 {

@@ -6,6 +6,7 @@
 #include "match/core/movement.h"
 #include "match/officials/referee.h"
 #include "match/rules/offside.h"
+#include "match/rules/state.h"
 
 void RULES_clearOffsideSnapshot()
 {

@@ -13,6 +13,7 @@
 #include "match/officials/signals.h"
 #include "match/rules/clock.h"
 #include "match/rules/result.h"
+#include "match/rules/state.h"
 #include "system/settings.h"
 
 static bool RULES_isTackleInProgress()

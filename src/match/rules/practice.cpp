@@ -4,6 +4,7 @@
 #include "match/core/match.h"
 #include "match/core/play_state.h"
 #include "match/pitch/zones.h"
+#include "match/rules/state.h"
 #include "system/random.h"
 
 MatchTeam& RULES_practiceTeam()

@@ -3,6 +3,7 @@
 #include "match/core/match.h"
 #include "match/pitch/zones.h"
 #include "match/rules/practice.h"
+#include "match/rules/state.h"
 #include "system/print.h"
 
 static Vector3 cornerSpot()

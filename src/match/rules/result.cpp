@@ -4,6 +4,7 @@
 #include "match/core/match.h"
 #include "match/line_up/sheet.h"
 #include "match/officials/referee.h"
+#include "match/rules/state.h"
 #include "system/settings.h"
 
 bool RULES_isTieOverTwoLegs()

@@ -1,6 +1,7 @@
 #include "match/rules/shootout.h"
 
 #include "ai/player/keeper/save_log.h"
+#include "ai/team/formation/slots.h"
 #include "match/ball/possession.h"
 #include "match/core/events.h"
 #include "match/core/match.h"
@@ -14,6 +15,7 @@
 #include "match/rules/goals.h"
 #include "match/rules/restart_spot.h"
 #include "match/rules/result.h"
+#include "match/rules/state.h"
 #include "system/settings.h"
 
 // The chosen kickers who are on the pitch come first; the others follow from the forwards back to the keeper.

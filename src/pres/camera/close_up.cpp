@@ -6,6 +6,8 @@
 #include "match/core/actors.h"
 #include "match/core/events.h"
 #include "match/core/search.h"
+#include "match/flow/player_points.h"
+#include "match/rules/state.h"
 #include "pres/camera/stages.h"
 
 namespace

@@ -3,7 +3,10 @@
 #include "ai/team/formation/formation.h"
 #include "match/core/actors.h"
 #include "match/core/search.h"
+#include "match/flow/flow_state.h"
+#include "match/flow/player_points.h"
 #include "match/line_up/sheet.h"
+#include "match/rules/state.h"
 #include "system/random.h"
 
 #include <bitset>

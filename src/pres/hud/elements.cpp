@@ -1,7 +1,9 @@
 // The handlers of the HUD's elements. Each changes the primitives that it knows by their ids, which
 // content/hud/hud.txt gives them; all others are drawn as they are.
 
+#include "match/control/cues.h"
 #include "match/core/match.h"
+#include "match/flow/flow_state.h"
 #include "match/flow/online.h"
 #include "match/line_up/sheet.h"
 #include "pres/hud/hud.h"

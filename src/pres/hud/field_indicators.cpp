@@ -1,6 +1,8 @@
 #include "pres/hud/field_indicators.h"
 
+#include "ai/team/messages.h"
 #include "match/core/match.h"
+#include "match/restarts/kick_displays.h"
 #include "pres/hud/hud.h"
 #include "pres/hud/sketch_pad.h"
 #include "render/format/binding_table.h"
@@ -8,6 +10,7 @@
 #include "render/modules/field_drawing.h"
 #include "render/scene/model_light.h"
 #include "render/scene/stadium_lighting.h"
+#include "system/angle.h"
 
 namespace
 {

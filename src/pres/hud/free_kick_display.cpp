@@ -2,6 +2,7 @@
 // mark on the goal.
 
 #include "match/core/match.h"
+#include "match/restarts/kick_displays.h"
 #include "pres/hud/hud.h"
 #include "render/frame/projection.h"
 

@@ -2,6 +2,7 @@
 
 #include "file/loader.h"
 #include "match/core/match.h"
+#include "match/flow/flow_state.h"
 #include "render/format/binding_table.h"
 #include "render/frame/frame_timer.h"
 #include "render/frame/text_cache.h"

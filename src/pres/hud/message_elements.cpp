@@ -1,6 +1,8 @@
 // Turns the simulation's messages into the HUD's elements.
 
+#include "ai/team/messages.h"
 #include "match/core/match.h"
+#include "match/restarts/kick_displays.h"
 #include "pres/camera/camera.h"
 #include "pres/hud/hud.h"
 #include "render/frame/projection.h"

@@ -8,6 +8,7 @@
 #include "match/line_up/sheet.h"
 #include "match/rules/result.h"
 #include "match/rules/shootout.h"
+#include "match/rules/state.h"
 #include "pres/popups/popups.h"
 #include "shell/requests/reply.h"
 #include "system/settings.h"

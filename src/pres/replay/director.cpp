@@ -4,6 +4,7 @@
 #include "match/core/actors.h"
 #include "match/core/events.h"
 #include "match/core/search.h"
+#include "match/rules/state.h"
 #include "pres/camera/camera.h"
 #include "pres/camera/sources.h"
 #include "pres/hud/sketch_pad.h"

@@ -5,6 +5,7 @@
 #include "match/core/actors.h"
 #include "match/core/events.h"
 #include "match/core/search.h"
+#include "match/rules/state.h"
 #include "pres/replay/replay_store.h"
 
 #include <numeric>

@@ -1,9 +1,11 @@
 #include "render/match/presentation_switches.h"
 
+#include "ai/team/messages.h"
 #include "input/sides.h"
 #include "match/core/hooks.h"
 #include "match/core/match.h"
 #include "match/flow/flow.h"
+#include "match/flow/flow_state.h"
 #include "pres/replay/replay_store.h"
 #include "render/scene/match_setup.h"
 #include "shell/clock.h"

@@ -3,6 +3,7 @@
 #include "db/derived.h"
 #include "match/core/match.h"
 #include "match/line_up/sheet.h"
+#include "match/rules/state.h"
 #include "shell/state.h"
 #include "tm/bridge/match_set_up.h"
 #include "tm/bridge/results.h"

@@ -5,6 +5,7 @@
 #include "anim/node/node_record.h"
 #include "lab/actors/actor_lab.h"
 #include "lab/motion/motion_play.h"
+#include "match/core/actors.h"
 #include "match/core/hash.h"
 
 #include <set>

@@ -7,6 +7,7 @@
 #include "lab/expect.h"
 #include "match/core/events.h"
 #include "match/core/match.h"
+#include "match/flow/flow_state.h"
 #include "snd/core/locks.h"
 #include "snd/voice/voice.h"
 

@@ -8,6 +8,7 @@
 #include "match/assist/lob.h"
 #include "match/assist/pass.h"
 #include "match/assist/shot.h"
+#include "match/control/cues.h"
 #include "match/control/handover.h"
 #include "match/control/stick.h"
 #include "match/core/movement.h"

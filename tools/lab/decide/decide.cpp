@@ -5,6 +5,7 @@
 
 #include "ai/player/receive/receive_plan.h"
 #include "ai/team/decide/options.h"
+#include "ai/team/decide/state.h"
 #include "lab/decide/situations.h"
 #include "lab/lab.h"
 #include "lab/shape/shape_picture.h"

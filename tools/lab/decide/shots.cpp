@@ -5,6 +5,7 @@
 #include "ai/team/decide/shot_kick.h"
 #include "ai/team/decide/shot_target.h"
 #include "ai/team/decide/snapshot.h"
+#include "ai/team/decide/state.h"
 #include "lab/decide/situations.h"
 #include "lab/drawing/board.h"
 #include "lab/expect.h"

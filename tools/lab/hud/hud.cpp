@@ -1,10 +1,15 @@
 // lab hud: shows the HUD's elements over a match, and compares what it draws with the match.
 
+#include "ai/team/messages.h"
 #include "lab/hud/hud_check.h"
 #include "lab/hud/popup_stage.h"
 #include "lab/lab.h"
 #include "lab/play/script.h"
+#include "match/control/cues.h"
 #include "match/core/match.h"
+#include "match/flow/flow_state.h"
+#include "match/restarts/kick_displays.h"
+#include "match/rules/state.h"
 #include "pres/camera/camera.h"
 #include "pres/hud/sketch_pad.h"
 #include "render/frame/renderer.h"

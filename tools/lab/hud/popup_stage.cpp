@@ -3,6 +3,7 @@
 #include "gui/host/integration.h"
 #include "gui/host/language.h"
 #include "match/core/match.h"
+#include "match/rules/state.h"
 #include "pres/popups/popups.h"
 #include "shell/state.h"
 #include "system/settings.h"

@@ -1,5 +1,6 @@
 // lab keeper shoots at a goalkeeper, rolls and crosses balls into his area and lets him distribute.
 
+#include "ai/team/levels.h"
 #include "lab/expect.h"
 #include "lab/keeper/keeper_picture.h"
 #include "lab/lab.h"

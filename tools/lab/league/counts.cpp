@@ -1,5 +1,6 @@
 #include "lab/league/counts.h"
 
+#include "ai/team/tactics/state.h"
 #include "forge/motion/skeleton.h"
 #include "lab/league/stalls.h"
 #include "lab/match/headless_match.h"

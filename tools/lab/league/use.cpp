@@ -1,5 +1,6 @@
 #include "lab/league/use.h"
 
+#include "ai/player/keeper/keeper_state.h"
 #include "ai/player/keeper/save_log.h"
 #include "ai/player/receive/receive_plan.h"
 #include "ai/player/tasks/tasks.h"

@@ -6,6 +6,7 @@
 #include "match/core/besim.h"
 #include "match/core/events.h"
 #include "match/core/match.h"
+#include "match/flow/flow_state.h"
 #include "pres/camera/camera.h"
 #include "pres/cut_scene/engine.h"
 #include "pres/replay/replay_moments.h"

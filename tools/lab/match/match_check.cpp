@@ -7,6 +7,8 @@
 #include "match/core/actors.h"
 #include "match/core/events.h"
 #include "match/core/hooks.h"
+#include "match/flow/flow_state.h"
+#include "match/line_up/substitutions.h"
 #include "match/rules/offside.h"
 #include "pres/replay/replay_store.h"
 #include "system/print.h"

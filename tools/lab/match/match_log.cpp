@@ -1,7 +1,10 @@
 #include "lab/match/match_log.h"
 
+#include "ai/player/keeper/keeper_state.h"
 #include "ai/player/tackle/tackle_events.h"
+#include "ai/team/formation/formation.h"
 #include "ai/team/formation/formation_pool.h"
+#include "ai/team/tactics/state.h"
 #include "lab/match/kick_kind.h"
 #include "match/ball/kick.h"
 #include "match/ball/predict.h"
@@ -9,6 +12,7 @@
 #include "match/core/hash.h"
 #include "match/core/movement.h"
 #include "match/line_up/sheet.h"
+#include "match/rules/state.h"
 
 namespace Lab
 {

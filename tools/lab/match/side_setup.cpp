@@ -1,5 +1,6 @@
 #include "lab/match/side_setup.h"
 
+#include "ai/team/levels.h"
 #include "match/core/match.h"
 #include "match/core/player_frame.h"
 #include "match/line_up/line_up.h"

@@ -6,6 +6,7 @@
 #include "match/core/match.h"
 #include "match/line_up/sheet.h"
 #include "match/line_up/substitutions.h"
+#include "match/rules/state.h"
 #include "render/scene/match_setup.h"
 #include "system/settings.h"
 #include "tm/control/control.h"

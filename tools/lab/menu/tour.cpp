@@ -11,6 +11,8 @@
 #include "lab/menu/tours.h"
 #include "lab/render/checks.h"
 #include "match/core/match.h"
+#include "match/core/presentation.h"
+#include "match/flow/flow_state.h"
 #include "match/line_up/line_up.h"
 #include "platform/window.h"
 #include "save/store.h"

@@ -2,6 +2,7 @@
 
 #include "ai/player/receive/kick_starters.h"
 #include "lab/play/trial.h"
+#include "match/control/control_state.h"
 #include "match/core/attributes.h"
 #include "match/core/movement.h"
 

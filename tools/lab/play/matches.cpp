@@ -6,6 +6,8 @@
 #include "lab/play/script.h"
 #include "match/core/commands.h"
 #include "match/core/hash.h"
+#include "match/core/presentation.h"
+#include "match/flow/flow_state.h"
 #include "system/random.h"
 
 namespace Lab

@@ -2,6 +2,7 @@
 // and the ball must then be played all the same.
 
 #include "ai/player/keeper/keeper.h"
+#include "ai/player/keeper/keeper_state.h"
 #include "ai/player/set_piece/library.h"
 #include "ai/player/set_piece/run.h"
 #include "ai/player/set_piece/set_pieces.h"
@@ -13,6 +14,7 @@
 #include "match/control/handover.h"
 #include "match/core/events.h"
 #include "match/core/movement.h"
+#include "match/restarts/penalty_state.h"
 
 namespace Lab
 {

@@ -6,6 +6,7 @@
 #include "input/mapping.h"
 #include "input/sides.h"
 #include "match/control/controllers.h"
+#include "match/control/cues.h"
 #include "match/core/commands.h"
 #include "match/core/hooks.h"
 #include "match/core/movement.h"

@@ -5,7 +5,9 @@
 #include "match/body/injuries.h"
 #include "match/core/actors.h"
 #include "match/core/search.h"
+#include "match/flow/flow_state.h"
 #include "match/rules/shootout.h"
+#include "match/rules/state.h"
 
 namespace Lab
 {

@@ -3,6 +3,8 @@
 #include "match/core/actors.h"
 #include "match/core/hooks.h"
 #include "match/flow/cut_scene_choice.h"
+#include "match/flow/flow_state.h"
+#include "match/rules/state.h"
 
 namespace Lab
 {

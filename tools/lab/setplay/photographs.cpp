@@ -1,6 +1,7 @@
 #include "ai/player/set_piece/set_pieces.h"
 #include "lab/setplay/pictures.h"
 #include "match/flow/steps.h"
+#include "match/restarts/kick_displays.h"
 
 namespace Lab
 {

@@ -1,7 +1,10 @@
 #include "lab/setplay/rehearsal.h"
 
+#include "ai/player/keeper/keeper_state.h"
 #include "ai/player/set_piece/run.h"
 #include "ai/player/set_piece/set_pieces.h"
+#include "ai/player/set_piece/state.h"
+#include "ai/team/formation/slots.h"
 #include "match/ball/possession.h"
 #include "match/body/body_parts.h"
 #include "match/control/handover.h"

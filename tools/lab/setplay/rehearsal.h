@@ -7,6 +7,8 @@
 #include "lab/view/shown_match.h"
 #include "match/core/actors.h"
 #include "match/core/events.h"
+#include "match/flow/flow_state.h"
+#include "match/rules/state.h"
 
 namespace Lab
 {

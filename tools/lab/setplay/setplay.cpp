@@ -1,11 +1,13 @@
 // lab setplay: draws the set plays, and checks that every one of them is played through.
 
 #include "ai/player/set_piece/set_pieces.h"
+#include "ai/player/set_piece/state.h"
 #include "ai/player/tasks/tasks.h"
 #include "lab/expect.h"
 #include "lab/lab.h"
 #include "lab/setplay/pictures.h"
 #include "match/core/attributes.h"
+#include "match/restarts/kick_displays.h"
 #include "render/frame/renderer.h"
 
 namespace

@@ -1,8 +1,12 @@
 // lab shape shows two sides on their slots, as the match places them: a table, and a picture with each
 // player's cell of the pitch and the reference points.
 
+#include "ai/team/formation/formation.h"
 #include "ai/team/formation/formation_pool.h"
+#include "ai/team/formation/slots.h"
+#include "ai/team/manager/plan.h"
 #include "ai/team/space/space.h"
+#include "ai/team/tactics/state.h"
 #include "db/database.h"
 #include "file/config.h"
 #include "file/loader.h"

@@ -1,6 +1,7 @@
 #include "lab/shape/shape_picture.h"
 
 #include "ai/team/space/regions.h"
+#include "ai/team/tactics/state.h"
 #include "match/core/actors.h"
 
 namespace Lab

@@ -8,6 +8,7 @@
 #include "lab/menu/menu_session.h"
 #include "lab/soak/restless_player.h"
 #include "match/core/match.h"
+#include "match/flow/flow_state.h"
 #include "match/line_up/sheet.h"
 #include "platform/clock.h"
 #include "platform/gpu/fake.h"

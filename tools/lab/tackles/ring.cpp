@@ -1,9 +1,12 @@
 #include "lab/tackles/ring.h"
 
+#include "ai/player/keeper/keeper_state.h"
 #include "ai/player/move_groups.h"
 #include "ai/player/receive/dribbling.h"
 #include "ai/player/receive/receive_plan.h"
 #include "ai/player/tasks/tasks.h"
+#include "ai/team/space/partition.h"
+#include "ai/team/tactics/state.h"
 #include "match/ball/ball.h"
 #include "match/ball/possession.h"
 #include "match/body/ball_hits.h"

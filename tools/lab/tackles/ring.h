@@ -8,6 +8,8 @@
 #include "match/control/pad_actions.h"
 #include "match/core/actors.h"
 #include "match/core/events.h"
+#include "match/flow/flow_state.h"
+#include "match/rules/state.h"
 
 #include <bitset>
 

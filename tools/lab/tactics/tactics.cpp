@@ -3,6 +3,7 @@
 
 #include "ai/player/receive/receive_plan.h"
 #include "ai/team/tactics/one_two.h"
+#include "ai/team/tactics/state.h"
 #include "ai/team/tactics/view.h"
 #include "lab/lab.h"
 #include "lab/tactics/tactics_check.h"

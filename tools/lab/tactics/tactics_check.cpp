@@ -3,6 +3,7 @@
 #include "ai/team/space/assignment.h"
 #include "ai/team/tactics/proximity.h"
 #include "ai/team/tactics/roles.h"
+#include "ai/team/tactics/state.h"
 #include "ai/team/tactics/tactics.h"
 #include "ai/team/tactics/view.h"
 #include "lab/expect.h"

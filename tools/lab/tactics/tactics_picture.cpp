@@ -1,6 +1,8 @@
 #include "lab/tactics/tactics_picture.h"
 
+#include "ai/team/formation/formation.h"
 #include "ai/team/formation/formation_pool.h"
+#include "ai/team/tactics/state.h"
 #include "ai/team/tactics/support.h"
 #include "ai/team/tactics/view.h"
 

@@ -5,6 +5,7 @@
 #include "lab/view/view_checks.h"
 #include "lab/view/view_sheets.h"
 #include "match/core/match.h"
+#include "match/flow/flow_state.h"
 #include "pres/camera/camera.h"
 #include "qvgl/display/device_state.h"
 #include "render/frame/renderer.h"

@@ -11,6 +11,7 @@
 #include "ai/player/tackle/slide.h"
 #include "ai/player/tasks/task_table.h"
 #include "ai/player/tasks/tasks.h"
+#include "ai/team/levels.h"
 #include "ai/team/space/space.h"
 #include "match/core/attributes.h"
 

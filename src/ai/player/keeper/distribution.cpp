@@ -14,6 +14,7 @@
 #include "match/control/stick_run.h"
 #include "match/core/attributes.h"
 #include "match/core/search.h"
+#include "match/rules/state.h"
 #include "system/random.h"
 
 namespace

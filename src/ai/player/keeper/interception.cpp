@@ -11,6 +11,7 @@
 #include "ai/player/steering.h"
 #include "ai/player/tasks/task_table.h"
 #include "ai/player/tasks/tasks.h"
+#include "ai/team/levels.h"
 #include "geom2d/geometry.h"
 #include "match/ball/kick.h"
 #include "match/ball/predict.h"

@@ -1,6 +1,7 @@
 #include "ai/player/keeper/keeper.h"
 
 #include "ai/player/keeper/keeper_moves.h"
+#include "ai/player/keeper/keeper_state.h"
 #include "ai/player/keeper/keeper_view.h"
 #include "ai/player/keeper/save_log.h"
 #include "ai/player/keeper/save_test.h"

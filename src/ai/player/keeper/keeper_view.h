@@ -2,6 +2,7 @@
 // goal line lies at +z whichever end he defends.
 #pragma once
 
+#include "ai/player/keeper/keeper_state.h"
 #include "ai/player/keeper/keeper_tuning.h"
 #include "match/core/movement.h"
 

@@ -4,6 +4,7 @@
 #include "ai/player/keeper/keeper_view.h"
 #include "ai/player/receive/reception.h"
 #include "ai/scales.h"
+#include "ai/team/levels.h"
 #include "match/ball/kick.h"
 #include "match/ball/predict.h"
 

@@ -19,6 +19,7 @@
 #include "match/control/handover.h"
 #include "match/core/events.h"
 #include "match/rules/practice.h"
+#include "match/rules/state.h"
 
 namespace
 {

@@ -1,5 +1,6 @@
 #include "ai/player/keeper/stance.h"
 
+#include "ai/player/keeper/keeper_state.h"
 #include "ai/player/move_groups.h"
 
 // By KeeperStance.

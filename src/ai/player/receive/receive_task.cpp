@@ -13,6 +13,7 @@
 #include "ai/player/tackle/side_jostle.h"
 #include "ai/player/tasks/task_table.h"
 #include "ai/player/tasks/tasks.h"
+#include "ai/team/levels.h"
 #include "anim/match_animation.h"
 #include "match/ball/predict.h"
 #include "match/body/dribble_node.h"

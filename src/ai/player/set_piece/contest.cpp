@@ -1,6 +1,7 @@
 // The way of a running pair to the ball. The favoured player is timed to the point from which his finish
 // meets it, and his opponent to his shoulder.
 
+#include "ai/player/keeper/keeper_state.h"
 #include "ai/player/receive/reception.h"
 #include "ai/player/set_piece/run_geometry.h"
 #include "ai/player/tackle/duel_moves.h"

@@ -6,12 +6,14 @@
 #include "ai/player/set_piece/set_pieces.h"
 #include "ai/player/set_piece/takers.h"
 #include "ai/player/set_piece/tuning.h"
+#include "ai/team/messages.h"
 #include "match/ball/kick.h"
 #include "match/ball/possession.h"
 #include "match/ball/tables.h"
 #include "match/control/controllers.h"
 #include "match/control/handover.h"
 #include "match/core/events.h"
+#include "match/restarts/kick_displays.h"
 #include "system/random.h"
 
 namespace

@@ -1,10 +1,12 @@
 #include "ai/player/set_piece/free_kick_aim.h"
 
+#include "ai/team/levels.h"
 #include "match/ball/tables.h"
 #include "match/control/stick.h"
 #include "match/core/attributes.h"
 #include "match/core/movement.h"
 #include "match/core/search.h"
+#include "match/restarts/kick_displays.h"
 #include "system/random.h"
 #include "system/settings.h"
 

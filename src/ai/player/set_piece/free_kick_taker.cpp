@@ -1,16 +1,21 @@
 // The taker of a direct free kick (Task::freeKickTaker): he aims, steps to the start of the run-up that suits
 // his curl, and shoots.
 
+#include "ai/player/keeper/keeper_state.h"
 #include "ai/player/receive/receive_plan.h"
 #include "ai/player/set_piece/free_kick_aim.h"
 #include "ai/player/set_piece/set_pieces.h"
+#include "ai/player/set_piece/state.h"
 #include "ai/player/set_piece/takers.h"
+#include "ai/team/levels.h"
+#include "ai/team/messages.h"
 #include "match/ball/flight.h"
 #include "match/ball/kick.h"
 #include "match/ball/possession.h"
 #include "match/ball/predict.h"
 #include "match/control/controllers.h"
 #include "match/core/events.h"
+#include "match/restarts/kick_displays.h"
 #include "match/restarts/patience.h"
 #include "system/random.h"
 

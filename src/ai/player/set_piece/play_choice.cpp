@@ -5,6 +5,7 @@
 #include "match/core/match.h"
 #include "match/pitch/zones.h"
 #include "match/rules/restart_spot.h"
+#include "match/rules/state.h"
 
 namespace
 {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "ai/player/move_groups.h"
+#include "ai/player/set_piece/state.h"
 #include "ai/player/steering.h"
 #include "ai/player/tasks/task_table.h"
 #include "ai/player/tasks/tasks.h"

@@ -1,9 +1,11 @@
 #include "ai/player/set_piece/run.h"
 
+#include "ai/player/keeper/keeper_state.h"
 #include "ai/player/receive/reception.h"
 #include "ai/player/set_piece/set_pieces.h"
 #include "ai/player/set_piece/tuning.h"
 #include "ai/player/tackle/duel_moves.h"
+#include "ai/team/levels.h"
 #include "match/control/controllers.h"
 #include "match/core/attributes.h"
 #include "match/core/events.h"

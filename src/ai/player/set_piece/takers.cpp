@@ -4,11 +4,13 @@
 
 #include "ai/player/receive/reception.h"
 #include "ai/player/tackle/duel_moves.h"
+#include "ai/team/messages.h"
 #include "match/ball/kick.h"
 #include "match/ball/possession.h"
 #include "match/core/attributes.h"
 #include "match/core/events.h"
 #include "match/core/hooks.h"
+#include "match/restarts/kick_displays.h"
 
 namespace
 {

@@ -4,6 +4,7 @@
 #include "ai/player/receive/reception.h"
 #include "ai/player/set_piece/roles.h"
 #include "ai/player/set_piece/set_pieces.h"
+#include "ai/player/set_piece/state.h"
 #include "match/control/controllers.h"
 #include "match/control/stick.h"
 #include "match/core/search.h"

@@ -9,6 +9,7 @@
 #include "ai/player/tasks/task_table.h"
 #include "ai/player/tasks/tasks.h"
 #include "ai/team/space/space.h"
+#include "ai/team/tactics/state.h"
 #include "match/ball/kick.h"
 #include "match/ball/predict.h"
 #include "match/control/handover.h"

@@ -7,6 +7,7 @@
 #include "ai/player/tackle/tackling.h"
 #include "ai/player/tasks/task_table.h"
 #include "ai/player/tasks/tasks.h"
+#include "ai/team/levels.h"
 #include "match/ball/possession.h"
 #include "match/ball/predict.h"
 #include "match/body/ball_hits.h"

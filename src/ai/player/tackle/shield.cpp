@@ -13,6 +13,7 @@
 #include "ai/player/tasks/task_table.h"
 #include "ai/player/tasks/tasks.h"
 #include "ai/team/decide/decide.h"
+#include "ai/team/decide/state.h"
 #include "ai/team/space/space.h"
 #include "match/ball/kick.h"
 #include "match/ball/possession.h"

@@ -3,6 +3,7 @@
 #include "ai/player/receive/chances.h"
 #include "ai/player/situation.h"
 #include "ai/player/tackle/slide.h"
+#include "ai/player/tackle/tackle_state.h"
 #include "ai/player/tasks/tasks.h"
 #include "ai/team/decide/snapshot.h"
 #include "ai/team/manager/manager.h"

@@ -3,8 +3,10 @@
 #include "ai/player/defence/organic.h"
 #include "ai/player/situation.h"
 #include "ai/player/tasks/tasks.h"
+#include "ai/team/tactics/state.h"
 #include "ai/team/tactics/support.h"
 #include "match/control/queries.h"
+#include "match/core/debug_switches.h"
 #include "match/core/match.h"
 
 static bool isSideInPossession(const MatchPlayer& player)

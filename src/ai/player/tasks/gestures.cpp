@@ -1,5 +1,6 @@
 #include "ai/player/tasks/gestures.h"
 
+#include "ai/player/keeper/keeper_state.h"
 #include "ai/player/move_groups.h"
 #include "ai/player/steering.h"
 #include "ai/player/tasks/task_table.h"

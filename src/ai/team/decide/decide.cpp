@@ -5,6 +5,8 @@
 #include "ai/team/decide/ground_pass.h"
 #include "ai/team/decide/long_balls.h"
 #include "ai/team/decide/shot_option.h"
+#include "ai/team/levels.h"
+#include "ai/team/tuning.h"
 #include "match/ball/predict.h"
 #include "match/core/attributes.h"
 #include "match/core/match.h"

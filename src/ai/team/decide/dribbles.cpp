@@ -1,6 +1,8 @@
 #include "ai/team/decide/dribbles.h"
 
 #include "ai/player/receive/receive_plan.h"
+#include "ai/team/manager/plan.h"
+#include "ai/team/tactics/state.h"
 #include "match/assist/kick_request.h"
 #include "match/assist/lanes.h"
 #include "match/body/ball_control_moves.h"

@@ -6,6 +6,7 @@
 #include "ai/team/decide/long_balls.h"
 #include "ai/team/decide/shot_aim.h"
 #include "ai/team/decide/snapshot.h"
+#include "ai/team/levels.h"
 #include "ai/team/space/space.h"
 #include "match/assist/kick_request.h"
 #include "match/assist/lob_receiver.h"

@@ -2,7 +2,9 @@
 
 #include "ai/player/receive/reach.h"
 #include "ai/player/receive/reception.h"
+#include "ai/team/levels.h"
 #include "ai/team/space/space.h"
+#include "ai/team/tactics/state.h"
 #include "match/assist/kick_request.h"
 #include "match/assist/lanes.h"
 #include "match/assist/receiver_rating.h"

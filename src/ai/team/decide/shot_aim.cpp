@@ -1,6 +1,7 @@
 #include "ai/team/decide/shot_aim.h"
 
 #include "ai/team/decide/snapshot.h"
+#include "ai/team/levels.h"
 #include "ai/team/manager/manager.h"
 #include "ai/team/space/space.h"
 #include "match/core/attributes.h"

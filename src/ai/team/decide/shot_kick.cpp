@@ -2,6 +2,7 @@
 
 #include "ai/player/situation.h"
 #include "ai/team/decide/shot_aim.h"
+#include "ai/team/decide/state.h"
 #include "match/assist/shot.h"
 #include "match/ball/kick.h"
 #include "match/ball/predict.h"

@@ -1,6 +1,7 @@
 #include "ai/team/decide/shot_target.h"
 
 #include "ai/player/receive/reception.h"
+#include "ai/team/decide/state.h"
 #include "match/core/movement.h"
 #include "match/core/search.h"
 #include "system/random.h"

@@ -1,6 +1,7 @@
 #include "ai/team/formation/reference.h"
 
 #include "ai/player/receive/reception.h"
+#include "ai/team/tactics/state.h"
 #include "match/ball/possession.h"
 #include "match/ball/predict.h"
 #include "match/core/match.h"

@@ -4,6 +4,7 @@
 #include "ai/team/formation/formation_names.h"
 #include "ai/team/formation/penalty_slots.h"
 #include "ai/team/formation/reference.h"
+#include "ai/team/tactics/state.h"
 #include "ai/team/tactics/tactics.h"
 #include "match/ball/possession.h"
 #include "match/core/actors.h"

@@ -1,8 +1,10 @@
 #include "ai/team/manager/tactical_changes.h"
 
 #include "ai/team/manager/manager.h"
+#include "ai/team/tactics/state.h"
 #include "match/core/match.h"
 #include "match/line_up/line_up.h"
+#include "match/line_up/substitutions.h"
 #include "system/random.h"
 #include "system/settings.h"
 

@@ -1,6 +1,8 @@
 #include "ai/team/manager/tactics_menu.h"
 
 #include "ai/team/manager/manager.h"
+#include "ai/team/messages.h"
+#include "ai/team/tactics/state.h"
 #include "match/control/handover.h"
 #include "match/control/queries.h"
 #include "match/core/match.h"

@@ -1,6 +1,7 @@
 #include "ai/team/tactics/attack.h"
 
 #include "ai/team/tactics/pace.h"
+#include "ai/team/tactics/state.h"
 
 namespace
 {

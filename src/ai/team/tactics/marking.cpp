@@ -3,6 +3,7 @@
 #include "ai/team/manager/manager.h"
 #include "ai/team/tactics/pace.h"
 #include "ai/team/tactics/pressing.h"
+#include "ai/team/tactics/state.h"
 #include "system/random.h"
 
 namespace

@@ -5,6 +5,7 @@
 #include "ai/player/tasks/forward_run.h"
 #include "ai/team/tactics/view.h"
 #include "match/assist/pass.h"
+#include "match/control/cues.h"
 #include "match/core/events.h"
 #include "system/settings.h"
 

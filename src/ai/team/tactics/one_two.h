@@ -2,6 +2,7 @@
 // time (TacticsState::oneTwo). No button and no decision of the computer starts one.
 #pragma once
 
+#include "ai/team/tactics/state.h"
 #include "match/core/match.h"
 
 // Plays the first pass for a human on the ball, and sends him on his run.

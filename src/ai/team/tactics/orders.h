@@ -2,6 +2,7 @@
 // nobody themselves: the players' tasks read these orders and steer by them.
 #pragma once
 
+#include "ai/team/tactics/state.h"
 #include "match/core/match.h"
 
 // The paces that the orders use, in units a frame.

@@ -3,6 +3,7 @@
 #include "ai/player/receive/reception.h"
 #include "ai/team/tactics/pressing.h"
 #include "ai/team/tactics/roles.h"
+#include "ai/team/tactics/state.h"
 #include "ai/team/tactics/view.h"
 
 namespace

@@ -3,6 +3,7 @@
 #include "ai/team/decide/snapshot.h"
 #include "ai/team/manager/manager.h"
 #include "ai/team/tactics/roles.h"
+#include "ai/team/tactics/state.h"
 #include "ai/team/tactics/tactics.h"
 #include "ai/team/tactics/view.h"
 

@@ -3,6 +3,7 @@
 #include "ai/player/tasks/forward_run.h"
 #include "ai/team/decide/long_balls.h"
 #include "ai/team/tactics/attack.h"
+#include "ai/team/tactics/state.h"
 #include "ai/team/tactics/view.h"
 #include "match/core/search.h"
 #include "system/random.h"

@@ -1,5 +1,6 @@
 #include "ai/team/tactics/snapshot.h"
 
+#include "ai/team/tactics/state.h"
 #include "ai/team/tactics/view.h"
 #include "match/ball/possession.h"
 #include "system/settings.h"

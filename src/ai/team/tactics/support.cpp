@@ -1,6 +1,7 @@
 #include "ai/team/tactics/support.h"
 
 #include "ai/player/tasks/tasks.h"
+#include "ai/team/tactics/state.h"
 #include "ai/team/tactics/view.h"
 #include "match/core/attributes.h"
 #include "match/rules/offside.h"

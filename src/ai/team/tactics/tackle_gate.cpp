@@ -1,7 +1,9 @@
 // Whether a defender who is near the ball tries a tackle. His task carries it out.
 
 #include "ai/player/tackle/tackling.h"
+#include "ai/team/decide/state.h"
 #include "ai/team/tactics/pressing.h"
+#include "ai/team/tactics/state.h"
 #include "ai/team/tactics/view.h"
 #include "match/core/attributes.h"
 #include "system/random.h"

@@ -4,6 +4,7 @@
 
 #include "ai/player/situation.h"
 #include "ai/team/tactics/orders.h"
+#include "ai/team/tactics/state.h"
 #include "geom2d/geometry.h"
 #include "match/control/queries.h"
 #include "match/core/movement.h"
