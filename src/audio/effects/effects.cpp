@@ -102,13 +102,16 @@ static void removeBank(BankSet place)
     module = {};
 }
 
-static void loadBank(BankSet place, const std::string& bank, const std::string& streams = "")
+static bool loadBank(BankSet place, const std::string& bank, const std::string& streams = "")
 {
     removeBank(place);
     LoadedModule& module = s_effects.modules[std::size_t(place)];
     const LoadedFile file = AUDIO_openaudiofile(bank);
     if (!file)
-        return;
+    {
+        PRINT_message("loadBank - %s cannot be read: its sounds are missing\n", bank.c_str());
+        return false;
+    }
     const std::string streamFile = streams.empty() ? "" : AUDIO_findaudiofile(streams);
     module.id = SND_loadModule({static_cast<std::byte*>(file.data), file.size},
                                {.name = bank, .streamFile = streamFile},
@@ -120,6 +123,7 @@ static void loadBank(BankSet place, const std::string& bank, const std::string& 
         MEM_free(module.memory);
         module = {};
     }
+    return module.id >= 0;
 }
 
 // Tells whether the team's fans boo at what they dislike. All others whistle.
@@ -162,8 +166,8 @@ void AUDIO_loadTeamBanks(const std::array<AudioSide, 2>& sides)
     loadBank(BankSet::pitch, isWet ? "pitch_sfx_wet.abk" : "pitch_sfx_dry.abk");
     if (!AUDIO_isPracticeMode())
         loadBank(BankSet::transitions, "transition_sfx.abk", "transition_sfx.ast");
-    loadBank(BankSet::playerCalls, "player_calls.abk", "player_calls.ast");
-    loadBank(BankSet::playerCallsAgain, "player_calls.abk", "player_calls.ast");
+    if (loadBank(BankSet::playerCalls, "player_calls.abk", "player_calls.ast"))
+        loadBank(BankSet::playerCallsAgain, "player_calls.abk", "player_calls.ast");
 }
 
 void AUDIO_startLoadingMusic()
