@@ -9,8 +9,6 @@ namespace Motion
 
 using namespace Animation;
 
-static constexpr Vector3 kUp = {0, 1, 0};
-
 namespace
 {
 
@@ -87,7 +85,7 @@ std::vector<std::byte> encodeClip(const Clip& clip)
         for (std::size_t i = 0; i < before.size(); ++i)
         {
             Quaternion q = frame.rotations[i];
-            q = i > 0 ? toBone(q) : QUAT_rotation(kUp, frame.heading + ahead) * q * kPelvisAtRest;
+            q = i > 0 ? toBone(q) : QUAT_rotation({0, 1, 0}, frame.heading + ahead) * q * kPelvisAtRest;
             // Numbers are mixed one by one between frames: of q and -q, the same rotation, take the nearer.
             const Quaternion b = before[i];
             if (q.x * b.x + q.y * b.y + q.z * b.z + q.w * b.w < 0)

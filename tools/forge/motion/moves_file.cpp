@@ -42,7 +42,7 @@ static Compiled compile(const Forge::Place& place)
             listed(findMissing(asked, moves, true))};
 }
 
-static void build(const Forge::Place& place)
+static void buildMoves(const Forge::Place& place)
 {
     const Compiled motion = compile(place);
     place.write("data/cmn/be/moai.viv", motion.clips);
@@ -66,9 +66,9 @@ static const Forge::Format kMoves = {
     .summary = "makes clips and moves from content/motion; by hand, in the program's folder, "
                "lists the moves that are missing",
     .sources = {"content/motion"},
-    .build = build,
+    .build = buildMoves,
     .command = check,
     .heavy = true};
-static const Forge::Registration kRegistered(kMoves);
+static const Forge::Registration kMovesRegistration(kMoves);
 
 } // namespace Motion

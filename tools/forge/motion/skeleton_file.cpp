@@ -43,7 +43,7 @@ std::vector<std::byte> encodeSkeleton(const Body& body)
     return file.write();
 }
 
-static void build(const Forge::Place& place)
+static void buildSkeleton(const Forge::Place& place)
 {
     constexpr std::string_view kShapes = "content/motion/faces_and_hands.txt";
     const Body body = readBody(place);
@@ -53,13 +53,13 @@ static void build(const Forge::Place& place)
     place.write("data/cmn/be/qvglanim.big", BIG_build(members));
 }
 
-static const Forge::Format kFormat = {
+static const Forge::Format kSkeleton = {
     .name = "skeleton",
     .summary = "the players' skeleton, faces and hands",
     .sources = {"content/motion/skeleton.txt", "content/motion/faces_and_hands.txt"},
-    .build = build,
+    .build = buildSkeleton,
     .command = nullptr,
 };
-static const Forge::Registration kRegistered(kFormat);
+static const Forge::Registration kSkeletonRegistration(kSkeleton);
 
 } // namespace Motion

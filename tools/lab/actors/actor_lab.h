@@ -12,6 +12,9 @@
 namespace Lab
 {
 
+// In metres a second.
+inline constexpr float kJog = 5.5f, kSprint = 8;
+
 // A match in open play in which nobody decides anything: the lab steers the actors, and the clock stands
 // still. The players begin standing in two rows beside the halfway line, the ball on the centre spot.
 class Drill

@@ -11,7 +11,7 @@ using namespace Animation;
 namespace
 {
 
-constexpr float kJog = 5.5f, kSprint = 8, kEighth = 0.125f;
+constexpr float kEighth = 0.125f;
 constexpr int kFramesForTurn = 150, kAttempts = 40;
 
 MatchPlayer& dribblingPlayer()

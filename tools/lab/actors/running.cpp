@@ -18,7 +18,7 @@ using namespace Animation;
 namespace
 {
 
-constexpr float kWalk = 1.5f, kJog = 5.5f, kSprint = 8;
+constexpr float kWalk = 1.5f; // metres a second
 constexpr float kNearEnough = 8;
 constexpr std::uint32_t kAllIdles = ~0u;
 
