@@ -29,6 +29,7 @@ constexpr int kMostDatagramsAtOnce = 100;
 
 NetLock s_udpLock; // guards all transports of this kind
 std::vector<TransportUdp*> s_transports;
+NetTick s_lastService;
 std::atomic<bool> s_turnMissed; // the worker found the lock taken
 
 } // namespace
@@ -154,9 +155,12 @@ bool TransportUdp::pump()
             if (length > 0)
                 break;
         }
+    const NetTick now = NetNow();
+    if (length <= 0 && std::exchange(s_lastService, now) == now)
+        return false; // nothing can have become due
     if (length >= kHeaderBytes)
     {
-        datagram.arrival = NetNow();
+        datagram.arrival = now;
         datagram.first = BYTES_readLittle<std::uint32_t>(&buffer[0]);
         datagram.second = BYTES_readLittle<std::uint32_t>(&buffer[4]);
         datagram.payload = std::span(buffer).subspan(kHeaderBytes, std::size_t(length - kHeaderBytes));
