@@ -63,6 +63,7 @@ int NetGameLink::send(std::uint8_t kind, std::span<const std::byte> payload)
 
 int NetGameLink::sendPacket(std::uint8_t kind, std::span<const std::byte> payload, bool withTiming)
 {
+    VORN_ASSERT(kind < kWithTiming);
     if (payload.size() > LinkPacket::kMostBytes)
         return kTransportTooLong;
     const NetTick now = NetNow();
@@ -214,7 +215,6 @@ void NetGameLink::update()
     m_updateMissed = false;
     readTransport();
     const NetTick now = m_lastUpdate = NetNow();
-    ++m_status.updates;
     computeRates(now);
     updateLight(m_status.sendLight, now, m_status.lastSend);
     updateLight(m_status.receiveLight, now, m_status.lastReceive);

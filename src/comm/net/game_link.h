@@ -38,8 +38,7 @@ struct LinkStatus
         NetTick since = 0;
     };
 
-    NetTick clock = 0; // when this status was read
-    std::uint32_t updates = 0;
+    NetTick clock = 0;       // when this status was read
     int latency = 0;         // the round trip and how much it varies
     int peerLatencyHalf = 0; // half of what the other machine measures
     NetTick created = 0;
@@ -58,8 +57,8 @@ public:
     explicit NetGameLink(std::unique_ptr<Transport> transport);
     ~NetGameLink();
 
-    // Returns a positive number if the packet is on its way, 0 if it must be tried again later, or a
-    // TransportResult.
+    // The kind is below 64. Returns a positive number if the packet is on its way, 0 if it must be tried
+    // again later, or a TransportResult.
     int send(std::uint8_t kind, std::span<const std::byte> payload);
 
     // Returns the oldest packet that has arrived.

@@ -190,8 +190,9 @@ void LanNameService::update()
     if (!guard)
         return;
     const NetTick now = NetNow();
-    if (std::exchange(m_queryDue, false))
+    if (m_queriesDue > 0)
     {
+        --m_queriesDue;
         Packet query{};
         std::ranges::copy(kMark, query.mark);
         fillField(query.name, kQuery);

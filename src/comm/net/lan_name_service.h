@@ -80,5 +80,5 @@ private:
     std::uint8_t m_registrationCount = 0; // the lower 8 bits
     std::vector<Registration> m_registrations;
     std::vector<Entry> m_entries;
-    bool m_queryDue = true;
+    int m_queriesDue = 2; // a second one in case that the first is lost
 };

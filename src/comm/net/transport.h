@@ -78,7 +78,8 @@ public:
 
     // Is called after packets have arrived, soon after it was set, and from time to time, by whichever thread
     // services the transport, which holds the transport's lock: the callback may call the transport, but must
-    // not wait for another thread. Null removes it; it is not running when this returns.
+    // not wait for another thread, nor create or destroy a transport. Null removes it; it is not running when
+    // this returns.
     using EventCallback = std::function<void()>;
     virtual void setEventCallback(EventCallback callback) = 0;
 

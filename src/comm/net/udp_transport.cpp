@@ -116,12 +116,12 @@ void TransportUdp::disconnect()
 
 void TransportUdp::queue(std::span<const std::byte> packet)
 {
-    if (s_turnMissed.exchange(false))
-        service();
     m_outgoing.push(packet, NetNow());
     constexpr int kFewWaiting = 16; // with more, it is better to wait and fill the datagrams
     if (m_outgoing.packets().count() < kFewWaiting)
         sendPackets();
+    if (s_turnMissed.exchange(false))
+        service();
 }
 
 void TransportUdp::service()
