@@ -24,6 +24,7 @@ constexpr TagCode kSessionKey = tagCode("skey"); // SKEY MORE. Answer: SKEY, 16 
 // Accounts. PASS is a text put by TagFieldPutString(): "~" and 30 characters that PassCipherEncode() wrote.
 constexpr TagCode kCreateAccount = tagCode("acct"); // NAME PASS MAIL [PMAIL] BORN GEND SPAM TOS FROM LANG
 constexpr TagCode kChangeAccount = tagCode("edit"); // NAME PASS CHNG MAIL BORN GEND SPAM
+constexpr TagCode kCheckPassword = tagCode("pass"); // PASS
 constexpr TagCode kLostAccount = tagCode("lost");   // [NAME] [MAIL] FROM LANG
 // TOS NAME PASS MID HWFLAG HWMASK and the product's tags.
 // Answer: NAME ADDR PERSONAS (names joined by commas) QM1 to QM10 (quick messages) MAIL BORN GEND SPAM

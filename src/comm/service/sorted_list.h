@@ -68,8 +68,8 @@ public:
         m_visible = 0;
     }
 
-    // An item on the list shows something else.
-    void touch() { m_touched = true; }
+    // An item on the list shows something else, but keeps its place.
+    void touch(const Item& item) { m_touched = m_touched || passes(item); }
 
     bool hasChanged() const { return m_needsSort || m_touched; }
 

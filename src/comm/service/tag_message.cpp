@@ -1,6 +1,43 @@
 #include "comm/service/tag_message.h"
 
+#include "comm/service/tag_field.h"
 #include "system/byte_order.h"
+
+namespace
+{
+
+// A message may name a tag twice, so the lines are looked at one by one.
+std::string withoutSecrets(std::string_view text)
+{
+    constexpr std::array<std::string_view, 6> kSecretTags = {"PASS", "CHNG", "LKEY", "SKEY", "MAIL", "PMAIL"};
+    std::string shown;
+    while (!text.empty())
+    {
+        const std::size_t end = std::min(text.find_first_of("\r\n"), text.size());
+        const std::string_view line = text.substr(0, end);
+        std::size_t secret = line.size();
+        for (const std::string_view tag : kSecretTags)
+            if (const TagValue value = TagFieldFind(line, tag))
+                secret = std::min(secret, std::size_t(value->data() - line.data()));
+        shown += line.substr(0, secret);
+        if (secret < line.size())
+            shown += "***";
+        if (end < text.size())
+            shown += text[end];
+        text.remove_prefix(std::min(end + 1, text.size()));
+    }
+    return shown;
+}
+
+} // namespace
+
+std::string tagCodeText(TagCode code)
+{
+    std::string text;
+    for (int shift = 24; shift >= 0; shift -= 8)
+        text += char(code >> shift);
+    return text;
+}
 
 TagHeader TagHeaderRead(std::span<const std::byte, kTagHeaderSize> bytes)
 {
@@ -30,7 +67,7 @@ std::span<std::byte> TagMessageReader::room()
 {
     if (m_received < kTagHeaderSize)
         return std::span(m_headerBytes).subspan(m_received);
-    return std::span(m_body).subspan(m_received - kTagHeaderSize);
+    return std::as_writable_bytes(std::span(m_body)).subspan(m_received - kTagHeaderSize);
 }
 
 bool TagMessageReader::add(std::size_t count)
@@ -55,8 +92,15 @@ std::size_t TagMessageReader::missing() const
 
 std::string_view TagMessageReader::text() const
 {
-    const std::string_view text(reinterpret_cast<const char*>(m_body.data()), m_body.size());
-    return text.substr(0, text.find('\0'));
+    return std::string_view(m_body).substr(0, m_body.find('\0'));
+}
+
+std::string TagMessageReader::takeText()
+{
+    std::string text = std::move(m_body);
+    text.resize(std::min(text.find('\0'), text.size()));
+    clear();
+    return text;
 }
 
 void TagMessageReader::clear()
@@ -64,4 +108,30 @@ void TagMessageReader::clear()
     m_received = 0;
     m_header = {};
     m_body = {}; // a connection that waits keeps no memory
+}
+
+std::string TagMessageDump(std::string_view prefix, TagCode command, TagCode status, std::string_view text)
+{
+    constexpr std::size_t kLongestText = 512;
+    const auto isPrintable = [](char c)
+    { return (c >= ' ' && c < 127) || c == '\t' || c == '\n' || c == '\r'; };
+
+    std::string line(prefix);
+    const bool notice = command == kTagNotice;
+    line += notice ? "****" : tagCodeText(command);
+    line += '/';
+    line += notice && status == kTagConnected      ? "conn"
+            : notice && status == kTagDisconnected ? "disc"
+            : notice || status == 0                ? "----"
+                                                   : tagCodeText(status);
+    line += '\n';
+
+    text = text.substr(0, text.find('\x7F'));
+    if (text.empty() || !isPrintable(text.front()))
+        return line + " [null data]\n";
+    if (!std::all_of(text.begin(), text.end(), isPrintable))
+        return line + " [binary data]\n";
+    if (text.size() > kLongestText)
+        return line + " [long data]\n";
+    return line + withoutSecrets(text) + '\n';
 }

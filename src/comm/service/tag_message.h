@@ -1,5 +1,5 @@
 // The messages that the online services and their clients exchange over a stream: a command, a status and a
-// text of "TAG=value" lines (tag_field.h). This file only knows bytes: tag_connection.h sends and receives
+// text of "TAG=value" lines (tag_field.h). This file only knows bytes: tag_conn.h sends and receives
 // them.
 //
 //     bytes   0-3  command: four characters, in reading order
@@ -12,6 +12,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <span>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -25,6 +26,13 @@ constexpr TagCode tagCode(const char (&text)[5])
         code = code << 8 | std::uint8_t(text[i]);
     return code;
 }
+
+std::string tagCodeText(TagCode code);
+
+// The command of messages that a connection makes itself to tell what has become of it. They are never sent.
+constexpr TagCode kTagNotice = 0xFFFFFFFF;
+constexpr TagCode kTagConnected = 0xFFFFFFFF; // the status of such a message
+constexpr TagCode kTagDisconnected = 0xFEFEFEFE;
 
 constexpr std::size_t kTagHeaderSize = 12;
 constexpr std::size_t kLongestTagMessage = 32768; // with its header
@@ -67,14 +75,18 @@ public:
 
     const TagHeader& header() const { return m_header; } // once complete
     std::string_view text() const;                       // ends at its first 0
-    std::span<const std::byte> body() const { return m_body; }
+    std::span<const std::byte> body() const { return std::as_bytes(std::span(m_body)); }
 
-    void clear(); // for the next message
+    std::string takeText(); // and clears
+    void clear();           // for the next message
 
 private:
     std::size_t m_longest;
     std::size_t m_received = 0; // header included
     std::array<std::byte, kTagHeaderSize> m_headerBytes{};
     TagHeader m_header;
-    std::vector<std::byte> m_body;
+    std::string m_body;
 };
+
+// The message as two lines for a log. Passwords, keys and mail addresses are left out.
+std::string TagMessageDump(std::string_view prefix, TagCode command, TagCode status, std::string_view text);

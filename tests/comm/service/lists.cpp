@@ -43,7 +43,9 @@ TEST(SortedList, showsWhatPassesInOrder)
     EXPECT_EQ(names(), "acdb"); // equals stay as they were
     EXPECT_EQ(list.refresh(), ListChange::none);
 
-    list.touch();
+    list.touch(items[4]); // hidden
+    EXPECT_EQ(list.refresh(), ListChange::none);
+    list.touch(items[0]);
     EXPECT_EQ(list.refresh(), ListChange::touched);
     list.replace(items[4], {8, 'e'}); // hidden before and after
     EXPECT_EQ(list.refresh(), ListChange::none);

@@ -1,0 +1,50 @@
+#include "comm/service/server_keys.h"
+
+#include "file/files.h"
+
+// Another game on this machine may have written since.
+void ServerKeys::load()
+{
+    if (m_file.empty())
+        return;
+    const std::string text = FILE_readtext(m_file).value_or("");
+    m_keys.clear();
+    for (std::string_view rest = text; !rest.empty();)
+    {
+        const std::string_view line = rest.substr(0, rest.find('\n'));
+        const std::size_t blank = line.find(' ');
+        if (blank != line.npos)
+            m_keys.insert_or_assign(std::string(line.substr(0, blank)), line.substr(blank + 1));
+        rest.remove_prefix(std::min(line.size() + 1, rest.size()));
+    }
+}
+
+void ServerKeys::save() const
+{
+    if (m_file.empty())
+        return;
+    std::string text;
+    for (const auto& [server, key] : m_keys)
+        text += server + ' ' + key + '\n';
+    FILE_save(m_file, text.data(), text.size());
+}
+
+ServerKeys::Match ServerKeys::check(std::string_view server, std::string_view key)
+{
+    load();
+    if (const std::string* known = KeyTableFind(m_keys, server))
+        return *known == key ? Match::same : Match::changed;
+    m_keys.emplace(server, key);
+    save();
+    return Match::first;
+}
+
+void ServerKeys::forget(std::string_view server)
+{
+    load();
+    if (const auto at = m_keys.find(server); at != m_keys.end())
+    {
+        m_keys.erase(at);
+        save();
+    }
+}

@@ -1,0 +1,33 @@
+// The keys by which this player's machine knows the services that it has met. Nobody vouches for a service at
+// somebody's home: the first key that answers is taken for the right one, and only that key from then on.
+#pragma once
+
+#include "comm/service/key_table.h"
+
+#include <string>
+#include <string_view>
+
+class ServerKeys
+{
+public:
+    enum class Match
+    {
+        first, // never met before; the key is remembered now
+        same,
+        changed // somebody else answers, or the service has been set up anew
+    };
+
+    // Without a file, the keys are forgotten at the program's end.
+    explicit ServerKeys(std::string file = {}) : m_file(std::move(file)) {}
+
+    // A server is named "address:port".
+    Match check(std::string_view server, std::string_view key);
+    void forget(std::string_view server); // the next key is taken for the right one
+
+private:
+    void load();
+    void save() const;
+
+    std::string m_file; // lines "address:port key"
+    KeyTable<std::string> m_keys;
+};

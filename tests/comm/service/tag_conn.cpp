@@ -1,0 +1,97 @@
+#include "comm/service/tag_conn.h"
+
+#include "comm/service/fake_service.h"
+
+namespace
+{
+
+struct TagConnection : testing::Test
+{
+    ServerKeys keys;
+    TagConn connection{keys};
+    FakeService service;
+
+    // Lets both ends work until the condition holds, for five seconds at most.
+    template<class Condition>
+    bool waitFor(Condition condition)
+    {
+        for (int i = 0; i < 5000; ++i)
+        {
+            connection.update();
+            service.update();
+            if (condition())
+                return true;
+            THREAD_sleep(1);
+        }
+        return false;
+    }
+
+    TagMessage next()
+    {
+        std::optional<TagMessage> message;
+        EXPECT_TRUE(waitFor([&] { return (message = connection.receive()).has_value(); }));
+        return message.value_or(TagMessage());
+    }
+};
+
+TEST_F(TagConnection, sendsWhatWasQueuedOnceItIsMade)
+{
+    EXPECT_EQ(connection.connect(service.address()), 0);
+    EXPECT_EQ(connection.send(tagCode("chat"), 0, "N=1"), 0);
+    EXPECT_EQ(connection.connect(service.address()), -1);
+    EXPECT_EQ(next().status, kTagConnected);
+    EXPECT_TRUE(waitFor([&] { return service.heard.size() >= 16; }));
+    EXPECT_EQ(service.heard, std::string("chat\0\0\0\0\0\0\0\x10N=1\0", 16));
+    EXPECT_EQ(connection.serverKey(), service.identity.key());
+    EXPECT_EQ(connection.send(tagCode("chat"), 0, std::string(40'000, 'x')), -1);
+
+    // Byte by byte, and two at once
+    const std::string answer = wireMessage("chat", "pass", "N=2");
+    for (std::size_t i = 0; i < answer.size(); ++i)
+    {
+        service.say(std::string_view(answer).substr(i, 1));
+        connection.update();
+    }
+    service.say(wireMessage("~png", "", "") + wireMessage("+who", "", "N=3"));
+    const TagMessage first = next();
+    EXPECT_EQ(first.command, tagCode("chat"));
+    EXPECT_EQ(first.status, tagCode("pass"));
+    EXPECT_EQ(first.text, "N=2");
+    EXPECT_EQ(next().text, "");
+    EXPECT_EQ(next().text, "N=3");
+
+    // A lost connection comes back when it is needed.
+    service.hangUp();
+    EXPECT_EQ(next().status, kTagDisconnected);
+    EXPECT_EQ(connection.state(), TagConn::State::closed);
+    service.heard.clear();
+    connection.send(tagCode("chat"), 0, "N=4");
+    EXPECT_EQ(next().status, kTagConnected);
+    EXPECT_TRUE(waitFor([&] { return service.heard == wireMessage("chat", "", "N=4"); }));
+
+    service.say(std::string("chat\0\0\0\0\0\0\x9C\x40", 12)); // 40,000 bytes
+    EXPECT_EQ(next().status, kTagDisconnected);
+}
+
+TEST_F(TagConnection, saysNothingToAnotherKey)
+{
+    connection.connect(service.address(), "Home");
+    EXPECT_EQ(next().status, kTagConnected);
+    connection.close();
+
+    service.identity = TlsIdentity::temporary();
+    connection.connect(service.address(), "home");
+    connection.send(tagCode("auth"), 0, "PASS=secret");
+    EXPECT_EQ(next().status, kTagDisconnected);
+    EXPECT_TRUE(connection.hasWrongKey());
+    EXPECT_EQ(connection.serverKey(), service.identity.key());
+    EXPECT_EQ(connection.unsentBytes(), 0u);
+    EXPECT_TRUE(waitFor([&] { return service.wasLeft; }));
+    EXPECT_EQ(service.heard, "");
+
+    keys.forget("HOME:" + std::to_string(service.address().port));
+    connection.connect(service.address(), "home");
+    EXPECT_EQ(next().status, kTagConnected);
+}
+
+} // namespace
