@@ -68,5 +68,4 @@ static void saveBeforeTheEnd()
 }
 
 static const ShellStep kSaveAtTheEnd(FrontEndExit::menus, "saved files", saveBeforeTheEnd);
-// After "language", which chooses one for a player without a profile.
-static const ShellStep kLoadSavedFiles(StartUp::frontEnd, "saved files", SAVE_autoload);
+static const ShellStep kLoadSavedFiles(StartUp::savedFiles, "saved files", SAVE_autoload);

@@ -60,7 +60,6 @@ void leaveMatch()
         profile->controllerSide = GUI::UserProfile::kNoSide;
 }
 
-// "profiles" comes after "controllers", which gives the controllers their sides.
 const ShellStep kJoinMatch(MatchStart::sheets, "profiles", joinMatch);
 const ShellStep kCountSteps(MatchStep::period, "play time", [] { ++s_matchSteps; });
 const ShellStep kAddPlayTime(FrontEndEntry::results, "play time", addPlayTime);

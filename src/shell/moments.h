@@ -6,6 +6,7 @@
 // Once, when settings, files and the timer stand. What a step begins it ends through the shutdown list.
 enum class StartUp
 {
+    device, // for drawing, where another than the machine's own is wanted
     window,
     input,
     maths,
@@ -14,7 +15,8 @@ enum class StartUp
     database,
     display,
     matchData, // what stays in memory for all matches
-    frontEnd,
+    language,
+    savedFiles,
     commands,
     renderConfig,
     presentation,
@@ -30,12 +32,14 @@ enum class FrontEndEntry
     formations,
     season,
     results, // of the match that has just ended
-    modes
+    modes,
+    saves // after the others, so that nothing of a special match gets into a file
 };
 enum class FrontEndStep // 1/60 s, with an input frame of its own
 {
     network,
-    menus
+    menus,
+    afterMenus // what calls their movies, or looks at what they have decided
 };
 enum class FrontEndExit
 {
@@ -71,6 +75,7 @@ enum class MatchEntry
 };
 enum class MatchStart // at the entry, and again when the match is played once more
 {
+    controllers,
     sheets,
     seed,
     simulation,
@@ -103,6 +108,7 @@ enum class MatchStep // 1/60 s, with an input frame of its own
 };
 enum class MatchEnd
 {
+    poses, // captured for pictures; they hold nodes of the simulation's animation
     simulation,
     events,
     audio,

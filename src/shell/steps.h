@@ -3,13 +3,18 @@
 //
 //     static const ShellStep kCrowd(MatchStep::crowd, "crowd", [] { CROWD_step(); });
 //
-// The steps of a moment run in the order of its places, those of one place in the order of their names.
+// The steps of a moment run in the order of its places. Those of one place may not depend on each other: a
+// step that needs another one before it gets a place of its own (moments.h). They run in the order of their
+// names, so that every build does the same; VORN_REVERSE_STEPS=1 in the environment of the sanitized build
+// turns that order round and brings out what depends on it.
 #pragma once
 
 #include <algorithm>
 #include <functional>
 #include <string_view>
 #include <vector>
+
+bool SHELL_isOrderReversed(); // within each place
 
 template<class Place>
 class ShellStep
@@ -42,7 +47,9 @@ private:
     }
     static bool isBefore(const ShellStep* a, const ShellStep* b)
     {
-        return a->m_place != b->m_place ? a->m_place < b->m_place : a->m_name < b->m_name;
+        if (a->m_place != b->m_place)
+            return a->m_place < b->m_place;
+        return SHELL_isOrderReversed() ? b->m_name < a->m_name : a->m_name < b->m_name;
     }
 
     Place m_place;

@@ -79,7 +79,7 @@ void stopHost()
     s_matchMillisecond.reset();
 }
 
-const ShellStep kChooseLanguage(StartUp::frontEnd, "language", FE_initLanguage);
+const ShellStep kChooseLanguage(StartUp::language, "language", FE_initLanguage);
 const ShellStep kEnterMenus(FrontEndEntry::menus, "menus", enterFrontEndMenus);
 const ShellStep kStepMenus(FrontEndStep::menus, "menus", stepFrontEndMenus);
 const ShellStep kLeaveMenus(FrontEndExit::menus, "menus", stopHost);

@@ -303,8 +303,8 @@ const DataHandler kIsKeyboard("check_keyboard", answerIsKeyboard);
 const DataHandler kTypedKey("data_key_press", answerTypedKey);
 const DataHandler kPads("data_pad_pluggedness_status", answerPads);
 
-const ShellStep kCheckPads(FrontEndStep::menus, "pads", FE_checkPads);
-const ShellStep kJoin(MatchStart::sheets, "controllers", joinMatch);
+const ShellStep kCheckPads(FrontEndStep::afterMenus, "pads", FE_checkPads);
+const ShellStep kJoin(MatchStart::controllers, "controllers", joinMatch);
 const ShellStep kJoinRunning(MatchStep::period, "controllers", joinRunningMatch);
 
 } // namespace

@@ -72,8 +72,7 @@ const ShellStep kWeatherStep(MatchStart::sheets, "weather", [] { RM_setupWeather
 const ShellStep kCleanKitsStep(MatchStart::kits, "clean kits", runIf<RM_hasScene, RMPLAYER_resetKitDirt>);
 const ShellStep kPeriodStep(PeriodStart::scene, "scene", runIf<RM_hasScene, startScenePeriod>);
 const ShellStep kPictureStep(Picture::scene, "match", runIf<RM_hasScene, drawMatchPicture>);
-// The poses hold nodes of the match's animation, so they must go before the simulation does.
-const ShellStep kPosesStep(MatchEnd::simulation, "captured poses", RM_closeFrameCapture);
+const ShellStep kPosesStep(MatchEnd::poses, "captured poses", RM_closeFrameCapture);
 const ShellStep kExitStep(MatchEnd::scene, "scene", runIf<SGR_isInitialised, RM_exit>);
 
 } // namespace

@@ -38,7 +38,7 @@ void noteChangesOfMatch()
 }
 
 // A match that has ended is saved before any menu asks for it.
-static const ShellStep kSaveMatch(FrontEndEntry::modes, "save what the match has changed",
+static const ShellStep kSaveMatch(FrontEndEntry::saves, "save what the match has changed",
                                   []
                                   {
                                       if (GUI::GUIO::Get().backFromMatch)

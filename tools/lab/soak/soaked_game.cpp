@@ -167,11 +167,10 @@ void openFakeDevice()
     SGR_detectAdapter(std::move(system));
 }
 
-// Before the display, which takes the adapter that it finds.
-const ShellStep kDevice(StartUp::window, "a fake device", openFakeDevice);
+const ShellStep kDevice(StartUp::device, "a fake device", openFakeDevice);
 const ShellStep kCount(MatchEnd::simulation, "a soaked match", endMatch);
 const ShellStep kMenus(FrontEndEntry::modes, "soak", enterMenus);
-const ShellStep kStay(FrontEndStep::menus, "soak", stay);
+const ShellStep kStay(FrontEndStep::afterMenus, "soak", stay);
 const ShellStep kPicture(Picture::menus, "soak", passTime);
 
 } // namespace
