@@ -5,7 +5,10 @@
 #include "match/core/match.h"
 #include "match/line_up/sheet.h"
 #include "match/rules/state.h"
+#include "save/save_folder.h"
 #include "save/saved_files.h"
+#include "save/squads.h"
+#include "shell/moments.h"
 #include "shell/state.h"
 #include "system/random.h"
 #include "system/settings.h"
@@ -13,7 +16,9 @@
 #include "tm/bridge/results.h"
 #include "tm/control/control.h"
 #include "tm/control/random.h"
+#include "tm/control/season_file.h"
 #include "tm/control/season_image.h"
+#include "tm/modes/dream_match.h"
 #include "tm/modes/home_and_away.h"
 #include "tm/modes/quor.h"
 #include "tm/people/injuries.h"
@@ -202,6 +207,10 @@ TEST_F(Competition, playsTwoLegsWithSidesExchanged)
     VAR_setint("FRIENDLY_MODE", 4);
     tie.setTeams(1354, 1335);
     ASSERT_TRUE(tie.startTie());
+    auto& profiles = GUI::ProfileManager::Get().Profiles();
+    profiles.assign(3, {}); // two opponents, and one who doesn't play
+    profiles[0].controllerSide = GUI::UserProfile::kHome;
+    profiles[1].controllerSide = GUI::UserProfile::kAway;
     playMatch(2, 1);
     EXPECT_EQ(VAR_getint("OPTIONS/LEG"), 0);
     EXPECT_TRUE(TM::HomeAndAway::isSecondLegDue());
@@ -217,6 +226,34 @@ TEST_F(Competition, playsTwoLegsWithSidesExchanged)
     EXPECT_EQ(VAR_getint("FRIENDLY_MODE"), 0);
     // 2-2 in all, and the team that began away has scored there.
     EXPECT_EQ(TM::CompetitionControl::get().season()->winnerOfTie(0), 1335);
+
+    const int expectedGoals[][2] = {{2, 2}, {2, 2}, {0, 0}}, expectedWins[] = {1, 1, 0};
+    for (std::size_t i = 0; i < profiles.size(); i++)
+    {
+        EXPECT_EQ(profiles[i].statistics.goalsFor, expectedGoals[i][0]) << i;
+        EXPECT_EQ(profiles[i].statistics.goalsAgainst, expectedGoals[i][1]) << i;
+        EXPECT_EQ(profiles[i].statistics.wins, expectedWins[i]) << i;
+    }
+    profiles.clear();
+}
+
+TEST_F(Competition, keepsADreamMatchOutOfTheSavedSquads)
+{
+    const SaveFolder folder;
+    constexpr int kDreamTeam = TM::DreamMatch::kFirstTeam;
+    const auto dreamTeams = [] { return DB::Select("teams", {"teamid", kDreamTeam}).Count(); };
+    TM::DreamMatch::get().buildSquads();
+    ASSERT_EQ(dreamTeams(), 1u);
+    Quor::MarkSquadsChanged();
+    TM::noteChangesOfMatch();
+    for (const ShellStep<FrontEndEntry>* step : ShellStep<FrontEndEntry>::all())
+        if (step->place() >= FrontEndEntry::modes)
+            step->run();
+    SAVE_waitForWrites();
+    const std::string saved = GUI::GuioStatus::Get().FindFirst(SaveType::rosters)->fileName;
+    DB::ResetAllTables();
+    ASSERT_TRUE(GUI::GUIO::Get().LoadFile(saved));
+    EXPECT_EQ(dreamTeams(), 0u);
 }
 
 TEST_F(Competition, refusesWhatItDoesNotKnow)

@@ -69,12 +69,9 @@ void HomeAndAway::prepareSecondLeg()
     VAR_setint("OPTIONS/WEATHER", dry);
     INPUTSYS_swapsides();
     FE_flipSides();
-    auto& profiles = GUI::ProfileManager::Get().Profiles();
-    const auto playing =
-        std::ranges::find_if(profiles, [](const GUI::UserProfile& profile)
-                             { return profile.controllerSide != GUI::UserProfile::kNoSide; });
-    if (playing != profiles.end())
-        playing->controllerSide = 1 - playing->controllerSide;
+    for (GUI::UserProfile& profile : GUI::ProfileManager::Get().Profiles())
+        if (profile.controllerSide != GUI::UserProfile::kNoSide)
+            profile.controllerSide = 1 - profile.controllerSide;
     VAR_setint("OPTIONS/SUSPENSIONS", 1);
 }
 
