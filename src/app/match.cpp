@@ -52,7 +52,8 @@ static void runSteps(int most)
 {
     if (CLOCK_isPaused())
     {
-        INPUTSYS_fetch(); // for the menu that will end the pause
+        if (INPUTSYS_fetch())
+            SHELL_run<PausedMatchStep>(); // the menu that will end the pause
         return;
     }
     FrameClock& clock = CLOCK_get();
@@ -86,7 +87,7 @@ static void runPeriod()
             s_pace.duration += now - shown;
         }
         shown = now;
-        FRAME_waitForScreen(CLOCK_get(), began);
+        CLOCK_isPaused() ? FRAME_wait(CLOCK_get()) : FRAME_waitForScreen(CLOCK_get(), began);
     }
 }
 

@@ -47,6 +47,7 @@ struct Recorder
 } // namespace
 
 static Recorder s_recorder;
+static bool s_playing = false;
 
 bool Recorder::write(const InputFrame& frame)
 {
@@ -167,19 +168,25 @@ std::optional<std::uint32_t> RECORDING_play(const std::string& path)
     if (!recording)
         return std::nullopt;
     const std::uint32_t seed = recording->seed();
+    s_playing = true;
     INPUTSYS_setexchange(
-        [recording = std::move(*recording), path,
-         playing = true](const MachineBlock& own) mutable -> std::optional<InputFrame>
+        [recording = std::move(*recording),
+         path](const MachineBlock& own) mutable -> std::optional<InputFrame>
         {
-            if (playing)
+            if (s_playing)
             {
                 if (const auto frame = recording.next())
                     return frame;
-                playing = false;
+                s_playing = false;
                 PRINT_message("RECORDING_play - %s has ended after %zu frames\n", path.c_str(),
                               recording.frameCount());
             }
             return InputFrame{{own}};
         });
     return seed;
+}
+
+bool RECORDING_isActive()
+{
+    return s_recorder.file || s_playing;
 }

@@ -24,6 +24,10 @@ void RECORDING_stop();
 // ends within a frame, as after a crash, the whole frames count.
 std::optional<std::uint32_t> RECORDING_play(const std::string& path);
 
+// Whether input is being recorded or played. What comes from other threads must take no input frames then, or
+// the session would go on differently each time.
+bool RECORDING_isActive();
+
 // A file in memory, checked as a whole; then its frames one after another.
 class InputRecording
 {

@@ -95,6 +95,7 @@ enum class PeriodStart
 enum class MatchStep // 1/60 s, with an input frame of its own
 {
     flow,
+    menus,
     crowd,
     audio,
     tracking,
@@ -105,6 +106,10 @@ enum class MatchStep // 1/60 s, with an input frame of its own
     cutScenes,
     link,
     period // whether it is over
+};
+enum class PausedMatchStep // the same while the match's clock is paused
+{
+    menus
 };
 enum class MatchEnd
 {

@@ -32,7 +32,7 @@ private:
 class Flow : public testing::Test
 {
     const Aside<FrontEndEntry, FrontEndStep, FrontEndExit, MatchEntry, MatchStart, PeriodStart, MatchStep,
-                MatchEnd, Picture>
+                PausedMatchStep, MatchEnd, Picture>
         m_game;
 };
 
@@ -111,7 +111,7 @@ TEST_F(Flow, closingTheWindowWhileAMatchLoadsEndsTheProgram)
 TEST_F(Flow, aPauseStopsTheStepsButNotTheMenuThatEndsIt)
 {
     TestDevices devices;
-    int steps = 0, stepsInPause = 0, pictures = 0;
+    int steps = 0, stepsInPause = 0, menuSteps = 0;
     const ShellStep step(MatchStep::simulation, "test",
                          [&]
                          {
@@ -122,21 +122,19 @@ TEST_F(Flow, aPauseStopsTheStepsButNotTheMenuThatEndsIt)
                              if (steps == 6)
                                  BE_exitReason = ExitReason::frontEnd;
                          });
-    const ShellStep picture(Picture::menus, "test",
-                            [&]
-                            {
-                                if (!CLOCK_isPaused())
-                                    return;
-                                devices.state.keys[28] = ++pictures == 5;
-                                if (INPUTSYS_readpad(0) & Button::cross)
-                                    CLOCK_resume();
-                            });
+    const ShellStep menu(PausedMatchStep::menus, "test",
+                         [&]
+                         {
+                             devices.state.keys[28] = ++menuSteps == 5;
+                             if (INPUTSYS_readpad(0) & Button::cross)
+                                 CLOCK_resume();
+                         });
     BE_enter();
     BE_run();
     BE_leave();
     EXPECT_EQ(steps, 6);
     EXPECT_EQ(stepsInPause, 0);
-    EXPECT_EQ(pictures, 6);
+    EXPECT_EQ(menuSteps, 6);
 }
 
 TEST(Jobs, runInOrderAndOnlyTenWait)

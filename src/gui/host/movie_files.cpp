@@ -4,6 +4,8 @@
 #include "file/loader.h"
 #include "file/paths.h"
 #include "gui/host/movie_sounds.h"
+#include "input/recording.h"
+#include "match/core/hooks.h"
 #include "system/print.h"
 #include "system/settings.h"
 
@@ -144,7 +146,7 @@ const KivAuxModel* KivAuxFindModel(KivHandle shape)
 
 void VornKivAsynchLoad::LoadFile(std::string_view movie, KivLoadRequest* request)
 {
-    if (VAR_getint("NO_KIV_ASYNCH"))
+    if (VAR_getint("NO_KIV_ASYNCH") || RECORDING_isActive() || MATCH_hooks.link.isActive())
         return attachMovie(request, KivAuxLoadMovieNow(movie));
     const auto path = findMovieFile(movie);
     if (!path)

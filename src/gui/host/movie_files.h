@@ -42,8 +42,9 @@ const KivAuxModel* KivAuxFindModel(KivHandle shape);     // null for 0
 namespace VornKivAsynchLoad
 {
 
-// The player's `loadFile` callback. It always answers the request: at once if the file is missing or the
-// setting NO_KIV_ASYNCH is on, otherwise from Poll or the frame loop.
+// The player's `loadFile` callback. It always answers the request: from Poll or the frame loop, or at once if
+// the file is missing, the setting NO_KIV_ASYNCH is on, or the same input must lead to the same menus every
+// time (while it is recorded, played, or shared with linked machines).
 void LoadFile(std::string_view movie, KivLoadRequest* request);
 void Poll();
 void WaitAll();

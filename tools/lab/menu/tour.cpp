@@ -179,7 +179,7 @@ private:
 
     bool waitFor(const std::string& screen)
     {
-        const int framesOfMotion = FE_inFrontEnd ? 24 : 6; // over a match, each may stand for several
+        const int framesOfMotion = FE_inFrontEnd ? 24 : 13;
         if (!KIVINTEGRATION_isRunning() || currentScreen() != screen)
             return false;
         if (m_settled++ < framesOfMotion)
