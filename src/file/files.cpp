@@ -122,6 +122,12 @@ bool FILE_save(std::string_view path, const void* data, std::size_t size)
 
 std::optional<std::string> FILE_readtext(std::string_view path)
 {
+    if (const auto stamp = PLATFORM_stamp(APP_resolvepath(path)); stamp && !stamp->regular && !stamp->folder)
+    {
+        PRINT_message("FILE_readtext - %.*s is no regular file; it is left alone\n", int(path.size()),
+                      path.data());
+        return std::nullopt;
+    }
     const auto stored = StoredFile::open(path);
     const auto file = stored ? stored->unpacked() : std::nullopt;
     if (!file)

@@ -35,7 +35,8 @@ bool FILE_close(FileHandle* file); // false when something could not be written
 
 // Writes to a temporary name, then renames: the old file stays whole when the new one cannot be written.
 bool FILE_save(std::string_view path, const void* data, std::size_t size);
-std::optional<std::string> FILE_readtext(std::string_view path); // the whole file, unpacked
+// The whole file, unpacked. A pipe or a device is refused, since a read from it might never end.
+std::optional<std::string> FILE_readtext(std::string_view path);
 
 // The whole file, unpacked, as a block in the memory region; the caller frees it. Null when it cannot be
 // read.

@@ -48,5 +48,5 @@ std::optional<FileStamp> PLATFORM_stamp(const std::string& path)
         return std::nullopt;
     return FileStamp{std::uint64_t(found.st_size),
                      std::int64_t(found.st_mtim.tv_sec) * 1'000'000'000 + found.st_mtim.tv_nsec,
-                     std::uint64_t(found.st_ino), S_ISDIR(found.st_mode)};
+                     std::uint64_t(found.st_ino), S_ISDIR(found.st_mode), S_ISREG(found.st_mode)};
 }

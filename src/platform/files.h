@@ -27,7 +27,7 @@ struct FileStamp
     std::uint64_t size;
     std::int64_t written; // nanoseconds since 1970
     std::uint64_t identity;
-    bool folder;
+    bool folder, regular; // neither for a pipe, a socket or a device
     friend bool operator==(const FileStamp&, const FileStamp&) = default;
 };
 std::optional<FileStamp> PLATFORM_stamp(const std::string& path); // nothing when there is no such file

@@ -56,7 +56,7 @@ std::uint32_t wordAt(std::span<const std::byte> file, std::size_t offset)
     return BYTES_readLittle<std::uint32_t>(file.data() + offset);
 }
 
-// Reads what the header says into `file`, and returns whether it is sound.
+// Takes what the header says over into `file`, and returns whether it is sound.
 bool readHeader(std::span<const std::byte> header, std::uint64_t fileSize, SavedFile& file)
 {
     if (header.size() < kContent || std::memcmp(header.data(), kTag.data(), kTag.size()) != 0 ||
@@ -70,6 +70,24 @@ bool readHeader(std::span<const std::byte> header, std::uint64_t fileSize, Saved
     file.type = SaveType(wordAt(header, kType));
     file.id = BYTES_readLittle<std::uint64_t>(header.data() + kStamp);
     return true;
+}
+
+// Reads no more than the header.
+bool readHeaderOf(const std::string& path, const FileStamp& stamp, SavedFile& file)
+{
+    if (!stamp.regular) // to open a pipe might take forever
+        return false;
+    const std::unique_ptr<std::FILE, int (*)(std::FILE*)> opened(std::fopen(path.c_str(), "rb"), std::fclose);
+    std::array<std::byte, kContent> header;
+    const std::size_t read = opened ? PLATFORM_readAt(opened.get(), 0, header.data(), header.size()) : 0;
+    return readHeader(std::span(header).first(read), stamp.size, file);
+}
+
+std::nullopt_t refuse(std::string_view source)
+{
+    PRINT_message("SAVE_open - %.*s is damaged, or no saved file of this game; it is left as it is\n",
+                  int(source.size()), source.data());
+    return std::nullopt;
 }
 
 std::string folderPath()
@@ -151,11 +169,7 @@ std::optional<SaveImage> SAVE_open(std::span<const std::byte> file, std::string_
     SavedFile header;
     if (!readHeader(file, file.size(), header) || wordAt(file, kFileSum) != sumOf(file) ||
         wordAt(file, kContentHash) != hashOf(file.subspan(kContent)))
-    {
-        PRINT_message("SAVE_open - %.*s is damaged, or no saved file of this game; it is left as it is\n",
-                      int(source.size()), source.data());
-        return std::nullopt;
-    }
+        return refuse(source);
     const auto content = file.subspan(kContent);
     return SaveImage{header.type, header.title, header.id, {content.begin(), content.end()}};
 }
@@ -175,11 +189,7 @@ std::vector<SavedFile> SAVE_list()
             continue;
         file.size = stamp->size;
         file.written = stamp->written;
-        std::array<std::byte, kContent> header;
-        const std::unique_ptr<std::FILE, int (*)(std::FILE*)> opened(std::fopen(entry->path().c_str(), "rb"),
-                                                                     std::fclose);
-        const std::size_t read = opened ? PLATFORM_readAt(opened.get(), 0, header.data(), header.size()) : 0;
-        file.damaged = !readHeader(std::span(header).first(read), file.size, file);
+        file.damaged = !readHeaderOf(entry->path(), *stamp, file);
         files.push_back(std::move(file));
     }
     std::ranges::sort(files, [](const SavedFile& a, const SavedFile& b)
@@ -190,7 +200,11 @@ std::vector<SavedFile> SAVE_list()
 std::optional<SaveImage> SAVE_load(std::string_view fileName)
 {
     const std::string path = pathOf(fileName);
-    const auto file = path.empty() ? std::nullopt : FILE_readtext(path);
+    const std::optional<FileStamp> stamp = PLATFORM_stamp(path);
+    SavedFile header;
+    if (stamp && !stamp->folder && !readHeaderOf(path, *stamp, header))
+        return refuse(path); // a damaged file may be of any size
+    const auto file = stamp ? FILE_readtext(path) : std::nullopt;
     if (!file)
     {
         PRINT_message("SAVE_load - %.*s cannot be read\n", int(fileName.size()), fileName.data());

@@ -5,6 +5,7 @@
 #include "system/pack.h"
 
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 
 static std::vector<std::byte> bytes(std::string_view text)
 {
@@ -42,6 +43,9 @@ TEST(Files, areWrittenAndRead)
     EXPECT_FALSE(FILE_save(std::string(600, 'x'), "new", 3));
     EXPECT_FALSE(FILE_exists(std::string(100'000, '|')));
     EXPECT_EQ(FILE_find(folder.path("*")), std::vector<std::string>{"log.txt"});
+
+    ASSERT_EQ(mkfifo(folder.path("user.ini").c_str(), 0600), 0);
+    EXPECT_FALSE(FILE_readtext(folder.path("user.ini"))); // and does not wait for somebody who writes
 }
 
 TEST(Files, areReadWholeWhileTheyAreReplaced)

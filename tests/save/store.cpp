@@ -3,6 +3,8 @@
 #include "save_folder.h"
 #include "shell/requests/handlers.h"
 
+#include <sys/stat.h>
+
 static SaveImage image(SaveType type, std::u16string_view title, std::size_t size)
 {
     SaveImage made{type, WideString(title), 0x1234567890ABCDEF, std::vector<std::byte>(size)};
@@ -36,13 +38,21 @@ TEST(SaveStore, listsLoadsReplacesAndDeletesFiles)
     EXPECT_FALSE(SAVE_load(name));
 }
 
-TEST(SaveStore, listsDamagedFilesAsSuch)
+TEST(SaveStore, refusesDamagedFilesByTheirHeaders)
 {
     const SaveFolder folder;
     folder.write("save/user/profile3", "not a profile");
     folder.write("save/user/notes.txt", "not ours");
-    ASSERT_EQ(SAVE_list().size(), 1u);
-    EXPECT_TRUE(SAVE_list()[0].damaged);
+    constexpr std::uintmax_t kMoreThanMemory = std::uintmax_t(1) << 40;
+    std::filesystem::resize_file(folder.write("save/user/profile4", "no profile either"), kMoreThanMemory);
+    mkfifo(folder.path("save/user/profile5").c_str(), 0600);
+    const std::vector<SavedFile> files = SAVE_list();
+    ASSERT_EQ(files.size(), 3u);
+    for (const SavedFile& file : files)
+    {
+        EXPECT_TRUE(file.damaged) << file.name;
+        EXPECT_FALSE(SAVE_load(file.name)) << file.name;
+    }
 }
 
 TEST(SavedFiles, writesOnlyWhatHasChangedAndReportsFailure)
