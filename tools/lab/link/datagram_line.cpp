@@ -64,7 +64,7 @@ private:
         const bool noise = m_underWay.happens(50);
         for (std::byte& byte : datagram)
             if (noise || m_underWay.happens(5))
-                byte = std::byte(m_underWay.random().next());
+                byte = std::byte(m_underWay.random()());
         m_stranger.sendTo(datagram, towards == Lab::Towards::host ? m_host : m_guest);
     }
 

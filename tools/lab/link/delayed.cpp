@@ -1,19 +1,19 @@
 #include "lab/link/delayed.h"
 
-Lab::DelayedData::DelayedData(const LineFaults& faults) : m_faults(faults), m_lastDue{NetNow(), NetNow()}
+Lab::DelayedData::DelayedData(const LineFaults& faults)
+    : m_faults(faults), m_random(faults.seed), m_lastDue{NetNow(), NetNow()}
 {
-    m_random.seed(faults.seed);
 }
 
 bool Lab::DelayedData::happens(double percent)
 {
-    return m_random.next() % 100'000 < percent * 1000;
+    return m_random() % 100'000 < percent * 1000;
 }
 
 int Lab::DelayedData::travelTime()
 {
     const int jitter =
-        m_faults.jitter ? int(m_random.next() % unsigned(2 * m_faults.jitter + 1)) - m_faults.jitter : 0;
+        m_faults.jitter ? int(m_random() % unsigned(2 * m_faults.jitter + 1)) - m_faults.jitter : 0;
     return std::max(m_faults.delay + jitter, 0);
 }
 
@@ -22,7 +22,7 @@ std::vector<std::byte> Lab::DelayedData::damage(std::span<const std::byte> bytes
 {
     std::vector<std::byte> result(bytes.begin(), bytes.end());
     if (happens(m_faults.damaged))
-        result[m_random.next() % result.size()] ^= std::byte(1 + m_random.next() % 255);
+        result[m_random() % result.size()] ^= std::byte(1 + m_random() % 255);
     return result;
 }
 

@@ -2,7 +2,8 @@
 #pragma once
 
 #include "lab/link/line.h"
-#include "system/random.h"
+
+#include <random>
 
 namespace Lab
 {
@@ -19,7 +20,7 @@ public:
     explicit DelayedData(const LineFaults& faults);
 
     bool happens(double percent); // by the seed
-    Random32& random() { return m_random; }
+    std::mt19937& random() { return m_random; }
 
     // Puts a datagram on its way, or perhaps not.
     void add(Towards towards, std::span<const std::byte> datagram);
@@ -43,7 +44,7 @@ private:
     int travelTime();
 
     LineFaults m_faults;
-    Random32 m_random;
+    std::mt19937 m_random;
     std::deque<Parcel> m_parcels; // in the order of arrival
     NetTick m_lastDue[2];
 };

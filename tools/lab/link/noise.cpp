@@ -7,7 +7,8 @@
 #include "comm/net/udp_transport.h"
 #include "lab/link/machines.h"
 #include "lab/link/own_network.h"
-#include "system/random.h"
+
+#include <random>
 
 namespace
 {
@@ -15,31 +16,31 @@ namespace
 using Bytes = std::vector<std::byte>;
 
 // Noise, or a copy of one of the samples with a few changes.
-Bytes makeNoise(Random32& random, std::span<const Bytes> samples, std::size_t mostBytes)
+Bytes makeNoise(std::mt19937& random, std::span<const Bytes> samples, std::size_t mostBytes)
 {
     Bytes bytes;
-    if (random.next() % 4 > 0)
-        bytes = samples[random.next() % samples.size()];
-    if (bytes.empty() || random.next() % 4 == 0) // also longer or shorter
+    if (random() % 4 > 0)
+        bytes = samples[random() % samples.size()];
+    if (bytes.empty() || random() % 4 == 0) // also longer or shorter
     {
         std::size_t known = bytes.size();
-        bytes.resize(random.next() % (mostBytes + 1));
+        bytes.resize(random() % (mostBytes + 1));
         for (; known < bytes.size(); ++known)
-            bytes[known] = std::byte(random.next());
+            bytes[known] = std::byte(random());
     }
-    for (std::uint32_t changes = random.next() % 4; changes > 0 && !bytes.empty(); --changes)
-        bytes[random.next() % bytes.size()] = std::byte(random.next());
+    for (std::uint32_t changes = random() % 4; changes > 0 && !bytes.empty(); --changes)
+        bytes[random() % bytes.size()] = std::byte(random());
     return bytes;
 }
 
-void useLink(NetGameLink& link, Random32& random)
+void useLink(NetGameLink& link, std::mt19937& random)
 {
     while (link.receive())
     {
     }
     std::array<std::byte, LinkPacket::kMostBytes> payload{};
-    const std::uint8_t kind = random.next() % 2 ? std::uint8_t(kLinkData) : std::uint8_t(kLinkEcho);
-    link.send(kind, std::span(payload).first(2 + random.next() % 100));
+    const std::uint8_t kind = random() % 2 ? std::uint8_t(kLinkData) : std::uint8_t(kLinkEcho);
+    link.send(kind, std::span(payload).first(2 + random() % 100));
 }
 
 using Create = std::unique_ptr<Transport> (*)(int largestPacket, int receiveSlots, int sendSlots);
@@ -48,8 +49,7 @@ using Create = std::unique_ptr<Transport> (*)(int largestPacket, int receiveSlot
 // enough.
 int sendDatagramNoise(Create create, int count)
 {
-    Random32 random;
-    random.seed(1);
+    std::mt19937 random(1);
     Socket between(SocketKind::datagram);
     between.bind({kLoopbackHost, 0});
     const std::uint16_t hostPort = Lab::freePort(SocketKind::datagram);
@@ -100,8 +100,7 @@ int sendDatagramNoise(Create create, int count)
 
 int sendStreamNoise(int count)
 {
-    Random32 random;
-    random.seed(1);
+    std::mt19937 random(1);
     const SocketAddress address{kLoopbackHost, Lab::freePort(SocketKind::stream)};
 
     std::vector<Bytes> samples;
@@ -144,8 +143,7 @@ int sendAnnouncementNoise(int machine, int count, std::atomic<bool>& done)
         }
         return service ? 0 : 1;
     }
-    Random32 random;
-    random.seed(1);
+    std::mt19937 random(1);
     Bytes sample(224);
     constexpr std::string_view kStart("gQV\2\0\0\0\0name", 12);
     std::ranges::copy(std::as_bytes(std::span(kStart)), sample.begin());

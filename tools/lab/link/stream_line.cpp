@@ -56,7 +56,7 @@ private:
         std::span<const std::byte> rest = std::span(buffer).first(std::size_t(std::max(length, 0)));
         while (!rest.empty())
         {
-            const std::size_t piece = std::min(1 + m_underWay.random().next() % kMostInPiece, rest.size());
+            const std::size_t piece = std::min(1 + m_underWay.random()() % kMostInPiece, rest.size());
             m_underWay.addInOrder(towards, rest.first(piece));
             rest = rest.subspan(piece);
         }

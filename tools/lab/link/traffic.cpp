@@ -3,7 +3,8 @@
 #include "comm/net/game_link.h"
 #include "lab/link/machines.h"
 #include "platform/clock.h"
-#include "system/random.h"
+
+#include <random>
 
 namespace
 {
@@ -28,10 +29,9 @@ struct SharedTraffic
 // The number of a packet decides its size and all its bytes.
 std::span<const std::byte> makePacket(int sender, int number, int size, std::span<std::byte, 253> buffer)
 {
-    Random32 random;
-    random.seed(std::uint32_t(number * 2 + sender));
+    std::mt19937 random(std::uint32_t(number * 2 + sender));
     for (std::byte& byte : buffer)
-        byte = std::byte(random.next());
+        byte = std::byte(random());
     constexpr int kStep = 37; // reaches every size, small ones next to large ones
     return buffer.first(std::size_t(size ? size : 1 + number * kStep % int(buffer.size())));
 }
