@@ -93,13 +93,7 @@ int IpTransport::peek(std::span<std::byte> buffer, NetTick* arrival)
     const std::lock_guard guard(m_lock);
     if (m_received.empty())
         service();
-    if (m_received.empty())
-        return kTransportNothing;
-    const std::span<const std::byte> packet = m_received.bytes(0);
-    std::copy_n(packet.begin(), std::min(packet.size(), buffer.size()), buffer.begin());
-    if (arrival)
-        *arrival = m_received[0].tick;
-    return int(packet.size());
+    return m_received.empty() ? kTransportNothing : m_received.copyOldest(buffer, arrival);
 }
 
 int IpTransport::receive(std::span<std::byte> buffer, NetTick* arrival)

@@ -5,6 +5,7 @@
 #include "comm/net/worker.h"
 #include "system/assert.h"
 
+#include <algorithm>
 #include <cstddef>
 #include <cstring>
 #include <span>
@@ -39,6 +40,16 @@ public:
     std::span<const std::byte> bytes(int index) const
     {
         return {&m_bytes[std::size_t(slot(index)) * m_largest], m_packets[slot(index)].length};
+    }
+
+    // Copies as much of the oldest packet as the buffer holds, and returns the packet's length.
+    int copyOldest(std::span<std::byte> buffer, NetTick* arrival) const
+    {
+        const std::span<const std::byte> packet = bytes(0);
+        std::copy_n(packet.begin(), std::min(packet.size(), buffer.size()), buffer.begin());
+        if (arrival)
+            *arrival = m_packets[slot(0)].tick;
+        return int(packet.size());
     }
 
     // The ring must have room, and the packet must be no longer than the largest.

@@ -1,6 +1,7 @@
 #include "comm/net/transport_factory.h"
 
 #include "comm/net/address.h"
+#include "comm/net/modem_transport.h"
 #include "comm/net/srp_transport.h"
 #include "comm/net/tcp_transport.h"
 #include "comm/net/udp_transport.h"
@@ -15,8 +16,10 @@ struct TransportKind
     TransportChoice choice;
     std::unique_ptr<Transport> (*create)(int largestPacket, int receiveSlots, int sendSlots);
 };
-constexpr TransportKind kTransports[] = {
-    {kUseUdp, TransportCreateUdp2}, {kUseSrp, TransportCreateUdp}, {kUseTcp, TransportCreateTcp}};
+constexpr TransportKind kTransports[] = {{kUseUdp, TransportCreateUdp2},
+                                         {kUseSrp, TransportCreateUdp},
+                                         {kUseTcp, TransportCreateTcp},
+                                         {kUseModem, TransportCreateModem}};
 
 } // namespace
 
