@@ -22,7 +22,7 @@ public:
             socket->bind({kLoopbackHost, 0});
     }
 
-    std::unique_ptr<Transport> createTransport() const override { return m_create(254, 32, 32); }
+    std::unique_ptr<Transport> createTransport(int) const override { return m_create(254, 32, 32); }
     std::string hostAddress() const override { return ":" + std::to_string(m_host.port); }
     std::string guestAddress() const override
     {

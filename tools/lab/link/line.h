@@ -1,7 +1,7 @@
 // What lies between the two machines of lab link. Each kind of line has a file of its own and registers
 // itself:
 //
-//     static const Lab::LinkLineKind kSerial("serial", {.flipped = 0.01}, openSerialLine);
+//     static const Lab::LinkLineKind kSerial("serial", {.damaged = 0.01}, openSerialLine);
 //
 // The machines are processes of their own, and the process that started them carries what they send.
 #pragma once
@@ -22,6 +22,7 @@ struct LineFaults
     double lost = 0, doubled = 0, overtaken = 0, damaged = 0;
     double strange = 0;        // datagrams from others: noise and damaged copies
     int delay = 0, jitter = 0; // milliseconds one way, and how much that varies up and down
+    int baud = 115200;         // of a serial line: ten bits make a byte
     std::uint32_t seed = 1;
 };
 
@@ -30,9 +31,10 @@ class LinkLine
 public:
     virtual ~LinkLine() = default;
 
-    virtual std::unique_ptr<Transport> createTransport() const = 0; // for either machine, in its process
-    virtual std::string hostAddress() const = 0;                    // to listen on
-    virtual std::string guestAddress() const = 0;                   // to connect to
+    // For machine 0, the host, or machine 1, the guest; called in its process.
+    virtual std::unique_ptr<Transport> createTransport(int machine) const = 0;
+    virtual std::string hostAddress() const = 0;  // to listen on
+    virtual std::string guestAddress() const = 0; // to connect to
 
     // Carries what has been sent. Returns after that time at the latest.
     virtual void carry(int milliseconds) = 0;

@@ -42,6 +42,9 @@ void print(const Lab::Traffic& traffic, const Lab::TrafficResult& result)
             std::printf("%-14s %u datagrams with %u bytes, %u packets sent again\n",
                         side ? "guest sent" : "host sent", sent.datagramsSent, sent.bytesSent,
                         sent.packetsRepeated);
+        else if (sent.packetsRepeated)
+            std::printf("%-14s %u bytes, %u packets sent again\n", side ? "guest sent" : "host sent",
+                        sent.bytesSent, sent.packetsRepeated);
 }
 
 int show(const Lab::Arguments& arguments)
@@ -64,16 +67,20 @@ int show(const Lab::Arguments& arguments)
     const Lab::LineFaults faults{.lost = double(arguments.number("--loss", 0)),
                                  .doubled = double(arguments.number("--double", 0)),
                                  .overtaken = double(arguments.number("--overtake", 0)),
-                                 .damaged = double(arguments.number("--damage", 0)),
+                                 .damaged = arguments.has("--flip")
+                                                ? 100.0 / std::max(arguments.number("--flip", 0), 1)
+                                                : arguments.number("--damage", 0),
                                  .delay = arguments.number("--delay", 0),
                                  .jitter = arguments.number("--jitter", 0),
+                                 .baud = std::max(arguments.number("--baud", Lab::LineFaults().baud), 1),
                                  .seed = std::uint32_t(arguments.number("--seed", 1))};
     const auto line = (*kind)->open(faults);
     if (!line)
         return std::printf("This machine has no such line\n") < 0;
-    const Lab::Traffic traffic{.packets = arguments.number("--packets", 1000),
-                               .size = arguments.number("--size", 30),
-                               .perSecond = arguments.number("--rate", 100)};
+    const Lab::Traffic traffic{
+        .packets = std::clamp(arguments.number("--packets", 1000), 1, Lab::Traffic::kMostPackets),
+        .size = arguments.number("--size", 30),
+        .perSecond = arguments.number("--rate", 100)};
     const Lab::TrafficResult result = Lab::exchangePackets(*line, traffic);
     print(traffic, result);
     return result.complete ? 0 : 1;
@@ -88,8 +95,10 @@ const Lab::Subject
               {"--double N", "percent of the datagrams that arrive twice"},
               {"--overtake N", "percent of the datagrams that later ones overtake"},
               {"--damage N", "percent of the datagrams that arrive with changed bytes"},
+              {"--flip N", "over serial and modem, one byte in N arrives with a wrong bit"},
+              {"--baud N", "their speed; 115200 if not given"},
               {"--seed N", "chooses which"},
-              {"--packets N", "from each side; 1000 if not given"},
+              {"--packets N", "from each side, 20000 at most; 1000 if not given"},
               {"--rate N", "packets a second; 100 if not given, 0 for as many as the line takes"},
               {"--size N", "bytes of a packet; 30 if not given, 0 for all sizes in turn"},
               {"--find", "two machines on one cable announce themselves to each other"},

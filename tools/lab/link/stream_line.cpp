@@ -18,7 +18,7 @@ public:
         m_host = {kLoopbackHost, Lab::freePort(SocketKind::stream)};
     }
 
-    std::unique_ptr<Transport> createTransport() const override { return TransportCreateTcp(254, 32, 32); }
+    std::unique_ptr<Transport> createTransport(int) const override { return TransportCreateTcp(254, 32, 32); }
     std::string hostAddress() const override { return ":" + std::to_string(m_host.port); }
     std::string guestAddress() const override
     {

@@ -9,7 +9,7 @@
 namespace
 {
 
-constexpr int kMostPackets = 20'000, kHost = 0, kGuest = 1;
+constexpr int kHost = 0, kGuest = 1;
 
 struct SharedTraffic
 {
@@ -18,8 +18,9 @@ struct SharedTraffic
     {
         std::atomic<int> arrived;
         std::atomic<bool> damaged; // a packet was not the one that had to come next
-        std::array<std::atomic<std::uint64_t>, kMostPackets> sentAt; // nanoseconds; by the other machine
-        std::array<double, kMostPackets> milliseconds;               // of the packets that arrived here
+        std::array<std::atomic<std::uint64_t>, Lab::Traffic::kMostPackets>
+            sentAt;                                                  // nanoseconds; by the other machine
+        std::array<double, Lab::Traffic::kMostPackets> milliseconds; // of the packets that arrived here
         int linkLatency;
         TransportCounters counters;
     };
@@ -27,13 +28,16 @@ struct SharedTraffic
 };
 
 // The number of a packet decides its size and all its bytes.
-std::span<const std::byte> makePacket(int sender, int number, int size, std::span<std::byte, 253> buffer)
+std::span<const std::byte> makePacket(int sender, int number, const Lab::Traffic& traffic,
+                                      std::span<std::byte, 253> buffer)
 {
     std::mt19937 random(std::uint32_t(number * 2 + sender));
     for (std::byte& byte : buffer)
         byte = std::byte(random());
     constexpr int kStep = 37; // reaches every size, small ones next to large ones
-    return buffer.first(std::size_t(size ? size : 1 + number * kStep % int(buffer.size())));
+    const int largest = traffic.asMatch ? LinkPacket::kMostBytes : int(buffer.size());
+    return buffer.first(
+        std::size_t(traffic.size ? std::clamp(traffic.size, 1, largest) : 1 + number * kStep % largest));
 }
 
 // A transport alone, or with the game link on it.
@@ -107,7 +111,7 @@ private:
         std::array<std::byte, 253> buffer;
         if (auto& sentAt = m_other.sentAt[m_sent]; sentAt == 0) // it counts from the first attempt
             sentAt = PLATFORM_nanoseconds();
-        if (!m_endpoint.send(makePacket(m_side, m_sent, m_traffic.size, buffer)))
+        if (!m_endpoint.send(makePacket(m_side, m_sent, m_traffic, buffer)))
             return false;
         ++m_sent;
         return true;
@@ -120,7 +124,7 @@ private:
             std::array<std::byte, 253> buffer;
             const int number = m_own.arrived;
             if (number == m_traffic.packets ||
-                !std::ranges::equal(packet, makePacket(1 - m_side, number, m_traffic.size, buffer)))
+                !std::ranges::equal(packet, makePacket(1 - m_side, number, m_traffic, buffer)))
             {
                 m_own.damaged = true;
                 return;
@@ -139,7 +143,7 @@ private:
 
 int runTrafficMachine(int side, const Lab::LinkLine& line, const Lab::Traffic& traffic, SharedTraffic& shared)
 {
-    Endpoint endpoint(line.createTransport(), traffic.asMatch);
+    Endpoint endpoint(line.createTransport(side), traffic.asMatch);
     Transport& transport = endpoint.transport();
     if (side == kHost)
         shared.hostListens = transport.listen(line.hostAddress()) == 0;

@@ -8,6 +8,8 @@ namespace Lab
 
 struct Traffic
 {
+    static constexpr int kMostPackets = 20'000;
+
     int packets = 1000;  // from each side
     int size = 0;        // bytes; 0 for every size from 1 to 253 in turn
     int perSecond = 0;   // 0 for as many as the line takes
