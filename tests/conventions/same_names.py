@@ -9,7 +9,7 @@ import re
 import sys
 
 places = collections.defaultdict(list)
-for top in ("src", "tools", "tests", "benchmarks"):
+for top in ("src", "server", "tools", "tests", "benchmarks"):
     for file in sorted(pathlib.Path(top).rglob("*.*")):
         if file.suffix not in (".h", ".cpp"):
             continue

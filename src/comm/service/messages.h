@@ -136,6 +136,15 @@ constexpr TagCode kWrongDevice = tagCode("cdev");
 
 // Rooms
 constexpr TagCode kFull = tagCode("full");
+constexpr TagCode kNoRoom = tagCode("room"); // there is none of that name, or the player is in none
+constexpr TagCode kNoText = tagCode("text"); // an empty message
+
+// Of all requests. Clients show a general message for these.
+constexpr TagCode kNotYet = tagCode("logn");         // comes before the log-in or the choice of a persona
+constexpr TagCode kUnknownCommand = tagCode("unkn"); // by this service
+constexpr TagCode kTooMany = tagCode("many");        // new accounts from one address
+constexpr TagCode kTooFast = tagCode("slow");        // the message was not passed on
+constexpr TagCode kNotStored = tagCode("disk");      // the service can't write
 
 // "new1", "new2" and "new3" say that the text of this kind follows.
 constexpr TagCode newsOfKind(int kind)

@@ -1,0 +1,75 @@
+#include "server/password_threads.h"
+
+namespace Server
+{
+
+PasswordThreads::PasswordThreads(HashCost cost, std::function<void()> wake)
+    : m_cost(cost), m_wake(std::move(wake))
+{
+    // Half of the processors, so that a crowd that logs in at once doesn't slow down those who are there.
+    const unsigned count = std::max(std::thread::hardware_concurrency() / 2, 1u);
+    for (unsigned i = 0; i < count; ++i)
+        m_threads.emplace_back([this] { run(); });
+}
+
+PasswordThreads::~PasswordThreads()
+{
+    {
+        const std::lock_guard lock(m_lock);
+        m_ends = true;
+    }
+    m_added.notify_all();
+    m_threads.clear();
+}
+
+void PasswordThreads::hash(std::string password, std::function<void(const std::string&)> done)
+{
+    add([this, password = std::move(password), done = std::move(done)]
+        { return [done, hash = PASSWORD_hash(password, m_cost)] { done(hash); }; });
+}
+
+void PasswordThreads::compare(std::string password, std::string hash, std::function<void(bool)> done)
+{
+    add([password = std::move(password), hash = std::move(hash), done = std::move(done)]
+        { return [done, same = PASSWORD_matches(password, hash)] { done(same); }; });
+}
+
+void PasswordThreads::add(Task task)
+{
+    {
+        const std::lock_guard lock(m_lock);
+        m_tasks.push_back(std::move(task));
+    }
+    m_added.notify_one();
+}
+
+void PasswordThreads::deliver()
+{
+    std::vector<std::function<void()>> done;
+    {
+        const std::lock_guard lock(m_lock);
+        done.swap(m_done);
+    }
+    for (const auto& finish : done)
+        finish();
+}
+
+void PasswordThreads::run()
+{
+    std::unique_lock lock(m_lock);
+    for (;;)
+    {
+        m_added.wait(lock, [this] { return m_ends || !m_tasks.empty(); });
+        if (m_ends)
+            return;
+        const Task task = std::move(m_tasks.front());
+        m_tasks.pop_front();
+        lock.unlock();
+        auto finish = task();
+        lock.lock();
+        m_done.push_back(std::move(finish));
+        m_wake();
+    }
+}
+
+} // namespace Server

@@ -1,0 +1,333 @@
+#include "server/service.h"
+
+#include "platform/clock.h"
+#include "server/texts.h"
+#include "system/print.h"
+#include "system/text.h"
+
+#include <csignal>
+
+namespace Server
+{
+
+namespace
+{
+
+constexpr std::uint64_t kListenerNumber = 0;
+constexpr Milliseconds kSecond = 1000;
+constexpr Milliseconds kPingInterval = 30 * kSecond; // clients give up after 60 s of silence
+constexpr Milliseconds kLongestSilence = 90 * kSecond;
+constexpr std::size_t kMostUnread = 256 * 1024; // bytes that a client may leave unread
+
+volatile std::sig_atomic_t s_end = 0;
+
+Milliseconds clockNow()
+{
+    return Milliseconds(PLATFORM_nanoseconds() / 1'000'000);
+}
+
+// Some files are open besides: the database, the log and what the libraries need.
+std::size_t mostConnections()
+{
+    constexpr int kOtherFiles = 50;
+    return std::size_t(std::max(PLATFORM_raiseOpenFiles() - kOtherFiles, 1));
+}
+
+std::string inLowerCase(std::string_view name)
+{
+    std::string result(name);
+    std::ranges::transform(result, result.begin(), System::lowerCase);
+    return result;
+}
+
+} // namespace
+
+Service::Service(const ServiceOptions& options, TlsIdentity identity, std::unique_ptr<Store> store)
+    : m_options(options), m_identity(std::move(identity)), m_store(std::move(store)),
+      m_mostConnections(mostConnections()), m_limits(options.testing),
+      m_passwords(options.testing ? HashCost::testing : HashCost::usual, [this] { m_events.wake(); })
+{
+}
+
+Service::~Service() = default;
+
+bool Service::listen()
+{
+    constexpr int kBacklog = 512;
+    return m_listener.bind({0, m_options.port}) == 0 && m_listener.listen(kBacklog) == 0 &&
+           m_events.add(m_listener.descriptor(), kListenerNumber);
+}
+
+void Service::end()
+{
+    s_end = 1;
+}
+
+void Service::run()
+{
+    Milliseconds closedAt = 0; // when everybody was sent away
+    m_now = clockNow();
+    while (!m_closing || m_now < closedAt + kSecond)
+    {
+        constexpr Milliseconds kShortWait = 10;
+        const Milliseconds wait = std::clamp<Milliseconds>(m_nextRegularWork - m_now, 0, kSecond);
+        std::array<std::uint64_t, 256> numbers;
+        const auto ready = m_events.wait(numbers, int(m_waiting.empty() ? wait : std::min(wait, kShortWait)));
+        m_now = clockNow();
+        for (const std::uint64_t number : ready)
+            if (number == kListenerNumber)
+                acceptClients();
+            else if (Client* const client = findClient(number))
+            {
+                serve(*client);
+                client->sendSoon(); // there may be room again for what could not be sent
+            }
+        m_passwords.deliver();
+        serveWaiting();
+        if (m_now >= m_nextRegularWork)
+            doRegularWork();
+        commitAndSend();
+        removeLost();
+        if (s_end && !m_closing)
+        {
+            m_closing = true;
+            closedAt = m_now;
+            for (const auto& [number, client] : m_clients)
+                lose(*client);
+        }
+    }
+}
+
+void Service::acceptClients()
+{
+    for (;;)
+    {
+        Socket accepted = m_listener.accept();
+        if (!accepted.isOpen())
+            return;
+        const std::uint32_t host = accepted.peerAddress().host;
+        if (m_clients.size() >= m_mostConnections || !m_limits.connect(host))
+            continue; // which closes it
+        const std::uint64_t number = ++m_lastNumber;
+        const int descriptor = accepted.descriptor();
+        auto client = std::make_unique<Client>(number, std::move(accepted), m_identity, m_toSend);
+        client->lastHeard = m_now;
+        client->loginDeadline = m_now + kTimeToLogIn;
+        if (!m_events.add(descriptor, number))
+            lose(*client);
+        m_clients.emplace(number, std::move(client));
+    }
+}
+
+void Service::serve(Client& client)
+{
+    if (client.stage == Stage::connecting && !client.isLost)
+    {
+        const int result = client.socket.handshake();
+        if (result < 0)
+            lose(client);
+        if (result <= 0)
+            return;
+        client.stage = Stage::connected;
+    }
+    while (!client.isLost && !client.isBusy)
+    {
+        if (client.reader.isComplete())
+        {
+            if (!client.requests.take(m_now))
+                return serveLater(client);
+            handle(client);
+            client.reader.clear();
+            continue;
+        }
+        const int count = client.socket.receive(client.reader.room());
+        if (count == 0)
+            return;
+        client.lastHeard = m_now;
+        if (count < 0 || !client.reader.add(std::size_t(count)))
+            lose(client);
+    }
+}
+
+void Service::serveLater(Client& client)
+{
+    if (!std::exchange(client.isWaiting, true))
+        m_waiting.push_back(client.number);
+}
+
+void Service::serveWaiting()
+{
+    for (const std::uint64_t number : std::exchange(m_waiting, {}))
+        if (Client* const client = findClient(number))
+        {
+            client->isWaiting = false;
+            serve(*client);
+        }
+}
+
+void Service::handle(Client& client)
+{
+    const TagCode command = client.reader.header().command;
+    const Request request{command, client.reader.text()};
+    if (command ==
+        LobbyEvent::kPing) // the answer to the service's own. To answer it would start an endless exchange.
+        return measurePing(client);
+    if (command == LobbyCommand::kAddress) // the client's address in its own network
+        return;
+    const auto found = kHandlers.find(command);
+    if (found == kHandlers.end())
+        refuse(client, command, LobbyError::kUnknownCommand);
+    else if (client.stage < found->second.stage)
+        refuse(client, command, LobbyError::kNotYet);
+    else
+        (this->*found->second.handle)(client, request);
+}
+
+void Service::sendPing(Client& client)
+{
+    client.nextPing = m_now + kPingInterval;
+    client.pingSent = m_now;
+    client.send(Message(LobbyEvent::kPing).bytes());
+}
+
+void Service::measurePing(Client& client)
+{
+    if (client.pingSent == 0)
+        return;
+    const int before = client.ping;
+    client.ping = int(std::clamp<Milliseconds>(m_now - client.pingSent, 1, 9999));
+    client.pingSent = 0;
+    // Small changes are not worth a message to everybody in the room.
+    constexpr int kSmallChange = 10;
+    if (before == 0 || std::abs(client.ping - before) > kSmallChange + before / 4)
+        m_rooms.updatePerson(client);
+}
+
+void Service::replyWhenStored(Client& client, const Message& success)
+{
+    m_afterCommit.push_back(
+        later<bool>(client,
+                    [success](Client& stillThere, bool stored)
+                    {
+                        if (stored)
+                            stillThere.send(success.bytes());
+                        else
+                            stillThere.send(Message(success.command(), LobbyError::kNotStored).bytes());
+                    }));
+}
+
+void Service::commitAndSend()
+{
+    const bool stored = m_store->commit();
+    for (const auto& answer : std::exchange(m_afterCommit, {}))
+        answer(stored);
+    while (!m_toSend.empty()) // others hear of those who are lost here
+        for (Client* client : std::exchange(m_toSend, {}))
+        {
+            client->isListed = false;
+            if (!client->isLost)
+                sendOutput(*client);
+        }
+}
+
+void Service::sendOutput(Client& client)
+{
+    std::vector<std::byte>& output = client.output;
+    while (client.sent < output.size())
+    {
+        const int count = client.socket.send(std::span(output).subspan(client.sent));
+        if (count < 0 || (count == 0 && output.size() - client.sent > kMostUnread))
+            return lose(client);
+        if (count == 0)
+            break;
+        client.sent += std::size_t(count);
+    }
+    if (client.sent == output.size())
+        output = {}; // a client that has read everything needs no memory
+    else
+        output.erase(output.begin(), output.begin() + std::ptrdiff_t(client.sent));
+    client.sent = 0;
+}
+
+void Service::doRegularWork()
+{
+    m_nextRegularWork = m_now + kSecond;
+    acceptClients(); // if there were too many open files, nobody reports again who still waits
+    for (const auto& [number, client] : m_clients)
+    {
+        const bool isLate =
+            client->stage < Stage::loggedIn && !client->isBusy && m_now > client->loginDeadline;
+        if (isLate || m_now > client->lastHeard + kLongestSilence)
+            lose(*client);
+        else if (client->stage >= Stage::greeted && m_now >= client->nextPing)
+            sendPing(*client);
+    }
+    m_rooms.announceCounts();
+    m_limits.forgetUnused(m_now);
+    if (m_store->wasChangedElsewhere())
+        endBannedSessions();
+}
+
+void Service::endBannedSessions()
+{
+    for (const auto& [number, client] : m_clients)
+        if (client->stage >= Stage::loggedIn)
+            if (const auto account = m_store->findAccount(client->accountName); !account || account->banned)
+                lose(*client);
+}
+
+void Service::lose(Client& client)
+{
+    client.isLost = m_anyLost = true;
+    m_rooms.remove(client);
+    m_matches.withdrawChallenge(client);
+    m_matches.withdrawSearch(client);
+    if (client.stage == Stage::inLobby)
+        m_personas.erase(inLowerCase(client.persona));
+    client.stage = Stage::connecting;
+}
+
+void Service::removeLost()
+{
+    if (!std::exchange(m_anyLost, false))
+        return;
+    std::erase_if(m_clients,
+                  [this](const auto& entry)
+                  {
+                      const Client& client = *entry.second;
+                      if (client.isLost)
+                      {
+                          std::erase(m_toSend, &client);
+                          m_limits.disconnect(client.address);
+                      }
+                      return client.isLost;
+                  });
+}
+
+Client* Service::findClient(std::uint64_t number)
+{
+    const auto found = m_clients.find(number);
+    return found != m_clients.end() && !found->second->isLost ? found->second.get() : nullptr;
+}
+
+Client* Service::findPersona(std::string_view name)
+{
+    const auto found = m_personas.find(inLowerCase(name));
+    return found != m_personas.end() ? found->second : nullptr;
+}
+
+void Service::enterLobby(Client& client, std::string_view persona)
+{
+    client.stage = Stage::inLobby;
+    client.persona = persona;
+    client.user = ++m_lastUser;
+    m_personas[inLowerCase(persona)] = &client;
+}
+
+int Service::countPeople() const
+{
+    return int(std::ranges::count_if(m_clients, [](const auto& entry)
+                                     { return entry.second->stage >= Stage::greeted; }));
+}
+
+} // namespace Server

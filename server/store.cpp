@@ -1,0 +1,305 @@
+#include "server/store.h"
+
+#include "system/print.h"
+
+#include <chrono>
+#include <filesystem>
+#include <map>
+#include <sqlite3.h>
+
+namespace Server
+{
+
+namespace
+{
+
+constexpr int kSchemaVersion = 1;
+constexpr const char* kSchema = R"(
+    CREATE TABLE account(
+        id INTEGER PRIMARY KEY,
+        name TEXT NOT NULL UNIQUE COLLATE NOCASE,
+        password TEXT NOT NULL,
+        banned INTEGER NOT NULL DEFAULT 0);
+    CREATE TABLE persona(
+        id INTEGER PRIMARY KEY,
+        name TEXT NOT NULL UNIQUE COLLATE NOCASE,
+        account INTEGER NOT NULL REFERENCES account(id));
+    CREATE INDEX persona_account ON persona(account);
+    CREATE TABLE request(
+        kind INTEGER NOT NULL,
+        about TEXT NOT NULL COLLATE NOCASE,
+        sender TEXT NOT NULL,
+        times INTEGER NOT NULL,
+        last INTEGER NOT NULL,
+        PRIMARY KEY(kind, about)) WITHOUT ROWID;
+    PRAGMA user_version = 1;
+)";
+
+} // namespace
+
+class Store::Database
+{
+public:
+    ~Database()
+    {
+        for (const auto& [text, statement] : m_statements)
+            sqlite3_finalize(statement);
+        sqlite3_close(m_database);
+    }
+
+    // Returns false, and prints why, if the file can't be used.
+    bool open(const std::string& file)
+    {
+        // Another process may hold the file for a moment: an owner's command, or the service itself.
+        constexpr int kPatience = 2000; // milliseconds
+        const bool opened = sqlite3_open(file.c_str(), &m_database) == SQLITE_OK;
+        sqlite3_busy_timeout(m_database, kPatience);
+        // With a write-ahead log, readers and the writer don't wait for each other. FULL: a commit lies on
+        // the disk.
+        if (opened &&
+            execute("PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL; PRAGMA foreign_keys = ON") &&
+            prepareSchema())
+            return true;
+        PRINT_message("Cannot use %s: %s\n", file.c_str(), sqlite3_errmsg(m_database));
+        return false;
+    }
+
+    bool execute(const char* statements)
+    {
+        return sqlite3_exec(m_database, statements, nullptr, nullptr, nullptr) == SQLITE_OK;
+    }
+
+    // Runs a statement whose "?" stand for the values. `row` is called for each row of the result.
+    template<class... Values>
+    bool query(const char* text, const std::function<void(sqlite3_stmt*)>& row, const Values&... values)
+    {
+        sqlite3_stmt*& statement = m_statements[text];
+        if (!statement && sqlite3_prepare_v2(m_database, text, -1, &statement, nullptr) != SQLITE_OK)
+            return fail();
+        int number = 0;
+        (bind(statement, ++number, values), ...);
+        int result = sqlite3_step(statement);
+        for (; result == SQLITE_ROW; result = sqlite3_step(statement))
+            if (row)
+                row(statement);
+        sqlite3_reset(statement);
+        sqlite3_clear_bindings(statement);
+        return result == SQLITE_DONE || fail();
+    }
+
+    // A change, which belongs to the transaction that commit() ends.
+    template<class... Values>
+    void change(const char* text, const Values&... values)
+    {
+        if (!m_changing)
+        {
+            m_changing = true;
+            m_failed = !execute("BEGIN IMMEDIATE") && !fail();
+        }
+        if (!m_failed)
+            m_failed = !query(text, nullptr, values...);
+    }
+
+    bool commit()
+    {
+        if (!m_changing)
+            return true;
+        m_changing = false;
+        if (!m_failed && (execute("COMMIT") || fail()))
+            return true;
+        execute("ROLLBACK");
+        return false;
+    }
+
+    int changedRows() const { return sqlite3_changes(m_database); }
+
+    std::int64_t number(const char* text)
+    {
+        std::int64_t result = 0;
+        query(text, [&](sqlite3_stmt* row) { result = sqlite3_column_int64(row, 0); });
+        return result;
+    }
+
+private:
+    bool prepareSchema()
+    {
+        const std::int64_t version = number("PRAGMA user_version");
+        if (version == 0)
+            return execute("BEGIN") && execute(kSchema) && execute("COMMIT");
+        if (version != kSchemaVersion)
+            PRINT_message("The database was written by another version of this program.\n");
+        return version == kSchemaVersion;
+    }
+
+    // Prints the last error. Returns false.
+    bool fail()
+    {
+        PRINT_message("The database reports: %s\n", sqlite3_errmsg(m_database));
+        return false;
+    }
+
+    static void bind(sqlite3_stmt* statement, int number, std::string_view text)
+    {
+        sqlite3_bind_text(statement, number, text.data(), int(text.size()), SQLITE_TRANSIENT);
+    }
+    static void bind(sqlite3_stmt* statement, int number, std::int64_t value)
+    {
+        sqlite3_bind_int64(statement, number, value);
+    }
+
+    sqlite3* m_database = nullptr;
+    std::map<const char*, sqlite3_stmt*> m_statements; // by the address of their texts, which are literals
+    bool m_changing = false, m_failed = false;
+};
+
+namespace
+{
+
+std::string textOf(sqlite3_stmt* row, int column)
+{
+    const auto* const text = reinterpret_cast<const char*>(sqlite3_column_text(row, column));
+    return text ? text : "";
+}
+
+Account accountOf(sqlite3_stmt* row)
+{
+    return {sqlite3_column_int64(row, 0), textOf(row, 1), textOf(row, 2), sqlite3_column_int(row, 3) != 0};
+}
+
+} // namespace
+
+Store::Store(std::unique_ptr<Database> database) : m_database(std::move(database)) {}
+Store::~Store() = default;
+
+std::unique_ptr<Store> Store::open(const std::string& folder)
+{
+    auto database = std::make_unique<Database>();
+    const std::string file = folder + "/" + kStoreFile;
+    if (!database->open(file))
+        return nullptr;
+    namespace fs = std::filesystem;
+    std::error_code error; // where there are no permissions, none are needed
+    fs::permissions(file, fs::perms::owner_read | fs::perms::owner_write, error);
+    auto store = std::unique_ptr<Store>(new Store(std::move(database)));
+    store->wasChangedElsewhere();
+    return store;
+}
+
+std::optional<Account> Store::findAccount(std::string_view name)
+{
+    std::optional<Account> found;
+    m_database->query(
+        "SELECT id, name, password, banned FROM account WHERE name = ?",
+        [&](sqlite3_stmt* row) { found = accountOf(row); }, name);
+    return found;
+}
+
+std::optional<Account> Store::findOwner(std::string_view persona)
+{
+    std::optional<Account> found;
+    m_database->query(
+        "SELECT account.id, account.name, password, banned FROM account "
+        "JOIN persona ON persona.account = account.id WHERE persona.name = ?",
+        [&](sqlite3_stmt* row) { found = accountOf(row); }, persona);
+    return found;
+}
+
+std::optional<std::string> Store::findPersona(std::string_view name)
+{
+    std::optional<std::string> found;
+    m_database->query(
+        "SELECT name FROM persona WHERE name = ?", [&](sqlite3_stmt* row) { found = textOf(row, 0); }, name);
+    return found;
+}
+
+std::vector<std::string> Store::personas(std::int64_t account)
+{
+    std::vector<std::string> names;
+    m_database->query(
+        "SELECT name FROM persona WHERE account = ? ORDER BY id",
+        [&](sqlite3_stmt* row) { names.push_back(textOf(row, 0)); }, account);
+    return names;
+}
+
+bool Store::isTaken(std::string_view name, std::int64_t account)
+{
+    bool taken = false;
+    // Accounts count too: one keeps its name for itself, even after it has deleted that persona.
+    m_database->query(
+        "SELECT 1 FROM persona WHERE name = ?1 "
+        "UNION SELECT 1 FROM account WHERE name = ?1 AND id != ?2",
+        [&](sqlite3_stmt*) { taken = true; }, name, account);
+    return taken;
+}
+
+void Store::addAccount(std::string_view name, std::string_view passwordHash)
+{
+    m_database->change("INSERT INTO account(name, password) VALUES(?, ?)", name, passwordHash);
+    m_database->change("INSERT INTO persona(name, account) SELECT name, id FROM account WHERE name = ?",
+                       name);
+}
+
+void Store::addPersona(std::int64_t account, std::string_view name)
+{
+    m_database->change("INSERT INTO persona(name, account) VALUES(?, ?)", name, account);
+}
+
+bool Store::removePersona(std::int64_t account, std::string_view name)
+{
+    m_database->change("DELETE FROM persona WHERE name = ? AND account = ?", name, account);
+    return m_database->changedRows() > 0;
+}
+
+void Store::setPassword(std::int64_t account, std::string_view passwordHash)
+{
+    m_database->change("UPDATE account SET password = ? WHERE id = ?", passwordHash, account);
+    m_database->change(
+        "DELETE FROM request WHERE kind = ? AND about = (SELECT name FROM account WHERE id = ?)",
+        std::int64_t(RequestKind::lostPassword), account);
+}
+
+void Store::setBanned(std::int64_t account, bool banned)
+{
+    m_database->change("UPDATE account SET banned = ? WHERE id = ?", std::int64_t(banned), account);
+    m_database->change(
+        "DELETE FROM request WHERE kind = ? AND about IN (SELECT name FROM persona WHERE account = ?)",
+        std::int64_t(RequestKind::abuse), account);
+}
+
+void Store::addRequest(RequestKind kind, std::string_view about, std::string_view from)
+{
+    const auto now = std::chrono::system_clock::now().time_since_epoch();
+    m_database->change(
+        "INSERT INTO request(kind, about, sender, times, last) VALUES(?, ?, ?, 1, ?) "
+        "ON CONFLICT DO UPDATE SET sender = excluded.sender, times = times + 1, last = excluded.last",
+        std::int64_t(kind), about, from,
+        std::int64_t(std::chrono::duration_cast<std::chrono::seconds>(now).count()));
+}
+
+std::vector<OwnerRequest> Store::requests()
+{
+    std::vector<OwnerRequest> found;
+    m_database->query("SELECT kind, about, sender, times, last FROM request ORDER BY last DESC",
+                      [&](sqlite3_stmt* row)
+                      {
+                          found.push_back({RequestKind(sqlite3_column_int(row, 0)), textOf(row, 1),
+                                           textOf(row, 2), sqlite3_column_int(row, 3),
+                                           sqlite3_column_int64(row, 4)});
+                      });
+    return found;
+}
+
+bool Store::commit()
+{
+    return m_database->commit();
+}
+
+bool Store::wasChangedElsewhere()
+{
+    const std::int64_t version = m_database->number("PRAGMA data_version");
+    const bool changed = version != m_version;
+    m_version = version;
+    return changed;
+}
+
+} // namespace Server

@@ -1,0 +1,86 @@
+// What the service keeps on disk: accounts with their personas, and what players have asked the owner for.
+// Names are the same in any case. Only this file's .cpp knows SQLite.
+//
+// Changes lie on disk only once commit() has returned true; until then nobody may be told that they were
+// made.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace Server
+{
+
+constexpr const char* kStoreFile = "lobby.sqlite"; // in the service's folder
+
+struct Account
+{
+    std::int64_t id = 0;
+    std::string name;
+    std::string passwordHash;
+    bool banned = false;
+};
+
+enum class RequestKind
+{
+    abuse,       // somebody was reported
+    lostPassword // a player cannot log in any more
+};
+
+struct OwnerRequest
+{
+    RequestKind kind;
+    std::string about; // a persona for abuse, else an account
+    std::string from;  // who asked last: a persona, or the address of somebody who wasn't logged in
+    int times = 0;
+    std::int64_t lastTime = 0; // seconds since 1970
+};
+
+class Store
+{
+public:
+    // Opens the database in the folder, and makes it first if there is none. Returns nothing, and prints why,
+    // if that fails.
+    static std::unique_ptr<Store> open(const std::string& folder);
+    ~Store();
+
+    std::optional<Account> findAccount(std::string_view name);
+    std::optional<Account> findOwner(std::string_view persona);    // the account to which the persona belongs
+    std::optional<std::string> findPersona(std::string_view name); // as its owner writes it
+    std::vector<std::string> personas(std::int64_t account);       // the oldest first
+    // Whether an account or persona of another account has the name. Account 0 is nobody's.
+    bool isTaken(std::string_view name, std::int64_t account = 0);
+
+    // With its first persona of the same name. The caller has checked that the name is free.
+    void addAccount(std::string_view name, std::string_view passwordHash);
+    void addPersona(std::int64_t account, std::string_view name);
+    bool removePersona(std::int64_t account,
+                       std::string_view name); // false if the account has none of that name
+    void setPassword(std::int64_t account, std::string_view passwordHash); // settles the request for it
+    void setBanned(std::int64_t account, bool banned);                     // settles abuse reports
+
+    void addRequest(RequestKind kind, std::string_view about, std::string_view from);
+    std::vector<OwnerRequest> requests(); // the latest first
+
+    // Writes all changes since the last call to the disk. False if that failed: then none of them was made.
+    // Returns at once if there are none.
+    bool commit();
+
+    // Whether another process, such as one of the owner's commands, has changed the database since the last
+    // call.
+    bool wasChangedElsewhere();
+
+private:
+    class Database;
+    explicit Store(std::unique_ptr<Database> database);
+
+    std::unique_ptr<Database> m_database;
+    std::int64_t m_version = 0; // SQLite's count of other processes' changes
+};
+
+} // namespace Server

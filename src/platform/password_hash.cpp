@@ -1,0 +1,33 @@
+#include "platform/password_hash.h"
+
+#include <crypt.h>
+#include <cstdint>
+#include <memory>
+
+static std::string hashWith(const std::string& password, const std::string& setting)
+{
+    const auto work = std::make_unique<crypt_data>(); // 32 KB, too much for the stack of a small thread
+    const char* const hash = crypt_rn(password.c_str(), setting.c_str(), work.get(), sizeof(crypt_data));
+    return hash && *hash != '*' ? hash : "";
+}
+
+std::string PASSWORD_hash(const std::string& password, HashCost cost)
+{
+    constexpr unsigned long kUsualCost = 0, kLeastCost = 1; // 0 is the system's own choice
+    char setting[CRYPT_GENSALT_OUTPUT_SIZE];
+    if (!crypt_gensalt_rn("$y$", cost == HashCost::testing ? kLeastCost : kUsualCost, nullptr, 0, setting,
+                          sizeof setting)) // without random bytes of ours, the system's are taken
+        return {};
+    return hashWith(password, setting);
+}
+
+bool PASSWORD_matches(const std::string& password, const std::string& hash)
+{
+    const std::string again = hashWith(password, hash);
+    if (again.empty() || again.size() != hash.size())
+        return false;
+    std::uint8_t difference = 0; // takes the same time wherever the two differ
+    for (std::size_t i = 0; i < again.size(); ++i)
+        difference |= std::uint8_t(again[i] ^ hash[i]);
+    return difference == 0;
+}

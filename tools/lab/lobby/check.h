@@ -1,0 +1,18 @@
+// The checks of lab lobby. Each starts the real service.
+#pragma once
+
+namespace Lab
+{
+
+// The brief form takes a few seconds and judges no times.
+bool runLobbyChecks(bool brief);
+
+// What runLobbyChecks() calls. Each returns whether all went well, and prints what did not.
+bool checkLobbyMessages(bool brief); // each message is as it was written out by hand
+bool checkLobbyAccounts(bool brief); // accounts survive the death of the service
+bool checkLobbySecrets(bool brief);  // passwords stand nowhere
+bool checkLobbyLimits(bool brief);   // one who breaks a limit disturbs nobody
+bool checkLobbyBadInput(bool brief); // nonsense ends its connection at most
+bool checkLobbyOwner(bool brief);    // the owner's commands work while the service runs
+
+} // namespace Lab

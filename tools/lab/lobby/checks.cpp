@@ -1,0 +1,28 @@
+#include "lab/lobby/check.h"
+
+#include <cstdio>
+
+bool Lab::runLobbyChecks(bool brief)
+{
+    static constexpr struct
+    {
+        const char* name;
+        bool (*run)(bool brief);
+    } kChecks[] = {
+        {"each message is as it was written out by hand", checkLobbyMessages},
+        {"every account that was confirmed outlives the service", checkLobbyAccounts},
+        {"passwords stand in no log, database or network packet", checkLobbySecrets},
+        {"whoever breaks a limit is stopped, and nobody else notices", checkLobbyLimits},
+        {"nonsense ends its own connection at most", checkLobbyBadInput},
+        {"the owner's commands work while the service runs", checkLobbyOwner},
+    };
+    bool good = true;
+    for (const auto& check : kChecks)
+    {
+        const bool passed = check.run(brief);
+        std::printf("%-70s %s\n", check.name, passed ? "good" : "FAILS");
+        std::fflush(stdout);
+        good = good && passed;
+    }
+    return good;
+}
