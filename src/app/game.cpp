@@ -5,6 +5,7 @@
 #include "shell/state.h"
 #include "system/print.h"
 #include "system/settings.h"
+#include "tm/bridge/match_set_up.h"
 #include "tm/modes/home_and_away.h"
 
 void GAME_main()
@@ -28,6 +29,11 @@ void GAME_main()
         FE_leave();
         if (quit || VAR_getint("SKIP_BE"))
             continue;
+        if (!TM::matchIsReady)
+        {
+            BE_exitReason = ExitReason::frontEnd; // nor does the second leg of a tie begin
+            continue;
+        }
         BE_enter();
         BE_run();
         BE_leave();

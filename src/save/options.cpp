@@ -36,6 +36,8 @@ constexpr std::string_view kOnlineOptions[] = {"HALF_LENGTH",
                                                "AWAY_AUTO_SWITCH_LEVEL",
                                                "TIEMODE"};
 
+constexpr std::string_view kMatchOptions[] = {"DIFFICULTY_LEVEL", "HALF_LENGTH", "INJURIES", "SUSPENSIONS"};
+
 // Arguments of "game_options" that are no options: switches, and what picture_options.h takes.
 constexpr std::string_view kOtherArguments[] = {"PROFILEDIRTY", "SAVETOURN", "RESOLUTION", "FULLSCREEN",
                                                 "BRIGHTNESS"};
@@ -118,7 +120,9 @@ std::string Options::BuildProfileString(std::string_view before)
         const std::string_view name = std::string_view(entry.name).substr(kPrefix.size());
         if (!belongsToPlayer(name) || !VAR_exists(entry.name))
             continue;
-        if (entry.source != "command line")
+        const bool isCompetitions =
+            m_match && std::ranges::find(kMatchOptions, name) != std::end(kMatchOptions);
+        if (entry.source != "command line" && !isCompetitions)
             appendOption(text, name, entry.value);
         else
             forEachOption(before,
@@ -157,19 +161,39 @@ void Options::ApplyOptionsList(const FeArgs& arguments)
     }
 }
 
+Options::Saved Options::SaveOptions(std::span<const std::string_view> names)
+{
+    Saved saved(std::in_place);
+    for (const std::string_view option : names)
+        if (const std::string name = std::string(kPrefix).append(option); VAR_exists(name))
+            saved->emplace_back(name, VAR_format(name));
+    return saved;
+}
+
+void Options::RestoreOptions(Saved& saved)
+{
+    if (const Saved options = std::exchange(saved, std::nullopt))
+        for (const auto& [name, value] : *options)
+            VAR_set(name, VAR_parsevalue(value));
+}
+
 void Options::SaveOnlineOptions()
 {
-    m_online.clear();
-    for (const std::string_view option : kOnlineOptions)
-        if (const std::string name = std::string(kPrefix).append(option); VAR_exists(name))
-            m_online.emplace_back(name, VAR_format(name));
-    m_onlineSaved = true;
+    m_online = SaveOptions(kOnlineOptions);
 }
 
 void Options::RestoreOnlineOptions()
 {
-    if (!std::exchange(m_onlineSaved, false))
-        return;
-    for (const auto& [name, value] : m_online)
-        VAR_set(name, VAR_parsevalue(value));
+    RestoreOptions(m_online);
+}
+
+void Options::SaveMatchOptions()
+{
+    if (!m_match)
+        m_match = SaveOptions(kMatchOptions);
+}
+
+void Options::RestoreMatchOptions()
+{
+    RestoreOptions(m_match);
 }

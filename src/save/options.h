@@ -5,6 +5,8 @@
 #include "shell/requests/arguments.h"
 
 #include <functional>
+#include <optional>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -34,8 +36,16 @@ public:
     void SaveOnlineOptions();
     void RestoreOnlineOptions();
 
+    // A competition has its own difficulty, half length, injuries and suspensions. Until the player's are
+    // restored, profiles keep them as they were.
+    void SaveMatchOptions(); // does nothing while some are saved
+    void RestoreMatchOptions();
+
 private:
+    using Saved = std::optional<std::vector<std::pair<std::string, std::string>>>; // names and values
+    static Saved SaveOptions(std::span<const std::string_view> names);
+    static void RestoreOptions(Saved& saved);
+
     std::string m_text;
-    std::vector<std::pair<std::string, std::string>> m_online; // names and values
-    bool m_onlineSaved = false;
+    Saved m_online, m_match;
 };

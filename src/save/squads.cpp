@@ -60,9 +60,11 @@ std::optional<SquadBlobs> readSquads(std::span<const std::byte> content)
     return fields.isComplete() ? std::optional(std::move(squads)) : std::nullopt;
 }
 
+std::optional<SquadBlobs> s_kept; // the player's squads while a competition runs
+
 std::optional<std::vector<std::byte>> packSquads(const GUI::SaveFileEntry&)
 {
-    SquadBlobs squads = presentSquads();
+    SquadBlobs squads = s_kept ? *s_kept : presentSquads();
     SaveWriter fields;
     listFields(fields, squads);
     return fields.take();
@@ -72,11 +74,14 @@ std::optional<std::vector<std::byte>> packSquads(const GUI::SaveFileEntry&)
 bool loadSquads(const GUI::SaveFileEntry& entry, std::span<const std::byte> content)
 {
     const SquadBlobs before = presentSquads();
-    const std::optional<SquadBlobs> squads = readSquads(content);
-    if (squads && putInForce(*squads, entry.fileName))
-        return true;
-    if (squads)
+    std::optional<SquadBlobs> squads = readSquads(content);
+    const bool fits = squads && putInForce(*squads, entry.fileName);
+    if (squads && (s_kept || !fits))
         putInForce(before, "the squads before");
+    if (fits && s_kept) // they wait for the end of the competition
+        s_kept = std::move(squads);
+    if (fits)
+        return true;
     PRINT_message("Quor::SavedSquads - %s does not fit the game's teams; it is left as it is\n",
                   entry.fileName.c_str());
     return false;
@@ -126,6 +131,18 @@ void MarkSquadsChanged()
     if (!files.FindFirst(SaveType::rosters))
         files.AddEntryUtf8(SaveType::rosters, {}, DB::GetLocalizedText(kSquadsTitle), TIME_stamp());
     files.MarkChanged(SaveType::rosters);
+}
+
+void KeepSquads()
+{
+    if (!s_kept)
+        s_kept = presentSquads();
+}
+
+void BringBackSquads()
+{
+    if (const std::optional<SquadBlobs> squads = std::exchange(s_kept, {}))
+        putInForce(*squads, "the squads before the competition");
 }
 
 StoredSquadChangeList& SavedSquads::Get()

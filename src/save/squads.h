@@ -12,6 +12,11 @@ namespace Quor
 // Call it after such a change. The next GUI::GUIO::SaveChanges writes the squads.
 void MarkSquadsChanged();
 
+// A competition changes the same tables for itself. It keeps the player's squads first, and until they are
+// brought back, saving writes the kept ones.
+void KeepSquads();      // does nothing while some are kept
+void BringBackSquads(); // does nothing when none are kept
+
 // A copy of the squads while a player edits them, so that cancelling brings them back.
 struct StoredSquadChangeList
 {

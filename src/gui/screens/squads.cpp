@@ -40,6 +40,7 @@ void forgetSquads(const FeArgs& arguments)
 
 void openChampionship(const FeArgs&)
 {
+    Quor::KeepSquads();
     DB::ResetAllTables();
     GUI::GuioStatus::Get().AddEntryUtf8(SaveType::career, {}, "QUOR 1", TIME_stamp());
 }

@@ -33,8 +33,8 @@ void openBothTeams(const FeArgs& arguments)
     const int home = FEARGS_getInt(arguments, "home"), away = FEARGS_getInt(arguments, "away");
     if (FE_inFrontEnd)
         TM::setMatchTeams(home, away);
-    GUI::FE_openTeam(0, home);
-    GUI::FE_openTeam(1, away);
+    GUI::FE_openTeam(0, home, GUI::EditPurpose::match);
+    GUI::FE_openTeam(1, away, GUI::EditPurpose::match);
 }
 
 void forgetChanges(const FeArgs&)
@@ -293,8 +293,9 @@ void changeTakers(const FeArgs& arguments)
 
 const CommandHandler kOpen("quor_init_team_mgmt", openBothTeams);
 const CommandHandler kOpenInPause("quor_init_team_mgmt_pause", openBothTeams);
-const CommandHandler kOpenSquad("quor_init_team_mgmt_extended", [](const FeArgs& arguments)
-                                { GUI::FE_openTeam(0, FEARGS_getInt(arguments, "teamId")); });
+const CommandHandler
+    kOpenSquad("quor_init_team_mgmt_extended", [](const FeArgs& arguments)
+               { GUI::FE_openTeam(0, FEARGS_getInt(arguments, "teamId"), GUI::EditPurpose::lasting); });
 const CommandHandler kForget("quor_clear_subs", forgetChanges);
 const CommandHandler kCommit("quor_commit_changes", [](const FeArgs&) { GUI::FE_closeTeams(); });
 const CommandHandler kCommitInPause("quor_commit_changes_pause", [](const FeArgs&) { GUI::FE_closeTeams(); });

@@ -2,9 +2,11 @@
 
 #include "ai/team/formation/formation_names.h"
 #include "db/update.h"
+#include "match/line_up/sheet.h"
 #include "match/line_up/squad.h"
 #include "save/saved_files.h"
 #include "save/squads.h"
+#include "shell/state.h"
 #include "tm/control/control.h"
 
 namespace GUI
@@ -104,6 +106,8 @@ void FE_tradePlayers(int team, int player, int otherTeam, int otherPlayer)
 
 void FE_markSquadsChanged()
 {
+    if (FE_inFrontEnd)
+        TEAMSHEET_store().sheetsBuilt = false;
     GUIO::Get().ClearSeasonFlags();
     if (!TM::CompetitionControl::get().hasSeason())
         Quor::MarkSquadsChanged();

@@ -22,7 +22,7 @@ void FE_storePosition(int teamId, int playerId, int position);
 void FE_tradePlayers(int team, int player, int otherTeam, int otherPlayer);
 
 // Call it after changes that should last. The next save writes the squads, or during a competition, which has
-// squads of its own, the competition.
+// squads of its own, the competition. The coming match's team sheets are built again.
 void FE_markSquadsChanged();
 
 } // namespace GUI

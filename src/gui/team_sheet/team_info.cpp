@@ -17,7 +17,6 @@
 #include "tm/modes/friendly_mode.h"
 #include "tm/people/morale.h"
 #include "tm/people/ratings.h"
-#include "tm/season/match_type.h"
 
 namespace GUI
 {
@@ -85,9 +84,9 @@ FE_TeamInfo* FE_findTeam(int side)
     return side == 0 || side == 1 ? s_teams[std::size_t(side)].get() : nullptr;
 }
 
-FE_TeamInfo& FE_openTeam(int side, int teamId)
+FE_TeamInfo& FE_openTeam(int side, int teamId, EditPurpose purpose)
 {
-    return *(s_teams[std::size_t(side)] = std::make_unique<FE_TeamInfo>(teamId, side));
+    return *(s_teams[std::size_t(side)] = std::make_unique<FE_TeamInfo>(teamId, side, purpose));
 }
 
 void FE_closeTeams()
@@ -104,7 +103,8 @@ int FE_TeamInfo::playersOnPitch() const
 
 bool FE_TeamInfo::hasMatchSheet() const
 {
-    return !FE_inFrontEnd || (TEAMSHEET_store().sheetsBuilt && TEAMSHEET_get(m_side).teamId == m_teamId);
+    return !FE_inFrontEnd || (m_purpose == EditPurpose::match && TEAMSHEET_store().sheetsBuilt &&
+                              TEAMSHEET_get(m_side).teamId == m_teamId);
 }
 
 void FE_TeamInfo::load()
@@ -210,22 +210,13 @@ void FE_TeamInfo::showPendingSubstitutions()
 
 void FE_TeamInfo::updateAvailability(FE_PlayerInfo& player) const
 {
-    constexpr int kLongestHarmlessInjury = 5; // days
-    const bool suspended =
-        player.redCardCount > 0 || player.yellowCardCount >= TM::TeamSelect::get().yellowCardLimit;
-    if (!FE_inFrontEnd)
-    {
-        player.unavailable = suspended || SUBST_findSwap(m_side, player.playerId);
-        return;
-    }
-    player.unavailable = false;
-    if (!TM::CompetitionControl::get().hasSeason())
-        return;
-    const TM::MatchType kind = TM::TMFE_currentFixtureKind();
-    const bool waived =
-        TM::TMFE_isQuorMode() && (kind == TM::MatchType::friendly || kind == TM::MatchType::openFriendly);
-    player.unavailable =
-        (suspended && !waived) || (player.injured && player.injuryDaysOut > kLongestHarmlessInjury);
+    if (FE_inFrontEnd)
+        player.unavailable =
+            TM::CompetitionControl::get().hasSeason() && !LINEUP_isPlayerAvailable(player.playerId);
+    else
+        player.unavailable = player.redCardCount > 0 ||
+                             player.yellowCardCount >= TM::TeamSelect::get().yellowCardLimit ||
+                             SUBST_findSwap(m_side, player.playerId);
 }
 
 void FE_TeamInfo::sort()

@@ -2,7 +2,7 @@
 // tactics and its set-piece takers. In the front end it is filled from the database, during a match from the
 // match's team sheet; changes go back to where they count (see each function).
 //
-//     FE_TeamInfo& home = FE_openTeam(0, teamId);
+//     FE_TeamInfo& home = FE_openTeam(0, teamId, EditPurpose::match);
 //     home.swapSheetPlayers(first, second); // for the coming match only
 //     FE_closeTeams();
 #pragma once
@@ -77,12 +77,22 @@ struct DrawingArea
     float width, height;
 };
 
+enum class EditPurpose
+{
+    match,  // the coming or the running one, whose team sheet counts
+    lasting // the database's line-up, whatever a match's sheet says
+};
+
 class FE_TeamInfo
 {
 public:
     static constexpr std::size_t kMostPlayers = 45; // the first of a larger squad, in line-up order
 
-    FE_TeamInfo(int teamId, int side) : m_teamId(teamId), m_side(side) { load(); }
+    FE_TeamInfo(int teamId, int side, EditPurpose purpose)
+        : m_teamId(teamId), m_side(side), m_purpose(purpose)
+    {
+        load();
+    }
 
     void load();
     int teamId() const { return m_teamId; }
@@ -132,6 +142,7 @@ private:
     void saveSnapshot();
 
     int m_teamId, m_side;
+    EditPurpose m_purpose;
     std::vector<FE_PlayerInfo> m_players;
 };
 
@@ -142,7 +153,7 @@ bool FE_setMatchTactics(int side, const FE_Tactics& tactics);
 
 // The sides that are being edited. Null when no edit is open.
 FE_TeamInfo* FE_findTeam(int side);
-FE_TeamInfo& FE_openTeam(int side, int teamId); // loads it anew
+FE_TeamInfo& FE_openTeam(int side, int teamId, EditPurpose purpose); // loads it anew
 void FE_closeTeams();
 // Writes back what the sides were before their line-ups were changed for one match.
 void FE_restoreTeams();

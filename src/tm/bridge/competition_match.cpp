@@ -244,16 +244,18 @@ static void choosePopup(const FixtureInfo& fixture)
         MATCH_setup.competitionPopup = isLeague(fixture.stageType) ? Popup::standings : Popup::cupRound;
 }
 
-void prepareCompetitionMatch()
+bool prepareCompetitionMatch()
 {
     CompetitionControl& control = CompetitionControl::get();
     Season* const season = control.season();
     FixtureInfo fixture;
     if (!season || control.nextFixture(fixture) != Advance::userMatch)
-        return;
+        return false;
     const TeamSelect& selection = TeamSelect::get();
     MATCH_setup.everybodyFresh = false;
     MATCH_setup.suspensionsWaived = TMFE_isQuorMode() && isFriendly(fixture.stageType);
+    VAR_setint("HOME_TEAM", fixture.homeTeamId);
+    VAR_setint("AWAY_TEAM", fixture.awayTeamId);
     chooseStadium(fixture.homeTeamId);
     setMatchTeams(fixture.homeTeamId, fixture.awayTeamId);
     noteWhoPlays(fixture.homeTeamId, fixture.awayTeamId);
@@ -277,6 +279,7 @@ void prepareCompetitionMatch()
     VAR_setint("OPTIONS/NUMRELEGATED", selection.relegationCount);
     if (fixture.groupQualifiers)
         VAR_setint("OPTIONS/TEAMSTOGOTHROUGH", fixture.groupQualifiers);
+    return true;
 }
 
 } // namespace TM

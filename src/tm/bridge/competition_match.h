@@ -6,9 +6,9 @@
 namespace TM
 {
 
-// Sets the teams, the ground, the rules and what the commentary wants to know. Nothing happens without a next
-// match.
-void prepareCompetitionMatch();
+// Sets the teams, the ground, the rules and what the commentary wants to know. False, and nothing happens,
+// without a next match, or when one of its sides has fewer than eleven men.
+bool prepareCompetitionMatch();
 
 void setRoundOptions(const FixtureInfo& fixture); // OPTIONS/COMPTYPE and its like
 int competitionTypeOf(const FixtureInfo& fixture);

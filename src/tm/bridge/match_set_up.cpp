@@ -65,7 +65,9 @@ static void clearSituations()
 
 void setMatchTeams(int home, int away)
 {
-    if (!TEAMSHEET_store().sheetsBuilt)
+    const bool built =
+        TEAMSHEET_store().sheetsBuilt && TEAMSHEET_get(0).teamId == home && TEAMSHEET_get(1).teamId == away;
+    if (!built)
         buildTeamSheets(home, away);
 }
 
@@ -88,8 +90,9 @@ static void readOverallSkills()
         sheet.overallSkill = DB::Select("teams", {"teamid", sheet.teamId}).GetFirstIntByName("overallskill");
 }
 
-void startCompetitionFromFrontEnd()
+bool startCompetitionFromFrontEnd()
 {
+    bool ready = true;
     clearSituations();
     resetCompetitionOptions();
     const TmControlImpl& definition = CompetitionControl::get().definition();
@@ -114,14 +117,16 @@ void startCompetitionFromFrontEnd()
         setTieMode(TieMode::askForDecider);
     }
     else
-        prepareCompetitionMatch();
+        ready = prepareCompetitionMatch();
     readOverallSkills();
     applyOnlineRules();
+    return ready;
 }
 
 static void leaveFrontEnd()
 {
     constexpr int replayViewer = 4; // OPTIONS/GAMEMODE
+    matchIsReady = true;
     if (FE_quitRequested)
         return;
     // A competition that is over has no part in the next match.
@@ -130,7 +135,7 @@ static void leaveFrontEnd()
         control.end();
     control.start(kSingleMatchKey, std::array{VAR_getint("HOME_TEAM"), VAR_getint("AWAY_TEAM")});
     if (VAR_getint("OPTIONS/GAMEMODE") != replayViewer)
-        startCompetitionFromFrontEnd();
+        matchIsReady = startCompetitionFromFrontEnd();
 }
 
 static const ShellStep kLeave(FrontEndExit::competition, "competition", leaveFrontEnd);

@@ -11,10 +11,12 @@
 namespace TM
 {
 
-// Runs as the front end is left, after CompetitionControl::start.
-void startCompetitionFromFrontEnd();
+// Runs as the front end is left, after CompetitionControl::start. False when the competition has no match
+// that can be played now: a side of the next one has fewer than eleven men, for example.
+bool startCompetitionFromFrontEnd();
+inline bool matchIsReady = true; // what it has answered; without a match the menus come back
 
-// Fills the team sheets, unless the menus have done so.
+// Fills the team sheets, unless the menus have done so for these teams.
 void setMatchTeams(int home, int away);
 
 // Competitions are played on the home side's ground when STADIUM is -1, and set it back afterwards.

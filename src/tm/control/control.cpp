@@ -2,9 +2,12 @@
 
 #include "db/database.h"
 #include "db/derived.h"
+#include "gui/host/integration.h"
 #include "gui/screens/flow.h"
 #include "input/sides.h"
 #include "match/core/setup.h"
+#include "save/options.h"
+#include "save/squads.h"
 #include "system/print.h"
 #include "system/settings.h"
 #include "tm/control/build_definition.h"
@@ -12,6 +15,8 @@
 #include "tm/control/season_file.h"
 #include "tm/control/season_image.h"
 #include "tm/control/team_select.h"
+#include "tm/modes/friendly_mode.h"
+#include "tm/people/lookups.h"
 #include "tm/people/morale.h"
 #include "tm/people/news.h"
 #include "tm/script/career_tables.h"
@@ -73,6 +78,19 @@ void CompetitionControl::setMode(std::string_view name)
     TeamSelect::get().clearSelection();
 }
 
+bool CompetitionControl::makeWay(std::string_view modeName)
+{
+    if (hasSeason())
+    {
+        PRINT_message("CompetitionControl::makeWay - %s runs already\n",
+                      competitionName(TeamSelect::get().competitionKey).c_str());
+        return false;
+    }
+    end();
+    setMode(modeName);
+    return true;
+}
+
 bool CompetitionControl::start(int key, std::span<const int> teams)
 {
     if (key == kSingleMatchKey && VAR_getint("IS_ONLINE_FLOW"))
@@ -88,7 +106,7 @@ bool CompetitionControl::start(int key, std::span<const int> teams)
         return false;
     }
     if (!single)
-        keepSquads();
+        ::Quor::KeepSquads();
     buildDefinition(m_definition, number, teams);
     Event::get().startCompetition();
     QuorUserStatus::get().teams.clear();
@@ -99,7 +117,7 @@ bool CompetitionControl::start(int key, std::span<const int> teams)
         if (!m_season)
         {
             PRINT_message("CompetitionControl::start - competition %d cannot be played\n", key);
-            m_definition = {};
+            end();
             return false;
         }
     }
@@ -107,7 +125,11 @@ bool CompetitionControl::start(int key, std::span<const int> teams)
     storeMatchOptions(m_definition);
     if (single)
         return true;
-    openSeasonFile(m_mode, competitionName(key));
+    if (friendlyMode() != MatchMode::twoLegs) // a tie is too short for a file and options of its own
+    {
+        openSeasonFile(m_mode, teams.empty() ? competitionName(key) : teamShortName(teams[0]));
+        Options::Get().SaveMatchOptions();
+    }
     ProgressIndicator::get().start(int(m_season->fixtureCount()) + 1);
     ProgressIndicator::get().step();
     FixtureInfo first;
@@ -121,11 +143,12 @@ void CompetitionControl::end()
     if (m_definition.definition != kNoCompetition && m_definition.definition != kMatchWithoutSeason)
     {
         DB::ResetAllTables();
-        m_squads.restore();
         closeSeasonFile();
         Morale::get().reset();
         Event::get().clear();
     }
+    ::Quor::BringBackSquads();
+    Options::Get().RestoreMatchOptions();
     m_season.reset();
     m_definition = {};
     m_started = false;
@@ -182,12 +205,17 @@ bool CompetitionControl::resume(TmControlImpl definition, int seasons)
 Advance CompetitionControl::nextFixture(FixtureInfo& info)
 {
     info = {};
+    std::optional<Advance> reached;
+    while (m_season && !reached) // in a job, a movie that is shown meanwhile may end the competition
+    {
+        reached = m_season->advance(info);
+        LOADBAR_refresh();
+    }
     if (!m_season)
         return Advance::seasonOver;
-    const Advance reached = m_season->advance(info);
     setFixtureKind(info);
     setUpMatchType();
-    return reached;
+    return *reached;
 }
 
 // In a career each competition has its own kind. Elsewhere the first one's holds for all.

@@ -15,7 +15,6 @@
 #pragma once
 
 #include "tm/control/definition.h"
-#include "tm/control/kept_squads.h"
 #include "tm/control/modes.h"
 #include "tm/season/season.h"
 
@@ -40,6 +39,9 @@ public:
     void setMode(std::string_view name);
     CompetitionMode mode() const { return m_mode; }
 
+    // Before a competition is prepared: forgets a match without a season and sets the mode. Returns false,
+    // and changes nothing, while another competition runs.
+    bool makeWay(std::string_view modeName);
     // Starts a competition with the teams that people play, and simulates what comes before their first
     // match. Does nothing while one runs. Returns false, with a message, for a key that the mode does not
     // know, and when the competition's script is missing or damaged; then nothing has started.
@@ -59,9 +61,6 @@ public:
     // missing.
     bool resume(TmControlImpl definition, int seasons);
 
-    // Before anything of the database changes for a competition: the squads come back at its end.
-    void keepSquads() { m_squads.keep(); }
-
     // Simulates all matches up to the next one of a user team.
     Advance nextFixture(FixtureInfo& info);
     void setFixtureKind(FixtureInfo& info) const;
@@ -78,7 +77,6 @@ private:
 
     TmControlImpl m_definition;
     std::unique_ptr<Season> m_season;
-    KeptSquads m_squads; // as they were before the competition
     CompetitionMode m_mode = CompetitionMode::none;
     bool m_started = false;
 };

@@ -1,11 +1,11 @@
 #include "tm/control/season_file.h"
 
+#include "save/options.h"
 #include "save/saved_files.h"
 #include "shell/moments.h"
 #include "system/stamp.h"
 #include "tm/control/control.h"
 #include "tm/control/season_image.h"
-#include "tm/modes/friendly_mode.h"
 #include "tm/modes/quor.h"
 
 namespace TM
@@ -13,10 +13,11 @@ namespace TM
 
 void openSeasonFile(CompetitionMode mode, std::string_view name)
 {
-    if (friendlyMode() == MatchMode::twoLegs)
-        return;
+    GUI::GuioStatus& files = GUI::GuioStatus::Get();
+    if (const GUI::SaveFileEntry* const open = files.FindLastSeason())
+        return files.UpdateEntry(open->id, System::VornString::toWide(name), false);
     const SaveType type = mode == CompetitionMode::career ? SaveType::career : SaveType::tournament;
-    GUI::GuioStatus::Get().AddEntryUtf8(type, {}, name, TIME_stamp());
+    files.AddEntryUtf8(type, {}, name, TIME_stamp());
 }
 
 void closeSeasonFile()
@@ -50,10 +51,10 @@ static void makeSampleSeason(CompetitionMode mode)
 {
     constexpr int kSampleTeam = 1354;
     CompetitionControl::get().end();
-    Quor::get().setUserTeams(std::array{kSampleTeam});
-    Quor::get().start();
     if (mode == CompetitionMode::career)
         openSeasonFile(mode, "career");
+    Quor::get().setUserTeams(std::array{kSampleTeam});
+    Quor::get().start();
 }
 
 static SaveFormat seasonFormat(SaveType type, std::string_view fileStem)
@@ -70,6 +71,15 @@ static SaveFormat seasonFormat(SaveType type, std::string_view fileStem)
         { makeSampleSeason(type == SaveType::career ? CompetitionMode::career : CompetitionMode::quor); }};
 }
 
+static const ShellStep kTakeOptions(StartUp::savedFiles, "competition's options",
+                                    []
+                                    {
+                                        gStoreMatchOptions = []
+                                        {
+                                            if (CompetitionControl::get().hasSeason())
+                                                noteSeasonChange(); // saving stores what counts then
+                                        };
+                                    });
 static const SavedKind kTournaments(seasonFormat(SaveType::tournament, "tournament"));
 static const SavedKind kCareers(seasonFormat(SaveType::career, "career"));
 

@@ -8,7 +8,7 @@
 namespace TM
 {
 
-// Opens the document of a competition that has just started. A tie over two legs is too short for one.
+// Opens the document of a competition that has just started, or names the one that is open already.
 void openSeasonFile(CompetitionMode mode, std::string_view name);
 void closeSeasonFile();
 void noteSeasonChange();   // the competition is to be saved

@@ -1,6 +1,8 @@
 #include "tm/control/season_image.h"
 
 #include "db/database.h"
+#include "save/options.h"
+#include "save/squads.h"
 #include "system/print.h"
 #include "system/settings.h"
 #include "tm/control/build_definition.h"
@@ -383,8 +385,8 @@ bool loadSeason(std::span<const std::byte> bytes, std::string_view source)
 
     // What runs now comes back when the database or the script refuses the new one.
     CompetitionControl& control = CompetitionControl::get();
-    if (!control.hasSeason())
-        control.keepSquads();
+    const bool isFirst = !control.hasSeason();
+    ::Quor::KeepSquads();
     CompetitionState before = currentState();
     const TableBlobs tablesBefore = tableBlobs();
     TmControlImpl definition = state.definition;
@@ -394,9 +396,14 @@ bool loadSeason(std::span<const std::byte> bytes, std::string_view source)
     {
         loadTables(tablesBefore, "the running competition");
         apply(std::move(before));
+        if (isFirst)
+            ::Quor::BringBackSquads();
         return refuse();
     }
+    Options::Get().SaveMatchOptions();
     applyDefinitionOptions(control.definition());
+    if (control.mode() == CompetitionMode::quor)
+        Quor::get().takeLoadedSeason();
     return true;
 }
 

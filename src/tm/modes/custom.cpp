@@ -146,6 +146,8 @@ bool Custom::start()
         PRINT_message("Custom::start - no tournament of that kind takes %zu teams\n", m_teams.size());
         return false;
     }
+    if (!control.makeWay("custom"))
+        return false;
     TmControlImpl& definition = control.definition();
     definition.customOptions = {VAR_getint("CUSTOM/ETFORMAT"),
                                 VAR_getint("OPTIONS/AWAY_GOAL_RULE"),
@@ -154,7 +156,6 @@ bool Custom::start()
                                 m_finalLegs,
                                 int(m_format),
                                 int(m_teams.size())};
-    control.setMode("custom");
     fillTeamSelect();
     return control.start(kCustomKey, m_userTeams);
 }

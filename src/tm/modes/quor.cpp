@@ -111,11 +111,21 @@ void Quor::fillTeamSelect() const
     selection.setGroup(userGroup, 0, m_userTeams);
 }
 
+void Quor::takeLoadedSeason()
+{
+    const TeamSelect& selection = TeamSelect::get();
+    for (std::size_t group = 0; group < kGroups; group++)
+        if (const std::vector<int>& teams = selection.groups[group].teams; teams.size() == kGroupTeams)
+            std::ranges::copy(teams, m_groups[group].begin());
+    setUserTeams(CompetitionControl::get().definition().userTeams);
+}
+
 bool Quor::start()
 {
     CompetitionControl& control = CompetitionControl::get();
+    if (!control.makeWay("quor"))
+        return false;
     ProgressIndicator::get().start(100);
-    control.setMode("quor");
     Morale::get().reset();
     newSeeds(control.definition()); // the players' morale is drawn before the competition starts
     control.definition().keepSeeds = true;

@@ -37,7 +37,8 @@ public:
     std::span<const int> userTeams() const { return m_userTeams; }
     bool hasUserTeam(int teamId) const;
 
-    bool start(); // the championship; false when it can't start
+    bool start();            // the championship; false when it can't start
+    void takeLoadedSeason(); // the groups and user teams of one that was saved
 
     // What the season has drawn; empty before.
     std::vector<int> finalsTeams; // in the order of the pots

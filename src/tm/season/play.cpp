@@ -116,29 +116,31 @@ void Season::announceMatchDay()
             Event::get().postResultNews(at(position));
 }
 
-Advance Season::advance(FixtureInfo& info)
+std::optional<Advance> Season::advance(FixtureInfo& info)
 {
     info = {};
-    while (!m_over)
+    if (m_over)
+        return Advance::seasonOver;
+    const std::optional<Advance> reached = step();
+    ProgressIndicator::get().step();
+    if (!current() || m_eliminatedUsers == int(m_userTeams.size()))
     {
-        const std::optional<Advance> reached = step();
-        ProgressIndicator::get().step();
-        if (!current() || m_eliminatedUsers == int(m_userTeams.size()))
-            m_over = true;
-        else if (reached == Advance::userMatch && !current()->hasBothTeams())
-            moveOn(); // a friendly for which no opponent was chosen
-        else if (reached)
-        {
-            lookUpFirstLeg(*current());
-            static_cast<Fixture&>(info) = *current();
-            info.valid = true;
-            fillTableFields(info);
-            m_today = info.date;
-            announceMatchDay();
-            return *reached;
-        }
+        m_over = true;
+        return Advance::seasonOver;
     }
-    return Advance::seasonOver;
+    if (reached == Advance::userMatch && !current()->hasBothTeams())
+        moveOn(); // a friendly for which no opponent was chosen
+    else if (reached)
+    {
+        lookUpFirstLeg(*current());
+        static_cast<Fixture&>(info) = *current();
+        info.valid = true;
+        fillTableFields(info);
+        m_today = info.date;
+        announceMatchDay();
+        return reached;
+    }
+    return {};
 }
 
 void Season::lookUpFirstLeg(Fixture& fixture) const

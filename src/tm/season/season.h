@@ -53,7 +53,9 @@ public:
     static std::unique_ptr<Season> create(TmControlImpl& definition);
 
     // Playing on.
-    Advance advance(FixtureInfo& info); // up to the next match of a user team, and fills the info with it
+    // Plays on by one fixture. At the next match of a user team, which isn't played, it fills the info and
+    // answers.
+    std::optional<Advance> advance(FixtureInfo& info);
     bool playNext(int lastPosition, FixtureInfo& info); // simulates the next fixture, whoever plays in it
     void playToEnd();                                   // simulates up to the last match of a user team
     bool simulateCurrent(FixtureInfo& info);            // the user match that is next
