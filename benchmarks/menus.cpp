@@ -1,6 +1,7 @@
 // The menus through the game's own host, on an adapter that draws nothing.
 #include "hot_path.h"
 #include "lab/menu/menu_session.h"
+#include "lab/menu/season_state.h"
 #include "render/frame/renderer.h"
 #include "shell/requests/handlers.h"
 #include "system/print.h"
@@ -63,6 +64,20 @@ HOT_PATH("menus: a change of screen at 1920 x 1080", at_most(16, "ms"))
         session.press(count++ % 2 ? "triangle" : "cross", Lab::MenuDevice::pad);
         session.draw();
     }
+}
+
+HOT_PATH("menus: all that a season's hub asks", at_most(1, "ms"))
+{
+    const QuietMenus menus;
+    const Lab::MenuSession session("main/01_main"); // which chooses a language
+    Lab::enterSeason("final");
+    for (auto _ : state)
+        for (const char* const request :
+             {"quor_mode_return_from_be", "quor_mode_get_next_teams", "quor_336_is_knockout", "quor_336_info",
+              "quor_336_fixture", "quor_mode_get_ticker_text", "get_match_list?teamId=1335",
+              "get_league_data", "get_knockout_data?mode=1"})
+            benchmark::DoNotOptimize(KIVINTEGRATION_getData(request));
+    KIVINTEGRATION_doCommand("game_mode_reset", "");
 }
 
 static const std::string kBothTeams = "home=1354&away=1335";

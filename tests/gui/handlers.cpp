@@ -6,9 +6,14 @@
 #include "file/config.h"
 #include "lab/match/headless_match.h"
 #include "lab/menu/facts.h"
+#include "lab/menu/season_state.h"
 #include "save/profiles.h"
+#include "shell/jobs.h"
 #include "shell/state.h"
 #include "system/settings.h"
+#include "tm/control/control.h"
+#include "tm/control/season_image.h"
+#include "tm/modes/quor.h"
 
 #include <gtest/gtest.h>
 
@@ -25,7 +30,9 @@ constexpr std::string_view kArguments[] = {
     "formationId", "mentalityId",  "stadiumID",    "stadium",         "has_changed", "user_count",
     "cpu_count",   "location2",    "game_camera",  "height",          "zoom",        "overtimeformat",
     "profile",     "profileID",    "index",        "controllerIndex", "value",       "type",
-    "lang"};
+    "lang",        "numUserTeams", "teamId0",      "teamId1",         "numTeams",    "team0",
+    "userteam0",   "gameNumber",   "gameDateCode", "dateId",          "date",        "mode",
+    "totalTeams",  "numRandTeams", "forceLeague",  "tournamentType"};
 
 std::string allArguments(std::string_view value)
 {
@@ -79,7 +86,30 @@ constexpr std::string_view kCommands[] = {"game_resume",
                                           "teamlogo_update",
                                           "teamlogo_shutdown",
                                           "game_demo",
-                                          "game_play_music"};
+                                          "game_play_music",
+                                          "start_quor_mode",
+                                          "game_set_tournament_options",
+                                          "set_fixture_opponent",
+                                          "forfeit_next_user_game",
+                                          "quor_squad_init",
+                                          "quor_squad_sub",
+                                          "quor_squad_cancel",
+                                          "tournament_options"};
+
+// Without a season these have nothing to do.
+constexpr std::string_view kSeasonCommands[] = {"get_next_user_game",
+                                                "multithreaded_get_next_user_game",
+                                                "finish_sim",
+                                                "quor_squad_commit",
+                                                "quor_finals_squad_commit",
+                                                "quor_self_destruct",
+                                                "set_entered_news",
+                                                "set_entered_report",
+                                                "set_entered_squad",
+                                                "set_entered_teamman",
+                                                "set_entered_fixtures",
+                                                "set_entered_centralteam",
+                                                "set_entered_qualify"};
 
 // In a match these belong to the front end.
 constexpr std::string_view kFrontEndCommands[] = {
@@ -100,6 +130,8 @@ protected:
     void TearDown() override
     {
         FE_inFrontEnd = true;
+        TM::CompetitionControl::get().end();
+        TM::Quor::get().resetTeamList();
         GUI::ProfileManager::Get() = {}; // a request for profiles makes the first one
         CONFIG_load({});
     }
@@ -111,6 +143,7 @@ protected:
             for (const std::string& arguments : kBadArguments)
             {
                 KIVINTEGRATION_doCommand(command, arguments);
+                FEJOBS_runAll();
                 ASSERT_EQ(Lab::findChanges(before), std::vector<std::string>())
                     << command << " " << arguments.substr(0, 40);
                 ASSERT_EQ(BE_exitReason, ExitReason::none) << command;
@@ -132,8 +165,19 @@ TEST_F(Handlers, changeNothingInTheFrontEndWithoutValidArguments)
 {
     askEverything();
     expectNothing(kCommands);
+    expectNothing(kSeasonCommands);
     EXPECT_EQ(KIVINTEGRATION_getData("load_pk_list?side=0"), "");
     EXPECT_EQ(KIVINTEGRATION_getData("quor_player_list?side=0"), "");
+}
+
+TEST_F(Handlers, changeNothingInTheFinalsWithoutValidArguments)
+{
+    ASSERT_TRUE(Lab::enterSeason("finals"));
+    askEverything(); // which may simulate what is left
+    ASSERT_TRUE(Lab::enterSeason("finals"));
+    const auto season = TM::saveSeason();
+    expectNothing(kCommands);
+    EXPECT_EQ(TM::saveSeason(), season);
 }
 
 TEST_F(Handlers, changeNothingInAMatchWithoutAnOpenMenu)

@@ -1,7 +1,7 @@
 // Text references of teams' names, as movies show them.
 #pragma once
 
-#include <string>
+#include "db/texts.h"
 
 enum class TeamNameForm
 {
@@ -10,8 +10,13 @@ enum class TeamNameForm
     short15 = 3
 };
 
+constexpr TextId teamNameText(int team, TeamNameForm form)
+{
+    constexpr std::int64_t kFirstTeamText = 30000000, kTextsOfTeam = 10;
+    return {std::int32_t(kFirstTeamText + team * kTextsOfTeam + int(form))};
+}
+
 inline std::string teamNameReference(int team, TeamNameForm form)
 {
-    constexpr long kFirstTeamText = 30000000, kTextsOfTeam = 10;
-    return "$" + std::to_string(kFirstTeamText + team * kTextsOfTeam + int(form));
+    return "$" + std::to_string(teamNameText(team, form).id);
 }

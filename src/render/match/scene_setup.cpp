@@ -121,9 +121,10 @@ void setupNets(MatchSceneSetup& setup)
 // Stand-in: waits for the competitions, one of which has a trophy of its own.
 void RM_setupTrophy(SceneTrophy& trophy)
 {
-    constexpr int kUsualTrophy = 200;
+    constexpr int kUsualTrophy = 200, kChampionshipTrophy = 666, kChampionshipMode = 7;
     trophy.transform.SetTranslation(25, 0, -50);
-    trophy.nWhichTrophy = kUsualTrophy;
+    trophy.nWhichTrophy =
+        VAR_getint("QUOR_GAME_MODE") == kChampionshipMode ? kChampionshipTrophy : kUsualTrophy;
 }
 
 void setupPitch(MatchSceneSetup& setup)

@@ -128,7 +128,7 @@ bool CompetitionControl::start(int key, std::span<const int> teams)
     if (friendlyMode() != MatchMode::twoLegs) // a tie is too short for a file and options of its own
     {
         openSeasonFile(m_mode, teams.empty() ? competitionName(key) : teamShortName(teams[0]));
-        Options::Get().SaveMatchOptions();
+        keepPlayersChoice();
     }
     ProgressIndicator::get().start(int(m_season->fixtureCount()) + 1);
     ProgressIndicator::get().step();
@@ -149,6 +149,11 @@ void CompetitionControl::end()
     }
     ::Quor::BringBackSquads();
     Options::Get().RestoreMatchOptions();
+    if (const auto sides = std::exchange(m_friendlySides, std::nullopt))
+    {
+        VAR_setint("HOME_TEAM", (*sides)[0]);
+        VAR_setint("AWAY_TEAM", (*sides)[1]);
+    }
     m_season.reset();
     m_definition = {};
     m_started = false;
@@ -156,6 +161,13 @@ void CompetitionControl::end()
     MATCH_setup.yellowCardLimit = TeamSelect::get().yellowCardLimit = TeamSelect::kYellowCardLimit;
     MATCH_setup.suspensionsWaived = false;
     setUpMatchType();
+}
+
+void CompetitionControl::keepPlayersChoice()
+{
+    Options::Get().SaveMatchOptions();
+    if (!m_friendlySides)
+        m_friendlySides = std::array{VAR_getint("HOME_TEAM"), VAR_getint("AWAY_TEAM")};
 }
 
 void CompetitionControl::releaseSeason()

@@ -18,7 +18,9 @@
 #include "tm/control/modes.h"
 #include "tm/season/season.h"
 
+#include <array>
 #include <memory>
+#include <optional>
 #include <span>
 #include <string>
 #include <string_view>
@@ -61,6 +63,9 @@ public:
     // missing.
     bool resume(TmControlImpl definition, int seasons);
 
+    // A competition has match options and sides of its own. What the player had chosen comes back at its end.
+    void keepPlayersChoice();
+
     // Simulates all matches up to the next one of a user team.
     Advance nextFixture(FixtureInfo& info);
     void setFixtureKind(FixtureInfo& info) const;
@@ -77,6 +82,7 @@ private:
 
     TmControlImpl m_definition;
     std::unique_ptr<Season> m_season;
+    std::optional<std::array<int, 2>> m_friendlySides; // as the player chose them last
     CompetitionMode m_mode = CompetitionMode::none;
     bool m_started = false;
 };

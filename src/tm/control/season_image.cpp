@@ -1,7 +1,6 @@
 #include "tm/control/season_image.h"
 
 #include "db/database.h"
-#include "save/options.h"
 #include "save/squads.h"
 #include "system/print.h"
 #include "system/settings.h"
@@ -400,7 +399,7 @@ bool loadSeason(std::span<const std::byte> bytes, std::string_view source)
             ::Quor::BringBackSquads();
         return refuse();
     }
-    Options::Get().SaveMatchOptions();
+    control.keepPlayersChoice();
     applyDefinitionOptions(control.definition());
     if (control.mode() == CompetitionMode::quor)
         Quor::get().takeLoadedSeason();

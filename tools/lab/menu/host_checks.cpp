@@ -103,7 +103,7 @@ void checkMapping()
 {
     constexpr int kShoot = 1, kPass = 2, kKeyW = 17, kUpperButton = 1;
     MenuSession session("main/01_main");
-    session.play("down down down down cross r1 cross down cross square");
+    session.play("down down down down down cross r1 cross down cross square");
     expect(INPUTSYS_getmapping(kShoot) == kKeyW, "a key is captured");
     session.play("r1 up pad:cross pad:triangle");
     expect(INPUTSYS_getmappings().pads[kStandardPadClass].buttons[kPass] == kUpperButton &&
@@ -124,7 +124,7 @@ void checkPointer()
     {
         setPictureSize(size);
         MenuSession session("main/01_main");
-        session.play("418,302"); // just inside the fifth entry's lower right corner
+        session.play("418,336"); // just inside the sixth entry's lower right corner
         expect(session.screen() == "options/game",
                std::string("the pointer hits what it is seen on at ") + size);
     }

@@ -8,6 +8,7 @@
 #include "lab/lab.h"
 #include "lab/menu/host_checks.h"
 #include "lab/menu/menu_session.h"
+#include "lab/menu/season_state.h"
 #include "lab/menu/tour.h"
 #include "lab/menu/walker.h"
 #include "lab/render/checks.h"
@@ -77,6 +78,16 @@ bool checkScreens(bool brief)
     addWalk({"pause/B1_pause", "pause/B3a_pse", "pause/B14a_drw", "pause/B14b_fnl", "pause/kickers"},
             "pause/");
     addWalk({"cst/15_sea", "cst/52_nm_nw"}, "cst/");
+    // All screens of a season when they are full, and the hub, or what it leads to, at each moment.
+    for (const std::string_view moment : Lab::kSeasonMoments)
+    {
+        const bool isOver = moment == "out" || moment == "lost" || moment == "won";
+        Lab::gSessionSeason = moment;
+        addWalk({"championship/hub"}, moment == "final" ? "championship/"
+                                      : isOver          ? "championship/end"
+                                                        : "championship/hub");
+    }
+    Lab::gSessionSeason.clear();
     // To the walker, the choice of sides before them is the same screen in all modes.
     addWalk({"modes/situation", "modes/legs", "modes/coop"}, "modes/");
     for (const std::string& screen : listScreens())
@@ -140,20 +151,26 @@ int playScreen(const std::string& screen, const Lab::Arguments& arguments, const
     return png.empty() || Forge::writePicture(capturePicture(match != nullptr), png) ? 0 : 1;
 }
 
+// Writes a picture of the screen in both sizes, and of a season's screen at each of its moments.
 int drawSheet(const Lab::Arguments& arguments)
 {
     std::filesystem::create_directories(arguments.value("--sheet"));
     for (const std::string size : {"1024x768", "1920x1080"})
-    {
         for (const std::string& screen : listScreens())
         {
-            std::string name = screen + "_" + size + ".png";
-            std::ranges::replace(name, '/', '_');
-            if (const int failure =
-                    playScreen(screen, arguments, size, arguments.value("--sheet") + "/" + name))
-                return failure;
+            std::vector<std::string> moments = {""};
+            if (screen.starts_with("championship/"))
+                moments.assign(Lab::kSeasonMoments.begin(), Lab::kSeasonMoments.end());
+            for (const std::string& moment : moments)
+            {
+                Lab::gSessionSeason = moment;
+                std::string name = screen + (moment.empty() ? "" : "_" + moment) + "_" + size + ".png";
+                std::ranges::replace(name, '/', '_');
+                if (const int failure =
+                        playScreen(screen, arguments, size, arguments.value("--sheet") + "/" + name))
+                    return failure;
+            }
         }
-    }
     return 0;
 }
 
@@ -170,6 +187,13 @@ int show(const Lab::Arguments& arguments)
     {
         FE_switchLanguage(arguments.value("--language", "eng"));
         return std::puts(KIVINTEGRATION_getData(arguments.value("--ask")).c_str()) < 0;
+    }
+    Lab::gSessionSeason = arguments.value("--season");
+    if (!Lab::gSessionSeason.empty() &&
+        std::ranges::find(Lab::kSeasonMoments, Lab::gSessionSeason) == Lab::kSeasonMoments.end())
+    {
+        std::fprintf(stderr, "lab menu: there is no such --season\n");
+        return Lab::kUsageError;
     }
     if (arguments.has("--check"))
         return std::ranges::count(std::array{checkScreens(arguments.has("--brief")), checkWalkerSeesFaults(),
@@ -188,6 +212,7 @@ const Lab::Subject kSubject(
      {"--size WIDTHxHEIGHT", "of the picture"},
      {"--language CODE", "of the texts"},
      {"--over-match", "shows the screen over a match"},
+     {"--season WHEN", "begins in a championship: new, qualifying, finals, final, out, lost or won"},
      {"--png FILE", "writes the picture"},
      {"--sheet DIR", "draws every screen at 1024 x 768 and 1920 x 1080"},
      {"--tour NAME", "plays the whole game by presses: friendly, legs … (tours.h), or all"},

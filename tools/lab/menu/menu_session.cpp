@@ -12,12 +12,14 @@
 #include "kiv/host/runtime.h"
 #include "kiv/script/variables.h"
 #include "kiv/value/convert.h"
+#include "lab/menu/season_state.h"
 #include "lab/view/shown_match.h"
 #include "platform/gpu/fake.h"
 #include "render/frame/renderer.h"
 #include "save/autoload.h"
 #include "save/documents.h"
 #include "save/saved_files.h"
+#include "shell/jobs.h"
 #include "shell/requests/handlers.h"
 #include "shell/state.h"
 #include "system/settings.h"
@@ -130,6 +132,10 @@ MenuSession::MenuSession(const std::string& screen, const std::string& language,
     KIVINTEGRATION_doCommand("game_main_menu_which_sub", "submenu=0");
     if (!overMatch)
         KIVINTEGRATION_doCommand("game_mode_reset", "");
+    if (temporary && !overMatch)
+        writeSavedSeason();
+    if (!gSessionSeason.empty())
+        enterSeason(gSessionSeason);
     KIVINTEGRATION_init();
     FE_setUiOverMatch(overMatch);
     FE_loadGlobalMovie();
@@ -149,6 +155,7 @@ void MenuSession::step(int frames)
     for (int i = 0; i < frames; ++i)
     {
         INPUTSYS_fetch();
+        FEJOBS_runAll();
         KIVINTEGRATION_takeInput();
         KIVINTEGRATION_update();
         SAVE_waitForWrites(); // so that a screen needs as many frames on every machine

@@ -24,6 +24,9 @@ void setPictureSize(const std::string& size); // such as "1920x1080"
 // The profiles that a session in a temporary save folder begins with: "P 1" and others with the widest names.
 inline int gSessionProfiles = 1;
 
+// The season in which a session begins (season_state.h); none if it is empty.
+inline std::string gSessionSeason;
+
 std::string currentScreen(); // the name of the movie that shows, also over a match
 
 // Presses or lets go a key, which is a pad button's name such as "cross" or "r1". Returns false for an

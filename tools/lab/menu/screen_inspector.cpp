@@ -7,6 +7,7 @@
 #include "gui/host/text_fields.h"
 #include "kiv/display/bounds.h"
 #include "kiv/host/runtime.h"
+#include "kiv/script/variables.h"
 #include "kiv/value/convert.h"
 #include "shell/requests/handlers.h"
 
@@ -164,6 +165,7 @@ ScreenView ScreenInspector::look()
     s_seen.drawn.clear();
     m_session.draw();
     ScreenView view{.screen = m_session.screen(), .faults = std::exchange(s_seen.faults, {})};
+    view.tab = KivValueToString(*KivGetVariable({&KivGetLevel(0)}, "guide.tabBar.selected", KivLocals::none));
     for (const std::string& report : KivReports())
         view.faults.push_back("warning " + report);
     checkTexts(view);

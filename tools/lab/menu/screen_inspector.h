@@ -11,7 +11,7 @@ namespace Lab
 
 struct ScreenView
 {
-    std::string screen;
+    std::string screen, tab;                 // the tab is the number of the chosen one
     std::vector<std::string> focus;          // the path of each open grid's focused cell
     std::set<std::string> controls;          // the cells that may have the focus
     std::set<std::string> hints;             // the keys that the hints name

@@ -7,6 +7,8 @@
 #include "input/controllers.h"
 #include "lab/menu/facts.h"
 #include "lab/menu/menu_session.h"
+#include "lab/menu/season_facts.h"
+#include "lab/menu/season_state.h"
 #include "lab/menu/team_facts.h"
 #include "lab/menu/tours.h"
 #include "lab/render/checks.h"
@@ -105,6 +107,25 @@ private:
             return finishMatch();
         if (word == "plain")
             return compareState();
+        if (word == "season" || word == "asshown")
+        {
+            for (const std::string& difference :
+                 word == "season" ? compareSeasonScreen() : compareNextMatch())
+                report(difference);
+            return true;
+        }
+        if (word == "nextmatch" || word == "store")
+        {
+            word == "store" ? storeSeason() : rememberNextMatch();
+            return true;
+        }
+        if (word == "unchanged" || word.starts_with("win:"))
+        {
+            if (!(word == "unchanged" ? isSeasonAsStored()
+                                      : winUntil(TM::MatchType(std::atoi(word.c_str() + colon + 1)))))
+                report(word + ": it is not so");
+            return true;
+        }
         if (word == "note")
         {
             rememberSides();
@@ -130,6 +151,14 @@ private:
         {
             for (const int team : {0, 1})
                 match().statistics.teams[team].goals = word[colon + 1 + std::size_t(team)] - '0';
+            return true;
+        }
+        if (word.starts_with("own:"))
+        {
+            const int side = match().teams[0].humanControllers > 0 ? 0 : 1;
+            for (const int team : {side, 1 - side})
+                match().statistics.teams[std::size_t(team)].goals =
+                    word[colon + 1 + std::size_t(team != side)] - '0';
             return true;
         }
         if (word.starts_with("game_"))

@@ -5,11 +5,17 @@
 //     finish            lets the match run to its end, and answers each of its screens
 //     wait:40           lets so many frames pass, in which a screen over the match can answer
 //     score:21          gives the home side two goals and the visitors one
+//     own:20            gives the side that people lead two goals and the other one none
 //     note              remembers both sides as the open team screen shows them
 //     compare:2         checks that the home side, or both, play like this
 //     plays:20735       checks that this player is on the pitch for the home side
 //     out:2             lets the match run until the ball has gone out so often, and play goes on
 //     restart           ends the program and starts it again, with the same saved files
+//     season            compares the open screen of a season with the season
+//     nextmatch         remembers the next match as the season's screen shows it
+//     asshown           checks that this match is played, with those players, on that ground
+//     store, unchanged  compares the next match and all results of a season, also after a restart
+//     win:8             lets the side of people win until its next match is of this kind (match_type.h)
 //     plain             compares all settings and the database with those of the tour's first plain match
 //     home:1354         checks a value of the running match (facts.h)
 //     game_replay_save  sends a command, as a screen over the match would
@@ -71,7 +77,7 @@ inline constexpr TourPlan kTours[] = {
      "cross pause/B1_pause up up up cross out:2 substitutes:3"},
     // Two full-backs are traded, and a formation is changed, for good.
     {"squads", "",
-     "main/title cross main/01_main down down cross team/squads down cross right down cross "
+     "main/title cross main/01_main down down down cross team/squads down cross right down cross "
      "left r1 team/tactics right triangle team/squads triangle main/01_main "
      "restart "
      "main/title cross main/01_main cross friendly/teams cross friendly/teams cross friendly/match down "
@@ -81,7 +87,7 @@ inline constexpr TourPlan kTours[] = {
      "main/title cross main/01_main cross friendly/teams right cross friendly/teams down circle cross "
      "friendly/match cross play:2500 game_replay_enter play:10 game_replay_save wait:40 game_replay_exit "
      "play:10 leave "
-     "main/01_main down down down cross profile/list r1 r1 r1 profile/files down cross play:10 "
+     "main/01_main down down down down cross profile/list r1 r1 r1 profile/files down cross play:10 "
      "game_replay_frewind "
      "play:60 "
      "wait:10 home:1318 away:1330 game_replay_exit profile/files"},
@@ -91,7 +97,7 @@ inline constexpr TourPlan kTours[] = {
     {"practice", "",
      "main/title cross main/01_main cross friendly/teams cross friendly/teams cross friendly/match cross "
      "play:100 plain leave "
-     "main/01_main down cross main/modes cross friendly/teams right cross friendly/teams down cross "
+     "main/01_main down down cross main/modes cross friendly/teams right cross friendly/teams down cross "
      "friendly/match cross "
      "play:screen pause/B3a_pse down right down right up up cross play:500 PRACTICE_MODE:4 people:1 "
      "triangle pause/B3a_pse down left down down left left left down right up up up right right down right "
@@ -99,51 +105,76 @@ inline constexpr TourPlan kTours[] = {
      "play:200 PRACTICE_MODE:7 PRACTICE_PLAYERS:7 PRACTICE_PLAYERS_CPU:1 "
      "triangle pause/B3a_pse down right down right right up up cross play:800 PRACTICE_MODE:13 "
      "triangle pause/B3a_pse up cross "
-     "main/01_main up cross friendly/teams left cross friendly/teams up cross friendly/match cross "
+     "main/01_main up up cross friendly/teams left cross friendly/teams up cross friendly/match cross "
      "play:100 plain leave main/01_main"},
     {"situation", "HALF_SECONDS=60",
      "main/title cross main/01_main cross friendly/teams cross friendly/teams cross friendly/match cross "
      "play:100 plain leave "
-     "main/01_main down cross main/modes down cross friendly/teams right cross friendly/teams down cross "
+     "main/01_main down down cross main/modes down cross friendly/teams right cross friendly/teams down "
+     "cross "
      "modes/situation down down right right down right down down down down right down down cross "
      "friendly/match cross play:100 "
      "period:1 minute:75 homegoals:2 awaygoals:1 homeyellow:1 awayred:1 finish "
      "main/01_main cross main/modes down cross friendly/teams cross friendly/teams cross "
      "modes/situation up cross friendly/match cross play:100 homegoals:0 leave "
-     "main/01_main up cross friendly/teams left cross friendly/teams up cross friendly/match cross "
+     "main/01_main up up cross friendly/teams left cross friendly/teams up cross friendly/match cross "
      "play:100 plain leave main/01_main"},
     {"shootout", "HALF_SECONDS=60",
      "main/title cross main/01_main cross friendly/teams cross friendly/teams cross friendly/match cross "
      "play:100 plain leave "
-     "main/01_main down cross main/modes down down cross friendly/teams right cross friendly/teams down "
+     "main/01_main down down cross main/modes down down cross friendly/teams right cross friendly/teams down "
      "cross friendly/match cross "
      "play:screen pause/kickers up cross up cross down down cross play:100 swapped:2 finish "
      "main/01_main cross main/modes down down cross friendly/teams cross friendly/teams cross "
      "friendly/match cross play:screen pause/kickers cross swapped:0 play:400 leave "
-     "main/01_main up cross friendly/teams left cross friendly/teams up cross friendly/match cross "
+     "main/01_main up up cross friendly/teams left cross friendly/teams up cross friendly/match cross "
      "play:100 plain leave main/01_main"},
     {"legs", "HALF_SECONDS=20",
      "main/title cross main/01_main cross friendly/teams cross friendly/teams cross friendly/match cross "
      "play:100 plain leave "
-     "main/01_main down cross main/modes down down down cross friendly/teams right cross friendly/teams "
+     "main/01_main down down cross main/modes down down down cross friendly/teams right cross friendly/teams "
      "down cross modes/legs cross friendly/match cross play:100 leg:1 home:1318 away:1330 score:21 finish "
      "play:100 leg:2 OPTIONS/TIEMODE:4 home:1330 away:1318 homefirst:1 awayfirst:2 finish cst/52_nm_nw cross "
      "main/01_main cross main/modes down down down cross friendly/teams cross friendly/teams cross "
      "modes/legs cross friendly/match cross play:100 leave cst/15_sea cross "
-     "main/01_main up cross friendly/teams up up left cross friendly/teams down cross friendly/match cross "
+     "main/01_main up up cross friendly/teams up up left cross friendly/teams down cross friendly/match "
+     "cross "
      "play:100 plain leave main/01_main"},
     // Four people, two on each side, and then nobody
     {"coop", "HALF_SECONDS=20",
      "main/title cross main/01_main cross friendly/teams cross friendly/teams cross friendly/match cross "
      "play:100 plain leave "
-     "main/01_main down cross main/modes up cross friendly/teams right cross friendly/teams down cross "
+     "main/01_main down down cross main/modes up cross friendly/teams right cross friendly/teams down cross "
      "modes/coop down down right down right down cross friendly/match cross play:1500 people:2 awaypeople:2 "
      "shared:1 unplug triangle pause/B1_pause unplugged:2 finish "
-     "main/01_main up cross friendly/teams left cross friendly/teams up cross friendly/match cross "
+     "main/01_main up up cross friendly/teams left cross friendly/teams up cross friendly/match cross "
      "play:100 people:1 shared:0 plain leave "
      "main/01_main cross friendly/teams cross friendly/teams cross friendly/match down down cross "
      "friendly/08_ss right cross friendly/match up up cross play:600 people:0 awaypeople:0 leave "
      "main/01_main"},
+
+    // Matches at home and away, a final that is lost and one that is won
+    {"championship", "HALF_SECONDS=15",
+     "main/title cross main/01_main down cross championship/start cross championship/draw cross "
+     "championship/hub season nextmatch cross play:50 asshown finish "
+     "championship/hub season nextmatch cross play:50 asshown own:30 finish championship/hub season store "
+     "restart "
+     "main/title cross main/01_main down cross championship/start cross championship/hub unchanged season "
+     "nextmatch cross play:50 asshown finish "
+     "championship/hub down down down cross championship/tables season triangle "
+     "championship/hub down cross championship/fixtures season win:8 triangle "
+     "championship/squad triangle left cross championship/hub season store restart "
+     "main/title cross main/01_main down cross championship/start cross championship/hub unchanged "
+     "down down down cross championship/tables r1 r1 championship/bracket season triangle "
+     "championship/hub up up up nextmatch cross play:50 asshown own:01 finish championship/end triangle "
+     "main/01_main restart "
+     "main/title cross main/01_main cross friendly/teams cross friendly/teams cross friendly/match cross "
+     "play:100 plain leave "
+     "main/01_main down cross championship/start down cross championship/draw cross championship/hub "
+     "down down down down cross championship/fixtures win:8 triangle championship/squad triangle left cross "
+     "championship/hub cross play:50 own:20 finish championship/end triangle "
+     "main/01_main up cross friendly/teams cross friendly/teams cross friendly/match cross "
+     "play:100 plain leave main/01_main"},
 
     {"twenty", "HALF_SECONDS=5",
      "main/title cross main/01_main cross friendly/teams right cross friendly/teams right cross "
@@ -154,7 +185,7 @@ inline constexpr TourPlan kTours[] = {
     {"modes", "HALF_SECONDS=15",
      "main/title cross main/01_main cross friendly/teams cross friendly/teams cross friendly/match cross "
      "play:100 plain leave "
-     "main/01_main down cross main/modes cross friendly/teams cross friendly/teams cross friendly/match "
+     "main/01_main down down cross main/modes cross friendly/teams cross friendly/teams cross friendly/match "
      "cross "
      "play:screen pause/B3a_pse down right up cross play:50 PRACTICE_MODE:3 leave "
      "main/01_main cross main/modes down cross friendly/teams cross friendly/teams cross "
@@ -167,7 +198,7 @@ inline constexpr TourPlan kTours[] = {
      "main/01_main cross main/modes up up cross friendly/teams cross friendly/teams cross modes/legs cross "
      "friendly/match cross play:50 leg:1 score:21 finish play:50 leg:2 homefirst:1 awayfirst:2 finish "
      "cst/52_nm_nw cross "
-     "main/01_main up cross friendly/teams up left cross friendly/teams down down right right right right "
+     "main/01_main up up cross friendly/teams up left cross friendly/teams down down right right right right "
      "right "
      "cross friendly/match cross "
      "play:100 plain leave main/01_main"}};

@@ -41,8 +41,8 @@ struct ScreenRecord
     bool leftByTriangle = false;
 };
 
-// A state is a screen with its focus. For the mouse, which does not start from the focus, it is a screen with
-// its controls.
+// A state is a screen with its tab and focus. For the mouse, which does not start from the focus, it is a
+// screen with its controls.
 struct WalkState
 {
     std::vector<std::string> route, untried;
@@ -88,7 +88,7 @@ public:
 private:
     std::string stateName() const
     {
-        std::string name = m_view.screen;
+        std::string name = m_view.screen + m_view.tab;
         if (m_device == MenuDevice::mouse)
             return name + (m_view.controls.empty() ? "" : *m_view.controls.begin()) +
                    std::to_string(m_view.controls.size()); // lists grow and shrink

@@ -1,0 +1,31 @@
+#include "gui/screens/championship/season_replies.h"
+
+#include "db/texts.h"
+#include "tm/control/control.h"
+
+namespace GUI
+{
+
+System::VornString FE_seasonTeamName(int teamId, TeamNameForm form)
+{
+    constexpr TextId kNotKnownYet{9661};
+    return DB::GetLocalizedText(teamId < 1 ? kNotKnownYet : teamNameText(teamId, form));
+}
+
+std::array<int, 2> FE_shownScore(const TM::Fixture& fixture)
+{
+    return {fixture.homeGoals + (fixture.homeShootout > fixture.awayShootout),
+            fixture.awayGoals + (fixture.awayShootout > fixture.homeShootout)};
+}
+
+System::VornString FE_dateText(const TM::SeasonDate& date)
+{
+    return FEFMT_langInt3(TextId{10675}, date.day + 1, date.month + 1, TM::kFirstYear + date.year);
+}
+
+bool FE_isUserTeam(int teamId)
+{
+    return std::ranges::count(TM::CompetitionControl::get().definition().userTeams, teamId) > 0;
+}
+
+} // namespace GUI

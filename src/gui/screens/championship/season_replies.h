@@ -1,0 +1,21 @@
+// What the handlers of the season's screens share: names and scores as their replies give them.
+#pragma once
+
+#include "gui/screens/team_texts.h"
+#include "shell/requests/handlers.h"
+#include "tm/season/fixture.h"
+
+namespace GUI
+{
+
+// The name in the present language; "TBD" for a side that is not known yet.
+System::VornString FE_seasonTeamName(int teamId, TeamNameForm form);
+
+// The goals by which a played fixture is shown: the winner of a shoot-out has one more.
+std::array<int, 2> FE_shownScore(const TM::Fixture& fixture);
+
+System::VornString FE_dateText(const TM::SeasonDate& date); // such as "16/10/2002"
+
+bool FE_isUserTeam(int teamId); // of the running competition
+
+} // namespace GUI

@@ -1,0 +1,95 @@
+#include "gui/team_sheet/automatic_squad.h"
+
+#include "db/select.h"
+#include "gui/team_sheet/stored_team.h"
+#include "match/core/player.h"
+#include "match/line_up/sheet.h"
+#include "match/line_up/squad.h"
+#include "tm/people/ratings.h"
+
+namespace GUI
+{
+
+namespace
+{
+
+struct SquadPlayer
+{
+    int id = 0, position = 0, skill = 0;
+    std::array<int, 3> preferred{};
+    bool available = false;
+
+    bool starts() const { return position < kPositionsOnPitch; }
+    bool isInSquad() const { return starts() || LINEUP_isOnBench(position); }
+    bool keepsGoal() const { return std::ranges::count(preferred, kKeeperPosition) > 0; }
+    bool playsIn(DB::PositionClass place) const
+    {
+        return std::ranges::count(preferred, place, TM::TMFE_positionClass) > 0;
+    }
+};
+
+std::vector<SquadPlayer> readPlayers(int teamId)
+{
+    const DB::RowSet2 rows =
+        DB::Query2::Run({DB::Join::inner, {"teamplayerlinks", {"teamid", teamId}}, {"players"}});
+    std::vector<SquadPlayer> players;
+    for (std::size_t row = 0; row < rows.Count(); ++row)
+    {
+        const auto number = [&](std::string_view name) { return rows.GetIntByName(row, name); };
+        const int id = number("playerid");
+        players.push_back(
+            {id,
+             number("position"),
+             number("_quorskill"),
+             {number("preferredposition1"), number("preferredposition2"), number("preferredposition3")},
+             LINEUP_isPlayerAvailable(id)});
+    }
+    return players;
+}
+
+// The best available player for the place whom nobody misses more elsewhere. Without one who knows it, the
+// last of the others stands in; but only keepers keep goal.
+SquadPlayer* findReplacement(std::vector<SquadPlayer>& players, const SquadPlayer& leaving, int position)
+{
+    const bool onBench = LINEUP_isOnBench(position);
+    const int place = onBench ? leaving.preferred[0] : position;
+    const DB::PositionClass wanted = TM::TMFE_positionClass(place);
+    SquadPlayer* chosen = nullptr;
+    for (SquadPlayer& player : players)
+    {
+        const bool isFree = player.available && !player.starts() && !(onBench && player.isInSquad());
+        if (!isFree || player.keepsGoal() != (place == kKeeperPosition))
+            continue;
+        const bool fits = player.playsIn(wanted);
+        if (!chosen || !chosen->playsIn(wanted) || (fits && player.skill > chosen->skill))
+            chosen = &player;
+    }
+    return chosen;
+}
+
+void replace(std::vector<SquadPlayer>& players, SquadPlayer& leaving, int newPosition)
+{
+    const int position = std::exchange(leaving.position, newPosition);
+    SquadPlayer* const coming = findReplacement(players, leaving, position);
+    if (!coming)
+        return;
+    if (coming->isInSquad()) // his place on the bench is free now
+        replace(players, *coming, position);
+    coming->position = position;
+}
+
+} // namespace
+
+void TMFE_autoSelectSquad(int teamId)
+{
+    std::vector<SquadPlayer> players = readPlayers(teamId);
+    const std::vector<SquadPlayer> before = players;
+    for (SquadPlayer& player : players)
+        if (player.isInSquad() && !player.available)
+            replace(players, player, kLostPlace);
+    for (std::size_t i = 0; i < players.size(); ++i)
+        if (players[i].position != before[i].position)
+            FE_storePosition(teamId, players[i].id, players[i].position);
+}
+
+} // namespace GUI

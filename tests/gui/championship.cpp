@@ -1,0 +1,337 @@
+// The championship through the requests of its screens, without the screens.
+
+#include "../save/save_folder.h"
+#include "db/database.h"
+#include "db/select.h"
+#include "db/update.h"
+#include "file/config.h"
+#include "lab/menu/season_state.h"
+#include "match/core/match.h"
+#include "match/line_up/sheet.h"
+#include "save/options.h"
+#include "save/saved_files.h"
+#include "save/squads.h"
+#include "shell/jobs.h"
+#include "shell/requests/handlers.h"
+#include "shell/state.h"
+#include "system/random.h"
+#include "system/settings.h"
+#include "tm/bridge/match_set_up.h"
+#include "tm/bridge/results.h"
+#include "tm/control/control.h"
+#include "tm/control/season_image.h"
+#include "tm/modes/quor.h"
+
+#include <gtest/gtest.h>
+#include <map>
+#include <set>
+
+namespace
+{
+
+constexpr int kTeam = 1335;
+
+void send(std::string_view command, const std::string& arguments = {})
+{
+    KIVINTEGRATION_doCommand(command, arguments);
+    FEJOBS_runAll();
+}
+
+// A reply has the form of a request's arguments.
+FeArgs ask(const std::string& request)
+{
+    return FEARGS_parse("reply?" + KIVINTEGRATION_getData(request));
+}
+
+class Championship : public testing::Test
+{
+protected:
+    void SetUp() override
+    {
+        CONFIG_load({});
+        DB::LoadFrontEndDatabases();
+        DB::SetLanguageDatabase("data/cmn/fe/eng.db");
+        RAND_seed(5);
+        FE_inFrontEnd = true;
+        send("game_mode_reset");
+        TEAMSHEET_store().sheetsBuilt = false;
+    }
+    void TearDown() override
+    {
+        send("quor_commit_changes");
+        send("game_mode_reset");
+        DB::ResetAllTables();
+        GUI::GuioStatus::Get().RemoveType(SaveType::rosters);
+        match().statistics = {};
+        CONFIG_load({});
+    }
+
+    static TM::FixtureInfo nextMatch()
+    {
+        TM::FixtureInfo next;
+        EXPECT_EQ(TM::CompetitionControl::get().nextFixture(next), TM::Advance::userMatch);
+        return next;
+    }
+    // The road of a match that people play, without playing it.
+    static void playMatch(int homeGoals, int awayGoals)
+    {
+        EXPECT_TRUE(TM::startCompetitionFromFrontEnd());
+        TM::CompetitionControl::get().releaseSeason();
+        match().statistics = {};
+        match().statistics.teams[0].goals = homeGoals;
+        match().statistics.teams[1].goals = awayGoals;
+        BE_exitReason = ExitReason::matchOver;
+        TM::CompetitionControl::get().createSeason();
+        TM::returnFromMatch();
+    }
+};
+
+std::string sidesOf(const TM::FixtureInfo& fixture)
+{
+    return "home=" + std::to_string(fixture.homeTeamId) + "&away=" + std::to_string(fixture.awayTeamId);
+}
+
+// The players in the first rows of a table.
+std::set<int> idsInTable(const FeArgs& table, int rows)
+{
+    std::set<int> ids;
+    for (int row = 0; row < rows; ++row)
+        ids.insert(FEARGS_getInt(table, "playerId" + std::to_string(row)));
+    return ids;
+}
+
+int positionOf(int player)
+{
+    return DB::Select("teamplayerlinks", {"playerid", player}).GetFirstIntByName("position");
+}
+
+} // namespace
+
+// Menus, team sheets, season and files agree on who plays, whatever was done in between.
+TEST_F(Championship, teamsLineUpsAndFilesFitTogether)
+{
+    const SaveFolder folder;
+    // The player's own squads, not saved yet, and a friendly that no reset has followed
+    const auto ownNumber = []
+    {
+        return DB::Select("teamplayerlinks", DB::Condition("teamid", kTeam).And("position", 0))
+            .GetFirstIntByName("jerseynumber");
+    };
+    DB::FieldRef::FromTable("teamplayerlinks", DB::Condition("teamid", kTeam).And("position", 0))
+        .Apply({DB::ColumnSet("jerseynumber", 77)});
+    Quor::MarkSquadsChanged();
+    TM::CompetitionControl& control = TM::CompetitionControl::get();
+    control.start(TM::kSingleMatchKey, std::array{1354, 1318});
+
+    send("load_new_quor_tournament");
+    EXPECT_NE(ownNumber(), 77);
+    send("start_quor_mode", "numUserTeams=1&teamId0=" + std::to_string(kTeam));
+    ASSERT_TRUE(control.hasSeason());
+    EXPECT_FALSE(TM::Quor::get().start()); // one at a time
+
+    // The team's screen is open before the first match, which is then simulated.
+    const TM::FixtureInfo first = nextMatch();
+    send("quor_init_team_mgmt", sidesOf(first));
+    ask("prepare_next_user_game");
+    send("multithreaded_get_next_user_game");
+    const TM::FixtureInfo second = nextMatch();
+    ASSERT_NE(sidesOf(second), sidesOf(first));
+
+    // Two players change places for good once the team's screen has made the match's sheets.
+    send("quor_init_team_mgmt", sidesOf(second));
+    const int side = second.awayTeamId == kTeam, starter = TEAMSHEET_get(side).players[4].playerId;
+    const std::span bench = TEAMSHEET_get(side).listed().subspan(11);
+    const int substitute = // no keeper, who would be taken back
+        std::ranges::find_if(bench, [](const TeamSheetPlayer& one) { return one.preferredPosition > 0; })
+            ->playerId;
+    send("quor_squad_init", "teamId=" + std::to_string(kTeam));
+    send("quor_squad_sub", "player1=" + std::to_string(starter) + "&player2=" + std::to_string(substitute));
+    EXPECT_EQ(idsInTable(ask("quor_squad_select"), 11).count(substitute), 1u);
+    send("quor_squad_commit");
+    playMatch(2, 1);
+    EXPECT_EQ(TEAMSHEET_get(0).teamId, second.homeTeamId);
+    EXPECT_EQ(TEAMSHEET_get(1).teamId, second.awayTeamId);
+    EXPECT_EQ(VAR_getint("HOME_TEAM"), second.homeTeamId); // flags and seats go by these
+    EXPECT_EQ(VAR_getint("AWAY_TEAM"), second.awayTeamId);
+    EXPECT_LT(TEAMSHEET_findById(side, substitute).position, kPositionsOnPitch);
+    EXPECT_EQ(control.season()->at(second.schedulePosition).homeGoals, 2);
+
+    // One file for the season, and one for the player's squads
+    const std::string next = sidesOf(nextMatch());
+    GUI::GUIO::Get().SaveChanges();
+    SAVE_waitForWrites();
+    std::map<SaveType, std::string> files;
+    for (const SavedFile& file : SAVE_list())
+        EXPECT_TRUE(files.emplace(file.type, file.name).second) << file.name;
+    EXPECT_EQ(files.size(), 2u);
+    send("game_mode_reset");
+    EXPECT_EQ(ownNumber(), 77);
+    DB::ResetAllTables();
+    send("loadsave_load", "file=" + files[SaveType::rosters]);
+    EXPECT_EQ(ownNumber(), 77);
+
+    send("loadsave_load", "file=" + files[SaveType::career]);
+    ASSERT_TRUE(control.season());
+    EXPECT_EQ(sidesOf(nextMatch()), next);
+    EXPECT_EQ(control.season()->at(second.schedulePosition).homeGoals, 2);
+    EXPECT_LT(positionOf(substitute), kPositionsOnPitch);
+}
+
+TEST_F(Championship, onlyLetsSidesTakePartThatCan)
+{
+    const auto start = [](const std::vector<int>& teams)
+    {
+        std::string arguments = "numUserTeams=" + std::to_string(teams.size());
+        for (std::size_t i = 0; i < teams.size(); ++i)
+            arguments += "&teamId" + std::to_string(i) + "=" + std::to_string(teams[i]);
+        send("start_quor_mode", arguments);
+        return TM::CompetitionControl::get().hasSeason();
+    };
+    const std::vector<int> eight = {1354, 1335, 1361, 1342, 1329, 1349, 1356, 1331};
+    std::vector<int> nine = eight;
+    nine.push_back(1352);
+    for (const std::vector<int>& refused : {nine, {}, {kTeam, kTeam}, {kTeam, 4711}})
+        EXPECT_FALSE(start(refused)) << refused.size();
+    EXPECT_TRUE(start(eight));
+    EXPECT_EQ(FEARGS_getInt(ask("get_quor_startup_status"), "percentDone"), 100);
+}
+
+TEST_F(Championship, answersWithTheSeasonsTablesTiesAndFixtures)
+{
+    const struct
+    {
+        const char *moment, *request, *name, *value;
+    } kCases[] = {{"qualifying", "quor_get_round", "roundType", "$2094"},
+                  {"qualifying", "quor_336_is_knockout", "knockout", "0"},
+                  {"qualifying", "quor_336_info", "ITEMS", "5"},
+                  {"qualifying", "inQuorFinal", "inQuorFinal", "0"},
+                  {"qualifying", "get_league_data", "numGroups", "10"},
+                  {"qualifying", "get_knockout_data?mode=0", "NumGames0", "5"},
+                  {"qualifying", "get_knockout_data?mode=0", "NumGames1", "5"},
+                  {"qualifying", "get_knockout_data?mode=1", "page2homeTeam0", "TBD"},
+                  {"qualifying", "quor_get_quor_mode_winner", "teamId", "691"},
+                  {"qualifying", "quor_mode_return_from_be", "tournamentState", "0"},
+                  {"qualifying", "make_date?dateId=72576", "date", "15/4/2004"},
+                  {"finals", "quor_get_round", "roundType", "$10279"},
+                  {"finals", "get_league_data", "numGroups", "4"},
+                  {"finals", "get_knockout_data?mode=1", "NumGames0", "4"},
+                  {"finals", "inQuorFinal", "inQuorFinal", "1"},
+                  {"finals", "tourny_get_round", "roundType", "$2020"},
+                  {"final", "quor_336_is_knockout", "knockout", "1"},
+                  {"final", "quor_336_info", "userIndex", "0"},
+                  {"out", "quor_mode_return_from_be", "tournamentState", "3"},
+                  {"out", "quor_get_quor_mode_winner", "teamId", "691"},
+                  {"out", "quor_is_quor_mode_complete", "tournComplete", "1"},
+                  {"lost", "quor_mode_return_from_be", "tournamentState", "3"},
+                  {"won", "quor_mode_return_from_be", "tournamentState", "4"},
+                  {"won", "quor_get_quor_mode_winner", "teamId", "1335"},
+                  {"won", "get_league_data", "numGroups", "14"}};
+    std::string moment;
+    for (const auto& expected : kCases)
+    {
+        if (std::exchange(moment, expected.moment) != expected.moment)
+        {
+            ASSERT_TRUE(Lab::enterSeason(moment)) << moment;
+        }
+        EXPECT_EQ(FEARGS_getText(ask(expected.request), expected.name), expected.value)
+            << moment << " " << expected.request;
+    }
+}
+
+// A friendly waits for an opponent from another group who is free that day.
+TEST_F(Championship, takesAnOpponentForTheFriendly)
+{
+    ASSERT_TRUE(Lab::enterSeason("new"));
+    const FeArgs matches = ask("get_match_list?teamId=" + std::to_string(kTeam));
+    int friendly = 0;
+    while (FEARGS_getInt(matches, "matchType" + std::to_string(friendly)) != int(TM::MatchType::openFriendly))
+        ASSERT_LT(++friendly, FEARGS_getInt(matches, "numFixtures"));
+    const int position = FEARGS_getInt(matches, "matchNumber" + std::to_string(friendly));
+    const FeArgs offered =
+        ask("get_country_list?teamId=" + std::to_string(kTeam) + "&gameDateCode=" +
+            std::to_string(FEARGS_getInt(matches, "matchDateId" + std::to_string(friendly))));
+    EXPECT_EQ(FEARGS_getInt(offered, "numTeams"), 46); // all but the group; the host has no match
+    const auto choose = [&](int team)
+    {
+        send("set_fixture_opponent",
+             "gameNumber=" + std::to_string(position) + "&teamId=" + std::to_string(team));
+        return TM::CompetitionControl::get().season()->at(position).awayTeamId;
+    };
+    EXPECT_EQ(choose(1361), 0); // of the same group
+    EXPECT_EQ(choose(1354), 1354);
+    EXPECT_EQ(choose(1356), 1354); // once
+}
+
+TEST_F(Championship, replacesWhoMayNotPlayFromOutsideTheEleven)
+{
+    ASSERT_TRUE(Lab::enterSeason("qualifying"));
+    const auto openSquad = []
+    {
+        send("quor_squad_init", "teamId=" + std::to_string(kTeam));
+        return ask("quor_squad_select");
+    };
+    const auto setDaysOut = [](int player, int days)
+    {
+        DB::FieldRef::FromKeyedTable("playerstasis", {"playerid", player})
+            .Apply({DB::ColumnSet("injurydaysout", days), DB::ColumnSet("injurytype", days > 0)});
+    };
+    const FeArgs before = openSquad();
+    const std::set<int> eleven = idsInTable(before, 11);
+    const int starter = FEARGS_getInt(before, "playerId3"), substitute = FEARGS_getInt(before, "playerId13");
+
+    setDaysOut(substitute, 3);
+    EXPECT_EQ(idsInTable(openSquad(), 11), eleven);
+    EXPECT_GE(positionOf(substitute), 33);
+    setDaysOut(substitute, 0);
+
+    setDaysOut(starter, 3);
+    std::vector<int> newcomers;
+    std::ranges::set_difference(idsInTable(openSquad(), 11), eleven, std::back_inserter(newcomers));
+    EXPECT_EQ(newcomers.size(), 1u);
+    EXPECT_GE(positionOf(starter), 33);
+
+    // Once he is well, he is on the bench or a reserve who is marked.
+    setDaysOut(starter, 0);
+    const FeArgs after = openSquad();
+    int row = 0;
+    while (FEARGS_getInt(after, "playerId" + std::to_string(row)) != starter)
+        ASSERT_LT(++row, FEARGS_getInt(after, "ITEMS"));
+    EXPECT_EQ(FEARGS_getText(after, "r" + std::to_string(row) + "c0"),
+              FEARGS_getInt(after, "fitAgain" + std::to_string(row)) ? "$633" : "$632");
+}
+
+// Each side names 22 for the finals, once; asking who is in them changes nothing.
+TEST_F(Championship, sendsReservesHomeBeforeTheFinals)
+{
+    ASSERT_TRUE(Lab::enterSeason("finals"));
+    const auto countPlayers = [] { return DB::Select("teamplayerlinks", {"teamid", kTeam}).Count(); };
+    const auto countStatistics = []
+    { return DB::OpenTable("playerstats").Count() + DB::OpenTable("playerstasis").Count(); };
+    const auto statistics = countStatistics();
+    EXPECT_EQ(FEARGS_getInt(ask("quor_get_user_teams_finals"), "userTeam0"), kTeam);
+    EXPECT_EQ(countStatistics(), statistics);
+    EXPECT_EQ(FEARGS_getInt(ask("quor_seen_final_squad"), "hasSeen"), 0);
+    EXPECT_EQ(FEARGS_getInt(ask("quor_seen_final_squad"), "hasSeen"), 1);
+    for (int i = 0; i < 2; ++i)
+    {
+        send("quor_finals_squad_commit");
+        EXPECT_EQ(countPlayers(), 22u);
+    }
+    EXPECT_TRUE(TM::saveSeason());
+}
+
+// A season is played by its own options, and the player's profile keeps his.
+TEST_F(Championship, givesThePlayersOptionsBack)
+{
+    VAR_setint("OPTIONS/HALF_LENGTH", 4);
+    ASSERT_TRUE(Lab::enterSeason("new"));
+    VAR_setint("OPTIONS/HALF_LENGTH", 10);
+    const auto image = TM::saveSeason();
+    EXPECT_EQ(Options::Get().BuildProfileString("HALF_LENGTH=4").find("HALF_LENGTH=10"), std::string::npos);
+    send("game_mode_reset");
+    EXPECT_EQ(VAR_getint("OPTIONS/HALF_LENGTH"), 4);
+    ASSERT_TRUE(TM::loadSeason(*image, "test"));
+    EXPECT_EQ(VAR_getint("OPTIONS/HALF_LENGTH"), 10);
+    send("game_mode_reset");
+    EXPECT_EQ(VAR_getint("OPTIONS/HALF_LENGTH"), 4);
+}

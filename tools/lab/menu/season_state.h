@@ -1,0 +1,24 @@
+// Championships at moments that are worth looking at, for the screens of a season.
+#pragma once
+
+#include "tm/season/match_type.h"
+
+#include <array>
+#include <string_view>
+
+namespace Lab
+{
+
+inline constexpr std::array<std::string_view, 7> kSeasonMoments = {"new", "qualifying", "finals", "final",
+                                                                   "out", "lost",       "won"};
+
+// Takes the place of whatever competition runs. False for an unknown moment.
+bool enterSeason(std::string_view moment);
+
+// Puts a saved season into the save folder, as if it had been played before.
+void writeSavedSeason();
+
+// Lets the side of people win its matches until one of this kind comes. False if the season ends before.
+bool winUntil(TM::MatchType kind);
+
+} // namespace Lab
