@@ -51,10 +51,8 @@ void LobbyApi::print(std::string_view text) const
 
 void LobbyApi::notify(const Callback& callback, const Event& event) const
 {
-    if (!callback)
-        return;
-    const Callback kept = callback; // it may set another in its place
-    kept(event);
+    if (callback)
+        callback(event);
 }
 
 void LobbyApi::send(TagCode command, TagCode status, std::string_view text)

@@ -136,7 +136,7 @@ void LobbyApi::handleRoom(std::string_view text)
     {
         LobbyRoom room{.id = id,
                        .flags = TagFieldGetFlags(value("F")),
-                       .level = TagFieldGetInt(value("L")),
+                       .places = TagFieldGetInt(value("L")),
                        .people = TagFieldGetInt(value("T")),
                        .name = TagFieldGetString(value("N"), kShortText),
                        .host = TagFieldGetString(value("H"), kShortText),

@@ -14,7 +14,7 @@ struct LobbyRoom
 {
     std::int32_t id = 0;
     std::uint32_t flags = 0; // LobbyFlag
-    std::int32_t level = 0;
+    std::int32_t places = 0;
     std::int32_t people = 0;
     std::string name, host;
     std::string ping; // "45ms" measured, "~45ms" as the service says, or "---"

@@ -77,7 +77,7 @@ constexpr TagCode kMatch = tagCode("+ses");
 constexpr TagCode kMessage = tagCode("+msg"); // N (who) T (text) F (LobbyFlag)
 constexpr TagCode kSelf = tagCode("+who"); // N F [RI RT R RF: the own room's number, people, name and flags]
 constexpr TagCode kRoom =
-    tagCode("+rom"); // I F L T (people) N H (host) P (ping) A. Without N, the room is gone.
+    tagCode("+rom"); // I F L (places) T (people) N H (host) P (ping) A. Without N, the room is gone.
 constexpr TagCode kCounts =
     tagCode("+pop"); // Z: number/people of some rooms, all joined by the same separator
 constexpr TagCode kUser =

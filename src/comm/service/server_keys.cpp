@@ -1,6 +1,12 @@
 #include "comm/service/server_keys.h"
 
 #include "file/files.h"
+#include "file/paths.h"
+
+ServerKeys ServerKeys::ofPlayer()
+{
+    return ServerKeys(APP_getsavefolder() + "/server_keys");
+}
 
 // Another game on this machine may have written since.
 void ServerKeys::load()

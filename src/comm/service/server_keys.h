@@ -19,6 +19,7 @@ public:
 
     // Without a file, the keys are forgotten at the program's end.
     explicit ServerKeys(std::string file = {}) : m_file(std::move(file)) {}
+    static ServerKeys ofPlayer(); // in the folder of the player's saved games
 
     // A server is named "address:port".
     Match check(std::string_view server, std::string_view key);

@@ -32,6 +32,11 @@ void TagConn::close()
     m_state = State::closed;
 }
 
+int TagConn::descriptor() const
+{
+    return m_state == State::connected && m_stream.isOpen() ? m_stream.socket().descriptor() : -1;
+}
+
 void TagConn::notify(TagCode status)
 {
     m_input.clear();

@@ -48,6 +48,7 @@ public:
 
     State state() const { return m_state; }
     SocketAddress serverAddress() const { return m_server; }
+    int descriptor() const; // for those who wait until something arrives; -1 unless connected
     SocketAddress localAddress() const { return m_local; } // once connected
     std::size_t unsentBytes() const { return m_output.size() - m_sent; }
     std::size_t missingBytes() const { return m_input.missing(); } // of the message that is being received

@@ -1,0 +1,216 @@
+#include "lab/lobby/console.h"
+
+#include "comm/service/tag_field.h"
+#include "lab/lobby/visitor.h"
+
+#include <charconv>
+#include <termios.h>
+#include <unistd.h>
+
+namespace
+{
+
+// Lines from the terminal, without waiting for them.
+class TypedLines
+{
+public:
+    std::optional<std::string> next()
+    {
+        SocketWait wait{STDIN_FILENO};
+        if (!m_ended && PLATFORM_waitForSockets({&wait, 1}, 0))
+        {
+            std::array<char, 1024> typed;
+            const ssize_t count = read(STDIN_FILENO, typed.data(), typed.size());
+            m_text.append(typed.data(), std::size_t(std::max<ssize_t>(count, 0)));
+            m_ended = count <= 0;
+        }
+        const std::size_t end = m_text.find('\n');
+        if (end == m_text.npos)
+            return {};
+        std::string line = m_text.substr(0, end);
+        m_text.erase(0, end + 1);
+        return line;
+    }
+    std::string wait()
+    {
+        for (;;)
+        {
+            if (const auto line = next())
+                return *line;
+            if (m_ended)
+                return {};
+            THREAD_sleep(10);
+        }
+    }
+    bool hasEnded() const { return m_ended && m_text.find('\n') == m_text.npos; }
+
+private:
+    std::string m_text;
+    bool m_ended = false;
+};
+
+// Asks for a password, which does not appear on the terminal.
+std::string askPassword(TypedLines& typed, const char* question)
+{
+    std::printf("%s ", question);
+    std::fflush(stdout);
+    termios before{};
+    const bool terminal = tcgetattr(STDIN_FILENO, &before) == 0;
+    termios hidden = before;
+    hidden.c_lflag &= ~tcflag_t(ECHO);
+    if (terminal)
+        tcsetattr(STDIN_FILENO, TCSAFLUSH, &hidden);
+    const std::string password = typed.wait();
+    if (terminal)
+        tcsetattr(STDIN_FILENO, TCSAFLUSH, &before);
+    std::printf("\n");
+    return password;
+}
+
+// What others have typed must not control this terminal.
+std::string harmless(std::string_view text)
+{
+    std::string shown;
+    while (!text.empty())
+    {
+        const std::string_view before = text;
+        const char32_t c = System::utf8Decode(text);
+        const bool control = c < ' ' || (c >= 0x7F && c < 0xA0);
+        shown += control ? std::string_view("?") : before.substr(0, before.size() - text.size());
+    }
+    return shown;
+}
+
+std::string field(std::string_view text, std::string_view tag)
+{
+    return harmless(TagFieldGetString(TagFieldFind(text, tag), 4096));
+}
+
+void showRooms(LobbyApi& lobby)
+{
+    for (const LobbyRoom* room : lobby.rooms().sorted().all())
+        std::printf("  %-20s %d of %d%s\n", harmless(room->name).c_str(), room->people, room->places,
+                    room->isOpen() ? "" : ", closed");
+}
+
+void showPeople(LobbyApi& lobby)
+{
+    std::printf("In %s:", harmless(lobby.roomName()).c_str());
+    for (const LobbyUser* user : lobby.users().sorted().all())
+        std::printf(" %s", harmless(user->name).c_str());
+    std::printf("\n");
+}
+
+constexpr const char* kHelp =
+    "Type a line to say it. /to NAME TEXT says it to one person, /rooms and /people show lists, "
+    "/room NAME goes there, /quit ends.\n";
+
+// Returns false when the visit is to end.
+bool obey(Lab::Visitor& visitor, const std::string& line)
+{
+    const std::size_t blank = std::min(line.find(' '), line.size());
+    const std::string command = line.substr(0, blank), rest = line.substr(std::min(blank + 1, line.size()));
+    if (command == "/quit")
+        return false;
+    if (command == "/rooms")
+        showRooms(visitor.lobby());
+    else if (command == "/people")
+        showPeople(visitor.lobby());
+    else if (command == "/room")
+        visitor.move(rest);
+    else if (const std::size_t end = rest.find(' '); command == "/to" && end != rest.npos)
+        visitor.say(rest.substr(end + 1), rest.substr(0, end));
+    else if (line.starts_with('/'))
+        std::printf("%s", kHelp);
+    else if (!line.empty())
+        visitor.say(line);
+    return true;
+}
+
+// Tells what happens, from now on.
+void report(Lab::Visitor& visitor)
+{
+    visitor.lobby().onChat = [](const LobbyApi::Event& event)
+    {
+        if (!(event.status & LobbyFlag::kOwn)) // one's own line stands on the terminal
+            std::printf("%s%s: %s\n", field(event.text, "N").c_str(),
+                        event.code == LobbyNotice::kPrivate ? " (only to you)" : "",
+                        field(event.text, "T").c_str());
+    };
+    visitor.lobby().onMessage = [&visitor, room = 0](const LobbyApi::Event& event) mutable
+    {
+        LobbyApi& lobby = visitor.lobby();
+        if (room != lobby.roomId())
+        {
+            room = lobby.roomId();
+            std::printf("You are in %s.\n", harmless(lobby.roomName()).c_str());
+        }
+        if (event.code != LobbyEvent::kUser)
+            return;
+        const LobbyUser* const known = lobby.users().find(TagFieldGetInt(TagFieldFind(event.text, "I")));
+        const bool gone = !TagFieldFind(event.text, "N");
+        if (gone && known)
+            std::printf("%s goes.\n", harmless(known->name).c_str());
+        else if (!gone && !known && !(TagFieldGetFlags(TagFieldFind(event.text, "F")) & LobbyFlag::kOwn))
+            std::printf("%s is here.\n", field(event.text, "N").c_str());
+    };
+}
+
+} // namespace
+
+int Lab::visitLobby(const ConsoleVisit& visit)
+{
+    std::setvbuf(stdout, nullptr, _IOLBF, 0);
+    const std::size_t colon = std::min(visit.server.rfind(':'), visit.server.size());
+    const std::string host = visit.server.substr(0, colon);
+    std::uint16_t port = kLobbyPort;
+    if (colon < visit.server.size())
+        std::from_chars(visit.server.data() + colon + 1, visit.server.data() + visit.server.size(), port);
+
+    ServerKeys keys = ServerKeys::ofPlayer();
+    if (visit.acceptNewKey)
+        keys.forget(host + ':' + std::to_string(port));
+
+    TypedLines typed;
+    const std::string password = askPassword(typed, "Password:");
+    Visitor visitor(visit.name, password, keys);
+    report(visitor);
+    visitor.enter(host, port, false);
+    bool greeted = false;
+    while (!typed.hasEnded())
+    {
+        visitor.update();
+        if (!visitor.lobby().downText().empty())
+            return std::printf("%s\n", harmless(visitor.lobby().downText()).c_str()), 1;
+        if (const TagCode problem = visitor.problem())
+        {
+            std::printf("%s\n", describeLobbyProblem(problem).c_str());
+            visitor.clearProblem();
+            if (problem == LobbyApi::kWrongKey)
+                std::printf(
+                    "Nothing was sent. Ask its owner whether its key is now %s; if so, start again with "
+                    "--new-key.\n",
+                    visitor.lobby().connection().serverKey().c_str());
+            if (problem == LobbyError::kNoSuchAccount && !visitor.isInRoom())
+            {
+                if (askPassword(typed, "Type the password again to make one, or nothing:") != password)
+                    return 1;
+                visitor.enter(host, port, true);
+            }
+            else if (!visitor.isInRoom() || visitor.lobby().state() == LobbyApi::State::ended)
+                return 1;
+        }
+        if (!greeted && visitor.isInRoom())
+        {
+            greeted = true;
+            std::printf("The lobby's key is %s.\n%s", visitor.lobby().connection().serverKey().c_str(),
+                        kHelp);
+        }
+        if (greeted)
+            while (const auto line = typed.next())
+                if (!obey(visitor, *line))
+                    return 0;
+        THREAD_sleep(10);
+    }
+    return 0;
+}
