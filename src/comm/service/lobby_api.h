@@ -7,7 +7,8 @@
 //     for (;;)
 //         lobby.update();
 //
-// Main thread only. Callbacks run within update() and may make requests, but must neither destroy the client nor replace themselves.
+// Main thread only. Callbacks run within update() and may make requests, but must neither destroy the client
+// nor replace themselves.
 #pragma once
 
 #include "comm/net/address.h"

@@ -14,5 +14,7 @@ bool checkLobbySecrets(bool brief);  // passwords stand nowhere
 bool checkLobbyLimits(bool brief);   // one who breaks a limit disturbs nobody
 bool checkLobbyBadInput(bool brief); // nonsense ends its connection at most
 bool checkLobbyOwner(bool brief);    // the owner's commands work while the service runs
+bool checkLobbyKey(bool brief);      // a client tells nothing to a service with another key
+bool checkLobbyCrowd(bool brief);    // a thousand people are served in time
 
 } // namespace Lab

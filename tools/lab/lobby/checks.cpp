@@ -14,6 +14,8 @@ bool Lab::runLobbyChecks(bool brief)
         {"passwords stand in no log, database or network packet", checkLobbySecrets},
         {"whoever breaks a limit is stopped, and nobody else notices", checkLobbyLimits},
         {"nonsense ends its own connection at most", checkLobbyBadInput},
+        {"a service with another key gets no message", checkLobbyKey},
+        {"a crowd is served in time", checkLobbyCrowd},
         {"the owner's commands work while the service runs", checkLobbyOwner},
     };
     bool good = true;

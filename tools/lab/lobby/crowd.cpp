@@ -1,6 +1,7 @@
 #include "lab/lobby/crowd.h"
 
 #include "comm/service/tag_field.h"
+#include "lab/lobby/check.h"
 #include "lab/lobby/service.h"
 #include "lab/lobby/visitor.h"
 #include "platform/clock.h"
@@ -194,4 +195,24 @@ void Lab::print(const CrowdResult& result)
                 result.middleDelay, result.longDelay, result.longestDelay);
     std::printf("service        %.0f %% of a core, %.0f KB for each person\n", result.processorShare * 100,
                 result.kilobytesPerPerson);
+}
+
+bool Lab::checkLobbyCrowd(bool brief)
+{
+    constexpr double kLongestDelay = 50; // ms, for 99 of 100 lines
+    constexpr double kMostProcessor = 0.6;
+    constexpr double kMostKilobytes = 60;
+    constexpr double kFewestLines = 19'000; // of the 20,000 that 50 people in each room would hear
+
+    const LobbyService service({"--people", "1100"});
+    const CrowdResult result = runLobbyCrowd(
+        brief ? Crowd{.people = 60, .seconds = 2, .linesPerSecond = 30, .movesPerSecond = 10} : Crowd(),
+        service);
+    const bool good =
+        result.complete &&
+        (brief || (result.deliveredPerSecond > kFewestLines && result.longDelay < kLongestDelay &&
+                   result.processorShare < kMostProcessor && result.kilobytesPerPerson < kMostKilobytes));
+    if (!good)
+        print(result);
+    return good;
 }
