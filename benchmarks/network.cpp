@@ -2,18 +2,12 @@
 #include "comm/net/game_link.h"
 #include "comm/net/udp_transport.h"
 #include "hot_path.h"
+#include "lab/link/machines.h"
 #include "system/byte_order.h"
 
 #include <csignal>
 #include <sys/wait.h>
 #include <unistd.h>
-
-static std::uint16_t freePort()
-{
-    Socket socket(SocketKind::datagram);
-    socket.bind({});
-    return socket.localAddress().port;
-}
 
 static std::string loopbackAddress(std::uint16_t port)
 {
@@ -23,7 +17,7 @@ static std::string loopbackAddress(std::uint16_t port)
 // Another process sends each packet back.
 HOT_PATH("network: a packet there and back on this machine, both sides polling", at_most(300, "us"))
 {
-    const std::uint16_t port = freePort();
+    const std::uint16_t port = Lab::freePort();
     const int other = fork();
     std::array<std::byte, 254> buffer{};
     const std::unique_ptr<Transport> transport = TransportCreateUdp2(254, 32, 32);
@@ -62,7 +56,7 @@ HOT_PATH("network: a packet there and back on this machine, both sides polling",
 // As in each tick of a linked match.
 HOT_PATH("network: poll eight connected links without traffic", at_most(20, "us"))
 {
-    const std::uint16_t port = freePort();
+    const std::uint16_t port = Lab::freePort();
     std::array<Socket, 8> guests;
     std::vector<std::unique_ptr<NetGameLink>> links;
     for (std::size_t i = 0; i < guests.size(); ++i)

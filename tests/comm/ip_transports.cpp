@@ -4,6 +4,7 @@
 #include "comm/net/srp_transport.h"
 #include "comm/net/tcp_transport.h"
 #include "comm/net/transport_factory.h"
+#include "lab/link/machines.h"
 
 #include <gtest/gtest.h>
 
@@ -45,13 +46,6 @@ std::string take(Transport& transport)
     return textOf(std::span(buffer).first(std::size_t(length)));
 }
 
-std::uint16_t freePort(SocketKind kind)
-{
-    Socket socket(kind);
-    socket.bind({});
-    return socket.localAddress().port;
-}
-
 template<class Condition>
 bool waitFor(Condition condition)
 {
@@ -66,7 +60,7 @@ bool waitFor(Condition condition)
 
 struct SrpTransport : testing::Test
 {
-    const std::uint16_t port = freePort(SocketKind::datagram);
+    const std::uint16_t port = Lab::freePort();
     const std::unique_ptr<Transport> host = TransportCreateUdp(254, 32, 32);
     Socket guest{SocketKind::datagram}, stranger{SocketKind::datagram};
 
@@ -143,7 +137,7 @@ TEST_F(SrpTransport, takesPacketsOnceInOrderAndFromTheGuestAlone)
 TEST(TcpTransport, framesPacketsAndRefusesLongOnes)
 {
     ASSERT_TRUE(NET_startup());
-    const std::uint16_t port = freePort(SocketKind::stream);
+    const std::uint16_t port = Lab::freePort();
     const std::unique_ptr<Transport> host = TransportCreateTcp(254, 4, 4);
     for (int round = 0; round < 2; ++round) // the port can be used again at once
     {
@@ -171,7 +165,7 @@ TEST(TcpTransport, framesPacketsAndRefusesLongOnes)
 TEST(TransportFactory, takesTheFirstThatConnectsButPrefersDatagrams)
 {
     ASSERT_TRUE(NET_startup());
-    const std::string port = std::to_string(freePort(SocketKind::datagram));
+    const std::string port = std::to_string(Lab::freePort());
     ZeZeza host, guest;
     guest.connect(ZeZeza::Role::connect, "127.0.0.1:" + port, kUseTcp | kUseUdp); // before the host listens
     THREAD_sleep(150);

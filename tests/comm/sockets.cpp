@@ -110,10 +110,11 @@ TEST(NetSock, carriesStreamsAndTellsHowTheyEnd)
     EXPECT_EQ(waitFor([&] { return guest->connect(address) + guest->connectResult(); }), kSocketRefused);
 }
 
-TEST(NetSock, skipsEmptyDatagrams)
+TEST(NetSock, keepsItsPortAndSkipsEmptyDatagrams)
 {
     Socket sender(SocketKind::datagram), receiver(SocketKind::datagram);
     ASSERT_EQ(receiver.bind({kLoopbackHost, 0}), 0);
+    EXPECT_LT(Socket(SocketKind::datagram).bind(receiver.localAddress(), PortUse::shared), 0);
     sender.sendTo({}, receiver.localAddress());
     EXPECT_EQ(sender.sendTo(bytesOf("hello"), receiver.localAddress()), 5);
     std::array<std::byte, 16> buffer;

@@ -1,5 +1,6 @@
 #include "comm/net/udp_transport.h"
 
+#include "lab/link/machines.h"
 #include "system/byte_order.h"
 
 #include <gtest/gtest.h>
@@ -61,13 +62,6 @@ private:
 
 using Received = Peer::Received;
 
-std::uint16_t freePort()
-{
-    Socket socket(SocketKind::datagram);
-    socket.bind({});
-    return socket.localAddress().port;
-}
-
 std::string take(Transport& transport)
 {
     std::string packet(300, '\0');
@@ -83,7 +77,7 @@ int put(Transport& transport, std::string_view packet)
 
 struct UdpTransport : testing::Test
 {
-    const std::uint16_t port = freePort();
+    const std::uint16_t port = Lab::freePort();
     TransportUdp host{254, 32, 32}, spare{254, 32, 32};
     Peer guest{port};
 

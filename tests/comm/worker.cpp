@@ -16,8 +16,8 @@ TEST(NetWorker, callsWhatIsOnTheIdleListAndNothingElse)
     ASSERT_TRUE(NetWorkerStart());
     ASSERT_TRUE(NetWorkerStart()); // changes nothing: one stop is enough
     Counted kept{}, removed{};
-    const int before = NetIdleAdd(Counted::call, &removed);
-    EXPECT_EQ(NetIdleAdd(Counted::call, &kept), before + 1);
+    EXPECT_GT(NetIdleAdd(Counted::call, &removed), 0);
+    EXPECT_GT(NetIdleAdd(Counted::call, &kept), 0);
     EXPECT_EQ(NetIdleAdd(nullptr, &kept), 0);
     EXPECT_EQ(NetIdleAdd(Counted::call, nullptr), 0);
     NetIdleRemove(Counted::call, &removed);
@@ -40,6 +40,8 @@ TEST(NetWorker, refusesMoreCallbacksThanTheListHolds)
     EXPECT_EQ(NetIdleAdd(Counted::call, &counted.back()), 0);
     for (Counted& one : counted)
         NetIdleRemove(Counted::call, &one);
+    EXPECT_GT(NetIdleAdd(Counted::call, &counted[0]), 0); // their places are free at once
+    NetIdleRemove(Counted::call, &counted[0]);
 }
 
 TEST(NetWorker, stopsAtOnceAfterItsStart)

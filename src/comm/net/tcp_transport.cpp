@@ -35,16 +35,26 @@ void TransportTcp::begin(State state, NetSockPointer sock)
 
 int TransportTcp::open(State state, const NetAddrParts& address)
 {
+    m_address = {address.host, *address.port};
+    if (state == State::connecting)
+        return startConnecting();
     NetSockPointer sock = NetSockCreate(SocketKind::stream);
     if (!sock)
         return kTransportNoDevice;
-    m_address = {address.host, *address.port};
     constexpr int kBacklog = 5;
-    if (state == State::connecting)
-        sock->connect(m_address);
-    else if (sock->bind(m_address) < 0 || sock->listen(kBacklog) < 0)
+    if (sock->bind(m_address) < 0 || sock->listen(kBacklog) < 0)
         return kTransportNotBound;
     begin(state, std::move(sock));
+    return 0;
+}
+
+int TransportTcp::startConnecting()
+{
+    NetSockPointer sock = NetSockCreate(SocketKind::stream);
+    if (!sock)
+        return kTransportNoDevice;
+    sock->connect(m_address);
+    begin(State::connecting, std::move(sock));
     return 0;
 }
 
@@ -64,7 +74,13 @@ void TransportTcp::queue(std::span<const std::byte> packet)
 void TransportTcp::service()
 {
     if (m_state == State::connecting)
-        tryToConnect();
+    {
+        const int result = m_sock->connectResult();
+        if (result > 0)
+            m_state = State::connected;
+        else if (result < 0 && NetNow() - m_lastSend >= kHandshakeInterval)
+            startConnecting(); // the other machine may not have listened yet
+    }
     else if (m_state == State::listening)
         if (NetSockPointer accepted = NetSockAccept(*m_sock))
             begin(State::connected, std::move(accepted));
@@ -76,19 +92,6 @@ void TransportTcp::service()
         sendFrames();
     }
     callEventCallback();
-}
-
-void TransportTcp::tryToConnect()
-{
-    const int result = m_sock->connectResult();
-    if (result > 0)
-        m_state = State::connected;
-    else if (result < 0 &&
-             NetNow() - m_lastSend >= kHandshakeInterval) // the other machine may not listen yet
-    {
-        m_sock->connect(m_address);
-        m_lastSend = NetNow();
-    }
 }
 
 // Returns false when there is nothing more to read for now.

@@ -22,8 +22,7 @@ private:
     void queue(std::span<const std::byte> packet) override;
 
     void begin(State state, NetSockPointer sock);
-    void tryToConnect();
-    void accept();
+    int startConnecting();
     bool receiveSome();
     void sendFrames();
 

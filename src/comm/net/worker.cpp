@@ -56,9 +56,13 @@ NetTick NetNow()
 int NetIdleAdd(NetIdleCallback callback, void* context)
 {
     const std::lock_guard guard(s_idleLock);
-    if (!callback || !context || s_idleCount == kMostIdleCallbacks)
+    int place = 0;
+    while (place < s_idleCount && s_idle[place].callback)
+        ++place;
+    if (!callback || !context || place == kMostIdleCallbacks)
         return 0;
-    s_idle[s_idleCount++] = {callback, context};
+    s_idle[place] = {callback, context};
+    s_idleCount = std::max(s_idleCount, place + 1);
     return s_idleCount;
 }
 

@@ -15,8 +15,7 @@ public:
 
     DatagramLine(const Lab::LineFaults& faults, Create create)
         : m_faults(faults), m_create(create),
-          m_underWay(faults), m_host{kLoopbackHost, Lab::freePort(SocketKind::datagram)},
-          m_guest{kLoopbackHost, Lab::freePort(SocketKind::datagram)}
+          m_underWay(faults), m_host{kLoopbackHost, Lab::freePort()}, m_guest{kLoopbackHost, Lab::freePort()}
     {
         for (Socket* socket : {&m_towardsHost, &m_towardsGuest, &m_stranger})
             socket->bind({kLoopbackHost, 0});

@@ -4,6 +4,7 @@
 #include "platform/clock.h"
 
 #include <csignal>
+#include <random>
 #include <sys/prctl.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -61,9 +62,14 @@ bool Lab::runMachines(LinkLine& line, int seconds, const std::function<int()>& h
     return finishProcesses({start(host), start(guest)}, seconds, [&] { line.carry(5); });
 }
 
-std::uint16_t Lab::freePort(SocketKind kind)
+std::uint16_t Lab::freePort()
 {
-    Socket socket(kind);
-    socket.bind({});
-    return socket.localAddress().port;
+    constexpr std::uint16_t kFirst = 10'000, kEnd = 32'000; // below those that the system gives out
+    std::random_device random;
+    for (;;)
+    {
+        const SocketAddress address{0, std::uint16_t(kFirst + random() % (kEnd - kFirst))};
+        if (Socket(SocketKind::stream).bind(address) == 0 && Socket(SocketKind::datagram).bind(address) == 0)
+            return address.port;
+    }
 }

@@ -44,7 +44,8 @@ bool finishProcesses(std::vector<int> processes, int seconds, const std::functio
 bool runMachines(LinkLine& line, int seconds, const std::function<int()>& host,
                  const std::function<int()>& guest);
 
-// Returns a port of this machine that nobody uses.
-std::uint16_t freePort(SocketKind kind);
+// Returns a port that nobody uses, neither for streams nor for datagrams, and that the system gives to no
+// other program by itself.
+std::uint16_t freePort();
 
 } // namespace Lab

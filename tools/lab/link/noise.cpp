@@ -52,8 +52,8 @@ int sendDatagramNoise(Create create, int count)
     std::mt19937 random(1);
     Socket between(SocketKind::datagram);
     between.bind({kLoopbackHost, 0});
-    const std::uint16_t hostPort = Lab::freePort(SocketKind::datagram);
-    const std::uint16_t guestPort = Lab::freePort(SocketKind::datagram);
+    const std::uint16_t hostPort = Lab::freePort();
+    const std::uint16_t guestPort = Lab::freePort();
 
     NetGameLink host(create(254, 32, 32));
     const std::string hostAddress = ":" + std::to_string(hostPort);
@@ -101,7 +101,7 @@ int sendDatagramNoise(Create create, int count)
 int sendStreamNoise(int count)
 {
     std::mt19937 random(1);
-    const SocketAddress address{kLoopbackHost, Lab::freePort(SocketKind::stream)};
+    const SocketAddress address{kLoopbackHost, Lab::freePort()};
 
     std::vector<Bytes> samples;
     for (int size = 0; size < 254; ++size) // as frames

@@ -15,7 +15,7 @@ public:
     {
         m_listener.bind({kLoopbackHost, 0});
         m_listener.listen(1);
-        m_host = {kLoopbackHost, Lab::freePort(SocketKind::stream)};
+        m_host = {kLoopbackHost, Lab::freePort()};
     }
 
     std::unique_ptr<Transport> createTransport(int) const override { return TransportCreateTcp(254, 32, 32); }
