@@ -105,7 +105,7 @@ std::optional<LinkPacket> NetGameLink::receive()
         return {};
     const std::span<const std::byte> payload = m_received.bytes(0);
     LinkPacket packet;
-    packet.kind = std::uint8_t(m_received[0].sequence);
+    packet.kind = std::uint8_t(m_received[0].number);
     packet.length = std::uint8_t(payload.size());
     std::ranges::copy(payload, packet.payload.begin());
     m_received.pop();

@@ -17,9 +17,8 @@ public:
     struct Packet
     {
         std::uint32_t length;
-        NetTick tick;           // of its arrival, or of the moment when it was last sent
-        std::uint32_t sequence; // the two words that go with a packet on the line; a transport without them
-        std::uint32_t acknowledgement; // leaves them 0
+        NetTick tick;         // of its arrival, or of the moment when it was last sent
+        std::uint32_t number; // if the transport numbers its packets; or what else its owner notes
     };
 
     // A ring of n slots holds n - 1 packets.
@@ -53,12 +52,11 @@ public:
     }
 
     // The ring must have room, and the packet must be no longer than the largest.
-    void push(std::span<const std::byte> bytes, NetTick tick, std::uint32_t sequence = 0,
-              std::uint32_t acknowledgement = 0)
+    void push(std::span<const std::byte> bytes, NetTick tick, std::uint32_t number = 0)
     {
         VORN_ASSERT(!full() && bytes.size() <= std::size_t(m_largest));
         const int at = slot(m_count++);
-        m_packets[at] = {std::uint32_t(bytes.size()), tick, sequence, acknowledgement};
+        m_packets[at] = {std::uint32_t(bytes.size()), tick, number};
         if (!bytes.empty())
             std::memcpy(&m_bytes[std::size_t(at) * m_largest], bytes.data(), bytes.size());
     }

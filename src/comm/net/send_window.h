@@ -38,10 +38,7 @@ public:
     }
 
     // The window must not be full, and the packet must be no longer than the largest.
-    void push(std::span<const std::byte> packet, NetTick now, std::uint32_t acknowledgement = 0)
-    {
-        m_packets.push(packet, now, m_nextNumber++, acknowledgement);
-    }
+    void push(std::span<const std::byte> packet, NetTick now) { m_packets.push(packet, now, m_nextNumber++); }
     void markSent(int packets)
     {
         m_onTheWay += packets;

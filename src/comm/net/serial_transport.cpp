@@ -240,7 +240,7 @@ int TransportSerial::send(std::span<const std::byte> packet, Delivery)
         return 0;
     if (packet.size() > std::size_t(waiting.largestPacket()))
         return kTransportTooLong;
-    m_sending.push(packet, NetNow(), m_expected - 1);
+    m_sending.push(packet, NetNow());
     if (m_state == State::connected)
         sendWaiting();
     return std::max(waiting.count(), 1);
@@ -436,7 +436,7 @@ void TransportSerial::sendWaiting()
         const int next = m_sending.onTheWay();
         bytes += int(packets[next].length);
         if ((next > 0 && bytes > SendWindow::kBytes) ||
-            !writeFrame(packets[next].sequence, m_expected - 1, packets.bytes(next)))
+            !writeFrame(packets[next].number, m_expected - 1, packets.bytes(next)))
             return;
         m_counters.packetsRepeated += next < m_sending.everSent();
     }

@@ -162,7 +162,7 @@ void TransportSrp::take(std::uint8_t type, std::span<const std::byte> packet)
         break;
 
     case kReceipt:
-        if (m_sent && !m_outgoing.empty() && number == int(m_outgoing[0].sequence))
+        if (m_sent && !m_outgoing.empty() && number == int(m_outgoing[0].number))
         {
             m_outgoing.pop();
             m_sent = false;
@@ -190,7 +190,7 @@ void TransportSrp::sendWhatIsDue()
         m_counters.packetsRepeated += m_sent;
         m_sent = true;
         m_outgoing[0].tick = now;
-        sendType(kReliablePacket + int(m_outgoing[0].sequence), m_outgoing.bytes(0));
+        sendType(kReliablePacket + int(m_outgoing[0].number), m_outgoing.bytes(0));
     }
     else if (m_state == State::connected && silence >= kKeepAliveInterval)
         sendType(kKeepAlive);

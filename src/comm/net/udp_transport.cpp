@@ -373,7 +373,7 @@ int TransportUdp::sendBundle(int window)
         size += packet.size();
     };
     append(end - 1);
-    std::uint32_t word = packets[end - 1].sequence;
+    std::uint32_t word = packets[end - 1].number;
     int oldest = end - 1;
     const auto appendOlder = [&]
     {
