@@ -138,6 +138,33 @@ TEST(SerialTransport, keepsPacketsInOrder)
     EXPECT_EQ(peer.hear(), "3 5555 ");
 }
 
+TEST(SerialTransport, repeatsARequestOnlyWhenItOrThePacketWasLost)
+{
+    struct Arrival
+    {
+        std::uint32_t number;
+        bool hasPacket;
+        NetTick time;
+        bool asks;
+    };
+    constexpr Arrival kArrivals[] = {
+        {103, true, 0, true},     // 102 is missing
+        {104, true, 10, false},   // was on its way
+        {105, false, 20, false},  // no packet: the next one will be 105
+        {105, true, 30, false},   //
+        {103, true, 40, true},    // the numbers have started over, again without 102
+        {104, true, 50, false},   //
+        {106, true, 1000, false}, // the other machine goes on: it hasn't heard the request
+        {107, true, 1100, true},  //
+        {108, true, 2200, false}, // now it gets twice the time
+        {109, true, 3200, true},  //
+    };
+    MissingPacket missing;
+    for (const Arrival& arrival : kArrivals)
+        EXPECT_EQ(missing.isToBeRequested(arrival.number, arrival.hasPacket, arrival.time), arrival.asks)
+            << arrival.number << " at " << arrival.time;
+}
+
 TEST(SerialTransport, endsWithTheOtherMachine)
 {
     constexpr std::uint32_t kGoodbye = 3, kRequest = 1;

@@ -24,7 +24,6 @@ constexpr std::string_view kSerialNames[] = {VAR_name("COM1"), VAR_name("COM2"),
                                              VAR_name("COM4")};
 
 constexpr NetTick kSerialTouchInterval = 1000; // ms
-constexpr NetTick kSerialLongestRepair = 8000;
 constexpr NetTick kSerialLongestSilence = 45000;
 constexpr NetTick kSerialFarewell = 2000; // the most that closing a port waits for what is still to be sent
 constexpr std::chrono::milliseconds kSerialWait(100);
@@ -152,8 +151,7 @@ int TransportSerial::open(std::unique_ptr<SerialPort> port, State state)
     m_received.clear();
     m_sending.clear();
     m_expected = SendWindow::kFirstNumber;
-    m_latestBehindGap = 0;
-    m_repairTime = 2 * kSerialTouchInterval;
+    m_missing = {};
     m_unconfirmedBytes = 0;
     m_session = state == State::connecting ? std::random_device()() | 1 : 0;
     startPort(std::move(port));
@@ -377,29 +375,14 @@ void TransportSerial::handlePacket(const SerialFrame& frame)
     {
         m_received.push(frame.packet, NetNow());
         ++m_expected;
-        if (std::exchange(m_latestBehindGap, 0) != 0)
-            m_repairTime =
-                std::clamp(2 * (NetNow() - m_lastRequest), kSerialTouchInterval, kSerialLongestRepair);
+        m_missing.end(NetNow());
         m_unconfirmedBytes += int(frame.packet.size());
         if (m_unconfirmedBytes >= SendWindow::kBytes / 2)
             writeConfirmation(); // else the other machine would have to stop
     }
-    else if (std::int32_t(frame.sequence - m_expected) > 0)
-        askForResend(frame.sequence);
-}
-
-// A frame with this number has arrived, but not the packet before it. All that was on its way then still
-// follows and is no reason to ask again. But if the numbers start over without that packet, it was lost once
-// more, and if they don't start over in time, the request was lost.
-void TransportSerial::askForResend(std::uint32_t number)
-{
-    if (m_latestBehindGap == 0 || std::int32_t(number - m_latestBehindGap) < 0 ||
-        NetNow() - m_lastRequest > m_repairTime)
-    {
+    else if (std::int32_t(frame.sequence - m_expected) > 0 &&
+             m_missing.isToBeRequested(frame.sequence, !frame.packet.empty(), NetNow()))
         writeFrame(kSerialResend, m_expected);
-        m_lastRequest = NetNow();
-    }
-    m_latestBehindGap = number;
 }
 
 void TransportSerial::keepInTouch()

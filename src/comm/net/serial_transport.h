@@ -8,6 +8,7 @@
 #pragma once
 
 #include "comm/net/call_watch.h"
+#include "comm/net/missing_packet.h"
 #include "comm/net/send_window.h"
 #include "comm/net/serial_frame.h"
 #include "comm/net/transport.h"
@@ -69,7 +70,6 @@ private:
     void readPort();
     void handleFrame(const SerialFrame& frame);
     void handlePacket(const SerialFrame& frame);
-    void askForResend(std::uint32_t number);
     void keepInTouch();
     void writeConfirmation();
     void sendWaiting();
@@ -86,10 +86,8 @@ private:
     std::uint32_t m_session = 0; // a random number that the connecting machine gives the connection
     PacketRing m_received;
     std::uint32_t m_expected = SendWindow::kFirstNumber; // the number of the next packet to be received
-    std::uint32_t m_latestBehindGap = 0; // the latest number received while a packet is missing, else 0
-    NetTick m_lastRequest = 0;           // for a resend
-    NetTick m_repairTime = 0;            // after which the missing packet should have come
-    int m_unconfirmedBytes = 0;          // received since the last frame that told the other machine so
+    MissingPacket m_missing;
+    int m_unconfirmedBytes = 0; // received since the last frame that told the other machine so
     SendWindow m_sending;
     SerialFrameReader m_reader;
     CallWatch m_callWatch;
