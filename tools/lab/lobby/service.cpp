@@ -54,7 +54,7 @@ int waitFor(int process)
 } // namespace
 
 Lab::LobbyService::LobbyService(std::vector<std::string> options)
-    : m_options(std::move(options)), m_port(freePort(SocketKind::stream))
+    : m_options(std::move(options)), m_port(freePort())
 {
     static int s_count = 0;
     m_folder = fs::temp_directory_path() /
