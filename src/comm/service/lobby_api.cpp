@@ -62,7 +62,7 @@ void LobbyApi::send(TagCode command, TagCode status, std::string_view text)
     m_connection.send(command, status, text);
 }
 
-int LobbyApi::connect(std::string_view host, std::uint16_t port, Callback ready)
+void LobbyApi::connect(std::string_view host, std::uint16_t port, Callback ready)
 {
     logOff();
     m_changes = 0;
@@ -71,7 +71,6 @@ int LobbyApi::connect(std::string_view host, std::uint16_t port, Callback ready)
     m_server = {0, port};
     m_lookup.emplace(host);
     m_lookupDeadline = NetNow() + kLookupTime;
-    return m_requestCounter;
 }
 
 void LobbyApi::logOff()
@@ -297,7 +296,7 @@ void LobbyApi::handleDirectory(std::string_view text)
     m_sessionNumber = TagFieldGetInt(TagFieldFind(text, "SESS"));
     m_mask = TagFieldGetString(TagFieldFind(text, "MASK"), kNameSize);
     m_connection.close();
-    if (lobby.host == 0 || TagFieldFind(text, "DOWN"))
+    if (lobby.host == 0)
     {
         m_downText = TagFieldGetString(TagFieldFind(text, "DOWN"), 256);
         m_changes |= kDown;

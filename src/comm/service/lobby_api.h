@@ -68,8 +68,8 @@ public:
     // the client. What it sends and receives is written to the log, without passwords.
     LobbyApi(std::string_view product, ServerKeys& keys, Output log = {});
 
-    // Starts anew. The callback is told when requests can be made. Returns the number of that first request.
-    int connect(std::string_view host, std::uint16_t port, Callback ready = {});
+    // Starts anew. The callback is told when requests can be made.
+    void connect(std::string_view host, std::uint16_t port, Callback ready = {});
     void logOff();
     void update();
 

@@ -59,6 +59,9 @@ template<class Item, class Table>
 class LobbyList
 {
 public:
+    LobbyList() = default;
+    LobbyList(const LobbyList&) = delete; // the sorted list refers to the items
+
     // The function is called at the end of LobbyApi::update() if the list has changed.
     void open(std::function<void()> changed = {})
     {

@@ -2,6 +2,14 @@
 
 #include "file/files.h"
 #include "file/paths.h"
+#include "system/text.h"
+
+static std::string inLowerCase(std::string_view server)
+{
+    std::string name(server);
+    std::ranges::transform(name, name.begin(), System::lowerCase);
+    return name;
+}
 
 ServerKeys ServerKeys::ofPlayer()
 {
@@ -38,9 +46,9 @@ void ServerKeys::save() const
 ServerKeys::Match ServerKeys::check(std::string_view server, std::string_view key)
 {
     load();
-    if (const std::string* known = KeyTableFind(m_keys, server))
-        return *known == key ? Match::same : Match::changed;
-    m_keys.emplace(server, key);
+    const auto [known, isNew] = m_keys.try_emplace(inLowerCase(server), key);
+    if (!isNew)
+        return known->second == key ? Match::same : Match::changed;
     save();
     return Match::first;
 }
@@ -48,9 +56,6 @@ ServerKeys::Match ServerKeys::check(std::string_view server, std::string_view ke
 void ServerKeys::forget(std::string_view server)
 {
     load();
-    if (const auto at = m_keys.find(server); at != m_keys.end())
-    {
-        m_keys.erase(at);
+    if (m_keys.erase(inLowerCase(server)) > 0)
         save();
-    }
 }

@@ -2,8 +2,7 @@
 // somebody's home: the first key that answers is taken for the right one, and only that key from then on.
 #pragma once
 
-#include "comm/service/key_table.h"
-
+#include <map>
 #include <string>
 #include <string_view>
 
@@ -29,6 +28,6 @@ private:
     void load();
     void save() const;
 
-    std::string m_file; // lines "address:port key"
-    KeyTable<std::string> m_keys;
+    std::string m_file;                        // lines "address:port key"
+    std::map<std::string, std::string> m_keys; // by the server's name in lower case
 };

@@ -52,22 +52,17 @@ std::string_view tagOf(std::string_view line)
 // Returns where the line with the tag begins, or npos.
 std::size_t findEntry(std::string_view body, std::string_view tag)
 {
+    const auto isSame = [](char a, char b) { return tagCharacter(a) && tagCharacter(a) == tagCharacter(b); };
     if (tag.empty())
         return body.npos;
-    const char first = tagCharacter(tag.front());
-    bool atStart = true;
     for (std::size_t at = 0; at + tag.size() < body.size(); ++at)
     {
-        if (atStart && tagCharacter(body[at]) == first)
-        {
-            const char after = body[at + tag.size()];
-            if ((after == '=' || after == ':') &&
-                std::equal(tag.begin(), tag.end(), body.begin() + std::ptrdiff_t(at),
-                           [](char a, char b)
-                           { return tagCharacter(a) && tagCharacter(a) == tagCharacter(b); }))
-                return at;
-        }
-        atStart = isBlankOrControl(body[at]);
+        const char after = body[at + tag.size()];
+        if ((after == '=' || after == ':') &&
+            std::equal(tag.begin(), tag.end(), body.begin() + std::ptrdiff_t(at), isSame))
+            return at;
+        while (at < body.size() && !isBlankOrControl(body[at]))
+            ++at;
     }
     return body.npos;
 }
@@ -81,7 +76,8 @@ std::size_t findControl(std::string_view text, std::size_t from)
 
 std::string_view textIn(std::span<const char> buffer)
 {
-    return {buffer.data(), std::size_t(std::find(buffer.begin(), buffer.end(), '\0') - buffer.begin())};
+    const void* const end = std::memchr(buffer.data(), '\0', buffer.size());
+    return {buffer.data(), end ? std::size_t(static_cast<const char*>(end) - buffer.data()) : buffer.size()};
 }
 
 // Puts the line "TAG=value", or the bare value in place of the whole body if there is no tag.
@@ -92,7 +88,7 @@ int putValue(std::span<char> body, std::string_view tag, std::string_view value)
         if (body.size() < value.size() + 2)
             return -1;
         body[0] = '\0';
-        return TagFieldPut(body, value);
+        return value.empty() ? 0 : TagFieldPut(body, value);
     }
     std::string line;
     line.reserve(tag.size() + 1 + value.size());

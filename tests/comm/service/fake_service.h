@@ -23,9 +23,9 @@ inline std::string wireMessage(std::string_view command, std::string_view status
 class FakeService
 {
 public:
-    FakeService()
+    explicit FakeService(std::uint16_t port = 0)
     {
-        m_listener.bind({kLoopbackHost, 0});
+        m_listener.bind({kLoopbackHost, port});
         m_listener.listen(5);
     }
 

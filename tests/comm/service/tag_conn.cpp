@@ -1,6 +1,7 @@
 #include "comm/service/tag_conn.h"
 
 #include "comm/service/fake_service.h"
+#include "platform/clock.h"
 
 namespace
 {
@@ -92,6 +93,29 @@ TEST_F(TagConnection, saysNothingToAnotherKey)
     keys.forget("HOME:" + std::to_string(service.address().port));
     connection.connect(service.address(), "home");
     EXPECT_EQ(next().status, kTagConnected);
+}
+
+// In a process of its own, whose clock the test moves.
+TEST_F(TagConnection, triesAgainAfterAWhile)
+{
+    const auto run = [&]
+    {
+        PLATFORM_simulateClock();
+        const SocketAddress nobody = std::make_unique<FakeService>()->address();
+        connection.connect(nobody);
+        const NetTick start = NetNow();
+        for (; NetNow() - start < 900; THREAD_sleep(1))
+            connection.update();
+        FakeService late(nobody.port); // the next attempt comes 1 to 5.1 seconds after the first
+        for (; connection.state() != TagConn::State::connected; THREAD_sleep(1))
+        {
+            connection.update();
+            late.update();
+        }
+        const NetTick delay = NetNow() - start;
+        std::exit(delay >= 1000 && delay < 5200 ? 0 : 1);
+    };
+    EXPECT_EXIT(run(), testing::ExitedWithCode(0), "");
 }
 
 } // namespace

@@ -39,22 +39,23 @@ void Lab::Visitor::enter(const std::string& host, std::uint16_t port, bool withN
                     { withNewAccount ? makeAccount() : logIn(); });
 }
 
-void Lab::Visitor::makeAccount()
+std::string Lab::Visitor::credentials() const
 {
     std::array<char, 256> text{};
     TagFieldPutString(text, "NAME", m_name);
     TagFieldPutString(text, "PASS", m_password);
     TagFieldPutInt(text, "TOS", 1);
-    ask(LobbyCommand::kCreateAccount, text.data(), [this] { logIn(); });
+    return text.data();
+}
+
+void Lab::Visitor::makeAccount()
+{
+    ask(LobbyCommand::kCreateAccount, credentials(), [this] { logIn(); });
 }
 
 void Lab::Visitor::logIn()
 {
-    std::array<char, 256> text{};
-    TagFieldPutString(text, "NAME", m_name);
-    TagFieldPutString(text, "PASS", m_password);
-    TagFieldPutInt(text, "TOS", 1);
-    ask(LobbyCommand::kLogIn, text.data(), [this] { choosePersona(); });
+    ask(LobbyCommand::kLogIn, credentials(), [this] { choosePersona(); });
 }
 
 void Lab::Visitor::choosePersona()

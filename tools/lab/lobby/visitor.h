@@ -33,6 +33,7 @@ public:
 private:
     // Asks, and goes on if the answer is good.
     void ask(TagCode command, std::string_view text, std::function<void()> next = {});
+    std::string credentials() const;
     void makeAccount();
     void logIn();
     void choosePersona();
