@@ -18,6 +18,7 @@ constexpr Milliseconds kSecond = 1000;
 constexpr Milliseconds kPingInterval = 30 * kSecond; // clients give up after 60 s of silence
 constexpr Milliseconds kLongestSilence = 90 * kSecond;
 constexpr std::size_t kMostUnread = 256 * 1024; // bytes that a client may leave unread
+constexpr int kSystemBuffer = 64 * 1024;        // bytes that the system holds of each client's output
 
 volatile std::sig_atomic_t s_end = 0;
 
@@ -108,6 +109,7 @@ void Service::acceptClients()
         const std::uint32_t host = accepted.peerAddress().host;
         if (m_clients.size() >= m_mostConnections || !m_limits.connect(host))
             continue; // which closes it
+        accepted.setSendBuffer(kSystemBuffer);
         const std::uint64_t number = ++m_lastNumber;
         const int descriptor = accepted.descriptor();
         auto client = std::make_unique<Client>(number, std::move(accepted), m_identity, m_toSend);

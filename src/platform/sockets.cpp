@@ -179,6 +179,11 @@ void Socket::setTimeToLive(int hops)
     setOption(m_descriptor, IPPROTO_IP, IP_TTL, hops);
 }
 
+void Socket::setSendBuffer(int bytes)
+{
+    setOption(m_descriptor, SOL_SOCKET, SO_SNDBUF, bytes);
+}
+
 bool PLATFORM_waitForSockets(std::span<SocketWait> waits, int milliseconds)
 {
     thread_local std::vector<pollfd> polled;

@@ -75,6 +75,8 @@ public:
     SocketAddress peerAddress() const;
 
     void setTimeToLive(int hops);
+    // Limits what the system keeps for a receiver that does not read, which is megabytes otherwise.
+    void setSendBuffer(int bytes);
 
 private:
     Socket(int descriptor, SocketKind kind) : m_descriptor(descriptor), m_kind(kind) {}

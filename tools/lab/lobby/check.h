@@ -9,6 +9,7 @@ bool runLobbyChecks(bool brief);
 
 // What runLobbyChecks() calls. Each returns whether all went well, and prints what did not.
 bool checkLobbyMessages(bool brief); // each message is as it was written out by hand
+bool checkLobbyRooms(bool brief);    // rooms open and close as people come and go
 bool checkLobbyAccounts(bool brief); // accounts survive the death of the service
 bool checkLobbySecrets(bool brief);  // passwords stand nowhere
 bool checkLobbyLimits(bool brief);   // one who breaks a limit disturbs nobody

@@ -10,6 +10,7 @@ bool Lab::runLobbyChecks(bool brief)
         bool (*run)(bool brief);
     } kChecks[] = {
         {"each message is as it was written out by hand", checkLobbyMessages},
+        {"rooms open and close as people come and go", checkLobbyRooms},
         {"every account that was confirmed outlives the service", checkLobbyAccounts},
         {"passwords stand in no log, database or network packet", checkLobbySecrets},
         {"whoever breaks a limit is stopped, and nobody else notices", checkLobbyLimits},

@@ -130,11 +130,12 @@ bool breakMessageLimits(std::uint16_t port)
                   "a limit for messages was broken");
 }
 
-// Lets 50 people appear and disappear to somebody who reads nothing of it.
+// Lets 45 people appear and disappear to somebody who reads nothing of it.
 bool neverRead(std::uint16_t port)
 {
+    constexpr int kCrowd = 45;
     std::vector<std::unique_ptr<Lab::BareClient>> crowd;
-    for (int i = 0; i < 30; ++i)
+    for (int i = 0; i < kCrowd; ++i)
     {
         crowd.push_back(std::make_unique<Lab::BareClient>(port));
         if (!crowd.back()->enterLobby("crowd-" + std::to_string(i)))
