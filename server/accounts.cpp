@@ -75,8 +75,10 @@ void Service::makeAccount(Client& client, const Request& request)
     {
         if (m_store->isTaken(name)) // somebody was faster
             return refuse(maker, command, LobbyError::kTaken);
-        if (hash.empty() || !m_limits.mayMakeAccount(maker.address, m_now))
+        if (!m_limits.mayMakeAccount(maker.address, m_now))
             return refuse(maker, command, LobbyError::kTooMany);
+        if (hash.empty())
+            return refuse(maker, command, LobbyError::kNotStored);
         m_limits.countAccount(maker.address, m_now);
         m_store->addAccount(name, hash);
         replyWhenStored(maker, Message(command).text("NAME", name));
@@ -98,7 +100,7 @@ void Service::logIn(Client& client, const Request& request)
 
     constexpr std::size_t kVersionSize = 64;
     client.networkVersion = request.text("NETV", kVersionSize);
-    const auto answer = [this, account = *account, command,
+    const auto answer = [this, compared = *account, command,
                          language = request.text("LANG", kTextSize)](Client& player, bool matches)
     {
         // Asked again: many passwords may have been tried at the same time.
@@ -109,9 +111,13 @@ void Service::logIn(Client& client, const Request& request)
             m_limits.countWrongPassword(player.address, m_now);
             return refuse(player, command, LobbyError::kWrongPassword);
         }
-        if (account.banned)
+        // The owner may have changed the account meanwhile.
+        const auto current = m_store->findAccount(compared.name);
+        if (!current || current->passwordHash != compared.passwordHash)
+            return refuse(player, command, LobbyError::kWrongPassword);
+        if (current->banned)
             return refuse(player, command, LobbyError::kBanned);
-        welcome(player, account, language);
+        welcome(player, *current, language);
     };
     const std::string password = readPassword(request.text("PASS", kTextSize), client.passwordKey);
     m_passwords.compare(password, account->passwordHash, later<bool>(client, answer));
@@ -161,7 +167,7 @@ void Service::changePassword(Client& client, const Request& request)
     const auto store = [this, command](Client& player, const std::string& hash)
     {
         if (hash.empty())
-            return refuse(player, command, LobbyError::kTooMany);
+            return refuse(player, command, LobbyError::kNotStored);
         m_store->setPassword(player.account, hash);
         replyWhenStored(player, Message(command));
     };

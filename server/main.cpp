@@ -142,12 +142,8 @@ int runCommand(const std::vector<std::string>& words, const ServiceOptions& opti
 // Tells the owner what friends have to type.
 void printInvitation(const ServiceOptions& options, const std::string& key)
 {
-    std::uint32_t address = 0;
-    for (const NetworkInterface& one : PLATFORM_networkInterfaces())
-        if (!one.loopback && (address == 0 || !Server::isPrivateAddress(one.address)))
-            address = one.address;
-    if (address == 0)
-        address = kLoopbackHost;
+    const std::uint32_t own = NetAddrLocal();
+    const std::uint32_t address = own ? own : kLoopbackHost;
     const std::string port =
         options.port == kUsualPort ? "" : " COMM_LOBBY_PORT=" + std::to_string(options.port);
     PRINT_message(

@@ -129,8 +129,8 @@ private:
     std::uint64_t m_lastNumber = 0;
     std::size_t m_mostConnections;
     std::vector<Client*> m_toSend;
-    std::vector<std::uint64_t>
-        m_waiting; // whose next request may have to be handled without news from the socket
+    // Whose next request may have to be handled without news from the socket.
+    std::vector<std::uint64_t> m_waiting;
     std::vector<std::function<void(bool stored)>> m_afterCommit;
     Milliseconds m_now = 0, m_nextRegularWork = 0;
     AddressLimits m_limits;
