@@ -1,9 +1,8 @@
 #include "lab/league/checks.h"
 
-#include "db/database.h"
-#include "db/select.h"
 #include "file/config.h"
 #include "lab/expect.h"
+#include "lab/league/sides.h"
 #include "system/settings.h"
 
 namespace Lab
@@ -37,7 +36,7 @@ public:
     Played all;
 
 private:
-    // Returns as many fixtures as that share of the league, on seeds that no other check has used.
+    // Returns that share of the league's fixtures, on seeds that no other check has used.
     std::vector<Fixture> draw(double share);
     std::vector<MatchCounts> play(const std::vector<Fixture>& fixtures);
 
@@ -53,8 +52,8 @@ std::vector<Fixture> LeagueChecks::draw(double share)
 {
     constexpr double kFewest = 8;
     std::vector<Fixture> fixtures(std::size_t(std::max(share * double(m_league.size()), kFewest)));
-    for (Fixture& fixture : fixtures)
-        fixture = {.settings = m_league.front().settings, .seed = m_nextSeed++};
+    for (std::size_t i = 0; i < fixtures.size(); i++)
+        fixtures[i] = {.settings = m_league[i % m_league.size()].settings, .seed = m_nextSeed++};
     return fixtures;
 }
 
@@ -66,29 +65,15 @@ std::vector<MatchCounts> LeagueChecks::play(const std::vector<Fixture>& fixtures
     return matches;
 }
 
-void setSides(Fixture& fixture, int home, int away)
-{
-    fixture.settings.push_back("HOME_TEAM=" + std::to_string(home));
-    fixture.settings.push_back("AWAY_TEAM=" + std::to_string(away));
-}
-
 // Both sides have the same players.
 void makeEqual(std::vector<Fixture>& fixtures)
 {
-    const int home = VAR_getint("HOME_TEAM");
     for (Fixture& fixture : fixtures)
+    {
+        CONFIG_load(fixture.settings);
+        const int home = VAR_getint("HOME_TEAM");
         setSides(fixture, home, home);
-}
-
-// Returns the sides' ids, the best first.
-std::vector<int> sidesByRank()
-{
-    DB::RowSet1 teams = DB::Select("teams", {});
-    teams.SortBy(DB::RowSet::Order::lowestFirst, "rank");
-    std::vector<int> ids;
-    for (std::size_t row = 0; row < teams.Count(); row++)
-        ids.push_back(teams.GetIntByName(row, "teamid"));
-    return ids;
+    }
 }
 
 // The five best sides play the five worst, at home and away.
@@ -270,8 +255,6 @@ bool checkMoves(std::span<const MatchCounts> matches)
 bool checkLeague(std::span<const Fixture> fixtures, std::span<const MatchCounts> matches, int jobs,
                  const Expectations& expectations)
 {
-    CONFIG_load(fixtures.front().settings);
-    DB::LoadFrontEndDatabases();
     LeagueChecks checks(fixtures, jobs);
     bool good = checks.strength();
     good &= checks.levels();

@@ -2,6 +2,7 @@
 
 #include "lab/lab.h"
 #include "lab/league/checks.h"
+#include "lab/league/sides.h"
 
 #include <thread>
 
@@ -21,6 +22,10 @@ std::vector<Fixture> fixturesFor(const Arguments& arguments, const SideSetup& si
     for (std::size_t i = 0; i < fixtures.size(); i++)
         fixtures[i] = {
             .settings = settings, .seed = std::uint32_t(firstSeed) + std::uint32_t(i), .sides = sides};
+    const auto namesSide = [](const std::string& setting)
+    { return setting.starts_with("HOME_TEAM=") || setting.starts_with("AWAY_TEAM="); };
+    if (std::ranges::none_of(settings, namesSide))
+        drawSides(fixtures);
     return fixtures;
 }
 
@@ -52,7 +57,7 @@ const Subject
     kSubject("league", "many matches between computer sides, in figures; fails if one stalls or crashes",
              {{"--matches N", "how many (400)"},
               {"--seed N", "of the first match (1)"},
-              {"--home TEAM", "the home side's id"},
+              {"--home TEAM", "the home side's id; without either, each match draws both sides"},
               {"--away TEAM", "the away side's id"},
               kLevelsOption,
               kAttacksOption,

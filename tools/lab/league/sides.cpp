@@ -1,0 +1,42 @@
+#include "lab/league/sides.h"
+
+#include "db/database.h"
+#include "db/select.h"
+#include "file/config.h"
+
+#include <random>
+
+namespace Lab
+{
+
+std::vector<int> sidesByRank()
+{
+    CONFIG_load({});
+    DB::LoadFrontEndDatabases();
+    DB::RowSet1 teams = DB::Select("teams", {});
+    teams.SortBy(DB::RowSet::Order::lowestFirst, "rank");
+    std::vector<int> ids;
+    for (std::size_t row = 0; row < teams.Count(); row++)
+        ids.push_back(teams.GetIntByName(row, "teamid"));
+    return ids;
+}
+
+void setSides(Fixture& fixture, int home, int away)
+{
+    fixture.settings.push_back("HOME_TEAM=" + std::to_string(home));
+    fixture.settings.push_back("AWAY_TEAM=" + std::to_string(away));
+}
+
+void drawSides(std::span<Fixture> fixtures)
+{
+    const std::vector<int> sides = sidesByRank();
+    for (Fixture& fixture : fixtures)
+    {
+        std::mt19937 random(fixture.seed);
+        const std::size_t home = random() % sides.size(),
+                          away = (home + 1 + random() % (sides.size() - 1)) % sides.size();
+        setSides(fixture, sides[home], sides[away]);
+    }
+}
+
+} // namespace Lab
