@@ -78,24 +78,30 @@ bool TEAMMGR_rollHoldLead(int team, int lead)
     return RAND_percent() < chanceByStrength(team, lead == 1 ? oneUp : moreUp);
 }
 
-Mentality chooseMentality(int team)
+MatchSituation situationOf(int team)
 {
-    constexpr int safeLead = 3;
-    constexpr float chaseFrom = 0.3f, allOutFrom = 0.75f, containFrom = 0.85f,
-                    holdFrom = 0.95f; // of the match
+    // A side that trails chases the match from the first share of it on, and may throw everything forward from
+    // the second on. A side that leads defends from the first, and may do nothing else from the second on.
+    constexpr std::array whenBehind{0.3f, 0.75f}, whenAhead{0.85f, 0.95f};
     const float played = TEAMMGR_matchFraction();
     const int lead = TEAMMGR_goalDifference(team);
+    const auto phase = std::ranges::count_if(lead < 0 ? whenBehind : whenAhead,
+                                             [&](float begin) { return played >= begin; });
+    return {lead, lead == 0 ? 0 : int(phase)};
+}
+
+Mentality chooseMentality(int team, MatchSituation situation)
+{
+    constexpr int safeLead = 3;
+    const auto [lead, phase] = situation;
     if (lead == 0)
         return planOf(team).mentality == Mentality::desperate ? Mentality::attack : Mentality::normal;
+    if (phase == 0)
+        return Mentality::normal;
     if (lead < 0)
-    {
-        if (played < chaseFrom)
-            return Mentality::normal;
-        return played >= allOutFrom && TEAMMGR_rollAllOut(team, lead) ? Mentality::desperate
-                                                                      : Mentality::attack;
-    }
-    if (played < holdFrom)
-        return played < containFrom || lead >= safeLead ? Mentality::normal : Mentality::contain;
+        return phase == 2 && TEAMMGR_rollAllOut(team, lead) ? Mentality::desperate : Mentality::attack;
+    if (phase == 1)
+        return lead >= safeLead ? Mentality::normal : Mentality::contain;
     return TEAMMGR_rollHoldLead(team, lead) ? Mentality::safe : Mentality::contain;
 }
 
@@ -184,11 +190,14 @@ void TEAMMGR_update(int number)
 {
     const MatchTeam& team = match().teams[number];
     TEAMMGR_considerRoutineChange(team);
-    // The manager decides only while the ball's predicted path leaves the pitch. He draws again in every such
-    // step, so late in a match the mentality may alternate until the path changes.
+    // The manager decides when the ball is about to leave the pitch, and once for each situation.
     if (team.playerCount < MatchTeam::kPlayers || !BALL_isFirstPathMarkValid())
         return;
-    const Mentality now = chooseMentality(number), before = std::exchange(planOf(number).mentality, now);
+    TeamPlan& plan = planOf(number);
+    const MatchSituation situation = situationOf(number);
+    if (std::exchange(plan.decidedFor, situation) == situation)
+        return;
+    const Mentality now = chooseMentality(number, situation), before = std::exchange(plan.mentality, now);
     if (now == before)
         return;
     TEAMMGR_reapplyFormation(number);

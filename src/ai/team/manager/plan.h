@@ -27,6 +27,16 @@ enum class AttackSetting : std::uint8_t
     bold
 };
 
+// What the manager considers when he decides on the mentality.
+struct MatchSituation
+{
+    int lead = 0;  // in goals
+    int phase = 0; // counts the moments in the match from which on a side with this lead plays differently
+
+    bool operator==(const MatchSituation&) const = default;
+    void addTo(StateHash& hash) const { hash.add(lead, phase); }
+};
+
 struct TeamPlan
 {
     Mentality mentality = Mentality::normal;
@@ -34,8 +44,12 @@ struct TeamPlan
     DefenceSetting defenceSetting = DefenceSetting::normal;
     AttackSetting attackSetting = AttackSetting::normal;
     int strength = 0; // of the starting eleven; only its ratio to the opponents' counts
+    std::optional<MatchSituation> decidedFor; // the situation to which the mentality is the answer
 
-    void addTo(StateHash& hash) const { hash.add(mentality, style, defenceSetting, attackSetting, strength); }
+    void addTo(StateHash& hash) const
+    {
+        hash.add(mentality, style, defenceSetting, attackSetting, strength, decidedFor);
+    }
 };
 
 // The menu with which a human changes the plan while the ball is in play.
