@@ -251,6 +251,8 @@ void BESIM_startHalf()
     state.restartTeam = period.kickOffTeam; // the sides line up by it
     if (shootout)
         state.playState = state.restartKind = PlayState::shootoutKick;
+    else
+        SUBST_performAtPeriodStart();
     for (MatchTeam& team : match().teams)
         TEAM_initForPeriod(team,
                            team.index == 0 || shootout ? period.firstHalfSides : 1 - period.firstHalfSides);

@@ -162,3 +162,10 @@ void SUBST_performPending()
         else
             record = {};
 }
+
+void SUBST_performAtPeriodStart()
+{
+    for (SwapRecord& record : match().substitutions.records)
+        record.reaction = SwapReaction::none;
+    SUBST_performPending();
+}

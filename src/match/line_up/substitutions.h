@@ -58,3 +58,5 @@ void SUBST_replaceInjured(int team);
 // The flow calls these two, in this order, when the ball has left the pitch.
 void SUBST_rollReactions();
 void SUBST_performPending();
+// Carries out at the start of a period what was asked for in the break. No player reacts.
+void SUBST_performAtPeriodStart();
