@@ -33,6 +33,12 @@ void CONTROL_initialRestartAim(const MatchPlayer& player)
     ACTOR_of(player).setTargetFacing(match().control.restartAim.heading);
 }
 
+PlayerRef nearestMateOf(const MatchPlayer& taker)
+{
+    return TEAM_findNearestPlayer(taker.team->index, PLAYER_getPosition(taker),
+                                  {.except = taker, .position = kKeeperPosition});
+}
+
 void setUpMarker(const MatchPlayer& taker)
 {
     constexpr float insideTouchLine = 240;
@@ -41,9 +47,11 @@ void setUpMarker(const MatchPlayer& taker)
     marker.driven = taker.controller && match().state.playState == PlayState::throwIn;
     marker.phase = marker.driven ? MarkerPhase::humanDrives : MarkerPhase::computerChose;
     marker.controller = marker.driven ? taker.controller : nullptr;
-    marker.receiver = nullptr;
     if (marker.driven)
+    {
         marker.point = {std::copysign(match().pitch.halfWidth - insideTouchLine, spot.x), 0, spot.z};
+        marker.receiver = nearestMateOf(taker);
+    }
     else
         marker.receiver = TEAM_findNearestPlayer(taker.team->index, marker.point, {.except = taker});
 }
@@ -118,15 +126,19 @@ void CONTROL_updateMarkerCursor()
     const Vector3 before = marker.point;
     if (const auto direction = CONTROL_getRunDirection(marker.controller))
     {
+        marker.receiver = nullptr;
         const bool fast = marker.taker && CONTROL_isAction11Active(*marker.taker);
         const float speed = marker.controller->stickMagnitude * unitsPerFrame * (fast ? 2 : 1);
         marker.point = PLANE_offset(before, speed * float(state.clock.framesThisStep), *direction);
     }
+    else if (marker.receiver)
+        marker.receiver = nearestMateOf(*marker.taker);
     marker.point.y = 0;
     if (state.playState == PlayState::throwIn)
     {
         marker.point = keepWithinThrow(marker.point);
-        AIMSG_post(nullptr, 1, AiMessageType::aimPoint, marker.point.x, marker.point.z);
+        const Vector3 shown = marker.receiver ? PLAYER_getPosition(*marker.receiver) : marker.point;
+        AIMSG_post(nullptr, 1, AiMessageType::aimPoint, shown.x, shown.z);
         return;
     }
     marker.point = AI_clampToPitch(marker.point, lineMargin);

@@ -121,7 +121,7 @@ struct MarkerCursor
     Vector3 point;
     ControllerRef controller;
     PlayerRef taker;
-    PlayerRef receiver;
+    PlayerRef receiver; // none once a human has moved the marker
 
     void addTo(StateHash& hash) const { hash.add(phase, driven, point, controller, taker, receiver); }
 };

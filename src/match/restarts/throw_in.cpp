@@ -73,11 +73,14 @@ void beginAiming(MatchPlayer& taker)
                          : computerPause;
 }
 
-// Returns a human's receiver: the team-mate near the marker, if there is one. The computer takes the nearest.
+// The computer, and a human who has not moved the marker, throws to the nearest team-mate. Otherwise returns
+// the team-mate near the marker, if there is one.
 PlayerRef TASK_throwInTarget(const MatchPlayer& taker)
 {
     constexpr float nearMarker = 384;
     const MarkerCursor& marker = match().state.marker;
+    if (marker.driven && marker.receiver)
+        return marker.receiver;
     const NearestPlayer mate =
         TEAM_findNearestPlayer(taker.team->index, marker.driven ? marker.point : PLAYER_getPosition(taker),
                                {.except = taker, .position = kKeeperPosition});
@@ -143,7 +146,8 @@ void aim(MatchPlayer& taker, ThrowTask& task)
     task.receiver = TASK_throwInTarget(taker);
     if (task.receiver)
         taker.team->nearestToTarget = task.receiver;
-    turnTowards(taker, marker.driven ? marker.point : aimPointOf(taker, task.receiver));
+    const bool aims = marker.driven && !marker.receiver;
+    turnTowards(taker, aims ? marker.point : aimPointOf(taker, task.receiver));
     if (wantsToThrow(taker, task))
         startThrow(taker, task);
 }

@@ -57,13 +57,17 @@ bool obeys(Trial& trial, PlayState restart, const Hands& hands, int holdFrames =
         });
 }
 
+void sendOut(Trial& trial, MatchPlayer& kicker, Vector3 from, Vector3 to)
+{
+    trial.giveBall(trial.place(kicker, from));
+    AITASK_start(kicker, Task::openPlay);
+    BALL_kickToTarget(Trial::turned(to), 15, kicker, kKickPass);
+}
+
 void putOutByOpponent(Trial& trial, Vector3 from, Vector3 to)
 {
     trial.clearPitch();
-    MatchPlayer& kicker = trial.place(Trial::opponent(2), from);
-    trial.giveBall(kicker);
-    AITASK_start(kicker, Task::openPlay);
-    BALL_kickToTarget(Trial::turned(to), 15, kicker, kKickPass);
+    sendOut(trial, Trial::opponent(2), from, to);
 }
 
 // A push in the back, with the ball loose beside the two.
@@ -115,6 +119,21 @@ bool throwsAtMarker(Trial& trial)
         trial.step({trial.stickFor(along)});
     return obeys(trial, PlayState::throwIn, {{}, Button::cross}) &&
            (staysIdle(trial) || MATCHMATH_absWrapTurn(match().ball.heading - Trial::turned(along)) < 0.2f);
+}
+
+// Takes a throw-in of a running match without aiming. The ball must get to a team-mate.
+bool throwsWithoutAiming(Trial& trial)
+{
+    constexpr int openPlay = 300; // frames, in which the teams spread out
+    const float side = trial.number % 3 ? 1 : -1, along = trial.draw(-2000, 2000);
+    if (!takesKickOff(trial))
+        return false;
+    trial.play(openPlay, {});
+    sendOut(trial, Trial::opponent(2), {side * 1950, 0, along}, {side * 2400, 0, along});
+    if (!obeys(trial, PlayState::throwIn, {{}, Button::cross}))
+        return false;
+    const PlayerRef receiver = trial.nextToTouch();
+    return receiver && receiver->team->index == 0;
 }
 
 // Cross plays the ball along the ground, square through the air.
@@ -194,9 +213,7 @@ bool attacksCorner(Trial& trial)
 bool marksAtCorner(Trial& trial)
 {
     trial.clearPitch();
-    trial.giveBall(trial.place(Trial::mate(2), {1200, 0, -3000}));
-    AITASK_reset(Trial::mate(2));
-    BALL_kickToTarget(Trial::turned({1200, 0, -3500}), 15, Trial::mate(2), kKickPass);
+    sendOut(trial, Trial::mate(2), {1200, 0, -3000}, {1200, 0, -3500});
     return waitForRestart(trial, PlayState::cornerKick) && fightsForCross(trial, 0);
 }
 
@@ -260,6 +277,7 @@ constexpr PlayDrill kRestartDrills[] = {
     {"kick-off", takesKickOff, 100},
     {"standing-still", losesBallStandingStill, 90},
     {"throw-in", throwsAtMarker, 95},
+    {"throw-unaimed", throwsWithoutAiming, 95},
     {"goal-kick", takesGoalKick, 95},
     {"corner", takesCorner, 95},
     {"corner-duel", attacksCorner, 15},
