@@ -247,7 +247,32 @@ bool cutsAside(Trial& trial)
            trial.playUntil(90, goesAside, hands);
 }
 
+// Receives a pass with the stick held back to where it came from, and must soon run there.
+bool turnsWithNewBall(Trial& trial)
+{
+    constexpr float leastSpeed = 2, sameWay = 0.07f, atHisFeet = 40;
+    constexpr int longestPass = 400, longestTurn = 75; // frames
+    trial.clearPitch();
+    dribbleFrom(trial, {0, 0, -500});
+    const MatchPlayer& mate = trial.place(Trial::mate(kRunner), {trial.draw(-300, 300), 0, 700}, 0.5f);
+    trial.seat.forgetSights();
+    if (!trial.kick({trial.stickAt(mate), Button::cross}))
+        return false;
+    const auto runBack = [&] { return Hands{trial.stickFor(0.5f)}; };
+    const auto isReached = [&]
+    { return match().ball.possessor == mate || PLAYER_distanceTo(mate, match().ball.position) < atHisFeet; };
+    const auto runsBack = [&]
+    {
+        const PlaneHeading run = PLANE_distanceheading(ACTOR_of(mate).computeVelocity());
+        return match().ball.possessor == mate && run.distance > leastSpeed &&
+               MATCHMATH_absWrapTurn(run.heading - Trial::turned(0.5f)) < sameWay;
+    };
+    return trial.playUntil(longestPass, isReached, runBack) &&
+           trial.playUntil(longestTurn, runsBack, runBack);
+}
+
 constexpr PlayDrill kAttackDrills[] = {{"steering", runsAsThePictureShows, 100},
+                                       {"new-ball", turnsWithNewBall, 95},
                                        {"sprint", sprints, 100},
                                        {"response", answersPress, 95},
                                        {"first-time", playsFirstTime, 85},
