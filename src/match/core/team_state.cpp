@@ -10,6 +10,8 @@
 #include "match/rules/offside.h"
 
 static constexpr Passing kOutfield{.position = kKeeperPosition};
+// An injured defender plays his opponents onside, too.
+static constexpr Passing kLastMan{.position = kKeeperPosition, .unavailable = false};
 
 static float goalLineOf(const MatchTeam& team)
 {
@@ -18,14 +20,14 @@ static float goalLineOf(const MatchTeam& team)
 
 static void updateDepths(MatchTeam& team)
 {
-    team.deepestOutfield = TEAM_findNearestInDepth(team.index, goalLineOf(team), kOutfield);
+    team.deepestOutfield = TEAM_findNearestInDepth(team.index, goalLineOf(team), kLastMan);
     team.mostAdvancedOutfield = TEAM_findNearestInDepth(team.index, -goalLineOf(team), kOutfield);
 }
 
 void TEAM_updateDeepestDefenders()
 {
     for (MatchTeam& team : match().teams)
-        team.deepestOutfield = TEAM_findNearestInDepth(team.index, goalLineOf(team), kOutfield);
+        team.deepestOutfield = TEAM_findNearestInDepth(team.index, goalLineOf(team), kLastMan);
 }
 
 // A high ball is met where it comes down to the head, early in its flight.

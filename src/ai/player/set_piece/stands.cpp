@@ -1,5 +1,5 @@
 // The players who take no part in the delivery. Task::setPieceStand plays a rehearsed move that ends as the
-// ball arrives; Task::cornerStand watches the ball until somebody has met it.
+// ball arrives; Task::cornerStand watches the ball until it is kicked.
 
 #include "ai/player/set_piece/roles.h"
 #include "ai/player/set_piece/set_pieces.h"
@@ -19,7 +19,7 @@ enum class StandStep
 
 void AITASK_cornerStand(MatchPlayer& player)
 {
-    if (SETPIECE_isBrokenUp() || (match().state.playState == PlayState::open && !SETPIECE_anyFinishingRun()))
+    if (SETPIECE_isBrokenUp() || match().state.playState == PlayState::open)
         return AITASK_finish(player);
     AI_faceBall(player);
     ACTOR_of(player).lookAt(match().ball.position);

@@ -22,8 +22,7 @@ PlayerRef TACTICS_pickSecondDefender(const MatchPlayer& caller)
     const PlayerRef owner = TACTICS_ballOwner();
     if (!owner || owner->team == caller.team || (owner->isKeeper() && !TACTICS_isPlayingBall(*owner)))
         return nullptr;
-    const PlayerRef second =
-        TEAM_findBestChaser(caller.team->index, {.position = kKeeperPosition, .controlled = true});
+    const PlayerRef second = CONTROL_findSwitchTarget(caller.team->index, kNoPosition);
     if (!second)
         return nullptr;
     TacticalOrders& orders = TACTICS_ordersOf(*second);
