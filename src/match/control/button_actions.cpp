@@ -3,6 +3,7 @@
 #include "ai/player/receive/kick_starters.h"
 #include "ai/player/tackle/shield.h"
 #include "ai/player/tackle/slide.h"
+#include "ai/player/tackle/table_tackle.h"
 #include "ai/player/tackle/tackling.h"
 #include "match/ball/predict.h"
 #include "match/control/control_state.h"
@@ -67,8 +68,12 @@ void ASSIST_userTackle(MatchPlayer& player)
 {
     constexpr float reach = 240;
     // The challenger of a shielding player reads the button in his own task.
-    if (match().state.playState == PlayState::open && player.task != Task::shield && isFreeToTackle(player) &&
-        PLAYER_distanceTo(player, match().ball.position) <= reach)
+    if (match().state.playState != PlayState::open || player.task == Task::shield ||
+        !isFreeToTackle(player) || PLAYER_distanceTo(player, match().ball.position) > reach)
+        return;
+    const PlayerRef holder = match().ball.controlPlayer;
+    const bool isShielded = holder && holder->task == Task::shield;
+    if (!holder || holder->team == player.team || isShielded || !AI_canTackle(player, holder))
         AI_resolveTackle(player);
 }
 

@@ -9,6 +9,7 @@
 #include "ai/player/steering.h"
 #include "ai/player/tackle/duel_moves.h"
 #include "ai/player/tackle/side_jostle.h"
+#include "ai/player/tackle/table_tackle.h"
 #include "ai/player/tackle/tackling.h"
 #include "ai/player/tasks/task_table.h"
 #include "ai/player/tasks/tasks.h"
@@ -125,7 +126,8 @@ void challengeAttacker(MatchPlayer& defender, OrganicDefenceState& state)
         return;
     else if (std::exchange(state.standTacklePending, false) || action == DefenceAction::standTackle)
     {
-        if (AI_startConsTackle(defender, defender.controller || action != DefenceAction::steer))
+        if (!AI_canTackle(defender, state.attacker) &&
+            AI_startConsTackle(defender, defender.controller || action != DefenceAction::steer))
             AI_resolveTackle(defender);
         return;
     }

@@ -36,6 +36,8 @@ struct ConsTackleState
     Vector3 releasePoint; // where the ball is played when he gets it
     bool live;
     bool eventsPending;
+    // If he has knocked his target down: the frame by which he must have got to the ball. Otherwise 0.
+    int foulFrame;
 };
 
 bool isInAttackingThird(const MatchPlayer& player)
@@ -178,11 +180,21 @@ void tacklerFalls(MatchPlayer& player, const ConsTackleState& state, bool hard)
         AITASK_start(player, Task::openPlay);
 }
 
+// Tells the referee that the tackler has met the man and not the ball. Play may be stopped inside the call.
+void reportContact(MatchPlayer& player, MatchPlayer& target, TackleAttempt attempt, KnockDown knockDown)
+{
+    player.tackle.attempt = attempt;
+    const std::optional<Injury> injury =
+        knockDown == KnockDown::none ? std::nullopt : BODY_rollInjuryOnContact(target, player);
+    AI_postFoulEvents(player, target, false, injury, knockDown);
+}
+
 // The tackler has run into the player who controls the ball. Either of them may go down, or both.
 KnockDown collideWithHolder(MatchPlayer& player, ConsTackleState& state)
 {
     constexpr float kFromBehind = 1.0f / 3, kRunning = 4, kHardImpact = 6;
     constexpr int kSettled = 50, kDawdling = 150; // frames of possession
+    constexpr int kFramesToBall = 15;             // whoever takes longer has fouled
     MatchPlayer& target = *state.target;
     const BallState& ball = match().ball;
     const bool running = PLAYER_getSpeed(target) >= kRunning;
@@ -196,14 +208,19 @@ KnockDown collideWithHolder(MatchPlayer& player, ConsTackleState& state)
             target.struckKickCount = -1;
         }
         tacklerFalls(player, state, true);
+        reportContact(player, target, TackleAttempt::lunge, result);
     }
     else if (ball.kickCount != state.startKickStamp)
     {
         result = knockTargetDown(player, state);
         tacklerFalls(player, state, PLAYER_getSpeed(player) > kHardImpact);
+        reportContact(player, target, TackleAttempt::plain, result);
     }
     else if (!isInAttackingThird(player) || !running || heldFor > kSettled)
+    {
         result = knockTargetDown(player, state);
+        state.foulFrame = result == KnockDown::none ? 0 : DUEL_now() + kFramesToBall;
+    }
     return result;
 }
 
@@ -226,6 +243,7 @@ void takeBall(MatchPlayer& player, ConsTackleState& state, KnockDown knockDown)
     BALL_kickByFlightTime(state.releasePoint, std::max(state.releaseFrame - DUEL_now(), kShortestPush),
                           player, 0, 0);
     player.struckKickCount = state.kickStamp = match().ball.kickCount;
+    state.foulFrame = 0;
     if (std::exchange(state.eventsPending, false))
         AI_postTackleOutcome(player, player.tackle.target, TackleOutcome::ballWon, knockDown);
     if (state.target && !AITASK_isOutOfPlay(state.target->task))
@@ -256,7 +274,7 @@ void takeBestExit(MatchPlayer& player, ConsTackleState& state)
     const Animation::Sequence& exit = *DUEL_asSequence(best->target.item);
     ACTOR_of(player).playSequence(exit, MATCHMATH_wrapTurn(bestFacing), best->blendFrames,
                                   {.mirror = state.mirrored});
-    if (std::exchange(state.eventsPending, false))
+    if (!state.foulFrame && std::exchange(state.eventsPending, false))
         AI_postTackleEscape(player, player.tackle.target);
     state.move = &exit;
     state.endFrame = DUEL_endOf(exit);
@@ -307,6 +325,12 @@ void AITASK_tacklerFall(MatchPlayer& player)
         return;
     if (touched)
         takeBall(player, state, knockDown);
+    else if (state.foulFrame && DUEL_now() >= std::min(state.foulFrame, state.endFrame))
+    {
+        state.foulFrame = 0;
+        state.eventsPending = false;
+        reportContact(player, *state.target, TackleAttempt::plain, KnockDown::stumble);
+    }
     if (player.task == Task::tacklerFall) // taking the ball may have stopped play
         stepLunge(player, state, knockDown);
 }

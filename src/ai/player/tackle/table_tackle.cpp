@@ -10,6 +10,8 @@
 #include "match/ball/possession.h"
 #include "match/ball/predict.h"
 #include "match/body/dribble_node.h"
+#include "match/body/dribble_tables.h"
+#include "match/control/stick.h"
 #include "match/core/attributes.h"
 #include "system/random.h"
 
@@ -86,18 +88,28 @@ std::optional<TackleFlag> AI_rollCpuTackleAvoid(const MatchPlayer& victim)
     return float(skill) * 0.015f > float(RAND_percent()) ? std::optional(kTackleExitBreakOut) : std::nullopt;
 }
 
+// A person's victim breaks out towards where the stick is pushed, a computer's as he draws.
 const Animation::ItemLink* chooseVictimExit(const MatchPlayer& tackler, const TableTackleState& state)
 {
+    constexpr float kTowardsStick = 0.125f;
     const MatchPlayer& victim = *state.victim;
-    const std::optional<TackleFlag> kind = AI_rollCpuTackleAvoid(victim);
+    const std::optional<float> stick =
+        victim.controller ? CONTROL_getRunDirection(victim.controller) : std::nullopt;
+    const std::optional<TackleFlag> kind = stick ? kTackleExitBreakOut : AI_rollCpuTackleAvoid(victim);
     if (!kind || victim.task != Task::knockedDown)
         return nullptr;
     const bool outclassed =
         PLAYER_getAttribute(tackler, Attribute::tackling) > PLAYER_getAttribute(victim, Attribute::dribbling);
+    const auto leadsAway = [&](const Animation::ItemLink& link, const Animation::Sequence& exit)
+    {
+        const float way = PLAYER_getFacing(victim) + link.facingChange + ANIM_getExitDirection(exit);
+        return stick && MATCHMATH_absWrapTurn(way - *stick) > kTowardsStick;
+    };
     const Animation::ItemLink* chosen = nullptr;
     for (const Animation::ItemLink& link : DUEL_exitLinks(*DUEL_asSequence(state.partnerMove.get())))
         if (const Animation::Sequence* exit = DUEL_asSequence(link.target.item);
-            exit && exit->flags & *kind && !(outclassed && exit->flags & kTackleExitSkilful))
+            exit && exit->flags & *kind && !(outclassed && exit->flags & kTackleExitSkilful) &&
+            !leadsAway(link, *exit))
             chosen = &link;
     return chosen;
 }
@@ -267,4 +279,16 @@ bool AI_startJostleTackle(MatchPlayer& tackler, PlayerRef victim, TacklePair mov
         AI_postFoulEvents(tackler, *victim, attempt == TackleAttempt::hard);
     }
     return true;
+}
+
+bool AI_canTackle(MatchPlayer& tackler, PlayerRef victim)
+{
+    constexpr float kHighestBall = 32;
+    constexpr int kSpared = 60; // frames; otherwise two players would rob each other again and again
+    if (!victim || !AI_keeperInPossession(tackler) || AITASK_isOutOfPlay(victim->task) ||
+        match().ball.position.y > kHighestBall || DUEL_now() - victim->lastGainFrame < kSpared)
+        return false;
+    return AI_startJostleTackle(tackler, victim,
+                                AI_selectTackleMove(tackler, *victim, TackleTable::conservative),
+                                TackleAttempt::plain);
 }

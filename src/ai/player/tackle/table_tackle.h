@@ -42,3 +42,6 @@ TacklePair AI_selectTackleMove(const MatchPlayer& tackler, const MatchPlayer& ta
 // Starts both moves. A move that takes the man is reported to the referee, as a blatant foul if the attempt
 // is a hard one. Returns false, and changes nothing, if a move or the victim is missing.
 bool AI_startJostleTackle(MatchPlayer& tackler, PlayerRef victim, TacklePair moves, TackleAttempt attempt);
+// Starts the conservative table's tackle for the place where the tackler stands. Returns false, and changes
+// nothing, if there is none, or if the victim has only just won the ball.
+bool AI_canTackle(MatchPlayer& tackler, PlayerRef victim);
