@@ -76,6 +76,7 @@ TEST_F(Manager, ScoreAndTimeDecideMentalityFormationAndSubstitutions)
         std::set<std::string> seen;
         for (int draw = 0; draw < 100; draw++)
         {
+            plan.decidedFor.reset();
             TEAMMGR_update(0);
             seen.insert(formation());
         }
@@ -83,6 +84,26 @@ TEST_F(Manager, ScoreAndTimeDecideMentalityFormationAndSubstitutions)
         EXPECT_EQ(SUBST_getRemaining(0), substitution ? 2 : 3) << played << ' ' << lead;
         EXPECT_EQ(match().tactics.manager.lastReason, substitution.value_or(SubstitutionReason::likeForLike));
     }
+}
+
+TEST_F(Manager, ADecisionHoldsUntilTheScoreOrThePhaseChanges)
+{
+    const auto formationsAt = [&](float played, int lead)
+    {
+        reachMoment(played, lead);
+        std::set<std::string> seen;
+        for (int step = 0; step < 100; step++)
+        {
+            TEAMMGR_update(0);
+            seen.insert(formation());
+        }
+        return seen;
+    };
+    EXPECT_EQ(formationsAt(0.8f, -1).size(), 1u);
+    EXPECT_EQ(formationsAt(0.97f, 1).size(), 1u);
+    plan.mentality = Mentality::desperate;
+    EXPECT_EQ(formationsAt(0.97f, 0),
+              std::set<std::string>{"4_4_2A"}); // an equalizer does not end the attack
 }
 
 TEST_F(Manager, EverySidesFormationExistsInAllStylesAndAnUnknownOneChangesNothing)

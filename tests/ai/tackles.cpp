@@ -9,6 +9,8 @@
 #include "match/ball/possession.h"
 #include "match/body/body_parts.h"
 #include "match/body/falls.h"
+#include "match/control/handover.h"
+#include "match/control/stick.h"
 #include "match/two_teams.h"
 
 class Tackles : public TwoTeams
@@ -73,6 +75,45 @@ TEST_F(Tackles, APlayerPausesAfterALungeAndAComputerPlayerAfterASlide)
     EXPECT_FALSE(AI_startTackleAttempt(defender, TackleAttempt::slide));
     state.clock.frame++;
     EXPECT_TRUE(AI_startTackleAttempt(defender, TackleAttempt::slide));
+}
+
+TEST_F(Tackles, WhoHasJustWonTheBallIsSpared)
+{
+    EXPECT_FALSE(AI_canTackle(defender, attacker));
+    EXPECT_EQ(match().ball.controlPlayer, attacker);
+    state.clock.frame += 60;
+    EXPECT_TRUE(AI_canTackle(defender, attacker));
+    EXPECT_EQ(defender.task, Task::tackle);
+}
+
+TEST_F(Tackles, APersonBreaksOutTowardsTheStick)
+{
+    CONTROL_assignController(0, 0);
+    ASSERT_TRUE(attacker.controller);
+    const auto breaksOut = [&](std::optional<float> stick, int tackling)
+    {
+        TEAMSHEET_store().attributes[1][std::size_t(defender.sheetIndex)].fill(std::uint8_t(tackling));
+        AITASK_reset(attacker);
+        AITASK_reset(defender);
+        AI_placeStanding(attacker, {0, 0, 0}, 0);
+        AI_placeStanding(defender, {20, 0, 118}, 0.5f); // a little to the attacker's left
+        BALL_reset({0, 0, 30}, KeepHolder::no);
+        BALL_setPossessor(attacker, Touch::plain);
+        if (stick)
+            CONTROL_forceDirection(*attacker.controller, *stick, 1000);
+        state.clock.frame += 60;
+        EXPECT_TRUE(AI_canTackle(defender, attacker));
+        for (int frame = 0; frame < 12; frame++)
+        {
+            state.clock.frame++;
+            PLAYER_runCallbacks(defender);
+        }
+        return attacker.task == Task::tackle;
+    };
+    EXPECT_TRUE(breaksOut(-0.2f, 60));
+    EXPECT_FALSE(breaksOut(0.2f, 60)) << "a better tackler closes his own side";
+    EXPECT_TRUE(breaksOut(0.2f, 40));
+    EXPECT_FALSE(breaksOut(0, 40)) << "the tackler stands there";
 }
 
 TEST_F(Tackles, AllFeintsHaveBothMoves)

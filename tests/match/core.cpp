@@ -227,6 +227,11 @@ TEST_F(MatchCore, offsideNeedsMoreThanALine)
     };
     place(0, 9, 0, side * 1000);
     EXPECT_TRUE(update());
+    player(1, 4).flags |= kPlayerUnavailable;
+    place(1, 4, 0, side * 1200);
+    EXPECT_FALSE(update()) << "an injured defender is the last man";
+    player(1, 4).flags &= ~kPlayerUnavailable;
+    place(1, 4, 0, side * 800);
     struct Case
     {
         float ball, target, onside; // distances from the halfway line towards the goal of team 1

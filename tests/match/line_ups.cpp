@@ -40,6 +40,16 @@ TEST_F(Substitution, isAskedForWithdrawnAndCarriedOut)
     EXPECT_EQ(SUBST_getRemaining(0), 1); // a sending-off withdraws the substitution
 }
 
+TEST_F(Substitution, askedForInTheBreakIsCarriedOutBeforeTheRestart)
+{
+    begin();
+    SUBST_swapPlayers(0, 107, 112);
+    SUBST_findSwap(0, 107)->reaction = SwapReaction::protest;
+    BESIM_startHalf();
+    EXPECT_EQ(player(0, 7).id, 112);
+    EXPECT_FALSE(SUBST_hasPending());
+}
+
 TEST_F(Substitution, theComputerReplacesAnInjuredPlayerByTheMostAlike)
 {
     begin();

@@ -72,7 +72,7 @@ void makeEqual(std::vector<Fixture>& fixtures)
     {
         CONFIG_load(fixture.settings);
         const int home = VAR_getint("HOME_TEAM");
-        setSides(fixture, home, home);
+        setSides(fixture.settings, home, home);
     }
 }
 
@@ -86,7 +86,8 @@ bool LeagueChecks::strength()
     for (std::size_t i = 0; i < fixtures.size(); i++)
     {
         const int best = sides[i / 2 % kSides], worst = sides[sides.size() - 1 - i / 2 / kSides % kSides];
-        isBestAtHome(i) ? setSides(fixtures[i], best, worst) : setSides(fixtures[i], worst, best);
+        isBestAtHome(i) ? setSides(fixtures[i].settings, best, worst)
+                        : setSides(fixtures[i].settings, worst, best);
     }
     const std::vector<MatchCounts> matches = play(fixtures);
     int won = 0, lost = 0;

@@ -24,8 +24,11 @@ std::vector<Fixture> fixturesFor(const Arguments& arguments, const SideSetup& si
             .settings = settings, .seed = std::uint32_t(firstSeed) + std::uint32_t(i), .sides = sides};
     const auto namesSide = [](const std::string& setting)
     { return setting.starts_with("HOME_TEAM=") || setting.starts_with("AWAY_TEAM="); };
-    if (std::ranges::none_of(settings, namesSide))
-        drawSides(fixtures);
+    if (std::ranges::any_of(settings, namesSide))
+        return fixtures;
+    const std::vector<int> all = sidesByRank();
+    for (Fixture& fixture : fixtures)
+        drawSides(fixture.settings, all, fixture.seed);
     return fixtures;
 }
 

@@ -21,22 +21,18 @@ std::vector<int> sidesByRank()
     return ids;
 }
 
-void setSides(Fixture& fixture, int home, int away)
+void setSides(std::vector<std::string>& settings, int home, int away)
 {
-    fixture.settings.push_back("HOME_TEAM=" + std::to_string(home));
-    fixture.settings.push_back("AWAY_TEAM=" + std::to_string(away));
+    settings.push_back("HOME_TEAM=" + std::to_string(home));
+    settings.push_back("AWAY_TEAM=" + std::to_string(away));
 }
 
-void drawSides(std::span<Fixture> fixtures)
+void drawSides(std::vector<std::string>& settings, std::span<const int> sides, std::uint32_t seed)
 {
-    const std::vector<int> sides = sidesByRank();
-    for (Fixture& fixture : fixtures)
-    {
-        std::mt19937 random(fixture.seed);
-        const std::size_t home = random() % sides.size(),
-                          away = (home + 1 + random() % (sides.size() - 1)) % sides.size();
-        setSides(fixture, sides[home], sides[away]);
-    }
+    std::mt19937 random(seed);
+    const std::size_t home = random() % sides.size(),
+                      away = (home + 1 + random() % (sides.size() - 1)) % sides.size();
+    setSides(settings, sides[home], sides[away]);
 }
 
 } // namespace Lab

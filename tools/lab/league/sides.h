@@ -1,15 +1,19 @@
-// Which sides play the matches of a league.
+// Which sides play a match of lab league or lab setplay.
 #pragma once
 
-#include "lab/league/counts.h"
+#include <cstdint>
+#include <span>
+#include <string>
+#include <vector>
 
 namespace Lab
 {
 
 std::vector<int> sidesByRank(); // the sides' ids, the best first
 
-void setSides(Fixture& fixture, int home, int away);
-// Gives each match two different sides, which depend on its seed alone.
-void drawSides(std::span<Fixture> fixtures);
+// Both add to the settings of a match.
+void setSides(std::vector<std::string>& settings, int home, int away);
+// Draws two different sides, which depend on the seed alone.
+void drawSides(std::vector<std::string>& settings, std::span<const int> sides, std::uint32_t seed);
 
 } // namespace Lab

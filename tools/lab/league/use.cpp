@@ -195,8 +195,8 @@ void UseWatch::onShot(UseCounts& counts)
         }
 }
 
-// A plan that ends has found no move, unless somebody else has touched the ball, he would rather dribble now,
-// or he has taken the ball along and plans anew.
+// A plan that ends has found no move, unless somebody else has touched the ball, he has been tackled, he
+// would rather dribble now, or he has taken the ball along and plans anew.
 void UseWatch::watchKickPlan(const MatchPlayer& player, Seen& seen, UseCounts& counts) const
 {
     const bool awaited = std::exchange(seen.awaitsMove, isPlanWaiting(player));
@@ -206,7 +206,8 @@ void UseWatch::watchKickPlan(const MatchPlayer& player, Seen& seen, UseCounts& c
     const bool found = plan && plan->kick.started;
     const bool prefersToDribble = match().decision.holder == player && !match().decision.lastWasKick;
     const bool runsOn = plan && AITASK_step<ReceiveStep>(player) == ReceiveStep::dribble;
-    if (!found && (match().ball.kickCount != m_kickCount || prefersToDribble || runsOn))
+    const bool isTackled = AITASK_isOutOfPlay(player.task);
+    if (!found && (match().ball.kickCount != m_kickCount || isTackled || prefersToDribble || runsOn))
         return;
     counts.plannedKicks++;
     counts.kicksWithoutMove += !found;

@@ -5,6 +5,7 @@
 #include "ai/player/tasks/tasks.h"
 #include "lab/expect.h"
 #include "lab/lab.h"
+#include "lab/league/sides.h"
 #include "lab/setplay/pictures.h"
 #include "match/core/attributes.h"
 #include "match/restarts/kick_displays.h"
@@ -57,11 +58,15 @@ const char* faultOf(const Lab::SetPlayRecord& record)
                                                             : nullptr;
 }
 
-// Plays every `stride`th combination of play, quarter and strength.
-bool checkAllPlays(Lab::Rehearsal& rehearsal, int stride, float slack)
+// Plays every `stride`th combination of play, quarter and strength, with new sides after every few.
+bool checkAllPlays(const std::vector<std::string>& settings, int stride, float slack)
 {
+    constexpr int kPlaysWithSides = 24;
+    const std::vector<int> sides = Lab::sidesByRank();
+    std::vector<std::string> withSides;
+    auto rehearsal = std::make_unique<Lab::Rehearsal>(settings); // loads the library
     std::array<CrossTally, 2> tallies;
-    int faults = 0;
+    int faults = 0, plays = 0;
     std::uint32_t number = 0;
     for (const SetPlayEntry& entry : std::vector(SETPLAY_library().entries))
         for (int quarter = 0; quarter < 4; quarter++)
@@ -69,13 +74,22 @@ bool checkAllPlays(Lab::Rehearsal& rehearsal, int stride, float slack)
             {
                 if (number++ % std::uint32_t(stride))
                     continue;
-                rehearsal.setUp({entry, quarter, men, number});
-                rehearsal.play();
-                if (rehearsal.record.receiver)
-                    tallies[rehearsal.record.jostled].add(rehearsal.record);
-                if (const char* fault = faultOf(rehearsal.record); fault && faults++ < 12)
-                    std::printf("FAULT %s --quarter %d --men %d --seed %u: %s\n",
-                                SETPLAY_playName(entry).c_str(), quarter, men, number, fault);
+                if (plays++ % kPlaysWithSides == 0)
+                {
+                    withSides = settings;
+                    Lab::drawSides(withSides, sides, number);
+                    rehearsal.reset(); // there is one match at a time
+                    rehearsal = std::make_unique<Lab::Rehearsal>(withSides);
+                }
+                rehearsal->setUp({entry, quarter, men, number});
+                rehearsal->play();
+                const Lab::SetPlayRecord& record = rehearsal->record;
+                if (record.receiver)
+                    tallies[record.jostled].add(record);
+                if (const char* fault = faultOf(record); fault && faults++ < 12)
+                    std::printf("FAULT %s --quarter %d --men %d --seed %u %s %s: %s\n",
+                                SETPLAY_playName(entry).c_str(), quarter, men, number,
+                                withSides.end()[-2].c_str(), withSides.back().c_str(), fault);
             }
     return expectWithin("plays in the library", float(SETPLAY_library().entries.size()), 108, 108) &
            expectWithin("plays with a fault", float(faults), 0, 0) & tallies[0].report("runs", slack) &
@@ -182,8 +196,8 @@ int checkSetPlays(const Lab::Arguments& arguments)
     const bool brief = arguments.has("--brief");
     const float slack = brief ? 12 : 0; // percentage points, for the scatter of a small sample
     bool good = brief || checkMatches(10);
+    good &= checkAllPlays(arguments.settings(), brief ? 7 : 1, slack);
     Lab::Rehearsal rehearsal(arguments.settings());
-    good &= checkAllPlays(rehearsal, brief ? 7 : 1, slack);
     good &= checkShots(rehearsal, brief ? 120 : 1000, slack);
     good &= checkPeople(rehearsal);
     return good ? 0 : 1;

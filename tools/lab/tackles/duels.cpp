@@ -7,6 +7,7 @@
 #include "ai/player/tackle/side_jostle.h"
 #include "ai/player/tackle/slide.h"
 #include "ai/player/tackle/table_tackle.h"
+#include "ai/player/tackle/tackling.h"
 #include "ai/player/tackle/tactical_foul.h"
 #include "ai/player/tasks/tasks.h"
 #include "ai/team/tactics/orders.h"
@@ -86,6 +87,17 @@ void standingFromSide(Ring& ring, Random16& dice)
     ring.begin(drawStart(dice));
     contain(ring, eitherSide(dice, 30, 100), true);
     playOut(ring, 200);
+}
+
+// A lunge at a ball that lies beyond its holder.
+void lungeFromBehind(Ring& ring, Random16& dice)
+{
+    Ring::Start start = drawStart(dice);
+    start.speed = between(dice, 1.5f, 3.5f); // who runs faster stays on his feet
+    ring.begin(start);
+    ring.placeDefender(eitherSide(dice, 150, 180), between(dice, 40, 60), 0, start.speed + 1);
+    AI_resolveTackle(ring.defender());
+    playOut(ring, 0);
 }
 
 void slideFrom(Ring& ring, float bearing, float distance, TackleAttempt kind)
@@ -277,6 +289,7 @@ void tacticalFoul(Ring& ring, Random16& dice)
 
 constexpr DuelKind kDuelKinds[] = {{"standing, front", standingFromFront},
                                    {"standing, side", standingFromSide},
+                                   {"lunge from behind", lungeFromBehind},
                                    {"slide", slide},
                                    {"keeper's strip", strip},
                                    {"shoulder duel", shoulderDuel},
