@@ -183,8 +183,8 @@ DribbleNode::TouchChoice DribbleNode::chooseTouch(float ballDistance, const Reac
     constexpr float kWidestPush = 1 / 16.0f, kBouncing = 16, kTurnMargin = 6;
     m_touchSequence = nullptr;
     const float turn = MATCHMATH_wrapTurn(m_targetFacing - m_facing);
-    // A first touch leaves the ball just within this distance or just beyond it. Whoever then wants to turn does
-    // so at once: a push would send the ball half a second's run the wrong way.
+    // A first touch leaves the ball just within this distance or just beyond it. Whoever then wants to turn
+    // does so at once: a push would send the ball half a second's run the wrong way.
     const bool turnsWithNewBall = m_touchCount == 1 && ANIM_directionSector(turn) != kStraightOn;
     const bool pushes = ballDistance < reach.near && !turnsWithNewBall;
     TouchChoice choice = {.decided = pushes, .framesToPush = pushes ? 0 : reach.lookAhead};

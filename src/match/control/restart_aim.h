@@ -13,6 +13,6 @@ enum class Announce : bool
 void CONTROL_setUpHumanRestart(MatchPlayer& player, float heading, Announce announce);
 // Lets the stick turn and raise the aim. The throw-in task calls it every frame while the marker is not used.
 void CONTROL_updateRestartAim(MatchPlayer& player);
-// Lets the stick move the marker. Until it has been moved, the nearest team-mate is the receiver of a throw-in,
-// and the marker shows at his feet. Runs once a step, after the controllers.
+// Lets the stick move the marker. Until it has been moved, the nearest team-mate is the receiver of a
+// throw-in, and the marker shows at his feet. Runs once a step, after the controllers.
 void CONTROL_updateMarkerCursor();

@@ -80,8 +80,9 @@ bool TEAMMGR_rollHoldLead(int team, int lead)
 
 MatchSituation situationOf(int team)
 {
-    // A side that trails chases the match from the first share of it on, and may throw everything forward from
-    // the second on. A side that leads defends from the first, and may do nothing else from the second on.
+    // A side that trails chases the match from the first share of it on, and may throw everything forward
+    // from the second on. A side that leads defends from the first, and may do nothing else from the second
+    // on.
     constexpr std::array whenBehind{0.3f, 0.75f}, whenAhead{0.85f, 0.95f};
     const float played = TEAMMGR_matchFraction();
     const int lead = TEAMMGR_goalDifference(team);
