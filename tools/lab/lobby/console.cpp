@@ -156,61 +156,75 @@ void report(Lab::Visitor& visitor)
     };
 }
 
+// "host" or "host:port"
+std::pair<std::string, std::uint16_t> splitServer(const std::string& server)
+{
+    const std::size_t colon = std::min(server.rfind(':'), server.size());
+    std::uint16_t port = kLobbyPort;
+    if (colon < server.size())
+        std::from_chars(server.data() + colon + 1, server.data() + server.size(), port);
+    return {server.substr(0, colon), port};
+}
+
+// Lets the visitor in. A name without an account gets one if the password is typed again. Returns false, and
+// says why, if the lobby stays closed.
+bool enter(Lab::Visitor& visitor, const std::string& server, const std::string& password, TypedLines& typed)
+{
+    constexpr NetTick kMostTime = 15'000;
+    const auto [host, port] = splitServer(server);
+    visitor.enter(host, port, false);
+    for (NetTick start = NetNow(); !visitor.isInRoom(); THREAD_sleep(10))
+    {
+        visitor.update();
+        if (const std::string& down = visitor.lobby().downText(); !down.empty())
+            return std::printf("%s\n", harmless(down).c_str()) < 0;
+        const TagCode problem = NetNow() - start > kMostTime ? LobbyApi::kTimeOut : visitor.problem();
+        if (!problem)
+            continue;
+        std::printf("%s\n", Lab::describeLobbyProblem(problem).c_str());
+        if (problem == LobbyApi::kWrongKey)
+            std::printf("Nothing was sent. Ask its owner whether its key is now %s; if so, start again with "
+                        "--new-key.\n",
+                        visitor.lobby().connection().serverKey().c_str());
+        if (problem != LobbyError::kNoSuchAccount ||
+            askPassword(typed, "Type the password again to make one, or nothing:") != password)
+            return false;
+        visitor.enter(host, port, true);
+        start = NetNow();
+    }
+    std::printf("The lobby's key is %s.\n%s", visitor.lobby().connection().serverKey().c_str(), kHelp);
+    return true;
+}
+
 } // namespace
 
 int Lab::visitLobby(const ConsoleVisit& visit)
 {
     std::setvbuf(stdout, nullptr, _IOLBF, 0);
-    const std::size_t colon = std::min(visit.server.rfind(':'), visit.server.size());
-    const std::string host = visit.server.substr(0, colon);
-    std::uint16_t port = kLobbyPort;
-    if (colon < visit.server.size())
-        std::from_chars(visit.server.data() + colon + 1, visit.server.data() + visit.server.size(), port);
-
     ServerKeys keys = ServerKeys::ofPlayer();
     if (visit.acceptNewKey)
+    {
+        const auto [host, port] = splitServer(visit.server);
         keys.forget(host + ':' + std::to_string(port));
+    }
 
     TypedLines typed;
     const std::string password = askPassword(typed, "Password:");
     Visitor visitor(visit.name, password, keys);
     report(visitor);
-    visitor.enter(host, port, false);
-    bool greeted = false;
-    while (!typed.hasEnded())
+    if (!enter(visitor, visit.server, password, typed))
+        return 1;
+    for (; !typed.hasEnded(); THREAD_sleep(10))
     {
         visitor.update();
-        if (!visitor.lobby().downText().empty())
-            return std::printf("%s\n", harmless(visitor.lobby().downText()).c_str()), 1;
         if (const TagCode problem = visitor.problem())
-        {
             std::printf("%s\n", describeLobbyProblem(problem).c_str());
-            visitor.clearProblem();
-            if (problem == LobbyApi::kWrongKey)
-                std::printf(
-                    "Nothing was sent. Ask its owner whether its key is now %s; if so, start again with "
-                    "--new-key.\n",
-                    visitor.lobby().connection().serverKey().c_str());
-            if (problem == LobbyError::kNoSuchAccount && !visitor.isInRoom())
-            {
-                if (askPassword(typed, "Type the password again to make one, or nothing:") != password)
-                    return 1;
-                visitor.enter(host, port, true);
-            }
-            else if (!visitor.isInRoom() || visitor.lobby().state() == LobbyApi::State::ended)
-                return 1;
-        }
-        if (!greeted && visitor.isInRoom())
-        {
-            greeted = true;
-            std::printf("The lobby's key is %s.\n%s", visitor.lobby().connection().serverKey().c_str(),
-                        kHelp);
-        }
-        if (greeted)
-            while (const auto line = typed.next())
-                if (!obey(visitor, *line))
-                    return 0;
-        THREAD_sleep(10);
+        visitor.clearProblem();
+        if (visitor.lobby().state() == LobbyApi::State::ended)
+            return 1;
+        while (const auto line = typed.next())
+            if (!obey(visitor, *line))
+                return 0;
     }
     return 0;
 }
