@@ -214,21 +214,20 @@ void Rooms::close(Room* room)
 
 void Rooms::adjustOwnRooms()
 {
-    std::size_t fewest = kOwnPlaces;
-    Room* last = nullptr;
-    std::size_t fewestInOthers = kOwnPlaces;
-    for (std::size_t i = 0; i < m_ownRooms; ++i)
+    const auto fewestIn = [](std::span<Room* const> rooms)
     {
-        fewestInOthers = std::min(fewestInOthers, fewest);
-        last = find(ownName(i));
-        fewest = std::min(fewest, last->people.size());
-    }
-    if (m_ownRooms == 0 || fewest >= kCrowded)
-        make(ownName(m_ownRooms++), {}, {}, kOwnPlaces);
-    else if (m_ownRooms > 1 && last->people.empty() && fewestInOthers < kCalm)
+        std::size_t fewest = kOwnPlaces;
+        for (const Room* room : rooms)
+            fewest = std::min(fewest, room->people.size());
+        return fewest;
+    };
+    if (fewestIn(m_ownRooms) >= kCrowded) // also if there is none yet
+        m_ownRooms.push_back(make(ownName(m_ownRooms.size()), {}, {}, kOwnPlaces));
+    else if (Room* const last = m_ownRooms.back();
+             last->people.empty() && fewestIn(std::span(m_ownRooms).first(m_ownRooms.size() - 1)) < kCalm)
     {
+        m_ownRooms.pop_back();
         close(last);
-        --m_ownRooms;
     }
 }
 

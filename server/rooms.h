@@ -55,14 +55,12 @@ public:
 
 private:
     void adjustOwnRooms();
-    void add(std::string name, std::size_t places);
     void close(Room* room);
-    void leave(Client& client);
     void stopWatching(Client& client);
     void tellListeners(const Message& message);
 
     std::vector<std::unique_ptr<Room>> m_rooms;
-    std::size_t m_ownRooms = 0; // how many are the lobby's own
+    std::vector<Room*> m_ownRooms; // those of the lobby, in the order in which they opened
     int m_lastId = 0;
     std::vector<Client*> m_listeners; // who hears of changes to the list of rooms
 };

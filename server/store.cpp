@@ -4,6 +4,7 @@
 
 #include <chrono>
 #include <filesystem>
+#include <fstream>
 #include <map>
 #include <sqlite3.h>
 
@@ -175,11 +176,13 @@ std::unique_ptr<Store> Store::open(const std::string& folder)
 {
     auto database = std::make_unique<Database>();
     const std::string file = folder + "/" + kStoreFile;
+    // Only the owner may read the file. SQLite gives the same permissions to those that it puts beside it.
+    std::ofstream(file, std::ios::app);
+    namespace fs = std::filesystem;
+    std::error_code error; // some file systems know no permissions
+    fs::permissions(file, fs::perms::owner_read | fs::perms::owner_write, error);
     if (!database->open(file))
         return nullptr;
-    namespace fs = std::filesystem;
-    std::error_code error; // where there are no permissions, none are needed
-    fs::permissions(file, fs::perms::owner_read | fs::perms::owner_write, error);
     auto store = std::unique_ptr<Store>(new Store(std::move(database)));
     store->wasChangedElsewhere();
     return store;

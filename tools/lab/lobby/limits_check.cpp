@@ -158,6 +158,25 @@ bool neverRead(std::uint16_t port)
     return expect(!deaf.canSend(), "one who reads nothing stays connected");
 }
 
+// Somebody who connects and never logs in.
+class Idler
+{
+public:
+    explicit Idler(std::uint16_t port) : m_client(port) { m_client.greet(); }
+
+    bool isSentAway()
+    {
+        constexpr double kLongest = 33; // 30 s are allowed
+        while (m_client.isConnected() && seconds() - m_start < kLongest)
+            THREAD_sleep(100);
+        return expect(!m_client.isConnected(), "one who never logs in stays connected");
+    }
+
+private:
+    double m_start = seconds();
+    Lab::BareClient m_client;
+};
+
 } // namespace
 
 bool Lab::checkLobbyLimits(bool brief)
@@ -169,7 +188,11 @@ bool Lab::checkLobbyLimits(bool brief)
     good = breakAccountLimit(service.port()) && good;
     good = breakMessageLimits(service.port()) && good;
     if (!brief)
+    {
+        Idler idler(service.port());
         good = neverRead(service.port()) && good;
+        good = idler.isSentAway() && good;
+    }
     return bystander.wasServed(brief) && good;
 }
 
