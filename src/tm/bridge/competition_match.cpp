@@ -251,6 +251,7 @@ bool prepareCompetitionMatch()
     FixtureInfo fixture;
     if (!season || control.nextFixture(fixture) != Advance::userMatch)
         return false;
+    constexpr int mostWorn = 2; // for which there is grass
     const TeamSelect& selection = TeamSelect::get();
     MATCH_setup.everybodyFresh = false;
     MATCH_setup.suspensionsWaived = TMFE_isQuorMode() && isFriendly(fixture.stageType);
@@ -259,7 +260,7 @@ bool prepareCompetitionMatch()
     chooseStadium(fixture.homeTeamId);
     setMatchTeams(fixture.homeTeamId, fixture.awayTeamId);
     noteWhoPlays(fixture.homeTeamId, fixture.awayTeamId);
-    VAR_setint("OPTIONS/PITCHWEAR", season->pitchWear(fixture.homeTeamId));
+    VAR_setint("OPTIONS/PITCHWEAR", std::min(season->pitchWear(fixture.homeTeamId), mostWorn));
     setTieRules(fixture);
     setRoundOptions(fixture);
     TEAMSHEET_store().knockoutMatch = isKnockoutMatch(fixture);

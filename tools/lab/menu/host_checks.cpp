@@ -12,6 +12,7 @@
 #include "kiv/host/player.h"
 #include "lab/menu/menu_session.h"
 #include "render/frame/font_set.h"
+#include "save/saved_files.h"
 #include "shell/requests/handlers.h"
 #include "system/memory.h"
 #include "system/settings.h"
@@ -118,6 +119,19 @@ void checkMapping()
     expect(session.screen() == "main/01_main", "Escape goes back one screen");
 }
 
+// The newest season is damaged: the one before it goes on, and the file stays.
+void checkDamagedSeason()
+{
+    constexpr std::string_view kDamaged = "no season";
+    MenuSession session("main/01_main");
+    const std::string file = GUI::GUIO::GetUserFolder() + "tournament1";
+    FILE_save(file, kDamaged.data(), kDamaged.size());
+    session.play("down cross cross");
+    session.play("down cross cross");
+    expect(session.screen() == "championship/hub" && FILE_exists(file),
+           "Continue takes the next season after a damaged one; it leads to " + session.screen());
+}
+
 void checkPointer()
 {
     for (const char* size : {"640x512", "1260x540", "854x480"})
@@ -216,8 +230,8 @@ bool runMenuHostChecks()
 {
     s_allHold = true;
     for (const auto check :
-         {checkReplies, checkTeamHandlersWithoutEdit, checkMissingLanguage, checkMapping, checkPointer,
-          checkTextLayout, checkBadFiles, checkBackgroundLoading, checkMemory})
+         {checkReplies, checkTeamHandlersWithoutEdit, checkMissingLanguage, checkMapping, checkDamagedSeason,
+          checkPointer, checkTextLayout, checkBadFiles, checkBackgroundLoading, checkMemory})
         check();
     return s_allHold;
 }
