@@ -6,6 +6,7 @@
 #include "match/flow/flow_state.h"
 #include "match/flow/online.h"
 #include "match/line_up/sheet.h"
+#include "pres/hud/button_names.h"
 #include "pres/hud/hud.h"
 #include "render/frame/text_cache.h"
 #include "render/match/presentation_switches.h"
@@ -71,6 +72,33 @@ void handlePlayerMark(HudItem& item, const HudCall& call)
     placeMark(item, call);
 }
 
+// Enlarges a text's box around its centre, as placeMark() does with quads. The letters keep their size.
+void placeMarkText(HudItem& item)
+{
+    const float growth = HUD_getScreen().height / kHudReferenceHeight;
+    item.x += item.width * (1 - growth) / 2;
+    item.y -= item.height * (1 - growth) / 2;
+    item.scaleX = item.scaleY = growth;
+}
+
+// A receiver shows the button that chooses him, or the key that stands for it.
+void handleReceiver(HudItem& item, const HudCall& call, float blinkStrength)
+{
+    constexpr int kButton = 4, kKeyCap = 5, kKeyName = 6, kKeyboard = 0;
+    constexpr std::array kButtons = {Button::circle, Button::square, Button::triangle};
+    static std::array<std::string, kButtons.size()> names; // they must last until the texts are drawn
+    const MatchState& state = match().state;
+    const PlayerRef passer = state.playState == PlayState::open ? match().ball.possessor : state.marker.taker;
+    const bool keys = HUD_findLocalController(passer) == kKeyboard;
+    if (item.id == kButton || item.id == kKeyCap || item.id == kKeyName)
+        item.showIf(keys == (item.id != kButton));
+    if (item.id != kKeyName)
+        return placeMark(item, call, blinkStrength);
+    const auto number = std::size_t(call.p1);
+    item.text = names[number] = HUD_nameButton(kKeyboard, kButtons[number]);
+    placeMarkText(item);
+}
+
 void handleChosenReceiver(HudItem& item, const HudCall& call)
 {
     constexpr int kHighlight = 1, kPlain = 2;
@@ -82,7 +110,7 @@ void handleChosenReceiver(HudItem& item, const HudCall& call)
     }
     else if (item.id == kPlain)
         item.showIf(!chosen);
-    placeMark(item, call, chosen ? 1 : 0.5f);
+    handleReceiver(item, call, chosen ? 1 : 0.5f);
 }
 
 void handleCaption(HudItem& item)
@@ -315,7 +343,7 @@ void HUD_handlePrimitive(HudElementId element, HudItem& item, const HudCall& cal
     else if (element < receiver)
         handleCountdown(item, call);
     else if (element < blankReceiver)
-        placeMark(item, call);
+        handleReceiver(item, call, 1);
     else
         item.colours.fill(0);
 }

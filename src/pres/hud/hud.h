@@ -35,7 +35,9 @@ void HUD_handleFreeKick(HudItem& item);
 void HUD_drawMessageElements();
 // Draws a text with a shadow; `place` is its top left, centre or right.
 void HUD_drawNotice(std::string_view text, HudPoint place, HudAlign align);
-// Tells a person at the keyboard which keys take his restart, if he hesitates.
+// Returns the line that tells a person at this machine how to play the restart that waits for him, and which
+// keys or buttons of his device that takes. Empty if nobody needs it.
+std::string HUD_findRestartHint();
 void HUD_drawRestartHint();
 // Prepares the characters of the name in this record of the match set-up, when a substitute has come on.
 void HUD_refreshPlayerName(int record);

@@ -1,52 +1,106 @@
+#include "ai/player/set_piece/run.h"
+#include "ai/player/set_piece/set_pieces.h"
 #include "db/texts.h"
-#include "input/mapping.h"
 #include "match/core/hooks.h"
 #include "match/core/match.h"
-#include "platform/devices.h"
+#include "match/restarts/kick_displays.h"
+#include "pres/hud/button_names.h"
 #include "pres/hud/hud.h"
 #include "shell/clock.h"
 
 namespace
 {
 
-std::string nameOfKey(Button::Mask button)
+struct RestartHint
 {
-    const auto action = std::ranges::find(kMappedButtons, button) - kMappedButtons.begin();
-    return PLATFORM_keyName(INPUTSYS_getmapping(int(action)));
+    TextId text;
+    bool waits = true; // until the person has had time to begin by himself
+};
+
+std::optional<RestartHint> hintIf(bool needed, int text, bool waits = true)
+{
+    return needed ? std::optional(RestartHint{{text}, waits}) : std::nullopt;
 }
 
-std::optional<TextId> findHint(PlayState restart)
+std::optional<RestartHint> findFreeKickHint()
 {
-    switch (restart)
+    switch (match().freeKickAim.phase)
     {
-    case PlayState::kickOff:
-        return TextId{90000010};
-    case PlayState::throwIn:
-        return TextId{90000011};
-    case PlayState::goalKick:
-        return TextId{90000012};
-    case PlayState::penaltyKick:
-        return TextId{90000013};
+    case MeterPhase::aiming:
+        return {{TextId{90000014}}};
+    case MeterPhase::rising:
+        return {{TextId{90000015}, false}};
+    case MeterPhase::falling:
+        return {{TextId{90000016}, false}};
     default:
         return {};
     }
 }
 
+std::optional<RestartHint> findTakersHint(const MatchPlayer& taker)
+{
+    switch (taker.task)
+    {
+    case Task::kickOff:
+    case Task::kickOffPartner:
+        return {{TextId{90000010}}};
+    case Task::throwIn:
+        return {{TextId{90000011}}};
+    case Task::shortFreeKick:
+        return {{TextId{90000012}}};
+    case Task::penaltyKick:
+    case Task::shootoutKick:
+        return hintIf(match().state.restartWaiting, 90000013);
+    case Task::freeKickTaker:
+        return findFreeKickHint();
+    case Task::setPieceReceiver:
+        return hintIf(SETPIECE_isChoosingReceiver(), 90000017);
+    default:
+        return {};
+    }
+}
+
+std::optional<RestartHint> findHint(MatchPlayer& player)
+{
+    const MatchState& state = match().state;
+    const bool penalty =
+        state.playState == PlayState::penaltyKick || state.playState == PlayState::shootoutKick;
+    if (player.task == Task::setPlayRun && SETPIECE_runOf(player).engaged && !SETPIECE_runOf(player).decided)
+        return {{TextId{90000018}, false}};
+    if (state.playState == PlayState::open)
+        return {};
+    if (player.team->index == state.restartTeam)
+        return findTakersHint(player);
+    return hintIf(penalty && state.restartWaiting && player.isKeeper(), 90000019, false);
+}
+
 } // namespace
+
+std::string HUD_findRestartHint()
+{
+    constexpr int kHesitation = 120, kKeyboard = 0;
+    constexpr TextId kArrowKeys{90000020}, kStick{90000021};
+    const MatchState& state = match().state;
+    if (state.flags & kMatchRefereeBusy || MATCH_hooks.cutScenes.isPlaying() || CLOCK_isPaused())
+        return {};
+    for (const MatchController& controller : match().controllers)
+    {
+        const std::optional<int> device = HUD_findLocalController(controller.player);
+        const std::optional<RestartHint> hint = device ? findHint(*controller.player) : std::nullopt;
+        if (!hint || (hint->waits && state.clock.frame - state.playStateFrame < kHesitation))
+            continue;
+        const auto name = [&](Button::Mask button) { return HUD_nameButton(*device, button); };
+        return FEFMT_lang<std::string_view, std::string_view, std::string_view, std::string_view,
+                          std::string_view>(hint->text, name(Button::cross), name(Button::circle),
+                                            name(Button::square), name(Button::triangle),
+                                            DB::GetLocalizedText(*device == kKeyboard ? kArrowKeys : kStick));
+    }
+    return {};
+}
 
 void HUD_drawRestartHint()
 {
-    constexpr int kHesitation = 120, kKeyboard = 0;
     constexpr float kAboveBottom = 88; // clear of the name bars
-    const MatchState& state = match().state;
-    const PlayerRef player = match().controllers[kKeyboard].player;
-    const std::optional<TextId> hint = findHint(state.playState);
-    if (!hint || !player || player->team->index != state.restartTeam || !HUD_isLocalPlayer(player.number()) ||
-        state.flags & kMatchRefereeBusy || state.clock.frame - state.playStateFrame < kHesitation ||
-        MATCH_hooks.cutScenes.isPlaying() || CLOCK_isPaused())
-        return;
-    const std::string pass = nameOfKey(Button::cross), shot = nameOfKey(Button::circle);
     const HudScreen& screen = HUD_getScreen();
-    HUD_drawNotice(FEFMT_lang<std::string_view, std::string_view>(*hint, pass, shot),
-                   {screen.width / 2, screen.height - kAboveBottom}, HudAlign::centre);
+    HUD_drawNotice(HUD_findRestartHint(), {screen.width / 2, screen.height - kAboveBottom}, HudAlign::centre);
 }

@@ -13,6 +13,42 @@ constexpr int kAtlasWidth = 1024, kAtlasHeight = 512;
 constexpr std::size_t kMostCharactersInFrame = 400;
 constexpr std::uint16_t kClearWhite = 0x0FFF; // so that filtering does not darken the edges
 
+// Draws four dots at the places of a pad's buttons. `filled` counts clockwise from the upper one.
+Typeface::Glyph drawPadButton(int filled, int pixelSize)
+{
+    constexpr float kOrbit = 0.31f, kRadius = 0.17f, kFilledRadius = 0.2f; // of the picture's side
+    constexpr float kPaleCoverage = 110, kFullCoverage = 255;
+    constexpr float kAcross[] = {0, 1, 0, -1}, kDown[] = {-1, 0, 1, 0};
+    constexpr int kGap = 1; // pixels on either side
+    const int side = pixelSize;
+    Typeface::Glyph picture{.width = side,
+                            .height = side,
+                            .left = kGap,
+                            .top = side * 6 / 7,
+                            .advance = side + 2 * kGap,
+                            .coverage = std::vector<std::uint8_t>(std::size_t(side * side))};
+    for (int y = 0; y < side; y++)
+        for (int x = 0; x < side; x++)
+            for (int dot = 0; dot < std::ssize(kAcross); dot++)
+            {
+                const float dx = float(x) + 0.5f - float(side) * (0.5f + kOrbit * kAcross[dot]);
+                const float dy = float(y) + 0.5f - float(side) * (0.5f + kOrbit * kDown[dot]);
+                const float inside =
+                    float(side) * (dot == filled ? kFilledRadius : kRadius) - std::hypot(dx, dy);
+                std::uint8_t& coverage = picture.coverage[std::size_t(x + y * side)];
+                coverage = std::max(coverage, std::uint8_t(std::clamp(inside + 0.5f, 0.0f, 1.0f) *
+                                                           (dot == filled ? kFullCoverage : kPaleCoverage)));
+            }
+    return picture;
+}
+
+Typeface::Glyph drawCharacter(const HudTextAtlas& atlas, char32_t character)
+{
+    const char32_t button = character - kFirstPadButtonPicture;
+    return button < kPadButtonPictures.size() ? drawPadButton(int(button), atlas.pixelSize)
+                                              : atlas.typeface->draw(character);
+}
+
 // Copies the picture to the page, with a clear border. Returns an empty sprite if the page is full.
 SpriteArray::Sprite storeGlyph(HudTextAtlas& atlas, const Typeface::Glyph& picture)
 {
@@ -44,7 +80,7 @@ const HudTextAtlas::Glyph& findGlyph(HudTextAtlas& atlas, char32_t character)
     const auto [glyph, isNew] = atlas.glyphs.try_emplace(character);
     if (isNew)
     {
-        const Typeface::Glyph picture = atlas.typeface->draw(character);
+        const Typeface::Glyph picture = drawCharacter(atlas, character);
         glyph->second = {atlas.quads.sprites.size(), picture.left, picture.top, picture.advance};
         atlas.quads.sprites.push_back(storeGlyph(atlas, picture));
     }

@@ -6,7 +6,15 @@
 #include "pres/hud/layout_file.h"
 #include "render/modules/sprite_array.h"
 
+#include <array>
 #include <map>
+#include <string_view>
+
+// Characters that texts may contain beside those of the font: a pad's upper, right, lower and left button,
+// each drawn as four dots of which its own is filled.
+inline constexpr std::array<std::string_view, 4> kPadButtonPictures = {"\uE000", "\uE001", "\uE002",
+                                                                       "\uE003"};
+inline constexpr char32_t kFirstPadButtonPicture = 0xE000;
 
 // In screen pixels.
 struct HudBox

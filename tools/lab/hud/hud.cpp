@@ -142,8 +142,11 @@ bool drawFilm(const Arguments& arguments)
 
 int showHud(const Arguments& arguments)
 {
-    bool good =
-        !arguments.has("--check") || checkHud(arguments.settings(), arguments.number("--steps", 60000));
+    bool good = true;
+    if (arguments.has("--hints") || arguments.has("--check"))
+        good &= checkHints(arguments.settings());
+    if (arguments.has("--check"))
+        good &= checkHud(arguments.settings(), arguments.number("--steps", 60000));
     for (const auto& [option, draw] : {std::pair("--png", &drawElements), {"--film", &drawFilm}})
         if (arguments.has(option))
         {
@@ -153,16 +156,18 @@ int showHud(const Arguments& arguments)
     return good ? 0 : 1;
 }
 
-const Subject kSubject("hud", "score, clock, marks, name bars, the panels of set pieces, and the popups",
-                       {{"--png FILE", "four pictures that together show every element, and all popups"},
-                        {"--film FILE", "twelve pictures of a match that a scripted person plays"},
-                        {"--from N", "the film's first step (600)"},
-                        {"--every N", "steps between its pictures (30)"},
-                        {"--seed N", "which match it shows"},
-                        {"--check", "fails if what is drawn differs from the match, at three sizes"},
-                        {"--steps N", "ends each match of the check early"},
-                        kSettingsOption},
-                       showHud);
+const Subject kSubject(
+    "hud", "score, clock, marks, name bars, the panels of set pieces, and the popups",
+    {{"--png FILE", "four pictures that together show every element, and all popups"},
+     {"--film FILE", "twelve pictures of a match that a scripted person plays"},
+     {"--from N", "the film's first step (600)"},
+     {"--every N", "steps between its pictures (30)"},
+     {"--seed N", "which match it shows"},
+     {"--hints", "what a person is told at each restart, by keys and by pad"},
+     {"--check", "fails if a hint is missing, or what is drawn differs from the match, at three sizes"},
+     {"--steps N", "ends each match of the check early"},
+     kSettingsOption},
+    showHud);
 
 } // namespace
 } // namespace Lab

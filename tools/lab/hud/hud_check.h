@@ -10,5 +10,7 @@ namespace Lab
 
 // Plays at three sizes of the picture, and ends each match after that many steps at the latest.
 bool checkHud(const std::vector<std::string>& settings, int steps);
+// Demands a hint for every restart that waits for a person, by keys and by pad, in every language.
+bool checkHints(const std::vector<std::string>& settings);
 
 } // namespace Lab

@@ -136,6 +136,8 @@ void Seat::step()
     m_match->step();
     m_sights.pop_front();
     m_sights.push_back(look());
+    if (observer)
+        observer();
 }
 
 void Seat::forgetSights()

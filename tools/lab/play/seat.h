@@ -81,6 +81,8 @@ public:
     const SeatSetUp& setUp() const { return m_setUp; }
     DeviceState& devices() { return m_devices; }
 
+    // If set, called after each step.
+    std::function<void()> observer;
     // If set, replaces the camera's heading: from what it looks at to the camera, in turns.
     std::optional<float> cameraHeading;
 

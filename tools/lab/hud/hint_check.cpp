@@ -1,0 +1,82 @@
+// Leaves every kind of restart waiting for a person, and reads what the HUD tells him.
+
+#include "db/database.h"
+#include "lab/expect.h"
+#include "lab/hud/hud_check.h"
+#include "lab/play/trial.h"
+#include "pres/hud/hud.h"
+
+#include <set>
+
+namespace Lab
+{
+namespace
+{
+
+constexpr std::string_view kLanguages[] = {"eng", "ger"};
+
+struct HintedRestart
+{
+    std::string_view drill; // none for a shoot-out, in which he kicks and keeps in turn
+    std::size_t hints;      // how many lines follow each other until the ball is played
+};
+constexpr HintedRestart kHintedRestarts[] = {
+    {"kick-off", 1},        {"throw-in", 1},         {"goal-kick", 1},
+    {"short-free-kick", 1}, {"direct-free-kick", 3}, {"corner", 2},
+    {"penalty", 1},         {"penalty-save", 1},     {"", 2}};
+
+void watchShootout(Seat& seat, int number)
+{
+    constexpr int kTwoKicks = 4000; // steps
+    seat.start({.device = Device(number % 2), .period = kPeriodAfterExtraTime});
+    for (int step = 0; step < kTwoKicks; step++)
+        seat.step({});
+}
+
+// Lets the restart wait until the match takes it without the person. Returns all that the HUD said meanwhile.
+std::set<std::string> collectHints(Seat& seat, std::string_view drillName, int number)
+{
+    std::set<std::string> hints;
+    seat.observer = [&] { hints.insert(HUD_findRestartHint()); };
+    if (drillName.empty())
+        watchShootout(seat, number);
+    for (const PlayDrill& drill : restartDrills())
+        if (drill.name == drillName)
+        {
+            Trial trial(seat, number);
+            hints.clear();
+            drill.run(trial);
+        }
+    seat.observer = {};
+    hints.erase("");
+    return hints;
+}
+
+} // namespace
+
+bool checkHints(const std::vector<std::string>& settings)
+{
+    constexpr int kIdleByKeys = 4, kIdleByPad = 9; // numbers of trials in which nothing is pressed
+    const std::unique_ptr<Seat> seat = Seat::enter(settings);
+    if (!seat)
+        return false;
+    int missing = 0;
+    for (const std::string_view language : kLanguages)
+    {
+        DB::SetLanguageDatabase("data/cmn/fe/" + std::string(language) + ".db");
+        for (const HintedRestart& restart : kHintedRestarts)
+            for (const int number : {kIdleByKeys, kIdleByPad})
+            {
+                const std::set<std::string> hints = collectHints(*seat, restart.drill, number);
+                missing += hints.size() < restart.hints;
+                std::printf("  %s, %s:\n", restart.drill.empty() ? "shoot-out" : restart.drill.data(),
+                            number == kIdleByKeys ? "keys" : "pad");
+                for (const std::string& hint : hints)
+                    std::printf("    %s\n", hint.c_str());
+            }
+    }
+    return expectWithin("  restarts that wait for a person without telling him how to play them",
+                        float(missing), 0, 0);
+}
+
+} // namespace Lab
