@@ -15,7 +15,7 @@ static std::string loopbackAddress(std::uint16_t port)
 }
 
 // Another process sends each packet back.
-HOT_PATH("network: a packet there and back on this machine, both sides polling", at_most(300, "us"))
+HOT_PATH("network: packet there and back, both sides polling", at_most(300, "us"))
 {
     const std::uint16_t port = Lab::freePort();
     const int other = fork();

@@ -184,11 +184,13 @@ TEST(TransportFactory, takesTheFirstThatConnectsButPrefersDatagrams)
     hostEnd.reset();
     guestEnd.reset();
 
-    // TCP alone also gets through to a host who is late.
-    guest.connect(ZeZeza::Role::connect, "127.0.0.1:" + port, kUseTcp);
+    // TCP also gets through to a host who is late, but has to last a while if datagrams might still win.
+    guest.connect(ZeZeza::Role::connect, "127.0.0.1:" + port, kUseTcp | kUseUdp);
     THREAD_sleep(150);
     host.connect(ZeZeza::Role::listen, ":" + port, kUseTcp);
-    EXPECT_TRUE(waitFor([&] { return (guestEnd = guest.complete()) != nullptr; }));
+    EXPECT_TRUE(waitFor([&] { return (hostEnd = host.complete()) != nullptr; }));
+    THREAD_sleep(200);
+    EXPECT_EQ(guest.complete(), nullptr);
     NET_shutdown();
 }
 

@@ -28,8 +28,8 @@ protected:
         connecting,
         listening,
         connected,
-        closed, // by the other machine, or after an error
-        unusable
+        closed,  // by the other machine, or after an error
+        unusable // the port to listen on was taken
     };
     static constexpr NetTick kServiceInterval = 100, kHandshakeInterval = 1000;
 
@@ -37,12 +37,17 @@ protected:
     IpTransport(int largestPacket, int receiveSlots, NetLock* sharedLock = nullptr);
 
     // All of these are called with the lock held.
-    virtual int open(State state,
-                     const NetAddrParts& address) = 0; // to listen or connect; returns 0 or an error
-    virtual void service() = 0;                        // reads from the network and sends what is due
-    virtual PacketRing& outgoing() = 0;                // the packets that the other machine doesn't have yet
-    virtual void queue(std::span<const std::byte> packet) = 0;                // there is room for it
-    virtual bool sendUnreliably(std::span<const std::byte>) { return false; } // false if not offered
+
+    // Begins to listen or to connect. Returns 0 or a TransportResult.
+    virtual int open(State state, const NetAddrParts& address) = 0;
+    // Reads from the network and sends what is due.
+    virtual void service() = 0;
+    // Returns the packets that the other machine doesn't have yet.
+    virtual PacketRing& outgoing() = 0;
+    // Adds to these packets, for which there is room, and sends what can be sent.
+    virtual void queue(std::span<const std::byte> packet) = 0;
+    // Returns false if the transport delivers everything reliably.
+    virtual bool sendUnreliably(std::span<const std::byte>) { return false; }
     // From now on the worker calls service() for this socket, unless the lock is taken.
     void serviceRegularly(NetSock& sock);
     void callEventCallback(); // if it is due; at the end of each service

@@ -25,10 +25,10 @@ constexpr TransportKind kTransports[] = {{kUseUdp, TransportCreateUdp2},
 
 void ZeZeza::connect(Role role, std::string_view address, unsigned transports)
 {
+    stopSearching();
     m_transports = transports;
     m_address = address;
     m_candidates = {};
-    m_search = nullptr;
     if (role != Role::find)
         startCandidates(role == Role::connect, address);
     else if ((m_search = LanNameService::share()))
@@ -65,27 +65,46 @@ std::unique_ptr<Transport> ZeZeza::complete()
     for (Candidate& one : m_candidates)
     {
         if (!one.transport || one.transport->state() != TransportState::connected)
+        {
+            one.connectedSince = {};
             continue;
+        }
         if (!one.connectedSince)
             one.connectedSince = now;
         if (now - *one.connectedSince < one.grace)
             continue;
         std::unique_ptr<Transport> winner = std::move(one.transport);
         m_candidates = {};
-        m_search = m_directory = nullptr;
+        withdraw();
         return winner;
     }
     return nullptr;
 }
 
+// Others may hold the name service, so it can't be left to end with this object.
+void ZeZeza::stopSearching()
+{
+    if (m_search)
+        m_search->unregister(kSearchName, m_address);
+    m_search = nullptr;
+}
+
+void ZeZeza::withdraw()
+{
+    stopSearching();
+    if (m_directory)
+        m_directory->unregister(m_ownName, m_machineName);
+    m_directory = nullptr;
+}
+
 LanNameService::Result ZeZeza::advertise(std::string_view ownName, std::string_view machineName)
 {
     constexpr std::string_view kUnnamedMachine = "00-00-00-00-00-00";
+    m_ownName = ownName;
+    m_machineName = machineName.empty() ? kUnnamedMachine : machineName;
     if (!m_directory)
         m_directory = LanNameService::share();
-    m_ownName = ownName;
-    return m_directory ? m_directory->registerName(
-                             ownName, machineName.empty() ? kUnnamedMachine : machineName, kSearchText)
+    return m_directory ? m_directory->registerName(m_ownName, m_machineName, kSearchText)
                        : LanNameService::unavailable;
 }
 

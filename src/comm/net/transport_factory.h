@@ -22,9 +22,13 @@ public:
     {
         listen,
         connect,
-        find // another machine of the same network that looks for the same address text; one of the two
-             // listens
+        find // a machine of the same network that looks for the same address text; one of the two listens
     };
+    ZeZeza() = default;
+    ~ZeZeza() { withdraw(); }
+    ZeZeza(const ZeZeza&) = delete;
+    ZeZeza& operator=(const ZeZeza&) = delete;
+
     // Starts anew. The address is what the transports take, such as "10.0.0.2:3658:3658"; the role of finding
     // needs one without the machine, such as ":3658".
     void connect(Role role, std::string_view address, unsigned transports = kUseUdp);
@@ -45,9 +49,11 @@ private:
     };
 
     void startCandidates(bool connecting, std::string_view address);
+    void stopSearching();
+    void withdraw(); // from the network's names
 
     unsigned m_transports = 0;
     std::array<Candidate, 4> m_candidates; // in the order in which they win
-    std::string m_address, m_ownName;
+    std::string m_address, m_ownName, m_machineName;
     std::shared_ptr<LanNameService> m_search, m_directory;
 };
