@@ -17,6 +17,7 @@ constexpr std::uint64_t kListenerNumber = 0;
 constexpr Milliseconds kSecond = 1000;
 constexpr Milliseconds kPingInterval = 30 * kSecond; // clients give up after 60 s of silence
 constexpr Milliseconds kLongestSilence = 90 * kSecond;
+constexpr Milliseconds kClosingTime = 2 * kSecond, kLongestClosingTime = 5 * kSecond;
 constexpr std::size_t kMostUnread = 256 * 1024; // bytes that a client may leave unread
 constexpr int kSystemBuffer = 64 * 1024;        // bytes that the system holds of each client's output
 
@@ -68,7 +69,10 @@ void Service::run()
 {
     Milliseconds closedAt = 0; // when everybody was sent away
     m_now = clockNow();
-    while (!m_closing || m_now < closedAt + kSecond)
+    // Those who come after that read why nobody is let in.
+    const auto isDone = [&]
+    { return m_closing && m_now > closedAt + (m_clients.empty() ? kClosingTime : kLongestClosingTime); };
+    while (!isDone())
     {
         constexpr Milliseconds kShortWait = 10;
         const Milliseconds wait = std::clamp<Milliseconds>(m_nextRegularWork - m_now, 0, kSecond);

@@ -36,7 +36,7 @@ public:
 
     bool listen(); // false if the port is taken
 
-    // Serves until end() is called, and tells those who come in the following second that the lobby closes.
+    // Serves until end() is called, and tells those who come in the next two seconds that the lobby closes.
     void run();
     static void end(); // also from a signal handler
 
