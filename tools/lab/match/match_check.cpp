@@ -207,8 +207,8 @@ void watchStep()
     if (inPlay && !paused &&
         (isPresentationBusy() || REPLAY_isPlaying() || MATCH_hooks.cutScenes.isPlaying()))
         fault("%s", "play goes on behind a cut-scene or a replay");
-    g_watch.stoppageFrames = inPlay ? 0 : g_watch.stoppageFrames + 1;
-    if (g_watch.hooks == Hooks::slow || isBreak())
+    g_watch.stoppageFrames = inPlay || isBreak() ? 0 : g_watch.stoppageFrames + 1;
+    if (g_watch.hooks == Hooks::slow)
         return;
     const bool real = g_watch.hooks == Hooks::real;
     int& longest = real ? g_tally.longestShownStoppage : g_tally.longestStoppage;

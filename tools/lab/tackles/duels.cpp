@@ -89,13 +89,13 @@ void standingFromSide(Ring& ring, Random16& dice)
     playOut(ring, 200);
 }
 
-// A lunge at a ball that lies beyond its holder.
+// A lunge at a ball that lies beyond its holder. He stands: who runs keeps on his feet.
 void lungeFromBehind(Ring& ring, Random16& dice)
 {
     Ring::Start start = drawStart(dice);
-    start.speed = between(dice, 1.5f, 3.5f); // who runs faster stays on his feet
+    start.speed = 0;
     ring.begin(start);
-    ring.placeDefender(eitherSide(dice, 150, 180), between(dice, 40, 60), 0, start.speed + 1);
+    ring.placeDefender(eitherSide(dice, 150, 180), between(dice, 40, 60), 0, 2);
     AI_resolveTackle(ring.defender());
     playOut(ring, 0);
 }

@@ -180,13 +180,14 @@ void tacklerFalls(MatchPlayer& player, const ConsTackleState& state, bool hard)
         AITASK_start(player, Task::openPlay);
 }
 
-// Tells the referee that the tackler has met the man and not the ball. Play may be stopped inside the call.
+// Tells the referee that the tackler has met the man and not the ball. Play may be stopped inside the call. A
+// man who stays on his feet has hardly been touched, so nothing is reported.
 void reportContact(MatchPlayer& player, MatchPlayer& target, TackleAttempt attempt, KnockDown knockDown)
 {
+    if (knockDown == KnockDown::none)
+        return;
     player.tackle.attempt = attempt;
-    const std::optional<Injury> injury =
-        knockDown == KnockDown::none ? std::nullopt : BODY_rollInjuryOnContact(target, player);
-    AI_postFoulEvents(player, target, false, injury, knockDown);
+    AI_postFoulEvents(player, target, false, BODY_rollInjuryOnContact(target, player), knockDown);
 }
 
 // The tackler has run into the player who controls the ball. Either of them may go down, or both.
