@@ -320,6 +320,16 @@ TEST_F(Championship, sendsReservesHomeBeforeTheFinals)
     EXPECT_TRUE(TM::saveSeason());
 }
 
+TEST_F(Championship, goesOnInAnotherLanguage)
+{
+    DB::SetLanguageDatabase("data/cmn/fe/ger.db");
+    ASSERT_TRUE(Lab::enterSeason("new"));
+    const auto image = TM::saveSeason();
+    DB::SetLanguageDatabase("data/cmn/fe/eng.db");
+    ASSERT_TRUE(image);
+    EXPECT_TRUE(TM::loadSeason(*image, "a German season"));
+}
+
 // A season is played by its own options, and the player's profile keeps his.
 TEST_F(Championship, givesThePlayersOptionsBack)
 {

@@ -48,6 +48,8 @@ enum Offset : std::size_t
 };
 constexpr std::size_t kTeamGroupBytes = 512;
 
+// The tables that a competition changes. The texts are not among them: a season may go on in another
+// language.
 struct TableRegion
 {
     std::string_view table;
@@ -63,8 +65,7 @@ constexpr TableRegion kTables[] = {{"teams", 23188, 1620},
                                    {"leagueteamlinks", 122888, 128},
                                    {"specialteamplayers", 123020, 984},
                                    {"teamstats", 124008, 1760},
-                                   {"teamkits", 125772, 148},
-                                   {"language", 125924, 916}};
+                                   {"teamkits", 125772, 148}};
 
 // Reads or writes the same fields in the same order, so that the two can't differ. Reading checks the values.
 class ImageStream

@@ -127,7 +127,6 @@ void checkDamagedSeason()
     const std::string file = GUI::GUIO::GetUserFolder() + "tournament1";
     FILE_save(file, kDamaged.data(), kDamaged.size());
     session.play("down cross cross");
-    session.play("down cross cross");
     expect(session.screen() == "championship/hub" && FILE_exists(file),
            "Continue takes the next season after a damaged one; it leads to " + session.screen());
 }
