@@ -29,7 +29,7 @@ public:
         exchangingKeys = tagCode("skey"),
         connected = tagCode("idle"),
         loggedIn = tagCode("auth"),
-        hasAccount = tagCode("acct"), // a new account has been made, or refused
+        hasAccount = tagCode("acct"), // a new account has been made
         ended = tagCode("term")
     };
 

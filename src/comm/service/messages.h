@@ -17,8 +17,8 @@ namespace LobbyCommand
 // Answer: SESS, MASK, and DIRECT=1 if the lobby answers at the same address and port, else ADDR and PORT. A
 // lobby that takes nobody in answers DOWN, a sentence for people, and no address.
 constexpr TagCode kDirectory = tagCode("@dir");
-constexpr TagCode kAddress =
-    tagCode("addr"); // ADDR PORT: the client's own, as it knows them. Gets no answer.
+// ADDR PORT: the client's own, as it knows them. Gets no answer.
+constexpr TagCode kAddress = tagCode("addr");
 constexpr TagCode kSessionKey = tagCode("skey"); // SKEY MORE. Answer: SKEY, 16 bytes in binary form
 
 // Accounts. PASS is a text put by TagFieldPutString(): "~" and 30 characters that PassCipherEncode() wrote.
@@ -36,15 +36,15 @@ constexpr TagCode kCreatePersona = tagCode("cper"); // PERS ALTS
 constexpr TagCode kDeletePersona = tagCode("dper"); // PERS
 
 // Rooms and people.
-constexpr TagCode kSelectLists =
-    tagCode("sele"); // ROOMS USERS MESGS: which lists to keep up to date. Answer: MORE SLOTS
+// ROOMS USERS MESGS: which lists to keep up to date. Answer: MORE SLOTS
+constexpr TagCode kSelectLists = tagCode("sele");
 // NAME PASS; without a name, the client leaves its room.
 // Answer: IDENT NAME COUNT FLAGS of the new room, LIDENT LCOUNT of the room that was left
 constexpr TagCode kMove = tagCode("move");
-constexpr TagCode kCreateRoom =
-    tagCode("room"); // NAME PASS DESC [IGNEXIST] [NAMECHECK] CAP. Answer: as for a move
-constexpr TagCode kFindOnline =
-    tagCode("onln"); // PERS. Answer: M (name) N (persona) A (address) S (statistics)
+// NAME PASS DESC [IGNEXIST] [NAMECHECK] CAP. Answer: as for a move
+constexpr TagCode kCreateRoom = tagCode("room");
+// PERS. Answer: M (name) N (persona) A (address) S (statistics)
+constexpr TagCode kFindOnline = tagCode("onln");
 constexpr TagCode kFindUser = tagCode("user"); // PERS, or NAME. Answer: NAME PERS ROOM ADDR STAT PERSONAS
 constexpr TagCode kPeek = tagCode("peek");     // NAME
 constexpr TagCode kReport = tagCode("rept");   // PERS: somebody who misbehaves, and the product's tags
@@ -54,8 +54,8 @@ constexpr TagCode kSay = tagCode("mesg");      // TEXT [PRIV, the only one who g
 constexpr TagCode kChallenge = tagCode("chal");  // PERS ("*" takes it back) HOST [P1]
 constexpr TagCode kQuickMatch = tagCode("quik"); // KIND ("*" takes it back)
 constexpr TagCode kRank = tagCode("rank");       // the result of a match
-constexpr TagCode kSnapshot =
-    tagCode("snap"); // INDEX CHAN START RANGE. Answer: CHAN RANGE, then a row for each place
+// INDEX CHAN START RANGE. Answer: CHAN RANGE, then a row for each place
+constexpr TagCode kSnapshot = tagCode("snap");
 
 // NAME: which text. Its answer has a status of its own: LobbyError::newsOfKind().
 constexpr TagCode kNews = tagCode("news");
@@ -76,12 +76,12 @@ constexpr TagCode kPing = tagCode("~png");
 constexpr TagCode kMatch = tagCode("+ses");
 constexpr TagCode kMessage = tagCode("+msg"); // N (who) T (text) F (LobbyFlag)
 constexpr TagCode kSelf = tagCode("+who"); // N F [RI RT R RF: the own room's number, people, name and flags]
-constexpr TagCode kRoom =
-    tagCode("+rom"); // I F L (places) T (people) N H (host) P (ping) A. Without N, the room is gone.
-constexpr TagCode kCounts =
-    tagCode("+pop"); // Z: number/people of some rooms, all joined by the same separator
-constexpr TagCode kUser =
-    tagCode("+usr"); // I F N P (ping) A R S X T (people in the room). Without N, they have left.
+// I F L (places) T (people) N H (host) P (ping) A. Without N, the room is gone.
+constexpr TagCode kRoom = tagCode("+rom");
+// Z: number/people of some rooms, all joined by the same separator
+constexpr TagCode kCounts = tagCode("+pop");
+// I F N P (ping) A R S X T (people in the room). Without N, they have left.
+constexpr TagCode kUser = tagCode("+usr");
 constexpr TagCode kRanking = tagCode("+rnk");     // A (rank, 0 removes) N S. D=-2 empties the list.
 constexpr TagCode kSnapshotRow = tagCode("+snp"); // P (place) R N S
 
@@ -102,10 +102,9 @@ constexpr TagCode kPlay = tagCode("play");
 // Bits of the tags F and ATTR.
 namespace LobbyFlag
 {
-constexpr std::uint32_t kBroadcast = 1u << 2; // "B": a message to everybody
-constexpr std::uint32_t kPrivate = 1u
-                                   << 16; // "P": a message to one person; of a room: closed, needs a password
-constexpr std::uint32_t kOwn = 1u << 21;  // "U": the receiver's own message or entry
+constexpr std::uint32_t kBroadcast = 1u << 2;  // "B": a message to everybody
+constexpr std::uint32_t kPrivate = 1u << 16;   // "P": a message to one person; a room with a password
+constexpr std::uint32_t kOwn = 1u << 21;       // "U": the receiver's own message or entry
 constexpr std::uint32_t kChallenge = 1u << 30; // "3": a message about a match, read by the game
 } // namespace LobbyFlag
 
