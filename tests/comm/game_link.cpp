@@ -117,6 +117,11 @@ TEST_F(GameLink, answersEchoesAndDropsWhatIsMalformed)
     EXPECT_FALSE(link.receive());
     EXPECT_EQ(transport->sent, std::vector<Bytes>{echo(2)});
 
+    // A flood of packets that aren't for the game doesn't hold it up.
+    transport->arriving.assign(10'000, {std::byte(kLinkKeepAlive)});
+    EXPECT_FALSE(link.receive());
+    EXPECT_FALSE(transport->arriving.empty());
+
     transport->arriving = {{std::byte(kLinkDisconnect)}};
     link.receive();
     EXPECT_FALSE(link.status().open);

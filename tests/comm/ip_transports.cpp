@@ -162,6 +162,22 @@ TEST(TcpTransport, framesPacketsAndRefusesLongOnes)
     NET_shutdown();
 }
 
+TEST(TcpTransport, isNotHeldUpByAFloodOfSignsOfLife)
+{
+    const std::uint16_t port = Lab::freePort();
+    const std::unique_ptr<Transport> host = TransportCreateTcp(254, 4, 4);
+    ASSERT_EQ(host->listen(":" + std::to_string(port)), 0);
+    Socket guest(SocketKind::stream);
+    guest.connect({kLoopbackHost, port});
+    ASSERT_TRUE(waitFor([&] { return take(*host).empty() && host->state() == TransportState::connected; }));
+
+    Bytes flood(10'000);
+    flood.insert(flood.end(), {std::byte(1), std::byte(0), std::byte('x')});
+    ASSERT_EQ(guest.send(flood), int(flood.size()));
+    EXPECT_EQ(take(*host), "");
+    EXPECT_TRUE(waitFor([&] { return take(*host) == "x"; }));
+}
+
 TEST(TransportFactory, takesTheFirstThatConnectsButPrefersDatagrams)
 {
     ASSERT_TRUE(NET_startup());

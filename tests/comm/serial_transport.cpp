@@ -184,6 +184,23 @@ TEST(SerialTransport, endsWithTheOtherMachine)
     }
 }
 
+TEST(SerialTransport, doesNotWaitForALineThatTakesNothing)
+{
+    const Lab::PseudoTerminal stopped;
+    auto port = SERIAL_open(stopped.device());
+    ASSERT_TRUE(port);
+    const std::array<std::byte, 1000> bytes{};
+    while (port->write(bytes) > 0)
+    {
+    }
+    TransportSerial transport(254, 32, 32);
+    ASSERT_EQ(transport.connect(std::move(port)), 0);
+    std::this_thread::sleep_for(std::chrono::milliseconds(200)); // meanwhile it asks for a connection
+    const NetTick begin = NetNow();
+    transport.disconnect();
+    EXPECT_LT(NetNow() - begin, 1000u);
+}
+
 // Undamaged frames with anything in them, from a machine that follows no rules.
 TEST(SerialTransport, survivesAnyFrame)
 {

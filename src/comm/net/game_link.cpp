@@ -117,7 +117,8 @@ void NetGameLink::readTransport()
     if (m_reading)
         return;
     m_reading = true;
-    while (!m_received.full() && readPacket())
+    // Only so many at once: a flood of packets that aren't for the game must not hold it up.
+    for (int i = 0; i < kBufferedPackets && !m_received.full() && readPacket(); ++i)
     {
     }
     m_reading = false;

@@ -89,7 +89,7 @@ private:
     void computeRates(NetTick now);
 
     std::unique_ptr<Transport> m_transport;
-    NetLock m_lock; // taken before the transport's lock, never while that is held
+    NetLock m_lock; // whoever holds the transport's lock may only try this one
     PacketRing m_received;
     bool m_reading = false; // reading may service the transport, which calls update()
     std::atomic<bool> m_updateMissed = false;

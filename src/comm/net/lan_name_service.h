@@ -42,7 +42,7 @@ public:
     {
         std::uint32_t address;    // of the other machine
         std::uint32_t ownAddress; // under which the other machine knows this one
-        bool higher;              // both programs agree which of them is the higher one
+        bool higher; // true for one of the two programs and false for the other, so that they can share roles
     };
     // Returns the first program other than this one that has registered the name and kind. An empty name or
     // kind stands for any.

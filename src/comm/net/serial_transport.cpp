@@ -176,6 +176,8 @@ void TransportSerial::disconnect()
     std::unique_lock guard(m_lock);
     if (m_state == State::connected)
         writeFrame(kSerialGoodbye, m_session);
+    else if (needsPort())
+        dropOutput(); // requests that nobody has answered
     closePort(guard, State::idle);
 }
 
@@ -184,8 +186,7 @@ bool TransportSerial::suspend()
     std::unique_lock guard(m_lock);
     if (m_state != State::connected)
         return false;
-    m_outputSize = 0;
-    m_port->purge();
+    dropOutput();
     closePort(guard, State::suspended);
     return true;
 }
@@ -327,6 +328,7 @@ void TransportSerial::readPort()
     if (!count)
     {
         PRINT_channelmessage(PrintChannel::connection, "TransportSerial - the device is gone\n");
+        dropOutput();
         m_state = State::left;
         return;
     }
@@ -447,4 +449,11 @@ void TransportSerial::flushOutput()
     const std::size_t written = m_port->write(std::span(m_output).first(m_outputSize));
     std::copy(m_output.begin() + written, m_output.begin() + m_outputSize, m_output.begin());
     m_outputSize -= written;
+}
+
+// Without this, closing the port waits until the line has taken what is still to be sent.
+void TransportSerial::dropOutput()
+{
+    m_outputSize = 0;
+    m_port->purge();
 }

@@ -76,6 +76,7 @@ private:
     bool writeFrame(std::uint32_t sequence, std::uint32_t acknowledgement,
                     std::span<const std::byte> packet = {});
     void flushOutput();
+    void dropOutput();
 
     std::mutex m_lock;
     std::condition_variable m_changed; // a port was opened or closed, or the transport ends

@@ -86,7 +86,8 @@ void TransportTcp::service()
             begin(State::connected, std::move(accepted));
     if (m_state == State::connected)
     {
-        while (!m_received.full() && receiveSome())
+        constexpr int kMostReadsAtOnce = 1000; // a flood of empty frames must not hold up the game
+        for (int i = 0; i < kMostReadsAtOnce && !m_received.full() && receiveSome(); ++i)
         {
         }
         sendFrames();

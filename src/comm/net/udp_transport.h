@@ -51,8 +51,8 @@ private:
     std::uint32_t m_connectionId = 0; // chosen by the connecting side
 
     SendWindow m_outgoing;
-    std::uint32_t m_redundancyLimit =
-        0; // the first word of a datagram up to which older packets are repeated
+    // A datagram takes in older packets as long as its first word, which counts them, is no higher than this.
+    std::uint32_t m_redundancyLimit = 0;
 
     std::uint32_t m_nextExpected = 0;
     std::uint32_t m_acknowledgedTo = 0; // the value of m_nextExpected that the other machine was told last
