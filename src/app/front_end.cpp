@@ -33,7 +33,7 @@ bool FE_run()
     {
         FRAME_begin();
         clock.advance(PLATFORM_nanoseconds(), true);
-        if (clock.due() && INPUTSYS_fetch())
+        if ((clock.due() || CLOCK_islinked()) && INPUTSYS_fetch())
             stepFrame();
         clock.drop(); // menus that were late go on from where they are
         FRAME_show();

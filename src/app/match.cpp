@@ -50,20 +50,28 @@ void BE_enter()
 
 static void runSteps(int most)
 {
-    if (CLOCK_isPaused())
-    {
-        if (INPUTSYS_fetch())
-            SHELL_run<PausedMatchStep>(); // the menu that will end the pause
-        return;
-    }
     FrameClock& clock = CLOCK_get();
-    for (int i = 0; i < most && clock.due() && !CLOCK_isPaused() && BE_exitReason == ExitReason::none; ++i)
+    // With other machines, the frames that have arrived set the pace.
+    const bool linked = CLOCK_islinked();
+    for (int i = 0; i < most && BE_exitReason == ExitReason::none; ++i)
     {
+        const bool paused = CLOCK_isPaused();
+        if (!linked && !paused && !clock.due())
+            return;
         if (!INPUTSYS_fetch())
-            return; // another machine's input is on its way
+            return clock.hold(); // another machine's input is on its way
+        if (paused)
+        {
+            SHELL_run<PausedMatchStep>(); // the menu that will end the pause
+            if (!linked)
+                return;
+            continue;
+        }
         clock.take();
         SHELL_run<MatchStep>();
         ++s_pace.steps;
+        if (!linked && CLOCK_isPaused())
+            return;
     }
 }
 

@@ -61,8 +61,8 @@ static void advance(MenuPad& menu, const PadBlock& pad)
 
 bool INPUTSYS_fetch()
 {
-    const MachineBlock own = CONTROLLERS_read();
-    std::optional<InputFrame> frame = s_exchange ? s_exchange(own) : InputFrame{{own}};
+    std::optional<InputFrame> frame =
+        s_exchange ? s_exchange(CONTROLLERS_read) : InputFrame{{CONTROLLERS_read()}};
     if (!frame)
         return false;
     INPUTFRAME_clamp(*frame);

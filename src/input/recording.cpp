@@ -171,8 +171,9 @@ std::optional<std::uint32_t> RECORDING_play(const std::string& path)
     s_playing = true;
     INPUTSYS_setexchange(
         [recording = std::move(*recording),
-         path](const MachineBlock& own) mutable -> std::optional<InputFrame>
+         path](MachineBlock (*readOwn)()) mutable -> std::optional<InputFrame>
         {
+            const MachineBlock own = readOwn();
             if (s_playing)
             {
                 if (const auto frame = recording.next())

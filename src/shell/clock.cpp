@@ -4,12 +4,11 @@
 #include "shell/state.h"
 
 static constexpr std::uint64_t kFrame = 1'000'000'000; // in parts
-static constexpr std::uint64_t kMostDue = kFramesPerSecond * kFrame;
 
 void FrameClock::advance(std::uint64_t now, bool running)
 {
     if (running && m_last)
-        m_parts = std::min(m_parts + (now - m_last) * kFramesPerSecond, kMostDue);
+        m_parts = std::min(m_parts + (now - m_last) * m_framesPerSecond, m_framesPerSecond * kFrame);
     m_last = now;
     m_running = running;
 }
@@ -21,7 +20,12 @@ int FrameClock::due() const
 
 void FrameClock::take()
 {
-    m_parts -= kFrame;
+    m_parts -= std::min(m_parts, kFrame);
+}
+
+void FrameClock::hold()
+{
+    m_parts = std::min(m_parts, kFrame);
 }
 
 void FrameClock::drop()
@@ -37,16 +41,27 @@ std::int32_t FrameClock::fraction() const
 std::uint64_t FrameClock::next() const
 {
     const std::uint64_t parts = m_running ? std::min(m_parts, kFrame) : 0;
-    return m_last + (kFrame - parts + kFramesPerSecond - 1) / kFramesPerSecond;
+    return m_last + (kFrame - parts + m_framesPerSecond - 1) / m_framesPerSecond;
 }
 
 static FrameClock s_clock;
-static bool s_paused;
+static bool s_paused, s_linked;
 
 void CLOCK_reset()
 {
-    s_clock = {};
+    s_clock = FrameClock(s_linked ? kLinkedStepsPerSecond : kFramesPerSecond);
     s_paused = false;
+}
+
+void CLOCK_setlinked(bool linked)
+{
+    s_linked = linked;
+    s_clock = FrameClock(linked ? kLinkedStepsPerSecond : kFramesPerSecond);
+}
+
+bool CLOCK_islinked()
+{
+    return s_linked;
 }
 
 void CLOCK_tick()

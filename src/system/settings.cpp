@@ -203,6 +203,12 @@ bool VAR_exists(std::string_view name)
     return setting && setting->value.exists;
 }
 
+std::optional<VarValue> VAR_getvalue(std::string_view name)
+{
+    const Setting* setting = find(name);
+    return setting && setting->value.exists ? std::optional(valueOf(setting->value)) : std::nullopt;
+}
+
 static std::string format(const Stored& value)
 {
     char text[64] = "";

@@ -7,6 +7,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -36,6 +37,8 @@ struct VarValue
         return {VarType::string, 0, 0, std::string(value), nullptr};
     }
     static VarValue ofPointer(void* value) { return {VarType::pointer, 0, 0, {}, value}; }
+
+    bool operator==(const VarValue&) const = default;
 };
 
 std::string VAR_normalname(std::string_view name); // as the store keeps it: in upper case
@@ -47,6 +50,7 @@ float VAR_getfloat(std::string_view name);
 const char* VAR_getstring(std::string_view name);
 bool VAR_exists(std::string_view name);
 std::string VAR_format(std::string_view name); // "%d", "%.4f" or the text; "" when missing
+std::optional<VarValue> VAR_getvalue(std::string_view name); // as it was set
 
 // Writing: updates the bound globals, then calls the change callback. What a callback sets counts, but it is
 // not called again while it runs.

@@ -60,8 +60,9 @@ TEST(InputSystem, noStepWithoutAFrameAndOthersCannotBreakOurs)
     devices.state.keys[kEnter] = 1;
     bool arrived = false;
     INPUTSYS_setexchange(
-        [&](const MachineBlock& own) -> std::optional<InputFrame>
+        [&](MachineBlock (*readOwn)()) -> std::optional<InputFrame>
         {
+            const MachineBlock own = readOwn();
             if (!arrived)
                 return std::nullopt;
             InputFrame frame{{own, own}};

@@ -250,17 +250,28 @@ void FE_checkPads()
     s_pads.hasBegun = true;
 }
 
-// A match that skips the menus is played by the first pad, or else by the keyboard. Returns whether somebody
-// has just joined.
+// A match that skips the menus is played by the first pad, or else by the keyboard, of each machine: the
+// first machine plays at home, the others away and at home in turn. Returns whether somebody has just joined.
 bool joinWithoutMenus()
 {
-    if (!VAR_getint("SKIP_FE") ||
-        INPUTSYS_countside(InputSide::home) + INPUTSYS_countside(InputSide::away) > 0)
+    if (!VAR_getint("SKIP_FE"))
         return false;
-    for (const int pad : {1, 2, 3, 0})
-        if (INPUTSYS_getframe().machines[kThisMachine].pads[pad].flags & PadBlock::present)
-            return INPUTSYS_assignside(kThisMachine, InputSide::home, pad);
-    return false;
+    bool joined = false;
+    for (int machine = 0; machine < kMachines; ++machine)
+    {
+        const auto isSeated = [&](int pad) { return INPUTSYS_getside(machine, pad) != InputSide::none; };
+        constexpr int kPadsFirst[] = {1, 2, 3, 0};
+        if (std::ranges::any_of(kPadsFirst, isSeated))
+            continue;
+        for (const int pad : kPadsFirst)
+            if (INPUTSYS_getframe().machines[std::size_t(machine)].pads[std::size_t(pad)].flags &
+                PadBlock::present)
+            {
+                joined |= INPUTSYS_assignside(machine, machine % 2 ? InputSide::away : InputSide::home, pad);
+                break;
+            }
+    }
+    return joined;
 }
 
 void joinMatch()

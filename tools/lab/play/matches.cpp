@@ -160,7 +160,12 @@ bool replaysTheSame(const std::vector<std::string>& settings)
     const std::uint64_t hash = hashAfterPlaying(true);
     INPUTSYS_setobserver(nullptr);
 
-    INPUTSYS_setexchange([next = recorded.begin()](const MachineBlock&) mutable { return *next++; });
+    INPUTSYS_setexchange(
+        [next = recorded.begin()](MachineBlock (*readOwn)()) mutable
+        {
+            readOwn();
+            return *next++;
+        });
     const bool same = hashAfterPlaying(false) == hash;
     INPUTSYS_setexchange(nullptr);
     return expectWithin("recorded input gives the same match", same, 1, 1);

@@ -1,0 +1,155 @@
+// Machines come and go.
+
+#include "comm/core_waiting.h"
+
+#include "system/print.h"
+
+namespace Comm
+{
+
+Core::Core()
+    : m_pool(std::make_unique<std::array<PCKTELEM, 1024>>()),
+      m_links(m_lock, {.received = [this](int slot, auto packet) { receive(slot, packet); },
+                       .created = [this](int slot) { addLink(slot); },
+                       .lost = [this](int slot) { removeLink(slot); }})
+{
+    for (PCKTELEM& element : *m_pool)
+        release(&element);
+}
+
+Core::~Core()
+{
+    stop();
+}
+
+void Core::start()
+{
+    stop();
+    m_outOfSync = m_ranOut = false;
+}
+
+void Core::stop()
+{
+    const std::lock_guard guard(m_lock);
+    m_links.closeAll();
+    for (MACHINE& machine : m_machines)
+    {
+        machine.state = MACHINE::State::absent;
+        machine.barrier = 0;
+    }
+    m_connected = false;
+    m_connectedMask = 0;
+    m_id = kHostId;
+    m_barrier = m_busy = 0;
+    m_paused = false;
+    m_messages.clear();
+    flush();
+}
+
+// Also the beginning of a new count of frames.
+void Core::flush()
+{
+    const std::lock_guard guard(m_lock);
+    for (PacketList* const list : {&m_sendQueue, &m_markers, &m_ready})
+        releaseAll(*list);
+    for (MACHINE& machine : m_machines)
+    {
+        releaseAll(machine.records);
+        machine.pending.reset();
+        machine.ready = false;
+    }
+    m_lead = m_peerLead = m_framesInFlight = 0;
+    m_frame = m_checksum = m_stampFrame = m_stampChecksum = 0;
+}
+
+void Core::addLink(int slot)
+{
+    PRINT_message("COMMCONN_allocNewConnection\n");
+    for (const MACHINE& machine : m_machines)
+        if (machine.state != MACHINE::State::absent && machine.slot == slot)
+            return PRINT_message("COMMCONN_allocNewConnection: connection already exist, do nothing\n");
+    int id = kHostId;
+    if (m_creator)
+    {
+        PRINT_message("COMMCONN_allocNewConnection: Creator\n");
+        while (++id < kMachines && m_machines[std::size_t(id)].state != MACHINE::State::absent)
+        {
+        }
+    }
+    else
+    {
+        PRINT_message("COMMCONN_allocNewConnection: Not Creator\n");
+        m_id = kHostId + 1; // until the host names another
+    }
+    if (id == kMachines || m_machines[std::size_t(id)].state != MACHINE::State::absent)
+        return m_links.close(slot);
+    MACHINE& machine = m_machines[std::size_t(id)];
+    machine.slot = slot;
+    machine.barrier = 0;
+    machine.state = MACHINE::State::pending;
+    PRINT_message("COMMCONN_allocNewConnection: COMM_CONNECTION_OK\n");
+}
+
+void Core::removeLink(int slot)
+{
+    for (int id = 0; id < kMachines; ++id)
+    {
+        MACHINE& machine = m_machines[std::size_t(id)];
+        if (machine.state == MACHINE::State::absent || machine.slot != slot)
+            continue;
+        machine.state = MACHINE::State::absent;
+        releaseAll(machine.records);
+        m_connectedMask = std::uint8_t(m_connectedMask & ~(1 << id));
+        if (m_connectedMask != 0 || !m_connected.exchange(false))
+            continue;
+        if (onMachinesLost)
+            onMachinesLost(id);
+    }
+}
+
+int Core::countOthers()
+{
+    return std::popcount(m_connectedMask.load());
+}
+
+bool Core::poll()
+{
+    m_links.completeLinks();
+    for (int id = 0; id < kMachines; ++id)
+        if (m_machines[std::size_t(id)].state == MACHINE::State::pending)
+            admit(id);
+    return isConnected();
+}
+
+void Core::admit(int id)
+{
+    {
+        const std::lock_guard guard(m_lock);
+        m_machines[std::size_t(id)].state = MACHINE::State::active;
+        m_connectedMask = std::uint8_t(m_connectedMask | 1 << id);
+        m_connected = true;
+        m_idAssigned = false;
+    }
+    if (m_creator)
+        return;
+
+    // The host says which machine this one is.
+    constexpr int kRepeatEvery = 20, kPatience = 10 * TIMER_getfrequency();
+    const std::uint32_t began = TIMER_getticks();
+    std::uint32_t nextRequest = began;
+    const bool assigned = waitUntil("to be admitted to the game",
+                                    [&]
+                                    {
+                                        const std::uint32_t now = TIMER_getticks();
+                                        if (std::int32_t(now - nextRequest) >= 0)
+                                        {
+                                            nextRequest = now + kRepeatEvery;
+                                            sendControl(ControlCode::assignId, std::uint32_t(id));
+                                        }
+                                        return m_idAssigned || now - began > kPatience ? 0 : 1 << id;
+                                    });
+    if (!assigned || !m_idAssigned)
+        stop();
+}
+
+} // namespace Comm

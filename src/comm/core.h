@@ -1,0 +1,211 @@
+// The heart of a linked match. Every machine plays the whole match, so only what people press travels: each
+// machine hands over one input record for every step, a frame joins the records of all machines, and every
+// machine steps on the same frames.
+//
+// A game has one host, machine 0, and up to three guests. In a client-server game the host joins the frames
+// and sends them out; two machines may also send each other their records and both join them (peers).
+//
+// The timer thread calls tick(), which moves the packets. Everything else belongs to the main thread. An
+// operation that waits for other machines runs the periodic tasks meanwhile.
+#pragma once
+
+#include "comm/link_slots.h"
+#include "comm/packet.h"
+
+#include <deque>
+#include <optional>
+#include <vector>
+
+namespace Comm
+{
+
+constexpr int kHostId = 0;
+
+enum class Mode
+{
+    none,
+    modem, // peers over the telephone
+    clientServer,
+    peers
+};
+
+// A message from another machine or, of a broadcast, this one's own.
+struct INFO
+{
+    int sender = 0;
+    bool reliable = false;
+    std::uint16_t checksum = 0;
+    std::size_t length = 0; // which the data reaches with the last piece
+    std::vector<std::byte> data;
+};
+
+// One machine of the game as this one sees it.
+struct MACHINE
+{
+    enum class State
+    {
+        absent,
+        pending, // linked, but not admitted to the game yet
+        active
+    };
+    State state = State::absent;
+    int slot = 0;                // of its link
+    bool ready = false;          // has reached the quiet point
+    int barrier = 0;             // the last one that it has reached
+    PacketList records;          // that wait for the next frame
+    std::optional<INFO> pending; // a message of which pieces are missing
+};
+
+struct Frame
+{
+    InputFrame input{};
+    std::uint8_t presentMask = 0; // who takes part from this frame on, one bit for each machine
+};
+
+// What an operation waits for.
+struct Waiting
+{
+    const char* reason;
+    std::uint8_t machines; // those that it waits for, one bit each
+    int ticks;             // since it began to wait
+};
+
+class Core
+{
+public:
+    Core();
+    ~Core();
+
+    // ---- Connecting
+
+    void setMode(Mode mode) { m_mode = mode; }
+    Mode mode() const { return m_mode; }
+    void setCreator(bool creator) { m_creator = creator; }
+    bool isCreator() const { return m_creator; }
+    SysComm& links() { return m_links; }
+
+    void start(); // forgets an earlier game; the links come next
+    void stop();  // ends all links
+    // Admits machines whose link has come about. Returns whether any is in the game.
+    bool poll();
+
+    bool isConnected() const { return m_connected; }
+    bool isHost() const { return m_id == kHostId; }
+    int id() const { return m_id; } // of this machine, also after the others have gone
+    std::uint8_t presentMask() const { return std::uint8_t(m_connectedMask | 1 << m_id); }
+    int countOthers();
+
+    // Both are called on the timer thread with the lock held, so they may only set a flag.
+    std::function<void(int machine)> onMachinesLost; // the last one that was there
+    std::function<void()> onOutOfSync;
+    // Is asked again and again while an operation waits. False gives up, as if the others had left.
+    std::function<bool(const Waiting&)> onWaiting;
+
+    // ---- Frames
+
+    void tick();
+    // Returns false while messages that wait for an answer keep input from being sent.
+    bool sendInput(const MachineBlock& block);
+    std::optional<Frame> takeFrame();
+    // Asked once for every step that is due. True if the step should be left out, without a record, because
+    // this machine is ahead of the others.
+    bool mustWait();
+    // Counts the frames that were played. The checksum must be the same on all machines.
+    void advanceFrame(std::uint8_t checksum);
+    void pauseOthers(bool paused); // the host's to say
+    bool isPausedByHost() const { return m_paused; }
+
+    // ---- Messages (messages.cpp)
+
+    static constexpr std::size_t kLongestMessage = 0x10000;
+
+    // Returns when every machine's link has taken the message, or false if nobody is there.
+    bool sendData(std::span<const std::byte> data);
+    std::optional<INFO> takeData();
+    std::optional<INFO> waitData(); // none if the others have left
+    // All machines get all broadcasts; in a client-server game in the same order.
+    bool broadcast(std::span<const std::byte> data);
+    std::optional<INFO> takeBroadcast();
+
+    bool sendMarker(std::uint32_t value);
+    bool takeMarker(std::uint32_t value); // if the oldest one has this value
+    std::uint32_t peekMarker();           // 0 for none
+
+    // Returns when all machines have called it, with nothing on its way between them. False if the others
+    // have left.
+    bool synchronise();
+    std::optional<int> ping(int timeout); // the round trip in ticks
+
+private:
+    friend struct CoreTest;
+
+    bool isPeerMode() const { return m_mode == Mode::modem || m_mode == Mode::peers; }
+    bool buildsFrames() const { return isHost() || isPeerMode(); }
+    template<class Use>
+    void forActive(Use use);
+    template<class Condition>
+    bool waitUntil(const char* reason, Condition isMissing);
+
+    void addLink(int slot);
+    void removeLink(int slot);
+    void admit(int id);
+    void reset();
+    void flush();
+
+    PCKTELEM* takeElement(PacketKind kind, std::span<const std::byte> payload, std::uint8_t flags = 0);
+    void release(PCKTELEM* element) { LIST_prepend(m_free, element); }
+    void releaseAll(PacketList& list);
+    void queue(PCKTELEM* element) { LIST_append(m_sendQueue, element); }
+    void sendControl(ControlCode code, std::uint32_t value, std::uint8_t destinations);
+    void sendControl(ControlCode code, std::uint32_t value) { sendControl(code, value, m_connectedMask); }
+
+    void checkSync();
+    void measureLead();
+    bool buildFrame();
+    void pump();
+    void keep(PCKTELEM* element);
+    bool send(PCKTELEM& element);
+    void receive(int slot, std::span<const std::byte> bytes);
+    void receiveRecord(MACHINE& sender, const Packet& packet);
+    void receiveControl(int sender, const Packet& packet);
+    void receiveFragment(int sender, const Packet& packet);
+    void keepCopy(PacketList& list, const Packet& packet);
+    std::optional<INFO> findMessage(bool reliable);
+    int framesOfRoundTrip();
+
+    template<class Send>
+    bool sendPieces(PacketKind kind, std::span<const std::byte> data, Send sendPiece);
+    std::optional<INFO> takeMessage(bool reliable);
+    void waitUntilAllReady();
+    void resetAtQuietPoint();
+
+    Lock m_lock; // guards all that follows, except what only the main thread uses
+    std::atomic<Mode> m_mode = Mode::none;
+    std::atomic<bool> m_creator = false;
+    std::atomic<bool> m_connected = false;
+    std::atomic<int> m_id = kHostId;
+    bool m_idAssigned = false;
+    std::array<MACHINE, kMachines> m_machines; // this one's own record among them
+    std::atomic<std::uint8_t> m_connectedMask = 0;
+    std::atomic<bool> m_paused = false;
+
+    std::unique_ptr<std::array<PCKTELEM, 1024>> m_pool;
+    PacketList m_free, m_sendQueue, m_ready, m_markers;
+    std::deque<INFO> m_messages;
+
+    int m_busy = 0; // while not 0, no record, marker or message may be queued
+    int m_barrier = 0;
+    // Records that wait here for the other machine's, less those of the other machine that wait for this
+    // one's; and the same as seen there.
+    int m_lead = 0, m_peerLead = 0;
+    float m_stepsAhead = 0;   // of the others, on average
+    int m_framesInFlight = 0; // records that haven't come back in a frame
+    std::uint8_t m_frame = 0, m_checksum = 0, m_stampFrame = 0, m_stampChecksum = 0;
+    bool m_outOfSync = false, m_ranOut = false; // reported already
+    std::optional<int> m_pingTicks;
+    std::uint32_t m_lastKeepAlive = 0;
+
+    SysComm m_links;
+};
+
+} // namespace Comm

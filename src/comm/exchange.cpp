@@ -1,0 +1,384 @@
+// Input records become frames. How machines keep in step.
+
+#include "comm/core_waiting.h"
+
+#include "shell/clock.h"
+#include "system/byte_order.h"
+#include "system/print.h"
+
+#include <cstring>
+
+namespace Comm
+{
+namespace
+{
+
+constexpr std::size_t kRecordBytes = sizeof(MachineBlock);
+
+// The code and a little-endian value; the last two bytes are unused.
+constexpr std::size_t kControlBytes = 7;
+
+int count(PacketList& list)
+{
+    return int(LIST_count(list));
+}
+
+} // namespace
+
+// ---- The pool
+
+// Returns null if all packets are in use.
+PCKTELEM* Core::takeElement(PacketKind kind, std::span<const std::byte> payload, std::uint8_t flags)
+{
+    PCKTELEM* const element = LIST_popfront(m_free);
+    if (!element)
+    {
+        if (!std::exchange(m_ranOut, true))
+            PRINT_message("Comm::PCKTELEM - all packets are in use\n");
+        return nullptr;
+    }
+    element->packet = {};
+    element->packet.head = std::uint8_t(m_id | int(kind) << 3 | flags << 6);
+    element->packet.stampFrame = m_stampFrame;
+    element->packet.stampCheck = m_stampChecksum;
+    element->packet.length = std::uint8_t(payload.size());
+    element->packet.presentMask = presentMask();
+    std::ranges::copy(payload, element->packet.payload.begin());
+    element->destinations = m_connectedMask;
+    return element;
+}
+
+void Core::releaseAll(PacketList& list)
+{
+    while (PCKTELEM* const element = LIST_popfront(list))
+        release(element);
+}
+
+void Core::keepCopy(PacketList& list, const Packet& packet)
+{
+    if (PCKTELEM* const element = takeElement(packet.kind(), {}))
+    {
+        element->packet = packet;
+        LIST_append(list, element);
+    }
+}
+
+void Core::sendControl(ControlCode code, std::uint32_t value, std::uint8_t destinations)
+{
+    const std::lock_guard guard(m_lock);
+    std::array<std::byte, kControlBytes> payload{std::byte(code)};
+    BYTES_writeLittle<std::uint32_t>(&payload[1], value);
+    if (PCKTELEM* const element = m_connected ? takeElement(PacketKind::control, payload) : nullptr)
+    {
+        element->destinations = destinations;
+        queue(element);
+    }
+}
+
+// ---- The game's side
+
+bool Core::sendInput(const MachineBlock& block)
+{
+    const std::lock_guard guard(m_lock);
+    if (m_busy)
+        return false;
+    PCKTELEM* const element = takeElement(PacketKind::inputRecord, std::as_bytes(std::span(&block, 1)));
+    if (element)
+        queue(element);
+    return element != nullptr;
+}
+
+std::optional<Frame> Core::takeFrame()
+{
+    const std::lock_guard guard(m_lock);
+    while (PCKTELEM* const element = LIST_popfront(m_ready))
+    {
+        if (element->packet.kind() == PacketKind::marker)
+        {
+            LIST_append(m_markers, element);
+            continue;
+        }
+        const Frame frame{std::bit_cast<InputFrame>(element->packet.payload), element->packet.presentMask};
+        release(element);
+        return frame;
+    }
+    return {};
+}
+
+void Core::advanceFrame(std::uint8_t checksum)
+{
+    constexpr int kFramesBetweenStamps = 30;
+    const std::lock_guard guard(m_lock);
+    if (m_frame % kFramesBetweenStamps == 0)
+    {
+        m_stampFrame = m_frame;
+        m_stampChecksum = m_checksum;
+    }
+    ++m_frame;
+    m_checksum = checksum;
+}
+
+void Core::pauseOthers(bool paused)
+{
+    if (isHost())
+        sendControl(ControlCode::pause, paused);
+}
+
+int Core::framesOfRoundTrip()
+{
+    const int milliseconds = m_links.roundTrip(m_machines[kHostId].slot);
+    return (milliseconds * kLinkedStepsPerSecond + 999) / 1000;
+}
+
+bool Core::mustWait()
+{
+    constexpr int kMostReady = 5, kMostQueued = 10, kMostInFlight = 3;
+    const std::lock_guard guard(m_lock);
+    if (count(m_ready) >= kMostReady)
+        return true;
+    if (!m_connected)
+        return false;
+    if (m_paused || count(m_sendQueue) > kMostQueued)
+        return true;
+    if (!buildsFrames() && m_framesInFlight > kMostInFlight + framesOfRoundTrip())
+        return true;
+    constexpr float kMostAhead = 1;
+    if (m_stepsAhead <= kMostAhead)
+        return false;
+    m_stepsAhead -= 1; // by leaving out this one
+    return true;
+}
+
+// ---- The timer's side
+
+void Core::tick()
+{
+    const std::lock_guard guard(m_lock);
+    m_links.receive();
+    if (m_connected && buildsFrames() && !m_outOfSync)
+        checkSync();
+    while (buildsFrames() && buildFrame())
+    {
+    }
+    measureLead();
+    pump();
+}
+
+// Where frames are joined, the records of the machine that is ahead have to wait for the others'. Between
+// peers each machine's records also wait for as long as the line takes, which is the same for both.
+void Core::measureLead()
+{
+    constexpr float kWeight = 1.0f / 32; // of a tick: the average follows in a third of a second
+    if (!m_connected)
+        return;
+    const float ahead =
+        isPeerMode() ? float(m_lead - m_peerLead) / 2 : float(isHost() ? m_lead : -m_peerLead);
+    m_stepsAhead += (ahead - m_stepsAhead) * kWeight;
+}
+
+void Core::checkSync()
+{
+    const PCKTELEM* const own = m_machines[std::size_t(m_id)].records.head;
+    if (!own)
+        return;
+    forActive(
+        [&](int id, const MACHINE& machine)
+        {
+            const PCKTELEM* const other = machine.records.head;
+            if (m_outOfSync || !other || own->packet.stampFrame == 0 ||
+                other->packet.stampFrame != own->packet.stampFrame ||
+                other->packet.stampCheck == own->packet.stampCheck)
+                return;
+            PRINT_message("COMM_CB_OUTOFSYNCH - machine %d plays another match from frame %d on\n", id,
+                          own->packet.stampFrame);
+            m_outOfSync = true;
+            if (onOutOfSync)
+                onOutOfSync();
+        });
+}
+
+// Joins one record of each machine. Returns false if one of them is still to come.
+bool Core::buildFrame()
+{
+    constexpr int kMany = 1000;
+    MACHINE& own = m_machines[std::size_t(m_id)];
+    const int waiting = count(own.records);
+    int least = m_connected ? kMany : 0;
+    forActive([&](int, MACHINE& machine) { least = std::min(least, count(machine.records)); });
+    m_lead = waiting - least;
+    if (waiting == 0 || (m_connected && least == 0))
+        return false;
+    PCKTELEM* const frame = takeElement(PacketKind::frame, {});
+    if (!frame)
+        return false;
+    const auto add = [&](int id, MACHINE& machine)
+    {
+        PCKTELEM* const record = LIST_popfront(machine.records);
+        std::memcpy(&frame->packet.payload[std::size_t(id) * kRecordBytes], record->packet.payload.data(),
+                    kRecordBytes);
+        release(record);
+    };
+    add(m_id, own);
+    forActive(add);
+    frame->packet.length = sizeof(InputFrame);
+    queue(frame);
+    return true;
+}
+
+// One packet leaves at each tick. What stays on this machine takes no turn.
+void Core::pump()
+{
+    constexpr std::uint32_t kKeepAliveInterval = 100;
+    const std::uint32_t now = TIMER_getticks();
+    if (!m_sendQueue.head && now - m_lastKeepAlive > kKeepAliveInterval)
+    {
+        m_lastKeepAlive = now;
+        sendControl(ControlCode::keepAlive, std::uint32_t(m_lead));
+    }
+    while (PCKTELEM* const element = LIST_popfront(m_sendQueue))
+    {
+        const PacketKind kind = element->packet.kind();
+        const bool staysHere = kind == PacketKind::frame         ? isPeerMode()
+                               : kind == PacketKind::inputRecord ? isHost() && !isPeerMode()
+                                                                 : false;
+        const bool leaves = m_connected && !staysHere;
+        if (leaves && !send(*element))
+            return LIST_prepend(m_sendQueue, element);
+        keep(element);
+        if (leaves)
+            return;
+    }
+}
+
+// Does on this machine what the packet does on the others.
+void Core::keep(PCKTELEM* element)
+{
+    switch (element->packet.kind())
+    {
+    case PacketKind::inputRecord:
+        if (buildsFrames())
+            return LIST_append(m_machines[std::size_t(m_id)].records, element);
+        ++m_framesInFlight;
+        break;
+    case PacketKind::marker:
+        if (buildsFrames())
+            return LIST_append(m_ready, element);
+        break;
+    case PacketKind::frame:
+        return LIST_append(m_ready, element);
+    default:
+        break;
+    }
+    release(element);
+}
+
+// Returns whether every machine has it now.
+bool Core::send(PCKTELEM& element)
+{
+    Packet& packet = element.packet;
+    std::size_t length = packet.length;
+    while (length > 1 && packet.payload[length - 1] == std::byte(0))
+        --length;
+    const int own = count(m_machines[std::size_t(m_id)].records);
+    bool sent = true;
+    forActive(
+        [&](int id, MACHINE& machine)
+        {
+            if (!sent || !(element.destinations >> id & 1))
+                return;
+            packet.lead = std::int8_t(std::clamp(own - count(machine.records), -100, 100));
+            sent = m_links.send(machine.slot,
+                                std::as_bytes(std::span(&packet, 1)).first(Packet::kHeaderBytes + length));
+            if (sent)
+                element.destinations = std::uint8_t(element.destinations & ~(1 << id));
+        });
+    return sent;
+}
+
+void Core::receive(int slot, std::span<const std::byte> bytes)
+{
+    const auto sender =
+        std::ranges::find_if(m_machines, [&](const MACHINE& machine)
+                             { return machine.state == MACHINE::State::active && machine.slot == slot; });
+    if (sender == m_machines.end() || bytes.size() < Packet::kHeaderBytes || bytes.size() > sizeof(Packet))
+        return;
+    // The zeros at the end of the payload don't travel.
+    Packet packet;
+    std::memcpy(static_cast<void*>(&packet), bytes.data(), bytes.size());
+    if (packet.length > Packet::kPayloadBytes)
+        return;
+    const int id = int(sender - m_machines.begin());
+    m_peerLead = packet.lead;
+    switch (packet.kind())
+    {
+    case PacketKind::inputRecord:
+        return receiveRecord(*sender, packet);
+    case PacketKind::marker:
+        if (!isHost() || isPeerMode())
+            return keepCopy(m_ready, packet);
+        if (PCKTELEM* const element = takeElement(PacketKind::marker, packet.data()))
+            queue(element); // to all, the sender among them
+        return;
+    case PacketKind::frame:
+        if (buildsFrames() || packet.length != sizeof(InputFrame))
+            return;
+        --m_framesInFlight;
+        return keepCopy(m_ready, packet);
+    case PacketKind::control:
+        return receiveControl(id, packet);
+    case PacketKind::broadcast:
+    case PacketKind::reliable:
+        return receiveFragment(id, packet);
+    }
+}
+
+void Core::receiveRecord(MACHINE& sender, const Packet& packet)
+{
+    constexpr int kMostWaiting = 250; // nobody who keeps in step comes near it
+    if (!buildsFrames() || packet.length != kRecordBytes)
+        return;
+    if (count(sender.records) < kMostWaiting)
+        return keepCopy(sender.records, packet);
+    PRINT_message("COMM - a machine sends more than can be played\n");
+    const int slot = sender.slot;
+    removeLink(slot);
+    m_links.close(slot);
+}
+
+void Core::receiveControl(int sender, const Packet& packet)
+{
+    const auto value = BYTES_readLittle<std::uint32_t>(&packet.payload[1]);
+    const auto answerTo = std::uint8_t(1 << sender);
+    switch (ControlCode(packet.payload[0]))
+    {
+    case ControlCode::assignId:
+        if (m_creator)
+            sendControl(ControlCode::assignId, std::uint32_t(sender), answerTo);
+        else if (!m_idAssigned && value > kHostId && value < kMachines)
+        {
+            m_id = int(value);
+            m_idAssigned = true;
+        }
+        break;
+    case ControlCode::ready:
+        m_machines[std::size_t(sender)].ready = true;
+        break;
+    case ControlCode::barrier:
+        m_machines[std::size_t(sender)].barrier = int(value);
+        break;
+    case ControlCode::ping:
+        sendControl(ControlCode::pingAnswer, value, answerTo);
+        break;
+    case ControlCode::pingAnswer:
+        m_pingTicks = int(TIMER_getticks() - value);
+        break;
+    case ControlCode::pause:
+        m_paused = value != 0;
+        break;
+    case ControlCode::keepAlive:
+        m_peerLead = int(value);
+        break;
+    }
+}
+
+} // namespace Comm

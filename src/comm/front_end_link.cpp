@@ -1,0 +1,79 @@
+#include "comm/front_end_link.h"
+
+#include "comm/linked_game.h"
+#include "comm/shared_settings.h"
+#include "db/database.h"
+#include "input/sides.h"
+#include "kiv/host/random.h"
+#include "system/periodic.h"
+#include "system/print.h"
+#include "system/random.h"
+#include "system/timer.h"
+
+bool FECOMM_connect(std::string_view remoteAddress)
+{
+    constexpr int kPatience = 30 * TIMER_getfrequency();
+    Comm::Core& core = COMM_get();
+    PRINT_message("FECOMM_MSG_CONNECT: calling COMMNETW_ConnectIP\n");
+    core.links().connect(core.isCreator(), remoteAddress);
+    PRINT_message("FECOMM_MSG_CONNECT: connecting....\n");
+    const std::uint32_t began = TIMER_getticks();
+    while (!core.poll() && int(TIMER_getticks() - began) < kPatience && !COMM_isWaitingEnded())
+        TIMER_wait(1);
+    const bool connected = core.isConnected() && FECOMM_setUpLink();
+    PRINT_message(connected ? "FECOMM_MSG_CONNECT: connected as machine %d\n"
+                            : "FECOMM_MSG_CONNECT: timed out....\n",
+                  core.id());
+    return connected;
+}
+
+// Both generators and the menus' scripts go on from the host's number.
+static bool shareRandomSeed()
+{
+    auto seed = std::uint32_t(RAND_next16());
+    if (!FECOMM_exchangeValue(seed))
+        return false;
+    RAND_seed16({seed + 65, seed + 114, seed + 67, seed + 97, seed + 68, seed + 101});
+    RAND_seed(seed);
+    KivRandomSeed(seed);
+    return true;
+}
+
+static bool shareSettings()
+{
+    const std::string own = SHAREDSETTINGS_describe();
+    const auto bytes = std::as_bytes(std::span(own));
+    std::vector<std::byte> block(bytes.begin(), bytes.end());
+    if (!FECOMM_exchangeInfo(block))
+        return false;
+    if (!COMM_get().isHost())
+        SHAREDSETTINGS_follow({reinterpret_cast<const char*>(block.data()), block.size()});
+    return true;
+}
+
+bool FECOMM_setUpLink()
+{
+    Comm::Core& core = COMM_get();
+    if (!core.synchronise() || !shareRandomSeed() || !shareSettings())
+        return false;
+    INPUTSYS_resetsides();
+    DB::ResetAllTables();
+    if (!core.synchronise())
+        return false;
+    COMM_beginLinkedGame();
+    return true;
+}
+
+bool FECOMM_exchangeInfo(std::vector<std::byte>& block, InfoSender sender)
+{
+    Comm::Core& core = COMM_get();
+    if (!core.isConnected())
+        return true;
+    const bool hostSends = sender == InfoSender::host || core.mode() == Comm::Mode::clientServer;
+    if (core.isHost() == hostSends)
+        return core.sendData(block);
+    std::optional<Comm::INFO> message = core.waitData();
+    if (message)
+        block = std::move(message->data);
+    return message.has_value();
+}

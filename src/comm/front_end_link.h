@@ -1,0 +1,34 @@
+// What the menus and the start of the program do with a link: connect, and agree with the other machines on
+// all that a match depends on. Main thread only.
+#pragma once
+
+#include "comm/core.h"
+
+#include <cstddef>
+#include <span>
+
+// Connects and sets the link up. Returns false if nobody answers within 30 seconds.
+bool FECOMM_connect(std::string_view remoteAddress);
+// The same for links that have been connected already.
+bool FECOMM_setUpLink();
+
+// Copies one machine's block to the others. If the link breaks meanwhile, the block stays as it was, and
+// false is returned. Without a link nothing happens, and true is returned.
+enum class InfoSender
+{
+    host,
+    guest // of two peers; in a client-server game it is the host all the same
+};
+bool FECOMM_exchangeInfo(std::vector<std::byte>& block, InfoSender sender = InfoSender::host);
+// For values of fixed size.
+template<class Value>
+bool FECOMM_exchangeValue(Value& value, InfoSender sender = InfoSender::host)
+{
+    static_assert(std::is_integral_v<Value>);
+    const auto bytes = std::as_bytes(std::span(&value, 1));
+    std::vector<std::byte> block(bytes.begin(), bytes.end());
+    if (!FECOMM_exchangeInfo(block, sender) || block.size() != sizeof value)
+        return false;
+    std::ranges::copy(block, std::as_writable_bytes(std::span(&value, 1)).begin());
+    return true;
+}

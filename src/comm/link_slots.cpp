@@ -1,0 +1,132 @@
+#include "comm/link_slots.h"
+
+#include "comm/net/address.h"
+#include "system/print.h"
+
+bool SysComm::connect(bool creator, std::string_view host)
+{
+    const std::lock_guard guard(m_lock);
+    const int slots = creator && m_severalExpected ? kSlots : 1;
+    for (int i = 0; i < slots; ++i)
+        open(m_slots[std::size_t(i)], creator, host);
+    m_remotePort = 0;
+    return true;
+}
+
+void SysComm::open(Slot& slot, bool creator, std::string_view host)
+{
+    if (!slot.factory)
+        slot.factory = std::make_unique<ZeZeza>();
+    PRINT_message("SysComm::ConnectIP: Opening Connection \n");
+    // On one machine the port belongs to the host, and the guest takes any other.
+    const std::uint32_t address = NetAddrFromText(host);
+    const bool sameMachine = address && NetAddrLocalFor(address) == address;
+    slot.factory->connect(creator ? ZeZeza::Role::listen : ZeZeza::Role::connect,
+                          std::string(host) + ":" + std::to_string(!creator && sameMachine ? 0 : kPort) +
+                              ":" + std::to_string(m_remotePort ? m_remotePort : kPort),
+                          kUseUdp);
+}
+
+bool SysComm::connectModem(std::string_view device, std::string_view number)
+{
+    const std::lock_guard guard(m_lock);
+    Slot& slot = m_slots[0];
+    slot.factory = std::make_unique<ZeZeza>();
+    slot.factory->connect(number.empty() ? ZeZeza::Role::listen : ZeZeza::Role::connect,
+                          std::string(device) + ":" + std::string(number), kUseModem);
+    return true;
+}
+
+void SysComm::adopt(int slot, std::unique_ptr<Transport> transport)
+{
+    const std::lock_guard guard(m_lock);
+    close(slot);
+    m_slots[std::size_t(slot)].transport = std::move(transport);
+}
+
+void SysComm::completeLinks()
+{
+    const std::lock_guard guard(m_lock);
+    for (int i = 0; i < kSlots; ++i)
+    {
+        Slot& slot = m_slots[std::size_t(i)];
+        if (slot.link)
+            continue;
+        std::unique_ptr<Transport> transport;
+        if (slot.transport && slot.transport->state() == TransportState::connected)
+            transport = std::move(slot.transport);
+        else if (slot.factory)
+            transport = slot.factory->complete();
+        if (!transport)
+            continue;
+        PRINT_message("CheckCreateLink: NetGameUtilComplete done\n");
+        slot.link = std::make_unique<NetGameLink>(std::move(transport));
+        PRINT_message("CheckCreateLink: NetGameLinkCreate done\n");
+        m_events.created(i);
+    }
+}
+
+void SysComm::receive()
+{
+    const std::lock_guard guard(m_lock);
+    constexpr int kMostPackets = 256; // a flood of them must not hold up the other links
+    constexpr NetTick kLongestSilence = 4000;
+    for (int i = 0; i < kSlots; ++i)
+    {
+        const Slot& slot = m_slots[std::size_t(i)];
+        for (int taken = 0; slot.link && taken < kMostPackets; ++taken)
+        {
+            const std::optional<LinkPacket> packet = slot.link->receive();
+            if (!packet)
+                break;
+            if (packet->kind == kLinkData && packet->length >= 2)
+                m_events.received(i, packet->bytes());
+        }
+        if (!slot.link)
+            continue;
+        const LinkStatus status = slot.link->status();
+        if (i == 0)
+            m_figures = status;
+        if (!status.open || status.clock - status.lastReceive > kLongestSilence)
+            drop(i);
+    }
+}
+
+void SysComm::drop(int slot)
+{
+    PRINT_message("CheckConnectionTimeout - the link to another machine is %s\n",
+                  m_slots[std::size_t(slot)].link->status().open ? "silent" : "closed");
+    m_events.lost(slot);
+    close(slot);
+}
+
+bool SysComm::send(int slot, std::span<const std::byte> packet)
+{
+    const std::lock_guard guard(m_lock);
+    NetGameLink* const link = m_slots[std::size_t(slot)].link.get();
+    return link && link->send(kLinkData, packet) > 0;
+}
+
+void SysComm::close(int slot)
+{
+    const std::lock_guard guard(m_lock);
+    m_slots[std::size_t(slot)] = {};
+}
+
+void SysComm::closeAll()
+{
+    for (int i = 0; i < kSlots; ++i)
+        close(i);
+}
+
+int SysComm::countLinks() const
+{
+    return int(std::ranges::count_if(m_slots, [](const Slot& slot) { return slot.link != nullptr; }));
+}
+
+int SysComm::roundTrip(int slot)
+{
+    const std::lock_guard guard(m_lock);
+    const Slot& one = m_slots[std::size_t(slot)];
+    return one.link ? one.link->status().latency : 0;
+}

@@ -1,0 +1,248 @@
+#include "comm/linked_game.h"
+
+#include "comm/front_end_link.h"
+#include "comm/match_setup_block.h"
+#include "comm/net/sock.h"
+#include "comm/shared_settings.h"
+#include "input/controllers.h"
+#include "input/input_system.h"
+#include "input/sides.h"
+#include "match/core/commands.h"
+#include "match/core/hash.h"
+#include "match/core/hooks.h"
+#include "match/core/match.h"
+#include "platform/clock.h"
+#include "shell/clock.h"
+#include "shell/moments.h"
+#include "shell/state.h"
+#include "system/print.h"
+#include "system/random.h"
+#include "system/settings.h"
+#include "system/shutdown.h"
+#include "system/timer.h"
+
+namespace
+{
+
+struct LinkedGame
+{
+    FrameClock clock{kLinkedStepsPerSecond}; // of this machine's own input records
+    int machine = Comm::kHostId;             // this one, also after the others have left
+    std::uint8_t presentMask = 0;
+    bool focusLost = false;
+    std::uint8_t checksum = 0; // of the last step
+};
+std::optional<LinkedGame> s_game;
+Comm::Core* s_core;
+
+// ---- Waiting for others
+
+bool watchWaiting(const Comm::Waiting& waiting)
+{
+    constexpr int kReportAfter = TIMER_getfrequency();
+    static int s_lastReport = 0;
+    if (waiting.ticks < kReportAfter)
+        s_lastReport = 0;
+    else if (const int seconds = waiting.ticks / TIMER_getfrequency();
+             seconds != std::exchange(s_lastReport, seconds))
+    {
+        std::string machines;
+        for (int machine = 0; machine < kMachines; ++machine)
+            if (waiting.machines >> machine & 1)
+                machines += " " + std::to_string(machine);
+        PRINT_message("COMM - waiting %s: %d s for machine%s; Escape ends the link\n", waiting.reason,
+                      seconds, machines.c_str());
+    }
+    return !COMM_isWaitingEnded();
+}
+
+// ---- Input
+
+// A machine that has left presses nothing any more, and the computer plays its men.
+void noticeLeavers(std::uint8_t presentMask)
+{
+    const int left = s_game->presentMask & ~presentMask;
+    s_game->presentMask = presentMask;
+    for (int machine = 0; machine < kMachines; ++machine)
+        if (left >> machine & 1)
+        {
+            PRINT_message("COMM - machine %d has left\n", machine);
+            INPUTSYS_unassignall(machine);
+        }
+    if (left && !FE_inFrontEnd)
+        AICMD_recordSides();
+}
+
+std::optional<InputFrame> exchangeInput(MachineBlock (*readOwn)())
+{
+    // After a long frame, a few records follow at once. What was missed in a longer stall is not made up for.
+    constexpr int kMostAtOnce = 5;
+    LinkedGame& game = *s_game;
+    Comm::Core& core = COMM_get();
+    if (APP_focusLost != std::exchange(game.focusLost, APP_focusLost))
+        core.pauseOthers(APP_focusLost);
+    game.clock.advance(PLATFORM_nanoseconds(), !APP_focusLost);
+    if (game.clock.due() > kMostAtOnce)
+        game.clock.drop();
+
+    std::optional<InputFrame> frame;
+    if (core.isConnected())
+        for (; game.clock.due(); game.clock.take())
+        {
+            if (!core.mustWait())
+                core.sendInput(readOwn());
+        }
+    if (const std::optional<Comm::Frame> arrived = core.takeFrame())
+    {
+        noticeLeavers(arrived->presentMask);
+        core.advanceFrame(game.checksum);
+        return arrived->input;
+    }
+    if (core.isConnected() || !game.clock.due())
+        return {};
+    // The others have left, and this machine plays on alone in its place.
+    game.clock.take();
+    noticeLeavers(std::uint8_t(1 << game.machine));
+    frame.emplace();
+    frame->machines[std::size_t(game.machine)] = readOwn();
+    return frame;
+}
+
+// ---- The match
+
+void enterMatch()
+{
+    if (!s_game)
+        return;
+    // Who loads faster waits here.
+    auto seed = RAND_next();
+    COMM_get().synchronise();
+    FECOMM_exchangeValue(seed);
+    RAND_seed(seed);
+    RAND_seed16(seed);
+}
+
+void shareMatchSetup()
+{
+    if (!s_game)
+        return;
+    COMM_get().synchronise();
+    auto seed = RAND_next();
+    std::vector<std::byte> setup = MATCHSETUP_pack(MATCH_setup);
+    FECOMM_exchangeInfo(setup);
+    if (!MATCHSETUP_unpack(setup, MATCH_setup))
+        PRINT_message("COMM - the host's set-up of the match is damaged\n");
+    FECOMM_exchangeValue(seed);
+    RAND_seed(seed);
+}
+
+// The machines compare this byte, so it holds something of all that decides how the match goes on.
+void noteStep()
+{
+    if (!s_game)
+        return;
+    StateHash hash;
+    hash.add(match().ball.position);
+    RAND_addTo(hash);
+    s_game->checksum = std::uint8_t(hash.result());
+}
+
+void leaveMatch()
+{
+    if (s_game)
+        PRINT_message("COMM - machine %d ends the match after %d frames with MATCH_hash %016llx\n",
+                      s_game->machine, match().state.clock.frame,
+                      static_cast<unsigned long long>(MATCH_hash()));
+}
+
+void watchLink(void (*onDisconnect)(), void (*onOutOfSync)())
+{
+    if (!s_core)
+        return;
+    s_core->onMachinesLost = [onDisconnect](int) { onDisconnect(); };
+    s_core->onOutOfSync = onOutOfSync;
+}
+
+void stopLink()
+{
+    if (s_core)
+        s_core->stop();
+}
+
+// ---- The start
+
+// Two machines that know each other's address play without menus.
+void startBySettings()
+{
+    MATCH_hooks.link = {.isActive = [] { return s_core && s_core->isConnected(); },
+                        .isOnlineMatch = MATCH_hooks.link.isOnlineMatch,
+                        .localMachine = [] { return s_game ? s_game->machine : Comm::kHostId; },
+                        .watch = watchLink,
+                        .stop = stopLink,
+                        .endPause = MATCH_hooks.link.endPause};
+    if (!VAR_getint("COMM_DIRECT_CONNECT") || !VAR_getint("COMM_IP_CONNECT"))
+        return;
+    const char* const host = VAR_getstring("COMM_REMOTEIP");
+    Comm::Core& core = COMM_get();
+    core.setMode(Comm::Mode::peers);
+    core.setCreator(!host);
+    core.start();
+    if (!FECOMM_connect(host ? host : ""))
+        APP_quitGame();
+}
+
+const ShellStep kStart(StartUp::link, "link", startBySettings);
+const ShellStep kEnter(MatchEntry::enter, "link", enterMatch);
+const ShellStep kShare(MatchStart::seed, "link", shareMatchSetup);
+const ShellStep kStep(MatchStep::link, "link", noteStep);
+const ShellStep kLeave(MatchEnd::poses, "link", leaveMatch);
+
+} // namespace
+
+Comm::Core& COMM_get()
+{
+    if (s_core)
+        return *s_core;
+    NET_startup();
+    s_core = new Comm::Core;
+    s_core->onWaiting = watchWaiting;
+    TIMER_addcallback([] { s_core->tick(); });
+    SHUTDOWN_add(
+        []
+        {
+            COMM_endLinkedGame();
+            s_core->stop();
+        });
+    return *s_core;
+}
+
+void COMM_beginLinkedGame()
+{
+    s_game.emplace();
+    s_game->machine = s_core->id();
+    s_game->presentMask = s_core->presentMask();
+    INPUTSYS_setexchange(exchangeInput);
+    CLOCK_setlinked(true);
+}
+
+void COMM_endLinkedGame()
+{
+    if (!s_game)
+        return;
+    INPUTSYS_setexchange(nullptr);
+    CLOCK_setlinked(false);
+    SHAREDSETTINGS_restore();
+    s_game.reset();
+}
+
+bool COMM_isInLinkedGame()
+{
+    return s_game.has_value();
+}
+
+bool COMM_isWaitingEnded()
+{
+    constexpr int kEscape = 1; // its scan code
+    CONTROLLERS_read();
+    return KEYBOARD_getstate()[kEscape] || FE_quitRequested || BE_exitReason == ExitReason::quit;
+}
