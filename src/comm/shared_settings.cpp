@@ -51,8 +51,6 @@ const Values& builtInValues()
 
 void put(const std::string& name, const std::optional<VarValue>& value)
 {
-    if (VAR_getvalue(name) == value)
-        return;
     value ? VAR_set(name, *value) : VAR_unset(name);
 }
 
@@ -69,41 +67,80 @@ std::string textOf(const VarValue& value)
     return number.find('.') == std::string::npos ? number + ".0" : number;
 }
 
-Values s_ownValues; // while others are followed
+// What has to be given back.
+struct OwnSettings
+{
+    Values values;
+    std::vector<std::string> commandLine;
+};
+std::optional<OwnSettings> s_own;
+
+bool isShared(std::string_view name)
+{
+    return builtInValues().contains(name);
+}
+
+// Whatever loads settings during a match applies the command line again, so that one is followed, too.
+constexpr char kCommandLineBegins = '\0', kWordEnds = '\n';
+
+bool isGood(const VarLine& line)
+{
+    const SettingRule* const rule = CONFIG_findrule(line.name);
+    return isShared(line.name) && rule && rule->findFault(line.value).empty();
+}
 
 } // namespace
 
 std::string SHAREDSETTINGS_describe()
 {
-    std::string lines;
+    std::string text;
     for (const auto& [name, builtIn] : builtInValues())
         if (const std::optional<VarValue> value = VAR_getvalue(name); value != builtIn)
-            lines += name + " = " + (value ? textOf(*value) : "") + "\n";
-    return lines;
+            text += name + " = " + (value ? textOf(*value) : "") + "\n";
+    text += kCommandLineBegins;
+    for (const std::string& word : VAR_getcommandline())
+        if (isShared(VAR_readword(word).name))
+            text += word + kWordEnds;
+    return text;
 }
 
-void SHAREDSETTINGS_follow(std::string_view lines)
+void SHAREDSETTINGS_follow(std::string_view description)
 {
     SHAREDSETTINGS_restore();
+    const std::size_t end = std::min(description.find(kCommandLineBegins), description.size());
     Values values = builtInValues();
-    for (const VarLine& line : VAR_readini(lines).lines)
+    for (const VarLine& line : VAR_readini(description.substr(0, end)).lines)
+        if (isGood(line))
+            values[line.name] = line.value.empty() ? std::nullopt : std::optional(VAR_parsevalue(line.value));
+
+    OwnSettings& own = s_own.emplace();
+    own.commandLine = VAR_getcommandline();
+    std::vector<std::string> words = own.commandLine;
+    std::erase_if(words, [](const std::string& word) { return isShared(VAR_readword(word).name); });
+    for (std::string_view rest = description.substr(std::min(end + 1, description.size())); !rest.empty();)
     {
-        const auto known = values.find(line.name);
-        const SettingRule* const rule = CONFIG_findrule(line.name);
-        if (known != values.end() && rule && rule->findFault(line.value).empty())
-            known->second = line.value.empty() ? std::nullopt : std::optional(VAR_parsevalue(line.value));
+        const std::string_view word = rest.substr(0, rest.find(kWordEnds));
+        if (isGood(VAR_readword(word)))
+            words.emplace_back(word);
+        rest.remove_prefix(std::min(word.size() + 1, rest.size()));
     }
+    VAR_setcommandline(std::move(words));
+
     const VarSource source("the host of the linked game");
     for (const auto& [name, value] : values)
-    {
-        if (const auto own = VAR_getvalue(name); own != value)
-            s_ownValues[name] = own;
-        put(name, value);
-    }
+        if (const auto before = VAR_getvalue(name); before != value)
+        {
+            own.values[name] = before;
+            put(name, value);
+        }
 }
 
 void SHAREDSETTINGS_restore()
 {
-    for (const auto& [name, value] : std::exchange(s_ownValues, {}))
+    if (!s_own)
+        return;
+    const OwnSettings own = *std::exchange(s_own, std::nullopt);
+    VAR_setcommandline(own.commandLine);
+    for (const auto& [name, value] : own.values)
         put(name, value);
 }

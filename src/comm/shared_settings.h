@@ -6,9 +6,9 @@
 #include <string>
 #include <string_view>
 
-// Returns the settings that differ from the game's own values, as lines for another machine.
+// Returns what differs from the game's own values, as a text for another machine.
 std::string SHAREDSETTINGS_describe();
-// Plays by those settings, and by the game's own values for all others, until they are restored. A line that
-// doesn't fit its setting is left out.
-void SHAREDSETTINGS_follow(std::string_view lines);
+// Plays by those settings, and by the game's own values for all others, until they are restored. What doesn't
+// fit its setting is left out.
+void SHAREDSETTINGS_follow(std::string_view description);
 void SHAREDSETTINGS_restore(); // does nothing if none are followed

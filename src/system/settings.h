@@ -117,6 +117,7 @@ VarText VAR_readini(std::string_view text);
 // KEY=VALUE or -KEY=VALUE, a lone word is 1, KEY= unsets. Remembered: later loads call VAR_applycommandline
 // again, so that a switch given for a test holds.
 void VAR_setcommandline(std::vector<std::string> words);
+const std::vector<std::string>& VAR_getcommandline();
 void VAR_applycommandline();
 // Splits one such word. The name is empty for a word that names nothing; the value's view lies in `word`.
 VarLine VAR_readword(std::string_view word);

@@ -170,6 +170,11 @@ void VAR_setcommandline(std::vector<std::string> words)
     commandLine() = std::move(words);
 }
 
+const std::vector<std::string>& VAR_getcommandline()
+{
+    return commandLine();
+}
+
 VarLine VAR_readword(std::string_view word)
 {
     word.remove_prefix(std::min(word.find_first_not_of('-'), word.size()));

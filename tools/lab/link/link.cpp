@@ -1,5 +1,6 @@
 #include "lab/lab.h"
 #include "lab/link/check.h"
+#include "lab/link/linked_match.h"
 #include "lab/link/traffic.h"
 
 std::vector<const Lab::LinkLineKind*>& Lab::lineKinds()
@@ -77,6 +78,17 @@ int show(const Lab::Arguments& arguments)
     const auto line = (*kind)->open(faults);
     if (!line)
         return std::printf("This machine has no such line\n") < 0;
+    if (arguments.words() == std::vector<std::string>{"match"})
+        return Lab::printLinkedMatch(
+                   Lab::playLinkedMatch({.over = over,
+                                         .machines = std::clamp(arguments.number("--machines", 2), 2, 4),
+                                         .mode = std::clamp(arguments.number("--mode", 2), 1, 3),
+                                         .faults = faults,
+                                         .seed = faults.seed,
+                                         .settings = arguments.settings(),
+                                         .differentSettings = !arguments.has("--alike")}))
+                   ? 0
+                   : 1;
     const Lab::Traffic traffic{
         .packets = std::clamp(arguments.number("--packets", 1000), 1, Lab::Traffic::kMostPackets),
         .size = arguments.number("--size", 30),
@@ -88,7 +100,12 @@ int show(const Lab::Arguments& arguments)
 
 const Lab::Subject
     kSubject("link", "two processes with a bad line between them, as in a match over the network",
-             {{"--over KIND", "udp, srp, tcp, serial or modem"},
+             {{"match", "plays a match instead, with random presses on each machine"},
+              {"--machines N", "of the match, 2 to 4"},
+              {"--mode N", "of the match: 2 the host joins the input, 1 and 3 both machines do"},
+              {"--alike", "all machines get the settings, instead of the host alone"},
+              Lab::kSettingsOption,
+              {"--over KIND", "udp, srp, tcp, serial or modem"},
               {"--loss N", "percent of the datagrams that get lost"},
               {"--delay N", "milliseconds from one machine to the other"},
               {"--jitter N", "milliseconds by which that varies up and down"},

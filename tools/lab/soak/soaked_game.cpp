@@ -5,13 +5,13 @@
 #include "gui/host/integration.h"
 #include "input/controllers.h"
 #include "kiv/host/callbacks.h"
+#include "lab/fake_device.h"
 #include "lab/menu/menu_session.h"
 #include "lab/soak/restless_player.h"
 #include "match/core/match.h"
 #include "match/flow/flow_state.h"
 #include "match/line_up/sheet.h"
 #include "platform/clock.h"
-#include "platform/gpu/fake.h"
 #include "platform/window.h"
 #include "render/frame/renderer.h"
 #include "save/store.h"
@@ -24,7 +24,6 @@
 #include "system/shutdown.h"
 
 #include <malloc.h>
-#include <set>
 
 #ifdef __SANITIZE_ADDRESS__
 extern "C" std::size_t __sanitizer_get_current_allocated_bytes(); // GCC 12 has no header for it
@@ -153,21 +152,6 @@ void passTime()
         PLATFORM_passTime(kFrame * kFramesLate);
 }
 
-void openFakeDevice()
-{
-    if (!s_game)
-        return;
-    auto system = std::make_unique<FakeGpuSystem>();
-    system->onFault = [](const std::string& fault)
-    {
-        static std::set<std::string> told;
-        if (told.insert(fault).second)
-            PRINT_message("WARNING: the device was given %s\n", fault.c_str());
-    };
-    SGR_detectAdapter(std::move(system));
-}
-
-const ShellStep kDevice(StartUp::device, "a fake device", openFakeDevice);
 const ShellStep kCount(MatchEnd::simulation, "a soaked match", endMatch);
 const ShellStep kMenus(FrontEndEntry::modes, "soak", enterMenus);
 const ShellStep kStay(FrontEndStep::afterMenus, "soak", stay);
@@ -193,6 +177,7 @@ void runSoakedGame(std::uint32_t seed, int matches, const std::string& saveFolde
     for (const auto& [name, value] : own)
         settings.insert(settings.begin(), name + "=" + value);
     WINDOW_useNoScreen();
+    useFakeDevice();
     PLATFORM_simulateClock();
     GAME_init(std::move(settings));
     KivHost.debugPrint = PRINT_message; // what the screens' scripts do wrong

@@ -1,0 +1,172 @@
+// One machine of a linked match: the whole game in a process of its own.
+
+#include "app/game.h"
+#include "comm/front_end_link.h"
+#include "comm/linked_game.h"
+#include "file/loader.h"
+#include "gui/host/integration.h"
+#include "input/controllers.h"
+#include "input/input_system.h"
+#include "lab/fake_device.h"
+#include "lab/link/linked_match.h"
+#include "lab/soak/restless_player.h"
+#include "match/core/hash.h"
+#include "match/core/match.h"
+#include "match/flow/flow_state.h"
+#include "platform/clock.h"
+#include "platform/window.h"
+#include "save/store.h"
+#include "shell/moments.h"
+#include "shell/state.h"
+#include "system/shutdown.h"
+
+#include <cstdio>
+
+namespace Lab
+{
+namespace
+{
+
+constexpr double kNanosecondsOfMillisecond = 1e6;
+
+struct LinkedMachine
+{
+    LinkedMachine(std::uint32_t seed, LinkedMachineReport& to) : player(seed), report(to)
+    {
+        random.seed(~seed);
+    }
+
+    RestlessPlayer player;
+    Random32 random;
+    LinkedMachineReport& report;
+    int machine = 0;
+    // Each record of this machine carries a number in place of a typed sign, by which its frame is known.
+    std::array<std::uint64_t, 4096> pressed{}; // when, by that number
+    std::uint32_t records = 0;
+    std::uint64_t lastRecord = 0, lastStep = 0;
+    bool wasInPlay = false;
+};
+LinkedMachine* s_machine;
+
+constexpr std::uint32_t kFirstSign = 0x1000;
+
+const DeviceState& press()
+{
+    LinkedMachine& machine = *s_machine;
+    const auto place = match().flow.screen ? RestlessPlayer::Place::overMatch : RestlessPlayer::Place::match;
+    static DeviceState devices;
+    devices = machine.player.advance(place, false);
+    // The press came at some moment since the last record.
+    const std::uint64_t now = PLATFORM_nanoseconds(),
+                        since = machine.lastRecord
+                                    ? std::min<std::uint64_t>(now - machine.lastRecord, 40'000'000)
+                                    : 0;
+    const std::uint32_t number = machine.records++ % machine.pressed.size();
+    machine.pressed[number] = now - (since ? machine.random.next() % since : 0);
+    machine.lastRecord = now;
+    devices.typed = char32_t(kFirstSign + number);
+    return devices;
+}
+
+bool isInPlay()
+{
+    return match().state.playState == PlayState::open && !match().flow.screen;
+}
+
+void watchFrame(const InputFrame& frame)
+{
+    LinkedMachine& machine = *s_machine;
+    const std::uint32_t number = frame.machines[std::size_t(machine.machine)].typed - kFirstSign;
+    if (FE_inFrontEnd || !isInPlay() || number >= machine.pressed.size())
+        return;
+    const double delay = double(PLATFORM_nanoseconds() - machine.pressed[number]) / kNanosecondsOfMillisecond;
+    LinkedMachineReport& report = machine.report;
+    if (const int index = report.delayCount; index < LinkedMachineReport::kMostDelays)
+    {
+        report.delays[std::size_t(index)] = std::uint16_t(std::min(delay, 65535.0));
+        report.delayCount = index + 1;
+    }
+}
+
+void endStep()
+{
+    if (!s_machine)
+        return;
+    LinkedMachineReport& report = s_machine->report;
+    if (report.stop)
+        return APP_quitGame();
+    const std::uint64_t now = PLATFORM_nanoseconds();
+    const bool inPlay = isInPlay();
+    if (inPlay && std::exchange(s_machine->wasInPlay, inPlay))
+    {
+        report.secondsInPlay += double(now - s_machine->lastStep) * 1e-9;
+        ++report.stepsInPlay;
+    }
+    s_machine->wasInPlay = inPlay;
+    s_machine->lastStep = now;
+    if (++report.steps % LinkedMachineReport::kStepsBetweenHashes == 0)
+        if (const int index = report.hashCount; index < LinkedMachineReport::kMostHashes)
+        {
+            report.hashes[std::size_t(index)] = MATCH_hash();
+            report.hashCount = index + 1;
+        }
+}
+
+void endMatch()
+{
+    if (!s_machine)
+        return;
+    const auto& teams = match().statistics.teams;
+    s_machine->report.goals = {teams[0].goals, teams[1].goals};
+    s_machine->report.finished = BE_exitReason == ExitReason::matchOver;
+    std::printf("match ends %d:%d after %d steps, reason %d\n", teams[0].goals, teams[1].goals,
+                int(s_machine->report.steps), int(BE_exitReason));
+    APP_quitGame(); // one match is enough
+}
+
+const ShellStep kStep(MatchStep::period, "lab link", endStep);
+const ShellStep kEnd(MatchEnd::poses, "lab link", endMatch);
+
+} // namespace
+
+void runLinkedMachine(const LinkedMatch& linked, int machine, std::vector<std::unique_ptr<Transport>> links,
+                      const std::string& saveFolder, LinkedMachineReport& report)
+{
+    LinkedMachine own(linked.seed * 100 + std::uint32_t(machine), report);
+    own.machine = machine;
+    std::vector<std::string> settings{"SAVE_FOLDER=" + saveFolder, "SOUND_DEVICE=0", "SKIP_FE=1"};
+    if (machine == 0 || !linked.differentSettings)
+        settings.insert(settings.end(), linked.settings.begin(), linked.settings.end());
+    else
+    {
+        // None of these may count on a guest.
+        static const std::vector<std::string> kOthers = {"OPTIONS/HALF_LENGTH=9", "OPTIONS/CLOCK=1",
+                                                         "BALL_GRAVITY=-0.3",     "OPTIONS/CAMERA=2",
+                                                         "HOME_TEAM=1335",        "STADIUM=3"};
+        settings.insert(settings.end(), kOthers.begin(), kOthers.end());
+    }
+    WINDOW_useNoScreen();
+    useFakeDevice();
+    GAME_init(std::move(settings));
+    s_machine = &own;
+    CONTROLLERS_setdevices(press);
+    INPUTSYS_setobserver(watchFrame);
+
+    Comm::Core& core = COMM_get();
+    core.setMode(Comm::Mode(linked.mode));
+    core.setCreator(machine == 0);
+    core.start();
+    const int others = int(links.size());
+    for (int slot = 0; slot < others; ++slot)
+        core.links().adopt(slot, std::move(links[std::size_t(slot)]));
+    while (core.poll(), core.countOthers() < others)
+        THREAD_sleep(1);
+    if (!FECOMM_setUpLink())
+        SHUTDOWN_exit(1);
+    GAME_main();
+    CONTROLLERS_setdevices(nullptr);
+    SAVE_waitForWrites();
+    SHUTDOWN_exit(0);
+}
+
+} // namespace Lab
