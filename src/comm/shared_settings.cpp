@@ -2,7 +2,7 @@
 
 #include "file/config.h"
 #include "file/setting_rules.h"
-#include "system/settings.h"
+#include "system/settings_copy.h"
 
 #include <charconv>
 #include <map>
@@ -14,8 +14,8 @@ namespace
 constexpr std::string_view kOwnFiles[] = {"app.ini",    "camera.ini", "display.ini", "files.ini",
                                           "hud.ini",    "menus.ini",  "network.ini", "render.ini",
                                           "serial.ini", "sound.ini"};
-// How one person holds the pad, and what is printed or drawn for developers.
-constexpr std::string_view kOwnNames[] = {"PAD_STYLE", "CD_TIMING_ON", "DRAW_SAFE_FRAME", "GOALIE_SAVE_LOG"};
+// What is printed or drawn for developers.
+constexpr std::string_view kOwnNames[] = {"CD_TIMING_ON", "DRAW_SAFE_FRAME", "GOALIE_SAVE_LOG"};
 
 bool isOwnFile(std::string_view source)
 {
@@ -27,6 +27,12 @@ bool isOwnFile(std::string_view source)
                                               source[source.size() - file.size() - 1]) !=
                                               std::string_view::npos;
                                });
+}
+
+bool isSame(const std::optional<VarValue>& a, const std::optional<VarValue>& b)
+{
+    return a.has_value() == b.has_value() && (!a || (a->type == b->type && a->integer == b->integer &&
+                                                     a->floating == b->floating && a->text == b->text));
 }
 
 using Values = std::map<std::string, std::optional<VarValue>, std::less<>>;
@@ -95,7 +101,7 @@ std::string SHAREDSETTINGS_describe()
 {
     std::string text;
     for (const auto& [name, builtIn] : builtInValues())
-        if (const std::optional<VarValue> value = VAR_getvalue(name); value != builtIn)
+        if (const std::optional<VarValue> value = VAR_getvalue(name); !isSame(value, builtIn))
             text += name + " = " + (value ? textOf(*value) : "") + "\n";
     text += kCommandLineBegins;
     for (const std::string& word : VAR_getcommandline())
@@ -128,7 +134,7 @@ void SHAREDSETTINGS_follow(std::string_view description)
 
     const VarSource source("the host of the linked game");
     for (const auto& [name, value] : values)
-        if (const auto before = VAR_getvalue(name); before != value)
+        if (const auto before = VAR_getvalue(name); !isSame(before, value))
         {
             own.values[name] = before;
             put(name, value);

@@ -4,6 +4,7 @@
 #include "system/settings.h"
 
 #include "system/print.h"
+#include "system/settings_copy.h"
 #include "system/settings_search.h"
 #include "system/text.h"
 #include "system/text_hash.h"

@@ -7,7 +7,6 @@
 
 #include <cstdint>
 #include <functional>
-#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -37,8 +36,6 @@ struct VarValue
         return {VarType::string, 0, 0, std::string(value), nullptr};
     }
     static VarValue ofPointer(void* value) { return {VarType::pointer, 0, 0, {}, value}; }
-
-    bool operator==(const VarValue&) const = default;
 };
 
 std::string VAR_normalname(std::string_view name); // as the store keeps it: in upper case
@@ -50,7 +47,6 @@ float VAR_getfloat(std::string_view name);
 const char* VAR_getstring(std::string_view name);
 bool VAR_exists(std::string_view name);
 std::string VAR_format(std::string_view name); // "%d", "%.4f" or the text; "" when missing
-std::optional<VarValue> VAR_getvalue(std::string_view name); // as it was set
 
 // Writing: updates the bound globals, then calls the change callback. What a callback sets counts, but it is
 // not called again while it runs.
@@ -117,7 +113,6 @@ VarText VAR_readini(std::string_view text);
 // KEY=VALUE or -KEY=VALUE, a lone word is 1, KEY= unsets. Remembered: later loads call VAR_applycommandline
 // again, so that a switch given for a test holds.
 void VAR_setcommandline(std::vector<std::string> words);
-const std::vector<std::string>& VAR_getcommandline();
 void VAR_applycommandline();
 // Splits one such word. The name is empty for a word that names nothing; the value's view lies in `word`.
 VarLine VAR_readword(std::string_view word);

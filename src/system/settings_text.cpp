@@ -4,6 +4,7 @@
 
 #include "system/number.h"
 #include "system/print.h"
+#include "system/settings_copy.h"
 
 static std::string_view trim(std::string_view text)
 {

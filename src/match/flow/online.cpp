@@ -1,5 +1,6 @@
 #include "match/flow/online.h"
 
+#include "input/input_system.h"
 #include "input/sides.h"
 #include "match/ball/possession.h"
 #include "match/core/hooks.h"
@@ -7,6 +8,7 @@
 #include "match/flow/flow.h"
 #include "match/flow/flow_state.h"
 #include "match/flow/screens.h"
+#include "shell/clock.h"
 #include "system/print.h"
 #include "system/settings.h"
 
@@ -26,10 +28,21 @@ bool FLOW_isOnline()
     return VAR_getint("IS_ONLINE_FLOW") || VAR_getint("FORCE_ONLINE_BE_MODE");
 }
 
+// Returns the machine on which somebody presses the pause button in this frame.
+static int pausingMachine()
+{
+    const auto& machines = INPUTSYS_getframe().machines;
+    for (int machine = 0; machine < kMachines; ++machine)
+        for (const PadBlock& pad : machines[std::size_t(machine)].pads)
+            if (pad.buttons & Button::start)
+                return machine;
+    return MATCH_hooks.link.localMachine();
+}
+
 std::optional<ScreenEvent> FLOW_requestPause()
 {
     FlowState& flow = match().flow;
-    const int machine = MATCH_hooks.link.localMachine();
+    const int machine = pausingMachine();
     const bool limited = MATCH_hooks.link.isOnlineMatch() || VAR_getint("FORCE_ONLINE_BE_MODE");
     const InputSide common = limited ? INPUTSYS_getcommonside(machine) : InputSide::none;
     ScreenEvent pause{MatchScreen::pause, 0, FlowState::kPausesPerSide};
@@ -62,8 +75,7 @@ void FLOW_limitScreenTime(MatchScreen screen)
 
 int FLOW_getOnlineMessageSeconds()
 {
-    constexpr int kFramesPerClockSecond = 50;
-    return (match().flow.online.screenFrames + kFramesPerClockSecond - 1) / kFramesPerClockSecond;
+    return (match().flow.online.screenFrames + kLinkedStepsPerSecond - 1) / kLinkedStepsPerSecond;
 }
 
 std::optional<PauseNotice> FLOW_getPauseNotice()

@@ -83,14 +83,17 @@ void CAMERA_initForMatch()
     g_camera.zoomLevels.fill(kNeutralStyleLevel);
     if (VAR_exists("CAM_OVERRIDE_BOUNDING_BOX"))
         g_camera.target.boxOverride = MATCHMATH_feetToUnits(VAR_getfloat("CAM_OVERRIDE_BOUNDING_BOX"));
-    MATCH_hooks.camera = {.view = viewForMatch,
-                          .shot = CAMERA_getShot,
-                          .setShot = requestShot,
-                          .holdSubject = [] { CAMERA_setParam(CameraParam::holdSubject, 1); },
-                          .isCloseUpFinished = CAMERA_isPlayerCamFinished,
-                          .looksAlongPitch = [] { return CAMERA_getStyle() == CameraStyle::endToEnd; },
-                          .pushState = [] { CAMERA_pushState(); },
-                          .popState = returnFromReplay};
+    MATCH_hooks.camera = {
+        .view = viewForMatch,
+        .shot = CAMERA_getShot,
+        .setShot = requestShot,
+        .holdSubject = [] { CAMERA_setParam(CameraParam::holdSubject, 1); },
+        .isCloseUpFinished = CAMERA_isPlayerCamFinished,
+        // Linked machines have cameras of their own, and must play the same match.
+        .looksAlongPitch = []
+        { return CAMERA_getStyle() == CameraStyle::endToEnd && !MATCH_hooks.link.isActive(); },
+        .pushState = [] { CAMERA_pushState(); },
+        .popState = returnFromReplay};
 
     if (VAR_exists("CAMERA_SCHEME"))
         CAMERA_setStyle(styleOfSetting(VAR_getint("CAMERA_SCHEME"), int(CameraStyle::demo)));

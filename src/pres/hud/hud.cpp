@@ -1,6 +1,8 @@
 #include "pres/hud/hud.h"
 
 #include "file/loader.h"
+#include "input/frame.h"
+#include "match/core/hooks.h"
 #include "match/core/match.h"
 #include "match/flow/flow_state.h"
 #include "render/format/binding_table.h"
@@ -225,8 +227,16 @@ const HudScreen& HUD_getScreen()
     return g_hud.screen;
 }
 
-// Stand-in: waits for the link, which will tell this machine's people from those of the others.
 bool HUD_isLocalPlayer(int playerSlot)
 {
-    return playerSlot < 0 || match().teams[playerSlot / MatchTeam::kPlayers].humanControllers > 0;
+    if (playerSlot < 0)
+        return true;
+    const MatchTeam& team = match().teams[playerSlot / MatchTeam::kPlayers];
+    if (!MATCH_hooks.link.isActive())
+        return team.humanControllers > 0;
+    const auto own =
+        std::span(match().controllers)
+            .subspan(std::size_t(MATCH_hooks.link.localMachine() * kPadsOfMachine), kPadsOfMachine);
+    return std::ranges::any_of(own, [&](const MatchController& controller)
+                               { return controller.player && controller.player->team->index == team.index; });
 }

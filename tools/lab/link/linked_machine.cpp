@@ -55,7 +55,8 @@ const DeviceState& press()
     LinkedMachine& machine = *s_machine;
     const auto place = match().flow.screen ? RestlessPlayer::Place::overMatch : RestlessPlayer::Place::match;
     static DeviceState devices;
-    devices = machine.player.advance(place, false);
+    // Over a match the player is in a hurry, or most matches would be left in their first minutes.
+    devices = machine.player.advance(place, place == RestlessPlayer::Place::overMatch);
     // The press came at some moment since the last record.
     const std::uint64_t now = PLATFORM_nanoseconds(),
                         since = machine.lastRecord
