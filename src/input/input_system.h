@@ -16,8 +16,8 @@ void INPUTSYS_init(); // opens the devices and loads the player's mappings
 bool INPUTSYS_fetch();
 const InputFrame& INPUTSYS_getframe();
 
-// Stands between this machine's devices and the frame that everybody plays: a link reads and sends a block for
-// each step that is due and hands out merged frames, a recording drops it. Null takes one block as it is.
+// Stands between this machine's devices and the frame that everybody plays: a link reads and sends a block
+// for each step that is due and hands out merged frames, a recording drops it. Null takes one block as it is.
 using InputExchange = std::function<std::optional<InputFrame>(MachineBlock (*readOwn)())>;
 void INPUTSYS_setexchange(InputExchange exchange);
 void INPUTSYS_setobserver(std::function<void(const InputFrame&)> observer); // sees every frame that was taken

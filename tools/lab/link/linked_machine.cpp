@@ -154,6 +154,8 @@ void runLinkedMachine(const LinkedMatch& linked, int machine, std::vector<std::u
     INPUTSYS_setobserver(watchFrame);
 
     Comm::Core& core = COMM_get();
+    // Random presses of Escape don't end the wait for others.
+    core.onWaiting = [](const Comm::Waiting&) { return true; };
     core.setMode(Comm::Mode(linked.mode));
     core.setCreator(machine == 0);
     core.start();

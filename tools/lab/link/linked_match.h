@@ -16,7 +16,7 @@ struct LinkedMachineReport
     static constexpr int kStepsBetweenHashes = 30, kMostHashes = 4000, kMostDelays = 100'000;
 
     std::atomic<int> steps, hashCount, delayCount;
-    std::atomic<bool> stop; // nothing more is to be learnt
+    std::atomic<bool> stop;                        // nothing more is to be learnt
     std::array<std::uint64_t, kMostHashes> hashes; // MATCH_hash after every 30 steps
     // From a press to the step that it is played in, in milliseconds, while the ball is in play.
     std::array<std::uint16_t, kMostDelays> delays;
