@@ -14,6 +14,10 @@ constexpr std::uint16_t kPort = 9999;
 constexpr std::string_view kMark = "gQV", kQuery = "?";
 constexpr std::size_t kMostEntries = 64; // a flood of announcements must not fill the memory
 constexpr int kMostPacketsAtOnce = 100;
+constexpr int kShortestLifetime = 2, kLongestLifetime = 250; // seconds
+constexpr NetTick kUpdateInterval = 100;                     // ms, as are the next two
+constexpr NetTick kFirstRepeat = 250; // until a new name is announced again, in case that the first is lost
+constexpr int kLatestAnswer = 1000;   // after a query
 constexpr std::uint32_t kLoopbackNetwork = 127;
 
 template<std::size_t Size>
@@ -80,7 +84,7 @@ LanNameService::LanNameService(NetSockPointer sock)
     : m_sock(std::move(sock)), m_program(std::random_device()() >> 8)
 {
     static_assert(sizeof(Packet) == 224);
-    NetSockSetCallback(*m_sock, 100, [this] { update(); });
+    NetSockSetCallback(*m_sock, kUpdateInterval, [this] { update(); });
 }
 
 LanNameService::~LanNameService()
@@ -114,7 +118,7 @@ LanNameService::Result LanNameService::registerName(std::string_view name, std::
     {
         found = m_registrations.insert(found, Registration{});
         std::ranges::copy(kMark, found->packet.mark);
-        found->packet.lifetime = std::uint8_t(std::clamp(lifetime, 2, 250));
+        found->packet.lifetime = std::uint8_t(std::clamp(lifetime, kShortestLifetime, kLongestLifetime));
         BYTES_writeBig<std::uint32_t>(found->packet.instance, m_program << 8 | m_registrationCount++);
         fillField(found->packet.name, name);
         fillField(found->packet.kind, kind);
@@ -126,7 +130,7 @@ LanNameService::Result LanNameService::registerName(std::string_view name, std::
     if (!known)
     {
         broadcast(found->packet);
-        found->nextAnnouncement = now + 250; // again, in case that the first is lost
+        found->nextAnnouncement = now + kFirstRepeat;
     }
     return done;
 }
@@ -230,12 +234,12 @@ void LanNameService::take(const Packet& packet, std::uint32_t sender, NetTick no
                       readField(packet.name),
                       readField(packet.kind),
                       readField(packet.text),
-                      now + packet.lifetime * 2000u + 1000};
+                      now + (2 * packet.lifetime + 1) * 1000u}; // one announcement may be lost
     if (entry.name == kQuery)
     {
         for (Registration& one : m_registrations)
-            if (std::int32_t(one.nextAnnouncement - now) > 1000)
-                one.nextAnnouncement = now + 1000;
+            if (std::int32_t(one.nextAnnouncement - now) > kLatestAnswer)
+                one.nextAnnouncement = now + kLatestAnswer;
         return;
     }
     if (entry.name.empty() || entry.kind.empty())
