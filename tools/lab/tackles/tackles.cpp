@@ -116,7 +116,8 @@ int checkDuels(Ring& ring, int count)
     good &= expectWithin("standing tackles from the front that win, %",
                          percent(front.attemptsWon, front.attempts), 25, 85);
     const DuelTally& lunges = tallies["lunge from behind"];
-    good &= expectWithin("lunges from behind that are fouls, %", percent(lunges.fouls, lunges.duels), 50, 100);
+    good &=
+        expectWithin("lunges from behind that are fouls, %", percent(lunges.fouls, lunges.duels), 50, 100);
     good &= expectWithin("slides that meet the man first, %", percent(slides.manFirst, slides.duels), 5, 60);
     good &= expectWithin("of those, the ones that are no foul", float(slides.manFirstUnpunished), 0, 0);
     good &= expectWithin("outnumbered defenders who slide, %",
