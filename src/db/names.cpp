@@ -20,6 +20,33 @@ bool FE_stringLess(std::string_view a, std::string_view b)
                                         [](char x, char y) { return std::int8_t(x) < std::int8_t(y); });
 }
 
+// Returns the letter without its accent, in lower case.
+static char plainLetter(char32_t character)
+{
+    constexpr char32_t kFirst = 0xC0;
+    // Of the characters U+00C0 to U+017F.
+    constexpr std::string_view kPlain = "aaaaaaaceeeeiiiidnooooo*ouuuuytsaaaaaaaceeeeiiiidnooooo/ouuuuyty"
+                                        "aaaaaaccccccccddddeeeeeeeeeegggggggghhhhiiiiiiiiiiiijjkkkllllllllll"
+                                        "nnnnnnnnnoooooooorrrrrrssssssssttttttuuuuuuuuuuuuwwyyyzzzzzzs";
+    static_assert(kPlain.size() == 0x180 - kFirst);
+    if (character >= kFirst && character - kFirst < kPlain.size())
+        return kPlain[character - kFirst];
+    return character < 0x80 ? System::lowerCase(char(character)) : '~'; // after all letters
+}
+
+bool FE_lettersLess(std::string_view a, std::string_view b)
+{
+    const auto letters = [](std::string_view text)
+    {
+        std::string plain;
+        while (const char32_t character = System::utf8Decode(text))
+            plain += plainLetter(character);
+        return plain;
+    };
+    const std::string lettersOfA = letters(a), lettersOfB = letters(b);
+    return lettersOfA != lettersOfB ? lettersOfA < lettersOfB : FE_stringLess(a, b);
+}
+
 std::size_t FE_appendNameChar(std::string& name, char character)
 {
     if (name.size() < 64)

@@ -15,6 +15,8 @@ inline constexpr auto& FE_playerDisplayName3 = FE_playerDisplayName1;
 
 // The order of names in lists: by signed bytes, so that "É" comes before "A"; a shorter one first.
 bool FE_stringLess(std::string_view a, std::string_view b);
+// The order of teams and countries in lists: by letters, whatever their case and accents.
+bool FE_lettersLess(std::string_view a, std::string_view b);
 inline bool FE_stringEquals(std::string_view a, std::string_view b)
 {
     return a == b;

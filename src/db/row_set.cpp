@@ -166,10 +166,12 @@ void RowSet::SortBy(Order order, std::string_view name)
         return;
     const Column& column = m_tables[place->table]->Columns()[place->column];
     const bool isText = place->derived ? place->derived->text != nullptr : column.kind == ColumnKind::text;
+    constexpr std::string_view kTeamNames = "_teamname"; // in the user's language
     const bool isFloat = !place->derived && column.kind == ColumnKind::floating;
     if (isText)
         SortByKey<std::string>(
-            *this, order, [&](std::size_t row) { return GetStringByName(row, name); }, FE_stringLess);
+            *this, order, [&](std::size_t row) { return GetStringByName(row, name); },
+            name.starts_with(kTeamNames) ? FE_lettersLess : FE_stringLess);
     else
         SortByKey<double>(
             *this, order,

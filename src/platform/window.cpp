@@ -142,6 +142,19 @@ void Window::resize(int width, int height)
     SDL_SetWindowSize(m_handle, std::max(width, 1), std::max(height, 1));
 }
 
+void Window::centre()
+{
+    const int display = SDL_GetWindowDisplayIndex(m_handle);
+    SDL_Rect room;
+    if (display < 0 || SDL_GetDisplayUsableBounds(display, &room) != 0)
+        return;
+    int titleBar = 0;
+    SDL_GetWindowBordersSize(m_handle, &titleBar, nullptr, nullptr, nullptr);
+    const WindowSize own = size();
+    move(room.x + std::max((room.w - own.width) / 2, 0),
+         room.y + std::max((room.h - own.height) / 2, titleBar));
+}
+
 void Window::minimise()
 {
     SDL_MinimizeWindow(m_handle);

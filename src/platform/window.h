@@ -45,6 +45,7 @@ public:
     void setStyle(WindowStyle style); // framed and fullScreen also show it
     void move(int x, int y);
     void resize(int width, int height);
+    void centre(); // on its screen, with the title bar in sight
     void minimise();
     void restore(); // from minimised
     void focus();   // in front, with the keys

@@ -32,6 +32,12 @@ TEST(DbNames, haveAnOrderOfTheirOwn)
         for (const std::string_view& b : kInOrder)
             EXPECT_EQ(FE_stringLess(a, b), &a < &b) << a << " " << b;
 
+    const std::string_view kTeams[] = {"",      "Norwegen", "Österreich", "Ottawa",
+                                       "Sudan", "Südkorea", "türkei",     "Ukraine"};
+    for (const std::string_view& a : kTeams)
+        for (const std::string_view& b : kTeams)
+            EXPECT_EQ(FE_lettersLess(a, b), &a < &b) << a << " " << b;
+
     std::string name(63, 'a');
     EXPECT_EQ(FE_appendNameChar(name, 'b'), 64u);
     EXPECT_EQ(FE_appendNameChar(name, 'c'), 64u);

@@ -72,6 +72,19 @@ bool isAtEnd()
     return REPLAY_position()->share() >= 1;
 }
 
+void seekStart()
+{
+    REPLAY_seek(-std::int64_t(REPLAY_position()->frames()) * ReplayPosition::kFrame);
+}
+
+// At the end, the replay begins anew.
+void playOn()
+{
+    if (isAtEnd())
+        seekStart();
+    s_viewer.speed = ViewerSpeed::play;
+}
+
 std::int32_t rateOf(ViewerSpeed speed)
 {
     constexpr std::int32_t kNormal = ReplayPosition::kFrame;
@@ -137,7 +150,7 @@ void updatePad(int pad)
     else if (released & kHeldButtons || (pressed & kPlayButton && playing))
         s_viewer.speed = ViewerSpeed::stopped;
     else if (pressed & kPlayButton)
-        s_viewer.speed = ViewerSpeed::play;
+        playOn();
     if (pressed & kCameraButton)
         nextCamera();
     s_viewer.panelHidden ^= (pressed & kHideButton) != 0;
@@ -281,7 +294,12 @@ const DataHandler kReplayData("data_replay", answerReplay);
 const CommandHandler kEnterViewer("game_replay_enter", requestViewer);
 const CommandHandler kSaveReplay("game_replay_save", [](const FeArgs&) { FEREPLAY::saveReplay(); });
 const CommandHandler kExitViewer("game_replay_exit", [](const FeArgs&) { FEREPLAY::exitViewer(); });
-const CommandHandler kPlay("game_replay_play", changeSpeed<ViewerSpeed::play>);
+const CommandHandler kPlay("game_replay_play",
+                           [](const FeArgs&)
+                           {
+                               if (s_viewer.active)
+                                   playOn();
+                           });
 const CommandHandler kStop("game_replay_stop", changeSpeed<ViewerSpeed::stopped>);
 const CommandHandler kFastForward("game_replay_fforward", changeSpeed<ViewerSpeed::fastForward>);
 const CommandHandler kFastRewind("game_replay_frewind", changeSpeed<ViewerSpeed::fastRewind>);
@@ -292,8 +310,7 @@ const CommandHandler kToStart("game_replay_reset",
                               {
                                   if (!s_viewer.active)
                                       return;
-                                  REPLAY_seek(-std::int64_t(REPLAY_position()->frames()) *
-                                              ReplayPosition::kFrame);
+                                  seekStart();
                                   s_viewer.speed = ViewerSpeed::stopped;
                               });
 const CommandHandler kChooseCamera("game_replay_camera", chooseCamera);
@@ -318,7 +335,7 @@ const ShellStep kCloseWithMatch(MatchEnd::simulation, "replay viewer", FEREPLAY:
 
 void FEREPLAY::enterViewer()
 {
-    constexpr float kStartShare = 0.99f;
+    constexpr float kPauseShare = 0.99f; // in a pause, the last moment is what people want to see
     const ReplayClip* const file = shownFile();
     if (s_viewer.active || availableFrames() < kFewestFrames ||
         !(file ? REPLAY_startPlayback(*file) : REPLAY_startPlayback()))
@@ -342,8 +359,10 @@ void FEREPLAY::enterViewer()
     }
     CAMERA_setParam(CameraParam::replayPlaying, 1);
     CAMERA_setShot(CameraShot::openPlay, ShotChange::cut);
+    if (file)
+        return playOn();
     REPLAY_seek(
-        std::int64_t(float(REPLAY_position()->frames()) * (kStartShare - 1) * ReplayPosition::kFrame));
+        std::int64_t(float(REPLAY_position()->frames()) * (kPauseShare - 1) * ReplayPosition::kFrame));
 }
 
 void FEREPLAY::updatePanel()

@@ -1,6 +1,7 @@
 // The handlers that fill lists of teams and of players, and the one that exchanges a team of the user's
 // competition.
 
+#include "db/names.h"
 #include "db/select.h"
 #include "gui/host/language.h"
 #include "save/profiles.h"
@@ -46,13 +47,8 @@ std::vector<int> teamsOfSeason()
     std::vector<int> teams;
     if (season)
         teams.assign(season->teamIds().begin(), season->teamIds().end());
-    std::ranges::stable_sort(teams,
-                             [](int a, int b)
-                             {
-                                 return std::ranges::lexicographical_compare(
-                                     TM::teamShortName(a), TM::teamShortName(b), {}, System::lowerCase,
-                                     System::lowerCase);
-                             });
+    std::ranges::stable_sort(teams, [](int a, int b)
+                             { return FE_lettersLess(TM::teamShortName(a), TM::teamShortName(b)); });
     return teams;
 }
 

@@ -62,6 +62,7 @@ bool PCDisplay::OpenOwnWindow(bool windowed)
         {
             m_ownWindow->move(0, 0); // so that a larger one has room
             m_ownWindow->resize(m_width, m_height);
+            m_ownWindow->centre();
         }
     }
     m_setup.window = m_ownWindow.get();
