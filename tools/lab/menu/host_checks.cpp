@@ -47,7 +47,7 @@ void checkReplies()
         {"data_help?id=1", "triangle=90000205&x=90000204"},
         {"data_quor_popup?popupid=3",
          "title=90000283&text0=90000284&textCount=1&buttonText0=90000209&buttonCount=1"},
-        {"data_language", "Lang0=English&Lang1=German&lang_total=2&language_cur=English"},
+        {"data_language", "Lang0=English&Lang1=Deutsch&lang_total=2&language_cur=English"},
         {"lang_make_string?ID=2009&arg1=$30013183&arg2=A+B&arg4=x", "txt=Germany v A%2BB"},
         {"lang_make_string?ID=6&arg1=&arg2=&arg3=&arg4=&arg5=&arg6=", ""},
         {"database_query?q=select position _teamname15 from teamplayerlinks join teams where teamid eq 1318 "
