@@ -230,7 +230,7 @@ void Core::pump()
 {
     constexpr std::uint32_t kKeepAliveInterval = 100;
     const std::uint32_t now = TIMER_getticks();
-    if (!m_sendQueue.head && now - m_lastKeepAlive > kKeepAliveInterval)
+    if (now - m_lastKeepAlive > kKeepAliveInterval && LIST_count(m_sendQueue) == 0)
     {
         m_lastKeepAlive = now;
         sendControl(ControlCode::keepAlive, std::uint32_t(m_lead));
