@@ -31,8 +31,10 @@ bool isOwnFile(std::string_view source)
 
 bool isSame(const std::optional<VarValue>& a, const std::optional<VarValue>& b)
 {
-    return a.has_value() == b.has_value() && (!a || (a->type == b->type && a->integer == b->integer &&
-                                                     a->floating == b->floating && a->text == b->text));
+    if (!a || !b || a->type != b->type)
+        return !a && !b;
+    return a->type == VarType::floating ? a->floating == b->floating
+                                        : a->integer == b->integer && a->text == b->text;
 }
 
 using Values = std::map<std::string, std::optional<VarValue>, std::less<>>;
