@@ -38,7 +38,13 @@ struct CommandLine
 {
     ServiceOptions options;
     std::vector<std::string> words; // an owner's command
+    bool wantsHelp = false;
 };
+
+bool takesName(const std::string& command)
+{
+    return command == "password" || command == "ban" || command == "unban";
+}
 
 std::optional<int> parseNumber(const std::string& text, int least, int most)
 {
@@ -58,7 +64,11 @@ std::optional<CommandLine> parse(const std::vector<std::string>& words)
     for (std::size_t i = 0; i < words.size(); ++i)
     {
         const std::string value = i + 1 < words.size() ? words[i + 1] : "";
-        if (words[i] == "--test")
+        if (result.words.size() == 1 && takesName(result.words[0]))
+            result.words.push_back(words[i]); // players may be called "-Ben-", and even "--test"
+        else if (words[i] == "--help")
+            result.wantsHelp = true;
+        else if (words[i] == "--test")
             options.testing = true;
         else if (words[i] == "--folder" && !value.empty())
             options.folder = words[++i];
@@ -97,7 +107,7 @@ int runCommand(const std::vector<std::string>& words, const ServiceOptions& opti
 {
     const bool isRequests = words.size() == 1 && words[0] == "requests";
     const bool isPassword = words[0] == "password", isBan = words[0] == "ban";
-    if (!isRequests && (words.size() != 2 || !(isPassword || isBan || words[0] == "unban")))
+    if (!isRequests && (words.size() != 2 || !takesName(words[0])))
     {
         std::fputs(kHelp, stderr);
         return 2;
@@ -188,17 +198,11 @@ int runService(const ServiceOptions& options)
 
 int main(int count, char** words)
 {
-    const std::vector<std::string> given(words + 1, words + count);
-    if (std::ranges::find(given, "--help") != given.end())
+    const auto line = parse({words + 1, words + count});
+    if (!line || line->wantsHelp)
     {
-        std::fputs(kHelp, stdout);
-        return 0;
-    }
-    const auto line = parse(given);
-    if (!line)
-    {
-        std::fputs(kHelp, stderr);
-        return 2;
+        std::fputs(kHelp, line ? stdout : stderr);
+        return line ? 0 : 2;
     }
     return line->words.empty() ? runService(line->options) : runCommand(line->words, line->options);
 }

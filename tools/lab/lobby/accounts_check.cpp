@@ -105,24 +105,25 @@ bool Lab::checkLobbyAccounts(bool brief)
 
 bool Lab::checkLobbyOwner(bool)
 {
+    const std::string kBen = "--test"; // a name that is also one of the program's options
     LobbyService service;
     BareClient ann(service.port()), ben(service.port());
-    if (!ann.enterLobby("ann") || !ben.enterLobby("ben"))
+    if (!ann.enterLobby("ann") || !ben.enterLobby(kBen))
         return false;
     BareClient stranger(service.port());
-    const bool asked = askStatus(ann, "rept", "PERS=ben\n") == "0000" && stranger.greet() &&
+    const bool asked = askStatus(ann, "rept", "PERS=" + kBen + "\n") == "0000" && stranger.greet() &&
                        askStatus(stranger, "lost", "NAME=ann\n") == "0000";
     const std::string requests = service.command({"requests"});
-    const bool listed = requests.find("ben was reported by ann") != requests.npos &&
+    const bool listed = requests.find(kBen + " was reported by ann") != requests.npos &&
                         requests.find("ann has lost the password") != requests.npos;
 
-    service.command({"ban", "ben"});
+    service.command({"ban", kBen});
     constexpr int kMostSeconds = 3;
     for (int i = 0; i < kMostSeconds * 100 && ben.isConnected(); ++i)
         THREAD_sleep(10);
-    const bool banned = !ben.isConnected() && askWithPassword(stranger, "auth", "ben", kPassword) == "blak";
-    service.command({"unban", "ben"});
-    const bool allowed = askWithPassword(stranger, "auth", "ben", kPassword) == "0000";
+    const bool banned = !ben.isConnected() && askWithPassword(stranger, "auth", kBen, kPassword) == "blak";
+    service.command({"unban", kBen});
+    const bool allowed = askWithPassword(stranger, "auth", kBen, kPassword) == "0000";
 
     const std::string answer = service.command({"password", "ann"});
     const std::string password = answer.substr(answer.rfind(' ') + 1, answer.size() - answer.rfind(' ') - 2);
