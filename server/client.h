@@ -84,7 +84,7 @@ public:
     int user = 0;               // the number by which other clients know him
     std::string networkVersion; // players whose games differ in it can't play each other
     bool wantsUsers = false, wantsMessages = false;
-    Allowance lines{5, 1000};      // of chat: one a second after the first five
+    Allowance lines{5, 1000};      // of chat, and new rooms: one a second after the first five
     Allowance challenges{5, 1000}; // these are messages, too, but no chat
     Room* room = nullptr;          // the one in which he is
     Room* watched = nullptr;       // the one whose people he is shown while he is in none

@@ -104,6 +104,8 @@ void Service::makeRoom(Client& client, const Request& request)
         if (room->people.size() >= room->places)
             return refuse(client, request.command, LobbyError::kFull);
     }
+    if (!room && !client.lines.take(m_now)) // everybody in the lobby hears of a new room
+        return refuse(client, request.command, LobbyError::kTooFast);
     if (!room)
         room = m_rooms.make(name, password, client.persona,
                             std::size_t(std::clamp(request.number("CAP"), kLeastPlaces, kMostPlaces)));

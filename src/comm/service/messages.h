@@ -142,7 +142,7 @@ constexpr TagCode kNoText = tagCode("text"); // an empty message
 constexpr TagCode kNotYet = tagCode("logn");         // comes before the log-in or the choice of a persona
 constexpr TagCode kUnknownCommand = tagCode("unkn"); // by this service
 constexpr TagCode kTooMany = tagCode("many");        // new accounts from one address
-constexpr TagCode kTooFast = tagCode("slow");        // the message was not passed on
+constexpr TagCode kTooFast = tagCode("slow");        // the message was not passed on, the room not made
 constexpr TagCode kNotStored = tagCode("disk");      // the service can't write
 
 // "new1", "new2" and "new3" say that the text of this kind follows.

@@ -130,6 +130,17 @@ bool breakMessageLimits(std::uint16_t port)
                   "a limit for messages was broken");
 }
 
+// Everybody hears of each new room, so that one player could keep the service busy with them.
+bool breakRoomLimit(std::uint16_t port)
+{
+    Lab::BareClient maker(port);
+    bool good = maker.enterLobby("maker");
+    for (int i = 0; i <= 5; ++i)
+        good = ask(maker, "room", "NAME=51_room-" + std::to_string(i) + "\n") == (i < 5 ? "0000" : "slow") &&
+               good;
+    return expect(good, "more or fewer than five rooms were made at once");
+}
+
 // Lets 45 people appear and disappear to somebody who reads nothing of it.
 bool neverRead(std::uint16_t port)
 {
@@ -187,6 +198,7 @@ bool Lab::checkLobbyLimits(bool brief)
     good = breakPasswordLimit(service.port()) && good;
     good = breakAccountLimit(service.port()) && good;
     good = breakMessageLimits(service.port()) && good;
+    good = breakRoomLimit(service.port()) && good;
     if (!brief)
     {
         Idler idler(service.port());
