@@ -49,6 +49,9 @@ Service::Service(const ServiceOptions& options, TlsIdentity identity, std::uniqu
       m_mostConnections(mostConnections()), m_limits(options.testing),
       m_passwords(options.testing ? HashCost::testing : HashCost::usual, [this] { m_events.wake(); })
 {
+    // Nobody is served meanwhile. The owner's commands write for a few milliseconds.
+    constexpr int kPatience = 200;
+    m_store->setPatience(kPatience);
 }
 
 Service::~Service() = default;

@@ -54,7 +54,7 @@ public:
         // Another process may hold the file for a moment: an owner's command, or the service itself.
         constexpr int kPatience = 2000; // milliseconds
         const bool opened = sqlite3_open(file.c_str(), &m_database) == SQLITE_OK;
-        sqlite3_busy_timeout(m_database, kPatience);
+        setPatience(kPatience);
         // With a write-ahead log, readers and the writer don't wait for each other. FULL: a commit lies on
         // the disk.
         if (opened &&
@@ -64,6 +64,8 @@ public:
         PRINT_message("Cannot use %s: %s\n", file.c_str(), sqlite3_errmsg(m_database));
         return false;
     }
+
+    void setPatience(int milliseconds) { sqlite3_busy_timeout(m_database, milliseconds); }
 
     bool execute(const char* statements)
     {
@@ -186,6 +188,11 @@ std::unique_ptr<Store> Store::open(const std::string& folder)
     auto store = std::unique_ptr<Store>(new Store(std::move(database)));
     store->wasChangedElsewhere();
     return store;
+}
+
+void Store::setPatience(int milliseconds)
+{
+    m_database->setPatience(milliseconds);
 }
 
 std::optional<Account> Store::findAccount(std::string_view name)

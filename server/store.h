@@ -49,6 +49,10 @@ public:
     static std::unique_ptr<Store> open(const std::string& folder);
     ~Store();
 
+    // How long changes wait, in milliseconds, while another process writes; after that they fail. 2 s unless
+    // this is called.
+    void setPatience(int milliseconds);
+
     std::optional<Account> findAccount(std::string_view name);
     std::optional<Account> findOwner(std::string_view persona);    // the account to which the persona belongs
     std::optional<std::string> findPersona(std::string_view name); // as its owner writes it

@@ -129,6 +129,7 @@ std::string Lab::describeLobbyProblem(TagCode problem)
         {LobbyError::kLocked, "Too many wrong passwords. Wait a minute."},
         {LobbyError::kTooMany, "Too many new accounts today."},
         {LobbyError::kTooFast, "Too many lines: the last one was not passed on."},
+        {LobbyError::kNotStored, "The lobby can't write to its disk just now. Try again."},
         {LobbyError::kNoText, "There was nothing to say, or too much."},
         {LobbyError::kNoRoom, "There is no such room."},
         {LobbyError::kFull, "The room is full."},
