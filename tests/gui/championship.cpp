@@ -310,14 +310,26 @@ TEST_F(Championship, sendsReservesHomeBeforeTheFinals)
     const auto statistics = countStatistics();
     EXPECT_EQ(FEARGS_getInt(ask("quor_get_user_teams_finals"), "userTeam0"), kTeam);
     EXPECT_EQ(countStatistics(), statistics);
+    const auto restart = []
+    {
+        const auto image = TM::saveSeason();
+        ASSERT_TRUE(image);
+        TM::CompetitionControl::get().end();
+        ASSERT_TRUE(TM::loadSeason(*image, "the finals"));
+    };
     EXPECT_EQ(FEARGS_getInt(ask("quor_seen_final_squad"), "hasSeen"), 0);
-    EXPECT_EQ(FEARGS_getInt(ask("quor_seen_final_squad"), "hasSeen"), 1);
+    restart(); // before any squad is named: they are still asked for
+    const FeArgs seen = ask("quor_seen_final_squad");
+    EXPECT_EQ(FEARGS_getInt(seen, "hasSeen"), 1);
+    EXPECT_EQ(FEARGS_getInt(seen, "areNamed"), 0);
     for (int i = 0; i < 2; ++i)
     {
         send("quor_finals_squad_commit");
         EXPECT_EQ(countPlayers(), 22u);
     }
-    EXPECT_TRUE(TM::saveSeason());
+    restart();
+    EXPECT_EQ(countPlayers(), 22u);
+    EXPECT_EQ(FEARGS_getInt(ask("quor_seen_final_squad"), "areNamed"), 1);
 }
 
 TEST_F(Championship, goesOnInAnotherLanguage)

@@ -19,7 +19,14 @@ namespace
 
 using TM::CompetitionControl;
 
-constexpr std::size_t kFinalSquadSeen = 6; // of TmControlImpl::optionBytes
+// How far the squads of the finals are, in TmControlImpl::optionBytes
+constexpr std::size_t kFinalSquads = 6;
+enum FinalSquads : std::uint8_t
+{
+    kNotSeen = 0,
+    kSeen = 1, // asked for, but the program may have ended before all sides had named theirs
+    kNamed = 2
+};
 constexpr int kFirstReserve = 33, kLastReserve = 35;
 
 // ---- The squad of one side
@@ -120,15 +127,18 @@ FeReply answerFinalists(const FeArgs&)
     return reply;
 }
 
-// Answers whether the squads have been named, and takes them for named from now on.
+// Answers whether the squads were seen before, and takes them for seen from now on. They are named once all
+// sides have chosen.
 FeReply answerFinalSquadSeen(const FeArgs&)
 {
     CompetitionControl& control = CompetitionControl::get();
-    std::uint8_t& seen = control.definition().optionBytes[kFinalSquadSeen];
-    const bool before = seen != 0;
-    if (control.hasSeason())
-        seen = 1;
-    return FEREPLY_withInt("hasSeen", before);
+    std::uint8_t& state = control.definition().optionBytes[kFinalSquads];
+    FeReply reply;
+    FEREPLY_addBool(reply, "hasSeen", state != kNotSeen);
+    FEREPLY_addBool(reply, "areNamed", state == kNamed);
+    if (control.hasSeason() && state == kNotSeen)
+        state = kSeen;
+    return reply;
 }
 
 // Whoever is not among a side's 22 stays at home: his row goes to no team's squad, with the id's sign
@@ -144,6 +154,7 @@ void cutSquads(const FeArgs&)
         DB::AndTest(DB::FieldIntGe("position", kFirstReserve), DB::FieldIntLe("position", kLastReserve));
     DB::UpdateWhere("teamplayerlinks", DB::AndTest(DB::FieldIntGt("teamid", 0), isReserve), "teamid", -1);
     TEAMSHEET_store().sheetsBuilt = false;
+    CompetitionControl::get().definition().optionBytes[kFinalSquads] = kNamed;
     TM::noteSeasonChange();
 }
 
