@@ -332,6 +332,29 @@ TEST_F(Championship, sendsReservesHomeBeforeTheFinals)
     EXPECT_EQ(FEARGS_getInt(ask("quor_seen_final_squad"), "areNamed"), 1);
 }
 
+// Whoever misses only the first match of the finals can travel, if his side wants him.
+TEST_F(Championship, takesSuspendedPlayersToTheFinals)
+{
+    VAR_setint("OPTIONS/SUSPENSIONS", 1);
+    ASSERT_TRUE(Lab::enterSeason("finals"));
+    const std::string side = "teamId=" + std::to_string(kTeam);
+    send("quor_squad_init", side);
+    const int suspended = FEARGS_getInt(ask("quor_squad_select"), "playerId9");
+    DB::FieldRef::FromKeyedTable("playerstasis", {"playerid", suspended})
+        .Apply({DB::ColumnSet("currentredcardcount", 1)});
+    send("quor_squad_init", side);
+    const FeArgs squad = ask("quor_squad_select");
+    EXPECT_FALSE(idsInTable(squad, 22).contains(suspended));
+    send("quor_squad_sub",
+         "player1=" + std::to_string(suspended) + "&player2=" +
+             std::to_string(FEARGS_getInt(squad, "playerId13")));
+    send("quor_squad_commit");
+    send("quor_finals_squad_commit");
+    EXPECT_EQ(DB::Select("teamplayerlinks", DB::Condition("teamid", kTeam).And("playerid", suspended)).Count(),
+              1u);
+    EXPECT_EQ(DB::Select("teamplayerlinks", {"teamid", kTeam}).Count(), 22u);
+}
+
 TEST_F(Championship, goesOnInAnotherLanguage)
 {
     DB::SetLanguageDatabase("data/cmn/fe/ger.db");
