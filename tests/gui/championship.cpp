@@ -345,13 +345,12 @@ TEST_F(Championship, takesSuspendedPlayersToTheFinals)
     send("quor_squad_init", side);
     const FeArgs squad = ask("quor_squad_select");
     EXPECT_FALSE(idsInTable(squad, 22).contains(suspended));
-    send("quor_squad_sub",
-         "player1=" + std::to_string(suspended) + "&player2=" +
-             std::to_string(FEARGS_getInt(squad, "playerId13")));
+    send("quor_squad_sub", "player1=" + std::to_string(suspended) +
+                               "&player2=" + std::to_string(FEARGS_getInt(squad, "playerId13")));
     send("quor_squad_commit");
     send("quor_finals_squad_commit");
-    EXPECT_EQ(DB::Select("teamplayerlinks", DB::Condition("teamid", kTeam).And("playerid", suspended)).Count(),
-              1u);
+    EXPECT_EQ(
+        DB::Select("teamplayerlinks", DB::Condition("teamid", kTeam).And("playerid", suspended)).Count(), 1u);
     EXPECT_EQ(DB::Select("teamplayerlinks", {"teamid", kTeam}).Count(), 22u);
 }
 

@@ -109,11 +109,11 @@ void compareFixtures(Comparison& comparison)
     const int team = shownNumber("team");
     runningSeason().resetSearch();
     TM::FixtureInfo fixture;
-    for (int row = 0; runningSeason().findNextFixtureOfTeam(team, fixture); ++row)
-        if (fixture.played)
+    for (int row = 0; runningSeason().findNextFixtureOfTeam(team, fixture);)
+        if (fixture.played) // a friendly that was dropped has no row
         {
             const auto [home, away] = GUI::FE_shownScore(fixture);
-            comparison.expect("r" + std::to_string(row) + "c2",
+            comparison.expect("r" + std::to_string(row++) + "c2",
                               std::to_string(home) + " - " + std::to_string(away));
         }
 }
