@@ -332,26 +332,34 @@ TEST_F(Championship, sendsReservesHomeBeforeTheFinals)
     EXPECT_EQ(FEARGS_getInt(ask("quor_seen_final_squad"), "areNamed"), 1);
 }
 
-// Whoever misses only the first match of the finals can travel, if his side wants him.
+// Whoever misses only the first match of the finals can travel, if his side wants him. 22 travel in any case.
 TEST_F(Championship, takesSuspendedPlayersToTheFinals)
 {
     VAR_setint("OPTIONS/SUSPENSIONS", 1);
     ASSERT_TRUE(Lab::enterSeason("finals"));
-    const std::string side = "teamId=" + std::to_string(kTeam);
-    send("quor_squad_init", side);
-    const int suspended = FEARGS_getInt(ask("quor_squad_select"), "playerId9");
-    DB::FieldRef::FromKeyedTable("playerstasis", {"playerid", suspended})
-        .Apply({DB::ColumnSet("currentredcardcount", 1)});
-    send("quor_squad_init", side);
-    const FeArgs squad = ask("quor_squad_select");
-    EXPECT_FALSE(idsInTable(squad, 22).contains(suspended));
-    send("quor_squad_sub", "player1=" + std::to_string(suspended) +
+    nextMatch(); // the bench depends on it
+    const auto openSquad = []
+    {
+        send("quor_squad_init", "teamId=" + std::to_string(kTeam));
+        return ask("quor_squad_select");
+    };
+    const std::set<int> suspended = idsInTable(openSquad(), 5);
+    for (const int player : suspended)
+        DB::FieldRef::FromKeyedTable("playerstasis", {"playerid", player})
+            .Apply({DB::ColumnSet("currentredcardcount", 1)});
+    openSquad();
+    ask("quor_seen_final_squad");
+    const FeArgs squad = openSquad();
+    const int last = FEARGS_getInt(squad, "playerId" + std::to_string(FEARGS_getInt(squad, "ITEMS") - 1));
+    send("quor_squad_sub", "player1=" + std::to_string(last) +
                                "&player2=" + std::to_string(FEARGS_getInt(squad, "playerId13")));
+    openSquad(); // as after a look at the tactics
     send("quor_squad_commit");
     send("quor_finals_squad_commit");
-    EXPECT_EQ(
-        DB::Select("teamplayerlinks", DB::Condition("teamid", kTeam).And("playerid", suspended)).Count(), 1u);
-    EXPECT_EQ(DB::Select("teamplayerlinks", {"teamid", kTeam}).Count(), 22u);
+    const DB::RowSet1 travelling = DB::Select("teamplayerlinks", {"teamid", kTeam});
+    EXPECT_EQ(travelling.Count(), 22u);
+    EXPECT_EQ(DB::Select("teamplayerlinks", DB::Condition("teamid", kTeam).And("playerid", last)).Count(),
+              1u);
 }
 
 TEST_F(Championship, goesOnInAnotherLanguage)

@@ -122,14 +122,14 @@ bool promote(Squad& squad, const auto& qualifies)
     return count != before;
 }
 
-void fillBench(Squad& squad, BenchPart part)
+void fillBench(Squad& squad, BenchPart part, bool onlyAvailable = true)
 {
     int count = 0;
     for (SquadMember& member : squad)
         if (member.position == part.position && ++count > part.places)
             member.position = kReservePosition;
     for (SquadMember& member : squad)
-        if (count < part.places && member.isReserve() && member.available)
+        if (count < part.places && member.isReserve() && (member.available || !onlyAvailable))
         {
             member.position = part.position;
             count++;
@@ -191,6 +191,14 @@ void LINEUP_buildAutomaticLineup(int teamId)
     writePositions(teamId, squad);
     if (changed)
         LINEUP_loadPositionsByFormation(teamId);
+}
+
+void LINEUP_completeBench(int teamId)
+{
+    Squad squad = readSquad(teamId);
+    for (const BenchPart part : benchParts())
+        fillBench(squad, part, false);
+    writePositions(teamId, squad);
 }
 
 void LINEUP_makeJerseyNumbersUnique(int teamId)

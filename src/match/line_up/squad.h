@@ -10,5 +10,7 @@ int LINEUP_countAvailableOutfield(int teamId);
 void LINEUP_loadPositionsByFormation(int teamId);
 // Replaces starters who may not play, first from the bench and then from the reserves, and fills the bench.
 void LINEUP_buildAutomaticLineup(int teamId);
+// Gives the free places on the bench to reserves who may not play yet.
+void LINEUP_completeBench(int teamId);
 // Of two players with the same number, the first gets the next free one.
 void LINEUP_makeJerseyNumbersUnique(int teamId);

@@ -36,8 +36,13 @@ void openSquad(const FeArgs& arguments)
     const int team = FEARGS_getInt(arguments, "teamId");
     if (!CompetitionControl::get().hasSeason() || !GUI::FE_isUserTeam(team))
         return;
-    GUI::TMFE_autoSelectSquad(team);
+    // While the squads of the finals are named, the bench is the player's choice: who is out now may travel.
+    const bool isNaming = CompetitionControl::get().definition().optionBytes[kFinalSquads] == kSeen;
+    if (!isNaming)
+        GUI::TMFE_autoSelectSquad(team);
     LINEUP_buildAutomaticLineup(team); // the bench of the finals is longer
+    if (isNaming)
+        LINEUP_completeBench(team);
     GUI::FE_openTeam(0, team, GUI::EditPurpose::lasting);
 }
 
@@ -149,7 +154,10 @@ void cutSquads(const FeArgs&)
         return;
     Quor::SavedSquads::Get().saved = false;
     for (const int team : TM::Quor::get().finalsTeams)
+    {
         LINEUP_buildAutomaticLineup(team);
+        LINEUP_completeBench(team);
+    }
     const DB::RowTest isReserve =
         DB::AndTest(DB::FieldIntGe("position", kFirstReserve), DB::FieldIntLe("position", kLastReserve));
     DB::UpdateWhere("teamplayerlinks", DB::AndTest(DB::FieldIntGt("teamid", 0), isReserve), "teamid", -1);
