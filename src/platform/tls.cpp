@@ -115,8 +115,20 @@ bool writePrivately(const std::string& file, std::string_view text)
 struct SocketEnd
 {
     Socket socket;
-    int error = 0; // the last SocketResult that ended the stream
+    int error = 0;      // the last SocketResult that ended the stream
+    int keyUpdates = 0; // that the other end has asked for
 };
+
+// The library handles updates of the keys inside a call that reads, and goes on to the next message. Without
+// a limit, an endless row of them would never let the caller have its thread back. Our own ends ask for none.
+constexpr int kMostKeyUpdates = 16;
+
+void countKeyUpdates(int sent, int, int type, const void* message, std::size_t size, SSL*, void* end)
+{
+    if (!sent && type == SSL3_RT_HANDSHAKE && size > 0 &&
+        *static_cast<const std::uint8_t*>(message) == SSL3_MT_KEY_UPDATE)
+        ++static_cast<SocketEnd*>(end)->keyUpdates;
+}
 
 int writeToSocket(BIO* bio, const char* data, int size)
 {
@@ -136,6 +148,8 @@ int readFromSocket(BIO* bio, char* buffer, int size)
 {
     auto& end = *static_cast<SocketEnd*>(BIO_get_data(bio));
     BIO_clear_retry_flags(bio);
+    if (end.keyUpdates > kMostKeyUpdates)
+        return -1;
     const int received = end.socket.receive(std::as_writable_bytes(std::span(buffer, std::size_t(size))));
     if (received > 0)
         return received;
@@ -232,6 +246,8 @@ struct TlsSocket::Stream : SocketEnd
         BIO_set_data(bio, static_cast<SocketEnd*>(this));
         BIO_set_init(bio, 1);
         SSL_set_bio(ssl.get(), bio, bio);
+        SSL_set_msg_callback(ssl.get(), countKeyUpdates);
+        SSL_set_msg_callback_arg(ssl.get(), static_cast<SocketEnd*>(this));
     }
 
     // Calls one of the library's functions, and returns the number of bytes or a SocketResult.

@@ -3,6 +3,7 @@
 #include "file/folder.h"
 
 #include <gtest/gtest.h>
+#include <openssl/ssl.h>
 
 namespace
 {
@@ -108,6 +109,31 @@ TEST(Tls, keepsTheServicesKeyInAPrivateFile)
     std::filesystem::resize_file(file, 100);
     EXPECT_FALSE(TlsIdentity::openOrMake(file));
     EXPECT_EQ(std::filesystem::file_size(file), 100u);
+}
+
+// They would keep a service from everybody else for as long as they come.
+TEST(Tls, endlessKeyUpdatesEndTheStream)
+{
+    auto [socket, accepted] = connectedSockets();
+    TlsSocket service(std::move(accepted), TlsIdentity::temporary());
+    const std::unique_ptr<SSL_CTX, decltype(&SSL_CTX_free)> context(SSL_CTX_new(TLS_client_method()),
+                                                                    SSL_CTX_free);
+    const std::unique_ptr<SSL, decltype(&SSL_free)> client(SSL_new(context.get()), SSL_free);
+    SSL_set_fd(client.get(), socket.descriptor());
+    for (int clientDone = 0, serviceDone = 0; clientDone != 1 || serviceDone != 1;)
+    {
+        clientDone = SSL_connect(client.get());
+        serviceDone = service.handshake();
+        ASSERT_GE(serviceDone, 0);
+    }
+    std::array<std::byte, 10> buffer;
+    EXPECT_EQ(service.receive(buffer), kSocketNothing);
+    for (int i = 0; i < 100; ++i)
+    {
+        SSL_key_update(client.get(), SSL_KEY_UPDATE_NOT_REQUESTED);
+        ASSERT_EQ(SSL_do_handshake(client.get()), 1);
+    }
+    EXPECT_EQ(service.receive(buffer), kSocketFailed);
 }
 
 } // namespace
