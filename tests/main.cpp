@@ -5,6 +5,9 @@
 int main(int count, char** words)
 {
     testing::InitGoogleTest(&count, words);
+    // Tests of how the program ends run in a process of their own: a mere fork could inherit a lock that one
+    // of the game's threads holds, and wait for it forever.
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
     // A home of their own: settings that a player keeps would change what the tests see.
     const auto home = std::filesystem::temp_directory_path() / ("vorn-home-" + std::to_string(getpid()));
     setenv("XDG_DATA_HOME", home.c_str(), 1);

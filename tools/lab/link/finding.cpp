@@ -93,8 +93,9 @@ int findEachOther(int machine, Meeting& meeting)
     factory.connect(ZeZeza::Role::find, ":3658");
     std::unique_ptr<Transport> transport;
     millisecondsUntil([&] { return (transport = factory.complete()) != nullptr; });
-    meeting.meet(3);
-    return transport->state() == TransportState::connected ? 0 : 1;
+    const bool connected = transport && transport->state() == TransportState::connected;
+    meeting.meet(3); // whoever returns first closes the connection
+    return connected ? 0 : 1;
 }
 
 Lab::Outcome checkFinding(OwnNetwork network, bool brief)
