@@ -88,7 +88,8 @@ std::optional<TackleFlag> AI_rollCpuTackleAvoid(const MatchPlayer& victim)
     return float(skill) * 0.015f > float(RAND_percent()) ? std::optional(kTackleExitBreakOut) : std::nullopt;
 }
 
-// A person's victim breaks out towards where the stick is pushed, a computer's as he draws.
+// Returns the move by which the victim escapes, or null if the tackle succeeds. A victim whom a person steers
+// can only escape towards where the stick is pushed; for one of the computer's, chance decides.
 const Animation::ItemLink* chooseVictimExit(const MatchPlayer& tackler, const TableTackleState& state)
 {
     constexpr float kTowardsStick = 0.125f;
