@@ -25,12 +25,16 @@ Core::~Core()
 void Core::start()
 {
     stop();
-    m_outOfSync = m_ranOut = false;
+    m_outOfSync = false;
+    m_exchangeActive = true;
+    m_messageBytes = m_messageTicks = 1;
+    m_started = true;
 }
 
 void Core::stop()
 {
     const std::lock_guard guard(m_lock);
+    m_started = false;
     m_links.closeAll();
     for (MACHINE& machine : m_machines)
     {
@@ -42,6 +46,8 @@ void Core::stop()
     m_id = kHostId;
     m_barrier = m_busy = 0;
     m_paused = false;
+    m_playingMask = 0;
+    m_status = 0;
     m_messages.clear();
     flush();
 }
@@ -102,6 +108,7 @@ void Core::removeLink(int slot)
         m_connectedMask = std::uint8_t(m_connectedMask & ~(1 << id));
         if (m_connectedMask != 0 || !m_connected.exchange(false))
             continue;
+        m_status |= kAloneAgain;
         if (onMachinesLost)
             onMachinesLost(id);
     }
@@ -110,6 +117,28 @@ void Core::removeLink(int slot)
 int Core::countOthers()
 {
     return std::popcount(m_connectedMask.load());
+}
+
+int Core::countPending()
+{
+    const std::lock_guard guard(m_lock);
+    return int(std::ranges::count(m_machines, MACHINE::State::pending, &MACHINE::state));
+}
+
+int Core::countMachines()
+{
+    if (!m_connected)
+        return 1;
+    const std::lock_guard guard(m_lock);
+    return isPeerMode() ? 2 : std::popcount(m_playingMask ? m_playingMask : presentMask());
+}
+
+bool Core::isPresent(int machine)
+{
+    if (!m_connected)
+        return machine == kHostId;
+    const std::lock_guard guard(m_lock);
+    return (buildsFrames() || !m_playingMask ? presentMask() : m_playingMask) >> machine & 1;
 }
 
 bool Core::poll()

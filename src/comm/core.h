@@ -70,6 +70,15 @@ struct Waiting
     int ticks;             // since it began to wait
 };
 
+// Sum of these.
+enum Status : int
+{
+    kStrayBarrier = 0x01, // a machine that takes itself for this one has reported a meeting point
+    kOutOfSync = 0x02,
+    kAloneAgain = 0x08, // the last other machine has gone
+    kPoolEmpty = 0x10   // so a packet was lost
+};
+
 class Core
 {
 public:
@@ -86,6 +95,7 @@ public:
 
     void start(); // forgets an earlier game; the links come next
     void stop();  // ends all links
+    bool isStarted() const { return m_started; }
     // Admits machines whose link has come about. Returns whether any is in the game.
     bool poll();
 
@@ -94,6 +104,11 @@ public:
     int id() const { return m_id; } // of this machine, also after the others have gone
     std::uint8_t presentMask() const { return std::uint8_t(m_connectedMask | 1 << m_id); }
     int countOthers();
+    int countPending();  // machines that are linked, but not admitted yet
+    int countMachines(); // in the game, with this one; as the frames say where the host joins them
+    bool isPresent(int machine);
+    int status() const { return m_status; }
+    bool isOutOfSync() const { return m_outOfSync; } // since the last start
 
     // Both are called on the timer thread with the lock held, so they may only set a flag.
     std::function<void(int machine)> onMachinesLost; // the last one that was there
@@ -114,6 +129,11 @@ public:
     void advanceFrame(std::uint8_t checksum);
     void pauseOthers(bool paused); // the host's to say
     bool isPausedByHost() const { return m_paused; }
+    // While it is off, the host alone joins the frames and waits for nobody's records. All machines call it
+    // and go on when everybody has.
+    void setExchangeActive(bool active);
+    // While set, no record, marker or message is sent. Calls with true and false must pair.
+    void setBusy(bool busy);
 
     // ---- Messages (messages.cpp)
 
@@ -134,13 +154,16 @@ public:
     // Returns when all machines have called it, with nothing on its way between them. False if the others
     // have left.
     bool synchronise();
+    void resetBarrier();                  // the next meeting point is the second
     std::optional<int> ping(int timeout); // the round trip in ticks
+    int sendRate() const;                 // of the messages sent with sendData since the start, in KB/s
 
 private:
     friend struct CoreTest;
 
     bool isPeerMode() const { return m_mode == Mode::modem || m_mode == Mode::peers; }
-    bool buildsFrames() const { return isHost() || isPeerMode(); }
+    bool joinsAsPeer() const { return isPeerMode() && m_exchangeActive; }
+    bool buildsFrames() const { return isHost() || joinsAsPeer(); }
     template<class Use>
     void forActive(Use use);
     template<class Condition>
@@ -177,16 +200,20 @@ private:
     bool sendPieces(PacketKind kind, std::span<const std::byte> data, Send sendPiece);
     std::optional<INFO> takeMessage(bool reliable);
     void waitUntilAllReady();
-    void resetAtQuietPoint();
+    void resetAtQuietPoint(const std::function<void()>& change = {});
 
     Lock m_lock; // guards all that follows, except what only the main thread uses
     std::atomic<Mode> m_mode = Mode::none;
     std::atomic<bool> m_creator = false;
+    std::atomic<bool> m_started = false;
     std::atomic<bool> m_connected = false;
+    std::atomic<bool> m_exchangeActive = true;
+    std::atomic<int> m_status = 0;
     std::atomic<int> m_id = kHostId;
     bool m_idAssigned = false;
     std::array<MACHINE, kMachines> m_machines; // this one's own record among them
     std::atomic<std::uint8_t> m_connectedMask = 0;
+    std::uint8_t m_playingMask = 0; // the present mask of the latest frame
     std::atomic<bool> m_paused = false;
 
     std::unique_ptr<std::array<PCKTELEM, 1024>> m_pool;
@@ -201,7 +228,9 @@ private:
     float m_stepsAhead = 0;   // of the others, on average
     int m_framesInFlight = 0; // records that haven't come back in a frame
     std::uint8_t m_frame = 0, m_checksum = 0, m_stampFrame = 0, m_stampChecksum = 0;
-    bool m_outOfSync = false, m_ranOut = false; // reported already
+    std::atomic<bool> m_outOfSync = false; // reported already
+    std::int64_t m_messageBytes = 0;       // sent with sendData
+    std::uint32_t m_messageTicks = 0;      // that this has taken
     std::optional<int> m_pingTicks;
     std::uint32_t m_lastKeepAlive = 0;
 

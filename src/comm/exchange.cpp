@@ -33,7 +33,7 @@ PCKTELEM* Core::takeElement(PacketKind kind, std::span<const std::byte> payload,
     PCKTELEM* const element = LIST_popfront(m_free);
     if (!element)
     {
-        if (!std::exchange(m_ranOut, true))
+        if (!(m_status.fetch_or(kPoolEmpty) & kPoolEmpty))
             PRINT_message("Comm::PCKTELEM - all packets are in use\n");
         return nullptr;
     }
@@ -100,6 +100,7 @@ std::optional<Frame> Core::takeFrame()
         }
         const Frame frame{std::bit_cast<InputFrame>(element->packet.payload), element->packet.presentMask};
         release(element);
+        m_playingMask = frame.presentMask;
         return frame;
     }
     return {};
@@ -134,6 +135,8 @@ bool Core::mustWait()
 {
     constexpr int kMostReady = 5, kMostQueued = 10, kMostInFlight = 3;
     const std::lock_guard guard(m_lock);
+    if (!m_exchangeActive)
+        return false;
     if (count(m_ready) >= kMostReady)
         return true;
     if (!m_connected)
@@ -172,7 +175,7 @@ void Core::measureLead()
     if (!m_connected)
         return;
     const float ahead =
-        isPeerMode() ? float(m_lead - m_peerLead) / 2 : float(isHost() ? m_lead : -m_peerLead);
+        joinsAsPeer() ? float(m_lead - m_peerLead) / 2 : float(isHost() ? m_lead : -m_peerLead);
     m_stepsAhead += (ahead - m_stepsAhead) * kWeight;
 }
 
@@ -192,6 +195,7 @@ void Core::checkSync()
             PRINT_message("COMM_CB_OUTOFSYNCH - machine %d plays another match from frame %d on\n", id,
                           own->packet.stampFrame);
             m_outOfSync = true;
+            m_status |= kOutOfSync;
             if (onOutOfSync)
                 onOutOfSync();
         });
@@ -206,7 +210,7 @@ bool Core::buildFrame()
     int least = m_connected ? kMany : 0;
     forActive([&](int, MACHINE& machine) { least = std::min(least, count(machine.records)); });
     m_lead = waiting - least;
-    if (waiting == 0 || (m_connected && least == 0))
+    if (waiting == 0 || (m_connected && m_exchangeActive && least == 0))
         return false;
     PCKTELEM* const frame = takeElement(PacketKind::frame, {});
     if (!frame)
@@ -214,6 +218,8 @@ bool Core::buildFrame()
     const auto add = [&](int id, MACHINE& machine)
     {
         PCKTELEM* const record = LIST_popfront(machine.records);
+        if (!record)
+            return; // the exchange is off
         std::memcpy(&frame->packet.payload[std::size_t(id) * kRecordBytes], record->packet.payload.data(),
                     kRecordBytes);
         release(record);
@@ -238,8 +244,8 @@ void Core::pump()
     while (PCKTELEM* const element = LIST_popfront(m_sendQueue))
     {
         const PacketKind kind = element->packet.kind();
-        const bool staysHere = kind == PacketKind::frame         ? isPeerMode()
-                               : kind == PacketKind::inputRecord ? isHost() && !isPeerMode()
+        const bool staysHere = kind == PacketKind::frame         ? joinsAsPeer()
+                               : kind == PacketKind::inputRecord ? isHost() && !joinsAsPeer()
                                                                  : false;
         const bool leaves = m_connected && !staysHere;
         if (leaves && !send(*element))
@@ -261,7 +267,7 @@ void Core::keep(PCKTELEM* element)
         ++m_framesInFlight;
         break;
     case PacketKind::marker:
-        if (buildsFrames())
+        if (isHost() || isPeerMode())
             return LIST_append(m_ready, element);
         break;
     case PacketKind::frame:
@@ -364,7 +370,10 @@ void Core::receiveControl(int sender, const Packet& packet)
         m_machines[std::size_t(sender)].ready = true;
         break;
     case ControlCode::barrier:
-        m_machines[std::size_t(sender)].barrier = int(value);
+        if (packet.sender() == m_id)
+            m_status |= kStrayBarrier;
+        else
+            m_machines[std::size_t(sender)].barrier = int(value);
         break;
     case ControlCode::ping:
         sendControl(ControlCode::pingAnswer, value, answerTo);

@@ -1,5 +1,6 @@
 #include "comm/front_end_link.h"
 
+#include "comm/control.h"
 #include "comm/linked_game.h"
 #include "comm/shared_settings.h"
 #include "db/database.h"
@@ -10,12 +11,12 @@
 #include "system/random.h"
 #include "system/timer.h"
 
-bool FECOMM_connect(std::string_view remoteAddress)
+bool FECOMM_connect()
 {
     constexpr int kPatience = 30 * TIMER_getfrequency();
     Comm::Core& core = COMM_get();
     PRINT_message("FECOMM_MSG_CONNECT: calling COMMNETW_ConnectIP\n");
-    core.links().connect(core.isCreator(), remoteAddress);
+    COMMNETW_ConnectIP();
     PRINT_message("FECOMM_MSG_CONNECT: connecting....\n");
     const std::uint32_t began = TIMER_getticks();
     while (!core.poll() && int(TIMER_getticks() - began) < kPatience && !COMM_isWaitingEnded())

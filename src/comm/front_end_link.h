@@ -7,8 +7,9 @@
 #include <cstddef>
 #include <span>
 
-// Connects and sets the link up. Returns false if nobody answers within 30 seconds.
-bool FECOMM_connect(std::string_view remoteAddress);
+// Connects to the address set with COMM_setRemoteAddress, or listens, and sets the link up. Returns false if
+// nobody answers within 30 seconds.
+bool FECOMM_connect();
 // The same for links that have been connected already.
 bool FECOMM_setUpLink();
 

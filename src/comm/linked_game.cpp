@@ -1,5 +1,6 @@
 #include "comm/linked_game.h"
 
+#include "comm/control.h"
 #include "comm/front_end_link.h"
 #include "comm/match_setup_block.h"
 #include "comm/net/sock.h"
@@ -157,10 +158,16 @@ void leaveMatch()
 
 void watchLink(void (*onDisconnect)(), void (*onOutOfSync)())
 {
-    if (!s_core)
-        return;
-    s_core->onMachinesLost = [onDisconnect](int) { onDisconnect(); };
-    s_core->onOutOfSync = onOutOfSync;
+    const auto call = [](void (*report)())
+    {
+        return [report](CommEvent, int)
+        {
+            report();
+            return 0;
+        };
+    };
+    COMM_setCallback(COMM_CB_MACHINELOST, call(onDisconnect));
+    COMM_setCallback(COMM_CB_OUTOFSYNCH, call(onOutOfSync));
 }
 
 void stopLink()
@@ -171,8 +178,7 @@ void stopLink()
 
 // ---- The start
 
-// Two machines that know each other's address play without menus.
-void startBySettings()
+void joinMatch()
 {
     MATCH_hooks.link = {.isActive = [] { return s_core && s_core->isConnected(); },
                         .isOnlineMatch = MATCH_hooks.link.isOnlineMatch,
@@ -180,18 +186,11 @@ void startBySettings()
                         .watch = watchLink,
                         .stop = stopLink,
                         .endPause = MATCH_hooks.link.endPause};
-    if (!VAR_getint("COMM_DIRECT_CONNECT") || !VAR_getint("COMM_IP_CONNECT"))
-        return;
-    const char* const host = VAR_getstring("COMM_REMOTEIP");
-    Comm::Core& core = COMM_get();
-    core.setMode(Comm::Mode::peers);
-    core.setCreator(!host);
-    core.start();
-    if (!FECOMM_connect(host ? host : ""))
-        APP_quitGame();
+    if (VAR_getint("COMM_DIRECT_CONNECT"))
+        COMM_control(COMM_MSG_AUTOSTART);
 }
 
-const ShellStep kStart(StartUp::link, "link", startBySettings);
+const ShellStep kStart(StartUp::link, "link", joinMatch);
 const ShellStep kEnter(MatchEntry::enter, "link", enterMatch);
 const ShellStep kShare(MatchStart::seed, "link", shareMatchSetup);
 const ShellStep kStep(MatchStep::link, "link", noteStep);
@@ -206,6 +205,7 @@ Comm::Core& COMM_get()
     NET_startup();
     s_core = new Comm::Core;
     s_core->onWaiting = watchWaiting;
+    COMM_watchEvents(*s_core);
     TIMER_addcallback([] { s_core->tick(); });
     SHUTDOWN_add(
         []
@@ -214,6 +214,11 @@ Comm::Core& COMM_get()
             s_core->stop();
         });
     return *s_core;
+}
+
+bool COMM_isUsed()
+{
+    return s_core != nullptr;
 }
 
 void COMM_beginLinkedGame()

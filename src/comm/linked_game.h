@@ -5,6 +5,7 @@
 
 // The first call starts the network and the exchange of packets, which go on until the program ends.
 Comm::Core& COMM_get();
+bool COMM_isUsed(); // whether it was called
 
 // From now on every step of menus and match waits for the input of all machines.
 void COMM_beginLinkedGame();

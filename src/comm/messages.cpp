@@ -43,6 +43,7 @@ bool Core::sendData(std::span<const std::byte> data)
     if (!m_connected || m_busy || data.size() > kLongestMessage)
         return false;
     ++m_busy;
+    const std::uint32_t began = TIMER_getticks();
     const bool sent =
         sendPieces(PacketKind::reliable, data,
                    [this](PCKTELEM* element)
@@ -55,6 +56,8 @@ bool Core::sendData(std::span<const std::byte> data)
                        return taken;
                    });
     m_busy = std::max(m_busy - 1, 0);
+    m_messageBytes += std::int64_t(data.size());
+    m_messageTicks += TIMER_getticks() - began;
     return sent;
 }
 
@@ -63,7 +66,7 @@ bool Core::broadcast(std::span<const std::byte> data)
     if (!m_connected || m_busy || data.size() > kLongestMessage)
         return false;
     // A guest of a client-server game gets its own messages back from the host, in the order of all.
-    if (buildsFrames())
+    if (isHost() || isPeerMode())
     {
         const std::lock_guard guard(m_lock);
         m_messages.push_back({m_id, false, 0, data.size(), {data.begin(), data.end()}});
@@ -214,8 +217,14 @@ void Core::waitUntilAllReady()
 
 // Packets keep their order, so whoever hears that all are ready has heard all that was sent before. The host
 // flushes between its first and second word, the guests between their second and third.
-void Core::resetAtQuietPoint()
+void Core::resetAtQuietPoint(const std::function<void()>& change)
 {
+    const auto reset = [&]
+    {
+        flush();
+        if (change)
+            change();
+    };
     ++m_busy;
     const auto tellReady = [this] { sendControl(ControlCode::ready, 0); };
     if (isHost())
@@ -223,7 +232,7 @@ void Core::resetAtQuietPoint()
         waitUntilAllReady();
         tellReady();
         waitUntilAllReady();
-        flush();
+        reset();
         tellReady();
         waitUntilAllReady();
     }
@@ -233,7 +242,7 @@ void Core::resetAtQuietPoint()
         waitUntilAllReady();
         tellReady();
         waitUntilAllReady();
-        flush();
+        reset();
         tellReady();
     }
     m_busy = std::max(m_busy - 1, 0);
@@ -268,6 +277,31 @@ bool Core::synchronise()
         tellBarrier();
     resetAtQuietPoint();
     return m_connected;
+}
+
+void Core::resetBarrier()
+{
+    const std::lock_guard guard(m_lock);
+    m_barrier = 1;
+}
+
+void Core::setExchangeActive(bool active)
+{
+    resetAtQuietPoint([&] { m_exchangeActive = active; });
+}
+
+void Core::setBusy(bool busy)
+{
+    const std::lock_guard guard(m_lock);
+    m_busy = std::max(m_busy + (busy ? 1 : -1), 0);
+}
+
+int Core::sendRate() const
+{
+    constexpr int kBytesOfKilobyte = 1024;
+    return m_messageTicks == 0
+               ? 0
+               : int(m_messageBytes * TIMER_getfrequency() / m_messageTicks / kBytesOfKilobyte);
 }
 
 std::optional<int> Core::ping(int timeout)

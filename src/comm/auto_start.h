@@ -1,0 +1,4 @@
+// Machines that meet without menus, as the settings of content/settings/network.ini say.
+#pragma once
+
+void COMM_autoStart(); // ends the program if nobody is found
