@@ -47,6 +47,8 @@ std::int32_t LobbyNetStatus(TagCode selector)
     {
     case tagCode("addr"):
         return std::int32_t(NetAddrLocal());
+    case tagCode("plug"):
+        return NetAddrLocal() != 0;
     case tagCode("conn"):
     case tagCode("onln"):
     case tagCode("open"):

@@ -13,5 +13,6 @@ int LobbyIdleAdd(LobbyIdleCallback callback, void* context);
 int LobbyIdleRemove(LobbyIdleCallback callback, void* context);
 void LobbyIdleRun(NetTick now);
 
-// "addr" is this machine's address; "conn", "onln" and "open" are 0, and everything else is -1.
+// "addr" is this machine's address, and "plug" is 1 while it has one, else 0; "conn", "onln" and "open" are
+// 0, and everything else is -1.
 std::int32_t LobbyNetStatus(TagCode selector);

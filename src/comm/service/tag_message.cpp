@@ -3,34 +3,6 @@
 #include "comm/service/tag_field.h"
 #include "system/byte_order.h"
 
-namespace
-{
-
-// A message may name a tag twice, so the lines are looked at one by one.
-std::string withoutSecrets(std::string_view text)
-{
-    constexpr std::array<std::string_view, 6> kSecretTags = {"PASS", "CHNG", "LKEY", "SKEY", "MAIL", "PMAIL"};
-    std::string shown;
-    while (!text.empty())
-    {
-        const std::size_t end = std::min(text.find_first_of("\r\n"), text.size());
-        const std::string_view line = text.substr(0, end);
-        std::size_t secret = line.size();
-        for (const std::string_view tag : kSecretTags)
-            if (const TagValue value = TagFieldFind(line, tag))
-                secret = std::min(secret, std::size_t(value->data() - line.data()));
-        shown += line.substr(0, secret);
-        if (secret < line.size())
-            shown += "***";
-        if (end < text.size())
-            shown += text[end];
-        text.remove_prefix(std::min(end + 1, text.size()));
-    }
-    return shown;
-}
-
-} // namespace
-
 std::string tagCodeText(TagCode code)
 {
     std::string text;
@@ -110,6 +82,29 @@ void TagMessageReader::clear()
     m_body = {}; // a connection that waits keeps no memory
 }
 
+// A message may name a tag twice, so the lines are looked at one by one.
+std::string TagMessageWithoutSecrets(std::string_view text)
+{
+    constexpr std::string_view kSecretTags[] = {"PASS", "CHNG", "LKEY", "SKEY", "AUTH", "MAIL", "PMAIL"};
+    std::string shown;
+    while (!text.empty())
+    {
+        const std::size_t end = std::min(text.find_first_of("\r\n"), text.size());
+        const std::string_view line = text.substr(0, end);
+        std::size_t secret = line.size();
+        for (const std::string_view tag : kSecretTags)
+            if (const TagValue value = TagFieldFind(line, tag))
+                secret = std::min(secret, std::size_t(value->data() - line.data()));
+        shown += line.substr(0, secret);
+        if (secret < line.size())
+            shown += "***";
+        if (end < text.size())
+            shown += text[end];
+        text.remove_prefix(std::min(end + 1, text.size()));
+    }
+    return shown;
+}
+
 std::string TagMessageDump(std::string_view prefix, TagCode command, TagCode status, std::string_view text)
 {
     constexpr std::size_t kLongestText = 512;
@@ -133,5 +128,5 @@ std::string TagMessageDump(std::string_view prefix, TagCode command, TagCode sta
         return line + " [binary data]\n";
     if (text.size() > kLongestText)
         return line + " [long data]\n";
-    return line + withoutSecrets(text) + '\n';
+    return line + TagMessageWithoutSecrets(text) + '\n';
 }

@@ -90,3 +90,5 @@ private:
 
 // The message as two lines for a log. Passwords, keys and mail addresses are left out.
 std::string TagMessageDump(std::string_view prefix, TagCode command, TagCode status, std::string_view text);
+// The lines of a message's text, with "***" in place of passwords, keys and mail addresses.
+std::string TagMessageWithoutSecrets(std::string_view text);

@@ -18,4 +18,8 @@ bool checkLobbyOwner(bool brief);    // the owner's commands work while the serv
 bool checkLobbyKey(bool brief);      // a client tells nothing to a service with another key
 bool checkLobbyCrowd(bool brief);    // a thousand people are served in time
 
+// Not among them, since it must begin before this process has started a thread: each poll of a session gives
+// the right number, whatever the service answers.
+bool checkLobbyPolls(bool brief);
+
 } // namespace Lab

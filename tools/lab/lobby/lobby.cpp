@@ -12,6 +12,8 @@ static int show(const Lab::Arguments& arguments)
 {
     if (arguments.has("--check"))
         return Lab::runLobbyChecks(arguments.has("--brief")) ? 0 : 1;
+    if (arguments.has("--polls"))
+        return Lab::checkLobbyPolls(arguments.has("--brief")) ? 0 : 1;
     if (arguments.has("--crowd"))
     {
         const int people = std::max(arguments.number("--crowd", 0), 1);
@@ -37,5 +39,6 @@ static const Lab::Subject kSubject(
      {"--new-key", "trusts the key that the lobby has now, as its owner has said"},
      {"--crowd N", "starts a lobby, lets so many people chat in it for 30 seconds and measures it"},
      {"--check", "starts the real service and fails if it breaks a promise"},
-     {"--brief", "with --check: takes a few seconds and judges no times"}},
+     {"--polls", "fails if the game misunderstands any answer of a lobby"},
+     {"--brief", "with --check or --polls: takes a few seconds and judges no times"}},
     show);

@@ -1,0 +1,223 @@
+// How a session comes to a match: by a challenge, or by the lobby's search for an opponent.
+#include "comm/lobby/polls.h"
+#include "comm/service/tag_field.h"
+#include "system/print.h"
+#include "system/settings.h"
+
+namespace Comm
+{
+
+// ---- Messages between two games. The lobby passes them on unread.
+
+static constexpr std::string_view kChallenges = "CHAL ";
+
+void CommLobby::sendChallengeText(const std::string& to, std::string_view text)
+{
+    std::array<char, 1024> body{};
+    TagFieldPutString(body, "PRIV", to);
+    TagFieldPutString(body, "TEXT", text);
+    TagFieldPutFlags(body, "ATTR", LobbyFlag::kChallenge);
+    request(LobbyCommand::kSay, body.data());
+}
+
+void CommLobby::receiveChallengeText(const std::string& sender, std::string_view text)
+{
+    const KeyTableEqual isSame;
+    if (m_challenge.m_state != CommLobbyChallenge::State::none && isSame(sender, m_challenge.Challenger()) &&
+        text.starts_with("CNCL"))
+        m_challenge.withdraw();
+    if (m_state == LobbyState::challengeSent && isSame(sender, m_challengeTarget))
+    {
+        if (text.starts_with("BLOC"))
+            m_state = LobbyState::challengeBlocked;
+        else if (text.starts_with("DECL"))
+            m_state = LobbyState::challengeDeclined;
+        else if (text.starts_with("ACPT"))
+        {
+            m_state = LobbyState::challengeAccepted;
+            offerMatch(m_challengeTarget, true);
+        }
+    }
+    if (!text.starts_with(kChallenges))
+        return;
+    const std::optional<LobbyMatchOptions> options =
+        LobbyMatchOptions::parse(text.substr(kChallenges.size()));
+    if (!options || FindUser(sender) < 0)
+        PRINT_message("CommLobby - a challenge is incomplete or comes from nobody in the room\n");
+    else if (m_challenge.isHeld())
+        sendChallengeText(sender, "BLOC");
+    else
+        m_challenge.arrive(sender, *options);
+}
+
+// ---- What the lobby must know to arrange a match
+
+void CommLobby::offerMatch(const std::string& opponent, bool hosts)
+{
+    std::array<char, 256> body{};
+    TagFieldPutString(body, "PERS", opponent);
+    TagFieldPutInt(body, "HOST", hosts);
+    if (m_tournament.isSet())
+    {
+        std::array<char, 48> numbers;
+        std::snprintf(numbers.data(), numbers.size(), "%d,%d,%d", m_tournament.tournament, m_tournament.round,
+                      m_tournament.game);
+        TagFieldPutString(body, "P1", numbers.data());
+    }
+    request(LobbyCommand::kChallenge, body.data());
+}
+
+void CommLobby::withdrawMatch(bool hosts)
+{
+    request(LobbyCommand::kChallenge, hosts ? "PERS=*\nHOST=1\n" : "PERS=*\nHOST=0\n");
+}
+
+// ---- The player's own challenge
+
+bool CommLobby::SendChallenge(const std::string& target)
+{
+    constexpr std::size_t kNameLength = 79;
+    if (m_state != LobbyState::idle)
+        return false;
+    m_challengeTarget = target.substr(0, kNameLength);
+    SendChallengeMsg(m_challengeTarget);
+    m_state = LobbyState::challengeSent;
+    return true;
+}
+
+void CommLobby::SendChallengeMsg(const std::string& target)
+{
+    const LobbyMatchOptions options = LobbyMatchOptions::ofGame(m_tournament);
+    PRINT_message("========== CommLobby::SendChallengeMsg ===========\n");
+    options.print();
+    PRINT_message("========== CommLobby::SendChallengeMsg End ===========\n");
+    // They become the player's own choice, even where they came from a default.
+    for (const char* const name :
+         {"OPTIONS/HALF_LENGTH", "OPTIONS/DIFFICULTY_LEVEL", "OPTIONS/BOOKINGS", "OPTIONS/OFFSIDE"})
+        VAR_setint(name, VAR_getint(name));
+    sendChallengeText(target, std::string(kChallenges) + options.text());
+}
+
+ChallengeResult CommLobby::GetChallengeState()
+{
+    if (!checkConnection())
+        return ChallengeResult::disconnected;
+    const LobbyState before = m_state;
+    PRINT_message("GetChallengeState: %d\n", int(before));
+    switch (before)
+    {
+    case LobbyState::challengeSent:
+        return ChallengeResult::waiting;
+    case LobbyState::challengeBlocked:
+    case LobbyState::challengeDeclined:
+        m_state = LobbyState::idle;
+        return before == LobbyState::challengeBlocked ? ChallengeResult::blocked : ChallengeResult::declined;
+    case LobbyState::challengeAccepted:
+        if (CheckForPlayMessage())
+            m_state = LobbyState::matchArranged;
+        return ChallengeResult::accepted;
+    case LobbyState::matchArranged:
+        return ChallengeResult::matchArranged;
+    default:
+        return ChallengeResult::none;
+    }
+}
+
+void CommLobby::CancelChallenge()
+{
+    switch (m_state)
+    {
+    case LobbyState::challengeSent:
+        sendChallengeText(m_challengeTarget, "CNCL");
+        break;
+    case LobbyState::challengeAccepted:
+    case LobbyState::matchArranged:
+        withdrawMatch(true);
+        break;
+    case LobbyState::challengeBlocked:
+    case LobbyState::challengeDeclined:
+        break;
+    default:
+        return;
+    }
+    m_state = LobbyState::idle;
+}
+
+void CommLobby::LeaveMatchOffer()
+{
+    if (m_state == LobbyState::challengeAccepted || m_state == LobbyState::matchArranged)
+        CancelChallenge();
+    else
+        withdrawMatch(m_match.hosts);
+}
+
+CommLobbyChallenge* CommLobby::HeldChallenge()
+{
+    return m_challenge.isHeld() ? &m_challenge : nullptr;
+}
+
+// ---- A search for any opponent
+
+bool CommLobby::StartQuickMatch()
+{
+    if (m_state != LobbyState::idle || !request(LobbyCommand::kQuickMatch, "KIND=48\n"))
+        return false;
+    m_state = LobbyState::searchingMatch;
+    return true;
+}
+
+void CommLobby::CancelQuickMatch()
+{
+    if (m_state != LobbyState::searchingMatch)
+        return;
+    m_state = LobbyState::idle;
+    request(LobbyCommand::kQuickMatch, "KIND=*\n");
+}
+
+QuickMatchResult CommLobby::GetQuickMatchState()
+{
+    PRINT_message("GetQuickMatchState: ++++++++++++++++++++++++\n");
+    if (m_state != LobbyState::searchingMatch)
+        return QuickMatchResult::none;
+    if (!CheckForPlayMessage())
+        return QuickMatchResult::searching;
+    m_state = LobbyState::idle;
+    return QuickMatchResult::matchArranged;
+}
+
+// ---- The arranged match
+
+bool CommLobby::CheckForPlayMessage()
+{
+    const LobbyMatch* const arranged = m_client ? m_client->match() : nullptr;
+    if (!arranged)
+        return false;
+    m_match = {.ranked = VAR_getint("OPTIONS/RANKED") != 0,
+               .hosts = KeyTableEqual()(Persona(), arranged->host),
+               .when = arranged->when,
+               .key = arranged->authority,
+               .host = arranged->host,
+               .client = arranged->opponent,
+               .session = arranged->session,
+               .opponentAddress = arranged->address};
+    PRINT_message("CheckForPlayMessage: host %s client %s self %s\n", m_match.host.c_str(),
+                  m_match.client.c_str(), Persona().c_str());
+    m_client->clearMatch();
+    return true;
+}
+
+std::uint32_t CommLobby::FirewallLocate(const std::string& name, std::uint32_t otherwise)
+{
+    std::uint32_t known = otherwise;
+    if (const int index = FindUser(name); index >= 0 && Users()[std::size_t(index)]->address)
+        known = Users()[std::size_t(index)]->address;
+    else if (KeyTableEqual()(name, m_match.opponent()) && m_match.opponentAddress)
+        known = m_match.opponentAddress;
+    const std::uint32_t local = m_locator ? m_locator->query(name, kLocatorName) : 0;
+    if (!local)
+        return known;
+    PRINT_message("CommLobby::FirewallLocate - Using address 0x%x not 0x%x \n", local, known);
+    return local;
+}
+
+} // namespace Comm

@@ -1,0 +1,140 @@
+#include "lab/lobby/puppet.h"
+
+#include "comm/service/messages.h"
+#include "platform/tls.h"
+#include "system/threads.h"
+
+namespace Lab
+{
+
+// The puppet's end of one client's connection.
+class Puppet::Stage
+{
+public:
+    Stage(std::uint16_t port, Orders& orders) : m_orders(orders)
+    {
+        m_listener.bind({kLoopbackHost, port});
+        m_listener.listen(5);
+    }
+
+    void update()
+    {
+        if (Socket accepted = m_listener.accept(); accepted.isOpen())
+        {
+            m_stream = TlsSocket(std::move(accepted), m_identity);
+            m_established = false;
+            m_reader.clear();
+        }
+        if (!m_stream.isOpen())
+            return;
+        m_established = m_established || m_stream.handshake() == 1;
+        while (m_established && m_stream.isOpen())
+        {
+            if (m_reader.isComplete())
+            {
+                hear(m_reader.header().command);
+                m_reader.clear();
+                continue;
+            }
+            const int count = m_stream.receive(m_reader.room());
+            if (count < 0 || (count > 0 && !m_reader.add(std::size_t(count))))
+                m_stream = TlsSocket();
+            if (count <= 0)
+                break;
+        }
+        if (m_orders.speaks && m_established)
+        {
+            send(m_orders.said.command, 0, m_orders.said.text.data());
+            m_orders.speaks = false;
+        }
+    }
+
+private:
+    void hear(TagCode command)
+    {
+        m_orders.heard[m_orders.countHeard++ % m_orders.heard.size()] = command;
+        const Line& answer = m_orders.answer;
+        if (command == LobbyCommand::kAddress || command == LobbyEvent::kPing)
+            return;
+        if (command != answer.command)
+            return answerWell(command);
+        switch (m_orders.manner)
+        {
+        case Manner::answer:
+            return send(command, answer.status, answer.text.data());
+        case Manner::answerAnother:
+            return send(tagCode("what"), 0, "");
+        case Manner::silence:
+            return;
+        case Manner::hangUp:
+            m_stream = TlsSocket();
+        }
+    }
+
+    void answerWell(TagCode command)
+    {
+        switch (command)
+        {
+        case LobbyCommand::kDirectory:
+            return send(command, 0, "DIRECT=1\n");
+        case LobbyCommand::kSessionKey:
+            return send(command, 0, "SKEY=$000102030405060708090a0b0c0d0e0f\n");
+        case LobbyCommand::kLogIn:
+            return send(command, 0, "NAME=ann\nPERSONAS=ann,annie,anna\nQM1=Hello!\n");
+        case LobbyCommand::kSelectPersona:
+            return send(command, 0, "PERS=ann\nLKEY=key\n");
+        case LobbyCommand::kNews:
+            return send(command, LobbyError::newsOfKind(3), "");
+        default:
+            return send(command, 0, "");
+        }
+    }
+
+    void send(TagCode command, TagCode status, std::string_view text)
+    {
+        std::vector<std::byte> bytes;
+        TagMessageAppend(bytes, command, status, text);
+        m_stream.send(bytes); // the system's buffer has room for these few
+    }
+
+    Orders& m_orders;
+    TlsIdentity m_identity = TlsIdentity::temporary();
+    Socket m_listener{SocketKind::stream};
+    TlsSocket m_stream;
+    TagMessageReader m_reader;
+    bool m_established = false;
+};
+
+int Puppet::run() const
+{
+    Stage stage(m_port, *m_orders);
+    while (!m_orders->ends)
+    {
+        stage.update();
+        THREAD_sleep(1);
+    }
+    return 0;
+}
+
+void Puppet::whenAsked(TagCode command, Manner manner, TagCode status, std::string_view text) const
+{
+    m_orders->manner = manner;
+    m_orders->answer = {command, status, {}};
+    text.copy(m_orders->answer.text.data(), m_orders->answer.text.size() - 1);
+}
+
+void Puppet::say(TagCode command, std::string_view text) const
+{
+    m_orders->said = {command, 0, {}};
+    text.copy(m_orders->said.text.data(), m_orders->said.text.size() - 1);
+    m_orders->speaks = true;
+    while (m_orders->speaks)
+        THREAD_sleep(1);
+}
+
+int Puppet::timesHeard(TagCode command) const
+{
+    return int(std::ranges::count_if(m_orders->heard, [&](const auto& one) { return one == command; }));
+}
+
+} // namespace Lab
