@@ -2,8 +2,45 @@
 
 #include "comm/control.h"
 #include "comm/front_end_link.h"
+#include "comm/lan_game.h"
+#include "comm/linked_game.h"
 #include "shell/state.h"
+#include "system/periodic.h"
+#include "system/random.h"
 #include "system/settings.h"
+#include "system/threads.h"
+
+// Returns false if somebody here gives up.
+static bool joinFirstGame()
+{
+    for (; !COMM_isWaitingEnded(); THREAD_sleep(10))
+    {
+        SYNCTASK_run();
+        for (const LanGame& game : LANGAME_list())
+            if (LANGAME_join(game.name, game.address) == LanJoin::begun)
+                return true;
+    }
+    return false;
+}
+
+static bool meetOnLan()
+{
+    LANGAME_setMachineName(VAR_getint("COMM_IS_HOST") ? "Host" : "Guest");
+    if (VAR_getint("COMM_IS_HOST"))
+        LANGAME_host("Foo Game " + std::to_string(RAND_next16()));
+    else if (!joinFirstGame())
+        return false;
+    while (!COMM_control(COMM_MSG_POLL))
+    {
+        if (COMM_isWaitingEnded())
+            return false;
+        LANGAME_update();
+        SYNCTASK_run();
+        THREAD_sleep(10);
+    }
+    LANGAME_withdraw();
+    return FECOMM_setUpLink();
+}
 
 // One machine waits for the other, which knows its address.
 static bool connectDirectly()
@@ -18,6 +55,8 @@ static bool connectDirectly()
 
 void COMM_autoStart()
 {
-    if (VAR_getint("COMM_IP_CONNECT") && !connectDirectly())
+    const bool connected = (!VAR_getint("COMM_LAN_TEST") || meetOnLan()) &&
+                           (!VAR_getint("COMM_IP_CONNECT") || connectDirectly());
+    if (!connected)
         APP_quitGame();
 }

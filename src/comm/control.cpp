@@ -91,7 +91,9 @@ int start(Comm::Core& core)
 {
     if (core.isConnected())
         return 1;
+    NET_startup(); // in case that the lobby has shut the network down
     core.start();
+    core.links().expectSeveral(false);
     s_lostMachine = kNobody;
     s_outOfSync = false;
     switch (core.mode())

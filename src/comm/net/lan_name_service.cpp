@@ -67,7 +67,7 @@ std::shared_ptr<LanNameService> LanNameService::share()
     static NetLock s_lock;
     static std::weak_ptr<LanNameService> s_service;
     const std::lock_guard guard(s_lock);
-    if (auto service = s_service.lock())
+    if (auto service = s_service.lock(); service && service->m_sock->isOpen()) // NET_shutdown closes it
         return service;
     NetSockPointer sock = NetSockCreate(SocketKind::datagram);
     if (!sock || sock->bind({0, kPort}, PortUse::shared) < 0)

@@ -15,7 +15,8 @@ class LanNameService
 {
 public:
     // The program has one service, which lives until nobody holds it any more and then withdraws what it has
-    // registered. Returns null if the network can't be used.
+    // registered. After NET_shutdown and NET_startup this returns a new one. Returns null if the network
+    // can't be used.
     static std::shared_ptr<LanNameService> share();
 
     ~LanNameService();
