@@ -3,6 +3,7 @@
 #include "lab/menu/menu_session.h"
 #include "lab/menu/season_state.h"
 #include "render/frame/renderer.h"
+#include "shell/jobs.h"
 #include "shell/requests/handlers.h"
 #include "system/print.h"
 
@@ -77,6 +78,39 @@ HOT_PATH("menus: all that a season's hub asks", at_most(1, "ms"))
               "quor_336_fixture", "quor_mode_get_ticker_text", "get_match_list?teamId=1335",
               "get_league_data", "get_knockout_data?mode=1"})
             benchmark::DoNotOptimize(KIVINTEGRATION_getData(request));
+    KIVINTEGRATION_doCommand("game_mode_reset", "");
+}
+
+HOT_PATH("menus: the figures of all players of 51 sides read", at_most(5, "ms"))
+{
+    const QuietMenus menus;
+    const Lab::MenuSession session("main/01_main");
+    Lab::enterSeason("qualifying");
+    for (auto _ : state)
+    {
+        KIVINTEGRATION_doCommand("clear_stats_cache", "");
+        KIVINTEGRATION_doCommand("begin_loading_player_stats", "");
+        FEJOBS_runAll();
+    }
+    KIVINTEGRATION_doCommand("game_mode_reset", "");
+}
+
+HOT_PATH("menus: two sorted tables and the leaders", at_most(3, "ms"))
+{
+    const QuietMenus menus;
+    const Lab::MenuSession session("main/01_main");
+    Lab::enterSeason("qualifying");
+    KIVINTEGRATION_doCommand("begin_loading_player_stats", "");
+    FEJOBS_runAll();
+    for (int turn = 0; auto _ : state)
+    {
+        const std::string order = "sortColumn=3&sortDir=" + std::to_string(++turn % 2);
+        for (const std::string& request :
+             {"quor_stats_player?teamId=1335&" + order, "quor_stats_team?" + order,
+              std::string("data_leaders_board_info?teamId=0&option=0")})
+            benchmark::DoNotOptimize(KIVINTEGRATION_getData(request));
+    }
+    KIVINTEGRATION_doCommand("clear_stats_cache", "");
     KIVINTEGRATION_doCommand("game_mode_reset", "");
 }
 

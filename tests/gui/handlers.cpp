@@ -32,7 +32,8 @@ constexpr std::string_view kArguments[] = {
     "profile",     "profileID",    "index",        "controllerIndex", "value",       "type",
     "lang",        "numUserTeams", "teamId0",      "teamId1",         "numTeams",    "team0",
     "userteam0",   "gameNumber",   "gameDateCode", "dateId",          "date",        "mode",
-    "totalTeams",  "numRandTeams", "forceLeague",  "tournamentType"};
+    "totalTeams",  "numRandTeams", "forceLeague",  "tournamentType",  "sortColumn",  "sortDir",
+    "option"};
 
 std::string allArguments(std::string_view value)
 {

@@ -161,6 +161,21 @@ int injuryClassOfType(int injuryType)
     return -1;
 }
 
+TextId injuryName(int injuryType)
+{
+    constexpr TextId kNames[] = {
+        TextId{9333}, TextId{9335}, TextId{9340}, TextId{9334}, TextId{9341}, TextId{9342}, // legs
+        TextId{9343}, TextId{9345},                                                         // ankles
+        TextId{9331}, TextId{9330},                                                         // feet
+        TextId{9314}, TextId{9336}, TextId{9315},                                           // the back
+        TextId{9327}, TextId{9328},                                                         // ribs
+        TextId{9323}, TextId{9325}, TextId{9326}, TextId{9324},                             // shoulders
+        TextId{9316}, TextId{9320}, TextId{9322}, TextId{9317}, TextId{9318}, TextId{9319},
+        TextId{9321}, TextId{9346}, TextId{9347}, TextId{9349}, // the head
+        TextId{9329}};
+    return injuryType > 0 && injuryType <= int(std::size(kNames)) ? kNames[injuryType - 1] : TextId{};
+}
+
 void recordInjury(int playerId, const InjuryRoll& injury)
 {
     DB::FieldRef::FromKeyedTable("playerstasis", {"playerid", playerId})

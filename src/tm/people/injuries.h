@@ -2,6 +2,8 @@
 // from the days between the championship's matches.
 #pragma once
 
+#include "db/texts.h"
+
 #include <optional>
 #include <span>
 
@@ -29,6 +31,7 @@ InjuryRoll rollMatchInjury(int matchKind, bool isKeeper, int severity);
 int injuryKind(int rating); // draws it: the better a player, the less often he is badly hurt
 int injuryDaysOut(int injuryType, int kind);
 int injuryClassOfType(int injuryType);             // -1 for none
+TextId injuryName(int injuryType);                 // such as "Broken toe"; an empty text for none
 int injurySeverityIndex(int injuryType, int kind); // 0 (no day lost) to 19 (half a year)
 
 void recordInjury(int playerId, const InjuryRoll& injury);

@@ -17,6 +17,13 @@ namespace
 constexpr TextId kNothing{4017}, kHappier{12380}, kSadder{12381};
 constexpr int kNoValue = -1;
 
+// What news does to somebody whose morale is set to this value.
+TextId effectOf(int morale)
+{
+    constexpr int kGoodMorale = 12;
+    return morale == kNoValue ? kNothing : morale >= kGoodMorale ? kHappier : kSadder;
+}
+
 System::VornString playerName(int playerId)
 {
     if (playerId < -1)
@@ -39,6 +46,11 @@ public:
         FEREPLY_addIndexedString(m_reply, "playername", i, playerName(playerId));
         FEREPLY_addIndexedString(m_reply, "event", i, event);
         FEREPLY_addIndexedString(m_reply, "newmorale", i, DB::GetLocalizedText(morale));
+        FEREPLY_addIndexedInt(m_reply, "change", i,
+                              morale.id == kHappier.id  ? 1
+                              : morale.id == kSadder.id ? -1
+                                                        : 0);
+        FEREPLY_addIndexedInt(m_reply, "playerid", i, std::max(playerId, 0)); // 0 for the whole squad
         m_players.push_back(playerId);
     }
     void end() { FEREPLY_addInt(m_reply, "numplayers", std::int32_t(m_players.size())); }
@@ -64,7 +76,7 @@ void addStartingNews(const MoraleTeam& team, NewsList& list)
         const auto player = team.find(id);
         if (text == candidateText && (!player || team.morale[0][*player] != candidateMorale))
             continue;
-        list.add(id, textOf(text), news.GetIntByName(row, "morale") == kNoValue ? kNothing : kHappier);
+        list.add(id, textOf(text), effectOf(news.GetIntByName(row, "morale")));
     }
 }
 
@@ -79,7 +91,6 @@ int dayOfRow(const DB::RowSet& rows, std::size_t row, std::string_view day, std:
 void addWorldEvents(MoraleTeam& team, NewsList& list)
 {
     constexpr std::size_t most = 2;
-    constexpr int goodMorale = 12;
     const Season* const season = CompetitionControl::get().season();
     if (!season)
         return;
@@ -97,10 +108,7 @@ void addWorldEvents(MoraleTeam& team, NewsList& list)
         if (const auto player = team.find(id); player && morale != kNoValue)
             team.morale[std::size_t(team.historyLength - 1)][*player] =
                 std::uint8_t(std::clamp(morale, 0, kMostMorale));
-        list.add(id, textOf(news.GetIntByName(row, "stringid")),
-                 morale == kNoValue     ? kNothing
-                 : morale >= goodMorale ? kHappier
-                                        : kSadder);
+        list.add(id, textOf(news.GetIntByName(row, "stringid")), effectOf(morale));
     }
 }
 

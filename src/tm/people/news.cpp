@@ -49,18 +49,6 @@ void Event::postResultNews(const Fixture& fixture)
     generalNews.add(std::move(entry));
 }
 
-// The name of an injury by its type, from 1; the first has none.
-static TextId injuryName(int injuryType)
-{
-    constexpr TextId names[] = {
-        TextId{},     TextId{},     TextId{9333}, TextId{9335}, TextId{9340}, TextId{9334}, TextId{9341},
-        TextId{9342}, TextId{9343}, TextId{9345}, TextId{9331}, TextId{9330}, TextId{9314}, TextId{9336},
-        TextId{9315}, TextId{9327}, TextId{9328}, TextId{9323}, TextId{9325}, TextId{9326}, TextId{9324},
-        TextId{9316}, TextId{9320}, TextId{9322}, TextId{9317}, TextId{9318}, TextId{9319}, TextId{9321},
-        TextId{9346}, TextId{9347}, TextId{9349}};
-    return injuryType > 0 && injuryType < int(std::size(names)) ? names[injuryType] : TextId{};
-}
-
 void Event::postInjuryNews(int playerId, int teamId, const InjuryRoll& injury)
 {
     constexpr int firstText = 10825; // from here on a text for each severity

@@ -6,6 +6,8 @@
 #include "tm/control/season_image.h"
 #include "tm/modes/quor.h"
 #include "tm/people/lookups.h"
+#include "tm/people/morale.h"
+#include "tm/people/simulated_match.h"
 
 #include <map>
 #include <vector>
@@ -27,7 +29,10 @@ void decide(TM::FixtureInfo match, bool wins)
 {
     constexpr int kGoals = 2;
     (match.homeIsUser == wins ? match.homeGoals : match.awayGoals) = kGoals;
+    TM::moraleMatchStart(match.homeTeamId, match.awayTeamId);
+    TM::recordSimulatedMatch(match);
     TM::CompetitionControl::get().season()->recordUserResult(match);
+    TM::moraleMatchEnd(match.date);
 }
 
 // The squads that travel to the finals are named before the first match there.

@@ -1,0 +1,195 @@
+// The news, the report on an opponent and the statistics of a season, through the requests of their screens.
+
+#include "db/database.h"
+#include "db/select.h"
+#include "db/update.h"
+#include "file/config.h"
+#include "lab/menu/season_state.h"
+#include "shell/jobs.h"
+#include "shell/requests/handlers.h"
+#include "shell/state.h"
+#include "system/random.h"
+#include "system/settings.h"
+#include "tm/control/control.h"
+
+#include <gtest/gtest.h>
+#include <numeric>
+
+namespace
+{
+
+constexpr int kTeam = 1335;
+
+void send(std::string_view command)
+{
+    KIVINTEGRATION_doCommand(command, "");
+    FEJOBS_runAll();
+}
+
+FeArgs ask(const std::string& request)
+{
+    return FEARGS_parse("reply?" + KIVINTEGRATION_getData(request));
+}
+
+std::string textOf(const FeArgs& reply, const std::string& name)
+{
+    return std::string(FEARGS_getText(reply, name));
+}
+
+class SeasonNews : public testing::Test
+{
+protected:
+    void SetUp() override
+    {
+        CONFIG_load({});
+        DB::LoadFrontEndDatabases();
+        DB::SetLanguageDatabase("data/cmn/fe/eng.db");
+        RAND_seed(5);
+        FE_inFrontEnd = true;
+        ASSERT_TRUE(Lab::enterSeason("qualifying"));
+    }
+    void TearDown() override
+    {
+        send("clear_stats_cache");
+        send("game_mode_reset");
+        DB::ResetAllTables();
+        CONFIG_load({});
+    }
+};
+
+int playerOfTeam(std::size_t row)
+{
+    return DB::Select("teamplayerlinks", {"teamid", kTeam}).GetIntByName(row, "playerid");
+}
+
+// The figures of a column, from the first row to the last
+std::vector<int> columnOf(const FeArgs& table, int column)
+{
+    std::vector<int> values;
+    for (int row = 0; row < FEARGS_getInt(table, "ITEMS"); ++row)
+        values.push_back(FEARGS_getInt(table, "r" + std::to_string(row) + "c" + std::to_string(column)));
+    return values;
+}
+
+} // namespace
+
+TEST_F(SeasonNews, tellsOfCardsAndInjuries)
+{
+    const auto setState = [](int yellow, int red, int injury, int days)
+    {
+        DB::OpenTable("playerstasis").Reset();
+        DB::FieldRef::FromKeyedTable("playerstasis", {"playerid", playerOfTeam(4)})
+            .Apply({DB::ColumnSet("currentyellowcardcount", yellow),
+                    DB::ColumnSet("currentredcardcount", red), DB::ColumnSet("injurytype", injury),
+                    DB::ColumnSet("injurydaysout", days)});
+    };
+    const struct
+    {
+        int yellow, red, suspensions;
+        const char* status;
+    } kCards[] = {{1, 0, 1, "Booked"}, {2, 0, 1, "Misses ROU"}, {0, 1, 1, "Misses ROU"}, {0, 1, 0, "Booked"}};
+    for (const auto& card : kCards)
+    {
+        VAR_setint("OPTIONS/SUSPENSIONS", card.suspensions);
+        setState(card.yellow, card.red, 0, 0);
+        const FeArgs news = ask("data_team_news_suspensions?teamid=" + std::to_string(kTeam));
+        EXPECT_EQ(FEARGS_getInt(news, "numSuspensions"), 1);
+        EXPECT_EQ(textOf(news, "status0"), card.status) << card.yellow << card.red << card.suspensions;
+        const bool misses = std::string_view(card.status) != "Booked";
+        EXPECT_EQ(FEARGS_getInt(news, "isSuspended0"), misses);
+    }
+    const struct
+    {
+        int type, days;
+        const char *detail, *location, *status, *back;
+    } kInjuries[] = {{1, 5, "Bruised knee", "Leg", "Back soon", "7/4/2003"},
+                     {10, 6, "Broken toe", "Foot", "Injured", "8/4/2003"},
+                     {30, 0, "Stomach bug", "Illness", "Back soon", "-"}};
+    for (const auto& injury : kInjuries)
+    {
+        setState(0, 0, injury.type, injury.days);
+        const FeArgs news = ask("data_team_news_fitness?teamID=" + std::to_string(kTeam));
+        EXPECT_EQ(textOf(news, "injurydetail0"), injury.detail);
+        EXPECT_EQ(textOf(news, "location0"), injury.location);
+        EXPECT_EQ(textOf(news, "status0"), injury.status);
+        EXPECT_EQ(textOf(news, "returndate0"), injury.back);
+    }
+}
+
+TEST_F(SeasonNews, reportsOnAnOpponent)
+{
+    const auto set = [](std::string_view table, int player, std::string_view column, int value) {
+        DB::FieldRef::FromKeyedTable(table, {"playerid", player}).Apply({DB::ColumnSet(column, value)});
+    };
+    const auto nameOf = [](int player) {
+        return std::string(DB::Select("players", {"playerid", player}).GetFirstStringByName("_name"));
+    };
+    const auto report = [](const char* name)
+    { return textOf(ask("data_scouting_report?teamid=" + std::to_string(kTeam)), name); };
+
+    EXPECT_EQ(report("formguide"), "WLW"); // as the season was prepared
+    DB::OpenTable("playerstats").Reset();
+    DB::OpenTable("playerstasis").Reset();
+    for (const char* const name : {"topgoalscorers", "injuries", "suspensions"})
+        EXPECT_EQ(report(name), "-");
+
+    set("playerstats", playerOfTeam(5), "goals", 2);
+    set("playerstats", playerOfTeam(6), "goals", 3);
+    EXPECT_EQ(report("topgoalscorers"), nameOf(playerOfTeam(6)) + "(3), " + nameOf(playerOfTeam(5)) + "(2)");
+
+    // The best of the eleven leads the side, unless he is missing.
+    const std::string leader = report("keyplayers");
+    for (std::size_t row = 0; row < DB::Select("teamplayerlinks", {"teamid", kTeam}).Count(); ++row)
+        if (nameOf(playerOfTeam(row)) == leader)
+            set("playerstasis", playerOfTeam(row), "currentredcardcount", 1);
+    EXPECT_EQ(report("suspensions"), leader);
+    EXPECT_NE(report("keyplayers"), leader);
+    VAR_setint("OPTIONS/SUSPENSIONS", 0);
+    EXPECT_EQ(report("suspensions"), "-");
+    EXPECT_EQ(report("keyplayers"), leader);
+}
+
+TEST_F(SeasonNews, sortsTheFiguresOfPlayersAndSides)
+{
+    const std::string players = "quor_stats_player?teamId=" + std::to_string(kTeam);
+    EXPECT_EQ(FEARGS_getInt(ask(players + "&sortColumn=3"), "done"), 0); // not read yet
+    KIVINTEGRATION_doCommand("begin_loading_player_stats", "");
+    KIVINTEGRATION_doCommand("begin_loading_player_stats", "");
+    FEJOBS_runAll();
+    for (const auto& [request, columns] : {std::pair{players, 13}, {std::string("quor_stats_team?"), 15}})
+    {
+        for (int column = 0; column < columns; ++column)
+        {
+            const std::string order = request + "&sortColumn=" + std::to_string(column) + "&sortDir=";
+            const FeArgs highest = ask(order + "0"), lowest = ask(order + "1");
+            EXPECT_EQ(FEARGS_getInt(highest, "COLUMNS"), columns);
+            EXPECT_GT(FEARGS_getInt(highest, "ITEMS"), 20);
+            if (column < 2)
+                continue; // texts
+            EXPECT_TRUE(std::ranges::is_sorted(columnOf(highest, column), std::greater()))
+                << request << column;
+            EXPECT_TRUE(std::ranges::is_sorted(columnOf(lowest, column))) << request << column;
+        }
+        EXPECT_EQ(KIVINTEGRATION_getData(request + "&sortColumn=" + std::to_string(columns)), "");
+    }
+
+    // What the side's players have scored is what the side has scored.
+    const std::vector<int> goals = columnOf(ask(players + "&sortColumn=3"), 3);
+    const FeArgs sides = ask("quor_stats_team?sortColumn=2");
+    int row = 0;
+    while (FEARGS_getInt(sides, "teamId" + std::to_string(row)) != kTeam)
+        ASSERT_LT(++row, FEARGS_getInt(sides, "ITEMS"));
+    EXPECT_EQ(std::accumulate(goals.begin(), goals.end(), 0), columnOf(sides, 2)[std::size_t(row)]);
+    EXPECT_EQ(columnOf(sides, 1)[std::size_t(row)], 3);
+
+    // The leaders are the first of all players, and only those who have scored at all.
+    const FeArgs leaders = ask("data_leaders_board_info?teamId=" + std::to_string(kTeam) + "&option=0");
+    std::vector<int> scored = goals;
+    std::erase(scored, 0);
+    scored.resize(std::min<std::size_t>(scored.size(), 10));
+    EXPECT_EQ(columnOf(leaders, 3), scored);
+    EXPECT_EQ(FEARGS_getInt(ask("data_leaders_board_info?option=3"), "ITEMS"), 0);
+
+    send("clear_stats_cache");
+    EXPECT_EQ(FEARGS_getInt(ask(players), "done"), 0);
+}
