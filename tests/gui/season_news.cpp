@@ -47,6 +47,7 @@ protected:
         RAND_seed(5);
         FE_inFrontEnd = true;
         ASSERT_TRUE(Lab::enterSeason("qualifying"));
+        ask("quor_mode_return_from_be"); // as the hub, which goes on to the day of the next match
     }
     void TearDown() override
     {
