@@ -207,8 +207,9 @@ void Service::choosePersona(Client& client, const Request& request)
         return refuse(client, request.command, LobbyError::kBadPersona);
     enterLobby(client, *found);
     constexpr std::size_t kKeyLength = 32;
-    client.send(
-        Message(request.command).text("PERS", client.persona).text("LKEY", randomText(kKeyLength)).bytes());
+    const std::string key = randomText(kKeyLength);
+    m_friends.enterLobby(client.persona, key);
+    client.send(Message(request.command).text("PERS", client.persona).text("LKEY", key).bytes());
     client.send(aboutSelfMessage(client).bytes());
 }
 
@@ -232,6 +233,7 @@ void Service::removePersona(Client& client, const Request& request)
         return refuse(client, request.command, LobbyError::kLoggedIn);
     if (!m_store->removePersona(client.account, name))
         return refuse(client, request.command, LobbyError::kBadPersona);
+    m_friends.forget(name);
     replyWhenStored(client, Message(request.command).text("PERS", name));
 }
 

@@ -77,6 +77,7 @@ public:
 
     // The player.
     Stage stage = Stage::connecting;
+    bool isFriend = false; // logged in to the friends' service (friends.h), and not to the lobby
     std::array<std::byte, 16> passwordKey{};
     std::int64_t account = 0;
     std::string accountName;

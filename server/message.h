@@ -44,6 +44,7 @@ public:
     Message& lines(std::string_view text) { return check(TagFieldCopy(m_body, text)); }
 
     TagCode command() const { return m_command; }
+    std::string_view body() const { return m_body.data(); }
     std::vector<std::byte> bytes() const
     {
         std::vector<std::byte> result;

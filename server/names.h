@@ -5,6 +5,7 @@
 #include "system/text.h"
 
 #include <algorithm>
+#include <string>
 #include <string_view>
 
 namespace Server
@@ -26,6 +27,13 @@ constexpr bool isValidName(std::string_view name)
 constexpr bool isSameName(std::string_view a, std::string_view b)
 {
     return std::ranges::equal(a, b, {}, System::lowerCase, System::lowerCase);
+}
+
+inline std::string inLowerCase(std::string_view name)
+{
+    std::string result(name);
+    std::ranges::transform(result, result.begin(), System::lowerCase);
+    return result;
 }
 
 } // namespace Server

@@ -1,9 +1,9 @@
 #include "server/service.h"
 
 #include "platform/clock.h"
+#include "server/names.h"
 #include "server/texts.h"
 #include "system/print.h"
-#include "system/text.h"
 
 #include <csignal>
 
@@ -13,7 +13,8 @@ namespace Server
 namespace
 {
 
-constexpr std::uint64_t kListenerNumber = 0;
+// Connections have higher numbers.
+constexpr std::uint64_t kListenerNumber = 0, kDatagramsNumber = 1;
 constexpr Milliseconds kSecond = 1000;
 constexpr Milliseconds kPingInterval = 30 * kSecond; // clients give up after 60 s of silence
 constexpr Milliseconds kLongestSilence = 90 * kSecond;
@@ -35,18 +36,14 @@ std::size_t mostConnections()
     return std::size_t(std::max(PLATFORM_raiseOpenFiles() - kOtherFiles, 1));
 }
 
-std::string inLowerCase(std::string_view name)
-{
-    std::string result(name);
-    std::ranges::transform(result, result.begin(), System::lowerCase);
-    return result;
-}
-
 } // namespace
 
 Service::Service(const ServiceOptions& options, TlsIdentity identity, std::unique_ptr<Store> store)
     : m_options(options), m_identity(std::move(identity)), m_store(std::move(store)),
-      m_mostConnections(mostConnections()), m_limits(options.testing),
+      m_lastNumber(kDatagramsNumber), m_mostConnections(mostConnections()), m_limits(options.testing),
+      m_web(options.folder, options.port, m_limits),
+      m_friends(*m_store,
+                [this](Client& client, const Message& success) { replyWhenStored(client, success); }),
       m_passwords(options.testing ? HashCost::testing : HashCost::usual, [this] { m_events.wake(); })
 {
     // Nobody is served meanwhile. The owner's commands write for a few milliseconds.
@@ -60,7 +57,9 @@ bool Service::listen()
 {
     constexpr int kBacklog = 512;
     return m_listener.bind({0, m_options.port}) == 0 && m_listener.listen(kBacklog) == 0 &&
-           m_events.add(m_listener.descriptor(), kListenerNumber);
+           m_datagrams.bind({0, m_options.port}) == 0 &&
+           m_events.add(m_listener.descriptor(), kListenerNumber) &&
+           m_events.add(m_datagrams.descriptor(), kDatagramsNumber);
 }
 
 void Service::end()
@@ -85,11 +84,15 @@ void Service::run()
         for (const std::uint64_t number : ready)
             if (number == kListenerNumber)
                 acceptClients();
+            else if (number == kDatagramsNumber)
+                m_web.takeDatagrams(m_datagrams, m_now);
             else if (Client* const client = findClient(number))
             {
                 serve(*client);
                 client->sendSoon(); // there may be room again for what could not be sent
             }
+            else if (Socket encrypted = m_web.serve(number, m_now); encrypted.isOpen())
+                addClient(number, std::move(encrypted));
         m_passwords.deliver();
         serveWaiting();
         if (m_now >= m_nextRegularWork)
@@ -114,18 +117,24 @@ void Service::acceptClients()
         if (!accepted.isOpen())
             return;
         const std::uint32_t host = accepted.peerAddress().host;
-        if (m_clients.size() >= m_mostConnections || !m_limits.connect(host))
+        const std::uint64_t number = ++m_lastNumber;
+        if (m_clients.size() + m_web.connections() >= m_mostConnections || !m_limits.connect(host))
             continue; // which closes it
         accepted.setSendBuffer(kSystemBuffer);
-        const std::uint64_t number = ++m_lastNumber;
-        const int descriptor = accepted.descriptor();
-        auto client = std::make_unique<Client>(number, std::move(accepted), m_identity, m_toSend);
-        client->lastHeard = m_now;
-        client->loginDeadline = m_now + kTimeToLogIn;
-        if (!m_events.add(descriptor, number))
-            lose(*client);
-        m_clients.emplace(number, std::move(client));
+        // What has arrived already is reported, too.
+        if (m_events.add(accepted.descriptor(), number))
+            m_web.accept(number, std::move(accepted), m_now);
+        else
+            m_limits.disconnect(host);
     }
+}
+
+void Service::addClient(std::uint64_t number, Socket accepted)
+{
+    auto client = std::make_unique<Client>(number, std::move(accepted), m_identity, m_toSend);
+    client->lastHeard = m_now;
+    client->loginDeadline = m_now + kTimeToLogIn;
+    serve(*m_clients.emplace(number, std::move(client)).first->second);
 }
 
 void Service::serve(Client& client)
@@ -178,6 +187,8 @@ void Service::handle(Client& client)
 {
     const TagCode command = client.reader.header().command;
     const Request request{command, client.reader.text()};
+    if (client.isFriend || command == BuddyCommand::kLogIn)
+        return m_friends.handle(client, command, request.body, m_now);
     if (command ==
         LobbyEvent::kPing) // the answer to the service's own. To answer it would start an endless exchange.
         return measurePing(client);
@@ -196,7 +207,7 @@ void Service::sendPing(Client& client)
 {
     client.nextPing = m_now + kPingInterval;
     client.pingSent = m_now;
-    client.send(Message(LobbyEvent::kPing).bytes());
+    client.send(Message(client.isFriend ? BuddyCommand::kPing : LobbyEvent::kPing).bytes());
 }
 
 void Service::measurePing(Client& client)
@@ -264,14 +275,16 @@ void Service::doRegularWork()
     acceptClients(); // if there were too many open files, nobody reports again who still waits
     for (const auto& [number, client] : m_clients)
     {
-        const bool isLate =
-            client->stage < Stage::loggedIn && !client->isBusy && m_now > client->loginDeadline;
+        const bool isLate = client->stage < Stage::loggedIn && !client->isFriend && !client->isBusy &&
+                            m_now > client->loginDeadline;
         if (isLate || m_now > client->lastHeard + kLongestSilence)
             lose(*client);
-        else if (client->stage >= Stage::greeted && m_now >= client->nextPing)
+        else if ((client->stage >= Stage::greeted || client->isFriend) && m_now >= client->nextPing)
             sendPing(*client);
     }
     m_rooms.announceCounts();
+    m_web.doRegularWork(m_now);
+    m_friends.forgetOldKeys(m_now);
     m_limits.forgetUnused(m_now);
     if (m_store->wasChangedElsewhere())
         endBannedSessions();
@@ -280,8 +293,10 @@ void Service::doRegularWork()
 void Service::endBannedSessions()
 {
     for (const auto& [number, client] : m_clients)
-        if (client->stage >= Stage::loggedIn)
-            if (const auto account = m_store->findAccount(client->accountName); !account || account->banned)
+        if (client->stage >= Stage::loggedIn || client->isFriend)
+            if (const auto account = client->isFriend ? m_store->findOwner(client->persona)
+                                                      : m_store->findAccount(client->accountName);
+                !account || account->banned)
                 lose(*client);
 }
 
@@ -291,8 +306,12 @@ void Service::lose(Client& client)
     m_rooms.remove(client);
     m_matches.withdrawChallenge(client);
     m_matches.withdrawSearch(client);
+    m_friends.leave(client);
     if (client.stage == Stage::inLobby)
+    {
         m_personas.erase(inLowerCase(client.persona));
+        m_friends.leaveLobby(client.persona, m_now);
+    }
     client.stage = Stage::connecting;
 }
 

@@ -6,11 +6,13 @@
 
 #include "platform/event_queue.h"
 #include "server/client.h"
+#include "server/friends.h"
 #include "server/matches.h"
 #include "server/message.h"
 #include "server/password_threads.h"
 #include "server/rooms.h"
 #include "server/store.h"
+#include "server/web.h"
 
 #include <functional>
 #include <map>
@@ -63,6 +65,7 @@ private:
 
     // The loop.
     void acceptClients();
+    void addClient(std::uint64_t number, Socket accepted);
     void serve(Client& client); // reads and handles what has arrived
     void handle(Client& client);
     void serveLater(Client& client);
@@ -123,10 +126,10 @@ private:
     ServiceOptions m_options;
     TlsIdentity m_identity;
     std::unique_ptr<Store> m_store;
-    Socket m_listener{SocketKind::stream};
+    Socket m_listener{SocketKind::stream}, m_datagrams{SocketKind::datagram};
     EventQueue m_events;
     std::unordered_map<std::uint64_t, std::unique_ptr<Client>> m_clients;
-    std::uint64_t m_lastNumber = 0;
+    std::uint64_t m_lastNumber;
     std::size_t m_mostConnections;
     std::vector<Client*> m_toSend;
     // Whose next request may have to be handled without news from the socket.
@@ -134,8 +137,10 @@ private:
     std::vector<std::function<void(bool stored)>> m_afterCommit;
     Milliseconds m_now = 0, m_nextRegularWork = 0;
     AddressLimits m_limits;
+    Web m_web;
     Rooms m_rooms;
     Matches m_matches;
+    Friends m_friends;
     std::unordered_map<std::string, Client*> m_personas; // by their names in lower case
     int m_lastUser = 0;
     bool m_anyLost = false;

@@ -1,5 +1,7 @@
 #include "server/squads.h"
 
+#include "comm/service/http_download.h"
+
 #include <algorithm>
 #include <chrono>
 #include <filesystem>
@@ -10,13 +12,12 @@ namespace Server
 
 namespace fs = std::filesystem;
 
-// Names that need no quoting, neither here nor in an address.
-static bool canBeListed(const std::string& name)
+bool isSquadsName(std::string_view name)
 {
     constexpr std::size_t kLongestName = 29;
     constexpr std::string_view kAllowed = "-_.abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789";
-    return name.size() <= kLongestName && !name.starts_with('.') &&
-           name.find_first_not_of(kAllowed) == std::string::npos;
+    return !name.empty() && name.size() <= kLongestName && !name.starts_with('.') &&
+           name.find_first_not_of(kAllowed) == name.npos;
 }
 
 std::string listSquads(const std::string& folder)
@@ -24,7 +25,8 @@ std::string listSquads(const std::string& folder)
     std::error_code error;
     std::vector<fs::directory_entry> files;
     for (const fs::directory_entry& entry : fs::directory_iterator(folder + "/squads", error))
-        if (entry.is_regular_file(error) && canBeListed(entry.path().filename().string()))
+        if (entry.is_regular_file(error) && entry.file_size(error) <= kLongestDownload &&
+            isSquadsName(entry.path().filename().string()))
             files.push_back(entry);
     std::ranges::sort(files);
 

@@ -14,8 +14,9 @@ namespace Server
 namespace
 {
 
-constexpr int kSchemaVersion = 1;
-constexpr const char* kSchema = R"(
+// Each leads from one version of the database to the next, the first from an empty one. Those that stand here
+// never change: new ones are added behind them.
+constexpr const char* kSchemaSteps[] = {R"(
     CREATE TABLE account(
         id INTEGER PRIMARY KEY,
         name TEXT NOT NULL UNIQUE COLLATE NOCASE,
@@ -33,8 +34,21 @@ constexpr const char* kSchema = R"(
         times INTEGER NOT NULL,
         last INTEGER NOT NULL,
         PRIMARY KEY(kind, about)) WITHOUT ROWID;
-    PRAGMA user_version = 1;
-)";
+)",
+                                        R"(
+    CREATE TABLE listed(
+        owner INTEGER NOT NULL REFERENCES persona(id) ON DELETE CASCADE,
+        list INTEGER NOT NULL,
+        other INTEGER NOT NULL REFERENCES persona(id) ON DELETE CASCADE,
+        PRIMARY KEY(owner, list, other)) WITHOUT ROWID;
+    CREATE INDEX listed_other ON listed(other);
+    CREATE TABLE waiting(
+        id INTEGER PRIMARY KEY AUTOINCREMENT,
+        receiver INTEGER NOT NULL REFERENCES persona(id) ON DELETE CASCADE,
+        message TEXT NOT NULL,
+        until INTEGER NOT NULL);
+    CREATE INDEX waiting_receiver ON waiting(receiver);
+)"};
 
 } // namespace
 
@@ -127,11 +141,15 @@ private:
     bool prepareSchema()
     {
         const std::int64_t version = number("PRAGMA user_version");
-        if (version == 0)
-            return execute("BEGIN") && execute(kSchema) && execute("COMMIT");
-        if (version != kSchemaVersion)
-            PRINT_message("The database was written by another version of this program.\n");
-        return version == kSchemaVersion;
+        constexpr std::int64_t kVersion = std::size(kSchemaSteps);
+        if (version > kVersion)
+            PRINT_message("The database was written by a newer version of this program.\n");
+        for (std::int64_t step = version; step < kVersion; ++step)
+            if (const std::string mark = "PRAGMA user_version = " + std::to_string(step + 1);
+                !execute("BEGIN") || !execute(kSchemaSteps[step]) || !execute(mark.c_str()) ||
+                !execute("COMMIT"))
+                return false;
+        return version <= kVersion;
     }
 
     // Prints the last error. Returns false.
@@ -162,6 +180,12 @@ std::string textOf(sqlite3_stmt* row, int column)
 {
     const auto* const text = reinterpret_cast<const char*>(sqlite3_column_text(row, column));
     return text ? text : "";
+}
+
+std::int64_t secondsNow() // since 1970
+{
+    const auto now = std::chrono::system_clock::now().time_since_epoch();
+    return std::chrono::duration_cast<std::chrono::seconds>(now).count();
 }
 
 Account accountOf(sqlite3_stmt* row)
@@ -278,12 +302,10 @@ void Store::setBanned(std::int64_t account, bool banned)
 
 void Store::addRequest(RequestKind kind, std::string_view about, std::string_view from)
 {
-    const auto now = std::chrono::system_clock::now().time_since_epoch();
     m_database->change(
         "INSERT INTO request(kind, about, sender, times, last) VALUES(?, ?, ?, 1, ?) "
         "ON CONFLICT DO UPDATE SET sender = excluded.sender, times = times + 1, last = excluded.last",
-        std::int64_t(kind), about, from,
-        std::int64_t(std::chrono::duration_cast<std::chrono::seconds>(now).count()));
+        std::int64_t(kind), about, from, secondsNow());
 }
 
 std::vector<OwnerRequest> Store::requests()
@@ -297,6 +319,82 @@ std::vector<OwnerRequest> Store::requests()
                                            sqlite3_column_int64(row, 4)});
                       });
     return found;
+}
+
+// ---- Friends
+
+std::vector<std::string> Store::listed(std::string_view persona, FriendList list)
+{
+    std::vector<std::string> names;
+    m_database->query(
+        "SELECT other.name FROM listed JOIN persona AS owner ON owner.id = listed.owner "
+        "JOIN persona AS other ON other.id = listed.other WHERE owner.name = ? AND list = ? "
+        "ORDER BY other.name",
+        [&](sqlite3_stmt* row) { names.push_back(textOf(row, 0)); }, persona, std::int64_t(list));
+    return names;
+}
+
+std::vector<std::string> Store::whoLists(std::string_view persona, FriendList list)
+{
+    std::vector<std::string> names;
+    m_database->query(
+        "SELECT owner.name FROM listed JOIN persona AS other ON other.id = listed.other "
+        "JOIN persona AS owner ON owner.id = listed.owner WHERE other.name = ? AND list = ?",
+        [&](sqlite3_stmt* row) { names.push_back(textOf(row, 0)); }, persona, std::int64_t(list));
+    return names;
+}
+
+bool Store::isListed(std::string_view persona, FriendList list, std::string_view other)
+{
+    bool found = false;
+    m_database->query(
+        "SELECT 1 FROM listed WHERE owner = (SELECT id FROM persona WHERE name = ?) AND list = ? "
+        "AND other = (SELECT id FROM persona WHERE name = ?)",
+        [&](sqlite3_stmt*) { found = true; }, persona, std::int64_t(list), other);
+    return found;
+}
+
+void Store::addListed(std::string_view persona, FriendList list, std::string_view other)
+{
+    m_database->change("INSERT OR IGNORE INTO listed(owner, list, other) SELECT owner.id, ?, other.id "
+                       "FROM persona AS owner, persona AS other WHERE owner.name = ? AND other.name = ?",
+                       std::int64_t(list), persona, other);
+}
+
+void Store::removeListed(std::string_view persona, FriendList list, std::string_view other)
+{
+    m_database->change(
+        "DELETE FROM listed WHERE owner = (SELECT id FROM persona WHERE name = ?) AND list = ? "
+        "AND other = (SELECT id FROM persona WHERE name = ?)",
+        persona, std::int64_t(list), other);
+}
+
+std::vector<WaitingMessage> Store::waitingMessages(std::string_view receiver)
+{
+    std::vector<WaitingMessage> found;
+    m_database->query(
+        "SELECT waiting.id, message FROM waiting JOIN persona ON persona.id = receiver "
+        "WHERE name = ? AND until > ? ORDER BY waiting.id",
+        [&](sqlite3_stmt* row) {
+            found.push_back({sqlite3_column_int64(row, 0), textOf(row, 1)});
+        },
+        receiver, secondsNow());
+    return found;
+}
+
+void Store::addWaitingMessage(std::string_view receiver, std::string_view message, int seconds)
+{
+    m_database->change("DELETE FROM waiting WHERE until <= ?", secondsNow());
+    m_database->change("INSERT INTO waiting(receiver, message, until) "
+                       "SELECT id, ?, ? FROM persona WHERE name = ?",
+                       message, secondsNow() + seconds, receiver);
+}
+
+void Store::removeWaitingMessages(std::string_view receiver, std::int64_t newest)
+{
+    m_database->change(
+        "DELETE FROM waiting WHERE receiver = (SELECT id FROM persona WHERE name = ?) AND id <= ?", receiver,
+        newest);
 }
 
 bool Store::commit()

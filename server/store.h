@@ -1,5 +1,5 @@
-// What the service keeps on disk: accounts with their personas, and what players have asked the owner for.
-// Names are the same in any case. Only this file's .cpp knows SQLite.
+// What the service keeps on disk: accounts with their personas and friends, and what players have asked the
+// owner for. Names are the same in any case. Only this file's .cpp knows SQLite.
 //
 // Changes lie on disk only once commit() has returned true; until then nobody may be told that they were
 // made.
@@ -41,6 +41,18 @@ struct OwnerRequest
     std::int64_t lastTime = 0; // seconds since 1970
 };
 
+enum class FriendList
+{
+    friends,
+    blocked
+};
+
+struct WaitingMessage // for somebody who is away
+{
+    std::int64_t id = 0; // newer ones have higher ids
+    std::string message; // lines "TAG=value"
+};
+
 class Store
 {
 public:
@@ -70,6 +82,18 @@ public:
 
     void addRequest(RequestKind kind, std::string_view about, std::string_view from);
     std::vector<OwnerRequest> requests(); // the latest first
+
+    // Each persona has its own lists of other personas. Names that are unknown are on no list.
+    std::vector<std::string> listed(std::string_view persona, FriendList list);
+    std::vector<std::string> whoLists(std::string_view persona, FriendList list);
+    bool isListed(std::string_view persona, FriendList list, std::string_view other);
+    void addListed(std::string_view persona, FriendList list, std::string_view other);
+    void removeListed(std::string_view persona, FriendList list, std::string_view other);
+
+    std::vector<WaitingMessage> waitingMessages(std::string_view receiver); // the oldest first
+    void addWaitingMessage(std::string_view receiver, std::string_view message,
+                           int seconds);                                        // it is kept so long
+    void removeWaitingMessages(std::string_view receiver, std::int64_t newest); // this one and all before
 
     // Writes all changes since the last call to the disk. False if that failed: then none of them was made.
     // Returns at once if there are none.

@@ -158,6 +158,12 @@ int Socket::receive(std::span<std::byte> buffer, SocketAddress* from)
     return kSocketNothing;
 }
 
+int Socket::peek(std::span<std::byte> buffer) const
+{
+    const auto received = recv(m_descriptor, buffer.data(), buffer.size(), MSG_PEEK);
+    return received > 0 ? int(received) : received == 0 ? int(kSocketClosed) : resultOf(errno);
+}
+
 SocketAddress Socket::localAddress() const
 {
     sockaddr_in address{};

@@ -69,6 +69,8 @@ public:
     int send(std::span<const std::byte> data);
     int sendTo(std::span<const std::byte> datagram, SocketAddress to);
     int receive(std::span<std::byte> buffer, SocketAddress* from = nullptr);
+    // The same, but of a stream, and what it returns is still to be received.
+    int peek(std::span<std::byte> buffer) const;
 
     // Return zeros if the socket has none.
     SocketAddress localAddress() const;

@@ -70,6 +70,7 @@ int TransportUdp::open(State state, const NetAddrParts& address)
         return error;
     m_state = state;
     m_peer = peer;
+    m_sharedPort = address.secondPort ? ownPort : std::uint16_t(0);
     m_connectionId = state == State::connecting ? std::random_device()() | 1 : 0; // 0 stands for none
     m_received.clear();
     m_outgoing.clear();
@@ -202,6 +203,13 @@ void TransportUdp::handOver(const Datagram& datagram)
             transport->m_peer = datagram.from; // a router between the machines has given it another port
             return;
         }
+        else if (datagram.first == kReply && transport->m_state == State::connecting &&
+                 datagram.second == transport->m_connectionId && transport->m_peer.host == datagram.from.host)
+        {
+            transport->m_peer = datagram.from; // the other machine was reached by its own port
+            transport->take(datagram);
+            return;
+        }
 }
 
 // Takes a datagram from the other machine. Returns false if it doesn't belong to this connection.
@@ -296,9 +304,9 @@ void TransportUdp::sendWhatIsDue()
 {
     const NetTick now = NetNow(), silence = now - m_lastSend;
     if (m_state == State::connecting && silence >= kHandshakeInterval)
-        sendWords(kRequest, m_connectionId);
+        knock(kRequest, m_connectionId);
     if (m_state == State::listening && m_peer.host && silence >= kHandshakeInterval)
-        sendWords(kAnnounce, 0);
+        knock(kAnnounce, 0);
     if (m_state != State::connected)
         return;
 
@@ -313,6 +321,18 @@ void TransportUdp::sendWhatIsDue()
         sendPackets();
     else
         sendAcknowledgement(silence);
+}
+
+// Some routers give each connection a port that nobody can know. Then the other machine is reached only if
+// its router forwards the port that both machines use.
+void TransportUdp::knock(std::uint32_t first, std::uint32_t second)
+{
+    sendWords(first, second);
+    if (m_sharedPort == 0 || m_sharedPort == m_peer.port)
+        return;
+    const std::uint16_t port = std::exchange(m_peer.port, m_sharedPort);
+    sendWords(first, second);
+    m_peer.port = port;
 }
 
 // If it is time for one.

@@ -40,6 +40,7 @@ private:
     bool take(const Datagram& datagram);
     bool takePackets(const Datagram& datagram);
     void sendWhatIsDue();
+    void knock(std::uint32_t first, std::uint32_t second);
     void sendAcknowledgement(NetTick silence);
     bool sendPackets();
     int sendBundle(int window);
@@ -48,6 +49,7 @@ private:
 
     std::shared_ptr<NetSock> m_sock; // shared by the transports that listen on one port
     SocketAddress m_peer;
+    std::uint16_t m_sharedPort = 0;   // this machine's own, if it was chosen; the other one may use the same
     std::uint32_t m_connectionId = 0; // chosen by the connecting side
 
     SendWindow m_outgoing;

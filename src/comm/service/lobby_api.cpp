@@ -343,6 +343,7 @@ void LobbyApi::handleReply(const TagMessage& message)
         break;
     case LobbyCommand::kSelectPersona:
         m_persona = TagFieldGetString(value("PERS"), kNameSize);
+        m_buddyKey = TagFieldGetString(value("LKEY"), kNameSize);
         m_nextServerPing = NetNow();
         break;
     case LobbyCommand::kMove:

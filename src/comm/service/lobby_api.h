@@ -92,8 +92,9 @@ public:
 
     const std::string& userName() const { return m_userName; }
     const std::string& persona() const { return m_persona; }
-    std::uint32_t flags() const { return m_flags; }  // one's own
-    std::int32_t roomId() const { return m_roomId; } // 0 in no room
+    const std::string& buddyKey() const { return m_buddyKey; } // lets the persona in to the friends' service
+    std::uint32_t flags() const { return m_flags; }            // one's own
+    std::int32_t roomId() const { return m_roomId; }           // 0 in no room
     const std::string& roomName() const { return m_roomName; }
     std::uint32_t roomFlags() const { return m_roomFlags; }
     const std::string& downText() const { return m_downText; }
@@ -192,7 +193,7 @@ private:
     std::uint32_t m_localAddress = 0, m_externalAddress = 0;
     std::int32_t m_more = 0, m_slots = 0;
 
-    std::string m_userName, m_persona, m_roomName;
+    std::string m_userName, m_persona, m_buddyKey, m_roomName;
     std::uint32_t m_flags = 0, m_roomFlags = 0;
     std::int32_t m_roomId = 0;
     LobbyMatch m_match;

@@ -4,6 +4,8 @@
 //     Lab::Outcome::good; });
 #pragma once
 
+#include "platform/sockets.h"
+
 #include <functional>
 #include <string>
 #include <vector>
@@ -35,5 +37,9 @@ bool runLinkChecks(bool brief);
 
 // Prints what two machines on one cable see of each other.
 bool showFinding();
+
+// Finds the machine that uses the same key through the lobby's address service, and links up with it. Returns
+// whether that succeeded, and prints how.
+bool meetOpponent(SocketAddress lobby, const std::string& key, bool isHost);
 
 } // namespace Lab

@@ -1,3 +1,5 @@
+#include "comm/net/address.h"
+#include "comm/service/messages.h"
 #include "lab/lab.h"
 #include "lab/link/check.h"
 #include "lab/link/linked_match.h"
@@ -54,6 +56,14 @@ int show(const Lab::Arguments& arguments)
         return Lab::runLinkChecks(arguments.has("--brief")) ? 0 : 1;
     if (arguments.has("--find"))
         return Lab::showFinding() ? 0 : 1;
+    if (arguments.has("--meet"))
+    {
+        const NetAddrParts lobby = NetAddrParse(arguments.value("--meet"));
+        return Lab::meetOpponent({lobby.host, lobby.port.value_or(kLobbyPort)},
+                                 arguments.value("--key", "lab"), arguments.has("--host"))
+                   ? 0
+                   : 1;
+    }
 
     const std::string over = arguments.value("--over", "udp");
     const auto kind = std::ranges::find(Lab::lineKinds(), over, &Lab::LinkLineKind::name);
@@ -119,6 +129,10 @@ const Lab::Subject
               {"--rate N", "packets a second; 100 if not given, 0 for as many as the line takes"},
               {"--size N", "bytes of a packet; 30 if not given, 0 for all sizes in turn"},
               {"--find", "two machines on one cable announce themselves to each other"},
+              {"--meet LOBBY",
+               "finds another machine that does the same, through routers, by the lobby at this address"},
+              {"--key KEY", "with --meet: the same for both machines"},
+              {"--host", "with --meet: for one of the two"},
               {"--check", "fails unless all packets arrive, over bad lines and in time"},
               {"--brief", "with --check: a few seconds, in which no times are judged"}},
              show);

@@ -1,9 +1,13 @@
 #include "lab/lobby/console.h"
 
+#include "comm/service/buddy_list.h"
+#include "comm/service/http_download.h"
 #include "comm/service/tag_field.h"
 #include "lab/lobby/visitor.h"
 
 #include <charconv>
+#include <map>
+#include <ranges>
 #include <termios.h>
 #include <unistd.h>
 
@@ -101,15 +105,180 @@ void showPeople(LobbyApi& lobby)
     std::printf("\n");
 }
 
-constexpr const char* kHelp =
-    "Type a line to say it. /to NAME TEXT says it to one person, /rooms and /people show lists, "
-    "/room NAME goes there, /quit ends.\n";
+constexpr const char* kHelp = "Type a line to say it. /to NAME TEXT says it to one person, /rooms and "
+                              "/people show lists, /room NAME goes "
+                              "there.\n"
+                              "/friend NAME and /block NAME change your lists, /forget NAME takes somebody "
+                              "off both, /friends shows them.\n"
+                              "/tell NAME TEXT also reaches somebody who is away. /news, /squads and /squads "
+                              "NAME load them. /quit ends.\n";
+
+// ---- Friends
+
+using System::CommBuddyList;
+
+std::string describe(const BuddyEntry& entry)
+{
+    const std::string name = harmless(entry.name);
+    if (CommBuddyList::kindOf(entry) == CommBuddyList::Kind::blocked)
+        return name + " is blocked";
+    if (entry.show == 0)
+        return name + " is away";
+    return name + (entry.presence == "VORN:1"   ? " is in the lobby"
+                   : entry.presence == "VORN:0" ? " is playing a match"
+                                                : " is there");
+}
+
+class Friends
+{
+public:
+    Friends()
+    {
+        m_list.onChat = [](std::string_view user, std::string_view, std::string_view body)
+        { std::printf("%s tells you: %s\n", harmless(user).c_str(), harmless(body).c_str()); };
+    }
+
+    void update(const LobbyApi& lobby, const std::string& host, std::uint16_t port)
+    {
+        m_list.update();
+        if (m_list.state() == CommBuddyList::State::loggedOut && !lobby.buddyKey().empty())
+            m_list.logIn(host, port, lobby.persona(), lobby.buddyKey());
+        if (m_list.state() == CommBuddyList::State::loggedIn && !std::exchange(m_isShown, true))
+            m_list.showInLobby();
+        if (m_list.takeRosterChanged())
+            reportChanges();
+        if (m_waits && m_list.addResult() != CommBuddyList::Answer::sent)
+        {
+            m_waits = false;
+            if (m_list.addResult() == CommBuddyList::Answer::failed)
+                std::printf("The lobby refuses. Is there somebody of that name?\n");
+        }
+    }
+
+    void add(const std::string& name, CommBuddyList::Kind kind)
+    {
+        m_waits = m_list.add(name, kind);
+        if (!m_waits)
+            std::printf("%s is on your lists already, or this is no name.\n", name.c_str());
+    }
+    void forget(const std::string& name)
+    {
+        const BuddyEntry* const entry = m_list.find(name);
+        if (!entry || !m_list.remove(name, CommBuddyList::kindOf(*entry)))
+            std::printf("%s is on none of your lists.\n", name.c_str());
+    }
+    void tell(const std::string& name, const std::string& text)
+    {
+        if (!m_list.sendChat(name, "", text))
+            std::printf("This was not sent: a message has 63 letters at most.\n");
+    }
+    void show()
+    {
+        for (const BuddyEntry* entry : m_list.roster())
+            std::printf("  %s\n", describe(*entry).c_str());
+    }
+
+private:
+    void reportChanges()
+    {
+        std::map<std::string, std::string> now;
+        for (const BuddyEntry* entry : m_list.roster())
+            now[entry->name] = describe(*entry);
+        for (const auto& [name, text] : now)
+            if (const auto before = m_reported.find(name);
+                before == m_reported.end() || before->second != text)
+                std::printf("%s.\n", text.c_str());
+        m_reported = std::move(now);
+    }
+
+    CommBuddyList m_list{ServerKeys::ofPlayer()};
+    bool m_isShown = false, m_waits = false;
+    std::map<std::string, std::string> m_reported; // what was printed of each
+};
+
+// ---- News and squads
+
+class Downloads
+{
+public:
+    void showNews(LobbyApi& lobby)
+    {
+        ask(lobby, 1,
+            [this, &lobby](std::string_view text)
+            {
+                constexpr const char* kLanguage = "en";
+                start(lobby, TagFieldGetString(TagFieldFind(text, "URL"), 256) + kLanguage, true);
+            });
+    }
+    // Lists them, or loads the one of that name.
+    void showSquads(LobbyApi& lobby, const std::string& wanted)
+    {
+        ask(lobby, 2,
+            [this, &lobby, wanted](std::string_view text)
+            {
+                if (text.empty())
+                    std::printf("The lobby offers no squads.\n");
+                while (!text.empty())
+                {
+                    const std::string_view line = text.substr(0, text.find('\n'));
+                    const auto value = [&](const char* tag)
+                    { return TagFieldGetString(TagFieldFind(line, tag), 256); };
+                    if (wanted.empty())
+                        std::printf("  %s of %s\n", harmless(value("NAME")).c_str(),
+                                    harmless(value("VERSION")).c_str());
+                    else if (value("NAME") == wanted)
+                        start(lobby, value("URL"), false);
+                    text.remove_prefix(std::min(line.size() + 1, text.size()));
+                }
+            });
+    }
+    void update()
+    {
+        if (!m_download)
+            return;
+        if (m_download->poll() == HttpDownload::State::failed)
+            std::printf("The download has failed.\n");
+        else if (!m_download->isComplete())
+            return;
+        else if (m_isText)
+            for (const auto line : std::views::split(m_download->body(), '\n'))
+                std::printf("%s\n", harmless({line.begin(), line.end()}).c_str());
+        else
+            std::printf("%zu bytes have arrived.\n", m_download->body().size());
+        m_download.reset();
+    }
+
+private:
+    static void ask(LobbyApi& lobby, int kind, std::function<void(std::string_view)> take)
+    {
+        lobby.request(LobbyCommand::kNews, "NAME=" + std::to_string(kind) + "\n",
+                      [take = std::move(take)](const LobbyApi::Event& event) { take(event.text); });
+    }
+    void start(const LobbyApi& lobby, const std::string& url, bool isText)
+    {
+        m_isText = isText;
+        m_download = HttpDownload::start(resolveLobbyUrl(url, lobby.connection().serverAddress()));
+    }
+
+    std::unique_ptr<HttpDownload> m_download;
+    bool m_isText = false;
+};
+
+struct Visit
+{
+    Lab::Visitor visitor;
+    Friends friends;
+    Downloads downloads;
+};
 
 // Returns false when the visit is to end.
-bool obey(Lab::Visitor& visitor, const std::string& line)
+bool obey(Visit& visit, const std::string& line)
 {
+    Lab::Visitor& visitor = visit.visitor;
     const std::size_t blank = std::min(line.find(' '), line.size());
     const std::string command = line.substr(0, blank), rest = line.substr(std::min(blank + 1, line.size()));
+    const std::size_t end = std::min(rest.find(' '), rest.size());
+    const std::string name = rest.substr(0, end), text = rest.substr(std::min(end + 1, rest.size()));
     if (command == "/quit")
         return false;
     if (command == "/rooms")
@@ -118,8 +287,22 @@ bool obey(Lab::Visitor& visitor, const std::string& line)
         showPeople(visitor.lobby());
     else if (command == "/room")
         visitor.move(rest);
-    else if (const std::size_t end = rest.find(' '); command == "/to" && end != rest.npos)
-        visitor.say(rest.substr(end + 1), rest.substr(0, end));
+    else if (command == "/to" && !text.empty())
+        visitor.say(text, name);
+    else if (command == "/friends")
+        visit.friends.show();
+    else if (command == "/friend" && !name.empty())
+        visit.friends.add(name, CommBuddyList::Kind::isFriend);
+    else if (command == "/block" && !name.empty())
+        visit.friends.add(name, CommBuddyList::Kind::blocked);
+    else if (command == "/forget" && !name.empty())
+        visit.friends.forget(name);
+    else if (command == "/tell" && !text.empty())
+        visit.friends.tell(name, text);
+    else if (command == "/news")
+        visit.downloads.showNews(visitor.lobby());
+    else if (command == "/squads")
+        visit.downloads.showSquads(visitor.lobby(), name);
     else if (line.starts_with('/'))
         std::printf("%s", kHelp);
     else if (!line.empty())
@@ -210,20 +393,24 @@ int Lab::visitLobby(const ConsoleVisit& visit)
 
     TypedLines typed;
     const std::string password = askPassword(typed, "Password:");
-    Visitor visitor(visit.name, password, keys);
+    const auto [host, port] = splitServer(visit.server);
+    Visit present{.visitor{visit.name, password, keys}};
+    Visitor& visitor = present.visitor;
     report(visitor);
     if (!enter(visitor, visit.server, password, typed))
         return 1;
     for (; !typed.hasEnded(); THREAD_sleep(10))
     {
         visitor.update();
+        present.friends.update(visitor.lobby(), host, port);
+        present.downloads.update();
         if (const TagCode problem = visitor.problem())
             std::printf("%s\n", describeLobbyProblem(problem).c_str());
         visitor.clearProblem();
         if (visitor.lobby().state() == LobbyApi::State::ended)
             return 1;
         while (const auto line = typed.next())
-            if (!obey(visitor, *line))
+            if (!obey(present, *line))
                 return 0;
     }
     return 0;
