@@ -234,6 +234,7 @@ void Service::removePersona(Client& client, const Request& request)
     if (!m_store->removePersona(client.account, name))
         return refuse(client, request.command, LobbyError::kBadPersona);
     m_friends.forget(name);
+    m_ranking.forget();
     replyWhenStored(client, Message(request.command).text("PERS", name));
 }
 

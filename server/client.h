@@ -82,6 +82,8 @@ public:
     std::int64_t account = 0;
     std::string accountName;
     std::string persona;
+    int place = 0;              // in the ranking; 0 without a match that counts
+    std::string record;         // as clients read it (ranking.h); empty without a place
     int user = 0;               // the number by which other clients know him
     std::string networkVersion; // players whose games differ in it can't play each other
     bool wantsUsers = false, wantsMessages = false;

@@ -36,6 +36,8 @@ const std::map<TagCode, Service::Handler> Service::kHandlers = {
     {LobbyCommand::kDeletePersona, {Stage::loggedIn, &Service::removePersona}},
     {LobbyCommand::kFindUser, {Stage::loggedIn, &Service::findUser}},
     {LobbyCommand::kNews, {Stage::loggedIn, &Service::sendNews}},
+    {LobbyCommand::kRank, {Stage::loggedIn, &Service::takeReport}},
+    {LobbyCommand::kSnapshot, {Stage::loggedIn, &Service::sendRanking}},
     {LobbyCommand::kSelectLists, {Stage::inLobby, &Service::selectLists}},
     {LobbyCommand::kFindOnline, {Stage::inLobby, &Service::findOnline}},
     {LobbyCommand::kCreateRoom, {Stage::inLobby, &Service::makeRoom}},
@@ -74,6 +76,8 @@ void Service::findUser(Client& client, const Request& request)
         return refuse(client, request.command, LobbyError::kNoSuchUser);
     // The account's name is half of what one needs to log in, so others read the persona in its place.
     answer.text("NAME", *name).text("PERS", *name);
+    if (const PlayerRecord* const record = m_ranking.find(*name))
+        answer.text("STAT", recordText(*record));
     if (const Client* const online = findPersona(persona); online && online->room)
         answer.text("ROOM", online->room->name);
     client.send(answer.bytes());
@@ -84,7 +88,11 @@ void Service::findOnline(Client& client, const Request& request)
     const Client* const found = findPersona(request.text("PERS", kTextSize));
     if (!found)
         return refuse(client, request.command, LobbyError::kNoSuchUser);
-    client.send(Message(request.command).text("M", found->persona).text("N", found->persona).bytes());
+    Message answer(request.command);
+    answer.text("M", found->persona).text("N", found->persona);
+    if (!found->record.empty())
+        answer.text("S", found->record);
+    client.send(answer.bytes());
 }
 
 void Service::makeRoom(Client& client, const Request& request)

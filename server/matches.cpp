@@ -46,6 +46,7 @@ void Matches::arrange(Client& host, Client& guest)
     const auto now = std::chrono::system_clock::now().time_since_epoch();
     const auto when = std::uint32_t(std::chrono::duration_cast<std::chrono::seconds>(now).count());
     const std::string tournament = host.readyFor.tournament;
+    m_store.addMatch(key, host.persona, guest.persona);
 
     const auto tell = [&](Client& client, const Client& opponent)
     {

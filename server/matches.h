@@ -2,6 +2,7 @@
 #pragma once
 
 #include "server/client.h"
+#include "server/store.h"
 
 namespace Server
 {
@@ -9,6 +10,8 @@ namespace Server
 class Matches
 {
 public:
+    explicit Matches(Store& store) : m_store(store) {}
+
     // The player is ready for the opponent whom he names in `readyFor`. The match is arranged if that one has
     // already said the same of him.
     void challenge(Client& client, Client& opponent, ReadyFor readyFor);
@@ -23,6 +26,7 @@ public:
 private:
     void arrange(Client& host, Client& guest);
 
+    Store& m_store;
     std::vector<Client*> m_searching; // who has waited longest comes first
 };
 

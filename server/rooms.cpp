@@ -67,6 +67,8 @@ Message personMessage(const Client& person, const Room* room, std::uint32_t flag
         .number("P", person.ping)
         .text("X", person.networkVersion)
         .number("T", room ? std::int32_t(room->people.size()) : 0);
+    if (!person.record.empty())
+        message.number("R", person.place).text("S", person.record);
     return message;
 }
 

@@ -22,6 +22,9 @@ constexpr Milliseconds kClosingTime = 2 * kSecond, kLongestClosingTime = 5 * kSe
 constexpr std::size_t kMostUnread = 256 * 1024; // bytes that a client may leave unread
 constexpr int kSystemBuffer = 64 * 1024;        // bytes that the system holds of each client's output
 
+// In which the second player of a match can report it, in seconds.
+constexpr int kReportTime = 600, kReportTimeInTests = 5;
+
 volatile std::sig_atomic_t s_end = 0;
 
 Milliseconds clockNow()
@@ -41,7 +44,8 @@ std::size_t mostConnections()
 Service::Service(const ServiceOptions& options, TlsIdentity identity, std::unique_ptr<Store> store)
     : m_options(options), m_identity(std::move(identity)), m_store(std::move(store)),
       m_lastNumber(kDatagramsNumber), m_mostConnections(mostConnections()), m_limits(options.testing),
-      m_web(options.folder, options.port, m_limits),
+      m_web(options.folder, options.port, m_limits), m_matches(*m_store),
+      m_ranking(*m_store, options.testing ? kReportTimeInTests : kReportTime),
       m_friends(*m_store,
                 [this](Client& client, const Message& success) { replyWhenStored(client, success); }),
       m_passwords(options.testing ? HashCost::testing : HashCost::usual, [this] { m_events.wake(); })
@@ -239,6 +243,8 @@ void Service::replyWhenStored(Client& client, const Message& success)
 void Service::commitAndSend()
 {
     const bool stored = m_store->commit();
+    if (!stored)
+        m_ranking.forget();
     for (const auto& answer : std::exchange(m_afterCommit, {}))
         answer(stored);
     while (!m_toSend.empty()) // others hear of those who are lost here
@@ -285,6 +291,7 @@ void Service::doRegularWork()
     m_rooms.announceCounts();
     m_web.doRegularWork(m_now);
     m_friends.forgetOldKeys(m_now);
+    showRecords(m_ranking.decideDue());
     m_limits.forgetUnused(m_now);
     if (m_store->wasChangedElsewhere())
         endBannedSessions();
@@ -350,6 +357,7 @@ void Service::enterLobby(Client& client, std::string_view persona)
     client.persona = persona;
     client.user = ++m_lastUser;
     m_personas[inLowerCase(persona)] = &client;
+    readRecord(client);
 }
 
 int Service::countPeople() const

@@ -10,6 +10,7 @@
 #include "server/matches.h"
 #include "server/message.h"
 #include "server/password_threads.h"
+#include "server/ranking.h"
 #include "server/rooms.h"
 #include "server/store.h"
 #include "server/web.h"
@@ -113,10 +114,14 @@ private:
     void challenge(Client& client, const Request& request);      // chal
     void searchMatch(Client& client, const Request& request);    // quik
     void sendNews(Client& client, const Request& request);       // news
+    void takeReport(Client& client, const Request& request);     // rank
+    void sendRanking(Client& client, const Request& request);    // snap
 
     void welcome(Client& client, const Account& account, const std::string& language);
     std::string joinPersonas(std::int64_t account);
     void moveTo(Client& client, Room* room, TagCode command);
+    void readRecord(Client& client);
+    void showRecords(const std::vector<std::string>& players); // to those who see them, after a change
     Client* findClient(std::uint64_t number);
     Client* findPersona(std::string_view name); // among those in the lobby
     void enterLobby(Client& client, std::string_view persona);
@@ -140,6 +145,7 @@ private:
     Web m_web;
     Rooms m_rooms;
     Matches m_matches;
+    Ranking m_ranking;
     Friends m_friends;
     std::unordered_map<std::string, Client*> m_personas; // by their names in lower case
     int m_lastUser = 0;

@@ -48,6 +48,40 @@ constexpr const char* kSchemaSteps[] = {R"(
         message TEXT NOT NULL,
         until INTEGER NOT NULL);
     CREATE INDEX waiting_receiver ON waiting(receiver);
+)",
+                                        R"(
+    CREATE TABLE match(
+        id INTEGER PRIMARY KEY,
+        key TEXT NOT NULL UNIQUE,
+        arranged INTEGER NOT NULL,
+        host INTEGER NOT NULL REFERENCES persona(id) ON DELETE CASCADE,
+        guest INTEGER NOT NULL REFERENCES persona(id) ON DELETE CASCADE);
+    CREATE INDEX match_host ON match(host);
+    CREATE INDEX match_guest ON match(guest);
+    CREATE TABLE report(
+        match INTEGER NOT NULL REFERENCES match(id) ON DELETE CASCADE,
+        by_guest INTEGER NOT NULL,
+        time INTEGER NOT NULL,
+        ranked INTEGER NOT NULL,
+        host_goals INTEGER NOT NULL,
+        guest_goals INTEGER NOT NULL,
+        host_left INTEGER NOT NULL,
+        guest_left INTEGER NOT NULL,
+        PRIMARY KEY(match, by_guest)) WITHOUT ROWID;
+    CREATE TABLE record(
+        persona INTEGER PRIMARY KEY REFERENCES persona(id) ON DELETE CASCADE,
+        points INTEGER NOT NULL,
+        matches INTEGER NOT NULL,
+        wins INTEGER NOT NULL,
+        losses INTEGER NOT NULL,
+        draws INTEGER NOT NULL,
+        disconnects INTEGER NOT NULL,
+        streak INTEGER NOT NULL,
+        streak_kind INTEGER NOT NULL,
+        unbeaten INTEGER NOT NULL,
+        opponents_places INTEGER NOT NULL,
+        goals_for INTEGER NOT NULL,
+        goals_against INTEGER NOT NULL);
 )"};
 
 } // namespace
@@ -408,6 +442,110 @@ bool Store::wasChangedElsewhere()
     const bool changed = version != m_version;
     m_version = version;
     return changed;
+}
+
+// ---- Matches and the ranking
+
+void Store::addMatch(std::string_view key, std::string_view host, std::string_view guest)
+{
+    constexpr std::int64_t kDay = 24 * 60 * 60;
+    m_database->change("DELETE FROM match WHERE arranged < ? AND id NOT IN (SELECT match FROM report)",
+                       secondsNow() - kDay);
+    m_database->change("INSERT INTO match(key, arranged, host, guest) SELECT ?, ?, host.id, guest.id "
+                       "FROM persona AS host, persona AS guest WHERE host.name = ? AND guest.name = ?",
+                       key, secondsNow(), host, guest);
+}
+
+bool Store::addReport(std::int64_t account, std::string_view key, const MatchReport& report)
+{
+    m_database->change(
+        "INSERT OR IGNORE INTO report SELECT match.id, persona.id = match.guest, ?, ?, ?, ?, ?, ? "
+        "FROM match JOIN persona ON persona.id IN (match.host, match.guest) "
+        "WHERE match.key = ? AND persona.account = ?",
+        secondsNow(), std::int64_t(report.ranked), std::int64_t(report.goals[0]),
+        std::int64_t(report.goals[1]), std::int64_t(report.left[0]), std::int64_t(report.left[1]), key,
+        account);
+    return m_database->changedRows() > 0;
+}
+
+// A row for each report: the match's number, both names, and the report.
+static void addReportedMatch(std::vector<ReportedMatch>& matches, sqlite3_stmt* row)
+{
+    const std::int64_t id = sqlite3_column_int64(row, 0);
+    if (matches.empty() || matches.back().id != id)
+        matches.push_back({id, {textOf(row, 1), textOf(row, 2)}, {}});
+    const auto number = [&](int column) { return sqlite3_column_int(row, column); };
+    matches.back().reports[number(3) != 0] = {
+        .ranked = number(4) != 0, .goals = {number(5), number(6)}, .left = {number(7) != 0, number(8) != 0}};
+}
+
+std::vector<ReportedMatch> Store::reportedMatches(std::string_view key, std::int64_t before)
+{
+    std::vector<ReportedMatch> found;
+    m_database->query(
+        "SELECT match.id, host.name, guest.name, by_guest, ranked, host_goals, guest_goals, "
+        "host_left, guest_left FROM match JOIN report ON report.match = match.id "
+        "JOIN persona AS host ON host.id = match.host "
+        "JOIN persona AS guest ON guest.id = match.guest "
+        "WHERE match.key = ? OR match.id IN (SELECT match FROM report WHERE time <= ?) "
+        "ORDER BY match.id",
+        [&](sqlite3_stmt* row) { addReportedMatch(found, row); }, key, before);
+    return found;
+}
+
+std::optional<ReportedMatch> Store::findMatch(std::string_view key)
+{
+    const std::vector<ReportedMatch> found = reportedMatches(key, 0);
+    return found.empty() ? std::nullopt : std::optional(found.front());
+}
+
+std::vector<ReportedMatch> Store::matchesReportedBefore(int seconds)
+{
+    return reportedMatches({}, secondsNow() - seconds);
+}
+
+void Store::removeMatch(std::int64_t id)
+{
+    m_database->change("DELETE FROM match WHERE id = ?", id);
+}
+
+std::vector<PlayerRecord> Store::records()
+{
+    std::vector<PlayerRecord> found;
+    m_database->query("SELECT name, points, matches, wins, losses, draws, disconnects, streak, streak_kind, "
+                      "unbeaten, opponents_places, goals_for, goals_against "
+                      "FROM record JOIN persona ON persona.id = persona ORDER BY persona",
+                      [&](sqlite3_stmt* row)
+                      {
+                          int column = 0;
+                          const auto next = [&] { return sqlite3_column_int(row, ++column); };
+                          found.push_back({.name = textOf(row, 0),
+                                           .points = next(),
+                                           .matches = next(),
+                                           .wins = next(),
+                                           .losses = next(),
+                                           .draws = next(),
+                                           .disconnects = next(),
+                                           .streak = next(),
+                                           .streakKind = next(),
+                                           .unbeaten = next(),
+                                           .opponentsPlaces = next(),
+                                           .goalsFor = next(),
+                                           .goalsAgainst = next()});
+                      });
+    return found;
+}
+
+void Store::saveRecord(const PlayerRecord& record)
+{
+    const auto number = [](int value) { return std::int64_t(value); };
+    m_database->change("INSERT OR REPLACE INTO record "
+                       "SELECT id, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ? FROM persona WHERE name = ?",
+                       number(record.points), number(record.matches), number(record.wins),
+                       number(record.losses), number(record.draws), number(record.disconnects),
+                       number(record.streak), number(record.streakKind), number(record.unbeaten),
+                       number(record.opponentsPlaces), number(record.goalsFor), number(record.goalsAgainst),
+                       record.name);
 }
 
 } // namespace Server

@@ -5,6 +5,7 @@
 // made.
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <functional>
 #include <memory>
@@ -53,6 +54,34 @@ struct WaitingMessage // for somebody who is away
     std::string message; // lines "TAG=value"
 };
 
+// How a player says that a match has ended. The host comes first.
+struct MatchReport
+{
+    bool ranked = false;
+    std::array<int, 2> goals{};
+    std::array<bool, 2> left{}; // before the end
+};
+
+struct ReportedMatch
+{
+    std::int64_t id = 0;
+    std::array<std::string, 2> players;                // their personas: the host's, the guest's
+    std::array<std::optional<MatchReport>, 2> reports; // theirs
+};
+
+struct PlayerRecord
+{
+    std::string name; // the persona's
+    int place = 0;    // is not stored
+    int points = 0;
+    int matches = 0, wins = 0, losses = 0, draws = 0, disconnects = 0;
+    int streak = 0;          // matches that ended alike,
+    int streakKind = 0;      // which is 'W', 'D' or 'L'
+    int unbeaten = 0;        // matches since the last defeat
+    int opponentsPlaces = 0; // their sum
+    int goalsFor = 0, goalsAgainst = 0;
+};
+
 class Store
 {
 public:
@@ -95,6 +124,17 @@ public:
                            int seconds);                                        // it is kept so long
     void removeWaitingMessages(std::string_view receiver, std::int64_t newest); // this one and all before
 
+    // Matches that were arranged. One that nobody reports is forgotten after a day.
+    void addMatch(std::string_view key, std::string_view host, std::string_view guest);
+    // False if the account has no such match, or has reported it already.
+    bool addReport(std::int64_t account, std::string_view key, const MatchReport& report);
+    std::optional<ReportedMatch> findMatch(std::string_view key);
+    std::vector<ReportedMatch> matchesReportedBefore(int seconds); // so long ago, or longer
+    void removeMatch(std::int64_t id);
+
+    std::vector<PlayerRecord> records(); // in the order in which the players came
+    void saveRecord(const PlayerRecord& record);
+
     // Writes all changes since the last call to the disk. False if that failed: then none of them was made.
     // Returns at once if there are none.
     bool commit();
@@ -106,6 +146,7 @@ public:
 private:
     class Database;
     explicit Store(std::unique_ptr<Database> database);
+    std::vector<ReportedMatch> reportedMatches(std::string_view key, std::int64_t before);
 
     std::unique_ptr<Database> m_database;
     std::int64_t m_version = 0; // SQLite's count of other processes' changes

@@ -53,7 +53,9 @@ constexpr TagCode kSay = tagCode("mesg");      // TEXT [PRIV, the only one who g
 // Matches. Both are answered at once; what comes of them is told by an arranged match (LobbyEvent).
 constexpr TagCode kChallenge = tagCode("chal");  // PERS ("*" takes it back) HOST [P1]
 constexpr TagCode kQuickMatch = tagCode("quik"); // KIND ("*" takes it back)
-constexpr TagCode kRank = tagCode("rank");       // the result of a match
+// The result of a match: AUTH RANKED SCORE0 DISC0 (whether he has left) of the host, SCORE1 DISC1 of the
+// guest, and more that nobody reads.
+constexpr TagCode kRank = tagCode("rank");
 // INDEX CHAN START RANGE. Answer: CHAN RANGE, then a row for each place
 constexpr TagCode kSnapshot = tagCode("snap");
 
@@ -82,8 +84,9 @@ constexpr TagCode kRoom = tagCode("+rom");
 constexpr TagCode kCounts = tagCode("+pop");
 // I F N P (ping) A R S X T (people in the room). Without N, they have left.
 constexpr TagCode kUser = tagCode("+usr");
-constexpr TagCode kRanking = tagCode("+rnk");     // A (rank, 0 removes) N S. D=-2 empties the list.
-constexpr TagCode kSnapshotRow = tagCode("+snp"); // P (place) R N S
+constexpr TagCode kRanking = tagCode("+rnk"); // A (rank, 0 removes) N S. D=-2 empties the list.
+// P (the row with the highest is the first) R (place) N S
+constexpr TagCode kSnapshotRow = tagCode("+snp");
 
 } // namespace LobbyEvent
 
@@ -137,6 +140,9 @@ constexpr TagCode kWrongDevice = tagCode("cdev");
 constexpr TagCode kFull = tagCode("full");
 constexpr TagCode kNoRoom = tagCode("room"); // there is none of that name, or the player is in none
 constexpr TagCode kNoText = tagCode("text"); // an empty message
+
+// Matches
+constexpr TagCode kNoSuchMatch = tagCode("matc"); // arranged for this player, or he has reported it already
 
 // Of all requests. Clients show a general message for these.
 constexpr TagCode kNotYet = tagCode("logn");         // comes before the log-in or the choice of a persona

@@ -16,6 +16,7 @@ bool checkLobbyLimits(bool brief);   // one who breaks a limit disturbs nobody
 bool checkLobbyBadInput(bool brief); // nonsense ends its connection at most
 bool checkLobbyOwner(bool brief);    // the owner's commands work while the service runs
 bool checkLobbyKey(bool brief);      // a client tells nothing to a service with another key
+bool checkLobbyRanking(bool brief);  // players get what their matches are worth
 bool checkLobbyCrowd(bool brief);    // a thousand people are served in time
 
 // Not among them, since it must begin before this process has started a thread: each poll of a session gives

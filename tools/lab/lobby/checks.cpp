@@ -16,6 +16,7 @@ bool Lab::runLobbyChecks(bool brief)
         {"whoever breaks a limit is stopped, and nobody else notices", checkLobbyLimits},
         {"nonsense ends its own connection at most", checkLobbyBadInput},
         {"a service with another key gets no message", checkLobbyKey},
+        {"players get what their matches are worth", checkLobbyRanking},
         {"a crowd is served in time", checkLobbyCrowd},
         {"the owner's commands work while the service runs", checkLobbyOwner},
     };

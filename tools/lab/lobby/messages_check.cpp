@@ -184,7 +184,7 @@ const Line kConversation[] = {
     {"ben <", "move 0000\nIDENT=1\n*"},
     {"ben <", "+usr 0000\nI=2\nN=ben\nF=U\n*"},
     {"ben >", "rank\nWHEN=1\n"},
-    {"ben <", "rank unkn\n"},
+    {"ben <", "rank matc\n"},
 };
 
 bool speak(Lab::LobbyService& service)
