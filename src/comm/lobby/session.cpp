@@ -1,6 +1,7 @@
 #include "comm/lobby/session.h"
 
 #include "comm/lobby/polls.h"
+#include "comm/net_version.h"
 #include "comm/service/lobby_idle.h"
 #include "comm/service/tag_field.h"
 #include "system/periodic.h"
@@ -94,12 +95,12 @@ void CommLobby::productFields(std::span<char> body) const
     } kFields[] = {{"PROD", VAR_name("PRODUCT_REG").data()},
                    {"VERS", VAR_name("PRODUCT_REG").data()},
                    {"PCOD", VAR_name("PRODUCT_CODE").data()},
-                   {"NETV", VAR_name("NET_VERSION").data()},
                    {"REGN", VAR_name("REGION_CODE").data()}};
     regionFields(body);
     for (const auto& [tag, setting] : kFields)
         if (VAR_exists(setting))
             TagFieldPutString(body, tag, VAR_format(setting));
+    TagFieldPutString(body, "NETV", COMM_getNetVersion());
     TagFieldPutInt(body, "CLST", VAR_getint("CHANGELIST_NUMBER"));
 }
 
