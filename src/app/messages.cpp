@@ -2,6 +2,7 @@
 
 #include "platform/instance.h"
 #include "platform/window.h"
+#include "shell/focus.h"
 #include "shell/moments.h"
 #include "shell/state.h"
 #include "system/periodic.h"
@@ -15,10 +16,10 @@ static bool handleMessage(const WindowMessage& message)
         APP_quitGame();
         return true;
     case WindowMessage::focusLost:
-        APP_focusLost = true;
+        APP_reportFocus(false);
         return true;
     case WindowMessage::focusGained:
-        APP_focusLost = false;
+        APP_reportFocus(true);
         return true;
     default:
         return false;

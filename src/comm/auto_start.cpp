@@ -10,6 +10,12 @@
 #include "system/settings.h"
 #include "system/threads.h"
 
+static void setName(bool isHost)
+{
+    LANGAME_setMachineName(isHost ? "Host" : "Guest");
+    COMM_setMachineName(isHost ? u"Host" : u"Guest");
+}
+
 // Returns false if somebody here gives up.
 static bool joinFirstGame()
 {
@@ -25,8 +31,9 @@ static bool joinFirstGame()
 
 static bool meetOnLan()
 {
-    LANGAME_setMachineName(VAR_getint("COMM_IS_HOST") ? "Host" : "Guest");
-    if (VAR_getint("COMM_IS_HOST"))
+    const bool isHost = VAR_getint("COMM_IS_HOST") != 0;
+    setName(isHost);
+    if (isHost)
         LANGAME_host("Foo Game " + std::to_string(RAND_next16()));
     else if (!joinFirstGame())
         return false;
@@ -46,6 +53,7 @@ static bool meetOnLan()
 static bool connectDirectly()
 {
     const char* const host = VAR_getstring("COMM_REMOTEIP");
+    setName(!host);
     COMM_control(COMM_MSG_SETMODE, nullptr, int(Comm::Mode::peers));
     COMM_control(COMM_MSG_START);
     COMM_setRemoteAddress(host ? host : "");

@@ -3,6 +3,7 @@
 #include "comm/core_waiting.h"
 
 #include "system/print.h"
+#include "system/settings.h"
 
 namespace Comm
 {
@@ -11,7 +12,7 @@ Core::Core()
     : m_pool(std::make_unique<std::array<PCKTELEM, 1024>>()),
       m_links(m_lock, {.received = [this](int slot, auto packet) { receive(slot, packet); },
                        .created = [this](int slot) { addLink(slot); },
-                       .lost = [this](int slot) { removeLink(slot); }})
+                       .lost = [this](int slot, bool ownFault) { removeLink(slot, ownFault); }})
 {
     for (PCKTELEM& element : *m_pool)
         release(&element);
@@ -27,6 +28,7 @@ void Core::start()
     stop();
     m_outOfSync = false;
     m_exchangeActive = true;
+    m_checksSync = !VAR_getint("COMM_NO_SYNCH_CHECK");
     m_messageBytes = m_messageTicks = 1;
     m_started = true;
 }
@@ -96,13 +98,15 @@ void Core::addLink(int slot)
     PRINT_message("COMMCONN_allocNewConnection: COMM_CONNECTION_OK\n");
 }
 
-void Core::removeLink(int slot)
+void Core::removeLink(int slot, bool ownFault)
 {
     for (int id = 0; id < kMachines; ++id)
     {
         MACHINE& machine = m_machines[std::size_t(id)];
         if (machine.state == MACHINE::State::absent || machine.slot != slot)
             continue;
+        if (machine.state == MACHINE::State::active && m_quitter == kNobody)
+            m_quitter = ownFault ? m_id.load() : id;
         machine.state = MACHINE::State::absent;
         releaseAll(machine.records);
         m_connectedMask = std::uint8_t(m_connectedMask & ~(1 << id));
@@ -117,6 +121,12 @@ void Core::removeLink(int slot)
 int Core::countOthers()
 {
     return std::popcount(m_connectedMask.load());
+}
+
+std::optional<int> Core::whoBrokeLink() const
+{
+    const int machine = m_quitter;
+    return machine == kNobody ? std::nullopt : std::optional(machine);
 }
 
 int Core::countPending()

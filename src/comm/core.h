@@ -109,6 +109,10 @@ public:
     bool isPresent(int machine);
     int status() const { return m_status; }
     bool isOutOfSync() const { return m_outOfSync; } // since the last start
+    // The machine by whose fault a link has ended first since the last call of forgetBrokenLink: the one that
+    // left or fell silent, or this one if its player was in another window.
+    std::optional<int> whoBrokeLink() const;
+    void forgetBrokenLink() { m_quitter = kNobody; }
 
     // Both are called on the timer thread with the lock held, so they may only set a flag.
     std::function<void(int machine)> onMachinesLost; // the last one that was there
@@ -142,7 +146,8 @@ public:
     // Returns when every machine's link has taken the message, or false if nobody is there.
     bool sendData(std::span<const std::byte> data);
     std::optional<INFO> takeData();
-    std::optional<INFO> waitData(); // none if the others have left
+    // None if the machines that it may come from have all left, one bit each.
+    std::optional<INFO> waitData(std::uint8_t senders = 0xFF);
     // All machines get all broadcasts; in a client-server game in the same order.
     bool broadcast(std::span<const std::byte> data);
     std::optional<INFO> takeBroadcast();
@@ -170,7 +175,7 @@ private:
     bool waitUntil(const char* reason, Condition isMissing);
 
     void addLink(int slot);
-    void removeLink(int slot);
+    void removeLink(int slot, bool ownFault);
     void admit(int id);
     void reset();
     void flush();
@@ -209,6 +214,8 @@ private:
     std::atomic<bool> m_connected = false;
     std::atomic<bool> m_exchangeActive = true;
     std::atomic<int> m_status = 0;
+    static constexpr int kNobody = -1;
+    std::atomic<int> m_quitter = kNobody;
     std::atomic<int> m_id = kHostId;
     bool m_idAssigned = false;
     std::array<MACHINE, kMachines> m_machines; // this one's own record among them
@@ -228,6 +235,7 @@ private:
     float m_stepsAhead = 0;   // of the others, on average
     int m_framesInFlight = 0; // records that haven't come back in a frame
     std::uint8_t m_frame = 0, m_checksum = 0, m_stampFrame = 0, m_stampChecksum = 0;
+    std::atomic<bool> m_checksSync = true;
     std::atomic<bool> m_outOfSync = false; // reported already
     std::int64_t m_messageBytes = 0;       // sent with sendData
     std::uint32_t m_messageTicks = 0;      // that this has taken

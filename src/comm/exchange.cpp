@@ -158,7 +158,7 @@ void Core::tick()
 {
     const std::lock_guard guard(m_lock);
     m_links.receive();
-    if (m_connected && buildsFrames() && !m_outOfSync)
+    if (m_connected && buildsFrames() && m_checksSync && !m_outOfSync)
         checkSync();
     while (buildsFrames() && buildFrame())
     {
@@ -347,7 +347,7 @@ void Core::receiveRecord(MACHINE& sender, const Packet& packet)
         return keepCopy(sender.records, packet);
     PRINT_message("COMM - a machine sends more than can be played\n");
     const int slot = sender.slot;
-    removeLink(slot);
+    removeLink(slot, false);
     m_links.close(slot);
 }
 

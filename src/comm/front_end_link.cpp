@@ -9,6 +9,7 @@
 #include "system/periodic.h"
 #include "system/print.h"
 #include "system/random.h"
+#include "system/text.h"
 #include "system/timer.h"
 
 bool FECOMM_connect()
@@ -40,6 +41,30 @@ static bool shareRandomSeed()
     return true;
 }
 
+// All machines get to know all names. Each guest sends its own, and the host or the other peer sends on what
+// it has.
+static bool shareNames()
+{
+    Comm::Core& core = COMM_get();
+    FECOMM_names = {};
+    FECOMM_names[std::size_t(core.id())] = COMM_getMachineName();
+    PRINT_message("FECOMM_xferMachineName: localName '%s' localID %d\n",
+                  System::VornString::fromWide(COMM_readName(COMM_getMachineName())).c_str(), core.id());
+    if (!core.isHost())
+        return core.sendData(std::as_bytes(std::span(&COMM_getMachineName(), 1))) &&
+               COMM_control(COMM_MSG_WAITDATA, FECOMM_names.data(), sizeof FECOMM_names);
+    for (int missing = core.presentMask() & ~(1 << core.id()); missing != 0;)
+    {
+        const std::optional<Comm::INFO> message = core.waitData(std::uint8_t(missing));
+        if (!message)
+            break;
+        missing &= ~(1 << message->sender);
+        if (message->data.size() == sizeof(CommName))
+            std::memcpy(&FECOMM_names[std::size_t(message->sender)], message->data.data(), sizeof(CommName));
+    }
+    return core.sendData(std::as_bytes(std::span(FECOMM_names)));
+}
+
 static bool shareSettings()
 {
     const std::string own = SHAREDSETTINGS_describe();
@@ -55,7 +80,7 @@ static bool shareSettings()
 bool FECOMM_setUpLink()
 {
     Comm::Core& core = COMM_get();
-    if (!core.synchronise() || !shareRandomSeed() || !shareSettings())
+    if (!core.synchronise() || !shareRandomSeed() || !shareNames() || !shareSettings())
         return false;
     INPUTSYS_resetsides();
     DB::ResetAllTables();

@@ -2,7 +2,7 @@
 // all that a match depends on. Main thread only.
 #pragma once
 
-#include "comm/core.h"
+#include "comm/control.h"
 
 #include <cstddef>
 #include <span>
@@ -12,6 +12,9 @@
 bool FECOMM_connect();
 // The same for links that have been connected already.
 bool FECOMM_setUpLink();
+
+// The machines' names, by their numbers, from the set-up of the link on.
+inline std::array<CommName, kMachines> FECOMM_names{};
 
 // Copies one machine's block to the others. If the link breaks meanwhile, the block stays as it was, and
 // false is returned. Without a link nothing happens, and true is returned.

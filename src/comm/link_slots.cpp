@@ -1,11 +1,29 @@
 #include "comm/link_slots.h"
 
 #include "comm/net/address.h"
+#include "shell/focus.h"
 #include "system/print.h"
+#include "system/timer.h"
+
+static void forgetFocusLosses()
+{
+    APP_focusLosses.wasAway = false;
+    APP_focusLosses.count = 0;
+}
+
+// The others wait for a player who is in another window, but neither for long nor again and again.
+static bool isOwnPlayerAway()
+{
+    constexpr int kLongestAbsence = 30 * TIMER_getfrequency(), kMostLosses = 3;
+    const FocusLosses& losses = APP_focusLosses;
+    return losses.wasAway &&
+           (int(TIMER_getticks() - losses.since) > kLongestAbsence || losses.count > kMostLosses);
+}
 
 bool SysComm::connect(bool creator, std::string_view host)
 {
     const std::lock_guard guard(m_lock);
+    forgetFocusLosses();
     const int slots = creator && m_severalExpected ? kSlots : 1;
     for (int i = 0; i < slots; ++i)
         open(m_slots[std::size_t(i)], creator, host);
@@ -71,6 +89,7 @@ void SysComm::receive()
     const std::lock_guard guard(m_lock);
     constexpr int kMostPackets = 256; // a flood of them must not hold up the other links
     constexpr NetTick kLongestSilence = 4000;
+    const bool isAwayTooLong = isOwnPlayerAway();
     for (int i = 0; i < kSlots; ++i)
     {
         const Slot& slot = m_slots[std::size_t(i)];
@@ -87,16 +106,21 @@ void SysComm::receive()
         const LinkStatus status = slot.link->status();
         if (i == 0)
             m_figures = status;
-        if (!status.open || status.clock - status.lastReceive > kLongestSilence)
-            drop(i);
+        if (isAwayTooLong)
+            drop(i, "given up: its player here is in another window", true);
+        else if (!status.open)
+            drop(i, "closed", false);
+        else if (status.clock - status.lastReceive > kLongestSilence)
+            drop(i, "silent", APP_focusLosses.wasAway);
+        else if (!APP_focusLosses.isAway)
+            APP_focusLosses.wasAway = false;
     }
 }
 
-void SysComm::drop(int slot)
+void SysComm::drop(int slot, const char* reason, bool ownFault)
 {
-    PRINT_message("CheckConnectionTimeout - the link to another machine is %s\n",
-                  m_slots[std::size_t(slot)].link->status().open ? "silent" : "closed");
-    m_events.lost(slot);
+    PRINT_message("CheckConnectionTimeout - the link to another machine is %s\n", reason);
+    m_events.lost(slot, ownFault);
     close(slot);
 }
 
@@ -110,6 +134,7 @@ bool SysComm::send(int slot, std::span<const std::byte> packet)
 void SysComm::close(int slot)
 {
     const std::lock_guard guard(m_lock);
+    forgetFocusLosses();
     m_slots[std::size_t(slot)] = {};
 }
 
@@ -122,6 +147,12 @@ void SysComm::closeAll()
 int SysComm::countLinks() const
 {
     return int(std::ranges::count_if(m_slots, [](const Slot& slot) { return slot.link != nullptr; }));
+}
+
+LinkStatus SysComm::figures()
+{
+    const std::lock_guard guard(m_lock);
+    return m_figures;
 }
 
 int SysComm::roundTrip(int slot)

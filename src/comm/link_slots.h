@@ -22,7 +22,9 @@ public:
     struct Events // called with the lock held
     {
         std::function<void(int slot, std::span<const std::byte> packet)> received;
-        std::function<void(int slot)> created, lost;
+        std::function<void(int slot)> created;
+        // The link has ended by itself. It is this machine's fault if its player was in another window.
+        std::function<void(int slot, bool ownFault)> lost;
     };
     // The lock guards the slots too, so that packets may be handled wherever they arrive.
     SysComm(Lock& lock, Events events) : m_lock(lock), m_events(std::move(events)) {}
@@ -46,7 +48,7 @@ public:
     int countLinks() const;
     int roundTrip(int slot); // in milliseconds; 0 without a link
     // Of the first link, also after its end.
-    const LinkStatus& figures() const { return m_figures; }
+    LinkStatus figures();
 
 private:
     struct Slot
@@ -56,7 +58,7 @@ private:
         std::unique_ptr<NetGameLink> link;
     };
     void open(Slot& slot, bool creator, std::string_view host);
-    void drop(int slot);
+    void drop(int slot, const char* reason, bool ownFault);
 
     Lock& m_lock;
     const Events m_events;

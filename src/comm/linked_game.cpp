@@ -1,19 +1,23 @@
 #include "comm/linked_game.h"
 
 #include "comm/control.h"
+#include "comm/front_end_control.h"
 #include "comm/front_end_link.h"
 #include "comm/match_setup_block.h"
 #include "comm/net/sock.h"
 #include "comm/shared_settings.h"
 #include "input/controllers.h"
 #include "input/input_system.h"
+#include "input/machines.h"
 #include "input/sides.h"
 #include "match/core/commands.h"
 #include "match/core/hash.h"
 #include "match/core/hooks.h"
 #include "match/core/match.h"
 #include "platform/clock.h"
+#include "render/match/driver.h"
 #include "shell/clock.h"
+#include "shell/focus.h"
 #include "shell/moments.h"
 #include "shell/state.h"
 #include "system/print.h"
@@ -30,8 +34,6 @@ struct LinkedGame
     FrameClock clock{kLinkedStepsPerSecond}; // of this machine's own input records
     int machine = Comm::kHostId;             // this one, also after the others have left
     std::uint8_t presentMask = 0;
-    bool focusLost = false;
-    std::uint8_t checksum = 0; // of the last step
 };
 std::optional<LinkedGame> s_game;
 Comm::Core* s_core;
@@ -68,7 +70,8 @@ void noticeLeavers(std::uint8_t presentMask)
         if (left >> machine & 1)
         {
             PRINT_message("COMM - machine %d has left\n", machine);
-            INPUTSYS_unassignall(machine);
+            FECOMM_control(FECOMM_MSG_APPLYEVENT, nullptr,
+                           FECOMM_event(FeCommEvent::machineLeft, std::uint16_t(machine)));
         }
     if (left && !FE_inFrontEnd)
         AICMD_recordSides();
@@ -80,8 +83,6 @@ std::optional<InputFrame> exchangeInput(MachineBlock (*readOwn)())
     constexpr int kMostAtOnce = 5;
     LinkedGame& game = *s_game;
     Comm::Core& core = COMM_get();
-    if (APP_focusLost != std::exchange(game.focusLost, APP_focusLost))
-        core.pauseOthers(APP_focusLost);
     game.clock.advance(PLATFORM_nanoseconds(), !APP_focusLost);
     if (game.clock.due() > kMostAtOnce)
         game.clock.drop();
@@ -96,7 +97,7 @@ std::optional<InputFrame> exchangeInput(MachineBlock (*readOwn)())
     if (const std::optional<Comm::Frame> arrived = core.takeFrame())
     {
         noticeLeavers(arrived->presentMask);
-        core.advanceFrame(game.checksum);
+        FECOMM_control(FECOMM_MSG_FRAMEDONE);
         return arrived->input;
     }
     if (core.isConnected() || !game.clock.due())
@@ -145,7 +146,7 @@ void noteStep()
     StateHash hash;
     hash.add(match().ball.position);
     RAND_addTo(hash);
-    s_game->checksum = std::uint8_t(hash.result());
+    FECOMM_control(FECOMM_MSG_SETCHECKBYTE, nullptr, std::uint8_t(hash.result()));
 }
 
 void leaveMatch()
@@ -186,6 +187,14 @@ void joinMatch()
                         .watch = watchLink,
                         .stop = stopLink,
                         .endPause = MATCH_hooks.link.endPause};
+    gLinkFiguresHook = []
+    {
+        const bool linked = s_core && s_core->isConnected();
+        const LinkStatus status = linked ? s_core->links().figures() : LinkStatus();
+        return linked ? std::optional(RMLinkFigures{status.latency, status.peerLatencyHalf,
+                                                    int(status.packetsPerSecond)})
+                      : std::nullopt;
+    };
     if (VAR_getint("COMM_DIRECT_CONNECT"))
         COMM_control(COMM_MSG_AUTOSTART);
 }
@@ -207,6 +216,8 @@ Comm::Core& COMM_get()
     s_core->onWaiting = watchWaiting;
     COMM_watchEvents(*s_core);
     TIMER_addcallback([] { s_core->tick(); });
+    // A host who isn't there holds the others up.
+    APP_focusCallbacks.push_back([](bool hasFocus) { s_core->pauseOthers(!hasFocus); });
     SHUTDOWN_add(
         []
         {
@@ -226,6 +237,11 @@ void COMM_beginLinkedGame()
     s_game.emplace();
     s_game->machine = s_core->id();
     s_game->presentMask = s_core->presentMask();
+    INPUTSYS_thisMachine = s_game->machine;
+    FE_menuMachine = Comm::kHostId;
+    FECOMM_control(FECOMM_MSG_SETCHECKBYTE, nullptr, 0);
+    if (APP_focusLost)
+        s_core->pauseOthers(true);
     INPUTSYS_setexchange(exchangeInput);
     CLOCK_setlinked(true);
 }
@@ -234,6 +250,7 @@ void COMM_endLinkedGame()
 {
     if (!s_game)
         return;
+    INPUTSYS_thisMachine = FE_menuMachine = Comm::kHostId;
     INPUTSYS_setexchange(nullptr);
     CLOCK_setlinked(false);
     SHAREDSETTINGS_restore();

@@ -118,7 +118,7 @@ std::optional<INFO> Core::takeBroadcast()
     return message;
 }
 
-std::optional<INFO> Core::waitData()
+std::optional<INFO> Core::waitData(std::uint8_t senders)
 {
     std::optional<INFO> message = takeData(); // perhaps from a machine that has left since
     if (!message)
@@ -126,7 +126,7 @@ std::optional<INFO> Core::waitData()
                   [&]
                   {
                       message = findMessage(true);
-                      return message ? 0 : int(m_connectedMask);
+                      return message ? 0 : m_connectedMask & senders;
                   });
     return message;
 }

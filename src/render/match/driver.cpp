@@ -74,11 +74,19 @@ void drawBlackScreen()
 
 void printPerformance()
 {
-    constexpr int kColumnWidth = 255; // pixels
+    constexpr int kColumnWidth = 255, kLineHeight = 20; // pixels
     const bool shown = !VAR_getint("SGR_DISABLE_PERFORMANCE_STATS");
     if (shown)
         SGR_printAt(SGR_getScreenWidth() - kColumnWidth, kFigureColumnTop, "Game: %i", GAME_pass);
     SGR_showFrameRate(shown);
+    if (const auto link = VAR_getint("COMM_SHOW_PERFORMANCE") ? gLinkFiguresHook() : std::nullopt)
+    {
+        const int x = SGR_getScreenWidth() - kColumnWidth,
+                  y = kFigureColumnTop + (shown ? kLineHeight : 0); // below the line above
+        SGR_printAt(x, y, "Ping: %i", link->roundTrip);
+        SGR_printAt(x, y + kLineHeight, "Packets per/s: %i", link->packetsPerSecond);
+        SGR_printAt(x, y + 2 * kLineHeight, "Latency: %i", link->oneWay);
+    }
     if (VAR_getint("DISPLAY_SGRMETRICS") == 1)
         RENDERSTATS_draw();
 }

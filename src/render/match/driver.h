@@ -10,6 +10,8 @@
 
 #include "render/frame/projection.h"
 
+#include <optional>
+
 // Asks the loader for the scene and for the files of its modules.
 void RM_loadScene();
 // Builds the scene from the loaded files. Returns false, with a message, if its file is missing or damaged.
@@ -18,6 +20,15 @@ bool RM_hasScene(); // from a successful RM_init until RM_exit
 // Draws the match into the open frame.
 void RM_render();
 void RM_exit();
+
+// What COMM_SHOW_PERFORMANCE shows of the link to other machines. The link sets the function, which returns
+// nothing while no other machine takes part.
+struct RMLinkFigures
+{
+    int roundTrip, oneWay; // milliseconds
+    int packetsPerSecond;  // sent
+};
+inline std::optional<RMLinkFigures> (*gLinkFiguresHook)() = [] { return std::optional<RMLinkFigures>(); };
 
 // Call after changing a scene variable that a file's name is made of. The next picture loads the file.
 void RM_requestSceneReload();
