@@ -84,8 +84,8 @@ std::optional<InputFrame> exchangeInput(MachineBlock (*readOwn)())
     LinkedGame& game = *s_game;
     Comm::Core& core = COMM_get();
     game.clock.advance(PLATFORM_nanoseconds(), !APP_focusLost);
-    if (game.clock.due() > kMostAtOnce)
-        game.clock.drop();
+    while (game.clock.due() > kMostAtOnce)
+        game.clock.take();
 
     std::optional<InputFrame> frame;
     if (core.isConnected())

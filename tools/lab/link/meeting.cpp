@@ -30,7 +30,8 @@ bool exchangeGreetings(SocketAddress opponent, bool isHost)
     Lock lock;
     bool wasGreeted = false;
     SysComm links(
-        lock, {.received = [&](int, auto) { wasGreeted = true; }, .created = [](int) {}, .lost = [](int) {}});
+        lock,
+        {.received = [&](int, auto) { wasGreeted = true; }, .created = [](int) {}, .lost = [](int, bool) {}});
     links.setRemotePort(opponent.port);
     links.connect(isHost, NetAddrText(opponent.host));
     bool hasGreeted = false;
