@@ -117,9 +117,10 @@ bool LeagueChecks::levels()
         std::snprintf(what, sizeof what, "goals a match at level %d", level);
         good &= expectWithin(what, float(ratioOf(play(fixtures), Count::goals)), 1.5f, 4.5f);
     }
+    // Neighbouring levels share the points about 64 to 36. The share's standard error over 240 matches is 3.
     for (int level = 1; level < kLevels; level++)
     {
-        std::vector<Fixture> fixtures = draw(0.5);
+        std::vector<Fixture> fixtures = draw(1);
         makeEqual(fixtures);
         for (std::size_t i = 0; i < fixtures.size(); i++)
             fixtures[i].sides.levels = i % 2 ? std::array{level - 1, level} : std::array{level, level - 1};

@@ -3,10 +3,12 @@
 #include "lab/lab.h"
 #include "lab/tackles/duels.h"
 #include "lab/tackles/film.h"
+#include "lab/tackles/match_fouls.h"
 #include "match/ball/ball.h"
 #include "match/ball/kick.h"
 #include "match/ball/possession.h"
 #include "match/body/ball_hits.h"
+#include "render/frame/renderer.h"
 
 namespace Lab
 {
@@ -154,6 +156,14 @@ int showTackles(const Arguments& arguments)
     std::vector<std::string> settings = {"OPTIONS/INJURIES=1", "OPTIONS/BOOKINGS=1"};
     for (const std::string& setting : arguments.settings())
         settings.push_back(setting);
+    if (arguments.has("--match") && arguments.has("--png"))
+    {
+        const bool drawn =
+            drawMatchFouls(arguments.value("--png"), settings, std::uint32_t(arguments.number("--match", 1)),
+                           arguments.has("--person") ? HomeSide::eagerPerson : HomeSide::computer);
+        SGR_shutdown();
+        return drawn ? 0 : 1;
+    }
     Ring ring(settings);
     if (!arguments.has("--png"))
         return checkDuels(ring, arguments.number("--duels", 1000)) && arguments.has("--check");
@@ -168,14 +178,16 @@ int showTackles(const Arguments& arguments)
     return film.save(arguments.value("--png")) ? 0 : 1;
 }
 
-const Subject kTacklesSubject("tackles",
-                              "duels for the ball: tackles, slides, jostles, shielding, feints and blocks",
-                              {{"--duels N", "how many of each kind are counted (1000)"},
-                               {"--check", "fails if an outcome is missing or out of its range"},
-                               {"--png FILE", "draws a film strip of each kind instead"},
-                               {"--kind N", "with --png: eight strips of one kind, counted from 0"},
-                               kSettingsOption},
-                              showTackles);
+const Subject
+    kTacklesSubject("tackles", "duels for the ball: tackles, slides, jostles, shielding, feints and blocks",
+                    {{"--duels N", "how many of each kind are counted (1000)"},
+                     {"--check", "fails if an outcome is missing or out of its range"},
+                     {"--png FILE", "draws a film strip of each kind instead"},
+                     {"--kind N", "with --png: eight strips of one kind, counted from 0"},
+                     {"--match SEED", "with --png: the fouls of a whole match, as the game draws them"},
+                     {"--person", "with --match: the home side's player tackles as often as he can"},
+                     kSettingsOption},
+                    showTackles);
 
 } // namespace
 

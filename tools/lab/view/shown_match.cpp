@@ -24,7 +24,8 @@ static void renderView(const std::optional<FixedView>& fixed, float fraction)
     RM_updateScene(std::int32_t(fraction * 65536));
     if (fixed)
     {
-        CAMERA_setShot(fixed->mainShot ? CameraShot::openPlay : CameraShot::hold, ShotChange::quiet);
+        if (!REPLAY_isPlaying())
+            CAMERA_setShot(fixed->mainShot ? CameraShot::openPlay : CameraShot::hold, ShotChange::quiet);
         CameraView view = {fixed->eye, fixed->target, CAMERA_degrees(fixed->degrees),
                            0,          kFixedNear,    kDefaultFar};
         CAMERA_computeAngles(view);

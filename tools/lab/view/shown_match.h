@@ -41,7 +41,8 @@ public:
     void step(int steps = 1);
     void takeStep();
     bool isOver() const { return m_match->isOver(); }
-    // Draws a frame. A fixed view changes the camera's shot, and with that the course of the match.
+    // Draws a frame. Unless a replay plays, a fixed view changes the camera's shot, and with that the course
+    // of the match.
     // `fraction` is the moment between the last two steps, from 0 to 1.
     void draw(const std::optional<FixedView>& view = {}, float fraction = 1);
     // The same, and returns the picture. The projection and the match set-up stay as they were drawn.

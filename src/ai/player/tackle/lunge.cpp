@@ -180,12 +180,15 @@ void tacklerFalls(MatchPlayer& player, const ConsTackleState& state, bool hard)
         AITASK_start(player, Task::openPlay);
 }
 
-// Tells the referee that the tackler has met the man and not the ball. Play may be stopped inside the call. A
-// man who stays on his feet has hardly been touched, so nothing is reported.
+// Tells the referee that the tackler has met the man and not the ball. Play may be stopped inside the call.
+// Whoever has lost his balance by then goes down, so that everybody sees the foul. A man who has kept it has
+// hardly been touched, so nothing is reported.
 void reportContact(MatchPlayer& player, MatchPlayer& target, TackleAttempt attempt, KnockDown knockDown)
 {
     if (knockDown == KnockDown::none)
         return;
+    if (const Animation::Sequence* const fall = DUEL_chooseFall(target, player, kFallFouled | kFallSlow))
+        DUEL_playOut(target, *fall, PLAYER_getFacing(target), Task::injuredDown);
     player.tackle.attempt = attempt;
     AI_postFoulEvents(player, target, false, BODY_rollInjuryOnContact(target, player), knockDown);
 }

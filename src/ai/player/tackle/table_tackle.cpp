@@ -245,6 +245,7 @@ const TaskRegistration kTimedLungeTask(Task::consJostleTackle, {.run = AITASK_co
 bool AI_startJostleTackle(MatchPlayer& tackler, PlayerRef victim, TacklePair moves, TackleAttempt attempt)
 {
     constexpr int kLookAhead = 6;
+    constexpr float kFastestPush = 5; // units per frame at which a tackler can close in on the man he pushes
     if (!victim || !moves.move || !moves.partner)
         return false;
     const Animation::Sequence &move = *moves.move, &partner = *moves.partner;
@@ -257,6 +258,8 @@ bool AI_startJostleTackle(MatchPlayer& tackler, PlayerRef victim, TacklePair mov
     const Vector3 misfit =
         PLANE_offset(PLAYER_getPosition(tackler), layout.distance, facing + layout.heading) -
         PLAYER_getPosition(*victim);
+    if (move.flags & kTackleTakesMan && VEC3_length(misfit) > kFastestPush * framesToMeet)
+        return false;
     tackler.tackle.attempt = attempt;
     tackler.tackle.target = victim;
     AI_postTackleAttempt(tackler, victim, TackleStyle::standing);
