@@ -257,7 +257,7 @@ void VORNActor::startIdle()
         m_world.idleRepeats = 0;
     }
     else
-        setNode(makeIdleNode(), getFacing(), first ? 0 : kIdleBlend);
+        setNode(makeIdleNode(), getFacing(), first ? kGaitBlend : kIdleBlend);
     m_standingFrames = 0;
     m_idleWait += kLeastExtraWait + RAND_next16() % kExtraWaitRange;
 }

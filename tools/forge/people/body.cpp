@@ -200,7 +200,6 @@ Parts bodyParts(const Anatomy& anatomy, Level level)
     Parts parts;
     Mesh cloth = shirt(anatomy, level).append(shorts(anatomy, level));
     const Mesh legs = kLegArea.fit(anatomy.bothSides(leftLeg(anatomy, level)));
-    const Mesh wholeCloth = cloth;
     for (const Patch& patch : kPatches)
         if (level <= patch.coarsest)
             parts.push_back(takePatch(cloth, patch));
@@ -217,7 +216,7 @@ Parts bodyParts(const Anatomy& anatomy, Level level)
         addJewellery(parts, anatomy);
     if (level <= Level::medium)
         for (const DirtPatch& patch : kDirtPatches)
-            parts.push_back(dirtOver(&patch.page == &kKitPage ? wholeCloth : legs, patch));
+            parts.push_back(dirtOver(&patch.page == &kKitPage ? cloth : legs, patch));
     return parts;
 }
 

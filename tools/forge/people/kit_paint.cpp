@@ -49,7 +49,7 @@ float shirtLight(const SurfacePoint& point)
     const float seams = bell(at.z - 0.012f, 0.003f) + bell(at.y - kHemHeight - 0.02f, 0.002f);
     const float chest = at.z > 0 ? bell(at.y - 1.41f, 0.035f) * bell(x - 0.08f, 0.07f)
                                  : bell(x, 0.02f) * ease(1.6f, 1.45f, at.y);
-    return weave(at) * (1 + 0.17f * diagonal + 0.09f * hanging + 0.13f * bunched) *
+    return weave(at) * (1 + 0.36f * diagonal + 0.24f * hanging + 0.3f * bunched) *
            (1 - 0.12f * seams - 0.05f * chest) * (1 - flank * (0.07f + 0.18f * bell(at.y - 1.43f, 0.09f))) *
            mix(0.93f, 1.0f, ramp(1, 1.5f, at.y));
 }
@@ -59,7 +59,7 @@ float sleeveLight(const SurfacePoint& point)
 {
     const float inside = std::abs(2 * point.uv.u - 1);
     return weave(point.position) *
-           (1 + 0.16f * inside * folds({point.uv.v * 5 + 2 * inside, point.uv.u * 3, 0}, 6)) *
+           (1 + 0.34f * inside * folds({point.uv.v * 5 + 2 * inside, point.uv.u * 3, 0}, 6)) *
            (1 - 0.2f * inside * inside);
 }
 
@@ -75,7 +75,7 @@ float shortsLight(const SurfacePoint& point)
     const float hanging = folds({point.uv.u * 6 + 3 * at.y, at.y * 5, 0}, 8) * ease(0.9f, 0.74f, at.y);
     const float underShirt = ease(kHemHeight - 0.045f, kHemHeight, at.y),
                 inside = ease(0.06f, 0, at.x) * ease(0.95f, 0.85f, at.y);
-    return weave(at) * (1 + 0.17f * groin + 0.15f * hanging) * (1 - 0.25f * underShirt) *
+    return weave(at) * (1 + 0.34f * groin + 0.28f * hanging) * (1 - 0.25f * underShirt) *
            (1 - 0.25f * inside) * (1 - 0.12f * bell(at.y - 0.693f, 0.002f));
 }
 

@@ -49,8 +49,8 @@ Spectator dressSpectator(Dice& dice, SideColours side, bool isSupporter, bool is
                                   rgb(0x68482C), rgb(0xA88850), rgb(0x8E8C88)};
     constexpr Vector3 kCoats[] = {rgb(0x24262C), rgb(0x2A3348), rgb(0x4A4C50), rgb(0x4A4034), rgb(0x38443A),
                                   rgb(0x1C1C20), rgb(0x7C7468), rgb(0x46566E), rgb(0x5A3034), rgb(0x9A9A98)};
-    constexpr Vector3 kShirts[] = {rgb(0xC4C4C0), rgb(0x8494A8), rgb(0x30384C), rgb(0x8A8C90), rgb(0xB8AC90),
-                                   rgb(0x26262A), rgb(0x5C6E58), rgb(0x6C6458), rgb(0x96605A), rgb(0x44464C)};
+    constexpr Vector3 kShirts[] = {rgb(0xA8AAAA), rgb(0x64748C), rgb(0x30384C), rgb(0x5C6068), rgb(0x7A7062),
+                                   rgb(0x26262A), rgb(0x46544A), rgb(0x4C4844), rgb(0x74444A), rgb(0x363A44)};
     constexpr Vector3 kTrousers[] = {rgb(0x2C3850), rgb(0x222226), rgb(0x3E4C66), rgb(0x544C40)};
     Spectator person = {.size = dice.between(0.88f, 1.06f),
                         .build = dice.between(1.0f, 1.16f),
