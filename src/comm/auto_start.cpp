@@ -4,6 +4,8 @@
 #include "comm/front_end_link.h"
 #include "comm/lan_game.h"
 #include "comm/linked_game.h"
+#include "comm/lobby/lobby_match.h"
+#include "comm/lobby/scripted_session.h"
 #include "shell/state.h"
 #include "system/periodic.h"
 #include "system/random.h"
@@ -61,10 +63,22 @@ static bool connectDirectly()
     return FECOMM_connect();
 }
 
+// The lobby tells each player where the other one is.
+static bool meetInLobby()
+{
+    COMM_control(COMM_MSG_SETMODE, nullptr, int(Comm::Mode::peers));
+    COMM_control(COMM_MSG_START);
+    if (!COMM_lobbyTestSession() || !FECOMM_connect())
+        return false;
+    LOBBYMATCH_begin();
+    return true;
+}
+
 void COMM_autoStart()
 {
     const bool connected = (!VAR_getint("COMM_LAN_TEST") || meetOnLan()) &&
-                           (!VAR_getint("COMM_IP_CONNECT") || connectDirectly());
+                           (!VAR_getint("COMM_IP_CONNECT") || connectDirectly()) &&
+                           (!VAR_getint("COMM_LOBBY_CONNECT") || meetInLobby());
     if (!connected)
         APP_quitGame();
 }

@@ -78,6 +78,7 @@ bool CommLobby::Login(const std::string& name, const std::string& password, int 
     if (!m_client || m_state != LobbyState::connected)
         return false;
     m_name = name.substr(0, kNameSize - 1);
+    m_password = password;
     m_quickMessages = {};
     constexpr std::string_view kNoMachineId =
         "00-00-00-00-00-00"; // nobody needs to know the player's machine
@@ -250,6 +251,7 @@ void CommLobby::enterLobby(std::string_view reply)
     ConnectionCheck::get().readSettings(*this);
     m_locator = std::make_unique<ZeZeza>();
     m_locator->advertise(Persona(), kLocatorName);
+    deliverReports();
 }
 
 bool CommLobby::CreatePersona(const std::string& name, int timeOut)

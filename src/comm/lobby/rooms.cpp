@@ -86,13 +86,18 @@ bool CommLobby::CreateRoom(const NewRoom& room, int timeOut)
     if (room.checkName)
         TagFieldPutInt(body, "NAMECHECK", 1);
     TagFieldPutInt(body, "CAP", room.places);
+    m_wantedRoom = {room.name, room.password};
     return requestWithReply(LobbyCommand::kCreateRoom, body.data(), timeOut, LobbyState::roomSent);
 }
 
 CreateRoomResult CommLobby::CreateRoomPoll()
 {
     return poll<CreateRoomResult>({LobbyState::roomSent, LobbyState::idle, LobbyState::idle, kRoomFailures},
-                                  [this](std::string_view) { Update(); });
+                                  [this](std::string_view)
+                                  {
+                                      m_lastRoom = m_wantedRoom;
+                                      Update(); // the lists follow the reply
+                                  });
 }
 
 bool CommLobby::MoveToRoom(const std::string& name, const std::string& password, int timeOut)
@@ -102,13 +107,14 @@ bool CommLobby::MoveToRoom(const std::string& name, const std::string& password,
     std::array<char, 512> body{};
     TagFieldPutString(body, "NAME", name);
     TagFieldPutString(body, "PASS", password);
+    m_wantedRoom = {name, password};
     return requestWithReply(LobbyCommand::kMove, body.data(), timeOut, LobbyState::moveSent);
 }
 
 MoveResult CommLobby::MoveToRoomPoll()
 {
     return poll<MoveResult>({LobbyState::moveSent, LobbyState::idle, LobbyState::idle, kMoveFailures},
-                            [](std::string_view) {});
+                            [this](std::string_view) { m_lastRoom = m_wantedRoom; });
 }
 
 // ---- People

@@ -19,6 +19,7 @@
 #include "comm/lobby/results.h"
 #include "comm/lobby/snapshot.h"
 #include "comm/lobby/users.h"
+#include "comm/match_record.h"
 #include "comm/net/transport_factory.h"
 #include "comm/service/lobby_api.h"
 #include "comm/service/tag_field.h"
@@ -98,6 +99,8 @@ public:
     bool Login(const std::string& name, const std::string& password, int timeOut);
     LoginResult LoginPoll();
     const std::string& LoginName() const { return m_name; }
+    // With which the last session has logged in. They are written nowhere.
+    const std::string& LoginPassword() const { return m_password; }
     // What the lobby knows about the account.
     const std::string& AccountMail() const { return m_accountMail; }
     const std::string& AccountBorn() const { return m_accountBorn; }
@@ -130,6 +133,12 @@ public:
     std::span<LobbyUser* const> Users(); // of the own room
     int FindUser(std::string_view name); // its place among them, or -1
     std::string CurrentRoom() const { return m_client ? m_client->roomName() : std::string(); }
+    // The room that the player has entered last, also in an earlier session.
+    struct EnteredRoom
+    {
+        std::string name, password;
+    };
+    const EnteredRoom& LastRoom() const { return m_lastRoom; }
 
     struct NewRoom
     {
@@ -191,8 +200,12 @@ public:
 
     // ---- The result (report.cpp)
 
-    void SetMatchPlayed(bool played) { m_matchPlayed = played; }
+    // The arranged match is over. The record's machine of that number belongs to the player whom the lobby
+    // has named as the host.
+    void SetMatchPlayed(const OnlineMatchRecord& record, int hostsMachine);
+    // Reports it once. What can't be delivered goes out when this player is in the lobby again.
     void SendGameStatsToServer();
+    bool HasReports() const { return !m_reports.empty(); } // that the lobby has not confirmed
 
     // ---- Texts
 
@@ -244,6 +257,8 @@ private:
     void SendChallengeMsg(const std::string& target);
     void offerMatch(const std::string& opponent, bool hosts);
     void withdrawMatch(bool hosts = false);
+    std::string describeMatch(const OnlineMatchRecord& record, int hostsMachine) const;
+    void deliverReports();
 
     std::optional<ServerKeys> m_keys;
     std::unique_ptr<LobbyApi> m_client;
@@ -258,7 +273,7 @@ private:
     TagCode m_expected = 0;
     std::optional<Reply> m_reply;
 
-    std::string m_name, m_accountMail, m_accountBorn, m_accountGender, m_accountSpam;
+    std::string m_name, m_password, m_accountMail, m_accountBorn, m_accountGender, m_accountSpam;
     PersonaList m_personas;
     std::string m_changedPersona; // that is being made or removed
     std::string m_lobbyKey, m_tournamentText;
@@ -266,6 +281,7 @@ private:
     TagCode m_searchCommand = 0;
     std::optional<LobbyUserRecord> m_foundUser;
     std::string m_peekedRoom;
+    EnteredRoom m_wantedRoom, m_lastRoom;
     std::deque<LobbyLine> m_lines;
     std::array<QuickMessageSlot, kQuickMessages> m_quickMessages;
     std::array<LobbySnapshot, kSnapshots> m_snapshots;
@@ -274,7 +290,13 @@ private:
     std::string m_challengeTarget;
     LobbyTournament m_tournament;
     ArrangedMatch m_match;
-    bool m_matchPlayed = false;
+
+    struct MatchReport
+    {
+        std::string account, text;
+    };
+    std::optional<MatchReport> m_playedMatch;
+    std::vector<MatchReport> m_reports;
 
     std::vector<System::CommLobbyNews> m_news; // while there is a connection
 };

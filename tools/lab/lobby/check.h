@@ -19,8 +19,8 @@ bool checkLobbyKey(bool brief);      // a client tells nothing to a service with
 bool checkLobbyRanking(bool brief);  // players get what their matches are worth
 bool checkLobbyCrowd(bool brief);    // a thousand people are served in time
 
-// Not among them, since it must begin before this process has started a thread: each poll of a session gives
-// the right number, whatever the service answers.
-bool checkLobbyPolls(bool brief);
+// Not among them, since they must begin before this process has started a thread.
+bool checkLobbyPolls(bool brief); // each poll of a session gives the right number, whatever is answered
+bool checkLobbyPlay(bool brief);  // two games meet in the lobby, and their match counts
 
 } // namespace Lab

@@ -14,6 +14,8 @@ static int show(const Lab::Arguments& arguments)
         return Lab::runLobbyChecks(arguments.has("--brief")) ? 0 : 1;
     if (arguments.has("--polls"))
         return Lab::checkLobbyPolls(arguments.has("--brief")) ? 0 : 1;
+    if (arguments.has("--play"))
+        return Lab::checkLobbyPlay(arguments.has("--brief")) ? 0 : 1;
     if (arguments.has("--crowd"))
     {
         const int people = std::max(arguments.number("--crowd", 0), 1);
@@ -40,5 +42,6 @@ static const Lab::Subject kSubject(
      {"--crowd N", "starts a lobby, lets so many people chat in it for 30 seconds and measures it"},
      {"--check", "starts the real service and fails if it breaks a promise"},
      {"--polls", "fails if the game misunderstands any answer of a lobby"},
-     {"--brief", "with --check or --polls: takes a few seconds and judges no times"}},
+     {"--play", "lets two games meet in the lobby and play, and fails if the ranking does not follow"},
+     {"--brief", "with --check, --polls or --play: takes less time and judges none"}},
     show);

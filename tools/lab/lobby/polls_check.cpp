@@ -299,7 +299,20 @@ private:
     void tryRow(const Row& row, const char* situation, Manner manner, std::string_view status, int result,
                 LobbyState after);
     void tryRow(const Row& row);
+    // Waits until the puppet has heard the command, and looks for these lines in its text.
+    void expectHeard(TagCode command, std::string_view lines)
+    {
+        std::string heard;
+        updateUntil([&] { return !(heard = m_puppet.heard(command)).empty(); });
+        if (heard.find(lines) != heard.npos)
+            return;
+        std::printf("  \"%s\" lacks\n%s\nand says\n%s\n", tagCodeText(command).c_str(),
+                    std::string(lines).c_str(), heard.c_str());
+        m_good = false;
+    }
     void tryConnection();
+    void tryTexts();
+    void tryReport();
     void tryOwnChallenge();
     void tryHeldChallenge();
     void tryQuickMatch();
@@ -508,14 +521,68 @@ void PollsCheck::tryLines()
     expect("the oldest goes first", first == "line1", true);
 }
 
+// What the lobby learns about the game, and the game about the lobby.
+void PollsCheck::tryTexts()
+{
+    VAR_setstring("OPTIONS/TEXT_LANGUAGE", "brp");
+    reach(LobbyState::connected);
+    m_puppet.whenAsked(LobbyCommand::kLogIn, Manner::answer, 0, "PERSONAS=ann\n");
+    m_lobby.Login("ann", "correct horse", kPatience);
+    expectHeard(LobbyCommand::kLogIn, "FROM=br\nLANG=pt\n");
+    expectHeard(LobbyCommand::kLogIn, "HWFLAG=65572\nHWMASK=65572\n");
+    expectHeard(LobbyCommand::kLogIn, "PASS=\"~"); // enciphered
+    updateUntil([&] { return m_lobby.LoginPoll() != LoginResult::pending; });
+
+    m_puppet.whenAsked(LobbyCommand::kNews, Manner::answer, LobbyError::newsOfKind(3),
+                       "COMM_PEER_INIT_CONNECT_TIMEOUT=700\n");
+    m_lobby.News(Kind::settings)->Request(kPatience);
+    updateUntil([&] { return m_lobby.News(Kind::settings)->Poll() == NewsState::arrived; });
+    ConnectionCheck& check = ConnectionCheck::get();
+    check.readSettings(m_lobby);
+    expect("the time for a link", check.peerConnectTime, 700);
+    expect("a time that the lobby doesn't give", check.longestInactivity, 1500);
+
+    reach(LobbyState::idle);
+    m_puppet.whenAsked(LobbyCommand::kNews, Manner::answer, LobbyError::newsOfKind(2),
+                       "NAME=\"a.db\"\tURL=\"/squads/a.db\"\nNAME=\"b.db\"\tURL=\"/squads/b.db\"\n");
+    m_lobby.RequestRosters(kPatience);
+    updateUntil([&] { return m_lobby.RostersPoll() != NewsState::pending; });
+    const System::CommLobbyNews& rosters = *m_lobby.News(Kind::rosters);
+    expect("two squads", rosters.LineCount() == 2 && rosters.LineUrl(1) == "/squads/b.db", true);
+    expect("no third squad", rosters.LineName(2).empty(), true);
+}
+
+// A match ends while the lobby is gone: the report waits for the next log-in.
+void PollsCheck::tryReport()
+{
+    reach(LobbyState::idle);
+    m_lobby.StartQuickMatch();
+    arrangeMatch("bob");
+    updateUntil([&] { return m_lobby.GetQuickMatchState() == QuickMatchResult::matchArranged; });
+    m_lobby.Disconnect();
+    OnlineMatchRecord record;
+    record.sides[0] = {.team = 11, .score = 3}; // machine 0 is ann's
+    record.sides[1] = {.team = 22, .score = 1, .left = true};
+    m_lobby.SetMatchPlayed(record, 1);
+    m_lobby.SendGameStatsToServer();
+    expect("a report waits", m_lobby.HasReports(), true);
+    reach(LobbyState::idle);
+    expectHeard(LobbyCommand::kRank,
+                "REPT=ann\nAUTH=key\nDISC=1\nCHEAT=0\nRANKED=1\nNAME0=bob\nTEAM0=22\nSCORE0=1\n");
+    expectHeard(LobbyCommand::kRank, "DISC0=1\nWEIGHT0=0\nNAME1=ann\nTEAM1=11\nSCORE1=3\n");
+    expect("a report goes out", updateUntil([&] { return !m_lobby.HasReports(); }), true);
+    m_puppet.whenAsked(0, Manner::answer);
+    m_lobby.SendGameStatsToServer();
+    expect("a match is reported once", m_lobby.HasReports(), false);
+}
+
 void PollsCheck::tryRanking()
 {
     reach(LobbyState::idle);
     m_puppet.whenAsked(LobbyCommand::kSnapshot, Manner::answer, 0, "CHAN=4\nRANGE=2\n");
     LobbySnapshot& ranking = m_lobby.Snapshot(0);
     expect("the ranking", ranking.Request(RankingColumn::place, 0, 250), true);
-    expect("is asked for", updateUntil([&] { return m_puppet.timesHeard(LobbyCommand::kSnapshot) > 0; }),
-           true);
+    expectHeard(LobbyCommand::kSnapshot, "INDEX=0\nCHAN=4\nSTART=0\nRANGE=250\n");
     m_puppet.say(LobbyEvent::kSnapshotRow, "P=8190\nN=bob\nS=0,2\n");
     expect("a row is missing", ranking.IsReady(), false);
     m_puppet.say(LobbyEvent::kSnapshotRow, "P=8191\nN=ann\nS=0,1,a,0,0,0,0,0,3e8,-5\n");
@@ -557,6 +624,8 @@ bool PollsCheck::run(bool brief)
     tryQuickMatch();
     tryLines();
     tryRanking();
+    tryTexts();
+    tryReport();
     if (!brief)
         countMemory();
     expect("a machine without a network is at fault", ConnectionCheck::hasDeviceFault(), true);

@@ -32,7 +32,7 @@ public:
         {
             if (m_reader.isComplete())
             {
-                hear(m_reader.header().command);
+                hear(m_reader.header().command, m_reader.text());
                 m_reader.clear();
                 continue;
             }
@@ -50,9 +50,12 @@ public:
     }
 
 private:
-    void hear(TagCode command)
+    void hear(TagCode command, std::string_view text)
     {
-        m_orders.heard[m_orders.countHeard++ % m_orders.heard.size()] = command;
+        Line& heard = m_orders.heard[m_orders.countHeard % m_orders.heard.size()];
+        heard = {command, 0, {}};
+        text.copy(heard.text.data(), heard.text.size() - 1);
+        ++m_orders.countHeard;
         const Line& answer = m_orders.answer;
         if (command == LobbyCommand::kAddress || command == LobbyEvent::kPing)
             return;
@@ -121,6 +124,7 @@ void Puppet::whenAsked(TagCode command, Manner manner, TagCode status, std::stri
     m_orders->manner = manner;
     m_orders->answer = {command, status, {}};
     text.copy(m_orders->answer.text.data(), m_orders->answer.text.size() - 1);
+    m_orders->countHeard = 0;
 }
 
 void Puppet::say(TagCode command, std::string_view text) const
@@ -132,9 +136,13 @@ void Puppet::say(TagCode command, std::string_view text) const
         THREAD_sleep(1);
 }
 
-int Puppet::timesHeard(TagCode command) const
+std::string Puppet::heard(TagCode command) const
 {
-    return int(std::ranges::count_if(m_orders->heard, [&](const auto& one) { return one == command; }));
+    const unsigned count = m_orders->countHeard;
+    for (unsigned i = count; i > 0 && i + m_orders->heard.size() > count; --i)
+        if (const Line& line = m_orders->heard[(i - 1) % m_orders->heard.size()]; line.command == command)
+            return line.text.data();
+    return {};
 }
 
 } // namespace Lab

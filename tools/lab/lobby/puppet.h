@@ -29,8 +29,8 @@ public:
     void whenAsked(TagCode command, Manner manner, TagCode status = 0, std::string_view text = {}) const;
     // Says something by itself. Returns when it has been sent.
     void say(TagCode command, std::string_view text) const;
-    // How often the command has been heard.
-    int timesHeard(TagCode command) const;
+    // The text of the last message with that command; nothing if there was none since whenAsked().
+    std::string heard(TagCode command) const;
     void end() const { m_orders->ends = true; }
 
 private:
@@ -44,7 +44,7 @@ private:
         std::atomic<bool> speaks, ends;
         Manner manner;
         Line answer, said;
-        std::array<std::atomic<TagCode>, 64> heard; // the last ones
+        std::array<Line, 32> heard; // the last ones
         std::atomic<unsigned> countHeard;
     };
     class Stage;

@@ -1,0 +1,311 @@
+#include "comm/lobby/lobby_match.h"
+
+#include "comm/control.h"
+#include "comm/linked_game.h"
+#include "comm/lobby/session.h"
+#include "input/sides.h"
+#include "match/core/match.h"
+#include "match/line_up/sheet.h"
+#include "shell/moments.h"
+#include "shell/state.h"
+#include "system/periodic.h"
+#include "system/print.h"
+#include "system/settings.h"
+#include "system/timer.h"
+#include "tm/bridge/results.h"
+
+namespace
+{
+
+using namespace Comm;
+
+constexpr int kPatience = 30 * TIMER_getfrequency(); // with each answer of the lobby
+
+struct LobbyGame
+{
+    std::string persona;
+    bool begun = false, over = false;
+    OnlineMatchRecord record;
+    int steps = 0;
+    std::uint32_t firstTick = 0;
+};
+std::optional<LobbyGame> s_game;
+
+// ---- The record
+
+OnlineMatchRecord::Side describeSide(int team)
+{
+    const MatchStatistics& statistics = match().statistics;
+    const TeamStatistics& counts = statistics.teams[std::size_t(team)];
+    OnlineMatchRecord::Side side{.team = TEAMSHEET_get(team).teamId,
+                                 .score = counts.goals,
+                                 .shots = counts.shots,
+                                 .passing = STATS_getPassCompletion(team),
+                                 .corners = counts.corners,
+                                 .offsides = counts.offsides,
+                                 .possession = STATS_getPossessionPercent(team),
+                                 .tackles = counts.tackles,
+                                 .fouls = counts.fouls};
+    for (const GoalEntry& goal :
+         std::span(statistics.goals.entries).first(std::size_t(statistics.goals.count)))
+        side.penaltyKicks += goal.team == team && goal.penalty && !goal.shootout;
+    for (const BookingEntry& booking :
+         std::span(statistics.bookings.entries).first(std::size_t(statistics.bookings.count)))
+        if (booking.team == team)
+            ++(booking.red ? side.redCards : side.yellowCards);
+    return side;
+}
+
+// The side for which the machine plays: at first the host plays at home.
+int teamOf(int machine)
+{
+    const InputSide side = INPUTSYS_getcommonside(machine);
+    return side == InputSide::none ? machine : int(side);
+}
+
+void fillRecord(LobbyGame& game)
+{
+    for (const int machine : {0, 1})
+        game.record.sides[std::size_t(machine)] = describeSide(teamOf(machine));
+    const MatchState& state = match().state;
+    const std::array<int, 2> goals = {match().statistics.teams[0].goals, match().statistics.teams[1].goals};
+    if (state.clock.kind == PeriodKind::goldenGoal && state.resultKind == ResultKind::leaderWins)
+        for (const int machine : {0, 1})
+            game.record.sides[std::size_t(machine)].goldenGoals =
+                goals[std::size_t(teamOf(machine))] > goals[std::size_t(1 - teamOf(machine))];
+    game.record.skill = VAR_getint("OPTIONS/DIFFICULTY_LEVEL");
+    const int ticks = int(TIMER_getticks() - game.firstTick);
+    game.record.frameRate = ticks > 0 ? game.steps * TIMER_getfrequency() / ticks : 0;
+    game.record.gameTime = STATS_getMatchClock().seconds;
+    game.over = true;
+}
+
+void beginGame()
+{
+    if (!s_game)
+        return;
+    s_game->begun = true;
+    s_game->firstTick = TIMER_getticks();
+    COMM_get().forgetBrokenLink();
+}
+
+// What counts is how the match stood when it ended for both, or when one was gone.
+void watchGame()
+{
+    if (!s_game || s_game->over)
+        return;
+    ++s_game->steps;
+    const std::optional<int> quitter = COMM_get().whoBrokeLink();
+    if (!quitter && !(match().state.clock.flags & kClockResultFinal))
+        return;
+    fillRecord(*s_game);
+    if (quitter)
+        s_game->record.sides[std::size_t(*quitter)].left = true;
+}
+
+void endGame()
+{
+    if (!s_game || !s_game->begun)
+        return;
+    if (!s_game->over) // one of the players has ended it for both
+    {
+        fillRecord(*s_game);
+        for (const int machine : {0, 1})
+            s_game->record.sides[std::size_t(machine)].left =
+                COMM_get().isOutOfSync() || teamOf(machine) == TM::exitSide;
+    }
+    CommLobby& lobby = CommLobby::Get();
+    const int own = COMM_get().id();
+    lobby.SetMatchPlayed(s_game->record, lobby.Match().hosts ? own : 1 - own);
+}
+
+// ---- The way back to the lobby
+
+// Logs in again, one step after the other.
+class LobbyReturn
+{
+public:
+    explicit LobbyReturn(std::string persona) : m_persona(std::move(persona)) {}
+
+    // Returns whether there is more to do.
+    bool update();
+    bool needsSession() const { return m_step < Step::awaitRecord; }
+    const LobbyStanding& standing() const { return m_standing; }
+
+private:
+    enum class Step
+    {
+        connect,
+        logIn,
+        choosePersona,
+        readRecord,
+        enterRoom,
+        awaitRecord, // until the opponent has reported the match, too
+        done
+    };
+    bool begin(); // the step's request
+    template<class Result>
+    void finish(Result result, const char* what, Step next);
+    void readNewRecord();
+
+    std::string m_persona;
+    CommLobby& m_lobby = CommLobby::Get();
+    Step m_step = Step::connect;
+    bool m_asked = false;
+    std::uint32_t m_reported = 0; // when
+    LobbyStanding m_standing;
+};
+std::optional<LobbyReturn> s_return;
+std::optional<LobbyStanding> s_standing;
+
+bool LobbyReturn::begin()
+{
+    switch (m_step)
+    {
+    case Step::connect:
+        return m_lobby.Connect(kPatience);
+    case Step::logIn:
+        // The session overwrites its own copies.
+        return m_lobby.Login(std::string(m_lobby.LoginName()), std::string(m_lobby.LoginPassword()),
+                             kPatience);
+    case Step::choosePersona:
+        return m_lobby.SelectPersona(m_persona, kPatience);
+    case Step::readRecord:
+        return m_lobby.SearchUser(m_persona, CommLobby::SearchKind::online, kPatience);
+    case Step::enterRoom:
+    {
+        const CommLobby::EnteredRoom room = m_lobby.LastRoom();
+        return m_lobby.MoveToRoom(room.name, room.password, kPatience);
+    }
+    case Step::awaitRecord:
+        m_lobby.SendGameStatsToServer();
+        m_reported = TIMER_getticks();
+        return true;
+    case Step::done:
+        break;
+    }
+    return false;
+}
+
+template<class Result>
+void LobbyReturn::finish(Result result, const char* what, Step next)
+{
+    if (result == Result::pending)
+        return;
+    if (result != Result::done)
+        PRINT_message("LOBBYMATCH - %s ends with %d\n", what, int(result));
+    m_step = result == Result::done ? next : Step::done;
+    m_asked = false;
+}
+
+// The lobby tells everybody in the room of a new record, also the player himself.
+void LobbyReturn::readNewRecord()
+{
+    constexpr int kLongestWait = 20 * TIMER_getfrequency();
+    if (m_lobby.ConnectionPoll() != LobbyConnection::connected ||
+        int(TIMER_getticks() - m_reported) > kLongestWait)
+        m_step = Step::done;
+    const int own = m_lobby.FindUser(m_persona);
+    if (own < 0)
+        return;
+    LobbyUserRecord record{.name = m_persona, .persona = m_persona, .isOwn = true};
+    record.readFigures(m_lobby.Users()[std::size_t(own)]->statistics);
+    m_standing.after = record;
+    if (!m_standing.before || record.figures != m_standing.before->figures)
+        m_step = Step::done;
+}
+
+bool LobbyReturn::update()
+{
+    if (!std::exchange(m_asked, true) && !begin())
+        m_step = Step::done;
+    switch (m_step)
+    {
+    case Step::connect:
+        if (const LobbyConnection connection = m_lobby.ConnectionPoll();
+            connection != LobbyConnection::connecting)
+        {
+            m_step = connection == LobbyConnection::connected ? Step::logIn : Step::done;
+            m_asked = false;
+        }
+        break;
+    case Step::logIn:
+        finish(m_lobby.LoginPoll(), "the log-in after a match", Step::choosePersona);
+        break;
+    case Step::choosePersona:
+        finish(m_lobby.SelectPersonaPoll(), "the choice of a persona", Step::readRecord);
+        break;
+    case Step::readRecord:
+        finish(m_lobby.SearchUserPoll(), "the look at one's own record", Step::enterRoom);
+        m_standing.before = m_lobby.FoundUser();
+        break;
+    case Step::enterRoom:
+        finish(m_lobby.MoveToRoomPoll(), "the way back to the room", Step::awaitRecord);
+        break;
+    case Step::awaitRecord:
+        readNewRecord();
+        break;
+    case Step::done:
+        break;
+    }
+    return m_step != Step::done;
+}
+
+void updateReturn()
+{
+    if (!s_return || s_return->update())
+        return;
+    s_standing = s_return->standing();
+    s_return.reset();
+    SYNCTASK_remove(updateReturn);
+    CommLobby::Get().SendGameStatsToServer(); // if it hasn't come so far
+    if (s_standing->after)
+        PRINT_message(
+            "LOBBYMATCH - place %d, %d points, %d matches\n", s_standing->after->figure(LobbyFigure::place),
+            s_standing->after->figure(LobbyFigure::points), s_standing->after->figure(LobbyFigure::matches));
+}
+
+void returnToLobby()
+{
+    if (!s_game || !s_game->begun)
+        return;
+    COMM_endLinkedGame();
+    COMM_control(COMM_MSG_STOP);
+    s_return.emplace(std::exchange(s_game, std::nullopt)->persona);
+    SYNCTASK_add(updateReturn, 1, 0);
+    VAR_popint("IS_ONLINE_FLOW");
+    if (FE_inFrontEnd)
+        return;
+    // Without menus, nobody can wait for the answer later, and there is nothing to go back to.
+    while (s_return && !COMM_isWaitingEnded())
+        TIMER_wait(1);
+    APP_quitGame();
+}
+
+const ShellStep kBegin(MatchStart::controllers, "lobby match", beginGame);
+const ShellStep kWatch(MatchStep::link, "lobby match", watchGame);
+const ShellStep kEnd(MatchEnd::poses, "lobby match", endGame);
+const ShellStep kReturn(FrontEndEntry::results, "lobby match", returnToLobby);
+
+} // namespace
+
+void LOBBYMATCH_begin()
+{
+    constexpr int kLobbyFlow = 3; // as the online menus number their ways to a match
+    const CommLobby& lobby = CommLobby::Get();
+    if (!s_game)
+        VAR_pushint("IS_ONLINE_FLOW", kLobbyFlow);
+    s_game.emplace();
+    s_game->persona = lobby.Match().self();
+    s_standing.reset();
+}
+
+bool LOBBYMATCH_isReporting()
+{
+    return s_return && s_return->needsSession();
+}
+
+std::optional<LobbyStanding> LOBBYMATCH_takeStanding()
+{
+    return std::exchange(s_standing, std::nullopt);
+}

@@ -1,0 +1,21 @@
+// A match that was arranged in the lobby, from the link to the opponent to the players' new places in the
+// ranking: its result goes into the record for the lobby, and when the player is back in the menus, the
+// session logs in again by itself, reports the match and reads what it has changed. Main thread only.
+#pragma once
+
+#include "comm/lobby/users.h"
+
+#include <optional>
+
+// The link to the opponent of CommLobby::Match() stands. The next match counts as theirs.
+void LOBBYMATCH_begin();
+
+// While the session logs in again, leave it alone.
+bool LOBBYMATCH_isReporting();
+// How the player stands after his last match in the lobby, as long as nobody has taken it. Whoever has no
+// place yet is not there.
+struct LobbyStanding
+{
+    std::optional<Comm::LobbyUserRecord> before, after;
+};
+std::optional<LobbyStanding> LOBBYMATCH_takeStanding();

@@ -1,0 +1,82 @@
+#include "lab/lobby/lobby_game.h"
+
+#include "app/game.h"
+#include "comm/linked_game.h"
+#include "input/controllers.h"
+#include "lab/fake_device.h"
+#include "lab/soak/restless_player.h"
+#include "match/core/hash.h"
+#include "match/core/match.h"
+#include "match/flow/flow_state.h"
+#include "platform/window.h"
+#include "save/store.h"
+#include "shell/moments.h"
+#include "system/shutdown.h"
+
+namespace Lab
+{
+namespace
+{
+
+struct LobbyGame
+{
+    RestlessPlayer player;
+    LobbyGameReport& report;
+};
+LobbyGame* s_lobbyGame;
+
+const DeviceState& pressAnything()
+{
+    const bool isOverMatch = match().flow.screen.has_value();
+    return s_lobbyGame->player.advance(
+        isOverMatch ? RestlessPlayer::Place::overMatch : RestlessPlayer::Place::match, isOverMatch);
+}
+
+const DeviceState& pressNothing()
+{
+    static const DeviceState nothing;
+    return nothing;
+}
+
+void watchStep()
+{
+    if (!s_lobbyGame)
+        return;
+    LobbyGameReport& report = s_lobbyGame->report;
+    ++report.steps;
+    report.period = match().state.clock.period;
+    if (report.hash == 0 && match().state.clock.flags & kClockResultFinal)
+        report.hash = MATCH_hash();
+}
+
+void watchEnd()
+{
+    if (!s_lobbyGame)
+        return;
+    const auto& teams = match().statistics.teams;
+    s_lobbyGame->report.goals = {teams[0].goals, teams[1].goals};
+    s_lobbyGame->report.ended = true;
+    CONTROLLERS_setdevices(pressNothing); // nobody disturbs the way back to the lobby
+}
+
+const ShellStep kStep(MatchStep::period, "lab lobby", watchStep);
+const ShellStep kEnd(MatchEnd::poses, "lab lobby", watchEnd);
+
+} // namespace
+
+void runLobbyGame(std::vector<std::string> settings, std::uint32_t seed, LobbyGameReport& report)
+{
+    LobbyGame game{RestlessPlayer(seed), report};
+    WINDOW_useNoScreen();
+    useFakeDevice();
+    GAME_init(std::move(settings)); // which goes through the lobby
+    s_lobbyGame = &game;
+    CONTROLLERS_setdevices(pressAnything);
+    COMM_get().onWaiting = [](const Comm::Waiting&) { return true; }; // whatever is pressed
+    GAME_main();
+    CONTROLLERS_setdevices(nullptr);
+    SAVE_waitForWrites();
+    SHUTDOWN_exit(0);
+}
+
+} // namespace Lab
