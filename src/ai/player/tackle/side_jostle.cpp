@@ -31,6 +31,7 @@ struct SideJostleState
     MoveRef winMove;
     int moveEndFrame;
     bool tackleRequested, aggressive;
+    int startFrame;
 };
 
 void releaseJostledDribbler(MatchPlayer& tackler)
@@ -49,6 +50,14 @@ void readTackleButtons(const MatchPlayer& tackler, SideJostleState& state)
         state.tackleRequested = true;
         state.aggressive = !conservative;
     }
+}
+
+// The computer's player loses patience with a dribbler who always turns away from him.
+void requestTackleInTime(const MatchPlayer& tackler, SideJostleState& state)
+{
+    constexpr int kLongestJostle = 240; // frames
+    if (!tackler.controller && DUEL_now() - state.startFrame > kLongestJostle)
+        state.tackleRequested = true;
 }
 
 // A tackle is clean if the tackler is far enough round for his skill, and his foot can get to the ball.
@@ -171,6 +180,7 @@ void AITASK_tackleJostle(MatchPlayer& tackler)
     const float angle = DUEL_angleFromBall(tackler, target);
     state.side = (angle > 0) - (angle < 0);
     readTackleButtons(tackler, state);
+    requestTackleInTime(tackler, state);
     if (state.tackleRequested && tackleOnRequest(tackler, state))
         return;
     if (state.sideJostling)
@@ -195,7 +205,8 @@ const TaskRegistration kSideJostleTask(Task::tackleJostle, {.run = AITASK_tackle
 void AITASK_startTackleJostle(MatchPlayer& tackler, MatchPlayer& target)
 {
     AITASK_start(tackler, Task::tackleJostle);
-    AITASK_data<SideJostleState>(tackler) = {.target = target, .angleToGo = kJostleStartAngle};
+    AITASK_data<SideJostleState>(tackler) = {
+        .target = target, .angleToGo = kJostleStartAngle, .startFrame = DUEL_now()};
     MOVEGROUP_startPhase(tackler);
     AITASK_tackleJostle(tackler);
 }
