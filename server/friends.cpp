@@ -227,8 +227,9 @@ void Friends::tellPresence(const Session& session)
                                 [&](const std::string& one) { return isSameName(one, session.persona); }) &&
             std::ranges::find(viewers, &viewer) == viewers.end())
             viewers.push_back(&viewer);
-    for (const Session* const viewer : viewers)
-        showPresence(*viewer, session.persona);
+    for (const Session* const viewer : viewers) // those whom he has blocked notice nothing
+        if (!m_store.isListed(session.persona, FriendList::blocked, viewer->persona))
+            showPresence(*viewer, session.persona);
 }
 
 void Friends::showPresence(const Session& viewer, std::string_view persona)

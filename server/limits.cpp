@@ -1,25 +1,13 @@
 #include "server/limits.h"
 
+#include "comm/net/address.h"
+
 namespace Server
 {
 
-static constexpr bool isIn(std::uint32_t host, std::uint32_t network, int bits)
-{
-    return (host ^ network) >> (32 - bits) == 0;
-}
-
-bool isPrivateAddress(std::uint32_t host)
-{
-    return isIn(host, 0x7F000000, 8) ||  // 127.0.0.0: this machine
-           isIn(host, 0x0A000000, 8) ||  // 10.0.0.0
-           isIn(host, 0xAC100000, 12) || // 172.16.0.0
-           isIn(host, 0xC0A80000, 16) || // 192.168.0.0
-           isIn(host, 0xA9FE0000, 16);   // 169.254.0.0: machines joined by a cable
-}
-
 bool AddressLimits::isLimited(std::uint32_t host) const
 {
-    return !isPrivateAddress(host) || (m_testing && isIn(host, 0x7F010000, 16));
+    return !NetAddrIsPrivate(host) || (m_testing && host >> 16 == 0x7F01);
 }
 
 bool AddressLimits::connect(std::uint32_t host)

@@ -38,10 +38,7 @@ private:
     Milliseconds m_usedUntil = 0; // each action uses up one interval
 };
 
-// Whether the address belongs to this machine or a private network, whose people know each other.
-bool isPrivateAddress(std::uint32_t host);
-
-// Limits for each address from elsewhere. Private addresses have none.
+// Limits for each address from elsewhere. Private ones have none: people of one network know each other.
 class AddressLimits
 {
 public:

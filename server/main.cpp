@@ -159,7 +159,7 @@ void printInvitation(const ServiceOptions& options, const std::string& key)
     PRINT_message(
         "The lobby is open. Your friends start the game with\n\n    ./run COMM_LOBBY_SERVER=%s%s\n\n",
         NetAddrText(address).c_str(), port.c_str());
-    if (Server::isPrivateAddress(address))
+    if (NetAddrIsPrivate(address))
         PRINT_message(
             "That works in your own network. For friends elsewhere, your router must lead port %d, TCP and "
             "UDP,\nto this machine, and they need the router's address in place of %s.\n\n",

@@ -84,11 +84,11 @@ SocketAddress Meetings::addressOf(const Player& player, const Player& seenBy)
     const AddressQuestion& question = player.question;
     if (question.from == seenBy.question.from) // behind one router
         return question.own;
-    if (!isPrivateAddress(question.from))
+    if (!NetAddrIsPrivate(question.from))
         return player.sender;
     // He is at home with the service. Others from there reach him directly, and strangers by the address
     // under which they have found the service: it is that of his router, too.
-    return isPrivateAddress(seenBy.question.from) ? question.own
+    return NetAddrIsPrivate(seenBy.question.from) ? question.own
                                                   : SocketAddress{seenBy.question.asked, question.own.port};
 }
 

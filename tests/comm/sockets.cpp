@@ -22,6 +22,24 @@ int waitFor(Call call)
     return result;
 }
 
+TEST(NetAddresses, ofTheServicesOwnNetworkAreReachedAsTheServiceIs)
+{
+    struct Case
+    {
+        const char *seen, *service, *reached;
+    };
+    for (const Case& one : {Case{"203.0.113.9", "203.0.113.5", "203.0.113.9"},
+                            {"192.168.0.2", "203.0.113.5", "203.0.113.5"},
+                            {"172.31.0.2", "203.0.113.5", "203.0.113.5"},
+                            {"172.32.0.2", "203.0.113.5", "172.32.0.2"},
+                            {"192.168.0.3", "192.168.0.2", "192.168.0.3"}, // at home there, too
+                            {"127.0.0.1", "192.168.0.2", "192.168.0.2"},
+                            {"0.0.0.0", "203.0.113.5", "0.0.0.0"}}) // unknown
+        EXPECT_EQ(NetAddrText(NetAddrThrough(NetAddrFromText(one.seen), NetAddrFromText(one.service))),
+                  one.reached)
+            << one.seen;
+}
+
 TEST(NetAddresses, areReadFromTexts)
 {
     struct Case

@@ -87,6 +87,24 @@ std::uint32_t NetAddrLocal()
     return NetAddrLocalFor(kUsualRouter);
 }
 
+bool NetAddrIsPrivate(std::uint32_t host)
+{
+    const auto isIn = [host](std::uint32_t network, int bits)
+    { return (host ^ network) >> (32 - bits) == 0; };
+    return isIn(0x7F000000, 8) ||  // 127.0.0.0: this machine
+           isIn(0x0A000000, 8) ||  // 10.0.0.0
+           isIn(0xAC100000, 12) || // 172.16.0.0
+           isIn(0xC0A80000, 16) || // 192.168.0.0
+           isIn(0xA9FE0000, 16);   // 169.254.0.0: machines joined by a cable
+}
+
+std::uint32_t NetAddrThrough(std::uint32_t seen, std::uint32_t service)
+{
+    const auto isLoopback = [](std::uint32_t host) { return host >> 24 == kLoopbackHost >> 24; };
+    const bool isOnItsMachine = isLoopback(seen) && !isLoopback(service);
+    return isOnItsMachine || (NetAddrIsPrivate(seen) && !NetAddrIsPrivate(service)) ? service : seen;
+}
+
 NetHostLookup::NetHostLookup(std::string_view nameOrAddress) : m_answer(std::make_shared<Answer>())
 {
     if (nameOrAddress.find_first_not_of("0123456789.") == nameOrAddress.npos)

@@ -60,7 +60,7 @@ void LobbyApi::handleMatch(std::string_view text)
                .self = TagFieldGetString(value("SELF"), kShortText),
                .host = TagFieldGetString(value("HOST"), kShortText),
                .opponent = TagFieldGetString(value("OPPO"), kShortText),
-               .address = TagFieldGetAddr(value("ADDR")),
+               .address = NetAddrThrough(TagFieldGetAddr(value("ADDR")), m_connection.serverAddress().host),
                .from = TagFieldGetAddr(value("FROM")),
                .seed = TagFieldGetInt(value("SEED")),
                .when = TagFieldGetDate(value("WHEN")),
@@ -186,7 +186,8 @@ void LobbyApi::handleUser(std::string_view text)
                        .flags = TagFieldGetFlags(value("F")),
                        .name = TagFieldGetString(value("N"), kShortText),
                        .ping = pingText(TagFieldGetInt(value("P"))),
-                       .address = TagFieldGetAddr(value("A")),
+                       .address =
+                           NetAddrThrough(TagFieldGetAddr(value("A")), m_connection.serverAddress().host),
                        .rank = TagFieldGetInt(value("R")),
                        .statistics = TagFieldGetString(value("S"), kLongText),
                        .extra = TagFieldGetString(value("X"), kLongText)};

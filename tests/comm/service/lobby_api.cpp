@@ -1,12 +1,14 @@
 #include "comm/service/lobby_api.h"
 
-#include "comm/service/fake_service.h"
 #include "comm/service/pass_cipher.h"
 #include "comm/service/tag_field.h"
+#include "lab/lobby/fake_service.h"
 #include "platform/clock.h"
 
 namespace
 {
+
+using Lab::FakeService, Lab::wireMessage;
 
 struct Lobby : testing::Test
 {

@@ -1,10 +1,12 @@
 #include "comm/service/tag_conn.h"
 
-#include "comm/service/fake_service.h"
+#include "lab/lobby/fake_service.h"
 #include "platform/clock.h"
 
 namespace
 {
+
+using Lab::FakeService, Lab::wireMessage;
 
 struct TagConnection : testing::Test
 {

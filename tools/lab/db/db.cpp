@@ -1,11 +1,14 @@
 // lab db shows the game's database: queries, team sheets and tables.
 
+#include "comm/service/http_download.h"
 #include "db/database.h"
 #include "db/query_text.h"
 #include "db/texts.h"
 #include "file/config.h"
+#include "file/files.h"
 #include "lab/db/db_check.h"
 #include "lab/lab.h"
+#include "save/saved_files.h"
 
 namespace
 {
@@ -147,6 +150,28 @@ static int showTables()
     return 0;
 }
 
+// Writes the squads as the player has saved them, trades included, for a lobby to offer.
+static int writeSquads(const std::string& file)
+{
+    const std::vector<SavedFile> files = SAVE_list(); // the newest first
+    const auto saved = std::ranges::find_if(files, [](const SavedFile& one)
+                                            { return !one.damaged && one.type == SaveType::rosters; });
+    if (saved != files.end() && !GUI::GUIO::Get().LoadFile(saved->name))
+        return 1;
+    const DB::Table& links = DB::OpenTable("teamplayerlinks");
+    std::vector<std::byte> squads(links.BlobSize(DB::BlobForm::full));
+    if (links.SaveBlob(squads, DB::BlobForm::full) == 0 || squads.size() > kLongestDownload ||
+        !FILE_save(file, squads.data(), squads.size()))
+    {
+        std::printf("cannot write %s\n", file.c_str());
+        return 1;
+    }
+    std::printf("%s: %zu bytes, %s. Whoever runs a lobby can offer it in the folder squads/ there.\n",
+                file.c_str(), squads.size(),
+                saved != files.end() ? "your squads" : "the game's own squads, since you changed none");
+    return 0;
+}
+
 static int show(const Lab::Arguments& arguments)
 {
     CONFIG_load({});
@@ -155,6 +180,8 @@ static int show(const Lab::Arguments& arguments)
         return 1;
     if (arguments.has("--check"))
         return countFaultsOfWorld() > 0;
+    if (arguments.has("--roster"))
+        return writeSquads(arguments.value("--roster"));
     if (arguments.has("--team"))
         return showTeam(arguments.number("--team", 0));
     return arguments.words().empty() ? showTables() : showQuery(arguments.words()[0]);
@@ -164,6 +191,7 @@ static const Lab::Subject kSubject(
     "db", "the game's world: queries, team sheets, tables",
     {{"QUERY", "e.g. \"select surname from players where pace gt 90\"; without it the tables are listed"},
      {"--team N", "prints that squad as a team sheet"},
+     {"--roster FILE", "writes your squads to the file, which a lobby can then offer for download"},
      {"--language CODE", "of the texts (eng)"},
      {"--check", "fails if the tables do not fit together"}},
     show);

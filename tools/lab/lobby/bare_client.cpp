@@ -144,9 +144,9 @@ std::optional<Lab::BareClient::Answer> Lab::BareClient::read(int time)
                 if (answer.status == std::string(4, '\0'))
                     answer.status = "0000";
                 m_received.erase(0, length);
-                if (answer.command != "~png")
+                if (answer.command != "~png" && answer.command != "PING")
                     return answer;
-                send("~png", answer.text);
+                send(answer.command, answer.text);
                 continue;
             }
         }
@@ -216,6 +216,8 @@ bool Lab::BareClient::enterLobby(const std::string& name, const std::string& pas
     {
         send(command, text);
         const auto answer = receive(command);
+        if (answer && command == "pers")
+            m_buddyKey = answer->text.substr(answer->text.find("LKEY=") + 5, 32);
         return answer ? answer->status : "none";
     };
     const auto logIn = [&] { return ask("auth", "NAME=" + name + "\nPASS=" + encipher(password) + "\n"); };

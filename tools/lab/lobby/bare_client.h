@@ -31,7 +31,7 @@ public:
         std::string text;
         std::string whole() const { return command + " " + status + "\n" + text; }
     };
-    // Returns the next message. Waits up to the time for it, and answers the service's "~png" meanwhile.
+    // Returns the next message. Waits up to the time for it, and answers the service's pings meanwhile.
     std::optional<Answer> receive(int milliseconds = 5000);
     // Returns the next answer with this command; what comes before it is kept for receive().
     std::optional<Answer> receive(std::string_view command);
@@ -44,7 +44,8 @@ public:
     // Returns "~" and the password enciphered, as it stands in a message.
     std::string encipher(std::string_view password) const;
 
-    std::string key() const { return m_socket.peerKey(); } // the service's
+    std::string key() const { return m_socket.peerKey(); }     // the service's
+    const std::string& buddyKey() const { return m_buddyKey; } // the persona's, after enterLobby()
 
 private:
     std::optional<Answer> read(int milliseconds);
@@ -52,7 +53,7 @@ private:
     TlsSocket m_socket;
     std::string m_received;
     std::vector<Answer> m_kept;
-    std::string m_passwordKey;
+    std::string m_passwordKey, m_buddyKey;
 };
 
 } // namespace Lab

@@ -17,6 +17,10 @@ bool Lab::runLobbyChecks(bool brief)
         {"nonsense ends its own connection at most", checkLobbyBadInput},
         {"a service with another key gets no message", checkLobbyKey},
         {"players get what their matches are worth", checkLobbyRanking},
+        {"friends, blocked people and waiting messages outlive the service", checkLobbyFriends},
+        {"the friends' client understands each message", checkLobbyFriendsClient},
+        {"the lobby gives away what it offers, and nothing else", checkLobbyWeb},
+        {"downloads arrive whole or fail, whatever the server says", checkLobbyWebClient},
         {"a crowd is served in time", checkLobbyCrowd},
         {"the owner's commands work while the service runs", checkLobbyOwner},
     };

@@ -1,69 +1,21 @@
 // What clients do that they shouldn't: only they may suffer from it.
 
-#include "lab/lobby/bare_client.h"
+#include "lab/lobby/bystander.h"
 #include "lab/lobby/check.h"
 #include "lab/lobby/service.h"
-#include "platform/clock.h"
-#include "system/threads.h"
 
 #include <random>
 
 namespace
 {
 
+using Lab::ask, Lab::Bystander, Lab::seconds;
+
 // Addresses of this machine that the service takes for strangers' when it is tested.
 constexpr std::uint32_t stranger(std::uint32_t number)
 {
     return 0x7F010000 + number;
 }
-
-double seconds()
-{
-    return double(PLATFORM_nanoseconds()) * 1e-9;
-}
-
-std::string ask(Lab::BareClient& client, std::string_view command, const std::string& text)
-{
-    client.send(command, text);
-    const auto answer = client.receive(command);
-    return answer ? answer->status : "none";
-}
-
-// Somebody who does nothing wrong, and notices how long he waits for answers meanwhile.
-class Bystander
-{
-public:
-    explicit Bystander(std::uint16_t port)
-        : m_client(port), m_thread(
-                              [this](std::stop_token stop)
-                              {
-                                  m_served = m_client.enterLobby("bystander");
-                                  while (m_served && !stop.stop_requested())
-                                  {
-                                      const double asked = seconds();
-                                      m_served = ask(m_client, "onln", "PERS=bystander\n") == "0000";
-                                      m_longestWait = std::max(m_longestWait, seconds() - asked);
-                                      THREAD_sleep(110); // within the limits
-                                  }
-                              })
-    {
-    }
-
-    bool wasServed(bool brief)
-    {
-        m_thread.request_stop();
-        m_thread.join();
-        std::printf("  the longest wait of a bystander was %.0f ms\n", m_longestWait * 1000);
-        constexpr double kNoticeable = 0.1;
-        return m_served && (brief || m_longestWait < kNoticeable);
-    }
-
-private:
-    Lab::BareClient m_client;
-    bool m_served = false;
-    double m_longestWait = 0;
-    std::jthread m_thread;
-};
 
 bool expect(bool condition, const char* what)
 {

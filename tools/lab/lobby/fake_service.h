@@ -1,11 +1,13 @@
-// The other end of a client's connection, which hears and says what a test wants, byte by byte.
+// The other end of a client's connection, which hears and says what a test or check wants, byte by byte.
 #pragma once
 
 #include "platform/tls.h"
 
-#include <gtest/gtest.h>
 #include <string>
 #include <string_view>
+
+namespace Lab
+{
 
 // A message as it is sent, without the code that is tested. The status is "" for 0.
 inline std::string wireMessage(std::string_view command, std::string_view status, std::string_view text)
@@ -56,9 +58,10 @@ public:
         wasLeft = wasLeft || count < 0;
     }
 
-    void say(std::string_view bytes)
+    // Returns false if the connection has ended.
+    bool say(std::string_view bytes)
     {
-        ASSERT_EQ(m_stream.send(std::as_bytes(std::span(bytes))), int(bytes.size()));
+        return m_stream.isOpen() && m_stream.send(std::as_bytes(std::span(bytes))) == int(bytes.size());
     }
     void hangUp() { m_stream = TlsSocket(); }
 
@@ -67,3 +70,5 @@ private:
     TlsSocket m_stream;
     bool m_established = false;
 };
+
+} // namespace Lab
