@@ -68,6 +68,7 @@ void Core::flush()
     }
     m_lead = m_peerLead = m_framesInFlight = 0;
     m_frame = m_checksum = m_stampFrame = m_stampChecksum = 0;
+    m_lastFrame = TIMER_getticks();
 }
 
 void Core::addLink(int slot)

@@ -126,6 +126,8 @@ public:
     // Returns false while messages that wait for an answer keep input from being sent.
     bool sendInput(const MachineBlock& block);
     std::optional<Frame> takeFrame();
+    // For whom the next frame waits, and since when. Nothing while frames arrive.
+    std::optional<Waiting> findStall();
     // Asked once for every step that is due. True if the step should be left out, without a record, because
     // this machine is ahead of the others.
     bool mustWait();
@@ -232,8 +234,9 @@ private:
     // Records that wait here for the other machine's, less those of the other machine that wait for this
     // one's; and the same as seen there.
     int m_lead = 0, m_peerLead = 0;
-    float m_stepsAhead = 0;   // of the others, on average
-    int m_framesInFlight = 0; // records that haven't come back in a frame
+    float m_stepsAhead = 0;        // of the others, on average
+    std::uint32_t m_lastFrame = 0; // when one was taken, in ticks
+    int m_framesInFlight = 0;      // records that haven't come back in a frame
     std::uint8_t m_frame = 0, m_checksum = 0, m_stampFrame = 0, m_stampChecksum = 0;
     std::atomic<bool> m_checksSync = true;
     std::atomic<bool> m_outOfSync = false; // reported already

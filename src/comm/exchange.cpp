@@ -101,9 +101,22 @@ std::optional<Frame> Core::takeFrame()
         const Frame frame{std::bit_cast<InputFrame>(element->packet.payload), element->packet.presentMask};
         release(element);
         m_playingMask = frame.presentMask;
+        m_lastFrame = TIMER_getticks();
         return frame;
     }
     return {};
+}
+
+std::optional<Waiting> Core::findStall()
+{
+    const std::lock_guard guard(m_lock);
+    const int ticks = int(TIMER_getticks() - m_lastFrame);
+    if (!m_connected || ticks == 0 || m_ready.head)
+        return {};
+    int missing = buildsFrames() ? 0 : 1 << kHostId;
+    if (buildsFrames())
+        forActive([&](int id, const MACHINE& machine) { missing |= machine.records.head ? 0 : 1 << id; });
+    return missing ? std::optional(Waiting{"for the next step", std::uint8_t(missing), ticks}) : std::nullopt;
 }
 
 void Core::advanceFrame(std::uint8_t checksum)

@@ -6,6 +6,7 @@
 #include "comm/match_setup_block.h"
 #include "comm/net/sock.h"
 #include "comm/shared_settings.h"
+#include "comm/waiting_notice.h"
 #include "input/controllers.h"
 #include "input/input_system.h"
 #include "input/machines.h"
@@ -49,12 +50,9 @@ bool watchWaiting(const Comm::Waiting& waiting)
     else if (const int seconds = waiting.ticks / TIMER_getfrequency();
              seconds != std::exchange(s_lastReport, seconds))
     {
-        std::string machines;
-        for (int machine = 0; machine < kMachines; ++machine)
-            if (waiting.machines >> machine & 1)
-                machines += " " + std::to_string(machine);
-        PRINT_message("COMM - waiting %s: %d s for machine%s; Escape ends the link\n", waiting.reason,
-                      seconds, machines.c_str());
+        PRINT_message("COMM - waiting %s: %d s for %s; Escape ends the link\n", waiting.reason, seconds,
+                      COMM_listMachines(waiting.machines).c_str());
+        COMM_showWaiting(waiting);
     }
     return !COMM_isWaitingEnded();
 }
@@ -100,6 +98,10 @@ std::optional<InputFrame> exchangeInput(MachineBlock (*readOwn)())
         FECOMM_control(FECOMM_MSG_FRAMEDONE);
         return arrived->input;
     }
+    // Escape first is the match's, and after a second it ends a wait.
+    if (const std::optional<Comm::Waiting> stall = core.findStall();
+        stall && stall->ticks > TIMER_getfrequency() && !core.onWaiting(*stall))
+        core.stop();
     if (core.isConnected() || !game.clock.due())
         return {};
     // The others have left, and this machine plays on alone in its place.
