@@ -34,7 +34,7 @@ static void drawNotice(const Comm::Waiting& waiting)
                                               std::int32_t(waiting.ticks / TIMER_getfrequency())));
     const int slot = RMFONTBUFFER_getCurrentSlot(), width = RMFONTBUFFER_measureText(slot, text),
               height = RMFONTBUFFER_getFontHeight(slot), x = (SGR_getScreenWidth() - width) / 2,
-              y = SGR_getScreenHeight() / 2;
+              y = SGR_getScreenHeight() / 6;
     const bool wasScreenSpace = SGR_isScreenSpace();
     SGR_setScreenSpace(true);
     SGR_setImmediateMatrix({});

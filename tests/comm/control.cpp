@@ -1,6 +1,7 @@
 // The commands of the link, as far as they need no other machine. `lab link` plays whole games by them.
 
 #include "comm/control.h"
+#include "comm/front_end_control.h"
 
 #include "system/periodic.h"
 
@@ -63,6 +64,20 @@ TEST(CommControl, reportsALostMachineOnTheMainThread)
     SYNCTASK_run();
     EXPECT_EQ(lost, std::vector{2});
     COMM_setCallback(COMM_CB_MACHINELOST, [](CommEvent, int) { return 0; });
+}
+
+TEST(FrontEndControl, deliversEventsWithTheNextFrameAndLosesTheOldest)
+{
+    FECOMM_control(FECOMM_MSG_INIT);
+    const auto event = [](int number)
+    { return FECOMM_event(FeCommEvent::machineLeft, std::uint16_t(number)); };
+    for (int number = 0; number < 17; ++number)
+        FECOMM_control(FECOMM_MSG_POSTEVENT, nullptr, event(number));
+    EXPECT_EQ(FECOMM_control(FECOMM_MSG_COUNTEVENTS), 16);
+    EXPECT_EQ(FECOMM_control(FECOMM_MSG_TAKEEVENT), 0);
+    FECOMM_control(FECOMM_MSG_FRAMEDONE);
+    EXPECT_EQ(FECOMM_control(FECOMM_MSG_TAKEEVENT), event(1));
+    EXPECT_EQ(FECOMM_control(FECOMM_MSG_PEEKEVENT), event(2));
 }
 
 } // namespace

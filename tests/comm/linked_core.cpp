@@ -3,6 +3,7 @@
 
 #include "comm/core.h"
 
+#include "shell/focus.h"
 #include "system/random.h"
 
 #include <gtest/gtest.h>
@@ -255,6 +256,26 @@ TEST(LinkedCore, noticesMachinesThatPlayDifferentMatches)
     EXPECT_EQ(reports, 2);
     EXPECT_GT(lastFrame, 100);
     EXPECT_LT(lastFrame, 140);
+}
+
+TEST(LinkedCore, knowsByWhoseFaultALinkHasEnded)
+{
+    const auto waitUntilAlone = [](Comm::Core& core)
+    {
+        while (core.isConnected())
+            THREAD_sleep(1);
+        return core.whoBrokeLink();
+    };
+    {
+        Game game(Comm::Mode::peers, 2);
+        game.cores[1].stop();
+        EXPECT_EQ(waitUntilAlone(game.cores[0]), 1);
+    }
+    Game game(Comm::Mode::peers, 2);
+    APP_focusLosses.count = 4; // the fixture's machines share a window; machine 0 looks first
+    APP_focusLosses.wasAway = true;
+    EXPECT_EQ(waitUntilAlone(game.cores[0]), 0);
+    EXPECT_EQ(waitUntilAlone(game.cores[1]), 0);
 }
 
 TEST(LinkedCore, survivesDamagedPackets)
