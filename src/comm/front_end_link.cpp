@@ -65,22 +65,10 @@ static bool shareNames()
     return core.sendData(std::as_bytes(std::span(FECOMM_names)));
 }
 
-static bool shareSettings()
-{
-    const std::string own = SHAREDSETTINGS_describe();
-    const auto bytes = std::as_bytes(std::span(own));
-    std::vector<std::byte> block(bytes.begin(), bytes.end());
-    if (!FECOMM_exchangeInfo(block))
-        return false;
-    if (!COMM_get().isHost())
-        SHAREDSETTINGS_follow({reinterpret_cast<const char*>(block.data()), block.size()});
-    return true;
-}
-
 bool FECOMM_setUpLink()
 {
     Comm::Core& core = COMM_get();
-    if (!core.synchronise() || !shareRandomSeed() || !shareNames() || !shareSettings())
+    if (!core.synchronise() || !shareRandomSeed() || !shareNames() || !SHAREDSETTINGS_exchange())
         return false;
     INPUTSYS_resetsides();
     DB::ResetAllTables();

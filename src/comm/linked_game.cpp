@@ -7,6 +7,7 @@
 #include "comm/net/sock.h"
 #include "comm/shared_settings.h"
 #include "comm/waiting_notice.h"
+#include "gui/host/pad_input.h"
 #include "input/controllers.h"
 #include "input/input_system.h"
 #include "input/machines.h"
@@ -71,8 +72,17 @@ void noticeLeavers(std::uint8_t presentMask)
             FECOMM_control(FECOMM_MSG_APPLYEVENT, nullptr,
                            FECOMM_event(FeCommEvent::machineLeft, std::uint16_t(machine)));
         }
+    while (!(presentMask >> FE_menuMachine & 1))
+        FE_menuMachine = (FE_menuMachine + 1) % kMachines;
     if (left && !FE_inFrontEnd)
         AICMD_recordSides();
+}
+
+MachineBlock readForAll(MachineBlock (*readOwn)())
+{
+    MachineBlock block = readOwn();
+    block.pointer = FE_pointerOnStage(InputPointer::unpack(block.pointer)).packed();
+    return block;
 }
 
 std::optional<InputFrame> exchangeInput(MachineBlock (*readOwn)())
@@ -90,7 +100,7 @@ std::optional<InputFrame> exchangeInput(MachineBlock (*readOwn)())
         for (; game.clock.due(); game.clock.take())
         {
             if (!core.mustWait())
-                core.sendInput(readOwn());
+                core.sendInput(readForAll(readOwn));
         }
     if (const std::optional<Comm::Frame> arrived = core.takeFrame())
     {
@@ -114,13 +124,14 @@ std::optional<InputFrame> exchangeInput(MachineBlock (*readOwn)())
 
 // ---- The match
 
+// The game may have been linked for a while, and the host may have changed its options since.
 void enterMatch()
 {
     if (!s_game)
         return;
-    // Who loads faster waits here.
     auto seed = RAND_next();
     COMM_get().synchronise();
+    SHAREDSETTINGS_exchange();
     FECOMM_exchangeValue(seed);
     RAND_seed(seed);
     RAND_seed16(seed);
@@ -130,7 +141,7 @@ void shareMatchSetup()
 {
     if (!s_game)
         return;
-    COMM_get().synchronise();
+    COMM_get().synchronise(); // who loads faster waits here
     auto seed = RAND_next();
     std::vector<std::byte> setup = MATCHSETUP_pack(MATCH_setup);
     FECOMM_exchangeInfo(setup);
@@ -157,6 +168,14 @@ void leaveMatch()
         PRINT_message("COMM - machine %d ends the match after %d frames with MATCH_hash %016llx\n",
                       s_game->machine, match().state.clock.frame,
                       static_cast<unsigned long long>(MATCH_hash()));
+}
+
+// A linked game goes on in the menus as long as anybody else is there.
+void enterMenus()
+{
+    if (s_game && !COMM_get().isConnected())
+        COMM_endLinkedGame();
+    FE_menuMachine = Comm::kHostId;
 }
 
 void watchLink(void (*onDisconnect)(), void (*onOutOfSync)())
@@ -202,6 +221,7 @@ void joinMatch()
 }
 
 const ShellStep kStart(StartUp::link, "link", joinMatch);
+const ShellStep kMenus(FrontEndEntry::menus, "link", enterMenus);
 const ShellStep kEnter(MatchEntry::enter, "link", enterMatch);
 const ShellStep kShare(MatchStart::seed, "link", shareMatchSetup);
 const ShellStep kStep(MatchStep::link, "link", noteStep);

@@ -1,7 +1,10 @@
 #include "comm/shared_settings.h"
 
+#include "comm/front_end_link.h"
+#include "comm/linked_game.h"
 #include "file/config.h"
 #include "file/setting_rules.h"
+#include "save/options.h"
 #include "system/settings_copy.h"
 
 #include <charconv>
@@ -14,8 +17,9 @@ namespace
 constexpr std::string_view kOwnFiles[] = {"app.ini",    "camera.ini", "display.ini", "files.ini",
                                           "hud.ini",    "menus.ini",  "network.ini", "render.ini",
                                           "serial.ini", "sound.ini"};
-// What is printed or drawn for developers.
-constexpr std::string_view kOwnNames[] = {"CD_TIMING_ON", "DRAW_SAFE_FRAME", "GOALIE_SAVE_LOG"};
+// What is printed or drawn for developers, and what belongs to one person's pad.
+constexpr std::string_view kOwnNames[] = {"CD_TIMING_ON", "DRAW_SAFE_FRAME", "GOALIE_SAVE_LOG",
+                                          "PAD_STYLE"}; // this one travels with the input
 
 bool isOwnFile(std::string_view source)
 {
@@ -134,7 +138,7 @@ void SHAREDSETTINGS_follow(std::string_view description)
     }
     VAR_setcommandline(std::move(words));
 
-    const VarSource source("the host of the linked game");
+    const VarSource source(kHostOfLinkedGame);
     for (const auto& [name, value] : values)
         if (const auto before = VAR_getvalue(name); !isSame(before, value))
         {
@@ -151,4 +155,16 @@ void SHAREDSETTINGS_restore()
     VAR_setcommandline(own.commandLine);
     for (const auto& [name, value] : own.values)
         put(name, value);
+}
+
+bool SHAREDSETTINGS_exchange()
+{
+    const std::string own = SHAREDSETTINGS_describe();
+    const auto bytes = std::as_bytes(std::span(own));
+    std::vector<std::byte> block(bytes.begin(), bytes.end());
+    if (!FECOMM_exchangeInfo(block))
+        return false;
+    if (!COMM_get().isHost())
+        SHAREDSETTINGS_follow({reinterpret_cast<const char*>(block.data()), block.size()});
+    return true;
 }

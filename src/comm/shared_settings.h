@@ -12,3 +12,6 @@ std::string SHAREDSETTINGS_describe();
 // fit its setting is left out.
 void SHAREDSETTINGS_follow(std::string_view description);
 void SHAREDSETTINGS_restore(); // does nothing if none are followed
+
+// The host describes its settings, and the others follow them. Returns false if the link breaks.
+bool SHAREDSETTINGS_exchange();

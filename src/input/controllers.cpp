@@ -3,6 +3,7 @@
 #include "input/mapping.h"
 #include "system/angle.h"
 #include "system/print.h"
+#include "system/settings.h"
 #include "system/shutdown.h"
 
 static constexpr int kNobody = -1;
@@ -168,6 +169,9 @@ MachineBlock CONTROLLERS_read()
     for (std::size_t i = 1; i < block.pads.size(); ++i)
         if (const PadDevice* pad = findPad(s_padOf[i]))
             block.pads[i] = readPad(*pad);
+    if (VAR_getint("PAD_STYLE"))
+        for (PadBlock& pad : block.pads)
+            pad.flags |= pad.flags ? kPadStyleFlag : 0;
     return block;
 }
 

@@ -11,6 +11,8 @@
 #include <string>
 
 constexpr int kControllers = 8;
+// A flag of PadBlock: this machine's PAD_STYLE, which every linked machine must know of the others.
+constexpr std::uint8_t kPadStyleFlag = 4;
 
 void CONTROLLERS_init();
 // Reads all devices for the next frame. Signs typed faster than frames pass wait for the next.

@@ -1,5 +1,7 @@
 #include "input/frame.h"
 
+#include "input/controllers.h"
+
 std::string BUTTONS_name(std::uint16_t buttons)
 {
     // In the order of their bits.
@@ -45,7 +47,7 @@ static PadBlock clamped(PadBlock pad)
 {
     if (!(pad.flags & PadBlock::present))
         return {};
-    pad.flags &= PadBlock::present | PadBlock::analogue;
+    pad.flags &= PadBlock::present | PadBlock::analogue | kPadStyleFlag;
     pad.unused = 0;
     pad.buttons = withoutOpposites(pad.buttons);
     pad.ownButtons = withoutOpposites(pad.ownButtons);

@@ -113,9 +113,9 @@ ControlValue INPUTSYS_getcontrol(int machine, int pad)
                                      : ControlValue{block.buttons, block.ownButtons};
 }
 
-std::uint16_t INPUTSYS_readpad(int pad)
+std::uint16_t INPUTSYS_readpad(int pad, int machine)
 {
-    return padBlock(0, pad).buttons;
+    return padBlock(machine, pad).buttons;
 }
 
 std::uint16_t INPUTSYS_anybutton()
@@ -142,9 +142,9 @@ int INPUTSYS_countpressed(int machine)
                                      [](const PadBlock& pad) { return pad.flags & PadBlock::present; }));
 }
 
-int INPUTSYS_getpadaxis(int pad, int axis)
+int INPUTSYS_getpadaxis(int pad, int axis, int machine)
 {
-    const PadBlock& block = padBlock(0, pad);
+    const PadBlock& block = padBlock(machine, pad);
     if (!(block.flags & PadBlock::present))
         return kStickCentre;
     return std::array{block.stickX, block.stickY, block.secondX, block.secondY}[std::size_t(axis)];

@@ -35,10 +35,10 @@ struct ControlValue
     std::uint16_t buttons = 0, ownButtons = 0; // as in PadBlock
 };
 ControlValue INPUTSYS_getcontrol(int machine, int pad);
-std::uint16_t INPUTSYS_readpad(int pad); // held buttons of this machine's pad, in either mode
-std::uint16_t INPUTSYS_anybutton();      // of all pads together
-std::uint16_t INPUTSYS_anynewbutton();   // those of them that went down in this frame
-int INPUTSYS_countpressed(int machine);  // its pads that are there
-int INPUTSYS_getpadbuttons(int pad);     // L1, R1, L2, R2 in bits 0 to 3
+std::uint16_t INPUTSYS_readpad(int pad, int machine = 0); // held buttons, in either mode
+std::uint16_t INPUTSYS_anybutton();                       // of all pads together
+std::uint16_t INPUTSYS_anynewbutton();                    // those of them that went down in this frame
+int INPUTSYS_countpressed(int machine);                   // its pads that are there
+int INPUTSYS_getpadbuttons(int pad);                      // L1, R1, L2, R2 in bits 0 to 3
 // 0 and 1 the stick's x and y, 2 and 3 the second's; as in PadBlock.
-int INPUTSYS_getpadaxis(int pad, int axis);
+int INPUTSYS_getpadaxis(int pad, int axis, int machine = 0);

@@ -1,5 +1,7 @@
 #include "input/snapshot.h"
 
+#include "input/controllers.h"
+
 static constexpr Button::Mask kOfActions[] = {Button::triangle, Button::circle, Button::cross, Button::square,
                                               Button::L2,       Button::R1,     Button::L1,    Button::R2};
 static constexpr int kFirstButton = 6;
@@ -42,6 +44,7 @@ PadSnapshot PADSNAPSHOT_decode(const PadBlock& pad)
     values[14] = held(Button::select);
     values[15] = held(Button::L3);
     values[17] = held(Button::R3);
+    values[18] = (pad.flags & kPadStyleFlag) != 0;
     // The stick pushed up, a quarter turn, is to lead away from the camera, half a turn from its own heading.
     const int heading = pad.cameraHeading + 256;
     values[22] = std::int16_t(heading > 512 ? heading - 1024 : heading);

@@ -12,7 +12,7 @@
 // 14, 15, 17  select, L3, R3
 // 22      what turns the stick's angle into a heading on the pitch, 1/1024 turn, -511..512
 // 23      pad style, 3 or 4
-// The others are 0.
+// 18 is the setting PAD_STYLE; the others are 0.
 struct PadSnapshot
 {
     std::array<std::int16_t, 24> values{};

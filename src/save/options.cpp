@@ -122,7 +122,7 @@ std::string Options::BuildProfileString(std::string_view before)
             continue;
         const bool isCompetitions =
             m_match && std::ranges::find(kMatchOptions, name) != std::end(kMatchOptions);
-        if (entry.source != "command line" && !isCompetitions)
+        if (entry.source != "command line" && entry.source != kHostOfLinkedGame && !isCompetitions)
             appendOption(text, name, entry.value);
         else
             forEachOption(before,

@@ -13,6 +13,9 @@
 // Called when options have changed that the running competition shall take over.
 inline std::function<void()> gStoreMatchOptions = [] {};
 
+// The source of settings that belong to another player, whose linked match this one plays in.
+constexpr std::string_view kHostOfLinkedGame = "the host of the linked game";
+
 class Options
 {
 public:
@@ -24,7 +27,8 @@ public:
     // a message.
     const std::string& BuildOptionsString();
     // Only those that belong to a player: neither the picture's, which belong to the machine, nor those that
-    // a competition or a match sets for itself. What the command line overrides is taken from `before`.
+    // a competition or a match sets for itself. What the command line or a linked game's host overrides is
+    // taken from `before`.
     std::string BuildProfileString(std::string_view before);
 
     // Each sets OPTIONS/NAME and holds the value to the setting's range.

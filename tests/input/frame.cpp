@@ -1,4 +1,4 @@
-#include "input/frame.h"
+#include "input/controllers.h"
 
 #include <gtest/gtest.h>
 
@@ -17,7 +17,7 @@ TEST(InputFrame, whateverArrivesIsInRange)
     EXPECT_EQ(InputPointer::unpack(first.pointer).change, InputPointer::none);
     EXPECT_EQ(first.typed, 0u);
     EXPECT_EQ(frame.machines[3].typed, 0u);
-    EXPECT_EQ(first.pads[0].flags, PadBlock::present | PadBlock::analogue);
+    EXPECT_EQ(first.pads[0].flags, PadBlock::present | PadBlock::analogue | kPadStyleFlag);
     EXPECT_EQ(first.pads[0].buttons, 0x0FFF); // nobody pushes all four ways
     EXPECT_EQ(first.pads[1].buttons, 0);
     EXPECT_EQ(first.pads[2].cameraHeading, 512);

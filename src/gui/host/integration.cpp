@@ -10,6 +10,7 @@
 #include "input/input_system.h"
 #include "kiv/host/player.h"
 #include "kiv/host/random.h"
+#include "match/core/hooks.h"
 #include "platform/clock.h"
 #include "render/frame/projection.h"
 #include "render/frame/renderer.h"
@@ -150,7 +151,8 @@ const DataHandler kMemoryStatistics("data_mem_stats",
 void KIVINTEGRATION_init()
 {
     s_host = std::make_unique<MenuHost>();
-    KivRandomSeed(std::uint32_t(PLATFORM_nanoseconds()));
+    // The scripts of linked machines must come to the same results.
+    KivRandomSeed(MATCH_hooks.link.isActive() ? 1 : std::uint32_t(PLATFORM_nanoseconds()));
     KIVINTEGRATION_setHostCallbacks();
     KivAuxInitialize();
     CURSOR_load();

@@ -3,9 +3,14 @@
 #include "gui/host/cursor.h"
 #include "gui/host/integration.h"
 #include "input/input_system.h"
+#include "input/machines.h"
 #include "input/sides.h"
 #include "kiv/host/player.h"
+#include "match/core/hooks.h"
+#include "match/core/match.h"
+#include "match/flow/flow_state.h"
 #include "render/frame/renderer.h"
+#include "shell/state.h"
 #include "system/settings.h"
 
 namespace
@@ -28,12 +33,6 @@ constexpr std::pair<Button::Mask, MenuKey> kMenuKeys[] = {{Button::up, MenuKey::
 
 InputPointer s_lastPointer;
 int s_reportedControllers = 0;
-
-// Stand-in: waits for the network. Without a link this machine is number 0, and it drives the menus.
-int menuMachine()
-{
-    return 0;
-}
 
 MenuSource controllerSource(int compactNumber)
 {
@@ -66,18 +65,25 @@ bool isWindowSettling()
     return s_framesLeft > 0;
 }
 
+constexpr float kPointerSteps = 2047;
+
+KivPoint stagePointOf(InputPointer pointer)
+{
+    return FE_getStageView().toStage({float(pointer.x * SGR_getScreenWidth()) / kPointerSteps,
+                                      float(pointer.y * SGR_getScreenHeight()) / kPointerSteps});
+}
+
 // A resting pointer sends nothing, or it would take the focus on every new screen.
 int sendPointer(InputPointer pointer)
 {
-    constexpr float kPointerSteps = 2047;
     const InputPointer last = std::exchange(s_lastPointer, pointer);
-    const bool settling = isWindowSettling();
+    const bool linked = MATCH_hooks.link.isActive(), settling = !linked && isWindowSettling();
     const bool rests = settling || (pointer.x == last.x && pointer.y == last.y);
     if (rests && pointer.change == InputPointer::none)
         return 0;
-    const KivPoint point =
-        FE_getStageView().toStage({float(pointer.x * SGR_getScreenWidth()) / kPointerSteps,
-                                   float(pointer.y * SGR_getScreenHeight()) / kPointerSteps});
+    const KivPoint point = linked ? KivPoint{float(pointer.x) * kStageWidth / kPointerSteps,
+                                             float(pointer.y) * kStageHeight / kPointerSteps}
+                                  : stagePointOf(pointer);
     CURSOR_moveTo(point);
     KivInputPointer(std::max(int(std::lround(point.x)), 0), std::max(int(std::lround(point.y)), 0));
     if (pointer.change == InputPointer::none)
@@ -90,9 +96,9 @@ int sendPointer(InputPointer pointer)
 
 int sendController(int pad, int compactNumber)
 {
-    const ControlValue value = INPUTSYS_getcontrol(menuMachine(), pad);
+    const ControlValue value = INPUTSYS_getcontrol(FE_menuMachine, pad);
     int sent = 0;
-    if (const InputSide side = INPUTSYS_getside(menuMachine(), pad); side != InputSide::none)
+    if (const InputSide side = INPUTSYS_getside(FE_menuMachine, pad); side != InputSide::none)
         sent += sendButtons(value.buttons, side == InputSide::home ? MenuSource::home : MenuSource::away);
     if (!FE_mappingScreen)
         sent += sendButtons(value.buttons, MenuSource::any);
@@ -101,6 +107,23 @@ int sendController(int pad, int compactNumber)
     if (sent > 0)
         CURSOR_hide();
     return sent;
+}
+
+// A pause belongs to the machine that has asked for it. Any other screen over a linked match is driven by
+// whoever presses something.
+void chooseMenuMachine()
+{
+    if (FE_inFrontEnd || !MATCH_hooks.link.isActive() || !match().flow.screen ||
+        match().flow.screen == MatchScreen::pause)
+        return;
+    const auto presses = [](int machine)
+    {
+        return std::ranges::any_of(std::views::iota(0, kPadsOfMachine),
+                                   [&](int pad) { return INPUTSYS_getcontrol(machine, pad).buttons != 0; });
+    };
+    for (int machine = 0; machine < kMachines && !presses(FE_menuMachine); ++machine)
+        if (presses(machine))
+            FE_menuMachine = machine;
 }
 
 // Controllers are numbered without gaps, so it is always the highest numbers that come and go.
@@ -116,9 +139,13 @@ void reportConnections(int count)
 
 ControllerList FE_listControllers()
 {
+    // Linked machines must agree on what the menus do, so they all see the controllers of the same one.
+    const bool linked = MATCH_hooks.link.isActive();
+    const auto& pads = INPUTSYS_getframe().machines[std::size_t(FE_menuMachine)].pads;
     ControllerList list;
-    for (int slot = 0; slot < kControllers; ++slot)
-        list.count += list.active[std::size_t(slot)] = INPUT_getstate(slot).active;
+    for (int slot = 0; slot < (linked ? kPadsOfMachine : kControllers); ++slot)
+        list.count += list.active[std::size_t(slot)] =
+            linked ? pads[std::size_t(slot)].flags & PadBlock::present : INPUT_getstate(slot).active;
     return list;
 }
 
@@ -127,9 +154,18 @@ void FE_sendKey(MenuKey key, MenuSource source)
     KivInputButton(int(key), KivKeyState::released, int(source));
 }
 
+InputPointer FE_pointerOnStage(InputPointer pointer)
+{
+    const KivPoint point = stagePointOf(pointer);
+    const auto steps = [](float share)
+    { return int(std::lround(std::clamp(share, 0.0f, 1.0f) * kPointerSteps)); };
+    return {steps(point.x / kStageWidth), steps(point.y / kStageHeight), pointer.change};
+}
+
 int KIVINTEGRATION_Input()
 {
-    const MachineBlock& machine = INPUTSYS_getframe().machines[std::size_t(menuMachine())];
+    chooseMenuMachine();
+    const MachineBlock& machine = INPUTSYS_getframe().machines[std::size_t(FE_menuMachine)];
     const ControllerList controllers = FE_listControllers();
     int sent = sendPointer(InputPointer::unpack(machine.pointer));
     std::uint16_t allButtons = 0;
@@ -137,7 +173,7 @@ int KIVINTEGRATION_Input()
     {
         sent += sendController(pad, compactNumber);
         compactNumber += controllers.active[std::size_t(pad)];
-        allButtons |= INPUTSYS_getcontrol(menuMachine(), pad).buttons;
+        allButtons |= INPUTSYS_getcontrol(FE_menuMachine, pad).buttons;
     }
     if (FE_choosingSides)
         INPUTSYS_updatesideselect();

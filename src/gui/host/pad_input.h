@@ -50,6 +50,10 @@ ControllerList FE_listControllers();
 inline bool FE_choosingSides = false; // left and right also move the controllers between the sides
 inline bool FE_mappingScreen = false; // the controls screen shows; no keys are sent from MenuSource::any
 
+// Linked machines have windows of different shapes, so they send each other where on the menus' stage the
+// pointer is, in 1/2047 of its size.
+InputPointer FE_pointerOnStage(InputPointer pointer);
+
 // Returns the number of events that the player's input has caused.
 int KIVINTEGRATION_Input();
 void FE_sendKey(MenuKey key, MenuSource source);

@@ -4,6 +4,7 @@
 #include "gui/host/integration.h"
 #include "gui/screens/flow.h"
 #include "input/input_system.h"
+#include "input/machines.h"
 #include "input/sides.h"
 #include "kiv/host/player.h"
 #include "match/core/commands.h"
@@ -40,7 +41,7 @@ std::string screenFor(MatchScreen kind)
 int pressingController()
 {
     for (int pad = 0; pad < kPadsOfMachine; ++pad)
-        if (INPUTSYS_readpad(pad) & Button::start)
+        if (INPUTSYS_readpad(pad, FE_menuMachine) & Button::start)
             return pad;
     return -1;
 }
@@ -49,7 +50,8 @@ int pressingController()
 int findPulledController()
 {
     for (int pad = 0; pad < kPadsOfMachine; ++pad)
-        if (INPUTSYS_getside(0, pad) != InputSide::none && INPUTSYS_ismissing(pad))
+        if (INPUTSYS_getside(FE_menuMachine, pad) != InputSide::none &&
+            INPUTSYS_ismissing(FE_menuMachine * kPadsOfMachine + pad))
             return pad + 1;
     return 0;
 }

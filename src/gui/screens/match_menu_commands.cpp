@@ -274,8 +274,14 @@ const DataHandler kGameMode("quor_get_game_mode", answerGameMode);
 const DataHandler kPauseController("get_pause_controller", answerPauseController);
 const DataHandler kIsPaused("quor_is_in_pause_menu", [](const FeArgs&)
                             { return FEREPLY_withInt("inPauseMenu", FE_matchMenu.isOpen); });
-const DataHandler
-    kCompetitionMode("data_ingame_mode", [](const FeArgs&)
-                     { return FEREPLY_withInt("global_mode", int(TM::CompetitionControl::get().mode())); });
+const DataHandler kCompetitionMode("data_ingame_mode",
+                                   [](const FeArgs&)
+                                   {
+                                       FeReply reply;
+                                       FEREPLY_addInt(reply, "global_mode",
+                                                      int(TM::CompetitionControl::get().mode()));
+                                       FEREPLY_addInt(reply, "linked", MATCH_hooks.link.isActive());
+                                       return reply;
+                                   });
 
 } // namespace

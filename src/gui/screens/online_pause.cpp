@@ -2,6 +2,7 @@
 // the others look on. Without a link this machine does.
 
 #include "gui/screens/match_menu.h"
+#include "input/machines.h"
 #include "input/sides.h"
 #include "match/core/hooks.h"
 #include "match/core/match.h"
@@ -22,7 +23,7 @@ int localMachine()
 
 int drivingMachine()
 {
-    return FE_inFrontEnd ? localMachine() : match().flow.online.pausingMachine;
+    return FE_inFrontEnd ? localMachine() : FE_menuMachine;
 }
 
 void leaveOnlineMatch(const char* reason = "")
@@ -37,7 +38,7 @@ void takeOverMenus(const FeArgs&)
 {
     if (!FE_matchMenu.isOpen)
         return;
-    match().flow.online.pausingMachine = localMachine();
+    FE_menuMachine = localMachine();
     match().flow.online.screenFrames = 0;
     MATCH_hooks.link.endPause();
 }

@@ -5,6 +5,7 @@
 #include "gui/screens/replay_files.h"
 #include "input/controllers.h"
 #include "input/input_system.h"
+#include "input/machines.h"
 #include "kiv/host/player.h"
 #include "match/core/events.h"
 #include "match/core/hooks.h"
@@ -123,8 +124,8 @@ void nextCamera()
 
 std::uint32_t readViewerButtons(int pad)
 {
-    if (pad > 0)
-        return INPUTSYS_readpad(pad);
+    if (pad > 0 || MATCH_hooks.link.isActive())
+        return INPUTSYS_readpad(pad, FE_menuMachine);
     std::uint32_t buttons = 0;
     for (const auto& [scanCode, button] : kViewerKeys)
         buttons |= KEYBOARD_getstate()[scanCode] ? button : 0;
@@ -193,7 +194,8 @@ CameraMove readKeys()
             kStep * ((keys[minus] | keys[keypadMinus]) - (keys[plus] | keys[keypadPlus]))};
 }
 
-// Mouse, keys, sticks and the panel's zoom buttons take over the camera.
+// Mouse, keys, sticks and the panel's zoom buttons take over the camera. Over a linked match, everybody looks
+// around for himself, and the machine that has opened the viewer plays the replay.
 void updateFreeCamera()
 {
     constexpr int kCentre = 127, kDeadZone = 49, kZoomStep = 182;
@@ -206,7 +208,7 @@ void updateFreeCamera()
     };
     const auto deviation = [](int pad, int axis)
     {
-        const int value = INPUTSYS_getpadaxis(pad, axis) - kCentre;
+        const int value = INPUTSYS_getpadaxis(pad, axis, MATCH_hooks.link.localMachine()) - kCentre;
         return std::abs(value) > kDeadZone ? float(value) : 0.0f;
     };
     const CameraMove mouse = readMouse(), keys = readKeys();

@@ -17,7 +17,7 @@
 void CONTROL_readPadStyle()
 {
     auto& controllers = match().controllers;
-    controllers.fill({.layout = PadLayout(VAR_getint("PAD_STYLE"))});
+    controllers.fill({}); // each pad's layout comes with its input
     for (std::size_t i = 0; i < controllers.size(); i++)
         controllers[i].lockedGroups = MATCH_setup.lockedGroups[i];
     if (VAR_getint("COMODE_TEST"))

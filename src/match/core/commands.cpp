@@ -20,6 +20,7 @@ struct CarryOut
         MatchController& controller = match().controllers[input.controller];
         controller.current = 1 - controller.current;
         controller.snapshots[controller.current] = input.pad;
+        controller.layout = PadLayout(input.pad.values[18]);
     }
     void operator()(const ControllerSelect& select) const
     {

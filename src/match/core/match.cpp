@@ -15,6 +15,7 @@
 #include "match/control/cues.h"
 #include "match/core/actors_owner.h"
 #include "match/core/debug_switches.h"
+#include "match/core/hash.h"
 #include "match/flow/excitement.h"
 #include "match/flow/flow_state.h"
 #include "match/flow/player_points.h"
@@ -23,6 +24,7 @@
 #include "match/restarts/kick_displays.h"
 #include "match/restarts/penalty_state.h"
 #include "match/rules/state.h"
+#include "system/random.h"
 
 // constinit: steps and tests that run before main() find the states ready.
 constinit PitchModel Match::pitch{};
@@ -82,6 +84,22 @@ void withAllStates(Use use)
 void Match::addTo(StateHash& hash) const
 {
     withAllStates([&](const auto&... states) { hash.add(states...); });
+}
+
+std::vector<std::uint64_t> MATCH_hashStates()
+{
+    std::vector<std::uint64_t> hashes;
+    const auto add = [&](const auto& state)
+    {
+        StateHash hash;
+        hash.add(state);
+        hashes.push_back(hash.result());
+    };
+    withAllStates([&](const auto&... states) { (add(states), ...); });
+    StateHash random;
+    RAND_addTo(random);
+    hashes.push_back(random.result());
+    return hashes;
 }
 
 void MATCH_reset()

@@ -46,7 +46,6 @@ struct OnlineState
     bool disconnectHandled = false, outOfSyncHandled = false;
     std::optional<int> waitingSide;  // has asked for a pause, and gets one when it asks with the ball
     std::optional<int> refusedFrame; // when this machine asked for a pause and had none left
-    int pausingMachine = 0;
     bool padMissing = false;
 };
 

@@ -1,6 +1,7 @@
 #include "match/flow/online.h"
 
 #include "input/input_system.h"
+#include "input/machines.h"
 #include "input/sides.h"
 #include "match/ball/possession.h"
 #include "match/core/hooks.h"
@@ -29,7 +30,7 @@ bool FLOW_isOnline()
 }
 
 // Returns the machine on which somebody presses the pause button in this frame.
-static int pausingMachine()
+static int findPausingMachine()
 {
     const auto& machines = INPUTSYS_getframe().machines;
     for (int machine = 0; machine < kMachines; ++machine)
@@ -42,7 +43,7 @@ static int pausingMachine()
 std::optional<ScreenEvent> FLOW_requestPause()
 {
     FlowState& flow = match().flow;
-    const int machine = pausingMachine();
+    const int machine = findPausingMachine();
     const bool limited = MATCH_hooks.link.isOnlineMatch() || VAR_getint("FORCE_ONLINE_BE_MODE");
     const InputSide common = limited ? INPUTSYS_getcommonside(machine) : InputSide::none;
     ScreenEvent pause{MatchScreen::pause, 0, FlowState::kPausesPerSide};
@@ -61,7 +62,7 @@ std::optional<ScreenEvent> FLOW_requestPause()
         pause.pauses = ++flow.pausesUsed[side];
     }
     flow.online.waitingSide = {};
-    flow.online.pausingMachine = machine;
+    FE_menuMachine = machine;
     return pause;
 }
 
@@ -93,7 +94,7 @@ static void reportLinkFailure(bool& handled, const char* message, MatchScreen sc
         return;
     handled = true;
     MATCH_hooks.link.stop();
-    match().flow.online.pausingMachine = MATCH_hooks.link.localMachine();
+    FE_menuMachine = MATCH_hooks.link.localMachine();
     PRINT_message("%s", message);
     if (match().state.flags & kMatchHalted)
         EVENT_post(GameEvent::matchScreenClosed, ScreenEvent{MatchScreen::pause});

@@ -96,6 +96,7 @@ int show(const Lab::Arguments& arguments)
                                          .faults = faults,
                                          .seed = faults.seed,
                                          .settings = arguments.settings(),
+                                         .quick = arguments.has("--quick"),
                                          .differentSettings = !arguments.has("--alike")}))
                    ? 0
                    : 1;
@@ -114,6 +115,7 @@ const Lab::Subject
               {"--machines N", "of the match, 2 to 4"},
               {"--mode N", "of the match: 2 the host joins the input, 1 and 3 both machines do"},
               {"--alike", "all machines get the settings, instead of the host alone"},
+              {"--quick", "plays without a network, as fast as the processor can"},
               Lab::kSettingsOption,
               {"--over KIND", "udp, srp, tcp, serial or modem"},
               {"--loss N", "percent of the datagrams that get lost"},

@@ -119,7 +119,10 @@ void endMatch()
         return;
     const auto& teams = match().statistics.teams;
     s_machine->report.goals = {teams[0].goals, teams[1].goals};
-    s_machine->report.finished = BE_exitReason == ExitReason::matchOver;
+    s_machine->report.ending = BE_exitReason == ExitReason::matchOver ? LinkedMachineReport::Ending::fullTime
+                               : BE_exitReason == ExitReason::frontEnd
+                                   ? LinkedMachineReport::Ending::leftEarly
+                                   : LinkedMachineReport::Ending::none;
     std::printf("match ends %d:%d after %d steps, reason %d\n", teams[0].goals, teams[1].goals,
                 int(s_machine->report.steps), int(BE_exitReason));
     APP_quitGame(); // one match is enough
@@ -131,7 +134,7 @@ const ShellStep kEnd(MatchEnd::poses, "lab link", endMatch);
 } // namespace
 
 void runLinkedMachine(const LinkedMatch& linked, int machine, std::vector<std::unique_ptr<Transport>> links,
-                      const std::string& saveFolder, LinkedMachineReport& report)
+                      const std::string& saveFolder, LinkedMachineReport& report, Lockstep& lockstep)
 {
     LinkedMachine own(linked.seed * 100 + std::uint32_t(machine), report);
     own.machine = machine;
@@ -141,17 +144,24 @@ void runLinkedMachine(const LinkedMatch& linked, int machine, std::vector<std::u
     else
     {
         // None of these may count on a guest.
-        static const std::vector<std::string> kOthers = {"OPTIONS/HALF_LENGTH=9", "OPTIONS/CLOCK=1",
-                                                         "BALL_GRAVITY=-0.3",     "OPTIONS/CAMERA=2",
-                                                         "HOME_TEAM=1335",        "STADIUM=3"};
+        static const std::vector<std::string> kOthers = {
+            "OPTIONS/HALF_LENGTH=9", "OPTIONS/CLOCK=1", "OPTIONS/GAME_SPEED=3", "BALL_GRAVITY=-0.3",
+            "HOME_TEAM=1335",        "STADIUM=3",       "PAD_STYLE=1",          "OPTIONS/TEXT_LANGUAGE=ger"};
+        constexpr int kCameras[] = {2, 0, 5}; // end to end, player, action
         settings.insert(settings.end(), kOthers.begin(), kOthers.end());
+        settings.push_back("OPTIONS/CAMERA=" + std::to_string(kCameras[machine - 1]));
     }
     WINDOW_useNoScreen();
     useFakeDevice();
+    if (linked.quick)
+        PLATFORM_simulateClock();
     GAME_init(std::move(settings));
     s_machine = &own;
     CONTROLLERS_setdevices(press);
     INPUTSYS_setobserver(watchFrame);
+
+    if (linked.quick)
+        playInLockstep(machine, linked.machines, lockstep);
 
     Comm::Core& core = COMM_get();
     // Random presses of Escape don't end the wait for others.

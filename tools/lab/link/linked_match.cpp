@@ -24,13 +24,13 @@ void compare(const std::vector<std::unique_ptr<Shared<LinkedMachineReport>>>& re
              LinkedMatchResult& result)
 {
     const LinkedMachineReport& host = **reports[0];
-    result.finished = result.same = true;
+    result.same = true;
+    result.ending = host.ending;
     result.steps = host.steps;
     result.goals = host.goals;
     for (const auto& shared : reports)
     {
         const LinkedMachineReport& report = **shared;
-        result.finished = result.finished && report.finished;
         if (const std::optional<int> at = findDifference(host, report))
         {
             result.same = false;
@@ -38,8 +38,8 @@ void compare(const std::vector<std::unique_ptr<Shared<LinkedMachineReport>>>& re
             if (result.firstDifference < 0 || step < result.firstDifference)
                 result.firstDifference = step;
         }
-        result.same =
-            result.same && report.hashCount > 0 && report.steps == host.steps && report.goals == host.goals;
+        result.same = result.same && report.hashCount > 0 && report.steps == host.steps &&
+                      report.goals == host.goals && report.ending == host.ending;
         std::vector<double> delays(report.delays.begin(), report.delays.begin() + report.delayCount);
         std::ranges::sort(delays);
         result.machines.push_back(
@@ -71,6 +71,7 @@ LinkedMatchResult playLinkedMatch(const LinkedMatch& match)
             return result;
     }
     std::vector<int> processes;
+    Shared<Lockstep> lockstep;
     for (int machine = 0; machine < match.machines; ++machine)
         processes.push_back(startProcess(
             [&]
@@ -88,7 +89,8 @@ LinkedMatchResult playLinkedMatch(const LinkedMatch& match)
                         machine == 0 ? links.back()->listen(line.hostAddress())
                                      : links.back()->connect(line.guestAddress());
                     }
-                runLinkedMachine(match, machine, std::move(links), own, **reports[std::size_t(machine)]);
+                runLinkedMachine(match, machine, std::move(links), own, **reports[std::size_t(machine)],
+                                 *lockstep);
             }));
     finishProcesses(std::move(processes), match.seconds,
                     [&]
@@ -101,7 +103,7 @@ LinkedMatchResult playLinkedMatch(const LinkedMatch& match)
                                     (*one)->stop = true;
                     });
     compare(reports, result);
-    if (result.same && result.finished)
+    if (result.same && result.ending != LinkedMachineReport::Ending::none)
         std::filesystem::remove_all(folder);
     else
         std::printf("The machines' logs are in %s\n", folder.c_str());
@@ -110,9 +112,12 @@ LinkedMatchResult playLinkedMatch(const LinkedMatch& match)
 
 bool printLinkedMatch(const LinkedMatchResult& result)
 {
+    using Ending = LinkedMachineReport::Ending;
     std::printf("%d steps, %d:%d, %s%s\n", result.steps, result.goals[0], result.goals[1],
                 result.same ? "the same on all machines" : "DIFFERENT on the machines",
-                result.finished ? "" : ", NOT FINISHED");
+                result.ending == Ending::fullTime    ? ""
+                : result.ending == Ending::leftEarly ? "; somebody has left the match early"
+                                                     : ", NOT FINISHED");
     if (result.firstDifference >= 0)
         std::printf("the first difference shows after %d steps\n", result.firstDifference);
     for (std::size_t i = 0; i < result.machines.size(); ++i)
@@ -123,7 +128,7 @@ bool printLinkedMatch(const LinkedMatchResult& result)
             machine.stepsPerSecond, machine.delays.empty() ? 0 : quantile(machine.delays, 0.5),
             machine.delays.empty() ? 0 : quantile(machine.delays, 0.99));
     }
-    return result.same && result.finished;
+    return result.same && result.ending != Ending::none;
 }
 
 } // namespace Lab

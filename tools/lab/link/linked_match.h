@@ -3,6 +3,7 @@
 #pragma once
 
 #include "lab/link/line.h"
+#include "lab/link/lockstep.h"
 
 #include <array>
 #include <atomic>
@@ -23,7 +24,13 @@ struct LinkedMachineReport
     int stepsInPlay;
     double secondsInPlay;
     std::array<int, 2> goals;
-    bool finished;
+    enum class Ending
+    {
+        none,      // not at all, or because of a fault
+        leftEarly, // somebody has chosen to quit
+        fullTime
+    };
+    Ending ending;
 };
 
 struct LinkedMatch
@@ -34,13 +41,15 @@ struct LinkedMatch
     std::uint32_t seed = 1;
     int seconds = 600; // after which the machines are stopped
     std::vector<std::string> settings;
+    bool quick = false;            // without a network, as fast as the processor can
     bool differentSettings = true; // the guests' own ones differ from the host's
 };
 
 struct LinkedMatchResult
 {
-    bool finished = false, same = false; // all machines, from the first hash to the last
-    int firstDifference = -1;            // the step at which it was noticed
+    bool same = false; // all machines, from the first hash to the same ending
+    LinkedMachineReport::Ending ending{};
+    int firstDifference = -1; // the step at which it was noticed
     int steps = 0;
     std::array<int, 2> goals{};
     struct Machine
@@ -57,6 +66,7 @@ bool printLinkedMatch(const LinkedMatchResult& result); // returns whether all m
 // Ends the process.
 [[noreturn]] void runLinkedMachine(const LinkedMatch& match, int machine,
                                    std::vector<std::unique_ptr<Transport>> links,
-                                   const std::string& saveFolder, LinkedMachineReport& report);
+                                   const std::string& saveFolder, LinkedMachineReport& report,
+                                   Lockstep& lockstep);
 
 } // namespace Lab
