@@ -33,7 +33,7 @@ constexpr std::string_view kArguments[] = {
     "lang",        "numUserTeams", "teamId0",      "teamId1",         "numTeams",    "team0",
     "userteam0",   "gameNumber",   "gameDateCode", "dateId",          "date",        "mode",
     "totalTeams",  "numRandTeams", "forceLeague",  "tournamentType",  "sortColumn",  "sortDir",
-    "option"};
+    "option",      "player_id",    "player_index", "playerindex",     "position"};
 
 std::string allArguments(std::string_view value)
 {
@@ -117,6 +117,10 @@ constexpr std::string_view kFrontEndCommands[] = {
     "set_situationcreator", "clear_situationcreator", "set_coop",
     "clear_coop",           "clear_homeandaway",      "video_play"};
 
+// A dream match is made of the tables that a season and a match use.
+constexpr std::string_view kDreamCommands[] = {"data_player_selected_by_human", "data_selection_done",
+                                               "game_kill_dreammatch", "game_delete_dreammatch_teams"};
+
 class Handlers : public testing::Test
 {
 protected:
@@ -178,6 +182,7 @@ TEST_F(Handlers, changeNothingInTheFinalsWithoutValidArguments)
     ASSERT_TRUE(Lab::enterSeason("finals"));
     const auto season = TM::saveSeason();
     expectNothing(kCommands);
+    expectNothing(kDreamCommands);
     EXPECT_EQ(TM::saveSeason(), season);
 }
 
@@ -190,4 +195,5 @@ TEST_F(Handlers, changeNothingInAMatchWithoutAnOpenMenu)
     askEverything();
     expectNothing(kCommands);
     expectNothing(kFrontEndCommands);
+    expectNothing(kDreamCommands);
 }

@@ -33,7 +33,8 @@ static void resetCompetitionOptions()
         {VAR_name("OPTIONS/GAMEENDINOT"), 0},    {VAR_name("OPTIONS/PREFABLEAGUE"), 0},
         {VAR_name("OPTIONS/PREFABCUP"), 3},      {VAR_name("OPTIONS/GAMENUMBER"), 0},
         {VAR_name("OPTIONS/PITCHWEAR"), 0},      {VAR_name("OPTIONS/TEAMSTOGOTHROUGH"), 99},
-        {VAR_name("OPTIONS/NUMRELEGATED"), 0},   {VAR_name("PARTIAL_STADIUM"), 0}};
+        {VAR_name("OPTIONS/NUMRELEGATED"), 0},   {VAR_name("PARTIAL_STADIUM"), 0},
+        {VAR_name("OPTIONS/QUOR_FRIENDLY"), 0},  {VAR_name("OPTIONS/QUOR_ROUND_16"), 0}};
     if (!VAR_getint("OPTIONS/OVERRIDE_COMPTYPE"))
     {
         constexpr int noLeg = 3;

@@ -15,6 +15,7 @@
 #include "tm/control/season_file.h"
 #include "tm/control/season_image.h"
 #include "tm/control/team_select.h"
+#include "tm/modes/custom.h"
 #include "tm/modes/friendly_mode.h"
 #include "tm/people/lookups.h"
 #include "tm/people/morale.h"
@@ -139,6 +140,8 @@ bool CompetitionControl::start(int key, std::span<const int> teams)
 
 void CompetitionControl::end()
 {
+    if (m_mode == CompetitionMode::custom)
+        Custom::forgetRules();
     changeMode(CompetitionMode::none);
     if (m_definition.definition != kNoCompetition && m_definition.definition != kMatchWithoutSeason)
     {

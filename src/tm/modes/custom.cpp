@@ -36,7 +36,7 @@ constexpr Stage kStages[] = {
     {StageKind::cup, 4, 1, 21},     {StageKind::cup, 32, 2, 22},    {StageKind::cup, 16, 2, 23},
     {StageKind::cup, 8, 2, 24},     {StageKind::cup, 4, 2, 25},     {StageKind::cup, 2, 1, 26},
     {StageKind::cup, 2, 2, 27}};
-constexpr int kFixedFormatScript = 28;
+constexpr int kFixedFormatScript = 28, kFixedFormatTeams = 16;
 constexpr std::size_t kMostTeams = 32;
 
 std::optional<int> scriptOf(StageKind kind, int teams, int legs)
@@ -90,6 +90,12 @@ void Custom::setAwayGoalRule(bool counts)
     VAR_setint("OPTIONS/AWAY_GOAL_RULE", counts);
 }
 
+void Custom::forgetRules()
+{
+    VAR_setint("CUSTOM/ETFORMAT", 0);
+    VAR_setint("OPTIONS/AWAY_GOAL_RULE", 0);
+}
+
 std::vector<int> Custom::buildStageList() const
 {
     constexpr int finalists = 2, smallestGroups = 4;
@@ -108,7 +114,7 @@ std::vector<int> Custom::buildStageList() const
         add(StageKind::league, teams, m_groupLegs);
         return scripts;
     case CustomFormat::fixed:
-        return {kFixedFormatScript};
+        return teams == kFixedFormatTeams ? std::vector{kFixedFormatScript} : std::vector<int>();
     case CustomFormat::knockout:
         if (!add(StageKind::draw, teams, 1))
             return {};
@@ -146,16 +152,14 @@ bool Custom::start()
         PRINT_message("Custom::start - no tournament of that kind takes %zu teams\n", m_teams.size());
         return false;
     }
+    const int extraTime = VAR_getint("CUSTOM/ETFORMAT"), awayGoals = VAR_getint("OPTIONS/AWAY_GOAL_RULE");
     if (!control.makeWay("custom"))
         return false;
+    setEtFormat(extraTime); // a tournament that has just ended took its rules with it
+    setAwayGoalRule(awayGoals != 0);
     TmControlImpl& definition = control.definition();
-    definition.customOptions = {VAR_getint("CUSTOM/ETFORMAT"),
-                                VAR_getint("OPTIONS/AWAY_GOAL_RULE"),
-                                m_groupLegs,
-                                m_knockoutLegs,
-                                m_finalLegs,
-                                int(m_format),
-                                int(m_teams.size())};
+    definition.customOptions = {extraTime,   awayGoals,     m_groupLegs,        m_knockoutLegs,
+                                m_finalLegs, int(m_format), int(m_teams.size())};
     fillTeamSelect();
     return control.start(kCustomKey, m_userTeams);
 }

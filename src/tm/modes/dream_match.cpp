@@ -8,6 +8,7 @@
 #include "system/settings.h"
 #include "tm/bridge/team_sheets.h"
 #include "tm/modes/friendly_mode.h"
+#include "tm/people/ratings.h"
 
 namespace TM
 {
@@ -121,15 +122,50 @@ std::optional<DreamMatch::Drawn> DreamMatch::drawPick(int number, int side, Orde
         return {};
     const Place place = takeOut(places, *index);
     const auto candidate = drawIndex(m_pools[place.pool]);
-    if (!candidate)
+    // People may have taken all the stars of a position.
+    const int player = candidate ? m_pools[place.pool][*candidate] : bestFreePlayer(place.pool);
+    if (player == 0)
     {
         PRINT_message("DreamMatch - nobody is left for position %d\n", kPositions[place.pool]);
         return {};
     }
-    const int player = m_pools[place.pool][*candidate];
     m_picks[std::size_t(side)][place.slot] = {player, place.pool};
     removePick(player);
     return Drawn{player, place.slot};
+}
+
+// The best player of all teams who likes to play there.
+int DreamMatch::bestFreePlayer(std::size_t pool) const
+{
+    const DB::PositionClass wanted = TMFE_positionClass(kPositions[pool]);
+    const DB::RowSet players = DB::Select(DB::Selection::AllRows("players"));
+    int best = 0, highest = -1;
+    for (std::size_t row = 0; row < players.Count(); row++)
+    {
+        const int player = players.GetIntByName(row, "playerid");
+        if (TMFE_positionClass(players.GetIntByName(row, "preferredposition1")) != wanted || !isFree(player))
+            continue;
+        if (const int skill = players.GetIntByName(row, "_quorskill"); skill > highest)
+        {
+            best = player;
+            highest = skill;
+        }
+    }
+    return best;
+}
+
+bool DreamMatch::isComplete() const
+{
+    return std::ranges::all_of(m_picks, [](const auto& side)
+                               { return std::ranges::count(side, 0, &Pick::playerId) == 0; });
+}
+
+DB::PositionClass DreamMatch::positionOfSlot(std::size_t slot)
+{
+    // The bench has a goalkeeper, a defender, a midfielder, a forward and one more player.
+    constexpr std::array<std::size_t, kPicks - kStarters> poolsOfBench{0, 3, 6, 7, kBenchPool};
+    const std::size_t pool = slot < kStarters ? kPoolOfSlot[slot] : poolsOfBench[slot - kStarters];
+    return pool == kBenchPool ? DB::PositionClass::substitute : TMFE_positionClass(kPositions[pool]);
 }
 
 bool DreamMatch::isFree(int playerId) const
@@ -138,17 +174,37 @@ bool DreamMatch::isFree(int playerId) const
                                 { return std::ranges::count(side, playerId, &Pick::playerId) > 0; });
 }
 
+// The strength, 0 to 10, of the starters in these pools, as the other teams have it for their players.
+static int strengthOf(std::span<const DreamMatch::Pick> starters, std::size_t firstPool, std::size_t lastPool)
+{
+    constexpr double weakest = 58, ratingsPerLevel = 2.8; // ratings
+    double sum = 0;
+    int count = 0;
+    for (const DreamMatch::Pick& pick : starters)
+        if (pick.playerId > 0 && pick.pool >= firstPool && pick.pool <= lastPool)
+        {
+            sum += DB::Select("players", {"playerid", pick.playerId}).GetFirstIntByName("_quorskill");
+            count++;
+        }
+    return count == 0 ? 0 : std::clamp(int(std::lround((sum / count - weakest) / ratingsPerLevel)), 0, 10);
+}
+
 void DreamMatch::buildSquads()
 {
+    constexpr std::size_t lastDefence = 3, lastAttack = kPools - 1; // pools
     constexpr int formation = 7, ball = 5, banner = 1, stadium = 1;
     constexpr std::size_t leader = 10; // takes everything
     for (const int side : {0, 1})
     {
         const int team = kFirstTeam + side;
+        const std::span<const Pick> starters = std::span(m_picks[std::size_t(side)]).first(kStarters);
         DB::FieldRef::FromKeyedTable("teams", {"teamid", team})
             .Apply({DB::ColumnSet("homestadiumid1", stadium), DB::ColumnSet("genericbanner", banner),
                     DB::ColumnSet("balltype", ball), DB::ColumnSet("generickitid", team),
-                    DB::ColumnSet("formationid", formation)});
+                    DB::ColumnSet("formationid", formation),
+                    DB::ColumnSet("defendskill", strengthOf(starters, 0, lastDefence)),
+                    DB::ColumnSet("attackskill", strengthOf(starters, lastDefence + 1, lastAttack)),
+                    DB::ColumnSet("overallskill", strengthOf(starters, 0, lastAttack))});
         const auto& squad = m_picks[std::size_t(side)];
         for (std::size_t slot = 0; slot < kPicks; slot++)
             if (squad[slot].playerId > 0)

@@ -3,6 +3,8 @@
 // database until the match is over.
 #pragma once
 
+#include "db/rating.h"
+
 #include <array>
 #include <optional>
 #include <vector>
@@ -35,10 +37,14 @@ public:
         byGroup, // the best-known positions first
         bySlot   // starters first, then the bench, leaving out what the user has filled
     };
-    // The computer's pick with this number, from 0. Nothing when no player is left for it.
+    // The computer's pick with this number, from 0. Nothing when all its places are taken.
     std::optional<Drawn> drawPick(int number, int side, Order order);
     bool isFree(int playerId) const;
     const std::array<Pick, kPicks>& picks(int side) const { return m_picks[std::size_t(side)]; }
+    bool isComplete() const; // both sides have all their players
+
+    // What a place in the squad wants: a position, or on the bench also anybody but a goalkeeper (`substitute`).
+    static DB::PositionClass positionOfSlot(std::size_t slot);
 
     void buildSquads(); // makes the teams and their sheets, and sets the mode
     static void removeTeams();
@@ -57,6 +63,7 @@ private:
 
     void prepare();
     void removePick(int playerId);
+    int bestFreePlayer(std::size_t pool) const; // 0 for none
     Places& placesFor(int number, int side, Order order);
 
     bool m_prepared = false;

@@ -3,6 +3,7 @@
 #include "db/select.h"
 #include "system/settings.h"
 #include "tm/control/random.h"
+#include "tm/season/match_type.h"
 
 namespace TM
 {
@@ -67,6 +68,12 @@ void addGoal(Fixture& fixture, bool home)
     fixture.extraGoal = true;
 }
 
+// Whoever composes a tournament decides whether they count.
+bool doAwayGoalsCount()
+{
+    return !TMFE_isCustomMode() || VAR_getint("OPTIONS/AWAY_GOAL_RULE") != 0;
+}
+
 void settleDraw(Fixture& fixture)
 {
     const int percent = Random::get().below(100);
@@ -87,7 +94,7 @@ void settleDraw(Fixture& fixture)
     case TieKind::twoLegs:
         if (fixture.isSecondLeg() &&
             fixture.firstLegHomeGoals + fixture.awayGoals == fixture.firstLegAwayGoals + fixture.homeGoals &&
-            fixture.awayGoals == fixture.firstLegAwayGoals)
+            (fixture.awayGoals == fixture.firstLegAwayGoals || !doAwayGoalsCount()))
             drawShootout(fixture);
         break;
     case TieKind::shootout:

@@ -4,6 +4,7 @@
 #include "db/select.h"
 #include "gui/screens/match_menu.h"
 #include "match/core/match.h"
+#include "match/core/setup.h"
 #include "match/line_up/sheet.h"
 #include "match/line_up/substitutions.h"
 #include "match/rules/state.h"
@@ -93,6 +94,7 @@ int factOfMatch(std::string_view name)
         {"period", match().state.clock.period},
         {"minute", STATS_getMatchClock().seconds / kSecondsPerMinute},
         {"leg", legOfTie()},
+        {"afterlegs", int(MATCH_setup.afterTwoLegs)},
         {"homefirst", TEAMSHEET_get(0).firstLegGoals},
         {"awayfirst", TEAMSHEET_get(1).firstLegGoals},
         {"people", match().teams[0].humanControllers},

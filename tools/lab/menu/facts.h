@@ -14,6 +14,7 @@ namespace Lab
 // goals, homegoals, awaygoals, homeyellow, awayred …
 // period, minute    from 0; as the clock shows it
 // leg, homefirst, awayfirst   1 or 2 in a tie over two legs, and the first leg's goals
+// afterlegs         how a tie over two legs goes on that is level (ExtraTime)
 // people, awaypeople   how many play for each side
 // unplugged         the number of the pad that the pause names
 // shared            whether two share the home side by lines

@@ -83,9 +83,9 @@ bool checkScreens(bool brief)
     {
         const bool isOver = moment == "out" || moment == "lost" || moment == "won";
         Lab::gSessionSeason = moment;
-        addWalk({"championship/hub"}, moment == "final" ? "championship/"
-                                      : isOver          ? "championship/end"
-                                                        : "championship/hub");
+        addWalk({"championship/hub"}, moment == "final" || moment == "groups" ? "championship/"
+                                      : isOver                                ? "championship/end"
+                                                                              : "championship/hub");
     }
     Lab::gSessionSeason.clear();
     // To the walker, the choice of sides before them is the same screen in all modes.
@@ -212,7 +212,8 @@ const Lab::Subject kSubject(
      {"--size WIDTHxHEIGHT", "of the picture"},
      {"--language CODE", "of the texts"},
      {"--over-match", "shows the screen over a match"},
-     {"--season WHEN", "begins in a championship: new, qualifying, finals, final, out, lost or won"},
+     {"--season WHEN", "begins in a championship (new, qualifying, finals, final, out, lost, won) or a "
+                       "tournament (league, cup, groups)"},
      {"--png FILE", "writes the picture"},
      {"--sheet DIR", "draws every screen at 1024 x 768 and 1920 x 1080"},
      {"--tour NAME", "plays the whole game by presses: friendly, legs … (tours.h), or all"},

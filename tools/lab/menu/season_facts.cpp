@@ -10,6 +10,7 @@
 #include "lab/menu/menu_session.h"
 #include "match/core/match.h"
 #include "match/line_up/sheet.h"
+#include "shell/requests/handlers.h"
 #include "system/settings.h"
 #include "tm/control/control.h"
 #include "tm/season/match_type.h"
@@ -139,10 +140,48 @@ void compareBracket(Comparison& comparison)
     }
 }
 
+// The sides' matches and goals are those of the season, and the column by which the table is sorted is in
+// order.
+void compareStatistics(Comparison& comparison)
+{
+    std::map<int, std::array<int, 2>> results;
+    for (int position = 0; position < int(runningSeason().fixtureCount()); ++position)
+    {
+        const TM::Fixture& fixture = runningSeason().at(position);
+        if (!fixture.played)
+            continue;
+        for (const auto& [team, goals] :
+             {std::pair{fixture.homeTeamId, fixture.homeGoals}, {fixture.awayTeamId, fixture.awayGoals}})
+        {
+            results[team][0]++;
+            results[team][1] += goals;
+        }
+    }
+    const std::string tab = shownText("tab");
+    const int column = shownNumber("sorted." + tab), rows = shownNumber("ITEMS");
+    const bool isLowestFirst = shownNumber("lowestFirst." + tab) != 0;
+    const auto cell = [](int row, int of) { return "r" + std::to_string(row) + "c" + std::to_string(of); };
+    if (rows == 0)
+        comparison.differences.emplace_back("the statistics are empty");
+    for (int row = 0; row < rows; ++row)
+    {
+        const std::array<int, 2> result = results[shownNumber("teamId" + std::to_string(row))];
+        for (const int figure : {0, 1})
+            if (tab == "1")
+                comparison.expect(cell(row, 1 + figure), result[std::size_t(figure)]);
+        if (row == 0 || column < shownNumber("texts." + tab))
+            continue;
+        const int before = shownNumber(cell(row - 1, column)), here = shownNumber(cell(row, column));
+        if (isLowestFirst ? before > here : before < here)
+            comparison.differences.push_back("column " + std::to_string(column) + " is not sorted");
+    }
+}
+
 struct ShownMatch
 {
     int home = 0, away = 0, ground = 0, side = 0;
     std::set<int> starters; // of the side that people lead
+    std::set<int> missing;
 };
 ShownMatch s_shownMatch;
 
@@ -183,6 +222,8 @@ std::vector<std::string> compareSeasonScreen()
         compareFixtures(comparison);
     else if (screen == "championship/bracket")
         compareBracket(comparison);
+    else if (screen == "championship/statistics")
+        compareStatistics(comparison);
     else
         return {screen + " is no screen of a season"};
     return comparison.differences;
@@ -191,12 +232,27 @@ std::vector<std::string> compareSeasonScreen()
 void rememberNextMatch()
 {
     const int side = shownNumber("next.side");
-    s_shownMatch = {shownNumber("next.home"), shownNumber("next.visitors"), shownNumber("ground"), side, {}};
+    s_shownMatch = {
+        shownNumber("next.home"), shownNumber("next.visitors"), shownNumber("ground"), side, {}, {}};
     const DB::RowSet1 links =
         DB::Select("teamplayerlinks", {"teamid", side == 0 ? s_shownMatch.home : s_shownMatch.away});
     for (std::size_t row = 0; row < links.Count(); ++row)
         if (links.GetIntByName(row, "position") < kPositionsOnPitch)
             s_shownMatch.starters.insert(links.GetIntByName(row, "playerid"));
+    const std::string team = std::to_string(side == 0 ? s_shownMatch.home : s_shownMatch.away);
+    const auto ask = [&](const std::string& request)
+    { return FEARGS_parse("reply?" + KIVINTEGRATION_getData(request + "?teamid=" + team)); };
+    const FeArgs cards = ask("data_team_news_suspensions"), injuries = ask("data_team_news_fitness");
+    for (int i = 0; i < FEARGS_getInt(cards, "numSuspensions"); ++i)
+        if (FEARGS_getInt(cards, "isSuspended" + std::to_string(i)))
+            s_shownMatch.missing.insert(FEARGS_getInt(cards, "playerid" + std::to_string(i)));
+    for (int i = 0; i < FEARGS_getInt(injuries, "numInjuries"); ++i)
+        s_shownMatch.missing.insert(FEARGS_getInt(injuries, "playerid" + std::to_string(i)));
+}
+
+int countMissing()
+{
+    return int(s_shownMatch.missing.size());
 }
 
 std::vector<std::string> compareNextMatch()
@@ -218,6 +274,10 @@ std::vector<std::string> compareNextMatch()
         starters.insert(player->id);
     if (starters != s_shownMatch.starters)
         differences.push_back("others play than the squad's starters");
+    for (const TeamSheetPlayer& player : TEAMSHEET_get(s_shownMatch.side).listed())
+        if (s_shownMatch.missing.contains(player.playerId) &&
+            (player.position < kPositionsOnPitch || LINEUP_isOnBench(player.position)))
+            differences.push_back(std::string(player.displayName) + " is there, who was missing by the news");
     return differences;
 }
 

@@ -1,9 +1,13 @@
 #include "lab/menu/season_state.h"
 
+#include "db/select.h"
+#include "db/update.h"
+#include "match/line_up/sheet.h"
 #include "save/store.h"
 #include "shell/requests/handlers.h"
 #include "tm/control/control.h"
 #include "tm/control/season_image.h"
+#include "tm/modes/custom.h"
 #include "tm/modes/quor.h"
 #include "tm/people/lookups.h"
 #include "tm/people/morale.h"
@@ -20,15 +24,31 @@ namespace
 
 constexpr int kSeasonTeam = 1335;
 
+// A side that lacks eleven men gives its match up.
 bool nextUserMatch(TM::FixtureInfo& next)
 {
-    return TM::CompetitionControl::get().nextFixture(next) == TM::Advance::userMatch;
+    TM::CompetitionControl& control = TM::CompetitionControl::get();
+    while (true)
+        switch (control.nextFixture(next))
+        {
+        case TM::Advance::userMatch:
+            return true;
+        case TM::Advance::seasonOver:
+            return false;
+        case TM::Advance::homeTooFew:
+            control.season()->forfeitNext(0);
+            break;
+        case TM::Advance::awayTooFew:
+            control.season()->forfeitNext(1);
+        }
 }
 
 void decide(TM::FixtureInfo match, bool wins)
 {
     constexpr int kGoals = 2;
     (match.homeIsUser == wins ? match.homeGoals : match.awayGoals) = kGoals;
+    if (match.homeIsUser && match.awayIsUser && match.isSecondLeg()) // both have won at home
+        match.homeShootout = 1;
     TM::moraleMatchStart(match.homeTeamId, match.awayTeamId);
     TM::recordSimulatedMatch(match);
     TM::CompetitionControl::get().season()->recordUserResult(match);
@@ -42,9 +62,36 @@ void nameFinalSquads()
     KIVINTEGRATION_doCommand("quor_finals_squad_commit", "");
 }
 
+// Of 16 sides, 10 in a league. People lead four of them.
+bool prepareTournament(TM::CustomFormat format)
+{
+    constexpr int kTeams[] = {1335, 1354, 1318, 1362, 1337, 1343, 1328, 1325,
+                              1356, 1363, 1330, 1355, 1357, 1361, 1365, 1366};
+    constexpr std::size_t kInLeague = 10, kUsers = 4;
+    constexpr int kMatchesPlayed = 5;
+    TM::Custom& custom = TM::Custom::get();
+    custom.setFormat(format, 1, 2, 1);
+    custom.setTeams(
+        std::span(kTeams).first(format == TM::CustomFormat::league ? kInLeague : std::size(kTeams)));
+    custom.setUserTeams(std::span(kTeams).first(kUsers));
+    if (!custom.start())
+        return false;
+    TM::FixtureInfo next;
+    for (int i = 0; i < kMatchesPlayed && nextUserMatch(next); ++i)
+        decide(next, i != 2);
+    return nextUserMatch(next);
+}
+
 bool prepare(std::string_view moment)
 {
     constexpr int kMatchesInQualifying = 3;
+    constexpr std::pair<std::string_view, TM::CustomFormat> kTournaments[] = {
+        {"league", TM::CustomFormat::league},
+        {"cup", TM::CustomFormat::knockout},
+        {"groups", TM::CustomFormat::groups}};
+    for (const auto& [name, format] : kTournaments)
+        if (name == moment)
+            return prepareTournament(format);
     TM::Quor::get().resetTeamList();
     TM::Quor::get().setUserTeams(std::array{kSeasonTeam});
     if (!TM::Quor::get().start())
@@ -88,6 +135,33 @@ bool winUntil(TM::MatchType kind)
         decide(next, true);
     }
     return false;
+}
+
+void winAll()
+{
+    for (TM::FixtureInfo next; nextUserMatch(next);)
+        decide(next, true);
+}
+
+void loseTwoPlayers()
+{
+    TM::FixtureInfo next;
+    if (!nextUserMatch(next))
+        return;
+    const DB::RowSet1 links =
+        DB::Select("teamplayerlinks", {"teamid", next.homeIsUser ? next.homeTeamId : next.awayTeamId});
+    int lost = 0;
+    for (std::size_t row = 0; row < links.Count() && lost < 2; ++row)
+        if (const int position = links.GetIntByName(row, "position");
+            position > 0 && position < kPositionsOnPitch)
+        {
+            const DB::FieldRef state = DB::FieldRef::FromKeyedTable(
+                "playerstasis", {"playerid", links.GetIntByName(row, "playerid")});
+            if (lost++ == 0)
+                state.Apply({DB::ColumnSet("injurydaysout", 30), DB::ColumnSet("injurytype", 1)});
+            else
+                state.Apply({DB::ColumnSet("currentredcardcount", 1)});
+        }
 }
 
 // The lab starts hundreds of sessions in the same seasons.

@@ -5,6 +5,9 @@
 #include "gui/team_sheet/team_info.h"
 #include "match/core/match.h"
 #include "match/line_up/sheet.h"
+#include "tm/modes/dream_match.h"
+
+#include <set>
 
 namespace Lab
 {
@@ -68,6 +71,36 @@ std::vector<std::string> compareSides(int count)
         if (present.takers != shown.takers)
             differences.push_back(name + " have other takers than shown");
     }
+    return differences;
+}
+
+static std::array<std::set<int>, 2> s_picks;
+
+void rememberPicks()
+{
+    for (const std::size_t side : {0, 1})
+    {
+        s_picks[side].clear();
+        for (const TM::DreamMatch::Pick& pick : TM::DreamMatch::get().picks(int(side)))
+            s_picks[side].insert(pick.playerId);
+    }
+}
+
+std::vector<std::string> comparePicks()
+{
+    std::vector<std::string> differences;
+    std::set<int> everybody;
+    for (const std::size_t side : {0, 1})
+    {
+        std::set<int> listed;
+        for (const TeamSheetPlayer& player : TEAMSHEET_get(int(side)).listed())
+            listed.insert(player.playerId);
+        if (listed != s_picks[side])
+            differences.push_back("side " + std::to_string(side) + " has others than were picked");
+        everybody.insert(listed.begin(), listed.end());
+    }
+    if (everybody.size() != 2 * TM::DreamMatch::kPicks)
+        differences.push_back("there are " + std::to_string(everybody.size()) + " different players");
     return differences;
 }
 

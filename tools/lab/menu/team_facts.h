@@ -14,4 +14,8 @@ void rememberSides();
 // own side.
 std::vector<std::string> compareSides(int count);
 
+// The squads of a dream match: remembers those that were picked, or returns what the sheets have instead.
+void rememberPicks();
+std::vector<std::string> comparePicks();
+
 } // namespace Lab

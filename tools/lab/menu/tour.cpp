@@ -107,16 +107,42 @@ private:
             return finishMatch();
         if (word == "plain")
             return compareState();
-        if (word == "season" || word == "asshown")
+        if (word == "picked")
         {
-            for (const std::string& difference :
-                 word == "season" ? compareSeasonScreen() : compareNextMatch())
+            rememberPicks();
+            return true;
+        }
+        if (word == "season" || word == "asshown" || word == "aspicked")
+        {
+            for (const std::string& difference : word == "season"    ? compareSeasonScreen()
+                                                 : word == "asshown" ? compareNextMatch()
+                                                                     : comparePicks())
                 report(difference);
             return true;
         }
         if (word == "nextmatch" || word == "store")
         {
             word == "store" ? storeSeason() : rememberNextMatch();
+            return true;
+        }
+        if (word == "win:all" || word == "hurt")
+        {
+            word == "hurt" ? loseTwoPlayers() : winAll();
+            return true;
+        }
+        if (word == "columns")
+        {
+            constexpr std::string_view kOneColumn[] = {"right", "cross", "season", "cross", "season"};
+            constexpr int kColumns = 15;
+            for (int i = 0; i < kColumns; ++i)
+                m_words.insert(m_words.begin() + std::ptrdiff_t(m_next + 1), std::begin(kOneColumn),
+                               std::end(kOneColumn));
+            return true;
+        }
+        if (word.starts_with("missing:"))
+        {
+            if (countMissing() != std::atoi(word.c_str() + colon + 1))
+                report(word + ": they are " + std::to_string(countMissing()));
             return true;
         }
         if (word == "unchanged" || word.starts_with("win:"))

@@ -15,7 +15,13 @@
 //     nextmatch         remembers the next match as the season's screen shows it
 //     asshown           checks that this match is played, with those players, on that ground
 //     store, unchanged  compares the next match and all results of a season, also after a restart
-//     win:8             lets the side of people win until its next match is of this kind (match_type.h)
+//     win:8             lets the sides of people win until their next match is of this kind (match_type.h)
+//     win:all           the same, until the season is over
+//     picked            remembers both squads of a dream match
+//     aspicked          checks that these are on both sheets, 32 different players
+//     hurt              takes two starters from the side of people that plays next
+//     missing:2         checks how many are missing by the news that "nextmatch" has read
+//     columns           sorts the open statistics by each column, both ways, and checks the order
 //     plain             compares all settings and the database with those of the tour's first plain match
 //     home:1354         checks a value of the running match (facts.h)
 //     game_replay_save  sends a command, as a screen over the match would
@@ -176,6 +182,59 @@ inline constexpr TourPlan kTours[] = {
      "main/01_main up cross friendly/teams cross friendly/teams cross friendly/match cross "
      "play:100 plain leave main/01_main"},
 
+    // A cup of eight over two legs in which people lead all sides, with a restart half-way; the same once
+    // more, with groups; and a league
+    {"tournament", "HALF_SECONDS=15",
+     "main/title cross main/01_main cross friendly/teams cross friendly/teams cross friendly/match cross "
+     "play:100 plain leave "
+     "main/01_main down cross championship/start down cross tournament/rules down left down down right down "
+     "down down right right down cross tournament/teams square right square right square right square right "
+     "square "
+     "right square right square right square right down down down down cross "
+     "championship/hub season cross friendly/08_ss cross championship/hub cross play:50 leg:1 "
+     "OPTIONS/TIEMODE:0 OPTIONS/AWAY_GOAL_RULE:1 finish "
+     "championship/hub season up up cross championship/statistics r1 season columns triangle "
+     "championship/hub up up up cross championship/fixtures win:7 triangle "
+     "championship/hub cross up cross championship/bracket triangle championship/hub store restart "
+     "main/title cross main/01_main down cross championship/start cross championship/hub unchanged "
+     "cross friendly/08_ss cross championship/hub cross play:50 leg:1 finish "
+     "championship/hub cross friendly/08_ss cross championship/hub cross play:50 leg:1 own:30 finish "
+     "championship/hub cross friendly/08_ss cross championship/hub cross play:50 leg:2 OPTIONS/TIEMODE:4 "
+     "afterlegs:2 own:01 finish "
+     "championship/hub down down down down cross championship/fixtures win:8 triangle championship/hub cross "
+     "up up up up cross friendly/08_ss cross championship/hub cross play:50 OPTIONS/TIEMODE:6 own:10 finish "
+     "championship/end down cross tournament/rules down right up cross tournament/teams cross "
+     "championship/hub season cross friendly/08_ss cross championship/hub cross play:50 OPTIONS/TIEMODE:0 "
+     "own:10 finish championship/hub season down down down down cross championship/fixtures win:all triangle "
+     "championship/end triangle main/01_main restart "
+     "main/title cross main/01_main cross friendly/teams cross friendly/teams cross friendly/match cross "
+     "play:100 plain leave "
+     "main/01_main down cross championship/start down down cross tournament/rules left up cross "
+     "tournament/teams square circle cross "
+     "championship/hub season down down down down cross championship/fixtures hurt triangle "
+     "championship/hub nextmatch missing:2 up up up up cross play:50 asshown own:20 finish "
+     "championship/hub season cross play:50 own:02 finish "
+     "championship/hub season up up cross championship/statistics r1 season triangle "
+     "championship/hub up up up cross championship/fixtures win:all triangle championship/end triangle "
+     "main/01_main up cross friendly/teams cross friendly/teams cross friendly/match cross "
+     "play:100 plain leave main/01_main"},
+
+    // Against the computer; everything left to it; and picked twice
+    {"dream", "HALF_SECONDS=15",
+     "main/title cross main/01_main cross friendly/teams cross friendly/teams cross friendly/match cross "
+     "play:100 plain leave "
+     "main/01_main down down cross main/modes up up cross modes/dream cross modes/dream cross modes/dream "
+     "cross modes/dream cross modes/dream cross modes/dream cross modes/dream cross modes/dream cross "
+     "modes/dream cross modes/dream cross modes/dream cross modes/dream cross modes/dream cross modes/dream "
+     "cross modes/dream cross modes/dream cross modes/dream cross friendly/match picked cross play:50 aspicked "
+     "leave "
+     "main/01_main cross main/modes up up cross modes/dream select modes/dream cross friendly/match picked "
+     "cross play:50 aspicked finish "
+     "main/01_main cross main/modes up up cross modes/dream select modes/dream cross friendly/match picked "
+     "triangle modes/dream select modes/dream cross friendly/match picked cross play:50 aspicked leave "
+     "main/01_main up up cross friendly/teams cross friendly/teams cross friendly/match cross "
+     "play:100 plain leave main/01_main"},
+
     {"twenty", "HALF_SECONDS=5",
      "main/title cross main/01_main cross friendly/teams right cross friendly/teams right cross "
      "friendly/match "
@@ -195,7 +254,7 @@ inline constexpr TourPlan kTours[] = {
      "leave "
      "main/01_main cross main/modes up cross friendly/teams cross friendly/teams cross modes/coop up cross "
      "friendly/match cross play:50 shared:1 leave "
-     "main/01_main cross main/modes up up cross friendly/teams cross friendly/teams cross modes/legs cross "
+     "main/01_main cross main/modes up up up cross friendly/teams cross friendly/teams cross modes/legs cross "
      "friendly/match cross play:50 leg:1 score:21 finish play:50 leg:2 homefirst:1 awayfirst:2 finish "
      "cst/52_nm_nw cross "
      "main/01_main up up cross friendly/teams up left cross friendly/teams down down right right right right "

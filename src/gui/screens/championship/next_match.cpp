@@ -5,6 +5,7 @@
 #include "shell/jobs.h"
 #include "tm/control/control.h"
 #include "tm/control/season_file.h"
+#include "tm/control/team_select.h"
 #include "tm/season/match_type.h"
 
 namespace
@@ -23,25 +24,6 @@ struct SeasonStates
     int goesOn, lost, won;
 };
 constexpr SeasonStates kChampionshipStates{0, 3, 4}, kTournamentStates{0, 2, 3};
-
-// The championship's final, or the last stage of another competition.
-const TM::SeasonGroup* lastStage(const Season& season)
-{
-    const auto stages = season.stageList(0);
-    const auto groupOf = [&](const Season::ListedStage& stage)
-    { return &season.groups()[std::size_t(stage.firstGroup)]; };
-    if (TM::TMFE_isQuorMode())
-        for (const Season::ListedStage& stage : stages)
-            if (groupOf(stage)->round == TM::Round::final)
-                return groupOf(stage);
-    return stages.empty() ? nullptr : groupOf(stages.back());
-}
-
-int championOf(Season& season)
-{
-    const TM::SeasonGroup* const last = lastStage(season);
-    return last && TM::isLeague(last->stageType) ? season.userGroupWinner() : season.winnerOfTie(0);
-}
 
 // Reports the teams of people that are out, once each.
 void addEliminated(FeReply& reply)
@@ -62,8 +44,8 @@ FeReply reportSeason(const SeasonStates& states)
     int state = states.goesOn;
     if (season && reached == Advance::seasonOver)
     {
-        const int champion = championOf(*season);
-        if (const TM::SeasonGroup* const last = lastStage(*season))
+        const int champion = GUI::FE_championOf(*season);
+        if (const TM::SeasonGroup* const last = GUI::FE_lastStage(*season))
             for (const int team : last->teamIds)
                 if (team != champion && GUI::FE_isUserTeam(team))
                     TM::QuorUserStatus::get().add(team);
@@ -115,7 +97,8 @@ FeReply answerNextTeams(int ifNone)
 
 FeReply answerTournamentSettings(const FeArgs&)
 {
-    const TM::CustomOptions& options = CompetitionControl::get().definition().customOptions;
+    const TM::TmControlImpl& definition = CompetitionControl::get().definition();
+    const TM::CustomOptions& options = definition.customOptions;
     FeReply reply;
     FEREPLY_addInt(reply, "fixtures", options.groupLegs);
     FEREPLY_addInt(reply, "knockout", options.knockoutLegs);
@@ -124,6 +107,16 @@ FeReply answerTournamentSettings(const FeArgs&)
     FEREPLY_addInt(reply, "extraTime", options.extraTime);
     FEREPLY_addInt(reply, "tournamentType", options.format);
     FEREPLY_addInt(reply, "numteams", options.teamCount);
+    // The sides in the order of the draw, and those of people, as "game_set_tournament_options" takes them
+    int count = 0;
+    if (TM::TMFE_isCustomMode())
+        for (const TM::TeamGroup& group : TM::TeamSelect::get().groups)
+            for (const int team : group.teams)
+                if (count < options.teamCount)
+                    FEREPLY_addIndexedInt(reply, "team", count++, team);
+    for (std::size_t i = 0; i < definition.userTeams.size(); ++i)
+        FEREPLY_addIndexedInt(reply, "userteam", int(i), definition.userTeams[i]);
+    FEREPLY_addInt(reply, "numUserTeams", int(definition.userTeams.size()));
     return reply;
 }
 

@@ -2,6 +2,7 @@
 
 #include "db/texts.h"
 #include "tm/control/control.h"
+#include "tm/season/match_type.h"
 
 namespace GUI
 {
@@ -26,6 +27,24 @@ System::VornString FE_dateText(const TM::SeasonDate& date)
 bool FE_isUserTeam(int teamId)
 {
     return std::ranges::count(TM::CompetitionControl::get().definition().userTeams, teamId) > 0;
+}
+
+const TM::SeasonGroup* FE_lastStage(const TM::Season& season)
+{
+    const auto stages = season.stageList(0);
+    const auto groupOf = [&](const TM::Season::ListedStage& stage)
+    { return &season.groups()[std::size_t(stage.firstGroup)]; };
+    if (TM::TMFE_isQuorMode())
+        for (const TM::Season::ListedStage& stage : stages)
+            if (groupOf(stage)->round == TM::Round::final)
+                return groupOf(stage);
+    return stages.empty() ? nullptr : groupOf(stages.back());
+}
+
+int FE_championOf(TM::Season& season)
+{
+    const TM::SeasonGroup* const last = FE_lastStage(season);
+    return last && TM::isLeague(last->stageType) ? season.userGroupWinner() : season.winnerOfTie(0);
 }
 
 } // namespace GUI

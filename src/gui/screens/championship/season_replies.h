@@ -3,7 +3,7 @@
 
 #include "gui/screens/team_texts.h"
 #include "shell/requests/handlers.h"
-#include "tm/season/fixture.h"
+#include "tm/season/season.h"
 
 namespace GUI
 {
@@ -17,5 +17,10 @@ std::array<int, 2> FE_shownScore(const TM::Fixture& fixture);
 System::VornString FE_dateText(const TM::SeasonDate& date); // such as "16/10/2002"
 
 bool FE_isUserTeam(int teamId); // of the running competition
+
+// The championship's final, or the last stage of another competition; null without one.
+const TM::SeasonGroup* FE_lastStage(const TM::Season& season);
+// Returns 0 or less, or Season::kNoChampionYet, while nobody has won.
+int FE_championOf(TM::Season& season);
 
 } // namespace GUI

@@ -25,6 +25,8 @@ enum class ShownGroups
 
 ShownGroups groupsOfRound(MatchType round)
 {
+    if (TM::TMFE_isCustomMode()) // its groups are still worth a look when the cup has begun
+        return ShownGroups::all;
     constexpr ShownGroups kShown[] = {ShownGroups::qualifying, ShownGroups::none,   ShownGroups::none,
                                       ShownGroups::qualifying, ShownGroups::none,   ShownGroups::finals,
                                       ShownGroups::finals,     ShownGroups::finals, ShownGroups::finals,
@@ -238,8 +240,8 @@ FeReply answerRoundName(const FeArgs&)
 
 FeReply answerChampion(const FeArgs&)
 {
-    const Season* const season = CompetitionControl::get().season();
-    const int champion = season ? season->winnerOfTie(0) : 0;
+    Season* const season = CompetitionControl::get().season();
+    const int champion = season ? GUI::FE_championOf(*season) : 0;
     return FEREPLY_withInt("teamId", champion > 0 ? champion : Season::kNoChampionYet);
 }
 

@@ -1,0 +1,119 @@
+// Tournaments that people compose, through the requests of their screens.
+
+#include "db/database.h"
+#include "file/config.h"
+#include "shell/jobs.h"
+#include "shell/requests/handlers.h"
+#include "shell/state.h"
+#include "system/random.h"
+#include "system/settings.h"
+#include "tm/control/control.h"
+
+#include <gtest/gtest.h>
+
+namespace
+{
+
+constexpr int kTeams[] = {1318, 1319, 1320, 1321, 1322, 1323, 1324, 1325, 1327, 1328, 1329,
+                          1330, 1331, 1332, 1333, 1334, 1335, 1336, 1337, 1338, 1341, 1342,
+                          1343, 1344, 1345, 1346, 1349, 1350, 1352, 1353, 1354, 1355};
+
+FeArgs ask(const std::string& request)
+{
+    return FEARGS_parse("reply?" + KIVINTEGRATION_getData(request));
+}
+
+struct Entry
+{
+    int format, size, users = 1, legs = 1, awayGoals = 0;
+    int twice = 0; // a side that takes the first one's place, too
+};
+
+// Returns whether the tournament runs.
+bool start(const Entry& entry)
+{
+    std::string arguments =
+        "tournamentType=" + std::to_string(entry.format) + "&numTeams=" + std::to_string(entry.size) +
+        "&numUserTeams=" + std::to_string(entry.users) + "&awayGoals=" + std::to_string(entry.awayGoals);
+    for (const char* const name : {"fixtures", "knockout", "final"})
+        arguments += std::string("&") + name + "=" + std::to_string(entry.legs);
+    for (int i = 0; i < entry.size; ++i)
+    {
+        const int team = i == 0 && entry.twice ? entry.twice : kTeams[i % int(std::size(kTeams))];
+        for (const char* const name : {"team", "userteam"})
+            arguments += std::string("&") + name + std::to_string(i) + "=" + std::to_string(team);
+    }
+    KIVINTEGRATION_doCommand("game_set_tournament_options", arguments);
+    return TM::CompetitionControl::get().hasSeason();
+}
+
+void end()
+{
+    KIVINTEGRATION_doCommand("game_mode_reset", "");
+}
+
+class Tournament : public testing::Test
+{
+protected:
+    void SetUp() override
+    {
+        CONFIG_load({});
+        DB::LoadFrontEndDatabases();
+        DB::SetLanguageDatabase("data/cmn/fe/eng.db");
+        RAND_seed(5);
+        FE_inFrontEnd = true;
+        end();
+    }
+    void TearDown() override
+    {
+        end();
+        DB::ResetAllTables();
+        CONFIG_load({});
+    }
+};
+
+} // namespace
+
+TEST_F(Tournament, onlyTakesSizesAndSidesThatItHas)
+{
+    constexpr Entry kRefused[] = {{0, 8},  {1, 10},    {1, 2},     {2, 20},       {3, 8},
+                                  {1, 33}, {1, 16, 9}, {1, 16, 0}, {1, 16, 1, 3}, {1, 16, 1, 1, 0, 1320},
+                                  {1, 0}};
+    for (const Entry& entry : kRefused)
+        EXPECT_FALSE(start(entry)) << entry.format << " " << entry.size << " " << entry.users;
+    ASSERT_TRUE(start({2, 32, 8, 2, 1}));
+    const FeArgs settings = ask("restore_tournament_settings");
+    const std::pair<const char*, int> kWanted[] = {
+        {"tournamentType", 2}, {"numteams", 32},       {"fixtures", 2},     {"awayGoals", 1},
+        {"team0", kTeams[0]},  {"team31", kTeams[31]}, {"numUserTeams", 8}, {"userteam7", kTeams[7]}};
+    for (const auto& [name, value] : kWanted)
+        EXPECT_EQ(FEARGS_getInt(settings, name), value) << name;
+    start({0, 4});
+    EXPECT_EQ(FEARGS_getInt(ask("restore_tournament_settings"), "numteams"), 32); // the one that runs stays
+    end();
+    EXPECT_EQ(VAR_getint("OPTIONS/AWAY_GOAL_RULE"), 0);
+}
+
+// Ties that are level after two legs: away goals decide them only where the player wants it.
+TEST_F(Tournament, countsAwayGoalsInSimulatedTies)
+{
+    for (const int counts : {0, 1})
+    {
+        std::array<int, 2> decided{}; // by penalties, by away goals
+        for (int round = 0; round < 10; ++round)
+        {
+            ASSERT_TRUE(start({1, 32, 1, 2, counts}));
+            TM::Season& season = *TM::CompetitionControl::get().season();
+            for (TM::FixtureInfo played; season.playNext(int(season.fixtureCount()), played);)
+                if (played.isSecondLeg() && played.awayGoals != played.firstLegAwayGoals &&
+                    played.firstLegHomeGoals + played.awayGoals ==
+                        played.firstLegAwayGoals + played.homeGoals)
+                    ++decided[played.homeShootout == played.awayShootout];
+            const int winner = FEARGS_getInt(ask("quor_get_quor_mode_winner"), "teamId");
+            EXPECT_EQ(std::ranges::count(kTeams, winner), 1);
+            end();
+        }
+        EXPECT_GT(decided[std::size_t(counts)], 5);
+        EXPECT_EQ(decided[std::size_t(1 - counts)], 0);
+    }
+}
