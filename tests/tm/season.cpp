@@ -43,6 +43,7 @@ protected:
         DB::LoadFrontEndDatabases();
         DB::SetLanguageDatabase("data/cmn/fe/eng.db");
         RAND_seed(3);
+        TM::Random::get() = {}; // the same news of the world, whatever ran before
         FE_inFrontEnd = true;
         TM::CompetitionControl::get().end();
         TEAMSHEET_store().sheetsBuilt = false;

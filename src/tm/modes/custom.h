@@ -29,8 +29,9 @@ public:
     void setEtFormat(int format); // how a level match goes on: 0 extra time, 1 silver goal, 2 golden
                                   // goal, 3 penalties
     void setAwayGoalRule(bool counts);
-    static void forgetRules(); // at the end of a tournament: both settings back to how other matches need them
-    bool start(); // false, with a message, when there is no such tournament
+    static void
+    forgetRules(); // at the end of a tournament: both settings back to how other matches need them
+    bool start();  // false, with a message, when there is no such tournament
 
     // Returns the scripts of the tournament's stages, one after the other; none for a size that isn't
     // offered.

@@ -43,7 +43,8 @@ public:
     const std::array<Pick, kPicks>& picks(int side) const { return m_picks[std::size_t(side)]; }
     bool isComplete() const; // both sides have all their players
 
-    // What a place in the squad wants: a position, or on the bench also anybody but a goalkeeper (`substitute`).
+    // What a place in the squad wants: a position, or on the bench also anybody but a goalkeeper
+    // (`substitute`).
     static DB::PositionClass positionOfSlot(std::size_t slot);
 
     void buildSquads(); // makes the teams and their sheets, and sets the mode
