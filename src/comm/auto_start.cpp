@@ -6,6 +6,7 @@
 #include "comm/linked_game.h"
 #include "comm/lobby/lobby_match.h"
 #include "comm/lobby/scripted_session.h"
+#include "shell/moments.h"
 #include "shell/state.h"
 #include "system/periodic.h"
 #include "system/random.h"
@@ -82,3 +83,12 @@ void COMM_autoStart()
     if (!connected)
         APP_quitGame();
 }
+
+// Without menus, no other match can be agreed on after the first.
+static void endProgram()
+{
+    if (VAR_getint("COMM_DIRECT_CONNECT") && VAR_getint("SKIP_FE"))
+        APP_quitGame();
+}
+
+static const ShellStep kEndProgram(MatchEnd::menus, "end of a match without menus", endProgram);

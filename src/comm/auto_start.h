@@ -1,4 +1,5 @@
-// Machines that meet without menus, as the settings of content/settings/network.ini say.
+// Machines that meet without menus, as the settings of content/settings/network.ini say. With SKIP_FE, the
+// program ends after their match.
 #pragma once
 
 void COMM_autoStart(); // ends the program if nobody is found
