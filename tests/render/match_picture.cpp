@@ -153,20 +153,14 @@ TEST_F(MatchPicture, whoeverReplacesADismissedKeeperWearsHisKit)
     EXPECT_EQ(RM_getPersonOfActor(0).kit, SceneKitIndex::homeKeeper);
 }
 
-TEST_F(MatchPicture, officialsAvoidTheSidesColours)
+TEST_F(MatchPicture, officialsDontWearBlackAgainstANavySide)
 {
-    constexpr int kBlackKit = 6078, kYellowKit = 6079;
-    constexpr int kWhiteTeam = 1318, kNavyTeam = 1336, kYellowTeam = 1329;
-    for (const auto& [team, kit] : {std::pair(kNavyTeam, kYellowKit), {kYellowTeam, kBlackKit}})
+    constexpr int kTurquoiseKit = 6079, kNavyTeam = 1336;
+    ASSERT_TRUE(enter({"HOME_TEAM=" + std::to_string(kNavyTeam)}));
+    for (int draw = 0; draw < 8; ++draw)
     {
-        shown.reset();
-        ASSERT_TRUE(enter(
-            {"HOME_TEAM=" + std::to_string(team), "AWAY_TEAM=" + std::to_string(kWhiteTeam), "AWAY_KIT=0"}));
-        for (int draw = 0; draw < 8; ++draw)
-        {
-            RM_setupKits();
-            EXPECT_EQ(RM_getKit(SceneKitIndex::officials).kitID, kit) << team;
-        }
+        RM_setupKits();
+        EXPECT_EQ(RM_getKit(SceneKitIndex::officials).kitID, kTurquoiseKit);
     }
 }
 

@@ -5,7 +5,7 @@ HERE = pathlib.Path(__file__).parent
 HOME, AWAY, KEEPER = 0, 1, 2
 DARKEST_LIGHT, LIGHTEST_DARK = 62, 46  # lightness of a shirt, 0 to 100
 WIDE_FONTS = 2, 6, 8, 10  # of content/people/kits.txt
-KEEPER_SHIRTS = "lime turquoise silver lemon apricot primrose purple black bottle pine charcoal wine mint".split()
+KEEPER_SHIRTS = "lime violet rose pink teal lilac".split()  # no outfield player wears them
 
 
 def read_colours():

@@ -209,7 +209,8 @@ void VORNActor::updateGait()
         return;
     const MoveGroup& walkGroup = *ANIM_getLocomotionTables().walkGroup;
     const bool walks = node->getItem() == &walkGroup;
-    if (!walks && !m_autoGait)
+    const bool carriesBall = node->getItem() == ANIM_getLocomotionTables().keeperWithBallGroup;
+    if (carriesBall || (!walks && !m_autoGait))
         return;
 
     const float walkingLimit = MOVEGROUP_getTopSpeed(walkGroup, m_wantedFacing - m_wantedDirection);

@@ -9,9 +9,44 @@
 namespace
 {
 
+// Returns what follows this one of the demo's three sheets.
+std::string nextSheet(std::string_view sheet)
+{
+    if (sheet == "demo/OTB1")
+        return "demo/OTB2";
+    if (sheet == "demo/OTB2")
+        return "demo/WhatsNew";
+    if (sheet != "demo/WhatsNew")
+        return "demo/OTB1";
+    VAR_setint("DEMO_TO_SELL_SHEETS", 0);
+    return "demo/demo_lgl";
+}
+
+// Returns the screen with which a demo goes on, or nothing when it is over and the program ends.
+std::string findDemoScreen()
+{
+    constexpr int kEndsAfterMatch = 3;
+    if (std::exchange(FE_firstStateRequest, false))
+        return "demo/demo_lgl";
+    if (VAR_getint("DEMO_TO_SELL_SHEETS"))
+    {
+        if (VAR_getint("DEMO_OTB_SELL_VIDEOS"))
+            return nextSheet(std::exchange(FE_nextScreen, {}));
+        VAR_setint("DEMO_TO_SELL_SHEETS", 0);
+        return "demo/Sell1";
+    }
+    if (VAR_getint("GUI_DEMO_FLOW") != kEndsAfterMatch)
+        return "demo/50d_titl";
+    APP_quitGame();
+    return {};
+}
+
 // Answers with a bare screen name, or with nothing for the title.
 FeReply answerGameState(const FeArgs&)
 {
+    if (VAR_getint("GUI_DEMO_FLOW") && FE_inFrontEnd)
+        if (std::string screen = findDemoScreen(); !screen.empty())
+            return screen;
     if (std::exchange(FE_firstStateRequest, false) && !VAR_getint("SKIP_TITLE") && !VAR_getint("SKIP_FE"))
         return {};
     if (FE_inFrontEnd)

@@ -24,15 +24,19 @@ bool s_suspendedRecording = false; // by this menu
 
 std::string screenFor(MatchScreen kind)
 {
+    const bool demo = VAR_getint("GUI_DEMO_FLOW");
+    const std::string pause = demo ? "demo/B1d_paus" : "pause/B1_pause";
     switch (kind)
     {
     case MatchScreen::pause:
     case MatchScreen::padMissing:
-        return VAR_getint("PRACTICE_MODE") ? "pause/B3a_pse" : "pause/B1_pause";
+        return VAR_getint("PRACTICE_MODE") ? "pause/B3a_pse" : pause;
+    case MatchScreen::periodBreak:
+        return pause;
     case MatchScreen::draw:
         return "pause/B14a_drw";
     case MatchScreen::fullTime:
-        return "pause/B14b_fnl";
+        return demo ? "demo/B14bd_fn" : "pause/B14b_fnl";
     default:
         return "pause/B1_pause";
     }

@@ -58,7 +58,7 @@ FeReply answerSquad(const FeArgs& arguments)
     reply.reserve(kUsualLength);
     std::vector<const FE_PlayerInfo*> players = team->startingPlayers();
     std::ranges::copy(team->benchPlayers(), std::back_inserter(players));
-    int row = 0;
+    int row = 0, starters = 0;
     for (const FE_PlayerInfo* const player : players)
     {
         if (player->playerId < 1 || player->jerseyNumber < 0)
@@ -79,8 +79,10 @@ FeReply answerSquad(const FeArgs& arguments)
         if (player->unavailable || player->isSubstitute)
             FEREPLY_addIndexedString(reply, "rColor", row,
                                      player->unavailable ? "unavailableColor" : "substituteColor");
+        starters += player->starts();
         ++row;
     }
+    FEREPLY_addInt(reply, "starters", starters);
     FEREPLY_addInt(reply, "subsLeft", SUBST_getRemaining(FEARGS_getInt(arguments, "side")));
     FEREPLY_addTableSize(reply, row, kColumns);
     return reply;

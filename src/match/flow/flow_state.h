@@ -39,6 +39,16 @@ struct InjuryNote
     void addTo(StateHash& hash) const { hash.add(player, subject); }
 };
 
+// A player who leaves, and gets a cut-scene for it.
+struct Farewell
+{
+    PlayerRef player;        // his place in the match, which the substitute takes
+    int outId = 0, inId = 0; // player ids; `inId` is 0 until the change is made
+    bool shown = false;      // his scene has begun, and his caption is up
+
+    void addTo(StateHash& hash) const { hash.add(player, outId, inId, shown); }
+};
+
 // What a linked match shows about its pads and pauses. It differs between machines, so it is not hashed.
 struct OnlineState
 {
@@ -65,7 +75,9 @@ struct FlowState
     std::optional<CutSceneKind> cutScene; // the last one that was queued
     int substitutionScenes = 0;           // counts them, to vary the cast
     PlayerRef substituted;                // whom the next of them is about
-    PlayerRef tenseKicker;                // the last one who had a cut-scene before his shoot-out kick
+    std::array<Farewell, 6> farewells{};  // in the order of their scenes
+    int farewellCount = 0;
+    PlayerRef tenseKicker; // the last one who had a cut-scene before his shoot-out kick
     bool lastShootoutKickScored = false;
 
     bool setPieceContest = false;                    // the camera stays on the box until the contest is over
@@ -87,9 +99,9 @@ struct FlowState
     void addTo(StateHash& hash) const
     {
         hash.add(channels, idleFrames, hasRun, startAnnounced, sceneHidden, playHeld, gestureBegan,
-                 cutSceneStopped, cutScene, substitutionScenes, substituted, tenseKicker,
-                 lastShootoutKickScored, setPieceContest, watchedKickCount, restartPending, setPlayTexts,
-                 pendingHighlight, highlightPlays, replayCommented, cardPopupShown, injuries, injuryCount,
-                 screen, pausesUsed);
+                 cutSceneStopped, cutScene, substitutionScenes, substituted, farewells, farewellCount,
+                 tenseKicker, lastShootoutKickScored, setPieceContest, watchedKickCount, restartPending,
+                 setPlayTexts, pendingHighlight, highlightPlays, replayCommented, cardPopupShown, injuries,
+                 injuryCount, screen, pausesUsed);
     }
 };

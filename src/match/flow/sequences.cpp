@@ -1,5 +1,7 @@
 #include "match/flow/sequences.h"
 
+#include "match/flow/farewells.h"
+
 #include <algorithm>
 
 namespace
@@ -26,6 +28,9 @@ constexpr FlowStep kHighlightReel{FLOW_stepHighlightReel};
 constexpr FlowStep kInstantReplay{FLOW_stepInstantReplay};
 constexpr FlowStep kReplayViewer{FLOW_stepReplayViewer};
 constexpr FlowStep kPendingSubstitutions{FLOW_stepPendingSubstitutions};
+constexpr FlowStep kNextFarewell{FLOW_stepNextFarewell};
+constexpr FlowStep kFarewellCaption{FLOW_stepFarewellCaption};
+constexpr FlowStep kEndFarewell{FLOW_stepEndFarewell};
 constexpr FlowStep kShowScene{FLOW_stepShowScene, true}, kHideScene{FLOW_stepShowScene, false};
 constexpr FlowStep kRestartCamera{FLOW_stepRestartCamera, int(ShotChange::cut)};
 constexpr FlowStep kRepeatCutScene{FLOW_stepWaitCutScene, true};
@@ -94,13 +99,13 @@ constexpr SequenceRow kSequenceTable[kSequences] = {
     {FlowSequence::setUpRestartAgain,
      {waitFor(5), transition(Transition::fadeToBlack), kRestartCamera, kRestartPlay}},
     {FlowSequence::substitutionProtest,
-     {playCutScene(CutSceneKind::substitutionProtest), waitFor(5), transition(Transition::wipe),
-      skippable(kWaitCutScene), kAfterCutScene, transition(Transition::fadeToBlack), kRestartCamera,
-      kRestartPlay}},
+     {kNextFarewell, playCutScene(CutSceneKind::substitutionProtest), waitFor(5),
+      transition(Transition::wipe), kFarewellCaption, skippable(kWaitCutScene), kAfterCutScene, kEndFarewell,
+      transition(Transition::fadeToBlack), kRestartCamera, kRestartPlay}},
     {FlowSequence::substitutionFarewell,
-     {playCutScene(CutSceneKind::substitution), waitFor(5), transition(Transition::wipe),
-      skippable(kWaitCutScene), kAfterCutScene, transition(Transition::fadeToBlack), kRestartCamera,
-      kRestartPlay}},
+     {kNextFarewell, playCutScene(CutSceneKind::substitution), waitFor(5), transition(Transition::wipe),
+      kFarewellCaption, skippable(kWaitCutScene), kAfterCutScene, kEndFarewell,
+      transition(Transition::fadeToBlack), kRestartCamera, kRestartPlay}},
     {FlowSequence::pendingSubstitutions, {kPendingSubstitutions}},
     {FlowSequence::resumeAfterLineUps, {kEndPresentation}},
     {FlowSequence::kickOffAfterLineUps,

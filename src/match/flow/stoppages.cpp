@@ -6,6 +6,7 @@
 #include "match/core/events.h"
 #include "match/core/hooks.h"
 #include "match/core/periods.h"
+#include "match/flow/farewells.h"
 #include "match/flow/flow.h"
 #include "match/flow/flow_state.h"
 #include "match/flow/screens.h"
@@ -158,6 +159,7 @@ static void presentPlayResumed()
     const PlayState restart = match().state.restartKind;
     // Not every taker reports his kick, and open play is always recorded.
     MATCH_hooks.replay.suspendRecording(false);
+    FLOW_settleFarewells();
     if (match().flow.setPieceContest && (restart == PlayState::cornerKick || restart == PlayState::freeKick))
         FLOW_queueSequence(FlowSequence::cameraBackAfterContest, Channel::side);
     else if (const auto sequence = cameraAfterRestart(restart))
@@ -435,15 +437,14 @@ static void FLOW_onPlayEvent(GameEvent event, const EventPayload& payload)
     switch (event)
     {
     case GameEvent::substitution:
-        FLOW_showPopup(Popup::playerOff, {change.team, change.outId});
-        return FLOW_showPopup(Popup::playerOn, {change.team, change.inId});
+        return FLOW_captionSubstitution(change);
     case GameEvent::lineUpsReady:
         return FLOW_queueSequence(FlowSequence::kickOffAfterLineUps);
     case GameEvent::substitutionReaction1:
     case GameEvent::substitutionReaction2:
         if (match().state.playState == PlayState::anotherPeriod)
             break;
-        match().flow.substituted = EVENT_read<PlayEvent>(payload).player;
+        FLOW_noteFarewell(EVENT_read<PlayEvent>(payload).player);
         return FLOW_queueSequence(event == GameEvent::substitutionReaction1
                                       ? FlowSequence::substitutionProtest
                                       : FlowSequence::substitutionFarewell);

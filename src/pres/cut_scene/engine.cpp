@@ -16,6 +16,7 @@
 #include "match/rules/state.h"
 #include "pres/cut_scene/casting.h"
 #include "pres/cut_scene/conditions.h"
+#include "pres/cut_scene/shot_ball.h"
 #include "render/match/conditions.h"
 #include "render/match/frame_capture.h"
 #include "render/match/scene_update.h"
@@ -73,6 +74,7 @@ struct SceneEngine
     SceneCast cast;
     std::vector<SceneOrder> orders;
     std::optional<std::size_t> cupHolder;
+    ShotBall ball;
     std::vector<int> lastingSounds;
     std::vector<Vector3> followed; // the people's places, smoothed for the camera
     std::optional<CameraView> view;
@@ -236,10 +238,11 @@ void enterPerson(std::size_t person)
     s_engine->orders[person].speed = written.speed;
 }
 
+constexpr float kBlend = 10;
+
 void playMove(std::size_t person, const SceneCue& cue)
 {
     constexpr int kGestures = 12;
-    constexpr float kBlend = 10;
     VORNActor& actor = bodyOf(person);
     std::optional<int>& end = s_engine->orders[person].moveEnd;
     end.reset();
@@ -253,6 +256,18 @@ void playMove(std::size_t person, const SceneCue& cue)
                        {.mirror = s_engine->placement.mirror});
     if (move->successorLink.kind == ItemLink::Kind::none)
         end = s_engine->frame + int(move->length());
+}
+
+void carryBall(std::size_t person, int frame)
+{
+    bodyOf(person).playMoveGroup(*ANIM_findMoveGroup(kCarryStance), frame > 0 ? kBlend : 0);
+}
+
+void placeBall(std::size_t person)
+{
+    VORNActor& actor = bodyOf(person);
+    actor.playSequence(*ANIM_findSequence(kPlaceBallMove), actor.getFacing(), kBlend,
+                       {.mirror = s_engine->placement.mirror});
 }
 
 // The picture hides the card again when the scene is over.
@@ -353,7 +368,12 @@ void applyCue(const SceneCue& cue)
     case SceneCueKind::cup:
         return showCup(person);
     case SceneCueKind::play:
+    case SceneCueKind::kick:
         return playMove(person, cue);
+    case SceneCueKind::carry:
+        return carryBall(person, cue.frame);
+    case SceneCueKind::place:
+        return placeBall(person);
     case SceneCueKind::award:
         return showAward(s_engine->cast.actors[person]);
     case SceneCueKind::card:
@@ -499,6 +519,8 @@ void startShot(const SceneNode& node)
             enterPerson(person);
     if (shot.ball)
         BALL_reset(s_engine->placement.place(*shot.ball), KeepHolder::no);
+    s_engine->ball.begin(shot, s_engine->placement, s_engine->cast.actors, s_engine->frame,
+                         s_engine->lastFrame);
     MATCH_hooks.camera.setShot({.shot = CameraShot::cutScene});
 }
 
@@ -541,6 +563,7 @@ void playStep()
         if (isCast(int(person)))
             steerPerson(person);
     keepPeopleApart();
+    s_engine->ball.update();
     carryCup();
     updateView();
     if (++s_engine->frame >= s_engine->lastFrame)

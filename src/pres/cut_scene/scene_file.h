@@ -116,10 +116,13 @@ enum class SceneCueKind : std::uint16_t
     card,   // the right hand holds the card of the last foul
     cup,    // he lifts the trophy, and holds it until the shot ends
     award,  // a panel names him as the player of the match, if he is
+    carry,  // he has the ball in his hands until the next cue for the ball
+    place,  // he puts the ball from his hands in front of his feet
+    kick,   // the move meets the ball, which is at x, z so many frames later: `number`; lobbed with a `speed`
     sound,  // posts GameEvent::presentationCue with the number, a PresentationCue
     crowd   // posts GameEvent::crowdCue with the number
 };
-inline constexpr std::uint16_t kSceneCueKinds = 11;
+inline constexpr std::uint16_t kSceneCueKinds = 14;
 
 struct SceneCue
 {

@@ -15,7 +15,9 @@ std::optional<int> HUD_findLocalController(PlayerRef player)
 
 std::string HUD_nameButton(int controller, Button::Mask button)
 {
-    constexpr int kKeyboard = 0;
+    constexpr int kKeyboard = 0, kEscape = 1; // a scan code
+    if (button == Button::start)              // no player can give it another key
+        return controller == kKeyboard ? PLATFORM_keyName(kEscape) : "START";
     // By action number, like kMappedButtons.
     constexpr std::array kPadNames = {
         kPadButtonPictures[0],  kPadButtonPictures[1],  kPadButtonPictures[2],

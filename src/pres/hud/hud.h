@@ -39,6 +39,8 @@ void HUD_drawNotice(std::string_view text, HudPoint place, HudAlign align);
 // keys or buttons of his device that takes. Empty if nobody needs it.
 std::string HUD_findRestartHint();
 void HUD_drawRestartHint();
+// Returns the line that says how to skip a match's first cut-scene, or nothing at any other time.
+std::string HUD_findSkipHint();
 // Prepares the characters of the name in this record of the match set-up, when a substitute has come on.
 void HUD_refreshPlayerName(int record);
 

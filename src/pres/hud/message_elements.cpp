@@ -135,6 +135,7 @@ void HUD_drawModeText()
         RMINDICATOR_cacheText(TextId{54}, leaving);
         HUD_drawNotice(leaving.text.data(), {screen.width / 2, screen.height / 2}, HudAlign::centre);
     }
+    HUD_drawNotice(HUD_findSkipHint(), {screen.width - kFromCorner, kFromCorner}, HudAlign::right);
 }
 
 } // namespace

@@ -1,5 +1,6 @@
 #include "ai/player/set_piece/run.h"
 #include "ai/player/set_piece/set_pieces.h"
+#include "ai/team/messages.h"
 #include "db/texts.h"
 #include "match/core/hooks.h"
 #include "match/core/match.h"
@@ -63,6 +64,10 @@ std::optional<RestartHint> findTakersHint(const MatchPlayer& taker)
 std::optional<RestartHint> findHint(MatchPlayer& player)
 {
     const MatchState& state = match().state;
+    if (AIMSG_hasMessage(AIMSG_playerSlot(player), AiMessageType::setPlayChoice1))
+        return {{TextId{90000023}, false}};
+    if (state.flags & kMatchRefereeBusy || MATCH_hooks.cutScenes.isPlaying())
+        return {};
     const bool penalty =
         state.playState == PlayState::penaltyKick || state.playState == PlayState::shootoutKick;
     if (player.task == Task::setPlayRun && SETPIECE_runOf(player).engaged && !SETPIECE_runOf(player).decided)
@@ -71,7 +76,7 @@ std::optional<RestartHint> findHint(MatchPlayer& player)
         return {};
     if (player.team->index == state.restartTeam)
         return findTakersHint(player);
-    return hintIf(penalty && state.restartWaiting && player.isKeeper(), 90000019, false);
+    return hintIf(penalty && player.isKeeper(), 90000019, false);
 }
 
 } // namespace
@@ -81,7 +86,7 @@ std::string HUD_findRestartHint()
     constexpr int kHesitation = 120, kKeyboard = 0;
     constexpr TextId kArrowKeys{90000020}, kStick{90000021};
     const MatchState& state = match().state;
-    if (state.flags & kMatchRefereeBusy || MATCH_hooks.cutScenes.isPlaying() || CLOCK_isPaused())
+    if (CLOCK_isPaused())
         return {};
     for (const MatchController& controller : match().controllers)
     {
@@ -98,9 +103,24 @@ std::string HUD_findRestartHint()
     return {};
 }
 
+std::string HUD_findSkipHint()
+{
+    constexpr int kKeyboard = 0, kShownFrames = 600;
+    constexpr TextId kSkip{90000022};
+    const MatchState& state = match().state;
+    if (MATCH_hooks.cutScenes.state() != CutSceneState::playing || state.gameMode == GameMode::attract ||
+        state.clock.period > 0 || state.clock.frame >= kShownFrames)
+        return {};
+    int device = kKeyboard;
+    for (const MatchController& controller : match().controllers)
+        if (const std::optional<int> local = HUD_findLocalController(controller.player))
+            device = *local;
+    return FEFMT_lang<std::string_view>(kSkip, HUD_nameButton(device, Button::start));
+}
+
 void HUD_drawRestartHint()
 {
-    constexpr float kAboveBottom = 88; // clear of the name bars
+    constexpr float kAboveBottom = 132; // clear of name bars, gauges and the free kick's panel
     const HudScreen& screen = HUD_getScreen();
     HUD_drawNotice(HUD_findRestartHint(), {screen.width / 2, screen.height - kAboveBottom}, HudAlign::centre);
 }

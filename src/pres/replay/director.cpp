@@ -34,6 +34,12 @@ struct DirectorCursor
     HighlightEvent event;
 };
 
+struct PlannedSketch
+{
+    SGSM::SketchRequest request;
+    int wait = 0; // frames until the next one begins
+};
+
 struct Director
 {
     const DirectorScript* script = nullptr;
@@ -46,7 +52,7 @@ struct Director
     std::optional<DirectorCursor> cursor;
     DirectorLook look = DirectorLook::ball;
     std::optional<Vector3> spotAfterOut;
-    std::vector<SGSM::SketchRequest> sketches;
+    std::vector<PlannedSketch> sketches;
     std::size_t sketchesDrawn = 0;
     int scriptNumber = -1;
 };
@@ -161,6 +167,19 @@ bool selectCamera(std::size_t number, int blend)
 
 // --- sketches
 
+int actorOf(PlayerRef player)
+{
+    return player->team->index * ReplayFrameState::kActorsOfSide + player->slot;
+}
+
+Vector3 replayedPosition(PlayerRef player)
+{
+    const StatePair states = *REPLAY_getPlayback();
+    const auto actor = std::size_t(actorOf(player));
+    const Vector3 from = states.older.placements[actor].position;
+    return from + (states.newer.placements[actor].position - from) * states.fraction;
+}
+
 // Returns the index of the last event before `end` with one of the kinds, or -1.
 int lastBefore(std::span<const HighlightEvent> events, int end, std::uint32_t kinds)
 {
@@ -170,40 +189,54 @@ int lastBefore(std::span<const HighlightEvent> events, int end, std::uint32_t ki
     return index;
 }
 
-// Draws the passes that led to the shot, the first one first: a ring around who played the ball, an arrow for
-// the ball's way, and a dashed line for the receiver's run.
-std::vector<SGSM::SketchRequest> planSketches(int frames)
+// Returns the sketches that explain how the shot came about, the first pass first: a ring around who plays
+// the ball, an arrow for the ball's way beside a dashed line from where he stands now, and a dashed line for
+// the way that the receiver goes with it.
+std::vector<PlannedSketch> planSketches(int frames)
 {
     using enum MomentKind;
     using SGSM::SketchKind;
     constexpr std::uint32_t kKicks = maskOf(groundPass, lob, header, heelKick, shot);
-    constexpr std::size_t kMostPasses = 4;
+    constexpr std::size_t kMostSegments = 5;
+    constexpr int kRingFrames = 10, kShortestRun = 30;
     const auto events = s_director.moment.chain.events();
     const auto at = [&](int index) -> const HighlightEvent& { return events[std::size_t(index)]; };
     const int now = position().older().frame;
-    std::vector<std::vector<SGSM::SketchRequest>> segments;
+    std::vector<std::vector<PlannedSketch>> segments;
     const int finish = lastBefore(events, int(events.size()), maskOf(goal, ballOut));
     const int strike =
         lastBefore(events, finish, maskOf(shot, headerFromSetPiece, heelKickFromSetPiece, shotFromSetPiece));
     if (finish >= 0 && strike >= 0)
         segments.push_back(
-            {{SketchKind::raisedArrow, frames, false, at(strike).playerPosition, at(finish).playerPosition}});
+            {{{SketchKind::raisedArrow, frames, false, at(strike).playerPosition, at(finish).playerPosition},
+              frames}});
     int end = strike;
-    while (segments.size() <= kMostPasses)
+    while (segments.size() < kMostSegments - 1)
     {
         const int received = lastBefore(events, end, kKicks | maskOf(reception, receptionInAir));
         const int played = lastBefore(events, received, kKicks);
-        if (played < 0 || at(played).frame < now)
+        if (played < 0)
             break;
-        const Vector3 from = at(played).playerPosition, to = at(received).playerPosition;
-        segments.push_back({{SketchKind::ring, 10, false, from, {}},
-                            {SketchKind::curvedArrow, frames, at(played).hasAny(maskOf(lob)), from, to}});
+        const Vector3 to = at(received).playerPosition;
+        if (const HighlightEvent& next = at(received + 1); next.frame - at(received).frame > kShortestRun &&
+                                                           next.frame > now &&
+                                                           !at(received).hasAny(maskOf(header)))
+            segments.push_back({{{SketchKind::dashedLine, frames, false, to, next.playerPosition}, frames}});
+        if (at(played).frame >= now)
+        {
+            const PlayerRef passer = TEAM_findPlayerById(at(played).side, at(played).playerId);
+            const Vector3 from = at(played).playerPosition, stands = passer ? replayedPosition(passer) : from;
+            segments.push_back(
+                {{{SketchKind::ring, kRingFrames, false, stands, {}}, kRingFrames},
+                 {{SketchKind::curvedArrow, frames, at(played).hasAny(maskOf(lob)), from, to}, 0},
+                 {{SketchKind::dashedLine, frames, false, stands, to}, frames}});
+        }
         end = played;
     }
-    std::vector<SGSM::SketchRequest> requests;
+    std::vector<PlannedSketch> sketches;
     for (const auto& segment : segments | std::views::reverse)
-        requests.insert(requests.end(), segment.begin(), segment.end());
-    return requests;
+        sketches.insert(sketches.end(), segment.begin(), segment.end());
+    return sketches;
 }
 
 bool sketch(int frames)
@@ -227,9 +260,14 @@ bool sketch(int frames)
         SGSM::gSketchPad.Reset();
         return true;
     }
-    const SGSM::SketchRequest& next = s_director.sketches[s_director.sketchesDrawn++];
-    SGSM::gSketchPad.AddSketch(next);
-    s_director.targetFrame = next.frames + 1;
+    int wait = 0;
+    while (wait == 0 && s_director.sketchesDrawn < s_director.sketches.size())
+    {
+        const PlannedSketch& next = s_director.sketches[s_director.sketchesDrawn++];
+        SGSM::gSketchPad.AddSketch(next.request);
+        wait = next.wait;
+    }
+    s_director.targetFrame = wait + 1;
     return false;
 }
 
@@ -296,19 +334,6 @@ bool readScript(ByteReader& file, DirectorScript& script, std::size_t cameras)
 }
 
 // --- where the camera looks
-
-int actorOf(PlayerRef player)
-{
-    return player->team->index * ReplayFrameState::kActorsOfSide + player->slot;
-}
-
-Vector3 replayedPosition(PlayerRef player)
-{
-    const StatePair states = *REPLAY_getPlayback();
-    const auto actor = std::size_t(actorOf(player));
-    const Vector3 from = states.older.placements[actor].position;
-    return from + (states.newer.placements[actor].position - from) * states.fraction;
-}
 
 Vector3 replayedBall()
 {

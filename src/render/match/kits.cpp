@@ -116,18 +116,19 @@ float distanceFromShirts(Vector3 colour)
     return std::min(distance(0), distance(1));
 }
 
+struct OfficialsKit
+{
+    int id;
+    Vector3 shirt; // as in content/people/kits.txt
+};
+constexpr OfficialsKit kOfficialsKits[] = {{6079, {40, 205, 200}}, {6078, {26, 26, 30}}};
+
 // Chance decides, unless a side's shirt is so like the drawn one that the other stands out better.
 int chooseOfficialsKit()
 {
-    struct OfficialsKit
-    {
-        int id;
-        Vector3 shirt; // as in content/people/kits.txt
-    };
-    constexpr OfficialsKit kKits[] = {{6079, {228, 240, 62}}, {6078, {26, 26, 30}}};
     constexpr float kClearDistance = 120;
     const int choice = gLooksRandom.next() % 2;
-    const OfficialsKit &drawn = kKits[choice], &other = kKits[1 - choice];
+    const OfficialsKit &drawn = kOfficialsKits[choice], &other = kOfficialsKits[1 - choice];
     const bool clash =
         distanceFromShirts(drawn.shirt) < std::min(distanceFromShirts(other.shirt), kClearDistance);
     return clash ? other.id : drawn.id;
@@ -178,6 +179,11 @@ void RM_loadColourTable()
 std::uint32_t RM_getKitColour(int id)
 {
     return std::size_t(id) < KitColourTable.size() ? KitColourTable[std::size_t(id)] : 0;
+}
+
+Vector3 RM_officialsShirt(int kitId)
+{
+    return std::ranges::find(kOfficialsKits, kitId, &OfficialsKit::id)->shirt;
 }
 
 void RM_setupKits()

@@ -9,6 +9,9 @@ inline std::array<std::uint32_t, 64> KitColourTable;
 void RM_loadColourTable();
 std::uint32_t RM_getKitColour(int id); // transparent for an id outside the table
 
+// Returns red, green and blue, from 0 to 255, of one of the two kits that officials wear.
+Vector3 RM_officialsShirt(int kitId);
+
 // For choices that only change the picture, such as the referee's kit. The match never draws from it.
 inline Random15 gLooksRandom;
 

@@ -3,6 +3,7 @@
 #include "input/controllers.h"
 #include "match/core/hooks.h"
 #include "match/core/match.h"
+#include "match/flow/farewells.h"
 #include "pres/camera/camera.h"
 #include "pres/hud/hud.h"
 #include "pres/replay/replay_store.h"
@@ -123,7 +124,8 @@ void followLineUps()
             const ScenePlayer& person = gMatchSetup.player[record];
             const MatchPlayer& player = *team.players[std::size_t(person.indexInSide)];
             if (person.indexInSide < team.playerCount &&
-                (player.id != person.playerId || player.isKeeper() != bool(person.isKeeper)))
+                (player.id != person.playerId || player.isKeeper() != bool(person.isKeeper)) &&
+                !FLOW_isPredecessorShown(player))
                 dressAgain(record);
         }
     }

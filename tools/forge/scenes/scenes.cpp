@@ -567,6 +567,19 @@ private:
             cue.kind = verb == "card" ? SceneCueKind::card : SceneCueKind::cup;
         else if (verb == "award")
             cue.kind = SceneCueKind::award;
+        else if (verb == "carry" || verb == "place")
+            cue.kind = verb == "carry" ? SceneCueKind::carry : SceneCueKind::place;
+        else if (verb == "kick")
+        {
+            cue.kind = SceneCueKind::kick;
+            cue.move = readText(line.next("a move"));
+            line.expect("to");
+            cue.x = readLength(line.next("x"));
+            cue.z = readLength(line.next("z"));
+            line.expect("in");
+            cue.number = std::max(readCount(line.next("how many frames")), 1);
+            cue.speed = line.skip("high");
+        }
         else if (verb == "play")
         {
             cue.kind = SceneCueKind::play;

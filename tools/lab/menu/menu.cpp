@@ -78,6 +78,9 @@ bool checkScreens(bool brief)
     addWalk({"pause/B1_pause", "pause/B3a_pse", "pause/B14a_drw", "pause/B14b_fnl", "pause/kickers"},
             "pause/");
     addWalk({"cst/15_sea", "cst/52_nm_nw"}, "cst/");
+    addWalk({"demo/demo_lgl", "demo/50d_titl", "demo/Sell1", "demo/OTB1", "demo/OTB2", "demo/WhatsNew",
+             "demo/B1d_paus", "demo/B14bd_fn"},
+            "demo/");
     // All screens of a season when they are full, and the hub, or what it leads to, at each moment.
     for (const std::string_view moment : Lab::kSeasonMoments)
     {

@@ -83,7 +83,16 @@ public:
         return m_devices;
     }
 
+    // Called when the program has ended.
+    void finish()
+    {
+        if (m_next < m_words.size() && m_words[m_next] != kEnds)
+            report("the program ends before " + m_words[m_next]);
+    }
+
 private:
+    static constexpr std::string_view kEnds = "ends";
+
     static std::string currentPlace()
     {
         return KIVINTEGRATION_isRunning() ? "the screen is " + currentScreen() : "no menu runs";
@@ -105,6 +114,15 @@ private:
             return playMatch(word.substr(colon + 1));
         if (word == "finish")
             return finishMatch();
+        if (word == kEnds)
+            return false;
+        if (word == "pause")
+            return openPause();
+        if (word.starts_with("set:"))
+        {
+            VAR_setint(word.substr(colon + 1), 1);
+            return true;
+        }
         if (word == "plain")
             return compareState();
         if (word == "picked")
@@ -175,16 +193,15 @@ private:
             return playUntilOut(std::atoi(word.c_str() + colon + 1));
         if (word.starts_with("score:"))
         {
-            for (const int team : {0, 1})
-                match().statistics.teams[team].goals = word[colon + 1 + std::size_t(team)] - '0';
+            m_score = {word[colon + 1] - '0', word[colon + 2] - '0'};
+            setScore();
             return true;
         }
         if (word.starts_with("own:"))
         {
-            const int side = match().teams[0].humanControllers > 0 ? 0 : 1;
-            for (const int team : {side, 1 - side})
-                match().statistics.teams[std::size_t(team)].goals =
-                    word[colon + 1 + std::size_t(team != side)] - '0';
+            const std::size_t side = match().teams[0].humanControllers > 0 ? 0 : 1;
+            m_score = {word[colon + 1 + side] - '0', word[colon + 2 - side] - '0'};
+            setScore();
             return true;
         }
         if (word.starts_with("game_"))
@@ -223,6 +240,14 @@ private:
         }
         press(word);
         return true;
+    }
+
+    // Goals that fall afterwards don't count, so that a tour knows how its match ends.
+    void setScore() const
+    {
+        for (const std::size_t team : {0, 1})
+            if (m_score)
+                match().statistics.teams[team].goals = (*m_score)[team];
     }
 
     void press(const std::string& key)
@@ -301,6 +326,15 @@ private:
         return true;
     }
 
+    // The first press may only skip a presentation.
+    bool openPause()
+    {
+        constexpr int kFramesBetweenTries = 40;
+        if (!match().flow.screen && m_waited % kFramesBetweenTries == 0)
+            press("triangle");
+        return match().flow.screen.has_value();
+    }
+
     // As a player in a hurry would. Done when the match is left, or when the second leg of a tie begins.
     bool finishMatch()
     {
@@ -309,6 +343,7 @@ private:
         if (FE_inFrontEnd || GAME_pass != *m_finishedPass)
         {
             m_finishedPass.reset();
+            m_score.reset();
             return true;
         }
         if (const std::optional<MatchScreen> screen = match().flow.screen)
@@ -324,7 +359,10 @@ private:
         }
         constexpr int kStepsAtOnce = 5000;
         for (int i = 0; i < kStepsAtOnce && BE_exitReason == ExitReason::none && !match().flow.screen; ++i)
+        {
             SHELL_run<MatchStep>();
+            setScore();
+        }
         return false;
     }
 
@@ -360,6 +398,7 @@ private:
     std::string m_held, m_pressed;
     int m_pause = 0, m_lastPicture = 0, m_waited = 0, m_settled = 0, m_faults = 0;
     std::optional<int> m_finishedPass;
+    std::optional<std::array<int, 2>> m_score;
     int m_rounds = 0;
     std::size_t m_freeWhenWarm = 0;
     bool m_isAdvancing = false;
@@ -385,6 +424,7 @@ static void playRun(std::string_view words, const std::string& pictureFolder,
     CONTROLLERS_setdevices([&]() -> const DeviceState& { return followed.advance(); });
     GAME_main();
     CONTROLLERS_setdevices(nullptr);
+    followed.finish();
     SAVE_waitForWrites(); // or a file might come while the folder goes
     SHUTDOWN_exit(followed.faults() != 0);
 }
@@ -397,8 +437,8 @@ static bool takeTour(const TourPlan& plan, const std::string& pictureFolder,
     std::string saves = std::filesystem::temp_directory_path() / "vorn-tour-XXXXXX";
     if (!mkdtemp(saves.data()))
         return false;
-    if (!plan.settings.empty())
-        settings.emplace_back(plan.settings);
+    std::istringstream list{std::string(plan.settings)};
+    settings.insert(settings.end(), std::istream_iterator<std::string>(list), {});
     settings.push_back("SAVE_FOLDER=" + saves);
     bool good = true;
     int runs = 0;

@@ -4,7 +4,7 @@
 //     play:screen       lets the match run until it opens a screen
 //     finish            lets the match run to its end, and answers each of its screens
 //     wait:40           lets so many frames pass, in which a screen over the match can answer
-//     score:21          gives the home side two goals and the visitors one
+//     score:21          gives the home side two goals and the visitors one; `finish` keeps it so
 //     own:20            gives the side that people lead two goals and the other one none
 //     note              remembers both sides as the open team screen shows them
 //     compare:2         checks that the home side, or both, play like this
@@ -27,6 +27,9 @@
 //     game_replay_save  sends a command, as a screen over the match would
 //     leave             gives up the match
 //     unplug            pulls out all pads
+//     pause             opens the match's menu, also while something is presented
+//     set:NAME          switches this setting on
+//     ends              waits for the program to end by itself
 //     again:19          starts the tour again so many times; the memory in use must not grow
 //     any other word    a key
 #pragma once
@@ -235,6 +238,16 @@ inline constexpr TourPlan kTours[] = {
      "triangle modes/dream select modes/dream cross friendly/match picked cross play:50 aspicked leave "
      "main/01_main up up cross friendly/teams cross friendly/teams cross friendly/match cross "
      "play:100 plain leave main/01_main"},
+
+    // The demo ends by itself after its match, once with one sheet about the whole game and once with three.
+    {"demo", "GUI_DEMO_FLOW=3 HALF_SECONDS=20",
+     "demo/demo_lgl cross demo/50d_titl cross friendly/teams right cross friendly/teams down circle cross "
+     "friendly/match cross play:1500 pause demo/B1d_paus cross play:screen demo/B1d_paus score:90 cross "
+     "play:screen demo/B14bd_fn cross demo/Sell1 cross ends "
+     "restart "
+     "demo/demo_lgl cross demo/50d_titl cross friendly/teams cross friendly/teams cross friendly/match cross "
+     "play:100 set:DEMO_OTB_SELL_VIDEOS finish demo/OTB1 cross cross demo/OTB2 cross demo/WhatsNew cross "
+     "demo/demo_lgl cross ends"},
 
     {"twenty", "HALF_SECONDS=5",
      "main/title cross main/01_main cross friendly/teams right cross friendly/teams right cross "

@@ -24,7 +24,7 @@ bool needsFocus(const std::string& screen)
 
 bool mustBeLeft(const std::string& screen)
 {
-    return needsFocus(screen) && !screen.starts_with("pause/B14");
+    return needsFocus(screen) && !screen.starts_with("pause/B14") && !screen.starts_with("demo/");
 }
 
 // A hint is named after its column in the table "help".

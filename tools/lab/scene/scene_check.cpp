@@ -31,6 +31,7 @@ struct SceneTally
     int closeShots = 0,
         headlessShots = 0; // `headless`: the head is missing in more than a tenth of the frames
     int eyesInBodies = 0, eyesUnderGround = 0, eyesInStands = 0, closeBodies = 0;
+    int ballsInHand = 0, ballsInTheAir = 0; // frames; in the air: held by nothing
     int unfinished = 0, leftBehind = 0, wrongCards = 0, wronglyCast = 0;
 };
 
@@ -101,6 +102,7 @@ public:
                     complain(moment, "somebody stands in", i, m_tally.closeBodies);
         }
         m_tally.framesWithHead += headShown;
+        observeBall(moment);
         if (moment.watched != kNoScenePerson && moment.cast[std::size_t(moment.watched)] >= 0)
             observeHead(view, match().actors->all[std::size_t(moment.cast[std::size_t(moment.watched)])]);
     }
@@ -148,6 +150,27 @@ private:
         m_framesWithHisHead += isInPicture(view, watched.getBoneWorldPosition(Animation::kHeadBone).position);
     }
 
+    // Above the ground a ball is either in somebody's hands or moves.
+    void observeBall(const SceneMoment& moment)
+    {
+        constexpr float kResting = 3, kInReach = 0.5f * kMetre, kStill = 0.3f;
+        const Vector3 ball = match().ball.position, before = std::exchange(m_ball, ball);
+        if (ball.y < kResting || ball.x > match().pitch.length)
+            return;
+        const Vector3 centre = ball + Vector3{0, BallState::kRadius, 0};
+        for (const int body : moment.cast)
+            for (const int hand : {Animation::kLeftHandBone, Animation::kRightHandBone})
+                if (body >= 0 &&
+                    VEC3_distance(match().actors->all[std::size_t(body)].getBoneWorldPosition(hand).position,
+                                  centre) < kInReach)
+                {
+                    m_tally.ballsInHand++;
+                    return;
+                }
+        if (VEC3_distance(ball, before) < kStill)
+            complain(moment, "the ball hangs in the air near", 0, m_tally.ballsInTheAir);
+    }
+
     // Counts every frame, and names the first one of a shot.
     void complain(const SceneMoment& moment, const char* fault, std::size_t person, int& count)
     {
@@ -160,6 +183,7 @@ private:
     SceneTally& m_tally;
     std::string m_name, m_shot, m_complained;
     int m_closeFrames = 0, m_framesWithHisHead = 0;
+    Vector3 m_ball;
 };
 
 constexpr int kReferee = 22;
@@ -301,6 +325,8 @@ bool checkScenes(const std::vector<std::string>& settings)
     good &= expectWithin("frames with the eye in a body", float(tally.eyesInBodies), 0, 0);
     good &=
         expectWithin("pairs of bodies in one another, % of the frames", percent(tally.closeBodies), 0, 0.5f);
+    good &= expectWithin("frames with the ball in somebody's hands", float(tally.ballsInHand), 1000, 1e9f);
+    good &= expectWithin("frames with the ball hanging in the air", float(tally.ballsInTheAir), 0, 0);
     good &= expectWithin("scenes that never end", float(tally.unfinished), 0, 0);
     good &= expectWithin("matches left frozen", float(tally.leftBehind), 0, 0);
     good &= expectWithin("wrong cards", float(tally.wrongCards), 0, 0);
