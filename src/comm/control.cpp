@@ -315,5 +315,7 @@ std::string COMM_getModemDevice(int index)
 void COMMNETW_ConnectIP()
 {
     Comm::Core& core = COMM_get();
-    core.links().connect(core.isCreator(), s_ownData.remoteAddress);
+    const std::string_view address = s_ownData.remoteAddress;
+    core.links().setRemotePort(NetAddrParse(address).port.value_or(0));
+    core.links().connect(core.isCreator(), address.substr(0, address.find(':')));
 }

@@ -96,7 +96,8 @@ const CommName& COMM_getMachineName();
 std::u16string COMM_readName(const CommName& name);
 
 std::string COMM_getLocalAddress(); // under which other machines reach this one, such as "10.0.0.2"
-// Where COMMNETW_ConnectIP connects to: an address or, for one that listens, nothing.
+// Where COMMNETW_ConnectIP connects to: an address, with ":" and a port if it isn't the usual one, or, for
+// one that listens, nothing.
 void COMM_setRemoteAddress(std::string_view address);
 std::string COMM_getModemDevice(int index); // its name, or nothing
 

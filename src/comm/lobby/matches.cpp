@@ -42,7 +42,11 @@ void CommLobby::receiveChallengeText(const std::string& sender, std::string_view
         return;
     const std::optional<LobbyMatchOptions> options =
         LobbyMatchOptions::parse(text.substr(kChallenges.size()));
-    if (!options || FindUser(sender) < 0)
+    // Not by FindUser(): whoever enters may be challenged before the list of people has been put in order.
+    const auto people = m_client->users().sorted().all();
+    const bool isHere =
+        std::ranges::any_of(people, [&](const LobbyUser* user) { return isSame(user->name, sender); });
+    if (!options || !isHere)
         PRINT_message("CommLobby - a challenge is incomplete or comes from nobody in the room\n");
     else if (m_challenge.isHeld())
         sendChallengeText(sender, "BLOC");

@@ -2,6 +2,7 @@
 
 #include "comm/control.h"
 #include "comm/linked_game.h"
+#include "comm/lobby/opponent_search.h"
 #include "comm/lobby/session.h"
 #include "system/print.h"
 #include "system/settings.h"
@@ -268,7 +269,10 @@ void ScriptedSession::setUpLink()
     constexpr int kPause = 2 * TIMER_getfrequency();
     wait(kPause);
     COMM_control(COMM_MSG_SETCREATOR, nullptr, m_isHost);
-    COMM_control(COMM_MSG_SETREMOTEADDRESS, nullptr, int(m_lobby.FirewallLocate(m_lobby.Match().opponent())));
+    OpponentSearch search(m_lobby);
+    while (!search.poll() && wait())
+    {
+    }
     wait(kPause);
 }
 

@@ -73,6 +73,11 @@ public:
     // To the lobby of the settings COMM_LOBBY_SERVER and COMM_LOBBY_PORT. Returns false if none is set.
     bool Connect(int timeOut);
     LobbyConnection ConnectionPoll();
+    // Where the lobby has answered; zeros without a connection
+    SocketAddress ServerAddress() const
+    {
+        return m_client ? m_client->connection().serverAddress() : SocketAddress();
+    }
     // Aborting also tells onLost.
     enum class Abort
     {

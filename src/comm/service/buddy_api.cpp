@@ -520,7 +520,6 @@ void BuddyApi::handlePresence(std::string_view text)
     entry->show = show == kShowNames.end() ? 0 : int(show - kShowNames.begin());
     entry->flags &= ~unsigned(BuddyEntry::kHasProduct);
     entry->presence.clear();
-    entry->product.clear();
     entry->language.clear();
     if (value("PROD"))
     {
@@ -530,8 +529,6 @@ void BuddyApi::handlePresence(std::string_view text)
     else
     {
         const std::string status = TagFieldGetString(value("STAT"), 256);
-        if (const TagCode product = TagFieldGetToken(TagFieldFind(status, "P")))
-            entry->product = tagCodeText(product);
         for (const std::string& language : m_languages)
             if (const TagValue told = TagFieldFind(status, language))
             {
@@ -541,13 +538,12 @@ void BuddyApi::handlePresence(std::string_view text)
             }
     }
     if (entry->flags == before.flags && entry->show == before.show && entry->presence == before.presence &&
-        entry->product == before.product && entry->language == before.language)
+        entry->language == before.language)
         return;
     m_roster.touch(*entry);
     std::array<char, 256> line;
-    std::snprintf(line.data(), line.size(), "PRES: buddy=%s, show=%d, prod=%s, pres=%s, lang=%s\n",
-                  entry->name.c_str(), entry->show, entry->product.c_str(), entry->presence.c_str(),
-                  entry->language.c_str());
+    std::snprintf(line.data(), line.size(), "PRES: buddy=%s, show=%d, prod=, pres=%s, lang=%s\n",
+                  entry->name.c_str(), entry->show, entry->presence.c_str(), entry->language.c_str());
     print(line.data());
 }
 

@@ -28,7 +28,6 @@ struct BuddyEntry
     unsigned flags = 0;
     int show = 0; // how present: 0 offline, 1 there, 2 away, 3 away for long, 4 not to be disturbed, 5 hidden
     std::string presence;    // what he does
-    std::string product;     // four letters of the game that he plays, if he has told
     std::string language;    // of `presence`: two letters
     int addRequest = 0;      // its number while kAddPending is set
     unsigned addedFlags = 0; // by that request

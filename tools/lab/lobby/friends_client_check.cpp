@@ -134,7 +134,7 @@ void checkLists(Stage& stage)
     stage.expect("Ben's presence", ben ? ben->presence + std::to_string(ben->show) : "", "VORN:11");
     stage.says("PGET", "USER=ben\nSHOW=XA\nSTAT=\"P%3dohtc%0aen%3dfootball%0ade%3dFussball%0a\"\n");
     stage.told("rost|");
-    stage.expect("Ben's presence", ben ? ben->language + ben->presence + ben->product : "", "deFussballohtc");
+    stage.expect("Ben's presence", ben ? ben->language + ben->presence : "", "deFussball");
 
     client.add({.name = "dora", .flags = BuddyEntry::kFriend}, stage.teller(), 10);
     stage.hears("RADD", "LRSC=CSO\nID=101\nLIST=B\nPRES=Y\nUSER=dora\nGROUP=\n");
