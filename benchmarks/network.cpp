@@ -1,5 +1,7 @@
 #include "allocations.h"
+#include "comm/core.h"
 #include "comm/net/game_link.h"
+#include "comm/net/sock.h"
 #include "comm/net/udp_transport.h"
 #include "hot_path.h"
 #include "lab/link/machines.h"
@@ -78,4 +80,49 @@ HOT_PATH("network: poll eight connected links without traffic", at_most(20, "us"
     for (auto _ : state)
         for (const auto& link : links)
             benchmark::DoNotOptimize(link->receive());
+}
+
+// One frame of a linked match on both of two machines: they hand over their input, exchange it over the
+// loopback device and take the frame that joins it.
+HOT_PATH("network: one frame on two linked machines", at_most(40, "us"))
+{
+    NET_startup(); // its worker connects the transports
+    const std::uint16_t port = Lab::freePort();
+    std::array<Comm::Core, 2> cores;
+    for (const bool isHost : {true, false})
+    {
+        Comm::Core& core = cores[isHost ? 0 : 1];
+        core.setMode(Comm::Mode::peers);
+        core.setCreator(isHost);
+        core.start();
+        auto transport = TransportCreateUdp2(254, 32, 32);
+        isHost ? transport->listen(":" + std::to_string(port)) : transport->connect(loopbackAddress(port));
+        core.links().adopt(0, std::move(transport));
+        core.onWaiting = [&](const Comm::Waiting&)
+        {
+            for (Comm::Core& one : cores)
+                one.tick();
+            return true;
+        };
+    }
+    while (!cores[0].poll())
+        cores[1].links().completeLinks();
+    while (!cores[1].poll())
+        cores[0].tick();
+    std::size_t allocations = 0;
+    for (auto _ : state)
+    {
+        const std::size_t before = countAllocations();
+        for (Comm::Core& core : cores)
+            core.sendInput({});
+        for (std::array<bool, 2> taken{}; !taken[0] || !taken[1];)
+            for (std::size_t i = 0; i < cores.size(); ++i)
+            {
+                cores[i].tick();
+                taken[i] = taken[i] || cores[i].takeFrame();
+            }
+        allocations += countAllocations() - before;
+    }
+    if (allocations)
+        state.SkipWithError("allocates memory");
 }

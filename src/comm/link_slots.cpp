@@ -5,9 +5,11 @@
 #include "system/print.h"
 #include "system/timer.h"
 
+// Only the time with a link counts: a host may well look at something else until somebody joins.
 static void forgetFocusLosses()
 {
-    APP_focusLosses.wasAway = false;
+    APP_focusLosses.since = TIMER_getticks();
+    APP_focusLosses.wasAway = APP_focusLosses.isAway.load();
     APP_focusLosses.count = 0;
 }
 
@@ -79,6 +81,7 @@ void SysComm::completeLinks()
             continue;
         PRINT_message("CheckCreateLink: NetGameUtilComplete done\n");
         slot.link = std::make_unique<NetGameLink>(std::move(transport));
+        forgetFocusLosses();
         PRINT_message("CheckCreateLink: NetGameLinkCreate done\n");
         m_events.created(i);
     }

@@ -258,6 +258,30 @@ TEST(LinkedCore, noticesMachinesThatPlayDifferentMatches)
     EXPECT_LT(lastFrame, 140);
 }
 
+TEST(LinkedCore, onlyTheHostsInputCountsWhileTheExchangeIsOff)
+{
+    for (const auto mode : {Comm::Mode::peers, Comm::Mode::clientServer})
+    {
+        Game game(mode, 2);
+        game.inParallel(
+            [](int machine, Comm::Core& core)
+            {
+                for (const bool active : {false, true})
+                {
+                    core.setExchangeActive(active);
+                    for (int number = 1; number <= 10; ++number)
+                    {
+                        if (active || machine == 0)
+                            core.sendInput(blockOf(machine, number));
+                        const InputFrame frame = waitForFrame(core).input;
+                        EXPECT_EQ(frame.machines[0].typed, blockOf(0, number).typed);
+                        EXPECT_EQ(frame.machines[1].typed, active ? blockOf(1, number).typed : 0);
+                    }
+                }
+            });
+    }
+}
+
 TEST(LinkedCore, knowsByWhoseFaultALinkHasEnded)
 {
     const auto waitUntilAlone = [](Comm::Core& core)
