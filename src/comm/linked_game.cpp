@@ -13,6 +13,7 @@
 #include "input/machines.h"
 #include "input/sides.h"
 #include "match/core/commands.h"
+#include "match/core/events.h"
 #include "match/core/hash.h"
 #include "match/core/hooks.h"
 #include "match/core/match.h"
@@ -170,6 +171,18 @@ void leaveMatch()
                       static_cast<unsigned long long>(MATCH_hash()));
 }
 
+// Machines that have drifted apart meet where nobody notices: after a cut-scene and before a menu.
+void watchPauses()
+{
+    for (const GameEvent event : {GameEvent::cutSceneStopped, GameEvent::matchScreenShown})
+        EVENT_register(event,
+                       [](GameEvent, const EventPayload&)
+                       {
+                           if (s_game)
+                               COMM_control(COMM_MSG_SYNCHRONISE);
+                       });
+}
+
 // A linked game goes on in the menus as long as anybody else is there.
 void enterMenus()
 {
@@ -224,6 +237,7 @@ const ShellStep kStart(StartUp::link, "link", joinMatch);
 const ShellStep kMenus(FrontEndEntry::menus, "link", enterMenus);
 const ShellStep kEnter(MatchEntry::enter, "link", enterMatch);
 const ShellStep kShare(MatchStart::seed, "link", shareMatchSetup);
+const ShellStep kWatch(MatchEntry::finished, "link", watchPauses);
 const ShellStep kStep(MatchStep::link, "link", noteStep);
 const ShellStep kLeave(MatchEnd::poses, "link", leaveMatch);
 

@@ -2,6 +2,8 @@
 // Results are added by tm/bridge/results.cpp.
 
 #include "input/sides.h"
+#include "match/core/commands.h"
+#include "save/options.h"
 #include "save/profiles.h"
 #include "shell/moments.h"
 
@@ -60,6 +62,11 @@ void leaveMatch()
         profile->controllerSide = GUI::UserProfile::kNoSide;
 }
 
+const ShellStep kOptions(StartUp::savedFiles, "options",
+                         [] {
+                             gApplyOptionsText = [](std::string_view text)
+                             { Options::Get().ApplyOptionsString(text); };
+                         });
 const ShellStep kJoinMatch(MatchStart::sheets, "profiles", joinMatch);
 const ShellStep kCountSteps(MatchStep::period, "play time", [] { ++s_matchSteps; });
 const ShellStep kAddPlayTime(FrontEndEntry::results, "play time", addPlayTime);

@@ -9,6 +9,7 @@
 #include "match/rules/clock.h"
 #include "match/rules/offside.h"
 #include "match/two_teams.h"
+#include "system/random.h"
 
 class MatchCore : public TwoTeams
 {
@@ -251,10 +252,10 @@ TEST_F(MatchCore, offsideNeedsMoreThanALine)
 TEST_F(MatchCore, controllersMoveWithTheirCommands)
 {
     begin();
-    AICMD_record(ControllerSelect{0, 1});
+    AICMD_record(CMD_CONTROLLER_SELECT, ControllerSelect{0, 1});
     PadSnapshot pad;
     pad.values[0] = 1;
-    AICMD_record(ControllerInput{0, pad});
+    AICMD_recordInput(0, pad);
     EXPECT_FALSE(match().controllers[0].player);
     BE_stepsim();
     const PlayerRef first = match().controllers[0].player;
@@ -269,6 +270,38 @@ TEST_F(MatchCore, controllersMoveWithTheirCommands)
     EXPECT_EQ(match().teams[1].humanControllers, 1);
     CONTROL_assignController(0, 2);
     EXPECT_EQ(match().teams[1].humanControllers, 0);
+}
+
+TEST_F(MatchCore, commandsAreBytes)
+{
+    begin();
+    const int frames = AICMD_countFrames();
+    const auto seedOfNextFrame = []
+    {
+        RAND_seed(1);
+        AICMD_endFrame();
+        const std::uint32_t drawn = RAND_next();
+        RAND_seed(1);
+        return drawn != RAND_next();
+    };
+    AICMD_record(CMD_OPTIONS_RANDOMSEED, std::uint32_t(99));
+    EXPECT_TRUE(seedOfNextFrame());
+    AICMD_hold(true);
+    AICMD_record(CMD_OPTIONS_RANDOMSEED, std::uint32_t(99));
+    EXPECT_FALSE(seedOfNextFrame()) << "what is queued meanwhile is lost";
+    AICMD_hold(false);
+    AICMD_record(CMD_TEAM_MANAGEMENT_FORMATION, std::array<std::byte, 16376>{});
+    AICMD_record(CMD_OPTIONS_RANDOMSEED, std::uint32_t(99));
+    EXPECT_FALSE(seedOfNextFrame()) << "the queue is full";
+    EXPECT_EQ(AICMD_countFrames(), frames + 3);
+
+    // Seeds with 7, then begins an entry that is longer than the buffer.
+    const std::uint8_t damaged[] = {CMD_OPTIONS_RANDOMSEED, 4,   0, 7, 0, 0, 0,
+                                    CMD_CONTROLLER_SELECT,  200, 0, 1};
+    RAND_seed(7);
+    const std::uint32_t drawn = RAND_next();
+    EXPECT_EQ(AICMD_runBuffer(2, std::as_bytes(std::span(damaged))), 7u);
+    EXPECT_EQ(RAND_next(), drawn);
 }
 
 TEST_F(MatchCore, formShapesSkills)

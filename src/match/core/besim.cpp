@@ -82,7 +82,7 @@ bool BESIM_canEnter()
 
 bool BESIM_init()
 {
-    AICMD_reset();
+    AICMD_stop();
     MATCH_reset();
     if (!ACTOR_createAll())
         return false;
@@ -288,13 +288,13 @@ void BESIM_endMatch()
     RULES_resetForMatch();
     FIELD_freeCollisionGeometry();
     ACTOR_deleteAll();
-    AICMD_reset();
+    AICMD_release();
 }
 
 void BE_startmatch(std::uint32_t seed)
 {
     TEAMSHEET_resetMarks();
-    AICMD_record(RandomSeed{seed});
+    AICMD_record(CMD_OPTIONS_RANDOMSEED, seed);
     AICMD_endFrame();
     BESIM_startMatch();
     MATCH_hooks.commentary.startMatch();

@@ -167,7 +167,7 @@ static void recordInput()
 {
     for (int i = 0; i < kMatchControllers; i++)
         if (match().controllers[i].player)
-            AICMD_record(ControllerInput{i, INPUTSYS_getsnapshot(i)});
+            AICMD_recordInput(i, INPUTSYS_getsnapshot(i));
 }
 
 void BE_stepsim()
@@ -178,7 +178,7 @@ void BE_stepsim()
         return;
     AIMSG_tick();
     if (!halted && INPUTSYS_anynewbutton() & Button::start)
-        AICMD_record(SkipRequest{});
+        AICMD_record(CMD_CONTROLLER_SKIP);
     if (state.clock.flags & kClockPeriodOver)
         return AICMD_endFrame(); // what is shown after the whistle can be skipped too
     if (!halted)

@@ -17,7 +17,8 @@ enum class Outcome
 {
     good,
     bad,
-    skipped // this machine doesn't allow the test
+    skipped, // this machine doesn't allow the test
+    tooLong  // for the brief form
 };
 
 struct LinkCheck

@@ -13,6 +13,7 @@ bool Lab::runLinkChecks(bool brief)
         std::printf("%-90s %s\n", check->name.c_str(),
                     outcome == Outcome::good      ? "good"
                     : outcome == Outcome::skipped ? "SKIPPED"
+                    : outcome == Outcome::tooLong ? "not in the brief form"
                                                   : "FAILS");
         std::fflush(stdout);
         good = good && outcome != Outcome::bad;

@@ -95,6 +95,8 @@ int show(const Lab::Arguments& arguments)
                                          .mode = std::clamp(arguments.number("--mode", 2), 1, 3),
                                          .faults = faults,
                                          .seed = faults.seed,
+                                         .seconds = arguments.number("--seconds", 900),
+                                         .stepsInPlay = arguments.number("--in-play", 0),
                                          .settings = arguments.settings(),
                                          .quick = arguments.has("--quick"),
                                          .differentSettings = !arguments.has("--alike")}))
@@ -115,6 +117,8 @@ const Lab::Subject
               {"--machines N", "of the match, 2 to 4"},
               {"--mode N", "of the match: 2 the host joins the input, 1 and 3 both machines do"},
               {"--alike", "all machines get the settings, instead of the host alone"},
+              {"--in-play N", "leaves the match after so many steps with the ball in play"},
+              {"--seconds N", "stops it after that time; 900 if not given"},
               {"--quick", "plays without a network, as fast as the processor can"},
               Lab::kSettingsOption,
               {"--over KIND", "udp, srp, tcp, serial or modem"},

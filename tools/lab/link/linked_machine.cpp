@@ -18,8 +18,11 @@
 #include "save/store.h"
 #include "shell/moments.h"
 #include "shell/state.h"
+#include "system/random.h"
 #include "system/shutdown.h"
+#include "system/threads.h"
 
+#include <csignal>
 #include <cstdio>
 
 namespace Lab
@@ -31,15 +34,18 @@ constexpr double kNanosecondsOfMillisecond = 1e6;
 
 struct LinkedMachine
 {
-    LinkedMachine(std::uint32_t seed, LinkedMachineReport& to) : player(seed), report(to)
+    LinkedMachine(const LinkedMatch& match, int number, LinkedMachineReport& to)
+        : linked(match), machine(number), player(match.seed * 100 + std::uint32_t(number)), report(to)
     {
-        random.seed(~seed);
+        random.seed(match.seed + std::uint32_t(number));
     }
+
+    const LinkedMatch& linked;
+    int machine;
 
     RestlessPlayer player;
     Random32 random;
     LinkedMachineReport& report;
-    int machine = 0;
     // Each record of this machine carries a number in place of a typed sign, by which its frame is known.
     std::array<std::uint64_t, 4096> pressed{}; // when, by that number
     std::uint32_t records = 0;
@@ -89,28 +95,82 @@ void watchFrame(const InputFrame& frame)
     }
 }
 
+void beginIncident()
+{
+    constexpr int kStandstill = 3000; // milliseconds
+    LinkedMachine& machine = *s_machine;
+    machine.report.incidentStep = int(machine.report.steps);
+    if (machine.machine != machine.linked.machines - 1)
+        return;
+    switch (machine.linked.incident)
+    {
+    case Incident::standsStill:
+        return THREAD_sleep(kStandstill);
+    case Incident::isKilled:
+        raise(SIGKILL);
+        break;
+    case Incident::drawsRandomNumber:
+        RAND_next();
+        break;
+    case Incident::none:
+        break;
+    }
+}
+
+void watchIncident(double secondsSinceLastStep)
+{
+    constexpr int kStepsInPlayBefore = 200, kStepsToSettle = 250;
+    LinkedMachineReport& report = s_machine->report;
+    const int steps = report.steps, begun = report.incidentStep;
+    if (begun)
+        report.longestStall = std::max(report.longestStall, secondsSinceLastStep);
+    if (begun && steps == begun + kStepsToSettle)
+        report.delayCount = 0;
+    if (!report.differenceNoticed && COMM_get().isOutOfSync())
+        report.differenceNoticed = steps;
+    if (!begun && report.stepsInPlay == kStepsInPlayBefore)
+        beginIncident();
+}
+
+void noteHash()
+{
+    LinkedMachineReport& report = s_machine->report;
+    const int index = report.hashCount;
+    if (report.steps % LinkedMachineReport::kStepsBetweenHashes != 0 ||
+        index == LinkedMachineReport::kMostHashes)
+        return;
+    report.hashes[std::size_t(index)] = MATCH_hash();
+    report.hashCount = index + 1;
+}
+
 void endStep()
 {
     if (!s_machine)
         return;
+    const LinkedMatch& linked = s_machine->linked;
     LinkedMachineReport& report = s_machine->report;
     if (report.stop)
         return APP_quitGame();
+    // Whoever chooses to leave the match or to begin it anew thinks better of it.
+    if (BE_exitReason == ExitReason::frontEnd || BE_exitReason == ExitReason::playAgain)
+        BE_exitReason = ExitReason::none;
     const std::uint64_t now = PLATFORM_nanoseconds();
+    const double seconds = double(now - std::exchange(s_machine->lastStep, now)) * 1e-9;
     const bool inPlay = isInPlay();
-    if (inPlay && std::exchange(s_machine->wasInPlay, inPlay))
+    if (std::exchange(s_machine->wasInPlay, inPlay) && inPlay)
     {
-        report.secondsInPlay += double(now - s_machine->lastStep) * 1e-9;
+        report.secondsInPlay += seconds;
         ++report.stepsInPlay;
     }
-    s_machine->wasInPlay = inPlay;
-    s_machine->lastStep = now;
-    if (++report.steps % LinkedMachineReport::kStepsBetweenHashes == 0)
-        if (const int index = report.hashCount; index < LinkedMachineReport::kMostHashes)
-        {
-            report.hashes[std::size_t(index)] = MATCH_hash();
-            report.hashCount = index + 1;
-        }
+    ++report.steps;
+    noteHash();
+    if (linked.incident != Incident::none)
+        watchIncident(seconds);
+    if (linked.stepsInPlay && report.stepsInPlay == linked.stepsInPlay)
+    {
+        report.finished = true;
+        APP_quitGame();
+    }
 }
 
 void endMatch()
@@ -118,16 +178,22 @@ void endMatch()
     if (!s_machine)
         return;
     const auto& teams = match().statistics.teams;
-    s_machine->report.goals = {teams[0].goals, teams[1].goals};
-    s_machine->report.ending = BE_exitReason == ExitReason::matchOver ? LinkedMachineReport::Ending::fullTime
-                               : BE_exitReason == ExitReason::frontEnd
-                                   ? LinkedMachineReport::Ending::leftEarly
-                                   : LinkedMachineReport::Ending::none;
+    LinkedMachineReport& report = s_machine->report;
+    report.goals = {teams[0].goals, teams[1].goals};
+    report.finished = report.finished || BE_exitReason == ExitReason::matchOver;
     std::printf("match ends %d:%d after %d steps, reason %d\n", teams[0].goals, teams[1].goals,
-                int(s_machine->report.steps), int(BE_exitReason));
+                int(report.steps), int(BE_exitReason));
     APP_quitGame(); // one match is enough
 }
 
+void showSlowly()
+{
+    constexpr int kSlowPicture = 40; // milliseconds
+    if (s_machine && s_machine->linked.slowMachine == s_machine->machine)
+        THREAD_sleep(kSlowPicture);
+}
+
+const ShellStep kPicture(Picture::menus, "lab link", showSlowly);
 const ShellStep kStep(MatchStep::period, "lab link", endStep);
 const ShellStep kEnd(MatchEnd::poses, "lab link", endMatch);
 
@@ -136,8 +202,7 @@ const ShellStep kEnd(MatchEnd::poses, "lab link", endMatch);
 void runLinkedMachine(const LinkedMatch& linked, int machine, std::vector<std::unique_ptr<Transport>> links,
                       const std::string& saveFolder, LinkedMachineReport& report, Lockstep& lockstep)
 {
-    LinkedMachine own(linked.seed * 100 + std::uint32_t(machine), report);
-    own.machine = machine;
+    LinkedMachine own(linked, machine, report);
     std::vector<std::string> settings{"SAVE_FOLDER=" + saveFolder, "SOUND_DEVICE=0", "SKIP_FE=1"};
     if (machine == 0 || !linked.differentSettings)
         settings.insert(settings.end(), linked.settings.begin(), linked.settings.end());

@@ -21,16 +21,20 @@ std::optional<int> findDifference(const LinkedMachineReport& a, const LinkedMach
 }
 
 void compare(const std::vector<std::unique_ptr<Shared<LinkedMachineReport>>>& reports,
-             LinkedMatchResult& result)
+             const LinkedMatch& match, LinkedMatchResult& result)
 {
     const LinkedMachineReport& host = **reports[0];
-    result.same = true;
-    result.ending = host.ending;
+    result.finished = result.same = true;
     result.steps = host.steps;
     result.goals = host.goals;
+    result.longestStall = host.longestStall;
+    if (host.differenceNoticed)
+        result.stepsUntilNoticed = host.differenceNoticed - host.incidentStep;
     for (const auto& shared : reports)
     {
         const LinkedMachineReport& report = **shared;
+        const bool isKilled = match.incident == Incident::isKilled && &shared == &reports.back();
+        result.finished = result.finished && (report.finished || isKilled);
         if (const std::optional<int> at = findDifference(host, report))
         {
             result.same = false;
@@ -38,8 +42,8 @@ void compare(const std::vector<std::unique_ptr<Shared<LinkedMachineReport>>>& re
             if (result.firstDifference < 0 || step < result.firstDifference)
                 result.firstDifference = step;
         }
-        result.same = result.same && report.hashCount > 0 && report.steps == host.steps &&
-                      report.goals == host.goals && report.ending == host.ending;
+        result.same = result.same && report.hashCount > 0 &&
+                      (!report.finished || (report.steps == host.steps && report.goals == host.goals));
         std::vector<double> delays(report.delays.begin(), report.delays.begin() + report.delayCount);
         std::ranges::sort(delays);
         result.machines.push_back(
@@ -98,12 +102,13 @@ LinkedMatchResult playLinkedMatch(const LinkedMatch& match)
                         for (const auto& line : lines)
                             line->carry(1);
                         for (const auto& report : reports)
-                            if (findDifference(**reports[0], **report))
+                            if (match.incident != Incident::drawsRandomNumber &&
+                                findDifference(**reports[0], **report))
                                 for (const auto& one : reports)
                                     (*one)->stop = true;
                     });
-    compare(reports, result);
-    if (result.same && result.ending != LinkedMachineReport::Ending::none)
+    compare(reports, match, result);
+    if (result.finished && (result.same || match.incident == Incident::drawsRandomNumber))
         std::filesystem::remove_all(folder);
     else
         std::printf("The machines' logs are in %s\n", folder.c_str());
@@ -112,12 +117,9 @@ LinkedMatchResult playLinkedMatch(const LinkedMatch& match)
 
 bool printLinkedMatch(const LinkedMatchResult& result)
 {
-    using Ending = LinkedMachineReport::Ending;
     std::printf("%d steps, %d:%d, %s%s\n", result.steps, result.goals[0], result.goals[1],
                 result.same ? "the same on all machines" : "DIFFERENT on the machines",
-                result.ending == Ending::fullTime    ? ""
-                : result.ending == Ending::leftEarly ? "; somebody has left the match early"
-                                                     : ", NOT FINISHED");
+                result.finished ? "" : ", NOT FINISHED");
     if (result.firstDifference >= 0)
         std::printf("the first difference shows after %d steps\n", result.firstDifference);
     for (std::size_t i = 0; i < result.machines.size(); ++i)
@@ -128,7 +130,7 @@ bool printLinkedMatch(const LinkedMatchResult& result)
             machine.stepsPerSecond, machine.delays.empty() ? 0 : quantile(machine.delays, 0.5),
             machine.delays.empty() ? 0 : quantile(machine.delays, 0.99));
     }
-    return result.same && result.ending != Ending::none;
+    return result.same && result.finished;
 }
 
 } // namespace Lab

@@ -11,6 +11,15 @@
 namespace Lab
 {
 
+// What happens to the last machine in the middle of a match.
+enum class Incident
+{
+    none,
+    standsStill, // for three seconds
+    isKilled,
+    drawsRandomNumber // one more than the others, so that it plays another match from then on
+};
+
 // Lies in memory that the machines share with the process that compares them.
 struct LinkedMachineReport
 {
@@ -21,16 +30,12 @@ struct LinkedMachineReport
     std::array<std::uint64_t, kMostHashes> hashes; // MATCH_hash after every 30 steps
     // From a press to the step that it is played in, in milliseconds, while the ball is in play.
     std::array<std::uint16_t, kMostDelays> delays;
-    int stepsInPlay;
+    std::atomic<int> stepsInPlay;
     double secondsInPlay;
     std::array<int, 2> goals;
-    enum class Ending
-    {
-        none,      // not at all, or because of a fault
-        leftEarly, // somebody has chosen to quit
-        fullTime
-    };
-    Ending ending;
+    bool finished;                                    // the match, or as much of it as was asked for
+    std::atomic<int> incidentStep, differenceNoticed; // at which step
+    double longestStall;                              // seconds between two steps, from the incident on
 };
 
 struct LinkedMatch
@@ -39,7 +44,10 @@ struct LinkedMatch
     int machines = 2, mode = 2; // as Comm::Mode
     LineFaults faults;
     std::uint32_t seed = 1;
-    int seconds = 600; // after which the machines are stopped
+    int seconds = 900;    // after which the machines are stopped
+    int stepsInPlay = 0;  // after so many the match is left; 0 plays it to its end
+    int slowMachine = -1; // shows 25 pictures a second
+    Incident incident = Incident::none;
     std::vector<std::string> settings;
     bool quick = false;            // without a network, as fast as the processor can
     bool differentSettings = true; // the guests' own ones differ from the host's
@@ -47,9 +55,8 @@ struct LinkedMatch
 
 struct LinkedMatchResult
 {
-    bool same = false; // all machines, from the first hash to the same ending
-    LinkedMachineReport::Ending ending{};
-    int firstDifference = -1; // the step at which it was noticed
+    bool finished = false, same = false; // all machines, from the first hash to the last
+    int firstDifference = -1;            // the step at which it was noticed
     int steps = 0;
     std::array<int, 2> goals{};
     struct Machine
@@ -58,6 +65,8 @@ struct LinkedMatchResult
         std::vector<double> delays; // sorted
     };
     std::vector<Machine> machines;
+    double longestStall = 0;    // of the host, from the incident on, in seconds
+    int stepsUntilNoticed = -1; // from the incident until the host knew that the matches differ
 };
 
 LinkedMatchResult playLinkedMatch(const LinkedMatch& match);

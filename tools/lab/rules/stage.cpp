@@ -35,7 +35,7 @@ Stage::Stage(Variant variant, const std::vector<std::string>& settings)
                    {
                        match().state.nextPeriod += variant.period;
                        if (match().state.isPractice())
-                           AICMD_record(ControllerSelect{0, variant.attackers});
+                           AICMD_record(CMD_CONTROLLER_SELECT, ControllerSelect{0, variant.attackers});
                        AICMD_endFrame();
                    });
 }

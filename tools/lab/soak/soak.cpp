@@ -2,6 +2,7 @@
 // together with the seed that leads there again.
 
 #include "lab/lab.h"
+#include "lab/link/linked_match.h"
 #include "lab/soak/soaked_game.h"
 
 #include <csignal>
@@ -189,14 +190,45 @@ private:
     std::vector<Run> m_runs;
 };
 
+// Matches of two to four machines, one after another. Each machine has settings of its own.
+bool playLinked(const Lab::Arguments& arguments)
+{
+    const int first = arguments.number("--seed", 1), matches = arguments.number("--matches", 200);
+    int faults = 0;
+    for (int seed = first; seed < first + matches; ++seed)
+    {
+        constexpr int kHalves[] = {5, 10, 20, 40, 60}; // seconds
+        std::vector<std::string> settings = arguments.settings();
+        settings.insert(settings.begin(),
+                        "HALF_SECONDS=" + std::to_string(kHalves[std::size_t(seed) % std::size(kHalves)]));
+        const Lab::LinkedMatchResult result =
+            Lab::playLinkedMatch({.machines = std::clamp(arguments.number("--linked", 2), 2, kMachines),
+                                  .seed = std::uint32_t(seed),
+                                  .settings = settings,
+                                  .quick = true});
+        const bool good = result.same && result.finished;
+        std::printf("%s seed %d: %d:%d after %d steps\n", good ? "good" : "FAILED", seed, result.goals[0],
+                    result.goals[1], result.steps);
+        std::fflush(stdout);
+        faults += !good;
+    }
+    std::printf("%d matches, %d faults\n", matches, faults);
+    return faults == 0;
+}
+
 const Lab::Subject
     kSubject("soak", "plays random matches by random presses, and names the seed of each fault",
              {{"--matches N", "how many; 200 without it"},
               {"--seed N", "of the first run"},
               {"--run N", "how many matches a process plays, one after another; 10 without it"},
               {"--jobs N", "how many runs at a time"},
+              {"--linked N", "matches of N machines, which must all play the same"},
               {"--verbose", "prints all that the runs say"},
               Lab::kSettingsOption},
-             [](const Lab::Arguments& arguments) { return Soak(arguments).play() ? 0 : 1; });
+             [](const Lab::Arguments& arguments)
+             {
+                 const bool good = arguments.has("--linked") ? playLinked(arguments) : Soak(arguments).play();
+                 return good ? 0 : 1;
+             });
 
 } // namespace

@@ -1,0 +1,123 @@
+// That linked machines play the same match, in time, whatever happens to one of them.
+
+#include "lab/expect.h"
+#include "lab/link/check.h"
+#include "lab/link/linked_match.h"
+#include "lab/link/traffic.h"
+
+namespace
+{
+
+using namespace Lab;
+
+Outcome outcomeOf(bool good)
+{
+    return good ? Outcome::good : Outcome::bad;
+}
+
+const LinkCheck kSame("linked machines with different settings play the same match to its end",
+                      [](bool brief)
+                      {
+                          LinkedMatch match{.settings = {"HALF_SECONDS=5"}, .quick = true};
+                          bool good = printLinkedMatch(playLinkedMatch(match));
+                          match.quick = false;
+                          match.faults = {.lost = 1, .delay = 3, .jitter = 2};
+                          match.stepsInPlay = brief ? 100 : 0;
+                          for (match.machines = 2; match.machines <= (brief ? 2 : 4); match.machines += 2)
+                              good = printLinkedMatch(playLinkedMatch(match)) && good;
+                          return outcomeOf(good);
+                      });
+
+struct Pace
+{
+    const char* name;
+    LinkedMatch match;
+    float stepsPerSecond, median, slowest; // the delay from press to step in milliseconds
+};
+
+bool isInTime(const Pace& pace, const LinkedMatchResult& result)
+{
+    bool good = result.same && result.finished;
+    for (std::size_t machine = 0; machine < result.machines.size(); ++machine)
+    {
+        const auto& [stepsPerSecond, delays] = result.machines[machine];
+        if (delays.empty())
+            return false;
+        std::printf("  %s, machine %zu\n", pace.name, machine);
+        good = expectWithin("    steps a second", float(stepsPerSecond), pace.stepsPerSecond, 51) && good;
+        good = expectWithin("    press to step, median, ms", float(quantile(delays, 0.5)), 0, pace.median) &&
+               good;
+        good = expectWithin("    press to step, 99 of 100, ms", float(quantile(delays, 0.99)), 0,
+                            pace.slowest) &&
+               good;
+    }
+    return good;
+}
+
+LinkedMatch matchOver(LineFaults faults, int mode = 2)
+{
+    return {.mode = mode, .faults = faults, .stepsInPlay = 1200, .settings = {"HALF_SECONDS=120"}};
+}
+
+const LinkCheck
+    kInTime("what people press on linked machines is played in time",
+            [](bool brief)
+            {
+                if (brief)
+                    return Outcome::tooLong;
+                std::array<Pace, 6> paces = {
+                    {{"cable", matchOver({.delay = 1}), 49, 60, 100},
+                     {"one slow machine", matchOver({.delay = 1}), 49, 60, 100},
+                     {"wireless", matchOver({.lost = 1, .delay = 8, .jitter = 5}), 48, 100, 160},
+                     {"direct", matchOver({.delay = 40}), 49, 130, 200},
+                     {"direct between peers", matchOver({.lost = 2, .delay = 40}, 3), 48, 120, 250},
+                     {"modem", matchOver({.delay = 50, .baud = 33'600}, 1), 48, 130, 200}}};
+                paces[1].match.slowMachine = 1;
+                paces[5].match.over = "modem";
+                bool good = true;
+                for (const Pace& pace : paces)
+                    good = isInTime(pace, playLinkedMatch(pace.match)) && good;
+                return outcomeOf(good);
+            });
+
+LinkedMatchResult playWith(Incident incident, int machines)
+{
+    LinkedMatch match = matchOver({.delay = 1});
+    match.incident = incident;
+    match.machines = machines;
+    match.stepsInPlay = 700;
+    return playLinkedMatch(match);
+}
+
+const LinkCheck kStandstill(
+    "a machine that stands still for 3 s plays on and soon has its old delay",
+    [](bool brief)
+    {
+        if (brief)
+            return Outcome::tooLong;
+        return outcomeOf(isInTime({.name = "afterwards", .stepsPerSecond = 40, .median = 60, .slowest = 100},
+                                  playWith(Incident::standsStill, 2)));
+    });
+
+const LinkCheck kKilled("a guest that is killed is missed after 5 s, and the others play on",
+                        [](bool brief)
+                        {
+                            if (brief)
+                                return Outcome::tooLong;
+                            const LinkedMatchResult result = playWith(Incident::isKilled, 3);
+                            return outcomeOf(
+                                printLinkedMatch(result) &&
+                                expectWithin("  the others wait, s", float(result.longestStall), 4, 7));
+                        });
+
+const LinkCheck kDifference("one random number too many on one machine is noticed within 3 s",
+                            [](bool brief)
+                            {
+                                if (brief)
+                                    return Outcome::tooLong;
+                                const LinkedMatchResult result = playWith(Incident::drawsRandomNumber, 2);
+                                return outcomeOf(expectWithin("  steps until it is noticed",
+                                                              float(result.stepsUntilNoticed), 1, 150));
+                            });
+
+} // namespace
