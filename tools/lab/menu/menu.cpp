@@ -52,11 +52,24 @@ int listUnwrittenHandlers()
     return 0;
 }
 
+bool reportWalk(const Lab::WalkResult& walk)
+{
+    for (const auto& [fault, route] : walk.faults)
+        std::printf("FAILED %s (%s)\n", fault.c_str(), route.c_str());
+    std::printf("%zu screens, %d presses, %zu faults\n", walk.screens.size(), walk.presses,
+                walk.faults.size());
+    return walk.faults.empty();
+}
+
 // The brief form walks only in German, whose texts are the longest.
+std::vector<std::string> walkedLanguages(bool brief)
+{
+    return brief ? std::vector<std::string>{"ger"} : GUI::Language::get().codes();
+}
+
 bool checkScreens(bool brief)
 {
-    const std::vector<std::string> languages =
-        brief ? std::vector<std::string>{"ger"} : GUI::Language::get().codes();
+    const std::vector<std::string> languages = walkedLanguages(brief);
     Lab::WalkResult walk = Lab::walkMenus({"", kGallery}, languages);
     for (const int profiles : {0, int(GUI::ProfileManager::kMostProfiles)})
     {
@@ -86,9 +99,9 @@ bool checkScreens(bool brief)
     {
         const bool isOver = moment == "out" || moment == "lost" || moment == "won";
         Lab::gSessionSeason = moment;
-        addWalk({"championship/hub"}, moment == "final" || moment == "groups" ? "championship/"
-                                      : isOver                                ? "championship/end"
-                                                                              : "championship/hub");
+        addWalk({"championship/hub"}, moment == "final" ? "championship/"
+                                      : isOver          ? "championship/end"
+                                                        : "championship/hub");
     }
     Lab::gSessionSeason.clear();
     // To the walker, the choice of sides before them is the same screen in all modes.
@@ -96,11 +109,7 @@ bool checkScreens(bool brief)
     for (const std::string& screen : listScreens())
         if (!walk.screens.contains(screen) && screen != kPopup && screen != kReplayPanel)
             walk.faults.emplace(screen + ": nobody loads it", "");
-    for (const auto& [fault, route] : walk.faults)
-        std::printf("FAILED %s (%s)\n", fault.c_str(), route.c_str());
-    std::printf("%zu screens, %d presses, %zu faults\n", walk.screens.size(), walk.presses,
-                walk.faults.size());
-    return walk.faults.empty();
+    return reportWalk(walk);
 }
 
 bool checkWalkerSeesFaults()
@@ -198,6 +207,9 @@ int show(const Lab::Arguments& arguments)
         std::fprintf(stderr, "lab menu: there is no such --season\n");
         return Lab::kUsageError;
     }
+    if (arguments.has("--check") && !Lab::gSessionSeason.empty())
+        return !reportWalk(
+            Lab::walkMenus({"championship/hub"}, walkedLanguages(arguments.has("--brief")), "championship/"));
     if (arguments.has("--check"))
         return std::ranges::count(std::array{checkScreens(arguments.has("--brief")), checkWalkerSeesFaults(),
                                              Lab::runMenuHostChecks()},
@@ -223,7 +235,8 @@ const Lab::Subject kSubject(
      {"--pictures DIR", "writes a picture of each screen of the tour"},
      {"--ask REQUEST", "prints a data handler's reply"},
      {"--handlers", "lists the handlers that are not written"},
-     {"--check", "walks all screens with each device in each language, and fails on any fault"},
+     {"--check", "walks all screens with each device in each language, and fails on any fault; with --season "
+                 "only those of that season"},
      {"--brief", "with --check: in one language"},
      Lab::kSettingsOption},
     show);

@@ -186,6 +186,7 @@ bool enterSeason(std::string_view moment)
     if (known != s_prepared.end())
         return TM::loadSeason(known->second, moment);
     const bool ready = prepare(moment);
+    TM::QuorUserStatus::get().teams.clear(); // as after a start with the saved season
     if (auto image = ready ? TM::saveSeason() : std::nullopt)
         s_prepared.emplace(moment, std::move(*image));
     return ready;

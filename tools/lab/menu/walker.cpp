@@ -41,8 +41,8 @@ struct ScreenRecord
     bool leftByTriangle = false;
 };
 
-// A state is a screen with its tab and focus. For the mouse, which does not start from the focus, it is a
-// screen with its controls.
+// A state is a screen with its tab, its focus and the number of its controls. For the mouse, which does not
+// start from the focus, it is a screen with its controls.
 struct WalkState
 {
     std::vector<std::string> route, untried;
@@ -88,10 +88,10 @@ public:
 private:
     std::string stateName() const
     {
-        std::string name = m_view.screen + m_view.tab;
+        // Lists grow and shrink.
+        std::string name = m_view.screen + m_view.tab + std::to_string(m_view.controls.size());
         if (m_device == MenuDevice::mouse)
-            return name + (m_view.controls.empty() ? "" : *m_view.controls.begin()) +
-                   std::to_string(m_view.controls.size()); // lists grow and shrink
+            return name + (m_view.controls.empty() ? "" : *m_view.controls.begin());
         return std::accumulate(m_view.focus.begin(), m_view.focus.end(), name);
     }
 
