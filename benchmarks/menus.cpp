@@ -114,6 +114,15 @@ HOT_PATH("menus: two sorted tables and the leaders", at_most(3, "ms"))
     KIVINTEGRATION_doCommand("game_mode_reset", "");
 }
 
+HOT_PATH("menus: the free players of a position", at_most(1, "ms"))
+{
+    const QuietMenus menus;
+    const Lab::MenuSession session("main/01_main");
+    for (auto _ : state)
+        benchmark::DoNotOptimize(KIVINTEGRATION_getData("game_player_info?teamid=-1&position=4"));
+    KIVINTEGRATION_doCommand("game_delete_dreammatch_teams", "");
+}
+
 static const std::string kBothTeams = "home=1354&away=1335";
 
 HOT_PATH("menus: the sheets of both sides loaded", at_most(0.5, "ms"))

@@ -47,7 +47,8 @@ void decide(TM::FixtureInfo match, bool wins)
 {
     constexpr int kGoals = 2;
     (match.homeIsUser == wins ? match.homeGoals : match.awayGoals) = kGoals;
-    if (match.homeIsUser && match.awayIsUser && match.isSecondLeg()) // both have won at home
+    if (match.isSecondLeg() &&
+        match.firstLegHomeGoals + match.awayGoals == match.firstLegAwayGoals + match.homeGoals)
         match.homeShootout = 1;
     TM::moraleMatchStart(match.homeTeamId, match.awayTeamId);
     TM::recordSimulatedMatch(match);
