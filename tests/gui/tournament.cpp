@@ -1,6 +1,8 @@
 // Tournaments that people compose, through the requests of their screens.
 
 #include "db/database.h"
+#include "db/select.h"
+#include "db/update.h"
 #include "file/config.h"
 #include "shell/jobs.h"
 #include "shell/requests/handlers.h"
@@ -92,6 +94,24 @@ TEST_F(Tournament, onlyTakesSizesAndSidesThatItHas)
     EXPECT_EQ(FEARGS_getInt(ask("restore_tournament_settings"), "numteams"), 32); // the one that runs stays
     end();
     EXPECT_EQ(VAR_getint("OPTIONS/AWAY_GOAL_RULE"), 0);
+}
+
+TEST_F(Tournament, tellsWhichSideLacksElevenMen)
+{
+    ASSERT_TRUE(start({0, 4}));
+    TM::Season& season = *TM::CompetitionControl::get().season();
+    const int position = season.position(), side = season.at(position).awayTeamId == kTeams[0];
+    const DB::RowSet1 squad = DB::Select("teamplayerlinks", {"teamid", kTeams[0]});
+    for (std::size_t row = 10; row < squad.Count(); ++row)
+        DB::FieldRef::FromKeyedTable("playerstasis", {"playerid", squad.GetIntByName(row, "playerid")})
+            .Apply({DB::ColumnSet("injurydaysout", 90), DB::ColumnSet("injurytype", 1)});
+    const FeArgs report = ask("quor_tournament_return_from_be");
+    EXPECT_EQ(FEARGS_getIntOr(report, "forfeit", -1), side);
+    EXPECT_EQ(FEARGS_getIntOr(report, "tournamentState", -1), 0);
+    KIVINTEGRATION_doCommand("forfeit_next_user_game", "side=" + std::to_string(side));
+    const TM::Fixture& lost = season.at(position);
+    EXPECT_EQ(side == 0 ? lost.awayGoals : lost.homeGoals, 2);
+    EXPECT_EQ(side == 0 ? lost.homeGoals : lost.awayGoals, 0);
 }
 
 // Ties that are level after two legs: away goals decide them only where the player wants it.
