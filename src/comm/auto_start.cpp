@@ -80,7 +80,7 @@ void COMM_autoStart()
     const bool connected = (!VAR_getint("COMM_LAN_TEST") || meetOnLan()) &&
                            (!VAR_getint("COMM_IP_CONNECT") || connectDirectly()) &&
                            (!VAR_getint("COMM_LOBBY_CONNECT") || meetInLobby());
-    if (!connected)
+    if (!connected && VAR_getint("SKIP_FE"))
         APP_quitGame();
 }
 

@@ -2,4 +2,4 @@
 // program ends after their match.
 #pragma once
 
-void COMM_autoStart(); // ends the program if nobody is found
+void COMM_autoStart(); // if nobody is found, the menus follow, or with SKIP_FE the program's end

@@ -25,18 +25,18 @@ struct OwnData
 };
 OwnData s_ownData;
 
-// ---- Events. The timer thread notes them, the main thread reports them.
-
-constexpr int kNobody = -1;
-std::atomic<int> s_lostMachine = kNobody;
-std::atomic<bool> s_outOfSync = false;
-
 std::uint32_t localAddress()
 {
     if (s_ownData.localAddress == 0)
         s_ownData.localAddress = NetAddrLocal();
     return s_ownData.localAddress;
 }
+
+// ---- Events. The timer thread notes them, the main thread reports them.
+
+constexpr int kNobody = -1;
+std::atomic<int> s_lostMachine = kNobody;
+std::atomic<bool> s_outOfSync = false;
 
 void callCallback(CommEvent event, int parameter)
 {
@@ -77,6 +77,12 @@ int giveMessage(const Request& request, const std::optional<Comm::INFO>& message
     return message->sender == request.core.id() ? 0 : message->sender + 1;
 }
 
+int measureRoundTrip(Comm::Core& core, int timeout)
+{
+    const std::optional<int> ticks = core.ping(timeout);
+    return ticks ? std::max(*ticks, 1) : 0; // most local networks answer within the same tick
+}
+
 int exchangeRate(Comm::Core& core)
 {
     int rate = core.sendRate();
@@ -94,6 +100,7 @@ int start(Comm::Core& core)
     NET_startup(); // in case that the lobby has shut the network down
     core.start();
     core.links().expectSeveral(false);
+    s_ownData.localAddress = 0; // the machine may be on another network now
     s_lostMachine = kNobody;
     s_outOfSync = false;
     switch (core.mode())
@@ -204,7 +211,7 @@ constexpr Command kCommands[] = {
     {COMM_MSG_GETMODEMDEVICE, kStartsLink, run<[](Ask r) { return !COMM_getModemDevice(r.value).empty(); }>},
     {COMM_MSG_SETMODEMDIAL, kStartsLink,
      run<[](Ask r) { setModemDial(r.core, static_cast<const char*>(r.pointer), r.value); }>},
-    {COMM_MSG_PING, 0, run<[](Ask r) { return r.core.ping(r.value).value_or(0); }>},
+    {COMM_MSG_PING, 0, run<[](Ask r) { return measureRoundTrip(r.core, r.value); }>},
     {COMM_MSG_EXCHANGERATE, 0, run<[](Ask r) { return exchangeRate(r.core); }>},
     {COMM_MSG_GETSTATUS2, 0, run<[](Ask r) { return r.core.isOutOfSync(); }>},
     {COMM_MSG_AUTOSTART, kStartsLink, run<[](Ask) { COMM_autoStart(); }>}};

@@ -62,10 +62,10 @@ enum CommMessage : int
     COMM_MSG_SETREMOTEADDRESS, // pointer: the address to connect to as a text, or null; value: or as a number
     COMM_MSG_PUTMACHINENAME,   // pointer: four CommNames, of which this machine's is filled
     COMM_MSG_SETCALLBACK,      // pointer: a CommCallback, value: a CommEvent
-    COMM_MSG_PING,             // value: a time-out in ticks. The round trip in ticks; 0 without an answer
-    COMM_MSG_EXCHANGERATE,     // all machines get the rate at which the host has sent messages, in KB/s
-    COMM_MSG_GETSTATUS2,       // whether the machines have played different matches since the start
-    COMM_MSG_AUTOSTART         // connects as the settings say, without menus
+    COMM_MSG_PING, // value: a time-out in ticks. The round trip in ticks, at least 1; 0 without an answer
+    COMM_MSG_EXCHANGERATE, // all machines get the rate at which the host has sent messages, in KB/s
+    COMM_MSG_GETSTATUS2,   // whether the machines have played different matches since the start
+    COMM_MSG_AUTOSTART     // connects as the settings say, without menus
 };
 int COMM_control(CommMessage message, void* pointer = nullptr, int value = 0);
 

@@ -2,8 +2,11 @@
 
 #include "comm/control.h"
 #include "comm/linked_game.h"
+#include "comm/net_version.h"
 #include "comm/shared_settings.h"
+#include "comm/waiting_notice.h"
 #include "db/database.h"
+#include "db/texts.h"
 #include "input/sides.h"
 #include "kiv/host/random.h"
 #include "system/periodic.h"
@@ -24,7 +27,7 @@ bool FECOMM_connect()
         TIMER_wait(1);
     const bool connected = core.isConnected() && FECOMM_setUpLink();
     PRINT_message(connected ? "FECOMM_MSG_CONNECT: connected as machine %d\n"
-                            : "FECOMM_MSG_CONNECT: timed out....\n",
+                            : "FECOMM_MSG_CONNECT: not connected, still machine %d\n",
                   core.id());
     return connected;
 }
@@ -41,8 +44,43 @@ static bool shareRandomSeed()
     return true;
 }
 
-// All machines get to know all names. Each guest sends its own, and the host or the other peer sends on what
-// it has.
+// Waits for one message of each other machine. Stops early if those that are missing have left.
+template<class Take>
+static void takeFromAll(Comm::Core& core, Take take)
+{
+    for (int missing = core.presentMask() & ~(1 << core.id()); missing != 0;)
+    {
+        const std::optional<Comm::INFO> message = core.waitData(std::uint8_t(missing));
+        if (!message)
+            return;
+        missing &= ~(1 << message->sender);
+        take(*message);
+    }
+}
+
+// Ends the link, with words on all machines, if their matches would differ.
+static bool compareVersions()
+{
+    Comm::Core& core = COMM_get();
+    const std::string own = COMM_getNetVersion();
+    bool same = true;
+    const auto compare = [&](const Comm::INFO& message)
+    { same = same && std::ranges::equal(message.data, std::as_bytes(std::span(own))); };
+    if (!core.isHost())
+        core.sendData(std::as_bytes(std::span(own)));
+    takeFromAll(core, compare);
+    if (core.isHost())
+        core.sendData(std::as_bytes(std::span(own)));
+    if (same)
+        return core.isConnected();
+    core.synchronise(); // when everybody knows
+    core.stop();
+    constexpr TextId kOtherVersion{90001901};
+    COMM_showMessage(DB::GetLocalizedText(kOtherVersion));
+    return false;
+}
+
+// All machines get to know all names.
 static bool shareNames()
 {
     Comm::Core& core = COMM_get();
@@ -53,22 +91,21 @@ static bool shareNames()
     if (!core.isHost())
         return core.sendData(std::as_bytes(std::span(&COMM_getMachineName(), 1))) &&
                COMM_control(COMM_MSG_WAITDATA, FECOMM_names.data(), sizeof FECOMM_names);
-    for (int missing = core.presentMask() & ~(1 << core.id()); missing != 0;)
-    {
-        const std::optional<Comm::INFO> message = core.waitData(std::uint8_t(missing));
-        if (!message)
-            break;
-        missing &= ~(1 << message->sender);
-        if (message->data.size() == sizeof(CommName))
-            std::memcpy(&FECOMM_names[std::size_t(message->sender)], message->data.data(), sizeof(CommName));
-    }
+    takeFromAll(core,
+                [](const Comm::INFO& message)
+                {
+                    if (message.data.size() == sizeof(CommName))
+                        std::memcpy(&FECOMM_names[std::size_t(message.sender)], message.data.data(),
+                                    sizeof(CommName));
+                });
     return core.sendData(std::as_bytes(std::span(FECOMM_names)));
 }
 
 bool FECOMM_setUpLink()
 {
     Comm::Core& core = COMM_get();
-    if (!core.synchronise() || !shareRandomSeed() || !shareNames() || !SHAREDSETTINGS_exchange())
+    if (!core.synchronise() || !compareVersions() || !shareRandomSeed() || !shareNames() ||
+        !SHAREDSETTINGS_exchange())
         return false;
     INPUTSYS_resetsides();
     DB::ResetAllTables();

@@ -7,6 +7,7 @@
 #include "render/frame/projection.h"
 #include "render/frame/screen_quads.h"
 #include "shell/moments.h"
+#include "system/print.h"
 #include "system/text.h"
 #include "system/timer.h"
 
@@ -24,23 +25,36 @@ std::string COMM_listMachines(std::uint8_t machines)
     return list;
 }
 
-static void drawNotice(const Comm::Waiting& waiting)
+struct LinkMessage
 {
-    constexpr TextId kText{90001900};
+    std::u16string text;
+    std::uint32_t since = 0; // ticks
+};
+static LinkMessage s_linkMessage;
+
+static void drawNotice(std::u16string_view text)
+{
     constexpr std::uint32_t kInk = 0xFF0B1220, kWhite = 0xFFEFF3F5;
     constexpr int kMargin = 12; // pixels
-    const std::u16string text =
-        System::VornString::toWide(FEFMT_lang(kText, std::string_view(COMM_listMachines(waiting.machines)),
-                                              std::int32_t(waiting.ticks / TIMER_getfrequency())));
     const int slot = RMFONTBUFFER_getCurrentSlot(), width = RMFONTBUFFER_measureText(slot, text),
               height = RMFONTBUFFER_getFontHeight(slot), x = (SGR_getScreenWidth() - width) / 2,
               y = SGR_getScreenHeight() / 6;
     const bool wasScreenSpace = SGR_isScreenSpace();
     SGR_setScreenSpace(true);
     SGR_setImmediateMatrix({});
+    SGR_setDepthTest(false); // menus leave their masks in the depth buffer
     RMSCREENFX_drawFlatQuad(kInk, {x - kMargin, y - kMargin, width + 2 * kMargin, height + 2 * kMargin});
     RMFONTBUFFER_drawText(text, kWhite, x, y);
+    SGR_setDepthTest(true);
     SGR_setScreenSpace(wasScreenSpace);
+}
+
+static void drawWaiting(const Comm::Waiting& waiting)
+{
+    constexpr TextId kText{90001900};
+    drawNotice(
+        System::VornString::toWide(FEFMT_lang(kText, std::string_view(COMM_listMachines(waiting.machines)),
+                                              std::int32_t(waiting.ticks / TIMER_getfrequency()))));
 }
 
 void COMM_showWaiting(const Comm::Waiting& waiting)
@@ -48,17 +62,27 @@ void COMM_showWaiting(const Comm::Waiting& waiting)
     if (!SGR_isInitialised() || SGR_inFrame())
         return;
     SGR_beginFrame(FrameClear::no);
-    drawNotice(waiting);
+    drawWaiting(waiting);
     SGR_endFrame();
 }
 
-// While a game waits for its next step, its pictures go on.
-static void drawStall()
+void COMM_showMessage(std::string_view text)
 {
-    if (!COMM_isInLinkedGame())
-        return;
-    if (const auto stall = COMM_get().findStall(); stall && stall->ticks > TIMER_getfrequency())
-        drawNotice(*stall);
+    PRINT_message("COMM - %.*s\n", int(text.size()), text.data());
+    s_linkMessage = {System::VornString::toWide(text), TIMER_getticks()};
 }
 
-static const ShellStep kDrawStall(Picture::overlays, "link", drawStall);
+// While a game waits for its next step, its pictures go on.
+static void drawLinkNotices()
+{
+    constexpr int kShownTicks = 6 * TIMER_getfrequency();
+    const auto stall = COMM_isInLinkedGame() ? COMM_get().findStall() : std::nullopt;
+    if (stall && stall->ticks > TIMER_getfrequency())
+        return drawWaiting(*stall);
+    if (int(TIMER_getticks() - s_linkMessage.since) > kShownTicks)
+        s_linkMessage.text.clear();
+    if (!s_linkMessage.text.empty())
+        drawNotice(s_linkMessage.text);
+}
+
+static const ShellStep kDrawLinkNotices(Picture::notices, "link", drawLinkNotices);

@@ -129,6 +129,6 @@ enum class MatchEnd
 enum class Picture
 {
     scene,
-    overlays,
-    menus
+    menus,
+    notices // about the link to other machines
 };
