@@ -212,6 +212,8 @@ bool CommBuddyList::add(std::string_view name, Kind kind)
         return !(known && (known->flags & flags) == flags) &&
                m_client.add({.name = std::string(name), .flags = flags}, {}, 0) == 0;
     m_addResult = Answer::failed;
+    if (!m_client.roster()) // during a match
+        return false;
     const unsigned hindrance = kind == Kind::isFriend ? BuddyEntry::kFriend | BuddyEntry::kBlocked : flags;
     if (known && known->flags & hindrance)
         return false;
