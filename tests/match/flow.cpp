@@ -109,6 +109,10 @@ TEST_F(MatchFlow, aSetPlayIsChosenWithTheStickOrAfterFiveSeconds)
     pad[23] = 3; // keys
     pad[0] = -1; // left
     CONTROL_updateStick(match().controllers[0]);
+    state.restartKind = PlayState::freeKick;
+    FLOW_queueSequence(FlowSequence::freeKickSetPlay);
+    EXPECT_LT(framesUntilIdle(), 5); // a free kick without plays to choose from
+    state.restartKind = PlayState::cornerKick;
     FLOW_queueSequence(FlowSequence::freeKickSetPlay);
     EXPECT_NEAR(framesUntilIdle(), 310, 3);
     EXPECT_EQ(state.setPlaySlot, 3);
@@ -116,7 +120,7 @@ TEST_F(MatchFlow, aSetPlayIsChosenWithTheStickOrAfterFiveSeconds)
     pad[8] = 1; // cross
     FLOW_queueSequence(FlowSequence::freeKickSetPlay);
     EXPECT_LT(framesUntilIdle(), 15);
-    EXPECT_EQ(g_presentationsEnded, 2);
+    EXPECT_EQ(g_presentationsEnded, 3);
 }
 
 TEST_F(MatchFlow, onlinePausesAreLimitedAndALostPeerIsReportedOnce)

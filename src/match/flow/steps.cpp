@@ -89,9 +89,11 @@ bool FLOW_stepChooseSetPlay(const StepCall& call)
         state.setPlaySlot = 0;
         if (!chooser)
             return true;
+        match().flow.setPlayTexts = SETPIECE_offeredPlayTexts();
+        if (std::ranges::max(match().flow.setPlayTexts) < 0)
+            return true; // from there only a shot is possible
         if (MATCH_hooks.cutScenes.state() == CutSceneState::ready)
             MATCH_hooks.cutScenes.start(true);
-        match().flow.setPlayTexts = SETPIECE_offeredPlayTexts();
         showSetPlayChoice(chooser);
         call.enter(Stage::choose);
     }

@@ -16,6 +16,7 @@ struct RestartHint
 {
     TextId text;
     bool waits = true; // until the person has had time to begin by himself
+    bool low = false;  // below the list of set plays, where no name bar is then
 };
 
 std::optional<RestartHint> hintIf(bool needed, int text, bool waits = true)
@@ -65,7 +66,7 @@ std::optional<RestartHint> findHint(MatchPlayer& player)
 {
     const MatchState& state = match().state;
     if (AIMSG_hasMessage(AIMSG_playerSlot(player), AiMessageType::setPlayChoice1))
-        return {{TextId{90000023}, false}};
+        return {{TextId{90000023}, false, true}};
     if (state.flags & kMatchRefereeBusy || MATCH_hooks.cutScenes.isPlaying())
         return {};
     const bool penalty =
@@ -79,9 +80,13 @@ std::optional<RestartHint> findHint(MatchPlayer& player)
     return hintIf(penalty && player.isKeeper(), 90000019, false);
 }
 
-} // namespace
+struct ShownHint
+{
+    std::string text;
+    bool low = false;
+};
 
-std::string HUD_findRestartHint()
+ShownHint findShownHint()
 {
     constexpr int kHesitation = 120, kKeyboard = 0;
     constexpr TextId kArrowKeys{90000020}, kStick{90000021};
@@ -95,12 +100,20 @@ std::string HUD_findRestartHint()
         if (!hint || (hint->waits && state.clock.frame - state.playStateFrame < kHesitation))
             continue;
         const auto name = [&](Button::Mask button) { return HUD_nameButton(*device, button); };
-        return FEFMT_lang<std::string_view, std::string_view, std::string_view, std::string_view,
-                          std::string_view>(hint->text, name(Button::cross), name(Button::circle),
-                                            name(Button::square), name(Button::triangle),
-                                            DB::GetLocalizedText(*device == kKeyboard ? kArrowKeys : kStick));
+        return {FEFMT_lang<std::string_view, std::string_view, std::string_view, std::string_view,
+                           std::string_view>(
+                    hint->text, name(Button::cross), name(Button::circle), name(Button::square),
+                    name(Button::triangle), DB::GetLocalizedText(*device == kKeyboard ? kArrowKeys : kStick)),
+                hint->low};
     }
     return {};
+}
+
+} // namespace
+
+std::string HUD_findRestartHint()
+{
+    return findShownHint().text;
 }
 
 std::string HUD_findSkipHint()
@@ -121,6 +134,9 @@ std::string HUD_findSkipHint()
 void HUD_drawRestartHint()
 {
     constexpr float kAboveBottom = 132; // clear of name bars, gauges and the free kick's panel
+    constexpr float kLowAboveBottom = 80;
     const HudScreen& screen = HUD_getScreen();
-    HUD_drawNotice(HUD_findRestartHint(), {screen.width / 2, screen.height - kAboveBottom}, HudAlign::centre);
+    const ShownHint hint = findShownHint();
+    HUD_drawNotice(hint.text, {screen.width / 2, screen.height - (hint.low ? kLowAboveBottom : kAboveBottom)},
+                   HudAlign::centre);
 }

@@ -1,10 +1,12 @@
-// Leaves every kind of restart waiting for a person, and reads what the HUD tells him.
+// Leaves every kind of restart waiting for a person, and reads what the HUD tells him, or draws it.
 
 #include "db/database.h"
 #include "lab/expect.h"
 #include "lab/hud/hud_check.h"
 #include "lab/play/trial.h"
+#include "lab/view/shown_match.h"
 #include "pres/hud/hud.h"
+#include "render/frame/renderer.h"
 
 #include <set>
 
@@ -22,7 +24,7 @@ struct HintedRestart
 };
 constexpr HintedRestart kHintedRestarts[] = {
     {"kick-off", 1},        {"throw-in", 1},         {"goal-kick", 1},
-    {"short-free-kick", 1}, {"direct-free-kick", 3}, {"corner", 2},
+    {"short-free-kick", 1}, {"direct-free-kick", 3}, {"corner", 3},
     {"penalty", 1},         {"penalty-save", 1},     {"", 2}};
 
 void watchShootout(Seat& seat, int number)
@@ -34,10 +36,20 @@ void watchShootout(Seat& seat, int number)
 }
 
 // Lets the restart wait until the match takes it without the person. Returns all that the HUD said meanwhile.
-std::set<std::string> collectHints(Seat& seat, std::string_view drillName, int number)
+// The functions are called after each step, and when a hint is new.
+std::set<std::string> collectHints(Seat& seat, std::string_view drillName, int number,
+                                   const std::function<void()>& onStep = {},
+                                   const std::function<void()>& onHint = {})
 {
     std::set<std::string> hints;
-    seat.observer = [&] { hints.insert(HUD_findRestartHint()); };
+    seat.observer = [&]
+    {
+        if (onStep)
+            onStep();
+        if (const std::string hint = HUD_findRestartHint();
+            hints.insert(hint).second && !hint.empty() && onHint)
+            onHint();
+    };
     if (drillName.empty())
         watchShootout(seat, number);
     for (const PlayDrill& drill : restartDrills())
@@ -52,11 +64,37 @@ std::set<std::string> collectHints(Seat& seat, std::string_view drillName, int n
     return hints;
 }
 
+constexpr int kIdleByKeys = 4, kIdleByPad = 9; // numbers of trials in which nothing is pressed
+
 } // namespace
+
+bool drawHints(const std::vector<std::string>& settings, const std::string& file)
+{
+    const std::unique_ptr<Seat> seat = Seat::enter(settings);
+    const auto shown = seat ? ShownMatch::show() : nullptr;
+    if (!shown)
+        return false;
+    constexpr int kColumns = 4;
+    const int width = SGR_getScreenWidth(), height = SGR_getScreenHeight();
+    Forge::Picture sheet{kColumns * width, 0, {}};
+    int tile = 0;
+    const auto draw = [&]
+    {
+        if (tile % kColumns == 0)
+            sheet.height += height;
+        sheet.pixels.resize(std::size_t(sheet.width * sheet.height));
+        Forge::pastePicture(sheet, shown->picture(), tile % kColumns * width, sheet.height - height);
+        tile++;
+    };
+    for (const int number : {kIdleByKeys, kIdleByPad})
+        for (const HintedRestart& restart : kHintedRestarts)
+            collectHints(
+                *seat, restart.drill, number, [&] { shown->takeStep(); }, draw);
+    return tile > 0 && Forge::writePicture(sheet, file);
+}
 
 bool checkHints(const std::vector<std::string>& settings)
 {
-    constexpr int kIdleByKeys = 4, kIdleByPad = 9; // numbers of trials in which nothing is pressed
     const std::unique_ptr<Seat> seat = Seat::enter(settings);
     if (!seat)
         return false;

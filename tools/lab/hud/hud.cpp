@@ -140,6 +140,11 @@ bool drawFilm(const Arguments& arguments)
     return Forge::writePicture(sheet, arguments.value("--film"));
 }
 
+bool drawHintPictures(const Arguments& arguments)
+{
+    return drawHints(arguments.settings(), arguments.value("--hint-pictures"));
+}
+
 int showHud(const Arguments& arguments)
 {
     bool good = true;
@@ -147,7 +152,8 @@ int showHud(const Arguments& arguments)
         good &= checkHints(arguments.settings());
     if (arguments.has("--check"))
         good &= checkHud(arguments.settings(), arguments.number("--steps", 60000));
-    for (const auto& [option, draw] : {std::pair("--png", &drawElements), {"--film", &drawFilm}})
+    for (const auto& [option, draw] :
+         {std::pair("--png", &drawElements), {"--film", &drawFilm}, {"--hint-pictures", &drawHintPictures}})
         if (arguments.has(option))
         {
             good &= startMatchRenderer(arguments.settings()) && draw(arguments);
@@ -164,6 +170,7 @@ const Subject kSubject(
      {"--every N", "steps between its pictures (30)"},
      {"--seed N", "which match it shows"},
      {"--hints", "what a person is told at each restart, by keys and by pad"},
+     {"--hint-pictures FILE", "the same, in pictures of the match"},
      {"--check", "fails if a hint is missing, or what is drawn differs from the match, at three sizes"},
      {"--steps N", "ends each match of the check early"},
      kSettingsOption},

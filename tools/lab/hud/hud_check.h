@@ -12,5 +12,7 @@ namespace Lab
 bool checkHud(const std::vector<std::string>& settings, int steps);
 // Demands a hint for every restart that waits for a person, by keys and by pad, in every language.
 bool checkHints(const std::vector<std::string>& settings);
+// Draws the first moment of each hint, first by keys and then by pad.
+bool drawHints(const std::vector<std::string>& settings, const std::string& file);
 
 } // namespace Lab
