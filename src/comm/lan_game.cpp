@@ -244,8 +244,21 @@ void LANGAME_update()
 std::vector<LanMachine> LANGAME_getMachines()
 {
     std::vector<LanMachine> machines;
-    for (const MachineEntry& entry : knownMachines())
+    const auto add = [&](const MachineEntry& entry, int number)
+    {
         if (entry.name[0])
-            machines.push_back({entry.name, NetAddrText(BYTES_readLittle<std::uint32_t>(entry.address))});
+            machines.push_back(
+                {entry.name, NetAddrText(BYTES_readLittle<std::uint32_t>(entry.address)), number});
+    };
+    if (!COMM_control(COMM_MSG_ISHOST))
+    {
+        for (const MachineEntry& entry : s_lan.all)
+            add(entry, Comm::kHostId);
+        return machines;
+    }
+    add(ownEntry(), Comm::kHostId);
+    for (int number = 0; number < kMachines; ++number)
+        if (const std::optional<MachineEntry>& guest = s_lan.guests[std::size_t(number)])
+            add(*guest, number);
     return machines;
 }

@@ -37,6 +37,7 @@ LanJoin LANGAME_join(std::string_view name, std::string_view address); // as the
 struct LanMachine
 {
     std::string name, address;
+    int number = 0; // in the game; only the host knows that of its guests
 };
 void LANGAME_setMachineName(std::string_view name); // of this one; 31 bytes count
 // Tells the other machines of the game who is there, and hears it from them. Call it again and again until

@@ -121,6 +121,24 @@ constexpr std::string_view kFrontEndCommands[] = {
 constexpr std::string_view kDreamCommands[] = {"data_player_selected_by_human", "data_selection_done",
                                                "game_kill_dreammatch", "game_delete_dreammatch_teams"};
 
+// Without a session in the network these have nothing to do.
+constexpr std::string_view kNetworkCommands[] = {"pc_game_connect",
+                                                 "pc_game_connect_cancel",
+                                                 "pc_game_host",
+                                                 "pc_game_host_cancel",
+                                                 "pc_game_network_chat",
+                                                 "pc_game_network_chat_clear",
+                                                 "pc_game_network_eject",
+                                                 "pc_game_network_game_start",
+                                                 "pc_game_network_initiate",
+                                                 "pc_game_network_join",
+                                                 "pc_game_network_leave",
+                                                 "pc_game_online_shutdown",
+                                                 "data_link_leave",
+                                                 "wait_for_other_machine",
+                                                 "game_94_58",
+                                                 "data_09_switchWhoHasControl"};
+
 class Handlers : public testing::Test
 {
 protected:
@@ -171,6 +189,11 @@ TEST_F(Handlers, changeNothingInTheFrontEndWithoutValidArguments)
     askEverything();
     expectNothing(kCommands);
     expectNothing(kSeasonCommands);
+    expectNothing(kNetworkCommands);
+    for (const std::string name :
+         {"connect", "host", "ip_address", "network_chat", "network_chat_editbox", "network_ejected",
+          "network_game_started", "network_games", "network_join", "network_machines"})
+        EXPECT_EQ(KIVINTEGRATION_getData("pc_data_" + name), "") << name;
     EXPECT_EQ(KIVINTEGRATION_getData("load_pk_list?side=0"), "");
     EXPECT_EQ(KIVINTEGRATION_getData("quor_player_list?side=0"), "");
 }

@@ -51,13 +51,16 @@ char* KIVINTEGRATION_dataCallbackSuccess(std::string_view request)
     return copyForPlayer(KIVINTEGRATION_getData(request) + "&success=1");
 }
 
-// Replaces a text of the form "$123" by the localized text of that id.
+// Replaces a text of the form "$123" by the localized text of that id. Of "$$", the first sign only says that
+// the rest is shown as it stands (FEREPLY_addPlainText).
 void* KIVINTEGRATION_textCallback(const KivTextRequest& given, int& lines)
 {
     constexpr float kInset = 2;
     KivTextRequest request = given;
     std::string localized;
-    if (given.text.starts_with('$'))
+    if (given.text.starts_with("$$"))
+        request.text.remove_prefix(1);
+    else if (given.text.starts_with('$'))
     {
         std::int32_t id = 0;
         std::from_chars(given.text.data() + 1, given.text.data() + given.text.size(), id);

@@ -10,6 +10,7 @@
 #include "match/core/match.h"
 #include "match/flow/flow_state.h"
 #include "render/frame/renderer.h"
+#include "shell/clock.h"
 #include "shell/state.h"
 #include "system/settings.h"
 
@@ -65,6 +66,12 @@ bool isWindowSettling()
     return s_framesLeft > 0;
 }
 
+// Whether all machines get the same input, and not only meet in the network's menus.
+bool isShared()
+{
+    return CLOCK_islinked() && MATCH_hooks.link.isActive();
+}
+
 constexpr float kPointerSteps = 2047;
 
 KivPoint stagePointOf(InputPointer pointer)
@@ -77,14 +84,15 @@ KivPoint stagePointOf(InputPointer pointer)
 int sendPointer(InputPointer pointer)
 {
     const InputPointer last = std::exchange(s_lastPointer, pointer);
-    const bool linked = MATCH_hooks.link.isActive(), settling = !linked && isWindowSettling();
+    const bool linked = isShared(), settling = !linked && isWindowSettling();
     const bool rests = settling || (pointer.x == last.x && pointer.y == last.y);
     if (rests && pointer.change == InputPointer::none)
         return 0;
     const KivPoint point = linked ? KivPoint{float(pointer.x) * kStageWidth / kPointerSteps,
                                              float(pointer.y) * kStageHeight / kPointerSteps}
                                   : stagePointOf(pointer);
-    CURSOR_moveTo(point);
+    if (FE_menuMachine == INPUTSYS_thisMachine || VAR_getint("ONLINE_SHOW_MOUSE_ON_CLIENT"))
+        CURSOR_moveTo(point);
     KivInputPointer(std::max(int(std::lround(point.x)), 0), std::max(int(std::lround(point.y)), 0));
     if (pointer.change == InputPointer::none)
         return 1;
@@ -109,11 +117,11 @@ int sendController(int pad, int compactNumber)
     return sent;
 }
 
-// A pause belongs to the machine that has asked for it. Any other screen over a linked match is driven by
-// whoever presses something.
+// A pause belongs to the machine that has asked for it. Any other screen over a match that was linked without
+// menus is driven by whoever presses something.
 void chooseMenuMachine()
 {
-    if (FE_inFrontEnd || !MATCH_hooks.link.isActive() || !match().flow.screen ||
+    if (FE_inFrontEnd || !isShared() || VAR_getint("IS_ONLINE_FLOW") || !match().flow.screen ||
         match().flow.screen == MatchScreen::pause)
         return;
     const auto presses = [](int machine)
@@ -140,7 +148,7 @@ void reportConnections(int count)
 ControllerList FE_listControllers()
 {
     // Linked machines must agree on what the menus do, so they all see the controllers of the same one.
-    const bool linked = MATCH_hooks.link.isActive();
+    const bool linked = isShared();
     const auto& pads = INPUTSYS_getframe().machines[std::size_t(FE_menuMachine)].pads;
     ControllerList list;
     for (int slot = 0; slot < (linked ? kPadsOfMachine : kControllers); ++slot)

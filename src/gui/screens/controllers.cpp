@@ -4,11 +4,13 @@
 #include "gui/host/pad_input.h"
 #include "gui/screens/controller_sides.h"
 #include "input/input_system.h"
+#include "input/machines.h"
 #include "input/sides.h"
 #include "kiv/host/player.h"
 #include "match/core/commands.h"
 #include "match/core/hooks.h"
 #include "save/profiles.h"
+#include "shell/clock.h"
 #include "shell/moments.h"
 #include "shell/requests/handlers.h"
 #include "shell/state.h"
@@ -18,11 +20,11 @@
 namespace
 {
 
-constexpr int kThisMachine = 0, kSlots = int(kControllers);
+constexpr int kSlots = int(kControllers);
 
 InputSide sideOf(int pad)
 {
-    return pad < kPadsOfMachine ? INPUTSYS_getside(kThisMachine, pad) : InputSide::none;
+    return pad < kPadsOfMachine ? INPUTSYS_getside(INPUTSYS_thisMachine, pad) : InputSide::none;
 }
 
 bool isOnSide(int pad)
@@ -46,13 +48,6 @@ void tellMatch()
 void beginChoice(const FeArgs&)
 {
     FE_choosingSides = true;
-}
-
-void endChoice(const FeArgs&)
-{
-    FE_choosingSides = false;
-    if (!FE_inFrontEnd)
-        tellMatch();
 }
 
 void reassignMissingPads(const FeArgs&)
@@ -84,6 +79,24 @@ void seatProfile(int index, int side, int& position)
         ++position;
 }
 
+// In a linked game each machine has its own profiles. The current one belongs to its first player.
+void seatOwnProfile()
+{
+    forgetProfileSides();
+    for (int pad = 0, position = 0; pad < kPadsOfMachine && position == 0; ++pad)
+        if (isOnSide(pad))
+            seatProfile(GUI::ProfileManager::Get().CurrentIndex(), int(sideOf(pad)), position);
+}
+
+void endChoice(const FeArgs&)
+{
+    FE_choosingSides = false;
+    if (CLOCK_islinked())
+        seatOwnProfile();
+    if (!FE_inFrontEnd)
+        tellMatch();
+}
+
 // Profile numbers from 1, for controllers whose sides are chosen already.
 void setProfiles(const FeArgs& arguments)
 {
@@ -99,6 +112,8 @@ void setProfiles(const FeArgs& arguments)
 // Sides and profile numbers from 0. A side of -1 leaves the controller out.
 void setSidesAndProfiles(const FeArgs& arguments)
 {
+    if (CLOCK_islinked()) // the sides of all machines are chosen already
+        return seatOwnProfile();
     forgetProfileSides();
     INPUTSYS_resetsides();
     FE_controllerSides.fill({});
@@ -115,7 +130,7 @@ void setSidesAndProfiles(const FeArgs& arguments)
         if (side < 0)
             continue;
         if (side == FeControllerSide::kHome || side == FeControllerSide::kAway)
-            INPUTSYS_assignside(kThisMachine, InputSide(side), pad);
+            INPUTSYS_assignside(INPUTSYS_thisMachine, InputSide(side), pad);
         seatProfile(entry.profile, std::min(side, FeControllerSide::kNone), position);
     }
 }
@@ -156,6 +171,7 @@ FeReply answerRememberedSides(const FeArgs&)
         FEREPLY_addIndexedInt(reply, "side", slot + 1, int(sideOf(slot)));
     }
     FEREPLY_addInt(reply, "controller_num", countControllers());
+    FEREPLY_addInt(reply, "own_controller_num", INPUTSYS_countpressed(INPUTSYS_thisMachine));
     return reply;
 }
 
@@ -202,7 +218,7 @@ FeReply answerIsKeyboard(const FeArgs& arguments)
 FeReply answerTypedKey(const FeArgs&)
 {
     FeReply reply;
-    FEREPLY_addInt(reply, "key", int(INPUTSYS_getframe().machines[kThisMachine].typed));
+    FEREPLY_addInt(reply, "key", int(INPUTSYS_getframe().machines[std::size_t(INPUTSYS_thisMachine)].typed));
     return reply;
 }
 
@@ -292,7 +308,7 @@ const CommandHandler kDefaultSide("data_ss_default",
                                   [](const FeArgs&)
                                   {
                                       if (FE_inFrontEnd && VAR_getint("FE_TYPE") == 1)
-                                          INPUTSYS_assignside(kThisMachine, InputSide::home, 0);
+                                          INPUTSYS_assignside(INPUTSYS_thisMachine, InputSide::home, 0);
                                   });
 const CommandHandler kReassign("reassign_aipads", reassignMissingPads);
 const CommandHandler kProfiles("game_controller_profiles", setProfiles);

@@ -1,6 +1,7 @@
 // The handlers that tell movies in which build and under which circumstances they run.
 
 #include "file/paths.h"
+#include "input/machines.h"
 #include "save/profiles.h"
 #include "shell/requests/handlers.h"
 #include "shell/state.h"
@@ -118,8 +119,8 @@ const DataHandler kDefaultLeague("data_default_league", [](const FeArgs&)
 const DataHandler kSettingText("data_ini_var_string", answerSettingText);
 const DataHandler kSettingNumber("data_ini_var_int", answerSettingNumber);
 const DataHandler kBackground("data_get_background", answerBackground);
-// This machine is number 0 until there is a network.
-const DataHandler kMachine("data_machine_id", [](const FeArgs&) { return FEREPLY_withInt("machine_id", 0); });
+const DataHandler kMachine("data_machine_id",
+                           [](const FeArgs&) { return FEREPLY_withInt("machine_id", INPUTSYS_thisMachine); });
 
 // Switches of builds that this one has not; a player can still set them.
 const DataHandler kJoint("game_joint_enabled",

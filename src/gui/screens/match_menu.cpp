@@ -3,6 +3,7 @@
 #include "gui/host/cursor.h"
 #include "gui/host/integration.h"
 #include "gui/screens/flow.h"
+#include "gui/screens/network/session.h"
 #include "input/input_system.h"
 #include "input/machines.h"
 #include "input/sides.h"
@@ -12,6 +13,7 @@
 #include "match/core/hooks.h"
 #include "match/core/match.h"
 #include "match/flow/flow_state.h"
+#include "match/flow/online.h"
 #include "pres/popups/popups.h"
 #include "shell/moments.h"
 #include "shell/state.h"
@@ -36,7 +38,11 @@ std::string screenFor(MatchScreen kind)
     case MatchScreen::draw:
         return "pause/B14a_drw";
     case MatchScreen::fullTime:
-        return demo ? "demo/B14bd_fn" : "pause/B14b_fnl";
+        return FLOW_isOnline() ? "pause/B14de_ol" : demo ? "demo/B14bd_fn" : "pause/B14b_fnl";
+    case MatchScreen::disconnected:
+        return "online/70_ps2";
+    case MatchScreen::outOfSync:
+        return VAR_getint("ONLINE_NOTIFY_ON_OOS") ? "online/71_ps2" : "online/70_ps2";
     default:
         return "pause/B1_pause";
     }
@@ -63,6 +69,7 @@ int findPulledController()
 // The clock runs on: the match is halted by its own flag, and its flow shows highlights behind the menu.
 void openMenu(const ScreenEvent& screen)
 {
+    GUI::NETWORK_openMatchMenu(screen.kind);
     FE_matchMenu = {.kind = screen.kind,
                     .pauses = screen.pauses,
                     .allowedPauses = screen.allowedPauses,
@@ -75,8 +82,7 @@ void openMenu(const ScreenEvent& screen)
     INPUTSYS_setmode(InputMode::menu);
     POPUP_reset();
     FE_setUiOverMatch(true);
-    FE_nextScreen = screenFor(screen.kind);
-    FE_loadGlobalMovie();
+    FE_restartMatchMenu();
 }
 
 // A pad that was pulled out gives up its place, and changes of side take effect.
@@ -142,6 +148,12 @@ const ShellStep kForget(MatchEnd::menus, "match menu", forgetMenu);
 
 } // namespace
 
+void FE_restartMatchMenu()
+{
+    FE_nextScreen = screenFor(FE_matchMenu.kind);
+    FE_loadGlobalMovie();
+}
+
 void FE_resumeMatch()
 {
     KivLoadMovieInto("", "_level0"); // before the match can show a popup there
@@ -151,5 +163,7 @@ void FE_resumeMatch()
 void FE_closePauseMenu()
 {
     BE_exitReason = ExitReason::frontEnd;
+    MATCH_hooks.link.stop();
+    FE_menuMachine = INPUTSYS_thisMachine;
     FE_resumeMatch();
 }

@@ -16,6 +16,8 @@ struct MatchMenuState
 };
 inline MatchMenuState FE_matchMenu;
 
+void FE_restartMatchMenu(); // from its first screen, for another machine
+
 // Goes on with the match. The screen that was shown decides how (match/flow/screens.cpp).
 void FE_resumeMatch();
 // Leaves the match for the front end.

@@ -3,7 +3,9 @@
 
 #include "db/texts.h"
 #include "gui/screens/match_menu.h"
+#include "gui/screens/network/session.h"
 #include "gui/screens/practice_menu.h"
+#include "input/machines.h"
 #include "match/core/events.h"
 #include "match/core/hooks.h"
 #include "match/core/match.h"
@@ -13,6 +15,7 @@
 #include "match/rules/result.h"
 #include "match/rules/state.h"
 #include "pres/camera/camera.h"
+#include "shell/clock.h"
 #include "shell/requests/handlers.h"
 #include "shell/state.h"
 #include "system/settings.h"
@@ -36,6 +39,8 @@ bool isChoice(const FeArgs& arguments, const char* name, const char* choice)
 
 void restartMatch(const FeArgs&)
 {
+    if (GUI::NETWORK_isGameShared())
+        return;
     if (TM::CompetitionControl::get().definition().definition == TM::kMatchWithoutSeason)
         VAR_setint("OPTIONS/TIEMODE", int(TM::TieMode::askForDecider));
     FE_resumeMatch();
@@ -44,14 +49,19 @@ void restartMatch(const FeArgs&)
 
 void resumeMatch(const FeArgs& arguments)
 {
+    if (GUI::NETWORK_passTurn(FE_matchMenu.kind))
+        return FE_restartMatchMenu();
     const bool beginsAgain = FE_changePractice(arguments);
     FE_resumeMatch();
     if (beginsAgain)
         BE_exitReason = ExitReason::playAgain;
 }
 
+// Whoever quits leaves alone: on the other machines the match goes on.
 void quitMatch(const FeArgs& arguments)
 {
+    if (FE_menuMachine != INPUTSYS_thisMachine)
+        return FE_resumeMatch();
     TM::exitSide = FEARGS_getInt(arguments, "exitSide");
     FE_closePauseMenu();
 }
@@ -97,7 +107,7 @@ constexpr int kStylesInMenu[] = {8, 5, 2, 1, 7};
 void setCamera(const FeArgs& arguments)
 {
     const auto choice = std::size_t(FEARGS_getIntOr(arguments, "game_camera", -1));
-    if (choice >= std::size(kStylesInMenu))
+    if (choice >= std::size(kStylesInMenu) || FE_menuMachine != INPUTSYS_thisMachine)
         return;
     const auto levelOf = [&](const char* name)
     { return std::clamp(FEARGS_getInt(arguments, name) / kMenuStepsOfLevel, 0, kHighestCameraLevel); };

@@ -16,16 +16,6 @@
 namespace
 {
 
-int localMachine()
-{
-    return MATCH_hooks.link.localMachine();
-}
-
-int drivingMachine()
-{
-    return FE_inFrontEnd ? localMachine() : FE_menuMachine;
-}
-
 void leaveOnlineMatch(const char* reason = "")
 {
     if (!FE_matchMenu.isOpen)
@@ -38,7 +28,8 @@ void takeOverMenus(const FeArgs&)
 {
     if (!FE_matchMenu.isOpen)
         return;
-    FE_menuMachine = localMachine();
+    MATCH_hooks.link.stop();
+    FE_menuMachine = INPUTSYS_thisMachine;
     match().flow.online.screenFrames = 0;
     MATCH_hooks.link.endPause();
 }
@@ -52,7 +43,7 @@ FeReply answerQuitter(const FeArgs&)
 {
     FeReply reply;
     FEREPLY_addInt(reply, "online_mode", VAR_getint("IS_ONLINE_FLOW"));
-    FEREPLY_addBool(reply, "online_quit_local", drivingMachine() == localMachine());
+    FEREPLY_addBool(reply, "online_quit_local", FE_menuMachine == INPUTSYS_thisMachine);
     return reply;
 }
 
@@ -60,13 +51,17 @@ FeReply answerQuitter(const FeArgs&)
 FeReply answerPauses(const FeArgs&)
 {
     const MatchMenuState& menu = FE_matchMenu;
-    const InputSide side = INPUTSYS_getcommonside(localMachine());
+    const InputSide side = INPUTSYS_getcommonside(INPUTSYS_thisMachine);
     FeReply reply;
     FEREPLY_addBool(reply, "PKShootout", menu.isOpen && menu.kind == MatchScreen::shootoutOrder);
     FEREPLY_addBool(reply, "Onlineplay", FLOW_isOnline());
     FEREPLY_addInt(reply, "Pause_remain", menu.allowedPauses - menu.pauses);
     FEREPLY_addInt(reply, "Pause_total", menu.allowedPauses);
-    FEREPLY_addBool(reply, "Pause_visible", side == InputSide::none || drivingMachine() == localMachine());
+    const bool isOwn = side == InputSide::none || FE_menuMachine == INPUTSYS_thisMachine ||
+                       VAR_getint("ONLINE_ALWAYS_SHOW_PAUSE");
+    FEREPLY_addBool(reply, "Pause_visible", isOwn);
+    if (!isOwn)
+        FEREPLY_addBool(reply, "Pause_Sync_Test", VAR_getint("ONLINE_PAUSE_SYNC_TEST") != 0);
     return reply;
 }
 
@@ -77,9 +72,9 @@ const CommandHandler kDisconnect("game_disconnect",
                                  [](const FeArgs&) { leaveOnlineMatch("exiting on disconnect\n"); });
 const CommandHandler kOtherQuit("game_other_quit", takeOverMenus);
 const DataHandler kControlMachine("data_get_control_machine",
-                                  [](const FeArgs&) { return FEREPLY_withInt("id", drivingMachine()); });
-const DataHandler kMachineSide("get_machine_side",
-                               [](const FeArgs&) { return FEREPLY_withInt("machineSide", localMachine()); });
+                                  [](const FeArgs&) { return FEREPLY_withInt("id", FE_menuMachine); });
+const DataHandler kMachineSide("get_machine_side", [](const FeArgs&)
+                               { return FEREPLY_withInt("machineSide", INPUTSYS_thisMachine); });
 const DataHandler kTimeLeft("data_timer_online", answerTimeLeft);
 const DataHandler kQuitter("data_quit_online", answerQuitter);
 const DataHandler kPauses("data_pause_online", answerPauses);

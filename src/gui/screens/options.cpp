@@ -4,12 +4,14 @@
 #include "save/options.h"
 #include "audio/control.h"
 #include "gui/host/display_modes.h"
+#include "input/machines.h"
 #include "pres/camera/camera.h"
 #include "render/frame/configuration.h"
 #include "render/frame/renderer.h"
 #include "save/picture_options.h"
 #include "save/profiles.h"
 #include "save/saved_files.h"
+#include "shell/clock.h"
 #include "shell/requests/handlers.h"
 #include "shell/state.h"
 #include "system/settings.h"
@@ -54,15 +56,35 @@ void applyPictureOptions(const FeArgs& arguments)
     PICTURE_setOptions(wanted);
 }
 
+// In a match of linked machines, each may still change what only its own player sees and hears.
+bool isLockedInMatch(const FeArgs& arguments)
+{
+    const char* const kOwnBeginnings[] = {
+        "CAMERA",       "MUSIC",      "GAMESFX",    "COMMENTARY", "MENUSFX",    "VISUAL",      "TIMEDISPLAY",
+        "PLAYERSTATUS", "RESOLUTION", "FULLSCREEN", "QUALITY",    "BRIGHTNESS", "PROFILEDIRTY"};
+    return std::ranges::any_of(arguments.pairs,
+                               [&](const FeArgs::Pair& pair)
+                               {
+                                   const std::string_view name = arguments.buffer.c_str() + pair.name;
+                                   return std::ranges::none_of(kOwnBeginnings, [&](std::string_view own)
+                                                               { return name.starts_with(own); });
+                               });
+}
+
 void applyOptions(const FeArgs& arguments)
 {
+    const bool isLinked = CLOCK_islinked();
+    if (isLinked &&
+        (FE_menuMachine != INPUTSYS_thisMachine || (!FE_inFrontEnd && isLockedInMatch(arguments))))
+        return;
     applyPictureOptions(arguments);
     Options::Get().ApplyOptionsList(arguments);
     AUDIO_applyVolumes();
     if (FEARGS_has(arguments, "QUALITY") && SGR_isInitialised())
         RMCONFIG_followQualityOption();
-    GUI::ProfileManager::Get().StoreLiveSettings();
-    if (FEARGS_getIntOr(arguments, "PROFILEDIRTY", 1) == 1)
+    if (!isLinked) // the host's options are no part of this player's profile
+        GUI::ProfileManager::Get().StoreLiveSettings();
+    if (!isLinked && FEARGS_getIntOr(arguments, "PROFILEDIRTY", 1) == 1)
     {
         GUI::GUIO::Get().UpdateProfileEntry();
         PICTURE_saveOptions();
@@ -71,7 +93,7 @@ void applyOptions(const FeArgs& arguments)
         gStoreMatchOptions();
     if (!FE_inFrontEnd)
         CAMERA_applyOptions();
-    if (!FE_inFrontEnd && VAR_getint("IS_ONLINE_FLOW"))
+    if (!isLinked && !FE_inFrontEnd && VAR_getint("IS_ONLINE_FLOW"))
         Options::Get().SaveOnlineOptions();
 }
 

@@ -1,5 +1,7 @@
 // The handlers that give movies random numbers.
 
+#include "kiv/host/random.h"
+#include "shell/clock.h"
 #include "shell/requests/handlers.h"
 #include "system/random.h"
 #include "system/timer.h"
@@ -15,11 +17,13 @@ std::uint32_t rangeOf(const FeArgs& arguments)
     return std::uint32_t(std::clamp<std::int64_t>(range, 0, UINT32_MAX));
 }
 
-// From 0 on. It goes by the clock, so that it never changes what the match draws.
+// From 0 on. It goes by the clock, so that it never changes what the match draws. Linked machines need the
+// same number, which their scripts' generator gives.
 FeReply answerByClock(const FeArgs& arguments)
 {
-    const std::uint32_t range = rangeOf(arguments);
-    return FEREPLY_withInt("randValue", range ? std::int32_t(TIMER_getticks() % range) : 0);
+    const std::uint32_t range = rangeOf(arguments),
+                        source = CLOCK_islinked() ? KivRandom() : TIMER_getticks();
+    return FEREPLY_withInt("randValue", range ? std::int32_t(source % range) : 0);
 }
 
 // From minValue on.

@@ -9,6 +9,7 @@
 #include "platform/files.h"
 #include "save/autoload.h"
 #include "save/documents.h"
+#include "shell/clock.h"
 #include "shell/requests/handlers.h"
 
 #include <ctime>
@@ -61,10 +62,12 @@ std::string titleOf(const SavedFile& file)
     return file.damaged ? file.name : std::string(System::VornString::fromWide(file.title));
 }
 
+// Linked machines save nothing, and their menus must not wait for different times.
 void addState(FeReply& reply)
 {
-    FEREPLY_addBool(reply, "saving", guio().IsSaving());
-    FEREPLY_addInt(reply, "problem", int(guio().problem));
+    const bool isLinked = CLOCK_islinked();
+    FEREPLY_addBool(reply, "saving", !isLinked && guio().IsSaving());
+    FEREPLY_addInt(reply, "problem", isLinked ? 0 : int(guio().problem));
 }
 
 FeReply answerAutoload(const FeArgs&)
@@ -242,7 +245,12 @@ const CommandHandler kChooseLoadedType("canload", chooseType);
 const CommandHandler kAnswerDialog("load_save_dialog_return", answerSaveQuestion);
 const CommandHandler kLoadAgain("loadsave_autoload", [](const FeArgs&) { SAVE_autoload(); });
 const CommandHandler kAnswerAutoload("loadsave_autoload_dialog_return", forgetProblem);
-const CommandHandler kAutosave("loadsave_autosave", [](const FeArgs&) { guio().SaveChanges(); });
+const CommandHandler kAutosave("loadsave_autosave",
+                               [](const FeArgs&)
+                               {
+                                   if (!CLOCK_islinked())
+                                       guio().SaveChanges();
+                               });
 const CommandHandler kAnswerAutosave("loadsave_autosave_dialog_return", answerSaveQuestion);
 const CommandHandler kCheckFolder("loadsave_bootupcheck", forgetProblem);
 const CommandHandler kAnswerFolderCheck("loadsave_bootupcheck_dialog_return", forgetProblem);

@@ -28,7 +28,8 @@ FeReply answerProposedTeams(const FeArgs&)
 
 FeReply answerTeamNames(const FeArgs&)
 {
-    const DB::RowSet1 rows = DB::SelectSorted("teams", "_teamname15");
+    // Linked machines need the same order in every language.
+    const DB::RowSet1 rows = DB::SelectSorted("teams", VAR_getint("IS_ONLINE_FLOW") ? "rank" : "_teamname15");
     FeReply reply;
     for (std::size_t row = 0; row < rows.Count(); ++row)
     {

@@ -71,6 +71,7 @@ static constexpr std::string_view kDataNames[] = {
     "pc_data_ip_address", "pc_data_network_chat", "pc_data_network_chat_editbox", "pc_data_network_ejected",
     "pc_data_network_game_started", "pc_data_network_games", "pc_data_network_join",
     "pc_data_network_machines", "pc_data_online_mode",
+    "data_link_end", "data_link_sides", "data_link_turn",
     // Saved games
     "check_autoload_already_complete", "data_accomplishments", "loadsave_autoload_run",
     "loadsave_autosave_enabled", "loadsave_autosave_run", "loadsave_bootupcheck_run", "loadsave_canload",
@@ -131,7 +132,7 @@ static constexpr std::string_view kCommandNames[] = {
     "pc_game_network_chat_editbox", "pc_game_network_chat_shutdown", "pc_game_network_chat_startup",
     "pc_game_network_eject", "pc_game_network_game_start", "pc_game_network_initiate",
     "pc_game_network_join", "pc_game_network_leave", "pc_game_online_mode", "pc_game_online_shutdown",
-    "pc_game_online_startup", "wait_for_other_machine",
+    "pc_game_online_startup", "wait_for_other_machine", "data_link_leave",
     // Saved games
     "accepttoomany", "canload", "load_save_dialog_return", "loadsave_autoload",
     "loadsave_autoload_dialog_return", "loadsave_autosave", "loadsave_autosave_dialog_return",

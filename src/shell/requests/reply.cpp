@@ -51,6 +51,11 @@ void FEREPLY_addWide(FeReply& reply, std::string_view name, std::u16string_view 
     FEREPLY_addString(reply, name, System::VornString::fromWide(value));
 }
 
+void FEREPLY_addPlainText(FeReply& reply, std::string_view name, std::string_view value)
+{
+    FEREPLY_addString(reply, name, value.starts_with('$') ? "$" + std::string(value) : std::string(value));
+}
+
 void FEREPLY_addIndexedString(FeReply& reply, std::string_view prefix, int index, std::string_view value)
 {
     FEREPLY_addString(reply, indexed(prefix, index), value);

@@ -15,6 +15,10 @@ void FEREPLY_addBool(FeReply& reply, std::string_view name, bool value);
 void FEREPLY_addFloat(FeReply& reply, std::string_view name, float value);
 void FEREPLY_addWide(FeReply& reply, std::string_view name, std::u16string_view value);
 
+// For what people have written: a text that begins with "$" is shown as it stands, and names no text of the
+// game.
+void FEREPLY_addPlainText(FeReply& reply, std::string_view name, std::string_view value);
+
 void FEREPLY_addIndexedString(FeReply& reply, std::string_view prefix, int index, std::string_view value);
 void FEREPLY_addIndexedInt(FeReply& reply, std::string_view prefix, int index, std::int32_t value);
 void FEREPLY_addIndexedBool(FeReply& reply, std::string_view prefix, int index, bool value);

@@ -11,18 +11,6 @@
 namespace
 {
 
-// Gives this process a network without any connection, in which it may do everything.
-bool enterOwnNetwork()
-{
-    const std::string user = std::to_string(geteuid()), group = std::to_string(getegid());
-    if (unshare(CLONE_NEWUSER | CLONE_NEWNET) != 0)
-        return false;
-    std::ofstream("/proc/self/setgroups") << "deny";
-    std::ofstream("/proc/self/uid_map") << "0 " + user + " 1";
-    std::ofstream("/proc/self/gid_map") << "0 " + group + " 1";
-    return geteuid() == 0;
-}
-
 bool shell(const std::string& command)
 {
     return std::system((command + " >/dev/null 2>&1").c_str()) == 0;
@@ -61,13 +49,24 @@ int runOnCable(int machine, Cable& cable, const std::function<int(int)>& run)
 
 } // namespace
 
+bool Lab::enterOwnNetwork()
+{
+    const std::string user = std::to_string(geteuid()), group = std::to_string(getegid());
+    if (unshare(CLONE_NEWUSER | CLONE_NEWNET) != 0)
+        return false;
+    std::ofstream("/proc/self/setgroups") << "deny";
+    std::ofstream("/proc/self/uid_map") << "0 " + user + " 1";
+    std::ofstream("/proc/self/gid_map") << "0 " + group + " 1";
+    return geteuid() == 0 && shell("ip link set lo up");
+}
+
 Lab::Outcome Lab::runOnOwnNetwork(OwnNetwork kind, int seconds, const std::function<int(int machine)>& run)
 {
     const Shared<Cable> cable;
     const int process = startProcess(
         [&]
         {
-            cable->skipped = !enterOwnNetwork() || !shell("ip link set lo up");
+            cable->skipped = !enterOwnNetwork();
             if (cable->skipped)
                 return 1;
             std::array<int, 2> machines;

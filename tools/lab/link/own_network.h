@@ -15,6 +15,10 @@ enum class OwnNetwork
     loopback // two programs on one machine without a network
 };
 
+// Gives this process a network without any connection, in which it may do everything. Returns false if the
+// system doesn't allow it. Call it before this process has started a thread.
+bool enterOwnNetwork();
+
 // Runs the function in two processes, with 0 and 1, on such a network. Returns `skipped`, and prints why, if
 // the system doesn't allow it. Call it before this process has started a thread.
 Outcome runOnOwnNetwork(OwnNetwork kind, int seconds, const std::function<int(int machine)>& run);

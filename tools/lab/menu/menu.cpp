@@ -6,6 +6,7 @@
 #include "gui/host/language.h"
 #include "kiv/host/player.h"
 #include "lab/lab.h"
+#include "lab/link/own_network.h"
 #include "lab/menu/host_checks.h"
 #include "lab/menu/menu_session.h"
 #include "lab/menu/season_state.h"
@@ -88,8 +89,10 @@ bool checkScreens(bool brief)
         walk.presses += more.presses;
     };
     // The game names these screens itself.
-    addWalk({"pause/B1_pause", "pause/B3a_pse", "pause/B14a_drw", "pause/B14b_fnl", "pause/kickers"},
+    addWalk({"pause/B1_pause", "pause/B3a_pse", "pause/B14a_drw", "pause/B14b_fnl", "pause/B14de_ol",
+             "pause/kickers"},
             "pause/");
+    addWalk({"online/70_ps2", "online/71_ps2"}, "online/");
     addWalk({"cst/15_sea", "cst/52_nm_nw"}, "cst/");
     addWalk({"demo/demo_lgl", "demo/50d_titl", "demo/Sell1", "demo/OTB1", "demo/OTB2", "demo/WhatsNew",
              "demo/B1d_paus", "demo/B14bd_fn"},
@@ -190,6 +193,9 @@ int show(const Lab::Arguments& arguments)
 {
     if (arguments.has("--handlers"))
         return listUnwrittenHandlers();
+    // The menus look for other machines, and nobody outside shall hear of it.
+    if (!arguments.value("--tour").starts_with("network") && !Lab::enterOwnNetwork())
+        std::printf("This system allows no network of one's own: the machine's is used.\n");
     if (arguments.has("--tour"))
         return Lab::runTour(arguments.value("--tour"), arguments.value("--pictures"), arguments.settings()) !=
                0;
@@ -231,7 +237,8 @@ const Lab::Subject kSubject(
                        "tournament (league, cup, groups)"},
      {"--png FILE", "writes the picture"},
      {"--sheet DIR", "draws every screen at 1024 x 768 and 1920 x 1080"},
-     {"--tour NAME", "plays the whole game by presses: friendly, legs … (tours.h), or all"},
+     {"--tour NAME", "plays the whole game by presses: friendly, legs … (tours.h), or all; \"network\" plays "
+                     "two games at once, \"network:match\" only one of its tours"},
      {"--pictures DIR", "writes a picture of each screen of the tour"},
      {"--ask REQUEST", "prints a data handler's reply"},
      {"--handlers", "lists the handlers that are not written"},

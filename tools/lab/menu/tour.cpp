@@ -5,8 +5,13 @@
 #include "gui/host/integration.h"
 #include "gui/screens/flow.h"
 #include "input/controllers.h"
+#include "input/machines.h"
+#include "kiv/host/runtime.h"
+#include "kiv/script/variables.h"
+#include "kiv/value/convert.h"
 #include "lab/menu/facts.h"
 #include "lab/menu/menu_session.h"
+#include "lab/menu/network_tour.h"
 #include "lab/menu/season_facts.h"
 #include "lab/menu/season_state.h"
 #include "lab/menu/team_facts.h"
@@ -16,8 +21,10 @@
 #include "match/core/presentation.h"
 #include "match/flow/flow_state.h"
 #include "match/line_up/line_up.h"
+#include "platform/clock.h"
 #include "platform/window.h"
 #include "save/store.h"
+#include "shell/clock.h"
 #include "shell/moments.h"
 #include "shell/requests/handlers.h"
 #include "shell/state.h"
@@ -54,7 +61,8 @@ public:
     // Runs before each frame of the game.
     const DeviceState& advance()
     {
-        constexpr int kFramesBetweenPresses = 4, kLongestWait = 3000;
+        constexpr int kFramesBetweenPresses = 4;
+        const int longestWait = CLOCK_islinked() ? 30'000 : 3000; // a linked match keeps to the clock
         // A match that is behind its clock takes several steps for one picture, but its menus move with the
         // pictures.
         const bool isMenuOverMatch = !FE_inFrontEnd && match().flow.screen;
@@ -62,9 +70,10 @@ public:
             --m_pause > 0)
             return m_devices;
         m_isAdvancing = true;
+        m_devices.typed.clear();
         if (!std::exchange(m_held, {}).empty())
         {
-            holdKey(m_devices, m_pressed, MenuDevice::keyboard, false);
+            holdKey(m_devices, m_pressed, m_pressingDevice, false);
             m_pause = kFramesBetweenPresses;
         }
         else if (m_next == m_words.size())
@@ -74,7 +83,7 @@ public:
             ++m_next;
             m_waited = 0;
         }
-        else if (++m_waited > kLongestWait)
+        else if (isFrameOver() && ++m_waited > longestWait)
         {
             report(m_words[m_next] + " does not come; " + currentPlace());
             APP_quitGame();
@@ -92,6 +101,17 @@ public:
 
 private:
     static constexpr std::string_view kEnds = "ends";
+
+    // While the game waits for other machines, it reads the devices much more often.
+    bool isFrameOver()
+    {
+        constexpr std::uint64_t kShortestFrame = 10'000'000; // nanoseconds
+        const std::uint64_t now = PLATFORM_nanoseconds();
+        if (now - m_lastFrame < kShortestFrame)
+            return false;
+        m_lastFrame = now;
+        return true;
+    }
 
     static std::string currentPlace()
     {
@@ -121,6 +141,23 @@ private:
         if (word.starts_with("set:"))
         {
             VAR_setint(word.substr(colon + 1), 1);
+            return true;
+        }
+        if (word.starts_with("pad:"))
+        {
+            press(word.substr(colon + 1), MenuDevice::pad);
+            return true;
+        }
+        if (word == "die") // as a game that is killed
+            _exit(0);
+        if (word == "turn")
+            return FE_menuMachine == INPUTSYS_thisMachine;
+        if (word.starts_with("see:"))
+            return isSeen(word.substr(colon + 1));
+        if (word.starts_with("type:"))
+        {
+            m_devices.typed.assign(word.begin() + std::ptrdiff_t(colon) + 1, word.end());
+            m_devices.typed += char32_t(kTypedEnter);
             return true;
         }
         if (word == "plain")
@@ -250,10 +287,23 @@ private:
                 match().statistics.teams[team].goals = (*m_score)[team];
     }
 
-    void press(const std::string& key)
+    // "name=value", of the screen's script
+    static bool isSeen(const std::string& what)
+    {
+        const std::size_t equals = what.find('=');
+        std::string value = what.substr(equals + 1);
+        std::ranges::replace(value, '_', ' ');
+        const std::string name = "holder.slide.content." + what.substr(0, equals);
+        return KIVINTEGRATION_isRunning() &&
+               KivValueToString(*KivGetVariable({&KivGetLevel(0)}, KivName(name), KivLocals::none))
+                       .find(std::string_view(value)) != std::string::npos;
+    }
+
+    void press(const std::string& key, MenuDevice device = MenuDevice::keyboard)
     {
         m_pressed = m_held = key;
-        if (!holdKey(m_devices, key, MenuDevice::keyboard, true))
+        m_pressingDevice = device;
+        if (!holdKey(m_devices, key, device, true))
             report(key + " is no key");
     }
 
@@ -285,6 +335,13 @@ private:
         if (FE_inFrontEnd)
             return false;
         const bool untilScreen = length == "screen";
+        if (CLOCK_islinked()) // every step needs the other machines
+        {
+            if (untilScreen ? !match().flow.screen : m_waited < std::atoi(length.c_str()))
+                return false;
+            writePicture("match");
+            return true;
+        }
         const int steps = untilScreen ? kLongestPeriod : std::atoi(length.c_str());
         for (int i = 0; i < steps && BE_exitReason == ExitReason::none && !match().flow.screen; ++i)
             SHELL_run<MatchStep>();
@@ -396,19 +453,19 @@ private:
     std::size_t m_next = 0;
     DeviceState m_devices;
     std::string m_held, m_pressed;
+    MenuDevice m_pressingDevice = MenuDevice::keyboard;
     int m_pause = 0, m_lastPicture = 0, m_waited = 0, m_settled = 0, m_faults = 0;
     std::optional<int> m_finishedPass;
     std::optional<std::array<int, 2>> m_score;
     int m_rounds = 0;
     std::size_t m_freeWhenWarm = 0;
+    std::uint64_t m_lastFrame = 0;
     bool m_isAdvancing = false;
 };
 
 } // namespace
 
-// Plays one run of the program, and ends it.
-static void playRun(std::string_view words, const std::string& pictureFolder,
-                    std::vector<std::string> settings)
+void playRun(std::string_view words, const std::string& pictureFolder, std::vector<std::string> settings)
 {
     WINDOW_useNoScreen();
     // The first on the list runs last, after GAME_init's, which has named the leaks.
@@ -468,6 +525,12 @@ static bool takeTour(const TourPlan& plan, const std::string& pictureFolder,
 int runTour(const std::string& name, const std::string& pictureFolder,
             const std::vector<std::string>& settings)
 {
+    constexpr std::string_view kNetwork = "network";
+    if (name.starts_with(kNetwork))
+        return runNetworkTour(name.substr(std::min(name.size(), kNetwork.size() + 1)), pictureFolder,
+                              settings)
+                   ? 0
+                   : 1;
     if (name != "all")
     {
         const auto* const plan = std::ranges::find(kTours, name, &TourPlan::name);

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 #include <vector>
 
 namespace Lab
@@ -11,5 +12,9 @@ namespace Lab
 // Prints all faults. Returns 0 if there are none. The settings apply as on the game's command line.
 int runTour(const std::string& name, const std::string& pictureFolder,
             const std::vector<std::string>& settings);
+
+// Plays one run of the program by these words (tours.h), and ends the process.
+[[noreturn]] void playRun(std::string_view words, const std::string& pictureFolder,
+                          std::vector<std::string> settings);
 
 } // namespace Lab

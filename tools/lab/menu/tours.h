@@ -30,6 +30,11 @@
 //     pause             opens the match's menu, also while something is presented
 //     set:NAME          switches this setting on
 //     ends              waits for the program to end by itself
+//     pad:left          a key of the first pad
+//     die               ends the program at once, as if it were killed
+//     turn              waits until this machine has the menus that it shares with others
+//     see:away=1        waits until this is part of a variable of the screen; _ stands for a blank
+//     type:Hello        types a line, with Enter
 //     again:19          starts the tour again so many times; the memory in use must not grow
 //     any other word    a key
 #pragma once
@@ -86,7 +91,7 @@ inline constexpr TourPlan kTours[] = {
      "cross pause/B1_pause up up up cross out:2 substitutes:3"},
     // Two full-backs are traded, and a formation is changed, for good.
     {"squads", "",
-     "main/title cross main/01_main down down down cross team/squads down cross right down cross "
+     "main/title cross main/01_main down down down down cross team/squads down cross right down cross "
      "left r1 team/tactics right triangle team/squads triangle main/01_main "
      "restart "
      "main/title cross main/01_main cross friendly/teams cross friendly/teams cross friendly/match down "
@@ -96,7 +101,7 @@ inline constexpr TourPlan kTours[] = {
      "main/title cross main/01_main cross friendly/teams right cross friendly/teams down circle cross "
      "friendly/match cross play:2500 game_replay_enter play:10 game_replay_save wait:40 game_replay_exit "
      "play:10 leave "
-     "main/01_main down down down down cross profile/list r1 r1 r1 profile/files down cross play:10 "
+     "main/01_main down down down down down cross profile/list r1 r1 r1 profile/files down cross play:10 "
      "game_replay_frewind "
      "play:60 "
      "wait:10 home:1318 away:1330 game_replay_exit profile/files"},

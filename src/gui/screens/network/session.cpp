@@ -1,0 +1,163 @@
+// The session in the local network, from the list of games to its end, and the link to a machine whose
+// address somebody types.
+
+#include "gui/screens/network/session.h"
+
+#include "comm/control.h"
+#include "comm/lan_game.h"
+#include "comm/linked_game.h"
+#include "db/database.h"
+#include "gui/screens/online/front_end_state.h"
+#include "save/options.h"
+#include "save/squads.h"
+#include "shell/requests/handlers.h"
+#include "system/text.h"
+#include "system/timer.h"
+
+namespace GUI
+{
+namespace
+{
+
+struct Session
+{
+    bool isOpen = false;
+    std::string ownName, shownName;
+    int onlineMode = 0; // the movies' own
+    std::uint32_t connectDeadline = 0;
+};
+Session s_session;
+
+void openSession(const FeArgs&)
+{
+    LANGAME_setMachineName(s_session.ownName);
+    constexpr std::size_t kLongestName = 25;
+    COMM_setMachineName(System::VornString::toWide(s_session.ownName).substr(0, kLongestName));
+    COMM_control(COMM_MSG_SETMODE, nullptr, int(Comm::Mode::clientServer));
+    COMM_control(COMM_MSG_START);
+    NETWORK_keepOwnData();
+    s_session.isOpen = true;
+}
+
+void closeSession(const FeArgs&)
+{
+    if (!std::exchange(s_session.isOpen, false))
+        return;
+    COMM_control(COMM_MSG_STOP);
+    LANGAME_withdraw();
+    NETWORK_bringBackOwnData();
+}
+
+// ---- Two machines that know each other's address
+
+void connectTo(bool isHost, std::string_view address)
+{
+    if (!s_session.isOpen)
+        return;
+    COMM_control(COMM_MSG_SETCREATOR, nullptr, isHost);
+    COMM_setRemoteAddress(address);
+    COMMNETW_ConnectIP();
+    onlineStage = OnlineStage::idle;
+}
+
+void stopConnecting(const FeArgs&)
+{
+    COMM_control(COMM_MSG_STOP);
+}
+
+FeReply answerHost(const FeArgs&)
+{
+    if (!s_session.isOpen || !COMM_control(COMM_MSG_POLL) || !PCNET_startGame())
+        return {};
+    return FEREPLY_withInt("status_pc_host", 1);
+}
+
+FeReply answerConnect(const FeArgs&)
+{
+    constexpr std::uint32_t kPatience = 60 * TIMER_getfrequency();
+    if (!s_session.isOpen)
+        return {};
+    if (onlineStage == OnlineStage::idle)
+    {
+        s_session.connectDeadline = TIMER_getticks() + kPatience;
+        onlineStage = OnlineStage::waiting;
+        return {};
+    }
+    if (COMM_control(COMM_MSG_POLL))
+        return FEREPLY_withInt("status_pc_connect", PCNET_startGame());
+    const bool isOver = std::int32_t(TIMER_getticks() - s_session.connectDeadline) > 0;
+    return isOver ? FEREPLY_withInt("status_pc_connect", 0) : FeReply();
+}
+
+FeReply answerAddress(const FeArgs&)
+{
+    FeReply reply;
+    if (s_session.isOpen)
+        FEREPLY_addString(reply, "pc_ip_address", COMM_getLocalAddress());
+    return reply;
+}
+
+const CommandHandler kName("pc_game_machine_name", [](const FeArgs& arguments)
+                           { s_session.ownName = FEARGS_getText(arguments, "pc_machine_name"); });
+const CommandHandler kMode("pc_game_online_mode", [](const FeArgs& arguments)
+                           { s_session.onlineMode = FEARGS_getInt(arguments, "pc_online_mode"); });
+const DataHandler kModeNow("pc_data_online_mode", [](const FeArgs&)
+                           { return FEREPLY_withInt("pc_online_mode", s_session.onlineMode); });
+const CommandHandler kOpen("pc_game_online_startup", openSession);
+const CommandHandler kClose("pc_game_online_shutdown", closeSession);
+const DataHandler kAddress("pc_data_ip_address", answerAddress);
+const CommandHandler kHost("pc_game_host", [](const FeArgs&) { connectTo(true, ""); });
+const CommandHandler kConnect("pc_game_connect", [](const FeArgs& arguments)
+                              { connectTo(false, FEARGS_getText(arguments, "pc_ip_address")); });
+const CommandHandler kStopHosting("pc_game_host_cancel", stopConnecting);
+const CommandHandler kStopConnecting("pc_game_connect_cancel", stopConnecting);
+const DataHandler kHosting("pc_data_host", answerHost);
+const DataHandler kConnecting("pc_data_connect", answerConnect);
+
+} // namespace
+
+bool NETWORK_isOpen()
+{
+    return s_session.isOpen;
+}
+
+std::string NETWORK_ownName()
+{
+    return s_session.ownName;
+}
+
+void NETWORK_setShownName(const std::string& name)
+{
+    s_session.shownName = name;
+}
+
+std::string NETWORK_shownName()
+{
+    return s_session.shownName.empty() ? s_session.ownName : s_session.shownName;
+}
+
+void NETWORK_numberNames(std::span<std::string> names)
+{
+    for (std::size_t i = 1; i < names.size(); ++i)
+    {
+        const std::string name = names[i];
+        const auto isTaken = [&] { return std::ranges::count(names.first(i), names[i]) > 0; };
+        for (int number = 2; !name.empty() && isTaken(); ++number)
+            names[i] = name + " (" + std::to_string(number) + ")";
+    }
+}
+
+void NETWORK_keepOwnData()
+{
+    Options::Get().SaveOnlineOptions();
+    Quor::KeepSquads();
+    DB::ResetAllTables();
+}
+
+void NETWORK_bringBackOwnData()
+{
+    Options::Get().RestoreOnlineOptions();
+    Quor::BringBackSquads();
+}
+
+} // namespace GUI

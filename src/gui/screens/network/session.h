@@ -1,0 +1,45 @@
+// This machine among others: in the room where people meet, and in the menus and the match that they share.
+// Without a link, everything here answers as for a machine that is alone. Main thread only.
+#pragma once
+
+#include "match/core/presentation.h"
+
+#include <span>
+#include <string>
+
+namespace GUI
+{
+
+// From "pc_game_online_startup" to "pc_game_online_shutdown", with all that comes between.
+bool NETWORK_isOpen();
+std::string NETWORK_ownName();
+std::string NETWORK_shownName(); // under which the others know this machine
+void NETWORK_setShownName(const std::string& name);
+// Every new profile is called alike, so who comes later with the same name gets a number.
+void NETWORK_numberNames(std::span<std::string> names);
+// All machines play by the same options and squads. The player's own ones come back afterwards.
+void NETWORK_keepOwnData();
+void NETWORK_bringBackOwnData();
+
+void NETWORK_noteHost(const std::string& name); // of the room that this machine is in
+
+// The menus and the match that all machines play together.
+bool NETWORK_isGameShared();
+std::string NETWORK_nameOf(int machine);
+// All machines call it once they are connected. From the next frame on their menus are the same, and begin
+// with the choice of sides. Returns false if somebody is missing.
+bool PCNET_startGame();
+// Ends the link, and this machine is alone again. Over a match, that waits until the match is left.
+void NETWORK_leaveGame();
+
+// What people decide over a match is one machine's turn: a pause is that of whoever pressed, and in a break
+// the home side's is followed by the away side's.
+void NETWORK_openMatchMenu(MatchScreen screen);
+bool NETWORK_passTurn(MatchScreen screen); // false if the last one is over
+
+// Why the last game ended; empty if it was played to its end.
+void NETWORK_setEnd(const std::string& sentence);
+
+void CHAT_close();
+
+} // namespace GUI

@@ -1,0 +1,209 @@
+// The game that linked machines share: how it starts, and what follows when the link ends.
+
+#include "comm/control.h"
+#include "comm/front_end_link.h"
+#include "comm/linked_game.h"
+#include "db/texts.h"
+#include "gui/host/integration.h"
+#include "gui/screens/flow.h"
+#include "gui/screens/network/session.h"
+#include "gui/screens/online/front_end_state.h"
+#include "input/input_system.h"
+#include "input/machines.h"
+#include "kiv/host/random.h"
+#include "shell/clock.h"
+#include "shell/moments.h"
+#include "shell/requests/handlers.h"
+#include "shell/state.h"
+#include "system/print.h"
+#include "system/random.h"
+#include "system/settings.h"
+#include "system/text.h"
+#include "system/timer.h"
+
+namespace GUI
+{
+namespace
+{
+
+constexpr TextId kMachineGone{90001661};
+constexpr const char* kFirstScreen = "friendly/08_ss";
+constexpr const char* kGamesScreen = "network/games";
+
+struct SharedGame
+{
+    std::array<std::string, kMachines> names;
+    bool isPlayed = false;   // until everybody is back from its match
+    bool menusBegin = false; // in the next frame
+    int lastOther = -1;      // a machine that was there in the last frame
+};
+SharedGame s_game;
+std::string s_end;
+int s_framesSinceLoss = -1; // below 0: nobody is lost
+
+// ---- The start
+
+// What was sent in the room is of no more use, and would be taken for the set-up.
+void dropMessages()
+{
+    const std::uint32_t began = TIMER_getticks();
+    while (TIMER_getticks() - began < std::uint32_t(TIMER_getfrequency()))
+    {
+        COMM_get().takeData();
+        TIMER_wait(1);
+    }
+}
+
+// Every new profile is called alike.
+void nameMachines()
+{
+    for (std::size_t machine = 0; machine < s_game.names.size(); ++machine)
+        s_game.names[machine] = System::VornString::fromWide(COMM_readName(FECOMM_names[machine]));
+    NETWORK_numberNames(s_game.names);
+}
+
+void FE_onlinklost(int machine)
+{
+    PRINT_message("FE_onlinklost - machine %d\n", machine);
+    s_framesSinceLoss = 0;
+}
+
+} // namespace
+
+void OLFE_forgetDisconnect()
+{
+    s_framesSinceLoss = -1;
+    for (const CommEvent event : {COMM_CB_MACHINELOST, COMM_CB_OUTOFSYNCH})
+        COMM_setCallback(event, [](CommEvent, int) { return 0; });
+}
+
+void OLFE_registerDisconnect()
+{
+    s_framesSinceLoss = -1;
+    COMM_setCallback(COMM_CB_MACHINELOST, [](CommEvent, int machine) { return FE_onlinklost(machine), 0; });
+    COMM_setCallback(COMM_CB_OUTOFSYNCH, [](CommEvent, int) { return FE_onlinklost(Comm::kHostId), 0; });
+}
+
+namespace
+{
+
+// From here on all machines run the same scripts on the same input, so nothing of their own may be left.
+void beginMenus()
+{
+    std::uint32_t seed = RAND_next();
+    FECOMM_exchangeValue(seed);
+    RAND_seed(seed);
+    FE_menuMachine = Comm::kHostId;
+    FE_nextScreen = kFirstScreen;
+    KIVINTEGRATION_shutdown();
+    KIVINTEGRATION_init();
+    KivRandomSeed(seed);
+    FE_loadGlobalMovie();
+}
+
+// ---- Its end
+
+void endGame()
+{
+    COMM_control(COMM_MSG_STOP);
+    COMM_endLinkedGame();
+    FE_menuMachine = INPUTSYS_thisMachine;
+    s_framesSinceLoss = -1;
+    s_game.isPlayed = s_game.menusBegin = false;
+}
+
+void noteOthers()
+{
+    for (int machine = 0; machine < kMachines; ++machine)
+        if (machine != INPUTSYS_thisMachine && COMM_control(COMM_MSG_ISPRESENT, nullptr, machine))
+            s_game.lastOther = machine;
+}
+
+void updateFrontEnd()
+{
+    constexpr int kFramesUntilTold = 10;
+    if (std::exchange(s_game.menusBegin, false))
+        beginMenus();
+    if (COMM_control(COMM_MSG_ISCONNECTED) && NETWORK_isGameShared())
+        noteOthers();
+    if (s_framesSinceLoss >= 0 && ++s_framesSinceLoss > kFramesUntilTold)
+    {
+        NETWORK_setEnd(FEFMT_lang(kMachineGone, NETWORK_nameOf(s_game.lastOther)));
+        endGame();
+        OLFE_onServerDisconnect();
+    }
+}
+
+void updateMatch()
+{
+    if (COMM_control(COMM_MSG_ISCONNECTED) && NETWORK_isGameShared())
+        noteOthers();
+}
+
+// After a match, whether it was finished or not, everybody is alone and may look for the next game.
+void returnFromMatch()
+{
+    if (!s_game.isPlayed)
+        return;
+    endGame();
+    FE_nextScreen = kGamesScreen;
+}
+
+FeReply answerEnd(const FeArgs&)
+{
+    FeReply reply;
+    FEREPLY_addPlainText(reply, "linkEnd", FE_inFrontEnd ? std::exchange(s_end, {}) : s_end);
+    return reply;
+}
+
+const DataHandler kEnd("data_link_end", answerEnd);
+const ShellStep kUpdateFrontEnd(FrontEndStep::network, "network", updateFrontEnd);
+const ShellStep kUpdateMatch(MatchStep::flow, "network", updateMatch);
+const ShellStep kReturn(FrontEndEntry::menus, "network", returnFromMatch);
+
+} // namespace
+
+bool NETWORK_isGameShared()
+{
+    return COMM_isInLinkedGame() && VAR_getint("IS_ONLINE_FLOW");
+}
+
+std::string NETWORK_nameOf(int machine)
+{
+    return machine >= 0 && machine < kMachines ? s_game.names[std::size_t(machine)] : std::string();
+}
+
+bool PCNET_startGame()
+{
+    dropMessages();
+    if (!FECOMM_setUpLink())
+        return false;
+    nameMachines();
+    COMM_get().synchronise();
+    VAR_setint("IS_ONLINE_FLOW", 1);
+    OLFE_registerDisconnect();
+    s_end.clear();
+    s_game.isPlayed = s_game.menusBegin = true;
+    return true;
+}
+
+void NETWORK_leaveGame()
+{
+    if (FE_inFrontEnd)
+        endGame();
+    else
+        COMM_control(COMM_MSG_STOP);
+}
+
+void NETWORK_noteHost(const std::string& name)
+{
+    s_game.names[Comm::kHostId] = name;
+    s_game.lastOther = Comm::kHostId;
+}
+
+void NETWORK_setEnd(const std::string& sentence)
+{
+    s_end = sentence;
+}
+
+} // namespace GUI

@@ -1,0 +1,220 @@
+// Who has the menus that linked machines share. Each machine sees the same screens, but only one at a time
+// has the keys and the pointer; the others read whose turn it is.
+
+#include "comm/control.h"
+#include "db/texts.h"
+#include "gui/screens/match_menu.h"
+#include "gui/screens/network/session.h"
+#include "gui/screens/online/front_end_state.h"
+#include "input/input_system.h"
+#include "input/machines.h"
+#include "input/sides.h"
+#include "kiv/host/player.h"
+#include "match/core/hash.h"
+#include "match/core/match.h"
+#include "match/flow/flow_state.h"
+#include "match/flow/online.h"
+#include "shell/moments.h"
+#include "shell/requests/handlers.h"
+#include "shell/state.h"
+#include "system/print.h"
+#include "system/settings.h"
+
+namespace GUI
+{
+namespace
+{
+
+bool isOnSide(int machine, InputSide side)
+{
+    for (int pad = 0; pad < kPadsOfMachine; ++pad)
+        if (INPUTSYS_getside(machine, pad) == side)
+            return true;
+    return false;
+}
+
+// Returns the first machine with somebody on that side. A side without people is the host's.
+int machineOf(InputSide side)
+{
+    for (int machine = 0; machine < kMachines; ++machine)
+        if (isOnSide(machine, side))
+            return machine;
+    return Comm::kHostId;
+}
+
+// ---- A break in the match: home changes its team first, then away
+
+bool takesTurns(MatchScreen screen)
+{
+    return screen == MatchScreen::periodBreak || screen == MatchScreen::shootoutOrder;
+}
+
+// ---- What the others read
+
+enum class Notice
+{
+    none,
+    strip, // in place of the hints
+    cover  // over the whole menu
+};
+
+Notice noticeNow()
+{
+    if (!NETWORK_isGameShared() || FE_menuMachine == INPUTSYS_thisMachine ||
+        !COMM_control(COMM_MSG_ISCONNECTED) || !(FE_inFrontEnd || FE_matchMenu.isOpen))
+        return Notice::none;
+    if (FE_inFrontEnd || VAR_getint("ONLINE_ALWAYS_SHOW_PAUSE"))
+        return Notice::strip;
+    // Whoever plays against them doesn't see their plans.
+    const InputSide own = INPUTSYS_getcommonside(INPUTSYS_thisMachine);
+    return own != InputSide::none && own == INPUTSYS_getcommonside(FE_menuMachine) ? Notice::strip
+                                                                                   : Notice::cover;
+}
+
+FeReply answerTurn(const FeArgs&)
+{
+    constexpr TextId kChooses{90001670}, kHasPaused{90001671}, kChangesTeam{90001672}, kHowToLeave{90001673},
+        kSeconds{90001679};
+    const Notice notice = noticeNow();
+    const TextId text = FE_inFrontEnd ? kChooses : takesTurns(FE_matchMenu.kind) ? kChangesTeam : kHasPaused;
+    const int seconds = FE_inFrontEnd || !NETWORK_isGameShared() ? 0 : FLOW_getOnlineMessageSeconds();
+    FeReply reply;
+    FEREPLY_addInt(reply, "turnNotice", int(notice));
+    FEREPLY_addPlainText(reply, "turnText",
+                         notice == Notice::none ? std::string()
+                                                : FEFMT_lang(text, NETWORK_nameOf(FE_menuMachine)));
+    FEREPLY_addString(reply, "turnHint",
+                      notice == Notice::none ? std::string()
+                                             : std::string(DB::GetLocalizedText(kHowToLeave)));
+    FEREPLY_addString(reply, "turnSeconds", seconds > 0 ? FEFMT_lang(kSeconds, seconds) : "");
+    return reply;
+}
+
+// The same on all machines, so that scripts may go by it.
+FeReply answerSides(const FeArgs&)
+{
+    const bool shared = NETWORK_isGameShared();
+    FeReply reply;
+    FEREPLY_addBool(reply, "isLinked", shared);
+    FEREPLY_addInt(reply, "machines", shared ? COMM_control(COMM_MSG_GETMACHINECOUNT) : 1);
+    FEREPLY_addInt(reply, "hostMachine", Comm::kHostId + 1);
+    FEREPLY_addInt(reply, "homeMachine", machineOf(InputSide::home) + 1);
+    FEREPLY_addInt(reply, "awayMachine", machineOf(InputSide::away) + 1);
+    FEREPLY_addInt(reply, "turnSide", int(INPUTSYS_getcommonside(FE_menuMachine))); // 2 for both or neither
+    return reply;
+}
+
+void switchControl(const FeArgs& arguments)
+{
+    const int machine = FEARGS_getInt(arguments, "machineToControl") - 1;
+    if (!NETWORK_isGameShared() || machine < 0 || machine >= kMachines)
+        return;
+    FE_menuMachine = machine;
+    PRINT_message("Switching control - machine index is %d\n", machine);
+}
+
+FeReply answerMachine(const FeArgs&)
+{
+    const int machine = INPUTSYS_thisMachine + 1;
+    PRINT_message("data_09_whichMachineAmI - I believe you are %d\n", machine);
+    return FEREPLY_withInt("data_09_machineID", machine);
+}
+
+void waitForOthers(const FeArgs&)
+{
+    COMM_control(COMM_MSG_SYNCHRONISE);
+}
+
+// The time for the home side's changes is over: its menu begins again for the away side.
+void watchTime()
+{
+    constexpr int kLastFrame = 1;
+    if (FE_matchMenu.isOpen && match().flow.online.screenFrames == kLastFrame &&
+        NETWORK_passTurn(FE_matchMenu.kind))
+        FE_restartMatchMenu();
+}
+
+bool s_leaves = false; // at the end of this frame
+
+void leaveNow()
+{
+    NETWORK_leaveGame();
+    FE_inFrontEnd ? void(OLFE_onServerDisconnect()) : FE_closePauseMenu();
+}
+
+// Whoever looks on has no menu to leave by.
+void watchForLeaving()
+{
+    constexpr int kFramesForSecondPress = 100;
+    if (std::exchange(s_leaves, false))
+        return leaveNow();
+    static int s_framesLeft = 0;
+    s_framesLeft = std::max(s_framesLeft - 1, 0);
+    if (noticeNow() == Notice::none)
+        return;
+    int pressed = 0;
+    for (int pad = 0; pad < kPadsOfMachine; ++pad)
+        pressed |= INPUTSYS_getcontrol(INPUTSYS_thisMachine, pad).buttons;
+    if (!(pressed & Button::triangle) || std::exchange(s_framesLeft, kFramesForSecondPress) == 0)
+        return;
+    leaveNow();
+}
+
+// From the menus before a match. Whoever else is there stays, unless the host leaves.
+void leaveByMenu(const FeArgs&)
+{
+    if (NETWORK_isGameShared() && FE_inFrontEnd && FE_menuMachine == INPUTSYS_thisMachine)
+        s_leaves = true;
+}
+
+const DataHandler kTurn("data_link_turn", answerTurn);
+const DataHandler kSides("data_link_sides", answerSides);
+const DataHandler kMachine("data_09_whichMachineAmI", answerMachine);
+const CommandHandler kLeaveByMenu("data_link_leave", leaveByMenu);
+const CommandHandler kSwitch("data_09_switchWhoHasControl", switchControl);
+const CommandHandler kWait("wait_for_other_machine", waitForOthers);
+const CommandHandler kWaitToo("game_94_58", waitForOthers);
+const ShellStep kLeaving(FrontEndStep::afterMenus, "network", watchForLeaving);
+const ShellStep kLeavingMatch(MatchStep::menus, "network", watchForLeaving);
+const ShellStep kTime(MatchStep::menus, "network", watchTime);
+
+} // namespace
+
+void NETWORK_openMatchMenu(MatchScreen screen)
+{
+    if (!NETWORK_isGameShared())
+        return;
+    const bool endsLink = screen == MatchScreen::fullTime || screen == MatchScreen::disconnected ||
+                          screen == MatchScreen::outOfSync;
+    if (!endsLink && COMM_control(COMM_MSG_ISCONNECTED))
+    {
+        if (takesTurns(screen)) // a pause is that of the machine that has asked for it
+            FE_menuMachine = machineOf(InputSide::home);
+        return;
+    }
+    if (screen == MatchScreen::fullTime)
+    {
+        // Nobody is lost any more: whoever is here has played the match to its end.
+        COMM_setCallback(COMM_CB_MACHINELOST, [](CommEvent, int) { return 0; });
+        COMM_control(COMM_MSG_SYNCHRONISE);
+        PRINT_message("NETWORK - full time %d:%d with MATCH_hash %016llx\n",
+                      match().statistics.teams[0].goals, match().statistics.teams[1].goals,
+                      static_cast<unsigned long long>(MATCH_hash()));
+    }
+    COMM_control(COMM_MSG_STOP);
+    FE_menuMachine = INPUTSYS_thisMachine;
+}
+
+bool NETWORK_passTurn(MatchScreen screen)
+{
+    const int next = machineOf(InputSide::away);
+    if (!NETWORK_isGameShared() || !COMM_control(COMM_MSG_ISCONNECTED) || !takesTurns(screen) ||
+        !isOnSide(next, InputSide::away) || FE_menuMachine != machineOf(InputSide::home) ||
+        next == FE_menuMachine)
+        return false;
+    FE_menuMachine = next;
+    FLOW_limitScreenTime(screen);
+    return true;
+}
+
+} // namespace GUI

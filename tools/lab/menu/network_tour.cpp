@@ -1,0 +1,137 @@
+#include "lab/menu/network_tour.h"
+
+#include "lab/link/own_network.h"
+#include "lab/menu/tour.h"
+
+#include <filesystem>
+#include <fstream>
+
+namespace Lab
+{
+namespace
+{
+
+struct SharedTour
+{
+    std::string_view name;
+    bool isFinished; // the match is played to its end
+    const char* settings;
+    std::array<std::string_view, 2> words; // of the host and of the guest (tours.h)
+};
+
+constexpr SharedTour kSharedTours[] = {
+    {"match",
+     true,
+     "HALF_SECONDS=10",
+     {"main/title cross main/01_main down down down cross network/games cross network/room "
+      "see:pc_machine_num=2 type:Hello see:cell1_0.pc_chat_message=Hi wait:60 left down cross "
+      "friendly/08_ss left see:away=1 cross friendly/teams right cross friendly/match turn cross "
+      "play:100 triangle pause/B1_pause cross "
+      "play:screen pause/B1_pause turn cross "
+      "play:screen pause/B14de_ol cross network/games",
+      "main/title cross main/01_main down down down cross network/games see:pc_game_num=1 right cross "
+      "network/room see:cell1_0.pc_chat_message=P_1:_Hello type:Hi "
+      "friendly/08_ss right friendly/teams turn down cross "
+      "play:100 play:screen pause/B1_pause "
+      "play:screen pause/B1_pause turn cross "
+      "play:screen pause/B14de_ol cross network/games"}},
+    // Two people at each machine, on both sides, and one of them changes his team at half-time
+    {"four",
+     true,
+     "HALF_SECONDS=10",
+     {"main/title cross main/01_main down down down cross network/games cross network/room "
+      "see:pc_machine_num=2 left down cross friendly/08_ss left pad:right see:home=2 see:away=2 cross "
+      "friendly/teams turn cross friendly/match turn cross "
+      "play:100 people:2 awaypeople:2 play:screen pause/B1_pause turn down cross team/lineup down cross down "
+      "down down down down down down down down down down cross triangle pause/B1_pause up cross "
+      "play:screen pause/B14de_ol cross network/games",
+      "main/title cross main/01_main down down down cross network/games see:pc_game_num=1 right cross "
+      "network/room friendly/08_ss left pad:right friendly/teams "
+      "play:100 people:2 awaypeople:2 play:screen pause/B1_pause play:screen pause/B14de_ol cross "
+      "network/games"}},
+    // Everybody who is left alone reads why, and then finds the other one again. A friendly afterwards is as
+    // plain as the one before.
+    {"partings",
+     false,
+     "HALF_SECONDS=60",
+     {"main/title cross main/01_main cross friendly/teams cross friendly/teams cross friendly/match cross "
+      "play:100 plain leave main/01_main down down down cross network/games cross network/room "
+      "see:pc_machine_num=2 left cross wait:20 left cross see:pc_machine_num=1 see:pc_machine_num=2 triangle "
+      "network/games cross network/room see:pc_machine_num=2 left down cross "
+      "friendly/08_ss left see:away=1 cross friendly/teams turn cross friendly/match turn cross "
+      "play:screen online/70_ps2 see:linkEnd=P_1_(2) cross network/games cross network/room "
+      "see:pc_machine_num=2 left down cross friendly/08_ss see:pc_machine_num=0 network/games "
+      "see:note=P_1_(2) triangle main/01_main up up up cross friendly/teams cross friendly/teams cross "
+      "friendly/match cross play:100 plain leave main/01_main",
+      "main/title cross main/01_main down down down cross network/games see:pc_game_num=1 right cross "
+      "network/room network/games see:note=removed see:pc_game_num=1 right cross network/room "
+      "network/games see:note=P_1 see:pc_game_num=1 right cross network/room "
+      "friendly/08_ss right friendly/teams turn cross play:100 triangle pause/B1_pause up cross left cross "
+      "network/games see:pc_game_num=1 right cross network/room friendly/08_ss die"}}};
+
+// Returns the line in which a game names the state at full time, which all must have in common.
+std::string findResult(const std::string& log)
+{
+    constexpr std::string_view kBegins = "NETWORK - full time";
+    std::ifstream file(log);
+    std::string line;
+    while (std::getline(file, line) && !line.starts_with(kBegins))
+    {
+    }
+    return line.starts_with(kBegins) ? line : std::string();
+}
+
+bool takeSharedTour(const SharedTour& tour, const std::string& pictureFolder,
+                    const std::vector<std::string>& settings)
+{
+    constexpr int kSeconds = 400;
+    std::string folder = std::filesystem::temp_directory_path() / "vorn-network-XXXXXX";
+    if (!mkdtemp(folder.data()))
+        return false;
+    const auto logOf = [&](int machine) { return folder + "/" + std::to_string(machine) + ".log"; };
+    const Outcome outcome = runOnOwnNetwork(
+        OwnNetwork::cable, kSeconds,
+        [&](int machine)
+        {
+            const std::string own = "/machine" + std::to_string(machine);
+            if (!pictureFolder.empty())
+                std::filesystem::create_directories(pictureFolder + own);
+            if (!std::freopen(logOf(machine).c_str(), "w", stdout) ||
+                dup2(fileno(stdout), fileno(stderr)) < 0)
+                return 1;
+            std::vector<std::string> all = settings;
+            all.emplace_back(tour.settings);
+            all.push_back("SAVE_FOLDER=" + folder + own);
+            playRun(tour.words[std::size_t(machine)], pictureFolder.empty() ? "" : pictureFolder + own, all);
+        });
+    const std::string result = findResult(logOf(0));
+    const bool good =
+        outcome == Outcome::good && tour.isFinished != result.empty() && result == findResult(logOf(1));
+    if (good || outcome == Outcome::skipped)
+        std::filesystem::remove_all(folder);
+    else
+        std::printf("The machines' logs are in %s\n", folder.c_str());
+    std::printf("%-10s %s %s\n", std::string(tour.name).c_str(),
+                outcome == Outcome::skipped ? "SKIPPED"
+                : good                      ? "passed"
+                                            : "FAILED",
+                result.c_str());
+    return good || outcome == Outcome::skipped;
+}
+
+} // namespace
+
+bool runNetworkTour(const std::string& name, const std::string& pictureFolder,
+                    const std::vector<std::string>& settings)
+{
+    bool good = true;
+    for (const SharedTour& tour : kSharedTours)
+        if (name.empty() || name == tour.name)
+            good = takeSharedTour(tour,
+                                  pictureFolder.empty() ? "" : pictureFolder + "/" + std::string(tour.name),
+                                  settings) &&
+                   good;
+    return good;
+}
+
+} // namespace Lab
