@@ -58,25 +58,34 @@ static void takeFromAll(Comm::Core& core, Take take)
     }
 }
 
-// Ends the link, with words on all machines, if their matches would differ.
-static bool compareVersions()
+bool FECOMM_agree(std::string_view value, TextId otherwise)
 {
+    constexpr char kSame = 1, kDifferent = 0;
     Comm::Core& core = COMM_get();
-    const std::string own = COMM_getNetVersion();
-    bool same = true;
-    const auto compare = [&](const Comm::INFO& message)
-    { same = same && std::ranges::equal(message.data, std::as_bytes(std::span(own))); };
-    if (!core.isHost())
-        core.sendData(std::as_bytes(std::span(own)));
-    takeFromAll(core, compare);
+    char verdict = kSame;
     if (core.isHost())
-        core.sendData(std::as_bytes(std::span(own)));
-    if (same)
+    {
+        takeFromAll(core,
+                    [&](const Comm::INFO& message)
+                    {
+                        if (!std::ranges::equal(message.data, std::as_bytes(std::span(value))))
+                            verdict = kDifferent;
+                    });
+        core.sendData(std::as_bytes(std::span(&verdict, 1)));
+    }
+    else
+    {
+        core.sendData(std::as_bytes(std::span(value)));
+        const std::optional<Comm::INFO> answer = core.waitData();
+        if (!answer)
+            return false;
+        verdict = answer->data.size() == 1 ? char(answer->data[0]) : kDifferent;
+    }
+    if (verdict == kSame)
         return core.isConnected();
     core.synchronise(); // when everybody knows
     core.stop();
-    constexpr TextId kOtherVersion{90001901};
-    COMM_showMessage(DB::GetLocalizedText(kOtherVersion));
+    COMM_showMessage(DB::GetLocalizedText(otherwise));
     return false;
 }
 
@@ -103,9 +112,10 @@ static bool shareNames()
 
 bool FECOMM_setUpLink()
 {
+    constexpr TextId kOtherVersion{90001901};
     Comm::Core& core = COMM_get();
-    if (!core.synchronise() || !compareVersions() || !shareRandomSeed() || !shareNames() ||
-        !SHAREDSETTINGS_exchange())
+    if (!core.synchronise() || !FECOMM_agree(COMM_getNetVersion(), kOtherVersion) || !shareRandomSeed() ||
+        !shareNames() || !SHAREDSETTINGS_exchange())
         return false;
     INPUTSYS_resetsides();
     DB::ResetAllTables();

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "comm/control.h"
+#include "db/texts.h"
 
 #include <cstddef>
 #include <span>
@@ -15,6 +16,10 @@ bool FECOMM_setUpLink();
 
 // The machines' names, by their numbers, from the set-up of the link on.
 inline std::array<CommName, kMachines> FECOMM_names{};
+
+// Returns whether all machines call it with the same value. Otherwise they end the link and tell their
+// players why; also false if the link breaks meanwhile.
+bool FECOMM_agree(std::string_view value, TextId otherwise);
 
 // Copies one machine's block to the others. If the link breaks meanwhile, the block stays as it was, and
 // false is returned. Without a link nothing happens, and true is returned.

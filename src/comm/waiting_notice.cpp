@@ -28,7 +28,7 @@ std::string COMM_listMachines(std::uint8_t machines)
 struct LinkMessage
 {
     std::u16string text;
-    std::uint32_t since = 0; // ticks
+    std::optional<std::uint32_t> since; // ticks at the first picture with it
 };
 static LinkMessage s_linkMessage;
 
@@ -69,7 +69,7 @@ void COMM_showWaiting(const Comm::Waiting& waiting)
 void COMM_showMessage(std::string_view text)
 {
     PRINT_message("COMM - %.*s\n", int(text.size()), text.data());
-    s_linkMessage = {System::VornString::toWide(text), TIMER_getticks()};
+    s_linkMessage = {System::VornString::toWide(text), {}};
 }
 
 // While a game waits for its next step, its pictures go on.
@@ -79,10 +79,13 @@ static void drawLinkNotices()
     const auto stall = COMM_isInLinkedGame() ? COMM_get().findStall() : std::nullopt;
     if (stall && stall->ticks > TIMER_getfrequency())
         return drawWaiting(*stall);
-    if (int(TIMER_getticks() - s_linkMessage.since) > kShownTicks)
+    if (s_linkMessage.text.empty())
+        return;
+    drawNotice(s_linkMessage.text);
+    if (!s_linkMessage.since)
+        s_linkMessage.since = TIMER_getticks();
+    else if (int(TIMER_getticks() - *s_linkMessage.since) > kShownTicks)
         s_linkMessage.text.clear();
-    if (!s_linkMessage.text.empty())
-        drawNotice(s_linkMessage.text);
 }
 
 static const ShellStep kDrawLinkNotices(Picture::notices, "link", drawLinkNotices);
