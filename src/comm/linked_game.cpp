@@ -75,8 +75,10 @@ void noticeLeavers(std::uint8_t presentMask)
         }
     while (!(presentMask >> FE_menuMachine & 1))
         FE_menuMachine = (FE_menuMachine + 1) % kMachines;
-    if (left && !FE_inFrontEnd)
-        AICMD_recordSides();
+    if (!left || FE_inFrontEnd)
+        return;
+    AICMD_recordSides();
+    AICMD_endFrame(); // before the flow finds a player without a pad
 }
 
 MachineBlock readForAll(MachineBlock (*readOwn)())
@@ -150,6 +152,15 @@ void shareMatchSetup()
         PRINT_message("COMM - the host's set-up of the match is damaged\n");
     FECOMM_exchangeValue(seed);
     RAND_seed(seed);
+}
+
+// Not all of what a match is made of is exchanged: the teams come from each machine's own database.
+void compareMatches()
+{
+    constexpr TextId kDifferentMatches{90001902};
+    if (s_game && COMM_get().isConnected() &&
+        !FECOMM_agree(std::to_string(MATCH_hash()), kDifferentMatches) && BE_exitReason == ExitReason::none)
+        BE_exitReason = ExitReason::frontEnd;
 }
 
 // The machines compare this byte, so it holds something of all that decides how the match goes on.
@@ -238,6 +249,7 @@ const ShellStep kMenus(FrontEndEntry::menus, "link", enterMenus);
 const ShellStep kEnter(MatchEntry::enter, "link", enterMatch);
 const ShellStep kShare(MatchStart::seed, "link", shareMatchSetup);
 const ShellStep kWatch(MatchEntry::finished, "link", watchPauses);
+const ShellStep kCompare(MatchStart::audio, "link", compareMatches);
 const ShellStep kStep(MatchStep::link, "link", noteStep);
 const ShellStep kLeave(MatchEnd::poses, "link", leaveMatch);
 

@@ -1,7 +1,14 @@
 #include "comm/net_version.h"
 
+#include "file/files.h"
+#include "system/settings.h"
+
 std::string COMM_getNetVersion()
 {
-    constexpr int kProtocol = 1; // counts up when linked machines would misunderstand each other
-    return std::to_string(kProtocol);
+    if (const char* const version = VAR_getstring("NET_VERSION"))
+        return version;
+    constexpr int kProtocol = 2; // counts up when linked machines would misunderstand each other
+    // The build writes this checksum over code and content (tools/scripts/net_version).
+    static const std::string s_sources = FILE_readtext("data/net_version.txt").value_or("");
+    return std::to_string(kProtocol) + "x" + s_sources.substr(0, 16);
 }

@@ -37,7 +37,7 @@ static int findPausingMachine()
         for (const PadBlock& pad : machines[std::size_t(machine)].pads)
             if (pad.buttons & Button::start)
                 return machine;
-    return MATCH_hooks.link.localMachine();
+    return FE_menuMachine; // a pad was pulled out
 }
 
 std::optional<ScreenEvent> FLOW_requestPause()

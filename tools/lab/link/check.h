@@ -33,8 +33,8 @@ struct LinkCheck
 };
 std::vector<const LinkCheck*>& linkChecks();
 
-// Runs all of them and prints a line for each.
-bool runLinkChecks(bool brief);
+// Runs those whose name contains one of the words, or else all, and prints a line for each.
+bool runLinkChecks(bool brief, const std::vector<std::string>& words);
 
 // Prints what two machines on one cable see of each other.
 bool showFinding();

@@ -4,11 +4,15 @@
 #include "lab/link/check.h"
 #include "lab/link/traffic.h"
 
-bool Lab::runLinkChecks(bool brief)
+bool Lab::runLinkChecks(bool brief, const std::vector<std::string>& words)
 {
     bool good = true;
     for (const LinkCheck* check : linkChecks())
     {
+        const auto isMeant = [&](const std::string& word)
+        { return check->name.find(word) != std::string::npos; };
+        if (!words.empty() && std::ranges::none_of(words, isMeant))
+            continue;
         const Outcome outcome = check->run(brief);
         std::printf("%-90s %s\n", check->name.c_str(),
                     outcome == Outcome::good      ? "good"

@@ -53,7 +53,7 @@ void print(const Lab::Traffic& traffic, const Lab::TrafficResult& result)
 int show(const Lab::Arguments& arguments)
 {
     if (arguments.has("--check"))
-        return Lab::runLinkChecks(arguments.has("--brief")) ? 0 : 1;
+        return Lab::runLinkChecks(arguments.has("--brief"), arguments.words()) ? 0 : 1;
     if (arguments.has("--find"))
         return Lab::showFinding() ? 0 : 1;
     if (arguments.has("--meet"))
@@ -98,6 +98,7 @@ int show(const Lab::Arguments& arguments)
                                          .seconds = arguments.number("--seconds", 900),
                                          .stepsInPlay = arguments.number("--in-play", 0),
                                          .settings = arguments.settings(),
+                                         .keyboardsOnly = arguments.has("--keyboards"),
                                          .quick = arguments.has("--quick"),
                                          .differentSettings = !arguments.has("--alike")}))
                    ? 0
@@ -111,36 +112,37 @@ int show(const Lab::Arguments& arguments)
     return result.complete ? 0 : 1;
 }
 
-const Lab::Subject
-    kSubject("link", "two processes with a bad line between them, as in a match over the network",
-             {{"match", "plays a match instead, with random presses on each machine"},
-              {"--machines N", "of the match, 2 to 4"},
-              {"--mode N", "of the match: 2 the host joins the input, 1 and 3 both machines do"},
-              {"--alike", "all machines get the settings, instead of the host alone"},
-              {"--in-play N", "leaves the match after so many steps with the ball in play"},
-              {"--seconds N", "stops it after that time; 900 if not given"},
-              {"--quick", "plays without a network, as fast as the processor can"},
-              Lab::kSettingsOption,
-              {"--over KIND", "udp, srp, tcp, serial or modem"},
-              {"--loss N", "percent of the datagrams that get lost"},
-              {"--delay N", "milliseconds from one machine to the other"},
-              {"--jitter N", "milliseconds by which that varies up and down"},
-              {"--double N", "percent of the datagrams that arrive twice"},
-              {"--overtake N", "percent of the datagrams that later ones overtake"},
-              {"--damage N", "percent of the datagrams that arrive with changed bytes"},
-              {"--flip N", "over serial and modem, one byte in N arrives with a wrong bit"},
-              {"--baud N", "their speed; 115200 if not given"},
-              {"--seed N", "chooses which"},
-              {"--packets N", "from each side, 20000 at most; 1000 if not given"},
-              {"--rate N", "packets a second; 100 if not given, 0 for as many as the line takes"},
-              {"--size N", "bytes of a packet; 30 if not given, 0 for all sizes in turn"},
-              {"--find", "two machines on one cable announce themselves to each other"},
-              {"--meet LOBBY",
-               "finds another machine that does the same, through routers, by the lobby at this address"},
-              {"--key KEY", "with --meet: the same for both machines"},
-              {"--host", "with --meet: for one of the two"},
-              {"--check", "fails unless all packets arrive, over bad lines and in time"},
-              {"--brief", "with --check: a few seconds, in which no times are judged"}},
-             show);
+const Lab::Subject kSubject(
+    "link", "two processes with a bad line between them, as in a match over the network",
+    {{"match", "plays a match instead, with random presses on each machine"},
+     {"--machines N", "of the match, 2 to 4"},
+     {"--mode N", "of the match: 2 the host joins the input, 1 and 3 both machines do"},
+     {"--alike", "all machines get the settings, instead of the host alone"},
+     {"--in-play N", "leaves the match after so many steps with the ball in play"},
+     {"--seconds N", "stops it after that time; 900 if not given"},
+     {"--keyboards", "nobody has a pad"},
+     {"--quick", "plays without a network, as fast as the processor can"},
+     Lab::kSettingsOption,
+     {"--over KIND", "udp, srp, tcp, serial or modem"},
+     {"--loss N", "percent of the datagrams that get lost"},
+     {"--delay N", "milliseconds from one machine to the other"},
+     {"--jitter N", "milliseconds by which that varies up and down"},
+     {"--double N", "percent of the datagrams that arrive twice"},
+     {"--overtake N", "percent of the datagrams that later ones overtake"},
+     {"--damage N", "percent of the datagrams that arrive with changed bytes"},
+     {"--flip N", "over serial and modem, one byte in N arrives with a wrong bit"},
+     {"--baud N", "their speed; 115200 if not given"},
+     {"--seed N", "chooses which"},
+     {"--packets N", "from each side, 20000 at most; 1000 if not given"},
+     {"--rate N", "packets a second; 100 if not given, 0 for as many as the line takes"},
+     {"--size N", "bytes of a packet; 30 if not given, 0 for all sizes in turn"},
+     {"--find", "two machines on one cable announce themselves to each other"},
+     {"--meet LOBBY",
+      "finds another machine that does the same, through routers, by the lobby at this address"},
+     {"--key KEY", "with --meet: the same for both machines"},
+     {"--host", "with --meet: for one of the two"},
+     {"--check", "fails unless packets and presses arrive in time; a word chooses the checks that it is in"},
+     {"--brief", "with --check: a few seconds, in which no times are judged"}},
+    show);
 
 } // namespace

@@ -63,6 +63,8 @@ const DeviceState& press()
     static DeviceState devices;
     // Over a match the player is in a hurry, or most matches would be left in their first minutes.
     devices = machine.player.advance(place, place == RestlessPlayer::Place::overMatch);
+    if (machine.linked.keyboardsOnly)
+        devices.pads.clear();
     // The press came at some moment since the last record.
     const std::uint64_t now = PLATFORM_nanoseconds(),
                         since = machine.lastRecord
@@ -216,6 +218,8 @@ void runLinkedMachine(const LinkedMatch& linked, int machine, std::vector<std::u
         settings.insert(settings.end(), kOthers.begin(), kOthers.end());
         settings.push_back("OPTIONS/CAMERA=" + std::to_string(kCameras[machine - 1]));
     }
+    if (machine > 0)
+        settings.insert(settings.end(), linked.guestSettings.begin(), linked.guestSettings.end());
     WINDOW_useNoScreen();
     useFakeDevice();
     if (linked.quick)
@@ -239,8 +243,9 @@ void runLinkedMachine(const LinkedMatch& linked, int machine, std::vector<std::u
         core.links().adopt(slot, std::move(links[std::size_t(slot)]));
     while (core.poll(), core.countOthers() < others)
         THREAD_sleep(1);
-    if (!FECOMM_setUpLink())
-        SHUTDOWN_exit(1);
+    report.refused = !FECOMM_setUpLink();
+    if (report.refused)
+        SHUTDOWN_exit(0);
     GAME_main();
     CONTROLLERS_setdevices(nullptr);
     SAVE_waitForWrites();

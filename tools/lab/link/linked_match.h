@@ -33,6 +33,7 @@ struct LinkedMachineReport
     std::atomic<int> stepsInPlay;
     double secondsInPlay;
     std::array<int, 2> goals;
+    bool refused;                                     // because the others run another version
     bool finished;                                    // the match, or as much of it as was asked for
     std::atomic<int> incidentStep, differenceNoticed; // at which step
     double longestStall;                              // seconds between two steps, from the incident on
@@ -49,12 +50,15 @@ struct LinkedMatch
     int slowMachine = -1; // shows 25 pictures a second
     Incident incident = Incident::none;
     std::vector<std::string> settings;
+    std::vector<std::string> guestSettings;
+    bool keyboardsOnly = false;    // their input takes less of a slow line than that of pads
     bool quick = false;            // without a network, as fast as the processor can
     bool differentSettings = true; // the guests' own ones differ from the host's
 };
 
 struct LinkedMatchResult
 {
+    bool refused = false;                // by all machines, before the match
     bool finished = false, same = false; // all machines, from the first hash to the last
     int firstDifference = -1;            // the step at which it was noticed
     int steps = 0;

@@ -74,6 +74,7 @@ const LinkCheck
                      {"modem", matchOver({.delay = 50, .baud = 33'600}, 1), 48, 130, 200}}};
                 paces[1].match.slowMachine = 1;
                 paces[5].match.over = "modem";
+                paces[5].match.keyboardsOnly = true;
                 bool good = true;
                 for (const Pace& pace : paces)
                     good = isInTime(pace, playLinkedMatch(pace.match)) && good;
@@ -99,7 +100,11 @@ const LinkCheck kStandstill(
                                   playWith(Incident::standsStill, 2)));
     });
 
-const LinkCheck kKilled("a guest that is killed is missed after 5 s, and the others play on",
+const LinkCheck kVersion(
+    "another version of the game is refused on both sides", [](bool)
+    { return outcomeOf(playLinkedMatch({.seconds = 60, .guestSettings = {"NET_VERSION=other"}}).refused); });
+
+const LinkCheck kKilled("a guest that is killed is missed within 5 s, and the others play on",
                         [](bool brief)
                         {
                             if (brief)
@@ -107,7 +112,7 @@ const LinkCheck kKilled("a guest that is killed is missed after 5 s, and the oth
                             const LinkedMatchResult result = playWith(Incident::isKilled, 3);
                             return outcomeOf(
                                 printLinkedMatch(result) &&
-                                expectWithin("  the others wait, s", float(result.longestStall), 4, 7));
+                                expectWithin("  the others wait, s", float(result.longestStall), 3, 5.5f));
                         });
 
 const LinkCheck kDifference("one random number too many on one machine is noticed within 3 s",
