@@ -7,6 +7,7 @@
 #include "comm/net/sock.h"
 #include "comm/shared_settings.h"
 #include "comm/waiting_notice.h"
+#include "db/texts.h"
 #include "gui/host/pad_input.h"
 #include "input/controllers.h"
 #include "input/input_system.h"
@@ -154,13 +155,24 @@ void shareMatchSetup()
     RAND_seed(seed);
 }
 
+constexpr TextId kDifferentMatches{90001902};
+
 // Not all of what a match is made of is exchanged: the teams come from each machine's own database.
 void compareMatches()
 {
-    constexpr TextId kDifferentMatches{90001902};
     if (s_game && COMM_get().isConnected() &&
         !FECOMM_agree(std::to_string(MATCH_hash()), kDifferentMatches) && BE_exitReason == ExitReason::none)
         BE_exitReason = ExitReason::frontEnd;
+}
+
+// Matches with menus of their own for it show a screen instead (match/flow/online.cpp).
+void endDifferentMatches()
+{
+    Comm::Core& core = COMM_get();
+    if (!core.isOutOfSync() || !core.isConnected() || VAR_getint("IS_ONLINE_FLOW"))
+        return;
+    core.stop();
+    COMM_showMessage(DB::GetLocalizedText(kDifferentMatches));
 }
 
 // The machines compare this byte, so it holds something of all that decides how the match goes on.
@@ -168,6 +180,7 @@ void noteStep()
 {
     if (!s_game)
         return;
+    endDifferentMatches();
     StateHash hash;
     hash.add(match().ball.position);
     RAND_addTo(hash);

@@ -27,6 +27,13 @@ TEST(Options, keepToTheirRangesAndLeaveCompetitionsAlone)
     for (const char* name : {"GAMEMODE", "TIEMODE", "QUALITY", "WIDESCREEN"})
         EXPECT_EQ(text.find(name), text.npos) << name;
 
+    // Nor does the host of a linked game, by whose options a guest plays.
+    {
+        const VarSource source(kHostOfLinkedGame);
+        VAR_setint("OPTIONS/OFFSIDE", 1);
+    }
+    EXPECT_NE(options.BuildProfileString("OFFSIDE=0").find("OFFSIDE=0"), std::string::npos);
+
     options.RestoreOnlineOptions(); // without a save it does nothing
     options.SaveOnlineOptions();
     VAR_setint("OPTIONS/HALF_LENGTH", 2);

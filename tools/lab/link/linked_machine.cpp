@@ -155,7 +155,8 @@ void endStep()
         return APP_quitGame();
     // Whoever chooses to leave the match or to begin it anew thinks better of it.
     if (BE_exitReason == ExitReason::frontEnd || BE_exitReason == ExitReason::playAgain)
-        BE_exitReason = ExitReason::none;
+        BE_exitReason =
+            match().state.clock.flags & kClockResultFinal ? ExitReason::matchOver : ExitReason::none;
     const std::uint64_t now = PLATFORM_nanoseconds();
     const double seconds = double(now - std::exchange(s_machine->lastStep, now)) * 1e-9;
     const bool inPlay = isInPlay();
