@@ -72,7 +72,9 @@ HudCall overPlayer(HudCall call, bool liftGrows)
 void drawPlayerMark(HudElementId element, const HudCall& message)
 {
     const HudCall call = overPlayer(message, false);
-    if (!call.edgeAngle || match().state.playState != PlayState::shootoutKick)
+    const std::optional<CameraShot> shot = CAMERA_getShot();
+    const bool closeUp = shot == CameraShot::closeUp || shot == CameraShot::closeUpOnTrack;
+    if (!call.edgeAngle || (match().state.playState != PlayState::shootoutKick && !closeUp))
         HUD_drawElement(element, call);
 }
 
