@@ -105,7 +105,7 @@ TEST_F(SeasonNews, tellsOfCardsAndInjuries)
         const char *detail, *location, *status, *back;
     } kInjuries[] = {{1, 5, "Bruised knee", "Leg", "Back soon", "7/4/2003"},
                      {10, 6, "Broken toe", "Foot", "Injured", "8/4/2003"},
-                     {30, 0, "Stomach bug", "Illness", "Back soon", "-"}};
+                     {30, 0, "Stomach bug", "Illness", "Can play", "-"}};
     for (const auto& injury : kInjuries)
     {
         setState(0, 0, injury.type, injury.days);

@@ -243,11 +243,14 @@ void rememberNextMatch()
     const auto ask = [&](const std::string& request)
     { return FEARGS_parse("reply?" + KIVINTEGRATION_getData(request + "?teamid=" + team)); };
     const FeArgs cards = ask("data_team_news_suspensions"), injuries = ask("data_team_news_fitness");
+    // Suspensions wait for the next match that counts, and the news name that one.
+    const bool isFriendly = TM::isFriendly(nextUserMatch().stageType);
     for (int i = 0; i < FEARGS_getInt(cards, "numSuspensions"); ++i)
-        if (FEARGS_getInt(cards, "isSuspended" + std::to_string(i)))
+        if (!isFriendly && FEARGS_getInt(cards, "isSuspended" + std::to_string(i)))
             s_shownMatch.missing.insert(FEARGS_getInt(cards, "playerid" + std::to_string(i)));
     for (int i = 0; i < FEARGS_getInt(injuries, "numInjuries"); ++i)
-        s_shownMatch.missing.insert(FEARGS_getInt(injuries, "playerid" + std::to_string(i)));
+        if (FEARGS_getText(injuries, "returndate" + std::to_string(i)) != "-") // he can play
+            s_shownMatch.missing.insert(FEARGS_getInt(injuries, "playerid" + std::to_string(i)));
 }
 
 int countMissing()

@@ -108,7 +108,7 @@ System::VornString dateAfterDays(int days)
 
 FeReply answerInjuries(const FeArgs& arguments)
 {
-    constexpr TextId kOutForDays{5014}, kInjured{6259};
+    constexpr TextId kCanPlay{90001147}, kOutForDays{5014}, kInjured{6259};
     constexpr int kLongInjury = 6; // days
     const DB::RowSet squad = readSquad(arguments);
     FeReply reply;
@@ -122,7 +122,9 @@ FeReply answerInjuries(const FeArgs& arguments)
         FEREPLY_addIndexedString(reply, "name", count, FE_playerDisplayName3(squad, row));
         FEREPLY_addIndexedInt(reply, "playerid", count, squad.GetIntByName(row, "playerid"));
         FEREPLY_addIndexedString(reply, "status", count,
-                                 DB::GetLocalizedText(days < kLongInjury ? kOutForDays : kInjured));
+                                 DB::GetLocalizedText(days < 1             ? kCanPlay
+                                                      : days < kLongInjury ? kOutForDays
+                                                                           : kInjured));
         FEREPLY_addIndexedString(reply, "location", count, DB::GetLocalizedText(placeOfInjury(type)));
         FEREPLY_addIndexedString(reply, "returndate", count, dateAfterDays(days));
         FEREPLY_addIndexedString(reply, "injurydetail", count, DB::GetLocalizedText(TM::injuryName(type)));
