@@ -1,6 +1,7 @@
 #include "anim/actor/actor.h"
 
 #include "anim/node/node_record.h"
+#include "anim/node/shown_stride.h"
 
 namespace Animation
 {
@@ -63,8 +64,14 @@ void Actor::setNode(NodeRef<> node, float facing, float blend, FollowUp followUp
 
 void Actor::changeNode(NodeChange change)
 {
+    // Without a cross-fade the actor has been put somewhere, and begins anew.
+    const ShownStride* const shown =
+        m_root.primary() && change.blend > 0 ? currentNode().getShownStride() : nullptr;
+    const ShownStride before = shown ? *shown : ShownStride();
     m_followUp = change.followUp;
     m_root.blendTo(std::move(change.node), change.facing, change.blend);
+    if (shown)
+        currentNode().continueStride(before);
 }
 
 void Actor::setNodeAtOnce(NodeRef<> node, FollowUp followUp)

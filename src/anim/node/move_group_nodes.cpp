@@ -23,6 +23,14 @@ void MoveGroupNode::start(Vector3 position, float facing)
     m_moveDirection = facing + m_start.turn;
     m_phase = m_start.phase;
     m_speed = m_start.speed;
+    showStrideAsItIs();
+}
+
+// This turns the player at once, as when he is put somewhere.
+void MoveGroupNode::setFacing(float facing)
+{
+    m_facing = facing;
+    m_shown.start(facing, m_shown.direction());
 }
 
 void MoveGroupNode::update(float frames)
@@ -33,23 +41,25 @@ void MoveGroupNode::update(float frames)
     if (m_phase > 1)
         m_phase -= 1;
     m_position = PLANE_offset(m_position, frames * m_speed, m_moveDirection);
+    m_shown.follow(m_facing, m_moveDirection, m_speed, frames);
 }
 
 void MoveGroupNode::evaluatePose(PoseList& pose, AnimHandleCache& handles, bool withTracks) const
 {
-    MOVEGROUP_evaluateRecord({m_group.id, m_speed, m_phase, m_facing, m_moveDirection}, pose, handles,
-                             withTracks);
+    MOVEGROUP_evaluateRecord({m_group.id, m_speed, m_phase, m_shown.facing(), m_shown.direction()}, pose,
+                             handles, withTracks);
 }
 
 void MoveGroupNode::writeRecord(RecordWriter& records) const
 {
-    records.write(MoveGroupRecord{m_group.id, m_speed, m_phase, m_facing, m_moveDirection});
+    records.write(MoveGroupRecord{m_group.id, m_speed, m_phase, m_shown.facing(), m_shown.direction()});
 }
 
 void MoveGroupNode::addTo(StateHash& hash) const
 {
     AnimNode::addTo(hash);
-    hash.add(m_group.id, m_start.turn, m_start.speed, m_start.phase, m_phase, m_speed, m_moveDirection);
+    hash.add(m_group.id, m_start.turn, m_start.speed, m_start.phase, m_phase, m_speed, m_moveDirection,
+             m_shown);
 }
 
 MoveGroupBlendNode::MoveGroupBlendNode(const BankItem& moveGroups, Stride stride)

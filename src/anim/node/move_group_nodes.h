@@ -4,6 +4,7 @@
 
 #include "anim/bank/move_group.h"
 #include "anim/node/blend_node.h"
+#include "anim/node/shown_stride.h"
 
 namespace Animation
 {
@@ -54,17 +55,24 @@ public:
 
     void start(Vector3 position, float facing) final;
     void update(float frames) override;
+    void setFacing(float facing) final;
     void evaluatePose(PoseList& pose, AnimHandleCache& handles, bool withTracks) const final;
     void writeRecord(RecordWriter& records) const final;
     const BankItem* getItem() const final { return &m_group; }
     float getSpeed() const final { return m_speed; }
     float getMoveDirection() const final { return m_moveDirection; }
+    const ShownStride* getShownStride() const final { return &m_shown; }
+    void continueStride(const ShownStride& shown) final { m_shown = shown; }
     void addTo(StateHash& hash) const final;
+
+protected:
+    void showStrideAsItIs() { m_shown.start(m_facing, m_moveDirection); }
 
 private:
     const MoveGroup& m_group;
     Stride m_start;
     float m_phase, m_speed, m_moveDirection = 0;
+    ShownStride m_shown;
 };
 
 // A move-group node that does not advance by itself: its owner sets position, speed and phase.
@@ -72,7 +80,7 @@ class HeldMoveGroupNode final : public MoveGroupNode
 {
 public:
     using MoveGroupNode::MoveGroupNode;
-    void update(float) override {}
+    void update(float) override { showStrideAsItIs(); }
 };
 
 // Plays from a list of move groups the one that suits the angle between body and movement, and cross-fades
@@ -107,6 +115,15 @@ public:
     float getMoveDirection() const override;
     void setPosition(Vector3 position) override;
     void setFacing(float facing) override;
+    const ShownStride* getShownStride() const override
+    {
+        return m_current ? m_current->getShownStride() : nullptr;
+    }
+    void continueStride(const ShownStride& shown) override
+    {
+        if (m_current)
+            m_current->continueStride(shown);
+    }
     void addTo(StateHash& hash) const override;
 
 private:

@@ -20,6 +20,7 @@ class AnimHandleCache;
 class AnimNode;
 class RecordWriter;
 class SequenceInstancePool;
+class ShownStride;
 struct PoseList;
 
 enum class NodeKind : std::uint8_t
@@ -131,6 +132,9 @@ public:
 
     // Nodes that steer a run themselves (targeted move, marking) return its phase, which the actor adopts.
     virtual std::optional<float> getSteeredPhase() const { return {}; }
+    // Nodes that run show their stride with a delay. When one of them follows another, it goes on from there.
+    virtual const ShownStride* getShownStride() const { return nullptr; }
+    virtual void continueStride(const ShownStride&) {}
     // The dribble node returns a copy of the input that it mostly shows, which plays on without the ball.
     virtual NodeRef<> copyDominantInput() const { return nullptr; }
 

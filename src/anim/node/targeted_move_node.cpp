@@ -58,6 +58,7 @@ void TargetedMoveNode::start(Vector3 position, float)
     m_speed = m_poseSpeed = m_start.speed;
     m_phase = m_start.phase;
     m_time = 0;
+    m_shown.start(m_bodyFacing, m_moveDirection);
 }
 
 void TargetedMoveNode::update(float frames)
@@ -72,6 +73,7 @@ void TargetedMoveNode::update(float frames)
     m_bodyFacing = plannedBodyFacing();
     m_facing = m_facingMode == FacingMode::callback ? m_moveDirection : m_bodyFacing;
     advancePhase();
+    m_shown.follow(m_bodyFacing, m_moveDirection, m_speed, frames);
 }
 
 float TargetedMoveNode::plannedBodyFacing() const
@@ -120,13 +122,13 @@ NodeRef<> TargetedMoveNode::makeSuccessor() const
 
 void TargetedMoveNode::evaluatePose(PoseList& pose, AnimHandleCache& handles, bool withTracks) const
 {
-    MOVEGROUP_evaluateRecord({m_group.id, m_poseSpeed, m_phase, m_bodyFacing, m_moveDirection}, pose, handles,
-                             withTracks);
+    MOVEGROUP_evaluateRecord({m_group.id, m_poseSpeed, m_phase, m_shown.facing(), m_shown.direction()}, pose,
+                             handles, withTracks);
 }
 
 void TargetedMoveNode::writeRecord(RecordWriter& records) const
 {
-    records.write(MoveGroupRecord{m_group.id, m_poseSpeed, m_phase, m_bodyFacing, m_moveDirection});
+    records.write(MoveGroupRecord{m_group.id, m_poseSpeed, m_phase, m_shown.facing(), m_shown.direction()});
 }
 
 void TargetedMoveNode::setPosition(Vector3 position)
@@ -140,7 +142,7 @@ void TargetedMoveNode::addTo(StateHash& hash) const
     AnimNode::addTo(hash);
     hash.add(m_group.id, m_followUp ? m_followUp->id : ~0u, m_callbackData, m_facingMode, m_firstSide,
              m_speedCap, m_start, m_plan, m_origin, m_time, m_phase, m_moveDirection, m_bodyFacing, m_speed,
-             m_poseSpeed);
+             m_poseSpeed, m_shown);
 }
 
 } // namespace Animation

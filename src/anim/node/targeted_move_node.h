@@ -62,6 +62,8 @@ public:
     // Moves the whole path along.
     void setPosition(Vector3 position) override;
     std::optional<float> getSteeredPhase() const override { return m_phase; }
+    const ShownStride* getShownStride() const override { return &m_shown; }
+    void continueStride(const ShownStride& shown) override { m_shown = shown; }
     void addTo(StateHash& hash) const override;
 
 private:
@@ -81,6 +83,7 @@ private:
     Vector3 m_origin;
     float m_time = 0, m_phase = 0, m_moveDirection = 0, m_bodyFacing = 0, m_speed = 0;
     float m_poseSpeed = 0; // whose stride length suits the steered phase
+    ShownStride m_shown;
 };
 
 } // namespace Animation

@@ -142,11 +142,16 @@ void DribbleNode::updateRun(float frames)
         startTouch(choice);
 }
 
-// The player always faces the ball. He also runs at it, except on his way back to its line after a turn.
+// The player faces the ball and runs at it, except on his way back to its line after a turn. A ball at his
+// feet or above him doesn't turn him round: he runs on.
 void DribbleNode::advanceRun()
 {
-    m_facing = MATCHMATH_heading(m_position, match().ball.position);
-    float heading = m_facing, stride;
+    constexpr float kAtHisFeet = 10, kTurnRate = 1 / 24.0f;
+    const PlaneHeading ball = PLANE_distanceheading(match().ball.position, m_position);
+    if (ball.distance > kAtHisFeet)
+        m_facing = MATCHMATH_wrapTurn(
+            m_facing + std::clamp(MATCHMATH_wrapTurn(ball.heading - m_facing), -kTurnRate, kTurnRate));
+    float heading = ball.distance > kAtHisFeet ? ball.heading : m_facing, stride;
     if (m_inAfterTouchRun)
     {
         heading = m_plan.afterTouchHeading;

@@ -3,9 +3,9 @@
 namespace Animation
 {
 
-JostleNode::JostleNode(const MoveGroup& group, float bodyFacing, float speed)
-    : AnimNode(kKind), m_steps(group, {.speed = speed}), m_initialFacing(bodyFacing), m_initialSpeed(speed),
-      m_bodyFacing(bodyFacing), m_speed(speed)
+JostleNode::JostleNode(const MoveGroup& group, float bodyFacing, float speed, float phase)
+    : AnimNode(kKind), m_steps(group, {.speed = speed, .phase = phase}), m_initialFacing(bodyFacing),
+      m_initialSpeed(speed), m_bodyFacing(bodyFacing), m_speed(speed)
 {
 }
 

@@ -12,7 +12,8 @@ class JostleNode final : public AnimNode
 public:
     static constexpr NodeKind kKind = NodeKind::jostle;
 
-    JostleNode(const MoveGroup& group, float bodyFacing, float speed);
+    // The steps go on from this phase.
+    JostleNode(const MoveGroup& group, float bodyFacing, float speed, float phase = 0);
 
     // The body's facing and the speed of the steps. The node's own facing is the direction of the steps.
     void setNodeFacing(float facing) { m_bodyFacing = facing; }
@@ -26,6 +27,9 @@ public:
     void writeRecord(RecordWriter& records) const override { m_steps.writeRecord(records); }
     const BankItem* getItem() const override { return m_steps.getItem(); }
     float getSpeed() const override { return 0; }
+    std::optional<float> getSteeredPhase() const override { return m_steps.getPhase(); }
+    const ShownStride* getShownStride() const override { return m_steps.getShownStride(); }
+    void continueStride(const ShownStride& shown) override { m_steps.continueStride(shown); }
     float getMoveDirection() const override { return m_facing; }
     void setFacing(float facing) override;
     void addTo(StateHash& hash) const override;

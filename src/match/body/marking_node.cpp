@@ -17,7 +17,7 @@ static constexpr float kAtMeetingPoint = 32; // nearer than this, the player onl
 MarkingNode::MarkingNode(const MatchPlayer& player, float speed, float phase, float notBefore)
     : AnimNode(kKind), m_group(*ANIM_getDribbleTables().markingGroup),
       m_contact(*AI_blendMoveNode(*ANIM_getDribbleTables().runningTraps, 0, 0)), m_player(player),
-      m_speed(speed), m_phase(phase), m_notBefore(notBefore)
+      m_speed(speed), m_phase(phase), m_notBefore(notBefore), m_poseSpeed(speed)
 {
 }
 
@@ -34,6 +34,7 @@ void MarkingNode::start(Vector3 position, float facing)
     m_meetTime = kEndless;
     m_meetPoint = {};
     m_followUp = nullptr;
+    m_shown.start(facing, facing);
 }
 
 float MarkingNode::turnTowards(Vector3 point) const
@@ -238,6 +239,8 @@ void MarkingNode::update(float frames)
             m_followUp = chooseTrap();
     }
     m_phase += 1 / MOVEGROUP_getCycleLength(m_group, MATCHMATH_wrapTurn(m_bodyFacing - m_facing), m_speed);
+    m_poseSpeed += std::clamp(m_speed - m_poseSpeed, -2 * kMarkingAcceleration, 2 * kMarkingAcceleration);
+    m_shown.follow(m_bodyFacing, m_facing, m_speed, frames);
 }
 
 NodeRef<> MarkingNode::makeSuccessor() const
@@ -262,13 +265,13 @@ float MarkingNode::getBlendOutTime() const
 
 void MarkingNode::evaluatePose(PoseList& pose, AnimHandleCache& handles, bool withTracks) const
 {
-    MOVEGROUP_evaluateRecord({m_group.id, m_speed, m_phase, m_bodyFacing, m_facing}, pose, handles,
-                             withTracks);
+    MOVEGROUP_evaluateRecord({m_group.id, m_poseSpeed, m_phase, m_shown.facing(), m_shown.direction()}, pose,
+                             handles, withTracks);
 }
 
 void MarkingNode::writeRecord(RecordWriter& records) const
 {
-    records.write(MoveGroupRecord{m_group.id, m_speed, m_phase, m_bodyFacing, m_facing});
+    records.write(MoveGroupRecord{m_group.id, m_poseSpeed, m_phase, m_shown.facing(), m_shown.direction()});
 }
 
 void MarkingNode::addTo(StateHash& hash) const
@@ -276,7 +279,7 @@ void MarkingNode::addTo(StateHash& hash) const
     AnimNode::addTo(hash);
     hash.add(m_followUp ? m_followUp->id : ~0u, m_player, m_speed, m_phase, m_speedCap, m_speedLimit,
              m_bodyFacing, m_lookOffset, m_elapsed, m_notBefore, m_meetTime, m_trapHeight, m_meetPoint,
-             m_aimPoint);
+             m_aimPoint, m_shown, m_poseSpeed);
 }
 
 } // namespace Animation

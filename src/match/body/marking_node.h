@@ -8,6 +8,7 @@
 
 #include "anim/bank/move_group.h"
 #include "anim/node/node.h"
+#include "anim/node/shown_stride.h"
 #include "match/core/refs.h"
 
 namespace Animation
@@ -46,6 +47,8 @@ public:
     float getSpeed() const override { return m_speed; }
     float getMoveDirection() const override { return m_facing; }
     std::optional<float> getSteeredPhase() const override { return m_phase; }
+    const ShownStride* getShownStride() const override { return &m_shown; }
+    void continueStride(const ShownStride& shown) override { m_shown = shown; }
     void addTo(StateHash& hash) const override;
 
 private:
@@ -84,6 +87,8 @@ private:
     float m_elapsed = 0, m_notBefore;
     float m_meetTime = kEndless, m_trapHeight = 0;
     Vector3 m_meetPoint, m_aimPoint;
+    ShownStride m_shown;
+    float m_poseSpeed; // follows the speed, which may drop from one frame to the next
 };
 
 } // namespace Animation

@@ -392,7 +392,7 @@ Vector3 destinationOf(const SceneOrder& order, Vector3 here)
 
 void steerPerson(std::size_t person)
 {
-    constexpr float kBraking = 60, kSlowestShare = 0.3f, kArrived = 9, kHeadHeight = 92,
+    constexpr float kBraking = 0.2f, kSlowest = 0.3f, kArrived = 2, kHeadHeight = 92,
                     kSceneAcceleration = 0.25f;
     SceneOrder& order = s_engine->orders[person];
     VORNActor& actor = bodyOf(person);
@@ -409,11 +409,12 @@ void steerPerson(std::size_t person)
     {
         const Vector3 target = destinationOf(order, here);
         const float left = MATCHMATH_planarDistance(here, target);
-        arrived = left < kArrived;
+        const float speed = actor.getSpeed(), wayToStop = speed * speed / (2 * kSceneAcceleration);
+        arrived = left < std::max(wayToStop, kArrived);
         actor.setMaxSpeed(std::max(order.speed, 1.0f));
         actor.setAcceleration(kSceneAcceleration);
         actor.setMoveTarget(target, false);
-        actor.setSpeed(arrived ? 0 : order.speed * std::clamp(left / kBraking, kSlowestShare, 1.0f));
+        actor.setSpeed(arrived ? 0 : std::min(std::max(std::sqrt(2 * kBraking * left), kSlowest), order.speed));
         if (!arrived)
             actor.setTargetFacing(target);
     }

@@ -71,6 +71,17 @@ void addBoards(Building& building, const BoardBox& board)
             Face{{middle + up + end, ridge + end, heel + end, toe + end}, end, housing}.show(Band::plain));
 }
 
+// The teams come out between them. The ball still hits the whole box, as if the gap were closed again.
+void addBoardsBesideTunnel(Building& building, const BoardBox& board)
+{
+    constexpr float kHalfGap = (kTunnelHalfWidth + 0.6f) * kMetre;
+    BoardBox left = board, right = board;
+    left.highest.z = -kHalfGap;
+    right.lowest.z = kHalfGap;
+    addBoards(building, left);
+    addBoards(building, right);
+}
+
 void addDugout(Building& building, const Design& design, Vector3 centre)
 {
     constexpr float kHalfLength = 4.5f;
@@ -98,16 +109,18 @@ void addDugout(Building& building, const Design& design, Vector3 centre)
         Face{{at({0.5f, 1.2f}, -1), at({0.5f, 1.2f}, 1), at({-0.1f, 0}, 1), at({-0.1f, 0}, -1)}, {-1, 0, 0}}
             .show(Band::dugout, 0.75f));
 
-    // The substitutes and the staff are people of their side's crowd. The visitors' end is at -z.
-    constexpr float kPeople = 11, kHalfBench = kPeople * kSeatWidth / 2 / kHalfLength,
-                    kLine = float(CrowdLine::supporters);
-    const SectionPoint heads = {-0.1f, 0.2f + kCrowdCellHeight}, feet = {-0.3f, 0.2f};
-    building.crowd[{cullGroup("S"), "CutOut", centre.z < 0 ? "awy0" : "hom0", Finish::thin}].append(Face{
-        {at(heads, -kHalfBench), at(heads, kHalfBench), at(feet, kHalfBench), at(feet, -kHalfBench)},
-        {-1, 0, 0},
-        grey(1),
-        {0, (kLine + 0.04f) / kCrowdLines},
-        {kPeople / kCrowdColumns, (kLine + 0.98f) / kCrowdLines}}.mesh());
+    // The substitutes. Each bench begins with another of the texture's eight people.
+    constexpr float kPeople = 10, kPeopleOfTexture = 8, kPlace = 0.82f, kSittingHeight = 1.4f,
+                    kHalfBench = kPeople * kPlace / 2 / kHalfLength;
+    const SectionPoint heads = {-0.1f, 0.1f + kSittingHeight}, feet = {-0.3f, 0.1f};
+    const float first = centre.z < 0 ? 3 : 0;
+    building.structure[{kSidelineGroup, "CutOut", "subs", Finish::thin}].append(
+        Face{{at(heads, -kHalfBench), at(heads, kHalfBench), at(feet, kHalfBench), at(feet, -kHalfBench)},
+             {-1, 0, 0},
+             grey(1),
+             {first / kPeopleOfTexture, 0.01f},
+             {(first + kPeople) / kPeopleOfTexture, 0.99f}}
+            .mesh());
 }
 
 // Catches the shots that miss the goal. `z` is where it hangs.
@@ -207,9 +220,13 @@ void addFurniture(Building& building, const Design& design, const Lawn& lawn,
         addSafetyNet(building, side * (lawn.halfLength + design.endGap - 0.3f));
         addDugout(building, design, {lawn.halfWidth + kDugoutGap, 0, side * kDugoutDistance});
     }
+    const bool hasTunnel = !design.stands[kCameraSector].tiers.empty();
     for (const BoardBox& board : boards)
-        addBoards(building, board);
-    if (!design.stands[kCameraSector].tiers.empty())
+        if (hasTunnel && board.lowest.x > 0 && board.lowest.z < 0 && board.highest.z > 0)
+            addBoardsBesideTunnel(building, board);
+        else
+            addBoards(building, board);
+    if (hasTunnel)
         addTunnel(building, design, lawn.halfWidth + design.sideGap);
     addBystanders(building, design, lawn);
 }

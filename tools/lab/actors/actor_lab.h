@@ -25,6 +25,9 @@ public:
 
     // Runs one step of the simulation, with every player in a task that does nothing.
     void step();
+    // Begin a match of its own in which everybody plays, and run a step of it.
+    void startMatch(std::uint32_t seed) { m_match->start(seed); }
+    void stepMatch() { m_match->step(); }
     // Puts the player's actor there, standing and without requests.
     void place(MatchPlayer& player, Vector3 position, float facing);
     // Returns a number in [low, high) from a generator of the lab's own, so that the match's are not

@@ -59,7 +59,7 @@ bool AI_planReceptionMove(MatchPlayer& player, int frames)
 
 static void startMarkingRun(MatchPlayer& player, int horizon)
 {
-    constexpr float running = 3, blend = 4;
+    constexpr float running = 3, blend = 10;
     constexpr int leeway = 6;
     const VORNActor& actor = ACTOR_of(player);
     // The node holds back the start of the trap, which comes before the meeting.

@@ -9,10 +9,14 @@ using Animation::JostleNode;
 // The legs of two even players step at a walking pace, although they get nowhere.
 static constexpr float kStepSpeedPerPush = 0.2f;
 
-static Animation::NodeRef<JostleNode> makeJostleNode(float facing, float push)
+// The steps go on from the actor's last stride, or his legs would jump.
+static Animation::NodeRef<JostleNode> makeJostleNode(const Animation::VORNActor& actor, float facing,
+                                                     float push)
 {
     const Animation::MoveGroup* const group = Animation::ANIM_findMoveGroup("JOSTLE_TEST_MG");
-    return group ? Animation::ANIM_allocNode<JostleNode>(*group, facing, push * kStepSpeedPerPush) : nullptr;
+    return group ? Animation::ANIM_allocNode<JostleNode>(*group, facing, push * kStepSpeedPerPush,
+                                                         actor.getPhase())
+                 : nullptr;
 }
 
 bool LEAN_isLeaning(const MatchPlayer& player)
@@ -23,7 +27,8 @@ bool LEAN_isLeaning(const MatchPlayer& player)
 void LEAN_start(const MatchPlayer& player, float pushDirection, float push, float blend)
 {
     const float facing = PLAYER_getFacing(player);
-    ACTOR_of(player).setNode(makeJostleNode(facing, push), facing, blend);
+    if (!LEAN_isLeaning(player)) // or his legs would begin anew
+        ACTOR_of(player).setNode(makeJostleNode(ACTOR_of(player), facing, push), facing, blend);
     LEAN_push(player, facing, pushDirection, push);
 }
 
@@ -68,9 +73,9 @@ void LEAN_workRound(const MatchPlayer& player, const MatchPlayer& opponent)
 
 static void AI_contactNodeDone(Animation::Actor&, Animation::NodeChange& next, int playerNumber)
 {
-    const Task task = PlayerRef::fromNumber(playerNumber)->task;
-    if (task == Task::shield || task == Task::jostleTest)
-        next.node = makeJostleNode(next.facing, kEvenPush);
+    const MatchPlayer& player = *PlayerRef::fromNumber(playerNumber);
+    if (player.task == Task::shield || player.task == Task::jostleTest)
+        next.node = makeJostleNode(ACTOR_of(player), next.facing, kEvenPush);
 }
 
 void LEAN_playMove(const MatchPlayer& player, const Animation::Sequence& move, float facing)

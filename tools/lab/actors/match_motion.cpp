@@ -1,0 +1,130 @@
+// The check "match": what the players' bodies do from one frame to the next while matches are played.
+
+#include "anim/node/node_record.h"
+#include "geom2d/measure.h"
+#include "lab/actors/actor_lab.h"
+#include "lab/motion/motion_play.h"
+#include "match/core/match.h"
+#include "system/angle.h"
+
+namespace Lab
+{
+namespace
+{
+
+using namespace Animation;
+
+constexpr std::size_t kPelvis = 0, kLimbs[] = {11, 17, 20, 24}; // the pelvis, wrists and ankles
+constexpr const char* kLimbNames[] = {"left wrist", "right wrist", "left ankle", "right ankle"};
+
+struct Posture
+{
+    std::array<Vector3, std::size(kLimbs)> limbs; // from the pelvis, in metres
+    Vector3 side;                                 // to which the pelvis has its left hip
+};
+
+Posture postureOf(const VORNActor& actor, AnimHandleCache& handles)
+{
+    const FrameRecord record = actor.writeRecord();
+    const WorldBones bones =
+        POSE_buildWorldMatrices({}, ANIM_evaluatePoseAt(record, nullptr, 0, handles, {}));
+    const auto placeOf = [&](std::size_t bone) { return MAT4_transformpoint({}, bones[bone]); };
+    Posture posture;
+    for (std::size_t i = 0; i < posture.limbs.size(); i++)
+        posture.limbs[i] = (placeOf(kLimbs[i]) - placeOf(kPelvis)) * kMetres;
+    const float* const side = bones[kPelvis][2];
+    posture.side = {side[0], side[1], side[2]};
+    return posture;
+}
+
+// Returns by how many degrees the hips have turned about the vertical, or 0 for somebody who lies on a side.
+float hipTurn(const Posture& before, const Posture& after)
+{
+    constexpr float kUpright = 0.7f;
+    if (MATCHMATH_planarLength(before.side) < kUpright || MATCHMATH_planarLength(after.side) < kUpright)
+        return 0;
+    return 360 *
+           MATCHMATH_absWrapTurn(MATCHMATH_heading({}, after.side) - MATCHMATH_heading({}, before.side));
+}
+
+class MotionTally
+{
+public:
+    void observe(AnimHandleCache& handles);
+    void report(Findings& findings) const;
+
+private:
+    void compare(int player, const Posture& before, const Posture& now);
+
+    std::array<std::optional<Posture>, MatchActors::kPlayers> m_last;
+    int m_steps = 0, m_playerFrames = 0, m_jumps = 0, m_turns = 0;
+};
+
+// Only open play counts: after that players are put in their places.
+void MotionTally::observe(AnimHandleCache& handles)
+{
+    if (match().state.playState != PlayState::open)
+    {
+        m_last = {};
+        return;
+    }
+    m_steps++;
+    for (const MatchPlayer& player : match().players)
+    {
+        const int number = PlayerRef(player).number();
+        std::optional<Posture>& last = m_last[std::size_t(number)];
+        if (player.slot >= player.team->playerCount)
+        {
+            last.reset();
+            continue;
+        }
+        const Posture now = postureOf(ACTOR_of(player), handles);
+        if (last)
+            compare(number, *last, now);
+        last = now;
+    }
+}
+
+void MotionTally::compare(int player, const Posture& before, const Posture& now)
+{
+    constexpr float kJump = 0.4f, kSharpTurn = 17; // metres and degrees in a frame
+    constexpr int kListed = 5;
+    m_playerFrames++;
+    for (std::size_t limb = 0; limb < now.limbs.size(); limb++)
+        if (const float jump = VEC3_distance(now.limbs[limb], before.limbs[limb]);
+            jump > kJump && ++m_jumps <= kListed)
+            std::printf("frame %d, player %d: the %s jumps by %.0f cm\n", match().state.clock.frame, player,
+                        kLimbNames[limb], double(jump * 100));
+    m_turns += hipTurn(before, now) > kSharpTurn;
+}
+
+void MotionTally::report(Findings& findings) const
+{
+    constexpr double kStepsPerMinute = 3600;
+    findings.atMost("wrists and ankles that jump by 40 cm in a frame, a minute",
+                    m_jumps * kStepsPerMinute / std::max(m_steps, 1), 2);
+    findings.atMost("hips that turn by 17 degrees in a frame, of 10,000 players' frames",
+                    m_turns * 10000.0 / std::max(m_playerFrames, 1), 15);
+}
+
+void checkMatchMotion(Drill& drill, Findings& findings)
+{
+    constexpr int kSteps = 18000;
+    AnimHandleCache handles(ANIM_getPoseEngine());
+    MotionTally tally;
+    for (const std::uint32_t seed : {7, 8, 9})
+    {
+        drill.startMatch(seed);
+        for (int step = 0; step < kSteps; step++)
+        {
+            drill.stepMatch();
+            tally.observe(handles);
+        }
+    }
+    tally.report(findings);
+}
+
+const ActorCheck kMatchMotion("match", checkMatchMotion);
+
+} // namespace
+} // namespace Lab
