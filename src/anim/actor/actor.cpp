@@ -1,5 +1,6 @@
 #include "anim/actor/actor.h"
 
+#include "anim/node/node_pool.h"
 #include "anim/node/node_record.h"
 #include "anim/node/shown_stride.h"
 
@@ -62,12 +63,25 @@ void Actor::setNode(NodeRef<> node, float facing, float blend, FollowUp followUp
         changeNode(std::move(change));
 }
 
+// A cross-fade that is cut short goes on as one input of the next. Without its other input the limbs would
+// jump.
+static void keepFade(BlendNode& root, const NodeRef<>& next)
+{
+    const bool isRestarted = next.get() == root.primary().get() || next.get() == root.secondary().get();
+    if (!root.secondary() || root.secondary()->getKind() == NodeKind::blend || isRestarted)
+        return;
+    if (const NodeRef<BlendNode> fade = ANIM_allocNode<BlendNode>(std::as_const(root)))
+        root.blendTo(fade, root.getFacing(), 0);
+}
+
 void Actor::changeNode(NodeChange change)
 {
     // Without a cross-fade the actor has been put somewhere, and begins anew.
     const ShownStride* const shown =
         m_root.primary() && change.blend > 0 ? currentNode().getShownStride() : nullptr;
     const ShownStride before = shown ? *shown : ShownStride();
+    if (change.blend > 0)
+        keepFade(m_root, change.node);
     m_followUp = change.followUp;
     m_root.blendTo(std::move(change.node), change.facing, change.blend);
     if (shown)

@@ -28,6 +28,9 @@ public:
     {
         const float limit = frames * kHipsRate, before = m_facing;
         m_facing = approach(before, facing, limit);
+        // Beyond a quarter turn he could end his run the wrong way round.
+        if (const float lag = MATCHMATH_wrapTurn(facing - m_facing); std::fabs(lag) > kMostLag)
+            m_facing = facing - std::copysign(kMostLag, lag);
         const float left = std::max(limit - std::fabs(m_facing - before), frames * kLeastRate);
         m_wayOfLegs = MATCHMATH_wrapTurn(
             approach(m_wayOfLegs, MATCHMATH_wrapTurn(direction - facing), left / hipsPerWay(speed)));
@@ -40,6 +43,7 @@ public:
 
 private:
     static constexpr float kHipsRate = 14 / 360.0f, kLeastRate = 3 / 360.0f; // in a frame
+    static constexpr float kMostLag = 0.25f;
 
     // Returns how far the hips turn with the way of the legs, as the gaits have it: hardly while he walks,
     // nearly all of it while he runs forwards, and more when he runs backwards and the way passes to the

@@ -414,7 +414,8 @@ void steerPerson(std::size_t person)
         actor.setMaxSpeed(std::max(order.speed, 1.0f));
         actor.setAcceleration(kSceneAcceleration);
         actor.setMoveTarget(target, false);
-        actor.setSpeed(arrived ? 0 : std::min(std::max(std::sqrt(2 * kBraking * left), kSlowest), order.speed));
+        actor.setSpeed(arrived ? 0
+                               : std::min(std::max(std::sqrt(2 * kBraking * left), kSlowest), order.speed));
         if (!arrived)
             actor.setTargetFacing(target);
     }

@@ -114,13 +114,12 @@ void addDugout(Building& building, const Design& design, Vector3 centre)
                     kHalfBench = kPeople * kPlace / 2 / kHalfLength;
     const SectionPoint heads = {-0.1f, 0.1f + kSittingHeight}, feet = {-0.3f, 0.1f};
     const float first = centre.z < 0 ? 3 : 0;
-    building.structure[{kSidelineGroup, "CutOut", "subs", Finish::thin}].append(
-        Face{{at(heads, -kHalfBench), at(heads, kHalfBench), at(feet, kHalfBench), at(feet, -kHalfBench)},
-             {-1, 0, 0},
-             grey(1),
-             {first / kPeopleOfTexture, 0.01f},
-             {(first + kPeople) / kPeopleOfTexture, 0.99f}}
-            .mesh());
+    building.structure[{kSidelineGroup, "CutOut", "subs", Finish::thin}].append(Face{
+        {at(heads, -kHalfBench), at(heads, kHalfBench), at(feet, kHalfBench), at(feet, -kHalfBench)},
+        {-1, 0, 0},
+        grey(1),
+        {first / kPeopleOfTexture, 0.01f},
+        {(first + kPeople) / kPeopleOfTexture, 0.99f}}.mesh());
 }
 
 // Catches the shots that miss the goal. `z` is where it hangs.
