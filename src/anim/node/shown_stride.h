@@ -34,10 +34,11 @@ public:
         const float left = std::max(limit - std::fabs(m_facing - before), frames * kLeastRate);
         m_wayOfLegs = MATCHMATH_wrapTurn(
             approach(m_wayOfLegs, MATCHMATH_wrapTurn(direction - facing), left / hipsPerWay(speed)));
+        m_facing = MATCHMATH_wrapTurn(m_facing);
     }
 
     float facing() const { return m_facing; }
-    float direction() const { return m_facing + m_wayOfLegs; }
+    float direction() const { return MATCHMATH_wrapTurn(m_facing + m_wayOfLegs); }
 
     void addTo(StateHash& hash) const { hash.add(m_facing, m_wayOfLegs); }
 
