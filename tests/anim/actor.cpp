@@ -77,17 +77,24 @@ TEST_F(Actors, aFollowUpMayGiveANodeOrSetOneOrLeaveItToTheSuccessor)
     }
 }
 
-TEST_F(Actors, aNodeBelowHalfWeightIsDroppedByTheNextOne)
+TEST_F(Actors, aCrossFadeThatIsCutShortGoesOnInTheNextOne)
 {
     const AnimNode* const first = &actor.currentNode();
     actor.playSequence(turn, 0, 10);
     advance(4);
     actor.playSequence(turn, 0, 10);
-    EXPECT_EQ(actor.root().secondary().get(), first);
-    advance(5);
+    const auto* const fade = actor.root().secondary()->as<BlendNode>();
+    ASSERT_TRUE(fade);
+    EXPECT_EQ(fade->secondary().get(), first);
+    EXPECT_FLOAT_EQ(fade->weight(), 0.4f);
+
+    // It takes up one fade only. After that, a node below half weight is dropped by the next one.
+    advance(4);
     actor.playSequence(turn, 0, 10);
-    EXPECT_EQ(actor.root().secondary()->getTime(), 5);
-    EXPECT_EQ(world.nodes.inUse(), 2);
+    EXPECT_EQ(actor.root().secondary().get(), fade);
+    EXPECT_EQ(world.nodes.inUse(), 4);
+    advance(10);
+    EXPECT_EQ(world.nodes.inUse(), 1);
 }
 
 TEST_F(Actors, aNodeMayBeReplacedFromInsideItsOwnUpdate)
