@@ -71,6 +71,8 @@ static bool meetInLobby()
     COMM_control(COMM_MSG_START);
     if (!COMM_lobbyTestSession() || !FECOMM_connect())
         return false;
+    constexpr int kLobbyFlow = 3; // as the online menus number their ways to a match
+    VAR_setint("IS_ONLINE_FLOW", kLobbyFlow);
     LOBBYMATCH_begin();
     return true;
 }

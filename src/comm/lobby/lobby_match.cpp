@@ -25,6 +25,7 @@ struct LobbyGame
 {
     std::string persona;
     bool begun = false, over = false;
+    std::array<int, 2> teams = {0, 1}; // of machine 0 and 1; at first the host plays at home
     OnlineMatchRecord record;
     int steps = 0;
     std::uint32_t firstTick = 0;
@@ -56,23 +57,25 @@ OnlineMatchRecord::Side describeSide(int team)
     return side;
 }
 
-// The side for which the machine plays: at first the host plays at home.
-int teamOf(int machine)
+// A machine that has left plays for nobody any more.
+void noteTeams(LobbyGame& game)
 {
-    const InputSide side = INPUTSYS_getcommonside(machine);
-    return side == InputSide::none ? machine : int(side);
+    for (const int machine : {0, 1})
+        if (const InputSide side = INPUTSYS_getcommonside(machine); side != InputSide::none)
+            game.teams[std::size_t(machine)] = int(side);
 }
 
 void fillRecord(LobbyGame& game)
 {
     for (const int machine : {0, 1})
-        game.record.sides[std::size_t(machine)] = describeSide(teamOf(machine));
+        game.record.sides[std::size_t(machine)] = describeSide(game.teams[std::size_t(machine)]);
     const MatchState& state = match().state;
-    const std::array<int, 2> goals = {match().statistics.teams[0].goals, match().statistics.teams[1].goals};
     if (state.clock.kind == PeriodKind::goldenGoal && state.resultKind == ResultKind::leaderWins)
-        for (const int machine : {0, 1})
-            game.record.sides[std::size_t(machine)].goldenGoals =
-                goals[std::size_t(teamOf(machine))] > goals[std::size_t(1 - teamOf(machine))];
+    {
+        auto& [host, guest] = game.record.sides;
+        host.goldenGoals = host.score > guest.score;
+        guest.goldenGoals = guest.score > host.score;
+    }
     game.record.skill = VAR_getint("OPTIONS/DIFFICULTY_LEVEL");
     const int ticks = int(TIMER_getticks() - game.firstTick);
     game.record.frameRate = ticks > 0 ? game.steps * TIMER_getfrequency() / ticks : 0;
@@ -82,11 +85,12 @@ void fillRecord(LobbyGame& game)
 
 void beginGame()
 {
-    if (!s_game)
+    if (!s_game || s_game->begun)
         return;
+    if (!COMM_get().isConnected()) // the opponent has gone before the match
+        return s_game.reset();
     s_game->begun = true;
     s_game->firstTick = TIMER_getticks();
-    COMM_get().forgetBrokenLink();
 }
 
 // What counts is how the match stood when it ended for both, or when one was gone.
@@ -95,6 +99,7 @@ void watchGame()
     if (!s_game || s_game->over)
         return;
     ++s_game->steps;
+    noteTeams(*s_game);
     const std::optional<int> quitter = COMM_get().whoBrokeLink();
     if (!quitter && !(match().state.clock.flags & kClockResultFinal))
         return;
@@ -112,8 +117,10 @@ void endGame()
         fillRecord(*s_game);
         for (const int machine : {0, 1})
             s_game->record.sides[std::size_t(machine)].left =
-                COMM_get().isOutOfSync() || teamOf(machine) == TM::exitSide;
+                COMM_get().isOutOfSync() || s_game->teams[std::size_t(machine)] == TM::exitSide;
     }
+    if (s_game->teams[0] == s_game->teams[1]) // they have played together against the computer
+        return;
     CommLobby& lobby = CommLobby::Get();
     const int own = COMM_get().id();
     lobby.SetMatchPlayed(s_game->record, lobby.Match().hosts ? own : 1 - own);
@@ -273,7 +280,6 @@ void returnToLobby()
     COMM_control(COMM_MSG_STOP);
     s_return.emplace(std::exchange(s_game, std::nullopt)->persona);
     SYNCTASK_add(updateReturn, 1, 0);
-    VAR_popint("IS_ONLINE_FLOW");
     if (FE_inFrontEnd)
         return;
     // Without menus, nobody can wait for the answer later, and there is nothing to go back to.
@@ -291,13 +297,11 @@ const ShellStep kReturn(FrontEndEntry::results, "lobby match", returnToLobby);
 
 void LOBBYMATCH_begin()
 {
-    constexpr int kLobbyFlow = 3; // as the online menus number their ways to a match
     const CommLobby& lobby = CommLobby::Get();
-    if (!s_game)
-        VAR_pushint("IS_ONLINE_FLOW", kLobbyFlow);
     s_game.emplace();
     s_game->persona = lobby.Match().self();
     s_standing.reset();
+    COMM_get().forgetBrokenLink();
 }
 
 bool LOBBYMATCH_isReporting()

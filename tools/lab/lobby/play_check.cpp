@@ -1,12 +1,15 @@
 // Two games meet in a real lobby, play and report their match; and what becomes of it if somebody fails.
 
-#include "comm/service/tag_field.h"
+#include "comm/lobby/session.h"
+#include "file/config.h"
 #include "lab/link/machines.h"
 #include "lab/link/own_network.h"
 #include "lab/lobby/bare_client.h"
 #include "lab/lobby/check.h"
 #include "lab/lobby/lobby_game.h"
 #include "lab/lobby/service.h"
+#include "system/print.h"
+#include "system/timer.h"
 
 #include <csignal>
 #include <sys/wait.h>
@@ -190,6 +193,80 @@ bool cutTheLine()
     return meeting.expect(meeting.guest, "0 0 0 1 3e8") && counted && ended && back;
 }
 
+// ---- How long a player waits for the lobby
+
+// Each of them has played one match, which both have reported.
+bool fillRanking(const Lab::LobbyService& service, int players)
+{
+    for (int i = 0; i < players; i += 2)
+    {
+        const std::array<std::string, 2> names = {"player-" + std::to_string(i),
+                                                  "player-" + std::to_string(i + 1)};
+        std::array<Lab::BareClient, 2> clients = {Lab::BareClient(service.port()),
+                                                  Lab::BareClient(service.port())};
+        for (const std::size_t own : {0, 1})
+        {
+            if (!clients[own].enterLobby(names[own], kPassword))
+                return false;
+            clients[own].send("chal", "PERS=" + names[1 - own] + "\nHOST=" + std::to_string(own) + "\n");
+            clients[own].receive("chal"); // so that the other one is already known to be ready
+        }
+        // The first one's challenge came before the second one was there.
+        clients[0].send("chal", "PERS=" + names[1] + "\nHOST=0\n");
+        for (Lab::BareClient& client : clients)
+        {
+            const auto match = client.receive("+ses");
+            const std::string key = match ? TagFieldGetString(TagFieldFind(match->text, "AUTH"), 64) : "";
+            client.send("rank", "AUTH=" + key + "\nRANKED=1\nSCORE0=1\nSCORE1=0\n");
+            if (const auto answer = client.receive("rank"); !answer || answer->status != "0000")
+                return false;
+        }
+    }
+    return true;
+}
+
+// Lets the session work until the condition holds. Returns the milliseconds that it took, and more than any
+// limit if it doesn't come to that.
+template<class Condition>
+int millisecondsUntil(Condition condition)
+{
+    constexpr NetTick kMost = 10'000;
+    const NetTick start = NetNow();
+    while (!condition() && NetNow() - start < kMost)
+        TIMER_wait(1);
+    return int(NetNow() - start);
+}
+
+bool waitForLobby()
+{
+    using namespace Comm;
+    constexpr int kPlayers = 250, kLongestWay = 1000, kLongestTable = 300; // milliseconds
+    constexpr int kPatience = 1000;                                        // ticks
+    const Lab::LobbyService service;
+    if (!fillRanking(service, kPlayers))
+        return false;
+    PRINT_selectdevices("none");
+    CONFIG_load({"SAVE_FOLDER=" + service.folder().string(), "COMM_LOBBY_SERVER=127.0.0.1",
+                 "COMM_LOBBY_PORT=" + std::to_string(service.port())});
+    CommLobby& lobby = CommLobby::Get();
+    lobby.Connect(kPatience);
+    int way = millisecondsUntil([&] { return lobby.ConnectionPoll() != LobbyConnection::connecting; });
+    lobby.Login("player-0", kPassword, kPatience);
+    way += millisecondsUntil([&] { return lobby.LoginPoll() != LoginResult::pending; });
+    lobby.SelectPersona("player-0", kPatience);
+    way += millisecondsUntil([&] { return lobby.SelectPersonaPoll() != SelectPersonaResult::pending; });
+    way += millisecondsUntil([&] { return !lobby.Rooms().empty(); });
+    if (lobby.Rooms().empty() || !lobby.MoveToRoom(lobby.Rooms()[0]->name, {}, kPatience))
+        return false;
+    way += millisecondsUntil([&] { return lobby.MoveToRoomPoll() != MoveResult::pending; });
+    LobbySnapshot& ranking = lobby.Snapshot(0);
+    ranking.Request(RankingColumn::place, 0, kPlayers);
+    const int table = millisecondsUntil([&] { return ranking.IsReady(); });
+    std::printf("  the way to a room took %d ms, a table of %d players %d ms\n", way, ranking.Count(), table);
+    return lobby.FindUser("player-0") == 0 && ranking.Count() == kPlayers && way <= kLongestWay &&
+           table <= kLongestTable;
+}
+
 } // namespace
 
 bool Lab::checkLobbyPlay(bool brief)
@@ -200,6 +277,8 @@ bool Lab::checkLobbyPlay(bool brief)
         bool (*run)();
         bool isInBrief;
     } kMeetings[] = {
+        {"a player doesn't wait long for the lobby", waitForLobby, false},
+
         {"both play the same match, and it counts although the lobby failed", playToTheEnd, true},
         {"whoever is gone at half time loses, and can come back at once", killOneAtHalfTime, false},
         {"a cut line gives nobody points", cutTheLine, false}};
