@@ -11,6 +11,7 @@
 #include "platform/window.h"
 #include "save/store.h"
 #include "shell/moments.h"
+#include "shell/state.h"
 #include "system/shutdown.h"
 
 namespace Lab
@@ -45,8 +46,11 @@ void watchStep()
     LobbyGameReport& report = s_lobbyGame->report;
     ++report.steps;
     report.period = match().state.clock.period;
-    if (report.hash == 0 && match().state.clock.flags & kClockResultFinal)
+    if (match().state.clock.flags & kClockResultFinal)
+    {
         report.hash = MATCH_hash();
+        BE_exitReason = ExitReason::matchOver; // in the same step on both machines; nobody looks at the facts
+    }
 }
 
 void watchEnd()
