@@ -89,8 +89,8 @@ void COMM_autoStart()
 // Without menus, no other match can be agreed on after the first.
 static void endProgram()
 {
-    if (VAR_getint("COMM_DIRECT_CONNECT") && VAR_getint("SKIP_FE"))
+    if (GAME_pass > 1 && VAR_getint("COMM_DIRECT_CONNECT") && VAR_getint("SKIP_FE"))
         APP_quitGame();
 }
 
-static const ShellStep kEndProgram(MatchEnd::menus, "end of a match without menus", endProgram);
+static const ShellStep kEndProgram(FrontEndEntry::saves, "end of a match without menus", endProgram);

@@ -280,12 +280,9 @@ void returnToLobby()
     COMM_control(COMM_MSG_STOP);
     s_return.emplace(std::exchange(s_game, std::nullopt)->persona);
     SYNCTASK_add(updateReturn, 1, 0);
-    if (FE_inFrontEnd)
-        return;
-    // Without menus, nobody can wait for the answer later, and there is nothing to go back to.
-    while (s_return && !COMM_isWaitingEnded())
+    // Without menus, the program ends, and nobody can wait for the answer later.
+    while (s_return && !FE_inFrontEnd && !COMM_isWaitingEnded())
         TIMER_wait(1);
-    APP_quitGame();
 }
 
 const ShellStep kBegin(MatchStart::controllers, "lobby match", beginGame);

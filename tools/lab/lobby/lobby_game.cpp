@@ -13,6 +13,8 @@
 #include "shell/moments.h"
 #include "shell/state.h"
 #include "system/shutdown.h"
+#include "tm/modes/friendly_mode.h"
+#include "tm/modes/situation.h"
 
 namespace Lab
 {
@@ -63,6 +65,16 @@ void watchEnd()
     CONTROLLERS_setdevices(pressNothing); // nobody disturbs the way back to the lobby
 }
 
+// The home side leads shortly before half time, so that somebody wins.
+void beginInSituation()
+{
+    if (!s_lobbyGame)
+        return;
+    TM::SituationCreator{.timeLeft = 1, .scores = {2, 1}}.apply();
+    TM::setFriendlyMode(MatchMode::situation);
+}
+
+const ShellStep kSituation(FrontEndExit::modes, "lab lobby", beginInSituation);
 const ShellStep kStep(MatchStep::period, "lab lobby", watchStep);
 const ShellStep kEnd(MatchEnd::poses, "lab lobby", watchEnd);
 

@@ -114,15 +114,19 @@ private:
         const std::string folder = m_folder / (isHost ? "host" : "guest");
         if (!std::freopen((folder + ".log").c_str(), "w", stdout) || dup2(fileno(stdout), fileno(stderr)) < 0)
             return 1;
-        std::vector<std::string> settings = {
-            "SAVE_FOLDER=" + folder, "SOUND_DEVICE=0", "SKIP_FE=1", "COMM_DIRECT_CONNECT=1",
-            "COMM_LOBBY_CONNECT=1", "COMM_LOBBY_SERVER=127.0.0.1",
-            "COMM_LOBBY_PORT=" + std::to_string(service.port()), std::string("COMM_PASSWORD=") + kPassword,
-            isHost ? "COMM_IS_HOST=1" : "COMM_IS_HOST=0", "COMM_HOST_ACCOUNT=" + host.account,
-            "COMM_CLIENT_ACCOUNT=" + guest.account, "OPTIONS/RANKED=1",
-            // The host leads shortly before half time, so that somebody wins.
-            "FRIENDLY_MODE=2", "SITUATION/HOME_SCORE=2", "SITUATION/AWAY_SCORE=1", "SITUATION/TIME_LEFT=1",
-            "HALF_SECONDS=10"}; // the guests' outfield players stand still
+        std::vector<std::string> settings = {"SAVE_FOLDER=" + folder,
+                                             "SOUND_DEVICE=0",
+                                             "SKIP_FE=1",
+                                             "COMM_DIRECT_CONNECT=1",
+                                             "COMM_LOBBY_CONNECT=1",
+                                             "COMM_LOBBY_SERVER=127.0.0.1",
+                                             "COMM_LOBBY_PORT=" + std::to_string(service.port()),
+                                             std::string("COMM_PASSWORD=") + kPassword,
+                                             isHost ? "COMM_IS_HOST=1" : "COMM_IS_HOST=0",
+                                             "COMM_HOST_ACCOUNT=" + host.account,
+                                             "COMM_CLIENT_ACCOUNT=" + guest.account,
+                                             "OPTIONS/RANKED=1",
+                                             "HALF_SECONDS=10"};
         Lab::runLobbyGame(std::move(settings), isHost ? 1 : 2, *game.report);
     }
 
