@@ -25,6 +25,7 @@ struct LobbyGame
 {
     std::string persona;
     bool begun = false, over = false;
+    int machine = kHostId;             // this one; the link forgets it when it ends
     std::array<int, 2> teams = {0, 1}; // of machine 0 and 1; at first the host plays at home
     OnlineMatchRecord record;
     int steps = 0;
@@ -90,6 +91,7 @@ void beginGame()
     if (!COMM_get().isConnected()) // the opponent has gone before the match
         return s_game.reset();
     s_game->begun = true;
+    s_game->machine = COMM_get().id();
     s_game->firstTick = TIMER_getticks();
 }
 
@@ -122,7 +124,7 @@ void endGame()
     if (s_game->teams[0] == s_game->teams[1]) // they have played together against the computer
         return;
     CommLobby& lobby = CommLobby::Get();
-    const int own = COMM_get().id();
+    const int own = s_game->machine;
     lobby.SetMatchPlayed(s_game->record, lobby.Match().hosts ? own : 1 - own);
 }
 
@@ -280,14 +282,22 @@ void returnToLobby()
     COMM_control(COMM_MSG_STOP);
     s_return.emplace(std::exchange(s_game, std::nullopt)->persona);
     SYNCTASK_add(updateReturn, 1, 0);
-    // Without menus, the program ends, and nobody can wait for the answer later.
-    while (s_return && !FE_inFrontEnd && !COMM_isWaitingEnded())
+}
+
+// Without menus, the program may end with the match.
+void returnAtOnce()
+{
+    if (!VAR_getint("SKIP_FE"))
+        return;
+    returnToLobby();
+    while (s_return && !COMM_isWaitingEnded())
         TIMER_wait(1);
 }
 
 const ShellStep kBegin(MatchStart::controllers, "lobby match", beginGame);
 const ShellStep kWatch(MatchStep::link, "lobby match", watchGame);
 const ShellStep kEnd(MatchEnd::poses, "lobby match", endGame);
+const ShellStep kReturnAtOnce(MatchEnd::menus, "lobby match", returnAtOnce);
 const ShellStep kReturn(FrontEndEntry::results, "lobby match", returnToLobby);
 
 } // namespace

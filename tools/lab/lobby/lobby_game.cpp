@@ -55,6 +55,13 @@ void watchStep()
     }
 }
 
+// Nobody reads why the match is over.
+void leaveBrokenMatch()
+{
+    if (s_lobbyGame && match().flow.screen == MatchScreen::disconnected)
+        BE_exitReason = ExitReason::frontEnd;
+}
+
 void watchEnd()
 {
     if (!s_lobbyGame)
@@ -76,6 +83,8 @@ void beginInSituation()
 
 const ShellStep kSituation(FrontEndExit::modes, "lab lobby", beginInSituation);
 const ShellStep kStep(MatchStep::period, "lab lobby", watchStep);
+const ShellStep kBroken(MatchStep::menus, "lab lobby", leaveBrokenMatch);
+const ShellStep kBrokenInPause(PausedMatchStep::menus, "lab lobby", leaveBrokenMatch);
 const ShellStep kEnd(MatchEnd::poses, "lab lobby", watchEnd);
 
 } // namespace

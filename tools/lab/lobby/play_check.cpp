@@ -18,7 +18,7 @@ namespace
 {
 
 constexpr const char* kPassword = "correct horse";
-constexpr int kMostSeconds = 240; // for one match
+constexpr int kMostSeconds = 600; // for one match, also under the sanitizers
 
 struct Game
 {
@@ -37,6 +37,14 @@ public:
         std::filesystem::create_directories(m_folder);
         host.account = name + "-host";
         guest.account = name + "-guest";
+    }
+
+    ~Meeting()
+    {
+        if (m_failed)
+            std::printf("  The games' logs are in %s\n", m_folder.c_str());
+        else
+            std::filesystem::remove_all(m_folder);
     }
 
     Lab::LobbyService service;
@@ -77,10 +85,7 @@ public:
             processes.push_back(guest.process);
         const bool good = Lab::finishProcesses(processes, kMostSeconds, [] { THREAD_sleep(10); });
         THREAD_sleep(kDecision);
-        if (!good)
-            std::printf("  a game did not end well; the logs are in %s\n", m_folder.c_str());
-        else
-            std::filesystem::remove_all(m_folder);
+        m_failed = !good;
         return good;
     }
 
@@ -104,6 +109,7 @@ public:
         if (is != wanted)
             std::printf("  %s has \"%s\", and not \"%.*s\"\n", game.account.c_str(), is.c_str(),
                         int(wanted.size()), wanted.data());
+        m_failed = m_failed || is != wanted;
         return is == wanted;
     }
 
@@ -131,6 +137,7 @@ private:
     }
 
     std::filesystem::path m_folder;
+    bool m_failed = false;
 };
 
 bool isPlaying(const Lab::LobbyGameReport& report)
