@@ -12,7 +12,6 @@
 #include "system/print.h"
 #include "system/settings.h"
 #include "system/timer.h"
-#include "tm/bridge/results.h"
 
 namespace
 {
@@ -114,12 +113,13 @@ void endGame()
 {
     if (!s_game || !s_game->begun)
         return;
-    if (!s_game->over) // one of the players has ended it for both
+    if (!s_game->over)
     {
         fillRecord(*s_game);
+        // This player has quit, and plays on nowhere. If the machines have parted, neither of them has won.
         for (const int machine : {0, 1})
             s_game->record.sides[std::size_t(machine)].left =
-                COMM_get().isOutOfSync() || s_game->teams[std::size_t(machine)] == TM::exitSide;
+                machine == s_game->machine || COMM_get().isOutOfSync();
     }
     if (s_game->teams[0] == s_game->teams[1]) // they have played together against the computer
         return;

@@ -67,6 +67,9 @@ public:
         for (int i = 0; i < kMostSeconds * 100; ++i, THREAD_sleep(10))
             if (condition(*host.report) && condition(*guest.report))
                 return true;
+            else if (host.report->ended || guest.report->ended)
+                break;
+        m_failed = true;
         return false;
     }
 
@@ -132,7 +135,7 @@ private:
                                              "COMM_HOST_ACCOUNT=" + host.account,
                                              "COMM_CLIENT_ACCOUNT=" + guest.account,
                                              "OPTIONS/RANKED=1",
-                                             "HALF_SECONDS=10"};
+                                             "SUPER_SOAK=1"};
         Lab::runLobbyGame(std::move(settings), isHost ? 1 : 2, *game.report);
     }
 
