@@ -57,7 +57,8 @@ bool watchWaiting(const Comm::Waiting& waiting)
                       COMM_listMachines(waiting.machines).c_str());
         COMM_showWaiting(waiting);
     }
-    return !COMM_isWaitingEnded();
+    // Machines also meet before a pause, and Escape is still held then.
+    return waiting.ticks < kReportAfter || !COMM_isWaitingEnded();
 }
 
 // ---- Input

@@ -128,7 +128,8 @@ MenuSession::MenuSession(const std::string& screen, const std::string& language,
     FE_inFrontEnd = !overMatch;
     FE_firstStateRequest = screen.empty();
     FE_nextScreen = screen;
-    FE_matchMenu = {.isOpen = screen.starts_with("pause/") || screen.starts_with("demo/B1")};
+    FE_matchMenu = {.isOpen = screen.starts_with("pause/") || screen.starts_with("demo/B1") ||
+                              screen.starts_with("online/7")};
     KIVINTEGRATION_doCommand("game_main_menu_which_sub", "submenu=0");
     if (!overMatch)
         KIVINTEGRATION_doCommand("game_mode_reset", "");

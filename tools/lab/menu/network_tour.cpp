@@ -1,7 +1,12 @@
 #include "lab/menu/network_tour.h"
 
+#include "comm/net/lan_name_service.h"
+#include "comm/net/sock.h"
+#include "comm/net_version.h"
+#include "lab/fake_device.h"
 #include "lab/link/own_network.h"
 #include "lab/menu/tour.h"
+#include "system/threads.h"
 
 #include <filesystem>
 #include <fstream>
@@ -16,7 +21,8 @@ struct SharedTour
     std::string_view name;
     bool isFinished; // the match is played to its end
     const char* settings;
-    std::array<std::string_view, 2> words; // of the host and of the guest (tours.h)
+    std::array<std::string_view, 2>
+        words; // of the host and of the guest (tours.h); "adverts": see advertise()
 };
 
 constexpr SharedTour kSharedTours[] = {
@@ -26,7 +32,7 @@ constexpr SharedTour kSharedTours[] = {
      {"main/title cross main/01_main down down down cross network/games cross network/room "
       "see:pc_machine_num=2 type:Hello see:cell1_0.pc_chat_message=Hi wait:60 left down cross "
       "friendly/08_ss left see:away=1 cross friendly/teams right cross friendly/match turn cross "
-      "play:100 triangle pause/B1_pause cross "
+      "play:100 pause pause/B1_pause cross "
       "play:screen pause/B1_pause turn cross "
       "play:screen pause/B14de_ol cross network/games",
       "main/title cross main/01_main down down down cross network/games see:pc_game_num=1 right cross "
@@ -41,7 +47,7 @@ constexpr SharedTour kSharedTours[] = {
      "HALF_SECONDS=10",
      {"main/title cross main/01_main down down down cross network/games cross network/room "
       "see:pc_machine_num=2 left down cross friendly/08_ss left pad:right see:home=2 see:away=2 cross "
-      "friendly/teams turn cross friendly/match turn cross "
+      "friendly/teams cross friendly/teams cross friendly/match cross "
       "play:100 people:2 awaypeople:2 play:screen pause/B1_pause turn down cross team/lineup down cross down "
       "down down down down down down down down down down cross triangle pause/B1_pause up cross "
       "play:screen pause/B14de_ol cross network/games",
@@ -49,6 +55,19 @@ constexpr SharedTour kSharedTours[] = {
       "network/room friendly/08_ss left pad:right friendly/teams "
       "play:100 people:2 awaypeople:2 play:screen pause/B1_pause play:screen pause/B14de_ol cross "
       "network/games"}},
+    {"refused",
+     false,
+     "HALF_SECONDS=10",
+     {"adverts", "main/title cross main/01_main down down down cross network/games see:pc_game_num=2 "
+                 "see:pc_game_open1=0 see:pc_game_open2=0 wait:60"}},
+    // One types the other's address, and after the choice of sides the host changes his mind.
+    {"address",
+     false,
+     "HALF_SECONDS=10",
+     {"main/title cross main/01_main down down down cross network/games down cross network/address cross "
+      "friendly/08_ss triangle wait:20 left cross network/games",
+      "main/title cross main/01_main down down down cross network/games down cross network/address "
+      "type:169.254.7.1 wait:60 cross friendly/08_ss network/games see:note=P_1"}},
     // Everybody who is left alone reads why, and then finds the other one again. A friendly afterwards is as
     // plain as the one before.
     {"partings",
@@ -60,13 +79,13 @@ constexpr SharedTour kSharedTours[] = {
       "network/games cross network/room see:pc_machine_num=2 left down cross "
       "friendly/08_ss left see:away=1 cross friendly/teams turn cross friendly/match turn cross "
       "play:screen online/70_ps2 see:linkEnd=P_1_(2) cross network/games cross network/room "
-      "see:pc_machine_num=2 left down cross friendly/08_ss see:pc_machine_num=0 network/games "
+      "see:pc_machine_num=2 left down cross friendly/08_ss network/games "
       "see:note=P_1_(2) triangle main/01_main up up up cross friendly/teams cross friendly/teams cross "
       "friendly/match cross play:100 plain leave main/01_main",
       "main/title cross main/01_main down down down cross network/games see:pc_game_num=1 right cross "
       "network/room network/games see:note=removed see:pc_game_num=1 right cross network/room "
       "network/games see:note=P_1 see:pc_game_num=1 right cross network/room "
-      "friendly/08_ss right friendly/teams turn cross play:100 triangle pause/B1_pause up cross left cross "
+      "friendly/08_ss right friendly/teams turn cross play:100 pause pause/B1_pause up cross left cross "
       "network/games see:pc_game_num=1 right cross network/room friendly/08_ss die"}}};
 
 // Returns the line in which a game names the state at full time, which all must have in common.
@@ -79,6 +98,21 @@ std::string findResult(const std::string& log)
     {
     }
     return line.starts_with(kBegins) ? line : std::string();
+}
+
+// Stands for two hosts whose games can't be joined: one is full, the other one has another version.
+int advertise()
+{
+    constexpr int kSeconds = 60, kLifetime = 10;
+    NET_startup();
+    const std::shared_ptr<LanNameService> service = LanNameService::share();
+    if (!service)
+        return 1;
+    service->registerName("VORN", ";G:Full;N:4;P:3658;", "UDP:~1:0\tVER:" + COMM_getNetVersion(), kLifetime);
+    service->registerName("VORN", ";G:Older;N:1;P:3658;", "UDP:~1:0\tVER:0", kLifetime);
+    for (int second = 0; second < kSeconds; ++second)
+        THREAD_sleep(1000);
+    return 0;
 }
 
 bool takeSharedTour(const SharedTour& tour, const std::string& pictureFolder,
@@ -99,6 +133,11 @@ bool takeSharedTour(const SharedTour& tour, const std::string& pictureFolder,
             if (!std::freopen(logOf(machine).c_str(), "w", stdout) ||
                 dup2(fileno(stdout), fileno(stderr)) < 0)
                 return 1;
+            if (tour.words[std::size_t(machine)] == "adverts")
+                return advertise();
+            if (pictureFolder.empty())
+                useFakeDevice(); // drawing would take most of the time
+            std::setvbuf(stdout, nullptr, _IOLBF, 0);
             std::vector<std::string> all = settings;
             all.emplace_back(tour.settings);
             all.push_back("SAVE_FOLDER=" + folder + own);

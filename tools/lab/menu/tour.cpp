@@ -80,6 +80,8 @@ public:
             APP_quitGame();
         else if (follow(m_words[m_next]))
         {
+            if (CLOCK_islinked()) // so that the machines' logs can be compared
+                std::printf("Done: %s\n", m_words[m_next].c_str());
             ++m_next;
             m_waited = 0;
         }
@@ -88,6 +90,9 @@ public:
             report(m_words[m_next] + " does not come; " + currentPlace());
             APP_quitGame();
         }
+        constexpr int kFramesBetweenReports = 600;
+        if (m_waited > 0 && m_waited % kFramesBetweenReports == 0 && m_next < m_words.size())
+            std::printf("Waiting for %s; %s\n", m_words[m_next].c_str(), currentPlace().c_str());
         m_isAdvancing = false;
         return m_devices;
     }

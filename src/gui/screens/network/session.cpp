@@ -28,13 +28,19 @@ struct Session
 };
 Session s_session;
 
+void startLink()
+{
+    COMM_control(COMM_MSG_STOP);
+    COMM_control(COMM_MSG_SETMODE, nullptr, int(Comm::Mode::clientServer));
+    COMM_control(COMM_MSG_START);
+}
+
 void openSession(const FeArgs&)
 {
     LANGAME_setMachineName(s_session.ownName);
     constexpr std::size_t kLongestName = 25;
     COMM_setMachineName(System::VornString::toWide(s_session.ownName).substr(0, kLongestName));
-    COMM_control(COMM_MSG_SETMODE, nullptr, int(Comm::Mode::clientServer));
-    COMM_control(COMM_MSG_START);
+    startLink();
     NETWORK_keepOwnData();
     s_session.isOpen = true;
 }
@@ -54,6 +60,8 @@ void connectTo(bool isHost, std::string_view address)
 {
     if (!s_session.isOpen)
         return;
+    startLink();
+    COMM_get().links().expectSeveral(false);
     COMM_control(COMM_MSG_SETCREATOR, nullptr, isHost);
     COMM_setRemoteAddress(address);
     COMMNETW_ConnectIP();

@@ -38,6 +38,7 @@ void NETWORK_openMatchMenu(MatchScreen screen);
 bool NETWORK_passTurn(MatchScreen screen); // false if the last one is over
 
 // Why the last game ended; empty if it was played to its end.
+void NETWORK_noteLoss(); // of the last other machine
 void NETWORK_setEnd(const std::string& sentence);
 
 void CHAT_close();

@@ -60,6 +60,8 @@ void nameMachines()
     for (std::size_t machine = 0; machine < s_game.names.size(); ++machine)
         s_game.names[machine] = System::VornString::fromWide(COMM_readName(FECOMM_names[machine]));
     NETWORK_numberNames(s_game.names);
+    for (std::size_t machine = 0; machine < s_game.names.size(); ++machine) // which the link shows, too
+        WSTR_ncopyfill(FECOMM_names[machine].text, System::VornString::toWide(s_game.names[machine]));
 }
 
 void FE_onlinklost(int machine)
@@ -128,7 +130,7 @@ void updateFrontEnd()
         noteOthers();
     if (s_framesSinceLoss >= 0 && ++s_framesSinceLoss > kFramesUntilTold)
     {
-        NETWORK_setEnd(FEFMT_lang(kMachineGone, NETWORK_nameOf(s_game.lastOther)));
+        NETWORK_noteLoss();
         endGame();
         OLFE_onServerDisconnect();
     }
@@ -199,6 +201,11 @@ void NETWORK_noteHost(const std::string& name)
 {
     s_game.names[Comm::kHostId] = name;
     s_game.lastOther = Comm::kHostId;
+}
+
+void NETWORK_noteLoss()
+{
+    NETWORK_setEnd(FEFMT_lang(kMachineGone, std::string_view(NETWORK_nameOf(s_game.lastOther))));
 }
 
 void NETWORK_setEnd(const std::string& sentence)

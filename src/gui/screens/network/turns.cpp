@@ -192,6 +192,8 @@ void NETWORK_openMatchMenu(MatchScreen screen)
             FE_menuMachine = machineOf(InputSide::home);
         return;
     }
+    if (screen == MatchScreen::disconnected)
+        NETWORK_noteLoss();
     if (screen == MatchScreen::fullTime)
     {
         // Nobody is lost any more: whoever is here has played the match to its end.
