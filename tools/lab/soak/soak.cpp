@@ -3,6 +3,7 @@
 
 #include "lab/lab.h"
 #include "lab/link/linked_match.h"
+#include "lab/link/own_network.h"
 #include "lab/soak/soaked_game.h"
 
 #include <csignal>
@@ -84,6 +85,8 @@ private:
         if (run.process == 0)
         {
             const std::string log = fileOf(run) + ".log", saves = fileOf(run) + ".saves";
+            if (!Lab::enterOwnNetwork()) // or the player offers games to other machines
+                m_settings.push_back("LAN_ENABLED=0");
             if (std::freopen(log.c_str(), "w", stdout) && dup2(fileno(stdout), fileno(stderr)) >= 0)
                 Lab::runSoakedGame(run.seed, run.matches, saves, m_settings, *run.progress);
             _exit(1);
@@ -171,6 +174,9 @@ private:
                                                   "SGR: Deleted ",
                                                   "DIFF ",
                                                   "onPad",
+                                                  "SysComm::ConnectIP: Opening",
+                                                  "COMM - the network's list of games has",
+                                                  "Set up new game",
                                                   "JUKEBOX_startImport - 0 songs imported, 0 refused",
                                                   "Flagging change",
                                                   "SGSM: allocated",
