@@ -22,6 +22,12 @@ bool needsFocus(const std::string& screen)
            screen != "pause/b12" && screen != "qv_tunes" && !screen.starts_with("cst/");
 }
 
+// All that these screens can do is to leave a match between machines, which the walk doesn't play.
+bool endsLinkedMatch(const std::string& screen)
+{
+    return screen == "online/70_ps2" || screen == "online/71_ps2";
+}
+
 bool mustBeLeft(const std::string& screen)
 {
     return needsFocus(screen) && !screen.starts_with("pause/B14") && !screen.starts_with("demo/");
@@ -204,6 +210,8 @@ void judgeScreen(const std::string& screen, const ScreenRecord& record, WalkResu
         for (const std::string& control : record.controls)
             if (!record.reached[device].contains(control))
                 report(std::string("the ") + kDeviceNames[device] + " cannot reach " + control);
+    if (endsLinkedMatch(screen))
+        return;
     for (const std::string& key : record.hintedKeys)
         if (!record.effectiveKeys.contains(key))
             report("the hinted key " + key + " does nothing");
