@@ -190,10 +190,13 @@ void noteStep()
 
 void leaveMatch()
 {
-    if (s_game)
-        PRINT_message("COMM - machine %d ends the match after %d frames with MATCH_hash %016llx\n",
-                      s_game->machine, match().state.clock.frame,
-                      static_cast<unsigned long long>(MATCH_hash()));
+    if (!s_game)
+        return;
+    // Whoever is quicker must not take the last frames away from the others.
+    if (BE_exitReason != ExitReason::quit)
+        COMM_get().synchronise();
+    PRINT_message("COMM - machine %d ends the match after %d frames with MATCH_hash %016llx\n",
+                  s_game->machine, match().state.clock.frame, static_cast<unsigned long long>(MATCH_hash()));
 }
 
 // Machines that have drifted apart meet where nobody notices: after a cut-scene and before a menu.

@@ -11,6 +11,7 @@
 #include "lab/link/linked_match.h"
 #include "lab/soak/restless_player.h"
 #include "match/core/hash.h"
+#include "match/core/hooks.h"
 #include "match/core/match.h"
 #include "match/flow/flow_state.h"
 #include "platform/clock.h"
@@ -157,6 +158,8 @@ void endStep()
     if (BE_exitReason == ExitReason::frontEnd || BE_exitReason == ExitReason::playAgain)
         BE_exitReason =
             match().state.clock.flags & kClockResultFinal ? ExitReason::matchOver : ExitReason::none;
+    if (!MATCH_hooks.link.isActive())
+        return; // what is shown after a match, each machine shows for itself
     const std::uint64_t now = PLATFORM_nanoseconds();
     const double seconds = double(now - std::exchange(s_machine->lastStep, now)) * 1e-9;
     const bool inPlay = isInPlay();
@@ -172,6 +175,7 @@ void endStep()
     if (linked.stepsInPlay && report.stepsInPlay == linked.stepsInPlay)
     {
         report.finished = true;
+        COMM_get().synchronise(); // or a slower machine would miss the last frames
         APP_quitGame();
     }
 }
@@ -186,7 +190,12 @@ void endMatch()
     report.finished = report.finished || BE_exitReason == ExitReason::matchOver;
     std::printf("match ends %d:%d after %d steps, reason %d\n", teams[0].goals, teams[1].goals,
                 int(report.steps), int(BE_exitReason));
-    APP_quitGame(); // one match is enough
+}
+
+void leaveGame()
+{
+    if (s_machine)
+        APP_quitGame(); // one match is enough
 }
 
 void showSlowly()
@@ -199,6 +208,7 @@ void showSlowly()
 const ShellStep kPicture(Picture::menus, "lab link", showSlowly);
 const ShellStep kStep(MatchStep::period, "lab link", endStep);
 const ShellStep kEnd(MatchEnd::poses, "lab link", endMatch);
+const ShellStep kLeave(MatchEnd::menus, "lab link", leaveGame);
 
 } // namespace
 
