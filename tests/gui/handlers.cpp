@@ -139,6 +139,38 @@ constexpr std::string_view kNetworkCommands[] = {"pc_game_connect",
                                                  "game_94_58",
                                                  "data_09_switchWhoHasControl"};
 
+// Neither have these without a lobby.
+constexpr std::string_view kLobbyCommands[] = {"game_ol_lobby_create_room", "game_ol_lobby_enter_room",
+                                               "game_ol_lobby_leave_room",  "data_ol_lobby_game_chat",
+                                               "game_ol_send_message",      "game_ol_add_buddy",
+                                               "game_ol_block_buddy",       "game_ol_remove_buddy",
+                                               "game_ol_unblock_buddy",     "game_ol_find_user",
+                                               "game_ol_abusereport",       "game_ol_challenge_user",
+                                               "game_ol_challenge_revoke",  "game_ol_challenge_accept",
+                                               "game_ol_challenge_decline", "game_ol_stats",
+                                               "game_ol_account",           "game_ol_link_cancel",
+                                               "CancelRosterDownload",      "data_90_58_cancel"};
+
+// What these answer without a lobby.
+constexpr std::pair<std::string_view, std::string_view> kLobbyReplies[] = {
+    {"data_ol_add_buddy", "status_add_buddy=0&done=1"},
+    {"data_ol_remove_buddy", "status_remove_buddy=0&done=1"},
+    {"data_ol_qvmessenger", ""},
+    {"data_ol_messages?user_name=ada", ""},
+    {"get_buddy_status?userName=ada", ""},
+    {"data_get_buddy_num", "buddy_num=0&block_num=0"},
+    {"data_ol_messages_waiting", "isWaiting=0&done=1"},
+    {"data_ol_lobby_messages", "messagesTotal=0&done=1"},
+    {"data_ol_lobby_create_room", "errorCode=Error_ServerDisconnectP145"},
+    {"data_ol_find_user", "errorCode=Error_ServerDisconnectP145"},
+    {"data_ol_stats", "errorCode=Error_ServerDisconnectP145"},
+    {"data_ol_server_news", "errorCode=Error_ServerDisconnectP145"},
+    {"data_ol_challenge_revoked", ""},
+    {"data_ol_challenge_accepted", "hasAccepted=0&done=1"},
+    {"game_ol_challenge_acceptcomplete", "errorCode=Error_ChallengeRevoked"},
+    {"data_93_58_status", "status_93_58=0"},
+    {"loadTOS?filename=../../README.md", ""}};
+
 class Handlers : public testing::Test
 {
 protected:
@@ -194,6 +226,10 @@ TEST_F(Handlers, changeNothingInTheFrontEndWithoutValidArguments)
          {"connect", "host", "ip_address", "network_chat", "network_chat_editbox", "network_ejected",
           "network_game_started", "network_games", "network_join", "network_machines"})
         EXPECT_EQ(KIVINTEGRATION_getData("pc_data_" + name), "") << name;
+    expectNothing(kLobbyCommands);
+    KIVINTEGRATION_doCommand("data_90_58_init", "");
+    for (const auto& [request, reply] : kLobbyReplies)
+        EXPECT_EQ(KIVINTEGRATION_getData(request), reply) << request;
     EXPECT_EQ(KIVINTEGRATION_getData("load_pk_list?side=0"), "");
     EXPECT_EQ(KIVINTEGRATION_getData("quor_player_list?side=0"), "");
 }

@@ -8,5 +8,5 @@ home=$(mktemp -d)
 trap 'rm -rf "$home"' EXIT
 mkdir -p "$home/Vorn/user"
 touch "$home/Vorn/user/mappings.dat"
-XDG_DATA_HOME=$home "$BIN/lab" menu main/01_main --over-match --keys "down down down down down down cross r1 cross" | grep -x "screen options/controls"
+XDG_DATA_HOME=$home "$BIN/lab" menu main/01_main --over-match --keys "down down down down down down down cross r1 cross" | grep -x "screen options/controls"
 test -e "$home/Vorn/user/mappings.dat"

@@ -153,6 +153,7 @@ TEST_F(SeasonNews, reportsOnAnOpponent)
 TEST_F(SeasonNews, sortsTheFiguresOfPlayersAndSides)
 {
     const std::string players = "quor_stats_player?teamId=" + std::to_string(kTeam);
+    KIVINTEGRATION_doCommand("clear_stats_cache", "");                   // another test may have read them
     EXPECT_EQ(FEARGS_getInt(ask(players + "&sortColumn=3"), "done"), 0); // not read yet
     KIVINTEGRATION_doCommand("begin_loading_player_stats", "");
     KIVINTEGRATION_doCommand("begin_loading_player_stats", "");

@@ -40,6 +40,16 @@ std::string settingOr(const char* name, const char* otherwise)
     return value.empty() ? otherwise : value;
 }
 
+const Region* findRegion()
+{
+    const std::string language = settingOr("OPTIONS/TEXT_LANGUAGE", "eng"),
+                      region = settingOr("REGION_CODE", "NA");
+    const auto found = std::ranges::find_if(
+        kRegions, [&](const Region& one)
+        { return isSameWord(one.textLanguage, language) && isSameWord(one.region, region); });
+    return found == std::end(kRegions) ? nullptr : found;
+}
+
 std::string serverName()
 {
     return VAR_format("COMM_LOBBY_SERVER");
@@ -106,15 +116,17 @@ void CommLobby::productFields(std::span<char> body) const
 
 void CommLobby::regionFields(std::span<char> body) const
 {
-    const std::string language = settingOr("OPTIONS/TEXT_LANGUAGE", "eng"),
-                      region = settingOr("REGION_CODE", "NA");
-    for (const Region& one : kRegions)
-        if (isSameWord(one.textLanguage, language) && isSameWord(one.region, region))
-        {
-            TagFieldPutString(body, "FROM", one.country);
-            TagFieldPutString(body, "LANG", one.language);
-            return;
-        }
+    if (const Region* const region = findRegion())
+    {
+        TagFieldPutString(body, "FROM", region->country);
+        TagFieldPutString(body, "LANG", region->language);
+    }
+}
+
+std::string CommLobby::LanguageSuffix()
+{
+    const Region* const region = findRegion();
+    return region ? region->language : "en";
 }
 
 // ---- The connection

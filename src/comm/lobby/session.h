@@ -96,7 +96,10 @@ public:
     const std::string& DownText() const { return m_downText; }
     // The key with which the lobby has answered last, and the way to trust it after LobbyApi::kWrongKey: the
     // player must have agreed.
-    const std::string& ServerKey() const { return m_serverKey; }
+    const std::string& ServerKey() const
+    {
+        return m_client ? m_client->connection().serverKey() : m_serverKey;
+    }
     static void ForgetServerKey();
 
     // ---- Account and personas (account.cpp)
@@ -216,6 +219,7 @@ public:
 
     bool RequestRosters(int timeOut);
     NewsState RostersPoll();
+    static std::string LanguageSuffix();                           // of the news, such as "en"
     System::CommLobbyNews* News(System::CommLobbyNews::Kind kind); // null without a connection
 
 private:

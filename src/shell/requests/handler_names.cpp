@@ -71,7 +71,8 @@ static constexpr std::string_view kDataNames[] = {
     "pc_data_ip_address", "pc_data_network_chat", "pc_data_network_chat_editbox", "pc_data_network_ejected",
     "pc_data_network_game_started", "pc_data_network_games", "pc_data_network_join",
     "pc_data_network_machines", "pc_data_online_mode",
-    "data_link_end", "data_link_sides", "data_link_turn",
+    "data_link_end", "data_link_sides", "data_link_turn", "data_ol_account", "data_ol_login",
+    "data_ol_quick_messages", "data_ol_standing", "data_invitation",
     // Saved games
     "check_autoload_already_complete", "data_accomplishments", "loadsave_autoload_run",
     "loadsave_autosave_enabled", "loadsave_autosave_run", "loadsave_bootupcheck_run", "loadsave_canload",
@@ -133,6 +134,7 @@ static constexpr std::string_view kCommandNames[] = {
     "pc_game_network_eject", "pc_game_network_game_start", "pc_game_network_initiate",
     "pc_game_network_join", "pc_game_network_leave", "pc_game_online_mode", "pc_game_online_shutdown",
     "pc_game_online_startup", "wait_for_other_machine", "data_link_leave",
+    "game_ol_account", "game_ol_link_cancel", "game_ol_login", "game_invitation_cancel",
     // Saved games
     "accepttoomany", "canload", "load_save_dialog_return", "loadsave_autoload",
     "loadsave_autoload_dialog_return", "loadsave_autosave", "loadsave_autosave_dialog_return",

@@ -104,7 +104,7 @@ void checkMapping()
 {
     constexpr int kShoot = 1, kPass = 2, kKeyW = 17, kUpperButton = 1;
     MenuSession session("main/01_main");
-    session.play("down down down down down down cross r1 cross down cross square");
+    session.play("down down down down down down down cross r1 cross down cross square");
     expect(INPUTSYS_getmapping(kShoot) == kKeyW, "a key is captured");
     session.play("r1 up pad:cross pad:triangle");
     expect(INPUTSYS_getmappings().pads[kStandardPadClass].buttons[kPass] == kUpperButton &&
@@ -208,7 +208,7 @@ void checkMemory()
 {
     constexpr int kWarmUp = 20, kChanges = 1000;
     MenuSession session("main/01_main");
-    session.play("down down down down");
+    session.play("down down down down down");
     const auto changeScreens = [&](int changes)
     {
         for (int i = 0; i < changes; ++i)

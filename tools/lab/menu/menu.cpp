@@ -9,6 +9,7 @@
 #include "lab/link/own_network.h"
 #include "lab/menu/host_checks.h"
 #include "lab/menu/menu_session.h"
+#include "lab/menu/network_tour.h"
 #include "lab/menu/season_state.h"
 #include "lab/menu/tour.h"
 #include "lab/menu/walker.h"
@@ -68,6 +69,13 @@ std::vector<std::string> walkedLanguages(bool brief)
     return brief ? std::vector<std::string>{"ger"} : GUI::Language::get().codes();
 }
 
+std::vector<std::string> screensIn(std::string_view folder)
+{
+    std::vector<std::string> screens = listScreens();
+    std::erase_if(screens, [&](const std::string& screen) { return !screen.starts_with(folder); });
+    return screens;
+}
+
 bool checkScreens(bool brief)
 {
     const std::vector<std::string> languages = walkedLanguages(brief);
@@ -92,7 +100,7 @@ bool checkScreens(bool brief)
     addWalk({"pause/B1_pause", "pause/B3a_pse", "pause/B14a_drw", "pause/B14b_fnl", "pause/B14de_ol",
              "pause/kickers"},
             "pause/");
-    addWalk({"online/70_ps2", "online/71_ps2"}, "online/");
+    addWalk(screensIn("online/"), "online/"); // most of them are reached only from within a lobby
     addWalk({"cst/15_sea", "cst/52_nm_nw"}, "cst/");
     addWalk({"demo/demo_lgl", "demo/50d_titl", "demo/Sell1", "demo/OTB1", "demo/OTB2", "demo/WhatsNew",
              "demo/B1d_paus", "demo/B14bd_fn"},
@@ -194,7 +202,7 @@ int show(const Lab::Arguments& arguments)
     if (arguments.has("--handlers"))
         return listUnwrittenHandlers();
     // The menus look for other machines, and nobody outside shall hear of it.
-    if (!arguments.value("--tour").starts_with("network") && !Lab::enterOwnNetwork())
+    if (!Lab::isNetworkTour(arguments.value("--tour")) && !Lab::enterOwnNetwork())
         std::printf("This system allows no network of one's own: the machine's is used.\n");
     if (arguments.has("--tour"))
         return Lab::runTour(arguments.value("--tour"), arguments.value("--pictures"), arguments.settings()) !=
@@ -216,6 +224,10 @@ int show(const Lab::Arguments& arguments)
     if (arguments.has("--check") && !Lab::gSessionSeason.empty())
         return !reportWalk(
             Lab::walkMenus({"championship/hub"}, walkedLanguages(arguments.has("--brief")), "championship/"));
+    if (arguments.has("--check") && arguments.has("--folder"))
+        return !reportWalk(Lab::walkMenus(screensIn(arguments.value("--folder")),
+                                          walkedLanguages(arguments.has("--brief")),
+                                          arguments.value("--folder")));
     if (arguments.has("--check"))
         return std::ranges::count(std::array{checkScreens(arguments.has("--brief")), checkWalkerSeesFaults(),
                                              Lab::runMenuHostChecks()},
@@ -237,13 +249,14 @@ const Lab::Subject kSubject(
                        "tournament (league, cup, groups)"},
      {"--png FILE", "writes the picture"},
      {"--sheet DIR", "draws every screen at 1024 x 768 and 1920 x 1080"},
-     {"--tour NAME", "plays the whole game by presses: friendly, legs … (tours.h), or all; \"network\" plays "
-                     "two games at once, \"network:match\" only one of its tours"},
+     {"--tour NAME", "plays the whole game by presses: friendly, legs … (tours.h), or all; \"network\" and "
+                     "\"online\" play two games at once, \"network:match\" only one of these tours"},
      {"--pictures DIR", "writes a picture of each screen of the tour"},
      {"--ask REQUEST", "prints a data handler's reply"},
      {"--handlers", "lists the handlers that are not written"},
      {"--check", "walks all screens with each device in each language, and fails on any fault; with --season "
                  "only those of that season"},
+     {"--folder NAME", "with --check: only the screens in it, such as \"online/\""},
      {"--brief", "with --check: in one language"},
      Lab::kSettingsOption},
     show);

@@ -4,7 +4,9 @@
 #include "comm/net/sock.h"
 #include "comm/net_version.h"
 #include "lab/fake_device.h"
+#include "lab/link/machines.h"
 #include "lab/link/own_network.h"
+#include "lab/lobby/service.h"
 #include "lab/menu/tour.h"
 #include "system/threads.h"
 
@@ -88,6 +90,22 @@ constexpr SharedTour kSharedTours[] = {
       "friendly/08_ss right friendly/teams turn cross play:100 pause pause/B1_pause up cross left cross "
       "network/games see:pc_game_num=1 right cross network/room friendly/08_ss die"}}};
 
+// The same two games in a lobby, which runs on the first machine. That one is the first to search, and so the
+// host.
+constexpr SharedTour kLobbyTours[] = {
+    {"quick",
+     true,
+     "HALF_SECONDS=10",
+     {"main/title cross main/01_main down down down down cross online/58_ps2 cross online/lobby cross "
+      "online/search friendly/08_ss cross friendly/teams cross friendly/match turn cross "
+      "play:100 play:screen pause/B1_pause turn cross play:screen pause/B14de_ol cross "
+      "online/lobby see:note=ranking",
+      "main/title cross main/01_main down down down down cross online/58_ps2 cross online/lobby wait:300 "
+      "cross "
+      "online/search friendly/08_ss friendly/teams turn cross "
+      "play:100 play:screen pause/B1_pause turn cross play:screen pause/B14de_ol cross "
+      "online/lobby see:note=ranking"}}};
+
 // Returns the line in which a game names the state at full time, which all must have in common.
 std::string findResult(const std::string& log)
 {
@@ -115,10 +133,17 @@ int advertise()
     return 0;
 }
 
-bool takeSharedTour(const SharedTour& tour, const std::string& pictureFolder,
+enum class Place
+{
+    localNetwork,
+    lobby
+};
+
+bool takeSharedTour(const SharedTour& tour, Place place, const std::string& pictureFolder,
                     const std::vector<std::string>& settings)
 {
     constexpr int kSeconds = 400;
+    const Shared<std::atomic<int>> lobbyPort;
     std::string folder = std::filesystem::temp_directory_path() / "vorn-network-XXXXXX";
     if (!mkdtemp(folder.data()))
         return false;
@@ -141,7 +166,27 @@ bool takeSharedTour(const SharedTour& tour, const std::string& pictureFolder,
             std::vector<std::string> all = settings;
             all.emplace_back(tour.settings);
             all.push_back("SAVE_FOLDER=" + folder + own);
-            playRun(tour.words[std::size_t(machine)], pictureFolder.empty() ? "" : pictureFolder + own, all);
+            const auto play = [&] {
+                playRun(tour.words[std::size_t(machine)], pictureFolder.empty() ? "" : pictureFolder + own,
+                        all);
+            };
+            if (place == Place::localNetwork)
+                play();
+            std::optional<LobbyService> service;
+            if (machine == 0)
+                *lobbyPort = service.emplace().port();
+            while (*lobbyPort == 0)
+                THREAD_sleep(1);
+            all.emplace_back("DISABLE_NIS=1");
+            all.emplace_back("COMM_LOBBY_SERVER=169.254.7.1"); // the first machine (own_network.cpp)
+            all.push_back("COMM_LOBBY_PORT=" + std::to_string(*lobbyPort));
+            const int game = startProcess(
+                [&]() -> int
+                {
+                    play();
+                    return 1;
+                });
+            return finishProcesses({game}, kSeconds, [] { THREAD_sleep(5); }) ? 0 : 1;
         });
     const std::string result = findResult(logOf(0));
     const bool good =
@@ -160,13 +205,20 @@ bool takeSharedTour(const SharedTour& tour, const std::string& pictureFolder,
 
 } // namespace
 
+bool isNetworkTour(std::string_view name)
+{
+    return name.starts_with("network") || name.starts_with("online");
+}
+
 bool runNetworkTour(const std::string& name, const std::string& pictureFolder,
                     const std::vector<std::string>& settings)
 {
+    const bool inLobby = name.starts_with("online");
+    const std::string_view wanted = std::string_view(name).substr(std::min(name.size(), name.find(':')));
     bool good = true;
-    for (const SharedTour& tour : kSharedTours)
-        if (name.empty() || name == tour.name)
-            good = takeSharedTour(tour,
+    for (const SharedTour& tour : inLobby ? std::span<const SharedTour>(kLobbyTours) : kSharedTours)
+        if (wanted.empty() || wanted.substr(1) == tour.name)
+            good = takeSharedTour(tour, inLobby ? Place::lobby : Place::localNetwork,
                                   pictureFolder.empty() ? "" : pictureFolder + "/" + std::string(tour.name),
                                   settings) &&
                    good;

@@ -7,7 +7,9 @@
 namespace Lab
 {
 
-// Takes the tour with this name, such as "match", or all if it is empty. Writes a picture of each screen into
+// Whether the name is "network" or "online", or one of their tours, such as "online:quick".
+bool isNetworkTour(std::string_view name);
+// Takes that tour, or all of "network" or "online". Writes a picture of each screen into
 // the folder, unless it is empty, one folder for each machine. Prints all faults. Returns whether there are
 // none.
 bool runNetworkTour(const std::string& name, const std::string& pictureFolder,

@@ -530,12 +530,8 @@ static bool takeTour(const TourPlan& plan, const std::string& pictureFolder,
 int runTour(const std::string& name, const std::string& pictureFolder,
             const std::vector<std::string>& settings)
 {
-    constexpr std::string_view kNetwork = "network";
-    if (name.starts_with(kNetwork))
-        return runNetworkTour(name.substr(std::min(name.size(), kNetwork.size() + 1)), pictureFolder,
-                              settings)
-                   ? 0
-                   : 1;
+    if (isNetworkTour(name))
+        return runNetworkTour(name, pictureFolder, settings) ? 0 : 1;
     if (name != "all")
     {
         const auto* const plan = std::ranges::find(kTours, name, &TourPlan::name);

@@ -91,7 +91,7 @@ inline constexpr TourPlan kTours[] = {
      "cross pause/B1_pause up up up cross out:2 substitutes:3"},
     // Two full-backs are traded, and a formation is changed, for good.
     {"squads", "",
-     "main/title cross main/01_main down down down down cross team/squads down cross right down cross "
+     "main/title cross main/01_main down down down down down cross team/squads down cross right down cross "
      "left r1 team/tactics right triangle team/squads triangle main/01_main "
      "restart "
      "main/title cross main/01_main cross friendly/teams cross friendly/teams cross friendly/match down "
@@ -101,7 +101,8 @@ inline constexpr TourPlan kTours[] = {
      "main/title cross main/01_main cross friendly/teams right cross friendly/teams down circle cross "
      "friendly/match cross play:2500 game_replay_enter play:10 game_replay_save wait:40 game_replay_exit "
      "play:10 leave "
-     "main/01_main down down down down down cross profile/list r1 r1 r1 profile/files down cross play:10 "
+     "main/01_main down down down down down down cross profile/list r1 r1 r1 profile/files down cross "
+     "play:10 "
      "game_replay_frewind "
      "play:60 "
      "wait:10 home:1318 away:1330 game_replay_exit profile/files"},

@@ -211,7 +211,7 @@ void checkFullDisk(const std::string& folder)
 {
     const std::string user = folder + "/user", aside = folder + "/aside";
     Lab::MenuSession session("");
-    session.play("cross down down down down down down cross"); // from the title to the options
+    session.play("cross down down down down down down down cross"); // from the title to the options
     const std::string name = GUI::GuioStatus::Get().FindFirst(SaveType::profile)->fileName;
     const auto before = SAVE_load(name);
     bool shown;

@@ -42,8 +42,14 @@ void CHAT_addLine(ChatLine line)
 
 void CHAT_sendLine(const std::string& text)
 {
-    if (text.empty() || !NETWORK_isOpen())
+    if (text.empty())
         return;
+    if (!NETWORK_isOpen())
+    {
+        if (gSendChatElsewhere)
+            gSendChatElsewhere(text);
+        return;
+    }
     const ChatLine line{NETWORK_shownName(), text};
     Comm::Core& core = COMM_get();
     core.broadcast(line.pack());
@@ -130,6 +136,12 @@ const DataHandler kLines("pc_data_network_chat", answerLines);
 const ShellStep kUpdate(FrontEndStep::network, "chat", OLFE_update);
 
 } // namespace
+
+void CHAT_show(ChatLine line)
+{
+    if (s_chat)
+        CHAT_addLine(std::move(line));
+}
 
 void CHAT_close()
 {

@@ -2,8 +2,10 @@
 // Without a link, everything here answers as for a machine that is alone. Main thread only.
 #pragma once
 
+#include "gui/screens/network/chat.h"
 #include "match/core/presentation.h"
 
+#include <functional>
 #include <span>
 #include <string>
 
@@ -26,9 +28,10 @@ void NETWORK_noteHost(const std::string& name); // of the room that this machine
 // The menus and the match that all machines play together.
 bool NETWORK_isGameShared();
 std::string NETWORK_nameOf(int machine);
+std::string NETWORK_returnScreen(); // the one that follows the present game, or has followed the last one
 // All machines call it once they are connected. From the next frame on their menus are the same, and begin
-// with the choice of sides. Returns false if somebody is missing.
-bool PCNET_startGame();
+// with the choice of sides. Afterwards the given screen follows. Returns false if somebody is missing.
+bool PCNET_startGame(std::string_view returnScreen = "network/games");
 // Ends the link, and this machine is alone again. Over a match, that waits until the match is left.
 void NETWORK_leaveGame();
 
@@ -41,6 +44,10 @@ bool NETWORK_passTurn(MatchScreen screen); // false if the last one is over
 void NETWORK_noteLoss(); // of the last other machine
 void NETWORK_setEnd(const std::string& sentence);
 
+// Shows a line in the open chat. Lines that are typed there go to the other machines, or else to this
+// function.
+void CHAT_show(ChatLine line);
+inline std::function<void(const std::string&)> gSendChatElsewhere;
 void CHAT_close();
 
 } // namespace GUI

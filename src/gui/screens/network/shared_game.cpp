@@ -28,11 +28,11 @@ namespace
 
 constexpr TextId kMachineGone{90001661};
 constexpr const char* kFirstScreen = "friendly/08_ss";
-constexpr const char* kGamesScreen = "network/games";
 
 struct SharedGame
 {
     std::array<std::string, kMachines> names;
+    std::string returnScreen = "network/games";
     bool isPlayed = false;   // until everybody is back from its match
     bool menusBegin = false; // in the next frame
     int lastOther = -1;      // a machine that was there in the last frame
@@ -148,7 +148,7 @@ void returnFromMatch()
     if (!s_game.isPlayed)
         return;
     endGame();
-    FE_nextScreen = kGamesScreen;
+    FE_nextScreen = s_game.returnScreen;
 }
 
 FeReply answerEnd(const FeArgs&)
@@ -170,14 +170,20 @@ bool NETWORK_isGameShared()
     return COMM_isInLinkedGame() && VAR_getint("IS_ONLINE_FLOW");
 }
 
+std::string NETWORK_returnScreen()
+{
+    return s_game.returnScreen;
+}
+
 std::string NETWORK_nameOf(int machine)
 {
     return machine >= 0 && machine < kMachines ? s_game.names[std::size_t(machine)] : std::string();
 }
 
-bool PCNET_startGame()
+bool PCNET_startGame(std::string_view returnScreen)
 {
-    dropMessages();
+    if (NETWORK_isOpen())
+        dropMessages();
     if (!FECOMM_setUpLink())
         return false;
     nameMachines();
@@ -185,6 +191,7 @@ bool PCNET_startGame()
     VAR_setint("IS_ONLINE_FLOW", 1);
     OLFE_registerDisconnect();
     s_end.clear();
+    s_game.returnScreen = returnScreen;
     s_game.isPlayed = s_game.menusBegin = true;
     return true;
 }

@@ -100,6 +100,7 @@ FeReply answerSides(const FeArgs&)
     FEREPLY_addInt(reply, "hostMachine", Comm::kHostId + 1);
     FEREPLY_addInt(reply, "homeMachine", machineOf(InputSide::home) + 1);
     FEREPLY_addInt(reply, "awayMachine", machineOf(InputSide::away) + 1);
+    FEREPLY_addString(reply, "returnScreen", NETWORK_returnScreen());
     FEREPLY_addInt(reply, "turnSide", int(INPUTSYS_getcommonside(FE_menuMachine))); // 2 for both or neither
     return reply;
 }

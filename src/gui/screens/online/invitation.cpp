@@ -1,0 +1,211 @@
+// The way of an invited player into his match (match_making.h), and from there to the report. Nothing here
+// waits: the menus go on meanwhile.
+
+#include "comm/control.h"
+#include "comm/linked_game.h"
+#include "comm/service/peer_address.h"
+#include "file/files.h"
+#include "gui/screens/network/session.h"
+#include "gui/screens/online/lobby_state.h"
+#include "gui/screens/online/match_making.h"
+#include "input/sides.h"
+#include "shell/moments.h"
+#include "shell/requests/handlers.h"
+#include "system/print.h"
+#include "system/settings.h"
+#include "system/text.h"
+#include "system/timer.h"
+
+namespace GUI
+{
+namespace
+{
+
+constexpr int kPatience = 60 * TIMER_getfrequency(); // for the other player
+
+// Connects to the other player, frame by frame.
+class MatchMaking
+{
+public:
+    enum class Outcome
+    {
+        pending,
+        linked,
+        failed
+    };
+    Outcome update();
+
+private:
+    void connect();
+
+    std::optional<NetHostLookup> m_lobby;
+    std::optional<AddressSession> m_search;
+    bool m_isConnecting = false;
+    std::uint32_t m_deadline = TIMER_getticks() + std::uint32_t(2 * kPatience);
+};
+std::optional<MatchMaking> s_matchMaking;
+int s_reportedScore = -1;
+
+void MatchMaking::connect()
+{
+    const MatchMakingRecord& record = MM_record;
+    std::string address = record.peerAddress;
+    if (m_search && m_search->poll() == AddressSession::State::found)
+        address = NetAddrText(m_search->peer().host) + ':' + std::to_string(m_search->peer().port);
+    m_search.reset(); // the match needs the port
+    PRINT_message("MM_connect: isHost %d\nMM_connect: localName %s\nMM_connect: peerAddress %s\n",
+                  record.isHost, record.localUserName.c_str(), address.c_str());
+    COMM_setMachineName(System::VornString::toWide(record.localUserName));
+    COMM_control(COMM_MSG_SETMODE, nullptr, int(Comm::Mode::peers));
+    COMM_control(COMM_MSG_START);
+    COMM_setRemoteAddress(address);
+    COMM_control(COMM_MSG_SETCREATOR, nullptr, record.isHost);
+    COMMNETW_ConnectIP();
+    m_isConnecting = true;
+}
+
+MatchMaking::Outcome MatchMaking::update()
+{
+    constexpr std::uint16_t kGamePort = 3658;
+    if (std::int32_t(TIMER_getticks() - m_deadline) > 0)
+        return Outcome::failed;
+    if (m_isConnecting)
+    {
+        if (!COMM_control(COMM_MSG_POLL))
+            return Outcome::pending;
+        return PCNET_startGame("main/modes") ? Outcome::linked : Outcome::failed;
+    }
+    const std::string lobby = VAR_format("COMM_LOBBY_SERVER");
+    if (MM_record.LKey.empty() || lobby.empty())
+    {
+        if (MM_record.peerAddress.empty() && !MM_record.isHost)
+            return Outcome::failed;
+        connect();
+        return Outcome::pending;
+    }
+    if (!m_lobby)
+        m_lobby.emplace(lobby);
+    if (m_lobby->status() == NetHostLookup::Status::pending)
+        return Outcome::pending;
+    if (!m_search)
+        m_search.emplace(SocketAddress{m_lobby->address(), std::uint16_t(VAR_getint("COMM_LOBBY_PORT"))},
+                         MM_record.LKey, kGamePort);
+    if (m_search->poll() != AddressSession::State::pending)
+        connect();
+    return Outcome::pending;
+}
+
+void fail()
+{
+    s_matchMaking.reset();
+    MM_status = MatchMakingStatus::nothing;
+    COMM_control(COMM_MSG_STOP);
+    VAR_setint("QVSO_FAILED", 1);
+}
+
+void updateMatchMaking()
+{
+    if (!s_matchMaking)
+        return;
+    switch (s_matchMaking->update())
+    {
+    case MatchMaking::Outcome::pending:
+        return;
+    case MatchMaking::Outcome::failed:
+        return fail();
+    case MatchMaking::Outcome::linked:
+        break;
+    }
+    s_matchMaking.reset();
+    MM_status = MatchMakingStatus::linked;
+    MM_applyMatchOptions();
+    INPUTSYS_resetsides();
+    INPUTSYS_assignside(0, InputSide::home, 0);
+    INPUTSYS_assignside(1, InputSide::away, 0);
+    VAR_setint("QVSO_MODE", 1);
+    s_reportedScore = -1;
+}
+
+// ---- The match
+
+void reportScore()
+{
+    if (MM_status != MatchMakingStatus::linked)
+        return;
+    const auto& teams = match().statistics.teams;
+    constexpr int kMostGoals = 100;
+    const int score =
+        (match().state.clock.period * kMostGoals + teams[0].goals) * kMostGoals + teams[1].goals;
+    if (std::exchange(s_reportedScore, score) != score)
+        MM_sendTieMode();
+}
+
+void reportResult()
+{
+    if (MM_status != MatchMakingStatus::linked)
+        return;
+    FEB_write(MM_resultText(COMM_get().whoBrokeLink()));
+    MM_status = MatchMakingStatus::nothing;
+    VAR_setint("QVSO_MODE", 0);
+}
+
+// ---- Requests
+
+FeReply launch(const FeArgs&)
+{
+    const bool launched = FILE_exists(FEB_invitationPath()) && FEB_run();
+    if (launched)
+    {
+        NETWORK_keepOwnData();
+        s_matchMaking.emplace();
+    }
+    VAR_setint("QVSO_FAILED", !launched);
+    FeReply reply;
+    FEREPLY_addString(reply, "QVSO", launched ? "true" : "false");
+    return reply;
+}
+
+// Both sides of the agreed match, the host's first. No league is known for them.
+FeReply answerTeams(const FeArgs&)
+{
+    FeReply reply;
+    FEREPLY_addInt(reply, "homeLeagueId", 0);
+    FEREPLY_addInt(reply, "homeTeamId", MM_record.hostTeam());
+    FEREPLY_addInt(reply, "awayLeagueId", 0);
+    FEREPLY_addInt(reply, "awayTeamId", MM_record.guestTeam());
+    return reply;
+}
+
+// Whether there is an invitation, and whether the game is looking for the other player.
+FeReply answerInvitation(const FeArgs&)
+{
+    FeReply reply;
+    FEREPLY_addBool(reply, "isInvited", FILE_exists(FEB_invitationPath()));
+    FEREPLY_addBool(reply, "isMeeting", s_matchMaking.has_value());
+    return reply;
+}
+
+void giveUp(const FeArgs&)
+{
+    if (!s_matchMaking)
+        return;
+    fail();
+    VAR_setint("QVSO_FAILED", 0);
+    NETWORK_bringBackOwnData();
+}
+
+const DataHandler kLaunch("launch_qvso", launch);
+const DataHandler kHasFailed("check_QVSO_failed", [](const FeArgs&)
+                             { return FEREPLY_withInt("qvso_failed", VAR_getint("QVSO_FAILED")); });
+const CommandHandler kClearFailed("clear_QVSO_failed", [](const FeArgs&) { VAR_setint("QVSO_FAILED", 0); });
+const DataHandler kIsAgreed("qvso_mode",
+                            [](const FeArgs&) { return FeReply(VAR_getint("QVSO_MODE") ? "1" : "0"); });
+const DataHandler kAgreedTeams("data_qvso_team_league", answerTeams);
+const DataHandler kInvitation("data_invitation", answerInvitation);
+const CommandHandler kGiveUp("game_invitation_cancel", giveUp);
+const ShellStep kMeet(FrontEndStep::network, "invitation", updateMatchMaking);
+const ShellStep kScore(MatchStep::link, "invitation", reportScore);
+const ShellStep kResult(MatchEnd::poses, "invitation", reportResult);
+
+} // namespace
+} // namespace GUI

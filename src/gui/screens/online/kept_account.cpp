@@ -1,0 +1,133 @@
+#include "gui/screens/online/kept_account.h"
+
+#include "comm/service/pass_cipher.h"
+#include "file/files.h"
+#include "file/paths.h"
+#include "system/print.h"
+#include "system/text.h"
+
+#include <filesystem>
+#include <fstream>
+#include <random>
+#include <sstream>
+#include <vector>
+
+namespace
+{
+
+constexpr std::string_view kTypedPassword = "-"; // in place of a password that isn't kept
+constexpr std::size_t kShortestName = 3, kLongestName = 16;
+
+std::string fileName()
+{
+    return APP_getsavefolder() + "/lobby_accounts";
+}
+
+bool isSameServer(std::string_view a, std::string_view b)
+{
+    return std::ranges::equal(a, b, {}, System::lowerCase, System::lowerCase);
+}
+
+// A line for each: server, name, persona, password. The one that was used last comes last.
+std::vector<KeptAccount> loadAccounts()
+{
+    std::vector<KeptAccount> accounts;
+    std::istringstream text(FILE_readtext(fileName()).value_or(""));
+    for (KeptAccount account; text >> account.server >> account.name >> account.persona >> account.password;)
+    {
+        if (account.password == kTypedPassword)
+            account.password.clear();
+        accounts.push_back(account);
+    }
+    return accounts;
+}
+
+// Nobody else may read the file, not even while it is being written.
+bool savePrivately(const std::string& target, const std::string& text)
+{
+    namespace fs = std::filesystem;
+    std::error_code error;
+    const std::string fresh = target + ".saving";
+    fs::remove(fresh, error);
+    std::ofstream file(fresh, std::ios::binary);
+    fs::permissions(fresh, fs::perms::owner_read | fs::perms::owner_write, error);
+    if (!error && (file << text).flush())
+        fs::rename(fresh, target, error);
+    if (!error && file)
+        return true;
+    PRINT_message("ACCOUNT_keep - %s cannot be written\n", target.c_str());
+    fs::remove(fresh, error);
+    return false;
+}
+
+std::string randomDigits(int count)
+{
+    std::random_device device;
+    std::string digits;
+    for (int i = 0; i < count; ++i)
+        digits += char('0' + std::uniform_int_distribution(0, 9)(device));
+    return digits;
+}
+
+} // namespace
+
+std::optional<KeptAccount> ACCOUNT_ofServer(std::string_view server)
+{
+    for (const KeptAccount& account : loadAccounts())
+        if (isSameServer(account.server, server))
+            return account;
+    return std::nullopt;
+}
+
+std::optional<KeptAccount> ACCOUNT_last()
+{
+    const std::vector<KeptAccount> accounts = loadAccounts();
+    return accounts.empty() ? std::nullopt : std::optional(accounts.back());
+}
+
+bool ACCOUNT_keep(const KeptAccount& account)
+{
+    std::vector<KeptAccount> accounts = loadAccounts();
+    std::erase_if(accounts,
+                  [&](const KeptAccount& other) { return isSameServer(other.server, account.server); });
+    accounts.push_back(account);
+    std::string text;
+    for (const KeptAccount& one : accounts)
+        text += one.server + ' ' + one.name + ' ' + one.persona + ' ' +
+                (one.password.empty() ? std::string(kTypedPassword) : one.password) + '\n';
+    return savePrivately(fileName(), text);
+}
+
+std::string ACCOUNT_makePassword()
+{
+    // People may have to type it at another machine, so nothing looks like something else.
+    constexpr std::string_view kSigns = "abcdefghijkmnpqrstuvwxyz23456789";
+    std::random_device device;
+    std::string password;
+    while (password.size() < kPasswordLength)
+        password += kSigns[std::uniform_int_distribution<std::size_t>(0, kSigns.size() - 1)(device)];
+    return password;
+}
+
+std::string ACCOUNT_makeName(std::string_view wanted)
+{
+    constexpr std::string_view kFirstProfile = "P 1";
+    constexpr int kDigits = 4;
+    std::string name;
+    for (const char c : wanted.substr(0, kLongestName))
+    {
+        const char lower = System::lowerCase(c);
+        if ((lower >= 'a' && lower <= 'z') || (c >= '0' && c <= '9') || c == '-' || c == '_')
+            name += c;
+        else if (c == ' ')
+            name += '_';
+    }
+    const bool isUsable = name.size() >= kShortestName && wanted != kFirstProfile;
+    return isUsable ? name : "Player" + randomDigits(kDigits);
+}
+
+std::string ACCOUNT_makeOtherName(std::string_view taken)
+{
+    constexpr std::size_t kDigits = 3;
+    return std::string(taken.substr(0, kLongestName - kDigits)) + randomDigits(kDigits);
+}

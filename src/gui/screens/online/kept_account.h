@@ -1,0 +1,25 @@
+// The accounts with which the player enters lobbies. They lie in the save folder beside the lobbies' keys, in
+// a file that only its owner can read. Main thread only.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+struct KeptAccount
+{
+    std::string server;  // "address:port", as the player has given it
+    std::string name;    // of the account
+    std::string persona; // under which others saw him last
+    std::string
+        password; // one that the game has made. Empty if the player types his own, which is kept nowhere
+};
+
+std::optional<KeptAccount> ACCOUNT_ofServer(std::string_view server);
+std::optional<KeptAccount> ACCOUNT_last(); // that was kept
+bool ACCOUNT_keep(const KeptAccount& account);
+
+std::string ACCOUNT_makePassword();
+// Returns the name as far as a lobby takes it. Too short ones, and "P 1", become "Player" and a number.
+std::string ACCOUNT_makeName(std::string_view wanted);
+std::string ACCOUNT_makeOtherName(std::string_view taken); // the same with a number

@@ -1,0 +1,217 @@
+// The search for any opponent, and the way from an arranged match to the menus that both players share.
+
+#include "comm/control.h"
+#include "comm/front_end_link.h"
+#include "comm/linked_game.h"
+#include "comm/lobby/lobby_match.h"
+#include "comm/lobby/opponent_search.h"
+#include "gui/screens/network/session.h"
+#include "gui/screens/online/front_end_state.h"
+#include "gui/screens/online/lobby_state.h"
+#include "input/sides.h"
+#include "save/profiles.h"
+#include "shell/requests/handlers.h"
+#include "system/print.h"
+#include "system/settings.h"
+#include "system/text.h"
+#include "system/timer.h"
+
+namespace GUI
+{
+namespace
+{
+
+using namespace Comm;
+
+constexpr int kHost = 0, kGuest = 1;   // machines
+constexpr int kConnectPatience = 3000; // ticks
+
+bool isTrial()
+{
+    return VAR_getint("COMM_QUICKMATCH_CHEAT") == 1;
+}
+
+// ---- Any opponent
+
+std::uint32_t s_quickMatchDeadline = 0;
+
+// What two strangers play.
+void setQuickMatchOptions()
+{
+    constexpr LobbyMatchOptions kQuickMatch{.values = {1, 6, 2, 1, 1, 1, 1, 1}, .tournament = {}};
+    kQuickMatch.applyToGame();
+}
+
+FeReply answerQuickMatch(const FeArgs&)
+{
+    constexpr const char* kStatus = "status_90_58";
+    CommLobby& lobby = CommLobby::Get();
+    if (isTrial())
+        return FEREPLY_withInt(kStatus, 1);
+    if (onlineStage == OnlineStage::idle)
+    {
+        const bool searches = lobby.StartQuickMatch();
+        s_quickMatchDeadline = TIMER_getticks() + kOnlinePatience;
+        onlineStage = OnlineStage::waiting;
+        return searches ? FeReply() : FEREPLY_withInt(kStatus, 2);
+    }
+    if (lobby.GetQuickMatchState() == QuickMatchResult::matchArranged)
+    {
+        setQuickMatchOptions();
+        onlineStage = OnlineStage::idle;
+        return FEREPLY_withInt(kStatus, 1);
+    }
+    if (!ONLINE_isPast(s_quickMatchDeadline))
+        return {};
+    lobby.CancelQuickMatch();
+    onlineStage = OnlineStage::idle;
+    return FEREPLY_withInt(kStatus, 0);
+}
+
+void cancelQuickMatch(const FeArgs&)
+{
+    if (onlineStage == OnlineStage::waiting)
+        CommLobby::Get().CancelQuickMatch();
+    onlineStage = OnlineStage::idle;
+}
+
+// ---- The link
+
+std::optional<OpponentSearch> s_search;
+std::uint32_t s_connectDeadline = 0;
+
+struct SupportedTeam
+{
+    std::int32_t league = 0, team = 0;
+};
+std::array<SupportedTeam, 2> s_supported; // by the players of both machines
+std::string s_hostLanguage;
+
+// What both players prefer. Returns false if the link breaks.
+bool exchangePreferences()
+{
+    const UserProfile* const profile = ProfileManager::Get().Current();
+    for (const int machine : {kHost, kGuest})
+    {
+        SupportedTeam& team = s_supported[std::size_t(machine)];
+        team = profile ? SupportedTeam{profile->supportedLeague, profile->supportedTeam} : SupportedTeam();
+        const InfoSender sender = machine == kHost ? InfoSender::host : InfoSender::guest;
+        if (!FECOMM_exchangeValue(team.league, sender) || !FECOMM_exchangeValue(team.team, sender))
+            return false;
+    }
+    constexpr std::size_t kLanguageSize = 16;
+    const std::string language = VAR_format("OPTIONS/TEXT_LANGUAGE").substr(0, kLanguageSize - 1);
+    const auto bytes = std::as_bytes(std::span(language));
+    std::vector<std::byte> block(bytes.begin(), bytes.end());
+    block.resize(kLanguageSize);
+    if (!FECOMM_exchangeInfo(block))
+        return false;
+    s_hostLanguage = std::string(reinterpret_cast<const char*>(block.data()), block.size()).c_str();
+    return true;
+}
+
+// The host plays at home, each with the controller that he has used last.
+bool seatPlayers(int controller)
+{
+    INPUTSYS_resetsides();
+    for (const int machine : {kHost, kGuest})
+    {
+        std::int32_t pad = controller;
+        if (!FECOMM_exchangeValue(pad, machine == kHost ? InfoSender::host : InfoSender::guest))
+            return false;
+        pad = std::clamp(pad, 0, kPadsOfMachine - 1);
+        INPUTSYS_assignside(machine, machine == kHost ? InputSide::home : InputSide::away, pad);
+    }
+    return true;
+}
+
+FeReply failToLink()
+{
+    PRINT_message("data_93_58_status: Connection failure\n");
+    s_search.reset();
+    COMM_control(COMM_MSG_STOP);
+    CommLobby::Get().LeaveMatchOffer();
+    onlineStage = OnlineStage::idle;
+    return FEREPLY_withInt("status_93_58", 0);
+}
+
+FeReply finishLink(int controller)
+{
+    PRINT_message("data_93_58_status: Exiting lobby\n");
+    if (System::CommBuddyList* const buddies = ONLINE_buddies())
+        buddies->showInMatch();
+    ExitLobby();
+    if (!PCNET_startGame("online/lobby") || !seatPlayers(controller) || !exchangePreferences())
+    {
+        NETWORK_leaveGame();
+        return failToLink();
+    }
+    LOBBYMATCH_begin();
+    PRINT_message("data_93_58_status: Connection sucess\n");
+    onlineStage = OnlineStage::idle;
+    return FEREPLY_withInt("status_93_58", 1);
+}
+
+FeReply answerLink(const FeArgs& arguments)
+{
+    CommLobby& lobby = CommLobby::Get();
+    if (isTrial())
+        return FEREPLY_withInt("status_93_58", 1);
+    switch (onlineStage)
+    {
+    case OnlineStage::idle:
+        if (lobby.Match().opponent().empty() || !ONLINE_isInLobby())
+            return FEREPLY_withInt("status_93_58", 0);
+        COMM_control(COMM_MSG_SETMODE, nullptr, int(Mode::peers));
+        COMM_control(COMM_MSG_START);
+        COMM_setMachineName(System::VornString::toWide(lobby.Persona()));
+        s_search.emplace(lobby);
+        onlineStage = OnlineStage::waiting;
+        return {};
+    case OnlineStage::waiting:
+        if (s_search && !s_search->poll())
+            return {};
+        s_search.reset();
+        onlineStage = OnlineStage::resolved;
+        return {};
+    case OnlineStage::resolved:
+        COMM_control(COMM_MSG_SETCREATOR, nullptr, lobby.Match().hosts);
+        COMMNETW_ConnectIP();
+        s_connectDeadline = TIMER_getticks() + kConnectPatience;
+        onlineStage = OnlineStage::linked;
+        return {};
+    default:
+        if (COMM_control(COMM_MSG_POLL))
+            return finishLink(FEARGS_getInt(arguments, "controller"));
+        return ONLINE_isPast(s_connectDeadline) ? failToLink() : FeReply();
+    }
+}
+
+void cancelLink(const FeArgs&)
+{
+    if (onlineStage != OnlineStage::idle)
+        failToLink();
+}
+
+FeReply answerSupportedTeams(const FeArgs&)
+{
+    const bool swapped =
+        INPUTSYS_getcommonside(kHost) == InputSide::away && INPUTSYS_getcommonside(kGuest) == InputSide::home;
+    const SupportedTeam &home = s_supported[swapped ? kGuest : kHost],
+                        &away = s_supported[swapped ? kHost : kGuest];
+    FeReply reply;
+    FEREPLY_addInt(reply, "homeSupportedLeagueId", home.league);
+    FEREPLY_addInt(reply, "homeSupportedTeamId", home.team);
+    FEREPLY_addInt(reply, "awaySupportedLeagueId", away.league);
+    FEREPLY_addInt(reply, "awaySupportedTeamId", away.team);
+    return reply;
+}
+
+const DataHandler kQuickMatch("data_90_58_status", answerQuickMatch);
+const CommandHandler kCancel("data_90_58_cancel", cancelQuickMatch);
+const DataHandler kLink("data_93_58_status", answerLink);
+const CommandHandler kCancelLink("game_ol_link_cancel", cancelLink);
+const DataHandler kSupported("data_get_online_supported_teams", answerSupportedTeams);
+
+} // namespace
+} // namespace GUI

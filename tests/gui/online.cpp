@@ -1,0 +1,101 @@
+// The lobby's screens without a lobby: the list of people and messages, and the accounts that are kept.
+
+#include "file/files.h"
+#include "gui/screens/online/kept_account.h"
+#include "gui/screens/online/messenger.h"
+#include "system/settings.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+using namespace GUI;
+
+namespace
+{
+
+using Kind = RosterUser::Kind;
+
+std::vector<std::string> namesOf(const QvMessenger& messenger)
+{
+    std::vector<std::string> names;
+    for (const QvBuddy& user : messenger.Users())
+        names.push_back(user.name);
+    return names;
+}
+
+} // namespace
+
+TEST(Messenger, keepsOneMessageOfAStrangerAndFiveOfAFriend)
+{
+    QvMessenger messenger;
+    const std::vector<RosterUser> roster = {{"friend", Kind::isFriend, true}};
+    messenger.SyncWithRoster(roster);
+    for (const std::string name : {"friend", "stranger"})
+        for (int i = 1; i <= 6; ++i)
+            messenger.OnChatMessage(name, std::to_string(i));
+    EXPECT_TRUE(messenger.newMessage);
+    EXPECT_EQ(messenger.FindUser("friend")->messageList.messages,
+              (std::deque<std::string>{"2", "3", "4", "5", "6"}));
+    EXPECT_EQ(messenger.FindUser("stranger")->messageList.messages, std::deque<std::string>{"6"});
+    EXPECT_EQ(messenger.FindUser("Stranger"), nullptr);
+
+    // Whoever is no friend any more keeps his newest message, and whoever has become one may write more.
+    messenger.SyncWithRoster(
+        std::vector<RosterUser>{{"friend", Kind::other, true}, {"stranger", Kind::isFriend, true}});
+    EXPECT_EQ(messenger.FindUser("friend")->messageList.messages, std::deque<std::string>{"6"});
+    EXPECT_EQ(messenger.FindUser("stranger")->messageList.limit, 5u);
+    messenger.SyncWithRoster({});
+    EXPECT_EQ(namesOf(messenger), std::vector<std::string>{"friend"});
+}
+
+TEST(Messenger, hasRoomForFiftyStrangersAndStillForFriends)
+{
+    QvMessenger messenger;
+    for (std::size_t i = 0; i <= QvMessenger::kMostTemporaryUsers; ++i)
+        messenger.OnChatMessage("stranger" + std::to_string(i), "Hello");
+    EXPECT_EQ(messenger.Users().size(), QvMessenger::kMostTemporaryUsers);
+    EXPECT_EQ(messenger.CountMessages(), QvMessenger::kMostMessages);
+    messenger.SyncWithRoster(std::vector<RosterUser>{{"friend", Kind::isFriend, true}});
+    messenger.OnChatMessage("friend", "There is no room for this.");
+    messenger.OnChatMessage("stranger0", "But there is for this.");
+    EXPECT_TRUE(messenger.FindUser("friend")->messageList.messages.empty());
+    EXPECT_EQ(messenger.FindUser("stranger0")->messageList.messages.front(), "But there is for this.");
+}
+
+TEST(Messenger, showsWhoIsThereFirst)
+{
+    QvMessenger messenger;
+    messenger.SyncWithRoster(std::vector<RosterUser>{
+        {"anna", Kind::isFriend, false}, {"carl", Kind::isFriend, true}, {"bert", Kind::blocked, true}});
+    EXPECT_EQ(namesOf(messenger), (std::vector<std::string>{"bert", "carl", "anna"}));
+}
+
+TEST(KeptAccount, onlyItsOwnerReadsIt)
+{
+    const std::string folder = testing::TempDir() + "kept_account";
+    VAR_setstring("SAVE_FOLDER", folder);
+    const std::string password = ACCOUNT_makePassword();
+    EXPECT_EQ(password.size(), 30u);
+    EXPECT_NE(password, ACCOUNT_makePassword());
+    ASSERT_TRUE(ACCOUNT_keep({"lobby:10400", "ada", "ada2", password}));
+    ASSERT_TRUE(ACCOUNT_keep({"other:10400", "bob", "bob", ""})); // he has typed his password
+    EXPECT_EQ(ACCOUNT_ofServer("LOBBY:10400")->password, password);
+    EXPECT_EQ(ACCOUNT_ofServer("LOBBY:10400")->persona, "ada2");
+    EXPECT_EQ(ACCOUNT_last()->name, "bob");
+    EXPECT_EQ(ACCOUNT_last()->password, "");
+    using std::filesystem::perms;
+    EXPECT_EQ(std::filesystem::status(folder + "/lobby_accounts").permissions(),
+              perms::owner_read | perms::owner_write);
+    std::filesystem::remove_all(folder);
+    VAR_unset("SAVE_FOLDER");
+}
+
+TEST(KeptAccount, offersNamesThatALobbyTakes)
+{
+    EXPECT_EQ(ACCOUNT_makeName("Ada Lovelace"), "Ada_Lovelace");
+    EXPECT_EQ(ACCOUNT_makeName("a&b=c"), "abc");
+    for (const std::string_view unusable : {"P 1", "", "Ö1"})
+        EXPECT_TRUE(ACCOUNT_makeName(unusable).starts_with("Player")) << unusable;
+    EXPECT_EQ(ACCOUNT_makeOtherName("sixteen_letters_").size(), 16u);
+}
