@@ -1,6 +1,7 @@
 #!/usr/bin/env bash
-# Two games meet in networks of their own: by an address, and not if one of them refuses.
+# Two games meet in networks of their own, unless one of them refuses, and part again. Whole matches are played by
+# `lab menu --tour network`.
 set -euo pipefail
-for tour in address refused; do
+for tour in address refused watcher cut; do
     "$BIN/lab" menu --tour network:$tour
 done

@@ -70,6 +70,22 @@ constexpr SharedTour kSharedTours[] = {
       "friendly/08_ss triangle wait:20 left cross network/games",
       "main/title cross main/01_main down down down cross network/games down cross network/address "
       "type:169.254.7.1 wait:60 cross friendly/08_ss network/games see:note=P_1"}},
+    // Whoever looks on while another one chooses can still leave.
+    {"watcher",
+     false,
+     "HALF_SECONDS=10",
+     {"main/title cross main/01_main down down down cross network/games cross network/room "
+      "see:pc_machine_num=2 left down cross friendly/08_ss left cross friendly/teams network/games "
+      "see:note=P_1_(2)",
+      "main/title cross main/01_main down down down cross network/games see:pc_game_num=1 right cross "
+      "network/room friendly/08_ss friendly/teams triangle triangle network/games"}},
+    {"cut",
+     false,
+     "HALF_SECONDS=10",
+     {"main/title cross main/01_main down down down cross network/games cross network/room "
+      "see:pc_machine_num=2 left down cross friendly/08_ss network/games see:note=P_1_(2)",
+      "main/title cross main/01_main down down down cross network/games see:pc_game_num=1 right cross "
+      "network/room friendly/08_ss cut network/games see:note=P_1"}},
     // Everybody who is left alone reads why, and then finds the other one again. A friendly afterwards is as
     // plain as the one before.
     {"partings",
@@ -86,7 +102,7 @@ constexpr SharedTour kSharedTours[] = {
       "friendly/match cross play:100 plain leave main/01_main",
       "main/title cross main/01_main down down down cross network/games see:pc_game_num=1 right cross "
       "network/room network/games see:note=removed see:pc_game_num=1 right cross network/room "
-      "network/games see:note=P_1 see:pc_game_num=1 right cross network/room "
+      "network/games see:note=P_1 wait:150 see:pc_game_num=1 right cross network/room "
       "friendly/08_ss right friendly/teams turn cross play:100 pause pause/B1_pause up cross left cross "
       "network/games see:pc_game_num=1 right cross network/room friendly/08_ss die"}}};
 

@@ -155,6 +155,12 @@ private:
         }
         if (word == "die") // as a game that is killed
             _exit(0);
+        if (word == "cut") // the cable between two networks of one's own
+        {
+            if (std::system("ip link set cable1 down") != 0)
+                report("the cable stays plugged in");
+            return true;
+        }
         if (word == "turn")
             return FE_menuMachine == INPUTSYS_thisMachine;
         if (word.starts_with("see:"))

@@ -32,6 +32,7 @@
 //     ends              waits for the program to end by itself
 //     pad:left          a key of the first pad
 //     die               ends the program at once, as if it were killed
+//     cut               pulls out the cable of a guest
 //     turn              waits until this machine has the menus that it shares with others
 //     see:away=1        waits until this is part of a variable of the screen; _ stands for a blank
 //     type:Hello        types a line, with Enter

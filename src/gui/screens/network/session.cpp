@@ -6,6 +6,7 @@
 #include "comm/control.h"
 #include "comm/lan_game.h"
 #include "comm/linked_game.h"
+#include "comm/net/address.h"
 #include "db/database.h"
 #include "gui/screens/online/front_end_state.h"
 #include "save/options.h"
@@ -61,6 +62,12 @@ void connectTo(bool isHost, std::string_view address)
     if (!s_session.isOpen)
         return;
     startLink();
+    if (!isHost && !NetAddrFromText(address))
+    {
+        s_session.connectDeadline = TIMER_getticks(); // nobody can answer there
+        onlineStage = OnlineStage::waiting;
+        return;
+    }
     COMM_get().links().expectSeveral(false);
     COMM_control(COMM_MSG_SETCREATOR, nullptr, isHost);
     COMM_setRemoteAddress(address);
