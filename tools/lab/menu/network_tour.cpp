@@ -23,8 +23,8 @@ struct SharedTour
     std::string_view name;
     bool isFinished; // the match is played to its end
     const char* settings;
-    std::array<std::string_view, 2>
-        words; // of the host and of the guest (tours.h); "adverts": see advertise()
+    // Of the host and of the guest (tours.h). "adverts" stands for advertise() in place of a game.
+    std::array<std::string_view, 2> words;
 };
 
 constexpr SharedTour kSharedTours[] = {
