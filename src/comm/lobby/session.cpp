@@ -176,6 +176,9 @@ bool CommLobby::Connect(int timeOut)
 
 void CommLobby::Update()
 {
+    // Whoever connects asks for himself what becomes of it. Later, nobody may be asking.
+    if (m_state > LobbyState::connecting)
+        ConnectionPoll();
     if (m_client)
         m_client->update();
 }

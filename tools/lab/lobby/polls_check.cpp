@@ -391,6 +391,14 @@ void PollsCheck::tryConnection()
     connect("a lobby that hangs up", LobbyCommand::kSessionKey, Manner::hangUp, "", 2);
     connect("a silent lobby", LobbyCommand::kSessionKey, Manner::silence, "", 3);
     connect("an open lobby", 0, Manner::answer, "", 4);
+
+    bool isLost = false;
+    m_lobby.onLost = [&] { isLost = true; };
+    reach(LobbyState::idle);
+    m_puppet.whenAsked(LobbyCommand::kPeek, Manner::hangUp);
+    m_lobby.PeekRoom("10_North");
+    expect("a lost lobby is noticed without a question", updateUntil([&] { return isLost; }), true);
+    m_lobby.onLost = {};
 }
 
 void PollsCheck::tryOwnChallenge()
@@ -530,7 +538,9 @@ void PollsCheck::tryTexts()
     m_lobby.Login("ann", "correct horse", kPatience);
     expectHeard(LobbyCommand::kLogIn, "FROM=br\nLANG=pt\n");
     expectHeard(LobbyCommand::kLogIn, "HWFLAG=65572\nHWMASK=65572\n");
-    expectHeard(LobbyCommand::kLogIn, "PASS=\"~"); // enciphered
+    const std::string logIn = m_puppet.heard(LobbyCommand::kLogIn);
+    expect("the password is enciphered", TagFieldGetString(TagFieldFind(logIn, "PASS"), 64).starts_with('~'),
+           true);
     updateUntil([&] { return m_lobby.LoginPoll() != LoginResult::pending; });
 
     m_puppet.whenAsked(LobbyCommand::kNews, Manner::answer, LobbyError::newsOfKind(3),
