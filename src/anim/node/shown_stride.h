@@ -32,8 +32,9 @@ public:
         if (const float lag = MATCHMATH_wrapTurn(facing - m_facing); std::fabs(lag) > kMostLag)
             m_facing = facing - std::copysign(kMostLag, lag);
         const float left = std::max(limit - std::fabs(m_facing - before), frames * kLeastRate);
-        m_wayOfLegs = MATCHMATH_wrapTurn(
-            approach(m_wayOfLegs, MATCHMATH_wrapTurn(direction - facing), left / hipsPerWay(speed)));
+        // A sprinter's legs keep to his way, or his feet would slide.
+        const float step = speed > kSprint ? frames * kSprintRate : left / hipsPerWay(speed);
+        m_wayOfLegs = MATCHMATH_wrapTurn(approach(m_wayOfLegs, MATCHMATH_wrapTurn(direction - facing), step));
         m_facing = MATCHMATH_wrapTurn(m_facing);
     }
 
@@ -45,6 +46,7 @@ public:
 private:
     static constexpr float kHipsRate = 14 / 360.0f, kLeastRate = 3 / 360.0f; // in a frame
     static constexpr float kMostLag = 0.25f;
+    static constexpr float kSprint = 6, kSprintRate = 0.06f; // units per frame; turns in a frame
 
     // Returns how far the hips turn with the way of the legs, as the gaits have it: hardly while he walks,
     // nearly all of it while he runs forwards, and more when he runs backwards and the way passes to the
