@@ -96,7 +96,6 @@ FeReply answerSides(const FeArgs&)
     const bool shared = NETWORK_isGameShared();
     FeReply reply;
     FEREPLY_addBool(reply, "isLinked", shared);
-    FEREPLY_addInt(reply, "machines", shared ? COMM_control(COMM_MSG_GETMACHINECOUNT) : 1);
     FEREPLY_addInt(reply, "hostMachine", Comm::kHostId + 1);
     FEREPLY_addInt(reply, "homeMachine", machineOf(InputSide::home) + 1);
     FEREPLY_addInt(reply, "awayMachine", machineOf(InputSide::away) + 1);
