@@ -47,7 +47,10 @@ FeReply answerGameState(const FeArgs&)
     if (VAR_getint("GUI_DEMO_FLOW") && FE_inFrontEnd)
         if (std::string screen = findDemoScreen(); !screen.empty())
             return screen;
-    if (std::exchange(FE_firstStateRequest, false) && !VAR_getint("SKIP_TITLE") && !VAR_getint("SKIP_FE"))
+    const bool isFirst = std::exchange(FE_firstStateRequest, false) && !VAR_getint("SKIP_FE");
+    if (isFirst && VAR_getint("QUICK_ONLINE"))
+        return "online/58_ps2";
+    if (isFirst && !VAR_getint("SKIP_TITLE"))
         return {};
     if (FE_inFrontEnd)
     {

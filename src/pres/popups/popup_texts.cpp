@@ -60,12 +60,38 @@ PopupContent describeLastMeeting()
     return {DB::GetLocalizedText(kTitle), "3 - 1", "July 12, 2002", bothTeams()};
 }
 
+// The round of a match that a league or a cup has arranged between two players.
+std::optional<TextId> agreedRound()
+{
+    constexpr TextId kFinal{8636}, kSemiFinal{10281}, kQuarterFinal{10280}, kRoundOf16{6201};
+    switch (VAR_getint("OPTIONS/QVSO_GAME_TYPE"))
+    {
+    case 11:
+    case 21:
+        return kFinal;
+    case 12:
+    case 22:
+        return kSemiFinal;
+    case 13:
+    case 23:
+        return kQuarterFinal;
+    case 14:
+    case 24:
+        return kRoundOf16;
+    default:
+        return std::nullopt;
+    }
+}
+
 PopupContent describeIntroduction()
 {
     constexpr TextId kTodaysMatch{8647}, kFriendly{8679};
     const bool friendly = !MATCH_hooks.isPartOfSeason() && !FLOW_isOnline();
-    return {DB::GetLocalizedText(friendly ? kFriendly : kTodaysMatch), TEAMSHEET_get(0).name15,
-            TEAMSHEET_get(1).name15, bothTeams()};
+    const std::optional<TextId> round = FLOW_isOnline() ? agreedRound() : std::nullopt;
+    return {DB::GetLocalizedText(round      ? *round
+                                 : friendly ? kFriendly
+                                            : kTodaysMatch),
+            TEAMSHEET_get(0).name15, TEAMSHEET_get(1).name15, bothTeams()};
 }
 
 std::string standingOf(const TeamSheet& sheet)

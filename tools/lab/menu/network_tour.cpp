@@ -120,7 +120,66 @@ constexpr SharedTour kLobbyTours[] = {
       "cross "
       "online/search friendly/08_ss friendly/teams turn cross "
       "play:100 play:screen pause/B1_pause turn cross play:screen pause/B14de_ol cross "
-      "online/lobby see:note=ranking"}}};
+      "online/lobby see:note=ranking"}},
+    // Both challenge each other at once, one refuses a second challenge, and then a match is left before it
+    // begins.
+    {"challenge",
+     true,
+     "HALF_SECONDS=10",
+     {"main/title cross main/01_main down down down down cross online/58_ps2 cross online/lobby wait:300 "
+      "right down cross online/person cross online/challenge see:state=against up up up up up up up up right "
+      "see:cell0_0.value=Ranked down down down down down down down down cross see:state=Waiting "
+      "friendly/08_ss cross friendly/teams cross friendly/match turn cross "
+      "play:100 play:screen pause/B1_pause turn cross play:screen pause/B14de_ol cross "
+      "online/lobby see:note=ranking wait:200 right down cross online/person cross online/challenge cross "
+      "online/lobby see:note=does_not_want",
+      "main/title cross main/01_main down down down down cross online/58_ps2 cross online/lobby wait:100 "
+      "online/challenge see:state=challenges_you see:cell0_0.value=Ranked cross friendly/08_ss "
+      "friendly/teams "
+      "turn cross "
+      "play:100 play:screen pause/B1_pause turn cross play:screen pause/B14de_ol cross "
+      "online/lobby see:note=ranking online/challenge see:state=challenges_you down cross online/lobby "
+      "wait:300"}},
+    // Two invitations of a league lead to a match, and to two reports of the same one. Afterwards a friendly
+    // is as plain as the one before.
+    {"invitation",
+     true,
+     "HALF_SECONDS=10",
+     {"main/title cross main/01_main cross friendly/teams cross friendly/teams cross friendly/match cross "
+      "play:100 plain leave main/01_main down down cross main/modes up cross friendly/08_ss cross "
+      "friendly/match cross "
+      "play:100 home:1354 away:1318 play:screen pause/B1_pause turn cross play:screen pause/B14de_ol cross "
+      "main/modes triangle main/01_main up up cross friendly/teams cross friendly/teams cross friendly/match "
+      "cross "
+      "play:100 plain leave main/01_main",
+      "main/title cross main/01_main down down cross main/modes up cross friendly/08_ss friendly/match "
+      "play:100 home:1354 away:1318 play:screen pause/B1_pause turn cross play:screen pause/B14de_ol cross "
+      "main/modes"}}};
+
+// Two players of a league, each with his own view of the match
+void writeInvitation(int machine, const std::string& folder)
+{
+    const bool isHost = machine == 0;
+    std::filesystem::create_directories(folder);
+    std::ofstream(folder + "/invitation.txt")
+        << "SetUserName " << (isHost ? "Ada" : "Bob") << "\nSetOpponentUserName " << (isHost ? "Bob" : "Ada")
+        << "\nSetMyPlayerId " << (isHost ? "id-ada" : "id-bob") << "\nSetOpponentPlayerId "
+        << (isHost ? "id-bob" : "id-ada") << "\nSetIsGameHost " << (isHost ? -1 : 0) << "\nSetTeamId "
+        << (isHost ? 1354 : 1318) << "\nSetOpponentTeamId " << (isHost ? 1318 : 1354)
+        << "\nSetHalfLength 4\nSetSkill 2\nSetInjuries 1\nSetBookings 1\nSetOffsides 1\nSetGameEndType 9\n"
+           "SetQVSOGameType 11\nSetLKey league-7-match-3\nGetMajorVersion\nPlay\n";
+}
+
+// Returns the part of the report that both must have in common: the score and the match's checksum.
+std::string findReport(const std::string& folder)
+{
+    std::ifstream file(folder + "/invitation.result");
+    std::string line, report;
+    while (std::getline(file, line))
+        if (line.starts_with("status"))
+            report = line;
+    return report;
+}
 
 // Returns the line in which a game names the state at full time, which all must have in common.
 std::string findResult(const std::string& log)
@@ -193,6 +252,8 @@ bool takeSharedTour(const SharedTour& tour, Place place, const std::string& pict
                 *lobbyPort = service.emplace().port();
             while (*lobbyPort == 0)
                 THREAD_sleep(1);
+            if (tour.name == "invitation")
+                writeInvitation(machine, folder + own);
             all.emplace_back("DISABLE_NIS=1");
             all.emplace_back("COMM_LOBBY_SERVER=169.254.7.1"); // the first machine (own_network.cpp)
             all.push_back("COMM_LOBBY_PORT=" + std::to_string(*lobbyPort));
@@ -205,8 +266,11 @@ bool takeSharedTour(const SharedTour& tour, Place place, const std::string& pict
             return finishProcesses({game}, kSeconds, [] { THREAD_sleep(5); }) ? 0 : 1;
         });
     const std::string result = findResult(logOf(0));
-    const bool good =
-        outcome == Outcome::good && tour.isFinished != result.empty() && result == findResult(logOf(1));
+    const std::string report = findReport(folder + "/machine0");
+    const bool reported =
+        tour.name != "invitation" || (!report.empty() && report == findReport(folder + "/machine1"));
+    const bool good = outcome == Outcome::good && tour.isFinished != result.empty() &&
+                      result == findResult(logOf(1)) && reported;
     if (good || outcome == Outcome::skipped)
         std::filesystem::remove_all(folder);
     else

@@ -106,6 +106,7 @@ void OLFE_logoff()
     INPUTSYS_resetsides();
     onlineStage = OnlineStage::waiting;
     VAR_setint("IS_ONLINE_FLOW", 0);
+    NETWORK_bringBackOwnData();
 }
 
 int OLFE_onServerDisconnect()

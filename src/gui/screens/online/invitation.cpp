@@ -2,6 +2,7 @@
 // waits: the menus go on meanwhile.
 
 #include "comm/control.h"
+#include "comm/front_end_link.h"
 #include "comm/linked_game.h"
 #include "comm/service/peer_address.h"
 #include "file/files.h"
@@ -45,6 +46,19 @@ private:
 };
 std::optional<MatchMaking> s_matchMaking;
 int s_reportedScore = -1;
+std::string s_result; // once the match is decided
+
+// The menus of both machines need the same teams, also if the invitations differ.
+bool agreeOnTeams()
+{
+    MatchMakingRecord& record = MM_record;
+    std::int32_t host = record.hostTeam(), guest = record.guestTeam();
+    if (!FECOMM_exchangeValue(host) || !FECOMM_exchangeValue(guest))
+        return false;
+    record.teamId = record.isHost ? host : guest;
+    record.opponentTeamId = record.isHost ? guest : host;
+    return true;
+}
 
 void MatchMaking::connect()
 {
@@ -73,7 +87,8 @@ MatchMaking::Outcome MatchMaking::update()
     {
         if (!COMM_control(COMM_MSG_POLL))
             return Outcome::pending;
-        return PCNET_startGame("main/modes") ? Outcome::linked : Outcome::failed;
+        MM_applyMatchOptions(); // the guest plays by the host's
+        return PCNET_startGame("main/modes") && agreeOnTeams() ? Outcome::linked : Outcome::failed;
     }
     const std::string lobby = VAR_format("COMM_LOBBY_SERVER");
     if (MM_record.LKey.empty() || lobby.empty())
@@ -100,11 +115,28 @@ void fail()
     s_matchMaking.reset();
     MM_status = MatchMakingStatus::nothing;
     COMM_control(COMM_MSG_STOP);
+    NETWORK_bringBackOwnData();
     VAR_setint("QVSO_FAILED", 1);
 }
 
+// The match is over, or the link has ended before it.
+void forgetAgreedMatch()
+{
+    MM_status = MatchMakingStatus::nothing;
+    VAR_setint("QVSO_MODE", 0);
+    VAR_setint("IS_ONLINE_FLOW", 0);
+    NETWORK_bringBackOwnData();
+}
+
+void begin();
+
 void updateMatchMaking()
 {
+    static bool s_hasLaunched = false;
+    if (!std::exchange(s_hasLaunched, true) && VAR_getint("LAUNCH_QVSO"))
+        begin();
+    if (MM_status == MatchMakingStatus::linked && !COMM_isInLinkedGame())
+        forgetAgreedMatch();
     if (!s_matchMaking)
         return;
     switch (s_matchMaking->update())
@@ -118,12 +150,13 @@ void updateMatchMaking()
     }
     s_matchMaking.reset();
     MM_status = MatchMakingStatus::linked;
-    MM_applyMatchOptions();
     INPUTSYS_resetsides();
     INPUTSYS_assignside(0, InputSide::home, 0);
     INPUTSYS_assignside(1, InputSide::away, 0);
     VAR_setint("QVSO_MODE", 1);
     s_reportedScore = -1;
+    s_result.clear();
+    COMM_get().forgetBrokenLink();
 }
 
 // ---- The match
@@ -138,20 +171,23 @@ void reportScore()
         (match().state.clock.period * kMostGoals + teams[0].goals) * kMostGoals + teams[1].goals;
     if (std::exchange(s_reportedScore, score) != score)
         MM_sendTieMode();
+    // What counts is how the match stood when it ended for both, or when one was gone.
+    const std::optional<int> quitter = COMM_get().whoBrokeLink();
+    if (s_result.empty() && (quitter || match().state.clock.flags & kClockResultFinal))
+        s_result = MM_resultText(quitter);
 }
 
 void reportResult()
 {
     if (MM_status != MatchMakingStatus::linked)
         return;
-    FEB_write(MM_resultText(COMM_get().whoBrokeLink()));
-    MM_status = MatchMakingStatus::nothing;
+    FEB_write(s_result.empty() ? MM_resultText(std::nullopt) : s_result);
     VAR_setint("QVSO_MODE", 0);
 }
 
 // ---- Requests
 
-FeReply launch(const FeArgs&)
+void begin()
 {
     const bool launched = FILE_exists(FEB_invitationPath()) && FEB_run();
     if (launched)
@@ -160,8 +196,13 @@ FeReply launch(const FeArgs&)
         s_matchMaking.emplace();
     }
     VAR_setint("QVSO_FAILED", !launched);
+}
+
+FeReply launch(const FeArgs&)
+{
+    begin();
     FeReply reply;
-    FEREPLY_addString(reply, "QVSO", launched ? "true" : "false");
+    FEREPLY_addString(reply, "QVSO", s_matchMaking ? "true" : "false");
     return reply;
 }
 
@@ -191,7 +232,6 @@ void giveUp(const FeArgs&)
         return;
     fail();
     VAR_setint("QVSO_FAILED", 0);
-    NETWORK_bringBackOwnData();
 }
 
 const DataHandler kLaunch("launch_qvso", launch);

@@ -1,6 +1,7 @@
 #include "gui/screens/online/lobby_state.h"
 
 #include "comm/lobby/connection_check.h"
+#include "gui/screens/network/session.h"
 #include "gui/screens/online/front_end_state.h"
 #include "shell/moments.h"
 #include "system/settings.h"
@@ -19,6 +20,7 @@ void leaveFriends()
 {
     QvMessenger::Destroy();
     s_buddyReady = false;
+    ++ONLINE_departures;
 }
 
 void logOutBuddies()
@@ -37,8 +39,11 @@ void logOutBuddies()
 // After a match, the session logs in again by itself, and the friends follow.
 void watchSession()
 {
-    if (!QvMessenger::Find() && ONLINE_isInLobby())
-        ONLINE_enterLobby();
+    if (QvMessenger::Find() || !ONLINE_isInLobby())
+        return;
+    ONLINE_enterLobby();
+    NETWORK_bringBackOwnData(); // not the options of the match
+    NETWORK_keepOwnData();
 }
 
 const ShellStep kWatch(FrontEndStep::network, "online session", watchSession);

@@ -22,6 +22,9 @@ inline bool ONLINE_isPast(std::uint32_t tick)
 System::CommBuddyList* ONLINE_buddies();
 std::vector<RosterUser> ONLINE_roster(); // empty without the list
 
+// Grows whenever the player leaves the lobby of his own accord. Whoever has lost it has not left it.
+inline int ONLINE_departures = 0;
+
 // Whether the player is in the lobby, under a name.
 bool ONLINE_isInLobby();
 // Makes the messenger and logs in to the friends' service, if that has not been done.

@@ -99,7 +99,8 @@ private:
 };
 std::optional<Login> s_login;
 std::string s_offeredName;
-bool s_wasInLobby = false; // as the scripts know it
+bool s_wasInLobby = false;
+int s_departures = 0; // that are taken into account
 std::string s_lossText;
 
 std::string serverName()
@@ -386,11 +387,19 @@ void beginLogin(const FeArgs& arguments)
     if (!persona.empty())
         wish.persona = persona;
     ExitLobby();
+    s_departures = ONLINE_departures;
     s_login.emplace(std::move(wish));
 }
 
 LoginState stateNow()
 {
+    // Whoever has left for a match comes back by himself.
+    if (std::exchange(s_departures, ONLINE_departures) != ONLINE_departures)
+    {
+        s_login.reset();
+        s_lossText.clear();
+        s_wasInLobby = LOBBYMATCH_isReporting();
+    }
     if (LOBBYMATCH_isReporting())
         return LoginState::working;
     if (s_login)
@@ -472,7 +481,8 @@ FeReply answerStanding(const FeArgs&)
         const auto placeOf = [](const LobbyUserRecord& record) { return record.figure(LobbyFigure::place); };
         const int place = placeOf(*standing->after), points = standing->after->figure(LobbyFigure::points),
                   before = standing->before ? placeOf(*standing->before) : 0;
-        text = before == 0       ? FEFMT_langIntInt(kFirst, place, points)
+        text = place == 0        ? std::string() // not ranked
+               : before == 0     ? FEFMT_langIntInt(kFirst, place, points)
                : before == place ? FEFMT_langIntInt(kSame, place, points)
                                  : FEFMT_langInt3(kChanged, before, place, points);
     }
