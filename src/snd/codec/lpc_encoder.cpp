@@ -207,12 +207,14 @@ int LpcEncoder::chooseAmplitude(std::ptrdiff_t subframe) const
     return int(std::min(above - m_amplitudes.begin(), std::ptrdiff_t(63)));
 }
 
-// At half the rate, the samples that are not coded can drive the prediction away from the sound. The limit
-// brings it back, and keeps the codes of large levels short.
-static int levelOf(float steps)
+// At half the rate, the samples that are not coded can drive the prediction away from the sound. A low limit
+// brings it back. At the full rate such a limit would do the opposite: a sample that needs a larger
+// correction than it allows makes the output ring far louder than the sound.
+static int levelOf(float steps, bool halfRate)
 {
-    constexpr float kMost = 12;
-    return std::isfinite(steps) ? int(std::nearbyint(std::clamp(steps, -kMost, kMost))) : 0;
+    constexpr float kMostAtHalfRate = 12, kMostAtFullRate = 400;
+    const float most = halfRate ? kMostAtHalfRate : kMostAtFullRate;
+    return std::isfinite(steps) ? int(std::nearbyint(std::clamp(steps, -most, most))) : 0;
 }
 
 void LpcEncoder::encodeSubframe(std::ptrdiff_t frame, std::size_t begin)
@@ -247,7 +249,7 @@ void LpcEncoder::encodeSubframe(std::ptrdiff_t frame, std::size_t begin)
             missing = (missing + filter[0] * (sampleAt(at + 1) - next)) / (1 + filter[0] * filter[0]);
         }
         const bool coded = !m_halfRate || i % 2 == 0;
-        const int level = coded ? levelOf(missing / amplitude) : 0;
+        const int level = coded ? levelOf(missing / amplitude, m_halfRate) : 0;
         if (coded)
             levels.push_back(level);
         m_excitation[begin + i] = amplitude * float(level) + gain * past[0];
