@@ -306,10 +306,12 @@ void SPEECH_update()
     ++s_speech.steps;
     constexpr int kLead = 500; // ms in which the next line is read from the disk
     if (AUDIO_streamFinished(s_speech.stream, kLead))
-    {
-        if (std::exchange(s_speech.isSpeaking, false))
-            EVENT_post(GameEvent::speechEnded);
         SPCH_service(kChannel);
+    if (s_speech.isSpeaking && AUDIO_streamFinished(s_speech.stream, 0))
+    {
+        // The stream has run dry, and no further line has begun.
+        s_speech.isSpeaking = false;
+        EVENT_post(GameEvent::speechEnded);
     }
     if (!s_speech.isPaused)
         AUDIO_setStreamVolume(s_speech.stream, s_speech.level, 0);

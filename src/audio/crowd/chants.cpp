@@ -38,6 +38,7 @@ struct SingingState
     bool homeDrownedAway = true;
     bool sangOncePerMatch = false, sangLateLead = false;
     std::optional<PlayersMoment> moment;
+    std::optional<int> nextAnthem; // of this side, as soon as the other one has faded out
     std::array<int, 2> sung{};
 };
 
@@ -49,6 +50,7 @@ struct Crowd
     AudioStream homeStream;
     int level = 0, anthemLevel = 0;
     bool anthemPlays = false;
+    bool isSpokenOver = false; // the commentator speaks
     SingingState singing;
 };
 
@@ -155,8 +157,11 @@ static bool canSing(int side)
 
 static void setVolume(int side, int level, int milliseconds)
 {
+    constexpr int kSpokenOver = 32; // percent, as much as the rest of the crowd sinks (crowdloops.txt)
     const char* const percent = side == kHome ? "CHANTS_HOME_VOLUME" : "CHANTS_AWAY_VOLUME";
-    AUDIO_setStreamVolume(streamOf(side), VAR_getint(percent) * level / 100, milliseconds);
+    const int volume = VAR_getint(percent) * level / 100;
+    AUDIO_setStreamVolume(streamOf(side), s_crowd.isSpokenOver ? volume * kSpokenOver / 100 : volume,
+                          milliseconds);
 }
 
 static void setVolumes(int level, int milliseconds)
@@ -178,6 +183,16 @@ static void fadeOut()
 {
     setVolumes(0, VAR_getint("CHANT_STREAM_FADE_OUT"));
     s_crowd.singing.isFading = true;
+    s_crowd.singing.nextAnthem.reset();
+}
+
+// The songs make room for the commentator, as the rest of the crowd does.
+static void setSpokenOver(bool isSpokenOver)
+{
+    constexpr int kSink = 250, kRise = 900; // ms
+    s_crowd.isSpokenOver = isSpokenOver;
+    if (!s_crowd.singing.isFading)
+        setVolumes(s_crowd.anthemPlays ? s_crowd.anthemLevel : s_crowd.level, isSpokenOver ? kSink : kRise);
 }
 
 static bool areDone(int milliseconds)
@@ -229,10 +244,17 @@ static int leadOf(int side)
     return teams[std::size_t(side)].goals - teams[std::size_t(1 - side)].goals;
 }
 
+// What is still sung, such as the other side's anthem, fades out first.
 static void singAnthem(int side)
 {
     s_crowd.anthemPlays = true;
-    start(side, {Song::anthem}, When::always);
+    if (areDone(0))
+    {
+        start(side, {Song::anthem}, When::always);
+        return;
+    }
+    fadeOut();
+    s_crowd.singing.nextAnthem = side;
 }
 
 static void onAnthemCue(int code)
@@ -259,6 +281,8 @@ static void onKickOff(const CueEvent& kickOff)
 
 static void onChantEvent(GameEvent event, const EventPayload& payload)
 {
+    if (event == GameEvent::speechStarted || event == GameEvent::speechEnded)
+        return setSpokenOver(event == GameEvent::speechStarted);
     if (isSilent())
         return;
     switch (event)
@@ -301,7 +325,7 @@ void CHANTS_enterMatch(const std::array<AudioSide, 2>& sides)
     if (s_crowd.homeStream.handle < 0)
         AUDIO_openStream(s_crowd.homeStream, "Home Chants Stream", kBlocks, kBuffer, kPieces);
     s_crowd.chants = {};
-    s_crowd.anthemPlays = false;
+    s_crowd.anthemPlays = s_crowd.isSpokenOver = false;
     if (isPractice())
         return;
     addTeamChants(sides);
@@ -309,7 +333,8 @@ void CHANTS_enterMatch(const std::array<AudioSide, 2>& sides)
     addPlayerChants();
     CHANTS_reset();
     for (const GameEvent event : {GameEvent::playStopped, GameEvent::periodWhistle, GameEvent::kickOffTaken,
-                                  GameEvent::foulCalled, GameEvent::goalDetails, GameEvent::presentationCue})
+                                  GameEvent::foulCalled, GameEvent::goalDetails, GameEvent::presentationCue,
+                                  GameEvent::speechStarted, GameEvent::speechEnded})
         if (!EVENT_register(event, onChantEvent))
             PRINT_message("CHANTS_enterMatch - event %d has too many listeners\n", int(event));
 }
@@ -431,7 +456,11 @@ void CHANTS_update()
     if (singing.isFading)
     {
         if (AUDIO_streamStatus(streamOf(kHome)) == 0 && AUDIO_streamStatus(streamOf(kAway)) == 0)
+        {
             stopStreams();
+            if (const auto side = std::exchange(singing.nextAnthem, std::nullopt))
+                start(*side, {Song::anthem}, When::always);
+        }
         return;
     }
     if (s_crowd.anthemPlays)

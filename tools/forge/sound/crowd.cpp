@@ -46,9 +46,9 @@ Person makePerson(SoundRandom& random, float near)
     const bool isWoman = random.between(0, 1) < 0.2f;
     const float distance = random.between(near, 1);
     return {.pitch = std::clamp(1 + random.normal(0.2f), 0.55f, 1.6f) * (isWoman ? 1.5f : 1),
-            .size = random.between(0.92f, 1.08f) * (isWoman ? 1.15f : 1),
+            .size = random.between(0.85f, 1.15f) * (isWoman ? 1.15f : 1),
             .gain = 1 / std::sqrt(distance),
-            .cutoff = 7000 - 4500 * distance,
+            .cutoff = 10000 - 5000 * distance,
             .reaction = random.logNormal(1, 0.5f)};
 }
 
@@ -57,6 +57,9 @@ constexpr int kLanes = 16;
 using Lanes = float __attribute__((vector_size(kLanes * sizeof(float))));
 using LaneWords = std::uint32_t __attribute__((vector_size(kLanes * sizeof(float))));
 constexpr int kStep = 64; // samples between changes of pitch and vowel
+// Whoever speaks up presses his voice, which lifts everything above 1 kHz: by 4 dB at 2 kHz and 9 at 4 kHz
+// for an effort of 1.
+constexpr float kPress = 2;
 
 struct Resonators // in a row; each passes low frequencies unchanged
 {
@@ -97,6 +100,7 @@ private:
     LaneWords m_noise{};
     Lanes m_phase{}, m_pitch{}, m_period{}, m_rest{};
     Lanes m_gain{}, m_targetGain{}, m_open{}, m_opened{}, m_openedTwice{}, m_air{}, m_through{};
+    Lanes m_press{}, m_voice{};
     float m_wander[kLanes]{};
 };
 
@@ -150,8 +154,9 @@ void Throats::prepare(float time)
         for (std::size_t i = 0; i < vowel.size(); ++i)
             vowel[i] = std::lerp(breath.from[i], breath.to[i], part);
         setVowel(lane, vowel);
-        m_open[lane] = followRate(1400 + 1600 * breath.effort, m_rate);
+        m_open[lane] = followRate(1800 + 4200 * breath.effort, m_rate);
         m_air[lane] = followRate(person.cutoff, m_rate);
+        m_press[lane] = kPress * (0.5f + breath.effort);
         // Pulses of a low voice are rarer, so they are as much larger.
         m_targetGain[lane] = breath.level * person.gain * std::min(since / breath.attack, 1.0f) *
                              std::min(left / breath.release, 1.0f) * std::sqrt(m_period[lane]);
@@ -177,19 +182,21 @@ void Throats::sing(std::span<float> out)
             m_noise ^= m_noise >> 17;
             m_noise ^= m_noise << 5;
             const Lanes hiss = __builtin_convertvector(m_noise >> 8, Lanes) * (1 / 8388608.0f) - 1;
-            x += hiss * 0.012f;
+            x += hiss * 0.03f;
 
             m_gain += gainStep;
             m_opened += m_open * (x * m_gain - m_opened);
             m_openedTwice += m_open * (m_opened - m_openedTwice);
-            x = m_opened - 0.75f * m_openedTwice; // lips radiate highs better
+            x = m_opened - 0.9f * m_openedTwice; // lips radiate highs better
             for (int k = 0; k < 4; ++k)
             {
                 x = m_throat.a[k] * x + m_throat.b[k] * m_throat.last[k] + m_throat.c[k] * m_throat.before[k];
                 m_throat.before[k] = m_throat.last[k];
                 m_throat.last[k] = x;
             }
-            m_through += m_air * (x - m_through);
+            const Lanes steep = x - m_voice;
+            m_voice = x;
+            m_through += m_air * (x + m_press * steep - m_through);
             using Half = float __attribute__((vector_size(kLanes * sizeof(float) / 2)));
             union
             {
@@ -227,9 +234,14 @@ static void sing(Sound& sound, const CrowdPart& part, SoundRandom& random, Plan 
     }
 }
 
+static Vowel anyVowel(std::string_view letters, SoundRandom& random)
+{
+    return vowelOf(letters[random.word() % letters.size()]);
+}
+
 static Vowel anyVowel(SoundRandom& random)
 {
-    return vowelOf("aeiou"[random.word() % 5]);
+    return anyVowel("aeiou", random);
 }
 
 // The level of all talk at this time: it slowly rises and falls for the whole crowd at once.
@@ -274,24 +286,30 @@ static std::vector<Breath> talk(const CrowdPart& part, const Person& person, flo
 // What a reaction's breaths are like.
 struct Reaction
 {
-    char from, to;
-    float shortest, longest; // seconds
-    float rise, fall;        // semitones
-    float weaker;            // each breath than the one before: a factor
-    float pause;             // the longest between two breaths, in seconds
+    std::string_view from, to; // the vowels among which each breath glides; a letter may stand more than once
+    float shortest, longest;   // seconds
+    float rise, fall;          // semitones
+    float weaker;              // each breath than the one before: a factor
+    float pause;               // the longest between two breaths, in seconds
 };
-constexpr Reaction kCheer = {.from = 'e',
-                             .to = 'a',
+constexpr Reaction kCheer = {.from = "aaeeo",
+                             .to = "aaaeo",
                              .shortest = 1.2f,
                              .longest = 2.8f,
                              .rise = 3,
                              .fall = 4,
                              .weaker = 0.72f,
                              .pause = 0.5f};
-constexpr Reaction kGroan = {
-    .from = 'u', .to = 'o', .shortest = 0.9f, .longest = 1.8f, .rise = 3, .fall = 9, .weaker = 1, .pause = 0};
-constexpr Reaction kBoo = {.from = 'u',
-                           .to = 'u',
+constexpr Reaction kGroan = {.from = "ouoa",
+                             .to = "oaao",
+                             .shortest = 0.9f,
+                             .longest = 1.8f,
+                             .rise = 3,
+                             .fall = 9,
+                             .weaker = 1,
+                             .pause = 0};
+constexpr Reaction kBoo = {.from = "uuo",
+                           .to = "uuo",
                            .shortest = 1.4f,
                            .longest = 3,
                            .rise = 1,
@@ -314,8 +332,8 @@ static std::vector<Breath> react(const CrowdPart& part, const Reaction& reaction
                            .length = length,
                            .pitch = {first, first * semitones(reaction.rise),
                                      first * semitones(reaction.rise - reaction.fall)},
-                           .from = vowelOf(reaction.from),
-                           .to = vowelOf(reaction.to),
+                           .from = anyVowel(reaction.from, random),
+                           .to = anyVowel(reaction.to, random),
                            .effort = part.effort,
                            .level = level,
                            .attack = 0.12f,
@@ -577,7 +595,7 @@ public:
             m_lines[i].assign(std::size_t(delay * float(rate)), 0);
             m_gains[i] = float(MATH_pow(10, double(-3 * delay / seconds)));
         }
-        m_damping = followRate(3500, rate);
+        m_damping = followRate(6000, rate);
     }
     float next(float input)
     {

@@ -50,16 +50,16 @@ static void checkFigures(Verdict& verdict, const std::vector<std::string>& setti
 {
     using enum AudioEvent;
     const ExpectedSound sounds[] = {
-        {{crowdRamLoop, {}, 30, 30}, 770, 0, 0},
-        {{cheer, {2}}, 960, 0.4f, 7},
-        {{ohShort, {2}}, 520, 0.3f, 2},
+        {{crowdRamLoop, {}, 30, 30}, 1450, 0, 0},
+        {{cheer, {2}}, 1380, 0.4f, 7},
+        {{ohShort, {2}}, 880, 0.3f, 2},
         {{applause, {2}}, 1970, 0.4f, 5},
         {{kick, {0, 500, 90}}, 440, 0, 0.05f},
         {{bounce, {0, 500, 12}}, 120, 0, 0.08f},
         {{post, {0, 500, 20}}, 1060, 0, 0.4f},
         {{net, {0, 500, 15}}, 3500, 0.015f, 0.3f},
         {{whistle, {0, 500, 0}}, 3460, 0.02f, 0},
-        {{.event = boos, .arguments = {2}, .homeTeam = kBooingTeam}, 410, 0.5f, 5},
+        {{.event = boos, .arguments = {2}, .homeTeam = kBooingTeam}, 920, 0.5f, 5},
     };
     for (const ExpectedSound& sound : sounds)
     {
@@ -79,7 +79,8 @@ static void checkFigures(Verdict& verdict, const std::vector<std::string>& setti
 // The chants are no events: they are files that the fans' streams play.
 static void checkChants(Verdict& verdict, const std::vector<std::string>& settings)
 {
-    constexpr float kCentre = 730, kSeconds = 8;
+    constexpr float kCentre = 1100, kSeconds = 8;
+    constexpr float kLowest = 150, kHighest = 600, kLowPitch = 230, kHighPitch = 310; // Hz
     EventStage stage({AudioEvent::count}, settings);
     const std::vector<std::string> chants = FILE_find("data/audio/chants/*.asf");
     verdict.that(!chants.empty(), "there are no chants");
@@ -89,6 +90,10 @@ static void checkChants(Verdict& verdict, const std::vector<std::string>& settin
         playChant(stage.room, file, 1 + kSeconds);
         const SoundFigures figures = measureSound(stage.room.heard(begin), SoundRoom::kRate);
         verdict.within(file + ", centre in Hz", figures.centre, kCentre * 0.7f, kCentre * 1.3f);
+        if (file.find("anthem") == file.npos) // a band plays those, an octave lower
+            verdict.within(file + ", pitch in Hz",
+                           pitchOf(stage.room.heard(begin), SoundRoom::kRate, kLowest, kHighest), kLowPitch,
+                           kHighPitch);
     }
 }
 
@@ -156,10 +161,13 @@ static void checkCrowd(Verdict& verdict, const std::vector<std::string>& setting
                        wild = listen(100, AudioEvent::count, 0, 20);
     verdict.within("an excited crowd's level over a calm one's in dB", wild.level - calm.level, 6, 20);
     verdict.within("its centre, times the calm one's", wild.centre / calm.centre, 1.15f, 3);
+    constexpr int kShot = 35; // the excitement that a usual shot has
+    verdict.within("a crowd that sees a shot coming over a calm one in dB",
+                   listen(kShot, AudioEvent::count, 0, 20).level - calm.level, 3, 10);
     const float plain = listen(50, AudioEvent::count, 1, 6).level,
                 ducked = listen(50, AudioEvent::ducker, 1, 6).level,
                 paused = listen(50, AudioEvent::pause, 1, 2).level;
-    verdict.within("the crowd behind the commentator in dB", ducked - plain, -8, -3);
+    verdict.within("the crowd behind the commentator in dB", ducked - plain, -12, -8);
     verdict.within("the crowd in a pause in dB", paused, -200, -75);
 }
 

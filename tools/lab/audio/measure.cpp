@@ -2,6 +2,8 @@
 
 #include "lab/sound/spectrum.h"
 
+#include <numbers>
+
 namespace Lab
 {
 
@@ -23,6 +25,58 @@ float levelOf(std::span<const float> samples)
                : float(10 * std::log10(sum / double(samples.size()) / (32767.0 * 32767.0) + 1e-10));
 }
 
+namespace
+{
+
+// A second-order filter; a0 is 1.
+struct Biquad
+{
+    double b0, b1, b2, a1, a2;
+    double x1 = 0, x2 = 0, y1 = 0, y2 = 0;
+
+    double next(double x)
+    {
+        const double y = b0 * x + b1 * x1 + b2 * x2 - a1 * y1 - a2 * y2;
+        x2 = std::exchange(x1, x);
+        y2 = std::exchange(y1, y);
+        return y;
+    }
+};
+
+// The head lifts the highs by 4 dB above 1.7 kHz.
+Biquad makeHead(int rate)
+{
+    constexpr double kFrequency = 1682, kQuality = 0.7072, kHigh = 1.5849, kMiddle = 1.2585;
+    const double k = std::tan(std::numbers::pi * kFrequency / rate);
+    const double a0 = 1 + k / kQuality + k * k;
+    return {.b0 = (kHigh + kMiddle * k / kQuality + k * k) / a0,
+            .b1 = 2 * (k * k - kHigh) / a0,
+            .b2 = (kHigh - kMiddle * k / kQuality + k * k) / a0,
+            .a1 = 2 * (k * k - 1) / a0,
+            .a2 = (1 - k / kQuality + k * k) / a0};
+}
+
+// Very low frequencies are hardly heard.
+Biquad makeHighPass(int rate)
+{
+    constexpr double kFrequency = 38, kQuality = 0.5;
+    const double k = std::tan(std::numbers::pi * kFrequency / rate);
+    const double a0 = 1 + k / kQuality + k * k;
+    return {.b0 = 1, .b1 = -2, .b2 = 1, .a1 = 2 * (k * k - 1) / a0, .a2 = (1 - k / kQuality + k * k) / a0};
+}
+
+} // namespace
+
+std::vector<float> weighForEar(std::span<const float> samples, int rate)
+{
+    Biquad head = makeHead(rate), highPass = makeHighPass(rate);
+    std::vector<float> weighed;
+    weighed.reserve(samples.size());
+    for (const float sample : samples)
+        weighed.push_back(float(highPass.next(head.next(double(sample)))));
+    return weighed;
+}
+
 static float centreOf(std::span<const float> samples, int rate)
 {
     constexpr std::size_t kSize = 1024;
@@ -40,6 +94,25 @@ static float centreOf(std::span<const float> samples, int rate)
         }
     }
     return sum > 0 ? float(weighted / sum) : 0;
+}
+
+float pitchOf(std::span<const float> samples, int rate, float low, float high)
+{
+    constexpr std::size_t kSize = 4096;
+    std::vector<float> pitches;
+    for (std::size_t begin = 0; begin + kSize <= samples.size(); begin += kSize / 2)
+    {
+        const std::vector<float> levels = spectrum(samples.subspan(begin, kSize));
+        const auto place = [&](float frequency)
+        { return levels.begin() + std::ptrdiff_t(frequency * float(kSize) / float(rate)); };
+        const auto strongest = std::max_element(place(low), place(high));
+        pitches.push_back(float(strongest - levels.begin()) * float(rate) / float(kSize));
+    }
+    if (pitches.empty())
+        return 0;
+    const auto middle = pitches.begin() + std::ptrdiff_t(pitches.size() / 2);
+    std::ranges::nth_element(pitches, middle);
+    return *middle;
 }
 
 SoundFigures measureSound(std::span<const float> samples, int rate)

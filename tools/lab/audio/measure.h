@@ -18,9 +18,15 @@ struct SoundFigures
 };
 SoundFigures measureSound(std::span<const float> samples, int rate);
 
+// The median of the strongest frequency between these two, over pieces of 0.1 s: the pitch of a song.
+float pitchOf(std::span<const float> samples, int rate, float low, float high);
+
 // The mean of the left and the right side of each frame.
 std::vector<float> bothSidesOf(std::span<const std::int16_t> frames);
 
 float levelOf(std::span<const float> samples); // dB below full
+
+// The samples as the ear weighs them: a difference in their level is one in loudness (LU).
+std::vector<float> weighForEar(std::span<const float> samples, int rate);
 
 } // namespace Lab
