@@ -20,7 +20,7 @@ HOT_PATH("speech: a line built from 2,000 records", at_most(100, "us"))
     const Forge::SpeechEventTexts texts;
     Forge::SpeechEventRecord event{SpeechEvent::goal, &texts, {}};
     for (std::size_t i = 0; i < 200; i += 2) // as many ways to say it as the fullest event has
-        event.templates.push_back({.records = {&records[i], &records[i + 1]}});
+        event.templates.push_back({.pieces = {{.record = &records[i]}, {.record = &records[i + 1]}}});
     const std::vector<std::byte> file = Forge::buildEventFile({&event, 1});
     SPCH_addBank(file, 0, "benchmark");
     const std::uint32_t phrase = SPCH_makePhraseId(int(file[8]), int(file[9]), int(SpeechEvent::goal));

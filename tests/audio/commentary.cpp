@@ -144,10 +144,10 @@ TEST_F(CommentaryTest, introducesTheMatchOnceBeforeTheKickOff)
     match().state.clock.period = 0;
     EVENT_post(GameEvent::noCutSceneFound);
     EVENT_post(GameEvent::noCutSceneFound);
-    EXPECT_EQ(takeCalls(), Calls{"introduction"});
+    EXPECT_EQ(takeCalls(), (Calls{"introduction", "fixture"}));
     VAR_setint("OPTIONS/COMPTYPE", 5);
     EVENT_post(GameEvent::presentationCue, CueEvent{.code = kIntroductionCue});
-    EXPECT_EQ(takeCalls(), Calls{"championshipIntroduction"});
+    EXPECT_EQ(takeCalls(), (Calls{"championshipIntroduction", "fixture"}));
 }
 
 TEST_F(CommentaryTest, tellsOffsideByHowFarTheOpponentsWere)

@@ -49,12 +49,12 @@ TEST_F(CommentaryGoalTest, saysWhatAGoalMeans)
     {
         setClock(c.period, c.minute);
         EXPECT_EQ(score(c.home, c.away),
-                  (Calls{"goal", "scorer", "goalReaction." + std::string(c.reaction)}));
+                  (Calls{"goal", "scorer", "goalReaction." + std::string(c.reaction), "goalScore"}));
     }
     EXPECT_EQ(post(GameEvent::goalReplayed), (Calls{"goalReplay", "goalAnalysis"}));
     setClock(0, 9);
     EXPECT_EQ(score(0, 2, {.ownGoal = true}),
-              (Calls{"ownGoal.cry", "goalReaction.ownGoalFarBehindFirstHalf"}));
+              (Calls{"ownGoal.cry", "goalReaction.ownGoalFarBehindFirstHalf", "goalScore"}));
     EXPECT_EQ(post(GameEvent::goalReplayed), (Calls{"ownGoalReplay", "ownGoalMeaning"}));
     EXPECT_EQ(post(GameEvent::sketchStarted), Calls());
 }
@@ -67,16 +67,17 @@ TEST_F(CommentaryGoalTest, callsPenaltiesByTheirFlight)
     ball.position = {0, 20, 0};
     ball.velocity = {0, 0, 25};
     setClock(0, 20);
-    EXPECT_EQ(score(1, 1), (Calls{"goalReaction.penaltyLevelFirstHalf", "penalty.scoredLowAndHard"}));
+    EXPECT_EQ(score(1, 1),
+              (Calls{"goalReaction.penaltyLevelFirstHalf", "penalty.scoredLowAndHard", "goalScore"}));
     EXPECT_EQ(post(GameEvent::goalReplayed), Calls());
     setClock(1, 40);
     EXPECT_EQ(score(2, 1), (Calls{"goalReaction.penaltyOneAheadLate", "penalty.scoredLowAndHard",
-                                  "penaltyRemark.scoredAtACrucialTime"}));
+                                  "penaltyRemark.scoredAtACrucialTime", "goalScore"}));
     EXPECT_EQ(commentary().story.penaltyGoalTeam, 0);
     EXPECT_EQ(commentary().tallies[0].penaltyGoals, 2);
     ball.position = {150, 120, 0};
     EXPECT_EQ(score(5, 1), (Calls{"goalReaction.penaltyFarAheadLate", "penalty.scoredInTopCorner",
-                                  "penaltyRemark.scoredUnstoppable"}));
+                                  "penaltyRemark.scoredUnstoppable", "goalScore"}));
     EXPECT_EQ(score(5, 2, {.ownGoal = true}).front(), "goalReaction.penaltyFarBehindLate")
         << "the rebound goes in off a defender";
     EXPECT_EQ(commentary().tallies[1].penaltyGoals, 1);
@@ -121,12 +122,12 @@ TEST_F(CommentaryGoalTest, remembersHowALeadWasTaken)
 
 TEST_F(CommentaryGoalTest, sumsUpTheFirstHalf)
 {
-    // Half of the time a remark about the play takes the place of the score and the summary.
+    // Half of the time a remark about the play takes the place of the summary.
     const auto summary = [&]
     {
         for (;;)
             if (const Calls calls = post(GameEvent::periodWhistle);
-                !calls.front().starts_with("halfTimeStats"))
+                !calls.back().starts_with("halfTimeStats"))
                 return calls;
     };
     state.playState = PlayState::anotherPeriod;
@@ -136,7 +137,8 @@ TEST_F(CommentaryGoalTest, sumsUpTheFirstHalf)
     match().statistics.teams[1].possessionFrames = {300, 800, 300};
     EXPECT_EQ(summary().back(), "halfTimeSummary.trailingSideHadBall");
     commentary().tallies[1].sentOff = 1;
-    EXPECT_EQ(summary(), (Calls{"halfTimeScore.3-1", "summaryLeadIn.leadIn", "halfTimeSummary.oneSentOff"}));
+    EXPECT_EQ(summary(), (Calls{"halfTimeScore.3-1", "halfTimeLeader", "summaryLeadIn.leadIn",
+                                "halfTimeSummary.oneSentOff"}));
     setScore(7, 2);
     EXPECT_EQ(summary().front(), "halfTimeScore.manyGoalsOneSided");
     EXPECT_EQ(commentary().story.heavyDeficitTeam, 1);
@@ -158,4 +160,24 @@ TEST_F(CommentaryGoalTest, opensThePeriods)
     wait(50);
     EXPECT_EQ(takeCalls(), Calls{"clock.secondHalfBegins"});
     EXPECT_EQ(post(GameEvent::kickOffTaken), Calls()) << "it was said just now";
+}
+
+TEST_F(CommentaryGoalTest, namesTheWinnerAndTellsTheScoreAtTheEnd)
+{
+    setClock(1, 45);
+    state.playState = PlayState::fullTimeByGoals;
+    setScore(1, 2);
+    const auto has = [](const Calls& calls, std::string_view begin)
+    { return std::ranges::any_of(calls, [&](const std::string& call) { return call.starts_with(begin); }); };
+    bool toldTheScore = false, describedTheWin = false;
+    for (int i = 0; i < 20; ++i) // one of the two is drawn
+    {
+        commentary().story.saidMatchEnd = false;
+        const Calls calls = post(GameEvent::periodWhistle);
+        const bool isTold = has(calls, "result.2-1");
+        EXPECT_EQ(has(calls, "winner"), isTold);
+        EXPECT_EQ(has(calls, "finalScore"), !isTold);
+        (isTold ? toldTheScore : describedTheWin) = true;
+    }
+    EXPECT_TRUE(toldTheScore && describedTheWin);
 }

@@ -46,10 +46,10 @@ protected:
         SpeechEventTexts remark{.priority = 50, .wait = 2}, urgent{.priority = 90, .wait = 2},
             name{.priority = 10, .wait = 0.5};
         const std::vector<Forge::SpeechEventRecord> events = {
-            {SpeechEvent::miss, &remark, {{.records = {&miss}}}},
-            {SpeechEvent::chance, &remark, {{.records = {&chance}}}},
-            {SpeechEvent::goal, &urgent, {{.records = {&goal}}}},
-            {SpeechEvent::playerName, &name, {{.name = Forge::SpeechText::Name::before}}}};
+            {SpeechEvent::miss, &remark, {{.pieces = {{.record = &miss}}}}},
+            {SpeechEvent::chance, &remark, {{.pieces = {{.record = &chance}}}}},
+            {SpeechEvent::goal, &urgent, {{.pieces = {{.record = &goal}}}}},
+            {SpeechEvent::playerName, &name, {{.pieces = {{.named = 1}}}}}};
         m_file = Forge::buildEventFile(events);
         EXPECT_TRUE(SPCH_addBank(m_file, 0, "test"));
         for (const Forge::SpeechRecord& record : {miss, chance, goal, playerRecord(20011)})

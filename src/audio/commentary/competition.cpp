@@ -4,6 +4,7 @@
 #include "audio/commentary/fouls.h"
 #include "audio/commentary/phrase_slots.h"
 #include "audio/commentary/queries.h"
+#include "audio/commentary/sides.h"
 #include "audio/commentary/state.h"
 #include "match/core/hooks.h"
 #include "match/core/presentation_cues.h"
@@ -515,6 +516,7 @@ static void sayIntroduction()
         COMMENTARY_isChampionship() && COMMENTARY_getCompetitionKind() != CompetitionStage::friendly;
     COMMENTARY_buildIntroContext().say(isChampionship ? SpeechEvent::championshipIntroduction
                                                       : SpeechEvent::introduction);
+    COMMENTARY_sayFixture();
     commentary().story.saidIntroduction = true;
 }
 

@@ -4,6 +4,7 @@
 #include "audio/commentary/goal_record.h"
 #include "audio/commentary/phrase_slots.h"
 #include "audio/commentary/queries.h"
+#include "audio/commentary/sides.h"
 #include "audio/commentary/state.h"
 
 // --- what the goal means
@@ -76,11 +77,13 @@ void COMMENTARY_onGoalScored(const GoalEvent& goal)
     if (goal.ownGoal)
     {
         COMMENTARY_say("ownGoal.cry");
-        return COMMENTARY_sayGoalReaction("goalReaction.ownGoalFarBehindFirstHalf", goals - otherGoals);
+        COMMENTARY_sayGoalReaction("goalReaction.ownGoalFarBehindFirstHalf", goals - otherGoals);
+        return COMMENTARY_sayScoreAfterGoal(1 - team);
     }
     memory.moment.say(SpeechEvent::goal);
     COMMENTARY_say(SpeechEvent::scorer, {std::uint32_t(goal.scorer->id)});
     COMMENTARY_sayGoalReaction(reactionTo(goals, otherGoals));
+    COMMENTARY_sayScoreAfterGoal(team);
 }
 
 void COMMENTARY_onGoalReplayed()

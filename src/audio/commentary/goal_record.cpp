@@ -5,6 +5,7 @@
 #include "audio/commentary/match_end.h"
 #include "audio/commentary/phrase_slots.h"
 #include "audio/commentary/queries.h"
+#include "audio/commentary/sides.h"
 #include "audio/commentary/state.h"
 #include "audio/commentary/stoppages.h"
 #include "audio/commentary/tallies.h"
@@ -89,6 +90,8 @@ void sayPenaltyGoal(const GoalRecord& goal)
     if (!shootout)
         COMMENTARY_sayGoalReaction("goalReaction.penaltyFarBehindFirstHalf", goal.lead);
     COMMENTARY_flush();
+    if (!shootout)
+        COMMENTARY_sayScoreAfterGoal(goal.team.index);
 }
 
 // --- the books

@@ -4,6 +4,7 @@
 #include "audio/commentary/periods.h"
 #include "audio/commentary/phrase_slots.h"
 #include "audio/commentary/queries.h"
+#include "audio/commentary/sides.h"
 #include "audio/commentary/tallies.h"
 #include "match/core/hooks.h"
 #include "match/flow/tracker.h"
@@ -242,7 +243,8 @@ static bool sayCupProgress(const Outcome& outcome, bool onPenalties)
 
 // --- the result alone
 
-static void sayFinalScore(const Outcome& outcome)
+// Returns true if the score was told, and false if the result was described without it.
+static bool sayFinalScore(const Outcome& outcome)
 {
     constexpr int kHeavy = 3, kManyGoals = 7;
     COMMENTARY_clearSlots();
@@ -259,8 +261,9 @@ static void sayFinalScore(const Outcome& outcome)
         COMMENTARY_addCandidate(1, isHeavy   ? PhraseName("result.lostHeavily")
                                    : isClear ? PhraseName("result.lostClearly")
                                              : PhraseName("result.lostByOne"));
-    COMMENTARY_offerScoreLine();
+    const PhraseName scoreLine = COMMENTARY_offerScoreLine();
     COMMENTARY_flush();
+    return COMMENTARY_wasLast({scoreLine});
 }
 
 static void sayShootoutResult(const Outcome& outcome)
@@ -580,9 +583,9 @@ void COMMENTARY_sayFullTimeVerdict()
 {
     const Outcome outcome;
     if (sayCupProgress(outcome, false))
-        return;
-    if (!hasStageLine(outcome) || !sayStageStatus(outcome))
-        sayFinalScore(outcome);
+        return COMMENTARY_sayWinner(false);
+    const bool saidStage = hasStageLine(outcome) && sayStageStatus(outcome);
+    COMMENTARY_sayWinner(!saidStage && sayFinalScore(outcome));
     if (sayMatchVerdict(outcome) && !commentary().story.saidFinalLine)
         COMMENTARY_sayHighlightsIntro();
 }
@@ -615,6 +618,7 @@ void COMMENTARY_sayGoldenGoalVerdict()
     commentary().story.saidMatchEnd = true;
     if (outcome.stage != CompetitionStage::knockout || !sayGoldenGoalStage(outcome))
         sayGoldenGoalResult(outcome);
+    COMMENTARY_sayWinner(false);
     sayLast(sayFocusResult, outcome);
 }
 
@@ -625,10 +629,11 @@ void COMMENTARY_sayShootoutVerdict()
     if (isChampionshipMatch())
     {
         sayCupProgress(outcome, true);
-        return;
+        return COMMENTARY_sayWinner(false);
     }
     if (!hasStageLine(outcome) || !sayShootoutStage(outcome))
         sayShootoutResult(outcome);
+    COMMENTARY_sayWinner(false);
     sayLast(sayShootoutFocusResult, outcome);
 }
 
@@ -637,10 +642,11 @@ void COMMENTARY_sayAbandonedVerdict()
     const Outcome outcome;
     commentary().story.saidMatchEnd = true;
     if (sayCupProgress(outcome, false))
-        return;
+        return COMMENTARY_sayWinner(false);
     if (!hasStageLine(outcome) || !sayAbandonedStage(outcome))
         COMMENTARY_sayUncounted(outcome.won() ? PhraseName("result.abandonedWon")
                                               : PhraseName("result.abandonedLost"));
+    COMMENTARY_sayWinner(false);
     COMMENTARY_sayUncounted(commentary().story.saidFinalLine ? PhraseName("verdict.over")
                             : outcome.won()                  ? PhraseName("verdict.abandonedWon")
                                                              : PhraseName("verdict.abandonedLost"));

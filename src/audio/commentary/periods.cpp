@@ -6,6 +6,7 @@
 #include "audio/commentary/phrase_slots.h"
 #include "audio/commentary/queries.h"
 #include "audio/commentary/run_of_play.h"
+#include "audio/commentary/sides.h"
 #include "audio/commentary/state.h"
 #include "audio/commentary/tallies.h"
 #include "audio/match_kind.h"
@@ -218,12 +219,14 @@ void sayHalfTime()
     const ScoreHighLow score = COMMENTARY_getScoreHighLow();
     if (score.high >= kHeavyDefeat && score.isOneSided())
         commentary().story.heavyDeficitTeam = COMMENTARY_goalsOf(0) == score.high ? 1 : 0;
-    if (COMMENTARY_happens(kRemarkOnly))
-        if (const auto story = storyOfHalf())
-            return COMMENTARY_say(kHalfStories[std::size_t(*story)].remark);
+    // Whoever sees no scoreboard waits for this, so the score is told whatever follows.
     COMMENTARY_say(score.high <= kListedScores ? PhraseName("halfTimeScore.0-0") + score.row()
                    : score.isOneSided()        ? PhraseName("halfTimeScore.manyGoalsOneSided")
                                                : PhraseName("halfTimeScore.manyGoals"));
+    COMMENTARY_sayHalfTimeLeader();
+    if (COMMENTARY_happens(kRemarkOnly))
+        if (const auto story = storyOfHalf())
+            return COMMENTARY_say(kHalfStories[std::size_t(*story)].remark);
     sayMatchSummary();
 }
 
@@ -323,12 +326,14 @@ void COMMENTARY_onKickOff()
 
 // --- the score
 
-void COMMENTARY_offerScoreLine()
+PhraseName COMMENTARY_offerScoreLine()
 {
     constexpr int kListedScores = 6;
     const ScoreHighLow score = COMMENTARY_getScoreHighLow();
-    COMMENTARY_addCandidate(1, score.high <= kListedScores ? PhraseName("result.0-0") + score.row()
-                               : score.isLevel()           ? PhraseName("result.manyGoalsLevel")
-                               : score.isOneSided()        ? PhraseName("result.manyGoalsOneSided")
-                                                           : PhraseName("result.manyGoals"));
+    const PhraseName line = score.high <= kListedScores ? PhraseName("result.0-0") + score.row()
+                            : score.isLevel()           ? PhraseName("result.manyGoalsLevel")
+                            : score.isOneSided()        ? PhraseName("result.manyGoalsOneSided")
+                                                        : PhraseName("result.manyGoals");
+    COMMENTARY_addCandidate(1, line);
+    return line;
 }

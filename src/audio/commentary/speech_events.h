@@ -82,6 +82,12 @@ enum class SpeechEvent : std::uint8_t
     halfTimeStats = 117,
     internationalRestart = 118,
     scorer = 119,
+    fixture = 120,
+    goalScore = 121,
+    halfTimeLeader = 122,
+    finalScore = 123,
+    winner = 124,
+    sideName = 125, // is not spoken alone: the recordings of the sides' names have its number
 };
 
 // The kinds of arguments.
@@ -90,6 +96,7 @@ enum class SpeechMask : std::uint8_t
     none, // always 0
     call,
     number, // a player's id
+    team,   // SPEECH_sideNumber()
     side,
     goalDifference,
     teamGoals,
@@ -243,8 +250,20 @@ inline constexpr SpeechEventInfo kEvents[] = {
     {SpeechEvent::halfTimeStats, "halfTimeStats", 1, {call}},
     {SpeechEvent::internationalRestart, "internationalRestart", 1, {call}},
     {SpeechEvent::scorer, "scorer", 1, {number}},
+    {SpeechEvent::fixture, "fixture", 2, {team, team}},
+    {SpeechEvent::goalScore, "goalScore", 3, {team, team, score}},
+    {SpeechEvent::halfTimeLeader, "halfTimeLeader", 2, {team, team}},
+    {SpeechEvent::finalScore, "finalScore", 3, {team, team, score}},
+    {SpeechEvent::winner, "winner", 2, {team, team}},
 };
 } // namespace SpeechEventNames
+
+// Returns the number by which recordings know a side. They have 16 bits for it, and some ids are longer;
+// forge checks that no two sides share a number.
+constexpr std::uint32_t SPEECH_sideNumber(int teamId)
+{
+    return std::uint32_t(teamId) & 0xFFFF;
+}
 
 constexpr const SpeechEventInfo& SPEECH_infoOf(SpeechEvent event)
 {

@@ -1,6 +1,8 @@
 #include "forge/speech/names.h"
 
 #include "forge/db/db_source.h"
+#include "forge/speech/pronunciation.h"
+#include "forge/speech/speaker.h"
 #include "forge/text/lines.h"
 
 #include <set>
@@ -16,12 +18,30 @@ struct Rule
     std::string from, to; // "^" is the beginning and "$" the end of a word
 };
 
+struct Language
+{
+    std::vector<Rule> rules;
+    std::optional<Stress> stress; // of names that are spelt as they sound; English ones are read as words
+};
+
 struct NameRules
 {
-    std::map<int, std::string> languageOf;          // by team
-    std::map<std::string, std::vector<Rule>> rules; // by language; "all" apply last
-    std::map<std::string, std::string> exceptions;  // by name
+    std::map<int, std::string> languageOf; // by team
+    std::map<std::string, Language> languages;
+    std::map<std::string, std::string> exceptions; // by name
+    std::map<int, std::string> sides;              // by team
 };
+
+constexpr std::string_view kEnglish = "english";
+
+Stress stressNamed(std::string_view name)
+{
+    constexpr std::string_view kNames[] = {"first", "third_last", "second_last", "last"};
+    const auto* const found = std::ranges::find(kNames, name);
+    if (found == std::end(kNames))
+        throw Error("the stress is \"first\", \"third_last\", \"second_last\" or \"last\"");
+    return Stress(found - kNames);
+}
 
 NameRules readRules(const Place& place)
 {
@@ -32,7 +52,9 @@ NameRules readRules(const Place& place)
         if (words[0] == "language" && words.size() > 1)
         {
             language = words[1];
-            for (std::size_t i = 2; i < words.size(); ++i)
+            if (language != kEnglish)
+                rules.languages[language].stress = stressNamed(words.size() > 2 ? words[2] : "");
+            for (std::size_t i = 3; i < words.size(); ++i)
                 rules.languageOf[std::stoi(words[i])] = language;
         }
         else if (words[0] == "name")
@@ -50,8 +72,11 @@ NameRules readRules(const Place& place)
                 throw Error("a name's line is \"name NAME = SPOKEN\"");
             rules.exceptions[join(words.begin() + 1, equals)] = join(equals + 1, words.end());
         }
+        else if (words[0] == "side" && words.size() > 2)
+            for (std::size_t i = 2; i < words.size(); ++i)
+                rules.sides[std::stoi(words[1])] += (i > 2 ? " " : "") + words[i];
         else if (words.size() <= 2 && !language.empty())
-            rules.rules[language].push_back({words[0], words.size() == 2 ? words[1] : ""});
+            rules.languages[language].rules.push_back({words[0], words.size() == 2 ? words[1] : ""});
         else
             throw Error("a rule is \"LETTERS LETTERS\"");
     };
@@ -102,21 +127,34 @@ std::string lowerCase(const std::string& name)
     return small;
 }
 
-std::string respell(const NameRules& rules, const std::string& name, const std::string& language)
+// Puts "^" and "$" around each word.
+std::string markWords(const std::string& name)
 {
-    if (const auto exception = rules.exceptions.find(name); exception != rules.exceptions.end())
-        return exception->second;
     std::string text = "^";
     for (const char c : lowerCase(name))
         text += c == ' ' || c == '-' ? "$ ^" : std::string(1, c);
-    text += "$";
-    for (const std::string& list : {language, std::string("all")})
-        if (const auto found = rules.rules.find(list); found != rules.rules.end())
-            text = rewrite(found->second, text);
+    return text + "$";
+}
+
+std::string respell(const NameRules& rules, const std::string& name, const std::string& languageName)
+{
+    if (const auto exception = rules.exceptions.find(name); exception != rules.exceptions.end())
+        return exception->second;
+    const Language& language =
+        rules.languages.at(languageName.empty() ? std::string(kEnglish) : languageName);
+    std::string text = rewrite(language.rules, markWords(name));
     std::erase_if(text, [](char c) { return c == '^' || c == '$'; });
-    if (!std::ranges::all_of(text, [](char c) { return (c >= 'a' && c <= 'z') || c == ' ' || c == '\''; }))
-        throw Error("content/speech/names.txt has no rule for a letter of " + name + " (" + text + ")");
-    return text;
+    if (!language.stress)
+    {
+        if (!std::ranges::all_of(text,
+                                 [](char c) { return (c >= 'a' && c <= 'z') || c == ' ' || c == '\''; }))
+            throw Error("content/speech/names.txt has no rule for a letter of " + name + " (" + text + ")");
+        return text;
+    }
+    std::string phonemes;
+    for (const std::string& word : splitWords(text))
+        phonemes += kPhonemesFollow + phonemesOf(word, *language.stress);
+    return phonemes;
 }
 
 } // namespace
@@ -158,7 +196,7 @@ private:
 
 } // namespace
 
-std::vector<PlayerToName> readPlayersToName(const Place& place)
+std::vector<NameToSpeak> readPlayersToName(const Place& place)
 {
     const std::string schemaFile = "content/db/schema.txt";
     Faults faults;
@@ -170,7 +208,7 @@ std::vector<PlayerToName> readPlayersToName(const Place& place)
         if (const auto found = rules.languageOf.find(links.number(row, "teamid"));
             found != rules.languageOf.end())
             languageOf[links.number(row, "playerid")] = found->second;
-    std::vector<PlayerToName> names;
+    std::vector<NameToSpeak> names;
     for (std::uint32_t row = 0; row < players.count(); ++row)
     {
         const int id = players.number(row, "playerid");
@@ -179,7 +217,27 @@ std::vector<PlayerToName> readPlayersToName(const Place& place)
             name = players.text(row, "surname");
         names.push_back({id, name, respell(rules, name, languageOf[id])});
     }
-    std::ranges::sort(names, {}, &PlayerToName::id);
+    std::ranges::sort(names, {}, &NameToSpeak::id);
+    return names;
+}
+
+std::vector<NameToSpeak> readSidesToName(const Place& place)
+{
+    const std::string schemaFile = "content/db/schema.txt";
+    Faults faults;
+    const std::vector<TableSchema> schema = readSchema({schemaFile, place.readText(schemaFile)}, faults);
+    const Table teams(place, schema, "teams");
+    const NameRules rules = readRules(place);
+    std::vector<NameToSpeak> names;
+    for (std::uint32_t row = 0; row < teams.count(); ++row)
+    {
+        const int id = teams.number(row, "teamid");
+        const auto side = rules.sides.find(id);
+        if (side == rules.sides.end())
+            throw Error("content/speech/names.txt needs a line \"side " + std::to_string(id) + " NAME\"");
+        names.push_back({id, side->second, side->second});
+    }
+    std::ranges::sort(names, {}, &NameToSpeak::id);
     return names;
 }
 

@@ -57,11 +57,12 @@ void writeCondition(Writer& out, std::uint32_t allowed, int code)
     out.fill(3);
 }
 
-void writeNamePart(Writer& out, const SpeechEventRecord& event, Mood mood)
+void writeNamePart(Writer& out, const SpeechEventRecord& event, int argument, Mood mood)
 {
-    constexpr int kPlayerId = 1, kEmphasis = 2;
-    out.put16(std::size_t(SpeechEvent::playerName));
-    out.put8(kPlayerId);
+    constexpr int kEmphasis = 2;
+    const bool isSide = SPEECH_infoOf(event.event).arguments[std::size_t(argument - 1)] == SpeechMask::team;
+    out.put16(std::size_t(isSide ? SpeechEvent::sideName : SpeechEvent::playerName));
+    out.put8(std::size_t(argument));
     out.put8(std::size_t(SpchSelection::bySubId));
     out.put8(1);
     out.fill(3);
@@ -88,21 +89,19 @@ std::size_t weightOf(const SpeechTemplate& shape)
 {
     constexpr std::size_t kMost = 31;
     std::size_t conditions = 0, texts = kMost; // a bare name is the usual way to name somebody
-    for (const SpeechRecord* record : shape.records)
-    {
-        conditions += record->conditions.size();
-        texts = record->recordings.size();
-    }
+    for (const SpeechPiece& piece : shape.pieces)
+        if (piece.record)
+        {
+            conditions += piece.record->conditions.size();
+            texts = piece.record->recordings.size();
+        }
     return std::min<std::size_t>(conditions, 7) << 5 | std::min(texts, kMost);
 }
 
 void writeTemplate(Writer& out, const SpeechEventRecord& event, const SpeechTemplate& shape)
 {
     const std::size_t base = out.size();
-    const std::size_t parts = shape.records.size() + (shape.name != SpeechText::Name::none);
-    const std::size_t namePart = shape.name == SpeechText::Name::none     ? parts
-                                 : shape.name == SpeechText::Name::before ? 0
-                                                                          : parts - 1;
+    const std::size_t parts = shape.pieces.size();
     out.put8(weightOf(shape));
     out.put8(100); // chance
     out.fill(2);
@@ -110,15 +109,14 @@ void writeTemplate(Writer& out, const SpeechEventRecord& event, const SpeechTemp
     out.fill(3);
     const std::size_t index = out.size();
     out.fill(parts * 2);
-    auto record = shape.records.begin();
     for (std::size_t i = 0; i < parts; ++i)
     {
         out.align(4);
         out.point(index + 2 * i, base);
-        if (i == namePart)
-            writeNamePart(out, event, shape.mood);
+        if (const SpeechPiece& piece = shape.pieces[i]; piece.record)
+            writeRecordPart(out, *piece.record);
         else
-            writeRecordPart(out, **record++);
+            writeNamePart(out, event, piece.named, shape.mood);
     }
     out.align(4);
 }

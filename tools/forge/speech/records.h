@@ -32,11 +32,16 @@ struct SpeechFiles
 };
 SpeechFiles buildRecord(const SpeechRecord& record, std::span<const std::vector<std::byte>> streams);
 
+// One piece of a spoken line: a text of the record, or the player or side whose number this argument is.
+struct SpeechPiece
+{
+    const SpeechRecord* record = nullptr;
+    int named = 0; // from 1
+};
 struct SpeechTemplate
 {
-    SpeechText::Name name = SpeechText::Name::none;
-    std::vector<const SpeechRecord*> records; // a text of each is spoken; none for the name alone
-    Mood mood = Mood::calm;                   // of the name, if the call doesn't say
+    std::vector<SpeechPiece> pieces;
+    Mood mood = Mood::calm; // of the names, if the call doesn't say
 };
 struct SpeechEventRecord
 {

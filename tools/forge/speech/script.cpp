@@ -187,7 +187,7 @@ private:
             else if (word == "kept")
                 event.isKept = true;
             else if (const std::optional<Mood> mood = moodNamed(word))
-                m_eventMood = *mood;
+                m_eventMood = event.mood = *mood;
             else
                 throw Error("an event has no \"" + word + "\"");
         }
@@ -241,7 +241,36 @@ private:
             line.erase(line.find_last_not_of(' ', line.size() - kName.size() - 1) + 1);
         }
         text.text = line;
-        m_script[m_event].texts.push_back(std::move(text));
+        for (SpeechText& one : withScores(std::move(text)))
+            m_script[m_event].texts.push_back(std::move(one));
+    }
+
+    // A text with "{lead}" or "{level}" becomes one for each score that one side leads with, or that is
+    // level.
+    std::vector<SpeechText> withScores(SpeechText text) const
+    {
+        constexpr std::string_view kLead = "{lead}", kLevel = "{level}";
+        constexpr std::string_view kGoals[] = {"nil", "one", "two", "three", "four", "five", "six"};
+        const std::size_t lead = text.text.find(kLead), level = text.text.find(kLevel);
+        if (lead == std::string::npos && level == std::string::npos)
+            return {std::move(text)};
+        const bool isLevel = lead == std::string::npos;
+        std::vector<SpeechText> texts;
+        for (std::size_t high = 0; high < std::size(kGoals); ++high)
+            for (std::size_t low = isLevel ? high : 0; isLevel ? low == high : low < high; ++low)
+            {
+                const std::string name = std::to_string(high) + "-" + std::to_string(low);
+                SpeechText& one = texts.emplace_back(text);
+                one.text.replace(isLevel ? level : lead, isLevel ? kLevel.size() : kLead.size(),
+                                 std::string(kGoals[high]) +
+                                     (isLevel && high > 0 ? " all" : "-" + std::string(kGoals[low])));
+                for (WantedBits& call : one.calls)
+                {
+                    call.push_back(bitNamed(SPEECH_infoOf(m_event), "score", name));
+                    std::ranges::sort(call);
+                }
+            }
+        return texts;
     }
 
     SpeechScript& m_script;

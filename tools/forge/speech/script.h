@@ -34,12 +34,17 @@ struct SpeechText
     std::string part; // of a line that is joined from parts; empty for a whole line
 };
 
+// Words of a line that is joined from parts which stand for the name of the side that the first or the second
+// argument gives.
+inline constexpr std::string_view kSideWord = "{side}", kOtherSideWord = "{other}";
+
 struct SpeechEventTexts
 {
     int priority = 0, chance = 100, mostInARow = 0;
     double wait = 0; // seconds; 0 for ever
     bool isKept = false;
-    std::vector<std::vector<std::string>> lines; // each of parts, one text of each
+    Mood mood = Mood::calm;                      // of the sides' names
+    std::vector<std::vector<std::string>> lines; // each of parts, one text of each, and of sides' names
     std::vector<SpeechText> texts;
 };
 

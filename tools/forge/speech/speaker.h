@@ -19,6 +19,10 @@ enum class Mood
     count
 };
 
+// Stands before each word that is given as its phonemes: "/k ow1 t/d eh1 l". All other texts are read as
+// English.
+inline constexpr char kPhonemesFollow = '/';
+
 struct SpokenText
 {
     std::vector<std::int16_t> samples; // at kVoiceRate

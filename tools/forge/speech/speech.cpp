@@ -7,6 +7,11 @@
 #include "forge/sound/sound_stream.h"
 #include "forge/speech/names.h"
 #include "forge/speech/records.h"
+#include "snd/codec/lpc.h"
+#include "snd/stream/stream.h"
+#include "system/byte_order.h"
+
+#include <set>
 
 namespace Forge
 {
@@ -19,10 +24,11 @@ constexpr int kFirstRecord = 1000; // the players' names have the number of thei
 
 // Raise it when another voice, level or codec makes the recordings sound different: they are kept by their
 // texts alone, since they take long to make.
-constexpr std::string_view kVoiceVersion = "2";
+constexpr std::string_view kVoiceVersion = "3";
 
 // dB of noise below the voice. Three more would make the files a tenth larger.
-constexpr float kClearEnough = 37;
+constexpr float kClearEnough = 36;
+constexpr double kLeastClarity = 30; // of the whole recording as it is decoded
 
 struct SpeechPlan
 {
@@ -57,6 +63,17 @@ struct TextGroup
     }
 };
 
+// A text of the group, with the name before or behind it.
+SpeechTemplate templateOf(const TextGroup& group)
+{
+    SpeechTemplate shape{{{group.record}}, group.nameMood};
+    if (group.name == SpeechText::Name::before)
+        shape.pieces.insert(shape.pieces.begin(), {.named = 1});
+    else if (group.name == SpeechText::Name::behind)
+        shape.pieces.push_back({.named = 1});
+    return shape;
+}
+
 // Adds a template for each way to take one group of each part.
 void joinParts(std::vector<SpeechTemplate>& templates, const std::vector<TextGroup>& groups,
                std::span<const std::string> parts, const SpeechTemplate& begun)
@@ -66,13 +83,17 @@ void joinParts(std::vector<SpeechTemplate>& templates, const std::vector<TextGro
         templates.push_back(begun);
         return;
     }
+    const auto joinNext = [&](const SpeechPiece& piece)
+    {
+        SpeechTemplate longer = begun;
+        longer.pieces.push_back(piece);
+        joinParts(templates, groups, parts.subspan(1), longer);
+    };
+    if (parts[0] == kSideWord || parts[0] == kOtherSideWord)
+        return joinNext({.named = parts[0] == kSideWord ? 1 : 2});
     for (const TextGroup& group : groups)
         if (group.part == parts[0])
-        {
-            SpeechTemplate longer = begun;
-            longer.records.push_back(group.record);
-            joinParts(templates, groups, parts.subspan(1), longer);
-        }
+            joinNext({.record = group.record});
 }
 
 void planEvent(SpeechPlan& plan, SpeechEvent event, const SpeechEventTexts& texts)
@@ -85,7 +106,7 @@ void planEvent(SpeechPlan& plan, SpeechEvent event, const SpeechEventTexts& text
         const bool hasName = text.name != SpeechText::Name::none;
         if (text.text.empty())
         {
-            planned.templates.push_back({text.name, {}, text.mood});
+            planned.templates.push_back({{{.named = 1}}, text.mood});
             continue;
         }
         std::map<std::vector<int>, SpeechRecording> recordings;
@@ -118,15 +139,50 @@ void planEvent(SpeechPlan& plan, SpeechEvent event, const SpeechEventTexts& text
     }
     for (const TextGroup& group : groups)
         if (group.part.empty())
-            planned.templates.push_back({group.name, {group.record}, group.nameMood});
+            planned.templates.push_back(templateOf(group));
     for (const std::vector<std::string>& parts : texts.lines)
-        joinParts(planned.templates, groups, parts, {});
+        joinParts(planned.templates, groups, parts, {{}, texts.mood});
 }
 
 // The voice spells out what it cannot pronounce, which gives more phonemes than letters.
 bool isSpeltOut(const std::string& text, int phonemes)
 {
-    return phonemes > std::ranges::count_if(text, [](char c) { return c >= 'a' && c <= 'z'; }) + 2;
+    return !text.starts_with(kPhonemesFollow) &&
+           phonemes > std::ranges::count_if(text, [](char c) { return c >= 'a' && c <= 'z'; }) + 2;
+}
+
+// Returns the samples that the game will hear.
+std::vector<float> decode(std::span<const std::byte> stream)
+{
+    // Tag and size; the number of samples, the channel's offset and a byte that is not used.
+    constexpr std::size_t kChunkHead = 8, kPieceHead = 9;
+    const auto wordAt = [&](std::size_t at) { return BYTES_readLittle<std::uint32_t>(&stream[at]); };
+    std::vector<float> decoded;
+    SndLpcDecoder decoder;
+    for (std::size_t at = 0; at + kChunkHead < stream.size(); at += wordAt(at + 4))
+        if (wordAt(at) == kSndDataChunk)
+        {
+            const std::size_t begin = decoded.size(), count = wordAt(at + kChunkHead);
+            decoded.resize(begin + count);
+            const std::size_t head = kChunkHead + kPieceHead;
+            decoder.open(stream.subspan(at + head, wordAt(at + 4) - head), int(count), begin == 0);
+            decoder.read(std::span(decoded).subspan(begin));
+        }
+    return decoded;
+}
+
+// Returns the ratio in dB of the voice to what the codec has added to it.
+double clarityOf(std::span<const std::int16_t> samples, std::span<const std::byte> stream)
+{
+    const std::vector<float> decoded = decode(stream);
+    double power = 1, noise = 1;
+    for (std::size_t i = 0; i < samples.size(); ++i)
+    {
+        const double difference = (i < decoded.size() ? double(decoded[i]) : 0) - samples[i];
+        power += double(samples[i]) * samples[i];
+        noise += difference * difference;
+    }
+    return 10 * std::log10(power / noise);
 }
 
 class Studio
@@ -153,6 +209,9 @@ public:
         SoundSample sample{kVoiceRate, {std::move(spoken.samples)}};
         endInSilence(sample);
         std::vector<std::byte> stream = buildStream(sample, SndCodec::lpc, kClearEnough);
+        if (const double clarity = clarityOf(sample.channels[0], stream); clarity < kLeastClarity)
+            throw Error("\"" + text + "\" is recorded badly: its noise lies only " +
+                        std::to_string(int(clarity)) + " dB below the voice");
         Cache::store(key, {reinterpret_cast<const char*>(stream.data()), stream.size()});
         return stream;
     }
@@ -195,15 +254,18 @@ private:
     std::vector<ArchiveSource> m_headers, m_data;
 };
 
-// Returns the texts of all records in their order, then the players' names.
+// Returns the texts of all records in their order, then the names of the sides and of the players.
 std::vector<Recording> recordAll(const Place& place, const SpeechScript& script, const SpeechPlan& plan,
-                                 std::span<const PlayerToName> players)
+                                 std::span<const NameToSpeak> sides, std::span<const NameToSpeak> players)
 {
     std::vector<Recording> recordings;
     for (const auto& [key, record] : plan.records)
         for (const SpeechRecording& recording : record->recordings)
             recordings.push_back({script.at(key.first).texts[recording.text].text, recording.mood});
-    for (const PlayerToName& player : players)
+    for (const NameToSpeak& side : sides)
+        for (const Mood mood : {Mood::calm, Mood::excited})
+            recordings.push_back({side.spoken, mood});
+    for (const NameToSpeak& player : players)
         for (const Mood mood : {Mood::calm, Mood::excited})
             recordings.push_back({player.spoken, mood, player.name});
     const SpokenWords words(place);
@@ -226,8 +288,9 @@ static void build(const Place& place)
     SpeechPlan plan;
     for (const auto& [event, texts] : script)
         planEvent(plan, event, texts);
-    const std::vector<PlayerToName> players = readPlayersToName(place);
-    std::vector<Recording> recordings = recordAll(place, script, plan, players);
+    const std::vector<NameToSpeak> players = readPlayersToName(place);
+    const std::vector<NameToSpeak> sides = readSidesToName(place);
+    std::vector<Recording> recordings = recordAll(place, script, plan, sides, players);
 
     Archives archives;
     std::string lines;
@@ -247,14 +310,27 @@ static void build(const Place& place)
         add(std::string(SPEECH_infoOf(key.first).name) + "_" + std::to_string(key.second), *record);
     archives.add("silence",
                  buildRecord({.id = kFirstRecord, .recordings = {{.calls = {{}}}}}, {{recordSilence()}}));
-    for (const PlayerToName& player : players)
+    const auto addName = [&](const std::string& name, SpeechEvent event, int number)
+    {
+        add(name, {.id = int(event),
+                   .subId = number,
+                   .conditions = {2}, // its emphasis
+                   .recordings = {{.calls = {{0}}}, {.calls = {{1}}}}});
+    };
+    std::set<std::uint32_t> numbers;
+    for (const NameToSpeak& side : sides)
+    {
+        const std::uint32_t number = SPEECH_sideNumber(side.id);
+        if (!numbers.insert(number).second)
+            throw Error("two sides have the number " + std::to_string(number) + " for the commentator");
+        addName("side_" + std::to_string(side.id), SpeechEvent::sideName, int(number));
+    }
+    // The game takes the first name of this kind for the end of the records that every match needs.
+    for (const NameToSpeak& player : players)
     {
         char name[16];
         std::snprintf(name, sizeof name, "%05d", player.id);
-        add(name, {.id = int(SpeechEvent::playerName),
-                   .subId = player.id,
-                   .conditions = {2}, // its emphasis
-                   .recordings = {{.calls = {{0}}}, {.calls = {{1}}}}});
+        addName(name, SpeechEvent::playerName, player.id);
     }
     const std::string language(kLanguage);
     place.write("data/locale/pbp_" + language + ".evt", buildEventFile(plan.events));
@@ -267,7 +343,7 @@ static int listNames(std::span<const std::string> arguments)
 {
     if (arguments.size() != 1)
         throw Error("forge speech FOLDER, which holds content/");
-    for (const PlayerToName& player : readPlayersToName(Place(arguments[0], "")))
+    for (const NameToSpeak& player : readPlayersToName(Place(arguments[0], "")))
         std::printf("%05d %s\t%s\n", player.id, player.name.c_str(), player.spoken.c_str());
     return 0;
 }
@@ -275,7 +351,7 @@ static int listNames(std::span<const std::string> arguments)
 static const Format kSpeech = {.name = "speech",
                                .summary = "what the commentator says; FOLDER lists how he speaks the names",
                                .sources = {"content/speech", "content/db/schema.txt",
-                                           "content/db/main/players.csv",
+                                           "content/db/main/players.csv", "content/db/main/teams.csv",
                                            "content/db/main/teamplayerlinks.csv"},
                                .build = build,
                                .command = listNames,

@@ -6,6 +6,7 @@
 // processes speak side by side. Only forge itself contains this file.
 
 #include "forge/forge.h"
+#include "forge/speech/speaker.h"
 
 #include <flite/flite.h>
 #include <iostream>
@@ -24,6 +25,26 @@ static int countPhonemes(const cst_utterance* utterance)
     return count;
 }
 
+// Makes the voice know a word for each group of phonemes, and returns a text of these words.
+static std::string defineWords(const cst_voice* voice, const std::string& text)
+{
+    static constexpr std::string_view kWord = "vornname"; // is in no dictionary
+    cst_lexicon* const lexicon = val_lexicon(feat_val(voice->features, "lexicon"));
+    delete_val(lexicon->lex_addenda);
+    lexicon->lex_addenda = nullptr;
+    std::string words;
+    std::istringstream groups(text.substr(1));
+    char letter = 'a';
+    for (std::string phonemes; std::getline(groups, phonemes, kPhonemesFollow); ++letter)
+    {
+        const std::string word = std::string(kWord) + letter;
+        lexicon->lex_addenda =
+            cons_val(cst_lex_make_entry(lexicon, (word + " 0 : " + phonemes).c_str()), lexicon->lex_addenda);
+        words += word + " ";
+    }
+    return words;
+}
+
 static int speakLines(std::span<const std::string>)
 {
     flite_init();
@@ -34,6 +55,8 @@ static int speakLines(std::span<const std::string>)
         float mean, deviation, stretch;
         std::string text;
         std::getline(words >> mean >> deviation >> stretch >> std::ws, text);
+        if (text.starts_with(kPhonemesFollow))
+            text = defineWords(voice, text);
         flite_feat_set_float(voice->features, "int_f0_target_mean", mean);
         flite_feat_set_float(voice->features, "int_f0_target_stddev", deviation);
         flite_feat_set_float(voice->features, "duration_stretch", stretch);

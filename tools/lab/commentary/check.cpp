@@ -3,6 +3,7 @@
 #include "audio/commentary/mask_bits.h"
 #include "file/archive.h"
 #include "file/files.h"
+#include "lab/audio/measure.h"
 #include "lab/commentary/hearing.h"
 #include "lab/expect.h"
 #include "match/core/events.h"
@@ -51,7 +52,7 @@ private:
 
 bool checkTexts()
 {
-    constexpr std::uint32_t kAnyPlayer = 20001;
+    constexpr std::uint32_t kAnyPlayer = 20001, kAnySide = SPEECH_sideNumber(1318);
     const AllTexts texts;
     bool good = true;
     const auto expect =
@@ -77,6 +78,9 @@ bool checkTexts()
                     arguments[i] = bit.bit;
                     if (info.arguments[0] == SpeechMask::number)
                         arguments = {kAnyPlayer, 1, bit.bit};
+                    for (std::size_t side = 0; side < 2; ++side)
+                        if (info.arguments[side] == SpeechMask::team)
+                            arguments[side] = kAnySide;
                     expect(info.event, arguments, std::string(info.name) + " with " + std::string(bit.name));
                 }
     return good;
@@ -89,13 +93,15 @@ struct PlayedMatch
 {
     std::vector<HeardCall> calls;
     std::vector<int> goalFrames;
-    std::vector<float> seconds; // the sound's mean power in each
+    int kickOffFrame = INT_MAX;
+    std::vector<float> samples;
     float spokenShare = 0;
     std::uint64_t hash = 0;
 };
 
 Hearing* g_hearing;
 std::vector<int> g_goalFrames;
+int g_kickOffFrame;
 
 } // namespace
 
@@ -110,18 +116,25 @@ static void noteGoal(GameEvent, const EventPayload&)
     g_goalFrames.push_back(match().state.clock.frame);
 }
 
-static PlayedMatch playMatch(std::uint32_t seed, const char* speech)
+static void noteKickOff(GameEvent, const EventPayload&)
+{
+    g_kickOffFrame = std::min(g_kickOffFrame, match().state.clock.frame);
+}
+
+static PlayedMatch playMatch(std::uint32_t seed, const std::vector<std::string>& settings)
 {
     constexpr int kOneHour = 60 * 60 * 60;
     PlayedMatch played;
-    const auto match = HeadlessMatch::enter({"HALF_SECONDS=240", speech}, Presentation::full);
+    const auto match = HeadlessMatch::enter(settings, Presentation::full);
     if (!match)
         return played;
     Hearing hearing(seed, false);
     g_hearing = &hearing;
     g_goalFrames.clear();
+    g_kickOffFrame = INT_MAX;
     COMMENTARY_setCallListener(noteCall);
     EVENT_register(GameEvent::goalDetails, noteGoal);
+    EVENT_register(GameEvent::kickOffTaken, noteKickOff);
     match->start(seed);
     for (int step = 0; step < kOneHour && !match->isOver(); step++)
     {
@@ -130,15 +143,9 @@ static PlayedMatch playMatch(std::uint32_t seed, const char* speech)
     }
     played.calls.assign(hearing.calls().begin(), hearing.calls().end());
     played.goalFrames = g_goalFrames;
+    played.kickOffFrame = g_kickOffFrame;
     played.spokenShare = hearing.spokenShare();
-    const std::vector<float> samples = hearing.room().heard();
-    for (std::size_t begin = 0; begin + SoundRoom::kRate <= samples.size(); begin += SoundRoom::kRate)
-    {
-        double power = 0;
-        for (std::size_t i = begin; i < begin + SoundRoom::kRate; ++i)
-            power += double(samples[i]) * samples[i];
-        played.seconds.push_back(float(power / SoundRoom::kRate));
-    }
+    played.samples = hearing.room().heard();
     StateHash hash;
     ::match().addTo(hash);
     played.hash = hash.result();
@@ -185,31 +192,45 @@ public:
     bool check(bool strict) const;
 
 private:
-    void addLoudness(const HeardCall& call, const PlayedMatch& played, const PlayedMatch& silent);
+    void addNames(const PlayedMatch& played);
 
     int m_calls = 0, m_general = 0, m_unfit = 0, m_wrongScores = 0;
     int m_lateGoals = 0, m_missingMoments = 0, m_otherCourses = 0;
     int m_texts = 0, m_repeated = 0; // of each match
     std::set<std::string> m_different;
     float m_leastNames = 1000, m_leastShare = 1, m_mostShare = 0;
-    double m_aboveCrowd = 0; // dB, added up over the seconds
-    int m_spokenSeconds = 0;
+    int m_unnamedSides = 0, m_unnamedLeaders = 0, m_unnamedResults = 0;
 };
 
 } // namespace
 
-// Where the commentator speaks for a whole second, its power is his own and that of the crowd, which is
-// lowered meanwhile.
-void CommentaryFigures::addLoudness(const HeardCall& call, const PlayedMatch& played,
-                                    const PlayedMatch& silent)
+// Who listens without the picture must hear who plays, who leads and who has won.
+void CommentaryFigures::addNames(const PlayedMatch& played)
 {
-    constexpr double kLoweredCrowd = 0.316, kSilence = 1e-12, kLeastRatio = 0.1; // the first is -5 dB
-    const std::size_t second = std::size_t(call.heardFrame) / 60 + 1;
-    if (second >= std::min(played.seconds.size(), silent.seconds.size()))
-        return;
-    const double crowd = std::max(double(silent.seconds[second]) * kLoweredCrowd, kSilence);
-    m_aboveCrowd += 10 * std::log10(std::max((played.seconds[second] - crowd) / crowd, kLeastRatio));
-    ++m_spokenSeconds;
+    constexpr int kLatest = 15 * 60; // steps from a goal to the line that names the leader
+    const auto hears = [&](std::initializer_list<SpeechEvent> events, int from, int to)
+    {
+        return std::ranges::any_of(played.calls,
+                                   [&](const HeardCall& call)
+                                   {
+                                       return call.heardFrame >= from && call.heardFrame < to &&
+                                              std::ranges::find(events, call.event) != events.end();
+                                   });
+    };
+    const auto tellsScore = [](const HeardCall& call)
+    {
+        return call.heardFrame >= 0 &&
+               (call.event == SpeechEvent::finalScore ||
+                (call.event == SpeechEvent::result && call.phrase && call.phrase->arguments[1] != 0));
+    };
+    m_unnamedSides += !hears({SpeechEvent::fixture}, 0, played.kickOffFrame);
+    for (const int goal : played.goalFrames)
+        m_unnamedLeaders += !hears({SpeechEvent::goalScore, SpeechEvent::winner, SpeechEvent::finalScore},
+                                   goal, goal + kLatest);
+    const auto& goals = played.calls.back().goals;
+    const bool isNamed =
+        goals[0] == goals[1] || hears({SpeechEvent::winner, SpeechEvent::finalScore}, 0, INT_MAX);
+    m_unnamedResults += !isNamed || std::ranges::none_of(played.calls, tellsScore);
 }
 
 void CommentaryFigures::addMatch(const PlayedMatch& played, const PlayedMatch& silent)
@@ -232,7 +253,6 @@ void CommentaryFigures::addMatch(const PlayedMatch& played, const PlayedMatch& s
             ++names;
         else
             ++heard[call.text];
-        addLoudness(call, played, silent);
     }
     for (const auto& [text, times] : heard)
     {
@@ -247,6 +267,7 @@ void CommentaryFigures::addMatch(const PlayedMatch& played, const PlayedMatch& s
     m_missingMoments += isMissing({SpeechEvent::introduction}) +
                         isMissing({SpeechEvent::halfTimeScore, SpeechEvent::halfTimeStats}) +
                         isMissing({SpeechEvent::verdict, SpeechEvent::result});
+    addNames(played);
     m_otherCourses += played.hash != silent.hash;
     m_leastNames = std::min(m_leastNames, float(names));
     m_leastShare = std::min(m_leastShare, played.spokenShare);
@@ -268,11 +289,51 @@ bool CommentaryFigures::check(bool strict) const
     good &= expectWithin("the fewest names in a match", m_leastNames, 10, 1000);
     good &= expectWithin("texts that are heard once in a match, in a hundred",
                          percent(m_texts - m_repeated, m_texts), 80, 100);
-    good &= expectWithin("his voice above the crowd in dB",
-                         float(m_aboveCrowd / std::max(m_spokenSeconds, 1)), 6, 40);
+    good &=
+        expectWithin("matches whose sides are not named before the kick-off", float(m_unnamedSides), 0, 0);
+    good &= expectWithin("goals after which the leader is not named", float(m_unnamedLeaders), 0, 0);
+    good &= expectWithin("matches without the winner's name and the score at the end",
+                         float(m_unnamedResults), 0, 0);
     const bool isVaried =
         expectWithin("different texts in all matches", float(m_different.size()), 300, 100000);
     return good && (isVaried || !strict);
+}
+
+// Returns by how many LU the commentator is louder than what is heard under him, while he speaks.
+static float loudnessAboveCrowd(std::uint32_t seed, std::vector<std::string> settings)
+{
+    constexpr std::size_t kPiece = SoundRoom::kRate * 2 / 5;
+    constexpr float kSpeaks = -45; // dBFS
+    settings.insert(settings.end(), {"HALF_SECONDS=120", "SPEECH=1"});
+    const std::vector<float> all = playMatch(seed, settings).samples;
+    settings.push_back("OPTIONS/GAMESFXVOLUME=0");
+    const std::vector<float> voice = playMatch(seed, settings).samples;
+    std::vector<float> crowd;
+    for (std::size_t i = 0; i < std::min(all.size(), voice.size()); ++i)
+        crowd.push_back(all[i] - voice[i]);
+    const std::vector<float> heardVoice = weighForEar(voice, SoundRoom::kRate),
+                             heardCrowd = weighForEar(crowd, SoundRoom::kRate);
+    std::vector<float> spoken, under;
+    for (std::size_t i = 0; i + kPiece <= crowd.size(); i += kPiece)
+        if (levelOf(std::span(heardVoice).subspan(i, kPiece)) > kSpeaks)
+        {
+            const auto begin = std::ptrdiff_t(i), end = std::ptrdiff_t(i + kPiece);
+            spoken.insert(spoken.end(), heardVoice.begin() + begin, heardVoice.begin() + end);
+            under.insert(under.end(), heardCrowd.begin() + begin, heardCrowd.begin() + end);
+        }
+    return levelOf(spoken) - levelOf(under);
+}
+
+bool checkLoudness()
+{
+    constexpr float kLeast = 4, kMost = 15;
+    bool good = true;
+    const auto check = [&](const char* what, std::uint32_t seed, const std::vector<std::string>& settings)
+    { good &= expectWithin(what, loudnessAboveCrowd(seed, settings), kLeast, kMost); };
+    check("his voice above the crowd in LU, in rain", 1, {"OPTIONS/WEATHER=1", "LIGHTING=1"});
+    check("at night", 2, {"LIGHTING=2"});
+    check("by day", 3, {});
+    return good;
 }
 
 bool checkMatches(int matches, bool strict)
@@ -280,7 +341,8 @@ bool checkMatches(int matches, bool strict)
     CommentaryFigures figures;
     for (std::uint32_t seed = 1; seed <= std::uint32_t(matches); ++seed)
     {
-        const PlayedMatch played = playMatch(seed, "SPEECH=1"), silent = playMatch(seed, "SPEECH=0");
+        const PlayedMatch played = playMatch(seed, {"HALF_SECONDS=240", "SPEECH=1"}),
+                          silent = playMatch(seed, {"HALF_SECONDS=240", "SPEECH=0"});
         figures.addMatch(played, silent);
     }
     return figures.check(strict);

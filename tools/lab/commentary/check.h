@@ -8,5 +8,7 @@ namespace Lab
 bool checkTexts();
 // Plays this many matches and measures what is heard. With `strict` the figures that need many matches count.
 bool checkMatches(int matches, bool strict);
+// Whether the commentator can be understood above the crowd: in rain, at night and by day.
+bool checkLoudness();
 
 } // namespace Lab

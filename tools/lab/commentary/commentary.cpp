@@ -101,7 +101,10 @@ int show(const Lab::Arguments& arguments)
     {
         const int matches = arguments.number("--matches", 20);
         const bool good = Lab::checkTexts();
-        return !((matches == 0 || Lab::checkMatches(matches, matches >= 20)) && good);
+        if (matches == 0)
+            return !good;
+        const bool isLoudEnough = Lab::checkLoudness();
+        return !(Lab::checkMatches(matches, matches >= 20) && isLoudEnough && good);
     }
     constexpr int kOneHour = 60 * 60 * 60;
     std::vector<std::string> settings = {"HALF_SECONDS=240"};

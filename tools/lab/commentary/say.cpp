@@ -21,8 +21,11 @@ int sayCall(const Arguments& arguments)
     MatchSound sound(std::uint32_t(arguments.number("--seed", 1)));
     Forge::SpeechCall call = Forge::readSpeechCall(words);
     // Unless told otherwise a name is one of the home side's.
-    if (SPEECH_infoOf(call.event).arguments[0] == SpeechMask::number && call.arguments[0] == 0)
+    const SpeechEventInfo& info = SPEECH_infoOf(call.event);
+    if (info.arguments[0] == SpeechMask::number && call.arguments[0] == 0)
         call.arguments[0] = std::uint32_t(TEAMSHEET_get(0).players[10].playerId);
+    for (int side = 0; side < 2 && info.arguments[std::size_t(side)] == SpeechMask::team; ++side)
+        call.arguments[std::size_t(side)] = SPEECH_sideNumber(TEAMSHEET_get(side).teamId);
 
     const SpokenTexts texts;
     s_spoken.clear();

@@ -1,0 +1,49 @@
+#include "audio/commentary/sides.h"
+
+#include "audio/commentary/masks.h"
+#include "audio/commentary/phrase_slots.h"
+#include "audio/commentary/queries.h"
+#include "match/line_up/sheet.h"
+
+static std::uint32_t numberOf(int team)
+{
+    return SPEECH_sideNumber(TEAMSHEET_get(team).teamId);
+}
+
+void COMMENTARY_sayFixture()
+{
+    COMMENTARY_say(SpeechEvent::fixture, {numberOf(0), numberOf(1)});
+}
+
+// Tells whether the score is level with more goals than there are texts for.
+static bool isUnlistedDraw(const ScoreHighLow& score)
+{
+    constexpr int kMostListed = 6;
+    return score.isLevel() && score.high > kMostListed;
+}
+
+void COMMENTARY_sayScoreAfterGoal(int scoringTeam)
+{
+    if (isUnlistedDraw(COMMENTARY_getScoreHighLow()))
+        return;
+    const int named = COMMENTARY_leadOf(scoringTeam) >= 0 ? scoringTeam : 1 - scoringTeam;
+    COMMENTARY_say(SpeechEvent::goalScore, {numberOf(named), numberOf(1 - named), COMMENTARY_scoreMask()});
+}
+
+void COMMENTARY_sayHalfTimeLeader()
+{
+    if (const int leader = COMMENTARY_getLeader(); leader != kNeitherTeam)
+        COMMENTARY_say(SpeechEvent::halfTimeLeader, {numberOf(leader), numberOf(1 - leader)});
+}
+
+void COMMENTARY_sayWinner(bool toldScore)
+{
+    // Shoot-outs and abandoned matches are won without the higher score.
+    const int leader = COMMENTARY_getLeader(), named = leader == kNeitherTeam ? 0 : leader;
+    const bool wonByScore = leader != kNeitherTeam && COMMENTARY_leadOf(leader) > 0;
+    if (leader != kNeitherTeam && (toldScore || !wonByScore))
+        COMMENTARY_say(SpeechEvent::winner, {numberOf(leader), numberOf(1 - leader)});
+    else if (!toldScore && !isUnlistedDraw(COMMENTARY_getScoreHighLow()))
+        COMMENTARY_say(SpeechEvent::finalScore,
+                       {numberOf(named), numberOf(1 - named), COMMENTARY_scoreMask()});
+}

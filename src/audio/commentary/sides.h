@@ -1,0 +1,10 @@
+// Lines that name the sides, so that a listener who sees nothing knows who plays, leads and wins.
+#pragma once
+
+void COMMENTARY_sayFixture(); // before the kick-off
+// The leader and the score. After an equaliser the side that the goal counts for is named.
+void COMMENTARY_sayScoreAfterGoal(int scoringTeam);
+// Who leads, in words that follow the score.
+void COMMENTARY_sayHalfTimeLeader();
+// The winner; with the score, unless the line before has told it.
+void COMMENTARY_sayWinner(bool toldScore);
