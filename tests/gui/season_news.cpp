@@ -5,15 +5,18 @@
 #include "db/update.h"
 #include "file/config.h"
 #include "lab/menu/season_state.h"
+#include "match/line_up/squad.h"
 #include "shell/jobs.h"
 #include "shell/requests/handlers.h"
 #include "shell/state.h"
 #include "system/random.h"
 #include "system/settings.h"
 #include "tm/control/control.h"
+#include "tm/season/match_type.h"
 
 #include <gtest/gtest.h>
 #include <numeric>
+#include <set>
 
 namespace
 {
@@ -117,6 +120,39 @@ TEST_F(SeasonNews, tellsOfCardsAndInjuries)
     }
 }
 
+// Those whom the news name miss the next match, and nobody else does.
+TEST_F(SeasonNews, namesWhoMissesTheNextMatch)
+{
+    const std::string team = "?teamid=" + std::to_string(kTeam);
+    int missed = 0;
+    for (; FEARGS_getInt(ask("quor_mode_return_from_be"), "tournamentState") == 0; send("get_next_user_game"))
+    {
+        TM::FixtureInfo next;
+        ASSERT_TRUE(TM::TMFE_nextUserFixture(next));
+        std::set<int> missing;
+        const FeArgs cards = ask("data_team_news_suspensions" + team),
+                     injuries = ask("data_team_news_fitness" + team);
+        // A suspension waits for the next match that counts, which the news name.
+        for (int i = 0; i < FEARGS_getInt(cards, "numSuspensions") && !TM::isFriendly(next.stageType); ++i)
+            if (FEARGS_getInt(cards, "isSuspended" + std::to_string(i)))
+                missing.insert(FEARGS_getInt(cards, "playerid" + std::to_string(i)));
+        for (int i = 0; i < FEARGS_getInt(injuries, "numInjuries"); ++i)
+            if (textOf(injuries, "status" + std::to_string(i)) != "Can play")
+                missing.insert(FEARGS_getInt(injuries, "playerid" + std::to_string(i)));
+        constexpr int kListed = 8; // a longer list of cards may leave out a suspended player
+        const bool isComplete = FEARGS_getInt(cards, "numSuspensions") < kListed;
+        const std::size_t squad = DB::Select("teamplayerlinks", {"teamid", kTeam}).Count();
+        for (std::size_t row = 0; row < squad; ++row)
+            if (const int player = playerOfTeam(row); isComplete || missing.contains(player))
+            {
+                EXPECT_EQ(LINEUP_isPlayerAvailable(player), !missing.contains(player))
+                    << player << " in match " << next.schedulePosition;
+            }
+        missed += int(missing.size());
+    }
+    EXPECT_GT(missed, 0);
+}
+
 TEST_F(SeasonNews, reportsOnAnOpponent)
 {
     const auto set = [](std::string_view table, int player, std::string_view column, int value) {
@@ -148,6 +184,19 @@ TEST_F(SeasonNews, reportsOnAnOpponent)
     VAR_setint("OPTIONS/SUSPENSIONS", 0);
     EXPECT_EQ(report("suspensions"), "-");
     EXPECT_EQ(report("keyplayers"), leader);
+}
+
+TEST_F(SeasonNews, listsSidesByLettersWithoutAccents)
+{
+    constexpr int kNorway = 105013, kAustria = 1360, kPoland = 1346; // "Österreich" stands between them
+    DB::SetLanguageDatabase("data/cmn/fe/ger.db");
+    const FeArgs sides = ask("get_participating_teams");
+    std::vector<int> order;
+    for (int i = 0; i < FEARGS_getInt(sides, "numTeams"); ++i)
+        order.push_back(FEARGS_getInt(sides, "teamId" + std::to_string(i)));
+    const auto austria = std::ranges::find(order, kAustria);
+    ASSERT_TRUE(austria != order.end() && austria != order.begin() && austria + 1 != order.end());
+    EXPECT_EQ(std::pair(*(austria - 1), *(austria + 1)), std::pair(kNorway, kPoland));
 }
 
 TEST_F(SeasonNews, sortsTheFiguresOfPlayersAndSides)

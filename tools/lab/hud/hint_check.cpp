@@ -83,6 +83,7 @@ bool drawHints(const std::vector<std::string>& settings, const std::string& file
         if (tile % kColumns == 0)
             sheet.height += height;
         sheet.pixels.resize(std::size_t(sheet.width * sheet.height));
+        shown->picture(); // the free kick's large ball is one picture late, and this one is thrown away
         Forge::pastePicture(sheet, shown->picture(), tile % kColumns * width, sheet.height - height);
         tile++;
     };

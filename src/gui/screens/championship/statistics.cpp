@@ -129,6 +129,8 @@ std::vector<Line> readPlayers(int team)
 void loadPlayers()
 {
     s_players.isQueued = false;
+    if (s_players.isComplete) // another job was queued while the first one was reading
+        return;
     s_players.teams.clear();
     const int clearings = s_players.clearings;
     for (const int team : TM::TMFE_participatingTeams())
@@ -215,7 +217,7 @@ FeReply answerParticipants(const FeArgs&)
     std::vector<std::pair<System::VornString, int>> teams;
     for (const int team : TM::TMFE_participatingTeams())
         teams.emplace_back(GUI::FE_seasonTeamName(team, TeamNameForm::full), team);
-    std::ranges::sort(teams, [](const auto& a, const auto& b) { return FE_stringLess(a.first, b.first); });
+    std::ranges::sort(teams, [](const auto& a, const auto& b) { return FE_lettersLess(a.first, b.first); });
     FeReply reply;
     for (int i = 0; i < int(teams.size()); ++i)
     {
