@@ -14,9 +14,9 @@ static constexpr Milliseconds kValid = 10 * kSecond;
 
 std::optional<std::string> Meetings::answer(const AddressQuestion& question, Milliseconds now)
 {
-    constexpr std::size_t kMostMeetings = 10'000, kTagLength = 16;
+    constexpr std::size_t kTagLength = 16;
     static const std::string kFailure = "status=failure\n";
-    if (m_meetings.size() >= kMostMeetings && !m_meetings.contains(question.key))
+    if (!m_meetings.contains(question.key) && !mayBegin(question.from))
         return kFailure;
     Meeting& meeting = m_meetings[question.key];
     meeting.lastQuestion = now;
@@ -49,6 +49,16 @@ std::optional<std::string> Meetings::answer(const AddressQuestion& question, Mil
     const SocketAddress address = addressOf(*other, *player);
     return "status=success\npeerIP=" + NetAddrText(address.host) +
            "\npeerPort=" + std::to_string(address.port) + "\n";
+}
+
+bool Meetings::mayBegin(std::uint32_t from) const
+{
+    constexpr std::size_t kMost = 10'000;
+    constexpr int kMostOfAddress = 100; // so that nobody alone takes up all places
+    return m_meetings.size() < kMost &&
+           std::ranges::count_if(m_meetings, [&](const auto& entry)
+                                 { return entry.second.players.front().question.from == from; }) <
+               kMostOfAddress;
 }
 
 std::string Meetings::askForDatagrams(Player& player, Milliseconds now) const

@@ -50,6 +50,7 @@ private:
         Milliseconds lastQuestion = 0;
     };
 
+    bool mayBegin(std::uint32_t from) const; // a new meeting, on a question from this address
     std::string askForDatagrams(Player& player, Milliseconds now) const;
     static SocketAddress addressOf(const Player& player, const Player& seenBy);
 

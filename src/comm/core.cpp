@@ -95,6 +95,9 @@ void Core::addLink(int slot)
     MACHINE& machine = m_machines[std::size_t(id)];
     machine.slot = slot;
     machine.barrier = 0;
+    machine.ready = false;
+    machine.pending.reset();
+    machine.busyUntil = TIMER_getticks();
     machine.state = MACHINE::State::pending;
     PRINT_message("COMMCONN_allocNewConnection: COMM_CONNECTION_OK\n");
 }
@@ -165,6 +168,8 @@ void Core::admit(int id)
 {
     {
         const std::lock_guard guard(m_lock);
+        if (m_machines[std::size_t(id)].state != MACHINE::State::pending)
+            return; // it has left just now
         m_machines[std::size_t(id)].state = MACHINE::State::active;
         m_connectedMask = std::uint8_t(m_connectedMask | 1 << id);
         m_connected = true;

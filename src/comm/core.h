@@ -53,6 +53,7 @@ struct MACHINE
     bool ready = false;          // has reached the quiet point
     int barrier = 0;             // the last one that it has reached
     PacketList records;          // that wait for the next frame
+    std::uint32_t busyUntil = 0; // ticks until which its questions and markers take up the others' time
     std::optional<INFO> pending; // a message of which pieces are missing
 };
 
@@ -157,6 +158,7 @@ public:
     bool sendMarker(std::uint32_t value);
     bool takeMarker(std::uint32_t value); // if the oldest one has this value
     std::uint32_t peekMarker();           // 0 for none
+    int markerSender();                   // the machine from which the oldest one comes
 
     // Returns when all machines have called it, with nothing on its way between them. False if the others
     // have left.
@@ -197,6 +199,8 @@ private:
     bool send(PCKTELEM& element);
     void receive(int slot, std::span<const std::byte> bytes);
     void receiveRecord(MACHINE& sender, const Packet& packet);
+    void receiveMarker(int sender, Packet packet);
+    bool asksTooMuch(int sender);
     void receiveControl(int sender, const Packet& packet);
     void receiveFragment(int sender, const Packet& packet);
     void keepCopy(PacketList& list, const Packet& packet);

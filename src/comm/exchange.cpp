@@ -18,6 +18,8 @@ constexpr std::size_t kRecordBytes = sizeof(MachineBlock);
 // The code and a little-endian value; the last two bytes are unused.
 constexpr std::size_t kControlBytes = 7;
 
+constexpr int kMostLead = 100; // records by which one machine can say that it is ahead of another
+
 int count(PacketList& list)
 {
     return int(LIST_count(list));
@@ -90,12 +92,13 @@ bool Core::sendInput(const MachineBlock& block)
 
 std::optional<Frame> Core::takeFrame()
 {
+    constexpr int kMostMarkers = 64; // which nobody has taken yet
     const std::lock_guard guard(m_lock);
     while (PCKTELEM* const element = LIST_popfront(m_ready))
     {
         if (element->packet.kind() == PacketKind::marker)
         {
-            LIST_append(m_markers, element);
+            count(m_markers) < kMostMarkers ? LIST_append(m_markers, element) : release(element);
             continue;
         }
         const Frame frame{std::bit_cast<InputFrame>(element->packet.payload), element->packet.presentMask};
@@ -305,7 +308,7 @@ bool Core::send(PCKTELEM& element)
         {
             if (!sent || !(element.destinations >> id & 1))
                 return;
-            packet.lead = std::int8_t(std::clamp(own - count(machine.records), -100, 100));
+            packet.lead = std::int8_t(std::clamp(own - count(machine.records), -kMostLead, kMostLead));
             sent = m_links.send(machine.slot,
                                 std::as_bytes(std::span(&packet, 1)).first(Packet::kHeaderBytes + length));
             if (sent)
@@ -333,15 +336,12 @@ void Core::receive(int slot, std::span<const std::byte> bytes)
     case PacketKind::inputRecord:
         return receiveRecord(*sender, packet);
     case PacketKind::marker:
-        if (!isHost() || isPeerMode())
-            return keepCopy(m_ready, packet);
-        if (PCKTELEM* const element = takeElement(PacketKind::marker, packet.data()))
-            queue(element); // to all, the sender among them
-        return;
+        return receiveMarker(id, packet);
     case PacketKind::frame:
         if (buildsFrames() || packet.length != sizeof(InputFrame))
             return;
         --m_framesInFlight;
+        packet.presentMask = std::uint8_t((packet.presentMask & ((1 << kMachines) - 1)) | 1 << kHostId);
         return keepCopy(m_ready, packet);
     case PacketKind::control:
         return receiveControl(id, packet);
@@ -364,6 +364,35 @@ void Core::receiveRecord(MACHINE& sender, const Packet& packet)
     m_links.close(slot);
 }
 
+void Core::receiveMarker(int sender, Packet packet)
+{
+    if (asksTooMuch(sender))
+        return;
+    // Only the host of a client-server game passes on what others have sent.
+    if (isHost() || isPeerMode())
+        packet.head = std::uint8_t(sender | int(PacketKind::marker) << 3);
+    if (!isHost() || isPeerMode())
+        return keepCopy(m_ready, packet);
+    if (PCKTELEM* const element = takeElement(PacketKind::marker, packet.data()))
+    {
+        element->packet.head = packet.head;
+        queue(element); // to all, the sender among them
+    }
+}
+
+// Each answer, and each marker that is passed on, takes a turn of the pump from the frames.
+bool Core::asksTooMuch(int sender)
+{
+    constexpr int kTicksForOne = 10, kMostAtOnce = 32;
+    MACHINE& machine = m_machines[std::size_t(sender)];
+    const std::uint32_t now = TIMER_getticks();
+    const int wait = std::max(int(machine.busyUntil - now), 0);
+    if (wait >= kMostAtOnce * kTicksForOne)
+        return true;
+    machine.busyUntil = now + std::uint32_t(wait + kTicksForOne);
+    return false;
+}
+
 void Core::receiveControl(int sender, const Packet& packet)
 {
     const auto value = BYTES_readLittle<std::uint32_t>(&packet.payload[1]);
@@ -371,7 +400,7 @@ void Core::receiveControl(int sender, const Packet& packet)
     switch (ControlCode(packet.payload[0]))
     {
     case ControlCode::assignId:
-        if (m_creator)
+        if (m_creator && !asksTooMuch(sender))
             sendControl(ControlCode::assignId, std::uint32_t(sender), answerTo);
         else if (!m_idAssigned && value > kHostId && value < kMachines)
         {
@@ -389,16 +418,18 @@ void Core::receiveControl(int sender, const Packet& packet)
             m_machines[std::size_t(sender)].barrier = int(value);
         break;
     case ControlCode::ping:
-        sendControl(ControlCode::pingAnswer, value, answerTo);
+        if (!asksTooMuch(sender))
+            sendControl(ControlCode::pingAnswer, value, answerTo);
         break;
     case ControlCode::pingAnswer:
         m_pingTicks = int(TIMER_getticks() - value);
         break;
     case ControlCode::pause:
-        m_paused = value != 0;
+        if (sender == kHostId)
+            m_paused = value != 0;
         break;
     case ControlCode::keepAlive:
-        m_peerLead = int(value);
+        m_peerLead = std::clamp(int(value), -kMostLead, kMostLead);
         break;
     }
 }

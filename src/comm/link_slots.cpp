@@ -27,6 +27,7 @@ bool SysComm::connect(bool creator, std::string_view host)
     const std::lock_guard guard(m_lock);
     forgetFocusLosses();
     const int slots = creator && m_severalExpected ? kSlots : 1;
+    m_openTo = slots > 1 ? std::optional<std::string>(host) : std::nullopt;
     for (int i = 0; i < slots; ++i)
         open(m_slots[std::size_t(i)], creator, host);
     m_remotePort = 0;
@@ -72,6 +73,8 @@ void SysComm::completeLinks()
         Slot& slot = m_slots[std::size_t(i)];
         if (slot.link)
             continue;
+        if (m_openTo && !slot.factory && !slot.transport)
+            open(slot, true, *m_openTo);
         std::unique_ptr<Transport> transport;
         if (slot.transport && slot.transport->state() == TransportState::connected)
             transport = std::move(slot.transport);
@@ -143,6 +146,8 @@ void SysComm::close(int slot)
 
 void SysComm::closeAll()
 {
+    const std::lock_guard guard(m_lock);
+    m_openTo.reset();
     for (int i = 0; i < kSlots; ++i)
         close(i);
 }

@@ -64,6 +64,8 @@ private:
     const Events m_events;
     std::array<Slot, kSlots> m_slots;
     bool m_severalExpected = false;
+    // Where the host of several machines listens on every free slot, also after somebody has left.
+    std::optional<std::string> m_openTo;
     std::uint16_t m_remotePort = 0; // 0 for kPort
     LinkStatus m_figures;
 };

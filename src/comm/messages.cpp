@@ -106,6 +106,10 @@ std::optional<INFO> Core::takeData()
 
 std::optional<INFO> Core::takeBroadcast()
 {
+    constexpr std::size_t kMostQueued = 10;
+    // Passing on a message takes turns of the pump from the frames, so the next one waits for a while.
+    if (isHost() && m_connected && LIST_count(m_sendQueue) > kMostQueued)
+        return {};
     std::optional<INFO> message = takeMessage(false);
     if (message && isHost() && m_connected && (m_mode == Mode::clientServer || message->sender == m_id))
         sendPieces(PacketKind::broadcast, message->data,
@@ -133,12 +137,12 @@ std::optional<INFO> Core::waitData(std::uint8_t senders)
 
 void Core::receiveFragment(int sender, const Packet& packet)
 {
-    constexpr std::size_t kMostUnread = 64; // the game reads them, unless somebody floods it
+    constexpr int kMostUnread = 64; // of each machine; the game reads them, unless somebody floods it
     std::optional<INFO>& pending = m_machines[std::size_t(sender)].pending;
     const bool reliable = packet.kind() == PacketKind::reliable;
     const auto complete = [&](INFO message)
     {
-        if (m_messages.size() < kMostUnread)
+        if (std::ranges::count(m_messages, sender, &INFO::sender) < kMostUnread)
             m_messages.push_back(std::move(message));
     };
     const std::span<const std::byte> data = packet.data();
@@ -189,6 +193,12 @@ std::uint32_t Core::peekMarker()
 {
     const std::lock_guard guard(m_lock);
     return m_markers.head ? BYTES_readLittle<std::uint32_t>(m_markers.head->packet.payload.data()) : 0;
+}
+
+int Core::markerSender()
+{
+    const std::lock_guard guard(m_lock);
+    return m_markers.head ? m_markers.head->packet.sender() : m_id.load();
 }
 
 bool Core::takeMarker(std::uint32_t value)

@@ -18,8 +18,15 @@ constexpr std::string_view kOwnFiles[] = {"app.ini",    "camera.ini", "display.i
                                           "hud.ini",    "menus.ini",  "network.ini", "render.ini",
                                           "serial.ini", "sound.ini"};
 // What is printed or drawn for developers, and what belongs to one person's pad.
-constexpr std::string_view kOwnNames[] = {"CD_TIMING_ON", "DRAW_SAFE_FRAME", "GOALIE_SAVE_LOG",
+constexpr std::string_view kOwnNames[] = {"CD_TIMING_ON", "DRAW_SAFE_FRAME",
                                           "PAD_STYLE"}; // this one travels with the input
+
+// Texts name files, which nobody may choose on another machine. No match depends on the others.
+bool isOwn(std::string_view name)
+{
+    const SettingRule* const rule = CONFIG_findrule(name);
+    return (rule && rule->isText()) || std::ranges::find(kOwnNames, name) != std::end(kOwnNames);
+}
 
 bool isOwnFile(std::string_view source)
 {
@@ -51,7 +58,7 @@ const Values& builtInValues()
         Values values;
         for (const ConfigText& text : CONFIG_readarchives())
             for (const VarLine& line : VAR_readini(text.text).lines)
-                if (isOwnFile(text.source) || std::ranges::find(kOwnNames, line.name) != std::end(kOwnNames))
+                if (isOwnFile(text.source) || isOwn(line.name))
                     values.erase(line.name);
                 else
                     values[line.name] =

@@ -19,6 +19,7 @@ public:
     // Returns what is wrong with the value, as words to follow the setting's name, or "" for a good value.
     // An empty value is good: it leaves the setting unset.
     std::string findFault(std::string_view value) const;
+    bool isText() const { return m_range == "any"; }
     // Returns the number, or the end of the range that it lies beyond.
     std::int32_t hold(std::int32_t value) const;
 

@@ -302,6 +302,39 @@ TEST(LinkedCore, knowsByWhoseFaultALinkHasEnded)
     EXPECT_EQ(waitUntilAlone(game.cores[1]), 0);
 }
 
+TEST(LinkedCore, aGuestCannotHoldUpTheGame)
+{
+    const auto atHost = std::make_shared<LineEnd::Inbox>(), atGuest = std::make_shared<LineEnd::Inbox>();
+    Comm::Core core;
+    core.setMode(Comm::Mode::clientServer);
+    core.setCreator(true);
+    core.start();
+    core.links().adopt(0, std::make_unique<LineEnd>(atHost, atGuest));
+    ASSERT_TRUE(core.poll());
+    const auto say = [&](Comm::PacketKind kind, Comm::ControlCode code)
+    {
+        Bytes packet(16);
+        packet[0] = std::byte(int(kind) << 3);
+        packet[4] = std::byte(7);
+        packet[8] = std::byte(code);
+        packet[9] = std::byte(1);
+        packet.back() = std::byte(kLinkData);
+        atHost->packets.emplace_back(NetNow() - 100, std::move(packet));
+    };
+    for (int i = 0; i < 2000; ++i)
+    {
+        say(Comm::PacketKind::control, Comm::ControlCode::ping);
+        say(Comm::PacketKind::control, Comm::ControlCode::pause);
+        say(Comm::PacketKind::marker, {});
+        core.tick();
+        core.takeFrame();
+        atGuest->packets.clear();
+    }
+    EXPECT_EQ(core.status(), 0);
+    EXPECT_FALSE(core.isPausedByHost());
+    EXPECT_TRUE(core.sendInput({}));
+}
+
 TEST(LinkedCore, survivesDamagedPackets)
 {
     // The other machine is only a line into which the test writes.
@@ -347,7 +380,8 @@ TEST(LinkedCore, survivesDamagedPackets)
                 {
                     core.sendInput({});
                     core.tick();
-                    core.takeFrame();
+                    const std::optional<Comm::Frame> frame = core.takeFrame();
+                    ASSERT_TRUE(!frame || frame->presentMask & 1); // whoever plays, the host does
                     core.takeData();
                     core.takeBroadcast();
                 }

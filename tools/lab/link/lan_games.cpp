@@ -84,6 +84,12 @@ int joinGames(Evening& evening)
             LANGAME_join(found.name, found.address) != LanJoin::begun)
             return 1;
         playUntil([] { return areBothListed("Upstairs", "Downstairs"); });
+        for (int visit = 0; game == 1 && visit < SysComm::kSlots; ++visit) // the host lets it in each time
+        {
+            COMM_control(COMM_MSG_STOP);
+            playUntil([&] { return LANGAME_join(found.name, found.address) == LanJoin::begun; });
+            playUntil([] { return areBothListed("Upstairs", "Downstairs"); });
+        }
         evening.gamesJoined[1] = game + 1;
         if (game == 1)
             break;

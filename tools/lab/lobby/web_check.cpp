@@ -293,11 +293,11 @@ bool checkPaths(const Lab::LobbyService& service)
 // Two players at one address, who differ by the address of their machines
 bool checkAddresses(const Lab::LobbyService& service)
 {
-    const auto question = [](const std::string& machine)
+    const auto question = [](const std::string& machine, const std::string& key = "KEY")
     {
         return "GET /getPeerAddress?myIP=" + machine +
-               "&myPort=3658&version=1.0 HTTP/1.1\r\nCookie: sessionID=KEY-3658\r\nConnection: close\r\n"
-               "Host: 127.0.0.1\r\n\r\n";
+               "&myPort=3658&version=1.0 HTTP/1.1\r\nCookie: sessionID=" + key +
+               "-3658\r\nConnection: close\r\nHost: 127.0.0.1\r\n\r\n";
     };
     const auto show = [&](const std::string& tag)
     {
@@ -323,8 +323,12 @@ bool checkAddresses(const Lab::LobbyService& service)
     good = expect("what the second is told", ask(service.port(), question("10.0.0.2")),
                   "*\r\n\r\nstatus=success\npeerIP=10.0.0.1\npeerPort=3658\n") &&
            good;
-    return expect("what a third is told", ask(service.port(), question("10.0.0.3")), "*status=failure\n") &&
+    good = expect("what a third is told", ask(service.port(), question("10.0.0.3")), "*status=failure\n") &&
            good;
+    std::string last;
+    for (int meeting = 0; meeting < 100; ++meeting)
+        last = ask(service.port(), question("10.0.0.1", "FLOOD" + std::to_string(meeting)));
+    return expect("what somebody is told who wants to meet everybody", last, "*status=failure\n") && good;
 }
 
 // A hundred people load 30 KB each at the same time, while somebody talks to the service.

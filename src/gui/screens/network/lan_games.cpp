@@ -194,7 +194,10 @@ bool followMarkers()
     COMM_get().takeFrame(); // on the way to a frame the markers are found; in the room there is none
     while (const auto marker = std::uint32_t(COMM_control(COMM_MSG_PEEKMARKER)))
     {
+        const bool isFromHost = COMM_get().markerSender() == Comm::kHostId;
         COMM_control(COMM_MSG_TAKEMARKER, nullptr, int(marker));
+        if (!isFromHost)
+            continue; // a guest can neither start the game nor send others away
         if ((marker & kMarkerKind) == kStartMarker)
             return true;
         if (marker == kRemovalMarker + std::uint32_t(COMM_control(COMM_MSG_GETMACHINEID)) &&
