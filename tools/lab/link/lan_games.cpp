@@ -88,8 +88,9 @@ int joinGames(Evening& evening)
         {
             COMM_control(COMM_MSG_STOP);
             playUntil([&] { return LANGAME_join(found.name, found.address) == LanJoin::begun; });
-            playUntil([] { return areBothListed("Upstairs", "Downstairs"); });
+            playUntil([] { return COMM_control(COMM_MSG_ISCONNECTED) != 0; });
         }
+        playUntil([] { return areBothListed("Upstairs", "Downstairs"); });
         evening.gamesJoined[1] = game + 1;
         if (game == 1)
             break;
