@@ -14,20 +14,25 @@ void Service::takeReport(Client& client, const Request& request)
                              .goals = {goals("SCORE0"), goals("SCORE1")},
                              .left = {request.number("DISC0") != 0, request.number("DISC1") != 0}};
     const auto decided = m_ranking.report(client.account, request.text("AUTH", kKeySize), report);
-    if (!decided)
-        return refuse(client, request.command, LobbyError::kNoSuchMatch);
-    showRecords(*decided);
-    replyWhenStored(client, Message(request.command));
+    if (decided)
+        showRecords(*decided);
+    // A report that can't be written is refused as such, so that the game sends it again later.
+    replyWhenStored(client, Message(request.command, decided ? TagCode() : LobbyError::kNoSuchMatch));
 }
 
 void Service::showRecords(const std::vector<std::string>& players)
 {
-    for (const std::string& player : players)
-        if (Client* const online = findPersona(player))
-        {
-            readRecord(*online);
-            m_rooms.updatePerson(*online);
-        }
+    const auto show = [this, players](bool stored)
+    {
+        for (const std::string& player : players)
+            if (Client* const online = stored ? findPersona(player) : nullptr)
+            {
+                readRecord(*online);
+                m_rooms.updatePerson(*online);
+            }
+    };
+    if (!players.empty())
+        m_afterCommit.emplace_back(show);
 }
 
 void Service::readRecord(Client& client)

@@ -227,16 +227,16 @@ void Service::measurePing(Client& client)
         m_rooms.updatePerson(client);
 }
 
-void Service::replyWhenStored(Client& client, const Message& success)
+void Service::replyWhenStored(Client& client, const Message& answer)
 {
     m_afterCommit.push_back(
         later<bool>(client,
-                    [success](Client& stillThere, bool stored)
+                    [answer](Client& stillThere, bool stored)
                     {
                         if (stored)
-                            stillThere.send(success.bytes());
+                            stillThere.send(answer.bytes());
                         else
-                            stillThere.send(Message(success.command(), LobbyError::kNotStored).bytes());
+                            stillThere.send(Message(answer.command(), LobbyError::kNotStored).bytes());
                     }));
 }
 

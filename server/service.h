@@ -91,7 +91,7 @@ private:
     template<class Result>
     std::function<void(Result)> later(Client& client, std::function<void(Client&, Result)> answer);
     // Answers once all changes lie on the disk, or that they can't be written.
-    void replyWhenStored(Client& client, const Message& success);
+    void replyWhenStored(Client& client, const Message& answer);
 
     // Requests, by their commands.
     void redirect(Client& client, const Request& request);       // @dir
@@ -121,7 +121,7 @@ private:
     std::string joinPersonas(std::int64_t account);
     void moveTo(Client& client, Room* room, TagCode command);
     void readRecord(Client& client);
-    void showRecords(const std::vector<std::string>& players); // to those who see them, after a change
+    void showRecords(const std::vector<std::string>& players); // to those who see them, once a change is stored
     Client* findClient(std::uint64_t number);
     Client* findPersona(std::string_view name); // among those in the lobby
     void enterLobby(Client& client, std::string_view persona);

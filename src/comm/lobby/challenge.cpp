@@ -23,6 +23,12 @@ void CommLobbyChallenge::withdraw()
     m_state = State::withdrawn;
 }
 
+void CommLobbyChallenge::endSession()
+{
+    if (isOpen() || m_state == State::accepted)
+        m_state = State::disconnected;
+}
+
 void CommLobbyChallenge::answer(std::string_view text, State state)
 {
     if (isOpen())

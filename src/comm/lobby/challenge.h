@@ -57,6 +57,7 @@ private:
     }
     void arrive(std::string_view challenger, const LobbyMatchOptions& options);
     void withdraw();
+    void endSession(); // whoever asked for an answer is no longer there
     void answer(std::string_view text, State state);
 
     CommLobby& m_session;

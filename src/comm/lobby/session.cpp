@@ -231,6 +231,7 @@ void CommLobby::Disconnect(Abort abort)
     m_serverKey = m_client->connection().serverKey();
     m_client = nullptr;
 
+    m_challenge.endSession();
     m_state = LobbyState::offline;
     m_reply = {};
     m_expected = 0;

@@ -488,6 +488,11 @@ void PollsCheck::tryHeldChallenge()
     CommLobbyChallenge& cut = receive();
     m_lobby.Disconnect();
     becomes(cut, State::disconnected);
+    enterRoomWithBob();
+    bobSays(kText);
+    updateUntil([&] { return m_lobby.HeldChallenge(); });
+    m_lobby.Disconnect();
+    expect("a challenge of an earlier session", m_lobby.HeldChallenge() != nullptr, false);
 
     enterRoomWithBob();
     bobSays(kText.substr(0, kText.size() - 4));

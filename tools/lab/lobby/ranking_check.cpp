@@ -7,6 +7,8 @@
 #include "system/threads.h"
 
 #include <algorithm>
+#include <fcntl.h>
+#include <unistd.h>
 
 namespace
 {
@@ -88,6 +90,29 @@ private:
     bool m_good = true;
 };
 
+// While it lives, the service can't write to its database: SQLite's writers lock this byte beside it.
+class WriteLock
+{
+public:
+    explicit WriteLock(const std::filesystem::path& folder)
+        : m_file(open((folder / "lobby.sqlite-shm").c_str(), O_RDWR | O_CLOEXEC))
+    {
+        constexpr off_t kWriteLockAt = 120;
+        struct flock lock = {};
+        lock.l_type = F_WRLCK;
+        lock.l_whence = SEEK_SET;
+        lock.l_start = kWriteLockAt;
+        lock.l_len = 1;
+        fcntl(m_file, F_SETLKW, &lock);
+    }
+    ~WriteLock() { close(m_file); }
+    WriteLock(const WriteLock&) = delete;
+    WriteLock& operator=(const WriteLock&) = delete;
+
+private:
+    int m_file;
+};
+
 bool expect(const char* match, const std::string& is, std::string_view wanted)
 {
     if (is != wanted)
@@ -120,6 +145,13 @@ bool Lab::checkLobbyRanking(bool)
     service.start();
     for (Player& player : players)
         player.enter();
+
+    {
+        const WriteLock lock(service.folder());
+        good = expect("a report that can't be stored",
+                      players[0].report(kMatches[0].byHost, players[0].key()), "disk\n") &&
+               good;
+    }
 
     for (std::size_t i = 0; i < std::size(kMatches); ++i)
     {

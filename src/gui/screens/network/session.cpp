@@ -42,6 +42,8 @@ void openSession(const FeArgs&)
     constexpr std::size_t kLongestName = 25;
     COMM_setMachineName(System::VornString::toWide(s_session.ownName).substr(0, kLongestName));
     startLink();
+    if (s_session.isOpen) // back from a game, for which the host may have changed the match's rules
+        Options::Get().RestoreOnlineOptions();
     NETWORK_keepOwnData();
     s_session.isOpen = true;
 }

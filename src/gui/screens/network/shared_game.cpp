@@ -182,6 +182,7 @@ std::string NETWORK_nameOf(int machine)
 
 bool PCNET_startGame(std::string_view returnScreen)
 {
+    CHAT_close(); // no shared screen has one, and what is typed there must not go out as a line
     if (NETWORK_isOpen())
         dropMessages();
     if (!FECOMM_setUpLink())

@@ -1,6 +1,7 @@
 #include "gui/screens/online/front_end_state.h"
 
 #include "comm/control.h"
+#include "comm/lobby/connection_check.h"
 #include "gui/screens/network/session.h"
 #include "input/machines.h"
 #include "input/sides.h"
@@ -122,7 +123,9 @@ int OLFE_onServerDisconnect()
 
 void OLFE_replyTimeout(FeReply& reply)
 {
-    FEREPLY_addString(reply, "errorCode", "Error_RequestTimeoutP146");
+    FEREPLY_addString(reply, "errorCode",
+                      Comm::ConnectionCheck::hasDeviceFault() ? "Error_NetworkDeviceProblemP130"
+                                                              : "Error_RequestTimeoutP146");
 }
 
 } // namespace GUI
