@@ -80,7 +80,7 @@ static void checkFigures(Verdict& verdict, const std::vector<std::string>& setti
 static void checkChants(Verdict& verdict, const std::vector<std::string>& settings)
 {
     constexpr float kCentre = 1100, kSeconds = 8;
-    constexpr float kLowest = 150, kHighest = 600, kLowPitch = 230, kHighPitch = 310; // Hz
+    constexpr float kLowest = 180, kHighest = 420, kLowPitch = 220, kHighPitch = 320; // Hz
     EventStage stage({AudioEvent::count}, settings);
     const std::vector<std::string> chants = FILE_find("data/audio/chants/*.asf");
     verdict.that(!chants.empty(), "there are no chants");

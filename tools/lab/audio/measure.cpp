@@ -98,15 +98,25 @@ static float centreOf(std::span<const float> samples, int rate)
 
 float pitchOf(std::span<const float> samples, int rate, float low, float high)
 {
-    constexpr std::size_t kSize = 4096;
+    constexpr std::size_t kSize = 4096, kHarmonics = 4;
+    const float width = float(rate) / float(kSize);
     std::vector<float> pitches;
     for (std::size_t begin = 0; begin + kSize <= samples.size(); begin += kSize / 2)
     {
         const std::vector<float> levels = spectrum(samples.subspan(begin, kSize));
-        const auto place = [&](float frequency)
-        { return levels.begin() + std::ptrdiff_t(frequency * float(kSize) / float(rate)); };
-        const auto strongest = std::max_element(place(low), place(high));
-        pitches.push_back(float(strongest - levels.begin()) * float(rate) / float(kSize));
+        float best = 0, highest = -1e9f;
+        for (float pitch = low; pitch < high; pitch += width / 2)
+        {
+            float sum = 0;
+            for (std::size_t i = 1; i <= kHarmonics; ++i)
+                sum += levels[std::size_t(float(i) * pitch / width + 0.5f)];
+            if (sum > highest)
+            {
+                highest = sum;
+                best = pitch;
+            }
+        }
+        pitches.push_back(best);
     }
     if (pitches.empty())
         return 0;

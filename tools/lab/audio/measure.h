@@ -18,7 +18,7 @@ struct SoundFigures
 };
 SoundFigures measureSound(std::span<const float> samples, int rate);
 
-// The median of the strongest frequency between these two, over pieces of 0.1 s: the pitch of a song.
+// The pitch at which a song is sung, in Hz: the median over pieces of 0.1 s. It must lie between these two.
 float pitchOf(std::span<const float> samples, int rate, float low, float high);
 
 // The mean of the left and the right side of each frame.

@@ -27,7 +27,8 @@ std::optional<Lab::Hearing> g_hearing;
 // Returns the names of the mask's bits, with "?" for a bit without one.
 std::string describeMask(SpeechMask mask, std::uint32_t value)
 {
-    if (mask == SpeechMask::number || mask == SpeechMask::scene || mask == SpeechMask::call)
+    if (mask == SpeechMask::number || mask == SpeechMask::team || mask == SpeechMask::scene ||
+        mask == SpeechMask::call)
         return std::to_string(value);
     std::string names;
     for (const MaskBit& entry : MaskNames::kMaskBits)
