@@ -121,7 +121,7 @@ private:
     std::string joinPersonas(std::int64_t account);
     void moveTo(Client& client, Room* room, TagCode command);
     void readRecord(Client& client);
-    void showRecords(const std::vector<std::string>& players); // to those who see them, once a change is stored
+    void showRecords(const std::vector<std::string>& players); // to those who see them, once stored
     Client* findClient(std::uint64_t number);
     Client* findPersona(std::string_view name); // among those in the lobby
     void enterLobby(Client& client, std::string_view persona);
