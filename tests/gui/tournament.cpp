@@ -78,11 +78,12 @@ protected:
 
 TEST_F(Tournament, onlyTakesSizesAndSidesThatItHas)
 {
-    constexpr Entry kRefused[] = {{0, 8},  {1, 10},    {1, 2},     {2, 20},       {3, 8},
-                                  {1, 33}, {1, 16, 9}, {1, 16, 0}, {1, 16, 1, 3}, {1, 16, 1, 1, 0, 1320},
-                                  {1, 0}};
+    constexpr Entry kRefused[] = {{0, 8},  {1, 10},         {1, 2},     {2, 20},       {3, 8},
+                                  {1, 33}, {1, 16, 9},      {1, 16, 0}, {1, 16, 1, 3}, {1, 16, 1, 1, 0, 1320},
+                                  {1, 0},  {1, 10, 1, 2, 1}};
     for (const Entry& entry : kRefused)
         EXPECT_FALSE(start(entry)) << entry.format << " " << entry.size << " " << entry.users;
+    EXPECT_EQ(VAR_getint("OPTIONS/AWAY_GOAL_RULE"), 0); // that of a refused one, too
     ASSERT_TRUE(start({2, 32, 8, 2, 1}));
     const FeArgs settings = ask("restore_tournament_settings");
     const std::pair<const char*, int> kWanted[] = {

@@ -114,7 +114,8 @@ void startTournament(const FeArgs& arguments)
     custom.setUserTeams(*users);
     custom.setAwayGoalRule(number("awayGoals") != 0);
     custom.setEtFormat(number("extraTime"));
-    custom.start();
+    if (!custom.start())
+        TM::Custom::forgetRules();
 }
 
 // Teams drawn by lot, without those that are named.
