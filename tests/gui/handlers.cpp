@@ -256,3 +256,16 @@ TEST_F(Handlers, changeNothingInAMatchWithoutAnOpenMenu)
     expectNothing(kFrontEndCommands);
     expectNothing(kDreamCommands);
 }
+
+// The list of games opens the session again after each game.
+TEST_F(Handlers, optionsOfTheLastNetworkGameAreForgotten)
+{
+    constexpr const char* kHalfLength = "OPTIONS/HALF_LENGTH";
+    const int own = VAR_getint(kHalfLength);
+    KIVINTEGRATION_doCommand("pc_game_online_startup", "");
+    VAR_setint(kHalfLength, own + 1);
+    KIVINTEGRATION_doCommand("pc_game_online_startup", "");
+    EXPECT_EQ(VAR_getint(kHalfLength), own);
+    KIVINTEGRATION_doCommand("pc_game_online_shutdown", "");
+    EXPECT_EQ(VAR_getint(kHalfLength), own);
+}
