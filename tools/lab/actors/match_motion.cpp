@@ -15,12 +15,14 @@ namespace
 using namespace Animation;
 
 constexpr std::size_t kPelvis = 0, kLimbs[] = {11, 17, 20, 24}; // the pelvis, wrists and ankles
+constexpr float kFastRun = 5;                                   // units per frame
 constexpr const char* kLimbNames[] = {"left wrist", "right wrist", "left ankle", "right ankle"};
 
 struct Posture
 {
     std::array<Vector3, std::size(kLimbs)> limbs; // from the pelvis, in metres
     Vector3 side;                                 // to which the pelvis has its left hip
+    std::array<Vector3, 4> soles;                 // both heels and balls of the feet, on the pitch, in metres
 };
 
 Posture postureOf(const VORNActor& actor, AnimHandleCache& handles)
@@ -34,6 +36,10 @@ Posture postureOf(const VORNActor& actor, AnimHandleCache& handles)
         posture.limbs[i] = (placeOf(kLimbs[i]) - placeOf(kPelvis)) * kMetres;
     const float* const side = bones[kPelvis][2];
     posture.side = {side[0], side[1], side[2]};
+    const BodyShot body = shotOfBones(bones, ANIM_getPoseEngine().defaultPose, {});
+    const Vector3 root = actor.getPosition() * kMetres;
+    posture.soles = {body.heels[0] + root, body.heels[1] + root, body.ballsOfFeet[0] + root,
+                     body.ballsOfFeet[1] + root};
     return posture;
 }
 
@@ -55,9 +61,12 @@ public:
 
 private:
     void compare(int player, const Posture& before, const Posture& now);
+    void measureSlide(const Posture& before, const Posture& now);
 
     std::array<std::optional<Posture>, MatchActors::kPlayers> m_last;
     int m_steps = 0, m_playerFrames = 0, m_jumps = 0, m_turns = 0;
+    double m_slide = 0; // the sum, in metres
+    int m_standingFrames = 0;
 };
 
 // Only open play counts: after that players are put in their places.
@@ -80,7 +89,11 @@ void MotionTally::observe(AnimHandleCache& handles)
         }
         const Posture now = postureOf(ACTOR_of(player), handles);
         if (last)
+        {
             compare(number, *last, now);
+            if (ACTOR_of(player).getSpeed() >= kFastRun)
+                measureSlide(*last, now);
+        }
         last = now;
     }
 }
@@ -98,6 +111,18 @@ void MotionTally::compare(int player, const Posture& before, const Posture& now)
     m_turns += hipTurn(before, now) > kSharpTurn;
 }
 
+// A point of the sole that touches the ground in both frames should stay in its place.
+void MotionTally::measureSlide(const Posture& before, const Posture& now)
+{
+    constexpr float kOnGround = 0.01f;
+    for (std::size_t i = 0; i < now.soles.size(); i++)
+        if (before.soles[i].y <= kOnGround && now.soles[i].y <= kOnGround)
+        {
+            m_slide += MATCHMATH_planarDistance(before.soles[i], now.soles[i]);
+            m_standingFrames++;
+        }
+}
+
 void MotionTally::report(Findings& findings) const
 {
     constexpr double kStepsPerMinute = 3600;
@@ -105,6 +130,8 @@ void MotionTally::report(Findings& findings) const
                     m_jumps * kStepsPerMinute / std::max(m_steps, 1), 2);
     findings.atMost("hips that turn by 17 degrees in a frame, of 10,000 players' frames",
                     m_turns * 10000.0 / std::max(m_playerFrames, 1), 15);
+    findings.atMost("slide of a standing foot in a fast run, cm a frame",
+                    m_slide * 100 / std::max(m_standingFrames, 1), 1.1);
 }
 
 void checkMatchMotion(Drill& drill, Findings& findings)
