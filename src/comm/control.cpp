@@ -1,6 +1,7 @@
 #include "comm/control.h"
 
 #include "comm/auto_start.h"
+#include "comm/front_end_link.h"
 #include "comm/linked_game.h"
 #include "comm/net/address.h"
 #include "comm/net/modem_transport.h"
@@ -100,6 +101,7 @@ int start(Comm::Core& core)
     NET_startup(); // in case that the lobby has shut the network down
     core.start();
     core.links().expectSeveral(false);
+    FECOMM_matchKey.clear();
     s_ownData.localAddress = 0; // the machine may be on another network now
     s_lostMachine = kNobody;
     s_outOfSync = false;

@@ -112,10 +112,11 @@ static bool shareNames()
 
 bool FECOMM_setUpLink()
 {
-    constexpr TextId kOtherVersion{90001901};
+    constexpr TextId kOtherVersion{90001901}, kOtherOpponent{90001903};
     Comm::Core& core = COMM_get();
-    if (!core.synchronise() || !FECOMM_agree(COMM_getNetVersion(), kOtherVersion) || !shareRandomSeed() ||
-        !shareNames() || !SHAREDSETTINGS_exchange())
+    if (!core.synchronise() || !FECOMM_agree(COMM_getNetVersion(), kOtherVersion) ||
+        !FECOMM_agree(FECOMM_matchKey, kOtherOpponent) || !shareRandomSeed() || !shareNames() ||
+        !SHAREDSETTINGS_exchange())
         return false;
     INPUTSYS_resetsides();
     DB::ResetAllTables();

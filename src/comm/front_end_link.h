@@ -17,6 +17,10 @@ bool FECOMM_setUpLink();
 // The machines' names, by their numbers, from the set-up of the link on.
 inline std::array<CommName, kMachines> FECOMM_names{};
 
+// The key under which a lobby has arranged this match; empty for all others. The set-up of the link compares
+// it, so that a stranger who asks first doesn't take the opponent's place. Starting the link forgets it.
+inline std::string FECOMM_matchKey;
+
 // Returns whether all machines call it with the same value. Otherwise they end the link and tell their
 // players why; also false if the link breaks meanwhile.
 bool FECOMM_agree(std::string_view value, TextId otherwise);

@@ -1,6 +1,7 @@
 #include "comm/lobby/opponent_search.h"
 
 #include "comm/control.h"
+#include "comm/front_end_link.h"
 #include "comm/link_slots.h"
 #include "comm/lobby/session.h"
 #include "system/print.h"
@@ -11,6 +12,7 @@ namespace Comm
 OpponentSearch::OpponentSearch(CommLobby& lobby)
     : m_opponent{lobby.FirewallLocate(lobby.Match().opponent()), SysComm::kPort}
 {
+    FECOMM_matchKey = lobby.Match().key;
     // Two games on one machine need no way to each other, and share the port that would be tried.
     const bool isHere = m_opponent.host && NetAddrLocalFor(m_opponent.host) == m_opponent.host;
     if (!isHere)

@@ -64,7 +64,8 @@ void MatchMaking::connect()
 {
     const MatchMakingRecord& record = MM_record;
     std::string address = record.peerAddress;
-    if (m_search && m_search->poll() == AddressSession::State::found)
+    const bool met = m_search && m_search->poll() == AddressSession::State::found;
+    if (met)
         address = NetAddrText(m_search->peer().host) + ':' + std::to_string(m_search->peer().port);
     m_search.reset(); // the match needs the port
     PRINT_message("MM_connect: isHost %d\nMM_connect: localName %s\nMM_connect: peerAddress %s\n",
@@ -72,6 +73,8 @@ void MatchMaking::connect()
     COMM_setMachineName(System::VornString::toWide(record.localUserName));
     COMM_control(COMM_MSG_SETMODE, nullptr, int(Comm::Mode::peers));
     COMM_control(COMM_MSG_START);
+    if (met)
+        FECOMM_matchKey = record.LKey;
     COMM_setRemoteAddress(address);
     COMM_control(COMM_MSG_SETCREATOR, nullptr, record.isHost);
     COMMNETW_ConnectIP();
