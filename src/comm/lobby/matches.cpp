@@ -185,6 +185,7 @@ QuickMatchResult CommLobby::GetQuickMatchState()
         return QuickMatchResult::none;
     if (!CheckForPlayMessage())
         return QuickMatchResult::searching;
+    m_match.ranked = true; // whatever the player's last challenge was about
     m_state = LobbyState::idle;
     return QuickMatchResult::matchArranged;
 }

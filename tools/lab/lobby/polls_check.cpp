@@ -508,12 +508,14 @@ void PollsCheck::tryHeldChallenge()
 void PollsCheck::tryQuickMatch()
 {
     expect("no search", int(m_lobby.GetQuickMatchState()), 0);
+    VAR_setint("OPTIONS/RANKED", 0);
     reach(LobbyState::idle);
     expect("a search", m_lobby.StartQuickMatch(), true);
     expect("a search", int(m_lobby.GetQuickMatchState()), 1);
     expect("a search's state", int(m_lobby.state()), 18);
     arrangeMatch("ann");
     expect("a match", updateUntil([&] { return int(m_lobby.GetQuickMatchState()) == 2; }), true);
+    expect("it counts for the ranking", m_lobby.Match().ranked, true);
     expect("its state", int(m_lobby.state()), 9);
 }
 
