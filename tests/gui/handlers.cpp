@@ -135,6 +135,7 @@ constexpr std::string_view kNetworkCommands[] = {"pc_game_connect",
                                                  "pc_game_network_leave",
                                                  "pc_game_online_shutdown",
                                                  "data_link_leave",
+                                                 "data_link_place",
                                                  "wait_for_other_machine",
                                                  "game_94_58",
                                                  "data_09_switchWhoHasControl"};

@@ -31,14 +31,16 @@ constexpr SharedTour kSharedTours[] = {
     {"match",
      true,
      "HALF_SECONDS=10",
-     {"main/title cross main/01_main down down down cross network/games cross network/room "
-      "see:pc_machine_num=2 type:Hello see:cell1_0.pc_chat_message=Hi wait:60 left down cross "
-      "friendly/08_ss left see:away=1 cross friendly/teams right cross friendly/match turn cross "
+     {"main/title cross main/01_main down down down cross network/games wait:60 mark:hosts cross "
+      "network/room see:pc_machine_num=2 type:Hello see:cell1_0.pc_chat_message=Hi wait:60 left down "
+      "mark:starts cross friendly/08_ss mark:sides left see:away=1 cross friendly/teams right cross "
+      "friendly/match turn cross "
       "play:100 pause pause/B1_pause cross "
       "play:screen pause/B1_pause turn cross "
       "play:screen pause/B14de_ol cross network/games",
-      "main/title cross main/01_main down down down cross network/games see:pc_game_num=1 right cross "
-      "network/room see:cell1_0.pc_chat_message=P_1:_Hello type:Hi "
+      "main/title cross main/01_main down down down cross network/games see:pc_game_num=1 mark:listed right "
+      "mark:joins cross network/room mark:room type:Hi see:cell1_0.pc_chat_message=P_1_(2):_Hi "
+      "see:cell1_0.pc_chat_message=P_1:_Hello "
       "friendly/08_ss right friendly/teams turn down cross "
       "play:100 play:screen pause/B1_pause "
       "play:screen pause/B1_pause turn cross "
@@ -208,6 +210,47 @@ int advertise()
     return 0;
 }
 
+// Returns when a machine came to "mark:NAME", in seconds.
+std::optional<double> findMark(const std::string& log, std::string_view name)
+{
+    std::ifstream file(log);
+    const std::string begins = "mark:" + std::string(name) + " ";
+    for (std::string line; std::getline(file, line);)
+        if (line.starts_with(begins))
+            return std::stod(line.substr(begins.size())) / 1e9;
+    return {};
+}
+
+// Prints how long players wait on the way into a match. Fails only well above the goals, as the computer may
+// be busy with other work.
+bool checkWaits(const std::array<std::string, 2>& logs)
+{
+    struct Wait
+    {
+        const char* text;
+        int fromMachine;
+        std::string_view from;
+        int toMachine;
+        std::string_view to;
+        double goal; // seconds
+    };
+    constexpr Wait kWaits[] = {{"a new game in the list", 0, "hosts", 1, "listed", 2},
+                               {"Join to the room", 1, "joins", 1, "room", 2},
+                               {"Start to the choice of sides", 0, "starts", 0, "sides", 4}};
+    constexpr double kPatience = 4; // times the goal
+    bool good = true;
+    for (const Wait& wait : kWaits)
+    {
+        const std::optional<double> from = findMark(logs[std::size_t(wait.fromMachine)], wait.from),
+                                    to = findMark(logs[std::size_t(wait.toMachine)], wait.to);
+        if (!from || !to)
+            continue; // only one of the tours measures them
+        std::printf("  %-28s %.1f s (goal: %.0f s)\n", wait.text, *to - *from, wait.goal);
+        good = good && *to - *from < kPatience * wait.goal;
+    }
+    return good;
+}
+
 enum class Place
 {
     localNetwork,
@@ -270,7 +313,7 @@ bool takeSharedTour(const SharedTour& tour, Place place, const std::string& pict
     const bool reported =
         tour.name != "invitation" || (!report.empty() && report == findReport(folder + "/machine1"));
     const bool good = outcome == Outcome::good && tour.isFinished != result.empty() &&
-                      result == findResult(logOf(1)) && reported;
+                      result == findResult(logOf(1)) && reported && checkWaits({logOf(0), logOf(1)});
     if (good || outcome == Outcome::skipped)
         std::filesystem::remove_all(folder);
     else

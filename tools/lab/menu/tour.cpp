@@ -148,6 +148,11 @@ private:
             VAR_setint(word.substr(colon + 1), 1);
             return true;
         }
+        if (word.starts_with("mark:"))
+        {
+            std::printf("%s %llu\n", word.c_str(), static_cast<unsigned long long>(PLATFORM_nanoseconds()));
+            return true;
+        }
         if (word.starts_with("pad:"))
         {
             press(word.substr(colon + 1), MenuDevice::pad);

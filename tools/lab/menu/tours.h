@@ -36,6 +36,7 @@
 //     turn              waits until this machine has the menus that it shares with others
 //     see:away=1        waits until this is part of a variable of the screen; _ stands for a blank
 //     type:Hello        types a line, with Enter
+//     mark:room         notes the time, for the waits that a network tour measures
 //     again:19          starts the tour again so many times; the memory in use must not grow
 //     any other word    a key
 #pragma once

@@ -25,6 +25,10 @@ struct Chat
     int rows, columns, editBoxColumns; // of the movie's text fields
     std::string onLine, onKey;         // functions of the movie; may be empty
     bool takesKeys = false;
+    // Lines of a guest who has just come and may share his name: the host tells him his number within a
+    // second.
+    std::vector<std::string> held;
+    std::uint32_t holdDeadline = 0;
 };
 std::optional<Chat> s_chat;
 
@@ -40,6 +44,11 @@ void CHAT_addLine(ChatLine line)
     tellMovie(s_chat->onLine);
 }
 
+bool isHoldOver()
+{
+    return std::int32_t(TIMER_getticks() - s_chat->holdDeadline) > 0;
+}
+
 void CHAT_sendLine(const std::string& text)
 {
     if (text.empty())
@@ -50,12 +59,24 @@ void CHAT_sendLine(const std::string& text)
             gSendChatElsewhere(text);
         return;
     }
-    const ChatLine line{NETWORK_shownName(), text};
     Comm::Core& core = COMM_get();
+    if (s_chat && !core.isHost() && !COMM_isInLinkedGame() && !NETWORK_isNameKnown() && !isHoldOver())
+    {
+        s_chat->held.push_back(text);
+        return;
+    }
+    const ChatLine line{NETWORK_shownName(), text};
     core.broadcast(line.pack());
     // A guest gets its own lines back from the host, in the order of all.
     if (core.isHost() && s_chat)
         CHAT_addLine(line);
+}
+
+void CHAT_sendHeld()
+{
+    if (s_chat && !s_chat->held.empty() && (NETWORK_isNameKnown() || isHoldOver()))
+        for (const std::string& text : std::exchange(s_chat->held, {}))
+            CHAT_sendLine(text);
 }
 
 void CHAT_receive()
@@ -74,6 +95,7 @@ void CHAT_receive()
 void OLFE_update()
 {
     CHAT_receive();
+    CHAT_sendHeld();
     if (!s_chat || !s_chat->takesKeys)
         return;
     const std::uint32_t key = INPUTSYS_getframe().machines[std::size_t(INPUTSYS_thisMachine)].typed;
@@ -83,8 +105,10 @@ void OLFE_update()
 
 void openChat(const FeArgs& arguments)
 {
+    constexpr std::uint32_t kLongestHold = 3 * TIMER_getfrequency();
     if (!s_chat)
-        s_chat.emplace(Chat{.editBox = ChatEditBox(CHAT_sendLine)});
+        s_chat.emplace(
+            Chat{.editBox = ChatEditBox(CHAT_sendLine), .holdDeadline = TIMER_getticks() + kLongestHold});
     s_chat->rows = FEARGS_getInt(arguments, "pc_chat_rows");
     s_chat->columns = FEARGS_getInt(arguments, "pc_chat_cols");
     s_chat->editBoxColumns = FEARGS_getInt(arguments, "pc_chat_editbox_cols");

@@ -78,6 +78,7 @@ void hostGame(const FeArgs& arguments)
     if (!NETWORK_isOpen())
         return;
     s_room = {};
+    NETWORK_setShownName("");
     LANGAME_host(FEARGS_getText(arguments, "pc_game_name"));
 }
 
@@ -88,6 +89,7 @@ void joinGame(const FeArgs& arguments)
     if (!NETWORK_isOpen())
         return;
     s_room = {.joinStatus = JoinStatus::refused};
+    NETWORK_setShownName("");
     const std::string_view address = FEARGS_getText(arguments, "pc_game_token"),
                            name = FEARGS_getText(arguments, "pc_game_name");
     for (const LanGame& game : LANGAME_list())

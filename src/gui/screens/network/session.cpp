@@ -148,6 +148,11 @@ void NETWORK_setShownName(const std::string& name)
     s_session.shownName = name;
 }
 
+bool NETWORK_isNameKnown()
+{
+    return !s_session.shownName.empty();
+}
+
 std::string NETWORK_shownName()
 {
     return s_session.shownName.empty() ? s_session.ownName : s_session.shownName;

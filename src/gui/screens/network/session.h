@@ -15,8 +15,9 @@ namespace GUI
 // From "pc_game_online_startup" to "pc_game_online_shutdown", with all that comes between.
 bool NETWORK_isOpen();
 std::string NETWORK_ownName();
-std::string NETWORK_shownName(); // under which the others know this machine
-void NETWORK_setShownName(const std::string& name);
+std::string NETWORK_shownName();                    // under which the others know this machine
+void NETWORK_setShownName(const std::string& name); // empty until the host has told it
+bool NETWORK_isNameKnown();
 // Every new profile is called alike, so who comes later with the same name gets a number.
 void NETWORK_numberNames(std::span<std::string> names);
 // All machines play by the same options and squads. The player's own ones come back afterwards.
