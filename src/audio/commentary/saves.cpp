@@ -234,9 +234,10 @@ static void remarkOnKeeper(const SaveView& save)
     const int inARow = commentary().chances.savesInARow;
     if (inARow >= 2)
         offerRemark(PhraseName("saveRemark.secondInARow") + std::min(inARow - 2, 2));
-    if (saves == 1 && conceded > 0)
+    const bool isFirst = saves == 1 && commentary().chances.shotsStopped[std::size_t(team)] == 1;
+    if (isFirst && conceded > 0)
         offerRemark("saveRemark.firstSaveAfterGoal");
-    else if (saves == 1)
+    else if (isFirst)
         offerRemark(COMMENTARY_isEarlyInMatch()      ? PhraseName("saveRemark.firstSaveEarly")
                     : match().state.clock.period > 0 ? PhraseName("saveRemark.firstSaveLate")
                                                      : PhraseName("saveRemark.firstSave"));
@@ -467,6 +468,7 @@ void COMMENTARY_onSave(const PlayEvent& event)
     if (save.wasShot)
     {
         chances.savesInARow = inARow ? chances.savesInARow + 1 : 1;
+        chances.shotsStopped[std::size_t(keeper.team->index)]++;
         MATCHTRACK_awardEventPoints(event.subKind, keeper, *shooter, event.value);
         COMMENTARY_countPlayerC(*shooter);
     }

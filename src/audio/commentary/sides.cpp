@@ -43,7 +43,7 @@ void COMMENTARY_sayWinner(bool toldScore)
     const bool wonByScore = leader != kNeitherTeam && COMMENTARY_leadOf(leader) > 0;
     if (leader != kNeitherTeam && (toldScore || !wonByScore))
         COMMENTARY_say(SpeechEvent::winner, {numberOf(leader), numberOf(1 - leader)});
-    else if (!toldScore && !isUnlistedDraw(COMMENTARY_getScoreHighLow()))
+    else if (!isUnlistedDraw(COMMENTARY_getScoreHighLow()))
         COMMENTARY_say(SpeechEvent::finalScore,
                        {numberOf(named), numberOf(1 - named), COMMENTARY_scoreMask()});
 }

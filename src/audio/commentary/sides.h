@@ -6,5 +6,5 @@ void COMMENTARY_sayFixture(); // before the kick-off
 void COMMENTARY_sayScoreAfterGoal(int scoringTeam);
 // Who leads, in words that follow the score.
 void COMMENTARY_sayHalfTimeLeader();
-// The winner; with the score, unless the line before has told it.
+// The winner, with the score unless the line before has told it. After a draw, both sides with the score.
 void COMMENTARY_sayWinner(bool toldScore);

@@ -202,7 +202,8 @@ struct ChanceMemory
 {
     int missStreak = 0; // of one side
     int missTeam = kNeitherTeam;
-    int savesInARow = 0, savesSeen = 0;
+    int savesInARow = 0;
+    std::array<int, 2> shotsStopped{}; // by each side's keeper, also those that would have missed
     bool looseAfterSave = false;
     bool saidSaveAside = false;
     bool nearMissShown = false; // the flow is about to show the chance that was missed

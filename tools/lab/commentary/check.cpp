@@ -227,9 +227,7 @@ void CommentaryFigures::addNames(const PlayedMatch& played)
     for (const int goal : played.goalFrames)
         m_unnamedLeaders += !hears({SpeechEvent::goalScore, SpeechEvent::winner, SpeechEvent::finalScore},
                                    goal, goal + kLatest);
-    const auto& goals = played.calls.back().goals;
-    const bool isNamed =
-        goals[0] == goals[1] || hears({SpeechEvent::winner, SpeechEvent::finalScore}, 0, INT_MAX);
+    const bool isNamed = hears({SpeechEvent::winner, SpeechEvent::finalScore}, 0, INT_MAX);
     m_unnamedResults += !isNamed || std::ranges::none_of(played.calls, tellsScore);
 }
 
