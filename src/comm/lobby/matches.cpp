@@ -180,11 +180,11 @@ void CommLobby::CancelQuickMatch()
 
 QuickMatchResult CommLobby::GetQuickMatchState()
 {
-    PRINT_message("GetQuickMatchState: ++++++++++++++++++++++++\n");
     if (m_state != LobbyState::searchingMatch)
         return QuickMatchResult::none;
     if (!CheckForPlayMessage())
         return QuickMatchResult::searching;
+    PRINT_message("GetQuickMatchState: ++++++++++++++++++++++++\n");
     m_match.ranked = true; // whatever the player's last challenge was about
     m_state = LobbyState::idle;
     return QuickMatchResult::matchArranged;

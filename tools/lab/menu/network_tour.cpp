@@ -142,6 +142,35 @@ constexpr SharedTour kLobbyTours[] = {
       "play:100 play:screen pause/B1_pause turn cross play:screen pause/B14de_ol cross "
       "online/lobby see:note=ranking online/challenge see:state=challenges_you down cross online/lobby "
       "wait:300"}},
+    // All screens of the lobby, and what players read when something goes wrong
+    {"people",
+     false,
+     "",
+     {"main/title cross main/01_main down down down down cross online/58_ps2 down cross type:Ada wait:40 "
+      "cross online/lobby see:cell1_1.who=Ada type:Hello wait:100 see:cell2_0.pc_chat_message=Hello right "
+      "down cross online/person down cross type:How_are_you? wait:40 cross see:note=90002036 down cross "
+      "see:note=90002034 triangle online/lobby left cross online/ranking see:state=90002094 triangle "
+      "online/lobby down cross online/news see:squadState=90002114 triangle online/lobby down cross "
+      "online/friends see:cell1_0.who=Ada triangle online/lobby down cross online/account down cross "
+      "triangle triangle online/lobby down cross online/room cross type:Club wait:40 cross cross "
+      "online/lobby "
+      "see:roomTitle=Club up up up up up cross online/search see:state=90002010 down cross online/lobby "
+      "triangle main/01_main up up up up cross friendly/teams",
+      "main/title cross main/01_main down down down down cross online/58_ps2 wait:100 down cross type:Ada "
+      "wait:40 cross see:panelText=called_Ada cross online/lobby wait:600 down down down cross "
+      "online/friends see:cell1_0.state=90002084 wait:1500 triangle online/lobby triangle main/01_main cross "
+      "online/58_ps2 online/lobby triangle main/01_main cross online/58_ps2"}},
+    // The second player's game has another version, and knows the lobby by another key. The lobby closes with
+    // the first one's game.
+    {"trouble",
+     false,
+     "",
+     {"main/title cross main/01_main down down down down cross online/58_ps2 cross online/lobby "
+      "see:cell1_1.who=Player see:cell1_1.help=90001860 wait:400",
+      "main/title cross main/01_main down down down down cross online/58_ps2 cross "
+      "see:panelText=another_key wait:40 cross wait:40 cross wait:100 left cross online/lobby "
+      "see:cell1_1.who=Player see:cell1_1.help=90001860 online/58_ps2 see:panelText=has_ended wait:40 cross "
+      "see:panelText=does_not_answer wait:40"}},
     // Two invitations of a league lead to a match, and to two reports of the same one. Afterwards a friendly
     // is as plain as the one before.
     {"invitation",
@@ -170,6 +199,13 @@ void writeInvitation(int machine, const std::string& folder)
         << (isHost ? 1354 : 1318) << "\nSetOpponentTeamId " << (isHost ? 1318 : 1354)
         << "\nSetHalfLength 4\nSetSkill 2\nSetInjuries 1\nSetBookings 1\nSetOffsides 1\nSetGameEndType 9\n"
            "SetQVSOGameType 11\nSetLKey league-7-match-3\nGetMajorVersion\nPlay\n";
+}
+
+// The lobby's key as it was before its owner set it up anew
+void writeOldKey(const std::string& folder, const std::string& server)
+{
+    std::filesystem::create_directories(folder);
+    std::ofstream(folder + "/server_keys") << server << " 0123456789abcdef\n";
 }
 
 // Returns the part of the report that both must have in common: the score and the match's checksum.
@@ -300,6 +336,11 @@ bool takeSharedTour(const SharedTour& tour, Place place, const std::string& pict
             all.emplace_back("DISABLE_NIS=1");
             all.emplace_back("COMM_LOBBY_SERVER=169.254.7.1"); // the first machine (own_network.cpp)
             all.push_back("COMM_LOBBY_PORT=" + std::to_string(*lobbyPort));
+            if (tour.name == "trouble" && machine == 1)
+            {
+                writeOldKey(folder + own, "169.254.7.1:" + std::to_string(*lobbyPort));
+                all.emplace_back("NET_VERSION=\"older\"");
+            }
             const int game = startProcess(
                 [&]() -> int
                 {
