@@ -171,6 +171,15 @@ constexpr SharedTour kLobbyTours[] = {
       "see:panelText=another_key wait:40 cross wait:40 cross wait:100 left cross online/lobby "
       "see:cell1_1.who=Player see:cell1_1.help=90001860 online/58_ps2 see:panelText=has_ended wait:40 cross "
       "see:panelText=does_not_answer wait:40"}},
+    // Two players who can't reach each other
+    {"blocked",
+     false,
+     "",
+     {"main/title cross main/01_main down down down down cross online/58_ps2 cross online/lobby block cross "
+      "online/search see:state=90002008 online/lobby see:note=90002011 wait:40",
+      "main/title cross main/01_main down down down down cross online/58_ps2 cross online/lobby block "
+      "wait:300 "
+      "cross online/search see:state=90002008 online/lobby see:note=90002011 wait:40"}},
     // Two invitations of a league lead to a match, and to two reports of the same one. Afterwards a friendly
     // is as plain as the one before.
     {"invitation",

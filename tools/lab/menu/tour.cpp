@@ -166,6 +166,12 @@ private:
                 report("the cable stays plugged in");
             return true;
         }
+        if (word == "block") // the game's port, as a router does that forwards nothing
+        {
+            if (std::system("ip rule add ipproto udp dport 3658 blackhole") != 0)
+                report("the port stays open");
+            return true;
+        }
         if (word == "turn")
             return FE_menuMachine == INPUTSYS_thisMachine;
         if (word.starts_with("see:"))
