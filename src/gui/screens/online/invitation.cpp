@@ -113,12 +113,36 @@ MatchMaking::Outcome MatchMaking::update()
     return Outcome::pending;
 }
 
+// The teams that the player has chosen last for a friendly match, which offers them again
+constexpr std::array<const char*, 2> kOwnTeams = {"HOME_TEAM", "AWAY_TEAM"};
+std::array<std::optional<int>, kOwnTeams.size()> s_ownTeams;
+
+void keepOwnChoices()
+{
+    NETWORK_keepOwnData();
+    for (std::size_t side = 0; side < kOwnTeams.size(); ++side)
+        if (VAR_exists(kOwnTeams[side]))
+            s_ownTeams[side] = VAR_getint(kOwnTeams[side]);
+}
+
+void bringBackOwnChoices()
+{
+    NETWORK_bringBackOwnData();
+    for (std::size_t side = 0; side < kOwnTeams.size(); ++side)
+        if (const std::optional<int> team = std::exchange(s_ownTeams[side], std::nullopt))
+            VAR_setint(kOwnTeams[side], *team);
+        else
+            VAR_unset(kOwnTeams[side]);
+    for (const char* const option : {"OPTIONS/QVSO_GAME_TYPE", "OPTIONS/HALF_LENGTH_RANKED"})
+        VAR_unset(option); // which only agreed matches have
+}
+
 void fail()
 {
     s_matchMaking.reset();
     MM_status = MatchMakingStatus::nothing;
     COMM_control(COMM_MSG_STOP);
-    NETWORK_bringBackOwnData();
+    bringBackOwnChoices();
     VAR_setint("QVSO_FAILED", 1);
 }
 
@@ -128,7 +152,7 @@ void forgetAgreedMatch()
     MM_status = MatchMakingStatus::nothing;
     VAR_setint("QVSO_MODE", 0);
     VAR_setint("IS_ONLINE_FLOW", 0);
-    NETWORK_bringBackOwnData();
+    bringBackOwnChoices();
 }
 
 void begin();
@@ -195,7 +219,7 @@ void begin()
     const bool launched = FILE_exists(FEB_invitationPath()) && FEB_run();
     if (launched)
     {
-        NETWORK_keepOwnData();
+        keepOwnChoices();
         s_matchMaking.emplace();
     }
     VAR_setint("QVSO_FAILED", !launched);
