@@ -131,8 +131,8 @@ TEST_F(CommentaryGoalTest, sumsUpTheFirstHalf)
                 return calls;
     };
     state.playState = PlayState::anotherPeriod;
-    EXPECT_EQ(summary(),
-              (Calls{"halfTimeScore.0-0", "summaryLeadIn.leadIn", "halfTimeSummary.littleHappened"}));
+    EXPECT_EQ(summary(), (Calls{"halfTimeScore.0-0", "halfTimeLevel", "summaryLeadIn.leadIn",
+                                "halfTimeSummary.littleHappened"}));
     setScore(3, 1);
     match().statistics.teams[1].possessionFrames = {300, 800, 300};
     EXPECT_EQ(summary().back(), "halfTimeSummary.trailingSideHadBall");

@@ -34,6 +34,8 @@ void COMMENTARY_sayHalfTimeLeader()
 {
     if (const int leader = COMMENTARY_getLeader(); leader != kNeitherTeam)
         COMMENTARY_say(SpeechEvent::halfTimeLeader, {numberOf(leader), numberOf(1 - leader)});
+    else
+        COMMENTARY_say(SpeechEvent::halfTimeLevel, {numberOf(0), numberOf(1)});
 }
 
 void COMMENTARY_sayWinner(bool toldScore)

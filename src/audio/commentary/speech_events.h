@@ -88,6 +88,7 @@ enum class SpeechEvent : std::uint8_t
     finalScore = 123,
     winner = 124,
     sideName = 125, // is not spoken alone: the recordings of the sides' names have its number
+    halfTimeLevel = 126,
 };
 
 // The kinds of arguments.
@@ -255,6 +256,7 @@ inline constexpr SpeechEventInfo kEvents[] = {
     {SpeechEvent::halfTimeLeader, "halfTimeLeader", 2, {team, team}},
     {SpeechEvent::finalScore, "finalScore", 3, {team, team, score}},
     {SpeechEvent::winner, "winner", 2, {team, team}},
+    {SpeechEvent::halfTimeLevel, "halfTimeLevel", 2, {team, team}},
 };
 } // namespace SpeechEventNames
 
