@@ -177,13 +177,26 @@ private:
                                                   "SysComm::ConnectIP: Opening",
                                                   "COMM - the network's list of games has",
                                                   "Set up new game",
+                                                  "BuddyListLogout",
+                                                  "Found the data - loading",
+                                                  "Disconnect called with ",
+                                                  "Calling disconnect FE callback",
+                                                  "CommLobby::Connect: ",
+                                                  "============== ",
+                                                  "loadTOS - trying to load ",
+                                                  "ExitLobby: ",
+                                                  "CommLobby::Connect - COMM_LOBBY_SERVER names no lobby",
                                                   "JUKEBOX_startImport - 0 songs imported, 0 refused",
                                                   "Flagging change",
                                                   "SGSM: allocated",
                                                   "SGSM: initialized",
                                                   "SGSM: purged"};
-        return !line.empty() && std::ranges::none_of(kHarmless, [&](std::string_view start)
-                                                     { return line.starts_with(start); });
+        // What the game says to a lobby is logged field by field, such as "FROM=us".
+        const std::size_t nameEnd = line.find_first_not_of("ABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789");
+        const bool isField = nameEnd != std::string::npos && nameEnd > 0 && line[nameEnd] == '=';
+        return !line.empty() && !isField &&
+               std::ranges::none_of(kHarmless,
+                                    [&](std::string_view start) { return line.starts_with(start); });
     }
 
     std::vector<std::string> m_settings;
