@@ -82,15 +82,19 @@ def picture(screen):
 
 ENTER, ESCAPE, UP, LEFT, DOWN, SHOOT = 36, 9, 111, 113, 116, 55  # key codes
 ACCENT = (0xC8, 0xF7, 0x3C)  # the bar behind the entry that has the focus
-TITLE, MENU, QUIT = {(-190, 28): ACCENT}, {(-30, -66): ACCENT}, {(-30, 87): ACCENT}
+TITLE, MENU, QUIT = {(-190, 28): ACCENT}, {(-30, -100): ACCENT}, {(-30, 104): ACCENT}
 
 
 def start_game(screen, *words, log=None):
     game = screen.start("vorn", "SAVE_FOLDER=" + screen.folder, "DISPLAY/WIDTH=640", "DISPLAY/HEIGHT=360", *words,
                         log=log)
-    screen.expect(game, TITLE)
-    screen.press(ENTER)
-    screen.expect(game, MENU)
+    try:
+        screen.expect(game, TITLE)
+        screen.press(ENTER)
+        screen.expect(game, MENU)
+    except AssertionError:
+        game.kill()  # it would hold up whoever reads this test's output
+        raise
     return game
 
 
@@ -113,7 +117,7 @@ def press_until(screen, game, code, place, judge):
 
 def start_friendly(screen, game):
     """Both sides and the match as they are offered."""
-    press_until(screen, game, ENTER, (-27, -66), lambda colour: colour != ACCENT)
+    press_until(screen, game, ENTER, (-27, -100), lambda colour: colour != ACCENT)
     press_until(screen, game, ENTER, (60, 100), lambda colour: colour[1] > 1.5 * colour[2] and colour[1] > 60)
 
 
