@@ -1,5 +1,4 @@
-// What anybody may download: the owner's news, "/news.en" and "/news.de" for each language, and squads, such
-// as
+// What anybody may download: the owner's news, such as "/news.en" and "/news.de", and squads, such as
 // "/squads/summer.db". They are files of the service's folder; no path leads to any other.
 #pragma once
 

@@ -223,7 +223,7 @@ void sayHalfTime()
     COMMENTARY_say(score.high <= kListedScores ? PhraseName("halfTimeScore.0-0") + score.row()
                    : score.isOneSided()        ? PhraseName("halfTimeScore.manyGoalsOneSided")
                                                : PhraseName("halfTimeScore.manyGoals"));
-    COMMENTARY_sayHalfTimeLeader();
+    COMMENTARY_sayWhoLeadsAtHalfTime();
     if (COMMENTARY_happens(kRemarkOnly))
         if (const auto story = storyOfHalf())
             return COMMENTARY_say(kHalfStories[std::size_t(*story)].remark);

@@ -30,7 +30,7 @@ void COMMENTARY_sayScoreAfterGoal(int scoringTeam)
     COMMENTARY_say(SpeechEvent::goalScore, {numberOf(named), numberOf(1 - named), COMMENTARY_scoreMask()});
 }
 
-void COMMENTARY_sayHalfTimeLeader()
+void COMMENTARY_sayWhoLeadsAtHalfTime()
 {
     if (const int leader = COMMENTARY_getLeader(); leader != kNeitherTeam)
         COMMENTARY_say(SpeechEvent::halfTimeLeader, {numberOf(leader), numberOf(1 - leader)});

@@ -14,8 +14,8 @@ namespace
 using namespace Comm;
 using State = CommLobbyChallenge::State;
 
-bool s_crossed =
-    false; // two players have challenged each other, and this one has taken the other's challenge
+// Two players have challenged each other, and this one has taken the other's challenge.
+bool s_crossed = false;
 
 CommLobbyChallenge* heldChallenge()
 {

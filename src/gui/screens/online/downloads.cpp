@@ -304,7 +304,7 @@ FeReply answerRules(const FeArgs& arguments)
 const DataHandler kSquadList("data_ol_roster", answerSquadList);
 const DataHandler kSquadDownload("data_81_60_status", answerSquadDownload);
 const CommandHandler kCancelSquads("CancelRosterDownload", cancelSquads);
-const CommandHandler kCancelSquadsToo("game_ol_roster", [](const FeArgs&) {});
+const CommandHandler kSquadScreen("game_ol_roster", [](const FeArgs&) {}); // the list is asked for by itself
 const CommandHandler kBeginNews("game_ol_server_news", beginNews);
 const DataHandler kNews("data_ol_server_news", answerNews);
 const DataHandler kRules("loadTOS", answerRules);

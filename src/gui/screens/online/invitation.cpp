@@ -83,8 +83,7 @@ void MatchMaking::connect()
 
 MatchMaking::Outcome MatchMaking::update()
 {
-    constexpr std::uint16_t kGamePort = 3658;
-    if (std::int32_t(TIMER_getticks() - m_deadline) > 0)
+    if (ONLINE_isPast(m_deadline))
         return Outcome::failed;
     if (m_isConnecting)
     {
@@ -107,7 +106,7 @@ MatchMaking::Outcome MatchMaking::update()
         return Outcome::pending;
     if (!m_search)
         m_search.emplace(SocketAddress{m_lobby->address(), std::uint16_t(VAR_getint("COMM_LOBBY_PORT"))},
-                         MM_record.LKey, kGamePort);
+                         MM_record.LKey, SysComm::kPort);
     if (m_search->poll() != AddressSession::State::pending)
         connect();
     return Outcome::pending;

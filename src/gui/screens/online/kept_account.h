@@ -11,8 +11,8 @@ struct KeptAccount
     std::string server;  // "address:port", as the player has given it
     std::string name;    // of the account
     std::string persona; // under which others saw him last
-    std::string
-        password; // one that the game has made. Empty if the player types his own, which is kept nowhere
+    // One that the game has made. Empty if the player types his own, which is kept nowhere.
+    std::string password;
 };
 
 std::optional<KeptAccount> ACCOUNT_ofServer(std::string_view server);
