@@ -12,7 +12,7 @@ const CommandHandler kHeavyMode("enterHeavyMode", doNothing);
 const DataHandler kLeaveHeavyMode("exitHeavyMode",
                                   [](const FeArgs&) { return FEREPLY_withInt("UsingHeavyMode", 0); });
 const CommandHandler kLegalScreen("legal_screen_active", doNothing);
-const CommandHandler kDemo("game_demo", doNothing);
+const CommandHandler kDemoRun("game_demo", doNothing);
 const CommandHandler kTournamentOptions("tournament_options", doNothing);
 const DataHandler kIsDebug("is_debug", [](const FeArgs&) { return FEREPLY_withInt("isDebug", 0); });
 

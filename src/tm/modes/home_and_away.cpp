@@ -1,6 +1,6 @@
 #include "tm/modes/home_and_away.h"
 
-#include "gui/screens/controller_sides.h"
+#include "gui/screens/match_set_up/controller_sides.h"
 #include "input/sides.h"
 #include "save/profiles.h"
 #include "shell/state.h"

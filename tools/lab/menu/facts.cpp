@@ -2,7 +2,7 @@
 
 #include "db/database.h"
 #include "db/select.h"
-#include "gui/screens/match_menu.h"
+#include "gui/screens/match/match_menu.h"
 #include "match/core/match.h"
 #include "match/core/setup.h"
 #include "match/line_up/sheet.h"

@@ -6,7 +6,7 @@
 #include "gui/host/language.h"
 #include "gui/host/pad_input.h"
 #include "gui/screens/flow.h"
-#include "gui/screens/match_menu.h"
+#include "gui/screens/match/match_menu.h"
 #include "input/input_system.h"
 #include "input/mapping.h"
 #include "kiv/host/runtime.h"

@@ -2,7 +2,7 @@
 // true to what was played.
 
 #include "gui/host/integration.h"
-#include "gui/screens/replay_viewer.h"
+#include "gui/screens/replays/replay_viewer.h"
 #include "lab/expect.h"
 #include "lab/lab.h"
 #include "lab/replay/replay_check.h"

@@ -1,7 +1,7 @@
 #include "lab/replay/replay_check.h"
 
-#include "gui/screens/replay_files.h"
-#include "gui/screens/replay_viewer.h"
+#include "gui/screens/replays/replay_files.h"
+#include "gui/screens/replays/replay_viewer.h"
 #include "input/controllers.h"
 #include "lab/camera/projection.h"
 #include "lab/expect.h"

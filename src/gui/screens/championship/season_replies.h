@@ -1,7 +1,7 @@
 // What the handlers of the season's screens share: names and scores as their replies give them.
 #pragma once
 
-#include "gui/screens/team_texts.h"
+#include "gui/screens/teams/team_texts.h"
 #include "shell/requests/handlers.h"
 #include "tm/season/season.h"
 

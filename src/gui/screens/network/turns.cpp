@@ -3,7 +3,7 @@
 
 #include "comm/control.h"
 #include "db/texts.h"
-#include "gui/screens/match_menu.h"
+#include "gui/screens/match/match_menu.h"
 #include "gui/screens/network/session.h"
 #include "gui/screens/online/front_end_state.h"
 #include "input/input_system.h"

@@ -2,7 +2,7 @@
 // of its own: plainly (for the coming match), "_pause" (the running match) and "_extended" (for good).
 // Without an open edit they answer nothing and change nothing.
 
-#include "gui/screens/tactics_request.h"
+#include "gui/screens/teams/tactics_request.h"
 #include "gui/team_sheet/team_info.h"
 #include "match/line_up/sheet.h"
 #include "match/line_up/substitutions.h"

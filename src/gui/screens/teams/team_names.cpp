@@ -2,7 +2,7 @@
 // play.
 
 #include "db/texts.h"
-#include "gui/screens/team_texts.h"
+#include "gui/screens/teams/team_texts.h"
 #include "shell/requests/handlers.h"
 #include "system/settings.h"
 #include "tm/control/control.h"

@@ -2,7 +2,7 @@
 // front end hands it on when it is left (tm/bridge/match_set_up.h).
 
 #include "db/select.h"
-#include "gui/screens/soak.h"
+#include "gui/screens/match_set_up/soak.h"
 #include "match/line_up/sheet.h"
 #include "save/saved_files.h"
 #include "shell/moments.h"

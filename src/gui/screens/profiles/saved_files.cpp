@@ -5,7 +5,7 @@
 #include "db/texts.h"
 #include "file/paths.h"
 #include "gui/screens/flow.h"
-#include "gui/screens/replay_files.h"
+#include "gui/screens/replays/replay_files.h"
 #include "platform/files.h"
 #include "save/autoload.h"
 #include "save/documents.h"

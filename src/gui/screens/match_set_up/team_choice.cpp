@@ -4,7 +4,7 @@
 #include "db/select.h"
 #include "db/texts.h"
 #include "file/files.h"
-#include "gui/screens/team_texts.h"
+#include "gui/screens/teams/team_texts.h"
 #include "match/line_up/sheet.h"
 #include "shell/requests/handlers.h"
 #include "system/settings.h"

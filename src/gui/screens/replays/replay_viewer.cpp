@@ -1,8 +1,8 @@
-#include "gui/screens/replay_viewer.h"
+#include "gui/screens/replays/replay_viewer.h"
 
 #include "gui/host/integration.h"
 #include "gui/screens/flow.h"
-#include "gui/screens/replay_files.h"
+#include "gui/screens/replays/replay_files.h"
 #include "input/controllers.h"
 #include "input/input_system.h"
 #include "input/machines.h"

@@ -2,9 +2,9 @@
 // ask of the match: scores, camera, practice.
 
 #include "db/texts.h"
-#include "gui/screens/match_menu.h"
+#include "gui/screens/match/match_menu.h"
+#include "gui/screens/match/practice_menu.h"
 #include "gui/screens/network/session.h"
-#include "gui/screens/practice_menu.h"
 #include "input/machines.h"
 #include "match/core/events.h"
 #include "match/core/hooks.h"

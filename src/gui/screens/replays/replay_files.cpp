@@ -1,4 +1,4 @@
-#include "gui/screens/replay_files.h"
+#include "gui/screens/replays/replay_files.h"
 
 #include "db/select.h"
 #include "db/texts.h"

@@ -1,7 +1,7 @@
 // The handlers for the menus over a match between machines. Only one machine at a time drives these menus;
 // the others look on. Without a link this machine does.
 
-#include "gui/screens/match_menu.h"
+#include "gui/screens/match/match_menu.h"
 #include "input/machines.h"
 #include "input/sides.h"
 #include "match/core/hooks.h"

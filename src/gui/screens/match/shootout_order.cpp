@@ -1,6 +1,6 @@
 // The handlers of the screen on which people choose the order of the kickers, which opens before a shoot-out.
 
-#include "gui/screens/match_menu.h"
+#include "gui/screens/match/match_menu.h"
 #include "match/core/match.h"
 #include "match/line_up/sheet.h"
 #include "match/rules/shootout.h"

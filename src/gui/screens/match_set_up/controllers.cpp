@@ -2,7 +2,7 @@
 // before a match. A controller's number in the menus counts only the ones that are plugged in.
 
 #include "gui/host/pad_input.h"
-#include "gui/screens/controller_sides.h"
+#include "gui/screens/match_set_up/controller_sides.h"
 #include "input/input_system.h"
 #include "input/machines.h"
 #include "input/sides.h"

@@ -1,4 +1,4 @@
-#include "gui/screens/tactics_request.h"
+#include "gui/screens/teams/tactics_request.h"
 
 #include "ai/team/formation/formation_names.h"
 

@@ -1,4 +1,4 @@
-#include "gui/screens/practice_menu.h"
+#include "gui/screens/match/practice_menu.h"
 
 #include "match/core/hooks.h"
 #include "match/core/modes.h"

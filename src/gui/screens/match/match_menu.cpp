@@ -1,4 +1,4 @@
-#include "gui/screens/match_menu.h"
+#include "gui/screens/match/match_menu.h"
 
 #include "gui/host/cursor.h"
 #include "gui/host/integration.h"

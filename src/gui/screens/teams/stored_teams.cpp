@@ -4,7 +4,7 @@
 #include "db/database.h"
 #include "db/select.h"
 #include "gui/host/language.h"
-#include "gui/screens/tactics_request.h"
+#include "gui/screens/teams/tactics_request.h"
 #include "gui/team_sheet/stored_team.h"
 #include "match/core/player.h"
 #include "match/line_up/sheet.h"

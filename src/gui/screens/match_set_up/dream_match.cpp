@@ -4,7 +4,7 @@
 #include "tm/modes/dream_match.h"
 #include "db/names.h"
 #include "db/select.h"
-#include "gui/screens/team_texts.h"
+#include "gui/screens/teams/team_texts.h"
 #include "shell/requests/handlers.h"
 #include "shell/state.h"
 #include "tm/control/control.h"

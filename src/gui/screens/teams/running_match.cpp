@@ -3,7 +3,7 @@
 
 #include "ai/team/formation/formation_names.h"
 #include "gui/host/language.h"
-#include "gui/screens/tactics_request.h"
+#include "gui/screens/teams/tactics_request.h"
 #include "match/core/match.h"
 #include "match/core/play_state.h"
 #include "match/line_up/line_up.h"

@@ -1,4 +1,4 @@
-#include "gui/screens/soak.h"
+#include "gui/screens/match_set_up/soak.h"
 
 #include "db/select.h"
 #include "system/random.h"
