@@ -2,7 +2,6 @@
 
 #include "match/core/match.h"
 #include "match/line_up/sheet.h"
-#include "system/print.h"
 #include "system/random.h"
 #include "system/settings.h"
 
@@ -84,8 +83,6 @@ void DIFFICULTY_loadLevels()
         for (const auto& [column, key] : kKeys)
             cell(int(row), column) = VAR_getint(std::string(kSections[row]) + "/" + std::string(key));
     DIFFICULTY_setRowCount(kSections.size());
-    const int level = DIFFICULTY_getLevel();
-    PRINT_message("DIFF bad shot = %d %d \n", level, cell(level, cpuBadShotPercent));
 }
 
 int DIFFICULTY_rowValue(DifficultyColumn column, int team)
