@@ -67,9 +67,10 @@ float SETPLAY_pickRunAngleLow(const SetPlayRun& marker)
     return pickRunAngle(std::array{runnerAhead, markerAhead, open, noContest}[marker.style], -1);
 }
 
+// The better the player, the farther he may be from the planned path and still win his part of the duel.
 void SETPLAY_attackerBeatsMarker(MatchPlayer& runner)
 {
-    constexpr std::array kWithin = {0.0f, 48.0f, 31.68f, 15.84f};
+    constexpr std::array kWithin = {0.0f, 15.84f, 31.68f, 48.0f}; // by grade
     const auto grade = std::size_t(
         SETPIECE_tuning().attackerGrade.value_or(PLAYER_getAttributeGrade(runner, Attribute::awareness)));
     SETPIECE_runOf(runner).runnerAway =
@@ -78,11 +79,11 @@ void SETPLAY_attackerBeatsMarker(MatchPlayer& runner)
 
 void SETPLAY_defenderLosesMan(MatchPlayer& marker)
 {
-    constexpr std::array kWithin = {72.0f, 48.0f, 24.0f};
+    constexpr std::array kWithin = {0.0f, 24.0f, 48.0f, 72.0f}; // by grade
     const auto grade = std::size_t(
         SETPIECE_tuning().defenderGrade.value_or(PLAYER_getAttributeGrade(marker, Attribute::marking)));
     SETPIECE_runOf(marker).runnerAway =
-        grade >= kWithin.size() || PLAYER_distanceTo(marker, SETPIECE_pathPoint(marker)) > kWithin[grade];
+        grade >= kWithin.size() || PLAYER_distanceTo(marker, SETPIECE_pathPoint(marker)) >= kWithin[grade];
 }
 
 // The marker's side of a run: he prepares for one way past him, and may have lost his man already.
