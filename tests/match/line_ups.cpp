@@ -1,4 +1,5 @@
 #include "db/update.h"
+#include "match/core/search.h"
 #include "match/line_up/line_up.h"
 #include "match/line_up/squad.h"
 #include "match/line_up/substitutions.h"
@@ -38,6 +39,15 @@ TEST_F(Substitution, isAskedForWithdrawnAndCarriedOut)
     SUBST_swapPlayers(0, 109, 114);
     EXPECT_TRUE(LINEUP_removePlayer(match().teams[0], player(0, 9)));
     EXPECT_EQ(SUBST_getRemaining(0), 1); // a sending-off withdraws the substitution
+}
+
+TEST_F(Substitution, whoeverGoesInGoalStaysThereInAnotherFormation)
+{
+    begin();
+    EXPECT_TRUE(SUBST_swapPlayers(0, 105, 100));
+    LINEUP_assignTeamToFormation(match().teams[0]);
+    EXPECT_TRUE(TEAM_findPlayerById(0, 105)->isKeeper());
+    EXPECT_FALSE(TEAM_findPlayerById(0, 100)->isKeeper());
 }
 
 TEST_F(Substitution, askedForInTheBreakIsCarriedOutBeforeTheRestart)

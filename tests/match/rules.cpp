@@ -85,7 +85,7 @@ TEST_F(Rules, aTeamOfSixForfeits)
         LINEUP_removePlayer(match().teams[1], player(1, slot));
     match().statistics.teams[1].goals = 5;
     match().foul = {.card = Card::red, .offender = player(1, 3)};
-    match().referee.sendOffPending = true;
+    match().referee.toSendOff = match().foul.offender;
     EVENT_post(GameEvent::stoppageShown);
     EXPECT_EQ(state.playState, PlayState::abandoned);
     EXPECT_EQ(state.resultTeam, 0);

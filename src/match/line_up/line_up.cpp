@@ -72,6 +72,8 @@ void LINEUP_assignPositions(const FormationData& formation, MatchTeam& team)
                            [](PlayerRef player) { return wantedPosition(*player); });
     const auto taken = LINEUP_solveAssignment(played, std::span(wanted).first(outfield.size()));
     team.players[0]->positionCode = team.players[0]->formationSlot = 0;
+    if (team.sheetGoalkeeper) // a practice may go without
+        team.sheetGoalkeeper = team.players[0];
     for (std::size_t i = 0; i < outfield.size(); i++)
     {
         outfield[i]->positionCode = played.positionCodes[taken[i]];

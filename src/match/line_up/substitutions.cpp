@@ -60,6 +60,14 @@ static void exchangePositions(MatchPlayer& first, MatchPlayer& second)
 {
     std::swap(first.positionCode, second.positionCode);
     std::swap(first.formationSlot, second.formationSlot);
+    if (first.slot == 0 || second.slot == 0) // formations always give the goal to the first in the list
+    {
+        auto& players = first.team->players;
+        std::swap(players[std::size_t(first.slot)], players[std::size_t(second.slot)]);
+        std::swap(first.slot, second.slot);
+        if (first.team->sheetGoalkeeper)
+            first.team->sheetGoalkeeper = players[0];
+    }
     for (const MatchPlayer* player : {&first, &second})
         TEAMSHEET_setMark(player->team->index, player->id, player->positionCode);
 }
@@ -125,6 +133,7 @@ static SwapReaction rollReaction(const MatchTeam& team)
 
 void SUBST_rollReactions()
 {
+    match().substitutions.considered = true;
     for (SwapRecord& record : match().substitutions.records)
         if (record.inUse && LINEUP_findOnPitch(record.team, record.outId))
             record.reaction = rollReaction(match().teams[record.team]);
@@ -161,6 +170,14 @@ void SUBST_performPending()
             performSwap(record, *leaving);
         else
             record = {};
+}
+
+void SUBST_performAtStoppage()
+{
+    if (match().substitutions.considered || !SUBST_hasPending())
+        return;
+    SUBST_rollReactions();
+    SUBST_performPending();
 }
 
 void SUBST_performAtPeriodStart()

@@ -1,5 +1,5 @@
 // Substitutions and swaps of position. The menus and the computer's manager ask for them at any time; a
-// substitution is carried out when the ball next leaves the pitch. Players are named by their database ids.
+// substitution is carried out at the next stoppage. Players are named by their database ids.
 #pragma once
 
 #include "system/state_hash.h"
@@ -31,8 +31,9 @@ struct Substitutions
 {
     std::array<SwapRecord, 20> records{};
     std::array<int, 2> remaining{3, 3}; // by team; pending ones are already taken off
+    bool considered = false;            // in this stoppage: a player who has protested stays until the next
 
-    void addTo(StateHash& hash) const { hash.add(records, remaining); }
+    void addTo(StateHash& hash) const { hash.add(records, remaining, considered); }
 };
 
 void SUBST_reset();
@@ -58,5 +59,8 @@ void SUBST_replaceInjured(int team);
 // The flow calls these two, in this order, when the ball has left the pitch.
 void SUBST_rollReactions();
 void SUBST_performPending();
+// Does both before a restart, for what was asked for since the last one: after goals and fouls, and where the
+// flow has not done it.
+void SUBST_performAtStoppage();
 // Carries out at the start of a period what was asked for in the break. No player reacts.
 void SUBST_performAtPeriodStart();

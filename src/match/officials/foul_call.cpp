@@ -5,6 +5,7 @@
 #include "match/core/events.h"
 #include "match/core/match.h"
 #include "match/core/player_frame.h"
+#include "match/flow/screens.h"
 #include "match/flow/tracker.h"
 #include "match/line_up/line_up.h"
 #include "match/officials/referee.h"
@@ -28,18 +29,34 @@ static void recordCard(const MatchPlayer& offender, Card card, bool secondYellow
     STATS_setCard(offender, card);
 }
 
-static CardShown showCard(FoulRecord& foul)
+// A second yellow card counts as a red one as well.
+static CardShown showCard(const MatchPlayer& offender, Card card)
 {
-    foul.secondYellow = foul.card == Card::yellow && STATS_hasCard(*foul.offender);
-    if (!foul.card)
-        return CardShown::none;
-    match().state.teamFoulHeat[foul.offender->team->index] = 0;
-    recordCard(*foul.offender, *foul.card, false);
-    if (!foul.secondYellow)
-        return foul.card == Card::red ? CardShown::red : CardShown::yellow;
-    foul.card = Card::red;
-    recordCard(*foul.offender, Card::red, true);
-    return CardShown::secondYellow;
+    const bool secondYellow = card == Card::yellow && STATS_hasCard(offender);
+    match().state.teamFoulHeat[offender.team->index] = 0;
+    recordCard(offender, card, false);
+    if (secondYellow)
+        recordCard(offender, Card::red, true);
+    return secondYellow ? CardShown::secondYellow : card == Card::red ? CardShown::red : CardShown::yellow;
+}
+
+static CardShown punish(FoulRecord& foul)
+{
+    const CardShown shown = foul.card ? showCard(*foul.offender, *foul.card) : CardShown::none;
+    foul.secondYellow = shown == CardShown::secondYellow;
+    if (foul.secondYellow)
+        foul.card = Card::red;
+    return shown;
+}
+
+void REFEREE_showOwedCard()
+{
+    const auto [offender, id] = std::exchange(match().referee.owedCard, {});
+    if (!offender || offender->id != id || offender->slot >= offender->team->playerCount)
+        return;
+    if (showCard(*offender, Card::yellow) == CardShown::secondYellow)
+        match().referee.toSendOff = offender;
+    FLOW_showPopup(Popup::card, {offender->team->index, id});
 }
 
 static void whistleFoul()
@@ -48,7 +65,7 @@ static void whistleFoul()
     FoulRecord& foul = match().foul;
     RULES_setPlayState(state.restartTeam, PlayState::foulCalled);
     pointTheWay(*foul.offender);
-    const CardShown card = showCard(foul);
+    const CardShown card = punish(foul);
     state.restartTarget = foul.victim;
     EVENT_post(GameEvent::foulWhistle);
     EVENT_post(GameEvent::foulCalled, CardEvent{card, foul.offender->team->index});
@@ -67,7 +84,8 @@ void REFEREE_callFoul()
         return REFEREE_nextStep();
     }
     REFEREE_endBehaviour();
-    referee.sendOffPending = foul.card == Card::red;
+    if (foul.card == Card::red)
+        referee.toSendOff = foul.offender;
     EVENT_post(foul.injuredVictim() && !foul.card ? GameEvent::foulCallDoneWithInjury
                                                   : GameEvent::foulCallDone);
     if (MATCHTRACK_getFoulCardClass() != FoulClass::plain)
@@ -91,7 +109,7 @@ void REFEREE_callOffside()
 
 void REFEREE_sendOff()
 {
-    MatchPlayer& offender = *match().foul.offender;
+    MatchPlayer& offender = *std::exchange(match().referee.toSendOff, nullptr);
     REFEREE_endBehaviour();
     if (offender.controller)
         CONTROL_pickNextPlayer(offender);

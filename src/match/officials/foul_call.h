@@ -1,7 +1,9 @@
-// The referee's behaviours that stop play for a foul or an offside and that send a player off. Each call runs
-// one step, on the foul that match().foul records.
+// The referee's behaviours that stop play for a foul or an offside and that send a player off. Each call of
+// the first three runs one step; the first two judge the foul that match().foul records.
 #pragma once
 
 void REFEREE_callFoul();
 void REFEREE_callOffside();
-void REFEREE_sendOff();
+void REFEREE_sendOff(); // RefereeState::toSendOff
+// Books whoever committed a foul after which advantage was played. Called when play stops.
+void REFEREE_showOwedCard();

@@ -78,6 +78,8 @@ static void REFEREE_playAdvantage()
     OFFICIAL_playSignal(ACTOR_ofReferee(), "REF_ADVANTAGE", ACTOR_ofReferee().getFacing());
     EVENT_post(GameEvent::playedOn, ContactEvent{.offender = foul.offender, .victim = foul.victim});
     EVENT_post(GameEvent::advantageOver);
+    if (foul.card)
+        match().referee.owedCard = {foul.offender, foul.offender->id};
     RULES_clearFoul();
 }
 

@@ -5,6 +5,7 @@
 #include "match/core/events.h"
 #include "match/core/match.h"
 #include "match/core/play_state.h"
+#include "match/officials/foul_call.h"
 #include "match/officials/referee.h"
 #include "match/officials/referee_movement.h"
 #include "match/rules/state.h"
@@ -32,6 +33,8 @@ void RULES_setPlayState(int team, PlayState playState)
     {
         if (state.previousPlayState == PlayState::open && ball.possessor && !ball.held)
             BALL_clearPossessor(*ball.possessor);
+        if (state.previousPlayState == PlayState::open)
+            REFEREE_showOwedCard();
         if (playState == PlayState::throwIn)
             state.lastTouch = nullptr;
     }

@@ -2,6 +2,7 @@
 
 #include "match/core/events.h"
 #include "match/core/match.h"
+#include "match/line_up/substitutions.h"
 #include "match/officials/referee.h"
 #include "match/rules/awards.h"
 #include "match/rules/clock.h"
@@ -126,11 +127,12 @@ static void continueAfterPresentation()
     switch (referee.phase)
     {
     case RulesPhase::restart:
-        if (std::exchange(referee.sendOffPending, false))
+        if (referee.toSendOff)
             REFEREE_setBehaviour(RefereeBehaviour::sendOff);
-        if (referee.phase == RulesPhase::restart) // unless the sending-off has ended the match
-            REFEREE_setBehaviour(RefereeBehaviour::setUpRestart);
-        return;
+        if (referee.phase != RulesPhase::restart) // the sending-off has ended the match
+            return;
+        SUBST_performAtStoppage();
+        return REFEREE_setBehaviour(RefereeBehaviour::setUpRestart);
     case RulesPhase::periodEnded:
         return REFEREE_setBehaviour(RefereeBehaviour::closePeriod);
     case RulesPhase::matchDecided:
@@ -144,6 +146,7 @@ static void resumePlay(PlayState play)
     state.clock.flags &= ~(kClockStoppage | kClockHeld);
     state.flags &= ~kMatchStoppage;
     match().ball.ballFlags &= ~kBallOut;
+    match().substitutions.considered = false;
     state.focus = {};
     RULES_setPlayState(state.restartTeam, play);
     EVENT_post(GameEvent::playResumed);

@@ -31,13 +31,23 @@ bool RULES_wasOffsideAtPass(const MatchPlayer& player)
 }
 
 // A throw-in starts the match's countdown, so nobody is offside from it.
+// Whoever gets the ball directly from one of these restarts is not offside.
+static bool isFromRestartWithoutOffside(const MatchPlayer& passer)
+{
+    const MatchState& state = match().state;
+    const PlayState restart = state.restartKind;
+    return state.restartPlayer == passer &&
+           (restart == PlayState::goalKick || restart == PlayState::cornerKick ||
+            restart == PlayState::throwIn);
+}
+
 static bool canPassLeadToOffside(const MatchPlayer& passer)
 {
     const MatchState& state = match().state;
     const PlayState play = state.playState;
     const bool inPlay =
         play == PlayState::open || (play < PlayState::shootoutKick && play != PlayState::penaltyKick);
-    if (!inPlay || state.clock.countdown > 0 || !RULES_isOffsideOn())
+    if (!inPlay || state.clock.countdown > 0 || !RULES_isOffsideOn() || isFromRestartWithoutOffside(passer))
         return false;
     const PlayerRef foremost = passer.team->mostAdvancedOutfield;
     return foremost && foremost != passer && foremost != state.restartPlayer &&

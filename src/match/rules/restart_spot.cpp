@@ -15,14 +15,15 @@ static Vector3 cornerSpot()
     return FIELD_cornerKickSpot(near);
 }
 
-// Set plays are rehearsed from the centres of the pitch zones, so the ball is moved there.
+// Set plays are rehearsed from the centres of the pitch zones, so the ball is moved there. In its own half a
+// team has no set plays, and kicks from where the foul was.
 static Vector3 freeKickSpot()
 {
     const FoulRecord& foul = match().foul;
     const float goalAreaLine = match().pitch.goalAreaLine;
     const int ownEnd = match().teams[match().state.restartTeam].defendedEnd;
-    if (FIELD_isInHalf(ownEnd, foul.position.z) && std::fabs(foul.position.z) > goalAreaLine)
-        return {foul.position.x, 0, std::copysign(goalAreaLine, foul.position.z)};
+    if (FIELD_isInHalf(ownEnd, foul.position.z))
+        return {foul.position.x, 0, std::clamp(foul.position.z, -goalAreaLine, goalAreaLine)};
     return AI_pitchZoneCentre(foul.position).value_or(foul.position);
 }
 

@@ -132,6 +132,15 @@ struct RefereeMovement
     void addTo(StateHash& hash) const { hash.add(watched, target, distance); }
 };
 
+// Advantage was played after his foul. He is shown a yellow card when play next stops.
+struct OwedCard
+{
+    PlayerRef player;
+    int playerId = 0; // a substitute takes over the record, but not the card
+
+    void addTo(StateHash& hash) const { hash.add(player, playerId); }
+};
+
 struct RefereeState
 {
     RefereeBehaviour behaviour = RefereeBehaviour::none;
@@ -140,12 +149,13 @@ struct RefereeState
 
     RulesPhase phase = RulesPhase::restart;
     bool shootout = false;
-    bool sendOffPending = false;
     bool awarding = false; // a foul is being awarded: play events are ignored
     bool periodEndNoted = false;
     bool whistleAtOnce = false; // the match was decided during play
     bool setPlay = false;       // the coming free kick may use a rehearsed set play
     bool practiceSituationSet = false;
+    PlayerRef toSendOff; // before the coming restart
+    OwedCard owedCard;
     int scoringTeam = kNeitherTeam;          // of the last goal
     std::array<int, 2> scoreBeforeDecider{}; // in a best-of-three final
     FoulRecord lastOffside;
@@ -153,8 +163,8 @@ struct RefereeState
 
     void addTo(StateHash& hash) const
     {
-        hash.add(behaviour, step, frames, phase, shootout, sendOffPending, awarding, periodEndNoted,
-                 whistleAtOnce, setPlay, practiceSituationSet, scoringTeam, scoreBeforeDecider, lastOffside,
+        hash.add(behaviour, step, frames, phase, shootout, awarding, periodEndNoted, whistleAtOnce, setPlay,
+                 practiceSituationSet, toSendOff, owedCard, scoringTeam, scoreBeforeDecider, lastOffside,
                  movement);
     }
 };

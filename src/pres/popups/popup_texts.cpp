@@ -185,14 +185,12 @@ PopupContent describeGoal()
 PopupContent describeCard()
 {
     constexpr TextId kMinute{9553}, kYellowCard{8711}, kRedCard{6423};
-    const FoulRecord& foul = match().foul;
     const BookingEntry* const booking = match().statistics.bookings.newest();
-    if (!foul.offender || !foul.card || !booking)
+    if (!booking)
         return {"Card", "can't disply popup"};
-    const bool red = *foul.card == Card::red;
-    const int team = foul.offender->team->index;
-    return {DB::GetLocalizedText(red ? kRedCard : kYellowCard), playerName(team, foul.offender->id),
-            FEFMT_langInt(kMinute, minuteOf(booking->seconds)), oneSide(team, red ? "red" : "yellow")};
+    return {DB::GetLocalizedText(booking->red ? kRedCard : kYellowCard),
+            playerName(booking->team, booking->playerId), FEFMT_langInt(kMinute, minuteOf(booking->seconds)),
+            oneSide(booking->team, booking->red ? "red" : "yellow")};
 }
 
 PopupContent describeInjury(const PopupSubject& subject)

@@ -6,6 +6,8 @@
 #include "match/core/actors.h"
 #include "match/core/search.h"
 #include "match/flow/flow_state.h"
+#include "match/line_up/line_up.h"
+#include "match/line_up/substitutions.h"
 #include "match/rules/shootout.h"
 #include "match/rules/state.h"
 
@@ -211,6 +213,21 @@ void addOffsideScenes(std::vector<RulesScene>& scenes)
                           stage.give(receiver, {1700, 0, 1200});
                       },
                       Verdict{open}});
+    scenes.push_back({"no offside from a goal kick",
+                      {},
+                      [](Stage& stage)
+                      {
+                          stage.kick(stage.defender(kMidfielder), {900, 0, -2700}, {900, 0, -3300}, 30);
+                          stage.playUntil("the goal kick",
+                                          [] { return match().state.playState == goalKick; });
+                          MatchPlayer& striker = stage.attacker(kStriker);
+                          holdDefenceAt(stage, 800);
+                          stage.hold(striker, {1700, 0, 1200});
+                          stage.playUntilRestart();
+                          stage.play(20);
+                          stage.give(striker, {1700, 0, 1200});
+                      },
+                      Verdict{open}});
 }
 
 void sendOff(Stage& stage, int offender)
@@ -237,6 +254,7 @@ void addFoulScenes(std::vector<RulesScene>& scenes)
               {"REFEREE_STRICTNESS=2"});
     challenge("free kick", kMidfield, kPush, {freeKick, attackers, kMidfield});
     challenge("free kick in a zone", {100, 0, 2200}, kPush, {freeKick, attackers});
+    challenge("free kick in the own half", {100, 0, -2200}, kPush, {freeKick, attackers, {{100, 0, -2200}}});
     challenge("free kick in own goal area", {100, 0, -3100}, kPush, {freeKick, attackers, {{100, 0, -2912}}});
     challenge("yellow card", kMidfield, kFromBehind, {freeKick, attackers, kMidfield, CardShown::yellow});
     challenge("no bookings", kMidfield, kFromBehind, {freeKick, attackers, kMidfield},
@@ -296,6 +314,27 @@ void addFoulScenes(std::vector<RulesScene>& scenes)
          Verdict{throwIn, attackers}});
 }
 
+void addSubstitutionScenes(std::vector<RulesScene>& scenes)
+{
+    const auto substitute = [&](const char* name, void (*stopPlay)(Stage&), Verdict verdict)
+    {
+        const auto play = [=](Stage& stage)
+        {
+            const int team = stage.team(attackers).index, leaving = stage.attacker(kOtherBack).id;
+            const auto entering = LINEUP_findSheetPlayerNearPosition(team, 4);
+            stage.require(entering && SUBST_swapPlayers(team, leaving, *entering), "a substitution");
+            if (SwapRecord* const record = SUBST_findSwap(team, leaving))
+                record->delayed = true; // he won't protest
+            stopPlay(stage);
+            stage.playUntil("the substitution", [=] { return !TEAM_findPlayerById(team, leaving); });
+        };
+        scenes.push_back({name, {}, play, verdict});
+    };
+    substitute("substitution at a free kick", [](Stage& stage) { foul(stage, kMidfield, kPush); },
+               {freeKick, attackers, kMidfield});
+    substitute("substitution after a goal", shoot, {kickOff, defenders, kCentre, CardShown::none, {1, 0}});
+}
+
 void addAdvantageScenes(std::vector<RulesScene>& scenes)
 {
     scenes.push_back({"advantage",
@@ -308,6 +347,20 @@ void addAdvantageScenes(std::vector<RulesScene>& scenes)
                           stage.require(stage.count(GameEvent::playedOn) == 1, "the advantage signal");
                       },
                       Verdict{open}});
+    scenes.push_back({"card after the advantage",
+                      {},
+                      [](Stage& stage)
+                      {
+                          foul(stage, kMidfield, kFromBehind);
+                          stage.give(stage.attacker(kMidfielder), {400, 0, -100});
+                          stage.play(30);
+                          stage.require(stage.count(GameEvent::playedOn) == 1, "the advantage signal");
+                          stage.require(!STATS_hasCard(stage.defender(kBack)), "no card during play");
+                          concedeThrowIn(stage, 0);
+                          stage.playUntil("a card at the next stoppage",
+                                          [&] { return STATS_hasCard(stage.defender(kBack)); });
+                      },
+                      Verdict{throwIn, attackers}});
     scenes.push_back({"no advantage",
                       {},
                       [](Stage& stage)
@@ -490,7 +543,7 @@ std::vector<RulesScene> rulesScenes()
 {
     std::vector<RulesScene> scenes;
     for (const auto add : {addBallOutScenes, addGoalScenes, addOffsideScenes, addFoulScenes,
-                           addAdvantageScenes, addWholeMatchScenes, addPracticeScenes})
+                           addSubstitutionScenes, addAdvantageScenes, addWholeMatchScenes, addPracticeScenes})
         add(scenes);
     return scenes;
 }
