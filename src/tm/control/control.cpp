@@ -4,6 +4,7 @@
 #include "db/derived.h"
 #include "gui/host/integration.h"
 #include "gui/screens/flow.h"
+#include "gui/screens/teams/team_texts.h"
 #include "input/sides.h"
 #include "match/core/setup.h"
 #include "save/options.h"
@@ -92,6 +93,42 @@ bool CompetitionControl::makeWay(std::string_view modeName)
     return true;
 }
 
+// A friendly without an opponent is dropped when it is due. One that opens the season (the championship's host plays
+// no qualifiers) would be due before anybody could choose, so its opponent is drawn from the teams that are free.
+static void drawOpeningOpponent(CompetitionControl& control)
+{
+    const Season& season = *control.season();
+    for (int position = 0; position < int(season.fixtureCount()); position++)
+    {
+        const Fixture& opening = season.at(position);
+        if (!opening.isUserFixture())
+            continue;
+        if (opening.hasBothTeams() || opening.stageType != StageType::openMatches)
+            return;
+        std::vector<int> free(season.teamIds().begin(), season.teamIds().end());
+        for (int other = 0; other < int(season.fixtureCount()); other++)
+            if (const Fixture& fixture = season.at(other); fixture.matchDay() == opening.matchDay())
+                std::erase_if(free, [&](int team)
+                              { return team == fixture.homeTeamId || team == fixture.awayTeamId; });
+        if (!free.empty())
+            control.placeTeam(free[Random::get().next(RandomStream::world) % free.size()], position);
+        return;
+    }
+}
+
+// What the list of saved competitions shows: "Germany", or "Tournament: GER, FRA +2" for four sides of people.
+static std::string titleOf(CompetitionMode mode, std::span<const int> teams)
+{
+    constexpr TextId kTournament{8869};
+    constexpr std::size_t kNamed = 2;
+    std::string title = mode == CompetitionMode::custom ? DB::GetLocalizedText(kTournament) + ": " : "";
+    if (teams.size() == 1)
+        return title + std::string(teamShortName(teams[0]));
+    for (std::size_t i = 0; i < std::min(teams.size(), kNamed); i++)
+        title += (i ? ", " : "") + DB::GetLocalizedText(teamNameText(teams[i], TeamNameForm::letters3));
+    return teams.size() > kNamed ? title + " +" + std::to_string(teams.size() - kNamed) : title;
+}
+
 bool CompetitionControl::start(int key, std::span<const int> teams)
 {
     if (key == kSingleMatchKey && VAR_getint("IS_ONLINE_FLOW"))
@@ -128,11 +165,12 @@ bool CompetitionControl::start(int key, std::span<const int> teams)
         return true;
     if (friendlyMode() != MatchMode::twoLegs) // a tie is too short for a file and options of its own
     {
-        openSeasonFile(m_mode, teams.empty() ? competitionName(key) : teamShortName(teams[0]));
+        openSeasonFile(m_mode, teams.empty() ? competitionName(key) : titleOf(m_mode, teams));
         keepPlayersChoice();
     }
     ProgressIndicator::get().start(int(m_season->fixtureCount()) + 1);
     ProgressIndicator::get().step();
+    drawOpeningOpponent(*this);
     FixtureInfo first;
     nextFixture(first);
     return true;

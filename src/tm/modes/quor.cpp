@@ -129,7 +129,7 @@ bool Quor::start()
     Morale::get().reset();
     newSeeds(control.definition()); // the players' morale is drawn before the competition starts
     control.definition().keepSeeds = true;
-    for (const int team : m_userTeams)
+    for (const int team : m_userTeams | std::views::take(Morale::kMostTeams))
         initTeamMorale(team);
     finalsTeams.clear();
     drawnOrder.clear();

@@ -55,15 +55,23 @@ FeReply answerCards(const FeArgs& arguments)
     const int limit = TM::TeamSelect::get().yellowCardLimit;
     const NextMatch next = findNextMatch(FEARGS_getInt(arguments, "teamid"));
     const DB::RowSet squad = readSquad(arguments);
+    const auto yellowCards = [&](std::size_t row) { return squad.GetIntByName(row, "currentyellowcardcount"); };
+    const auto redCards = [&](std::size_t row) { return squad.GetIntByName(row, "currentredcardcount"); };
+    const auto misses = [&](std::size_t row)
+    { return suspensions && (redCards(row) >= 1 || yellowCards(row) >= limit); };
+    std::vector<std::size_t> booked;
+    for (std::size_t row = 0; row < squad.Count(); ++row)
+        if (yellowCards(row) >= 1 || redCards(row) >= 1)
+            booked.push_back(row);
+    if (booked.size() > kMostListed) // whoever misses the next match must not fall off the list
+        std::ranges::stable_partition(booked, misses);
+    booked.resize(std::min<std::size_t>(booked.size(), kMostListed));
     FeReply reply;
     int count = 0;
-    for (std::size_t row = 0; row < squad.Count() && count < kMostListed; ++row)
+    for (const std::size_t row : booked)
     {
-        const int yellow = squad.GetIntByName(row, "currentyellowcardcount"),
-                  red = squad.GetIntByName(row, "currentredcardcount");
-        if (yellow < 1 && red < 1)
-            continue;
-        const bool isSuspended = suspensions && (red >= 1 || yellow >= limit);
+        const int yellow = yellowCards(row), red = redCards(row);
+        const bool isSuspended = misses(row);
         FEREPLY_addIndexedString(reply, "name", count, FE_playerDisplayName3(squad, row));
         FEREPLY_addIndexedInt(reply, "playerid", count, squad.GetIntByName(row, "playerid"));
         FEREPLY_addIndexedString(reply, "cardcount", count,
