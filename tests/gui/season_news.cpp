@@ -102,6 +102,15 @@ TEST_F(SeasonNews, tellsOfCardsAndInjuries)
         const bool misses = std::string_view(card.status) != "Booked";
         EXPECT_EQ(FEARGS_getInt(news, "isSuspended0"), misses);
     }
+    // Of more than eight booked men, the one who misses the next match is among those listed.
+    VAR_setint("OPTIONS/SUSPENSIONS", 1);
+    DB::OpenTable("playerstasis").Reset();
+    for (int i = 0; i < 10; ++i)
+        DB::FieldRef::FromKeyedTable("playerstasis", {"playerid", playerOfTeam(i)})
+            .Apply({DB::ColumnSet("currentyellowcardcount", i == 9 ? 2 : 1)});
+    const FeArgs list = ask("data_team_news_suspensions?teamid=" + std::to_string(kTeam));
+    EXPECT_EQ(FEARGS_getInt(list, "numSuspensions"), 8);
+    EXPECT_EQ(textOf(list, "status0"), "Misses ROU");
     const struct
     {
         int type, days;

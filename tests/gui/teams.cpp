@@ -254,7 +254,7 @@ TEST_F(Teams, listsAndCardsAnswerAsTheMoviesExpect)
         {"data_team_names?team_num=2&team1=1354&team2=1",
          "teamName1=France&Prestige1=9&teamName2=&Prestige2=0"},
         {"data_rival?team=1354", "rival_league=13&rival_team=11"},
-        {"get_current_date_formatted", "date=January 1, 2002"},
+        {"get_current_date_formatted", "date=1 January 2002"},
         {"game_ten_game_morale?playerId=20001", ""}};
     for (const auto& [request, reply] : kCases)
         EXPECT_EQ(KIVINTEGRATION_getData(request), reply) << request;

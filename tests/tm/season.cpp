@@ -269,6 +269,17 @@ TEST_F(Competition, refusesWhatItDoesNotKnow)
     EXPECT_TRUE(TM::Quor::get().start());
 }
 
+// It plays no qualifiers, so nobody could choose the opponent before the match is due.
+TEST_F(Competition, drawsAnOpponentForTheHostsFriendly)
+{
+    TM::Quor::get().setUserTeams(std::array{TM::Quor::kHost});
+    ASSERT_TRUE(TM::Quor::get().start());
+    TM::FixtureInfo first;
+    ASSERT_TRUE(TM::TMFE_nextUserFixture(first));
+    EXPECT_EQ(TM::TMFE_matchKind(first), TM::MatchType::friendly);
+    EXPECT_EQ(first.homeTeamId, TM::Quor::kHost);
+}
+
 TEST_F(Competition, leavesTheSquadsAsTheUserHadThem)
 {
     const auto shirt = [] {

@@ -93,8 +93,9 @@ bool CompetitionControl::makeWay(std::string_view modeName)
     return true;
 }
 
-// A friendly without an opponent is dropped when it is due. One that opens the season (the championship's host plays
-// no qualifiers) would be due before anybody could choose, so its opponent is drawn from the teams that are free.
+// A friendly without an opponent is dropped when it is due. One that opens the season (the championship's
+// host plays no qualifiers) would be due before anybody could choose, so its opponent is drawn from the teams
+// that are free.
 static void drawOpeningOpponent(CompetitionControl& control)
 {
     const Season& season = *control.season();
@@ -116,7 +117,8 @@ static void drawOpeningOpponent(CompetitionControl& control)
     }
 }
 
-// What the list of saved competitions shows: "Germany", or "Tournament: GER, FRA +2" for four sides of people.
+// What the list of saved competitions shows: "Germany", or "Tournament: GER, FRA +2" for four sides of
+// people.
 static std::string titleOf(CompetitionMode mode, std::span<const int> teams)
 {
     constexpr TextId kTournament{8869};

@@ -55,7 +55,8 @@ FeReply answerCards(const FeArgs& arguments)
     const int limit = TM::TeamSelect::get().yellowCardLimit;
     const NextMatch next = findNextMatch(FEARGS_getInt(arguments, "teamid"));
     const DB::RowSet squad = readSquad(arguments);
-    const auto yellowCards = [&](std::size_t row) { return squad.GetIntByName(row, "currentyellowcardcount"); };
+    const auto yellowCards = [&](std::size_t row)
+    { return squad.GetIntByName(row, "currentyellowcardcount"); };
     const auto redCards = [&](std::size_t row) { return squad.GetIntByName(row, "currentredcardcount"); };
     const auto misses = [&](std::size_t row)
     { return suspensions && (redCards(row) >= 1 || yellowCards(row) >= limit); };

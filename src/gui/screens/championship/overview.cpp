@@ -159,6 +159,7 @@ void addGroupTable(FeReply& reply, Season& season, int team, MatchType round)
             continue;
         users += isUser;
         others += !isUser;
+        FEREPLY_addIndexedInt(reply, "place", rows, rank + 1);
         addStanding(reply, rows++, *line, team);
     }
     FEREPLY_addTableSize(reply, rows, kColumns);
@@ -180,17 +181,22 @@ void addTie(FeReply& reply, int row, const TM::Fixture& fixture)
     FEREPLY_addCell(reply, row, 4, away);
 }
 
+// The first five of the round, and the team's own if it comes later.
 void addTies(FeReply& reply, const Season& season, int team, MatchType round)
 {
     constexpr int kColumns = 6;
     const int competition = nextUserFixture().competitionIndex;
     int rows = 0, ofTeam = -1;
-    for (int position = 0; position < int(season.fixtureCount()) && rows < kShownRows; ++position)
+    for (int position = 0; position < int(season.fixtureCount()) && (rows < kShownRows || ofTeam < 0);
+         ++position)
     {
         const TM::Fixture& fixture = season.at(position);
         if (fixture.competitionIndex != competition || TM::TMFE_matchKind(fixture) != round)
             continue;
-        if (ofTeam < 0 && (fixture.homeTeamId == team || fixture.awayTeamId == team))
+        const bool isOwn = ofTeam < 0 && (fixture.homeTeamId == team || fixture.awayTeamId == team);
+        if (rows >= kShownRows && !isOwn)
+            continue;
+        if (isOwn)
             ofTeam = rows;
         addTie(reply, rows++, fixture);
     }
