@@ -50,6 +50,20 @@ TEST_F(Substitution, whoeverGoesInGoalStaysThereInAnotherFormation)
     EXPECT_FALSE(TEAM_findPlayerById(0, 100)->isKeeper());
 }
 
+TEST_F(Substitution, whoeverChangesPlacesWithTheKeeperGuardsTheGoal)
+{
+    begin();
+    state.playState = PlayState::open;
+    for (const int keeper : {1, 0})
+    {
+        SUBST_swapPlayers(0, 100, 101);
+        for (int step = 0; step < 60; step++)
+            BE_stepsim();
+        EXPECT_EQ(player(0, keeper).task, Task::keeperAlert);
+        EXPECT_NE(player(0, 1 - keeper).task, Task::keeperAlert);
+    }
+}
+
 TEST_F(Substitution, askedForInTheBreakIsCarriedOutBeforeTheRestart)
 {
     begin();

@@ -235,6 +235,8 @@ static bool leaveAlertTask(MatchPlayer& keeper)
 
 static void AITASK_keeperAlert(MatchPlayer& keeper)
 {
+    if (!keeper.isKeeper()) // he has just changed places with an outfield player
+        return AITASK_set(keeper, Task::openPlay);
     const PlayState play = match().state.playState;
     const BallState& ball = match().ball;
     KeeperState& state = GOALIE_stateOf(keeper);

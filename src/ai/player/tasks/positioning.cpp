@@ -190,6 +190,8 @@ static void positionAtStoppage(MatchPlayer& player)
 
 static void AITASK_openPlayPosition(MatchPlayer& player)
 {
+    if (player.isKeeper()) // he has just changed places with the goalkeeper
+        return AITASK_set(player, Task::keeperAlert);
     const PlayState state = match().state.playState;
     MOVEGROUP_leaveSpecialGroup(player);
     ACTOR_of(player).setAcceleration(kUsualAcceleration);
