@@ -83,9 +83,11 @@ static void openLog()
     const std::string folder = PLATFORM_userDataFolder() + "/Vorn";
     std::error_code error; // the file cannot be opened then, which is said below
     std::filesystem::create_directories(folder, error);
-    s_log = std::fopen((folder + "/vorn.log").c_str(), "w");
+    const std::string path = folder + "/vorn.log";
+    if (!std::filesystem::is_fifo(path, error)) // to open a named pipe would wait until somebody reads it
+        s_log = std::fopen(path.c_str(), "w");
     if (!s_log)
-        std::fprintf(stderr, "PRINT_enabledevice - cannot write %s/vorn.log\n", folder.c_str());
+        std::fprintf(stderr, "PRINT_enabledevice - cannot write %s\n", path.c_str());
 }
 
 void PRINT_enablechannel(PrintChannel channel, bool on)

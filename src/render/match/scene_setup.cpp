@@ -118,7 +118,7 @@ void setupNets(MatchSceneSetup& setup)
     }
 }
 
-// Stand-in: waits for the competitions, one of which has a trophy of its own.
+// The championship has a trophy of its own.
 void RM_setupTrophy(SceneTrophy& trophy)
 {
     constexpr int kUsualTrophy = 200, kChampionshipTrophy = 666, kChampionshipMode = 7;

@@ -209,6 +209,15 @@ int show(const Lab::Arguments& arguments)
                0;
     if (!Lab::startMenus(arguments.settings(), arguments.has("--png") || arguments.has("--sheet")))
         return 1;
+    if (const std::string language = arguments.value("--language");
+        !language.empty() && !GUI::Language::get().isAvailable(language))
+    {
+        std::fprintf(stderr, "lab menu: there is no such --language, only");
+        for (const std::string& code : GUI::Language::get().codes())
+            std::fprintf(stderr, " %s", code.c_str());
+        std::fputc('\n', stderr);
+        return Lab::kUsageError;
+    }
     if (arguments.has("--ask"))
     {
         FE_switchLanguage(arguments.value("--language", "eng"));
