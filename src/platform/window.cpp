@@ -121,6 +121,16 @@ void Window::setTitle(const std::string& title)
     SDL_SetWindowTitle(m_handle, title.c_str());
 }
 
+// Without a window manager, nobody else gives the window the size of the screen.
+static void coverScreen(SDL_Window* window)
+{
+    SDL_Rect screen;
+    if (SDL_GetDisplayBounds(std::max(SDL_GetWindowDisplayIndex(window), 0), &screen) != 0)
+        return;
+    SDL_SetWindowPosition(window, screen.x, screen.y);
+    SDL_SetWindowSize(window, screen.w, screen.h);
+}
+
 void Window::setStyle(WindowStyle style)
 {
     if (style == WindowStyle::hidden)
@@ -128,6 +138,8 @@ void Window::setStyle(WindowStyle style)
         SDL_HideWindow(m_handle);
         return;
     }
+    if (style == WindowStyle::fullScreen && !(SDL_GetWindowFlags(m_handle) & SDL_WINDOW_FULLSCREEN))
+        coverScreen(m_handle);
     SDL_SetWindowFullscreen(m_handle, style == WindowStyle::fullScreen ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0);
     SDL_ShowWindow(m_handle);
 }

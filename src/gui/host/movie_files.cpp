@@ -165,8 +165,9 @@ void VornKivAsynchLoad::LoadFile(std::string_view movie, KivLoadRequest* request
 
 void VornKivAsynchLoad::Poll()
 {
+    constexpr int kBudget = 4'000; // microseconds of a frame: the player is waiting for fifty flags
     if (s_pendingMovies > 0)
-        System::AsynchLoader::get().update();
+        System::AsynchLoader::get().update(kBudget);
 }
 
 void VornKivAsynchLoad::WaitAll()
