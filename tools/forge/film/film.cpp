@@ -19,6 +19,8 @@ std::vector<FilmText> readFilms(const Place& place)
     {
         if (line.kind == "film")
         {
+            if (line.name.empty())
+                line.fail("a film needs a name");
             FilmCoding coding;
             coding.rate = int(line.takeNumber("frames", coding.rate, 1, 60));
             coding.quantiser = int(line.takeNumber("quantiser", coding.quantiser, 1, 127));
@@ -104,7 +106,13 @@ std::vector<AV::FRAME> paintFilm(const Place& place, const FilmText& film)
 {
     std::vector<AV::FRAME> frames(film.frames());
     forEachInParallel(frames.size(),
-                      [&](std::size_t i) { frames[i] = toFrame(paintFilmFrame(place, film, i)); });
+                      [&](std::size_t i)
+                      {
+                          const Picture picture = paintFilmFrame(place, film, i);
+                          if (picture.width % AV::kMacroblock != 0 || picture.height % AV::kMacroblock != 0)
+                              throw Error(film.name + ": the picture's sides must be multiples of 16");
+                          frames[i] = toFrame(picture);
+                      });
     return frames;
 }
 
