@@ -2,6 +2,7 @@
 // a Vector3 of red, green and blue from 0 to 1.
 #pragma once
 
+#include "forge/blend.h"
 #include "forge/forge.h"
 #include "forge/method/statements.h"
 #include "forge/shape/shape.h"
@@ -43,14 +44,6 @@ private:
     Random32 m_random;
 };
 
-inline Vector3 mix(Vector3 from, Vector3 to, float share)
-{
-    return from + (to - from) * share;
-}
-inline Vector3 filtered(Vector3 colour, Vector3 filter)
-{
-    return {colour.x * filter.x, colour.y * filter.y, colour.z * filter.z};
-}
 constexpr Vector3 grey(float brightness)
 {
     return {brightness, brightness, brightness};
@@ -61,12 +54,6 @@ constexpr Vector3 rgb(std::uint32_t hex)
 }
 Vector3 readColour(const MethodStatement& statement, std::size_t firstWord); // three numbers from 0 to 255
 
-// Rises smoothly from 0 at `from` to 1 at `to`, which may be the smaller.
-inline float smoothRise(float from, float to, float value)
-{
-    const float t = std::clamp((value - from) / (to - from), 0.0f, 1.0f);
-    return t * t * (3 - 2 * t);
-}
 // Noise from about -1 to 1 that does not repeat. Each octave has half the size and strength of the last.
 float layeredNoise(float x, float y, int octaves, std::uint32_t seed);
 

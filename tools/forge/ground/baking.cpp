@@ -71,7 +71,7 @@ Vector3 Baker::daylight(const MeshVertex& vertex, float openness, const MatchLig
     const Vector4 sky = IRRAD_evaluateBlock(fill, vertex.normal);
     // Light from below comes from concrete and people as much as from the grass, so its green is taken out.
     const Vector3 ambient =
-        mix({sky.x, sky.y, sky.z}, grey(sky.y), smoothRise(0.5f, -0.5f, vertex.normal.y) * 0.8f);
+        mix({sky.x, sky.y, sky.z}, grey(sky.y), ease(0.5f, -0.5f, vertex.normal.y) * 0.8f);
     Vector3 sum = ambient * (kFillGain * std::lerp(kBounced, 1.0f, openness));
     for (const KeyLight& key : light.keys)
     {
@@ -140,7 +140,7 @@ std::vector<ModelPart> Baker::bake(const MatchLight& light, LightCode code) cons
         Mesh mesh = unlit;
         for (MeshVertex& vertex : mesh.vertices)
         {
-            const Vector3 colour = filtered(lightOn(vertex, piece.finish, *openness++),
+            const Vector3 colour = scaled(lightOn(vertex, piece.finish, *openness++),
                                             {vertex.colour.x, vertex.colour.y, vertex.colour.z});
             const float haze =
                 piece.finish == Finish::outside ? VEC3_length(vertex.position) / kHazeDistance : 0;

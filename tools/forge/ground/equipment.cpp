@@ -63,10 +63,10 @@ Picture paintBall()
         const float inside = nearest - second; // grows from the seam towards the panel's centre
         Vector3 colour = rgb(0xF0F0EC);
         if (panel < kPentagons)
-            colour = mix(mix(colour, rgb(0xD2A032), smoothRise(0.012f, 0.02f, inside)), rgb(0x161A2C),
-                         smoothRise(0.034f, 0.042f, inside));
-        return toPixel(colour * (std::lerp(0.6f, 0.95f, smoothRise(0, 0.012f, inside)) +
-                                 0.05f * smoothRise(0, 0.08f, inside)));
+            colour = mix(mix(colour, rgb(0xD2A032), ease(0.012f, 0.02f, inside)), rgb(0x161A2C),
+                         ease(0.034f, 0.042f, inside));
+        return toPixel(colour * (std::lerp(0.6f, 0.95f, ease(0, 0.012f, inside)) +
+                                 0.05f * ease(0, 0.08f, inside)));
     };
     return paintPixels(512, 256, pixelAt);
 }

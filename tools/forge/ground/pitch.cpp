@@ -25,14 +25,14 @@ float groundLight(const Site& site, LightCode code, Vector3 place)
 {
     const float x = std::fabs(place.x) / site.lawn.halfWidth, z = std::fabs(place.z) / site.lawn.halfLength;
     if (!isFloodlit(code))
-        return 1 - 0.07f * smoothRise(0.6f, 1.2f, std::max(x, z)); // the stands hide more of the sky
+        return 1 - 0.07f * ease(0.6f, 1.2f, std::max(x, z)); // the stands hide more of the sky
     // Each lamp has a pool of light, and beyond the lines the light falls off quickly.
-    const float pools = 0.07f * smoothRise(0.55f, 0, std::hypot(x - 0.45f, z - 0.5f));
+    const float pools = 0.07f * ease(0.55f, 0, std::hypot(x - 0.45f, z - 0.5f));
     const float beyond =
         std::max(std::fabs(place.x) - site.lawn.halfWidth, std::fabs(place.z) - site.lawn.halfLength);
-    return (1 + pools - 0.12f * smoothRise(0.85f, 1.5f, std::hypot(x, z))) *
-           std::lerp(1.0f, 0.75f, smoothRise(-4, 8, beyond)) *
-           std::lerp(1.0f, 0.15f, smoothRise(8, 40, beyond));
+    return (1 + pools - 0.12f * ease(0.85f, 1.5f, std::hypot(x, z))) *
+           std::lerp(1.0f, 0.75f, ease(-4, 8, beyond)) *
+           std::lerp(1.0f, 0.15f, ease(8, 40, beyond));
 }
 
 // Returns the colour in which the light shows a white surface that faces up.
@@ -58,11 +58,11 @@ Mesh surroundingGround(const Site& site, const MatchLight& light, LightCode code
                 const float out = kRings[std::size_t(std::lround(vertex.uv.v * (std::size(kRings) - 1)))];
                 const float along = vertex.uv.u * 2 - 1, sign = side % 2 ? -1 : 1;
                 vertex.position =
-                    filtered(inner + grey(out), side < 2 ? Vector3{sign, 0, along} : Vector3{along, 0, sign});
+                    scaled(inner + grey(out), side < 2 ? Vector3{sign, 0, along} : Vector3{along, 0, sign});
                 vertex.uv = {vertex.position.x / kTile, vertex.position.z / kTile};
                 const Vector3 paint =
-                    mix(site.design.track, rgb(0x565A50), smoothRise(trackWidth, trackWidth + kStreet, out));
-                vertex.colour = opaque(filtered(paint, whiteOnGround(light)) *
+                    mix(site.design.track, rgb(0x565A50), ease(trackWidth, trackWidth + kStreet, out));
+                vertex.colour = opaque(scaled(paint, whiteOnGround(light)) *
                                        (2 * groundLight(site, code, vertex.position)));
             }));
     return ground;
@@ -282,7 +282,7 @@ std::vector<std::byte> makeLines(const Site& site, const MatchLight& light, Ligh
 {
     constexpr Vector3 kChalk = rgb(0xE4E8DE);
     Mesh lines = markings(site.lawn);
-    const Vector3 chalk = filtered(kChalk, whiteOnGround(light));
+    const Vector3 chalk = scaled(kChalk, whiteOnGround(light));
     for (MeshVertex& vertex : lines.vertices)
     {
         vertex.colour = opaque(chalk * groundLight(site, code, vertex.position));
@@ -323,7 +323,7 @@ ShadowFiles makeShadow(const Site& site, const MatchLight& light, LightCode code
         const Picture map = blurredAlpha(
             paintPixels(kMapWidth, kMapHeight,
                         [&](float u, float v) {
-                            return toPixel(grey(1), shade(filtered(reach, {2 * u - 1, 0, 2 * v - 1})));
+                            return toPixel(grey(1), shade(scaled(reach, {2 * u - 1, 0, 2 * v - 1})));
                         }));
         const Vector4 dark = {kSkyTint.x, kSkyTint.y, kSkyTint.z, 1.12f * (1 - light.shade)};
         file.addTexture("shad", makeShape(map, {}));

@@ -59,9 +59,9 @@ NamedShape paintSky(const MatchLight& light, LightCode code)
         const float density = layeredNoise(place.x, place.z, 5, std::uint32_t(code));
         const float thinning = density - layeredNoise(aside.x, aside.z, 3, std::uint32_t(code));
         const Vector3 cloud =
-            mix(clouds.shaded, clouds.lit, smoothRise(-0.45f, 0.3f, thinning - 0.35f * density + 0.1f));
-        const float cover = smoothRise(clouds.threshold, clouds.threshold + clouds.softness, density);
-        return toPixel(mix(colour, cloud, cover * smoothRise(0, 0.14f, height) * 0.95f));
+            mix(clouds.shaded, clouds.lit, ease(-0.45f, 0.3f, thinning - 0.35f * density + 0.1f));
+        const float cover = ease(clouds.threshold, clouds.threshold + clouds.softness, density);
+        return toPixel(mix(colour, cloud, cover * ease(0, 0.14f, height) * 0.95f));
     };
     const std::string name = skyCode(code);
     return {name,

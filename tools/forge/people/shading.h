@@ -1,28 +1,14 @@
 // The arithmetic with which people's textures are painted. Colours are sRGB in x, y and z, from 0 to 1.
 #pragma once
 
+#include "forge/blend.h"
 #include "forge/model/mesh.h"
 #include "forge/shape/picture.h"
 
 namespace People
 {
 
-template<class Value>
-constexpr Value mix(Value from, Value to, float share)
-{
-    return from + (to - from) * share;
-}
-
-// Both return 0 at `from` and 1 at `to`, which may be the lower of the two; the second eases in and out.
-constexpr float ramp(float from, float to, float value)
-{
-    return std::clamp((value - from) / (to - from), 0.0f, 1.0f);
-}
-constexpr float ease(float from, float to, float value)
-{
-    const float share = ramp(from, to, value);
-    return share * share * (3 - 2 * share);
-}
+using Forge::ease, Forge::mix, Forge::ramp, Forge::scaled;
 
 // Returns 1 within `halfWidth` of 0 and 0 beyond, with an edge that is `softness` wide.
 inline float band(float offset, float halfWidth, float softness)
@@ -35,11 +21,6 @@ inline float bell(float offset, float radius)
 {
     const float squared = offset * offset / (radius * radius);
     return squared > 9 ? 0 : std::exp(-squared);
-}
-
-constexpr Vector3 scaled(Vector3 a, Vector3 b)
-{
-    return {a.x * b.x, a.y * b.y, a.z * b.z};
 }
 
 constexpr Vector3 rgb(float red, float green, float blue) // from 0 to 255

@@ -245,7 +245,7 @@ static bool isVowel(char letter)
 }
 
 // "g3o" is a G in the octave below the middle C on "o"; ":2" makes it last two beats. "-" is a rest, "x" a
-// clap, "d" a drum; both last no time unless told otherwise.
+// clap, "D" a drum; both last no time unless told otherwise.
 static std::vector<SungNote> readTune(SoundLine& line, double beat, double shift)
 {
     std::vector<SungNote> notes;

@@ -98,7 +98,7 @@ private:
             {
                 const float height = (1 - float(at.y) / kCellHeight) * kCrowdCellHeight;
                 const Vector3 lit =
-                    colour * (std::lerp(0.5f, 1.0f, smoothRise(m_shoulders - 0.65f, m_shoulders, height)) *
+                    colour * (std::lerp(0.5f, 1.0f, ease(m_shoulders - 0.65f, m_shoulders, height)) *
                               (1.12f - 0.24f * float(at.x) / kCellWidth));
                 return CanvasColour{std::min(lit.x, 1.0f), std::min(lit.y, 1.0f), std::min(lit.z, 1.0f)};
             });
@@ -222,7 +222,7 @@ NamedShape paintCrowdPage(const std::string& code, std::span<const Spectator> pe
     {
         const Spectator& person = people[std::size_t(cell)];
         const float excitement =
-            isExcited ? std::lerp(0.1f, 1.0f, smoothRise(-0.3f, 0.6f, time - 0.4f * person.phase)) : 0;
+            isExcited ? std::lerp(0.1f, 1.0f, ease(-0.3f, 0.6f, time - 0.4f * person.phase)) : 0;
         pastePicture(page, SpectatorPainter(person, side).paint(excitement, time),
                      cell % kCrowdColumns * kCellWidth, cell / kCrowdColumns * kCellHeight);
     }

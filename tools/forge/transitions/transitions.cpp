@@ -1,6 +1,7 @@
 // Makes the transitions between two shots: small animated models that fill the screen for half a second. Most
 // begin with a copy of the old picture (the "grab") and uncover the new one.
 
+#include "forge/blend.h"
 #include "forge/forge.h"
 #include "forge/paint/flags.h"
 #include "forge/paint/script.h"
@@ -70,16 +71,10 @@ std::array<Vector3, 4> wholePicture(float depth = 1)
     return rectangle(-kHalfWidth, -kHalfHeight, kHalfWidth, kHalfHeight, depth);
 }
 
-float ease(float share)
-{
-    share = std::clamp(share, 0.0f, 1.0f);
-    return share * share * (3 - 2 * share);
-}
-
 // Returns 0 before the first frame, 1 after the second, and a smooth change between them.
 float between(int frame, int first, int last)
 {
-    return ease(float(frame - first) / float(last - first));
+    return Forge::ease(float(first), float(last), float(frame));
 }
 
 template<class Value>

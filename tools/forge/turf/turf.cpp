@@ -70,7 +70,7 @@ float mowingAt(Mowing mowing, const Lawn& lawn, float x, float z)
 float treadAt(const Lawn& lawn, float x, float z)
 {
     const auto patch = [](float dx, float dz, float radiusX, float radiusZ)
-    { return smoothRise(1, 0, std::sqrt(dx * dx / (radiusX * radiusX) + dz * dz / (radiusZ * radiusZ))); };
+    { return ease(1, 0, std::sqrt(dx * dx / (radiusX * radiusX) + dz * dz / (radiusZ * radiusZ))); };
     const float depth = lawn.halfLength - std::fabs(z); // from the nearer goal line
     const float mouth = patch(x, depth - 1.4f, 6.5f, 4.2f) * 0.85f + patch(x, depth - 8, 17, 15) * 0.3f;
     const float spots = patch(x, depth - PitchModel::kPenaltySpotDistance / kMetre - 0.3f, 1.5f, 2) * 0.55f +
@@ -129,7 +129,7 @@ Picture paintTurf(std::span<const TurfSample> samples, const Lawn& lawn, Mowing 
         const Vector3 grass = (grey(1) + kDry * (at.dryness + 0.15f * band)) * (1 + kBandContrast * band);
         const float tread = at.tread * kWearStrengths[wear];
         const float bare = 0.22f * std::min(tread, 1.0f) +
-                           0.75f * smoothRise(0.25f, 1.15f, tread * (1 + 0.9f * at.roughness));
+                           0.75f * ease(0.25f, 1.15f, tread * (1 + 0.9f * at.roughness));
         map.pixels.push_back(toPixel(mix(grass, kEarth, bare) * (at.brightness * kPlainTurf)));
     }
     return map;
