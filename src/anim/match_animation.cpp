@@ -5,6 +5,7 @@
 #include "file/files.h"
 #include "system/memory.h"
 #include "system/print.h"
+#include "system/state_hash.h"
 
 namespace Animation
 {
@@ -15,6 +16,8 @@ namespace
 std::unique_ptr<MOPoseEngine> s_poses;
 std::unique_ptr<SequenceBank> s_bank;
 std::optional<LocomotionTables> s_locomotion;
+
+constexpr const char* kMoves = "data/cmn/be/animlist.bin";
 
 // A file that is in memory for as long as this object lives.
 class AnimationFile
@@ -54,7 +57,6 @@ bool ANIM_initMatchAnimation(std::span<const std::byte> skeletons, std::span<con
     if (!skeleton)
         return false;
     s_poses = std::make_unique<MOPoseEngine>(*skeleton);
-    constexpr const char* kMoves = "data/cmn/be/animlist.bin";
     if (POSE_loadAnimationNames(*s_poses, clips, "moai.viv"))
         if (const AnimationFile moves(kMoves); moves)
             s_bank = SequenceBank::load(moves.bytes(), kMoves, *s_poses);
@@ -70,6 +72,22 @@ void ANIM_shutdownMatchAnimation()
     s_locomotion.reset();
     s_bank.reset();
     s_poses.reset();
+}
+
+std::uint64_t ANIM_getMoveListHash()
+{
+    const auto hashOf = [](std::span<const std::unique_ptr<BankItem>> items)
+    {
+        StateHash hash;
+        for (const auto& item : items)
+            hash.add(item->type, item->name);
+        return hash.result();
+    };
+    if (s_bank)
+        return hashOf(s_bank->items());
+    const AnimationFile moves(kMoves);
+    const std::optional<BankFile> list = moves ? ANIM_readBankFile(moves.bytes(), kMoves) : std::nullopt;
+    return list ? hashOf(list->items) : 0;
 }
 
 MOPoseEngine& ANIM_getPoseEngine()

@@ -17,7 +17,11 @@ bool ANIM_initMatchAnimation(std::span<const std::byte> skeletons, std::span<con
 // All actors must be gone before.
 void ANIM_shutdownMatchAnimation();
 
-// The functions below are valid only between these two calls.
+// Identifies the bank's list of moves. Recorded poses name a move by its place in this list, so another list
+// would show other moves. Also works outside a match; returns 0 when the file cannot be read.
+std::uint64_t ANIM_getMoveListHash();
+
+// The functions below are valid only between ANIM_initMatchAnimation() and ANIM_shutdownMatchAnimation().
 MOPoseEngine& ANIM_getPoseEngine();
 const SequenceBank& ANIM_getGlobalBank();
 const LocomotionTables& ANIM_getLocomotionTables();

@@ -1,5 +1,6 @@
 #include "gui/screens/replays/replay_files.h"
 
+#include "anim/match_animation.h"
 #include "db/select.h"
 #include "db/texts.h"
 #include "gui/screens/flow.h"
@@ -20,7 +21,7 @@
 namespace
 {
 
-constexpr std::uint16_t kReplayVersion = 2, kFirstVersionWithDirt = 2;
+constexpr std::uint16_t kReplayVersion = 3, kFirstVersionWithDirt = 2, kFirstVersionWithMoveList = 3;
 constexpr std::string_view kFileStem = "replay";
 
 // The settings that make the scene look as it did.
@@ -36,6 +37,7 @@ struct SavedReplay
     std::array<std::int32_t, kSceneSettings.size()> scene{};
     std::array<std::array<std::int32_t, MatchTeam::kPlayers>, 2> players{}; // ids in the order of their slots
     ReplayClip clip;
+    std::uint64_t moveList = 0; // ANIM_getMoveListHash() when it was recorded; 0: not known
 };
 
 template<class Fields>
@@ -55,6 +57,8 @@ void listFields(Fields& fields, SavedReplay& replay)
         for (auto& kit : replay.clip.dirt)
             for (std::uint8_t& stain : kit)
                 fields.number("stain", stain, std::uint8_t(0), kHighestStain);
+    if (version >= kFirstVersionWithMoveList)
+        fields.number("move list", replay.moveList);
 }
 
 std::optional<SavedReplay> readReplay(std::span<const std::byte> content)
@@ -85,6 +89,7 @@ SavedReplay captureReplay()
         for (std::size_t slot = 0; slot < team.players.size(); slot++)
             replay.players[std::size_t(team.index)][slot] = team.players[slot] ? team.players[slot]->id : -1;
     REPLAY_copyRecent(REPLAY_getFrameCount(), replay.clip);
+    replay.moveList = Animation::ANIM_getMoveListHash();
     return replay;
 }
 
@@ -97,14 +102,25 @@ std::optional<OpenReplay> s_openReplay;
 bool s_isShown = false;
 FEREPLAY::SaveState s_saveState{};
 
+// Returns why the replay can't be shown, or null.
+const char* findFault(const std::optional<SavedReplay>& replay)
+{
+    const auto isKnown = [](int teamId) { return DB::Select("teams", {"teamid", teamId}).Count() > 0; };
+    if (!replay)
+        return "holds no sound replay";
+    if (!isKnown(replay->scene[0]) || !isKnown(replay->scene[1]))
+        return "shows a team that doesn't exist here";
+    if (replay->moveList != 0 && replay->moveList != Animation::ANIM_getMoveListHash())
+        return "was recorded with other moves than the game has now";
+    return nullptr;
+}
+
 bool loadReplay(const GUI::SaveFileEntry& entry, std::span<const std::byte> content)
 {
     std::optional<SavedReplay> replay = readReplay(content);
-    const auto isKnown = [](int teamId) { return DB::Select("teams", {"teamid", teamId}).Count() > 0; };
-    if (!replay || !isKnown(replay->scene[0]) || !isKnown(replay->scene[1]))
+    if (const char* const fault = findFault(replay))
     {
-        PRINT_message("FEREPLAY::LoadReplay - %s %s; it is left as it is\n", entry.fileName.c_str(),
-                      replay ? "shows a team that doesn't exist here" : "holds no sound replay");
+        PRINT_message("FEREPLAY::LoadReplay - %s %s; it is left as it is\n", entry.fileName.c_str(), fault);
         return false;
     }
     s_openReplay = {entry.id, std::move(*replay)};
