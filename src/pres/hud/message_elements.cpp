@@ -14,10 +14,10 @@
 namespace
 {
 
-// The panels that take the place of name bars and gauges. Arrays are indexed by "on the right".
+// The panels that take the place of name bars and gauges, and the name bars that are drawn. Arrays are indexed by "on the right".
 struct OpenPanels
 {
-    std::array<bool, 2> tactics{};
+    std::array<bool, 2> tactics{}, nameBar{};
     bool freeKick = false;
 };
 
@@ -85,18 +85,20 @@ void drawReceiver(HudElementId first, int count, const HudCall& message)
         HUD_drawElement(first + int(message.p1), overPlayer(message, true));
 }
 
-void drawNameBar(const HudCall& call, const OpenPanels& open)
+// When control passes from one player to another, both may have a message in that step. Only one bar fits.
+void drawNameBar(const HudCall& call, OpenPanels& open)
 {
     const MatchTeam& team = match().teams[call.playerSlot / MatchTeam::kPlayers];
     const bool right =
         match().state.playState == PlayState::shootoutKick ? team.index == 1 : team.defendedEnd == 0;
-    if (!gMatchSetup.presentation.indicatorsAllowed || open.freeKick || open.tactics[right])
+    if (!gMatchSetup.presentation.indicatorsAllowed || open.freeKick || open.tactics[right] ||
+        std::exchange(open.nameBar[right], true))
         return;
     HUD_drawElement(HudElementId::nameBarLeft + right, call);
     HUD_drawElement(HudElementId::fatigueLeft + right, call);
 }
 
-void drawMessage(const AiMessage& message, const OpenPanels& open)
+void drawMessage(const AiMessage& message, OpenPanels& open)
 {
     using enum AiMessageType;
     const HudCall call{message.playerSlot, message.p1, message.p2, message.p3, message.p4};
@@ -144,7 +146,7 @@ void HUD_drawModeText()
 
 void HUD_drawMessageElements()
 {
-    const OpenPanels open = findOpenPanels();
+    OpenPanels open = findOpenPanels();
     AIMSG_rewind();
     while (const AiMessage* message = AIMSG_nextActive())
         drawMessage(*message, open);
