@@ -66,12 +66,16 @@ const Typeface::Glyph& SizedFont::glyph(char32_t character)
 
 SizedFont* FEFONT_getSized(int font, int pixelSize, Typeface::Fitting fitting)
 {
+    // More than the menus use at one size of the picture. When that has changed, the old glyphs go.
+    constexpr std::size_t kMostSizes = 32;
     if (std::size_t(font - 1) >= s_fontSet.size())
         return nullptr;
     RegisteredFont& registered = s_fontSet[std::size_t(font - 1)];
     const std::pair key(pixelSize, fitting);
     if (const auto found = registered.bySize.find(key); found != registered.bySize.end())
         return &found->second;
+    if (registered.bySize.size() == kMostSizes)
+        registered.bySize.clear();
     auto typeface = Typeface::open(registered.file, pixelSize);
     return typeface ? &registered.bySize.try_emplace(key, std::move(typeface), fitting).first->second
                     : nullptr;

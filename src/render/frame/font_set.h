@@ -30,7 +30,7 @@ private:
     Typeface::Fitting m_fitting;
     std::unordered_map<char32_t, Typeface::Glyph> m_glyphs;
 };
-// Returns null for an unknown handle. The result lasts until the font is unregistered.
+// Returns null for an unknown handle. The result lasts until the next call.
 SizedFont* FEFONT_getSized(int font, int pixelSize, Typeface::Fitting fitting);
 
 // The renderer for gShapeTextHooks. The text's box is that of its ink, with a margin that keeps it off the
