@@ -4,6 +4,7 @@
 #include "file/loader.h"
 #include "match/core/hooks.h"
 #include "pres/camera/camera.h"
+#include "pres/replay/replay_store.h"
 #include "qvgl/shape/shape_file.h"
 #include "render/effects/emitter.h"
 #include "render/format/binding_table.h"
@@ -87,6 +88,9 @@ struct StadiumEffects
     int wholeSteps = 0;          // in which emitters emit in this picture
     float pendingSteps = 0;
     bool warm = false;
+
+    int ballFrame = 0;   // of the last step that was shown
+    float ballClimb = 0; // of the ball in that step, in units
 };
 StadiumEffects s_effects;
 
@@ -377,6 +381,23 @@ void moveSlot(Slot& slot)
         stepEmitters(slot, view, !isOpenPlayShot());
 }
 
+// Live, the simulation tells of every bounce. In a replay the ball has bounced where its fall has turned into a
+// climb since the last picture.
+void splashInReplay()
+{
+    constexpr float kLeastFall = 0.5f; // units a step; a rolling ball doesn't splash
+    constexpr int kMostSteps = 4;      // between two pictures
+    const StatePair states = RM_chooseStates();
+    const int steps = states.newer.frame - std::exchange(s_effects.ballFrame, states.newer.frame);
+    if (steps == 0)
+        return;
+    const Vector3 ball = states.older.ballPosition;
+    const float climb = states.newer.ballPosition.y - ball.y,
+                before = std::exchange(s_effects.ballClimb, climb);
+    if (REPLAY_isPlaying() && steps > 0 && steps <= kMostSteps && before < -kLeastFall && climb > 0)
+        RMPARTICLES_ballSplash({ball.x, 0, ball.z});
+}
+
 // The scene calls it once the stands are drawn, and the screen effects draw the foreground.
 const SceneModule kParticleModule({{"RMPARTICLES_render", [](SGR::ModelSet&, void*)
                                     { RMPARTICLES_render(ParticlePass::background); }}});
@@ -438,7 +459,7 @@ void RMPARTICLES_ballSplash(Vector3 position)
     if (!gMatchSetup.isRaining || !s_effects.warm)
         return;
     for (const auto& [name, effect] : s_effects.splashes)
-        addEmitter(chooseSlot(effect, position.x, name), effect.layer, effect.points,
+        addEmitter(chooseSlot(effect, position.x + effect.points[0].x, name), effect.layer, effect.points,
                    turnedBy(kAngles, position));
 }
 
@@ -450,7 +471,10 @@ void RMPARTICLES_render(ParticlePass pass)
         warmUp();
     const bool isBackground = pass == ParticlePass::background, isOpenPlay = isOpenPlayShot();
     if (isBackground)
+    {
         measureStep();
+        splashInReplay();
+    }
     SGR_setScreenSpace(false);
     for (std::size_t i = 0; i < std::size(kSlots); ++i)
     {
