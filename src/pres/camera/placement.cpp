@@ -7,7 +7,6 @@
 #include "match/line_up/sheet.h"
 #include "pres/camera/sources.h"
 #include "pres/camera/stages.h"
-#include "render/frame/depth_of_field.h"
 
 namespace
 {
@@ -280,8 +279,6 @@ void CAMERA_setPlacement(const PlacementChoice& choice, ShotChange how)
     using enum PlacementMode;
     PlacementStage& stage = g_camera.placement;
     stage.select(choice);
-    if (choice.mode != overShoulder)
-        SGR_setDofParam(DofParam::enabled, 0);
 
     // Each mode reads only its own working values, so all can start afresh.
     const Vector3 focus = CAMERA_directorFocus().point;

@@ -89,6 +89,8 @@ void RMSCREENFX_render(SGR::ModelSet& set, void*)
     drawFilmGrain();
     SGR_setBlendMode(BlendMode::alpha);
     HUD_updateBallAimMarker();
+    if (gMatchSetup.ball.bEnableHUD) // nobody on the pitch may hide it
+        SGR_clearDepth();
     SGR_setModelLight(set, LIGHTS_applyToModel(gStadiumLighting, gMatchSetup.ball.position),
                       gStadiumLighting.irradianceScale);
 }

@@ -2,8 +2,9 @@
 // as film grain. A stadium's file scfxN.txt sets them:
 //
 //     0 108 114 128 0.172 0.763 0.283 0    fog: enabled, red, green, blue, and its four parameters
-//     1 40 190 190 190 0 0 0 0 0           film grain: enabled, two colours (alpha, red, green, blue), blend
-//     mode 1 30 10 14 30 90 40 48 64 0          sky fog: the same; the colours at the top and the bottom
+//     1 40 190 190 190 0 0 0 0 0           film grain: enabled, two colours (alpha, red, green, blue) and
+//                                          the blend mode
+//     1 30 10 14 30 90 40 48 64 0          sky fog: the same, with the colours at the top and the bottom
 //     2.5 1.75                             how often the grain repeats across and down the screen
 #pragma once
 

@@ -42,7 +42,7 @@ struct PlayerViewer
     std::unique_ptr<SGSM::Scene> scene;
 
     std::size_t lookTarget = 0;
-    int framesToNextLook = 0;
+    int framesToNextLook = 60 + gLooksRandom.next() % 60;
     std::optional<std::uint32_t> lastTick;
 };
 std::unique_ptr<PlayerViewer> s_viewer;
