@@ -66,18 +66,28 @@ void MAPPING_setkey(ButtonMap& map, int scanCode, std::uint16_t button)
 {
     if (!isMappable(scanCode))
         return;
-    KeyBinding* place = nullptr;
+    KeyBinding *place = nullptr, *loser = nullptr; // of another button, which had the key
+    std::uint8_t freed = 0;
     for (KeyBinding& key : map.keys)
     {
         // Enter and Escape stay, or nobody could leave the menu in which they lost them.
         if ((key.button != button && key.scanCode != scanCode) || (key.scanCode && !isMappable(key.scanCode)))
             continue;
-        if (key.button == button && !place)
+        if (key.button != button)
+            loser = &key;
+        else if (!place)
+        {
             place = &key;
+            freed = key.scanCode;
+        }
         key.scanCode = 0;
     }
     if (place)
         place->scanCode = std::uint8_t(scanCode);
+    const auto isLosersKey = [&](const KeyBinding& key)
+    { return key.button == loser->button && isMappable(key.scanCode); };
+    if (loser && freed != scanCode && std::ranges::none_of(map.keys, isLosersKey))
+        loser->scanCode = freed;
     map.changed = true;
 }
 

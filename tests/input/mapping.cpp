@@ -26,6 +26,9 @@ TEST(ButtonMap, aKeyDoesOneThingAndEnterStays)
     EXPECT_EQ(keysOf(map, Button::square), std::vector<int>{kL});
     MAPPING_setkey(map, kEnter, Button::square); // is not to be had
     EXPECT_EQ(keysOf(map, Button::square), std::vector<int>{kL});
+    MAPPING_setkey(map, kL, Button::cross); // was square's only one, so they swap
+    EXPECT_EQ(keysOf(map, Button::cross), (std::vector<int>{kL, kEnter}));
+    EXPECT_EQ(keysOf(map, Button::square), std::vector<int>{kW});
 
     PadClass pad{"", {1, 2, 3, 4, 5, 6, 7, 8, 9}, {}};
     MAPPING_swappad(pad, 3, 0);
