@@ -35,6 +35,7 @@ struct ReplayTally
     int goals = 0, goalReplays = 0, incompleteReplays = 0;
     int pictures = 0, picturesWithBall = 0;
     std::set<int> goalScripts;
+    int sketchedReplays = 0; // of goals, with the passes drawn on the pitch
     int refusedFiles = 0;
     int missingGoals = 0; // that the reel should have kept
 };
@@ -99,11 +100,14 @@ private:
     void observeReplay()
     {
         const int script = HIGHLIGHT_currentScript();
-        if (HIGHLIGHT_scripts()[std::size_t(script)].key != DirectorKey::goal)
+        const DirectorScript& shown = HIGHLIGHT_scripts()[std::size_t(script)];
+        if (shown.key != DirectorKey::goal)
             return;
         if (!std::exchange(m_replaying, true))
         {
             m_tally.goalScripts.insert(script);
+            m_tally.sketchedReplays +=
+                std::ranges::count(shown.commands, DirectorOperation::sketch, &DirectorCommand::operation) > 0;
             m_kickShown = m_goalShown = false;
             m_settling = 0;
         }
@@ -254,6 +258,9 @@ bool checkReplays(const std::vector<std::string>& settings, int matches)
                          tally.goalReplays ? 90.0f : 0, 100);
     good &= expectWithin("different scripts for goals", float(tally.goalScripts.size()),
                          tally.goals >= 15 ? 4 : 0, 50);
+    good &= expectWithin("goals whose passes are drawn, %",
+                         100 * float(tally.sketchedReplays) / float(std::max(tally.goalReplays, 1)),
+                         tally.goals >= 15 ? 5 : 0, 50);
     good &= expectWithin("matches that the viewer disturbed", float(disturbed), 0, 0);
     good &= expectWithin("keys that do not wind the viewer's replay", float(tally.deadKeys), 0, 0);
     good &= expectWithin("goals that the reel lacks", float(tally.missingGoals), 0, 0);
