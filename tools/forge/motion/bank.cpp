@@ -178,6 +178,8 @@ private:
             group.direction = move.direction;
             group.rightTolerance = move.below;
             group.leftTolerance = move.above;
+            if (move.rows.empty())
+                fail(move, move.name + " has no row");
             for (const SetText& text : move.rows)
             {
                 auto& row = add<SpeedGroup>(move.name + "." + std::to_string(group.rows.size()));
