@@ -73,8 +73,8 @@ InputMappingBlock MAPPING_pack(const ButtonMap& map);
 // False, and the map as it was, when the bytes are none of ours.
 bool MAPPING_unpack(std::span<const std::byte> bytes, ButtonMap& map);
 
-// Gives a key to a button. Other keys lose the button, and the key loses its other buttons. If that leaves one of
-// them without a key, it gets one that this button had.
+// Gives a key to a button. Other keys lose the button, and the key loses its other buttons. If that leaves
+// one of them without a key, it gets one that this button had.
 void MAPPING_setkey(ButtonMap& map, int scanCode, std::uint16_t button);
 // Gives the pad's button `number` to an action, which hands its own to whoever had that one.
 void MAPPING_swappad(PadClass& pad, int number, int action);

@@ -14,7 +14,8 @@
 namespace
 {
 
-// The panels that take the place of name bars and gauges, and the name bars that are drawn. Arrays are indexed by "on the right".
+// The panels that take the place of name bars and gauges, and the name bars that are drawn. Arrays are
+// indexed by "on the right".
 struct OpenPanels
 {
     std::array<bool, 2> tactics{}, nameBar{};

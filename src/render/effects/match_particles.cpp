@@ -381,8 +381,8 @@ void moveSlot(Slot& slot)
         stepEmitters(slot, view, !isOpenPlayShot());
 }
 
-// Live, the simulation tells of every bounce. In a replay the ball has bounced where its fall has turned into a
-// climb since the last picture.
+// Live, the simulation tells of every bounce. In a replay the ball has bounced where its fall has turned into
+// a climb since the last picture.
 void splashInReplay()
 {
     constexpr float kLeastFall = 0.5f; // units a step; a rolling ball doesn't splash

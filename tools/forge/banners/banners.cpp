@@ -154,8 +154,7 @@ private:
                         const float point = 2 * std::fabs(turns - std::round(turns));
                         const float star = std::lerp(0.36f, 0.15f, point);
                         const Vector3 disc = mix(ground, sign, ease(0.44f, 0.46f, radius));
-                        return folded(mix(disc, sign, ease(star + 0.01f, star - 0.01f, radius)), u, v,
-                                      2);
+                        return folded(mix(disc, sign, ease(star + 0.01f, star - 0.01f, radius)), u, v, 2);
                     });
     }
 

@@ -141,7 +141,7 @@ std::vector<ModelPart> Baker::bake(const MatchLight& light, LightCode code) cons
         for (MeshVertex& vertex : mesh.vertices)
         {
             const Vector3 colour = scaled(lightOn(vertex, piece.finish, *openness++),
-                                            {vertex.colour.x, vertex.colour.y, vertex.colour.z});
+                                          {vertex.colour.x, vertex.colour.y, vertex.colour.z});
             const float haze =
                 piece.finish == Finish::outside ? VEC3_length(vertex.position) / kHazeDistance : 0;
             vertex.colour = opaque(mix(colour, light.skyHorizon * 1.2f, haze));

@@ -65,8 +65,8 @@ Picture paintBall()
         if (panel < kPentagons)
             colour = mix(mix(colour, rgb(0xD2A032), ease(0.012f, 0.02f, inside)), rgb(0x161A2C),
                          ease(0.034f, 0.042f, inside));
-        return toPixel(colour * (std::lerp(0.6f, 0.95f, ease(0, 0.012f, inside)) +
-                                 0.05f * ease(0, 0.08f, inside)));
+        return toPixel(colour *
+                       (std::lerp(0.6f, 0.95f, ease(0, 0.012f, inside)) + 0.05f * ease(0, 0.08f, inside)));
     };
     return paintPixels(512, 256, pixelAt);
 }

@@ -31,8 +31,7 @@ float groundLight(const Site& site, LightCode code, Vector3 place)
     const float beyond =
         std::max(std::fabs(place.x) - site.lawn.halfWidth, std::fabs(place.z) - site.lawn.halfLength);
     return (1 + pools - 0.12f * ease(0.85f, 1.5f, std::hypot(x, z))) *
-           std::lerp(1.0f, 0.75f, ease(-4, 8, beyond)) *
-           std::lerp(1.0f, 0.15f, ease(8, 40, beyond));
+           std::lerp(1.0f, 0.75f, ease(-4, 8, beyond)) * std::lerp(1.0f, 0.15f, ease(8, 40, beyond));
 }
 
 // Returns the colour in which the light shows a white surface that faces up.

@@ -128,8 +128,8 @@ Picture paintTurf(std::span<const TurfSample> samples, const Lawn& lawn, Mowing 
         const float band = mowingAt(mowing, lawn, at.x + at.wobble, at.z + at.wobble);
         const Vector3 grass = (grey(1) + kDry * (at.dryness + 0.15f * band)) * (1 + kBandContrast * band);
         const float tread = at.tread * kWearStrengths[wear];
-        const float bare = 0.22f * std::min(tread, 1.0f) +
-                           0.75f * ease(0.25f, 1.15f, tread * (1 + 0.9f * at.roughness));
+        const float bare =
+            0.22f * std::min(tread, 1.0f) + 0.75f * ease(0.25f, 1.15f, tread * (1 + 0.9f * at.roughness));
         map.pixels.push_back(toPixel(mix(grass, kEarth, bare) * (at.brightness * kPlainTurf)));
     }
     return map;

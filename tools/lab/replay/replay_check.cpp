@@ -106,8 +106,8 @@ private:
         if (!std::exchange(m_replaying, true))
         {
             m_tally.goalScripts.insert(script);
-            m_tally.sketchedReplays +=
-                std::ranges::count(shown.commands, DirectorOperation::sketch, &DirectorCommand::operation) > 0;
+            m_tally.sketchedReplays += std::ranges::count(shown.commands, DirectorOperation::sketch,
+                                                          &DirectorCommand::operation) > 0;
             m_kickShown = m_goalShown = false;
             m_settling = 0;
         }
