@@ -66,7 +66,7 @@ void MAPPING_setkey(ButtonMap& map, int scanCode, std::uint16_t button)
 {
     if (!isMappable(scanCode))
         return;
-    KeyBinding *place = nullptr, *loser = nullptr; // of another button, which had the key
+    KeyBinding *place = nullptr, *formerOwner = nullptr; // another button's, which had the key
     std::uint8_t freed = 0;
     for (KeyBinding& key : map.keys)
     {
@@ -74,7 +74,7 @@ void MAPPING_setkey(ButtonMap& map, int scanCode, std::uint16_t button)
         if ((key.button != button && key.scanCode != scanCode) || (key.scanCode && !isMappable(key.scanCode)))
             continue;
         if (key.button != button)
-            loser = &key;
+            formerOwner = &key;
         else if (!place)
         {
             place = &key;
@@ -84,10 +84,10 @@ void MAPPING_setkey(ButtonMap& map, int scanCode, std::uint16_t button)
     }
     if (place)
         place->scanCode = std::uint8_t(scanCode);
-    const auto isLosersKey = [&](const KeyBinding& key)
-    { return key.button == loser->button && isMappable(key.scanCode); };
-    if (loser && freed != scanCode && std::ranges::none_of(map.keys, isLosersKey))
-        loser->scanCode = freed;
+    const auto isOwnersKey = [&](const KeyBinding& key)
+    { return key.button == formerOwner->button && isMappable(key.scanCode); };
+    if (formerOwner && freed != scanCode && std::ranges::none_of(map.keys, isOwnersKey))
+        formerOwner->scanCode = freed;
     map.changed = true;
 }
 
