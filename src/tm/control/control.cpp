@@ -304,9 +304,9 @@ std::string CompetitionControl::competitionName(int key) const
         {220, "$9603"}, {221, "$9606"},  {223, "$3230"}, {224, "$3231"}, {226, "$9588"}};
     constexpr int firstCup = 201, lastCup = 230;
     if (key == kChampionshipKey)
-        return "Championship";
+        return DB::GetLocalizedText({90001356});
     if (key == kCustomKey)
-        return "Custom Tournament";
+        return DB::GetLocalizedText({90001357});
     if (key >= firstCup && key <= lastCup)
     {
         const auto cup = std::ranges::find(cups, key, &std::pair<int, std::string_view>::first);
