@@ -1,11 +1,13 @@
 // The menus through the game's own host, on an adapter that draws nothing.
 #include "hot_path.h"
+#include "lab/menu/lobby_company.h"
 #include "lab/menu/menu_session.h"
 #include "lab/menu/season_state.h"
 #include "render/frame/renderer.h"
 #include "shell/jobs.h"
 #include "shell/requests/handlers.h"
 #include "system/print.h"
+#include "system/threads.h"
 
 namespace
 {
@@ -147,6 +149,29 @@ HOT_PATH("menus: update and draw the line-up", at_most(0.5, "ms"))
     const QuietMenus menus;
     Lab::MenuSession session("team/lineup");
     session.play("down");
+    for (auto _ : state)
+    {
+        session.step();
+        session.draw();
+    }
+}
+
+HOT_PATH("menus: update and draw the lobby with 50 people", at_most(0.5, "ms"))
+{
+    constexpr int kPeople = 49, kLinesPerSecond = 1; // and the player himself
+    const Lab::LobbyCompany company(kPeople, kLinesPerSecond);
+    const QuietMenus menus;
+    Lab::gSessionCompany = &company;
+    Lab::MenuSession session("online/lobby");
+    constexpr int kPatience = 10'000; // frames, until everybody has come
+    for (int i = 0;
+         KIVINTEGRATION_getData("data_ol_lobby_user_list").find("totalUsers=51&") == std::string::npos; ++i)
+    {
+        session.step();
+        THREAD_sleep(1);
+        if (i == kPatience)
+            return state.SkipWithError(KIVINTEGRATION_getData("data_ol_lobby_user_list").c_str());
+    }
     for (auto _ : state)
     {
         session.step();

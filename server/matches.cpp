@@ -50,8 +50,9 @@ void Matches::arrange(Client& host, Client& guest)
 
     const auto tell = [&](Client& client, const Client& opponent)
     {
-        // Only now does a player learn another one's address.
-        client.send(personMessage(opponent, client.room).address("A", opponent.address).bytes());
+        // Only now does a player learn another one's address. Whoever is in another room is not on his list.
+        if (client.room && client.room == opponent.room)
+            client.send(personMessage(opponent, client.room).address("A", opponent.address).bytes());
         Message message(LobbyEvent::kMatch);
         message.text("SELF", client.persona)
             .text("HOST", host.persona)

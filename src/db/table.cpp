@@ -16,6 +16,14 @@ void Table::Open(Records records, std::uint32_t spare, std::string_view source)
     Replace(std::move(records));
 }
 
+Table Table::Copy() const
+{
+    Table copy(m_name);
+    copy.Open(m_file, m_mostRows - m_file.count, m_source);
+    copy.Replace(m_records);
+    return copy;
+}
+
 void Table::Replace(Records records)
 {
     m_records = std::move(records);

@@ -27,6 +27,7 @@ public:
     explicit Table(std::string name) : m_name(std::move(name)) {}
     // The contents of a file. `spare` more rows may be added.
     void Open(Records records, std::uint32_t spare, std::string_view source);
+    Table Copy() const; // with contents of its own, on which a blob can be tried
 
     const std::string& Name() const { return m_name; }
     const std::string& Source() const { return m_source; } // the file

@@ -150,18 +150,29 @@ constexpr std::string_view kLobbyCommands[] = {"game_ol_lobby_create_room", "gam
                                                "game_ol_challenge_revoke",  "game_ol_challenge_accept",
                                                "game_ol_challenge_decline", "game_ol_stats",
                                                "game_ol_account",           "game_ol_link_cancel",
-                                               "CancelRosterDownload",      "data_90_58_cancel"};
+                                               "CancelRosterDownload",      "data_90_58_cancel",
+                                               "game_invitation_cancel"};
 
 // What these answer without a lobby.
 constexpr std::pair<std::string_view, std::string_view> kLobbyReplies[] = {
     {"data_ol_add_buddy", "status_add_buddy=0&done=1"},
     {"data_ol_remove_buddy", "status_remove_buddy=0&done=1"},
+    {"data_ol_block_buddy", "status_block_buddy=0&done=1"},
+    {"data_ol_unblock_buddy", "status_unblock_buddy=0&done=1"},
     {"data_ol_qvmessenger", ""},
     {"data_ol_messages?user_name=ada", ""},
     {"get_buddy_status?userName=ada", ""},
     {"data_get_buddy_num", "buddy_num=0&block_num=0"},
     {"data_ol_messages_waiting", "isWaiting=0&done=1"},
     {"data_ol_lobby_messages", "messagesTotal=0&done=1"},
+    {"data_ol_lobby_notifications?action=get", "messageNotify=0&challengeNotify=0&done=1"},
+    {"data_ol_lobby_rooms?channel=1", "room_num=0&room_own=0&custom_room_num=0"},
+    {"data_ol_lobby_user_num?channel=1&room_type=0&room_name=North", "user_num=0"},
+    {"data_ol_room_num_users?room=10_North", "num_users=0&done=1"},
+    {"data_ol_lobby_user_list?userName=ada&userPosition=1", "userPing0=0&totalUsers=1&done=1"},
+    {"data_ol_lobby_user_stat?userName=ada", "done=1"},
+    {"data_ol_lobby_enter_room", "errorCode=Error_GenericErrorP154"},
+    {"data_ol_lobby_leave_room", "errorCode=Error_ServerDisconnectP145"},
     {"data_ol_lobby_create_room", "errorCode=Error_ServerDisconnectP145"},
     {"data_ol_find_user", "errorCode=Error_ServerDisconnectP145"},
     {"data_ol_stats", "errorCode=Error_ServerDisconnectP145"},
@@ -170,6 +181,14 @@ constexpr std::pair<std::string_view, std::string_view> kLobbyReplies[] = {
     {"data_ol_challenge_accepted", "hasAccepted=0&done=1"},
     {"game_ol_challenge_acceptcomplete", "errorCode=Error_ChallengeRevoked"},
     {"data_93_58_status", "status_93_58=0"},
+    {"data_get_online_supported_teams",
+     "homeSupportedLeagueId=0&homeSupportedTeamId=0&awaySupportedLeagueId=0&"
+     "awaySupportedTeamId=0"},
+    {"data_81_60_status?index=0", "status_81_60=4"},
+    {"launch_qvso", "QVSO=false"},
+    {"check_QVSO_failed", "qvso_failed=1"},
+    {"qvso_mode", "0"},
+    {"data_qvso_team_league", "homeLeagueId=0&homeTeamId=0&awayLeagueId=0&awayTeamId=0"},
     {"loadTOS?filename=../../README.md", ""}};
 
 class Handlers : public testing::Test

@@ -1,13 +1,17 @@
-// The lobby's screens without a lobby: the list of people and messages, and the accounts that are kept.
+// The lobby's screens without a lobby: the list of people and messages, the accounts that are kept, and
+// invitations.
 
+#include "file/config.h"
 #include "file/files.h"
 #include "gui/screens/online/kept_account.h"
+#include "gui/screens/online/match_making.h"
 #include "gui/screens/online/messenger.h"
 #include "system/settings.h"
 
 #include <gtest/gtest.h>
 
 #include <filesystem>
+#include <fstream>
 
 using namespace GUI;
 
@@ -69,6 +73,37 @@ TEST(Messenger, showsWhoIsThereFirst)
     messenger.SyncWithRoster(std::vector<RosterUser>{
         {"anna", Kind::isFriend, false}, {"carl", Kind::isFriend, true}, {"bert", Kind::blocked, true}});
     EXPECT_EQ(namesOf(messenger), (std::vector<std::string>{"bert", "carl", "anna"}));
+}
+
+TEST(Invitation, holdsItsValuesToTheRangesOfTheirSettings)
+{
+    CONFIG_load({});
+    const std::string folder = testing::TempDir() + "invitation";
+    std::filesystem::create_directories(folder);
+    VAR_setstring("SAVE_FOLDER", folder);
+    std::ofstream(FEB_invitationPath())
+        << "SetUserName " << std::string(30, 'a') << "\nSetIsGameHost 1\nSetHalfLength 9999\nSetSkill -9\n"
+        << "SetInjuries 7\nSetQVSOGameType 2147483647\nSetGameEndType 5\nSetAnything 1\nPlay\nSetSkill 1\n";
+    ASSERT_TRUE(FEB_run());
+    EXPECT_EQ(MM_record.localUserName.size(), MatchMakingRecord::kNameLength);
+    EXPECT_FALSE(MM_record.isHost); // only -1 says so
+    EXPECT_EQ(MM_record.skill, -9); // "Play" ends the invitation
+
+    VAR_setint("QVSO_TIEMODE", 3);
+    MM_applyMatchOptions();
+    const std::pair<const char*, int> kExpected[] = {{"OPTIONS/HALF_LENGTH", 45},
+                                                     {"OPTIONS/DIFFICULTY_LEVEL", 0},
+                                                     {"OPTIONS/INJURIES", 1},
+                                                     {"OPTIONS/QVSO_GAME_TYPE", 99},
+                                                     {"QVSO_TIEMODE", 3}};
+    for (const auto& [setting, value] : kExpected)
+        EXPECT_EQ(VAR_getint(setting), value) << setting;
+    EXPECT_EQ(FILE_readtext(folder + "/invitation.result"),
+              "unknown SetAnything\nunknown SetGameEndType 5\n");
+    std::filesystem::remove_all(folder);
+    MM_record = {};
+    MM_status = MatchMakingStatus::nothing;
+    CONFIG_load({});
 }
 
 TEST(KeptAccount, onlyItsOwnerReadsIt)

@@ -214,6 +214,12 @@ void LobbyReturn::readNewRecord()
     if (m_lobby.ConnectionPoll() != LobbyConnection::connected ||
         int(TIMER_getticks() - m_reported) > kLongestWait)
         m_step = Step::done;
+    if (m_lobby.TakeRefusal())
+    {
+        m_standing.isRefused = true;
+        m_step = Step::done;
+        return;
+    }
     const int own = m_lobby.FindUser(m_persona);
     if (own < 0)
         return;

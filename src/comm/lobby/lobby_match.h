@@ -17,5 +17,6 @@ bool LOBBYMATCH_isReporting();
 struct LobbyStanding
 {
     std::optional<Comm::LobbyUserRecord> before, after;
+    bool isRefused = false; // the lobby has not stored the match, which doesn't count
 };
 std::optional<LobbyStanding> LOBBYMATCH_takeStanding();

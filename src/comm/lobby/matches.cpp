@@ -81,7 +81,7 @@ void CommLobby::withdrawMatch(bool hosts)
 bool CommLobby::SendChallenge(const std::string& target)
 {
     constexpr std::size_t kNameLength = 79;
-    if (m_state != LobbyState::idle)
+    if (m_state != LobbyState::idle || target.empty()) // what is said to nobody is said to the whole room
         return false;
     m_challengeTarget = target.substr(0, kNameLength);
     SendChallengeMsg(m_challengeTarget);

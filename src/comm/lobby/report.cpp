@@ -69,7 +69,7 @@ std::string CommLobby::describeMatch(const OnlineMatchRecord& record, int hostsM
 
 void CommLobby::SetMatchPlayed(const OnlineMatchRecord& record, int hostsMachine)
 {
-    m_playedMatch = {m_name, describeMatch(record, hostsMachine)};
+    m_playedMatch = {.account = m_name, .text = describeMatch(record, hostsMachine)};
     m_tournament = {};
 }
 
@@ -89,16 +89,26 @@ void CommLobby::deliverReports()
 {
     if (m_state < LobbyState::idle)
         return;
-    for (const MatchReport& report : m_reports)
+    for (MatchReport& report : m_reports)
     {
         if (report.account != m_name) // somebody else has logged in
             continue;
-        const auto forget = [this, text = report.text](const LobbyApi::Event& event)
+        // A lobby that knows the report from before refuses it, too.
+        const bool isRepeated = std::exchange(report.mayBeStored, true);
+        const auto takeAnswer = [this, isRepeated, text = report.text](const LobbyApi::Event& event)
         {
-            if (event.status != LobbyError::kNotStored)
-                std::erase_if(m_reports, [&](const MatchReport& one) { return one.text == text; });
+            const auto answered = std::ranges::find(m_reports, text, &MatchReport::text);
+            if (answered == m_reports.end())
+                return;
+            if (event.status == LobbyError::kNotStored)
+            {
+                answered->mayBeStored = false;
+                return;
+            }
+            m_wasReportRefused |= event.status == LobbyError::kNoSuchMatch && !isRepeated;
+            m_reports.erase(answered);
         };
-        if (m_client->request(LobbyCommand::kRank, report.text, forget) >= 0)
+        if (m_client->request(LobbyCommand::kRank, report.text, takeAnswer) >= 0)
             PRINT_message("CommLobby::SendGameStatsToServer: Stats has been submitted to the server: %s\n",
                           TagMessageWithoutSecrets(report.text).c_str());
     }

@@ -214,6 +214,9 @@ public:
     // Reports it once. What can't be delivered goes out when this player is in the lobby again.
     void SendGameStatsToServer();
     bool HasReports() const { return !m_reports.empty(); } // that the lobby has not confirmed
+    // Whether the lobby has refused a report since the last call: it couldn't store the match when it was
+    // arranged, so the match doesn't count.
+    bool TakeRefusal() { return std::exchange(m_wasReportRefused, false); }
 
     // ---- Texts
 
@@ -303,7 +306,9 @@ private:
     struct MatchReport
     {
         std::string account, text;
+        bool mayBeStored = false; // it was sent, and no answer has come
     };
+    bool m_wasReportRefused = false;
     std::optional<MatchReport> m_playedMatch;
     std::vector<MatchReport> m_reports;
 

@@ -588,6 +588,10 @@ void PollsCheck::tryReport()
                 "REPT=ann\nAUTH=key\nDISC=1\nCHEAT=0\nRANKED=1\nNAME0=bob\nTEAM0=22\nSCORE0=1\n");
     expectHeard(LobbyCommand::kRank, "DISC0=1\nWEIGHT0=0\nNAME1=ann\nTEAM1=11\nSCORE1=3\n");
     expect("a report goes out", updateUntil([&] { return !m_lobby.HasReports(); }), true);
+    m_puppet.whenAsked(LobbyCommand::kRank, Manner::answer, LobbyError::kNoSuchMatch);
+    m_lobby.SetMatchPlayed(record, 1);
+    m_lobby.SendGameStatsToServer();
+    expect("a match that the lobby has not stored", updateUntil([&] { return m_lobby.TakeRefusal(); }), true);
     m_puppet.whenAsked(0, Manner::answer);
     m_lobby.SendGameStatsToServer();
     expect("a match is reported once", m_lobby.HasReports(), false);

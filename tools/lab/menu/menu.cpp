@@ -8,6 +8,7 @@
 #include "lab/lab.h"
 #include "lab/link/own_network.h"
 #include "lab/menu/host_checks.h"
+#include "lab/menu/lobby_company.h"
 #include "lab/menu/menu_session.h"
 #include "lab/menu/network_tour.h"
 #include "lab/menu/season_state.h"
@@ -76,7 +77,7 @@ std::vector<std::string> screensIn(std::string_view folder)
     return screens;
 }
 
-bool checkScreens(bool brief)
+bool checkScreens(bool brief, const Lab::LobbyCompany& company)
 {
     const std::vector<std::string> languages = walkedLanguages(brief);
     Lab::WalkResult walk = Lab::walkMenus({"", kGallery}, languages);
@@ -101,6 +102,11 @@ bool checkScreens(bool brief)
              "pause/kickers"},
             "pause/");
     addWalk(screensIn("online/"), "online/"); // most of them are reached only from within a lobby
+    // The same screens beside thirty talkative people
+    Lab::gSessionCompany = &company;
+    addWalk({"online/lobby"}, "online/");
+    Lab::gSessionCompany = nullptr;
+    Lab::LobbyCompany::leave();
     addWalk({"cst/15_sea", "cst/52_nm_nw"}, "cst/");
     addWalk({"demo/demo_lgl", "demo/50d_titl", "demo/Sell1", "demo/OTB1", "demo/OTB2", "demo/WhatsNew",
              "demo/B1d_paus", "demo/B14bd_fn"},
@@ -207,6 +213,10 @@ int show(const Lab::Arguments& arguments)
     if (arguments.has("--tour"))
         return Lab::runTour(arguments.value("--tour"), arguments.value("--pictures"), arguments.settings()) !=
                0;
+    constexpr int kPeople = 30, kLinesPerSecond = 12;
+    std::optional<Lab::LobbyCompany> company;
+    if (arguments.has("--check"))
+        company.emplace(kPeople, kLinesPerSecond);
     if (!Lab::startMenus(arguments.settings(), arguments.has("--png") || arguments.has("--sheet")))
         return 1;
     if (const std::string language = arguments.value("--language");
@@ -234,12 +244,18 @@ int show(const Lab::Arguments& arguments)
         return !reportWalk(
             Lab::walkMenus({"championship/hub"}, walkedLanguages(arguments.has("--brief")), "championship/"));
     if (arguments.has("--check") && arguments.has("--folder"))
-        return !reportWalk(Lab::walkMenus(screensIn(arguments.value("--folder")),
-                                          walkedLanguages(arguments.has("--brief")),
-                                          arguments.value("--folder")));
+    {
+        const std::string folder = arguments.value("--folder");
+        const std::vector<std::string> languages = walkedLanguages(arguments.has("--brief"));
+        bool good = reportWalk(Lab::walkMenus(screensIn(folder), languages, folder));
+        Lab::gSessionCompany = &*company;
+        if (folder.starts_with("online"))
+            good = reportWalk(Lab::walkMenus({"online/lobby"}, languages, folder)) && good;
+        return !good;
+    }
     if (arguments.has("--check"))
-        return std::ranges::count(std::array{checkScreens(arguments.has("--brief")), checkWalkerSeesFaults(),
-                                             Lab::runMenuHostChecks()},
+        return std::ranges::count(std::array{checkScreens(arguments.has("--brief"), *company),
+                                             checkWalkerSeesFaults(), Lab::runMenuHostChecks()},
                                   false) != 0;
     if (arguments.has("--sheet"))
         return drawSheet(arguments);

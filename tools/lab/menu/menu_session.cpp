@@ -12,6 +12,7 @@
 #include "kiv/host/runtime.h"
 #include "kiv/script/variables.h"
 #include "kiv/value/convert.h"
+#include "lab/menu/lobby_company.h"
 #include "lab/menu/season_state.h"
 #include "lab/view/shown_match.h"
 #include "platform/gpu/fake.h"
@@ -22,6 +23,7 @@
 #include "shell/jobs.h"
 #include "shell/requests/handlers.h"
 #include "shell/state.h"
+#include "system/periodic.h"
 #include "system/settings.h"
 
 #include <filesystem>
@@ -137,6 +139,8 @@ MenuSession::MenuSession(const std::string& screen, const std::string& language,
         writeSavedSeason();
     if (!gSessionSeason.empty())
         enterSeason(gSessionSeason);
+    if (gSessionCompany)
+        gSessionCompany->enter();
     KIVINTEGRATION_init();
     FE_setUiOverMatch(overMatch);
     FE_loadGlobalMovie();
@@ -157,6 +161,8 @@ void MenuSession::step(int frames)
     {
         INPUTSYS_fetch();
         FEJOBS_runAll();
+        if (gSessionCompany)
+            SYNCTASK_run(); // hears the lobby
         KIVINTEGRATION_takeInput();
         KIVINTEGRATION_update();
         SAVE_waitForWrites(); // so that a screen needs as many frames on every machine

@@ -3,6 +3,10 @@
 #include "comm/net/lan_name_service.h"
 #include "comm/net/sock.h"
 #include "comm/net_version.h"
+#include "db/database.h"
+#include "db/update.h"
+#include "file/config.h"
+#include "file/files.h"
 #include "lab/fake_device.h"
 #include "lab/link/machines.h"
 #include "lab/link/own_network.h"
@@ -12,6 +16,8 @@
 
 #include <filesystem>
 #include <fstream>
+#include <iterator>
+#include <sstream>
 
 namespace Lab
 {
@@ -25,6 +31,7 @@ struct SharedTour
     const char* settings;
     // Of the host and of the guest (tours.h). "adverts" stands for advertise() in place of a game.
     std::array<std::string_view, 2> words;
+    const char* lobbyOptions = "";
 };
 
 constexpr SharedTour kSharedTours[] = {
@@ -123,8 +130,7 @@ constexpr SharedTour kLobbyTours[] = {
       "online/search friendly/08_ss friendly/teams turn cross "
       "play:100 play:screen pause/B1_pause turn cross play:screen pause/B14de_ol cross "
       "online/lobby see:note=ranking"}},
-    // Both challenge each other at once, one refuses a second challenge, and then a match is left before it
-    // begins.
+    // One challenges the other, and is refused a second time.
     {"challenge",
      true,
      "HALF_SECONDS=10",
@@ -142,6 +148,78 @@ constexpr SharedTour kLobbyTours[] = {
       "play:100 play:screen pause/B1_pause turn cross play:screen pause/B14de_ol cross "
       "online/lobby see:note=ranking online/challenge see:state=challenges_you down cross online/lobby "
       "wait:300"}},
+    // Both choose the options of a challenge until each has sent his. That makes one match.
+    {"crossed",
+     true,
+     "HALF_SECONDS=10",
+     {"main/title cross main/01_main down down down down cross online/58_ps2 down cross type:Ada wait:40 "
+      "cross online/lobby see:cell1_1.who=Bob right down cross online/person cross online/challenge "
+      "up up up up up up up up right see:cell0_0.value=Ranked down down down down down down down down "
+      "wait:300 "
+      "cross friendly/08_ss cross friendly/teams cross friendly/match turn cross "
+      "play:100 play:screen pause/B1_pause turn cross play:screen pause/B14de_ol cross "
+      "online/lobby see:note=ranking wait:300 online/lobby down cross online/ranking see:name0=Ada "
+      "see:game0=1",
+      "main/title cross main/01_main down down down down cross online/58_ps2 down cross type:Bob wait:40 "
+      "cross online/lobby see:cell1_1.who=Ada right down cross online/person cross online/challenge wait:300 "
+      "cross friendly/08_ss friendly/teams turn cross "
+      "play:100 play:screen pause/B1_pause turn cross play:screen pause/B14de_ol cross "
+      "online/lobby see:note=ranking wait:300 online/lobby down cross online/ranking see:name0=Bob "
+      "see:game0=1"}},
+    // The challenged player takes back his own challenge first; then his game is killed before he has
+    // answered.
+    {"gone",
+     false,
+     "",
+     {"main/title cross main/01_main down down down down cross online/58_ps2 cross online/lobby "
+      "online/challenge see:state=challenges_you online/lobby see:note=90001886 "
+      "right down cross online/person cross online/challenge cross "
+      "see:state=Waiting online/lobby see:note=has_left wait:40",
+      "main/title cross main/01_main down down down down cross online/58_ps2 cross online/lobby "
+      "see:cell1_1.who=Player right down cross online/person cross online/challenge cross see:state=Waiting "
+      "wait:300 triangle online/lobby online/challenge see:state=challenges_you wait:100 die"}},
+    // The opponent's game is killed on the way to the match.
+    {"vanished",
+     false,
+     "",
+     {"main/title cross main/01_main down down down down cross online/58_ps2 cross online/lobby block cross "
+      "online/search see:state=90002008 online/lobby see:note=has_left wait:40",
+      "main/title cross main/01_main down down down down cross online/58_ps2 cross online/lobby block "
+      "wait:300 cross online/search see:state=90002008 wait:60 die"}},
+    // The second player is let in when the first one has left.
+    {"full",
+     false,
+     "",
+     {"main/title cross main/01_main down down down down cross online/58_ps2 cross online/lobby wait:1200 "
+      "triangle main/01_main wait:900",
+      "main/title cross main/01_main wait:300 down down down down cross online/58_ps2 cross "
+      "see:panelText=This_lobby_is_full wait:1200 cross online/lobby"},
+     "--people 1"},
+    // A room with a password, and another name
+    {"rooms",
+     false,
+     "",
+     {"main/title cross main/01_main down down down down cross online/58_ps2 down cross type:Ada wait:40 "
+      "cross online/lobby down down down down down cross online/room cross type:Club wait:40 cross "
+      "up cross type:secret wait:40 cross cross online/lobby see:roomTitle=Club see:cell1_1.who=Bob "
+      "see:totalUsers=3 see:totalUsers=2 wait:1200",
+      "main/title cross main/01_main down down down down cross online/58_ps2 down cross type:Bob wait:40 "
+      "cross online/lobby see:cell0_7.label=Club down down down down down down down cross type:guess wait:40 "
+      "cross see:note=90001881 cross type:secret wait:40 cross see:roomTitle=Club wait:200 up up up cross "
+      "online/account down cross type:Bobby wait:40 cross online/lobby see:cell1_0.who=Bobby wait:40"}},
+    // The lobby offers two files of squads (offerSquads). The first one doesn't fit, the second one is in
+    // force after the lobby was left.
+    {"squads",
+     false,
+     "",
+     {"main/title cross main/01_main down down down down cross online/58_ps2 cross online/lobby down down "
+      "cross "
+      "online/news see:cell0_1.label=Traded cross left cross see:note=90002116 down cross left cross "
+      "see:note=90002115 wait:40 triangle online/lobby triangle main/01_main up up up up cross "
+      "friendly/teams "
+      "cross friendly/teams cross friendly/match cross play:100 home:1354 plays:20027 leave main/01_main",
+      "main/title cross main/01_main down down down down cross online/58_ps2 cross online/lobby "
+      "see:totalUsers=3 see:totalUsers=2"}},
     // All screens of the lobby, and what players read when something goes wrong
     {"people",
      false,
@@ -194,7 +272,19 @@ constexpr SharedTour kLobbyTours[] = {
       "play:100 plain leave main/01_main",
       "main/title cross main/01_main down down cross main/modes up cross friendly/08_ss friendly/match "
       "play:100 home:1354 away:1318 play:screen pause/B1_pause turn cross play:screen pause/B14de_ol cross "
-      "main/modes"}}};
+      "main/modes"}},
+    // The same invitations, which the games follow by themselves when they start
+    {"launched",
+     false,
+     "LAUNCH_QVSO=1",
+     {"friendly/08_ss cross friendly/match cross play:100 home:1354 away:1318",
+      "friendly/08_ss friendly/match play:100 home:1354 away:1318"}}};
+
+std::vector<std::string> splitWords(const char* text)
+{
+    std::istringstream words{text};
+    return {std::istream_iterator<std::string>(words), {}};
+}
 
 // Two players of a league, each with his own view of the match
 void writeInvitation(int machine, const std::string& folder)
@@ -208,6 +298,25 @@ void writeInvitation(int machine, const std::string& folder)
         << (isHost ? 1354 : 1318) << "\nSetOpponentTeamId " << (isHost ? 1318 : 1354)
         << "\nSetHalfLength 4\nSetSkill 2\nSetInjuries 1\nSetBookings 1\nSetOffsides 1\nSetGameEndType 9\n"
            "SetQVSOGameType 11\nSetLKey league-7-match-3\nGetMajorVersion\nPlay\n";
+}
+
+// Puts two files for download into the lobby's folder: squads in which two sides have traded their
+// goalkeepers, and a damaged file.
+int offerSquads(const std::filesystem::path& folder)
+{
+    constexpr std::array kSides = {1354, 1319}, kKeepers = {20734, 20027};
+    CONFIG_load({});
+    DB::LoadFrontEndDatabases();
+    for (const std::size_t i : {0, 1})
+        DB::FieldRef::FromTable("teamplayerlinks", DB::Condition("playerid", kKeepers[i]))
+            .Apply({DB::ColumnSet("teamid", kSides[1 - i])});
+    const DB::Table& links = DB::OpenTable("teamplayerlinks");
+    std::vector<std::byte> squads(links.BlobSize(DB::BlobForm::full));
+    links.SaveBlob(squads, DB::BlobForm::full);
+    std::filesystem::create_directories(folder);
+    FILE_save((folder / "Traded").string(), squads.data(), squads.size());
+    FILE_save((folder / "Damaged").string(), squads.data(), squads.size() / 2);
+    return 0;
 }
 
 // The lobby's key as it was before its owner set it up anew
@@ -326,8 +435,8 @@ bool takeSharedTour(const SharedTour& tour, Place place, const std::string& pict
             if (pictureFolder.empty())
                 useFakeDevice(); // drawing would take most of the time
             std::setvbuf(stdout, nullptr, _IOLBF, 0);
-            std::vector<std::string> all = settings;
-            all.emplace_back(tour.settings);
+            std::vector<std::string> all = splitWords(tour.settings);
+            all.insert(all.begin(), settings.begin(), settings.end());
             all.push_back("SAVE_FOLDER=" + folder + own);
             const auto play = [&] {
                 playRun(tour.words[std::size_t(machine)], pictureFolder.empty() ? "" : pictureFolder + own,
@@ -337,10 +446,13 @@ bool takeSharedTour(const SharedTour& tour, Place place, const std::string& pict
                 play();
             std::optional<LobbyService> service;
             if (machine == 0)
-                *lobbyPort = service.emplace().port();
+                *lobbyPort = service.emplace(splitWords(tour.lobbyOptions)).port();
             while (*lobbyPort == 0)
                 THREAD_sleep(1);
-            if (tour.name == "invitation")
+            if (tour.name == "squads" && machine == 0)
+                finishProcesses({startProcess([&] { return offerSquads(service->folder() / "squads"); })},
+                                kSeconds, [] { THREAD_sleep(5); });
+            if (tour.name == "invitation" || tour.name == "launched")
                 writeInvitation(machine, folder + own);
             all.emplace_back("DISABLE_NIS=1");
             all.emplace_back("COMM_LOBBY_SERVER=169.254.7.1"); // the first machine (own_network.cpp)

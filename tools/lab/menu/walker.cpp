@@ -1,6 +1,7 @@
 #include "lab/menu/walker.h"
 
 #include "gui/host/language.h"
+#include "lab/menu/lobby_company.h"
 #include "lab/menu/screen_inspector.h"
 #include "shell/state.h"
 
@@ -205,7 +206,6 @@ void judgeScreen(const std::string& screen, const ScreenRecord& record, WalkResu
 {
     const auto report = [&](const std::string& fault)
     { result.faults.try_emplace(screen + ": " + fault, record.route); };
-    result.screens.insert(screen);
     for (std::size_t device = 0; device < record.reached.size(); ++device)
         for (const std::string& control : record.controls)
             if (!record.reached[device].contains(control))
@@ -232,7 +232,12 @@ WalkResult walkMenus(const std::vector<std::string>& starts, const std::vector<s
                 Walker(start, language, folder, device, screens, result).run();
     for (const auto& [screen, record] : screens)
         if (screen.starts_with(folder))
-            judgeScreen(screen, record, result);
+        {
+            result.screens.insert(screen);
+            // In a lobby, it depends on the others' answers when a key has an effect.
+            if (!gSessionCompany)
+                judgeScreen(screen, record, result);
+        }
     return result;
 }
 

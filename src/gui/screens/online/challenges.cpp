@@ -16,6 +16,8 @@ using State = CommLobbyChallenge::State;
 
 // Two players have challenged each other, and this one has taken the other's challenge.
 bool s_crossed = false;
+// When the challenged player was first known to have accepted.
+std::optional<std::uint32_t> s_acceptedSince;
 
 CommLobbyChallenge* heldChallenge()
 {
@@ -49,6 +51,7 @@ void challengeUser(const FeArgs& arguments)
 {
     dropOldMatch();
     s_crossed = false;
+    s_acceptedSince.reset();
     CommLobby::Get().SendChallenge(std::string(FEARGS_getText(arguments, "challengedUser")));
 }
 
@@ -159,6 +162,19 @@ FeReply answerCrossed()
     }
 }
 
+// Whether the challenged player has left the room, or has accepted and then thought better of it, so that the
+// lobby arranges no match.
+bool isOpponentGone(CommLobby& lobby)
+{
+    constexpr std::uint32_t kPatience = 10 * TIMER_getfrequency();
+    if (lobby.state() != LobbyState::challengeSent && lobby.state() != LobbyState::challengeAccepted)
+        return false;
+    if (lobby.state() == LobbyState::challengeAccepted && !s_acceptedSince)
+        s_acceptedSince = TIMER_getticks();
+    return lobby.FindUser(lobby.ChallengeTarget()) < 0 ||
+           (s_acceptedSince && ONLINE_isPast(*s_acceptedSince + kPatience));
+}
+
 FeReply answerOwnChallenge(const FeArgs&)
 {
     checkCrossedChallenges();
@@ -166,8 +182,8 @@ FeReply answerOwnChallenge(const FeArgs&)
         return answerCrossed();
     CommLobby& lobby = CommLobby::Get();
     ChallengeResult result = ChallengeResult::declined;
-    if (lobby.state() == LobbyState::challengeSent && lobby.FindUser(lobby.ChallengeTarget()) < 0)
-        lobby.CancelChallenge(); // he has left
+    if (isOpponentGone(lobby))
+        lobby.CancelChallenge();
     else
         result = lobby.GetChallengeState();
     switch (result)

@@ -91,23 +91,24 @@ FeReply answerSquadList(const FeArgs&)
     }
 }
 
-// Whether every link joins a player and a team that there are, and no side has too few or too many players.
-bool areSquadsComplete()
+// Whether every link joins a player and a team that there are, nobody plays for two sides, and no side has
+// too few or too many players.
+bool areSquadsComplete(const DB::Table& links)
 {
     constexpr int kFewest = 16, kMost = 42;
+    const std::size_t teamColumn = links.GetColumn("teamid"), playerColumn = links.GetColumn("playerid");
     std::map<int, int> sizes;
-    const DB::RowSet1 before = DB::Select(DB::Selection::AllRows("teams"));
-    for (std::size_t row = 0; row < before.Count(); ++row)
-        sizes[before.GetIntByName(row, "teamid")] = 0;
-    std::set<int> players;
+    const DB::RowSet1 teams = DB::Select(DB::Selection::AllRows("teams"));
+    for (std::size_t row = 0; row < teams.Count(); ++row)
+        sizes[teams.GetIntByName(row, "teamid")] = 0;
+    std::set<int> free;
     const DB::RowSet1 people = DB::Select(DB::Selection::AllRows("players"));
     for (std::size_t row = 0; row < people.Count(); ++row)
-        players.insert(people.GetIntByName(row, "playerid"));
-    const DB::RowSet1 links = DB::Select(DB::Selection::AllRows("teamplayerlinks"));
-    for (std::size_t row = 0; row < links.Count(); ++row)
+        free.insert(people.GetIntByName(row, "playerid"));
+    for (std::uint32_t row = 0; row < links.Count(); ++row)
     {
-        const auto size = sizes.find(links.GetIntByName(row, "teamid"));
-        if (size == sizes.end() || !players.contains(links.GetIntByName(row, "playerid")))
+        const auto size = sizes.find(links.ReadIntColumn(row, teamColumn));
+        if (size == sizes.end() || free.erase(links.ReadIntColumn(row, playerColumn)) == 0)
             return false;
         ++size->second;
     }
@@ -119,22 +120,21 @@ bool areSquadsComplete()
 // the game's squads.
 bool installSquads(std::string_view body)
 {
-    Quor::BringBackSquads();
+    constexpr const char* kSource = "the lobby's squads";
+    const auto blob = std::as_bytes(std::span(body));
     DB::Table& links = DB::OpenTable("teamplayerlinks");
-    std::vector<std::byte> before(links.BlobSize());
-    links.SaveBlob(before);
-    const bool fits =
-        links.LoadBlob(std::as_bytes(std::span(body)), "the lobby's squads") && areSquadsComplete();
-    if (fits)
-        Quor::MarkSquadsChanged();
-    else
+    DB::Table trial = links.Copy();
+    if (!trial.LoadBlob(blob, kSource) || !areSquadsComplete(trial))
     {
-        PRINT_message("data_81_60_status - the lobby's squads don't fit this game\n");
-        links.LoadBlob(before, "the squads before");
+        PRINT_message("data_81_60_status - %s don't fit this game\n", kSource);
+        return false;
     }
+    Quor::BringBackSquads();
+    links.LoadBlob(blob, kSource);
+    Quor::MarkSquadsChanged();
     Quor::KeepSquads();
     DB::ResetAllTables();
-    return fits;
+    return true;
 }
 
 enum class SquadStatus // as the scripts know it

@@ -5,6 +5,7 @@
 #include "comm/front_end_link.h"
 #include "comm/linked_game.h"
 #include "comm/service/peer_address.h"
+#include "db/select.h"
 #include "file/files.h"
 #include "gui/screens/network/session.h"
 #include "gui/screens/online/lobby_state.h"
@@ -48,6 +49,19 @@ std::optional<MatchMaking> s_matchMaking;
 int s_reportedScore = -1;
 std::string s_result; // once the match is decided
 
+// Whether the database has both teams.
+bool areTeamsKnown()
+{
+    bool known = true;
+    for (const std::int32_t team : {MM_record.teamId, MM_record.opponentTeamId})
+        if (DB::Select("teams", DB::Condition("teamid", team)).Count() == 0)
+        {
+            FEB_write("unknown team " + std::to_string(team));
+            known = false;
+        }
+    return known;
+}
+
 // The menus of both machines need the same teams, also if the invitations differ.
 bool agreeOnTeams()
 {
@@ -57,7 +71,7 @@ bool agreeOnTeams()
         return false;
     record.teamId = record.isHost ? host : guest;
     record.opponentTeamId = record.isHost ? guest : host;
-    return true;
+    return areTeamsKnown();
 }
 
 void MatchMaking::connect()
@@ -215,7 +229,7 @@ void reportResult()
 
 void begin()
 {
-    const bool launched = FILE_exists(FEB_invitationPath()) && FEB_run();
+    const bool launched = FILE_exists(FEB_invitationPath()) && FEB_run() && areTeamsKnown();
     if (launched)
     {
         keepOwnChoices();

@@ -474,9 +474,12 @@ void changeAccount(const FeArgs& arguments)
 // What the last match has changed, once.
 FeReply answerStanding(const FeArgs&)
 {
-    constexpr TextId kFirst{90001864}, kSame{90001865}, kChanged{90001866};
+    constexpr TextId kFirst{90001864}, kSame{90001865}, kChanged{90001866}, kRefused{90001867};
     std::string text;
-    if (const std::optional<LobbyStanding> standing = LOBBYMATCH_takeStanding(); standing && standing->after)
+    const std::optional<LobbyStanding> standing = LOBBYMATCH_takeStanding();
+    if (standing && standing->isRefused)
+        text = DB::GetLocalizedText(kRefused);
+    else if (standing && standing->after)
     {
         const auto placeOf = [](const LobbyUserRecord& record) { return record.figure(LobbyFigure::place); };
         const int place = placeOf(*standing->after), points = standing->after->figure(LobbyFigure::points),

@@ -9,6 +9,7 @@
 #include "save/options.h"
 #include "system/print.h"
 #include "system/settings.h"
+#include "tm/bridge/tie_mode.h"
 
 #include <charconv>
 #include <sstream>
@@ -169,11 +170,15 @@ void MM_applyMatchOptions()
         text.append(text.empty() ? "" : "&").append(name).append("=").append(std::to_string(value));
     VAR_setint("QUOR_MATCH_TYPE", -1);
     Options::Get().ApplyOptionsString(text);
-    constexpr std::array kTieModes = {6, 7, 2}; // as OPTIONS/TIEMODE
+    constexpr std::array kTieModes = {TM::TieMode::goldenGoal, TM::TieMode::silverGoal,
+                                      TM::TieMode::shootout};
     if (record.gameEndType >= 0 && record.gameEndType < std::ssize(kTieModes))
-        VAR_setint("QVSO_TIEMODE", kTieModes[std::size_t(record.gameEndType)]);
-    else
-        MM_record.gameEndType = 7;
+    {
+        VAR_setint("QVSO_TIEMODE", int(kTieModes[std::size_t(record.gameEndType)]));
+        return;
+    }
+    FEB_write("unknown SetGameEndType " + std::to_string(record.gameEndType));
+    MM_record.gameEndType = MatchMakingRecord::kUnknownEnd;
 }
 
 std::string MM_settingsDigest()
@@ -272,12 +277,13 @@ void MM_sendTieMode()
 {
     if (!MM_record.isHost)
         return;
-    constexpr int kSuddenEnd = 7, kExtraTime = 6, kShootoutPeriod = 4;
-    const int period = match().state.clock.period, tieMode = VAR_getint("OPTIONS/TIEMODE");
-    const int code = period <= 1                                         ? 1 + period
-                     : period < kShootoutPeriod && tieMode == kSuddenEnd ? 3
-                     : period < kShootoutPeriod && tieMode == kExtraTime ? 4
-                                                                         : 5;
+    constexpr int kShootoutPeriod = 4;
+    const int period = match().state.clock.period;
+    const auto tieMode = TM::TieMode(VAR_getint("OPTIONS/TIEMODE"));
+    const int code = period <= 1                                                      ? 1 + period
+                     : period < kShootoutPeriod && tieMode == TM::TieMode::silverGoal ? 3
+                     : period < kShootoutPeriod && tieMode == TM::TieMode::goldenGoal ? 4
+                                                                                      : 5;
     const auto& teams = match().statistics.teams;
     FEB_write("score '" + withoutQuotes(MM_record.hostPlayer()) + "' " + std::to_string(teams[0].goals) +
               " '" + withoutQuotes(MM_record.guestPlayer()) + "' " + std::to_string(teams[1].goals) + ' ' +

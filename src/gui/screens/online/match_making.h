@@ -23,7 +23,9 @@ struct MatchMakingRecord
     std::int32_t gameType = 0, halfLength = 0, skill = 0;
     bool injuries = false, bookings = false, offside = false;
     std::int32_t opponentTeamId = 0, teamId = 0;
-    std::int32_t gameEndType = 0; // how a level match ends: 0, 1 or 2
+    // How a level match ends: 0 by a golden goal, 1 by a silver goal, 2 by a shoot-out.
+    static constexpr std::int32_t kUnknownEnd = 7; // in place of any other number
+    std::int32_t gameEndType = 0;
     bool isProPlay = false;
     std::string peerAddress, peerLocalAddress;
     std::string LKey, GKey; // two players with the same LKey find each other by the lobby's address service

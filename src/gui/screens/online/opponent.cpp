@@ -5,6 +5,7 @@
 #include "comm/linked_game.h"
 #include "comm/lobby/lobby_match.h"
 #include "comm/lobby/opponent_search.h"
+#include "db/select.h"
 #include "gui/screens/network/session.h"
 #include "gui/screens/online/front_end_state.h"
 #include "gui/screens/online/lobby_state.h"
@@ -98,6 +99,8 @@ bool exchangePreferences()
         const InfoSender sender = machine == kHost ? InfoSender::host : InfoSender::guest;
         if (!FECOMM_exchangeValue(team.league, sender) || !FECOMM_exchangeValue(team.team, sender))
             return false;
+        if (DB::Select("teams", DB::Condition("teamid", team.team)).Count() == 0)
+            team = {}; // it comes from another machine
     }
     constexpr std::size_t kLanguageSize = 16;
     const std::string language = VAR_format("OPTIONS/TEXT_LANGUAGE").substr(0, kLanguageSize - 1);
@@ -125,15 +128,49 @@ bool seatPlayers(int controller)
     return true;
 }
 
-FeReply failToLink()
+// With "lostOpponent", his name, if he has gone.
+FeReply failToLink(bool isOpponentGone = false)
 {
     PRINT_message("data_93_58_status: Connection failure\n");
     s_search.reset();
     COMM_control(COMM_MSG_STOP);
-    CommLobby::Get().LeaveMatchOffer();
+    CommLobby& lobby = CommLobby::Get();
+    lobby.LeaveMatchOffer();
     onlineStage = OnlineStage::idle;
-    return FEREPLY_withInt("status_93_58", 0);
+    FeReply reply = FEREPLY_withInt("status_93_58", 0);
+    if (isOpponentGone)
+        FEREPLY_addString(reply, "lostOpponent", lobby.Match().opponent());
+    return reply;
 }
+
+// Sees when the opponent leaves the lobby before the link stands, so that nobody waits for the end of all
+// patience. Whoever plays in another room is not on the list; his absence tells nothing.
+class OpponentWatch
+{
+public:
+    void begin(CommLobby& lobby)
+    {
+        m_wasHere = isHere(lobby);
+        m_goneSince.reset();
+    }
+    bool isGone(CommLobby& lobby)
+    {
+        // He leaves the lobby as soon as the link stands for him, which may be a moment earlier than here.
+        constexpr std::uint32_t kPatience = 5 * TIMER_getfrequency();
+        if (!m_wasHere || isHere(lobby))
+            m_goneSince.reset();
+        else if (!m_goneSince)
+            m_goneSince = TIMER_getticks();
+        return m_goneSince && ONLINE_isPast(*m_goneSince + kPatience);
+    }
+
+private:
+    static bool isHere(CommLobby& lobby) { return lobby.FindUser(lobby.Match().opponent()) >= 0; }
+
+    bool m_wasHere = false;
+    std::optional<std::uint32_t> m_goneSince;
+};
+OpponentWatch s_watch;
 
 FeReply finishLink(int controller)
 {
@@ -141,10 +178,12 @@ FeReply finishLink(int controller)
     if (System::CommBuddyList* const buddies = ONLINE_buddies())
         buddies->showInMatch();
     ExitLobby();
+    COMM_get().forgetBrokenLink();
     if (!PCNET_startGame("online/lobby") || !seatPlayers(controller) || !exchangePreferences())
     {
+        const bool isOpponentGone = COMM_get().whoBrokeLink().has_value();
         NETWORK_leaveGame();
-        return failToLink();
+        return failToLink(isOpponentGone);
     }
     LOBBYMATCH_begin();
     PRINT_message("data_93_58_status: Connection sucess\n");
@@ -166,9 +205,12 @@ FeReply answerLink(const FeArgs& arguments)
         COMM_control(COMM_MSG_START);
         COMM_setMachineName(System::VornString::toWide(lobby.Persona()));
         s_search.emplace(lobby);
+        s_watch.begin(lobby);
         onlineStage = OnlineStage::waiting;
         return {};
     case OnlineStage::waiting:
+        if (s_watch.isGone(lobby))
+            return failToLink(true);
         if (s_search && !s_search->poll())
             return {};
         s_search.reset();
@@ -183,6 +225,8 @@ FeReply answerLink(const FeArgs& arguments)
     default:
         if (COMM_control(COMM_MSG_POLL))
             return finishLink(FEARGS_getInt(arguments, "controller"));
+        if (s_watch.isGone(lobby))
+            return failToLink(true);
         return ONLINE_isPast(s_connectDeadline) ? failToLink() : FeReply();
     }
 }
