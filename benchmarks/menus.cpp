@@ -23,7 +23,7 @@ struct QuietMenus
     ~QuietMenus()
     {
         SGR_shutdown();
-        PRINT_enablechannel(PrintChannel::general, true);
+        PRINT_enablechannel(PrintChannel::general, false);
     }
 };
 
@@ -159,22 +159,22 @@ HOT_PATH("menus: update and draw the line-up", at_most(0.5, "ms"))
 HOT_PATH("menus: update and draw the lobby with 50 people", at_most(0.5, "ms"))
 {
     constexpr int kPeople = 49, kLinesPerSecond = 1; // and the player himself
+    constexpr int kPatience = 10'000;                // frames, until everybody has come
     const Lab::LobbyCompany company(kPeople, kLinesPerSecond);
     const QuietMenus menus;
     Lab::gSessionCompany = &company;
     Lab::MenuSession session("online/lobby");
-    constexpr int kPatience = 10'000; // frames, until everybody has come
-    for (int i = 0;
-         KIVINTEGRATION_getData("data_ol_lobby_user_list").find("totalUsers=51&") == std::string::npos; ++i)
-    {
+    const auto isFull = []
+    { return KIVINTEGRATION_getData("data_ol_lobby_user_list").find("totalUsers=51&") != std::string::npos; };
+    for (int i = 0; !isFull() && i < kPatience; ++i, THREAD_sleep(1))
         session.step();
-        THREAD_sleep(1);
-        if (i == kPatience)
-            return state.SkipWithError(KIVINTEGRATION_getData("data_ol_lobby_user_list").c_str());
-    }
+    if (!isFull())
+        state.SkipWithError("the people do not come");
     for (auto _ : state)
     {
         session.step();
         session.draw();
     }
+    Lab::gSessionCompany = nullptr;
+    Lab::LobbyCompany::leave();
 }
