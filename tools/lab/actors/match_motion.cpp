@@ -131,7 +131,7 @@ void MotionTally::report(Findings& findings) const
     findings.atMost("hips that turn by 17 degrees in a frame, of 10,000 players' frames",
                     m_turns * 10000.0 / std::max(m_playerFrames, 1), 15);
     findings.atMost("slide of a standing foot in a fast run, cm a frame",
-                    m_slide * 100 / std::max(m_standingFrames, 1), 1.1);
+                    m_slide * 100 / std::max(m_standingFrames, 1), 0.85);
 }
 
 void checkMatchMotion(Drill& drill, Findings& findings)
