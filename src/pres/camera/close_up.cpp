@@ -1,5 +1,5 @@
-// The close-up of one player: along a camera track that belongs to his present move, or else by zooming in
-// from where the camera stands.
+// The close-up of one player: along a camera track that belongs to his present move, or else from in front of
+// him, or by zooming in from where the camera stands.
 
 #include "ai/player/tasks/tasks.h"
 #include "anim/match_animation.h"
@@ -25,6 +25,32 @@ bool isPortrait(CloseUpSubject kind)
 {
     using enum CloseUpSubject;
     return kind == lastKicker || kind == fouledPlayer || kind == bestPlayer || kind == scorer;
+}
+
+// A player whose gesture is shown is filmed from in front. One who lies on the ground has no such side.
+bool showsFace(CloseUpSubject kind)
+{
+    return isPortrait(kind) && kind != CloseUpSubject::fouledPlayer;
+}
+
+// Returns where the camera stands, relative to the player: in front of him, on the side from which the match
+// is filmed. Where that lies off the pitch, it moves round him.
+Vector3 findPortraitEye(const MatchPlayer& player)
+{
+    constexpr float kDistance = 430, kHeight = 95; // units
+    constexpr float kOffCentre[] = {0.08f, 0.16f, 0.25f, -0.08f, -0.16f, -0.25f};
+    const Vector3 at = PLAYER_getPosition(player);
+    const float facing = ACTOR_of(player).getFacing();
+    const float side =
+        MATCHMATH_wrapTurn(MATCHMATH_heading(at, g_camera.placement.view.position) - facing) < 0 ? -1 : 1;
+    Vector3 eye;
+    for (const float angle : kOffCentre)
+    {
+        eye = MATCHMATH_fromHeading(facing + side * angle, kDistance, kHeight);
+        if (FIELD_isOnPitch(at + eye))
+            break;
+    }
+    return eye;
 }
 
 template<class Visit>
@@ -108,6 +134,9 @@ void CAMERA_startProceduralCam()
     constexpr int kFramesWithoutPlayer = 15;
     CloseUpState& closeUp = g_camera.closeUp;
     closeUp.progress = 0;
+    closeUp.eye.reset();
+    if (closeUp.player && showsFace(closeUpKind()))
+        closeUp.eye = findPortraitEye(*closeUp.player);
     closeUp.length =
         closeUp.player ? int(ACTOR_of(*closeUp.player).getCurrentSequence().length()) : kFramesWithoutPlayer;
     if (closeUp.player && isPortrait(closeUpKind()))
@@ -238,6 +267,8 @@ void CAMERA_updateProceduralCam(CameraView& view)
     CloseUpState& closeUp = g_camera.closeUp;
     if (const std::optional<Framing> framing = advanceFraming())
     {
+        if (closeUp.eye)
+            view.position = ACTOR_of(*closeUp.player).getPosition() + *closeUp.eye;
         view.target += (framing->point - view.target) * framing->share;
         const float distance = VEC3_distance(view.position, view.target);
         view.fieldOfView +=

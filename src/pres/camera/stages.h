@@ -98,6 +98,7 @@ struct CloseUpState
     bool finished = false, followUp = false;
     float progress = 0;
     int frame = 0, length = 0;
+    std::optional<Vector3> eye; // from the player, for a portrait that moves along with him
     Animation::SceneTrack track;
     CameraView blendFrom, blendTo; // the start of a track
 };
