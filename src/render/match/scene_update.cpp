@@ -1,5 +1,6 @@
 #include "render/match/scene_update.h"
 
+#include "geom2d/measure.h"
 #include "input/controllers.h"
 #include "match/core/hooks.h"
 #include "match/core/match.h"
@@ -72,9 +73,27 @@ void setShadowSwitches(std::span<std::int32_t, kShadowLights> switches)
         drawn = light++ < gMatchSetup.lighting.shadowLightCount;
 }
 
+// Tall people are drawn taller than the simulation has them. Returns the factor by which the ball must be
+// drawn higher to meet their hands, heads and feet; it ends a step away from them.
+float heightScaleAt(Vector3 place, const InterpolatedScene& scene)
+{
+    constexpr float kReach = 50, kFree = 130; // units, on the ground
+    float weights = 0, growth = 0;
+    for (const ScenePlayer& person : gMatchSetup.player)
+    {
+        const float distance =
+            MATCHMATH_planarDistance(scene.positions[std::size_t(RM_getActorIndex(person))], place);
+        const float weight = std::clamp((kFree - distance) / (kFree - kReach), 0.0f, 1.0f);
+        weights += weight;
+        growth += weight * (person.heightScale - 1);
+    }
+    return 1 + growth / std::max(weights, 1.0f);
+}
+
 void updateSceneBall(SceneBall& ball, const InterpolatedScene& scene)
 {
-    ball.position = scene.ballPosition + Vector3{0, BallState::kRadius, 0};
+    ball.position = scene.ballPosition;
+    ball.position.y = ball.position.y * heightScaleAt(scene.ballPosition, scene) + BallState::kRadius;
     ball.transform = QUAT_tomatrix(scene.ballOrientation);
     MAT4_translate(ball.transform, ball.position);
     setShadowSwitches(ball.bDrawShadow);
