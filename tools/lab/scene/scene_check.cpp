@@ -244,7 +244,8 @@ struct SkipTally
     int skips = 0, longest = 0; // frames from the button to the scene's end
 };
 
-// Plays a match in which somebody presses the button as soon as a scene has lasted 50 frames.
+// Plays a match in which somebody presses the button as soon as a scene has lasted 50 frames, and again until
+// it ends: the match ignores the button for so long after each step of its flow.
 SkipTally skipScenes(const std::vector<std::string>& settings)
 {
     constexpr int kWatched = 50, kLongestMatch = 100'000;
@@ -262,7 +263,7 @@ SkipTally skipScenes(const std::vector<std::string>& settings)
                 tally.longest = std::max(tally.longest, shown - kWatched);
             shown = 0;
         }
-        else if (++shown == kWatched + 1)
+        else if (++shown % (kWatched + 1) == 0)
         {
             EVENT_post(GameEvent::skipRequested);
             tally.skips++;
@@ -332,7 +333,7 @@ bool checkScenes(const std::vector<std::string>& settings)
     good &= expectWithin("wrong cards", float(tally.wrongCards), 0, 0);
     good &= expectWithin("different celebrations of eight goals", float(celebrations), 4, 8);
     good &= expectWithin("scenes skipped in a match", float(skipped.skips), 1, 1000);
-    good &= expectWithin("longest from the button to a scene's end, frames", float(skipped.longest), 0, 60);
+    good &= expectWithin("longest from the button to a scene's end, frames", float(skipped.longest), 0, 120);
     return good;
 }
 
