@@ -1,6 +1,8 @@
 #include "tm/people/profile.h"
 
+#include "db/dates.h"
 #include "db/derived.h"
+#include "tm/control/control.h"
 #include "tm/control/team_select.h"
 
 namespace TM
@@ -152,8 +154,20 @@ int playerContractStatus(int playerId)
     return growth ? growth->Int("contractstatus") : 0;
 }
 
-static const bool kContractField = []
+int playerAge(int birthdate)
 {
+    const Season* const season = CompetitionControl::get().season();
+    if (!season)
+        return DB::AgeInYears(birthdate);
+    const SeasonDate today = season->today();
+    return DB::AgeInYears(birthdate,
+                          DB::DateToDayNumber(today.day + 1, today.month + 1, kFirstYear + today.year));
+}
+
+static const bool kFieldsOfPlayers = []
+{
+    DB::RegisterDerivedField(
+        {"_age", "birthdate", [](const DB::Record& player) { return playerAge(player.Int("birthdate")); }});
     DB::RegisterDerivedField({"_contractstatus", "ballcontrol", [](const DB::Record& player) {
                                   return playerContractStatus(player.Int("playerid"));
                               }});

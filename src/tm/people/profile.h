@@ -70,6 +70,7 @@ enum class PositionLine
 PositionLine positionGroup(int position);
 
 int playerFatigue(int playerId);
+int playerAge(int birthdate);           // on the competition's present day; menus read it as the field "_age"
 int playerContractStatus(int playerId); // menus read it as the field "_contractstatus"
 
 } // namespace TM

@@ -1,13 +1,12 @@
 // The handlers behind a player's card: who he is, what he can do, and how he has felt in his last ten
 // matches.
 
-#include "db/dates.h"
 #include "db/derived.h"
 #include "db/texts.h"
 #include "file/files.h"
 #include "shell/requests/handlers.h"
-#include "tm/control/control.h"
 #include "tm/people/morale.h"
+#include "tm/people/profile.h"
 #include "tm/people/ratings.h"
 
 namespace
@@ -35,16 +34,6 @@ System::VornString footText(int foot)
                            : FEFMT_lang(TextId{9872}, 0);
 }
 
-int ageToday(int birthdate)
-{
-    const TM::Season* const season = TM::CompetitionControl::get().season();
-    if (!season)
-        return DB::AgeInYears(birthdate);
-    const TM::SeasonDate today = season->today();
-    return DB::AgeInYears(birthdate,
-                          DB::DateToDayNumber(today.day + 1, today.month + 1, TM::kFirstYear + today.year));
-}
-
 // His own picture, or the one that stands for all players of the team.
 std::string headPicture(int face, int team)
 {
@@ -65,7 +54,7 @@ FeReply answerCard(const FeArgs& arguments)
     FEREPLY_addInt(reply, "teamID", team);
     FEREPLY_addString(reply, "playerHeadId", headPicture(number("specificfaceid"), team));
     FEREPLY_addString(reply, "playerName", text("firstname") + " " + text("surname"));
-    FEREPLY_addInt(reply, "age", ageToday(number("birthdate")));
+    FEREPLY_addInt(reply, "age", TM::playerAge(number("birthdate")));
 
     const int position = number("preferredposition1");
     int count = 0;
