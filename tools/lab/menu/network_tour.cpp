@@ -178,14 +178,13 @@ constexpr SharedTour kLobbyTours[] = {
       "main/title cross main/01_main down down down down cross online/58_ps2 cross online/lobby "
       "see:cell1_1.who=Player right down cross online/person cross online/challenge cross see:state=Waiting "
       "wait:300 triangle online/lobby online/challenge see:state=challenges_you wait:100 die"}},
-    // The opponent's game is killed on the way to the match.
+    // The opponent's game is killed on the way to the match. Both games begin with the way into the lobby.
     {"vanished",
      false,
-     "",
-     {"main/title cross main/01_main down down down down cross online/58_ps2 cross online/lobby block cross "
-      "online/search see:state=90002008 online/lobby see:note=has_left wait:40",
-      "main/title cross main/01_main down down down down cross online/58_ps2 cross online/lobby block "
-      "wait:300 cross online/search see:state=90002008 wait:60 die"}},
+     "QUICK_ONLINE=1",
+     {"online/58_ps2 cross online/lobby block cross online/search see:state=90002008 online/lobby "
+      "see:note=has_left wait:40",
+      "online/58_ps2 cross online/lobby block wait:300 cross online/search see:state=90002008 wait:60 die"}},
     // The second player is let in when the first one has left.
     {"full",
      false,
@@ -247,8 +246,8 @@ constexpr SharedTour kLobbyTours[] = {
       "see:cell1_1.who=Player see:cell1_1.help=90001860 wait:400",
       "main/title cross main/01_main down down down down cross online/58_ps2 cross "
       "see:panelText=another_key wait:40 cross wait:40 cross wait:100 left cross online/lobby "
-      "see:cell1_1.who=Player see:cell1_1.help=90001860 online/58_ps2 see:panelText=has_ended wait:40 cross "
-      "see:panelText=does_not_answer wait:40"}},
+      "see:cell1_1.who=Player see:cell1_1.help=90001860 online/58_ps2 see:panelText=has_ended cross "
+      "see:panelText=This_lobby_is_closing wait:600 cross see:panelText=does_not_answer wait:40"}},
     // Two players who can't reach each other
     {"blocked",
      false,
@@ -468,7 +467,10 @@ bool takeSharedTour(const SharedTour& tour, Place place, const std::string& pict
                     play();
                     return 1;
                 });
-            return finishProcesses({game}, kSeconds, [] { THREAD_sleep(5); }) ? 0 : 1;
+            const bool good = finishProcesses({game}, kSeconds, [] { THREAD_sleep(5); });
+            if (service)
+                service->end(); // whoever comes meanwhile reads why nobody is let in
+            return good ? 0 : 1;
         });
     const std::string result = findResult(logOf(0));
     const std::string report = findReport(folder + "/machine0");
