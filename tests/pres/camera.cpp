@@ -132,6 +132,8 @@ TEST_F(Camera, APortraitFramesItsPlayerAloneAndEnds)
     for (const MatchPlayer& player : match().players)
         EXPECT_EQ(Lab::isInPicture(*CAMERA_state(), PLAYER_getPosition(player) + Vector3{0, 70, 0}),
                   &player == &scorer);
+    const float towardsCamera = MATCHMATH_heading(PLAYER_getPosition(scorer), CAMERA_state()->position);
+    EXPECT_LE(MATCHMATH_absWrapTurn(towardsCamera - ACTOR_of(scorer).getFacing()), 0.26f) << "his back";
     EXPECT_FALSE(CAMERA_isPlayerCamFinished());
     run(601);
     EXPECT_TRUE(CAMERA_isPlayerCamFinished());
