@@ -1,6 +1,7 @@
 // The ball of a cut-scene's shot, while somebody carries it, puts it down or kicks it.
 #pragma once
 
+#include "anim/bank/sequence.h"
 #include "anim/scene/ball_prop.h"
 #include "pres/cut_scene/script_library.h"
 
