@@ -1,20 +1,15 @@
 // The championship through the requests of its screens, without the screens.
 
 #include "../save/save_folder.h"
-#include "db/database.h"
 #include "db/select.h"
 #include "db/update.h"
-#include "file/config.h"
+#include "gui/front_end.h"
 #include "lab/menu/season_state.h"
 #include "match/core/match.h"
 #include "match/line_up/sheet.h"
 #include "save/options.h"
 #include "save/saved_files.h"
 #include "save/squads.h"
-#include "shell/jobs.h"
-#include "shell/requests/handlers.h"
-#include "shell/state.h"
-#include "system/random.h"
 #include "system/settings.h"
 #include "tm/bridge/match_set_up.h"
 #include "tm/bridge/results.h"
@@ -22,7 +17,6 @@
 #include "tm/control/season_image.h"
 #include "tm/modes/quor.h"
 
-#include <gtest/gtest.h>
 #include <map>
 #include <set>
 
@@ -31,39 +25,20 @@ namespace
 
 constexpr int kTeam = 1335;
 
-void send(std::string_view command, const std::string& arguments = {})
-{
-    KIVINTEGRATION_doCommand(command, arguments);
-    FEJOBS_runAll();
-}
-
-// A reply has the form of a request's arguments.
-FeArgs ask(const std::string& request)
-{
-    return FEARGS_parse("reply?" + KIVINTEGRATION_getData(request));
-}
-
-class Championship : public testing::Test
+class Championship : public FrontEndTest
 {
 protected:
     void SetUp() override
     {
-        CONFIG_load({});
-        DB::LoadFrontEndDatabases();
-        DB::SetLanguageDatabase("data/cmn/fe/eng.db");
-        RAND_seed(5);
-        FE_inFrontEnd = true;
-        send("game_mode_reset");
+        FrontEndTest::SetUp();
         TEAMSHEET_store().sheetsBuilt = false;
     }
     void TearDown() override
     {
         send("quor_commit_changes");
-        send("game_mode_reset");
-        DB::ResetAllTables();
         GUI::GuioStatus::Get().RemoveType(SaveType::rosters);
         match().statistics = {};
-        CONFIG_load({});
+        FrontEndTest::TearDown();
     }
 
     static TM::FixtureInfo nextMatch()

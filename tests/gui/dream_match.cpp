@@ -1,48 +1,28 @@
 // The dream match through the requests of its screen.
 
 #include "tm/modes/dream_match.h"
-#include "db/database.h"
 #include "db/select.h"
-#include "file/config.h"
+#include "gui/front_end.h"
 #include "match/line_up/sheet.h"
-#include "shell/requests/handlers.h"
-#include "shell/state.h"
-#include "system/random.h"
 #include "system/settings.h"
 
-#include <gtest/gtest.h>
 #include <set>
 
 namespace
 {
 
-FeArgs ask(const std::string& request)
-{
-    return FEARGS_parse("reply?" + KIVINTEGRATION_getData(request));
-}
-
-void send(const std::string& command, const std::string& arguments = {})
-{
-    KIVINTEGRATION_doCommand(command, arguments);
-}
-
-class DreamSquads : public testing::Test
+class DreamSquads : public FrontEndTest
 {
 protected:
     void SetUp() override
     {
-        CONFIG_load({});
-        DB::LoadFrontEndDatabases();
-        DB::SetLanguageDatabase("data/cmn/fe/eng.db");
-        RAND_seed(5);
-        FE_inFrontEnd = true;
-        send("game_mode_reset");
+        FrontEndTest::SetUp();
         send("game_delete_dreammatch_teams");
     }
     void TearDown() override
     {
         send("game_delete_dreammatch_teams");
-        CONFIG_load({});
+        FrontEndTest::TearDown();
     }
 
     static std::string pick(int player, int slot, int side)

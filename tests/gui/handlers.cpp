@@ -1,21 +1,15 @@
 // What the menus send is checked: requests with missing, negative or huge arguments, or outside the screen
 // that they belong to, must neither end the program nor change anything.
 
-#include "shell/requests/handlers.h"
-#include "db/database.h"
-#include "file/config.h"
+#include "gui/front_end.h"
 #include "lab/match/headless_match.h"
 #include "lab/menu/facts.h"
 #include "lab/menu/season_state.h"
 #include "save/profiles.h"
-#include "shell/jobs.h"
-#include "shell/state.h"
 #include "system/settings.h"
 #include "tm/control/control.h"
 #include "tm/control/season_image.h"
 #include "tm/modes/quor.h"
-
-#include <gtest/gtest.h>
 
 namespace
 {
@@ -191,24 +185,19 @@ constexpr std::pair<std::string_view, std::string_view> kLobbyReplies[] = {
     {"data_qvso_team_league", "homeLeagueId=0&homeTeamId=0&awayLeagueId=0&awayTeamId=0"},
     {"loadTOS?filename=../../README.md", ""}};
 
-class Handlers : public testing::Test
+class Handlers : public FrontEndTest
 {
 protected:
     void SetUp() override
     {
-        CONFIG_load({});
-        DB::LoadFrontEndDatabases();
-        DB::SetLanguageDatabase("data/cmn/fe/eng.db");
-        FE_inFrontEnd = true;
+        FrontEndTest::SetUp();
         BE_exitReason = ExitReason::none;
     }
     void TearDown() override
     {
-        FE_inFrontEnd = true;
-        TM::CompetitionControl::get().end();
         TM::Quor::get().resetTeamList();
         GUI::ProfileManager::Get() = {}; // a request for profiles makes the first one
-        CONFIG_load({});
+        FrontEndTest::TearDown();
     }
 
     static void expectNothing(std::span<const std::string_view> commands)

@@ -1,20 +1,14 @@
 // The news, the report on an opponent and the statistics of a season, through the requests of their screens.
 
-#include "db/database.h"
 #include "db/select.h"
 #include "db/update.h"
-#include "file/config.h"
+#include "gui/front_end.h"
 #include "lab/menu/season_state.h"
 #include "match/line_up/squad.h"
-#include "shell/jobs.h"
-#include "shell/requests/handlers.h"
-#include "shell/state.h"
-#include "system/random.h"
 #include "system/settings.h"
 #include "tm/control/control.h"
 #include "tm/season/match_type.h"
 
-#include <gtest/gtest.h>
 #include <numeric>
 #include <set>
 
@@ -23,41 +17,24 @@ namespace
 
 constexpr int kTeam = 1335;
 
-void send(std::string_view command)
-{
-    KIVINTEGRATION_doCommand(command, "");
-    FEJOBS_runAll();
-}
-
-FeArgs ask(const std::string& request)
-{
-    return FEARGS_parse("reply?" + KIVINTEGRATION_getData(request));
-}
-
 std::string textOf(const FeArgs& reply, const std::string& name)
 {
     return std::string(FEARGS_getText(reply, name));
 }
 
-class SeasonNews : public testing::Test
+class SeasonNews : public FrontEndTest
 {
 protected:
     void SetUp() override
     {
-        CONFIG_load({});
-        DB::LoadFrontEndDatabases();
-        DB::SetLanguageDatabase("data/cmn/fe/eng.db");
-        RAND_seed(5);
-        FE_inFrontEnd = true;
+        FrontEndTest::SetUp();
         ASSERT_TRUE(Lab::enterSeason("qualifying"));
         ask("quor_mode_return_from_be"); // as the hub, which goes on to the day of the next match
     }
     void TearDown() override
     {
         send("clear_stats_cache");
-        send("game_mode_reset");
-        DB::ResetAllTables();
-        CONFIG_load({});
+        FrontEndTest::TearDown();
     }
 };
 

@@ -2,53 +2,38 @@
 
 #include "ai/team/formation/formation_names.h"
 #include "ai/team/formation/formation_pool.h"
-#include "db/database.h"
 #include "db/select.h"
-#include "file/config.h"
+#include "gui/front_end.h"
 #include "lab/match/headless_match.h"
 #include "match/core/match.h"
 #include "match/line_up/line_up.h"
 #include "match/line_up/sheet.h"
 #include "save/saved_files.h"
-#include "shell/requests/handlers.h"
-#include "shell/state.h"
-
-#include <gtest/gtest.h>
 
 namespace
 {
 
 constexpr int kHome = 1354, kAway = 1335;
 
-// A reply has the form of a request's arguments.
-FeArgs ask(const std::string& request)
-{
-    return FEARGS_parse("reply?" + KIVINTEGRATION_getData(request));
-}
 std::string textIn(const FeArgs& reply, const std::string& name)
 {
     const char* const text = FEARGS_getString(reply, name);
     return text ? text : "none";
 }
 
-class Teams : public testing::Test
+class Teams : public FrontEndTest
 {
 protected:
     void SetUp() override
     {
-        CONFIG_load({});
-        DB::LoadFrontEndDatabases();
-        DB::SetLanguageDatabase("data/cmn/fe/eng.db");
-        FE_inFrontEnd = true;
+        FrontEndTest::SetUp();
         KIVINTEGRATION_doCommand("quor_clear_subs", "");
     }
     void TearDown() override
     {
         KIVINTEGRATION_doCommand("quor_commit_changes", "");
-        FE_inFrontEnd = true;
-        DB::ResetAllTables();
         GUI::GuioStatus::Get().RemoveType(SaveType::rosters);
-        CONFIG_load({});
+        FrontEndTest::TearDown();
     }
 
     // The players by position, as the database holds them.

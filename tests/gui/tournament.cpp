@@ -1,17 +1,10 @@
 // Tournaments that people compose, through the requests of their screens.
 
-#include "db/database.h"
 #include "db/select.h"
 #include "db/update.h"
-#include "file/config.h"
-#include "shell/jobs.h"
-#include "shell/requests/handlers.h"
-#include "shell/state.h"
-#include "system/random.h"
+#include "gui/front_end.h"
 #include "system/settings.h"
 #include "tm/control/control.h"
-
-#include <gtest/gtest.h>
 
 namespace
 {
@@ -19,11 +12,6 @@ namespace
 constexpr int kTeams[] = {1318, 1319, 1320, 1321, 1322, 1323, 1324, 1325, 1327, 1328, 1329,
                           1330, 1331, 1332, 1333, 1334, 1335, 1336, 1337, 1338, 1341, 1342,
                           1343, 1344, 1345, 1346, 1349, 1350, 1352, 1353, 1354, 1355};
-
-FeArgs ask(const std::string& request)
-{
-    return FEARGS_parse("reply?" + KIVINTEGRATION_getData(request));
-}
 
 struct Entry
 {
@@ -45,34 +33,16 @@ bool start(const Entry& entry)
         for (const char* const name : {"team", "userteam"})
             arguments += std::string("&") + name + std::to_string(i) + "=" + std::to_string(team);
     }
-    KIVINTEGRATION_doCommand("game_set_tournament_options", arguments);
+    send("game_set_tournament_options", arguments);
     return TM::CompetitionControl::get().hasSeason();
 }
 
 void end()
 {
-    KIVINTEGRATION_doCommand("game_mode_reset", "");
+    send("game_mode_reset");
 }
 
-class Tournament : public testing::Test
-{
-protected:
-    void SetUp() override
-    {
-        CONFIG_load({});
-        DB::LoadFrontEndDatabases();
-        DB::SetLanguageDatabase("data/cmn/fe/eng.db");
-        RAND_seed(5);
-        FE_inFrontEnd = true;
-        end();
-    }
-    void TearDown() override
-    {
-        end();
-        DB::ResetAllTables();
-        CONFIG_load({});
-    }
-};
+using Tournament = FrontEndTest;
 
 } // namespace
 

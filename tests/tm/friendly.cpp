@@ -1,5 +1,4 @@
-#include "db/database.h"
-#include "file/config.h"
+#include "gui/front_end.h"
 #include "match/core/match.h"
 #include "match/line_up/sheet.h"
 #include "match/rules/state.h"
@@ -9,20 +8,15 @@
 #include "tm/bridge/results.h"
 #include "tm/control/control.h"
 
-#include <gtest/gtest.h>
-
 namespace
 {
 
-class Friendly : public testing::Test
+class Friendly : public FrontEndTest
 {
 protected:
     void SetUp() override
     {
-        CONFIG_load({});
-        DB::LoadFrontEndDatabases();
-        DB::SetLanguageDatabase("data/cmn/fe/eng.db");
-        TM::CompetitionControl::get().end();
+        FrontEndTest::SetUp();
         TEAMSHEET_store().sheetsBuilt = false;
         match().shootout = {};
         auto& profiles = GUI::ProfileManager::Get().Profiles();
@@ -33,10 +27,9 @@ protected:
     void TearDown() override
     {
         GUI::ProfileManager::Get().Profiles().clear();
-        TM::CompetitionControl::get().end();
         match().statistics = {};
         match().shootout = {};
-        CONFIG_load({});
+        FrontEndTest::TearDown();
     }
 
     static void leaveFrontEnd(int home, int away)

@@ -1,7 +1,6 @@
-#include "db/database.h"
 #include "db/select.h"
 #include "db/update.h"
-#include "file/config.h"
+#include "gui/front_end.h"
 #include "match/core/match.h"
 #include "match/line_up/sheet.h"
 #include "match/rules/state.h"
@@ -9,8 +8,6 @@
 #include "save/saved_files.h"
 #include "save/squads.h"
 #include "shell/moments.h"
-#include "shell/state.h"
-#include "system/random.h"
 #include "system/settings.h"
 #include "tm/bridge/match_set_up.h"
 #include "tm/bridge/results.h"
@@ -29,33 +26,24 @@
 #include "tm/season/participants.h"
 #include "tm/season/results.h"
 
-#include <gtest/gtest.h>
-
 namespace
 {
 
-class Competition : public testing::Test
+class Competition : public FrontEndTest
 {
 protected:
     void SetUp() override
     {
-        CONFIG_load({});
-        DB::LoadFrontEndDatabases();
-        DB::SetLanguageDatabase("data/cmn/fe/eng.db");
-        RAND_seed(3);
+        FrontEndTest::SetUp();
         TM::Random::get() = {}; // the same news of the world, whatever ran before
-        FE_inFrontEnd = true;
-        TM::CompetitionControl::get().end();
         TEAMSHEET_store().sheetsBuilt = false;
     }
     void TearDown() override
     {
-        TM::CompetitionControl::get().end();
-        DB::ResetAllTables();
         TM::Morale::get().reset();
         match().statistics = {};
         match().shootout = {};
-        CONFIG_load({});
+        FrontEndTest::TearDown();
     }
 
     // The road of a match that people play, without playing it.
