@@ -97,6 +97,7 @@ void Core::addLink(int slot)
     machine.barrier = 0;
     machine.ready = false;
     machine.pending.reset();
+    machine.sentDamage = false;
     machine.busyUntil = TIMER_getticks();
     machine.state = MACHINE::State::pending;
     PRINT_message("COMMCONN_allocNewConnection: COMM_CONNECTION_OK\n");

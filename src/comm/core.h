@@ -55,6 +55,7 @@ struct MACHINE
     PacketList records;          // that wait for the next frame
     std::uint32_t busyUntil = 0; // ticks until which its questions and markers take up the others' time
     std::optional<INFO> pending; // a message of which pieces are missing
+    bool sentDamage = false;     // which is reported once
 };
 
 struct Frame
@@ -194,6 +195,7 @@ private:
     void checkSync();
     void measureLead();
     bool buildFrame();
+    PCKTELEM* takeQueued();
     void pump();
     void keep(PCKTELEM* element);
     bool send(PCKTELEM& element);

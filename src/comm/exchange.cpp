@@ -157,7 +157,10 @@ bool Core::mustWait()
         return true;
     if (!m_connected)
         return false;
-    if (m_paused || count(m_sendQueue) > kMostQueued)
+    int queued = 0;
+    LIST_foreach(m_sendQueue,
+                 [&](const PCKTELEM& element) { queued += element.packet.kind() != PacketKind::broadcast; });
+    if (m_paused || queued > kMostQueued)
         return true;
     if (!buildsFrames() && m_framesInFlight > kMostInFlight + framesOfRoundTrip())
         return true;
@@ -247,6 +250,16 @@ bool Core::buildFrame()
     return true;
 }
 
+// Frames and input overtake the pieces of broadcast messages, so a long message doesn't hold up the match.
+PCKTELEM* Core::takeQueued()
+{
+    const PCKTELEM* const first = LIST_find(m_sendQueue, [](const PCKTELEM& element)
+                                            { return element.packet.kind() != PacketKind::broadcast; });
+    const bool overtakes = first && (first->packet.kind() == PacketKind::frame ||
+                                     first->packet.kind() == PacketKind::inputRecord);
+    return overtakes ? LIST_remove(m_sendQueue, first) : LIST_popfront(m_sendQueue);
+}
+
 // One packet leaves at each tick. What stays on this machine takes no turn.
 void Core::pump()
 {
@@ -257,7 +270,7 @@ void Core::pump()
         m_lastKeepAlive = now;
         sendControl(ControlCode::keepAlive, std::uint32_t(m_lead));
     }
-    while (PCKTELEM* const element = LIST_popfront(m_sendQueue))
+    while (PCKTELEM* const element = takeQueued())
     {
         const PacketKind kind = element->packet.kind();
         const bool staysHere = kind == PacketKind::frame         ? joinsAsPeer()

@@ -138,7 +138,8 @@ std::optional<INFO> Core::waitData(std::uint8_t senders)
 void Core::receiveFragment(int sender, const Packet& packet)
 {
     constexpr int kMostUnread = 64; // of each machine; the game reads them, unless somebody floods it
-    std::optional<INFO>& pending = m_machines[std::size_t(sender)].pending;
+    MACHINE& machine = m_machines[std::size_t(sender)];
+    std::optional<INFO>& pending = machine.pending;
     const bool reliable = packet.kind() == PacketKind::reliable;
     const auto complete = [&](INFO message)
     {
@@ -170,7 +171,7 @@ void Core::receiveFragment(int sender, const Packet& packet)
         if (pending->data.size() == pending->length &&
             CRC16_compute(pending->data, kCrc16Start) == pending->checksum)
             complete(std::move(*pending));
-        else
+        else if (!std::exchange(machine.sentDamage, true))
             PRINT_message("COMM - a message from machine %d arrived damaged\n", sender);
         pending.reset();
     }

@@ -72,6 +72,11 @@ void COMM_showMessage(std::string_view text)
     s_linkMessage = {System::VornString::toWide(text), {}};
 }
 
+std::string COMM_takeMessage()
+{
+    return System::VornString::fromWide(std::exchange(s_linkMessage, {}).text);
+}
+
 // While a game waits for its next step, its pictures go on.
 static void drawLinkNotices()
 {

@@ -7,5 +7,6 @@
 void COMM_showWaiting(const Comm::Waiting& waiting);
 // Stands on the next pictures for six seconds.
 void COMM_showMessage(std::string_view text);
+std::string COMM_takeMessage(); // for a screen that shows it itself; empty if there is none
 // The names of the machines, one bit each, such as "Upstairs, machine 3".
 std::string COMM_listMachines(std::uint8_t machines);

@@ -210,6 +210,32 @@ TEST(LinkedCore, messagesOfAnyLengthArriveAndBroadcastsInOneOrder)
     EXPECT_EQ(heard[0], heard[2]);
 }
 
+TEST(LinkedCore, framesOvertakeALongBroadcast)
+{
+    constexpr int kMostFrames = 2000, kFewestFrames = 20;
+    Game game(Comm::Mode::clientServer, 2);
+    const Bytes message(60'000, std::byte(1));
+    std::array<int, 2> framesBefore{}; // the message was there
+    game.inParallel(
+        [&](int machine, Comm::Core& core)
+        {
+            core.synchronise();
+            EXPECT_TRUE(machine == 0 || core.broadcast(message));
+            bool arrived = false;
+            for (int frame = 0; frame < kMostFrames && core.sendInput({}); ++frame)
+            {
+                waitForFrame(core);
+                arrived = arrived || core.takeBroadcast();
+                framesBefore[std::size_t(machine)] += !arrived;
+            }
+        });
+    for (const int frames : framesBefore)
+    {
+        EXPECT_GT(frames, kFewestFrames);
+        EXPECT_LT(frames, kMostFrames);
+    }
+}
+
 TEST(LinkedCore, whoeverLeavesIsMissingFromTheSameFrameOnAllMachines)
 {
     Game game(Comm::Mode::clientServer, 3);

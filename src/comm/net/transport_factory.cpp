@@ -23,16 +23,21 @@ constexpr TransportKind kTransports[] = {{kUseUdp, TransportCreateUdp2},
 
 } // namespace
 
-void ZeZeza::connect(Role role, std::string_view address, unsigned transports)
+bool ZeZeza::connect(Role role, std::string_view address, unsigned transports)
 {
     stopSearching();
     m_transports = transports;
     m_address = address;
     m_candidates = {};
     if (role != Role::find)
+    {
         startCandidates(role == Role::connect, address);
-    else if ((m_search = LanNameService::share()))
-        m_search->registerName(kSearchName, address, kSearchText);
+        return true;
+    }
+    m_search = LanNameService::share();
+    if (m_search && m_search->registerName(kSearchName, address, kSearchText) != LanNameService::done)
+        m_search = nullptr;
+    return m_search != nullptr;
 }
 
 void ZeZeza::startCandidates(bool connecting, std::string_view address)

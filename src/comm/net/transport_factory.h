@@ -30,8 +30,9 @@ public:
     ZeZeza& operator=(const ZeZeza&) = delete;
 
     // Starts anew. The address is what the transports take, such as "10.0.0.2:3658:3658"; the role of finding
-    // needs one without the machine, such as ":3658".
-    void connect(Role role, std::string_view address, unsigned transports = kUseUdp);
+    // needs one without the machine, such as ":3658". Returns false if nobody can be found: the network can't
+    // be used, or the text is empty or longer than LanNameService::kLongestName.
+    bool connect(Role role, std::string_view address, unsigned transports = kUseUdp);
     // Returns the first transport that has connected, or null while there is none. The others end.
     std::unique_ptr<Transport> complete();
 

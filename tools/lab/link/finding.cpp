@@ -90,12 +90,13 @@ int findEachOther(int machine, Meeting& meeting)
 
     // One of them listens and the other connects.
     ZeZeza factory;
+    const bool refusesNothing = !factory.connect(ZeZeza::Role::find, ""); // by which nobody could be found
     factory.connect(ZeZeza::Role::find, ":3658");
     std::unique_ptr<Transport> transport;
     millisecondsUntil([&] { return (transport = factory.complete()) != nullptr; });
     const bool connected = transport && transport->state() == TransportState::connected;
     meeting.meet(3); // whoever returns first closes the connection
-    return connected ? 0 : 1;
+    return connected && refusesNothing ? 0 : 1;
 }
 
 Lab::Outcome checkFinding(OwnNetwork network, bool brief)
