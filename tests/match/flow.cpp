@@ -1,4 +1,5 @@
 #include "match/flow/flow.h"
+#include "input/input_system.h"
 #include "input/sides.h"
 #include "match/ball/possession.h"
 #include "match/control/handover.h"
@@ -139,7 +140,22 @@ TEST_F(MatchFlow, onlinePausesAreLimitedAndALostPeerIsReportedOnce)
     EXPECT_FALSE(askForPause()); // without the ball
     EXPECT_TRUE(FLOW_getPauseNotice());
     BALL_setPossessor(player(0, 4), Touch::plain);
-    for (const bool granted : {true, true, true, false})
+
+    // Presses put off the end of a pause, but not for ever.
+    EXPECT_TRUE(askForPause());
+    InputFrame pressed{};
+    pressed.machines[0].pads[0] = {.flags = PadBlock::present, .buttons = Button::down};
+    INPUTSYS_setexchange([&](MachineBlock (*)()) { return std::optional(pressed); });
+    INPUTSYS_fetch();
+    run(4400);
+    EXPECT_TRUE(state.flags & kMatchHalted);
+    run(200);
+    EXPECT_FALSE(state.flags & kMatchHalted);
+    pressed = {};
+    INPUTSYS_fetch();
+    INPUTSYS_setexchange(nullptr);
+
+    for (const bool granted : {true, true, false})
         EXPECT_EQ(askForPause(), granted);
 
     g_screens.clear();

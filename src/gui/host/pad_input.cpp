@@ -74,6 +74,12 @@ bool isShared()
 
 constexpr float kPointerSteps = 2047;
 
+// Where on the stage another machine's pointer is (FE_pointerOnStage).
+KivPoint linkedPointOf(InputPointer pointer)
+{
+    return {float(pointer.x) * kStageWidth / kPointerSteps, float(pointer.y) * kStageHeight / kPointerSteps};
+}
+
 KivPoint stagePointOf(InputPointer pointer)
 {
     return FE_getStageView().toStage({float(pointer.x * SGR_getScreenWidth()) / kPointerSteps,
@@ -88,9 +94,7 @@ int sendPointer(InputPointer pointer)
     const bool rests = settling || (pointer.x == last.x && pointer.y == last.y);
     if (rests && pointer.change == InputPointer::none)
         return 0;
-    const KivPoint point = linked ? KivPoint{float(pointer.x) * kStageWidth / kPointerSteps,
-                                             float(pointer.y) * kStageHeight / kPointerSteps}
-                                  : stagePointOf(pointer);
+    const KivPoint point = linked ? linkedPointOf(pointer) : stagePointOf(pointer);
     if (FE_menuMachine == INPUTSYS_thisMachine || VAR_getint("ONLINE_SHOW_MOUSE_ON_CLIENT"))
         CURSOR_moveTo(point);
     KivInputPointer(std::max(int(std::lround(point.x)), 0), std::max(int(std::lround(point.y)), 0));
@@ -100,6 +104,33 @@ int sendPointer(InputPointer pointer)
                    pointer.change == InputPointer::pressed ? KivKeyState::pressed : KivKeyState::released,
                    int(MenuSource::pointer));
     return 2;
+}
+
+// While linked machines choose sides, everybody has a pointer. The screen's function `onOtherClick(machine,
+// x, y)` hears of clicks on machines that don't have the menus; x and y are on the stage.
+void sendOtherPointers()
+{
+    static InputPointer s_ownPointer;
+    for (int machine = 0; machine < kMachines; ++machine)
+    {
+        if (machine == FE_menuMachine)
+            continue;
+        const auto pointer = InputPointer::unpack(INPUTSYS_getframe().machines[std::size_t(machine)].pointer);
+        const KivPoint point = linkedPointOf(pointer);
+        if (machine == INPUTSYS_thisMachine)
+        {
+            const InputPointer last = std::exchange(s_ownPointer, pointer);
+            if (pointer.x != last.x || pointer.y != last.y)
+                CURSOR_moveTo(point);
+        }
+        if (pointer.change != InputPointer::released)
+            continue;
+        constexpr std::string_view kScreen = "holder.slide.content";
+        const std::string words[] = {std::to_string(machine), std::to_string(int(point.x)),
+                                     std::to_string(int(point.y))};
+        const std::string_view values[] = {words[0], words[1], words[2]};
+        KivCallFunction(std::string(kScreen) + ".onOtherClick", kScreen, values);
+    }
 }
 
 int sendController(int pad, int compactNumber)
@@ -184,7 +215,11 @@ int KIVINTEGRATION_Input()
         allButtons |= INPUTSYS_getcontrol(FE_menuMachine, pad).buttons;
     }
     if (FE_choosingSides)
+    {
         INPUTSYS_updatesideselect();
+        if (isShared())
+            sendOtherPointers();
+    }
     FE_runInputAids(allButtons);
     if (const std::uint32_t typed = machine.typed; typed != 0)
     {

@@ -52,7 +52,8 @@ struct Farewell
 // What a linked match shows about its pads and pauses. It differs between machines, so it is not hashed.
 struct OnlineState
 {
-    int screenFrames = 0; // until the open screen closes by itself; 0 if it does not
+    int screenFrames = 0;      // until the open screen closes by itself; 0 if it does not
+    int extraScreenFrames = 0; // by which presses can still put that off
     bool disconnectHandled = false, outOfSyncHandled = false;
     std::optional<int> waitingSide;  // has asked for a pause, and gets one when it asks with the ball
     std::optional<int> refusedFrame; // when this machine asked for a pause and had none left

@@ -29,14 +29,19 @@ bool FLOW_isOnline()
     return VAR_getint("IS_ONLINE_FLOW") || VAR_getint("FORCE_ONLINE_BE_MODE");
 }
 
+// Tells whether somebody presses one of the buttons on that machine in this frame.
+static bool isPressed(int machine, int buttons)
+{
+    return std::ranges::any_of(INPUTSYS_getframe().machines[std::size_t(machine)].pads,
+                               [&](const PadBlock& pad) { return (pad.buttons & buttons) != 0; });
+}
+
 // Returns the machine on which somebody presses the pause button in this frame.
 static int findPausingMachine()
 {
-    const auto& machines = INPUTSYS_getframe().machines;
     for (int machine = 0; machine < kMachines; ++machine)
-        for (const PadBlock& pad : machines[std::size_t(machine)].pads)
-            if (pad.buttons & Button::start)
-                return machine;
+        if (isPressed(machine, Button::start))
+            return machine;
     return FE_menuMachine; // a pad was pulled out
 }
 
@@ -66,12 +71,36 @@ std::optional<ScreenEvent> FLOW_requestPause()
     return pause;
 }
 
+static constexpr int kScreenFrames = 1500;
+
 void FLOW_limitScreenTime(MatchScreen screen)
 {
-    constexpr int kScreenFrames = 1500;
+    constexpr int kMostScreenFrames = 3 * kScreenFrames;
     const bool limited = screen == MatchScreen::pause || screen == MatchScreen::periodBreak ||
                          screen == MatchScreen::shootoutOrder;
     match().flow.online.screenFrames = limited ? kScreenFrames : 0;
+    match().flow.online.extraScreenFrames = limited ? kMostScreenFrames - kScreenFrames : 0;
+}
+
+// Each press of whoever has the screen begins its time anew, or a first substitution would hardly be
+// possible.
+static void countScreenTime(FlowState& flow)
+{
+    OnlineState& online = flow.online;
+    if (online.screenFrames == 0)
+        return;
+    const std::uint32_t pointer = INPUTSYS_getframe().machines[std::size_t(FE_menuMachine)].pointer;
+    if (isPressed(FE_menuMachine, ~0) || InputPointer::unpack(pointer).change != InputPointer::none)
+    {
+        const int more = std::min(kScreenFrames - online.screenFrames, online.extraScreenFrames);
+        online.screenFrames += more;
+        online.extraScreenFrames -= more;
+    }
+    if (--online.screenFrames == 0)
+    {
+        EVENT_post(GameEvent::matchScreenClosed, ScreenEvent{flow.screen.value_or(MatchScreen::pause)});
+        MATCH_hooks.link.endPause();
+    }
 }
 
 int FLOW_getOnlineMessageSeconds()
@@ -116,16 +145,12 @@ void FLOW_onOnlineCheck()
 {
     FlowState& flow = match().flow;
     OnlineState& online = flow.online;
-    if (!FLOW_isOnline())
-    {
+    if (FLOW_isOnline() || MATCH_hooks.link.isActive())
+        countScreenTime(flow);
+    else
         online.screenFrames = 0;
+    if (!FLOW_isOnline())
         return;
-    }
-    if (online.screenFrames > 0 && --online.screenFrames == 0)
-    {
-        EVENT_post(GameEvent::matchScreenClosed, ScreenEvent{flow.screen.value_or(MatchScreen::pause)});
-        MATCH_hooks.link.endPause();
-    }
     if (g_peerLost)
         reportLinkFailure(online.disconnectHandled, ">>> DISCONNECT DETECTED <<<\n",
                           MatchScreen::disconnected);

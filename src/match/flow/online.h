@@ -13,7 +13,8 @@ void FLOW_onOnlineCheck(); // once a step
 // Returns the pause screen to open, or nothing if the pause is refused. In an online match a side has three
 // pauses, and only while it holds the ball.
 std::optional<ScreenEvent> FLOW_requestPause();
-// Online, screens that the other side has to wait for close by themselves after 25 seconds.
+// In a linked match, screens that the other side has to wait for close by themselves 30 seconds after the
+// last press, and after 90 seconds at the latest.
 void FLOW_limitScreenTime(MatchScreen screen);
 int FLOW_getOnlineMessageSeconds(); // left of that time, in clock seconds
 

@@ -16,33 +16,40 @@ bool shell(const std::string& command)
     return std::system((command + " >/dev/null 2>&1").c_str()) == 0;
 }
 
-struct Cable
+struct Cables
 {
     std::atomic<int> machinesReady;
     std::atomic<bool> plugged, skipped;
 };
 
-// The cable's ends are made here and then given to the machines, each of which has a network of its own.
-bool plugCable(const std::array<int, 2>& machines, Cable& cable)
+// A bridge joins the cables. Their ends are made here and then given to the machines, each of which has a
+// network of its own.
+bool plugCables(const std::vector<int>& machines, Cables& cables)
 {
-    while (cable.machinesReady < 2)
+    while (cables.machinesReady < int(machines.size()))
         THREAD_sleep(1);
-    return shell("ip link add cable0 type veth peer name cable1") &&
-           shell("ip link set cable0 netns " + std::to_string(machines[0])) &&
-           shell("ip link set cable1 netns " + std::to_string(machines[1]));
+    bool good = shell("ip link add bridge type bridge") && shell("ip link set bridge up");
+    for (std::size_t i = 0; i < machines.size(); ++i)
+    {
+        const std::string cable = "cable" + std::to_string(i), socket = "socket" + std::to_string(i);
+        good = good && shell("ip link add " + cable + " type veth peer name " + socket) &&
+               shell("ip link set " + socket + " master bridge up") &&
+               shell("ip link set " + cable + " netns " + std::to_string(machines[i]));
+    }
+    return good;
 }
 
-int runOnCable(int machine, Cable& cable, const std::function<int(int)>& run)
+int runOnCable(int machine, Cables& cables, const std::function<int(int)>& run)
 {
     if (unshare(CLONE_NEWNET) != 0)
-        cable.skipped = true;
-    ++cable.machinesReady;
-    while (!cable.plugged && !cable.skipped)
+        cables.skipped = true;
+    ++cables.machinesReady;
+    while (!cables.plugged && !cables.skipped)
         THREAD_sleep(1);
     const std::string device = "cable" + std::to_string(machine);
     const std::string address = "169.254.7." + std::to_string(machine + 1) + "/16";
-    if (cable.skipped || !shell("ip link set lo up") || !shell("ip addr add " + address + " dev " + device) ||
-        !shell("ip link set " + device + " up"))
+    if (cables.skipped || !shell("ip link set lo up") ||
+        !shell("ip addr add " + address + " dev " + device) || !shell("ip link set " + device + " up"))
         return 1;
     return run(machine);
 }
@@ -60,25 +67,26 @@ bool Lab::enterOwnNetwork()
     return geteuid() == 0 && shell("ip link set lo up");
 }
 
-Lab::Outcome Lab::runOnOwnNetwork(OwnNetwork kind, int seconds, const std::function<int(int machine)>& run)
+Lab::Outcome Lab::runOnOwnNetwork(OwnNetwork kind, int seconds, const std::function<int(int machine)>& run,
+                                  int machines)
 {
-    const Shared<Cable> cable;
+    const Shared<Cables> cables;
     const int process = startProcess(
         [&]
         {
-            cable->skipped = !enterOwnNetwork();
-            if (cable->skipped)
+            cables->skipped = !enterOwnNetwork();
+            if (cables->skipped)
                 return 1;
-            std::array<int, 2> machines;
-            for (const int i : {0, 1})
-                machines[i] = startProcess(
-                    [&, i] { return kind == OwnNetwork::cable ? runOnCable(i, *cable, run) : run(i); });
+            std::vector<int> processes;
+            for (int i = 0; i < machines; ++i)
+                processes.push_back(startProcess(
+                    [&, i] { return kind == OwnNetwork::cable ? runOnCable(i, *cables, run) : run(i); }));
             if (kind == OwnNetwork::cable)
-                (plugCable(machines, *cable) ? cable->plugged : cable->skipped) = true;
-            return finishProcesses({machines[0], machines[1]}, seconds, [] { THREAD_sleep(5); }) ? 0 : 1;
+                (plugCables(processes, *cables) ? cables->plugged : cables->skipped) = true;
+            return finishProcesses(processes, seconds, [] { THREAD_sleep(5); }) ? 0 : 1;
         });
     const bool good = finishProcesses({process}, seconds + 5, [] { THREAD_sleep(5); });
-    if (!cable->skipped)
+    if (!cables->skipped)
         return good ? Outcome::good : Outcome::bad;
     std::printf("  This system allows no networks of one's own, or lacks the program \"ip\".\n");
     return Outcome::skipped;

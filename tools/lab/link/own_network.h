@@ -11,16 +11,17 @@ namespace Lab
 
 enum class OwnNetwork
 {
-    cable,   // two machines joined by one cable, without a router
-    loopback // two programs on one machine without a network
+    cable,   // machines that cables join, without a router
+    loopback // programs on one machine without a network
 };
 
 // Gives this process a network without any connection, in which it may do everything. Returns false if the
 // system doesn't allow it. Call it before this process has started a thread.
 bool enterOwnNetwork();
 
-// Runs the function in two processes, with 0 and 1, on such a network. Returns `skipped`, and prints why, if
-// the system doesn't allow it. Call it before this process has started a thread.
-Outcome runOnOwnNetwork(OwnNetwork kind, int seconds, const std::function<int(int machine)>& run);
+// Runs the function in that many processes, with 0, 1 and so on, on such a network. Returns `skipped`, and
+// prints why, if the system doesn't allow it. Call it before this process has started a thread.
+Outcome runOnOwnNetwork(OwnNetwork kind, int seconds, const std::function<int(int machine)>& run,
+                        int machines = 2);
 
 } // namespace Lab

@@ -7,6 +7,7 @@
 #include "db/update.h"
 #include "file/config.h"
 #include "file/files.h"
+#include "input/frame.h"
 #include "lab/fake_device.h"
 #include "lab/link/machines.h"
 #include "lab/link/own_network.h"
@@ -29,8 +30,8 @@ struct SharedTour
     std::string_view name;
     bool isFinished; // the match is played to its end
     const char* settings;
-    // Of the host and of the guest (tours.h). "adverts" stands for advertise() in place of a game.
-    std::array<std::string_view, 2> words;
+    // Of the host and of up to three guests (tours.h). "adverts" stands for advertise() in place of a game.
+    std::array<std::string_view, kMachines> words;
     const char* lobbyOptions = "";
 };
 
@@ -39,15 +40,15 @@ constexpr SharedTour kSharedTours[] = {
      true,
      "HALF_SECONDS=10",
      {"main/title cross main/01_main down down down cross network/games wait:60 mark:hosts cross "
-      "network/room see:pc_machine_num=2 type:Hello see:cell1_0.pc_chat_message=Hi wait:60 left down "
+      "network/room see:pc_machine_num=2 type:Hello see:cell1_4.pc_chat_message=Hi wait:60 left "
       "mark:starts cross friendly/08_ss mark:sides left see:away=1 cross friendly/teams right cross "
       "friendly/match turn cross "
       "play:100 pause pause/B1_pause cross "
       "play:screen pause/B1_pause turn cross "
       "play:screen pause/B14de_ol cross network/games",
       "main/title cross main/01_main down down down cross network/games see:pc_game_num=1 mark:listed right "
-      "mark:joins cross network/room mark:room type:Hi see:cell1_0.pc_chat_message=P_1_(2):_Hi "
-      "see:cell1_0.pc_chat_message=P_1:_Hello "
+      "mark:joins cross network/room mark:room type:Hi see:cell1_4.pc_chat_message=P_1_(2):_Hi "
+      "see:cell1_4.pc_chat_message=P_1:_Hello "
       "friendly/08_ss right friendly/teams turn down cross "
       "play:100 play:screen pause/B1_pause "
       "play:screen pause/B1_pause turn cross "
@@ -57,7 +58,7 @@ constexpr SharedTour kSharedTours[] = {
      true,
      "HALF_SECONDS=10",
      {"main/title cross main/01_main down down down cross network/games cross network/room "
-      "see:pc_machine_num=2 left down cross friendly/08_ss left pad:right see:home=2 see:away=2 cross "
+      "see:pc_machine_num=2 left cross friendly/08_ss left pad:right see:home=2 see:away=2 cross "
       "friendly/teams cross friendly/teams cross friendly/match cross "
       "play:100 people:2 awaypeople:2 play:screen pause/B1_pause turn down cross team/lineup down cross down "
       "down down down down down down down down down down cross triangle pause/B1_pause up cross "
@@ -66,6 +67,36 @@ constexpr SharedTour kSharedTours[] = {
       "network/room friendly/08_ss left pad:right friendly/teams "
       "play:100 people:2 awaypeople:2 play:screen pause/B1_pause play:screen pause/B14de_ol cross "
       "network/games"}},
+    // Four machines, each with one person: two on either side. Two of them choose by pad and mouse, and the
+    // last one pauses the match.
+    {"machines",
+     true,
+     "HALF_SECONDS=12",
+     {"main/title cross main/01_main down down down cross network/games cross network/room "
+      "see:pc_machine_num=4 left cross friendly/08_ss left see:home=2 see:away=2 cross friendly/teams "
+      "right cross friendly/match turn cross "
+      "play:100 people:2 awaypeople:2 play:screen pause/B1_pause turn pause/B1_pause cross "
+      "play:screen pause/B14de_ol cross network/games",
+      "main/title cross main/01_main down down down cross network/games see:pc_game_num=1 right cross "
+      "network/room friendly/08_ss click:200,250 friendly/teams "
+      "play:100 play:screen pause/B1_pause play:screen pause/B14de_ol cross network/games",
+      "main/title cross main/01_main down down down cross network/games see:pc_game_num=1 right cross "
+      "network/room friendly/08_ss pad:right friendly/teams turn down cross "
+      "play:100 play:screen pause/B1_pause turn pause/B1_pause cross "
+      "play:screen pause/B14de_ol cross network/games",
+      "main/title cross main/01_main down down down cross network/games see:pc_game_num=1 right cross "
+      "network/room friendly/08_ss click:620,250 friendly/teams "
+      "play:200 pause pause/B1_pause wait:100 cross "
+      "play:screen pause/B14de_ol cross network/games"}},
+    // The guest has another version, and tries it in both ways.
+    {"version",
+     false,
+     "",
+     {"main/title cross main/01_main down down down cross network/games cross network/room wait:900 triangle "
+      "network/games down cross network/address cross see:note=versions",
+      "main/title cross main/01_main down down down cross network/games see:pc_game_num=1 right "
+      "see:note=another_version cross wait:40 see:pc_game_num=0 down cross network/address "
+      "type:169.254.7.1 wait:60 cross see:note=versions"}},
     {"refused",
      false,
      "HALF_SECONDS=10",
@@ -84,7 +115,7 @@ constexpr SharedTour kSharedTours[] = {
      false,
      "HALF_SECONDS=10",
      {"main/title cross main/01_main down down down cross network/games cross network/room "
-      "see:pc_machine_num=2 left down cross friendly/08_ss left cross friendly/teams network/games "
+      "see:pc_machine_num=2 left cross friendly/08_ss left cross friendly/teams network/games "
       "see:note=P_1_(2)",
       "main/title cross main/01_main down down down cross network/games see:pc_game_num=1 right cross "
       "network/room friendly/08_ss friendly/teams triangle triangle network/games"}},
@@ -92,7 +123,7 @@ constexpr SharedTour kSharedTours[] = {
      false,
      "HALF_SECONDS=10",
      {"main/title cross main/01_main down down down cross network/games cross network/room "
-      "see:pc_machine_num=2 left down cross friendly/08_ss network/games see:note=P_1_(2)",
+      "see:pc_machine_num=2 left cross friendly/08_ss network/games see:note=P_1_(2)",
       "main/title cross main/01_main down down down cross network/games see:pc_game_num=1 right cross "
       "network/room friendly/08_ss cut network/games see:note=P_1"}},
     // Everybody who is left alone reads why, and then finds the other one again. A friendly afterwards is as
@@ -102,11 +133,12 @@ constexpr SharedTour kSharedTours[] = {
      "HALF_SECONDS=60",
      {"main/title cross main/01_main cross friendly/teams cross friendly/teams cross friendly/match cross "
       "play:100 plain leave main/01_main down down down cross network/games cross network/room "
-      "see:pc_machine_num=2 left cross wait:20 left cross see:pc_machine_num=1 see:pc_machine_num=2 triangle "
-      "network/games cross network/room see:pc_machine_num=2 left down cross "
+      "see:pc_machine_num=2 left up cross wait:20 left cross see:pc_machine_num=1 see:pc_machine_num=2 "
+      "triangle "
+      "network/games cross network/room see:pc_machine_num=2 left cross "
       "friendly/08_ss left see:away=1 cross friendly/teams turn cross friendly/match turn cross "
       "play:screen online/70_ps2 see:linkEnd=P_1_(2) cross network/games cross network/room "
-      "see:pc_machine_num=2 left down cross friendly/08_ss network/games "
+      "see:pc_machine_num=2 left cross friendly/08_ss network/games "
       "see:note=P_1_(2) triangle main/01_main up up up cross friendly/teams cross friendly/teams cross "
       "friendly/match cross play:100 plain leave main/01_main",
       "main/title cross main/01_main down down down cross network/games see:pc_game_num=1 right cross "
@@ -376,7 +408,7 @@ std::optional<double> findMark(const std::string& log, std::string_view name)
 
 // Prints how long players wait on the way into a match. Fails only well above the goals, as the computer may
 // be busy with other work.
-bool checkWaits(const std::array<std::string, 2>& logs)
+bool checkWaits(const std::vector<std::string>& logs)
 {
     struct Wait
     {
@@ -415,6 +447,8 @@ bool takeSharedTour(const SharedTour& tour, Place place, const std::string& pict
 {
     constexpr int kSeconds = 400;
     const Shared<std::atomic<int>> lobbyPort;
+    const auto machines =
+        int(std::ranges::count_if(tour.words, [](std::string_view words) { return !words.empty(); }));
     std::string folder = std::filesystem::temp_directory_path() / "vorn-network-XXXXXX";
     if (!mkdtemp(folder.data()))
         return false;
@@ -441,6 +475,9 @@ bool takeSharedTour(const SharedTour& tour, Place place, const std::string& pict
                 playRun(tour.words[std::size_t(machine)], pictureFolder.empty() ? "" : pictureFolder + own,
                         all);
             };
+            const bool hasOtherVersion = (tour.name == "trouble" || tour.name == "version") && machine == 1;
+            if (hasOtherVersion)
+                all.emplace_back("NET_VERSION=\"older\"");
             if (place == Place::localNetwork)
                 play();
             std::optional<LobbyService> service;
@@ -457,10 +494,7 @@ bool takeSharedTour(const SharedTour& tour, Place place, const std::string& pict
             all.emplace_back("COMM_LOBBY_SERVER=169.254.7.1"); // the first machine (own_network.cpp)
             all.push_back("COMM_LOBBY_PORT=" + std::to_string(*lobbyPort));
             if (tour.name == "trouble" && machine == 1)
-            {
                 writeOldKey(folder + own, "169.254.7.1:" + std::to_string(*lobbyPort));
-                all.emplace_back("NET_VERSION=\"older\"");
-            }
             const int game = startProcess(
                 [&]() -> int
                 {
@@ -471,13 +505,18 @@ bool takeSharedTour(const SharedTour& tour, Place place, const std::string& pict
             if (service)
                 service->end(); // whoever comes meanwhile reads why nobody is let in
             return good ? 0 : 1;
-        });
-    const std::string result = findResult(logOf(0));
+        },
+        machines);
+    std::vector<std::string> logs;
+    for (int machine = 0; machine < machines; ++machine)
+        logs.push_back(logOf(machine));
+    const std::string result = findResult(logs[0]);
     const std::string report = findReport(folder + "/machine0");
     const bool reported =
         tour.name != "invitation" || (!report.empty() && report == findReport(folder + "/machine1"));
-    const bool good = outcome == Outcome::good && tour.isFinished != result.empty() &&
-                      result == findResult(logOf(1)) && reported && checkWaits({logOf(0), logOf(1)});
+    const bool good =
+        outcome == Outcome::good && tour.isFinished != result.empty() && reported && checkWaits(logs) &&
+        std::ranges::all_of(logs, [&](const std::string& log) { return findResult(log) == result; });
     if (good || outcome == Outcome::skipped)
         std::filesystem::remove_all(folder);
     else

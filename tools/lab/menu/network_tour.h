@@ -1,4 +1,4 @@
-// Two games in networks of their own, which meet, play and part by presses alone.
+// Two to four games in networks of their own, which meet, play and part by presses alone.
 #pragma once
 
 #include <string>

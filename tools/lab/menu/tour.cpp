@@ -23,6 +23,7 @@
 #include "match/line_up/line_up.h"
 #include "platform/clock.h"
 #include "platform/window.h"
+#include "render/frame/renderer.h"
 #include "save/store.h"
 #include "shell/clock.h"
 #include "shell/moments.h"
@@ -73,6 +74,7 @@ public:
         m_devices.typed.clear();
         if (!std::exchange(m_held, {}).empty())
         {
+            m_devices.mouse.left = false;
             holdKey(m_devices, m_pressed, m_pressingDevice, false);
             m_pause = kFramesBetweenPresses;
         }
@@ -156,6 +158,11 @@ private:
         if (word.starts_with("pad:"))
         {
             press(word.substr(colon + 1), MenuDevice::pad);
+            return true;
+        }
+        if (word.starts_with("click:"))
+        {
+            clickAt(word.substr(colon + 1));
             return true;
         }
         if (word == "die") // as a game that is killed
@@ -327,6 +334,17 @@ private:
         m_pressingDevice = device;
         if (!holdKey(m_devices, key, device, true))
             report(key + " is no key");
+    }
+
+    // "300,200", a place on the stage
+    void clickAt(const std::string& place)
+    {
+        KivPoint point;
+        if (std::sscanf(place.c_str(), "%f,%f", &point.x, &point.y) != 2)
+            return report(place + " is no place");
+        const KivPoint pixel = FE_getStageView().toPicture().apply(point);
+        m_devices.mouse = {int(pixel.x), int(pixel.y), SGR_getScreenWidth(), SGR_getScreenHeight(), true};
+        m_held = "click";
     }
 
     bool waitFor(const std::string& screen)

@@ -31,6 +31,7 @@
 //     set:NAME          switches this setting on
 //     ends              waits for the program to end by itself
 //     pad:left          a key of the first pad
+//     click:600,200     a click on this place of the stage
 //     die               ends the program at once, as if it were killed
 //     cut               pulls out the cable of a guest
 //     turn              waits until this machine has the menus that it shares with others

@@ -310,13 +310,15 @@ const CommandHandler kDefaultSide("data_ss_default",
                                       if (FE_inFrontEnd && VAR_getint("FE_TYPE") == 1)
                                           INPUTSYS_assignside(INPUTSYS_thisMachine, InputSide::home, 0);
                                   });
-// The pointer moves the keyboard of the machine that has the menus. All linked machines do the same.
+// A machine's pointer moves its keyboard. All linked machines do the same.
 const CommandHandler kPlace("data_link_place",
                             [](const FeArgs& arguments)
                             {
                                 const int side = FEARGS_getInt(arguments, "side");
-                                if (FE_choosingSides && side >= 0 && side <= int(InputSide::none))
-                                    INPUTSYS_assignside(FE_menuMachine, InputSide(side), 0);
+                                const int machine = FEARGS_getInt(arguments, "machine");
+                                if (FE_choosingSides && side >= 0 && side <= int(InputSide::none) &&
+                                    machine >= 0 && machine < kMachines)
+                                    INPUTSYS_assignside(machine, InputSide(side), 0);
                             });
 const CommandHandler kReassign("reassign_aipads", reassignMissingPads);
 const CommandHandler kProfiles("game_controller_profiles", setProfiles);

@@ -51,7 +51,8 @@ bool isInRoom()
 
 FeReply answerGames(const FeArgs&)
 {
-    constexpr TextId kFull{90001607}, kOtherVersion{90001608}, kMachinesText{90001609};
+    constexpr TextId kFull{90001607}, kOtherVersion{90001608}, kMachinesText{90001609}, kJoin{90001614},
+        kWhyFull{90001618}, kWhyOtherVersion{90001619};
     FeReply reply;
     if (!NETWORK_isOpen())
         return reply;
@@ -68,6 +69,10 @@ FeReply answerGames(const FeArgs&)
                                  isOther  ? DB::GetLocalizedText(kOtherVersion)
                                  : isFull ? DB::GetLocalizedText(kFull)
                                           : FEFMT_lang(kMachinesText, game.machines));
+        FEREPLY_addIndexedString(reply, "pc_game_help", number,
+                                 DB::GetLocalizedText(isOther  ? kWhyOtherVersion
+                                                      : isFull ? kWhyFull
+                                                               : kJoin));
     }
     FEREPLY_addInt(reply, "pc_game_num", number);
     return reply;

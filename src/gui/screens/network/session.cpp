@@ -7,6 +7,7 @@
 #include "comm/lan_game.h"
 #include "comm/linked_game.h"
 #include "comm/net/address.h"
+#include "comm/waiting_notice.h"
 #include "db/database.h"
 #include "gui/screens/online/front_end_state.h"
 #include "save/options.h"
@@ -82,11 +83,20 @@ void stopConnecting(const FeArgs&)
     COMM_control(COMM_MSG_STOP);
 }
 
+// Returns false if the machines can't play together. The screen then shows why.
+bool startGame()
+{
+    if (PCNET_startGame())
+        return true;
+    NETWORK_setEnd(COMM_takeMessage());
+    return false;
+}
+
 FeReply answerHost(const FeArgs&)
 {
-    if (!s_session.isOpen || !COMM_control(COMM_MSG_POLL) || !PCNET_startGame())
+    if (!s_session.isOpen || !COMM_control(COMM_MSG_POLL))
         return {};
-    return FEREPLY_withInt("status_pc_host", 1);
+    return FEREPLY_withInt("status_pc_host", startGame());
 }
 
 FeReply answerConnect(const FeArgs&)
@@ -101,7 +111,7 @@ FeReply answerConnect(const FeArgs&)
         return {};
     }
     if (COMM_control(COMM_MSG_POLL))
-        return FEREPLY_withInt("status_pc_connect", PCNET_startGame());
+        return FEREPLY_withInt("status_pc_connect", startGame());
     const bool isOver = std::int32_t(TIMER_getticks() - s_session.connectDeadline) > 0;
     return isOver ? FEREPLY_withInt("status_pc_connect", 0) : FeReply();
 }
