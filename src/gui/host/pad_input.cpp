@@ -89,8 +89,10 @@ KivPoint stagePointOf(InputPointer pointer)
 // A resting pointer sends nothing, or it would take the focus on every new screen.
 int sendPointer(InputPointer pointer)
 {
+    static bool s_wasLinked = false; // then the numbers mean other places
     const InputPointer last = std::exchange(s_lastPointer, pointer);
-    const bool linked = isShared(), settling = !linked && isWindowSettling();
+    const bool linked = isShared();
+    const bool settling = std::exchange(s_wasLinked, linked) != linked || (!linked && isWindowSettling());
     const bool rests = settling || (pointer.x == last.x && pointer.y == last.y);
     if (rests && pointer.change == InputPointer::none)
         return 0;
@@ -110,7 +112,7 @@ int sendPointer(InputPointer pointer)
 // x, y)` hears of clicks on machines that don't have the menus; x and y are on the stage.
 void sendOtherPointers()
 {
-    static InputPointer s_ownPointer;
+    static std::optional<InputPointer> s_ownPointer;
     for (int machine = 0; machine < kMachines; ++machine)
     {
         if (machine == FE_menuMachine)
@@ -119,7 +121,7 @@ void sendOtherPointers()
         const KivPoint point = linkedPointOf(pointer);
         if (machine == INPUTSYS_thisMachine)
         {
-            const InputPointer last = std::exchange(s_ownPointer, pointer);
+            const InputPointer last = std::exchange(s_ownPointer, pointer).value_or(pointer);
             if (pointer.x != last.x || pointer.y != last.y)
                 CURSOR_moveTo(point);
         }

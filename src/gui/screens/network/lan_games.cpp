@@ -136,10 +136,12 @@ void leaveRoom()
 
 std::string describeRoom(std::span<const std::string> names, bool isHost)
 {
-    constexpr TextId kWaitingForOthers{90001626}, kWaitingForHost{90001627}, kAllHere{90001635};
+    constexpr TextId kWaitingForOthers{90001626}, kWaitingForHost{90001627}, kAllHere{90001635},
+        kJoining{90001617};
     if (isHost)
         return std::string(DB::GetLocalizedText(names.size() < 2 ? kWaitingForOthers : kAllHere));
-    return names.empty() ? "" : std::string(FEFMT_lang(kWaitingForHost, std::string_view(names[0])));
+    return names.empty() ? std::string(DB::GetLocalizedText(kJoining)) // the host's list is on its way
+                         : std::string(FEFMT_lang(kWaitingForHost, std::string_view(names[0])));
 }
 
 FeReply answerMachines(const FeArgs&)

@@ -3,6 +3,7 @@
 
 #include "comm/control.h"
 #include "db/texts.h"
+#include "gui/host/pad_input.h"
 #include "gui/screens/match/match_menu.h"
 #include "gui/screens/network/session.h"
 #include "gui/screens/online/front_end_state.h"
@@ -73,10 +74,13 @@ Notice noticeNow()
 
 FeReply answerTurn(const FeArgs&)
 {
-    constexpr TextId kChooses{90001670}, kHasPaused{90001671}, kChangesTeam{90001672}, kHowToLeave{90001673},
-        kSeconds{90001679};
+    constexpr TextId kChooses{90001670}, kChooseSides{90001677}, kHasPaused{90001671}, kChangesTeam{90001672},
+        kHowToLeave{90001673}, kSeconds{90001679};
     const Notice notice = noticeNow();
-    const TextId text = FE_inFrontEnd ? kChooses : takesTurns(FE_matchMenu.kind) ? kChangesTeam : kHasPaused;
+    const TextId text = FE_choosingSides                ? kChooseSides // which all do at once
+                        : FE_inFrontEnd                 ? kChooses
+                        : takesTurns(FE_matchMenu.kind) ? kChangesTeam
+                                                        : kHasPaused;
     const int seconds = FE_inFrontEnd || !NETWORK_isGameShared() ? 0 : FLOW_getOnlineMessageSeconds();
     FeReply reply;
     FEREPLY_addInt(reply, "turnNotice", int(notice));
