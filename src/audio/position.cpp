@@ -1,7 +1,7 @@
 #include "audio/position.h"
 
 #include "pres/camera/camera.h"
-#include "pres/camera/view.h"
+#include "render/match/camera_view.h"
 #include "system/angle.h"
 
 AudioPosition AUDIO_positionfromcamera(Vector3 point)

@@ -9,13 +9,13 @@
 #include "match/core/match.h"
 #include "match/line_up/line_up.h"
 #include "match/line_up/sheet.h"
+#include "match/pitch/conditions.h"
 #include "platform/gpu/fake.h"
 #include "pres/hud/hud.h"
 #include "render/format/binding_table.h"
 #include "render/frame/projection.h"
 #include "render/frame/renderer.h"
 #include "render/frame/view_volume.h"
-#include "render/match/conditions.h"
 #include "render/match/driver.h"
 #include "render/match/kits.h"
 #include "render/match/scene_setup.h"
@@ -70,7 +70,7 @@ TEST_F(MatchPicture, settingsChooseModelLightAndWeather)
         VAR_setint("STADIUM_MODEL", forcedModel);
         const MatchConditions conditions = RM_setupWeather();
         EXPECT_EQ(conditions.stadiumModel, model);
-        EXPECT_EQ(conditions.light, light) << model;
+        EXPECT_EQ(RM_lightCodeOf(conditions), light) << model;
         EXPECT_EQ(VAR_getint("OPTIONS/WEATHER"), light == rain || light == nightRain) << model;
     }
 }

@@ -22,7 +22,7 @@ const CameraView* CAMERA_state();
 // Tells whether the camera has cut since the last call, so that a picture must not be interpolated from the
 // previous view. For the render driver.
 bool CAMERA_takeCutFlag();
-// The published K value (view.h). The cut-scene engine writes it while it is busy.
+// The published K value (render/match/camera_view.h). The cut-scene engine writes it while it is busy.
 inline int PRES_kValue = kDefaultKValue;
 
 bool CAMERA_setShot(CameraShot shot, ShotChange how);

@@ -4,7 +4,7 @@
 #pragma once
 
 #include "pres/camera/library_file.h"
-#include "pres/camera/view.h"
+#include "render/match/camera_view.h"
 
 #include <span>
 #include <string>

@@ -11,24 +11,6 @@
 
 #include <optional>
 
-// The values of OPTIONS/CAMERA.
-enum class CameraStyle : std::uint8_t
-{
-    playerPosition,
-    broadcast,
-    endToEnd,
-    dramatic,
-    panoramic,
-    action,
-    endDynamic,
-    side,
-    tele,
-    tower,
-    demo,
-    userOrbit
-};
-inline constexpr int kCameraStyles = 12;
-
 // "Positive" and "negative" name the ends by their z; "far" is -x and "near" +x.
 enum class SubjectMode : std::uint8_t
 {

@@ -1,7 +1,7 @@
 // What the camera reads from the replay store, the highlight director and the cut-scene engine.
 #pragma once
 
-#include "pres/camera/view.h"
+#include "render/match/camera_view.h"
 
 #include <optional>
 

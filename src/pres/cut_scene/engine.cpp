@@ -5,9 +5,9 @@
 #include "match/core/events.h"
 #include "match/core/hooks.h"
 #include "match/core/match.h"
+#include "match/pitch/conditions.h"
 #include "pres/cut_scene/conditions.h"
 #include "pres/cut_scene/scene_state.h"
-#include "render/match/conditions.h"
 #include "system/settings.h"
 
 namespace

@@ -4,8 +4,8 @@
 #pragma once
 
 #include "match/core/presentation.h"
-#include "pres/camera/view.h"
 #include "pres/cut_scene/scene_file.h"
+#include "render/match/camera_view.h"
 
 #include <optional>
 #include <span>

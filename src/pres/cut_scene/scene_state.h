@@ -4,10 +4,10 @@
 #pragma once
 
 #include "match/core/actors.h"
-#include "pres/camera/view.h"
 #include "pres/cut_scene/casting.h"
 #include "pres/cut_scene/script_library.h"
 #include "pres/cut_scene/shot_ball.h"
+#include "render/match/camera_view.h"
 
 namespace Animation
 {

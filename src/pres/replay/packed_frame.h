@@ -2,7 +2,7 @@
 // recording stores only the differences (clip.h).
 #pragma once
 
-#include "pres/replay/frame_state.h"
+#include "render/match/frame_state.h"
 
 #include <bit>
 #include <span>

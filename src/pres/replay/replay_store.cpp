@@ -2,7 +2,9 @@
 
 #include "match/core/events.h"
 #include "match/core/match.h"
+#include "pres/camera/camera.h"
 #include "render/match/frame_capture.h"
+#include "render/match/picture.h"
 
 namespace
 {
@@ -46,7 +48,7 @@ void REPLAY_recordStep()
 {
     if (REPLAY_isPlaying())
         return;
-    const ReplayFrameState& state = RM_captureFrameState();
+    const ReplayFrameState& state = RM_captureFrameState(CAMERA_state(), CAMERA_takeCutFlag());
     if (!store().suspended)
         store().ring.append(REPLAY_packFrame(state));
 }
@@ -98,6 +100,7 @@ bool REPLAY_endPlayback()
     if (!REPLAY_isPlaying())
         return false;
     store().position.reset();
+    gPicture.replay.reset(); // it refers to the states
     KITDIRT_show(store().liveDirt);
     RM_requestCacheDuplicate();
     EVENT_post(GameEvent::replayEnded);

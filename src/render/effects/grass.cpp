@@ -3,13 +3,13 @@
 // blade.
 
 #include "match/core/hooks.h"
-#include "pres/replay/replay_store.h"
 #include "qvgl/shape/mips.h"
 #include "qvgl/state/batch.h"
 #include "qvgl/state/tar.h"
 #include "render/format/binding_table.h"
 #include "render/frame/projection.h"
 #include "render/frame/view_volume.h"
+#include "render/match/picture.h"
 #include "render/scene/match_setup.h"
 #include "render/scene/stadium_lighting.h"
 #include "system/settings.h"
@@ -103,7 +103,7 @@ void RMGRASS_init(SGR::ModelSet& set, void* argument)
 // In open play the camera is too far away for blades.
 bool isCloseView()
 {
-    return MATCH_hooks.cutScenes.isPlaying() || REPLAY_isPlaying();
+    return MATCH_hooks.cutScenes.isPlaying() || gPicture.replay;
 }
 
 GrassArea wholeArea()

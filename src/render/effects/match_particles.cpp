@@ -3,14 +3,13 @@
 #include "file/archive.h"
 #include "file/loader.h"
 #include "match/core/hooks.h"
-#include "pres/camera/camera.h"
-#include "pres/replay/replay_store.h"
 #include "qvgl/shape/shape_file.h"
 #include "render/effects/emitter.h"
 #include "render/format/binding_table.h"
 #include "render/format/text_lines.h"
 #include "render/frame/projection.h"
 #include "render/match/frame_capture.h"
+#include "render/match/picture.h"
 #include "render/modules/random_tables.h"
 #include "render/scene/match_setup.h"
 #include "system/memory.h"
@@ -345,7 +344,7 @@ EffectView currentView()
 
 bool isOpenPlayShot()
 {
-    return CAMERA_getShot() == CameraShot::openPlay;
+    return gPicture.shot == CameraShot::openPlay;
 }
 
 // Fills the air before the first picture.
@@ -394,7 +393,7 @@ void splashInReplay()
     const Vector3 ball = states.older.ballPosition;
     const float climb = states.newer.ballPosition.y - ball.y,
                 before = std::exchange(s_effects.ballClimb, climb);
-    if (REPLAY_isPlaying() && steps > 0 && steps <= kMostSteps && before < -kLeastFall && climb > 0)
+    if (gPicture.replay && steps > 0 && steps <= kMostSteps && before < -kLeastFall && climb > 0)
         RMPARTICLES_ballSplash({ball.x, 0, ball.z});
 }
 

@@ -1,16 +1,17 @@
 #include "render/effects/screen_effects.h"
 
 #include "file/loader.h"
-#include "pres/hud/field_indicators.h"
 #include "render/effects/match_particles.h"
 #include "render/format/binding_table.h"
 #include "render/format/text_lines.h"
 #include "render/frame/projection.h"
 #include "render/frame/screen_quads.h"
 #include "render/match/kits.h"
+#include "render/match/picture.h"
 #include "render/scene/model_light.h"
 #include "render/scene/model_textures.h"
 #include "render/scene/stadium_lighting.h"
+#include "system/memory.h"
 #include "system/settings.h"
 
 namespace
@@ -88,7 +89,7 @@ void RMSCREENFX_render(SGR::ModelSet& set, void*)
     SGR_setScreenSpace(true);
     drawFilmGrain();
     SGR_setBlendMode(BlendMode::alpha);
-    HUD_updateBallAimMarker();
+    RM_hooks.placeAimMarker();
     if (gMatchSetup.ball.bEnableHUD) // nobody on the pitch may hide it
         SGR_clearDepth();
     SGR_setModelLight(set, LIGHTS_applyToModel(gStadiumLighting, gMatchSetup.ball.position),

@@ -3,8 +3,6 @@
 #include "file/loader.h"
 #include "match/core/events.h"
 #include "match/flow/flow.h"
-#include "pres/camera/camera.h"
-#include "pres/transition/transition.h"
 #include "render/effects/match_particles.h"
 #include "render/effects/screen_effects.h"
 #include "render/frame/configuration.h"
@@ -12,6 +10,7 @@
 #include "render/frame/screen_quads.h"
 #include "render/frame/statistics.h"
 #include "render/match/frame_capture.h"
+#include "render/match/picture.h"
 #include "render/match/scene_setup.h"
 #include "render/modules/pitch.h"
 #include "render/modules/small_flags.h"
@@ -45,6 +44,7 @@ void RM_setFeatureSwitches()
 
 void onCameraStyleChosen(GameEvent, const EventPayload&)
 {
+    RM_hooks.describe(gPicture);
     RMSTADIUM_switchCrowdNets();
     RM_requestSceneReload();
 }
@@ -96,11 +96,12 @@ void printPerformance()
 void RM_loadScene()
 {
     RM_openFrameCapture();
+    RM_hooks.describe(gPicture);
     RM_setFeatureSwitches();
     RMCONFIG_addListener(RM_setFeatureSwitches);
     EVENT_register(GameEvent::cameraChosen, onCameraStyleChosen);
     gCameraHeightHook = []
-    { return CAMERA_state() ? std::optional(gMatchSetup.camera.position.y) : std::nullopt; };
+    { return gPicture.view ? std::optional(gMatchSetup.camera.position.y) : std::nullopt; };
     RMPLAYER_bindConfig();
     RMFLAG_requestLocations(RM_getLooksSeed());
     requestSceneFile();
@@ -151,7 +152,7 @@ void RM_render()
     SGSM_renderScene(*s_matchScene);
     RMPLAYER_drawDebug();
     SGR_selectViewPort(kFullScreenViewPort);
-    TRANSITION_update();
+    RM_hooks.drawTransition();
     printPerformance();
 }
 

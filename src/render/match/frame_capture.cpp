@@ -3,8 +3,7 @@
 #include "anim/match_animation.h"
 #include "geom2d/measure.h"
 #include "match/core/actors.h"
-#include "pres/camera/camera.h"
-#include "pres/replay/replay_store.h"
+#include "render/match/picture.h"
 #include "render/modules/crowd.h"
 
 namespace
@@ -105,14 +104,13 @@ void RM_closeFrameCapture()
     s_renderCache = {};
 }
 
-const ReplayFrameState& RM_captureFrameState()
+const ReplayFrameState& RM_captureFrameState(const CameraView* view, bool cut)
 {
     RenderCache& cache = s_renderCache;
     cache.newest = 1 - cache.newest;
     captureMatch(cache.newer().state);
-    const CameraView* const view = CAMERA_state();
     cache.newer().camera = view ? std::optional(*view) : std::nullopt;
-    if (const bool cut = CAMERA_takeCutFlag(); std::exchange(cache.duplicate, false) || cut)
+    if (std::exchange(cache.duplicate, false) || cut)
         cache.older() = cache.newer();
     std::ranges::for_each(cache.handles, &Animation::AnimHandleCache::age);
     return cache.newer().state;
@@ -136,7 +134,7 @@ void RM_setRenderFraction(std::int32_t fraction)
 
 StatePair RM_chooseStates()
 {
-    return REPLAY_getPlayback().value_or(
+    return gPicture.replay.value_or(
         StatePair{s_renderCache.older().state, s_renderCache.newer().state, s_renderCache.fraction});
 }
 

@@ -3,17 +3,17 @@
 // or from those of a replay, and never from the live match.
 #pragma once
 
-#include "pres/camera/view.h"
-#include "pres/replay/frame_state.h"
+#include "render/match/camera_view.h"
+#include "render/match/frame_state.h"
 
 // Prepare and release the pose evaluation. The match's animation must be loaded in between.
 void RM_openFrameCapture();
 void RM_closeFrameCapture();
 
-// Stores the live match and the camera's view as the newer state, and returns that state.
-const ReplayFrameState& RM_captureFrameState();
-// Makes the next capture replace both states, so that nothing is interpolated across it. A camera cut does
-// this by itself.
+// Stores the live match and the camera's view (null while it is off) as the newer state, and returns that
+// state. After a cut it replaces both states, so that nothing is interpolated across it.
+const ReplayFrameState& RM_captureFrameState(const CameraView* view, bool cut);
+// Makes the next capture do as after a cut.
 void RM_requestCacheDuplicate();
 // The hook writes the goal nets' part of each captured state. Null is ignored.
 void RM_setNetCaptureHook(void (*hook)(ReplayFrameState::NetState& nets));

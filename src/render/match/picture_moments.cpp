@@ -1,12 +1,10 @@
 // The picture's part in the game's match.
 
 #include "file/loader.h"
+#include "match/core/hooks.h"
 #include "match/core/modes.h"
-#include "match/core/setup.h"
-#include "pres/replay/replay_store.h"
 #include "render/frame/configuration.h"
 #include "render/frame/renderer.h"
-#include "render/match/conditions.h"
 #include "render/match/driver.h"
 #include "render/match/frame_capture.h"
 #include "render/match/kits.h"
@@ -27,12 +25,6 @@ bool isPictureWanted()
     return BE_exitReason == ExitReason::none && SGR_isInitialised();
 }
 
-void enterStadiumAndKits()
-{
-    MATCH_setup.stadium = RM_setupStadium();
-    RM_setupKits();
-}
-
 void finishScene()
 {
     if (!RM_init())
@@ -41,7 +33,7 @@ void finishScene()
 
 void startScenePeriod()
 {
-    REPLAY_resetBuffers();
+    MATCH_hooks.replay.resetBuffers();
     RM_reloadSceneNow();
 }
 
@@ -61,14 +53,12 @@ void runIf()
 }
 
 const ShellStep kColourStep(FrontEndEntry::colours, "kit colours", RM_loadColourTable);
-const ShellStep kKitStep(MatchEntry::loader, "stadium and kits", enterStadiumAndKits);
+const ShellStep kKitStep(MatchEntry::loader, "kits", RM_setupKits);
 const ShellStep kSetUpStep(MatchEntry::weather, "scene set-up",
                            runIf<isPictureWanted, RM_setupPitchAndCrowd>);
 const ShellStep kLoadStep(MatchEntry::scene, "scene", runIf<isPictureWanted, RM_loadScene>);
 const ShellStep kFilesStep(MatchEntry::loadFiles, "files", [] { System::AsynchLoader::get().loadAll(); });
 const ShellStep kFinishStep(MatchEntry::loaded, "scene", runIf<isPictureWanted, finishScene>);
-// Before the simulation starts, since the ball reads the weather then.
-const ShellStep kWeatherStep(MatchStart::sheets, "weather", [] { RM_setupWeather(); });
 const ShellStep kCleanKitsStep(MatchStart::kits, "clean kits", runIf<RM_hasScene, RMPLAYER_resetKitDirt>);
 const ShellStep kPeriodStep(PeriodStart::scene, "scene", runIf<RM_hasScene, startScenePeriod>);
 const ShellStep kPictureStep(Picture::scene, "match", runIf<RM_hasScene, drawMatchPicture>);

@@ -6,7 +6,7 @@
 #include "match/core/match.h"
 #include "match/flow/flow.h"
 #include "match/flow/flow_state.h"
-#include "pres/replay/replay_store.h"
+#include "render/match/picture.h"
 #include "render/scene/match_setup.h"
 #include "shell/clock.h"
 #include "system/settings.h"
@@ -19,7 +19,7 @@ bool isPresentationSuppressed()
     const PlayState state = match().state.playState;
     const bool playing =
         state == PlayState::open || (state >= PlayState::throwIn && state <= PlayState::shootoutKick);
-    return !playing || MATCH_hooks.cutScenes.isPlaying() || REPLAY_isPlaying() || CLOCK_isPaused();
+    return !playing || MATCH_hooks.cutScenes.isPlaying() || gPicture.replay || CLOCK_isPaused();
 }
 
 bool arePlayerMarkersHidden()
@@ -43,7 +43,7 @@ void hideMessages(bool suppressed)
         if (type >= AiMessageType::controlled && type <= kLastPlayerMarker)
             return markersHidden;
         if (type == AiMessageType::aimPoint)
-            return REPLAY_isPlaying();
+            return gPicture.replay.has_value();
         return starsHidden && type >= kFirstStarAbility && type <= kLastStarAbility;
     };
     AIMSG_rewind();

@@ -3,10 +3,9 @@
 #include "match/core/events.h"
 #include "match/core/match.h"
 #include "match/line_up/sheet.h"
-#include "pres/camera/view.h"
 #include "render/format/banner_colours.h"
 #include "render/format/texture_layer.h"
-#include "render/match/conditions.h"
+#include "render/match/camera_view.h"
 #include "render/match/driver.h"
 #include "render/match/kits.h"
 #include "render/match/scene_update.h"
@@ -43,11 +42,11 @@ void RM_onWetWeather(GameEvent, const EventPayload& payload)
 
 void setupConditions(MatchSceneSetup& setup)
 {
-    const auto [model, rain, light] = RM_setupWeather();
-    setup.stadium.nWhichStadium = setup.stadium.nWhichBigFile = model;
-    setup.isRaining = rain;
-    setup.lightCode = light;
-    setup.isNight = light == LightCode::night || light == LightCode::nightRain;
+    const MatchConditions conditions = RM_setupWeather();
+    setup.stadium.nWhichStadium = setup.stadium.nWhichBigFile = conditions.stadiumModel;
+    setup.isRaining = conditions.rain;
+    setup.lightCode = RM_lightCodeOf(conditions);
+    setup.isNight = conditions.lighting == Lighting::night;
 }
 
 // Records of players who do not take part are dressed too, since the scene loads the files of all 25.
@@ -200,6 +199,21 @@ std::uint32_t RM_getLooksSeed()
     StateHash hash;
     RAND_addTo(hash);
     return std::uint32_t(hash.result());
+}
+
+LightCode RM_lightCodeOf(const MatchConditions& conditions)
+{
+    switch (conditions.lighting)
+    {
+    case Lighting::cloud:
+        return conditions.rain ? LightCode::rain : LightCode::overcast;
+    case Lighting::night:
+        return conditions.rain ? LightCode::nightRain : LightCode::night;
+    case Lighting::evening:
+        return LightCode::sunset;
+    default:
+        return LightCode::sun;
+    }
 }
 
 void RM_setupPitchAndCrowd()

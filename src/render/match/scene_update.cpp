@@ -5,11 +5,9 @@
 #include "match/core/hooks.h"
 #include "match/core/match.h"
 #include "match/flow/farewells.h"
-#include "pres/camera/camera.h"
-#include "pres/hud/hud.h"
-#include "pres/replay/replay_store.h"
 #include "render/match/driver.h"
 #include "render/match/frame_capture.h"
+#include "render/match/picture.h"
 #include "render/match/presentation_switches.h"
 #include "render/match/scene_setup.h"
 #include "render/modules/crowd.h"
@@ -62,8 +60,8 @@ void updateRenderCamera()
         return placeRenderCamera(DEBUGCAM_getpose(), DEBUGCAM_getlens());
     }
     // A replay's views are not captured, and a held view has nothing to move towards.
-    const bool asPublished = CAMERA_state() && (REPLAY_isPlaying() || CAMERA_getShot() == CameraShot::hold);
-    if (const std::optional<CameraView> view = asPublished ? *CAMERA_state() : RM_interpolateCamera())
+    const bool asPublished = gPicture.view && (gPicture.replay || gPicture.shot == CameraShot::hold);
+    if (const std::optional<CameraView> view = asPublished ? gPicture.view : RM_interpolateCamera())
         RM_setRenderCamera(*view);
 }
 
@@ -127,7 +125,7 @@ void dressAgain(int record)
     RM_buildPlayerAppearance(person);
     RMPLAYER_updateKitTextWithFont(record, person, kTeamFont);
     RMPLAYER_applyKitDirt(person, record);
-    HUD_refreshPlayerName(record);
+    RM_hooks.nameChanged(record);
     person.dirty = 0;
 }
 
@@ -177,6 +175,7 @@ void placePeople(const InterpolatedScene& scene, const ReplayFrameState& state)
 
 void RM_updateScene(std::int32_t fraction)
 {
+    RM_hooks.describe(gPicture);
     RM_setRenderFraction(fraction);
     updateRenderCamera();
     const StatePair states = RM_chooseStates();

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "anim/pose/pose.h"
-#include "pres/camera/view.h"
+#include "render/match/camera_view.h"
 #include "render/scene/match_setup.h"
 
 // Call before RM_render. `fraction` is the part of the next step that has passed, in 65536ths.

@@ -1,9 +1,9 @@
 #include "render/modules/crowd.h"
 
 #include "match/core/events.h"
-#include "pres/replay/replay_store.h"
 #include "render/format/texture_layer.h"
 #include "render/match/frame_capture.h"
+#include "render/match/picture.h"
 #include "render/scene/match_setup.h"
 #include "system/settings.h"
 
@@ -88,7 +88,7 @@ void onCrowdEvent(GameEvent event, const EventPayload& payload)
 
 void updateCrowdExcitement(const ReplayFrameState& state, float steps)
 {
-    if (REPLAY_isPlaying())
+    if (gPicture.replay)
     {
         s_crowd.excited = state.crowdExcited;
         return;

@@ -2,11 +2,11 @@
 
 #include "match/core/events.h"
 #include "match/core/match.h"
-#include "pres/replay/replay_store.h"
 #include "render/format/binding_table.h"
 #include "render/frame/overlays.h"
 #include "render/frame/projection.h"
 #include "render/match/frame_capture.h"
+#include "render/match/picture.h"
 #include "render/scene/draw_arrays.h"
 #include "render/scene/model_textures.h"
 #include "shell/clock.h"
@@ -178,10 +178,10 @@ void RMNET_update(const StatePair& states)
     std::memcpy(&hit, states.newer.nets.data(), sizeof hit);
     moveNetTo(states.newer.frame, hit);
     // The cloth comes to rest even while the match is paused.
-    if (CLOCK_isPaused() && !REPLAY_isPlaying() && s_nets.framesLeft > 0)
+    if (CLOCK_isPaused() && !gPicture.replay && s_nets.framesLeft > 0)
         stepNet();
 
-    const bool isMoving = s_nets.framesLeft > 0 || REPLAY_isPlaying();
+    const bool isMoving = s_nets.framesLeft > 0 || gPicture.replay;
     for (SceneNet& net : gMatchSetup.net)
         net.bEnable = !isMoving;
     for (std::size_t node = 0; isMoving && node < s_nets.shown.size(); ++node)

@@ -2,8 +2,8 @@
 // its still nets, which have the same shape.
 #pragma once
 
-#include "pres/replay/frame_state.h"
 #include "render/effects/spring_net.h"
+#include "render/match/frame_state.h"
 
 // Moves the net on to the newer of these states, by the hit that the state records, and switches the still
 // nets. The same state of a replay thus always shows the same net. Call once for each picture, before the

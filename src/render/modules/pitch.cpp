@@ -1,8 +1,8 @@
 #include "render/modules/pitch.h"
 
-#include "pres/camera/camera.h"
 #include "render/format/binding_table.h"
 #include "render/match/driver.h"
+#include "render/match/picture.h"
 #include "render/scene/model_textures.h"
 
 namespace
@@ -50,5 +50,5 @@ void RMPITCH_step()
     ScenePitch& pitch = gMatchSetup.pitch;
     for (int axis = 0; axis < 3; ++axis)
         pitch.detailtransform[axis][axis] = 1;
-    pitch.nPS2KValue = PRES_kValue ? PRES_kValue : kDefaultKValue;
+    pitch.nPS2KValue = gPicture.kValue ? gPicture.kValue : kDefaultKValue;
 }

@@ -1,10 +1,10 @@
 #include "render/modules/stadium.h"
 
-#include "pres/camera/camera.h"
 #include "render/format/binding_table.h"
 #include "render/frame/configuration.h"
 #include "render/frame/view_volume.h"
 #include "render/match/frame_capture.h"
+#include "render/match/picture.h"
 #include "render/modules/ad_boards.h"
 #include "render/scene/model_set.h"
 #include "system/settings.h"
@@ -84,7 +84,7 @@ bool isHiddenFromMainCamera(CullTag tag)
     const RenderConfig config = RMCONFIG_getActive();
     if (tag == inMainView || (config != RenderConfig::low && config != RenderConfig::medium))
         return tag == inMainView;
-    if (CAMERA_getStyle() == CameraStyle::endToEnd)
+    if (gPicture.style == CameraStyle::endToEnd)
         return tag == northEast || tag == southEast || tag == east;
     return tag == southEast || tag == southWest || tag == south;
 }
@@ -117,7 +117,7 @@ void RMSTADIUM_render(SGR::ModelSet&, void*)
     if (!gMatchSetup.stadium.nSkyEnable)
         RMSTADIUM_setClearColour();
     const ViewPlanes planes = KivAuxComputeViewPlanes();
-    const bool mainShot = CAMERA_getShot() == CameraShot::openPlay;
+    const bool mainShot = gPicture.shot == CameraShot::openPlay;
     for (const CulledGroup& group : s_stadium.groups)
         group.state->shown =
             group.tag == CullTag::always || (!(mainShot && isHiddenFromMainCamera(group.tag)) &&
@@ -166,5 +166,5 @@ void RMSTADIUM_setClearColour()
 void RMSTADIUM_switchCrowdNets()
 {
     gMatchSetup.stadium.nCrowdNetsEnable =
-        VAR_getint("RMCONFIG_DATA/CROWD_NETS_RENDER") && CAMERA_getStyle() != CameraStyle::endToEnd;
+        VAR_getint("RMCONFIG_DATA/CROWD_NETS_RENDER") && gPicture.style != CameraStyle::endToEnd;
 }

@@ -2,13 +2,12 @@
 
 #include "match/core/hooks.h"
 #include "match/core/match.h"
-#include "pres/camera/camera.h"
-#include "pres/replay/replay_store.h"
 #include "render/format/binding_table.h"
 #include "render/frame/configuration.h"
 #include "render/frame/overlays.h"
 #include "render/frame/projection.h"
 #include "render/match/frame_capture.h"
+#include "render/match/picture.h"
 #include "render/match/scene_setup.h"
 #include "render/match/scene_update.h"
 #include "render/people/kit_dirt.h"
@@ -208,10 +207,10 @@ void RMPLAYER_bindConfig()
 void RMPLAYER_beginFrame()
 {
     constexpr float kPoseBlendInPlay = 0.02f;
-    RM_setPoseBlend(match().state.playState == PlayState::open && !REPLAY_isPlaying() ? kPoseBlendInPlay : 0);
+    RM_setPoseBlend(match().state.playState == PlayState::open && !gPicture.replay ? kPoseBlendInPlay : 0);
     s_people.posePolicy.beginFrame(SGR_projectToScreen(gMatchSetup.ball.position), SGR_getScreenWidth(),
                                    SGR_getScreenHeight());
-    const std::pair camera(CAMERA_getStyle(), CAMERA_getShot());
+    const std::pair camera(gPicture.style, gPicture.shot);
     if (std::exchange(s_people.cameraOfLights, camera) != camera)
         RMPLAYER_forgetLights();
     // In each frame, since the scene gives the models new ranges when the quality changes.

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "lab/drawing/board.h"
-#include "pres/camera/view.h"
+#include "render/match/camera_view.h"
 
 #include <optional>
 

@@ -1,7 +1,7 @@
 // The grounds' stands, roofs and crowds, to find out what they hide from a camera.
 #pragma once
 
-#include "pres/camera/view.h"
+#include "render/match/camera_view.h"
 
 #include <vector>
 

@@ -2,7 +2,7 @@
 
 #include "geom2d/measure.h"
 #include "match/core/actors.h"
-#include "render/match/conditions.h"
+#include "match/pitch/conditions.h"
 
 namespace Lab
 {

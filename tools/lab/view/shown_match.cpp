@@ -21,11 +21,11 @@ namespace Lab
 static void renderView(const std::optional<FixedView>& fixed, float fraction)
 {
     constexpr float kFixedNear = 20;
+    if (fixed && !REPLAY_isPlaying())
+        CAMERA_setShot(fixed->mainShot ? CameraShot::openPlay : CameraShot::hold, ShotChange::quiet);
     RM_updateScene(std::int32_t(fraction * 65536));
     if (fixed)
     {
-        if (!REPLAY_isPlaying())
-            CAMERA_setShot(fixed->mainShot ? CameraShot::openPlay : CameraShot::hold, ShotChange::quiet);
         CameraView view = {fixed->eye, fixed->target, CAMERA_degrees(fixed->degrees),
                            0,          kFixedNear,    kDefaultFar};
         CAMERA_computeAngles(view);

@@ -4,7 +4,7 @@
 #include "forge/shape/picture.h"
 #include "lab/match/headless_match.h"
 #include "platform/gpu/adapter.h"
-#include "pres/camera/view.h"
+#include "render/match/camera_view.h"
 
 namespace Lab
 {

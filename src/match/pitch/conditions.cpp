@@ -1,7 +1,9 @@
-#include "render/match/conditions.h"
+#include "match/pitch/conditions.h"
 
 #include "db/select.h"
+#include "match/core/setup.h"
 #include "match/line_up/sheet.h"
+#include "shell/moments.h"
 #include "system/print.h"
 #include "system/settings.h"
 
@@ -61,20 +63,15 @@ MatchConditions RM_setupWeather()
     const int weather = VAR_exists("WV_WEATHER") ? VAR_getint("WV_WEATHER") : VAR_getint("OPTIONS/WEATHER");
     const bool rain = weather == 1 && (lighting == Lighting::cloud || lighting == Lighting::night);
     RM_setWeatherOption(rain);
-    switch (lighting)
-    {
-    case Lighting::cloud:
-        return {model, rain, rain ? LightCode::rain : LightCode::overcast};
-    case Lighting::night:
-        return {model, rain, rain ? LightCode::nightRain : LightCode::night};
-    case Lighting::evening:
-        return {model, rain, LightCode::sunset};
-    default:
-        return {model, rain, LightCode::sun};
-    }
+    return {model, rain, lighting};
 }
 
 void RM_setWeatherOption(bool rain)
 {
     VAR_setint("OPTIONS/WEATHER", rain);
 }
+
+static const ShellStep kGroundStep(MatchEntry::loader, "stadium",
+                                   [] { MATCH_setup.stadium = RM_setupStadium(); });
+// Before the simulation starts, since the ball reads the weather then.
+static const ShellStep kWeatherStep(MatchStart::sheets, "weather", [] { RM_setupWeather(); });

@@ -5,6 +5,8 @@
 #include "system/angle.h"
 #include "system/vector.h"
 
+#include <cstdint>
+
 inline constexpr float kHalfTurnRadians = kRadiansPerTurn / 2;
 inline constexpr float kDefaultNear = 25, kDefaultFar = 25000;
 
@@ -12,6 +14,24 @@ constexpr float CAMERA_degrees(float degrees)
 {
     return degrees * kRadiansPerTurn / 360;
 }
+
+// How the user likes the match to be shown: the values of OPTIONS/CAMERA.
+enum class CameraStyle : std::uint8_t
+{
+    playerPosition,
+    broadcast,
+    endToEnd,
+    dramatic,
+    panoramic,
+    action,
+    endDynamic,
+    side,
+    tele,
+    tower,
+    demo,
+    userOrbit
+};
+inline constexpr int kCameraStyles = 12;
 
 struct CameraView
 {

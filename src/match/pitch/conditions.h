@@ -2,8 +2,6 @@
 // depends on the result (boards, a wet pitch), so this runs with or without a picture.
 #pragma once
 
-#include "render/scene/match_setup.h"
-
 // The values of the setting LIGHTING.
 enum class Lighting
 {
@@ -22,7 +20,7 @@ struct MatchConditions
 {
     int stadiumModel;
     bool rain;
-    LightCode light;
+    Lighting lighting;
 };
 // Rain falls only from clouds or at night. In any other light it is cancelled, also in OPTIONS/WEATHER.
 MatchConditions RM_setupWeather();

@@ -1,4 +1,4 @@
-#include "pres/camera/view.h"
+#include "render/match/camera_view.h"
 
 #include "geom2d/measure.h"
 

@@ -1,0 +1,29 @@
+// What the presentation tells the renderer about each picture, and what it adds to the scene.
+
+#include "pres/camera/camera.h"
+#include "pres/hud/field_indicators.h"
+#include "pres/hud/hud.h"
+#include "pres/replay/replay_store.h"
+#include "pres/transition/transition.h"
+#include "render/match/picture.h"
+
+static void describePicture(ShownPicture& picture)
+{
+    const CameraView* const view = CAMERA_state();
+    picture.view = view ? std::optional(*view) : std::nullopt;
+    picture.shot = CAMERA_getShot();
+    picture.style = CAMERA_getStyle();
+    picture.kValue = PRES_kValue;
+    picture.replay.reset();
+    if (const std::optional<StatePair> states = REPLAY_getPlayback())
+        picture.replay.emplace(*states);
+}
+
+[[maybe_unused]] static const bool s_areHooksSet = []
+{
+    RM_hooks = {.describe = describePicture,
+                .nameChanged = HUD_refreshPlayerName,
+                .placeAimMarker = HUD_updateBallAimMarker,
+                .drawTransition = TRANSITION_update};
+    return true;
+}();
