@@ -117,6 +117,13 @@ TEST(KeptAccount, onlyItsOwnerReadsIt)
     ASSERT_TRUE(ACCOUNT_keep({"other:10400", "bob", "bob", ""})); // he has typed his password
     EXPECT_EQ(ACCOUNT_ofServer("LOBBY:10400")->password, password);
     EXPECT_EQ(ACCOUNT_ofServer("LOBBY:10400")->persona, "ada2");
+    // Another account of the same lobby doesn't replace the first one.
+    ASSERT_TRUE(ACCOUNT_keep({"lobby:10400", "cy", "cy", "secret"}));
+    EXPECT_EQ(ACCOUNT_ofServer("lobby:10400")->name, "cy");
+    EXPECT_EQ(ACCOUNT_ofServer("lobby:10400", "Ada")->password, password);
+    EXPECT_FALSE(ACCOUNT_keep({"evil:1", "eve", "eve x\nlobby:10400 ada ada stolen", "x"}));
+    EXPECT_FALSE(ACCOUNT_ofServer("evil:1"));
+    ASSERT_TRUE(ACCOUNT_keep({"other:10400", "bob", "bob", ""}));
     EXPECT_EQ(ACCOUNT_last()->name, "bob");
     EXPECT_EQ(ACCOUNT_last()->password, "");
     using std::filesystem::perms;

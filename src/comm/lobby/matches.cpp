@@ -81,7 +81,7 @@ void CommLobby::withdrawMatch(bool hosts)
 bool CommLobby::SendChallenge(const std::string& target)
 {
     constexpr std::size_t kNameLength = 79;
-    if (m_state != LobbyState::idle || target.empty()) // what is said to nobody is said to the whole room
+    if (!isFree() || target.empty()) // what is said to nobody is said to the whole room
         return false;
     m_challengeTarget = target.substr(0, kNameLength);
     SendChallengeMsg(m_challengeTarget);
@@ -164,7 +164,7 @@ CommLobbyChallenge* CommLobby::HeldChallenge()
 
 bool CommLobby::StartQuickMatch()
 {
-    if (m_state != LobbyState::idle || !request(LobbyCommand::kQuickMatch, "KIND=48\n"))
+    if (!isFree() || !request(LobbyCommand::kQuickMatch, "KIND=48\n"))
         return false;
     m_state = LobbyState::searchingMatch;
     return true;

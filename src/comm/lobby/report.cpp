@@ -67,9 +67,14 @@ std::string CommLobby::describeMatch(const OnlineMatchRecord& record, int hostsM
     return body.data();
 }
 
+std::string CommLobby::accountAddress() const
+{
+    return m_name + '@' + VAR_format("COMM_LOBBY_SERVER") + ':' + VAR_format("COMM_LOBBY_PORT");
+}
+
 void CommLobby::SetMatchPlayed(const OnlineMatchRecord& record, int hostsMachine)
 {
-    m_playedMatch = {.account = m_name, .text = describeMatch(record, hostsMachine)};
+    m_playedMatch = {.account = accountAddress(), .text = describeMatch(record, hostsMachine)};
     m_tournament = {};
 }
 
@@ -91,7 +96,7 @@ void CommLobby::deliverReports()
         return;
     for (MatchReport& report : m_reports)
     {
-        if (report.account != m_name) // somebody else has logged in
+        if (report.account != accountAddress()) // somebody else has logged in, or at another lobby
             continue;
         // A lobby that knows the report from before refuses it, too.
         const bool isRepeated = std::exchange(report.mayBeStored, true);

@@ -75,7 +75,7 @@ int CommLobby::FindUser(std::string_view name)
 
 bool CommLobby::CreateRoom(const NewRoom& room, int timeOut)
 {
-    if (m_state != LobbyState::idle)
+    if (!isFree())
         return false;
     std::array<char, 512> body{};
     TagFieldPutString(body, "NAME", room.name);
@@ -102,7 +102,7 @@ CreateRoomResult CommLobby::CreateRoomPoll()
 
 bool CommLobby::MoveToRoom(const std::string& name, const std::string& password, int timeOut)
 {
-    if (m_state != LobbyState::idle)
+    if (!isFree())
         return false;
     std::array<char, 512> body{};
     TagFieldPutString(body, "NAME", name);
@@ -121,7 +121,7 @@ MoveResult CommLobby::MoveToRoomPoll()
 
 bool CommLobby::SearchUser(const std::string& persona, SearchKind kind, int timeOut)
 {
-    if (m_state != LobbyState::idle)
+    if (!isFree())
         return false;
     std::array<char, 256> body{};
     TagFieldPutString(body, "PERS", persona);
@@ -170,7 +170,7 @@ bool CommLobby::ReportUser(const std::string& persona)
     std::array<char, 512> body{};
     productFields(body);
     TagFieldPutString(body, "PERS", persona);
-    return m_state == LobbyState::idle && requestWithReply(LobbyCommand::kReport, body.data());
+    return isFree() && requestWithReply(LobbyCommand::kReport, body.data());
 }
 
 void LobbyUserRecord::readFigures(std::optional<std::string_view> text)
@@ -196,8 +196,8 @@ void CommLobby::receiveLine(const LobbyApi::Event& event)
 {
     constexpr std::size_t kSenderSize = 64, kTextSize = 1024, kMostLines = 50;
     const TagValue written = TagFieldFind(event.text, "T");
-    LobbyLine line{TagFieldGetString(TagFieldFind(event.text, "N"), kSenderSize),
-                   TagFieldGetString(written, kTextSize), kindOf(event)};
+    LobbyLine line{TagFieldGetLine(TagFieldFind(event.text, "N"), kSenderSize),
+                   TagFieldGetLine(written, kTextSize), kindOf(event)};
     if (event.code == LobbyNotice::kPrivate && event.status & LobbyFlag::kChallenge)
     {
         if (event.status & LobbyFlag::kOwn)
@@ -205,7 +205,7 @@ void CommLobby::receiveLine(const LobbyApi::Event& event)
         // As it was sent, so that nobody else's text can control a terminal.
         const std::string_view encoded = written.value_or("");
         PRINT_message("*** Callenge received *** %.*s\n", int(encoded.size()), encoded.data());
-        return receiveChallengeText(line.sender, line.text);
+        return receiveChallengeText(line.sender, TagFieldGetString(written, kTextSize));
     }
     if (m_lines.size() == kMostLines)
         m_lines.pop_front();

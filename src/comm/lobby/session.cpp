@@ -254,6 +254,20 @@ bool CommLobby::checkConnection()
     return false;
 }
 
+bool CommLobby::isFree()
+{
+    const bool isOver = m_reply || hasPassed(m_deadline);
+    if (m_state == LobbyState::newsSent)
+        RostersPoll();
+    else if (m_state == LobbyState::roomSent && isOver)
+        CreateRoomPoll();
+    else if (m_state == LobbyState::moveSent && isOver)
+        MoveToRoomPoll();
+    else if (m_state == LobbyState::searchingUser && isOver)
+        SearchUserPoll();
+    return m_state == LobbyState::idle;
+}
+
 void CommLobby::ForgetServerKey()
 {
     ServerKeys::ofPlayer().forget(serverName() + ':' + std::to_string(serverPort()));
@@ -308,7 +322,7 @@ System::CommLobbyNews* CommLobby::News(System::CommLobbyNews::Kind kind)
 
 bool CommLobby::RequestRosters(int timeOut)
 {
-    if (m_state != LobbyState::idle || !News(System::CommLobbyNews::Kind::rosters)->Request(timeOut))
+    if (!isFree() || !News(System::CommLobbyNews::Kind::rosters)->Request(timeOut))
         return false;
     m_state = LobbyState::newsSent;
     return true;

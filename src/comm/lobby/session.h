@@ -8,8 +8,9 @@
 //     while (lobby.LoginPoll() == LoginResult::pending) …
 //
 // A session talks about one thing at a time: requests return false unless state() is the one that they need.
-// All time-outs are in ticks (system/timer.h). Between the calls, a periodic task keeps the session alive.
-// Main thread only.
+// A request whose poll nobody calls any more holds up others only until its answer has come. All time-outs
+// are in ticks (system/timer.h). Between the calls, a periodic task keeps the session alive. Main thread
+// only.
 //
 // The answers are in results.h. An operation that is followed by "Poll" belongs to the request of that name.
 #pragma once
@@ -254,6 +255,8 @@ private:
 
     // Returns whether the session lives, and ends it if it doesn't.
     bool checkConnection();
+    // Returns whether the session is idle. Takes the answer to a request whose sender has gone.
+    bool isFree();
     template<class Result>
     struct Poll;
     template<class Result, class Succeed>
@@ -271,6 +274,7 @@ private:
     void withdrawMatch(bool hosts = false);
     std::string describeMatch(const OnlineMatchRecord& record, int hostsMachine) const;
     void deliverReports();
+    std::string accountAddress() const; // "name@server:port"
 
     std::optional<ServerKeys> m_keys;
     std::unique_ptr<LobbyApi> m_client;

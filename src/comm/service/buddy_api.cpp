@@ -524,7 +524,7 @@ void BuddyApi::handlePresence(std::string_view text)
     if (value("PROD"))
     {
         entry->flags |= BuddyEntry::kHasProduct;
-        entry->presence = TagFieldGetString(value("PROD"), kPresenceSize);
+        entry->presence = TagFieldGetLine(value("PROD"), kPresenceSize);
     }
     else
     {
@@ -532,7 +532,7 @@ void BuddyApi::handlePresence(std::string_view text)
         for (const std::string& language : m_languages)
             if (const TagValue told = TagFieldFind(status, language))
             {
-                entry->presence = TagFieldGetString(told, kPresenceSize);
+                entry->presence = TagFieldGetLine(told, kPresenceSize);
                 entry->language = language;
                 break;
             }

@@ -268,7 +268,7 @@ bool CommBuddyList::sendChat(std::string_view user, std::string_view subject, st
 void CommBuddyList::handleChat(std::string_view text)
 {
     const auto value = [&](std::string_view tag, std::size_t size)
-    { return TagFieldGetString(TagFieldFind(text, tag), size); };
+    { return TagFieldGetLine(TagFieldFind(text, tag), size); };
     if (onChat && value("TYPE", 16).starts_with('C'))
         onChat(value("USER", 128), value("SUBJ", 128), value("BODY", 1024));
 }

@@ -411,6 +411,13 @@ std::string TagFieldGetString(TagValue value, std::size_t size, std::string_view
     return text;
 }
 
+std::string TagFieldGetLine(TagValue value, std::size_t size)
+{
+    std::string text = TagFieldGetString(value, size);
+    std::erase_if(text, isControl);
+    return text;
+}
+
 std::string TagFieldGetItem(TagValue value, std::size_t size, std::string_view defaultValue, int index,
                             char separator)
 {

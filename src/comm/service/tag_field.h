@@ -52,6 +52,9 @@ std::uint32_t TagFieldGetAddr(TagValue value, std::uint32_t defaultValue = 0);
 std::uint32_t TagFieldGetToken(TagValue value, std::uint32_t defaultValue = 0);
 // At most size - 1 bytes, cut between two UTF-8 characters.
 std::string TagFieldGetString(TagValue value, std::size_t size, std::string_view defaultValue = {});
+// The same for what people have written, without control characters: no line feed can feign another one's
+// line.
+std::string TagFieldGetLine(TagValue value, std::size_t size);
 // One item, counted from 0, of a list that is joined by the separator.
 std::string TagFieldGetItem(TagValue value, std::size_t size, std::string_view defaultValue, int index,
                             char separator);

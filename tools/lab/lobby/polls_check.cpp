@@ -299,6 +299,7 @@ private:
     void tryRow(const Row& row, const char* situation, Manner manner, std::string_view status, int result,
                 LobbyState after);
     void tryRow(const Row& row);
+    void leaveBehind(const Row& row);
     // Waits until the puppet has heard the command, and looks for these lines in its text.
     void expectHeard(TagCode command, std::string_view lines)
     {
@@ -370,6 +371,20 @@ void PollsCheck::tryRow(const Row& row)
     tryRow(row, "another request's reply", Manner::answerAnother, "", row.timedOut, row.failed);
     tryRow(row, "silence", Manner::silence, "", row.timedOut, row.failed);
     tryRow(row, "hang-up", Manner::hangUp, "", row.disconnected, LobbyState::offline);
+}
+
+// Nobody asks what has become of a request.
+void PollsCheck::leaveBehind(const Row& row)
+{
+    for (const Manner manner : {Manner::answer, Manner::silence})
+    {
+        constexpr int kShortTime = 50; // ticks
+        reach(LobbyState::idle);
+        m_puppet.whenAsked(row.command, manner, codeOf(row.success));
+        row.ask(m_lobby, manner == Manner::answer ? kPatience : kShortTime);
+        const std::string where = std::string(row.name) + ", left behind: the next request is sent";
+        expect(where.c_str(), updateUntil([&] { return m_lobby.StartQuickMatch(); }), true);
+    }
 }
 
 void PollsCheck::tryConnection()
@@ -639,6 +654,9 @@ bool PollsCheck::run(bool brief)
     tryConnection();
     for (const Row& row : kRows)
         tryRow(row);
+    for (const Row& row : kRows)
+        if (row.before == LobbyState::idle)
+            leaveBehind(row);
     expect("a log-in that was long ago", (reach(LobbyState::idle), int(m_lobby.LoginPoll())), 10);
     tryOwnChallenge();
     tryHeldChallenge();

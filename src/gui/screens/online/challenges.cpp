@@ -18,6 +18,7 @@ using State = CommLobbyChallenge::State;
 bool s_crossed = false;
 // When the challenged player was first known to have accepted.
 std::optional<std::uint32_t> s_acceptedSince;
+std::string s_unsentTo; // whom the player challenges as soon as the session has time for it
 
 CommLobbyChallenge* heldChallenge()
 {
@@ -47,12 +48,19 @@ void dropOldMatch()
                       : "No Play messages in Queue\n");
 }
 
+void sendChallenge()
+{
+    if (!s_unsentTo.empty() && CommLobby::Get().SendChallenge(s_unsentTo))
+        s_unsentTo.clear();
+}
+
 void challengeUser(const FeArgs& arguments)
 {
     dropOldMatch();
     s_crossed = false;
     s_acceptedSince.reset();
-    CommLobby::Get().SendChallenge(std::string(FEARGS_getText(arguments, "challengedUser")));
+    s_unsentTo = FEARGS_getText(arguments, "challengedUser");
+    sendChallenge();
 }
 
 void acceptChallenge(const FeArgs&)
@@ -177,6 +185,7 @@ bool isOpponentGone(CommLobby& lobby)
 
 FeReply answerOwnChallenge(const FeArgs&)
 {
+    sendChallenge();
     checkCrossedChallenges();
     if (s_crossed)
         return answerCrossed();
@@ -238,7 +247,11 @@ FeReply answerOptions(const FeArgs& arguments)
 
 const CommandHandler kChallenge("game_ol_challenge_user", challengeUser);
 const CommandHandler kRevoke("game_ol_challenge_revoke",
-                             [](const FeArgs&) { CommLobby::Get().CancelChallenge(); });
+                             [](const FeArgs&)
+                             {
+                                 s_unsentTo.clear();
+                                 CommLobby::Get().CancelChallenge();
+                             });
 const CommandHandler kAccept("game_ol_challenge_accept", acceptChallenge);
 const CommandHandler kDecline("game_ol_challenge_decline", declineChallenge);
 const DataHandler kRevoked("data_ol_challenge_revoked", answerRevoked);

@@ -176,7 +176,8 @@ FeReply answerMessenger(const FeArgs&)
             ++friends;
             FEREPLY_addIndexedString(reply, "buddy_name", friends, user.name);
             FEREPLY_addIndexedBool(reply, "buddy_online", friends, known != roster.end() && known->isOnline);
-            FEREPLY_addIndexedString(reply, "buddy_status", friends, describePresence(user.name));
+            FEREPLY_addPlainText(reply, "buddy_status" + std::to_string(friends),
+                                 describePresence(user.name));
         }
         if (!user.messageList.messages.empty())
             FEREPLY_addIndexedString(reply, "message_name", ++writers, user.name);

@@ -23,7 +23,13 @@ std::string fileName()
     return APP_getsavefolder() + "/lobby_accounts";
 }
 
-bool isSameServer(std::string_view a, std::string_view b)
+// A lobby may have sent the text, which must not become several words of the file.
+bool isWord(std::string_view text)
+{
+    return !text.empty() && std::ranges::all_of(text, [](char c) { return std::uint8_t(c) > ' '; });
+}
+
+bool isSame(std::string_view a, std::string_view b)
 {
     return std::ranges::equal(a, b, {}, System::lowerCase, System::lowerCase);
 }
@@ -71,12 +77,13 @@ std::string randomDigits(int count)
 
 } // namespace
 
-std::optional<KeptAccount> ACCOUNT_ofServer(std::string_view server)
+std::optional<KeptAccount> ACCOUNT_ofServer(std::string_view server, std::string_view name)
 {
+    std::optional<KeptAccount> last;
     for (const KeptAccount& account : loadAccounts())
-        if (isSameServer(account.server, server))
-            return account;
-    return std::nullopt;
+        if (isSame(account.server, server) && (name.empty() || isSame(account.name, name)))
+            last = account;
+    return last;
 }
 
 std::optional<KeptAccount> ACCOUNT_last()
@@ -87,9 +94,11 @@ std::optional<KeptAccount> ACCOUNT_last()
 
 bool ACCOUNT_keep(const KeptAccount& account)
 {
+    if (!isWord(account.server) || !isWord(account.name) || !isWord(account.persona))
+        return false;
     std::vector<KeptAccount> accounts = loadAccounts();
-    std::erase_if(accounts,
-                  [&](const KeptAccount& other) { return isSameServer(other.server, account.server); });
+    std::erase_if(accounts, [&](const KeptAccount& other)
+                  { return isSame(other.server, account.server) && isSame(other.name, account.name); });
     accounts.push_back(account);
     std::string text;
     for (const KeptAccount& one : accounts)

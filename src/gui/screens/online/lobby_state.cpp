@@ -25,8 +25,8 @@ void leaveFriends()
 
 void logOutBuddies()
 {
-    if (s_buddyReady)
-        CommBuddyList::Create().logOut();
+    if (CommBuddyList& buddies = CommBuddyList::Create(); buddies.state() != CommBuddyList::State::loggedOut)
+        buddies.logOut();
     s_buddyReady = false;
 }
 

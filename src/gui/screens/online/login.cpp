@@ -99,6 +99,7 @@ private:
 };
 std::optional<Login> s_login;
 std::string s_offeredName;
+std::string s_passwordServer; // which has been told the session's password
 bool s_wasInLobby = false;
 int s_departures = 0; // that are taken into account
 std::string s_lossText;
@@ -158,6 +159,7 @@ void Login::logIn()
 {
     if (!m_lobby.Login(m_wish.name, m_wish.password, kOnlinePatience))
         return failWithServer();
+    s_passwordServer = serverName();
     go(Step::logIn);
 }
 
@@ -367,11 +369,11 @@ void beginLogin(const FeArgs& arguments)
     const std::string typed = readCodes(FEARGS_getText(arguments, "password"));
     const std::string_view name = FEARGS_getText(arguments, "name"),
                            persona = FEARGS_getText(arguments, "persona");
-    const std::optional<KeptAccount> kept = ACCOUNT_ofServer(serverName());
+    const std::optional<KeptAccount> kept = ACCOUNT_ofServer(serverName(), name);
     Wish wish;
     if (!typed.empty())
         wish = {.name = std::string(name), .persona = {}, .password = typed, .isTyped = true};
-    else if (kept && (name.empty() || name == kept->name))
+    else if (kept)
         wish = {.name = kept->name, .persona = kept->persona, .password = kept->password};
     else
         wish = {.name = name.empty() ? offeredName() : std::string(name),
@@ -379,13 +381,15 @@ void beginLogin(const FeArgs& arguments)
                 .password = ACCOUNT_makePassword(),
                 .makesAccount = true};
     const CommLobby& lobby = CommLobby::Get();
-    if (wish.password.empty() && lobby.LoginName() == wish.name) // typed earlier, while the program runs
+    // Typed earlier, while the program runs. No other server may learn it.
+    if (wish.password.empty() && lobby.LoginName() == wish.name && s_passwordServer == serverName())
     {
         wish.password = lobby.LoginPassword();
         wish.isTyped = true;
     }
     if (!persona.empty())
         wish.persona = persona;
+    gOnlineSession.logOutBuddies(); // they may know the player by another name
     ExitLobby();
     s_departures = ONLINE_departures;
     s_login.emplace(std::move(wish));
