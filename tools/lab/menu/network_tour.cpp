@@ -174,11 +174,12 @@ constexpr SharedTour kLobbyTours[] = {
       "online/lobby see:note=ranking wait:200 right down cross online/person cross online/challenge cross "
       "online/lobby see:note=does_not_want",
       "main/title cross main/01_main down down down down cross online/58_ps2 cross online/lobby wait:100 "
-      "online/challenge see:state=challenges_you see:cell0_0.value=Ranked cross friendly/08_ss "
+      "online/challenge see:state=challenges_you see:cell0_0.value=Ranked wait:60 cross friendly/08_ss "
       "friendly/teams "
       "turn cross "
       "play:100 play:screen pause/B1_pause turn cross play:screen pause/B14de_ol cross "
-      "online/lobby see:note=ranking online/challenge see:state=challenges_you down cross online/lobby "
+      "online/lobby see:note=ranking online/challenge see:state=challenges_you wait:60 down cross "
+      "online/lobby "
       "wait:300"}},
     // Both choose the options of a challenge until each has sent his. That makes one match.
     {"crossed",
