@@ -164,8 +164,34 @@ void SHAREDSETTINGS_restore()
         put(name, value);
 }
 
+namespace
+{
+
+// How much control moves by itself is the player's own choice: of two, the guest chooses it for the away
+// side.
+constexpr const char* kGuestsChoice = "OPTIONS/AWAY_AUTO_SWITCH_LEVEL";
+
+bool followGuest(std::int32_t level)
+{
+    if (COMM_get().mode() != Comm::Mode::peers)
+        return true;
+    if (!FECOMM_exchangeValue(level, InfoSender::guest))
+        return false;
+    if (!s_own)
+        s_own.emplace(OwnSettings{.values = {}, .commandLine = VAR_getcommandline()});
+    s_own->values.try_emplace(kGuestsChoice, VAR_getvalue(kGuestsChoice));
+    const SettingRule* const rule = CONFIG_findrule(kGuestsChoice);
+    const VarSource source(kHostOfLinkedGame);
+    VAR_setint(kGuestsChoice, rule ? rule->hold(level) : level);
+    return true;
+}
+
+} // namespace
+
 bool SHAREDSETTINGS_exchange()
 {
+    SHAREDSETTINGS_restore();
+    const std::int32_t ownLevel = VAR_getint(kGuestsChoice);
     const std::string own = SHAREDSETTINGS_describe();
     const auto bytes = std::as_bytes(std::span(own));
     std::vector<std::byte> block(bytes.begin(), bytes.end());
@@ -173,5 +199,5 @@ bool SHAREDSETTINGS_exchange()
         return false;
     if (!COMM_get().isHost())
         SHAREDSETTINGS_follow({reinterpret_cast<const char*>(block.data()), block.size()});
-    return true;
+    return followGuest(ownLevel);
 }

@@ -44,5 +44,5 @@ std::string System::CommLobbyNews::lineField(int line, std::string_view tag, std
     std::string_view rest = m_text;
     for (; line > 0; --line)
         rest.remove_prefix(std::min(rest.find('\n'), rest.size() - 1) + 1);
-    return TagFieldGetString(TagFieldFind(rest.substr(0, rest.find('\n')), tag), size);
+    return TagFieldGetLine(TagFieldFind(rest.substr(0, rest.find('\n')), tag), size);
 }
