@@ -37,7 +37,8 @@ TEST(ModemTransport, needsAModem)
     EXPECT_EQ(number, "0");
     EXPECT_EQ(transport->connect("0"), kTransportBadAddress);
     EXPECT_EQ(transport->connect("0:555 0100;&F"), kTransportBadAddress); // a second command
-    EXPECT_EQ(transport->connect("1:555 0100"), kTransportNoDevice);
+    // The device is called by the terminal's file name, which is a number.
+    EXPECT_EQ(transport->connect("another:555 0100"), kTransportNoDevice);
     EXPECT_EQ(transport->connect("0:555 0100"), 0);
     EXPECT_EQ(transport->listen("0:"), kTransportWrongState);
     EXPECT_EQ(transport->state(), TransportState::connecting);
