@@ -241,6 +241,16 @@ void LANGAME_update()
         takeEntries(*message);
 }
 
+bool LANGAME_hearRoom()
+{
+    const std::optional<Comm::INFO> message = COMM_get().takeData();
+    if (!message)
+        return false;
+    s_lan.all.clear();
+    takeEntries(*message);
+    return !s_lan.all.empty();
+}
+
 std::vector<LanMachine> LANGAME_getMachines()
 {
     std::vector<LanMachine> machines;

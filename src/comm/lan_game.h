@@ -43,5 +43,7 @@ void LANGAME_setMachineName(std::string_view name); // of this one; 31 bytes cou
 // Tells the other machines of the game who is there, and hears it from them. Call it again and again until
 // the game begins.
 void LANGAME_update();
+// For a guest who has connected to an address: whether the host is in a room, and has just told who is there.
+bool LANGAME_hearRoom();
 // Returns those in the game, the host first. On the host that's at least itself.
 std::vector<LanMachine> LANGAME_getMachines();

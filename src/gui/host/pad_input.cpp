@@ -32,7 +32,6 @@ constexpr std::pair<Button::Mask, MenuKey> kMenuKeys[] = {{Button::up, MenuKey::
                                                           {Button::start, MenuKey::start},
                                                           {Button::select, MenuKey::select}};
 
-InputPointer s_lastPointer;
 int s_reportedControllers = 0;
 
 MenuSource controllerSource(int compactNumber)
@@ -86,15 +85,31 @@ KivPoint stagePointOf(InputPointer pointer)
                                       float(pointer.y * SGR_getScreenHeight()) / kPointerSteps});
 }
 
-// A resting pointer sends nothing, or it would take the focus on every new screen.
-int sendPointer(InputPointer pointer)
+// Tells for each machine whether its pointer moves in this frame. Linked machines must agree on it.
+std::array<bool, kMachines> findMovingPointers()
 {
-    static bool s_wasLinked = false; // then the numbers mean other places
-    const InputPointer last = std::exchange(s_lastPointer, pointer);
-    const bool linked = isShared();
-    const bool settling = std::exchange(s_wasLinked, linked) != linked || (!linked && isWindowSettling());
-    const bool rests = settling || (pointer.x == last.x && pointer.y == last.y);
-    if (rests && pointer.change == InputPointer::none)
+    // When a link begins or ends, the same numbers mean other places. In a room, a guest gets another number.
+    constexpr int kFramesToSettle = 3, kAllMachines = -1;
+    static std::array<InputPointer, kMachines> s_last;
+    static int s_source = 0, s_framesLeft = 0;
+    const int source = isShared() ? kAllMachines : FE_menuMachine;
+    s_framesLeft =
+        std::exchange(s_source, source) != source ? kFramesToSettle : std::max(s_framesLeft - 1, 0);
+    std::array<bool, kMachines> moving;
+    for (std::size_t machine = 0; machine < moving.size(); ++machine)
+    {
+        const auto now = InputPointer::unpack(INPUTSYS_getframe().machines[machine].pointer);
+        const InputPointer last = std::exchange(s_last[machine], now);
+        moving[machine] = s_framesLeft == 0 && (now.x != last.x || now.y != last.y);
+    }
+    return moving;
+}
+
+// A resting pointer sends nothing, or it would take the focus on every new screen.
+int sendPointer(InputPointer pointer, bool moves)
+{
+    const bool linked = isShared(), settling = !linked && isWindowSettling();
+    if ((settling || !moves) && pointer.change == InputPointer::none)
         return 0;
     const KivPoint point = linked ? linkedPointOf(pointer) : stagePointOf(pointer);
     if (FE_menuMachine == INPUTSYS_thisMachine || VAR_getint("ONLINE_SHOW_MOUSE_ON_CLIENT"))
@@ -110,21 +125,16 @@ int sendPointer(InputPointer pointer)
 
 // While linked machines choose sides, everybody has a pointer. The screen's function `onOtherClick(machine,
 // x, y)` hears of clicks on machines that don't have the menus; x and y are on the stage.
-void sendOtherPointers()
+void sendOtherPointers(const std::array<bool, kMachines>& moving)
 {
-    static std::optional<InputPointer> s_ownPointer;
     for (int machine = 0; machine < kMachines; ++machine)
     {
         if (machine == FE_menuMachine)
             continue;
         const auto pointer = InputPointer::unpack(INPUTSYS_getframe().machines[std::size_t(machine)].pointer);
         const KivPoint point = linkedPointOf(pointer);
-        if (machine == INPUTSYS_thisMachine)
-        {
-            const InputPointer last = std::exchange(s_ownPointer, pointer).value_or(pointer);
-            if (pointer.x != last.x || pointer.y != last.y)
-                CURSOR_moveTo(point);
-        }
+        if (machine == INPUTSYS_thisMachine && moving[std::size_t(machine)])
+            CURSOR_moveTo(point);
         if (pointer.change != InputPointer::released)
             continue;
         constexpr std::string_view kScreen = "holder.slide.content";
@@ -208,7 +218,8 @@ int KIVINTEGRATION_Input()
     chooseMenuMachine();
     const MachineBlock& machine = INPUTSYS_getframe().machines[std::size_t(FE_menuMachine)];
     const ControllerList controllers = FE_listControllers();
-    int sent = sendPointer(InputPointer::unpack(machine.pointer));
+    const std::array<bool, kMachines> moving = findMovingPointers();
+    int sent = sendPointer(InputPointer::unpack(machine.pointer), moving[std::size_t(FE_menuMachine)]);
     std::uint16_t allButtons = 0;
     for (int pad = 0, compactNumber = 0; pad < kPadsOfMachine; ++pad)
     {
@@ -220,7 +231,7 @@ int KIVINTEGRATION_Input()
     {
         INPUTSYS_updatesideselect();
         if (isShared())
-            sendOtherPointers();
+            sendOtherPointers(moving);
     }
     FE_runInputAids(allButtons);
     if (const std::uint32_t typed = machine.typed; typed != 0)

@@ -110,6 +110,15 @@ constexpr SharedTour kSharedTours[] = {
       "friendly/08_ss triangle wait:20 left cross network/games",
       "main/title cross main/01_main down down down cross network/games down cross network/address "
       "type:169.254.7.1 wait:60 cross friendly/08_ss network/games see:note=P_1"}},
+    // The address may also be that of a host whose game didn't show in the list.
+    {"room",
+     false,
+     "HALF_SECONDS=10",
+     {"main/title cross main/01_main down down down cross network/games cross network/room "
+      "see:pc_machine_num=2 wait:60 left cross friendly/08_ss triangle wait:20 left cross network/games",
+      "main/title cross main/01_main down down down cross network/games see:pc_game_num=1 down cross "
+      "network/address type:169.254.7.1 wait:60 cross network/room see:pc_machine_num=2 friendly/08_ss "
+      "network/games see:note=P_1"}},
     // Whoever looks on while another one chooses can still leave.
     {"watcher",
      false,

@@ -4,6 +4,7 @@
 #include "comm/lan_game.h"
 #include "comm/linked_game.h"
 #include "comm/net_version.h"
+#include "comm/waiting_notice.h"
 #include "db/texts.h"
 #include "gui/screens/network/session.h"
 #include "gui/screens/online/front_end_state.h"
@@ -112,9 +113,8 @@ FeReply answerJoining(const FeArgs&)
         return {};
     if (s_room.joinDeadline && COMM_control(COMM_MSG_POLL))
     {
-        s_room.joinDeadline.reset();
+        NETWORK_enterRoom();
         s_room.joinStatus = JoinStatus::joined;
-        OLFE_registerDisconnect();
     }
     else if (s_room.joinDeadline && isPast(*s_room.joinDeadline))
     {
@@ -139,7 +139,8 @@ std::string describeRoom(std::span<const std::string> names, bool isHost)
     constexpr TextId kWaitingForOthers{90001626}, kWaitingForHost{90001627}, kAllHere{90001635},
         kJoining{90001617};
     if (isHost)
-        return std::string(DB::GetLocalizedText(names.size() < 2 ? kWaitingForOthers : kAllHere));
+        return names.size() < 2 ? std::string(FEFMT_lang(kWaitingForOthers, COMM_getLocalAddress()))
+                                : std::string(DB::GetLocalizedText(kAllHere));
     return names.empty() ? std::string(DB::GetLocalizedText(kJoining)) // the host's list is on its way
                          : std::string(FEFMT_lang(kWaitingForHost, std::string_view(names[0])));
 }
@@ -248,7 +249,13 @@ FeReply answerStarted(const FeArgs&)
     {
         s_room.startDeadline.reset();
         LANGAME_withdraw();
-        return FEREPLY_withInt("status_pc_network_game_started", PCNET_startGame());
+        const bool started = PCNET_startGame();
+        if (!started) // the link has ended, and so the room
+        {
+            NETWORK_setEnd(COMM_takeMessage());
+            s_room.wasRemoved = true;
+        }
+        return FEREPLY_withInt("status_pc_network_game_started", started);
     }
     if (s_room.startDeadline && isPast(*s_room.startDeadline))
         return FEREPLY_withInt("status_pc_network_game_started", 0);
@@ -272,4 +279,12 @@ const CommandHandler kStart("pc_game_network_game_start", startGame);
 const DataHandler kStarted("pc_data_network_game_started", answerStarted);
 
 } // namespace
+
+void NETWORK_enterRoom()
+{
+    s_room = {};
+    NETWORK_setShownName("");
+    OLFE_registerDisconnect();
+}
+
 } // namespace GUI

@@ -27,6 +27,7 @@ struct Session
     std::string ownName, shownName;
     int onlineMode = 0; // the movies' own
     std::uint32_t connectDeadline = 0;
+    std::optional<std::uint32_t> linkedSince; // ticks
 };
 Session s_session;
 
@@ -64,6 +65,7 @@ void connectTo(bool isHost, std::string_view address)
 {
     if (!s_session.isOpen)
         return;
+    s_session.linkedSince.reset();
     startLink();
     if (!isHost && !NetAddrFromText(address))
     {
@@ -99,6 +101,23 @@ FeReply answerHost(const FeArgs&)
     return FEREPLY_withInt("status_pc_host", startGame());
 }
 
+// The host waits for this guest, or it is in a room and soon tells who is there.
+FeReply followHost()
+{
+    constexpr int kIsRoom = 2;
+    constexpr std::uint32_t kPatience = 2 * TIMER_getfrequency();
+    if (!s_session.linkedSince)
+        s_session.linkedSince = TIMER_getticks();
+    if (LANGAME_hearRoom())
+    {
+        NETWORK_enterRoom();
+        return FEREPLY_withInt("status_pc_connect", kIsRoom);
+    }
+    return TIMER_getticks() - *s_session.linkedSince < kPatience
+               ? FeReply()
+               : FEREPLY_withInt("status_pc_connect", startGame());
+}
+
 FeReply answerConnect(const FeArgs&)
 {
     constexpr std::uint32_t kPatience = 60 * TIMER_getfrequency();
@@ -111,7 +130,7 @@ FeReply answerConnect(const FeArgs&)
         return {};
     }
     if (COMM_control(COMM_MSG_POLL))
-        return FEREPLY_withInt("status_pc_connect", startGame());
+        return followHost();
     const bool isOver = std::int32_t(TIMER_getticks() - s_session.connectDeadline) > 0;
     return isOver ? FEREPLY_withInt("status_pc_connect", 0) : FeReply();
 }
