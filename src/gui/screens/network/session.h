@@ -24,7 +24,7 @@ void NETWORK_numberNames(std::span<std::string> names);
 void NETWORK_keepOwnData();
 void NETWORK_bringBackOwnData();
 
-void NETWORK_enterRoom(); // as a guest who is linked to its host
+void NETWORK_enterRoom();                       // as a guest who is linked to its host
 void NETWORK_noteHost(const std::string& name); // of the room that this machine is in
 
 // The menus and the match that all machines play together.
