@@ -178,6 +178,9 @@ void LobbyUserRecord::readFigures(std::optional<std::string_view> text)
     constexpr std::size_t kTextSize = 128;
     const std::string numbers = TagFieldGetString(text, kTextSize);
     TagFieldGetStruct(numbers, std::as_writable_bytes(std::span(figures)), "l*");
+    constexpr std::int32_t kMost = 10'000'000; // no record reaches it, and percentages don't overflow
+    for (std::int32_t& number : figures)
+        number = std::clamp(number, -kMost, kMost);
 }
 
 // ---- What people say

@@ -159,18 +159,20 @@ constexpr SharedTour kSharedTours[] = {
 // The same two games in a lobby, which runs on the first machine. That one is the first to search, and so the
 // host.
 constexpr SharedTour kLobbyTours[] = {
+    // The first player's friendly after the match is as plain as the one before.
     {"quick",
      true,
      "HALF_SECONDS=10",
-     {"main/title cross main/01_main down down down down cross online/58_ps2 cross online/lobby cross "
+     {"main/title cross main/01_main cross friendly/teams cross friendly/teams cross friendly/match cross "
+      "play:100 plain leave main/01_main down down down down cross online/58_ps2 cross online/lobby cross "
       "online/search friendly/08_ss cross friendly/teams cross friendly/match turn cross "
       "play:100 play:screen pause/B1_pause turn cross play:screen pause/B14de_ol cross "
-      "online/lobby see:note=ranking",
-      "main/title cross main/01_main down down down down cross online/58_ps2 cross online/lobby wait:300 "
-      "cross "
-      "online/search friendly/08_ss friendly/teams turn cross "
+      "online/lobby see:note=ranking triangle main/01_main up up up up cross friendly/teams cross "
+      "friendly/teams cross friendly/match cross play:100 plain leave main/01_main",
+      "main/title cross main/01_main down down down down cross online/58_ps2 cross online/lobby "
+      "see:cell1_1.who=Player wait:300 cross online/search friendly/08_ss friendly/teams turn cross "
       "play:100 play:screen pause/B1_pause turn cross play:screen pause/B14de_ol cross "
-      "online/lobby see:note=ranking"}},
+      "online/lobby see:note=ranking down cross online/ranking see:game0=1"}},
     // One challenges the other, and is refused a second time.
     {"challenge",
      true,

@@ -13,6 +13,7 @@
 #include "save/options.h"
 #include "save/squads.h"
 #include "shell/requests/handlers.h"
+#include "system/settings.h"
 #include "system/text.h"
 #include "system/timer.h"
 
@@ -198,8 +199,40 @@ void NETWORK_numberNames(std::span<std::string> names)
     }
 }
 
+namespace
+{
+
+// The teams that the player has chosen last for a friendly match, which offers them again
+constexpr std::array<const char*, 2> kTeams = {"HOME_TEAM", "AWAY_TEAM"};
+std::optional<std::array<std::optional<int>, kTeams.size()>> s_ownTeams; // while others are in force
+
+void keepOwnTeams()
+{
+    if (s_ownTeams)
+        return;
+    s_ownTeams.emplace();
+    for (std::size_t side = 0; side < kTeams.size(); ++side)
+        if (VAR_exists(kTeams[side]))
+            (*s_ownTeams)[side] = VAR_getint(kTeams[side]);
+}
+
+void bringBackOwnTeams()
+{
+    if (!s_ownTeams)
+        return;
+    const auto teams = *std::exchange(s_ownTeams, std::nullopt);
+    for (std::size_t side = 0; side < kTeams.size(); ++side)
+        if (teams[side])
+            VAR_setint(kTeams[side], *teams[side]);
+        else
+            VAR_unset(kTeams[side]);
+}
+
+} // namespace
+
 void NETWORK_keepOwnData()
 {
+    keepOwnTeams();
     Options::Get().SaveOnlineOptions();
     Quor::KeepSquads();
     DB::ResetAllTables();
@@ -207,6 +240,7 @@ void NETWORK_keepOwnData()
 
 void NETWORK_bringBackOwnData()
 {
+    bringBackOwnTeams();
     Options::Get().RestoreOnlineOptions();
     Quor::BringBackSquads();
 }

@@ -20,7 +20,8 @@ void NETWORK_setShownName(const std::string& name); // empty until the host has 
 bool NETWORK_isNameKnown();
 // Every new profile is called alike, so who comes later with the same name gets a number.
 void NETWORK_numberNames(std::span<std::string> names);
-// All machines play by the same options and squads. The player's own ones come back afterwards.
+// All machines play by the same options and squads. The player's own ones come back afterwards, and so do the
+// teams that he is offered for a friendly match.
 void NETWORK_keepOwnData();
 void NETWORK_bringBackOwnData();
 

@@ -126,26 +126,9 @@ MatchMaking::Outcome MatchMaking::update()
     return Outcome::pending;
 }
 
-// The teams that the player has chosen last for a friendly match, which offers them again
-constexpr std::array<const char*, 2> kOwnTeams = {"HOME_TEAM", "AWAY_TEAM"};
-std::array<std::optional<int>, kOwnTeams.size()> s_ownTeams;
-
-void keepOwnChoices()
-{
-    NETWORK_keepOwnData();
-    for (std::size_t side = 0; side < kOwnTeams.size(); ++side)
-        if (VAR_exists(kOwnTeams[side]))
-            s_ownTeams[side] = VAR_getint(kOwnTeams[side]);
-}
-
 void bringBackOwnChoices()
 {
     NETWORK_bringBackOwnData();
-    for (std::size_t side = 0; side < kOwnTeams.size(); ++side)
-        if (const std::optional<int> team = std::exchange(s_ownTeams[side], std::nullopt))
-            VAR_setint(kOwnTeams[side], *team);
-        else
-            VAR_unset(kOwnTeams[side]);
     for (const char* const option : {"OPTIONS/QVSO_GAME_TYPE", "OPTIONS/HALF_LENGTH_RANKED"})
         VAR_unset(option); // which only agreed matches have
 }
@@ -232,7 +215,7 @@ void begin()
     const bool launched = FILE_exists(FEB_invitationPath()) && FEB_run() && areTeamsKnown();
     if (launched)
     {
-        keepOwnChoices();
+        NETWORK_keepOwnData();
         s_matchMaking.emplace();
     }
     VAR_setint("QVSO_FAILED", !launched);

@@ -2,13 +2,13 @@
 
 #include "comm/control.h"
 #include "comm/net/md5.h"
-#include "comm/service/tag_field.h"
 #include "db/select.h"
 #include "file/files.h"
 #include "file/paths.h"
 #include "save/options.h"
 #include "system/print.h"
 #include "system/settings.h"
+#include "system/text.h"
 #include "tm/bridge/tie_mode.h"
 
 #include <charconv>
@@ -22,9 +22,15 @@ std::string resultPath()
     return APP_getsavefolder() + "/invitation.result";
 }
 
+// The lengths are those of UTF-16 texts.
 std::string cut(std::string_view text, std::size_t longest)
 {
-    return TagFieldGetString({}, longest + 1, text);
+    constexpr char16_t kFirstHalf = 0xD800, kSecondHalf = 0xDC00;
+    std::u16string wide = System::VornString::toWide(text);
+    wide.resize(std::min(wide.size(), longest));
+    if (!wide.empty() && wide.back() >= kFirstHalf && wide.back() < kSecondHalf)
+        wide.pop_back();
+    return System::VornString::fromWide(wide);
 }
 
 // For the report, whose values stand between single quotes.
