@@ -1,4 +1,4 @@
-// The audio's part in the program's moments.
+// Adds the audio's steps to the program's start, match entry and other moments (shell/moments.h).
 
 #include "audio/commentary/director.h"
 #include "audio/control.h"
@@ -9,7 +9,7 @@
 #include "system/random.h"
 #include "system/shutdown.h"
 
-// Seeds the audio with the match, without drawing from its random numbers.
+// Derives the audio's seed from that of the match, without drawing from the match's random numbers.
 static void startMatchAudio()
 {
     StateHash hash;

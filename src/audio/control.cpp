@@ -19,7 +19,7 @@
 namespace
 {
 
-// Event instances are referred to by modules, so they lie in the memory region.
+// Modules refer to event instances by 32-bit references, so these must lie in the game's memory region.
 class EventMemory : public SndAllocator
 {
     void* alloc(std::size_t size, std::size_t, std::uint32_t) override
@@ -33,8 +33,8 @@ struct AudioControl
 {
     bool isOn = false;
     bool pausedByMenu = false;
-    bool isLoading = false; // a match, with the effects ready for it
-    void* heap = nullptr;   // the sound library's
+    bool isLoading = false; // whether a match is being loaded, with the effects ready for it
+    void* heap = nullptr;   // the sound library's memory
 };
 
 } // namespace
@@ -62,7 +62,7 @@ static bool startLibrary()
     config.bankSlots = 24;
     config.rate = 22050;
     config.voices = 32;
-    config.channels = 4; // where there are so many loudspeakers
+    config.channels = 4; // uses four where the machine has that many loudspeakers
     if (s_openLoudspeaker)
         config.openLoudspeaker = s_openLoudspeaker;
     SND_setOutputConfig(config);
@@ -128,17 +128,18 @@ static void onPauseEvent(GameEvent event, const EventPayload&)
     CHANTS_resume();
     SPEECH_restoreVolume();
     MUSIC_fadeOut(1200);
-    AUDIO_applyVolumes(); // the pause menu can change them
+    AUDIO_applyVolumes(); // the pause menu may have changed them
 }
 
-// The nine groups of languages in which players call.
+// Returns the team's id and its group of languages, which determines how its players call.
 static AudioSide sideOf(int team)
 {
     const TeamSheet& sheet = TEAMSHEET_get(team);
     return {sheet.teamId, std::clamp(sheet.speechCountryId, 0, 8)};
 }
 
-// The last match may have ended in a pause, with the modules' variables at silence.
+// Loads the effects again, because the last match may have ended during a pause, with the modules' volumes at
+// 0.
 static void renewEffects()
 {
     AUDIO_unloadSfxObject();

@@ -1,6 +1,6 @@
-// The game's side of all that is heard: start-up and shutdown, matches, the pause menu and the loss of focus.
-// It joins the program's moments (shell/moments.h) in audio_moments.cpp. Main thread only. With the setting
-// AUDIO at 0 nothing is started, and all calls do nothing.
+// Controls everything that is heard: at start-up and shutdown, in matches, while the game is paused and when
+// the window loses the focus. audio_moments.cpp connects it to the program's moments (shell/moments.h). With
+// the setting AUDIO at 0 nothing is started, and all functions do nothing. Main thread only.
 #pragma once
 
 #include <cstdint>
@@ -13,20 +13,21 @@ void AUDIO_init();
 void AUDIO_shutdown();
 bool AUDIO_isOn();
 
-// A match is being loaded: music plays until AUDIO_service ends it.
+// Starts the music for the loading screen. AUDIO_service ends it.
 void AUDIO_loadMatchBanks();
 void AUDIO_service();
 void AUDIO_enterMatch();
-// At the kick-off, also when the match is played again. The seed decides all that is random in what is heard.
+// Called at the kick-off, also when the match is played again. All random decisions of the audio depend on
+// the seed.
 void AUDIO_resetForMatchLoad(std::uint32_t seed);
-void AUDIO_update(); // once a step
+void AUDIO_update(); // called once a step
 void AUDIO_leaveMatch();
 
-void AUDIO_suspend();           // the window has lost the focus: all falls silent
-void AUDIO_releasePendingSfx(); // it has come back
+void AUDIO_suspend();           // silences everything when the window loses the focus
+void AUDIO_releasePendingSfx(); // restores the sound when it gets the focus back
 
-// Takes the volumes from the options.
+// Applies the volume options.
 void AUDIO_applyVolumes();
 
-// For tools: AUDIO_init opens this one instead of the machine's.
+// For tools: makes AUDIO_init() use this function instead of opening the machine's loudspeakers.
 void AUDIO_setLoudspeaker(std::function<std::unique_ptr<Loudspeaker>(int rate, int channels)> open);

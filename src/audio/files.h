@@ -1,4 +1,4 @@
-// The files under data/audio and data/locale.
+// Finds and loads files below data/audio and data/locale.
 #pragma once
 
 #include "file/files.h"
@@ -6,7 +6,8 @@
 #include <string>
 
 std::string
-AUDIO_findaudiofile(const std::string& name); // its path; the name itself if there is no such file
-// Loads a file into memory that the caller frees. Null if it can't be read.
+// Returns the file's path; if there is no such file, the name itself.
+AUDIO_findaudiofile(const std::string& name);
+// Loads a file into memory that the caller must free. Returns null if it can't be read.
 LoadedFile AUDIO_openaudiofile(const std::string& name);
 LoadedFile AUDIO_openlocalefile(const std::string& name); // the same for data/locale

@@ -10,7 +10,7 @@ AudioPosition AUDIO_positionfromcamera(Vector3 point)
     if (!camera)
         return {};
     const float x = point.x - camera->position.x, z = point.z - camera->position.z;
-    // The heading leads from what the camera looks at to the camera.
+    // This heading points from the camera's target to the camera.
     const float turns = camera->heading / kRadiansPerTurn;
     const float sine = MATH_sin(turns), cosine = MATH_cos(turns);
     const float right = x * cosine - z * sine, ahead = -x * sine - z * cosine;

@@ -1,4 +1,4 @@
-// Random numbers for what is heard. The match's own numbers must stay untouched, so that it goes the same way
+// Random numbers for the audio. They are separate from the match's own numbers, so that a match is the same
 // with and without sound.
 #pragma once
 

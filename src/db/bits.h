@@ -1,5 +1,6 @@
-// Numbers of any width, one bit behind the other: how rows lie in database files and blobs. Both are sealed:
-// 4 bytes with the length of the whole and 2 with the check sum of what follows stand before the bits.
+// Writes and reads numbers of any width, packed bit by bit without padding. Database files and blobs store
+// their rows this way. Both begin with a seal of 6 bytes: the length of the whole (4) and the checksum of the
+// bits that follow (2).
 #pragma once
 
 #include <bit>
@@ -26,7 +27,7 @@ public:
         for (m_bits += bits; m_bits >= 8; m_bits -= 8, m_waiting >>= 8)
             m_bytes.push_back(std::byte(m_waiting));
     }
-    // Small ones, also below 0, take few bits.
+    // A number whose absolute value is small takes few bits.
     void PutNumber(std::int32_t value)
     {
         const std::uint32_t folded = std::uint32_t(value) << 1 ^ std::uint32_t(value >> 31);
@@ -34,7 +35,7 @@ public:
         Put(std::uint32_t(bits), 6);
         Put(folded, bits);
     }
-    void PutText(std::string_view text) // holds no 0
+    void PutText(std::string_view text) // the text must not contain a 0
     {
         for (const char c : text)
             Put(std::uint8_t(c), 8);
@@ -46,14 +47,14 @@ public:
 private:
     std::vector<std::byte> m_bytes = std::vector<std::byte>(kSealSize);
     std::uint64_t m_waiting = 0;
-    int m_bits = 0; // of the waiting ones, fewer than 8
+    int m_bits = 0; // number of bits in m_waiting, below 8
 };
 
-// Gives 0 behind the end, and remembers that it failed.
+// Reads what BitWriter wrote. Reading past the end gives 0 and makes Failed() true.
 class BitReader
 {
 public:
-    // Nothing when damaged. Bytes behind the length do not matter.
+    // Returns nothing if the length or the checksum is wrong. Bytes after the sealed part are ignored.
     static std::optional<BitReader> OpenSealed(std::span<const std::byte> bytes);
 
     std::uint32_t Take(int bits)
@@ -75,7 +76,7 @@ public:
         const std::uint32_t folded = Take(TakeWidth());
         return std::int32_t(folded >> 1 ^ -(folded & 1));
     }
-    int TakeWidth() // 0 to 32
+    int TakeWidth() // the width of a number that PutNumber() wrote, 0 to 32
     {
         const std::uint32_t width = Take(6);
         m_failed |= width > 32;
@@ -95,7 +96,7 @@ private:
     explicit BitReader(std::span<const std::byte> bytes) : m_bytes(bytes) {}
 
     std::span<const std::byte> m_bytes;
-    std::size_t m_at = 0; // in bits
+    std::size_t m_at = 0; // next bit
     bool m_failed = false;
 };
 

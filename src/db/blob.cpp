@@ -1,7 +1,9 @@
-// Tables as blobs: saved games keep what changed, rosters go to other machines and come from there.
+// Packs tables into blobs. Saved games store the changes since the table was loaded; rosters, which go to
+// other machines, store all rows.
 //
-// Form, hash of name and columns, number of rows. Then, in full, all rows; or, as changes, the check sum of
-// the file's rows, the columns and rows that differ, their cells, and the added rows.
+// A blob consists of its form (full or changes), a hash of the table's name and columns, and the number of
+// rows. The full form continues with all rows. The other one continues with the checksum of the rows in the
+// database file, the columns and rows that differ from them, their cells, and the added rows.
 
 #include "db/table.h"
 

@@ -9,7 +9,7 @@
 namespace DB
 {
 
-// Tables stay where they are until the program ends: row sets know them.
+// A table is never removed or moved until the program ends, because row sets hold pointers to it.
 static System::HASHTABLE<std::unique_ptr<Table>>& Tables()
 {
     static System::HASHTABLE<std::unique_ptr<Table>> all;

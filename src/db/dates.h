@@ -1,4 +1,4 @@
-// Dates as the database holds them: days since 1 January 1900. The competition counts its own days otherwise.
+// Dates as the database stores them: days since 1 January 1900. Competitions count their days differently.
 #pragma once
 
 #include <chrono>
@@ -14,7 +14,7 @@ constexpr std::int32_t DateToDayNumber(int day, int month, int year)
     return std::int32_t((date - origin).count());
 }
 
-// Whole years. Without a competition that runs, the day is 15 April 2004.
+// The default day, 15 April 2004, is the current one while no competition runs.
 constexpr std::int32_t AgeInYears(std::int32_t birthdate, std::int32_t day = DateToDayNumber(15, 4, 2004))
 {
     return std::int32_t((double(day) - birthdate + 1) / 365.25);

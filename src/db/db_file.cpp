@@ -4,7 +4,7 @@ namespace DB
 {
 
 static constexpr std::uint32_t kMagic = 0x32424456; // "VDB2"
-// More than any sound file has: a damaged one shall not take the memory.
+// Limits that no valid file reaches, so that a damaged one can't exhaust the memory.
 static constexpr std::uint32_t kMostTables = 1000, kMostColumns = 1000, kMostCells = 1 << 24;
 
 std::vector<std::byte> WriteDatabase(std::span<const TableFile> tables)

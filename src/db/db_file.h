@@ -1,4 +1,4 @@
-// The database file: tables with their columns and rows, as forge writes them.
+// The format of database files: tables with their columns and rows. forge writes them.
 #pragma once
 
 #include "db/records.h"
@@ -11,11 +11,12 @@ namespace DB
 struct TableFile
 {
     std::string name;
-    std::uint32_t spare = 0; // rows that may be added
+    std::uint32_t spare = 0; // rows that may be added at run time
     Records records;
 };
 
 std::vector<std::byte> WriteDatabase(std::span<const TableFile> tables);
-std::optional<std::vector<TableFile>> ReadDatabase(std::span<const std::byte> file); // nothing when damaged
+// Nothing if it is damaged.
+std::optional<std::vector<TableFile>> ReadDatabase(std::span<const std::byte> file);
 
 } // namespace DB

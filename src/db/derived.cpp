@@ -52,14 +52,15 @@ static std::int32_t Rating(const Record& player)
     return OverallRating(skills, PositionClassOf(player.Int("preferredposition1")));
 }
 
-// What the player's row of injuries and cards holds; 0 without a row.
+// Returns a column of the player's row in the table of injuries and cards, or 0 if he has none.
 static std::int32_t Stasis(const Record& player, std::string_view column)
 {
     const std::optional<Record> stasis = FindRecord("playerstasis", "playerid", player.Int("playerid"));
     return stasis ? stasis->Int(column) : 0;
 }
 
-// The texts of a thing lie side by side, ten for each id.
+// The language table has ten consecutive ids for the texts of each team, league or stadium. kFirst selects
+// one of them.
 template<int kFirst>
 static System::VornString TextOf(const Record& record, std::string_view idColumn)
 {
@@ -76,7 +77,7 @@ static std::vector<DerivedField>& Fields()
         {"_quorskill", "ballcontrol", Rating},
         {"_injured", "playerid",
          [](const Record& player) { return std::int32_t(Stasis(player, "injurydaysout") > 0); }},
-        // 2 for a red card, 1 for yellow ones.
+        // 2: the player has a red card, 1: yellow cards only.
         {"_card", "playerid",
          [](const Record& player)
          {

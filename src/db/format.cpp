@@ -4,7 +4,7 @@ FeFormatString& FEFMT_fillString(FeFormatString& format, std::string_view value)
 {
     const std::string placeholder = "{" + std::to_string(format.next++) + "}";
     std::string& text = format.text;
-    // What was filled in is not searched again.
+    // Text that was inserted is not searched for placeholders.
     for (std::size_t at = text.find(placeholder); at != std::string::npos;
          at = text.find(placeholder, at + value.size()))
     {

@@ -1,5 +1,6 @@
-// Texts with placeholders: "{0} of {1}" filled with 2 and 5 is "2 of 5". A number may stand several times and
-// in any order, as translations need it. "\{0}" stays, and so does every {0} behind it.
+// Fills placeholders in texts: "{0} of {1}" filled with 2 and 5 gives "2 of 5". A placeholder may occur
+// several times and in any order, because translations need that. Escaping one as "\{0}" leaves it and every
+// later {0} as they are.
 #pragma once
 
 #include "system/text.h"
@@ -7,7 +8,7 @@
 struct FeFormatString
 {
     System::VornString text;
-    int next = 0; // the placeholder that the next fill replaces
+    int next = 0; // number of the placeholder that the next call fills
 };
 
 FeFormatString& FEFMT_fillString(FeFormatString& format, std::string_view value);
@@ -28,7 +29,7 @@ inline FeFormatString& FEFMT_fill(FeFormatString& format, char value)
     return FEFMT_fillChar(format, value);
 }
 
-// The values in the order of the placeholders.
+// Fills the placeholders 0, 1, 2 ... with these values.
 template<class... Values>
 System::VornString FEFMT_format(std::string_view text, Values... values)
 {

@@ -1,4 +1,4 @@
-// Finds the rows of a table by the value of one column, in the order of the table.
+// A hash index that finds the rows of a table by the value of one column, in the table's order.
 #pragma once
 
 #include <bit>
@@ -10,7 +10,7 @@ namespace DB
 
 inline constexpr std::uint32_t kNoRow = ~std::uint32_t(0);
 
-// Rows whose values share a slot stand in one chain: whoever follows it compares the values.
+// All rows whose values fall into one hash slot form one chain, so the caller must compare the values.
 class KeyIndex
 {
 public:
@@ -26,7 +26,7 @@ public:
 
     std::uint32_t First(std::uint32_t value) const { return m_first[SlotOf(value)]; }
     std::uint32_t Next(std::uint32_t row) const { return m_next[row]; }
-    // Chains grow long when many rows are added: then it is time for a new index.
+    // Whether so many rows were added that the chains are getting long and the index should be rebuilt.
     bool IsCrowded() const { return m_next.size() > m_first.size(); }
 
     void Insert(std::uint32_t row, std::uint32_t value)
@@ -34,7 +34,7 @@ public:
         if (row >= m_next.size())
             m_next.resize(row + 1, kNoRow);
         std::uint32_t* at = &m_first[SlotOf(value)];
-        while (*at < row) // kNoRow is above them all
+        while (*at < row) // kNoRow, the chain's end, is larger than any row
             at = &m_next[*at];
         m_next[row] = std::exchange(*at, row);
     }

@@ -24,14 +24,15 @@ bool FE_stringLess(std::string_view a, std::string_view b)
 static char plainLetter(char32_t character)
 {
     constexpr char32_t kFirst = 0xC0;
-    // Of the characters U+00C0 to U+017F.
+    // The replacements for the characters U+00C0 to U+017F.
     constexpr std::string_view kPlain = "aaaaaaaceeeeiiiidnooooo*ouuuuytsaaaaaaaceeeeiiiidnooooo/ouuuuyty"
                                         "aaaaaaccccccccddddeeeeeeeeeegggggggghhhhiiiiiiiiiiiijjkkkllllllllll"
                                         "nnnnnnnnnoooooooorrrrrrssssssssttttttuuuuuuuuuuuuwwyyyzzzzzzs";
     static_assert(kPlain.size() == 0x180 - kFirst);
     if (character >= kFirst && character - kFirst < kPlain.size())
         return kPlain[character - kFirst];
-    return character < 0x80 ? System::lowerCase(char(character)) : '~'; // after all letters
+    // Other characters come after all letters.
+    return character < 0x80 ? System::lowerCase(char(character)) : '~';
 }
 
 bool FE_lettersLess(std::string_view a, std::string_view b)

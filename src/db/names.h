@@ -3,9 +3,10 @@
 
 #include "db/row_set.h"
 
-// "J Surname", unless a short name or pseudonym is given. Queries read it as "_name".
+// Returns the short name or pseudonym if the player has one, otherwise "J Surname". Queries read it as
+// "_name".
 System::VornString FE_playerDisplayName(const DB::Record& player);
-// Of a row that has the players' table among its one, two or three.
+// The same for a row of a query whose first, second or third table is that of the players.
 inline System::VornString FE_playerDisplayName1(const DB::RowSet& rows, std::size_t row)
 {
     return rows.GetStringByName(row, "_name");
@@ -13,16 +14,17 @@ inline System::VornString FE_playerDisplayName1(const DB::RowSet& rows, std::siz
 inline constexpr auto& FE_playerDisplayName2 = FE_playerDisplayName1;
 inline constexpr auto& FE_playerDisplayName3 = FE_playerDisplayName1;
 
-// The order of names in lists: by signed bytes, so that "É" comes before "A"; a shorter one first.
+// Orders lists of names: compares signed bytes, so that "É" comes before "A". Of two names with the same
+// beginning, the shorter one comes first.
 bool FE_stringLess(std::string_view a, std::string_view b);
-// The order of teams and countries in lists: by letters, whatever their case and accents.
+// Orders lists of teams and countries: alphabetically, ignoring case and accents.
 bool FE_lettersLess(std::string_view a, std::string_view b);
 inline bool FE_stringEquals(std::string_view a, std::string_view b)
 {
     return a == b;
 }
 
-// Names that people type have up to 64 characters. Returns the new length.
+// Appends the character if the name has fewer than 64. Returns the new length.
 std::size_t FE_appendNameChar(std::string& name, char character);
 inline void FE_wideAppendRange(WideString& text, std::u16string_view range, std::size_t position)
 {

@@ -1,5 +1,5 @@
-// The order of database rows. Rows that compare equal end up in an order that only this sort gives, and
-// players see it: who gets which shirt, who stands first in a line-up.
+// The sort for database rows. Line-ups and shirt numbers depend on the order that this very algorithm gives
+// to rows that compare equal, so no other sort may replace it.
 #pragma once
 
 #include <span>
@@ -8,7 +8,7 @@
 namespace DB
 {
 
-// compare(a, b) is below 0 when a comes first, 0 for equals.
+// compare(a, b) returns a negative number if a comes first, and 0 for equals.
 template<class Item, class Compare>
 void SortInOrder(std::span<Item> items, const Compare& compare)
 {

@@ -36,7 +36,7 @@ static bool IsName(std::string_view word)
 namespace
 {
 
-// Takes the text word by word. What is not taken is the rest.
+// Splits the text into words. Rest() returns the part that was not taken yet.
 class Words
 {
 public:
@@ -128,7 +128,7 @@ RowSet RunQuery(const QueryText& query)
     if (query.rest || query.joined.size() > 3)
         return {};
     const Table* from = FindNamedEntry(query.from);
-    // Keys of the first table find their rows at once; the rest is tested row by row.
+    // Tests for equality in the first table can use its key index; all others are checked row by row.
     Condition keys;
     RowTest test;
     for (const QueryCondition& condition : query.conditions)

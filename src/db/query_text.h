@@ -23,15 +23,15 @@ struct QueryText
     std::optional<Join> join;
     std::vector<std::string> joined;
     std::vector<QueryCondition> conditions;
-    std::string sortField; // empty: as the tables stand
+    std::string sortField; // empty: the order of the tables
     RowSet::Order order = RowSet::Order::lowestFirst;
-    // Where reading gave up, in the text that was read; nothing when all of it was understood.
+    // The part of the text from the first word that couldn't be parsed; nothing if all of it was parsed.
     std::optional<std::string_view> rest;
 };
 QueryText ParseQuery(std::string_view text);
 
-RowSet RunQuery(const QueryText& query); // empty when the text was not understood
+RowSet RunQuery(const QueryText& query); // empty if the text couldn't be parsed
 
-std::int32_t ToInt(std::string_view text); // "-" and digits, else 0
+std::int32_t ToInt(std::string_view text); // the text's whole number; 0 if it is none
 
 } // namespace DB

@@ -7,7 +7,7 @@ PositionClass PositionClassOf(int position)
 {
     if (position < 0 || position > 32)
         return PositionClass::none;
-    // The first place of each class, from the keeper on.
+    // The first position of each class; the classes follow each other as in PositionClass.
     constexpr std::array kFirst = {0, 1, 2, 4, 7, 9, 14, 16, 19, 21, 29, 32};
     const auto next = std::upper_bound(kFirst.begin(), kFirst.end(), position);
     return PositionClass(next - kFirst.begin() - 1);
@@ -15,7 +15,8 @@ PositionClass PositionClassOf(int position)
 
 int OverallRating(const RatedSkills& s, PositionClass position)
 {
-    // Shares of single precision lie a trace above the tenths they stand for: a half is always rounded up.
+    // The weights are floats on purpose: they are slightly larger than the tenths that they stand for, so a
+    // sum that ends in .5 is always rounded up.
     constexpr double kTenth = 0.1f, kFifth = 0.2f, kThird = 0.3f, kMost = 0.4f;
     double sum = 0;
     switch (position)

@@ -1,5 +1,5 @@
-// What a player is worth as one number from 0 to 100. It depends on where he plays: nobody asks a striker
-// whether he can tackle.
+// Rates a player with one number from 0 to 100. The weights of his skills depend on his position: tackling
+// doesn't count for a striker.
 #pragma once
 
 namespace DB
@@ -7,7 +7,7 @@ namespace DB
 
 enum class PositionClass : std::int8_t
 {
-    none = -1, // reserves
+    none = -1, // not in the match squad
     keeper,
     sweeper,
     rightBack,
@@ -22,11 +22,11 @@ enum class PositionClass : std::int8_t
     substitute,
 };
 
-// Of a place on the pitch (0 to 31) or the bench (32). Whether 36 and 37 sit on the bench depends on the
-// match: they count as none.
+// Takes a position number of the line-up: 0 to 31 are places on the pitch, 32 is the bench. 33 to 37 return
+// none; 36 and 37 belong to the bench in some matches only.
 PositionClass PositionClassOf(int position);
 
-// Attributes, 1 to 100.
+// The player's attributes, each from 1 to 100.
 struct RatedSkills
 {
     int ballControl = 0, dribbling = 0, handling = 0, heading = 0, longBalls = 0, marking = 0, passing = 0,

@@ -8,7 +8,7 @@ namespace DB
 namespace
 {
 
-// Of a column's numbers: they are stored as what they are above the lowest.
+// The range of a column's numbers. Each is stored as its difference from the lowest, in this many bits.
 struct Range
 {
     std::uint32_t lowest;

@@ -1,4 +1,4 @@
-// What a table holds, and how its rows are packed for files and blobs.
+// The contents of a table in memory, and how rows are packed for files and blobs.
 #pragma once
 
 #include "db/bits.h"
@@ -8,8 +8,8 @@ namespace DB
 
 enum class ColumnKind : std::uint8_t
 {
-    word,     // a whole number of 32 bits, also below 0
-    bits,     // from 0 to the column's highest
+    word,     // a signed 32-bit integer
+    bits,     // an integer from 0 to Column::highest
     floating, //
     text      // UTF-8
 };
@@ -18,18 +18,18 @@ struct Column
 {
     std::string name;
     ColumnKind kind = ColumnKind::word;
-    std::uint32_t highest = 0; // of bits
-    bool key = false;          // rows are looked up by it
+    std::uint32_t highest = 0; // for the kind `bits`: the largest value
+    bool key = false;          // whether queries look rows up by this column, so that it needs an index
 
     bool IsInteger() const { return kind == ColumnKind::word || kind == ColumnKind::bits; }
 };
 
-// The rows of a table, a cell of 32 bits a column. A text's cell is the place where it begins in `texts`; it
-// ends with a 0. Place 0 is the empty text.
+// The rows of a table. Each cell has 32 bits. The cell of a text is the offset at which it begins in `texts`,
+// where it ends with a 0; offset 0 is the empty text.
 struct Records
 {
-    std::vector<Column> columns; // words, then bits, floats and texts
-    std::uint32_t count = 0;     // rows
+    std::vector<Column> columns; // sorted by kind: word, bits, floating, text
+    std::uint32_t count = 0;     // number of rows
     std::vector<std::uint32_t> cells;
     std::string texts = std::string(1, '\0');
 
@@ -45,19 +45,20 @@ struct Records
     {
         return texts.data() + Cell(row, column);
     }
-    std::uint32_t AddText(std::string_view text); // its place
-    void Resize(std::uint32_t rows);              // new ones hold 0 and empty texts
-    std::uint32_t AddRow();                       // its number
+    std::uint32_t AddText(std::string_view text); // returns its offset
+    void Resize(std::uint32_t rows);              // new rows contain zeros and empty texts
+    std::uint32_t AddRow();                       // returns its number
     Records WithoutRows() const;
 };
 
-// These rows and columns, each column as wide as its numbers need.
+// Writes the cells of these rows and columns. Each column takes as many bits as the range of its values
+// needs.
 void PackCells(BitWriter& writer, const Records& records, std::span<const std::uint32_t> rows,
                std::span<const std::size_t> columns);
-// Into the same rows and columns. False for numbers that the columns cannot hold.
+// Reads them into the same rows and columns. Returns false if a value is invalid for its column.
 bool UnpackCells(BitReader& reader, Records& records, std::span<const std::uint32_t> rows,
                  std::span<const std::size_t> columns);
-// All rows from `first` on, with all their columns.
+// Writes all columns of the rows from `first` on.
 void PackRows(BitWriter& writer, const Records& records, std::uint32_t first = 0);
 bool UnpackRows(BitReader& reader, Records& records, std::uint32_t first = 0);
 

@@ -145,7 +145,7 @@ void RowSet::sortRows(const std::function<int(std::size_t, std::size_t)>& compar
     m_rows = std::move(rows);
 }
 
-// Each row's key is read once.
+// Reads each row's sort key only once.
 template<class Key, class Read, class Less>
 static void SortByKey(RowSet& set, RowSet::Order order, const Read& read, const Less& less)
 {
@@ -166,7 +166,8 @@ void RowSet::SortBy(Order order, std::string_view name)
         return;
     const Column& column = m_tables[place->table]->Columns()[place->column];
     const bool isText = place->derived ? place->derived->text != nullptr : column.kind == ColumnKind::text;
-    constexpr std::string_view kTeamNames = "_teamname"; // in the user's language
+    // These texts are in the user's language, and sorted by its letters.
+    constexpr std::string_view kTeamNames = "_teamname";
     const bool isFloat = !place->derived && column.kind == ColumnKind::floating;
     if (isText)
         SortByKey<std::string>(

@@ -1,5 +1,5 @@
-// Which rows are wanted, beyond equality of keys: DB::AndTest(DB::FieldIntGt("fatigue", 0), …). Fields are
-// found by name over all joined tables, derived ones included.
+// Conditions on rows that a comparison of keys can't express, such as DB::AndTest(DB::FieldIntGt("fatigue",
+// 0), …). Their fields may belong to any of the joined tables or be derived ones.
 #pragma once
 
 #include "db/row_set.h"
@@ -31,13 +31,13 @@ private:
     enum class Kind
     {
         compare,
-        both,  // of the two tests behind it
+        both,  // the two conditions that follow in the list must hold
         either //
     };
     struct Part
     {
         Kind kind;
-        std::size_t size; // with the parts that belong to it
+        std::size_t size; // number of list elements, including the conditions that belong to this one
         std::string field;
         Comparison comparison;
         std::int32_t value;
@@ -47,7 +47,7 @@ private:
     std::vector<Part> m_parts;
 };
 
-RowTest AndTest(const RowTest& a, const RowTest& b); // b is only asked when a accepts
+RowTest AndTest(const RowTest& a, const RowTest& b); // b is only evaluated if a holds
 RowTest OrTest(const RowTest& a, const RowTest& b);
 inline RowTest NewTrueTest()
 {
@@ -65,13 +65,14 @@ inline constexpr auto& FieldIntLe = CompareField<Comparison::lessOrEqual>;
 inline constexpr auto& FieldIntGt = CompareField<Comparison::greater>;
 inline constexpr auto& FieldIntGe = CompareField<Comparison::greaterOrEqual>;
 
-// The test for the tables of one query: its fields are looked up once.
+// A condition whose fields have been looked up in the tables of one query.
 class BoundRowTest
 {
 public:
     BoundRowTest(const RowTest& test, std::span<const Table* const> tables);
 
-    // Whether the tables have all its fields. A missing one reads as the first column: who writes asks.
+    // Whether the tables have all of its fields. A missing field reads the first column, so code that changes
+    // rows must ask this first.
     bool IsComplete() const { return m_complete; }
     bool Accepts(const std::uint32_t* rows) const { return m_parts.empty() || Accepts(m_parts.data(), rows); }
 

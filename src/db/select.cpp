@@ -43,10 +43,11 @@ std::vector<std::uint32_t> FindRows(const Table& table, const Condition& conditi
 namespace
 {
 
-// What joins a table to those before it.
+// The pair of columns that connects a joined table with one of the tables before it: rows belong together if
+// both have the same value.
 struct Link
 {
-    std::size_t table, column; // of the earlier one
+    std::size_t table, column; // in the earlier table
     std::size_t joinedColumn;
 };
 
@@ -61,7 +62,7 @@ static std::optional<Link> FindLink(std::span<const Table* const> earlier, const
     return std::nullopt;
 }
 
-// The rows with those of one more table behind each.
+// Joins one more table: returns the row numbers of all tables, those of the new one included.
 static std::vector<std::uint32_t> JoinRows(std::span<const Table* const> tables,
                                            std::span<const std::uint32_t> rows, const Table& joined,
                                            Join join)

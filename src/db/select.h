@@ -1,4 +1,4 @@
-// Asking the database.
+// Queries.
 //
 //     const DB::RowSet1 team = DB::Select("teams", DB::Condition("teamid", id));
 //
@@ -8,8 +8,8 @@
 //     for (std::size_t row = 0; row < squad.Count(); ++row)
 //         … squad.GetStringByName(row, "_name") …
 //
-// Rows come in the order of the first table. A joined table is searched by its first column that an earlier
-// table also has.
+// The result has the order of the first table. Tables are joined by the first column of the new table whose
+// name an earlier table also has.
 #pragma once
 
 #include "db/row_test.h"
@@ -17,7 +17,7 @@
 namespace DB
 {
 
-// Columns of a table that equal numbers. The first that is a key finds the rows.
+// Columns of a table that must equal these numbers. If one of them is a key column, its index finds the rows.
 class Condition
 {
 public:
@@ -27,7 +27,7 @@ public:
         std::int32_t value;
     };
 
-    Condition() = default; // every row
+    Condition() = default; // accepts every row
     Condition(std::string_view field, std::int32_t value) : m_links{{std::string(field), value}} {}
 
     Condition& And(std::string_view field, std::int32_t value)
@@ -53,16 +53,17 @@ struct Selection
     static Selection AllRows(std::string_view table) { return Make({}, table); }
 };
 
-// In the order of the table. Nothing, with a message, when it lacks a column of the condition.
+// Returns the rows in the table's order. If the table lacks a column of the condition, logs a message and
+// returns none.
 std::vector<std::uint32_t> FindRows(const Table& table, const Condition& condition);
 
 enum class Join
 {
     inner, // drops rows without a partner
-    outer  // keeps them: the partner's fields are null
+    outer  // keeps them; the partner's fields are null
 };
 
-// A selection and up to three tables joined to it.
+// A query: rows of one table, and up to three tables joined to them.
 struct QueryArgs
 {
     Join join;
@@ -84,7 +85,7 @@ inline constexpr auto& MakeQuery2ArgsForm1 = JoinTables<Join::outer, Name, Name>
 inline constexpr auto& MakeQuery3Args = JoinTables<Join::inner, Name, Name, Name>;
 inline constexpr auto& MakeQuery3ArgsForm1 = JoinTables<Join::outer, Name, Name, Name>;
 
-// Each is empty, with a message, when a table is missing.
+// The result is empty, and a message is logged, if a table doesn't exist.
 RowSet RunQuery(const QueryArgs& query, const RowTest& test = {});
 
 struct Query1

@@ -1,7 +1,7 @@
-// The texts that players read, in their language. Which language is the menus' choice (SetLanguageDatabase).
+// The game's texts in the user's language, which the menus select (SetLanguageDatabase).
 //
-// Code names a text only as TextId{9087}: the build collects these ids from the sources and fails when one
-// has no text.
+// Code refers to a text only as TextId{9087}: the build collects these ids from the source files and fails if
+// one of them has no text.
 #pragma once
 
 #include "db/format.h"
@@ -14,11 +14,11 @@ struct TextId
 namespace DB
 {
 
-System::VornString GetLocalizedText(TextId text); // empty when there is none
+System::VornString GetLocalizedText(TextId text); // empty if there is none
 
 } // namespace DB
 
-// With its placeholders filled.
+// Returns the text with its placeholders filled (format.h).
 template<class... Values>
 System::VornString FEFMT_lang(TextId text, Values... values)
 {

@@ -15,7 +15,7 @@ static std::size_t FindWritable(const Table& table, std::string_view name)
     return kNoColumn;
 }
 
-// None when the table lacks a field of the test.
+// Returns the rows that fulfil both, or none if the table lacks a field of the test.
 static std::vector<std::uint32_t> FindAccepted(const Table& table, const Condition& condition,
                                                const RowTest& test)
 {

@@ -1,10 +1,10 @@
-// Writing to the database.
+// Changes rows of the database.
 //
 //     DB::FieldRef::FromKeyedTable("playerstats", DB::Condition("playerid", id))
 //         .Apply({DB::ColumnSet("fatigue", 20), DB::ColumnAdd("goals", 1)});
 //
-// A step for a field that is missing or no whole number does nothing, and a condition with one matches no
-// row; both say so in the log. Numbers stop at the least and greatest that the column holds.
+// A step whose column is missing or holds no integers does nothing, and a condition on a missing column
+// matches no row; both log a message. Results are limited to the column's range.
 #pragma once
 
 #include "db/select.h"
@@ -31,7 +31,7 @@ inline ColumnStep ColumnAdd(std::string_view column, std::int32_t amount)
 {
     return {column, ColumnStep::Kind::add, amount};
 }
-// Never below 0: fatigue and days out run down to it.
+// The result is at least 0.
 inline ColumnStep ColumnSubtract(std::string_view column, std::int32_t amount)
 {
     return {column, ColumnStep::Kind::subtract, amount};
@@ -42,10 +42,10 @@ class FieldRef
 {
 public:
     static FieldRef FromTable(std::string_view table, const Condition& condition, const RowTest& test = {});
-    // A key without a row gets one, its other columns 0.
+    // If no row matches, adds one with the key's values, and 0 in all other columns.
     static FieldRef FromKeyedTable(std::string_view table, const Condition& key);
 
-    // Nothing, with a message, when the table was reset since.
+    // Does nothing but log a message if the table was reset or reloaded after this object was made.
     void Apply(std::initializer_list<ColumnStep> steps) const;
 
 private:
@@ -60,7 +60,8 @@ private:
 };
 
 void DeleteRows(std::string_view table, const Condition& condition);
-// Multiplies the field: -1 takes players out of their squad.
+// Multiplies the field by the factor. With -1, for example, players leave their squad, because a negative
+// team id means none.
 void UpdateWhere(std::string_view table, const RowTest& test, std::string_view field, std::int32_t factor);
 
 } // namespace DB

@@ -36,7 +36,7 @@ void PLATFORM_sleepUntil(std::uint64_t nanoseconds)
 
 void PLATFORM_simulateClock()
 {
-    s_simulated = 1'000'000'000; // the same in each run
+    s_simulated = 1'000'000'000; // any start value will do, as long as it is the same in each run
 }
 
 void PLATFORM_passTime(std::uint64_t nanoseconds)

@@ -202,7 +202,8 @@ static void typeKey(SDL_Scancode place)
     }
 }
 
-// Sees every event, whoever takes it from the queue later.
+// Sees every event of the window system as it arrives, whichever part of the program takes it from the queue
+// later.
 static int watch(void*, SDL_Event* event)
 {
     switch (event->type)
@@ -239,7 +240,7 @@ static int watch(void*, SDL_Event* event)
 
 void PLATFORM_openDevices()
 {
-    // Without it there are no pads, and keyboard and mouse go on.
+    // If this fails, the game runs without pads.
     SDL_InitSubSystem(SDL_INIT_GAMECONTROLLER);
     SDL_AddEventWatch(watch, nullptr);
     s_padsChanged = true;
@@ -375,7 +376,7 @@ std::string PLATFORM_keyName(int scanCode)
     if (key == std::end(kKeys))
         return {};
     std::string name = SDL_GetKeyName(SDL_GetKeyFromScancode(key->place));
-    if (name.empty()) // before there is a window, or for a key without a sign
+    if (name.empty()) // SDL knows no key name before a window is open, nor for keys that print nothing
         name = SDL_GetScancodeName(key->place);
     return name.starts_with("Left ") ? name.substr(5) : name;
 }

@@ -1,5 +1,5 @@
-// Keyboard, mouse and pads, as the machine has them right now. Only src/input/ asks here: the rest of the
-// game sees input frames, for which a recording or another machine can stand in.
+// Keyboard, mouse and pads, as the machine has them right now. Only src/input/ reads them: the rest of the
+// game sees input frames, which can also come from a recording or from another machine.
 #pragma once
 
 #include <array>
@@ -9,20 +9,20 @@
 
 struct PadDevice
 {
-    int id; // until it is unplugged; no other gets the same
+    int id; // identifies the pad until it is unplugged; no other pad gets the same number
     std::string name;
-    // The system knows its layout. Then buttons 1 to 4 are the upper, right, lower and left of the four,
-    // 5 and 6 the shoulders, 7 and 8 the triggers, 9 and 10 select and start, 11 and 12 the sticks pressed
-    // in; axes 1 and 2 are the left stick, 3 and 4 the right.
+    // Whether the system knows the pad's layout. Then buttons 1 to 4 are the upper, right, lower and left one
+    // of the four, 5 and 6 the shoulders, 7 and 8 the triggers, 9 and 10 select and start, 11 and 12 the
+    // sticks pressed in; axes 1 and 2 are the left stick, 3 and 4 the right one.
     bool standard;
     std::uint32_t buttons;            // bit n - 1 for button n
-    bool up, down, left, right;       // of its cross
-    std::array<std::int16_t, 8> axes; // axis n at n - 1; right and down are positive
+    bool up, down, left, right;       // of its direction pad
+    std::array<std::int16_t, 8> axes; // axis n is element n - 1; right and down are positive
 };
 
 struct MouseState
 {
-    int x, y;          // in the main window's picture
+    int x, y;          // in pixels of the picture that the main window shows
     int width, height; // of that picture; 0 without a window
     bool left, right;
 };
@@ -30,12 +30,12 @@ struct MouseState
 struct DeviceState
 {
     std::array<std::uint8_t, 256> keys{}; // 1 while held, by scan code: set 1, extended keys from 128
-    std::u32string typed;                 // since the last reading; keys without a sign as in TypedKey
+    std::u32string typed; // characters typed since the last reading; keys that write none give a TypedKey
     MouseState mouse{};
     std::vector<PadDevice> pads; // at most 8, in the order in which they came
 };
 
-// As the menus number the keys that write nothing.
+// Numbers by which the menus know the keys that write no character, such as the arrow keys.
 enum TypedKey : char32_t
 {
     kTypedDelete = 6,
@@ -45,11 +45,12 @@ enum TypedKey : char32_t
     kTypedEscape = 19
 };
 
-void PLATFORM_openDevices(); // pads; keyboard and mouse come with the window
+void PLATFORM_openDevices(); // opens the pads; keyboard and mouse come with the window
 void PLATFORM_closeDevices();
-// What was pressed and let go since the last reading counts as held once. The window's message pump brings
-// the news.
+// Returns the state as of the last WINDOW_pump(). A button that was pressed and released since the last call
+// of this function counts as held in this one, so that no short press is lost.
 const DeviceState& PLATFORM_readDevices();
 
-// As printed on the user's keyboard; left and right twins share a name.
+// Returns the key's name as it is printed on the user's keyboard. The left and the right Shift, Control and
+// Alt share a name.
 std::string PLATFORM_keyName(int scanCode);

@@ -1,11 +1,11 @@
-// Waits for thousands of sockets at once, for services. Programs with a handful use
+// Waits for thousands of sockets at once, for services. Programs with a handful of sockets use
 // PLATFORM_waitForSockets().
 #pragma once
 
 #include <cstdint>
 #include <span>
 
-// Everything but wake() belongs to one thread.
+// All functions but wake() must be called by one and the same thread.
 class EventQueue
 {
 public:
@@ -15,15 +15,15 @@ public:
     EventQueue& operator=(const EventQueue&) = delete;
 
     // From now on, wait() reports this number each time that data arrives on the socket, there is room to
-    // send again, or the connection ends. What is there already is reported only once: the owner must receive
-    // and send until kSocketNothing comes back. Closing the descriptor removes it. Returns false on failure.
+    // send again, or the connection ends. Each change is reported only once: the owner must then receive and
+    // send until kSocketNothing comes back. Closing the descriptor removes it. Returns false on failure.
     bool add(int descriptor, std::uint64_t number);
 
-    // Waits until something is to be reported, and fills in the sockets' numbers. Returns those that were
-    // written, which may be none: after the time, a wake() or a signal.
+    // Waits until a socket has something to report, and writes the numbers of such sockets into `numbers`.
+    // Returns the part that was written. It is empty after the given time, a wake() or a signal.
     std::span<const std::uint64_t> wait(std::span<std::uint64_t> numbers, int milliseconds);
 
-    // Ends the present or the next wait(). From any thread.
+    // Ends the wait() that is running, or else the next one. Any thread may call this.
     void wake();
 
 private:
@@ -31,5 +31,6 @@ private:
     int m_wake = -1;
 };
 
-// Returns how many files and sockets this process may have open, which is raised as far as the system allows.
+// Raises the number of files and sockets that this process may have open as far as the system allows, and
+// returns it.
 int PLATFORM_raiseOpenFiles();

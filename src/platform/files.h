@@ -1,4 +1,4 @@
-// What the standard library cannot say about files.
+// Operations on files that the standard library lacks.
 #pragma once
 
 #include <cstddef>
@@ -7,21 +7,23 @@
 #include <optional>
 #include <string>
 
-// Bytes read; fewer only at the file's end or after an error. Any number of threads may share one open file.
+// Returns the number of bytes read, which is less than `size` only at the file's end or after an error. Any
+// number of threads may read from one open file.
 std::size_t PLATFORM_readAt(std::FILE* file, std::uint64_t offset, void* buffer, std::size_t size);
 
 std::uint64_t PLATFORM_sizeOf(std::FILE* file);
 
-// Waits until what was written lies on the disk: a power cut cannot take it back.
+// Waits until everything written to the file has reached the disk, so that a power cut can't lose it.
 bool PLATFORM_settle(std::FILE* file);
 
-// Whether files can be made in a folder.
+// Returns whether this program may create files in the folder.
 bool PLATFORM_isWritable(const std::string& folder);
 
-// No other running program has this number.
+// Returns this process's number, which no other running program has.
 int PLATFORM_processId();
 
-// Changes whenever the file, or a folder's list of names, does.
+// Identifies a version of a file or folder: it changes whenever the file's contents or the folder's list of
+// names do.
 struct FileStamp
 {
     std::uint64_t size;
@@ -30,4 +32,4 @@ struct FileStamp
     bool folder, regular; // neither for a pipe, a socket or a device
     friend bool operator==(const FileStamp&, const FileStamp&) = default;
 };
-std::optional<FileStamp> PLATFORM_stamp(const std::string& path); // nothing when there is no such file
+std::optional<FileStamp> PLATFORM_stamp(const std::string& path); // nothing if there is no such file

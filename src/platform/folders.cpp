@@ -18,7 +18,7 @@ std::string PLATFORM_installFolder()
 
 std::string PLATFORM_userDataFolder()
 {
-    // A relative XDG_DATA_HOME counts as unset.
+    // By the XDG rules, a relative path is invalid and counts as unset.
     if (const std::string folder = variable("XDG_DATA_HOME"); folder.starts_with('/'))
         return folder;
     const std::string home = variable("HOME");

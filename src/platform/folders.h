@@ -1,4 +1,4 @@
-// Where the program lies and where its user keeps things.
+// Where the program is installed, and where its user's data belongs.
 #pragma once
 
 #include <string>

@@ -9,7 +9,8 @@
 
 static int s_socket = -1;
 
-// A name without a file: the system forgets it with the process, however that ends.
+// Claims a socket address in the abstract name space: unlike a lock file, it disappears with the process,
+// however that ends.
 bool INSTANCE_claim(const std::string& name)
 {
     const std::string path = "vorn " + std::to_string(std::hash<std::string>()(name));
@@ -23,7 +24,7 @@ bool INSTANCE_claim(const std::string& name)
     if (bind(listener, place, size) == 0 || errno != EADDRINUSE)
     {
         s_socket = listener;
-        return true; // a system without such names is no reason not to play
+        return true; // where sockets can't be made, the game starts without this protection
     }
     sendto(listener, "", 1, 0, place, size);
     close(listener);

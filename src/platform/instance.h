@@ -1,9 +1,10 @@
-// One running game for each save folder: two would write over each other's saves.
+// Allows only one running game for each save folder: two would overwrite each other's files.
 #pragma once
 
 #include <string>
 
-// False when another process has this name already. That one hears of it, and this one should end.
+// Claims the name for this process. Returns false if another process has it already; that process is told
+// (INSTANCE_wasCalled), and this one should end.
 bool INSTANCE_claim(const std::string& name);
-// Whether a later process has asked for the name since the last call.
+// Returns whether another process has tried to claim the name since the last call.
 bool INSTANCE_wasCalled();

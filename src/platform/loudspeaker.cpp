@@ -33,7 +33,7 @@ private:
     std::uint64_t m_written = 0;
 };
 
-// Hears frames by the clock, and waits when there are none.
+// Stands in for a sound card: it plays nothing, but takes frames at the pace of the clock.
 class SilentLoudspeaker : public Loudspeaker
 {
 public:
@@ -102,8 +102,8 @@ private:
 
 } // namespace
 
-// One of the system's libraries explains on the console, in ten lines, that a machine has no sound card.
-// Whoever wants to open a loudspeaker says it in one.
+// Replaces ALSA's error handler, which would print ten lines on a machine without a sound card. Whoever opens
+// a loudspeaker reports the failure in one line.
 static void ignore(const char*, int, const char*, int, const char*, ...) {}
 static void silenceExplanations()
 {
@@ -112,7 +112,7 @@ static void silenceExplanations()
             reinterpret_cast<int (*)(decltype(&ignore))>(setHandler)(ignore);
 }
 
-// Only the audio part: window and pads start theirs on their own.
+// Starts only SDL's audio part: window and pads start theirs separately.
 static bool startAudio()
 {
     static const bool started = []

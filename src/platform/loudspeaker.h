@@ -1,5 +1,6 @@
-// Where sound goes: the machine's loudspeakers, a file, or nowhere. Frames of 16-bit samples, the left
-// channel first; of 4 channels the front before the back, of 6 the centre and the low one between.
+// Where sound goes: the machine's loudspeakers, a file, or nowhere. A frame holds one 16-bit sample for each
+// channel, left before right. With 4 channels, the front pair comes before the rear one; with 6, the centre
+// and the bass channel lie between these pairs.
 #pragma once
 
 #include <cstdint>
@@ -12,24 +13,28 @@ class Loudspeaker
 public:
     virtual ~Loudspeaker() = default; // closes it
 
-    // Frames that have been heard, of those written.
+    // Returns how many of the written frames have been played.
     virtual std::uint64_t position() = 0;
     virtual void write(std::span<const std::int16_t> samples) = 0;
-    // False for one that takes frames as fast as they come.
+    // Returns false if it takes frames as fast as they come, as a file does.
     virtual bool hasClock() const { return true; }
-    // It was unplugged, or the system closed it: open another.
+    // Returns whether the device was unplugged or closed by the system. The owner should then open another
+    // one.
     virtual bool isLost() const { return false; }
 };
 
-// Null when there is none, or none that can be opened. The first call comes from the main thread.
+// Returns null if there is no sound device, or none that can be opened. The first call must come from the
+// main thread.
 std::unique_ptr<Loudspeaker> LOUDSPEAKER_open(int rate, int channels);
-int LOUDSPEAKER_channels(); // the most that the machine's own have; 2 when nobody knows
+int LOUDSPEAKER_channels(); // the largest number that the machine's own loudspeakers support; 2 if unknown
 
 std::unique_ptr<Loudspeaker> LOUDSPEAKER_silent(int rate, int channels);
-// Null when the file cannot be written.
+// Returns null if the file can't be written.
 std::unique_ptr<Loudspeaker> LOUDSPEAKER_file(const std::string& path, int rate, int channels);
 
-// The calling thread supplies a loudspeaker and is to run in time, as far as the system allows.
+// Raises the calling thread's priority as far as the system allows, for the thread that supplies a
+// loudspeaker.
 void LOUDSPEAKER_hurry();
-// At the end of a thread that opened or supplied loudspeakers: frees what the system's library keeps for it.
+// Frees what the audio library keeps for this thread. To be called at the end of each thread that opened or
+// supplied a loudspeaker.
 void LOUDSPEAKER_endThread();

@@ -13,10 +13,10 @@ static std::string hashWith(const std::string& password, const std::string& sett
 
 std::string PASSWORD_hash(const std::string& password, HashCost cost)
 {
-    constexpr unsigned long kUsualCost = 0, kLeastCost = 1; // 0 is the system's own choice
+    constexpr unsigned long kUsualCost = 0, kLeastCost = 1; // 0 selects the system's default
     char setting[CRYPT_GENSALT_OUTPUT_SIZE];
     if (!crypt_gensalt_rn("$y$", cost == HashCost::testing ? kLeastCost : kUsualCost, nullptr, 0, setting,
-                          sizeof setting)) // without random bytes of ours, the system's are taken
+                          sizeof setting)) // no random bytes are given, so the system takes its own
         return {};
     return hashWith(password, setting);
 }
@@ -26,7 +26,8 @@ bool PASSWORD_matches(const std::string& password, const std::string& hash)
     const std::string again = hashWith(password, hash);
     if (again.empty() || again.size() != hash.size())
         return false;
-    std::uint8_t difference = 0; // takes the same time wherever the two differ
+    // Compares all bytes, so that the time doesn't reveal where the hashes differ.
+    std::uint8_t difference = 0;
     for (std::size_t i = 0; i < again.size(); ++i)
         difference |= std::uint8_t(again[i] ^ hash[i]);
     return difference == 0;

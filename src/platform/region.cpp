@@ -6,7 +6,7 @@
 
 std::byte* PLATFORM_reserve(std::size_t size, std::size_t guard)
 {
-    // Twice the size holds an aligned range wherever it lies; what is around that is given back.
+    // Within twice the size there is always an aligned range. The rest is returned to the system.
     void* found = mmap(nullptr, 2 * size, PROT_NONE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
     if (found == MAP_FAILED)
         return nullptr;
@@ -22,7 +22,8 @@ std::byte* PLATFORM_reserve(std::size_t size, std::size_t guard)
         return nullptr;
     }
 
-    madvise(region, size, MADV_HUGEPAGE); // a match touches 100 MB while it loads: fewer page faults
+    // Huge pages: a match touches 100 MB while it loads, which would cause many page faults.
+    madvise(region, size, MADV_HUGEPAGE);
     return region;
 }
 
@@ -31,6 +32,7 @@ void PLATFORM_keepFreedMemory()
 #ifdef M_TRIM_THRESHOLD
     constexpr int kMegabyte = 1 << 20;
     mallopt(M_TRIM_THRESHOLD, 64 * kMegabyte);
-    mallopt(M_MMAP_THRESHOLD, 16 * kMegabyte); // larger blocks are mapped, and unmapped when they are freed
+    // Blocks above this size still come from the system and are returned when they are freed.
+    mallopt(M_MMAP_THRESHOLD, 16 * kMegabyte);
 #endif
 }

@@ -1,10 +1,11 @@
-// Address space from the operating system, for the game's own memory (system/memory.h).
+// Reserves address space for the game's own memory (system/memory.h).
 #pragma once
 
 #include <cstddef>
 
-// Begins at a multiple of its size, a power of two. Any access to the first `guard` bytes ends the program; a
-// page of the others costs memory once it is written. Null when the system refuses.
+// Returns an address that is a multiple of `size`, which must be a power of two; null if the system refuses.
+// Any access to the first `guard` bytes crashes the program. Each other page takes up memory only once it is
+// written.
 std::byte* PLATFORM_reserve(std::size_t size, std::size_t guard);
 
 // Has the C library keep freed memory instead of returning it to the system. A software graphics driver frees

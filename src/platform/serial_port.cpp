@@ -25,7 +25,8 @@ bool setFormat(int descriptor, const SerialFormat& format)
     termios line{};
     if (tcgetattr(descriptor, &line) < 0)
         return false;
-    cfmakeraw(&line); // else the system translates line feeds, and bytes 17 and 19 stop and start the line
+    // Raw mode: otherwise the system translates line feeds, and the bytes 17 and 19 start and stop the line.
+    cfmakeraw(&line);
     line.c_iflag &= ~tcflag_t(IXOFF | IXANY);
     line.c_cflag &= ~tcflag_t(CSTOPB | CRTSCTS);
     line.c_cflag |= CREAD | CLOCAL | HUPCL | (format.handshake ? CRTSCTS : 0);

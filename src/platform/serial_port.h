@@ -23,7 +23,7 @@ public:
     SerialPort(const SerialPort&) = delete;
     SerialPort& operator=(const SerialPort&) = delete;
 
-    // Reads what has arrived and returns the number of bytes. Nothing at all once the device is gone.
+    // Reads what has arrived and returns the number of bytes, or nothing if the device is gone.
     std::optional<std::size_t> read(std::span<std::byte> buffer);
     // Returns how many of the bytes the port took; it sends them in the background.
     std::size_t write(std::span<const std::byte> bytes);
@@ -32,7 +32,8 @@ public:
     bool hasUnsent() const; // bytes that the port took and has not sent yet
     void purge();           // forgets what has arrived and what is still to be sent
 
-    // Whether a modem reports that it hears another one. False for ports without that line, too.
+    // Returns whether the modem reports a carrier, that is, a connection with another modem. False also for
+    // ports without that line.
     bool hasCarrier() const;
 
 private:

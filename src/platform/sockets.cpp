@@ -54,7 +54,7 @@ Socket::Socket(SocketKind kind) : m_kind(kind)
     m_descriptor =
         socket(AF_INET, type | SOCK_NONBLOCK | SOCK_CLOEXEC, kind == SocketKind::ping ? IPPROTO_ICMP : 0);
     if (kind == SocketKind::stream)
-        setOption(m_descriptor, IPPROTO_TCP, TCP_NODELAY, 1); // small packets don't wait for others
+        setOption(m_descriptor, IPPROTO_TCP, TCP_NODELAY, 1); // sends small packets at once
     else
         setOption(m_descriptor, SOL_SOCKET, SO_BROADCAST, 1);
 }
@@ -151,7 +151,7 @@ int Socket::receive(std::span<std::byte> buffer, SocketAddress* from)
             return int(received);
         if (m_kind == SocketKind::stream)
             return received == 0 ? int(kSocketClosed) : resultOf(errno);
-        // A datagram that found nobody is reported to its sender here; others may still arrive.
+        // The error tells that an earlier datagram reached no receiver. Others may still arrive.
         if (received < 0 && errno != ECONNREFUSED && errno != ECONNRESET)
             return resultOf(errno);
     }

@@ -38,7 +38,9 @@ enum SocketResult : int
 enum class PortUse
 {
     alone,
-    shared // several programs hear the broadcasts that come to this port; any of them may get other datagrams
+    // Several programs can bind the port, and each receives its broadcasts; other datagrams reach only one of
+    // them.
+    shared
 };
 
 class Socket
@@ -64,20 +66,21 @@ public:
     // Returns a closed socket if nobody waits to be accepted.
     Socket accept();
 
-    // These return the number of bytes or a SocketResult. Datagrams are received one at a time, cut to the
-    // buffer; empty ones are skipped.
+    // These return the number of bytes or a SocketResult. receive() takes one datagram at a time, cut to the
+    // buffer's size, and skips empty ones.
     int send(std::span<const std::byte> data);
     int sendTo(std::span<const std::byte> datagram, SocketAddress to);
     int receive(std::span<std::byte> buffer, SocketAddress* from = nullptr);
-    // The same, but of a stream, and what it returns is still to be received.
+    // The same for a stream, but what it returns stays in the socket and will be received again.
     int peek(std::span<std::byte> buffer) const;
 
-    // Return zeros if the socket has none.
+    // These return zeros if the socket has no such address.
     SocketAddress localAddress() const;
     SocketAddress peerAddress() const;
 
     void setTimeToLive(int hops);
-    // Limits what the system keeps for a receiver that does not read, which is megabytes otherwise.
+    // Limits how much unsent data the system buffers for a receiver that doesn't read, which otherwise can be
+    // megabytes.
     void setSendBuffer(int bytes);
 
 private:
@@ -87,14 +90,15 @@ private:
     SocketKind m_kind = SocketKind::stream;
 };
 
-// One descriptor of a wait: a socket's or a terminal's.
+// One descriptor for PLATFORM_waitForSockets(): a socket's or a terminal's.
 struct SocketWait
 {
     int descriptor;
     bool toSend = false; // waits for room to send, too
-    bool ready = false;  // the answer
+    bool ready = false;  // set by the call
 };
-// Waits until one of them is ready, and returns whether any is. An error also makes a socket ready.
+// Waits until one of them is ready, at most for this time, and returns whether any is. After an error a
+// socket counts as ready.
 bool PLATFORM_waitForSockets(std::span<SocketWait> waits, int milliseconds);
 
 struct NetworkInterface

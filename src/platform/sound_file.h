@@ -1,4 +1,4 @@
-// Reads sound files of the player's own: WAV, MP3 and what else the system's library knows.
+// Reads the player's own sound files: WAV, MP3 and whatever else the system's library supports.
 #pragma once
 
 #include <cstddef>
@@ -9,7 +9,7 @@
 class SoundFile
 {
 public:
-    // Null when the file cannot be opened or holds no sound.
+    // Returns null if the file can't be opened or contains no sound.
     static std::unique_ptr<SoundFile> open(const std::string& path);
     ~SoundFile();
     SoundFile(const SoundFile&) = delete;
@@ -17,8 +17,8 @@ public:
 
     int rate() const;
     int channels() const;
-    // The next frames, with samples from -1 to 1, a frame's channels side by side. Returns the number of
-    // frames, which is 0 at the end.
+    // Reads the next frames, with samples from -1 to 1 and a frame's channels side by side. Returns the
+    // number of frames, which is 0 at the end.
     std::size_t read(std::span<float> samples);
 
 private:

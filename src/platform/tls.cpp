@@ -39,7 +39,7 @@ ContextPointer makeContext(const SSL_METHOD* method)
 {
     ContextPointer context(SSL_CTX_new(method));
     SSL_CTX_set_min_proto_version(context.get(), TLS1_3_VERSION);
-    // A waiting stream keeps no buffers, which would be most of a service's memory.
+    // Frees the library's buffers while a stream is idle, since they would be most of a service's memory.
     SSL_CTX_set_mode(context.get(), SSL_MODE_ENABLE_PARTIAL_WRITE | SSL_MODE_ACCEPT_MOVING_WRITE_BUFFER |
                                         SSL_MODE_RELEASE_BUFFERS);
     SSL_CTX_set_session_cache_mode(context.get(), SSL_SESS_CACHE_OFF);
@@ -111,7 +111,7 @@ bool writePrivately(const std::string& file, std::string_view text)
     return written && rename(temporary.c_str(), file.c_str()) == 0;
 }
 
-// The stream reaches its socket through these, so that what the socket says about errors isn't lost.
+// Connects the library to a Socket, and keeps the socket's errors, which the library would not pass on.
 struct SocketEnd
 {
     Socket socket;
@@ -119,8 +119,9 @@ struct SocketEnd
     int keyUpdates = 0; // that the other end has asked for
 };
 
-// The library handles updates of the keys inside a call that reads, and goes on to the next message. Without
-// a limit, an endless row of them would never let the caller have its thread back. Our own ends ask for none.
+// The library answers the other end's requests to update the keys inside a call that reads, and then reads
+// on. Without a limit, an endless series of requests would keep the calling thread there for ever. Our own
+// programs never send any.
 constexpr int kMostKeyUpdates = 16;
 
 void countKeyUpdates(int sent, int, int type, const void* message, std::size_t size, SSL*, void* end)
@@ -162,7 +163,7 @@ int readFromSocket(BIO* bio, char* buffer, int size)
 
 long controlSocket(BIO*, int command, long, void*)
 {
-    return command == BIO_CTRL_FLUSH; // nothing is held back
+    return command == BIO_CTRL_FLUSH; // flushing succeeds, because nothing is buffered
 }
 
 const BIO_METHOD* socketMethod()
@@ -185,7 +186,7 @@ struct TlsIdentity::Context
     ContextPointer context = makeContext(TLS_server_method());
     std::string key;
 
-    // Returns false if the two don't belong together.
+    // Uses the certificate and its private key. Returns false if they don't belong together.
     bool take(X509* certificate, EVP_PKEY* privateKey)
     {
         key = fingerprint(certificate);
@@ -250,13 +251,14 @@ struct TlsSocket::Stream : SocketEnd
         SSL_set_msg_callback_arg(ssl.get(), static_cast<SocketEnd*>(this));
     }
 
-    // Calls one of the library's functions, and returns the number of bytes or a SocketResult.
+    // Calls one of the library's functions. Returns the number of bytes or a SocketResult.
     template<class Function, class... Arguments>
     int run(Function function, Arguments... arguments)
     {
         if (ended)
             return ended;
-        ERR_clear_error(); // errors of other streams on this thread would count as this one's
+        // Otherwise errors that other streams left on this thread would count as this stream's.
+        ERR_clear_error();
         const int result = function(ssl.get(), arguments...);
         if (result > 0)
             return result;
@@ -319,8 +321,8 @@ std::string TlsSocket::peerKey() const
 
 int TlsSocket::send(std::span<const std::byte> data)
 {
-    // The library would finish the handshake here and send at once, before anybody has seen the other end's
-    // key.
+    // Without this check the library would finish the handshake by itself and send the data, before the
+    // caller has compared the other end's key.
     if (!m_stream->established)
         return kSocketNotConnected;
     return data.empty() ? 0

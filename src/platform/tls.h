@@ -15,14 +15,14 @@
 class TlsIdentity
 {
 public:
-    // Reads them from a file that only its owner may read. If there is no such file, they are made and
-    // written first. Returns nothing, and writes a line to the log, if that fails or the file is damaged: a
-    // new key would turn away everybody who knows the old one.
+    // Reads the identity from a file that only its owner may read. If there is no such file, a new identity
+    // is made and written to it. Returns nothing, and logs the reason, if that fails or the file is damaged:
+    // a new key would turn away every client that knows the old one.
     static std::optional<TlsIdentity> openOrMake(const std::string& file);
-    // A key that is forgotten with the program's end.
+    // Makes an identity that is lost when the program ends.
     static TlsIdentity temporary();
 
-    // What clients see as TlsSocket::peerKey().
+    // Returns the fingerprint that clients get from TlsSocket::peerKey().
     std::string key() const;
 
 private:
@@ -47,21 +47,23 @@ public:
 
     bool isOpen() const { return m_stream != nullptr; }
 
-    // To be called again until it returns 1, when the other end's key is known and data may flow; 0 while
-    // that takes its time, or an error. The client's end must have been connected (Socket::connectResult()).
+    // To be called repeatedly until it returns 1: then the other end's key is known and data may be sent.
+    // Returns 0 while the handshake goes on, or an error. A client's socket must have been connected
+    // (Socket::connectResult()).
     int handshake();
 
     // The fingerprint of the other end's key, as people compare it: "3f5a-91bc-...", eight groups of four
     // hexadecimal digits. Empty before the handshake, and on the service's side, since clients have no key.
     std::string peerKey() const;
 
-    // What could not be sent must be offered again, from the same byte on, before anything else is sent.
+    // Works as Socket::send(). If not all bytes were taken, the next call must begin with the first one that
+    // wasn't.
     int send(std::span<const std::byte> data);
-    // Data may wait inside after the socket has been read empty: whoever waits for the socket (wait for
-    // sockets, epoll) must first receive until kSocketNothing comes back.
+    // Works as Socket::receive(). Some data may wait inside this object after the socket itself is empty, so
+    // before the caller waits for the socket, it must receive until kSocketNothing comes back.
     int receive(std::span<std::byte> buffer);
 
-    // Whether the last call that returned 0 waits for room to send, and not for data to arrive.
+    // Returns whether the last call that returned 0 needs room to send; otherwise it needs data to arrive.
     bool waitsToSend() const;
 
     const Socket& socket() const; // for its descriptor and addresses; it may not send or receive by itself

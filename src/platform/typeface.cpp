@@ -2,9 +2,9 @@
 
 #include <freetype/freetype.h>
 
-// FreeType's lengths have six bits behind the point.
+// FreeType gives lengths in 1/64 pixel,
 static constexpr int kPixel = 64;
-static constexpr float kLinearPixel = 65536; // unfitted advances have sixteen
+static constexpr float kLinearPixel = 65536; // and unhinted advances in 1/65536 pixel
 
 std::unique_ptr<Typeface> Typeface::open(std::span<const std::byte> file, int size)
 {
@@ -19,7 +19,7 @@ std::unique_ptr<Typeface> Typeface::open(std::span<const std::byte> file, int si
 
 Typeface::~Typeface()
 {
-    FT_Done_FreeType(m_library); // and its faces
+    FT_Done_FreeType(m_library); // also frees the faces
 }
 
 bool Typeface::has(char32_t character) const
@@ -29,8 +29,8 @@ bool Typeface::has(char32_t character) const
 
 Typeface::Glyph Typeface::draw(char32_t character, Fitting fitting)
 {
-    // The fitting that is meant for black and white puts stems on whole pixels; the edges are smooth all the
-    // same.
+    // The hinting for monochrome fonts puts stems on whole pixels; the glyph is still drawn with smooth
+    // edges.
     if (FT_Load_Char(m_face, character,
                      FT_LOAD_NO_BITMAP |
                          (fitting == Fitting::stems ? FT_LOAD_TARGET_MONO : FT_LOAD_TARGET_LIGHT)) ||

@@ -1,4 +1,4 @@
-// Letters from the outlines of a TrueType font, at a size in pixels.
+// Draws the glyphs of a TrueType font at a size in pixels.
 #pragma once
 
 #include <cstddef>
@@ -11,7 +11,8 @@
 class Typeface
 {
 public:
-    // Null when the bytes are no font. They stay while it is used. The size is that of the font's square.
+    // Returns null if the bytes are no font. They must stay valid as long as the object. `size` is the height
+    // of the font's em square.
     static std::unique_ptr<Typeface> open(std::span<const std::byte> file, int size);
     ~Typeface();
     Typeface(const Typeface&) = delete;
@@ -20,19 +21,22 @@ public:
     struct Glyph
     {
         int width = 0, height = 0;
-        int left = 0, top = 0; // from the pen on the base line to the upper left corner; top counts upwards
+        // From the pen's position on the base line to the picture's upper left corner; top is positive
+        // upwards.
+        int left = 0, top = 0;
         int advance = 0;
-        std::vector<std::uint8_t> coverage; // rows from the top, up to 255
+        std::vector<std::uint8_t> coverage; // one byte a pixel, from the top row down; 255 is fully covered
         float exactAdvance = 0;             // not rounded to pixels
     };
     bool has(char32_t character) const;
-    // What is moved onto whole pixels. Fitting the stems too is crisper, but distorts the letters' widths.
+    // Which parts of a glyph are moved onto whole pixels. Fitting the stems looks crisper, but changes the
+    // letters' widths.
     enum class Fitting
     {
         stems,
         heights
     };
-    // Draws the font's own box for a character that it lacks.
+    // Draws the character, or the font's replacement box if it has no such glyph.
     Glyph draw(char32_t character, Fitting fitting = Fitting::stems);
     float kerning(char32_t first, char32_t second) const; // pixels
     float ascent() const;                                 // pixels from the top of a line to its base line

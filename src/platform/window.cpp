@@ -16,7 +16,7 @@ struct Shell
 {
     WindowHandler handler;
     Window* window = nullptr;
-    PointerPosition first = {0, 0}, last = {INT_MAX, INT_MAX}; // where the pointer may be
+    PointerPosition first = {0, 0}, last = {INT_MAX, INT_MAX}; // the limits of the pointer's position
 };
 
 Shell& shell()

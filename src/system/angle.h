@@ -2,9 +2,9 @@
 // along +z and 0.25 along +x, so its direction is x = sine, z = cosine, and the heading of an offset is
 // MATH_atan2(dx, dz).
 //
-// A match must run alike on every machine, and the C library's functions differ from one version to the next.
-// These use only operations that every processor rounds alike. Nearly all results are the nearest float; at
-// quarter turns they are exact.
+// A match must run identically on every machine, but the C library's functions differ between versions. These
+// functions use only operations that every processor rounds in the same way. Nearly all results are the
+// nearest float, and at quarter turns they are exact.
 #pragma once
 
 #include <bit>
@@ -22,15 +22,16 @@ struct SineCosine
 namespace Angle
 {
 
-// Adding this to a double, then taking it away again, rounds to the nearest whole number; in between, the
-// number stands in the low bits.
+// Adding this number to a double and subtracting it again rounds the double to an integer. After the
+// addition, the integer also stands in the lowest bits.
 inline constexpr double kRounder = 0x1.8p52;
 
-// Real is a double, or two side by side.
+// Real is a double, or a vector of two doubles.
 template<class Real, class Bits>
 inline Real sine(Real turns)
 {
-    // What is left from the nearest half turn; an odd number of half turns changes the sign.
+    // Reduces the angle to its difference from the nearest half turn. The sine changes its sign if that is an
+    // odd number of half turns.
     const Real sum = turns * 2 + kRounder;
     const Real rest = turns - (sum - kRounder) * 0.5;
     const Bits sign = std::bit_cast<Bits>(sum) << 63;
@@ -47,8 +48,8 @@ inline double arcTangent(double a, double b)
     const double sideA = std::fabs(a), sideB = std::fabs(b);
     const double less = sideA < sideB ? sideA : sideB;
     const double more = sideA < sideB ? sideB : sideA;
-    // Angles near an eighth of a turn are counted from there, which keeps the ratio small and the series
-    // short.
+    // Angles that are nearer to an eighth of a turn than to an axis are computed as the difference from that.
+    // This keeps the ratio small, so that a short series suffices.
     const bool steep = less > 0.41421356237309503 * more;
     const double above = steep ? less - more : less;
     const double below = steep ? less + more : more;
@@ -67,7 +68,7 @@ inline double arcTangent(double a, double b)
 
 } // namespace Angle
 
-// The sums with 0 make a -0 a plain 0.
+// Adding 0 turns -0 into +0.
 inline float MATH_sin(float turns)
 {
     return float(Angle::sine<double, std::uint64_t>(turns)) + 0.0f;
@@ -86,20 +87,20 @@ inline SineCosine MATH_sincos(float turns)
     return {float(both[0]) + 0.0f, float(both[1]) + 0.0f};
 }
 
-// The angle whose sine is to its cosine as a to b, from -0.5 to 0.5; 0 for (0, 0).
+// Returns the angle whose sine and cosine have the ratio a : b, from -0.5 to 0.5; 0 for (0, 0).
 inline float MATH_atan2(float a, float b)
 {
     return float(Angle::arcTangent(a, b));
 }
 
-// From 0 to 0.5; the cosine lies in -1..1.
+// Returns 0 to 0.5; the cosine must lie in -1..1.
 inline float MATH_acos(float cosine)
 {
     const double c = cosine;
     return float(Angle::arcTangent(std::sqrt((1 - c) * (1 + c)), c));
 }
 
-// The same direction from -0.5 up to, not including, 0.5: how far to turn, and to which side.
+// Returns the same angle between -0.5 and 0.5 (exclusive): how far to turn, and to which side.
 inline float MATCHMATH_wrapTurn(float turns)
 {
     const double rest = turns - ((turns + Angle::kRounder) - Angle::kRounder);

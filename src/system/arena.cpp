@@ -6,19 +6,19 @@
 #include <sanitizer/asan_interface.h>
 #include <sanitizer/lsan_interface.h>
 
-// Under the address sanitizer all that is not allocated is poisoned, headers too, so that each stray access
-// is reported. Only the functions marked with this may read and write there.
+// In the address sanitizer's build, all memory outside allocated blocks is poisoned, even the blocks'
+// headers, so that every stray access is reported. Only functions marked with this macro may access headers.
 #define READS_HEADERS __attribute__((no_sanitize_address))
 
 static constexpr std::uint16_t kLive = 0x4D42, kHole = 0x4D48, kResting = 0x4D52, kEnd = 0x4D45;
 static constexpr std::uint32_t kTrailer = 0x444E4542; // "BEND"
 
-static constexpr std::uint32_t kUnit = 16; // headers and blocks lie at its multiples
+static constexpr std::uint32_t kUnit = 16; // headers and blocks lie at multiples of this
 static constexpr std::uint32_t kHeader = sizeof(MemBlockHeader);
 static constexpr std::uint32_t kOverhead = sizeof(std::uint32_t) + kHeader + sizeof kTrailer;
-static constexpr std::uint32_t kShortest = 32; // from header to header
+static constexpr std::uint32_t kShortest = 32; // shortest distance between two headers
 
-// A block is known by its header's offset.
+// Blocks are referred to by the offset of their header.
 static MemBlockHeader& header(std::uint32_t block)
 {
     return *reinterpret_cast<MemBlockHeader*>(MEM_region + block);
@@ -27,8 +27,8 @@ static std::uint32_t& tagOf(std::uint32_t block)
 {
     return reinterpret_cast<std::uint32_t*>(MEM_region + block)[-1];
 }
-// Lists of free blocks run through these two words, not through the caller's bytes: an owner that goes on
-// writing there does no harm. A resting block keeps its tag.
+// Lists of free blocks are linked through the header and the tag, not through the caller's bytes, so that an
+// owner who still writes to a freed block can't break them. A resting block keeps its tag.
 static std::uint32_t& nextFree(std::uint32_t block)
 {
     return header(block).size;
@@ -43,8 +43,9 @@ READS_HEADERS static std::uint32_t lengthOf(std::uint32_t block)
     return header(block).next - block;
 }
 
-// Right behind the caller's bytes. Of a long block it is at the end of the room, beside the next header, so
-// that allocating does not wait for a far piece of memory; a write that stays before it does no harm.
+// A word that detects writes past a block's end. It follows the caller's bytes directly, except in blocks of
+// more than 1024 bytes: there it lies beside the next header, which is in the cache already, and smaller
+// overruns stay harmless and undetected.
 struct __attribute__((packed)) MemTrailer
 {
     std::uint32_t word;
@@ -61,15 +62,16 @@ static std::uint64_t roundUp(std::uint64_t value, std::uint64_t step)
     return (value + step - 1) & ~(step - 1);
 }
 
-// Lengths fall into classes by what they have beyond the shortest: one for each up to 256 bytes, from there
-// on eight up to the double. So a block for 4096 bytes begins a class.
+// Sorts blocks into classes by their length, minus the shortest length: one class for every 16 bytes up to
+// 256 bytes, then eight classes for each doubling. The class limits are chosen so that a block for 4096 bytes
+// is the shortest of its class.
 static std::uint32_t classOf(std::uint64_t length)
 {
     const std::uint64_t units = (length - kShortest) / kUnit;
     const int doublings = std::bit_width(units | 8) - 4;
     return std::uint32_t(doublings) * 8 + std::uint32_t(units >> doublings);
 }
-// The first class that has no shorter ones.
+// Returns the first class in which every block has at least this length.
 static std::uint32_t classFrom(std::uint64_t length)
 {
     return length == kShortest ? 0 : classOf(length - kUnit) + 1;
@@ -83,7 +85,7 @@ static std::uint64_t shortestOf(std::uint32_t lengthClass)
 void MemLock::wait() const
 {
     for (int tries = 0; m_held.load(std::memory_order_relaxed); tries++)
-        // Its holder may have lost the processor, or walks a whole arena.
+        // The thread that holds the lock was probably interrupted, or is walking through a whole arena.
         if (tries > 200)
             std::this_thread::sleep_for(std::chrono::microseconds(20));
 }
@@ -95,12 +97,12 @@ struct MemArena::Need
     bool top;
 };
 
-// Tells the sanitizers.
+// Tells the address and leak sanitizers about new memory.
 void MemArena::addRoom(std::uint64_t begin, std::uint64_t end) const
 {
     ASAN_POISON_MEMORY_REGION(MEM_region + begin, end - begin);
 #ifdef __SANITIZE_ADDRESS__
-    // What only an object in the region points at is no leak. All other arenas lie in the main one.
+    // The leak checker also follows pointers that lie in the main arena, which contains all other arenas.
     if ((m_mark & kMemArena) == 0)
         __lsan_register_root_region(MEM_region + begin, end - begin);
 #endif
@@ -194,7 +196,7 @@ READS_HEADERS std::optional<MemFault> MemArena::give(std::uint32_t address)
     if (given.magic != kLive || given.next <= block || given.next > m_end ||
         size + std::uint64_t(kOverhead) > length)
         return MemFault{"is no allocated block", address};
-    // What lies behind it may be damaged too: better lost than used again.
+    // The memory after the block may be damaged too, so the block is never used again.
     if (trailerOf(block).word != kTrailer)
         return MemFault{"was written past its end", address, tagOf(block)};
 
@@ -226,7 +228,7 @@ READS_HEADERS std::size_t MemArena::sizeOf(std::uint32_t address)
     return asked.magic == kLive ? asked.size : 0;
 }
 
-// Finds room for a block and cuts it out; the caller fills in its header and trailer.
+// Finds room for a block and takes it out of the free memory. The caller fills in the header and trailer.
 std::uint32_t MemArena::place(const MemRequest& request, std::uint64_t length)
 {
     if (!m_open)
@@ -235,8 +237,8 @@ std::uint32_t MemArena::place(const MemRequest& request, std::uint64_t length)
               (request.flags & kMemTop) != 0};
     if (request.flags & kMemSecondAlignment)
         need.alignment = std::max(need.alignment, m_secondAlignment);
-    // A block that will rest is as long as its class, so that it can serve again. A longer one needs the
-    // holes that resting blocks keep apart.
+    // A small block gets the full length of its class, so that it can be reused for any request of that
+    // class. For a large one, the resting blocks are released first, since they may separate free memory.
     const std::uint32_t c = classFrom(length);
     if (c < kRestingClasses)
         need.length = shortestOf(c);
@@ -267,13 +269,14 @@ std::uint32_t MemArena::place(const MemRequest& request, std::uint64_t length)
     return found.block;
 }
 
-// Looks where it takes no search: for a hole that is surely long enough, and in the middle.
+// Looks only where it takes no search: in the first free blocks that are certainly long enough, and in the
+// middle.
 READS_HEADERS MemArena::Place MemArena::find(bool top, const Need& need) const
 {
     const std::uint64_t surely = need.alignment > kUnit ? need.length + need.alignment + kUnit : need.length;
     const Holes& holes = m_holes[top];
     const std::uint32_t c = classOf(surely);
-    // Its own class also has shorter ones, so only a few are looked at.
+    // This class also contains shorter ones, so only the first few are tried.
     std::uint32_t hole = holes.first[c];
     for (int tries = 0; hole && tries < 16; tries++, hole = nextFree(hole))
         if (lengthOf(hole) >= surely)
@@ -283,7 +286,7 @@ READS_HEADERS MemArena::Place MemArena::find(bool top, const Need& need) const
     return fit(m_middle, need);
 }
 
-// Looks at every hole that may be long enough.
+// Tries every free block that may be long enough.
 READS_HEADERS MemArena::Place MemArena::findAny(const Need& need) const
 {
     if (const Place place = fit(m_middle, need); place.hole)
@@ -296,8 +299,8 @@ READS_HEADERS MemArena::Place MemArena::findAny(const Need& need) const
     return {};
 }
 
-// Where in the hole the block would lie: as far down as it can, or as far up. What is left below it must be
-// nothing or long enough to be a hole.
+// Returns where in the free block the new one would lie: as low or as high as possible. The gap that remains
+// below it must be empty or long enough to be a free block itself.
 READS_HEADERS MemArena::Place MemArena::fit(std::uint32_t hole, const Need& need) const
 {
     if (!hole)
@@ -322,7 +325,7 @@ READS_HEADERS MemArena::Place MemArena::fit(std::uint32_t hole, const Need& need
     return begin <= block && block + length <= end ? Place{hole, std::uint32_t(block)} : Place{};
 }
 
-// What remains of the hole on either side of the block stays free.
+// Takes the place out of the free block. What remains on either side of it stays free.
 READS_HEADERS void MemArena::cut(Place place, const Need& need)
 {
     const auto [hole, block] = place;
@@ -358,7 +361,7 @@ READS_HEADERS static void join(std::uint32_t lower, std::uint32_t upper)
     header(next).previous = lower;
 }
 
-// Makes the block a hole, as one with those beside it.
+// Frees the block and joins it with free neighbours.
 READS_HEADERS void MemArena::release(std::uint32_t block)
 {
     const std::uint32_t previous = header(block).previous, next = header(block).next;
@@ -377,7 +380,7 @@ READS_HEADERS void MemArena::release(std::uint32_t block)
     addHole(block);
 }
 
-// Releases all resting blocks. False when there were none.
+// Releases all resting blocks. Returns false if there were none.
 READS_HEADERS bool MemArena::settle()
 {
     if (m_restingBlocks == 0)
@@ -397,7 +400,7 @@ READS_HEADERS bool MemArena::settle()
     return true;
 }
 
-// Adds room behind the end. The old top side is now far below it and belongs to the bottom.
+// Enlarges the arena at its end. All existing blocks then belong to the bottom side.
 READS_HEADERS bool MemArena::grow(std::uint64_t length)
 {
     const std::uint64_t end =
@@ -483,7 +486,7 @@ READS_HEADERS void MemArena::removeHole(std::uint32_t block)
         holes.filled[c / 64] &= ~(std::uint64_t(1) << c % 64);
 }
 
-// What MEM_alloc can take from the hole.
+// Returns the largest size that MEM_alloc can serve from this free block.
 READS_HEADERS std::size_t MemArena::roomIn(std::uint32_t hole) const
 {
     const Place place = fit(hole, {kShortest, m_alignment, 0, false});
@@ -495,7 +498,7 @@ READS_HEADERS std::uint32_t MemArena::largestHole() const
     std::uint32_t largest = m_middle;
     std::size_t room = roomIn(m_middle);
     for (const Holes& holes : m_holes)
-        // A hole of a lower class has less room than was found.
+        // Blocks of lower classes are shorter than the one that was found.
         for (std::uint32_t c = Holes::kClasses;
              c-- > 0 && c >= classOf(std::max<std::uint64_t>(room + kOverhead, kShortest));)
             for (std::uint32_t hole = holes.first[c]; hole; hole = nextFree(hole))
@@ -532,7 +535,7 @@ READS_HEADERS void MemArena::addUses(std::vector<Use>& uses)
             uses.push_back({tagOf(block), header(block).size});
 }
 
-// Whether it can be a header in this arena.
+// Returns whether a header can lie at this offset.
 bool MemArena::holds(std::uint32_t block) const
 {
     return m_first <= block && block < m_end && block % kUnit == 0;

@@ -1,11 +1,11 @@
-// One arena: a range of the memory region, cut into blocks. Only memory.cpp calls it. Places are offsets from
-// the region's start, 0 is none. Every call may come from any thread.
+// One arena: a range of the memory region, divided into blocks. Only memory.cpp uses it. Addresses are
+// offsets from the region's start; 0 means none. Any thread may call it.
 //
-//     tag | MemBlockHeader | what the caller gets | "BEND" | room up to the next tag
+//     tag | MemBlockHeader | the caller's bytes | "BEND" | padding up to the next tag
 //
-// Blocks from the bottom grow upwards, those from the top (kMemTop) downwards, and the free middle lies
-// between them. Holes on either side serve that side first, so that what is made once at the top never
-// splits the room below.
+// Ordinary blocks are allocated from the bottom upwards, those with kMemTop from the top downwards; the
+// largest free block lies in the middle. A side reuses its own freed blocks first, so that long-lived blocks
+// at the top never split the memory below.
 #pragma once
 
 #include "system/memory.h"
@@ -17,28 +17,30 @@
 struct MemBlockHeader
 {
     std::uint16_t magic;
-    std::uint16_t mark;           // the arena's
-    std::uint32_t size;           // asked for
-    std::uint32_t previous, next; // the neighbours' headers; the first has 0, the arena's end has itself
+    std::uint16_t mark; // identifies the arena (MemArena::m_mark)
+    std::uint32_t size; // as the caller requested it
+    // Offsets of the neighbouring headers; the first block has 0, the arena's end refers to itself.
+    std::uint32_t previous, next;
 };
 static_assert(sizeof(MemBlockHeader) == 16);
 
 struct MemRequest
 {
     std::size_t size;
-    std::size_t alignment, offset; // (block + offset) is a multiple of the alignment; 0 is the arena's own
+    // (block + offset) is a multiple of the alignment; alignment 0 stands for the arena's own.
+    std::size_t alignment, offset;
     std::uint32_t flags;
     std::uint32_t tag;
 };
 
 struct MemFault
 {
-    const char* what; // "was freed already"
+    const char* what; // such as "was freed already"
     std::uint32_t block;
-    std::uint32_t tag = 0; // 0 when nobody knows
+    std::uint32_t tag = 0; // 0 if unknown
 };
 
-// Held for some nanoseconds as a rule, so taking it must cost less than a mutex does.
+// A spin lock: it is usually held for a few nanoseconds, so taking it must be cheaper than a mutex.
 class MemLock
 {
 public:
@@ -58,18 +60,19 @@ private:
 class MemArena
 {
 public:
-    // The range is [begin, end); when it is full it grows by the same size, up to the limit. False when the
-    // arena is open or there is no room for a block.
+    // Opens the arena on the range [begin, end). When it is full it grows by the same size, up to `limit`.
+    // Returns false if it is open already or the range is too small for a single block.
     bool open(int number, std::uint32_t name, std::uint64_t begin, std::uint64_t end, std::uint64_t limit,
               MemArenaOptions options);
     void close();
     bool isOpen();
     std::uint32_t name() const { return m_name; }
 
-    std::uint32_t take(const MemRequest& request); // 0 when there is no room
-    // A block with a fault stays as it is.
+    std::uint32_t take(const MemRequest& request); // returns 0 if there is no room
+    // Frees a block. A damaged block is not freed, but returned as a fault.
     std::optional<MemFault> give(std::uint32_t block);
-    // Of what is taken for a block: the arena that it names, and the size asked for, 0 when it is not live.
+    // For an address that is probably a block: its arena's number, and its requested size, which is 0 if the
+    // block isn't allocated.
     static int numberOf(std::uint32_t block);
     static std::size_t sizeOf(std::uint32_t block);
 
@@ -81,20 +84,22 @@ public:
     {
         std::uint32_t tag, size;
     };
-    void addUses(std::vector<Use>& uses); // of all blocks that are allocated
+    void addUses(std::vector<Use>& uses); // adds all allocated blocks
 
 private:
-    // Free blocks by length.
+    // Free blocks, in one list for each class of lengths.
     struct Holes
     {
         static constexpr std::uint32_t kClasses = 256;
         std::array<std::uint64_t, kClasses / 64> filled;
         std::array<std::uint32_t, kClasses> first;
-        std::uint32_t filledFrom(std::uint32_t lengthClass) const; // kClasses when there is none
+        // Returns the first class from this one on that has a block, or kClasses.
+        std::uint32_t filledFrom(std::uint32_t lengthClass) const;
     };
 
-    // A freed block for up to 64 KB first rests as it is, for the next request of about its length. All that
-    // rest join their neighbours when something longer is wanted, or when they become too many.
+    // A freed block of up to 64 KB first "rests": it isn't joined with its neighbours, so that the next
+    // request of a similar size can take it at once. All resting blocks are joined when a longer one is
+    // needed, or when there are too many.
     static constexpr std::uint32_t kRestingClasses = 81, kMostResting = 4096;
 
     void addRoom(std::uint64_t begin, std::uint64_t end) const;
@@ -122,17 +127,17 @@ private:
 
     MemLock m_lock;
     bool m_open = false;
-    // The arena's number, above it a count of its openings: what is freed after the arena was closed and
-    // opened again is no block of the new one.
+    // The arena's number, plus a count of how often it was opened in the higher bits. It reveals blocks that
+    // were allocated before the arena was closed and opened again.
     std::uint16_t m_mark = 0;
     std::uint32_t m_name = 0;
     std::uint64_t m_begin = 0, m_growth = 0, m_limit = 0;
     std::size_t m_alignment = 0, m_secondAlignment = 0;
-    std::uint32_t m_first = 0, m_end = 0; // headers; the last one has no block
-    std::uint32_t m_middle = 0;           // the free block between the sides, 0 when they touch
-    std::uint32_t m_border = 0;           // in or beside the middle: blocks from here on lie on the top side
+    std::uint32_t m_first = 0, m_end = 0; // first header, and the header that marks the end
+    std::uint32_t m_middle = 0;           // the free block between the two sides; 0 if they touch
+    std::uint32_t m_border = 0;           // blocks from this offset on belong to the top side
     std::uint32_t m_restingBlocks = 0, m_restingBytes = 0;
-    // The bottom side's, then the top side's.
-    std::array<std::array<std::uint32_t, kRestingClasses>, 2> m_resting{}; // the latest of each class
+    // For each side (bottom, top) and class, the block that was freed last.
+    std::array<std::array<std::uint32_t, kRestingClasses>, 2> m_resting{};
     std::array<Holes, 2> m_holes{};
 };

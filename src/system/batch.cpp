@@ -14,13 +14,13 @@ struct Batch
     float nearest = 1, depthScale = 0.002004f;
 };
 
-// What was set last, for the requests to come.
+// The settings for the next requests.
 static Batch s_batch;
 
 static constexpr Matrix33 kNoRotation;
 static constexpr Vector3 kNoTranslation;
 
-// Both kernels round the same sums in the same order: a match must not depend on which of them ran.
+// Both versions round the same sums in the same order, because a match must not depend on which of them ran.
 static void transformPlain(const Batch& batch, int count, const std::byte* source, std::byte* destination)
 {
     const Matrix33 m = *batch.matrix;
@@ -54,7 +54,8 @@ static void transformVector(const Batch& batch, int count, const std::byte* sour
                  row2 = {m[2][0], m[2][1], m[2][2]};
     const Float4 translation = {batch.translation->x, batch.translation->y, batch.translation->z};
     const Float4 scale = {batch.scaleX, -batch.scaleY}, offset = {batch.offsetX, batch.offsetY};
-    // Copies: the destination might hold the batch, for all that the compiler knows.
+    // Local copies: otherwise the compiler assumes that writing to the destination changes the batch, and
+    // reads it again for each point.
     const std::size_t sourceStride = batch.sourceStride, destinationStride = batch.destinationStride;
     const std::uint32_t* const indices = batch.indices;
     const bool project = batch.project;

@@ -1,5 +1,6 @@
-// Words in byte buffers: archives, rosters and network messages have the high byte first, every other file
-// the low byte. The caller has checked that the bytes are there; they may lie at any address.
+// Reads and writes integers in byte buffers. Archives, rosters and network messages store the high byte
+// first, all other files the low byte. The caller must have checked that the buffer is long enough; the
+// address needs no alignment.
 #pragma once
 
 #include <bit>
@@ -19,8 +20,8 @@ Word BYTES_readLittle(const std::byte* at)
     return word;
 }
 
-// The word's type is always written out, as in BYTES_writeLittle<std::uint32_t>(at, size): the file's layout
-// asks for it, not the variable at hand.
+// Callers always write the type out, as in BYTES_writeLittle<std::uint32_t>(at, size), because the file's
+// format decides it and not the variable's type.
 template<std::unsigned_integral Word>
 void BYTES_writeLittle(std::byte* at, std::type_identity_t<Word> word)
 {

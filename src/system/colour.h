@@ -1,4 +1,4 @@
-// Colours as the graphics card takes them.
+// Colours as the graphics device takes them.
 #pragma once
 
 #include <algorithm>
@@ -7,7 +7,7 @@
 namespace Sorvik::Colour
 {
 
-// 0xAARRGGBB, from channels of 0 to 1: each times 255, cut off.
+// Returns 0xAARRGGBB. The channels go from 0 to 1; they are multiplied by 255 and truncated.
 constexpr std::uint32_t pack(float alpha, float red, float green, float blue)
 {
     std::uint32_t packed = 0;

@@ -9,7 +9,7 @@ const CpuFeatures& CPU_detect()
         const char* value = std::getenv(variable);
         return value ? std::atoi(value) != 0 : present;
     };
-    // Every 64-bit processor of the x86 family has all but the second, which none has any more.
+    // Every 64-bit x86 processor has all of these but k3d, which none has any more.
 #ifdef __SSE2__
     constexpr bool kPresent = true;
 #else

@@ -1,5 +1,5 @@
-// What the processor can do. Kernels that exist in several forms choose by it; all forms give the same
-// results.
+// The processor's abilities. Functions that exist in several versions choose by them; all versions give the
+// same results.
 #pragma once
 
 struct CpuFeatures
@@ -7,6 +7,6 @@ struct CpuFeatures
     bool mmx, k3d, sse, sse2, movnt;
 };
 
-// The environment variables ISMMX, ISK3D, ISSSE, ISSSE2 and ISMOVNT overrule it: ISSSE=0 tries the plain
-// forms.
+// Tests can switch an ability off with the environment variables ISMMX, ISK3D, ISSSE, ISSSE2 and ISMOVNT:
+// ISSSE=0 selects the versions without SSE.
 const CpuFeatures& CPU_detect();

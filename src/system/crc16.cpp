@@ -1,11 +1,11 @@
-// A table for each of eight bytes at a time: the sum of a byte depends on the one before it, eight look-ups
-// side by side do not.
+// Processes eight bytes at a time, with one table for each: the eight look-ups don't depend on each other, as
+// those of single bytes would.
 #include "system/crc16.h"
 #include "system/byte_order.h"
 
-static constexpr std::uint16_t kPolynomial = 0xA001; // reflected: the lowest bit goes first
+static constexpr std::uint16_t kPolynomial = 0xA001; // bit-reversed: the lowest bit is processed first
 
-// tables[n][byte]: what the byte adds to the sum when n more bytes follow it.
+// tables[n][byte] is the byte's contribution to the checksum if n more bytes of the block follow it.
 static constexpr auto tables = []
 {
     std::array<std::array<std::uint16_t, 256>, 8> all{};

@@ -1,11 +1,11 @@
-// The check sum of link packets, replays and text files.
+// The checksum of network packets, replays and text files.
 #pragma once
 
 #include <cstddef>
 #include <cstdint>
 #include <span>
 
-constexpr std::uint16_t kCrc16Start = 0xFBEA; // what all our files and packets begin with
+constexpr std::uint16_t kCrc16Start = 0xFBEA; // the start value of all our files and packets
 
-// A long text may be summed in pieces: the sum so far is the next piece's start.
+// To process data in pieces, pass the checksum so far as the next piece's start.
 std::uint16_t CRC16_compute(std::span<const std::byte> data, std::uint16_t start);

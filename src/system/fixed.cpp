@@ -3,7 +3,7 @@
 std::int32_t MATH_ilength(std::int32_t x, std::int32_t z)
 {
     const std::int64_t square = std::int64_t(x) * x + std::int64_t(z) * z;
-    // A double holds 53 of the 63 bits, so the root may be one off.
+    // A double holds only 53 of the 63 bits, so the root may be wrong by one.
     std::int64_t root = std::int64_t(std::sqrt(double(square)));
     if (root * root > square)
         --root;

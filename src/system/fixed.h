@@ -1,5 +1,5 @@
-// Whole numbers in place of fractions, for the geometry that the team AI computes in them: 16.16 fixed point
-// (65536 is 1) and angles of 65536 to the turn.
+// Fixed-point numbers, in which the team AI computes its geometry: 16.16 values (65536 is 1) and angles with
+// 65536 units to a turn.
 #pragma once
 
 #include "system/angle.h"
@@ -32,11 +32,11 @@ inline FixedAngle MATH_iatan2(Fixed a, Fixed b)
     return FixedAngle(Angle::toFixed(Angle::arcTangent(a, b)));
 }
 
-// Towards 0; the divisor is not 0.
+// Rounds towards 0. The divisor must not be 0.
 inline Fixed MATH_fixdiv(Fixed dividend, Fixed divisor)
 {
     return Fixed(std::int64_t(dividend) * 65536 / divisor);
 }
 
-// The whole part of the length, for x and z up to 1.5 thousand million.
+// Returns the vector's length, rounded down. x and z may go up to 1.5 billion.
 std::int32_t MATH_ilength(std::int32_t x, std::int32_t z);

@@ -4,7 +4,7 @@ void FREELIST_init(FreeList& list, std::span<std::byte> buffer, std::size_t bloc
 {
     list.first = nullptr;
     blockSize = std::max(blockSize, sizeof list.first);
-    // From the last to the first, so that they are taken in the buffer's order.
+    // Adds the last block first, so that they are taken in the buffer's order.
     for (std::size_t blocks = buffer.size() / blockSize; blocks > 0; blocks--)
         FREELIST_return(list, &buffer[(blocks - 1) * blockSize]);
 }

@@ -1,5 +1,5 @@
-// Blocks of one size in a buffer of the caller's: for small records that come and go all the time. The block
-// returned last is taken first. One thread at a time.
+// A pool of equally large blocks in a buffer of the caller's, for small records that are allocated and freed
+// all the time. The block freed last is reused first. Not thread-safe.
 #pragma once
 
 #include <cstddef>
@@ -7,10 +7,10 @@
 
 struct FreeList
 {
-    std::byte* first = nullptr; // a free block begins with the address of the next
+    std::byte* first = nullptr; // each free block begins with the address of the next one
 };
 
-// What is left of the buffer behind the last whole block is not used.
+// The remainder after the last whole block is not used.
 void FREELIST_init(FreeList& list, std::span<std::byte> buffer, std::size_t blockSize);
-void* FREELIST_take(FreeList& list); // null when all are taken
+void* FREELIST_take(FreeList& list); // null if all are taken
 void FREELIST_return(FreeList& list, void* block);

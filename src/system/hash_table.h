@@ -1,5 +1,5 @@
-// Names to values: scene bindings, animations, sequences, cameras. It grows as needed; looking up allocates
-// nothing.
+// Hash tables by name, for scene bindings, animations, sequences and cameras. They grow as needed; a look-up
+// doesn't allocate.
 #pragma once
 
 #include "system/name_hash.h"
@@ -23,7 +23,7 @@ using HASHTABLE = std::unordered_map<std::string, Value, NameHash, std::equal_to
 
 } // namespace System
 
-// An existing name takes the new value.
+// Replaces the value if the name exists.
 template<class Value>
 void HASHTABLE_insert(System::HASHTABLE<Value>& table, std::string_view name,
                       std::type_identity_t<Value> value)
@@ -31,7 +31,7 @@ void HASHTABLE_insert(System::HASHTABLE<Value>& table, std::string_view name,
     table.insert_or_assign(std::string(name), std::move(value));
 }
 
-// 0, null or whatever an empty Value is when the name is absent.
+// Returns a default-constructed Value (0, null) if the name doesn't exist.
 template<class Value>
 Value HASHTABLE_find(const System::HASHTABLE<Value>& table, std::string_view name)
 {

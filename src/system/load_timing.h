@@ -1,6 +1,6 @@
-// Shows where the time goes while the game loads.
+// Measures the steps of loading.
 #pragma once
 
-// With the setting CD_TIMING_ON prints a line: the mark's number, seconds since the first mark, seconds since
-// the last one, and the label. Main thread only.
+// If the setting CD_TIMING_ON is set, prints a line with a running number, the seconds since the first call,
+// the seconds since the previous one, and the label. Main thread only.
 void CDTIMING_print(const char* label);

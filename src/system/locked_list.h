@@ -1,6 +1,6 @@
-// Queues between threads: packets, events, the machines of a linked game. The elements are the caller's and
-// carry the link themselves (a member `T* next`), so nothing is allocated; an element is in one list at a
-// time.
+// Linked lists with a lock, used as queues between threads for packets, events and the machines of a linked
+// game. The caller owns the elements. They contain the link (a member `T* next`), so nothing is allocated,
+// and an element can be in only one list at a time.
 #pragma once
 
 #include "system/threads.h"
@@ -18,7 +18,8 @@ public:
     LockedList(const LockedList&) = delete;
     LockedList& operator=(const LockedList&) = delete;
 
-    // For the functions below, which take the lock. A place is the link that leads to an element.
+    // For the functions below, which take the lock. A position is a pointer to the link that leads to an
+    // element.
     const Key key;
     Lock lock;
     T* head = nullptr;
@@ -64,7 +65,7 @@ void LIST_prepend(LockedList<T>& list, T* element)
     const std::lock_guard guard(list.lock);
     list.insert(&list.head, element);
 }
-// Before the first element whose key is not lower.
+// Inserts before the first element whose key isn't lower.
 template<class T>
 void LIST_insertsorted(LockedList<T>& list, T* element)
 {
@@ -72,7 +73,7 @@ void LIST_insertsorted(LockedList<T>& list, T* element)
     list.insert(list.find([&, key = list.key(*element)](const T& e) { return list.key(e) >= key; }), element);
 }
 
-// Each takes an element out and returns it, null when there is none.
+// These remove an element and return it, or null if there is none.
 template<class T>
 T* LIST_popfront(LockedList<T>& list)
 {
@@ -103,7 +104,7 @@ T* LIST_getat(LockedList<T>& list, std::size_t index)
     return LIST_find(list, [&](const T&) { return index-- == 0; });
 }
 
-// Under the lock. The callback may remove the element it is given.
+// Calls the callback for each element while the lock is held. The callback may remove the element it gets.
 template<class T, class Callback>
 void LIST_foreach(LockedList<T>& list, Callback callback)
 {

@@ -38,8 +38,8 @@ void Matrix44::Invert()
     InvertInto(*this, *this);
 }
 
-// The determinants of the six pairs of columns in two neighbouring rows: all 3 x 3 cofactors and the
-// determinant are made of them.
+// The 2 x 2 determinants of two neighbouring rows, for the six pairs of columns. All 3 x 3 cofactors and the
+// whole determinant are computed from them.
 struct PairsOfColumns
 {
     PairsOfColumns(const float* a, const float* b)
@@ -87,7 +87,7 @@ float Matrix44::InvertInto(const Matrix44& source, Matrix44& destination)
 
 void Matrix44::TransformArray(const Matrix44& matrix, std::span<const Vector4> source, Vector4* destination)
 {
-    const Matrix44 copy = matrix; // the destination may hold it
+    const Matrix44 copy = matrix; // a copy, because the results may be written over the matrix
     for (const Vector4& vector : source)
         *destination++ = VEC4_transform(vector, copy);
 }
@@ -100,7 +100,8 @@ Quaternion Matrix44::RotationToQuaternion(const Matrix33& r)
         const float s = std::sqrt(trace + 1), k = 0.5f / s;
         return {k * (r[1][2] - r[2][1]), k * (r[2][0] - r[0][2]), k * (r[0][1] - r[1][0]), s * 0.5f};
     }
-    // The largest element of the diagonal names the largest of x, y and z: dividing by that one is safe.
+    // Dividing by the largest of x, y and z is safe; the largest element of the diagonal tells which one that
+    // is.
     const int i = r[2][2] > std::max(r[0][0], r[1][1]) ? 2 : r[1][1] > r[0][0] ? 1 : 0;
     const int j = (i + 1) % 3, l = (i + 2) % 3;
     const float s = std::sqrt(r[i][i] - (r[j][j] + r[l][l]) + 1), k = s == 0 ? 0 : 0.5f / s;
@@ -143,7 +144,7 @@ Matrix44 QUAT_tomatrix(Quaternion q)
              {0, 0, 0, 1}}};
 }
 
-// Turns the plane of two axes, the first towards the second.
+// Rotates the plane of two axes, from the first towards the second.
 template<class Matrix>
 static Matrix rotation(int from, int to, float turns)
 {
@@ -189,8 +190,8 @@ void MAT4_translate(Matrix44& matrix, Vector3 way)
 
 Quaternion QUAT_frommatrix(const Matrix44& m)
 {
-    // Each row is the quaternion times four times one of its parts. That of the largest part is the most
-    // exact.
+    // Each row is the quaternion multiplied by four times one of its components. The row of the largest
+    // component is the most precise.
     const float xx = m[0][0], yy = m[1][1], zz = m[2][2];
     const float xy = m[0][1] + m[1][0], xz = m[0][2] + m[2][0], yz = m[1][2] + m[2][1];
     const float wx = m[1][2] - m[2][1], wy = m[2][0] - m[0][2], wz = m[0][1] - m[1][0];

@@ -1,6 +1,6 @@
-// 4 x 4 and 3 x 3 matrices for row vectors: a point p goes to p x M, so in A x B the matrix A acts first. The
-// translation stands in the fourth row. Rotations turn from +z to +x about y, from +x to +y about z and from
-// +y to +z about x: about y they add their turns to a heading.
+// 4 x 4 and 3 x 3 matrices for row vectors: a point p becomes p x M, so in A x B the matrix A is applied
+// first. The translation is the fourth row. Positive rotations turn from +z to +x about the y axis, from +x
+// to +y about z and from +y to +z about x; those about y add to a heading.
 #pragma once
 
 #include "system/quaternion.h"
@@ -33,20 +33,21 @@ struct Matrix44
     };
 
     void SetIdentity() { *this = {}; }
-    void SetTranslation(float x, float y, float z); // and nothing but a translation
-    void Multiply(const Matrix44& after);           // this x after
-    void PreMultiply(const Matrix44& before);       // before x this
-    void Scale(float x, float y, float z, float w); // this x diagonal: each column by its factor
+    void SetTranslation(float x, float y, float z); // replaces the whole matrix by a translation
+    void Multiply(const Matrix44& after);           // becomes this x after
+    void PreMultiply(const Matrix44& before);       // becomes before x this
+    // Becomes this x diagonal matrix: multiplies each column by its factor.
+    void Scale(float x, float y, float z, float w);
     void Transpose();
-    void Invert(); // leaves a singular matrix as it is
+    void Invert(); // a singular matrix stays as it is
     float Determinant() const;
-    Parts Decompose() const; // of a rotation and a translation
+    Parts Decompose() const; // the matrix must be a rotation followed by a translation
 
-    // Returns the determinant. Below 0.00001 in size the destination keeps its values.
+    // Returns the determinant. If its absolute value is below 0.00001, the destination isn't changed.
     static float InvertInto(const Matrix44& source, Matrix44& destination);
     static void TransformArray(const Matrix44& matrix, std::span<const Vector4> source, Vector4* destination);
     static Quaternion RotationToQuaternion(const Matrix33& rotation);
-    // First scales, then rotates, then moves.
+    // Returns the matrix that first scales, then rotates, then translates.
     static Matrix44 Compose(Vector3 scale, Quaternion rotation, Vector3 translation);
 };
 static_assert(sizeof(Matrix44) == 64 && std::is_trivially_copyable_v<Matrix44>);
@@ -56,7 +57,7 @@ namespace QVGL
 using Matrix4 = Matrix44;
 }
 
-// Four floats at once, on any processor.
+// A vector of four floats; the compiler uses the vector unit where there is one.
 using Float4 = float __attribute__((vector_size(16)));
 
 inline Float4 MAT4_row(const Matrix44& matrix, int row)
@@ -115,10 +116,10 @@ inline Vector3 MAT4_transformpoint(Vector3 point, const Matrix44& matrix)
 
 Matrix44 MAT4_rotationz(float turns);
 Matrix33 MAT3_rotationy(float turns);
-Matrix44 QUAT_tomatrix(Quaternion rotation);        // of length 1
-Quaternion QUAT_frommatrix(const Matrix44& matrix); // of a matrix that neither scales nor shears
+Matrix44 QUAT_tomatrix(Quaternion rotation);        // the quaternion's length must be 1
+Quaternion QUAT_frommatrix(const Matrix44& matrix); // the matrix must neither scale nor shear
 
-// After what the matrix does already.
+// Appends a rotation to the matrix: it is applied after the existing transformation.
 void MAT4_rotatex(Matrix44& matrix, float turns);
 void MAT4_rotatey(Matrix44& matrix, float turns);
 void MAT4_rotatez(Matrix44& matrix, float turns);

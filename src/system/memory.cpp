@@ -7,23 +7,24 @@
 #include "system/ref.h"
 
 static constexpr std::uint64_t kRegionSize = std::uint64_t(1) << 32;
-static constexpr std::uint64_t kGuard = 64 * 1024; // below the first block: no reference is 0
+// Unused bytes before the first block, so that no reference is 0.
+static constexpr std::uint64_t kGuard = 64 * 1024;
 #ifdef __SANITIZE_ADDRESS__
-static constexpr std::uint64_t kMainSize = 64 << 20; // the sanitizers mark and search all of it
+static constexpr std::uint64_t kMainSize = 64 << 20; // smaller, because the sanitizers process all of it
 #else
 static constexpr std::uint64_t kMainSize = 512 << 20;
 #endif
 
 std::byte* MEM_region = nullptr;
 
-// Allocations begin before main(), in the constructors of static objects, and frees end after it: everything
-// here is ready from the start and is never destroyed.
+// Static objects allocate before main() and free after it. So these variables are initialised at compile time
+// and never destroyed.
 static constinit std::array<MemArena, kMemArena + 1> s_arenas;
 static constinit std::atomic<bool> s_started = false;
 static constinit std::atomic<std::uint32_t> s_defaultFlags = 0;
 static constinit std::atomic<MemOutOfMemory> s_outOfMemory = nullptr;
 
-// "MEMORY_LOG.csv": every allocation and free, when the working folder holds a file "DO_MEM".
+// If the working folder contains a file "DO_MEM", every allocation and free is written to "MEMORY_LOG.csv".
 static std::FILE* s_log = nullptr;
 
 static void openLog()
@@ -35,7 +36,7 @@ static void openLog()
     }
     if (s_log)
     {
-        // Line by line: what a crash leaves behind is complete.
+        // Line-buffered, so that the log is complete after a crash.
         std::setvbuf(s_log, nullptr, _IOLBF, BUFSIZ);
         std::fputs("operation,offset,size,arena,flags,tag\n", s_log);
     }
@@ -75,7 +76,8 @@ void MEM_setoutofmemory(MemOutOfMemory callback)
     s_outOfMemory = callback;
 }
 
-// Apart, so that the way of those that succeed stays short.
+// A function of its own that is never inlined, so that the code of successful allocations stays short and
+// fast.
 __attribute__((noinline)) static void* reportNoRoom(std::string_view tag, std::size_t size,
                                                     std::uint32_t flags)
 {
@@ -130,7 +132,7 @@ static void report(const char* function, const MemArena& in, const MemFault& fau
                   fault.what);
 }
 
-// The block's offset; 0, with a message, when the pointer cannot be one.
+// Returns the block's offset, or 0, with a message, if the pointer can't belong to a block.
 static std::uint32_t blockAt(const char* function, const void* pointer)
 {
     const auto offset = std::uint64_t(static_cast<const std::byte*>(pointer) - MEM_region);

@@ -8,8 +8,8 @@ struct MemTag
     std::string text;
 };
 
-// A tag's number is its place in this table, from 1 on. Tags are never freed: somebody may ask for them until
-// the process has ended.
+// A tag's number is its position in this hash table, plus 1. Tags are never freed, because their numbers can
+// be used until the process ends.
 static constexpr std::uint32_t kPlaces = 1 << 15, kMostTags = kPlaces / 2;
 static constinit std::array<std::atomic<const MemTag*>, kPlaces> s_tags{};
 static constinit std::atomic<std::uint32_t> s_count = 0;
@@ -22,7 +22,8 @@ std::uint32_t MEMTAG_number(std::string_view text)
         const MemTag* tag = s_tags[place].load(std::memory_order_acquire);
         if (!tag)
         {
-            // Some tags count up for ever ("sound 0001", "sound 0002"): those that come too late share one.
+            // Some callers number their tags without end ("sound 0001", "sound 0002"). When the table is half
+            // full, all new ones share this tag.
             constexpr std::string_view kOthers = "(other tags)";
             if (s_count >= kMostTags && text != kOthers)
                 return MEMTAG_number(kOthers);

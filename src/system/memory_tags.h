@@ -1,9 +1,10 @@
-// The names under which memory is allocated. A block holds its name's number; memory.cpp asks for both ways.
+// The tags of memory blocks. A block stores its tag's number; these functions convert between number and
+// text.
 #pragma once
 
 #include <cstdint>
 #include <string_view>
 
-// The same number for the same text, from any thread, for the whole run.
+// Returns the same number for the same text during the whole run. Any thread may call it.
 std::uint32_t MEMTAG_number(std::string_view text);
 std::string_view MEMTAG_text(std::uint32_t number);

@@ -1,5 +1,6 @@
-// The hash of a name, one for every table that files or other code number by it: hash tables, move groups,
-// scene bindings. Two names may share a hash, as "COLR" and "COM1" do, so a table compares the names as well.
+// The hash of a name, for everything in files or code that is numbered by such a hash: hash tables, move
+// groups, scene bindings. Different names can have the same hash ("COLR" and "COM1" do), so a table must
+// compare the names as well.
 #pragma once
 
 #include <cstdint>

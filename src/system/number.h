@@ -1,11 +1,12 @@
-// Numbers as people and files write them.
+// Converts texts to numbers.
 #pragma once
 
 #include <charconv>
 #include <optional>
 #include <string_view>
 
-// The text as a whole: "-12", "0.5". Nothing when it is no number or too large. A base may follow.
+// Returns the number that the whole text stands for, such as "-12" or "0.5". Returns nothing if the text is
+// no number or the number is too large. For integers, a base may follow.
 template<class Number>
 std::optional<Number> NUMBER_read(std::string_view text, auto... base)
 {

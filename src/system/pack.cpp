@@ -15,7 +15,7 @@
 
 static constexpr std::byte kNarrow{0x11}, kWide{0x91}, kMark{0xFB};
 static constexpr std::size_t kNarrowLimit = 1 << 24;
-// A few bytes can truly unpack to gigabytes. More than the whole game may take is no block.
+// A few bytes can unpack to gigabytes. A block that claims more than the whole game could use is refused.
 static constexpr std::size_t kLimit = 1 << 28;
 
 static constexpr std::size_t kManyLiterals = 7;
@@ -61,7 +61,8 @@ std::size_t PACK_packedsize(std::span<const std::byte> data)
     return readHeader(data).packed;
 }
 
-// Adds the count at `from` to `value`; false when it is cut or beyond any block.
+// Reads a count from `from` on and adds it to `value`. Returns false if the data ends too early or the count
+// is too large for any block.
 static bool readCount(const std::byte*& from, const std::byte* end, std::size_t& value)
 {
     for (int shift = 0; shift < 35; shift += 7)
@@ -81,7 +82,7 @@ static void copy8(std::byte* to, const std::byte* from)
     std::memcpy(to, from, 8);
 }
 
-// Short copies go in whole words: they may read and write up to this many bytes too many.
+// Short copies go in whole words, so they may read and write up to this many bytes beyond the end.
 static constexpr std::size_t kSpare = 16, kLongRepeat = 128;
 
 static void copyLiterals(std::byte* to, const std::byte* from, std::size_t count)
@@ -91,8 +92,8 @@ static void copyLiterals(std::byte* to, const std::byte* from, std::size_t count
         std::memcpy(to + done, from + done, 16);
 }
 
-// A period of less than eight bytes is spread over eight by one multiplication; from there on, whole periods
-// that cover eight bytes are copied.
+// For repeats whose distance is below eight bytes: one multiplication spreads the pattern over eight bytes,
+// which are then copied as words.
 struct ShortPeriod
 {
     std::uint64_t spread;
@@ -123,7 +124,7 @@ static void repeatShort(std::byte* to, std::size_t distance, std::size_t count)
         copy8(to + done, to + done - distance);
 }
 
-// Exact, and the faster way for a long run: what stands already is doubled.
+// Exact, and faster for long repeats: each copy doubles the part that is already there.
 static void repeatLong(std::byte* to, std::size_t distance, std::size_t count)
 {
     for (; count > distance; distance *= 2)
@@ -167,7 +168,7 @@ std::size_t PACK_decode(std::span<const std::byte> packed, std::span<std::byte> 
         if (to == end)
             break;
 
-        // Which of the two it is cannot be foreseen, so this must not become a jump.
+        // This must be computed without a branch, because the processor couldn't predict it.
         const bool same = step & kSameDistance;
         if (fromEnd - from >= 2) [[likely]]
         {
@@ -195,8 +196,8 @@ std::size_t PACK_decode(std::span<const std::byte> packed, std::span<std::byte> 
     return from == fromEnd ? header.unpacked : 0;
 }
 
-// Finds earlier places that begin with the same bytes: the newest place for each hash of four bytes, and
-// behind each place the one before it.
+// Finds earlier occurrences of the next bytes: the newest position for each hash of four bytes, and for each
+// position the previous one with the same hash.
 class PackHistory
 {
 public:
@@ -265,7 +266,7 @@ private:
 
     std::span<const std::byte> m_source;
     std::size_t m_added = 0;
-    // Places are kept plus 1; 0 is none.
+    // Positions are stored plus 1; 0 is none.
     std::vector<std::uint32_t> m_newest = std::vector<std::uint32_t>(1 << kHashBits);
     std::vector<std::uint32_t> m_before = std::vector<std::uint32_t>(kFarthest + 1);
 };
@@ -305,7 +306,8 @@ std::vector<std::byte> PACK_encode(std::span<const std::byte> source)
     PackHistory history(source);
     std::size_t place = 0, literalsFrom = 0, lastDistance = 0;
 
-    // The bytes that a repeat saves decide; to name the last distance again costs nothing.
+    // Compares possible repeats by the bytes that each saves. Using the last distance again costs no bytes
+    // for the distance.
     struct Choice
     {
         PackHistory::Match match;

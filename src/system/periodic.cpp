@@ -14,8 +14,8 @@ struct Slot
 };
 static std::array<Slot, 16> s_slots;
 
-// Tasks that have begun and not yet returned, the innermost first. A task may take itself off the list and
-// put itself on again while it runs, so the mark belongs to the call and not to the slot.
+// The tasks that are running now, one inside the other, the innermost first. They are noted here and not in
+// their slots, because a task can remove and add itself while it runs.
 struct Call
 {
     Task task;
@@ -60,7 +60,8 @@ void SYNCTASK_run()
         const std::uint32_t now = TIMER_getticks();
         if (std::int32_t(now - slot.due) < 0 || isRunning(slot.task))
             continue;
-        // Keeps its rhythm when it was called a little late; turns missed in a long stall are dropped.
+        // A slightly late call doesn't shift the following ones. After a long stall, the missed calls are
+        // skipped.
         slot.due += slot.period;
         if (std::int32_t(now - slot.due) >= 0)
             slot.due = now + slot.period;

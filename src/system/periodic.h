@@ -1,10 +1,10 @@
-// Small tasks of the main thread that go on in every loop and every wait (the message pump is one).
+// Small tasks that the main thread runs in every loop and during every wait, such as the message pump.
 #pragma once
 
-// Called every `period` ticks of 1/100 s, first after `delay`; 0 is every time. 16 tasks; one more ends the
-// program. A task that is on the list already takes the new times.
-// A task never runs inside itself; others may run inside it when it waits.
+// Calls the task every `period` ticks of 1/100 s, for the first time after `delay` ticks; with period 0, in
+// every SYNCTASK_run(). There is room for 16 tasks; one more ends the program. Adding a task again changes
+// its times. A task never runs inside itself, but other tasks may run inside it while it waits.
 int SYNCTASK_add(void (*task)(), int period, int delay);
 void SYNCTASK_remove(void (*task)());
-// Runs the tasks that are due, each once. Does nothing on other threads.
+// Calls each task that is due once. Does nothing on other threads.
 void SYNCTASK_run();

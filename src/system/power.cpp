@@ -2,7 +2,7 @@
 
 #include "system/angle.h"
 
-// ln 2 in two parts; the first has so few digits that its products with whole numbers are exact.
+// ln 2, split into two parts. The first has so few digits that its product with an integer is exact.
 static constexpr double kLn2 = 0.6931471803691238, kLn2Rest = 1.9082149292705877e-10;
 
 double MATH_exp(double x)
@@ -12,7 +12,7 @@ double MATH_exp(double x)
     if (x < -708)
         return 0;
 
-    // e^x = 2^n e^r with r at most half of ln 2. Adding the rounder leaves n in the low bits.
+    // e^x = 2^n e^r, where |r| is at most half of ln 2. Adding the rounder leaves n in the lowest bits.
     using Angle::kRounder;
     const double sum = x * 1.4426950408889634 + kRounder;
     const double n = sum - kRounder;
@@ -32,7 +32,7 @@ double MATH_log(double x)
     if (!(x > 0))
         return x == 0 ? -std::numeric_limits<double>::infinity() : std::numeric_limits<double>::quiet_NaN();
 
-    // x = 2^n m with m between the roots of 1/2 and 2.
+    // x = 2^n m, with m between sqrt(1/2) and sqrt(2).
     const std::uint64_t bits = std::bit_cast<std::uint64_t>(x);
     const std::int64_t n = std::int64_t(bits - std::bit_cast<std::uint64_t>(0.7071067811865476)) >> 52;
     const double m = std::bit_cast<double>(bits - (std::uint64_t(n) << 52));
@@ -59,7 +59,8 @@ QuadraticRoots MATH_solvequadratic(float a, float b, float c)
         return {0, {}};
     if (inside == 0)
         return {1, {float(b / (-2.0 * a))}};
-    // Both parts of the sum have one sign, so no digits are lost; the other root follows from the product.
+    // Both terms of the sum have the same sign, so no digits cancel out. The other root follows from the
+    // product of the roots.
     const double sum = -0.5 * (b + std::copysign(std::sqrt(inside), double(b)));
     const float one = float(sum / a), other = float(c / sum);
     return one < other ? QuadraticRoots{2, {one, other}} : QuadraticRoots{2, {other, one}};

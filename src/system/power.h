@@ -1,5 +1,6 @@
 // Roots, exponentials and logarithms that give the same bits on every machine, so that a match may use them.
-// They answer to 15 digits: the flight of the ball takes small differences of them.
+// They are precise to 15 digits, because the ball's flight depends on small differences between their
+// results.
 #pragma once
 
 #include <cmath>
@@ -10,10 +11,10 @@ inline float MATH_sqrt(float x)
 }
 
 double MATH_exp(double x);
-double MATH_log(double x);                  // natural; minus infinity for 0
-double MATH_pow(double base, double power); // of a base that is not negative
+double MATH_log(double x);                  // natural logarithm; minus infinity for 0
+double MATH_pow(double base, double power); // the base must not be negative
 
-// Where a x^2 + b x + c is 0, the smaller first.
+// The solutions of a x^2 + b x + c = 0, the smaller one first.
 struct QuadraticRoots
 {
     int count;

@@ -20,14 +20,14 @@ static constexpr std::uint32_t bit(Name name)
     return 1u << std::uint32_t(name);
 }
 
-// What is on, a bit each.
+// The enabled channels and devices, one bit each.
 static std::atomic<std::uint32_t> s_channels = bit(PrintChannel::general);
 static std::atomic<std::uint32_t> s_devices = bit(PrintDevice::console);
 
-static std::mutex s_output; // a message goes out in one piece, in the same order everywhere
+static std::mutex s_output; // keeps messages of several threads apart, and in the same order on all devices
 static std::FILE* s_log;
 
-// Every message is flushed: what a crash leaves behind is worth more than the microsecond.
+// Flushes after every message, so that none is missing after a crash.
 static void write(std::string_view text)
 {
     const std::lock_guard lock(s_output);
@@ -81,7 +81,7 @@ static void openLog()
     if (s_log)
         return;
     const std::string folder = PLATFORM_userDataFolder() + "/Vorn";
-    std::error_code error; // the file cannot be opened then, which is said below
+    std::error_code error; // ignored: fopen() fails then, which is reported below
     std::filesystem::create_directories(folder, error);
     const std::string path = folder + "/vorn.log";
     if (!std::filesystem::is_fifo(path, error)) // to open a named pipe would wait until somebody reads it
@@ -140,7 +140,7 @@ std::string_view PRINT_selectdevices(std::string_view names)
     return selection.unknown;
 }
 
-// The environment counts in every program, before its first message.
+// Runs before main(), so that the environment variables apply from the first message on.
 static bool readEnvironment()
 {
     const std::pair<const char*, std::string_view (*)(std::string_view)> variables[] = {
@@ -173,11 +173,11 @@ void ERROR_report(const char* format, ...)
     std::vsnprintf(text, sizeof text, format, arguments);
     va_end(arguments);
 
-    // One broken part soon breaks others: of the other threads only the first is heard.
+    // One error often causes others. So of the other threads only the first one's report is printed.
     static std::atomic<bool> s_reported;
     if (!s_reported.exchange(true) || THREAD_ismain())
     {
-        // No program ends without a word, whatever was chosen.
+        // The reason must be visible, whatever channels and devices were selected.
         PRINT_enablechannel(PrintChannel::general, true);
         PRINT_enabledevice(PrintDevice::console, true);
         PRINT_message("ERROR: %s%s", text, std::string_view(text).ends_with('\n') ? "" : "\n");

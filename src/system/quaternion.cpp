@@ -16,7 +16,7 @@ Quaternion QUAT_rotation(Vector3 axis, float turns)
 
 Quaternion QUAT_blend(Quaternion a, Quaternion b, float fraction)
 {
-    // q and -q are the same rotation; the one on a's side is nearer.
+    // q and -q are the same rotation. Choosing the one nearer to a gives the shorter way.
     const float side = a.x * b.x + a.y * b.y + a.z * b.z + a.w * b.w > 0 ? 1.0f : -1.0f;
     return QUAT_normalize({a.x + fraction * (side * b.x - a.x), a.y + fraction * (side * b.y - a.y),
                            a.z + fraction * (side * b.z - a.z), a.w + fraction * (side * b.w - a.w)});

@@ -1,4 +1,4 @@
-// Rotations as four numbers: they join and blend well, so poses and the ball keep them.
+// Rotations as quaternions, used for poses and for the ball's orientation.
 #pragma once
 
 #include "system/vector.h"
@@ -11,7 +11,7 @@ struct Quaternion
 };
 static_assert(sizeof(Quaternion) == 16 && std::is_trivially_copyable_v<Quaternion>);
 
-// The rotation b, then the rotation a.
+// The product applies the rotation b first, then a.
 constexpr Quaternion operator*(Quaternion a, Quaternion b)
 {
     return {a.w * b.x + a.x * b.w + a.y * b.z - a.z * b.y, a.w * b.y - a.x * b.z + a.y * b.w + a.z * b.x,
@@ -19,7 +19,7 @@ constexpr Quaternion operator*(Quaternion a, Quaternion b)
 }
 
 Quaternion QUAT_normalize(Quaternion q);
-// About an axis of length 1. About +y a rotation adds its turns to a heading.
+// The axis must have length 1. A rotation about +y adds its turns to a heading.
 Quaternion QUAT_rotation(Vector3 axis, float turns);
-// Straight from a to b by the shorter way, at length 1.
+// Interpolates linearly from a to b, by the shorter way, and normalises the result.
 Quaternion QUAT_blend(Quaternion a, Quaternion b, float fraction);

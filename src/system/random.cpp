@@ -1,5 +1,5 @@
-// Both steps add each word's lower neighbours into it, with carry, and count in the last word. They differ in
-// the width of a word.
+// Both generators work alike: a step adds to each word its lower neighbours, with carry, and the last word
+// counts the steps. They differ in the width of a word.
 #include "system/random.h"
 
 void RandomWords::seed(std::uint32_t seed)
@@ -8,7 +8,7 @@ void RandomWords::seed(std::uint32_t seed)
         words[i] = kUnseeded[i] + seed;
 }
 
-// Counts one step; a word that wraps to 0 hands on to the one above.
+// Counts one step in the last word; an overflow is carried to the word before it.
 static void countStep(std::array<std::uint32_t, 6>& words, std::uint32_t mask)
 {
     for (std::size_t i = words.size(); i-- > 0;)
@@ -21,7 +21,7 @@ int Random16::next()
     std::uint32_t below = words[5], carry = 0;
     for (std::size_t i = 5; i-- > 0;)
     {
-        const std::uint32_t sum = below + (words[i] + carry); // seeds use all 32 bits, and may wrap
+        const std::uint32_t sum = below + (words[i] + carry); // seeds use all 32 bits, so this may overflow
         words[i] = below = sum & 0xFFFF;
         carry = sum >> 16;
     }

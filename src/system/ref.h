@@ -1,22 +1,23 @@
-// Ref<T>: a pointer of 32 bits into the memory region, for records that lie in files as they lie in memory.
-// It counts bytes from the region's start; 0 is none. Only what MEM_alloc gave can be referred to.
+// Ref<T>: a 32-bit pointer into the memory region, for records that have the same layout in files and in
+// memory. It holds the number of bytes from the region's start; 0 is null. It can only refer to memory from
+// MEM_alloc().
 #pragma once
 
 #include <cstddef>
 #include <cstdint>
 #include <type_traits>
 
-// The region's start; null until the first allocation.
+// The region's start; null before the first allocation.
 extern std::byte* MEM_region;
 
-// Whether [address, address + size) lies in the region.
+// Returns whether [address, address + size) lies in the region.
 inline bool MEM_contains(const void* address, std::size_t size = 1)
 {
     const auto offset = static_cast<std::uint64_t>(static_cast<const std::byte*>(address) - MEM_region);
     return MEM_region && offset != 0 && offset + size <= (std::uint64_t(1) << 32) && offset + size >= offset;
 }
 
-std::uint32_t MEM_offsetof(const void* address); // fatal for an address outside the region
+std::uint32_t MEM_offsetof(const void* address); // ends the program if the address lies outside the region
 
 template<class T>
 class Ref
@@ -25,7 +26,7 @@ public:
     Ref() = default;
     Ref(std::nullptr_t) {}
     Ref(T* target) : m_offset(target ? MEM_offsetof(target) : 0) {}
-    // From the word that a file holds, once the loader has made it a region offset.
+    // Makes a reference from an offset in the region.
     static Ref fromOffset(std::uint32_t offset)
     {
         Ref ref;

@@ -1,5 +1,5 @@
-// The store behind settings.h. A match reads bound globals, menus look names up every frame: a look-up is one
-// hash and one comparison. What a text means stands in settings_text.cpp.
+// The store behind settings.h. Looking a name up costs one hash and one comparison, because menus do it in
+// every frame; a match uses bound globals. settings_text.cpp parses values.
 
 #include "system/settings.h"
 
@@ -12,7 +12,7 @@
 namespace
 {
 
-// A value as it is kept: both numbers are ready whatever the type is.
+// A setting's value, converted in advance to both integer and float.
 struct Stored
 {
     VarType type = VarType::raw;
@@ -28,7 +28,7 @@ struct Binding
 {
     std::int32_t* integer;
     float* floating;
-    Stored before; // what the global held, for the time when nobody sets it
+    Stored before; // the global's value before it was bound, which it gets back when the setting is removed
 
     bool isFor(const void* global) const { return integer == global || floating == global; }
     void follow(const Stored& value) const
@@ -62,14 +62,15 @@ struct Store
 {
     std::vector<Slot> slots = std::vector<Slot>(2048); // a power of two, at most half full
     std::deque<Setting> settings;
-    std::deque<std::string> texts; // every text that was ever set
+    // Every text that was ever set: VAR_getstring() promises that its results stay valid.
+    std::deque<std::string> texts;
     std::vector<std::string> sources = {"program"};
     std::uint32_t source = 0;
 };
 
 } // namespace
 
-// Never destroyed: other objects take their globals back while the program ends.
+// Never destroyed, because destructors of static objects call VAR_unbind().
 static Store& store()
 {
     static Store& all = *new Store;
@@ -89,7 +90,7 @@ static bool sameName(const std::string& known, std::string_view name)
                                        [](char a, char b) { return a == System::upperCase(b); });
 }
 
-// The name's slot, or the free one where it would go.
+// Returns the name's slot, or the free slot where it would be added.
 static Slot& slotOf(Store& all, std::string_view name, std::uint64_t hash)
 {
     const std::size_t mask = all.slots.size() - 1;
@@ -169,7 +170,7 @@ static void change(Setting& setting, const Stored& value)
         binding.follow(value);
     if (!setting.callback || setting.inCallback)
         return;
-    const VarCallback callback = setting.callback; // it may take itself away
+    const VarCallback callback = setting.callback; // a copy, because the callback may remove itself
     setting.inCallback = true;
     callback(setting.name, valueOf(value));
     setting.inCallback = false;
@@ -182,7 +183,7 @@ std::int32_t VAR_getint(std::string_view name)
         return 0;
     if (!setting->hook)
         return setting->value.integer;
-    const auto hook = setting->hook; // it may take itself away
+    const auto hook = setting->hook; // a copy, because the hook may remove itself
     return hook(setting->name, setting->value.integer);
 }
 
@@ -283,14 +284,14 @@ void VAR_popint(std::string_view name)
     change(setting, before);
 }
 
-// Every match binds anew: the same global is taken once.
+// Every match binds its globals again, so a global that is bound already isn't added twice.
 static void bind(Setting& setting, const Binding& binding)
 {
     const void* global = binding.integer ? static_cast<void*>(binding.integer) : binding.floating;
     for (Binding& known : setting.bindings)
         if (known.isFor(global))
         {
-            // What it holds while nobody sets it is the owner's latest word.
+            // Without a value, the global's present contents are its new default.
             if (!setting.value.exists)
                 known.before = binding.before;
             return known.follow(setting.value);

@@ -1,8 +1,9 @@
-// The store of named settings: every option, tunable and switch of the program. Names are paths with "/"
-// between levels ("OPTIONS/HALF_LENGTH"), upper case; they are looked up in any case. Main thread only: other
-// threads read plain atomics that the main thread copies.
+// Named settings: all options, tunables and switches of the program. Names are paths with "/" between levels
+// ("OPTIONS/HALF_LENGTH"). They are stored in upper case, but found in any case. Main thread only; for other
+// threads, the main thread copies values into atomics.
 //
-// A setting that no source gives reads as 0, 0.0 or null: the default stands in content/settings/, not here.
+// A setting that nobody has set reads as 0, 0.0 or null: defaults belong into content/settings/, not into the
+// code.
 #pragma once
 
 #include <cstdint>
@@ -24,10 +25,10 @@ enum class VarType : std::uint32_t
 struct VarValue
 {
     VarType type = VarType::raw;
-    std::int32_t integer = 0; // raw and integer
-    float floating = 0;       // floating
-    std::string text;         // string and blob
-    void* pointer = nullptr;  // pointer
+    std::int32_t integer = 0; // for the types raw and integer
+    float floating = 0;       // for the type floating
+    std::string text;         // for the types string and blob
+    void* pointer = nullptr;  // for the type pointer
 
     static VarValue ofInt(std::int32_t value) { return {VarType::integer, value, 0, {}, nullptr}; }
     static VarValue ofFloat(float value) { return {VarType::floating, 0, value, {}, nullptr}; }
@@ -38,36 +39,39 @@ struct VarValue
     static VarValue ofPointer(void* value) { return {VarType::pointer, 0, 0, {}, value}; }
 };
 
-std::string VAR_normalname(std::string_view name); // as the store keeps it: in upper case
+std::string VAR_normalname(std::string_view name); // the name in upper case, as it is stored
 
-// Reading. A float is cut to its whole part where an integer is wanted; a text is no number.
+// Reading. A float read as an integer is truncated; a text reads as 0.
 std::int32_t VAR_getint(std::string_view name);
 float VAR_getfloat(std::string_view name);
-// Null for a number. Stays valid until the program ends; every set gives a new address.
+// Returns null for a number. The text stays valid until the program ends; setting a new value gives it a new
+// address.
 const char* VAR_getstring(std::string_view name);
 bool VAR_exists(std::string_view name);
-std::string VAR_format(std::string_view name); // "%d", "%.4f" or the text; "" when missing
+// Formats with "%d", "%.4f", or as the text; "" if it isn't set.
+std::string VAR_format(std::string_view name);
 
-// Writing: updates the bound globals, then calls the change callback. What a callback sets counts, but it is
-// not called again while it runs.
+// Writing. Updates the bound globals, then calls the change callback. If the callback sets the same setting,
+// that value counts, but the callback isn't called again.
 void VAR_set(std::string_view name, const VarValue& value);
 void VAR_setint(std::string_view name, std::int32_t value);
 void VAR_setfloat(std::string_view name, float value);
 void VAR_setstring(std::string_view name, std::string_view value);
-void VAR_unset(std::string_view name); // missing again; bound globals get back what they held before
-// For a while: popint brings back what was there, missing included.
+void VAR_unset(std::string_view name); // removes the value; bound globals get back what they held before
+// Sets a value temporarily: VAR_popint() restores the previous state, even if there was no value.
 void VAR_pushint(std::string_view name, std::int32_t value);
 void VAR_popint(std::string_view name);
 
-// A global that follows the setting; any number per setting. bindint creates a missing setting as integer 0;
-// bind leaves it missing, and the global keeps its value until the first set.
+// Binds a global variable, so that it always has the setting's value. A setting can have any number of them.
+// If the setting has no value, VAR_bindint() sets it to 0, while VAR_bind() leaves the global unchanged until
+// a value is set.
 void VAR_bindint(std::string_view name, std::int32_t* global);
 void VAR_bind(std::string_view name, std::int32_t* global);
 void VAR_bind(std::string_view name, float* global);
-void VAR_unbind(const void* global); // before the global goes
+void VAR_unbind(const void* global); // must be called before the global is destroyed
 
-// For tables of names that a loop reads or binds: `lab settings --missing` knows the names that code reads by
-// the VAR_ call that they stand in.
+// Marks a name in a table, if a loop reads or binds the table's settings. `lab settings --missing` finds the
+// names that the code uses by the VAR_ calls around them.
 constexpr std::string_view VAR_name(std::string_view name)
 {
     return name;
@@ -75,49 +79,52 @@ constexpr std::string_view VAR_name(std::string_view name)
 
 using VarCallback = std::function<void(std::string_view name, const VarValue& value)>;
 using VarHook = std::function<std::int32_t(std::string_view name, std::int32_t stored)>;
-void VAR_setcallback(std::string_view name, VarCallback callback); // null removes
-void VAR_sethook(std::string_view name, VarHook hook);             // what getint answers; null removes
+void VAR_setcallback(std::string_view name, VarCallback callback); // null removes it
+// VAR_getint() returns the hook's result; null removes it.
+void VAR_sethook(std::string_view name, VarHook hook);
 
-// Functions that a text value can call: NAME(argument, argument). Unknown names stay texts.
+// Functions that a setting's text can call: NAME(argument, argument). A call of an unknown function stays a
+// text.
 using VarFunction = std::function<VarValue(const std::vector<std::string>& arguments)>;
 void VAR_setfunction(std::string_view name, VarFunction function);
 
-// The value that a text means: an integer (decimal or 0x), a float, a call, else a string. A quoted text is
-// always a string.
+// Converts a text to a value: an integer (decimal or 0x), a float, the result of a function call, or else a
+// string. A quoted text is always a string.
 VarValue VAR_parsevalue(std::string_view text);
 
-// Ini text: [section], key = value, // comments. Sets PREFIX/SECTION/KEY and returns the number of entries.
-// "key =" alone unsets what an earlier source gave; key = "" is an empty text.
-// Text with a broken line is refused whole: -1, and one message with the source's name and the line.
-// Whoever loads settings after the start calls VAR_applycommandline next.
-// If `accepts` is given, the entries for which it returns false are skipped.
+// Reads ini text: [section], key = value, // comments. Sets PREFIX/SECTION/KEY and returns the number of
+// entries. "key =" without a value removes what an earlier source set; key = "" sets an empty text. If a line
+// is invalid, nothing is set: the call logs the source's name and the line, and returns -1. Entries for which
+// `accepts` returns false are skipped. Settings that are loaded after the program's start must be followed by
+// VAR_applycommandline().
 struct VarLine;
 int VAR_parseini(std::string_view text, std::string_view source, std::string_view prefix = {},
                  const std::function<bool(const VarLine&)>& accepts = {});
 
-// The same text line by line, for tools that also want the comments. The views lie in `text`.
+// Reads the same text line by line, for tools that also need the comments. The views refer to `text`.
 struct VarLine
 {
-    int number;             // from 1
+    int number;             // counted from 1
     std::string name;       // SECTION/KEY
-    std::string_view value; // as written, with its quotes
+    std::string_view value; // as written, including quotes
     std::string_view comment;
 };
 struct VarText
 {
     std::vector<VarLine> lines;
-    int brokenLine = 0; // where reading stopped; 0 for a sound text
+    int brokenLine = 0; // number of the first invalid line; 0 if there is none
 };
 VarText VAR_readini(std::string_view text);
 
-// KEY=VALUE or -KEY=VALUE, a lone word is 1, KEY= unsets. Remembered: later loads call VAR_applycommandline
-// again, so that a switch given for a test holds.
+// Sets KEY=VALUE or -KEY=VALUE; a word alone sets 1, and KEY= removes the value. The words are kept, and
+// VAR_applycommandline() applies them again after settings were loaded, so that the command line always wins.
 void VAR_setcommandline(std::vector<std::string> words);
 void VAR_applycommandline();
-// Splits one such word. The name is empty for a word that names nothing; the value's view lies in `word`.
+// Splits one such word. The name is empty if the word is invalid. The value's view refers to `word`.
 VarLine VAR_readword(std::string_view word);
 
-// Where values come from, for `lab settings`: names the source of every set until the object goes.
+// While such an object exists, everything that is set is recorded as coming from this source, for `lab
+// settings`.
 class VarSource
 {
 public:
@@ -133,4 +140,4 @@ struct VarEntry
 {
     std::string name, value, source;
 };
-std::vector<VarEntry> VAR_list(); // by name
+std::vector<VarEntry> VAR_list(); // sorted by name

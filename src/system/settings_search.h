@@ -3,4 +3,4 @@
 
 #include "system/settings.h"
 
-std::vector<VarEntry> VAR_find(std::string_view prefix); // by name
+std::vector<VarEntry> VAR_find(std::string_view prefix); // sorted by name

@@ -1,4 +1,4 @@
-// Settings as people write them: values, ini text and the words of the command line.
+// Parses settings: values, ini text and the words of the command line.
 
 #include "system/settings.h"
 
@@ -27,7 +27,7 @@ void VAR_setfunction(std::string_view name, VarFunction function)
     functions()[VAR_normalname(name)] = std::move(function);
 }
 
-// Nothing when the text is no number: "inf" and "nan" are words.
+// Returns nothing if the text is no number. "inf" and "nan" count as texts.
 static std::optional<VarValue> parseNumber(std::string_view text)
 {
     if (text.starts_with("0x") || text.starts_with("0X"))
@@ -94,7 +94,7 @@ static bool readSection(std::string_view line, std::string& section)
     return line.ends_with(']') && !name.empty();
 }
 
-// A quoted value may hold "//".
+// "//" within quotes doesn't begin a comment.
 static bool readEntry(std::string_view line, VarLine& entry)
 {
     const std::size_t equals = line.find('=');

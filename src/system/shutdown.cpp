@@ -14,7 +14,7 @@ static std::vector<Callback> s_callbacks;
 static constexpr std::size_t kMostCallbacks = 64;
 
 static bool s_running;
-static std::atomic<bool> s_requested; // by another thread
+static std::atomic<bool> s_requested; // set by other threads
 static std::atomic<int> s_code;
 static constexpr auto kPatience = std::chrono::seconds(2);
 
@@ -40,7 +40,8 @@ void SHUTDOWN_remove(Callback callback)
     std::fflush(stdout);
 #ifdef __SANITIZE_ADDRESS__
     if (s_code == 0)
-        __lsan_do_leak_check(); // it would wait for std::exit
+        // Must be called here, because it would otherwise run in std::exit(), which isn't called.
+        __lsan_do_leak_check();
 #endif
     std::_Exit(s_code);
 }
@@ -61,7 +62,8 @@ void SHUTDOWN_exit(int code)
         s_requested = true;
         endAfterPatience();
     }
-    // An error may come under a lock that a thread needs which a callback joins.
+    // After an error, a callback may block for ever: it may wait for a thread that needs a lock which the
+    // failed code still holds.
     if (code != 0)
         std::thread(endAfterPatience).detach();
     s_running = true;

@@ -1,5 +1,5 @@
-// A list with room for a fixed number of elements: chat lines, messages, highlights. An element stays at its
-// address until it is removed.
+// A list with room for a fixed number of elements, for chat lines, messages and highlights. An element keeps
+// its address until it is removed.
 #pragma once
 
 #include <algorithm>
@@ -13,17 +13,17 @@ struct SlotList
     explicit SlotList(std::size_t slots) : capacity(slots) {}
 
     std::size_t capacity;
-    std::list<T> elements; // to walk and count; what adds goes through the functions below
+    std::list<T> elements; // read-only for callers, who add and remove with the functions below
 };
 
-// How many elements a list holds that was planned as one block of so many bytes: 16 of them are spent on the
-// list and 8 on each element.
+// Returns the capacity of a list for which a block of this many bytes was planned: 16 bytes for the list, and
+// 8 for each element besides its own size.
 constexpr std::size_t SLOTLIST_capacity(std::size_t blockSize, std::size_t elementSize)
 {
     return (blockSize - 16) / (elementSize + 8);
 }
 
-// Each returns the new element, null when the list is full.
+// These return the new element, or null if the list is full.
 template<class T>
 T* SLOTLIST_insertbefore(SlotList<T>& list, typename std::list<T>::const_iterator place, T element)
 {
@@ -40,7 +40,8 @@ T* SLOTLIST_prepend(SlotList<T>& list, std::type_identity_t<T> element)
     return SLOTLIST_insertbefore(list, list.elements.begin(), std::move(element));
 }
 
-// Returns the element that followed: null behind the last, and when the list does not hold this one.
+// Removes the element and returns the one after it; null if there is none, or if the element isn't in the
+// list.
 template<class T>
 T* SLOTLIST_remove(SlotList<T>& list, const T* element)
 {

@@ -1,9 +1,10 @@
-// Sorting where players can notice the order of equals: who comes first among receivers at the same distance.
+// The sort for cases where players can notice the order of equal elements, such as receivers of a pass at the
+// same distance.
 #pragma once
 
 #include <cstdint>
 #include <span>
 
-// The highest key first; each value moves with its key. Equal keys end in an order that only this sort gives:
-// matches depend on it.
+// Sorts by descending key; each value moves with its key. Matches depend on the order that this very
+// algorithm gives to equal keys.
 void SORT_shellpairs(std::span<std::int32_t> keys, std::span<std::int32_t> values);

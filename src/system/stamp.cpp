@@ -1,4 +1,5 @@
-// Low word from the lowest bit: seconds 6, minutes 6, hour 5, day 5, month 4, years since 1900 6.
+// The low word's fields from the lowest bit on: seconds (6 bits), minutes (6), hour (5), day (5), month (4),
+// years since 1900 (6).
 #include "system/stamp.h"
 #include "platform/clock.h"
 #include "system/random.h"

@@ -22,7 +22,7 @@
 class StateHash
 {
 public:
-    // Takes numbers, enums, vectors, quaternions, structs with addTo(), and ranges and optionals of these.
+    // Adds numbers, enums, vectors, quaternions, structs with addTo(), and ranges and optionals of these.
     template<class... Values>
     void add(const Values&... values)
     {
@@ -39,7 +39,7 @@ private:
         m_sum ^= m_sum >> 32;
     }
 
-    // Adding 0 turns -0 into +0.
+    // Adding 0 turns -0 into +0, so that both have the same hash.
     void mix(float value) { mixWord(std::bit_cast<std::uint32_t>(value + 0.0f)); }
     void mix(double value) { mixWord(std::bit_cast<std::uint64_t>(value + 0.0)); }
     void mix(Vector3 v) { add(v.x, v.y, v.z); }

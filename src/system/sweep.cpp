@@ -2,7 +2,8 @@
 
 #include "system/power.h"
 
-// When a point that starts at the offset comes within reach of 0; 2 when it never does.
+// Returns the time (0..1) at which a point that starts at `offset` and moves by `way` comes within `reach` of
+// the origin; 2 if it never does.
 static float firstTime(Vector3 offset, Vector3 way, float reach)
 {
     const float room = VEC3_dot(offset, offset) - reach * reach;
@@ -17,10 +18,10 @@ std::optional<SweepHit> GEOM_sweeptest(Vector3 from, Vector3 to, float radius, c
     const Vector3 way = to - from, offset = from - capsule.ends[0];
     const Vector3 axis = capsule.ends[1] - capsule.ends[0];
     const float axisSquare = VEC3_dot(axis, axis), reach = radius + capsule.radius;
-    // How far a vector goes along the axis; 1 is from end to end.
+    // Returns a vector's component along the capsule's axis, where 1 is the axis's full length.
     const auto along = [&](Vector3 v) { return axisSquare > 0 ? VEC3_dot(v, axis) / axisSquare : 0; };
 
-    // The side, as if it went on for ever, counts only between the ends.
+    // First the hit with an infinitely long cylinder. It counts only if it lies between the capsule's ends.
     float time = firstTime(offset - axis * along(offset), way - axis * along(way), reach);
     if (const float place = along(offset + way * time); place < 0 || place > 1)
         time = 2;

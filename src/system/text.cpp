@@ -12,7 +12,7 @@ VornString VornString::fromFloat(float value)
 {
     if (!std::isfinite(value))
         return "0.0";
-    // Exact: the fraction has 24 bits, its product with 10^7 fits the 53 of a double.
+    // This is exact: the fraction has 24 bits, so its product with 10^7 fits into a double's 53 bits.
     double whole = 0;
     const double fraction = std::modf(std::abs(double(value)), &whole);
     char text[64];
@@ -94,7 +94,7 @@ char32_t utf8Decode(std::string_view& text)
             return 0;
         c = c << 6 | (take() & 0x3F);
     }
-    // A character has one spelling only: the shortest.
+    // The shortest encoding is the only valid one. These are the lowest characters for each number of bytes.
     static constexpr char32_t kLeast[] = {0, 0x80, 0x800, 0x10000};
     return c >= kLeast[more] && c <= 0x10FFFF ? c : 0;
 }
@@ -139,7 +139,7 @@ std::string WSTR_tonarrow(std::u16string_view text)
 bool System::matchesWildcard(std::string_view pattern, std::string_view name)
 {
     constexpr std::size_t kNone = std::string_view::npos;
-    std::size_t at = 0, star = kNone, starEnd = 0; // the last "*" takes the name up to starEnd
+    std::size_t at = 0, star = kNone, starEnd = 0; // the last "*" matches the name up to starEnd
     for (std::size_t i = 0; i < name.size();)
         if (at < pattern.size() && pattern[at] == '*')
         {

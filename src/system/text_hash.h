@@ -1,12 +1,12 @@
-// A quick hash for tables that live in memory alone, eight characters at a time. What files number by a
-// name's hash uses name_hash.h.
+// A fast hash for tables that exist only in memory; it processes eight characters at a time. Hashes that
+// files store come from name_hash.h.
 #pragma once
 
 #include <cstdint>
 #include <cstring>
 #include <string_view>
 
-// Takes away the bit that parts "a" from "A": a name has one hash in any case.
+// Masks the bit that distinguishes "a" from "A", so that the hash doesn't depend on the case.
 inline constexpr std::uint64_t kHashAnyCase = 0xDFDFDFDFDFDFDFDF;
 
 inline std::uint64_t TEXT_hash(std::string_view text, std::uint64_t kept = ~std::uint64_t(0))

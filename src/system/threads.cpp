@@ -3,7 +3,7 @@
 #include "platform/clock.h"
 #include "system/shutdown.h"
 
-// Made while the program starts, when only the first thread runs.
+// Called while static objects are initialised, when only the main thread runs.
 static std::thread::id mainThread()
 {
     static const std::thread::id id = std::this_thread::get_id();

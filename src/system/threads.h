@@ -1,5 +1,5 @@
-// Threads that wait, and knowing which one is running. Locks, events and threads themselves are the standard
-// ones: std::recursive_mutex stands for a lock that nests.
+// Sleeping, and which thread is running. For threads, locks and events the program uses the standard library;
+// a lock that nests is a std::recursive_mutex.
 #pragma once
 
 #include <mutex>
@@ -16,5 +16,5 @@ inline void LOCK_leave(Lock& lock)
     lock.unlock();
 }
 
-void THREAD_sleep(int milliseconds); // 0 yields
+void THREAD_sleep(int milliseconds); // 0 only yields
 bool THREAD_ismain();                // the thread that started the program

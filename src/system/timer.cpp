@@ -15,7 +15,7 @@ static std::chrono::nanoseconds timeSinceStart()
 }
 
 using Callback = void (*)();
-static std::mutex s_lock; // guards the next two; not held while a callback runs
+static std::mutex s_lock; // guards the next two variables; not held while a callback runs
 static std::array<Callback, 8> s_callbacks;
 static Callback s_running;
 static std::condition_variable s_returned;
@@ -38,7 +38,7 @@ static void runCallbacks()
     }
 }
 
-// One turn for each tick that the clock shows: late turns follow at once, none is lost.
+// Calls the callbacks once for each tick of the clock. After a delay, the missed calls follow at once.
 static void runTimer(std::stop_token stop)
 {
     t_isTimerThread = true;
@@ -96,7 +96,7 @@ void TIMER_removecallback(Callback callback)
 {
     std::unique_lock lock(s_lock);
     std::ranges::replace(s_callbacks, callback, nullptr);
-    // On the timer thread the callback is either the caller or not running.
+    // A callback that removes itself runs on the timer thread and must not wait for its own end.
     if (!t_isTimerThread)
         s_returned.wait(lock, [&] { return s_running != callback; });
 }

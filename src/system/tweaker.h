@@ -1,5 +1,5 @@
-// Where parts of the game offer values to a tool that changes them while it runs. No such tool is connected,
-// so nothing is kept; settings do that work.
+// Lets parts of the game register values that a debugging tool could change at run time. There is no such
+// tool, so these functions do nothing; settings serve the purpose.
 #pragma once
 
 #include <string_view>

@@ -19,8 +19,8 @@ const UData* UGroup::FindData(std::uint32_t wanted) const
     return at == all.end() ? nullptr : &*at;
 }
 
-// Makes the record's last word a reference when its contents, so many bytes, lie in the file and behind the
-// record: then no tree can lead back into itself.
+// Converts the record's last word from a file offset to a reference, if its contents of this size lie in the
+// file and after the record. The latter makes cycles impossible.
 template<class Record>
 static bool relocateContents(std::span<std::byte> file, Record& record, std::uint64_t size)
 {
@@ -28,7 +28,7 @@ static bool relocateContents(std::span<std::byte> file, Record& record, std::uin
     const std::uint64_t contents = record.contents.offset() + (record.flags & UGroup::kOffset ? own : 0);
     if (size && (contents <= own || (contents - start) % 16 || contents + size > start + file.size()))
         return false;
-    // One that is a reference already stays: a damaged tree may name a group with contents as empty data too.
+    // It may have been converted already: in a damaged file, two records can share their contents.
     if (record.flags & UGroup::kOffset)
         record.contents = decltype(record.contents)::fromOffset(size ? std::uint32_t(contents) : 0);
     record.flags &= ~UGroup::kOffset;
@@ -37,7 +37,8 @@ static bool relocateContents(std::span<std::byte> file, Record& record, std::uin
 
 static bool relocateTree(std::span<std::byte> file)
 {
-    // A damaged file may reach one record by many ways: it cannot have more records than it has room for.
+    // In a damaged file, many paths can lead to the same record. Limiting the number of visits to the number
+    // of records that fit into the file keeps the time short.
     std::uint64_t room = file.size() / sizeof(UGroup);
     if (room == 0)
         return false;

@@ -1,8 +1,9 @@
-// Tagged trees as files hold them: the HUD's layout, particle effects, transitions. A group has child groups
-// and data records, each found by an id of four letters.
+// Trees of tagged records in files, used for the HUD's layout, particle effects and transitions. A group
+// contains child groups and data records, each with an id of four letters.
 //
-// In a file the last word of a record counts the bytes from the record to its contents, which lie behind it
-// at a multiple of 16 bytes from the root. A group's contents are its child groups, then its data records.
+// In a file, the last word of a record is the distance in bytes from the record to its contents. These follow
+// later in the file, at a multiple of 16 bytes from the root. A group's contents are its child groups,
+// followed by its data records.
 #pragma once
 
 #include "system/ref.h"
@@ -10,7 +11,8 @@
 #include <span>
 #include <string_view>
 
-// "PART", "GR  ", "DA" (the rest is 0): the first letter is the highest byte.
+// Makes an id from up to four letters, such as "PART", "GR  " or "DA". The first letter becomes the highest
+// byte; missing ones are 0.
 constexpr std::uint32_t UGROUP_id(std::string_view letters)
 {
     std::uint32_t id = 0;
@@ -26,10 +28,10 @@ struct UData
 {
     std::uint32_t id;
     std::uint32_t flags;
-    std::uint32_t size; // bytes
+    std::uint32_t size; // of the contents, in bytes
     Ref<const std::byte> contents;
 
-    // As many whole elements as there are.
+    // Returns the contents as elements of type T; an incomplete last one is left out.
     template<class T>
     std::span<const T> values() const
     {
@@ -39,10 +41,11 @@ struct UData
 
 struct UGroup
 {
-    static constexpr std::uint32_t kOffset = 2; // the last word is still a file's
+    // Set while the last word is still the file's offset, not a reference.
+    static constexpr std::uint32_t kOffset = 2;
 
     std::uint32_t id;
-    std::uint32_t flags; // from bit 5 up the number of child groups
+    std::uint32_t flags; // from bit 5 on: the number of child groups
     std::uint32_t dataCount;
     Ref<const UGroup> contents;
 
@@ -52,13 +55,13 @@ struct UGroup
         return {reinterpret_cast<const UData*>(contents.get() + (flags >> 5)), dataCount};
     }
 
-    // The first with that id, null when there is none.
+    // These return the first child with that id, or null.
     const UGroup* FindGroup(std::uint32_t wanted) const;
     const UData* FindData(std::uint32_t wanted) const;
 
-    // Checks a loaded file, which lies in the memory region, and makes its offsets references, in place; a
-    // second time changes nothing. Returns the root; null, with a message that names the source, for a
-    // damaged file.
+    // Checks a loaded file, which must lie in the memory region, and converts its offsets to references in
+    // place. Calling it again changes nothing. Returns the root, or null, with a message that names the
+    // source, if the file is damaged.
     static const UGroup* Relocate(std::span<std::byte> file, std::string_view source);
 };
 

@@ -1,5 +1,5 @@
-// Points and directions. y points up, the pitch lies in x and z; 16 units are a foot. The types lie in loaded
-// files as they stand here.
+// Points and directions. y points up; the pitch lies in the x-z plane; 16 units are a foot. Loaded files
+// contain these types with this very layout.
 #pragma once
 
 #include <cmath>
@@ -53,7 +53,7 @@ inline float VEC3_distance(Vector3 a, Vector3 b)
     return VEC3_length(a - b);
 }
 
-// The same direction at another length. A vector of length 0 has no direction and stays as it is.
+// Returns a vector of this length in the same direction. A vector of length 0 stays as it is.
 inline Vector3 VEC3_scaletolength(Vector3 v, float length)
 {
     const float now = VEC3_length(v);

@@ -117,7 +117,8 @@ static bool isShortOfAttack(PlayerRef player)
     return player && PLAYER_getThird(*player) != Third::attacking;
 }
 
-// The computer's manager names the goalkeeper of the side that changes its tactics.
+// Speaks about a change of tactics that the computer's manager has made. The call names that side's
+// goalkeeper.
 static void sayTactics(PlayerRef ofSide, PhraseName phrase)
 {
     const PlayerRef holder = match().ball.possessor;

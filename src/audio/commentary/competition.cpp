@@ -131,7 +131,7 @@ std::uint32_t COMMENTARY_competitionKindMask()
 namespace
 {
 
-// The bits for one round: its first leg, and in the second leg the result of the first.
+// The mask bits for one round of a cup: for the first leg, and for the second leg by the result of the first.
 struct TieBits
 {
     std::uint32_t firstLeg, ahead, behind, oneAll, manyEach, goalless;
@@ -269,7 +269,8 @@ static consteval std::uint32_t runBit(std::string_view names)
     return MASK_of(SpeechMask::run, names);
 }
 
-// The recent results of the side that the commentary follows. That it has no run is told only now and then.
+// The recent results of the team that the commentary follows. If it has no run of results, that is mentioned
+// only now and then.
 std::uint32_t COMMENTARY_runMask()
 {
     constexpr int kMostWins = 7, kMostUnbeaten = 10, kMention = 20;
@@ -350,7 +351,7 @@ std::optional<int> COMMENTARY_getGoalsToWinTie(int team)
     const int toDraw = otherGoals + firstLeg[std::size_t(1 - team)] - firstLeg[std::size_t(team)];
     if (toDraw < 0)
         return 0;
-    // A draw is enough for the side with more away goals: the home side scored its own in the first leg.
+    // The home side had its away goals in the first leg. The side with more away goals needs only a draw.
     const int homesAwayGoals = firstLeg[0];
     const bool drawIsEnough = VAR_getint("OPTIONS/AWAY_GOAL_RULE") == 1 &&
                               (team == 0 ? homesAwayGoals > otherGoals : toDraw > homesAwayGoals);
@@ -365,7 +366,7 @@ static consteval std::uint32_t standingBit(std::string_view names)
 namespace
 {
 
-// The places that the rules for groups compare.
+// The places in the table that are compared for leagues and groups.
 struct Prospects
 {
     GroupOutlook places;
@@ -378,13 +379,15 @@ struct Prospects
     {
     }
 
-    // Tells whether the present result secures one of the places up to `last`, and one goal less would not.
+    // Returns whether the present result secures one of the places up to `last`, and a result with one goal
+    // less wouldn't.
     bool secures(int last) const
     {
         return (oneAhead && places.worstIfWin <= last && places.worstIfDraw > last) ||
                (level && places.worstIfDraw <= last && places.worstIfLoss > last);
     }
-    // Tells whether it keeps one of them within reach.
+    // Returns whether the present result keeps one of the places up to `last` possible, and one with a goal
+    // less wouldn't.
     bool keepsInReach(int last) const
     {
         return (oneAhead && places.bestIfWin <= last && places.bestIfDraw > last) ||
@@ -460,7 +463,7 @@ static std::uint32_t leagueBits(int team)
         if (now.keepsInReach(1))
             return standingBit("leagueTopTwoInReach");
     }
-    const int lastSafe = size - relegated - 1; // from 0
+    const int lastSafe = size - relegated - 1; // counted from 0
     return relegated && sheet.groupPosition - 1 > size / 2 && now.secures(lastSafe)
                ? standingBit("leagueStaysUp")
                : 0;

@@ -1,18 +1,18 @@
-// What the match means in its competition, and the words before the kick-off.
+// Describes what the match means in its competition, and speaks the introduction before the kick-off.
 #pragma once
 
 #include "audio/commentary/masks.h"
 
 enum class CompetitionStage : std::uint8_t
 {
-    friendly, // or no competition
-    league,   // or a group
+    friendly, // also if there is no competition
+    league,   // also a group
     knockout
 };
 CompetitionStage COMMENTARY_getCompetitionKind();
-bool COMMENTARY_isFollowed(int team); // people play this side in the competition
+bool COMMENTARY_isFollowed(int team); // whether people play this team in the competition
 
-// Tells whether the match belongs to the championship (OPTIONS/COMPTYPE).
+// Returns whether the match belongs to the championship (OPTIONS/COMPTYPE).
 bool COMMENTARY_isChampionship();
 // The values of OPTIONS/ROUNDTYPE.
 enum class RoundType : std::uint8_t
@@ -34,12 +34,12 @@ enum class Leg : std::uint8_t
 {
     first = 0,
     second = 1,
-    third = 2, // of a final over three matches
+    third = 2, // in a final over three matches
     single = 3
 };
 Leg COMMENTARY_getLeg();
 
-// Masks about the side that the commentary follows. They are 0 where they do not apply.
+// Masks about the team that the commentary follows; 0 where they don't apply.
 std::uint32_t COMMENTARY_roundMask();
 std::uint32_t COMMENTARY_seasonProgressMask();
 std::uint32_t COMMENTARY_competitionKindMask();
@@ -49,13 +49,14 @@ std::uint32_t COMMENTARY_formationMask();
 std::uint32_t COMMENTARY_lastGroupMatchMask();
 std::uint32_t COMMENTARY_runMask();
 std::uint32_t COMMENTARY_tableMask();
-// What the present score means for the side.
+// What the present score means for the team in its competition.
 std::uint32_t COMMENTARY_standingMask(int team);
 
-// The goals that the side must have in this match to go through, or nothing where no tie is played.
+// Returns the number of goals in this match with which the team would win the tie; nothing if no tie is
+// played.
 std::optional<int> COMMENTARY_getGoalsToWinTie(int team);
 
 MaskSet COMMENTARY_buildIntroContext();
 
-// Answers GameEvent::presentationCue, whose code is a PresentationCue or none of the commentary's.
+// Handles GameEvent::presentationCue. Codes that aren't a PresentationCue are ignored.
 void COMMENTARY_onIntroEvent(int code);

@@ -46,7 +46,7 @@ struct Timer
     bool isDue() const { return routine && match().state.clock.frame - start >= delay; }
 };
 
-// The newest timer is the last one, and runs first.
+// Timers run in the reverse order of their start.
 struct Timers
 {
     std::array<Timer, 10> running;
@@ -89,7 +89,7 @@ static void COMMENTARY_runTimers()
             continue;
         const bool done = s_timers.running[i].routine();
         if (i >= s_timers.count)
-            return; // the routine has ended them all
+            return; // the routine has called COMMENTARY_resetTimers()
         if (!done)
             s_timers.running[i].start = match().state.clock.frame;
         else
@@ -109,7 +109,7 @@ static void COMMENTARY_runPendingFollowUp()
 
 // --- matches and periods
 
-// The seed follows the match's, without a draw from it.
+// Derives the seed from that of the match, without drawing from the match's random numbers.
 static void COMMENTARY_initForMatch()
 {
     StateHash hash;
@@ -270,7 +270,7 @@ static void onGoalDetails(const EventPayload& payload)
     COMMENTARY_onGoalScored(goal);
 }
 
-// All changes of one stoppage come in the same frame and are reported together.
+// All substitutions of one stoppage are announced in the same frame, so one timer reports them together.
 static void onSubstitutionAnnounced(const EventPayload& payload)
 {
     constexpr int kDelay = 50;
@@ -281,13 +281,14 @@ static void onSubstitutionAnnounced(const EventPayload& payload)
     COMMENTARY_addTimer(COMMENTARY_reportLeaving, kDelay);
 }
 
-// The next restart after a near miss: if the flow has shown no close-up by now, none will come.
+// At the next restart after a near miss: if no close-up of the chance has been shown by now, there won't be
+// one.
 static void onShortRestart(const EventPayload&)
 {
     s_state.challenges.foulCalled = s_state.chances.nearMissShown = false;
 }
 
-// A side that combines in the attack is better watched than talked over.
+// Restarts the time since the last remark while a team combines in the attack, so that nobody talks over it.
 static void onPlayerInvolved(const EventPayload&)
 {
     constexpr int kInvolved = 3;
@@ -346,7 +347,7 @@ struct EventRow
     void (*answer)(const EventPayload& payload);
 };
 
-// What the director does for each event, beside the challenges' (challenges.h).
+// The function that handles each event. Challenges have their own (challenges.h).
 constexpr EventRow kAnswers[] = {
     {GameEvent::periodStarted, onPeriodStarted},
     {GameEvent::periodWhistle, onPeriodWhistle},

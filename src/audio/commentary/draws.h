@@ -1,5 +1,6 @@
-// Random numbers of the commentary. They are seeded with the match, so that linked machines keep the same
-// tracker and points, and are apart from the match's own, so that it goes the same way without them.
+// The commentary's random numbers. They are seeded with the match, so that linked machines get the same
+// tracker and points. They are separate from the match's own numbers, so that the match doesn't depend on
+// them.
 #pragma once
 
 #include <cstdint>
@@ -13,7 +14,7 @@ inline bool COMMENTARY_happens(int percent)
 {
     return COMMENTARY_randomBelow(100) < percent;
 }
-// For decisions that depend on how the speech is getting on, which differs between machines.
+// For decisions that depend on the progress of the speech, which can differ between linked machines.
 bool COMMENTARY_nameHappens(int percent);
 
 void COMMENTARY_seed(std::uint32_t seed);

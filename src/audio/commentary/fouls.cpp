@@ -18,7 +18,7 @@ static void offer(PhraseName phrase)
     COMMENTARY_addCandidate(1, phrase);
 }
 
-// Tells whether the foul has injured a player who was fit before.
+// Returns whether the foul has injured a player who was fit before.
 static bool hasInjured(const Challenge& challenge)
 {
     return challenge.severity == KnockDown::injury && !challenge.unavailable;
@@ -34,7 +34,7 @@ static bool isOutfielder(PlayerRef player)
 namespace
 {
 
-// The phrases of one punishment for each kind of foul.
+// The phrases for one kind of punishment, by the kind of foul.
 struct FoulPhrases
 {
     PhraseName clumsy, fromBehind, injury, plain, sliding, offTheBall, broughtDown;
@@ -121,7 +121,7 @@ static void remarkOnFreeKick(const Challenge& challenge)
         offer("foulRemark.noNeed");
 }
 
-// What the side has lost with the player who is sent off.
+// Says at which moment of the match, and in which position, the side loses the player who is sent off.
 static void remarkOnSendingOff(const MatchPlayer& player)
 {
     constexpr int kLastDefender = 8, kLastMidfielder = 25, kOpenScore = 2;
@@ -280,7 +280,7 @@ void COMMENTARY_sayFoulCall()
 
 // --- the card
 
-// Tells whether the match ends because the side has too few players left.
+// Returns whether the match ends because the side has too few players left.
 static bool endsMatch(const MatchPlayer& sentOff)
 {
     constexpr int kTooFew = 6;
@@ -317,7 +317,7 @@ void COMMENTARY_sayCardLine()
     if (!memory.cardPending || !challenge.challenger || !challenge.challenged)
         return;
     if (challenge.card == CardShown::red)
-        return COMMENTARY_say("foul.redShown"); // the rest follows when play restarts
+        return COMMENTARY_say("foul.redShown"); // the remaining lines follow when play restarts
     memory.cardPending = false;
     const bool second = challenge.card == CardShown::secondYellow;
     if (second && endsMatch(*challenge.challenger))
@@ -335,15 +335,15 @@ void COMMENTARY_sayCardLine()
 namespace
 {
 
-// A challenge some moments later: by then the ball shows who has won it.
+// A challenge without a foul, some moments later, when it is clear who has won the ball.
 struct DuelView
 {
     const Challenge& challenge;
     const MatchPlayer &challenger, &challenged;
-    Third third;    // of the challenged player
-    bool won, lost; // whether the challenger's side has the ball, or the challenged player has kept it
+    Third third;    // where the challenged player is
+    bool won, lost; // won: the challenger's side has the ball; lost: the challenged player has kept it
     bool sliding;
-    bool byMarker; // the challenger marks the other player, who attacks
+    bool byMarker; // whether the challenger marks the other player, who is attacking
 };
 
 bool isQuiet()
@@ -403,11 +403,12 @@ void offerWonDuel(const DuelView& duel)
         offer("attackRemark.sideStillWithoutGoal");
 }
 
-// The challenged player has kept the ball.
+// Lines for a challenged player who has kept the ball.
 void offerLostDuel(const DuelView& duel)
 {
     constexpr float kNear = 144, kFairlyNear = 224;
-    constexpr int kRain = 1, kSlippery = 40, kNearlyLost = 40; // OPTIONS/WEATHER; percent
+    // A value of OPTIONS/WEATHER; chances in per cent.
+    constexpr int kRain = 1, kSlippery = 40, kNearlyLost = 40;
     const float distance = PLAYER_distanceToPlayer(duel.challenger, duel.challenged);
     if (duel.challenge.result == TackleOutcome::moveEnded)
     {

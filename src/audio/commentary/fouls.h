@@ -2,7 +2,7 @@
 #pragma once
 
 void COMMENTARY_sayFoulCall();
-void COMMENTARY_sayCardAfterFoul(); // when play restarts
+void COMMENTARY_sayCardAfterFoul(); // called when play restarts
 void COMMENTARY_sayCardLine();
 void COMMENTARY_sayRedCardLine();
-bool COMMENTARY_sayAdvantage(); // a timer
+bool COMMENTARY_sayAdvantage(); // called by a timer

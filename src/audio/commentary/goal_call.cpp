@@ -11,7 +11,7 @@
 
 void COMMENTARY_sayGoalReaction(PhraseName firstHalf)
 {
-    constexpr float kLate = 0.7f; // of the half
+    constexpr float kLate = 0.7f; // share of the half that has been played
     const MatchClock& clock = match().state.clock;
     const bool second = clock.period == 1 || clock.period == 3;
     const bool late = float(clock.periodTime) > kLate * float(clock.periodLength);
@@ -30,7 +30,7 @@ namespace
 struct LeadReaction
 {
     int greatestLead;
-    PhraseName special; // a side's first goal, or a lead to nil
+    PhraseName special; // for a side's first goal, or for a lead to nil
     PhraseName usual;
 };
 
@@ -57,7 +57,8 @@ static PhraseName reactionTo(int goals, int otherGoals)
 
 // --- the call and the replay
 
-// The goal that ends the match has its own words (match_end.h), and so has a penalty (goal_record.h).
+// Returns false for goals that other lines describe: the goal that ends the match (match_end.h), and
+// penalties (goal_record.h).
 static bool isGoalCalled()
 {
     const PeriodKind kind = match().state.clock.kind;

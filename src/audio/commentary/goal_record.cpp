@@ -17,13 +17,13 @@
 namespace
 {
 
-// A goal as the score counts it: an own goal belongs to the other side.
+// A goal as it counts for the score: an own goal belongs to the opponents.
 struct GoalRecord
 {
     const MatchPlayer &scorer, &keeper;
-    const MatchTeam& team; // the side that it counts for
+    const MatchTeam& team; // the team for which it counts
     bool ownGoal;
-    int lead; // which that side has after it
+    int lead; // the lead of that team after the goal
 };
 
 // --- penalties
@@ -73,7 +73,7 @@ void offerPenaltyLine(const GoalRecord& goal)
 
 void sayPenaltyGoal(const GoalRecord& goal)
 {
-    constexpr int kConceded = -1, kScored = 5; // points
+    constexpr int kConceded = -1, kScored = 5; // points of the match's tracker
     MATCHTRACK_addPoints(goal.keeper, {.defence = kConceded});
     if (!goal.ownGoal)
         MATCHTRACK_addPoints(goal.scorer, {.attack = kScored});
@@ -114,7 +114,7 @@ void noteMargin(const GoalRecord& goal)
     forget(story.penaltyGoalTeam, other);
 }
 
-// Notes how a side has gone one goal ahead, for the verdict on the match.
+// Records how a team got its lead of one goal, for the summary of the match.
 void noteLead(const GoalRecord& goal)
 {
     MatchStory& story = commentary().story;
@@ -153,7 +153,7 @@ void noteGoal(const GoalRecord& goal)
 
 bool COMMENTARY_isPenaltyGoal(const GoalEvent& goal)
 {
-    // The taker is forgotten as soon as anybody has the ball under control.
+    // The penalty's taker is forgotten as soon as anybody controls the ball.
     const MatchState& state = match().state;
     return state.restartKind == PlayState::penaltyKick && state.penaltyTaker &&
            (goal.ownGoal || goal.scorer == state.penaltyTaker);

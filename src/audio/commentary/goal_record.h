@@ -1,10 +1,11 @@
-// Keeps what later lines tell of the goals, and calls penalties that go in.
+// Records facts about goals for later lines, and speaks about scored penalties.
 #pragma once
 
 #include "match/core/events.h"
 
-// Before the goal is called (goal_call.h).
+// Must be called before COMMENTARY_onGoalScored() (goal_call.h).
 void COMMENTARY_onGoal(const GoalEvent& goal);
 
-// Whether a penalty went in, by itself or off an opponent. A goal from its rebound is one like any other.
+// Returns whether a penalty went in, directly or off an opponent. A goal from its rebound counts as an
+// ordinary one.
 bool COMMENTARY_isPenaltyGoal(const GoalEvent& goal);

@@ -28,7 +28,7 @@ static bool isFreeToClear(const MatchPlayer& kicker)
 
 static void noteHeader(bool diving)
 {
-    constexpr int kFlightKnown = 16; // frames
+    constexpr int kFlightKnown = 16; // time until the flight can be judged, in frames
     MATCHTRACK_setPhase(PlayPhase::header);
     if (!diving)
         return COMMENTARY_setFollowUp(COMMENTARY_followUpKick, kFlightKnown);
@@ -45,7 +45,7 @@ static KickWay wayOf(const PlaneDifference& travel)
     return travel.dz > 0 ? KickWay::towardsPositive : KickWay::towardsNegative;
 }
 
-// Returns the way that the ball came, if it comes from the last kicker.
+// Returns the direction in which the ball came to this player, if it came from the last kicker.
 static KickWay wayToKicker(const MatchPlayer& kicker)
 {
     const KickMemory& memory = commentary().kicks;
@@ -56,7 +56,7 @@ static KickWay wayToKicker(const MatchPlayer& kicker)
 
 void COMMENTARY_onKick(const PlayEvent& kick)
 {
-    constexpr int kClearanceKnown = 37, kShotKnown = 5; // frames
+    constexpr int kClearanceKnown = 37, kShotKnown = 5; // time until the flight can be judged, in frames
     const MatchPlayer& kicker = *kick.player;
     KickMemory& memory = commentary().kicks;
     memory.previousWay = wayToKicker(kicker);
@@ -85,7 +85,8 @@ void COMMENTARY_onKick(const PlayEvent& kick)
 namespace
 {
 
-// Where the last kick goes, with z measured from the halfway line towards the kicker's end of the pitch.
+// The flight of the last kick. Depths are distances from the halfway line, positive towards the end where the
+// kick was made.
 struct KickFlight
 {
     const MatchPlayer& kicker;
@@ -113,7 +114,7 @@ KickFlight flightTo(Vector3 landing)
 void sayHeader(const KickFlight& flight)
 {
     constexpr float kOffGround = 8, kStarDistance = 192;
-    constexpr int kHeadedAgain = 150; // frames
+    constexpr int kHeadedAgain = 150; // in frames
     KickMemory& memory = commentary().kicks;
     if (BALL_getMaxHeight() <= kOffGround || flight.way == KickWay::neither || flight.leavesPitch ||
         BALL_isSecondPathMarkValid())
@@ -142,7 +143,8 @@ void sayGoalKick(const KickFlight& flight)
     constexpr int kSaidAsLong = 40;
     const PitchModel& pitch = match().pitch;
     const float across = std::fabs(flight.landing.x);
-    if (flight.leavesPitch && !FIELD_isOnPitch(flight.landing)) // else somebody may still reach the ball
+    // While the ball is over the pitch, somebody may still reach it.
+    if (flight.leavesPitch && !FIELD_isOnPitch(flight.landing))
     {
         if (flight.landingDepth < pitch.halfLength)
             COMMENTARY_say("restart.goalKickGoesOut");
@@ -163,11 +165,12 @@ void sayGoalKick(const KickFlight& flight)
                         : PhraseName("restart.goalKickToMidfield"));
 }
 
-// Returns nothing if the ball comes down too near.
+// Returns nothing if the ball lands too near to count as a clearance.
 std::optional<PhraseName> clearanceLine(const KickFlight& flight)
 {
     constexpr float kBesideGoalArea = 16, kOnLine = 80;
-    constexpr float kFromLine = 1200, kFromBox = 960, kFromThird = 720; // how deep it may still land
+    // The largest depths at which the ball may land, by where it was kicked.
+    constexpr float kFromLine = 1200, kFromBox = 960, kFromThird = 720;
     if (std::fabs(flight.from.x) <= PitchModel::kGoalAreaHalfWidth + kBesideGoalArea &&
         flight.fromDepth >= match().pitch.halfLength - kOnLine && flight.landingDepth < kFromLine)
         return PhraseName("defending.clearedOffLine");

@@ -1,5 +1,5 @@
-// The bits of the masks that describe the situation of a match to the speech (speech_events.h). masks.h
-// builds them.
+// Names the bits of the masks that describe the match's situation to the speech system (speech_events.h).
+// masks.h computes the masks.
 #pragma once
 
 #include "audio/commentary/speech_events.h"
@@ -15,7 +15,8 @@ namespace MaskNames
 {
 using enum SpeechMask;
 inline constexpr MaskBit kMaskBits[] = {
-    // Whose goal it was. Nobody is at home in a knockout match of the championship.
+    // Whose goal it was. In the championship's knockout matches, which are on neutral ground, no side counts
+    // as the home side.
     {side, 0x1, "home"},
     {side, 0x2, "away"},
     {side, 0x4, "ownGoal"},
@@ -269,7 +270,7 @@ inline constexpr MaskBit kMaskBits[] = {
     {standing, 0x20000, "leagueSecuresTop"},
     {standing, 0x40000, "groupGoingThrough"},
 
-    // One goal in five.
+    // A coin toss for variety: one goal in five is "heads".
     {coin, 0x1, "heads"},
 
     // The two sides: a rivalry, and their strength.
@@ -570,7 +571,7 @@ inline constexpr MaskBit kMaskBits[] = {
     {replayDetail, 0x4, "crossFinished"},
 };
 
-// Is not constexpr, so that an unknown name does not compile.
+// Is not constexpr on purpose: a call at compile time, which an unknown name causes, is then an error.
 inline void noSuchMaskBit() {}
 
 constexpr std::uint32_t maskBit(SpeechMask mask, std::string_view name)
@@ -583,7 +584,7 @@ constexpr std::uint32_t maskBit(SpeechMask mask, std::string_view name)
 }
 } // namespace MaskNames
 
-// Returns the bits with these names, which are separated by blanks.
+// Returns the mask with these bits. The names are separated by blanks.
 consteval std::uint32_t MASK_of(SpeechMask mask, std::string_view names)
 {
     std::uint32_t bits = 0;

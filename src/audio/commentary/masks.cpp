@@ -21,7 +21,7 @@ static constexpr std::uint32_t when(bool condition, std::uint32_t bits)
     return condition ? bits : 0;
 }
 
-// A count up to `most` has a bit of its own.
+// Returns the bit for a count. Counts from `most` on share the last bit.
 static constexpr std::uint32_t countBit(int count, int most)
 {
     return count <= most ? 1u << count : 0;
@@ -255,7 +255,7 @@ bool COMMENTARY_isRunOfPlayRole(const MatchPlayer& player)
 
 std::uint32_t COMMENTARY_ballFlightMask()
 {
-    constexpr float kRest = 4, kMoving = 20, kFast = 35; // speeds
+    constexpr float kRest = 4, kMoving = 20, kFast = 35; // speeds in units per frame
     constexpr float kGround = 16, kKnee = 32, kWaist = 48, kUnderBar = 16;
     const BallState& ball = match().ball;
     const float speed = ball.horizontalSpeed, height = ball.position.y, highest = BALL_getMaxHeight();
@@ -341,7 +341,7 @@ static consteval std::uint32_t contextBit(std::string_view names)
     return MASK_of(SpeechMask::playerContext, names);
 }
 
-// What the replays' list of events knows of the attack.
+// Returns what the list of events for replays contains about this attack.
 static std::uint32_t attackBits(int team)
 {
     constexpr int kAttack = 1000, kRebound = 500, kLongAgo = 1250; // frames

@@ -1,5 +1,5 @@
-// Describes the situation of the match in masks, by which the speech chooses among its recordings.
-// mask_bits.h names the bits.
+// Computes the masks that describe the situation of the match. The speech system selects a recording by them.
+// mask_bits.h names their bits.
 #pragma once
 
 #include "audio/commentary/mask_bits.h"
@@ -20,8 +20,8 @@ std::uint32_t COMMENTARY_matchUpMask();
 std::uint32_t COMMENTARY_playerGoalsMask(const MatchPlayer& player);
 std::uint32_t COMMENTARY_playerCountClass(const MatchPlayer& player); // his position
 std::uint32_t COMMENTARY_playerAreaMask(const MatchPlayer& player);
-std::uint32_t COMMENTARY_kickFlagClassA(); // where the last shot went
-std::uint32_t COMMENTARY_kickFlagClassB(); // where it was taken
+std::uint32_t COMMENTARY_kickFlagClassA(); // direction of the last shot
+std::uint32_t COMMENTARY_kickFlagClassB(); // distance and angle from which the last shot was taken
 std::uint32_t COMMENTARY_teamChancesMask(int team);
 std::uint32_t COMMENTARY_playerChancesMask(const MatchPlayer& player);
 bool COMMENTARY_isRunOfPlayRole(const MatchPlayer& player);
@@ -37,7 +37,7 @@ std::uint32_t COMMENTARY_weatherMask();
 std::uint32_t COMMENTARY_stadiumMask();
 std::uint32_t COMMENTARY_lightingMask();
 
-// The masks of a moment by their kind. A call takes those that its arguments ask for.
+// The masks of one moment, by their kind. A call takes those that its arguments need.
 class MaskSet
 {
 public:
@@ -49,6 +49,6 @@ private:
     std::array<std::uint32_t, std::size_t(SpeechMask::scene) + 1> m_masks{};
 };
 
-// Everything that the goal commentary says about a scorer. After an own goal, `scorer` is the player who put
-// the ball into his own net.
+// Computes all masks that lines about a goal use. After an own goal, `scorer` is the player who put the ball
+// into his own net.
 MaskSet COMMENTARY_buildMomentContext(const MatchPlayer& scorer, bool byHome, bool ownGoal);

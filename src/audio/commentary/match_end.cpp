@@ -15,7 +15,7 @@
 namespace
 {
 
-// What the lines at the end ask. "They" are the side that the commentary follows.
+// The facts that the lines at a match's end depend on. "They" are the team that the commentary follows.
 struct Outcome
 {
     int team = COMMENTARY_getFocusTeam(), other = 1 - team;
@@ -35,7 +35,7 @@ struct Outcome
     }
 };
 
-// How the masks of SpeechEvent::stageResult name an end of the match.
+// The masks for SpeechEvent::stageResult, by how the match ended.
 struct StageMasks
 {
     std::uint32_t lost = 0, won = 0, group = 0;
@@ -61,7 +61,8 @@ static bool decidedByOwnGoal()
     return bool(match().state.ownGoalPlayer);
 }
 
-// Cups of several rounds, and the second leg of a tournament's tie, which has no stage of its own.
+// Returns whether there are lines for this stage: in cups of several rounds, and in the second leg of a
+// tournament's tie, which has no stage of its own.
 static bool hasStageLine(const Outcome& outcome)
 {
     return outcome.stage == CompetitionStage::knockout &&
@@ -83,7 +84,7 @@ static void sayStage(RoundType round, const StageMasks& masks)
 
 // --- what the result means for the stage; false if there is nothing to say
 
-constexpr int kNoPlaces = 99; // OPTIONS/TEAMSTOGOTHROUGH where nobody goes through
+constexpr int kNoPlaces = 99; // the value of OPTIONS/TEAMSTOGOTHROUGH if no team qualifies
 
 static bool sayGroupStatus(const Outcome& outcome)
 {
@@ -243,7 +244,7 @@ static bool sayCupProgress(const Outcome& outcome, bool onPenalties)
 
 // --- the result alone
 
-// Returns true if the score was told, and false if the result was described without it.
+// Returns true if the line contains the score, and false if it only describes the result.
 static bool sayFinalScore(const Outcome& outcome)
 {
     constexpr int kHeavy = 3, kManyGoals = 7;
@@ -306,7 +307,7 @@ static int possessionOf(int team)
     return std::accumulate(thirds.begin(), thirds.end(), 0);
 }
 
-// Whether the first is clearly less than the second.
+// Returns whether the first number is clearly smaller than the second.
 static bool isClearlyLess(int first, int second)
 {
     return 4 * first < 3 * second;
@@ -319,14 +320,14 @@ static bool hasFewerChances(int team)
     return std::max(own, others) >= kEnough && isClearlyLess(own, others);
 }
 
-// Whether one side has scored many goals and the other less than half as many.
+// Returns whether one side has scored many goals and the other less than half as many.
 static bool isRout(int goals, int otherGoals)
 {
     constexpr int kMany = 6;
     return goals >= kMany && 2 * otherGoals < goals;
 }
 
-static constexpr int kFavourite = 5, kEqual = 1; // differences of skill
+static constexpr int kFavourite = 5, kEqual = 1; // differences between the teams' strengths
 
 static MaybePhrase whyWon(const Outcome& outcome)
 {
@@ -512,7 +513,7 @@ static bool sayMatchVerdict(const Outcome& outcome)
     return sayVerdict(phrase.value_or(PhraseName("verdict.over")));
 }
 
-// After a golden goal only what the sides are counts, not how the match went.
+// After a golden goal, only the teams' strengths are mentioned, not how the match went.
 static MaybePhrase whyWonByGoldenGoal(const Outcome& outcome)
 {
     const MatchStory& story = commentary().story;
@@ -603,7 +604,7 @@ void COMMENTARY_sayFinalWhistle()
                                     : PhraseName("clock.extraTimeFollows"));
 }
 
-// The last words, unless a line about a final has said it all.
+// Speaks the final remark, unless a line about a final has said everything.
 static void sayLast(bool (*verdict)(const Outcome& outcome), const Outcome& outcome)
 {
     if (commentary().story.saidFinalLine)

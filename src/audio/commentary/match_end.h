@@ -1,9 +1,9 @@
-// What a match's end means: who has won, who goes through, who takes the trophy.
+// Speaks about the result of a match: who has won, who qualifies, who gets the trophy.
 #pragma once
 
-void COMMENTARY_sayFullTimeVerdict(); // after the final whistle
-void COMMENTARY_sayFinalWhistle();    // normal time is over, and the match goes on
+void COMMENTARY_sayFullTimeVerdict(); // called after the final whistle
+void COMMENTARY_sayFinalWhistle();    // called when normal time is over but the match goes on
 void COMMENTARY_sayGoldenGoalVerdict();
 void COMMENTARY_sayShootoutVerdict();
-void COMMENTARY_sayAbandonedVerdict(); // a side has fewer than seven players
+void COMMENTARY_sayAbandonedVerdict(); // called when a side has fewer than seven players
 void COMMENTARY_sayHighlightsIntro();

@@ -27,17 +27,17 @@ enum class Miss
     farWideFromClose,
     over,
     wideAndHigh,
-    neither // the ball went out in another way
+    neither // the ball missed the goal in another way
 };
 
-// A missed shot as its lines see it.
+// The facts about a missed shot that the lines depend on.
 struct MissView
 {
     const MatchPlayer& shooter;
     Miss miss;
-    bool isClose;   // to the goal
-    bool isBig;     // a bad miss
-    float distance; // of the shot
+    bool isClose;   // whether the shot was taken close to the goal
+    bool isBig;     // whether it was a very good chance
+    float distance; // from the shot to the goal
     float aboveBar;
 };
 
@@ -95,7 +95,7 @@ bool COMMENTARY_sayBallOutAfterShot()
     else
         COMMENTARY_composeMissedChance(*shooter);
     if (!isPenalty && state.chances.nearMissShown)
-        COMMENTARY_clearSlots(); // the pictures of the miss have their own lines
+        COMMENTARY_clearSlots(); // the replay of the miss has its own lines
     else
         COMMENTARY_flush();
     return true;
@@ -138,7 +138,7 @@ void COMMENTARY_sayShootoutMiss()
 namespace
 {
 
-// How far beyond the post a shot can pass and still be just wide, or wide.
+// The largest distances from the post at which a shot counts as just wide, and as wide.
 struct WideLimits
 {
     float justWide, wide;
@@ -147,7 +147,7 @@ struct WideLimits
 
 } // namespace
 
-// A shot from close in must be nearer to the post to count as a near miss.
+// Returns smaller limits for shots from close range.
 static WideLimits wideLimitsFor(const MatchPlayer& shooter, Vector3 from)
 {
     constexpr WideLimits kFarOut{112, 224}, kWing{96, 192}, kCentral{80, 160},
@@ -306,7 +306,7 @@ static void offerAttempts(const MissView& view)
 
 static void offerWeather(const MissView& view)
 {
-    constexpr int kRain = 1, kMention = 25; // OPTIONS/WEATHER; percent
+    constexpr int kRain = 1, kMention = 25; // a value of OPTIONS/WEATHER; chance in per cent
     constexpr float kLob = 160, kShortest = 480, kFar = 1920;
     if (view.isBig)
         return;
@@ -328,7 +328,7 @@ static std::optional<PhraseName> countPhrase(int count)
                                       : std::optional(PhraseName("attemptCount.3") + int(found - kCounts));
 }
 
-// True if the remark ends with the number.
+// Returns true if the remark ends with the number of attempts.
 static bool offerCount(const MissView& view)
 {
     constexpr int kChance = 34, kOfSide = 51, kEnd = 60, kManyOfSide = 7;
@@ -412,7 +412,7 @@ void COMMENTARY_offerMissConsequences(const MatchPlayer& shooter, MissClass kind
     if (score)
         COMMENTARY_addCandidate(4, *score);
     else
-        COMMENTARY_clearSlot(5); // what a miss costs is only said after the score
+        COMMENTARY_clearSlot(5); // the consequences are mentioned only after the score
 }
 
 void COMMENTARY_composeMissedChance(const MatchPlayer& shooter)

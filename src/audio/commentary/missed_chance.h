@@ -1,22 +1,23 @@
-// Shots that go out of play.
+// Speaks about shots that go out of play.
 #pragma once
 
 #include "match/core/player.h"
 
-// Speaks if the ball has gone out after a shot.
+// Speaks if a shot has just gone out. Returns whether it did.
 bool COMMENTARY_sayBallOutAfterShot();
 void COMMENTARY_composeMissedChance(const MatchPlayer& shooter);
-void COMMENTARY_offerMissLine(PlayerRef shooter); // of a penalty
+void COMMENTARY_offerMissLine(PlayerRef shooter); // for a missed penalty
 void COMMENTARY_sayShootoutMiss();
 
-// The following are also for shots that hit the frame of the goal.
+// The following functions are also used for shots that hit the frame of the goal.
 enum class MissClass
 {
     near,
     bad,
     other
 };
-// What has led to the chance, for slot 2.
+// Offers phrases for slot 2 (phrase_slots.h) that tell what led to the chance.
 void COMMENTARY_offerAttack(const MatchPlayer& shooter, MissClass kind);
-// How the score stands for a side that has missed, for slot 4, and what the miss may cost, for slot 5.
+// Offers the score for a side that has missed, for slot 4, and the possible consequences of the miss, for
+// slot 5.
 void COMMENTARY_offerMissConsequences(const MatchPlayer& shooter, MissClass kind);

@@ -34,7 +34,7 @@ PlayerRef COMMENTARY_findNearestOpponent(int team, std::array<PlayerRef, 2> excl
     return nearest;
 }
 
-// Returns how far up the pitch a point lies, as the team attacks.
+// Returns the point's distance from the halfway line in the direction in which the team attacks.
 static float heightUpPitch(const MatchTeam& team, Vector3 point)
 {
     return point.z * TEAM_forwardSign(team);
@@ -70,7 +70,7 @@ static SkillMove watchDefender(const MatchPlayer& player)
                               : SkillMove::oneMoreAhead;
 }
 
-// Several lines ask in the same step, and all get the same answer.
+// The result is kept for this step: several lines ask for it, and all must get the same answer.
 SkillMove COMMENTARY_skillMoveKind(const MatchPlayer& player)
 {
     Dribble& dribble = commentary().dribble;
@@ -98,16 +98,16 @@ PlayerRef COMMENTARY_lastToucherBefore(const MatchPlayer& player)
 namespace
 {
 
-// A ball that was played from one player to another.
+// The facts about a ball that one player has played to another.
 struct PassView
 {
     const MatchPlayer &passer, &winner;
     Vector3 from, to;
     PlaneDifference way;
     std::uint32_t kind; // KickKind and TouchFlag
-    PlayPhase before;   // what the ball was played from
-    Third third;        // of the player who has the ball now
-    bool inBox;         // any penalty area
+    PlayPhase before;   // the phase of play before the pass
+    Third third;        // where the player is who has the ball now
+    bool inBox;         // whether he is in a penalty area, his own or the opponents'
 
     bool isAlongPitch() const { return std::fabs(way.dz) > std::fabs(way.dx); }
     bool isForward() const { return isAlongPitch() && way.dz * TEAM_forwardSign(*passer.team) > 0; }
@@ -117,7 +117,7 @@ struct PassView
 PassView viewPass(const MatchPlayer& passer, const MatchPlayer& winner)
 {
     const KickMemory& kicks = commentary().kicks;
-    // A throw-in is no kick.
+    // A throw-in isn't recorded as a kick, so the thrower's position is used.
     const Vector3 from = kicks.lastKicker == passer ? kicks.position : PLAYER_getPosition(passer);
     const Vector3 to = PLAYER_getPosition(winner);
     return {.passer = passer,
@@ -145,7 +145,7 @@ bool wasLineWithin(int frames)
     return commentary().challenges.lastLine.isWithin(frames) || commentary().kicks.passLine.isWithin(frames);
 }
 
-// For the line that is to be spoken at once.
+// Selects the phrase to speak at once.
 bool tell(PhraseName phrase)
 {
     COMMENTARY_say(phrase);
@@ -163,7 +163,7 @@ void credit(const MatchPlayer& player, int points)
     MATCHTRACK_addPoints(player, {.attack = points});
 }
 
-// Tells whether opponents are close to both ends of the pass.
+// Returns whether opponents are close to the passer and to the receiver.
 bool isUnderPressure(const PassView& pass)
 {
     constexpr float kNearPasser = 288, kNearReceiver = 384, kAtReceiver = 48;
@@ -267,7 +267,7 @@ bool sayForwardPass(const PassView& pass)
                         : PhraseName("pass.forward"));
 }
 
-// From one wing to the other.
+// Returns whether the pass went from one wing to the other.
 bool isSwitchOfPlay(const PassView& pass)
 {
     constexpr float kWing = 160, kDeepest = 160, kFarthest = 960;
@@ -330,10 +330,10 @@ bool sayPassReceived(const PassView& pass)
 
 // --- interceptions
 
-// Tells whether the pass was on its way to a team-mate farther up the pitch.
+// Returns whether the pass was aimed at a team-mate farther up the pitch.
 bool isAimedAtTeamMate(const PassView& pass)
 {
-    constexpr float kAhead = 96, kNearest = 96, kFarthest = 2400, kWidest = 0.125f; // turns
+    constexpr float kAhead = 96, kNearest = 96, kFarthest = 2400, kWidest = 0.125f; // kWidest: in turns
     const MatchTeam& team = *pass.passer.team;
     const float heading = MATCHMATH_heading(pass.from, pass.to);
     return std::ranges::any_of(
@@ -368,7 +368,7 @@ std::optional<PhraseName> ballWonInOwnBox(const PassView& pass)
     return {};
 }
 
-// The line for a ball won in open play. It offers two for midfield.
+// Offers the line for a ball that was won in open play; in midfield there are two to choose from.
 void offerBallWon(const PassView& pass)
 {
     constexpr float kCutOut = 640, kLongCutOut = 1280, kMidfield = 480;
@@ -405,7 +405,7 @@ bool sayInterception(const PassView& pass)
         return false;
     if (pass.third == Third::defensive && pass.inBox)
     {
-        // The cross itself is told with the run of play.
+        // Crosses are described by run_of_play.h.
         if (pass.before != PlayPhase::corner &&
             MATCHTRACK_isCrossIntoBox(pass.passer, pass.from, pass.winner))
         {
@@ -467,17 +467,17 @@ bool COMMENTARY_sayBallWon(const MatchPlayer& player)
 namespace
 {
 
-// The player on the ball, while he keeps it.
+// The facts about a player with the ball, for as long as he keeps it.
 struct DribbleView
 {
     const MatchPlayer& player;
     Vector3 position, motion;
-    int frames; // with the ball
+    int frames; // number of frames for which he has had the ball
     Third third;
     bool inBox, central;
 };
 
-// Later lines follow this run. Near the goal it is worth calling his name.
+// Remembers whose run it is, for later lines. Near the goal, also calls his name.
 void followRun(const DribbleView& run, bool callName)
 {
     commentary().possession.runner = run.player;
@@ -517,7 +517,8 @@ void noteSkillMove(SkillMove move)
     }
 }
 
-// Returns true if he has beaten somebody, or has little or nothing ahead of him.
+// Checks which opponents are around the player. Returns true if he has beaten one, or has at most one ahead
+// of him.
 bool watchOpponents(const DribbleView& run, SkillMove move)
 {
     constexpr int kCarried = 100, kCarriedShort = 50; // frames
@@ -556,7 +557,7 @@ bool watchOpponents(const DribbleView& run, SkillMove move)
     return true;
 }
 
-// Returns true if the keeper has come far out with the ball.
+// Returns true if the player is a keeper who has left his area with the ball.
 bool watchKeeper(const DribbleView& run)
 {
     constexpr int kCarried = 100, kCarriedLong = 200; // frames
@@ -586,7 +587,7 @@ bool watchKeeper(const DribbleView& run)
 void noteLongRun(const DribbleView& run)
 {
     constexpr int kAside = 20;
-    constexpr float kFromDeep = 560; // where he got the ball, at most so far beyond halfway
+    constexpr float kFromDeep = 560; // how far beyond the halfway line he may have got the ball
     Dribble& dribble = commentary().dribble;
     PossessionMemory& possession = commentary().possession;
     if (possession.runner == run.player)

@@ -19,7 +19,7 @@
 namespace
 {
 
-// Indexes kHalfStories.
+// How a half went; the values are indices into kHalfStories.
 enum class HalfStory
 {
     closeManyChances,
@@ -58,7 +58,7 @@ const TeamStatistics& statisticsOf(int team)
     return match().statistics.teams[std::size_t(team)];
 }
 
-// Returns the side that has clearly more, or kNeitherTeam.
+// Returns the side with the clearly larger amount, or kNeitherTeam.
 int clearlyMore(std::array<int, 2> amounts)
 {
     return 4 * amounts[1] < 3 * amounts[0] ? 0 : 4 * amounts[0] < 3 * amounts[1] ? 1 : kNeitherTeam;
@@ -124,7 +124,7 @@ std::optional<HalfStory> storyOfHalf()
 
 // --- the summary
 
-// A tie over two legs that is level: away goals count double.
+// Describes a tie that is level after both legs, where away goals count double.
 std::optional<PhraseName> lineOfLevelTie()
 {
     if (COMMENTARY_getCompetitionKind() != CompetitionStage::knockout || COMMENTARY_getLeg() != Leg::second ||
@@ -158,7 +158,7 @@ std::optional<PhraseName> lineOfIncidents()
     return {};
 }
 
-// Says whether the ball was mostly at the two ends of the pitch or in the middle.
+// Tells whether the ball was mostly in front of the goals or in midfield.
 std::optional<PhraseName> lineOfPlace()
 {
     constexpr int kMiddlePercent = 45, kEndPercent = 30, kSomeChances = 5;
@@ -219,7 +219,7 @@ void sayHalfTime()
     const ScoreHighLow score = COMMENTARY_getScoreHighLow();
     if (score.high >= kHeavyDefeat && score.isOneSided())
         commentary().story.heavyDeficitTeam = COMMENTARY_goalsOf(0) == score.high ? 1 : 0;
-    // Whoever sees no scoreboard waits for this, so the score is told whatever follows.
+    // The score comes before everything else, because listeners without a scoreboard wait for it.
     COMMENTARY_say(score.high <= kListedScores ? PhraseName("halfTimeScore.0-0") + score.row()
                    : score.isOneSided()        ? PhraseName("halfTimeScore.manyGoalsOneSided")
                                                : PhraseName("halfTimeScore.manyGoals"));
@@ -230,7 +230,7 @@ void sayHalfTime()
     sayMatchSummary();
 }
 
-// What follows extra time that is still level.
+// Tells what follows if extra time ends level.
 PhraseName lineAfterExtraTime()
 {
     if (COMMENTARY_getScoreHighLow().high == 0 && AUDIO_isGroupMatch())
@@ -306,7 +306,7 @@ bool COMMENTARY_sayPeriodStart()
 
 void COMMENTARY_onKickOff()
 {
-    constexpr int kFirstSeconds = 2; // a later kick-off follows a goal
+    constexpr int kFirstSeconds = 2; // a later kick-off in the period follows a goal
     PossessionMemory& possession = commentary().possession;
     possession.sequence = {};
     possession.longPass.clear();

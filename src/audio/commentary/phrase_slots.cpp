@@ -16,7 +16,8 @@ struct PhraseSlot
 struct PhraseRecord
 {
     std::array<PhraseSlot, kPhraseSlots> slots;
-    std::array<std::uint16_t, kPhrases + 1> useCounts{}; // the last is that of the lines without a number
+    // By phrase number; the last element is shared by the phrases without a number.
+    std::array<std::uint16_t, kPhrases + 1> useCounts{};
     std::uint16_t lastPhrase = kNoPhrase;
     int lastFrame = 0;
 };
@@ -90,7 +91,7 @@ static void speakPhrase(const Phrase& phrase)
     speakUncounted(phrase);
 }
 
-// Draws one random number in any case, so that the draws do not depend on how the match was called before.
+// Draws exactly one random number in every case, so that later draws don't depend on what has been said.
 static const Phrase& choosePhrase(const PhraseSlot& slot)
 {
     const auto offered = std::span(slot.candidates).first(std::size_t(slot.count));

@@ -1,8 +1,8 @@
-// All lines that the commentary asks for by name: a speech event with fixed arguments. Code writes
-// "miss.justWide", which is checked when it is compiled, and the texts in content/speech/ use the same names.
+// All lines that the commentary requests by name. Each is a speech event with fixed arguments. A name in the
+// code, such as "miss.justWide", is checked by the compiler; the texts in content/speech/ use the same names.
 //
-// A phrase number keys the counters that keep the commentator from repeating himself. A line without a number
-// is not counted.
+// Each phrase number has a counter, so that the commentator can avoid repeating himself. Lines without a
+// number aren't counted.
 #pragma once
 
 #include "audio/commentary/speech_events.h"
@@ -91,7 +91,8 @@ inline constexpr Phrase kPhraseTable[] = {
     {877, foul, "yellowBroughtDown", {8, 0x1000}},
     {878, foul, "yellowOnKeeper", {8, 0x10}},
 
-    // Offside, by how the attacker stood when the flag went up. The last is no offside: play goes on.
+    // Offside, by the attacker's position when the flag went up. The last one means that it wasn't offside
+    // and play goes on.
     {894, foul, "offside", {0x40, 8}},
     {895, foul, "offsideFar", {0x40, 0x80000}},
     {896, foul, "offsideNarrow", {0x40, 0x100000}},
@@ -99,7 +100,8 @@ inline constexpr Phrase kPhraseTable[] = {
     {898, foul, "offsideInBox", {0x40, 0x400000}},
     {893, foul, "onside", {0x40, 0x40000}},
 
-    // The taker of a penalty runs up. After a throw-in that went straight into the goal: a goal kick.
+    // The taker of a penalty runs up. The second phrase is for the goal kick after a throw-in that went
+    // straight into the goal.
     {901, foul, "penaltyRunUp", {0x100, 0x800000}},
     {kNoPhrase, foul, "throwInWentIn", {0x10, 0x200000}},
 
@@ -110,7 +112,7 @@ inline constexpr Phrase kPhraseTable[] = {
     {1169, clock, "addedFourMinutes", {1, 0x200, 0}},
     {1171, clock, "addedManyMinutes", {1, 0x8000, 0}},
 
-    // The last three minutes of a period.
+    // In the last three minutes of a period.
     {1185, clock, "firstHalfClosesOneGoalApart", {1, 0, 0x4000}},
     {1186, clock, "firstHalfClosesLevel", {1, 0, 0x8000}},
     {1188, clock, "firstHalfClosesOneSided", {1, 0, 0x20000}},
@@ -176,7 +178,7 @@ inline constexpr Phrase kPhraseTable[] = {
     {1293, goalkeeping, "longKickCutOut", {1, 0x4000}},
     {1294, goalkeeping, "findsManFarAway", {1, 0x8000}},
 
-    // Before a remark about a star player's strength.
+    // Introduces a remark about a star player's strength.
     {1344, starLeadIn, "leadIn", {1}},
 
     // A shot has missed, or has hit the frame of the goal.
@@ -199,8 +201,8 @@ inline constexpr Phrase kPhraseTable[] = {
     {1382, miss, "frameAgainAndOut", {0x20000}},
     {1383, miss, "frameAgain", {0x40000}},
 
-    // The score after a miss, for the side that missed: after a near miss, late in the match, after a bad
-    // miss, and after others.
+    // The score after a miss, for the side that missed. The groups are: after a near miss, late in the match,
+    // after a bad miss, and after other misses.
     {1360, missScore, "nearTwoAhead", {1}},
     {1361, missScore, "nearTwoBehind", {2}},
     {1362, missScore, "nearLevel", {4}},
@@ -316,14 +318,14 @@ inline constexpr Phrase kPhraseTable[] = {
     {1516, penalty, "scoredOffPost", {4, 0x10000000}},
     {1518, penalty, "scoredInTopCorner", {4, 0x40000000}},
 
-    // What a star player is known for, after the lead-in.
+    // What a star player is known for; follows the phrase above that introduces it.
     {1520, starStrength, "heading", {2, 0x800, 0}},
     {1521, starStrength, "passing", {2, 0x1000, 0}},
     {1522, starStrength, "shotPower", {2, 0x2000, 0}},
     {1523, starStrength, "pace", {2, 0x4000, 0}},
     {1524, starStrength, "tackling", {2, 0x8000, 0}},
 
-    // What is being shown.
+    // What a replay shows.
     {1557, replay, "offside", {1}},
     {1558, replay, "foul", {2}},
     {kNoPhrase, replay, "goldenGoal", {0x1000}},
@@ -375,7 +377,7 @@ inline constexpr Phrase kPhraseTable[] = {
     {1649, save, "tippedAway", {1, 0, 0x20000000}},
     {1651, save, "tippedLoose", {1, 0, 0x80000000}},
 
-    // The score after a save, for the keeper's side: late in the match, and earlier.
+    // The score after a save, for the keeper's side: first for late in the match, then for earlier.
     {1627, saveScore, "lateOneBehind", {1}},
     {1628, saveScore, "lateTwoBehind", {2}},
     {1629, saveScore, "lateOneAhead", {4}},
@@ -409,7 +411,7 @@ inline constexpr Phrase kPhraseTable[] = {
     {1670, score, "5-4", {1, 0, 0x20000, 0}},
     {1671, score, "5-5", {1, 0, 0x40000, 0}},
 
-    // The same when the side that scored still trails.
+    // The same if the side that has just scored is still behind.
     {1672, score, "2-1StillTrails", {1, 0, 0x80000, 0}},
     {1673, score, "3-1StillTrails", {1, 0, 0x100000, 0}},
     {1674, score, "3-2StillTrails", {1, 0, 0x200000, 0}},
@@ -477,8 +479,8 @@ inline constexpr Phrase kPhraseTable[] = {
     {kNoPhrase, score, "reminder5-4", {2, 0, 0, 0x80000}},
     {kNoPhrase, score, "reminder5-5", {2, 0, 0, 0x100000}},
 
-    // What a goal means, by the lead that the scorer's side has after it and by when it fell: in the first
-    // half, in the second up to 70 % of it, and later.
+    // What a goal means, by the lead of the scorer's side after it, and by its time: in the first half, in
+    // the first 70 % of the second half, and later.
     {kNoPhrase, goalReaction, "firstGoalFarBehindFirstHalf", {2, 0x40, 0, 0, 0}},
     {kNoPhrase, goalReaction, "firstGoalFarBehindSecondHalf", {2, 0x100, 0, 0, 0}},
     {kNoPhrase, goalReaction, "firstGoalFarBehindLate", {2, 0x80, 0, 0, 0}},
@@ -559,7 +561,7 @@ inline constexpr Phrase kPhraseTable[] = {
     {kNoPhrase, goalReaction, "penaltyFarAheadSecondHalf", {2, 0, 0, 0, 4}},
     {kNoPhrase, goalReaction, "penaltyFarAheadLate", {2, 0, 0, 0, 2}},
 
-    // Before a kick of a penalty shoot-out: what hangs on it, and the score so far.
+    // Before a kick in a penalty shoot-out: what depends on it, and the score so far.
     {1711, shootoutKick, "suddenDeath", {1}},
     {1712, shootoutKick, "winsIfScored", {2}},
     {1713, shootoutKick, "losesIfMissed", {4}},
@@ -620,7 +622,7 @@ inline constexpr Phrase kPhraseTable[] = {
     {2, closeMarking, "noWayOut", {4}},
     {3, closeMarking, "mustPlayBack", {8}},
 
-    // A side takes its time.
+    // A side takes its time with the ball.
     {5, buildUp, "patient", {0x20}},
 
     // After a red card or a second yellow.
@@ -666,7 +668,7 @@ inline constexpr Phrase kPhraseTable[] = {
     {142, attackRemark, "noSpace", {2}},
     {143, attackRemark, "sideStillWithoutGoal", {0x40}},
 
-    // What kind of chance was missed.
+    // The kind of chance that was missed.
     {598, chance, "afterSkillMove", {1, 2, 0}},
     {599, chance, "afterCornerFarWide", {1, 4, 0}},
     {600, chance, "poor", {1, 8, 0}},
@@ -736,7 +738,7 @@ inline constexpr Phrase kPhraseTable[] = {
     {673, penaltyRemark, "frame", {2, 0x2000}},
     {674, penaltyRemark, "frameAndOut", {2, 0x4000}},
 
-    // A star player's strength; and what a close-up shows after a chance.
+    // A star player's strength, and remarks on a close-up after a chance.
     {682, playerRemark, "heading", {1, 2, 0, 0}},
     {683, playerRemark, "passing", {1, 4, 0, 0}},
     {684, playerRemark, "shotPower", {1, 8, 0, 0}},
@@ -745,7 +747,7 @@ inline constexpr Phrase kPhraseTable[] = {
     {688, playerRemark, "keeperAfterSave", {2, 0, 0x200000, 0}},
     {691, playerRemark, "shooterAfterMiss", {2, 0, 0x1000000, 0}},
 
-    // Who has been sent off, and how many of his side.
+    // The position of the player who has been sent off, and how many players his side has lost.
     {703, playerRemark, "defenderOff", {8, 0, 0, 0x10000}},
     {704, playerRemark, "midfielderOff", {8, 0, 0, 0x20000}},
     {705, playerRemark, "forwardOff", {8, 0, 0, 0x40000}},
@@ -756,7 +758,7 @@ inline constexpr Phrase kPhraseTable[] = {
     {716, playerRemark, "thirdOff", {8, 0, 0, 0x10000000}},
     {717, playerRemark, "secondOff", {8, 0, 0, 0x20000000}},
 
-    // About the shot, the keeper or the match.
+    // Remarks on the shot, the keeper or the match after a save.
     {750, saveRemark, "shutsOutLater", {1, 1, 0}},
     {751, saveRemark, "shutsOut", {1, 2, 0}},
     {752, saveRemark, "shutsOutLaterInLead", {1, 4, 0}},
@@ -814,16 +816,16 @@ inline constexpr Phrase kPhraseTable[] = {
     {799, saveRemark, "leagueSecuresTopTwo", {8, 0, 0x4000000}},
     {800, saveRemark, "leagueSecuresTop", {8, 0, 0x8000000}},
 
-    // About a challenge.
+    // Remarks on a challenge.
     {821, challengeRemark, "slipperyPitch", {0x10}},
     {822, challengeRemark, "rough", {0x20}},
     {823, challengeRemark, "oneOfMany", {0x40}},
 
-    // Before the number of attempts.
+    // Introduces the number of attempts.
     {809, attemptLeadIn, "player", {4}},
     {810, attemptLeadIn, "side", {8}},
 
-    // After the number of attempts.
+    // Completes the sentence after the number of attempts.
     {811, attemptEnd, "noGoal", {2}},
 
     // How badly the player is hurt.
@@ -894,13 +896,13 @@ inline constexpr Phrase kPhraseTable[] = {
     {1087, result, "manyGoalsLevel", {8, 0}},
     {1088, result, "manyGoalsOneSided", {0x10, 0}},
 
-    // The highlights follow.
+    // Announces the highlights.
     {1154, highlights, "follow", {1}},
 
-    // Before the summary of a half.
+    // Introduces the summary of a half.
     {1254, summaryLeadIn, "leadIn", {1}},
 
-    // How the side that the commentary follows lost.
+    // How the team that the commentary follows has lost.
     {114, verdict, "over", {1, 0, 0}},
     {40, verdict, "lostAsFavourite", {2, 0, 0}},
     {41, verdict, "lostAfterBigLead", {4, 0, 0}},
@@ -922,7 +924,7 @@ inline constexpr Phrase kPhraseTable[] = {
     {59, verdict, "lostAsOutsider", {0x100000, 0, 0}},
     {kNoPhrase, verdict, "highlightsFollow", {0x200000, 0, 0}},
 
-    // How it drew.
+    // How it has drawn.
     {61, verdict, "drawNobodyGotAway", {0, 1, 0}},
     {62, verdict, "drawnAsFavourite", {0, 2, 0}},
     {63, verdict, "drawAfterComeback", {0, 4, 0}},
@@ -938,7 +940,7 @@ inline constexpr Phrase kPhraseTable[] = {
     {73, verdict, "drawnGoalless", {0, 0x1000, 0}},
     {74, verdict, "drawnAsOutsider", {0, 0x2000, 0}},
 
-    // How it won.
+    // How it has won.
     {75, verdict, "wonAsFavourite", {0, 0, 1}},
     {76, verdict, "wonAfterBigDeficit", {0, 0, 2}},
     {77, verdict, "wonByEarlyGoal", {0, 0, 4}},
@@ -958,7 +960,7 @@ inline constexpr Phrase kPhraseTable[] = {
     {91, verdict, "wonToNil", {0, 0, 0x10000}},
     {94, verdict, "wonAsOutsider", {0, 0, 0x80000}},
 
-    // What the result means for the side that the commentary follows, in its group and in a tie.
+    // What the result means for the team that the commentary follows, in its group or tie.
     {95, tieOutcome, "lastGroupMatch", {1}},
     {96, tieOutcome, "groupOut", {2}},
     {97, tieOutcome, "groupThrough", {4}},
@@ -979,7 +981,7 @@ inline constexpr Phrase kPhraseTable[] = {
     {112, tieOutcome, "secondLegWon", {0x20000}},
     {113, tieOutcome, "throughOnPenalties", {0x40000}},
 
-    // How the match has gone so far, and the periods' last words.
+    // How the match has gone so far, and the last words of a period.
     {299, halfTimeSummary, "closeManyChances", {1}},
     {300, halfTimeSummary, "close", {2}},
     {301, halfTimeSummary, "closeOneSideMoreChances", {4}},
@@ -1007,7 +1009,7 @@ inline constexpr Phrase kPhraseTable[] = {
     {323, halfTimeSummary, "leaderHadChances", {0x1000000}},
     {324, halfTimeSummary, "leaderHadBall", {0x2000000}},
 
-    // The same in one sentence.
+    // The same in a single sentence.
     {kNoPhrase, halfTimeStats, "closeManyChances", {1}},
     {kNoPhrase, halfTimeStats, "close", {2}},
     {kNoPhrase, halfTimeStats, "closeOneSideMoreChances", {4}},
@@ -1029,21 +1031,21 @@ inline constexpr Phrase kPhraseTable[] = {
     // A player on the ball is in a position to score.
     {kNoPhrase, scoringRun, "inRange", {}},
 
-    // Extra time begins although one side leads the match; and it ends without a goal in a group match.
+    // Extra time begins although one side is ahead; or it ends without a goal in a group match.
     {kNoPhrase, extraTime, "beginsWithLeader", {1}},
     {kNoPhrase, extraTime, "endsGoalless", {2}},
 
-    // A player who has made little of his match leaves.
+    // A player leaves who wasn't very active.
     {kNoPhrase, departure, "quietMatch", {0x20}},
 
-    // Dry remarks, each at most once a match.
+    // Ironic remarks, each used at most once in a match.
     {kNoPhrase, aside, "clearance", {1, 1}},
     {kNoPhrase, aside, "longRun", {2, 1}},
     {kNoPhrase, aside, "greatSave", {4, 1}},
     {kNoPhrase, aside, "starPasser", {8, 1}},
     {kNoPhrase, aside, "comfortableLead", {0x10, 1}},
 
-    // The ball is out in a match of the championship: on neutral ground, and elsewhere.
+    // The ball is out, in a match of the championship. The first phrase is for neutral ground.
     {kNoPhrase, internationalRestart, "neutral", {1}},
     {kNoPhrase, internationalRestart, "home", {2}},
 
@@ -1070,11 +1072,11 @@ inline constexpr Phrase kPhraseTable[] = {
     {kNoPhrase, cupProgress, "lastSixteenLost", {0x8000}},
 };
 
-// Is not constexpr, so that an unknown name does not compile.
+// Is not constexpr on purpose: a call at compile time, which an unknown name causes, is then an error.
 inline void noSuchPhrase() {}
 
-// Returns the phrase's row, or the number of rows. The sanitizers' builds cannot compare a pointer with null
-// at compile time.
+// Returns the index of the phrase's row, or the number of rows if there is none. (It returns no pointer,
+// because the sanitized build can't compare one with null at compile time.)
 constexpr std::size_t findPhrase(std::string_view fullName)
 {
     const std::size_t point = fullName.find('.');
@@ -1088,8 +1090,8 @@ constexpr std::size_t findPhrase(std::string_view fullName)
 }
 } // namespace PhraseNames
 
-// Names a phrase in a call, as in COMMENTARY_say("miss.justWide"). Adding a number moves that many rows down
-// the table, for phrases that are listed by score, by count or by time: PhraseName("result.0-0") + 3.
+// A phrase's name in a call, such as COMMENTARY_say("miss.justWide"). For phrases that are listed by score,
+// count or time, adding a number selects a later row of the table: PhraseName("result.0-0") + 3.
 class PhraseName
 {
 public:

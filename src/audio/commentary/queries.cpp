@@ -75,7 +75,7 @@ int COMMENTARY_getTieLeaderFromScores(std::array<int, 2> scores)
     if (COMMENTARY_getLeg() == Leg::single || leader == kNeitherTeam)
         return leader;
     const int winner = RULES_thresholdWinner(scores);
-    return winner == kNeitherTeam ? leader : winner; // most competitions set no thresholds
+    return winner == kNeitherTeam ? leader : winner; // most competitions have no such threshold
 }
 
 int COMMENTARY_getTieLeader()

@@ -1,27 +1,27 @@
-// What the commentary's lines ask about the match: who leads, who goes through, where a side will end in its
-// group, and how far the match has run. Nothing here changes anything.
+// Facts about the match for the commentary's lines: who is ahead, who qualifies, a side's place in its group,
+// and how much of the match has been played. These functions change nothing.
 #pragma once
 
 #include "match/core/match.h"
 
-// Team 0, team 1, or kNeitherTeam for a draw or an open tie. A side that has forfeited or has fewer than
-// seven players trails.
+// Returns team 0 or 1, or kNeitherTeam for a draw or an undecided tie. A side that has forfeited or has fewer
+// than seven players counts as the loser.
 int COMMENTARY_getLeader();
-int COMMENTARY_getTieLeader(); // who goes through with the present score
+int COMMENTARY_getTieLeader(); // who would win the tie with the present score
 int COMMENTARY_getTieLeaderFromScores(std::array<int, 2> scores);
 std::array<int, 2> COMMENTARY_getTieScores(); // over both legs
 
-// Final places in the group or league, from 1: the worst and the best with the present result, and in any
-// case.
+// Places in the group or league, from 1, after this match: the worst and the best possible one with the
+// present result, and those with any result.
 int COMMENTARY_getWorstGroupPlace(int team);
 int COMMENTARY_getBestGroupPlace(int team);
 int COMMENTARY_getWorstPlaceIfBeaten(int team);
 int COMMENTARY_getBestPlaceIfWinning(int team);
-// Tells whether the present result makes the first place certain, which it was not before.
+// Returns whether the present result would secure the first place, which wasn't certain before the match.
 bool COMMENTARY_clinchesTopPlace(int team);
 
-// The places, from 0, that a side can reach and fall to if this match ends in a win, a draw or a defeat for
-// it.
+// The best and the worst final places, from 0, that are still possible if the side wins, draws or loses this
+// match.
 struct GroupOutlook
 {
     int bestIfWin, bestIfDraw, bestIfLoss;
@@ -29,38 +29,41 @@ struct GroupOutlook
 };
 GroupOutlook COMMENTARY_outlookOf(int team);
 
-// The side for which the commentary speaks: the one that people play or follow, or else the leader.
+// Returns the team whose view the commentary takes: the one that people play or follow, otherwise the one
+// that is ahead.
 int COMMENTARY_getFocusTeam();
 
 bool COMMENTARY_isEarlyInMatch(); // the first 12 minutes
 bool COMMENTARY_isLateInMatch();  // from the 80th minute to the end of normal time
-// Tells whether a goal would change everything: the side leads by one goal or is level, late in the match.
+// Returns whether a goal could decide the match: late in it, with the side level or one goal ahead.
 bool COMMENTARY_isCrunchTime(int goals, int otherGoals);
-// Seconds in this period, scaled to halves of 45 minutes and extra-time periods of 15.
+// Returns the seconds played in this period, scaled to 45 minutes for a half and 15 for a period of extra
+// time.
 int COMMENTARY_matchSeconds();
 bool COMMENTARY_isShootout();
-bool COMMENTARY_isGoldenGoal(); // the next goal ends the match
+bool COMMENTARY_isGoldenGoal(); // whether the next goal ends the match
 inline int COMMENTARY_goalsOf(int team)
 {
     return match().statistics.teams[std::size_t(team)].goals;
 }
-// Returns the team's goals less the other's: below 0 when it trails.
+// Returns the team's goals minus the opponents'.
 inline int COMMENTARY_leadOf(int team)
 {
     return COMMENTARY_goalsOf(team) - COMMENTARY_goalsOf(1 - team);
 }
-// Tells whether the ball has hit the post or the bar since it was last kicked.
+// Returns whether the ball has hit the post or bar since the last kick.
 bool COMMENTARY_hitWoodwork();
 struct ScoreHighLow
 {
     int high, low;
 
-    // The place in the list 0-0, 1-0, 1-1, 2-0, 2-1, 2-2 and so on, in which phrases are listed by score.
+    // Returns the score's index in the list 0-0, 1-0, 1-1, 2-0, 2-1, 2-2, ..., by which phrases are ordered.
     int row() const { return high * (high + 1) / 2 + low; }
     bool isLevel() const { return high == low; }
     bool isOneSided() const { return high > 2 * low; }
 };
 ScoreHighLow COMMENTARY_getScoreHighLow();
 
-// From the player to the centre of the goal that he attacks; for the last kicker, from where he kicked.
+// Returns the distance from the player to the goal that he attacks; for the last kicker, from where he
+// kicked.
 float COMMENTARY_distanceToGoal(const MatchPlayer& player);

@@ -91,23 +91,23 @@ void COMMENTARY_trackPossession()
 namespace
 {
 
-// What a step's checks want to say of the run.
+// What the checks of one step want to say about a run.
 struct RunReport
 {
     std::uint32_t kind = 0, place = 0;
 };
 
-// The player on the ball as the checks see him.
+// The facts about the player with the ball that these checks use.
 struct RunView
 {
     const MatchPlayer& player;
     Vector3 position;
     float speed;
     Third third;
-    bool pressed; // an opponent is close to him
-    bool inBox;   // any penalty area
+    bool pressed; // whether an opponent is close to him
+    bool inBox;   // whether he is in a penalty area, his own or the opponents'
     bool ownHalf;
-    bool advancing; // towards one of the goal lines, at speed
+    bool advancing; // whether he runs fast towards either goal line
 };
 
 constexpr float kPressingDistance = 96, kAdvancingSpeed = 4, kSlowSpeed = 3;
@@ -146,7 +146,7 @@ void beginRun(const MatchPlayer& player)
            .lastRunner = run.longRunner};
 }
 
-// Returns whether the player moves towards a goal line at speed.
+// Updates the run. Returns whether the player runs fast towards either goal line.
 bool advanceRun(const MatchPlayer& player, int frames)
 {
     Carrier& run = commentary().carrier;
@@ -207,7 +207,8 @@ void sayTeamStyle(const RunView& view)
     const auto* const style = std::ranges::find(kTeamStyles, TEAMSHEET_get(team).teamId, &TeamStyle::teamId);
     if (style == std::end(kTeamStyles))
         return;
-    // Nobody waits for a goal in the first minutes, and a side that is being beaten isn't praised.
+    // Leaves out the part about a goalless score in the first minutes, and the praise of the team's style
+    // while it is far behind.
     const std::uint32_t lead = leadMask(team);
     const bool justBegun = COMMENTARY_matchSeconds() < kFirstMinutes;
     const bool isBeaten = lead == MASK_of(SpeechMask::lead, "farBehind");
@@ -374,7 +375,7 @@ std::uint32_t placeOfRun(const RunView& view)
     return placeBit("ownHalf");
 }
 
-// In a penalty area the way the ball came there is told instead of the run.
+// In a penalty area, speaks about how the ball got there instead of about the run.
 void checkBox(const RunView& view, int looseBefore, RunReport& report)
 {
     constexpr int kLongLoose = 150, kSettled = 25; // frames
@@ -415,7 +416,7 @@ void checkBox(const RunView& view, int looseBefore, RunReport& report)
     }
 }
 
-// Returns true if a shot is near and nothing else should be said.
+// Returns true if a shot is likely, so that nothing else should be said.
 bool sayScoringPosition(const RunView& view)
 {
     constexpr int kCarried = 50;
@@ -574,7 +575,7 @@ static bool isNameWelcome(const MatchPlayer& player)
            !FIELD_isInAnyPenaltyArea(PLAYER_getPosition(player));
 }
 
-// Near the goal a name is called rather than said.
+// Returns whether the name should be spoken excitedly: near the goal.
 static bool isNameExciting(const MatchPlayer& player, bool force)
 {
     constexpr float kNearGoal = 1440;
@@ -609,8 +610,8 @@ void COMMENTARY_sayPlayerName(const MatchPlayer& player, bool force)
         (!excited && names.lastName.isWithin(kBetweenNames)) ||
         (same && names.lastName.isWithin(kSamePlayer)))
         return;
-    // Whether a name was spoken lately depends on the sound, which differs between machines. Counted lines
-    // must not, so neither of these is counted.
+    // Whether a name was spoken recently depends on the sound, which differs between linked machines. Counted
+    // phrases must be the same on all of them, so neither of these two is counted.
     if (isReturnPass(player))
         return COMMENTARY_sayUncounted("pass.returned");
     if (COMMENTARY_nameHappens(kChance))
@@ -647,7 +648,7 @@ struct StarLine
 
 bool COMMENTARY_sayStarAttribute(StarAttribute attribute, const MatchPlayer& player)
 {
-    constexpr int kFrom = 301, kTo = 2399; // match seconds
+    constexpr int kFrom = 301, kTo = 2399; // in match seconds
     constexpr int kBetween = 500, kAside = 20, kStrength = 50, kBest = 100;
     constexpr StarLine kLines[] = {{Attribute::shotPower, "playerRemark.shotPower", "starStrength.shotPower"},
                                    {Attribute::tackling, "playerRemark.tackling", "starStrength.tackling"},

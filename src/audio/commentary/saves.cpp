@@ -26,15 +26,15 @@ enum class SaveQuality
     great
 };
 
-// A stop as its lines see it.
+// The facts about a save that the lines depend on.
 struct SaveView
 {
     const MatchPlayer& keeper;
     const MatchPlayer& shooter;
     StopKind kind;
     SaveQuality quality;
-    PlayPhase phase; // that led to it
-    float distance;  // of the shot
+    PlayPhase phase; // what led to the shot
+    float distance;  // of the shot from the goal
     float speed;
     bool held, loose;
     bool wasShot, wasCross;
@@ -67,7 +67,7 @@ static void offerRemark(PhraseName phrase)
 
 // --- how he stopped it
 
-// One phrase for a free kick, one for a shot from far out and one for any other.
+// Offers one of three phrases: for a shot from a free kick, from long range, or any other.
 static void offerBySource(const SaveView& save, PhraseName freeKick, PhraseName fromRange, PhraseName other)
 {
     offerStop(save.ofFreeKick() ? freeKick : save.fromRange() ? fromRange : other);
@@ -226,7 +226,7 @@ static void remarkOnShooter(const SaveView& save)
 
 static void remarkOnKeeper(const SaveView& save)
 {
-    constexpr int kBusy = 5, kWell = 3, kManyConceded = 4; // saves, and goals
+    constexpr int kBusy = 5, kWell = 3, kManyConceded = 4; // numbers of saves, and of goals
     const int team = save.keeper.team->index, other = 1 - team;
     const int saves = match().statistics.teams[std::size_t(team)].saves,
               otherSaves = match().statistics.teams[std::size_t(other)].saves;
@@ -248,7 +248,7 @@ static void remarkOnKeeper(const SaveView& save)
     if (saves >= kBusy && saves > otherSaves && own != conceded)
         offerRemark(own < conceded ? PhraseName("saveRemark.busyBehind")
                                    : PhraseName("saveRemark.busyAhead"));
-    // It is worth a word with the third save, the sixth and so on, not with each one in between.
+    // Only every third save is mentioned.
     if (saves > 0 && saves % kWell == 0 && conceded == 0 && !COMMENTARY_isEarlyInMatch())
     {
         const bool later = match().state.clock.period > 0;
@@ -346,7 +346,7 @@ static void offerConsequences(const SaveView& save)
     if (score)
         COMMENTARY_addCandidate(4, *score);
     else
-        COMMENTARY_clearSlot(5); // what a save is worth is only said after the score
+        COMMENTARY_clearSlot(5); // the consequences are mentioned only after the score
 }
 
 // --- penalties
@@ -360,7 +360,7 @@ static void noteAttempt(const MatchPlayer& keeper)
 static void sayPenaltySave(const SaveView& save)
 {
     constexpr int kJustNow = 50;
-    // The verdict tells of the save that decides a shoot-out.
+    // The save that decides a shoot-out is described by the lines about the match's end.
     if (COMMENTARY_isShootout() && match().shootout.losesIfMissed)
     {
         if (commentary().story.decider == Decider::none)

@@ -1,4 +1,4 @@
-// Saves and blocks.
+// Speaks about the goalkeepers' saves and about blocked shots.
 #pragma once
 
 #include "match/core/events.h"

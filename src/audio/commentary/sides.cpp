@@ -15,7 +15,7 @@ void COMMENTARY_sayFixture()
     COMMENTARY_say(SpeechEvent::fixture, {numberOf(0), numberOf(1)});
 }
 
-// Tells whether the score is level with more goals than there are texts for.
+// Returns whether the score is a draw with so many goals that there is no phrase for it.
 static bool isUnlistedDraw(const ScoreHighLow& score)
 {
     constexpr int kMostListed = 6;
@@ -40,7 +40,8 @@ void COMMENTARY_sayWhoLeadsAtHalfTime()
 
 void COMMENTARY_sayWinner(bool toldScore)
 {
-    // Shoot-outs and abandoned matches are won without the higher score.
+    // The winner isn't always the side with more goals: the match may have been decided by a shoot-out, or
+    // abandoned.
     const int leader = COMMENTARY_getLeader(), named = leader == kNeitherTeam ? 0 : leader;
     const bool wonByScore = leader != kNeitherTeam && COMMENTARY_leadOf(leader) > 0;
     if (leader != kNeitherTeam && (toldScore || !wonByScore))

@@ -1,10 +1,10 @@
-// Lines that name the sides, so that a listener who sees nothing knows who plays, leads and wins.
+// Lines that name the teams, so that people who only listen know who is playing, leading and winning.
 #pragma once
 
 void COMMENTARY_sayFixture(); // before the kick-off
-// The leader and the score. After an equaliser the side that the goal counts for is named.
+// Names the leader and the score; after an equaliser, the team for which the goal counts.
 void COMMENTARY_sayScoreAfterGoal(int scoringTeam);
-// Who leads, or that the sides are level, in words that follow the score.
+// Tells who is ahead or that the teams are level. Follows the score.
 void COMMENTARY_sayWhoLeadsAtHalfTime();
-// The winner, with the score unless the line before has told it. After a draw, both sides with the score.
+// Names the winner, and the score unless `toldScore` is set. After a draw, names both teams and the score.
 void COMMENTARY_sayWinner(bool toldScore);

@@ -19,7 +19,7 @@
 namespace
 {
 
-// The speech events that this file treats in a way of their own.
+// Speech events that need special treatment in this file.
 enum SpokenEvent
 {
     kMoveEvent = 1,
@@ -35,18 +35,18 @@ struct Speech
     bool isOn = false;
     bool hasBanks = false;
     std::uint32_t seed = 0;
-    std::uint32_t steps = 0; // of the match; lines grow old by them
+    std::uint32_t steps = 0; // number of steps in this match, by which waiting lines age
     AudioStream stream;
     int level = 0;           // 0..127
-    bool isSpeaking = false; // the end of it is still to be told
+    bool isSpeaking = false; // whether the end of a line still has to be reported
     bool isPaused = false;
     std::string dataFile;                // the recordings
-    std::map<int, std::uint32_t> dataOf; // where a phrase record's recordings begin
-    std::uint32_t silence = 0;           // the pause around fragments
+    std::map<int, std::uint32_t> dataOf; // by phrase record: the offset of its recordings
+    std::uint32_t silence = 0;           // the pause between fragments
     std::uint8_t firstId = 0, secondId = 0;
     void (*nameListener)() = nullptr;
     std::function<void(const SpeechReport&)> observer;
-    int spoken = 0; // the line last handed to the stream
+    int spoken = 0; // number of the line that was last handed to the stream
 };
 
 } // namespace
@@ -100,7 +100,7 @@ void SPEECH_init()
     s_speech = {};
     if (!VAR_getint("SPEECH"))
         return;
-    // The recordings are compressed: this much lasts a tenth of a second.
+    // The recordings' data rate: the number of bytes for a tenth of a second.
     constexpr int kBytesPer100ms = 640;
     SPCH_init({.play = playFragment, .clock = [] { return s_speech.steps; }, .settled = settled}, 0,
               kBytesPer100ms);
@@ -114,7 +114,7 @@ void SPEECH_shutdown()
         SPCH_shutdown();
 }
 
-// The languages to try, the wanted one first.
+// Returns the languages to try, beginning with the selected one.
 static std::vector<std::string> languages()
 {
     std::vector<std::string> codes;
@@ -151,7 +151,8 @@ static bool isNameOfPlayer(std::string_view name)
                                [](char c) { return c >= '0' && c <= '9'; });
 }
 
-// Registers a phrase record, whose recordings lie in this member of the data archive.
+// Registers a phrase record: `header` is its description in the header archive, `data` the member of the data
+// archive with its recordings.
 static bool addPhrase(std::span<const std::byte> headers, const ArchiveMember& header,
                       const ArchiveMember& data)
 {
@@ -253,10 +254,11 @@ void SPEECH_reset(std::uint32_t seed)
     SPCH_setSeed(s_speech.seed);
 }
 
-// Whether a line of the event stops the one being spoken.
+// Returns whether a line of this event interrupts the line that is being spoken.
 static bool cutsIn(int event, std::uint32_t first, std::uint32_t second)
 {
-    // These interrupt, unless the line being spoken is about to end; those outside the table always may.
+    // These events interrupt, unless the present line has nearly ended. Events outside the range below always
+    // do.
     constexpr int kInterrupting[] = {2, 6, 10, 16, 21, 68, 69, 71, 84, 88, 96, 101, 111};
     constexpr int kFirstListed = 2, kLastListed = 111, kNearlyDone = 1100; // ms
     bool cuts = false;
@@ -267,8 +269,8 @@ static bool cutsIn(int event, std::uint32_t first, std::uint32_t second)
         else
             cuts = true;
     }
-    // Single lines that differ from their event: blocked shots interrupt, and these wait their turn: the
-    // penalty taker's run-up, a save whose line continues, and the ball off the frame of the goal.
+    // Exceptions for single lines: blocked shots interrupt. The penalty taker's run-up, a save whose line
+    // continues, and a shot off the frame of the goal wait.
     constexpr std::uint32_t kMissesThatWait = 0x1F81E;
     switch (event)
     {
@@ -294,7 +296,7 @@ int SPEECH_say(int event, std::span<const std::uint32_t> arguments)
     if (cutsIn(event, argument(0), argument(1)))
     {
         stopStream();
-        SPCH_stopOlder(); // what is said in one step belongs together
+        SPCH_stopOlder(); // keeps the lines of one step together
     }
     return SPCH_queuePhrase(SPCH_makePhraseId(s_speech.firstId, s_speech.secondId, event), arguments);
 }
@@ -304,12 +306,12 @@ void SPEECH_update()
     if (!s_speech.hasBanks)
         return;
     ++s_speech.steps;
-    constexpr int kLead = 500; // ms in which the next line is read from the disk
+    constexpr int kLead = 500; // time before a line's end at which the next one is read from the disk, in ms
     if (AUDIO_streamFinished(s_speech.stream, kLead))
         SPCH_service(kChannel);
     if (s_speech.isSpeaking && AUDIO_streamFinished(s_speech.stream, 0))
     {
-        // The stream has run dry, and no further line has begun.
+        // The stream has ended and no other line has begun.
         s_speech.isSpeaking = false;
         EVENT_post(GameEvent::speechEnded);
     }

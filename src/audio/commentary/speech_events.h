@@ -1,16 +1,16 @@
-// What the commentator can speak about, and what the arguments of each call mean. The commentary, forge and
-// the texts in content/speech/ share these names.
+// The events that the commentator can speak about, and the arguments of each. The commentary, forge and the
+// texts in content/speech/ share these names.
 //
-// A call is a speech event with up to 18 arguments. Most arguments are masks: each bit names something that
-// is true at the moment, and a line is chosen whose wanted bits are set. The bits of an argument of kind
-// `call` have no meaning of their own; phrases.h names their combinations.
+// A call consists of a speech event and up to 18 arguments. Most arguments are masks: each bit stands for a
+// fact that is true at this moment, and a line is selected whose required bits are all set. The bits of an
+// argument of kind `call` have no meaning of their own; phrases.h names their combinations.
 #pragma once
 
 #include <array>
 #include <cstdint>
 #include <string_view>
 
-// Data files name the events by these numbers.
+// Data files contain these numbers.
 enum class SpeechEvent : std::uint8_t
 {
     homeCrowd = 0,
@@ -87,7 +87,7 @@ enum class SpeechEvent : std::uint8_t
     halfTimeLeader = 122,
     finalScore = 123,
     winner = 124,
-    sideName = 125, // is not spoken alone: the recordings of the sides' names have its number
+    sideName = 125, // isn't used in calls: the recordings of team names have this number
     halfTimeLevel = 126,
 };
 
@@ -145,7 +145,7 @@ enum class SpeechMask : std::uint8_t
     resultWon,
     resultGroup,
     replayDetail,
-    scene // a bit for each of the remarks that a cut-scene asks for, by its number
+    scene // one bit for each remark that a cut-scene can request, by its number
 };
 
 struct SpeechEventInfo
@@ -260,8 +260,8 @@ inline constexpr SpeechEventInfo kEvents[] = {
 };
 } // namespace SpeechEventNames
 
-// Returns the number by which recordings know a side. They have 16 bits for it, and some ids are longer;
-// forge checks that no two sides share a number.
+// Returns the number by which recordings refer to a team. It has 16 bits, which some ids exceed; forge checks
+// that no two teams share a number.
 constexpr std::uint32_t SPEECH_sideNumber(int teamId)
 {
     return std::uint32_t(teamId) & 0xFFFF;

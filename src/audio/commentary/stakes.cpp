@@ -9,13 +9,14 @@
 namespace
 {
 
-// The final places, from 1, that a result leaves open.
+// The best and the worst final place (from 1) that are possible after a result.
 struct Places
 {
     int best, worst;
 };
 
-// The results with and without the goal that did not fall.
+// The places after the better and the worse of two results: the present one, and the one that the missed goal
+// would have brought.
 struct Prospects
 {
     Places better, worse;
@@ -32,7 +33,7 @@ struct Stakes
 
 } // namespace
 
-// Nothing where one goal would change no result.
+// Returns nothing if one goal would not have changed the result.
 static std::optional<Prospects> prospectsOf(const Stakes& stakes)
 {
     const GroupOutlook places = COMMENTARY_outlookOf(stakes.team);

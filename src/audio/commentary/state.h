@@ -1,5 +1,6 @@
-// What the commentary remembers of a match, grouped by the lines that write it. All lines may read all of it.
-// The director (director.h) clears it at every match start, and the parts that say so at every period start.
+// What the commentary remembers about a match. Each group of structs belongs to the source file that writes
+// it; all files may read everything. The director (director.h) clears it when a match begins, and some parts
+// at the beginning of each period.
 #pragma once
 
 #include "ai/player/tackle/tackle_events.h"
@@ -9,14 +10,14 @@
 #include "match/core/match.h"
 #include "match/line_up/sheet.h"
 
-// The frame of something that later lines refer back to. Unset until it has happened.
+// The time (frame) of an event that later lines refer to. It isn't set until the event has happened.
 class FrameMark
 {
 public:
     void set() { m_frame = match().state.clock.frame; }
     void clear() { m_frame = kNever; }
     bool isSet() const { return m_frame != kNever; }
-    // Tells whether it happened less than so many frames ago.
+    // Returns whether the event happened less than this number of frames ago.
     bool isWithin(int frames) const { return isSet() && match().state.clock.frame - m_frame < frames; }
 
 private:
@@ -30,15 +31,15 @@ private:
 struct PlayerTally
 {
     int goals = 0, misses = 0, saved = 0; // his attempts, by how they ended
-    bool cameOn = false;                  // as a substitute
+    bool cameOn = false;                  // whether he came on as a substitute
 
     int attempts() const { return goals + misses + saved; }
 };
 
 struct TeamTally
 {
-    int left = 0, leftSinceReport = 0; // players who left the pitch by a substitution
-    int restarts = 0;                  // of the other side's attacks that ended at this side's goal
+    int left = 0, leftSinceReport = 0; // players who were substituted
+    int restarts = 0; // number of the opponents' attacks that ended with a shot out of play or a save
     int sentOff = 0, secondYellows = 0, booked = 0, penaltiesCaused = 0;
     int penaltyGoals = 0;
     std::array<PlayerTally, TeamSheet::kPlayers> players{}; // by place in the team sheet
@@ -46,75 +47,76 @@ struct TeamTally
 
 // --- the run of play (run_of_play.h)
 
-// What has led to the present attack. Lines about a chance say so.
+// What has led to the present attack. Lines about a chance mention it.
 struct AttackSequence
 {
     static constexpr int kFreshRun = 200,
-                         kFreshKick = 250; // frames in which lines about a chance mention them
+                         kFreshKick = 250; // the number of frames for which lines mention it
 
-    FrameMark clearRun; // the holder had only the keeper and nobody near ahead of him
-    FrameMark alone;    // nobody at all was near him
-    FrameMark beatMan;  // by a skill move
+    FrameMark clearRun; // the player with the ball had only the keeper ahead and no opponent near him
+    FrameMark alone;    // no opponent at all was near him
+    FrameMark beatMan;  // he got past an opponent by a skill move
     FrameMark roundedKeeper;
-    FrameMark cornerReceived, freeKickReceived, throwInReceived; // in the attacking third
-    FrameMark keepersKickWon; // a forward got hold of the other keeper's kick
+    // The ball from this restart was received in the attacking third.
+    FrameMark cornerReceived, freeKickReceived, throwInReceived;
+    FrameMark keepersKickWon; // a forward got the ball from a kick of the opponents' keeper
 };
 
 struct PossessionMemory
 {
-    PlayerRef owner; // the last holder that was seen
+    PlayerRef owner; // the last player who had the ball
     bool ownerAnnounced = false;
-    PlayerRef runner; // the player whose run the lines follow
+    PlayerRef runner; // the player whose run is being described
     PlayerRef passReceiver;
-    float ownerZ = 0; // where the owner got the ball, or 0
+    float ownerZ = 0; // z where the owner got the ball, or 0
     Third third = Third::attacking;
-    int thirdFrames = 0;        // in which the side has kept the ball in that third
-    int looseBefore = 0;        // frames in which the ball lay loose before the owner got it
-    int streak = 0, passes = 0; // forward and other passes in a row
+    int thirdFrames = 0;        // number of frames for which the side has kept the ball in this third
+    int looseBefore = 0;        // number of frames for which nobody had the ball before the owner got it
+    int streak = 0, passes = 0; // number of consecutive forward passes, and of other passes
     FrameMark streakMark;
-    FrameMark longPass; // a long pass has arrived
+    FrameMark longPass; // when a long pass arrived
     FrameMark barHit, postHit;
     FrameMark lastAttempt;
     int lastAttemptTeam = kNeitherTeam;
-    PlayerRef robbedKeeper, wonTackle; // players who took the ball off a keeper, or off somebody upfield
-    bool chestControl = false;         // the ball was last received above the thigh
+    // Players who won the ball from a keeper, or from a player far up the pitch.
+    PlayerRef robbedKeeper, wonTackle;
+    bool chestControl = false; // whether the ball was last received above the thigh
     AttackSequence sequence;
 };
 
-// The player on the ball and what has been said of his run.
+// The player with the ball, and what has been said about his run.
 struct Carrier
 {
     PlayerRef player, previous;
     int frames = 0;
     int startZ = 0;
     float lastZ = 0;
-    int wingZ = 0; // where he went wide on the +x side; 0 while he is not there
+    int wingZ = 0; // z where he reached the wing on the +x side; 0 while he isn't there
     bool atTouchLine = false;
     int slowFrames = 0;
-    int looseFrames = 0; // without a holder
+    int looseFrames = 0; // number of frames without a player on the ball
     Third third = Third::attacking;
     int thirdFrames = 0;
-    std::uint32_t saidKind = 0, saidPlace = 0; // of SpeechEvent::run
+    std::uint32_t saidKind = 0, saidPlace = 0; // the last values used for SpeechEvent::run
     PlayerRef dribbler, longRunner, skillPlayer, breakPlayer, lastRunner;
-    // What is said at most once in a run.
+    // Lines that are spoken at most once in a run:
     bool saidBeatenMan = false, saidBreak = false, saidDeepRun = false, saidPass = false,
          saidMidfieldRun = false, saidLongPossession = false, saidLongRun = false;
 };
 
-// What a player on the ball does with his opponents (passes.h).
+// How a player with the ball deals with his opponents (passes.h).
 struct Dribble
 {
     PlayerRef player;
-    PlayerRef defender; // whom he runs at
+    PlayerRef defender; // the opponent towards whom he runs
     FrameMark watched;
-    SkillMove move = SkillMove::none; // seen then
+    SkillMove move = SkillMove::none; // the last skill move that was seen
     float lastZ = 0;
-    PlayerRef loneRunner; // called last because he had one opponent ahead
+    PlayerRef loneRunner; // the last player who was named because he had only one opponent ahead
     bool saidKeeperLeavesBox = false, saidRunAside = false;
 };
 
-// The names that were spoken. They depend on the stream's timing: nothing that plays a part in the match may
-// read them.
+// The names that were spoken. These depend on the sound, so nothing that influences the match may read them.
 struct NamedPlayers
 {
     PlayerRef current, previous, queued;
@@ -126,7 +128,7 @@ struct NamedPlayers
 
 enum class KickWay : std::uint8_t
 {
-    towardsNegative, // z
+    towardsNegative, // towards negative z
     towardsPositive,
     neither
 };
@@ -134,14 +136,14 @@ enum class KickWay : std::uint8_t
 struct KickMemory
 {
     PlayerRef lastKicker, previousKicker;
-    Vector3 position;                       // of the last kicker at his kick
+    Vector3 position;                       // where the last kicker stood
     std::uint32_t kind = 0;                 // KickKind and TouchFlag (ai/player/receive/touch.h)
-    std::uint32_t shot = 0;                 // ShotEventFlag and ShotLineFlag of a shot
+    std::uint32_t shot = 0;                 // if it was a shot: its ShotEventFlag and ShotLineFlag
     std::uint32_t lastShot = 0;             // the same, kept until the next shot
-    KickWay previousWay = KickWay::neither; // in which the ball came to the last kicker
+    KickWay previousWay = KickWay::neither; // the direction in which the ball had come to the last kicker
     FrameMark header;
     bool saidClearanceAside = false;
-    FrameMark passLine; // the last line about a pass or an interception
+    FrameMark passLine; // when the last line about a pass or an interception was spoken
 };
 
 // --- challenges (challenges.h)
@@ -154,18 +156,18 @@ struct Challenge
     TackleOutcome result{}; // none yet
     CardShown card{};       // none yet
     bool fromBehind = false;
-    bool hadBall = false;     // the challenged player
-    bool unavailable = false; // he was hurt or about to leave
-    bool decided = false;     // the referee has judged it
+    bool hadBall = false;     // whether the challenged player had the ball
+    bool unavailable = false; // whether he was injured or about to leave the pitch
+    bool decided = false;     // whether the referee has judged the challenge
 };
 
 struct ChallengeMemory
 {
     Challenge last;
-    bool foulCalled = false; // since the last restart was taken
+    bool foulCalled = false; // whether a foul was given since the last restart
     int heavy = 0, injuries = 0;
     FrameMark lastChallenge, lastLine;
-    bool cardPending = false; // the card is told when play restarts
+    bool cardPending = false; // whether the card still has to be mentioned, when play restarts
     bool toldFirstHalfHighlights = false, toldMatchHighlights = false;
 };
 
@@ -182,17 +184,17 @@ enum class LeavingKind : std::uint8_t
 struct StoppageMemory
 {
     PlayerRef leaving;
-    int leavingPlace = 0; // on his team's sheet; his substitute has his place on the pitch by now
+    int leavingPlace = 0; // his place in the team sheet; on the pitch, the substitute already has his place
     LeavingKind leavingKind = LeavingKind::other;
     PlayerRef injured;      // the player who was hurt last
     int injurySeverity = 0; // 1..4
     bool throwInIntoGoal = false;
     bool saidFirstCorner = false;
     int announcedShootoutKick = 0;
-    std::optional<int> scoreSummaryFrame; // when it is due
-    int reminderSeconds = 0;              // match seconds of the last mention of the score
+    std::optional<int> scoreSummaryFrame; // when it will be spoken
+    int reminderSeconds = 0;              // match time when the score was last mentioned, in seconds
     FrameMark reminder;
-    FrameMark closingLine; // of this period
+    FrameMark closingLine; // when a line about this period's end was spoken
     bool addedTimeOfSecondHalf = false;
 };
 
@@ -200,18 +202,19 @@ struct StoppageMemory
 
 struct ChanceMemory
 {
-    int missStreak = 0; // of one side
+    int missStreak = 0; // consecutive misses by the same side
     int missTeam = kNeitherTeam;
     int savesInARow = 0;
-    std::array<int, 2> shotsStopped{}; // by each side's keeper, also those that would have missed
+    // Shots that each keeper has stopped, including those that would have missed.
+    std::array<int, 2> shotsStopped{};
     bool looseAfterSave = false;
     bool saidSaveAside = false;
-    bool nearMissShown = false; // the flow is about to show the chance that was missed
+    bool nearMissShown = false; // whether a close-up or replay of the missed chance is about to be shown
 };
 
 // --- goals and the match's story
 
-// How the last decisive moment came.
+// What the last decisive event was.
 enum class Decider : std::uint8_t
 {
     none,
@@ -222,31 +225,33 @@ enum class Decider : std::uint8_t
 
 struct GoalMemory
 {
-    int team = kNeitherTeam;        // that scored; neither once play has been resumed
-    int summaryTeam = kNeitherTeam; // the same until the next goal
+    int team = kNeitherTeam;        // the team that scored last; kNeitherTeam after play has been resumed
+    int summaryTeam = kNeitherTeam; // the same, but kept until the next goal
     PlayerRef lastScorer;           // none after an own goal
     bool ownGoal = false;
     int matchTime = 0; // in clock seconds
-    // What goal_call.cpp says of the last goal while it is replayed.
+    // What goal_call.cpp has already said about the last goal.
     bool called = false, calledOwnGoal = false;
     MaskSet moment;
 };
 
-// Teams that the story of the match is told about; kNeitherTeam for none.
+// Facts for the summary of the match; a team is kNeitherTeam if the fact applies to neither.
 struct MatchStory
 {
     int biggestMargin = 0;
-    int heavyDeficitTeam = kNeitherTeam; // far behind at half-time, after at least seven goals of the other
+    // A team that was far behind at half-time, with at least seven goals against it.
+    int heavyDeficitTeam = kNeitherTeam;
     int earlyOpenerTeam = kNeitherTeam;
-    // Teams that went one goal ahead: late, with fewer or more players, by a penalty, by an own goal.
+    // Teams that took the lead by one goal: late in the match, with fewer or with more players than the
+    // opponents, by a penalty, or by an own goal.
     int lateGoalTeam = kNeitherTeam, shortHandedGoalTeam = kNeitherTeam, extraManGoalTeam = kNeitherTeam,
         penaltyGoalTeam = kNeitherTeam, ownGoalLeadTeam = kNeitherTeam;
     Decider decider = Decider::none;
-    bool saidFinalLine = false; // about a final that is decided
+    bool saidFinalLine = false; // whether a line about a decided final was spoken
     bool saidMatchEnd = false;
     bool saidIntroduction = false;
     bool saidComfortableLead = false, saidStarPasser = false;
-    FrameMark starRemark; // about what a star player is known for
+    FrameMark starRemark; // when a line about a star player's strength was spoken
 };
 
 struct CommentaryState

@@ -36,7 +36,7 @@ bool COMMENTARY_sayRestart()
         return true;
     }
     if (COMMENTARY_hitWoodwork())
-        return true; // woodwork.h has spoken
+        return true; // woodwork.h has already spoken about it
     if (COMMENTARY_isShootout())
         COMMENTARY_sayShootoutMiss();
     else if (!COMMENTARY_sayBallOutAfterShot())
@@ -289,7 +289,7 @@ static PhraseName scoreAfterOwnGoal(const ScoreHighLow& score, bool isAhead)
                                        : PhraseName("score.ownGoalExtendsLead");
 }
 
-// The match's only goal, if it fell at a time that is worth a word.
+// Describes the time of the match's only goal, if it was remarkable.
 static std::optional<PhraseName> describeFirstGoal()
 {
     static constexpr struct

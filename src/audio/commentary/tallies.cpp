@@ -13,7 +13,7 @@ void COMMENTARY_countPlayerA(const MatchPlayer& player)
         COMMENTARY_tallyOf(player).goals++;
 }
 
-// A ball that is about to enter the goal is counted as a goal.
+// If the ball is about to enter the goal, the attempt is counted as a goal instead.
 void COMMENTARY_countPlayerB(const MatchPlayer& player)
 {
     if (!BALL_isSecondPathMarkValid())

@@ -1,13 +1,13 @@
-// Counts the attempts on goal of each player in three counters, by how they ended: A counts the goals, B the
-// misses and C the shots that were saved.
+// Counts each player's attempts on goal by how they ended: counter A is for goals, B for misses, and C for
+// shots that were saved.
 #pragma once
 
 #include "audio/commentary/state.h"
 
-void COMMENTARY_countPlayerA(const MatchPlayer& player); // not for own goals
+void COMMENTARY_countPlayerA(const MatchPlayer& player); // isn't called for own goals
 void COMMENTARY_countPlayerB(const MatchPlayer& player);
 void COMMENTARY_countPlayerC(const MatchPlayer& player);
-// All attempts of a player or of a team, and a team's misses.
+// Return all attempts of a player, all attempts of a team, and a team's misses.
 int COMMENTARY_getPlayerChances(const MatchPlayer& player);
 int COMMENTARY_getTeamChances(int team);
 int COMMENTARY_getTeamCounterB(int team);

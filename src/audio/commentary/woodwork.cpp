@@ -13,7 +13,7 @@
 namespace
 {
 
-// The phrases for a post or for the bar, by whether the ball goes out afterwards or stays in play.
+// The phrases for the post or the bar, depending on whether the ball goes out afterwards or stays in play.
 struct FramePhrases
 {
     PhraseName out, inPlay;
@@ -23,7 +23,7 @@ struct FramePhrases
 
 } // namespace
 
-// The player whose shot hit the frame, if it was the other side's.
+// Returns the player whose kick hit the frame; none if he hit that of his own goal.
 static PlayerRef findShooter()
 {
     const BallState& ball = match().ball;
@@ -34,7 +34,7 @@ static PlayerRef findShooter()
     return isOwnGoal ? PlayerRef() : lastKicker;
 }
 
-// Tells whether the ball goes out before anybody could reach it.
+// Returns whether the ball goes out before anybody can reach it.
 static bool goesStraightOut()
 {
     constexpr int kFrames = 75;

@@ -1,5 +1,5 @@
-// Shots against the post and the bar.
+// Speaks about shots that hit the post or the bar.
 #pragma once
 
 void COMMENTARY_onBarHit();
-void COMMENTARY_onPostHit(); // while nobody has the ball
+void COMMENTARY_onPostHit(); // called when the frame is hit while nobody has the ball

@@ -30,15 +30,15 @@ struct PlayersMoment
     int playerId = 0, side = kHome;
 };
 
-// How the singing of this match stands; cleared at its start.
+// The state of the chants in this match; cleared at its start.
 struct SingingState
 {
     bool isFading = false, isPaused = false;
-    std::uint32_t stepsSinceChant = 0, stepsSinceAway = 0; // in open play
+    std::uint32_t stepsSinceChant = 0, stepsSinceAway = 0; // numbers of steps in open play
     bool homeDrownedAway = true;
     bool sangOncePerMatch = false, sangLateLead = false;
     std::optional<PlayersMoment> moment;
-    std::optional<int> nextAnthem; // of this side, as soon as the other one has faded out
+    std::optional<int> nextAnthem; // the side whose anthem begins when the other one has faded out
     std::array<int, 2> sung{};
 };
 
@@ -50,7 +50,7 @@ struct Crowd
     AudioStream homeStream;
     int level = 0, anthemLevel = 0;
     bool anthemPlays = false;
-    bool isSpokenOver = false; // the commentator speaks
+    bool isSpokenOver = false; // whether the commentator is speaking
     SingingState singing;
 };
 
@@ -95,7 +95,7 @@ static auto firstOfPlayers()
     return std::ranges::find(s_crowd.records, ChantRecord::ofPlayer, &ChantRecord::kind);
 }
 
-// A team's own songs of some categories take the place of its group's.
+// In some categories, a team's own songs replace those of its language group.
 static void addTeamChants(const std::array<AudioSide, 2>& sides)
 {
     std::array<std::array<bool, kCategories>, 2> hasOwn{};
@@ -114,7 +114,7 @@ static void addTeamChants(const std::array<AudioSide, 2>& sides)
         }
 }
 
-// In the final tournament, records with these owners are the anthems of the two sides.
+// In the final tournament, the two anthems are found by these owners.
 static void addFinalAnthems()
 {
     if (VAR_getint("QUOR_GAME_MODE") != 7 || VAR_getint("QUOR_MATCH_TYPE") != 8)
@@ -157,7 +157,8 @@ static bool canSing(int side)
 
 static void setVolume(int side, int level, int milliseconds)
 {
-    constexpr int kSpokenOver = 32; // percent, as much as the rest of the crowd sinks (crowdloops.txt)
+    // In per cent; the rest of the crowd is reduced by the same amount (crowdloops.txt).
+    constexpr int kSpokenOver = 32;
     const char* const percent = side == kHome ? "CHANTS_HOME_VOLUME" : "CHANTS_AWAY_VOLUME";
     const int volume = VAR_getint(percent) * level / 100;
     AUDIO_setStreamVolume(streamOf(side), s_crowd.isSpokenOver ? volume * kSpokenOver / 100 : volume,
@@ -186,10 +187,10 @@ static void fadeOut()
     s_crowd.singing.nextAnthem.reset();
 }
 
-// The songs make room for the commentator, as the rest of the crowd does.
+// Reduces the chants' volume while the commentator speaks, as for the rest of the crowd.
 static void setSpokenOver(bool isSpokenOver)
 {
-    constexpr int kSink = 250, kRise = 900; // ms
+    constexpr int kSink = 250, kRise = 900; // fading times in ms
     s_crowd.isSpokenOver = isSpokenOver;
     if (!s_crowd.singing.isFading)
         setVolumes(s_crowd.anthemPlays ? s_crowd.anthemLevel : s_crowd.level, isSpokenOver ? kSink : kRise);
@@ -220,11 +221,11 @@ static void sing(int side, const ChantRecord& record)
 
 enum class When
 {
-    ifQuiet, // only if neither side sings any more
+    ifQuiet, // only if neither side is singing
     always
 };
 
-// Starts one of the first category that the side has. False if it sings nothing.
+// Starts a chant from the first of these categories that the side has. Returns false if it starts none.
 static bool start(int side, std::initializer_list<ChantCategory> categories, When when)
 {
     if (MUSIC_ownsSharedStream() || (when == When::ifQuiet && !areDone(kNearlyDone)))
@@ -244,7 +245,8 @@ static int leadOf(int side)
     return teams[std::size_t(side)].goals - teams[std::size_t(1 - side)].goals;
 }
 
-// What is still sung, such as the other side's anthem, fades out first.
+// Starts the anthem after everything that is still being sung, such as the other side's anthem, has faded
+// out.
 static void singAnthem(int side)
 {
     s_crowd.anthemPlays = true;
@@ -269,7 +271,7 @@ static void onAnthemCue(int code)
     singAnthem(chantsOf(side, Song::anthem).empty() ? 1 - side : side);
 }
 
-// After a goal the home fans celebrate their first ones, and the away fans answer.
+// At the kick-off after a goal, the home fans celebrate their side's first goals, and the away fans answer.
 static void onKickOff(const CueEvent& kickOff)
 {
     const int goals = match().statistics.teams[kHome].goals;
@@ -388,7 +390,7 @@ std::array<int, 2> CHANTS_countSung()
     return s_crowd.singing.sung;
 }
 
-// The fans of both sides begin to sing when the anthems are over.
+// Lets the fans of both sides begin to sing when the anthems are over.
 static void startCrowd()
 {
     s_crowd.anthemPlays = false;
@@ -479,7 +481,7 @@ void CHANTS_update()
     ++singing.stepsSinceAway;
     if (singing.stepsSinceChant > std::uint32_t(VAR_getint("CHANTS_TIME_BETWEEN_CHANTS")))
         singNext();
-    constexpr std::uint32_t kAwayAlone = 301; // steps
+    constexpr std::uint32_t kAwayAlone = 301; // in steps
     if (singing.stepsSinceAway >= kAwayAlone && !std::exchange(singing.homeDrownedAway, true) &&
         AUDIO_happens(VAR_getint("CHANTS_HOME_DROWNS_AWAY_PERCENTAGE")))
         start(kHome, {Song::general}, When::always);

@@ -24,9 +24,10 @@ namespace
 struct Reactions
 {
     bool ambienceStarted = false;
-    bool goalReactionPending = false;     // the next speech is about the goal and leaves the crowd loud
+    // Whether the commentator's next line is about a goal, during which the crowd stays loud.
+    bool goalReactionPending = false;
     std::optional<int> lastTurnoverFrame; // on the match clock
-    std::uint32_t stepsSinceCall = 0;     // of open play, since a player last called
+    std::uint32_t stepsSinceCall = 0;     // steps of open play since a player last called
 };
 
 } // namespace
@@ -66,7 +67,7 @@ static int goalsOf(int team)
     return match().statistics.teams[std::size_t(team)].goals;
 }
 
-// The crowd leaves its team with applause if it won, or if it was the better one in a draw.
+// Returns whether the crowd applauds its team at the end: if it has won, or was the better one in a draw.
 static bool isApplauseDue()
 {
     if (AUDIO_isKnockoutMatch())
@@ -103,7 +104,7 @@ static void startAmbience()
         AUDIO_holdSfx(AudioEvent::rainLoop);
 }
 
-// The crowd answers each pass of its own team while that keeps the ball one or two goals behind.
+// While its team is one or two goals behind, the crowd reacts to each of its passes.
 static void answerPass(int team)
 {
     constexpr int kManyPasses = 4;
@@ -128,10 +129,10 @@ static void onKick(const PlayEvent& kick)
         playAt(AudioEvent::kick, kick.position, kick.value);
 }
 
-// The distances tell how far wide and how far over the bar the shot went.
+// The reaction depends on how far wide of the goal, or over the bar, the shot went.
 static void onShotMissed(const ShotMissedEvent& shot)
 {
-    constexpr int kLeastRange = 3; // feet
+    constexpr int kLeastRange = 3; // in feet
     const int range = std::max(VAR_getint("CROWD_REACT_MAX_SHOTMISSED_DIST"), kLeastRange);
     if (shot.wide < range && shot.over < range)
         crowd(AudioEvent::ohShort);
@@ -230,7 +231,8 @@ static void onTransition(int kind)
 
 static void onCutSceneSound(int code)
 {
-    // Each has four codes: for the smaller group one to start and one to end it, then two for the larger one.
+    // Each reaction has four codes: start and end for the smaller group of fans, then start and end for the
+    // larger one.
     constexpr AudioEvent kHeld[] = {AudioEvent::sceneCrowdCheer, AudioEvent::sceneCrowdMad,
                                     AudioEvent::scenePlayersArgue, AudioEvent::scenePlayersCelebrate};
     if (code == kCheerCue)
@@ -251,7 +253,7 @@ static void onCutSceneSound(int code)
     }
 }
 
-// The referee whistles, and who is fouled is applauded by the home crowd.
+// Plays the referee's whistle. If a home player was fouled, the crowd also reacts.
 static void onFoulCalled(const CardEvent& foul)
 {
     whistle(REFEREE_getPosition());

@@ -1,7 +1,8 @@
-// Turns what happens in a match into sound: kicks and whistles where they happen, and a crowd that answers
-// according to which side it is on. Main thread only.
+// Plays the sounds of the match's events: kicks and whistles from where they happen, and a crowd whose
+// reactions depend on the side that it supports. Main thread only.
 #pragma once
 
-void REACTIONS_enterMatch(); // listens to the match's events
-void REACTIONS_reset();      // at the kick-off, also of a match that is played again
-void REACTIONS_update();     // once a step: players who call for the ball, and the crowd's excitement
+void REACTIONS_enterMatch(); // registers the handlers for the match's events
+void REACTIONS_reset();      // called at the kick-off, also when the match is played again
+// Called once a step: players call for the ball, and the crowd's excitement follows the play.
+void REACTIONS_update();

@@ -13,7 +13,7 @@
 #include "system/print.h"
 #include "system/settings.h"
 
-// The places for modules. The players' calls have two copies, so that two can call at once.
+// The slots into which modules are loaded. The players' calls have two, so that two players can call at once.
 enum class BankSet : std::uint8_t
 {
     crowdLoops,
@@ -126,7 +126,7 @@ static bool loadBank(BankSet place, const std::string& bank, const std::string& 
     return module.id >= 0;
 }
 
-// Tells whether the team's fans boo at what they dislike. All others whistle.
+// Returns whether the team's fans boo when they are displeased. Those of other teams whistle.
 static bool hasBooingFans(int teamId)
 {
     constexpr int kTeams[] = {1318, 1331, 1352, 1355, 1359, 1367, 110081};

@@ -80,7 +80,7 @@ SndInstance* AUDIO_startEvent(AudioEvent event, const AudioArguments& arguments)
         values[i] = std::clamp(arguments[i], 0, parameters.highest[i]);
     const auto given = std::span(values).first(std::size_t(parameters.count));
 
-    // The handle is unbound at first, and again after its table was replaced.
+    // The handle isn't bound at first, nor after the export table has been replaced.
     SndHandle& handle = s_events[std::size_t(event)];
     SndStarted started = SND_startEvent(handle, given);
     if (started.result < 0 && SND_bindEvent(handle, nameOf(kAudioEvents[std::size_t(event)])) >= 0)

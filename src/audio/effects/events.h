@@ -1,5 +1,5 @@
-// Starts the sound events that the modules answer, and sets the variables that they follow. An event or
-// variable that no module knows does nothing. Main thread only.
+// Starts the sound events of the loaded modules, and sets their variables. If no module has the event or
+// variable, nothing happens. Main thread only.
 #pragma once
 
 #include "audio/effects/names.h"
@@ -9,17 +9,19 @@
 
 struct SndInstance;
 
-// What an event is told, each value clamped to the event's own range. Events that come from a place begin
-// with its direction and distance (position.h).
+// The parameters of an event, each limited to the event's own range. For sounds with a position, the first
+// two are the direction and the distance (position.h).
 using AudioArguments = std::array<int, 4>;
 
-// Starts an event that ends by itself: its sounds play out.
+// Starts an event that ends by itself.
 void AUDIO_playSfx(AudioEvent event, const AudioArguments& arguments = {});
-// Starts an event that lasts until it is released; the caller owns the instance. Null if it can't start.
+// Starts an event that lasts until it is released. The caller owns the instance. Returns null if it can't be
+// started.
 SndInstance* AUDIO_startEvent(AudioEvent event, const AudioArguments& arguments = {});
 
-// Values from 0 to 32767; others are clamped. False if the variable is not exported.
+// Sets a value from 0 to 32767; others are limited to this range. Returns false if no module exports the
+// variable.
 bool AUDIO_setVariable(AudioVariable variable, int value);
 
-// Binds all events and variables. False if one is missing.
+// Looks up all events and variables. Returns false if one is missing.
 bool AUDIO_bindAllHandles();

@@ -68,7 +68,8 @@ struct Mix
 
 } // namespace
 
-static constexpr int kNotGiven = 32768; // plays at full volume
+// The value for kinds of sound that the mix file leaves out: full volume.
+static constexpr int kNotGiven = 32768;
 static Mix s_mix = []
 {
     Mix mix;

@@ -1,17 +1,17 @@
-// How loud each kind of sound is: 46 values of a mix file, which depends on the kind of match, scaled by the
-// user's volume options. Main thread only.
+// The volume of each kind of sound: 46 values from a mix file, which depends on the kind of match, scaled by
+// the user's volume options. Main thread only.
 #pragma once
 
 #include "audio/effects/names.h"
 
-// What a value drives besides, or instead of, a variable of the modules.
+// What a value of the mix file controls:
 enum class MixTarget : std::uint8_t
 {
     variable,
-    master,    // the variable, scaled by the volume of the effects
-    chants,    // the same, and the level of the chants
-    anthems,   // only the level of the anthems
-    announcer, // the variable, and the level of the commentary
+    master,    // a variable of the sound modules, scaled by the effects' volume
+    chants,    // the same, and the volume of the chants
+    anthems,   // only the volume of the anthems
+    announcer, // a variable of the sound modules, and the volume of the commentary
     nothing
 };
 struct MixEntry

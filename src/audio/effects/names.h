@@ -1,5 +1,5 @@
-// The sound events that the game starts and the variables that it sets, with the ids under which the sound
-// modules export them. forge writes the export table from these lists.
+// The sound events that the game starts and the variables that it sets, with their ids in the sound modules.
+// forge writes the modules' export table from these lists.
 #pragma once
 
 #include <array>

@@ -16,13 +16,14 @@ namespace
 constexpr int kRate = 22050;      // the game's output; more would not be heard
 constexpr int kLongest = 20 * 60; // seconds
 
-// Lowers the rate. What lies above the new one's reach is filtered out first, or it would come back as noise.
+// Reduces the sample rate. Frequencies that the new rate can't represent are filtered out first, to avoid
+// aliasing.
 class Resampler
 {
 public:
     Resampler(int from, int to)
         : m_step(double(from) / to), m_reach(std::size_t(std::ceil(kZeros * m_step))),
-          m_input(m_reach, 0.0f) // so that the first sample has something before it
+          m_input(m_reach, 0.0f) // silence before the first sample, which the filter needs
     {
         const std::size_t size = m_reach * kPhases;
         for (std::size_t i = 0; i <= size; ++i)
@@ -34,7 +35,7 @@ public:
         }
     }
     void add(float sample) { m_input.push_back(sample); }
-    // Appends what can be computed by now; in the end, all.
+    // Appends the output samples that can be computed so far; if `isEnd` is set, all remaining ones.
     void take(std::vector<std::int16_t>& out, bool isEnd)
     {
         if (isEnd)
@@ -47,7 +48,7 @@ public:
     }
 
 private:
-    // `position` counts from m_reach samples before the moment.
+    // Returns the filtered sample at this position, which is counted from m_reach samples earlier.
     float sampleAt(double position) const
     {
         const double centre = position + double(m_reach);
@@ -63,7 +64,8 @@ private:
         return sum;
     }
     static constexpr int kZeros = 16, kPhases = 256;
-    static constexpr double kOpen = 0.92; // of the new rate's reach stays
+    // The filter's cutoff, as a share of the new rate's highest frequency.
+    static constexpr double kOpen = 0.92;
 
     const double m_step;
     const std::size_t m_reach;
@@ -73,7 +75,7 @@ private:
 
 } // namespace
 
-// Returns what is wrong, or "".
+// Converts one file. Returns the error, or an empty text.
 static std::string convert(const fs::path& source, const fs::path& target, const std::atomic<bool>& stop)
 {
     const std::unique_ptr<SoundFile> file = SoundFile::open(source);
@@ -136,7 +138,7 @@ ImportResult MUSIC_importFolder(const std::string& folder, const std::atomic<boo
         const fs::path target = fs::path(source).replace_extension(".asf");
         if (fs::exists(target, none) &&
             fs::last_write_time(target, none) >= fs::last_write_time(source, none))
-            continue; // imported before
+            continue; // it was imported before
         const std::string fault = convert(source, target, stop);
         if (!fault.empty())
             PRINT_message("MUSIC_importFolder - %s %s\n", source.filename().c_str(), fault.c_str());

@@ -1,5 +1,4 @@
-// Turns the player's own sound files into streams that the music can play. The files themselves stay as they
-// are.
+// Converts the player's own sound files to streams that the game can play. The original files aren't changed.
 #pragma once
 
 #include <atomic>
@@ -9,6 +8,6 @@ struct ImportResult
 {
     int imported = 0, failed = 0;
 };
-// Converts every MP3 and WAV file of the folder that has no stream yet. Any thread may call; `stop` ends it
-// early.
+// Converts all MP3 and WAV files of the folder that haven't been converted yet. Any thread may call it;
+// setting `stop` ends it early.
 ImportResult MUSIC_importFolder(const std::string& folder, const std::atomic<bool>& stop);

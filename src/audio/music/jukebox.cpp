@@ -18,12 +18,12 @@ namespace
 {
 
 constexpr int kMostEntries = 100;
-constexpr int kRandom = -1; // as the next entry
+constexpr int kRandom = -1; // selects a random song as the next one
 
 struct Entry
 {
-    int song = -1;      // a built-in one
-    std::string file{}; // or one of the player's
+    int song = -1;      // index of a built-in song, or -1
+    std::string file{}; // path of one of the player's own songs
 };
 
 struct Jukebox
@@ -34,7 +34,7 @@ struct Jukebox
     NowPlaying nowPlaying;
 };
 
-// Works on a thread of its own.
+// An import that runs on a thread of its own.
 struct Import
 {
     std::thread thread;
@@ -103,7 +103,7 @@ static void playEntry()
     s_jukebox.next = kRandom;
 }
 
-// A second after a song has ended the next one begins.
+// Starts the next song one second after the last one has ended.
 static void watchStream()
 {
     if (!AUDIO_isOn() || AUDIO_streamIdle(MUSIC_sharedStream()))

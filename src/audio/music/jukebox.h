@@ -17,10 +17,10 @@ void JUKEBOX_playRandom();
 void JUKEBOX_next();
 void JUKEBOX_previous();
 void JUKEBOX_stop();
-// Converts the files of the folder in the background. Does nothing while an import runs.
+// Converts the folder's files in the background. Does nothing if an import is already running.
 void JUKEBOX_startImport();
 
-// What plays, for the panel "qv_tunes".
+// The song that is playing, for the panel "qv_tunes".
 struct NowPlaying
 {
     bool isShown = false;
@@ -28,6 +28,7 @@ struct NowPlaying
 };
 const NowPlaying& JUKEBOX_getNowPlaying();
 
-// With the setting JUKEBOX_TEST at 1 the test also goes on to the next song and imports every four seconds.
+// With the setting JUKEBOX_TEST at 1, starts a test: every four seconds it switches to the next song and runs
+// an import.
 void JUKEBOX_startTest();
 void JUKEBOX_stopTest();

@@ -19,7 +19,7 @@ enum class State
 {
     idle,
     stopping, // fades out
-    playing   // a new song is chosen whenever one ends
+    playing   // when a song ends, another one is chosen
 };
 
 struct MusicPlayer
@@ -30,17 +30,17 @@ struct MusicPlayer
     std::vector<MusicSong> songs;
     int userSongs = 0;
     State state = State::idle;
-    int level = 0;        // the player's volume, in percent
-    float duckFactor = 1; // lower while the commentator speaks
-    int current = -1;     // song
-    int resumed = -1;     // the song that the loss of the focus has ended
+    int level = 0;        // the user's volume, in per cent
+    float duckFactor = 1; // below 1 while the commentator speaks
+    int current = -1;     // index of the song
+    int resumed = -1;     // the song that was stopped when the window lost the focus
     bool userSongsAllowed = false;
 };
 
 } // namespace
 
 static constexpr const char* kUserFolder = "/user/ditty/";
-static constexpr std::string_view kMenuMusic = "MISC_MUSIC_MENU"; // of the mix
+static constexpr std::string_view kMenuMusic = "MISC_MUSIC_MENU"; // name of the menus' music in the mix file
 static MusicPlayer s_music;
 
 AudioStream& MUSIC_sharedStream()
@@ -92,7 +92,7 @@ void MUSIC_init()
     constexpr int kBlocks = 5, kPieces = 75;
     constexpr std::size_t kBuffer = 137'216;
     s_music = {};
-    // The away fans need the stream even without music.
+    // Opened even if music is switched off, because the away fans' chants use it.
     AUDIO_openStream(s_music.stream, "Shared Stream", kBlocks, kBuffer, kPieces);
     if (VAR_getint("MUSIC"))
         loadSongList();
@@ -104,7 +104,7 @@ void MUSIC_shutdown()
     s_music = {};
 }
 
-// `level` is in percent of what the mix gives to music.
+// `level` is in per cent of the volume that the mix file gives to music.
 static void setVolume(int level, int milliseconds)
 {
     if (!s_music.isOn || !s_music.ownsStream)
@@ -141,7 +141,7 @@ static bool areAllExcluded()
 
 static void play(const std::string& path, int milliseconds)
 {
-    // What still sings or fades there would be heard at the music's volume.
+    // Waits until chants on this stream have faded out, because they would be played at the music's volume.
     if (!AUDIO_streamIdle(s_music.stream))
         SND_stopStream(s_music.stream.handle);
     s_music.ownsStream = true;
@@ -195,12 +195,13 @@ static void playNext()
 {
     if (s_music.resumed >= 0)
         return MUSIC_playSong(std::exchange(s_music.resumed, -1), 0);
-    // With all built-in songs switched off, the player's own are wanted.
+    // If all built-in songs are switched off, the player's own are used.
     if (!s_music.userSongsAllowed && areAllExcluded())
         s_music.userSongsAllowed = true;
     const int index = AUDIO_randomBelow(MUSIC_countSongs());
     const bool isExcluded = MUSIC_isSongExcluded(index);
-    MUSIC_playSong(index, 0); // if it is switched off, the next update draws again
+    // Doesn't start a song that is switched off; the next update then chooses another one.
+    MUSIC_playSong(index, 0);
     s_music.userSongsAllowed |= !isExcluded;
 }
 
@@ -272,7 +273,7 @@ void MUSIC_registerEvents()
     EVENT_register(GameEvent::highlightReel,
                    [](GameEvent, const EventPayload& payload)
                    {
-                       // Behind the reel the stream belongs to the away fans again.
+                       // After the highlights, the away fans' chants get the stream back.
                        EVENT_read<CueEvent>(payload).code ? MUSIC_start() : MUSIC_fadeOut(kReelFade);
                    });
     EVENT_register(GameEvent::speechStarted, [](GameEvent, const EventPayload&) { setDucked(true); });

@@ -17,7 +17,7 @@ static GpuAbilities idealAbilities()
     can.vertexConstants = kGpuVertexConstants;
     can.textures = can.stages = kGpuStages;
     can.lights = kGpuLights;
-    can.operations = 0x0300'ffff; // as GpuOperation names them
+    can.operations = 0x0300'ffff; // a bit for each GpuOperation
     can.depthCompares = can.alphaCompares = 0xff;
     can.sourceBlends = 0x1fff;
     can.destinationBlends = 0x07ff;
@@ -26,7 +26,7 @@ static GpuAbilities idealAbilities()
     return can;
 }
 
-// The picture is scaled to the screen, so any size will do.
+// The modes offered in the options. Any size works, since the picture is scaled to the screen.
 static std::vector<GpuMode> idealModes(WindowSize screen)
 {
     std::vector<GpuMode> modes;
@@ -46,7 +46,7 @@ GpuAdapter GPU_idealAdapter()
     const WindowSize screen = WINDOW_screenSize();
     GpuAdapter adapter;
     adapter.description = "OpenGL";
-    adapter.vendor = adapter.device = 1; // of no known fault
+    adapter.vendor = adapter.device = 1; // numbers that no list of faulty adapters contains
     adapter.desktop = {screen.width, screen.height, GpuFormat::x8r8g8b8};
     adapter.modes = idealModes(screen);
     adapter.abilities = idealAbilities();

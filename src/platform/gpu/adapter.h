@@ -1,4 +1,4 @@
-// What the machine's graphics adapter offers, before and after a device is open on it.
+// What the machine's graphics adapter offers.
 #pragma once
 
 #include "platform/gpu/gpu.h"
@@ -12,36 +12,38 @@ struct GpuMode
 
 struct GpuAbilities
 {
-    bool hardwareRasteriser, hardwareTransform, pure; // pure: it needs no help at all
+    bool hardwareRasteriser, hardwareTransform, pure; // pure: vertices need no help from the processor
     bool tableFog, depthFog /* by distance, not by depth */, vertexFog;
     bool colourWrite, blendOperation, temporaryArgument;
     bool presentAtOnce, presentOnScreenRefresh;
-    int vertexShader, pixelShader; // versions, 0x0101 is 1.1
+    int vertexShader, pixelShader; // versions; 0x0101 is 1.1
     int vertexConstants;
-    int textures, stages; // at once
+    int textures, stages; // that one draw can use
     int lights;
     std::uint32_t operations;                      // bit n - 1 for GpuOperation n
     std::uint32_t depthCompares, alphaCompares;    // GpuCompare
     std::uint32_t sourceBlends, destinationBlends; // GpuBlend
-    float guardBand[4]; // left, top, right, bottom: how far beyond the screen a corner may lie
+    // how far beyond the screen's left, top, right and bottom a vertex may lie without clipping, in pixels
+    float guardBand[4];
 };
 
 struct GpuAdapter
 {
     std::string description;
-    std::uint32_t vendor = 0, device = 0; // as on the bus
+    std::uint32_t vendor = 0, device = 0; // PCI numbers
     GpuMode desktop;
     std::vector<GpuMode> modes;
     GpuAbilities abilities = {};
-    std::size_t memory = 0; // bytes for pictures; 0 when unknown
+    std::size_t memory = 0; // bytes for textures; 0 when unknown
 
-    std::vector<std::pair<GpuFormat, GpuFormat>> fullScreen; // of the screen and of what is drawn for it
+    // Pairs of a screen's format and the format of the picture that is drawn for it.
+    std::vector<std::pair<GpuFormat, GpuFormat>> fullScreen;
     std::vector<GpuFormat> textures, depths;
-    std::vector<GpuFormat> matchingDepths; // those that go with the pictures
+    std::vector<GpuFormat> matchingDepths; // those that can be combined with these pictures
 };
 
-// The machine's own, described as better than anything that the game asks for. What its driver lacks is said
-// when it is needed.
+// Describes the machine's adapter as one that can do everything the game ever asks for. If the driver lacks
+// something, the call that needs it reports an error.
 GpuAdapter GPU_idealAdapter();
 
 class GpuSystem
@@ -49,10 +51,10 @@ class GpuSystem
 public:
     virtual ~GpuSystem() = default;
     virtual const GpuAdapter& adapter() = 0;
-    // Null when the machine cannot; `problem` then says why.
+    // Returns null if the machine has no usable device; `problem` then tells the reason.
     virtual std::unique_ptr<Gpu> open(const GpuSetup& setup) = 0;
     std::string problem;
 };
 
-// The machine's own. Needs OpenGL 3.3.
+// Opens the machine's graphics driver, which must support OpenGL 3.3.
 std::unique_ptr<GpuSystem> GPU_openSystem();

@@ -1,4 +1,4 @@
-// An OpenGL device's buffers, and room for the data of single draws.
+// The vertex and index buffers of an OpenGL device, and ring buffers for data that only one draw uses.
 #pragma once
 
 #include "platform/gpu/gpu.h"
@@ -18,7 +18,7 @@ public:
     void unlock(GpuBuffer buffer);
     void free(GpuBuffer buffer);
     void freeAll();
-    std::uint32_t nameOf(GpuBuffer buffer) const; // OpenGL's; 0 for one that is gone
+    std::uint32_t nameOf(GpuBuffer buffer) const; // OpenGL's name for the buffer; 0 if it was freed
 
 private:
     struct Buffer
@@ -30,16 +30,17 @@ private:
     std::uint32_t m_lastId = 0;
 };
 
-// Filled from front to end, then begun anew: older draws may still read theirs.
+// A ring buffer in graphics memory. When it is full, it starts again in new memory, because earlier draws may
+// not have read theirs yet.
 class GpuStream
 {
 public:
-    explicit GpuStream(std::size_t size); // once there is a context
+    explicit GpuStream(std::size_t size); // needs a current OpenGL context
     ~GpuStream();
     GpuStream(const GpuStream&) = delete;
     GpuStream& operator=(const GpuStream&) = delete;
 
-    // Returns where the data lies: at a multiple of `step`.
+    // Copies the data into the ring and returns its offset, which is a multiple of `step`.
     std::size_t put(const void* data, std::size_t size, std::size_t step);
     std::uint32_t name() const { return m_name; }
 

@@ -1,5 +1,5 @@
-// What a graphics device is made of below gpu.h: OpenGL, or nothing at all (fake.h). Gpu keeps the
-// settings and asks for things that can be done.
+// The interface between the graphics device (gpu.h) and what draws for it: OpenGL, or a fake for tests
+// (fake.h). Gpu stores all settings and checks its callers' requests, so a driver gets only valid ones.
 #pragma once
 
 #include "platform/gpu/gpu.h"
@@ -7,10 +7,10 @@
 struct GpuDraw
 {
     GpuPrimitive primitive;
-    int first = 0; // vertex or index
+    int first = 0; // the first vertex, or the first index if `indexed`
     int count = 0; // of vertices or indices
     bool indexed = false;
-    const void* vertices = nullptr; // from the caller's memory, else from the buffers
+    const void* vertices = nullptr; // the vertices in the caller's memory; null if they lie in the buffers
     int vertexCount = 0, stride = 0;
     const std::uint16_t* indices = nullptr;
 };
@@ -21,7 +21,7 @@ public:
     virtual ~GpuDriver() = default;
 
     virtual GpuStatus status() = 0;
-    virtual bool reset(const GpuSetup& setup) = 0; // all buffers go
+    virtual bool reset(const GpuSetup& setup) = 0; // frees all buffers
 
     virtual GpuTexture makeTexture(GpuFormat format, int width, int height, int levels) = 0;
     virtual void writeTexture(GpuTexture texture, int level, const GpuArea& area,
@@ -42,7 +42,8 @@ public:
 
     virtual void clear(const GpuViewPort& viewPort, std::uint32_t what, std::uint32_t colour, float depth,
                        std::uint32_t stencil) = 0;
-    // `changed` holds the GpuChange since the last draw.
+    // Draws by these settings. `changed` has a GpuChange bit for each group of settings that may have changed
+    // since the last draw.
     virtual void draw(const GpuSettings& settings, std::uint32_t changed, const GpuDraw& call) = 0;
     virtual void present() = 0;
     virtual void read(std::span<std::byte> pixels, int width, int height) = 0;

@@ -79,7 +79,8 @@ public:
     void setGamma(const GpuGamma&) override {}
 
 private:
-    // Reads all indices and vertices that the draw reads.
+    // Returns what a real driver could not draw, or an empty text. Reads all indices and vertices of the
+    // draw, so that the sanitizer sees reads beyond their ends.
     std::string findFault(const GpuSettings& settings, std::uint32_t changed, const GpuDraw& call) const
     {
         const GpuSettings::Stream& stream = settings.streams[0];

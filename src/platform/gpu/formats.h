@@ -1,10 +1,11 @@
-// Names for what the graphics device draws and stores. The numbers are those that the game's files use.
+// Enums for the graphics device: pixel formats, primitives, comparisons, blending and texture stages. Their
+// values are also those in the game's files.
 #pragma once
 
 #include <array>
 #include <cstdint>
 
-// Names give the channels from the highest bit of a pixel to the lowest.
+// The names list a pixel's channels from the highest bit to the lowest.
 enum class GpuFormat : std::uint32_t
 {
     none = 0,
@@ -37,7 +38,7 @@ enum class GpuFormat : std::uint32_t
     d24x8 = 77,
     d24x4s4 = 79,
     d16 = 80,
-    uyvy = 0x59565955, // four letters, the first lowest
+    uyvy = 0x59565955, // the four letters "UYVY"
     yuy2 = 0x32595559,
     dxt1 = 0x31545844,
     dxt2 = 0x32545844,
@@ -46,7 +47,7 @@ enum class GpuFormat : std::uint32_t
     dxt5 = 0x35545844
 };
 
-// Red, green, blue and alpha, up to 1, of 0xAARRGGBB.
+// Returns red, green, blue and alpha, each from 0 to 1, of the colour 0xAARRGGBB.
 constexpr std::array<float, 4> GPU_channelsOf(std::uint32_t colour)
 {
     return {float(colour >> 16 & 255) / 255, float(colour >> 8 & 255) / 255, float(colour & 255) / 255,
@@ -63,7 +64,7 @@ enum class GpuPrimitive : std::uint32_t
     triangleFan
 };
 
-// So many vertices (or indices) make (n - lost) / each primitives.
+// From n vertices (or indices), this kind of primitive makes (n - lost) / each pieces.
 struct GpuPrimitiveRule
 {
     int each, lost;
@@ -100,7 +101,7 @@ enum class GpuBlend : std::uint32_t
     destinationColour,
     oneMinusDestinationColour,
     sourceAlphaSaturated,
-    bothSourceAlpha, // as a source factor: sourceAlpha, and the destination takes what is left
+    bothSourceAlpha, // as source factor: source alpha, while the destination gets 1 - source alpha
     bothOneMinusSourceAlpha
 };
 
@@ -129,7 +130,7 @@ enum class GpuFill : std::uint32_t
 
 enum class GpuShade : std::uint32_t
 {
-    flat = 1, // the colour of the first corner
+    flat = 1, // each triangle has the colour of its first vertex
     smooth
 };
 
@@ -156,7 +157,7 @@ enum class GpuFog : std::uint32_t
 // What a texture stage does with its two or three arguments.
 enum class GpuOperation : std::uint32_t
 {
-    disable = 1, // ends the chain
+    disable = 1, // ends the chain of stages
     first,
     second,
     modulate,
@@ -176,7 +177,7 @@ enum class GpuOperation : std::uint32_t
     lerp              // from argument 2 to argument 1 by argument 0
 };
 
-// Their arguments. The two flags may be added to any.
+// Arguments of a texture stage's operation. The two flags at the end may be added to any of them.
 enum class GpuArgument : std::uint32_t
 {
     diffuse,
@@ -200,10 +201,10 @@ enum class GpuAddress : std::uint32_t
 
 enum class GpuFilter : std::uint32_t
 {
-    none, // for mip levels: the first one only
+    none, // no mip-mapping: only the largest level is used
     point,
     linear,
     anisotropic,
-    flatCubic, // these two are drawn as linear
+    flatCubic, // this and the next filter are replaced by the linear one
     gaussianCubic
 };

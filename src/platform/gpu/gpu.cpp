@@ -87,7 +87,7 @@ std::string Gpu::takeProblem()
     return std::exchange(m_driver->problem, {});
 }
 
-// Copies and says so only where something differs.
+// Copies the bytes and returns whether any of them differed.
 static bool update(void* to, const void* from, std::size_t size)
 {
     if (std::memcmp(to, from, size) == 0)

@@ -1,11 +1,11 @@
-// The graphics device: what draws, and the state by which it draws. The rules of its picture stand in
-// rules.h; the graphics library (qvgl/) is its only user.
+// The graphics device: it draws, and keeps the state by which it draws. rules.h defines the coordinates. The
+// graphics library (qvgl/) is its only user.
 //
-// Drawing goes through a fixed function, set up by states, texture stages, transforms and lights, or through
-// programs for vertices and pixels. Settings that change nothing cost a comparison.
+// Vertices and pixels are processed either by the fixed function, which is set up by states, texture stages,
+// transforms and lights, or by shaders. Setting a value that is set already costs only a comparison.
 //
-// A device can be lost, and then draws nothing until it is reset. Textures survive a reset; buffers do not:
-// whoever made one makes it anew.
+// A device can be lost; then it draws nothing until it is reset. A reset keeps the textures but frees all
+// buffers, so their owners must create them again.
 #pragma once
 
 #include "platform/gpu/settings.h"
@@ -26,14 +26,15 @@ struct GpuArea
     int x, y, width, height;
 };
 
-// A vertex of the fixed function holds, in this order:
+// The flags of a vertex format for the fixed function. A vertex holds the parts whose flags are set, in this
+// order:
 namespace GpuVertexFormat
 {
 constexpr std::uint32_t kPosition = 0x002, // x, y, z
-    kScreenPosition = 0x004,               // x, y in pixels, depth, 1 / w: past all transforms and lights
-    kWeightedPosition = 0x006,             // x, y, z and one more word, which is skipped
+    kScreenPosition = 0x004,               // x, y in pixels, depth, 1 / w: neither transformed nor lit
+    kWeightedPosition = 0x006,             // x, y, z and a weight, which is ignored
     kNormal = 0x010, kDiffuse = 0x040, kSpecular = 0x080, // colours are 0xAARRGGBB
-    kTexture = 0x100;                                     // n times this for n sets of two coordinates
+    kTexture = 0x100; // this value times n adds n sets of two texture coordinates
 
 constexpr bool isOnScreen(std::uint32_t format)
 {
@@ -45,8 +46,9 @@ constexpr bool isWeighted(std::uint32_t format)
 }
 } // namespace GpuVertexFormat
 
-// Where a program finds its input v0 to v15. Within the fixed function position is 0, normal 3, diffuse 5,
-// specular 6 and the first texture coordinates 7.
+// An input of a vertex shader, v0 to v15: where it lies in a vertex. In vertices for the fixed function, the
+// position is input 0, the normal 3, the diffuse colour 5, the specular colour 6 and the first texture
+// coordinates 7.
 struct GpuElement
 {
     enum Type : std::uint8_t
@@ -67,16 +69,16 @@ struct GpuElement
 
 enum class GpuLock
 {
-    keep,    // what lies there may be read and changed
-    discard, // the whole buffer is written anew
-    append   // nothing that was drawn from is touched; what is not written stays
+    keep,    // the contents may be read and changed
+    discard, // the caller writes the whole buffer anew
+    append   // the caller writes only parts that no draw has used yet; the rest stays as it is
 };
 
 enum class GpuStatus
 {
     ready,
-    lost,    // nothing can be done yet
-    notReset // it is back and waits for a reset
+    lost,    // lost, and can't be reset yet
+    notReset // lost, and ready to be reset
 };
 
 enum GpuClear : std::uint32_t
@@ -86,20 +88,21 @@ enum GpuClear : std::uint32_t
     kGpuClearStencil = 4
 };
 
-// What the picture is made of.
+// The size and formats of the picture that the device draws.
 struct GpuSetup
 {
-    Window* window = nullptr; // shows it
+    Window* window = nullptr; // the window that shows the picture
     int width = 640, height = 480;
-    GpuFormat picture = GpuFormat::x8r8g8b8; // of what is read back; everything is drawn in 32 bits
+    // The format in which read() returns the picture; it is always drawn in 32 bits.
+    GpuFormat picture = GpuFormat::x8r8g8b8;
     GpuFormat depth = GpuFormat::none;
-    bool waitForScreen = true; // when presenting
+    bool waitForScreen = true; // whether present() waits for the screen's refresh
 };
 
-// Brightness as shown, for each brightness as drawn: red, green, blue.
+// For red, green and blue, the brightness to show for each of the 256 drawn values.
 using GpuGamma = std::array<std::array<std::uint16_t, 256>, 3>;
 
-// What reached the driver.
+// What was sent to the driver, for tests and benchmarks.
 struct GpuCounts
 {
     std::uint64_t changes = 0, draws = 0, clears = 0, presents = 0, resets = 0;
@@ -107,9 +110,9 @@ struct GpuCounts
 
 enum GpuChange : std::uint32_t
 {
-    kGpuStates = 1, // of textures and stages too
+    kGpuStates = 1, // also of textures and texture stages
     kGpuScene = 2,  // transforms, lights, material, view port
-    kGpuInputs = 4, // buffers and what their vertices are like
+    kGpuInputs = 4, // buffers and the vertex format
     kGpuVertexNumbers = 8,
     kGpuPixelNumbers = 16
 };
@@ -127,11 +130,11 @@ public:
 
     const GpuSetup& setup() const { return m_setup; }
     GpuStatus status() const;
-    // Every setting is that of a new device again, and all buffers are gone.
+    // Sets all settings to those of a new device, and frees all buffers.
     bool reset(const GpuSetup& setup);
-    std::string takeProblem(); // why a call gave or drew nothing; empty the next time
+    std::string takeProblem(); // returns and clears the text that tells why a call failed; empty if none did
 
-    // Settings. Floats are given as floats or as their bits.
+    // Settings. States that hold a float take it either as a float or as its bits.
     void set(GpuState state, std::uint32_t value)
     {
         change(m_settings.states[std::size_t(state)], value, kGpuStates);
@@ -146,7 +149,7 @@ public:
     {
         setStage(stage, state, std::uint32_t(value));
     }
-    void setTexture(int stage, GpuTexture texture) // none is white
+    void setTexture(int stage, GpuTexture texture) // without a texture, the stage reads white
     {
         change(m_settings.stages[std::size_t(stage)].texture, texture, kGpuStates);
     }
@@ -160,14 +163,14 @@ public:
     void setViewPort(const GpuViewPort& viewPort) { change(m_settings.viewPort, viewPort, kGpuScene); }
     const GpuSettings& settings() const { return m_settings; }
 
-    // Textures. A row of pixels is `pitch` bytes after the one above; in packed formats, a row of 4 x 4
-    // blocks.
+    // Textures. `pitch` is the distance in bytes from one row of pixels to the next; in compressed formats,
+    // from one row of 4 x 4 blocks to the next.
     GpuTexture makeTexture(GpuFormat format, int width, int height, int levels);
     void writeTexture(GpuTexture texture, int level, const GpuArea& area, std::span<const std::byte> pixels,
                       std::size_t pitch, std::span<const std::uint32_t> palette = {});
     void freeTexture(GpuTexture texture);
 
-    // Vertices, and indices of 16 bits.
+    // Buffers for vertices, and for 16-bit indices.
     GpuBuffer makeBuffer(std::size_t size);
     std::span<std::byte> lock(GpuBuffer buffer, std::size_t offset, std::size_t size, GpuLock mode);
     void unlock(GpuBuffer buffer);
@@ -178,35 +181,36 @@ public:
     }
     void setIndices(GpuBuffer buffer, int baseVertex);
 
-    // Programs, as bodies of GLSL functions.
-    //   vertices: from v0 to v15 and the constants c[] to position, diffuse, specular, fog (1: none) and
-    //             coordinates[8]
-    //   pixels:   from diffuse, specular, coordinates[8], the textures stage0 to stage7 and the constants k[]
-    //   to result
+    // Shaders. Each is given as the body of a GLSL function, which reads and writes these variables:
+    //  vertex shaders: read the inputs v0 to v15 and the constants c[]; write position, diffuse, specular,
+    //  fog (1: no fog) and coordinates[8]
+    //  pixel shaders: read diffuse, specular, coordinates[8], the texels stage0 to stage7 and the constants
+    //  k[]; write result
     GpuVertexShader makeVertexShader(std::span<const GpuElement> elements, std::string_view body);
     GpuPixelShader makePixelShader(std::string_view body);
     void freeShader(GpuVertexShader shader);
     void freeShader(GpuPixelShader shader);
     void setVertexShader(GpuVertexShader shader) { change(m_settings.vertexShader, shader, kGpuInputs); }
-    void setPixelShader(GpuPixelShader shader) // none: the texture stages
+    void setPixelShader(GpuPixelShader shader) // without one, the texture stages colour the pixels
     {
         change(m_settings.pixelShader, shader, kGpuStates);
     }
     void setVertexConstants(int first, const float* values, int count); // four floats each
     void setPixelConstants(int first, const float* values, int count);
 
-    // Drawing. What cannot be drawn (no buffer, no primitives, a lost device) is left out.
-    void clear(std::uint32_t what, std::uint32_t colour, float depth, std::uint32_t stencil); // the view port
+    // Drawing. Calls that can't be carried out (no buffer, no primitives, a lost device) do nothing.
+    void clear(std::uint32_t what, std::uint32_t colour, float depth, std::uint32_t stencil);
     void draw(GpuPrimitive primitive, int firstVertex, int primitives);
     void drawIndexed(GpuPrimitive primitive, int firstIndex, int primitives);
-    // From the caller's memory. Afterwards stream 0 is unset, and so are the indices where some were given.
+    // Draws vertices that lie in the caller's memory. Afterwards vertex stream 0 has no buffer, and if
+    // indices were given, there is no index buffer either.
     void drawData(GpuPrimitive primitive, int primitives, const void* vertices, int stride);
     void drawIndexedData(GpuPrimitive primitive, int primitives, const void* vertices, int vertexCount,
                          int stride, const std::uint16_t* indices);
 
     GpuStatus present();
-    // Reads the picture, scaled to this size, in the setup's format, from the top row, without gaps. Returns
-    // false if the device is lost.
+    // Copies the picture into `pixels`, scaled to this size, in the format of GpuSetup::picture, from the top
+    // row down, without padding. Returns false if the device is lost.
     bool read(std::span<std::byte> pixels, int width, int height);
     void setGamma(const GpuGamma& gamma);
 

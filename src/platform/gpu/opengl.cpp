@@ -1,5 +1,5 @@
-// The graphics device on OpenGL 3.3. When something is drawn it compares what the settings say with what
-// OpenGL was told last: nothing is sent twice.
+// The graphics device on OpenGL 3.3. Before each draw it compares the settings with those that OpenGL was
+// last given, and sends only the differences.
 
 #include "platform/gpu/adapter.h"
 #include "platform/gpu/buffers.h"
@@ -19,7 +19,7 @@
 namespace
 {
 
-// Where the vertices of the last draw lay, and how.
+// The vertex layout of the last draw.
 struct Layout
 {
     GpuVertexShader shader = GpuVertexShader::none;
@@ -115,7 +115,7 @@ public:
     }
 
 private:
-    // What OpenGL was told last does not hold any more.
+    // Marks OpenGL's state as unknown, so that the next draw sends all settings.
     void forget()
     {
         m_known = false;
@@ -129,7 +129,7 @@ private:
     void sendNumbers(const GpuSettings& settings, std::uint32_t changed);
     void drawCorners(const GpuSettings& settings, const GpuDraw& call);
 
-    struct Context // the last thing to go
+    struct Context // the first member, so that it is destroyed last
     {
         ~Context() { SDL_GL_DeleteContext(name); }
         SDL_GLContext name;
@@ -140,13 +140,13 @@ private:
     GpuBuffers m_buffers;
     GpuPipelines m_pipelines;
     GpuStream m_vertices{4 << 20}, m_indices{1 << 20};
-    // One ring for each GpuBlock: a ring that wraps loses its contents, and only the block just sent is
-    // renewed.
+    // A ring for each GpuBlock. They don't share one, because a ring that starts again loses its contents,
+    // and only the block that is being sent would be written again.
     GpuStream m_blocks[3] = {GpuStream(1 << 20), GpuStream(1 << 20), GpuStream(1 << 20)};
     std::size_t m_blockStep;
     GLuint m_vertexArray = 0;
 
-    bool m_known = false; // these hold:
+    bool m_known = false; // whether OpenGL's state still is what the following members say
     GLuint m_bound[kGpuStages] = {};
     std::uint32_t m_ambient = 0;
     GpuPixelBlock m_pixelBlock = {};
@@ -174,7 +174,7 @@ bool OpenGlDriver::reset(const GpuSetup& setup)
 
 void OpenGlDriver::selectViewPort(const GpuViewPort& viewPort)
 {
-    // Our rows are OpenGL's: the picture is drawn upside down.
+    // The picture is drawn upside down, so the first row is the same for the view port and for OpenGL.
     glEnable(GL_SCISSOR_TEST);
     glViewport(viewPort.x, viewPort.y, viewPort.width, viewPort.height);
     glScissor(viewPort.x, viewPort.y, viewPort.width, viewPort.height);
@@ -220,7 +220,7 @@ void OpenGlDriver::sendNumbers(const GpuSettings& settings, std::uint32_t change
         sendBlock(kGpuConstantsBlock, settings.vertexConstants, sizeof settings.vertexConstants);
 }
 
-// Where each input of the vertex program comes from. False when one of the buffers is gone.
+// Tells OpenGL where each input of the vertex shader lies. Returns false if one of the buffers was freed.
 bool OpenGlDriver::selectVertices(const GpuSettings& settings, const GpuDraw& call)
 {
     struct Kind
@@ -257,7 +257,7 @@ bool OpenGlDriver::selectVertices(const GpuSettings& settings, const GpuDraw& ca
     for (GLuint input = 0; input < kInputs; ++input)
         if (!(used >> input & 1))
         {
-            const float value = input == kColour; // no colour is white
+            const float value = input == kColour; // vertices without a colour are white
             glDisableVertexAttribArray(input);
             glVertexAttrib4f(input, value, value, value, 1);
         }
@@ -274,7 +274,7 @@ void OpenGlDriver::draw(const GpuSettings& settings, std::uint32_t changed, cons
     }
     if (changed & (kGpuStates | kGpuInputs) && !m_pipelines.select(settings, problem))
     {
-        forget(); // none of these changes was sent
+        forget(); // the changed settings were not sent, so the next draw must send them
         return;
     }
     if (changed & kGpuStates)

@@ -34,7 +34,7 @@ void main()
 
 GpuPicture::GpuPicture()
 {
-    std::string problem; // these two texts never change
+    std::string problem; // required by GPU_link(); both shaders are constant and known to compile
     m_program = GPU_link(kCorners, kBrightness, problem);
     glUseProgram(m_program);
     glUniform1i(glGetUniformLocation(m_program, "gamma"), 1);
@@ -84,7 +84,7 @@ bool GpuPicture::make(const GpuSetup& setup)
     glBindFramebuffer(GL_FRAMEBUFFER, m_frame);
     glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, m_colours, 0);
 
-    // One kind serves for all that can be asked for.
+    // One depth format with a stencil serves every format that can be asked for.
     const bool deep = setup.depth != GpuFormat::none;
     if (deep)
     {
@@ -97,7 +97,8 @@ bool GpuPicture::make(const GpuSetup& setup)
         return false;
 
     glDisable(GL_SCISSOR_TEST);
-    glColorMask(true, true, true, true); // alpha stays full where the format has none
+    // In formats without alpha it stays 1, because clear() and draws don't write it.
+    glColorMask(true, true, true, true);
     glClearColor(0, 0, 0, 1);
     glClear(GL_COLOR_BUFFER_BIT);
     clear(kGpuClearDepth | kGpuClearStencil, 0, 1, 0);
@@ -127,7 +128,7 @@ void GpuPicture::show() const
 {
     if (!WINDOW_hasScreen())
     {
-        glFinish(); // nobody looks, so nothing else keeps frames from piling up in the driver
+        glFinish(); // without a screen to wait for, frames would pile up in the driver
         return;
     }
     const WindowSize window = m_setup.window->size();
@@ -171,7 +172,8 @@ void GpuPicture::read(std::span<std::byte> pixels, int width, int height) const
     select();
     if (width == m_setup.width && height == m_setup.height)
         return readSelected(m_setup.picture, pixels, width, height);
-    // The adapter scales, since reading a whole picture takes longer than a frame may.
+    // The graphics adapter scales the picture before it is read: copying it in full size would take longer
+    // than a frame.
     GLuint frame = 0, colours = 0;
     glGenFramebuffers(1, &frame);
     glGenRenderbuffers(1, &colours);

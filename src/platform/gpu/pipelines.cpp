@@ -23,12 +23,13 @@ void GpuPipelines::freeWhere(Test isGone)
     forget();
 }
 
-// Both are linked at once, with the plainest partner, so that a fault shows here.
+// A new shader is linked at once, together with the simplest partner, so that errors in it are reported here
+// and not at the first draw.
 GpuVertexShader GpuPipelines::make(std::span<const GpuElement> elements, std::string_view body,
                                    std::string& problem)
 {
     GpuPipeline pipeline;
-    pipeline.vertexShader = ++m_lastId * 2 + 1; // odd, as formats are not
+    pipeline.vertexShader = ++m_lastId * 2 + 1; // odd, to differ from vertex formats, which are even
     const auto shader = GpuVertexShader(pipeline.vertexShader);
     m_vertexBodies[pipeline.vertexShader] = {{elements.begin(), elements.end()}, std::string(body)};
     if (const std::uint32_t program = link(pipeline, problem))

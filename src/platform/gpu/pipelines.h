@@ -1,11 +1,12 @@
-// An OpenGL device's programs: one for each way of drawing that its settings have asked for so far.
+// An OpenGL device's linked shader programs. A program is made when a draw first needs its combination of
+// settings, and kept.
 #pragma once
 
 #include "platform/gpu/programs.h"
 
 #include <unordered_map>
 
-// Where a program finds its blocks of numbers.
+// The binding points of the shaders' uniform blocks.
 enum GpuBlock : std::uint32_t
 {
     kGpuSceneBlock,
@@ -21,15 +22,17 @@ public:
     GpuPipelines(const GpuPipelines&) = delete;
     GpuPipelines& operator=(const GpuPipelines&) = delete;
 
-    // None, with what is wrong, for a faulty body. These four select programs of their own.
+    // Returns none, with the compiler's message in `problem`, if the body is faulty. Each of these four
+    // functions may change OpenGL's current program.
     GpuVertexShader make(std::span<const GpuElement> elements, std::string_view body, std::string& problem);
     GpuPixelShader make(std::string_view body, std::string& problem);
     void free(GpuVertexShader shader);
     void free(GpuPixelShader shader);
 
-    // False, with the reason, when there is no such program.
+    // Makes the program for these settings the current one. Returns false, with the reason, if it can't be
+    // linked.
     bool select(const GpuSettings& settings, std::string& problem);
-    void forget() { m_selected = 0; } // somebody else selected one
+    void forget() { m_selected = 0; } // to be called after other code has changed OpenGL's current program
 
     const std::vector<GpuElement>& elementsOf(GpuVertexShader shader);
 
@@ -43,9 +46,11 @@ private:
         std::vector<GpuElement> elements;
         std::string text;
     };
-    std::unordered_map<std::uint32_t, VertexBody> m_vertexBodies; // without a text for a format
+    // By GpuVertexShader; the entries of vertex formats have no text.
+    std::unordered_map<std::uint32_t, VertexBody> m_vertexBodies;
     std::unordered_map<std::uint32_t, std::string> m_pixelBodies;
-    std::unordered_map<GpuPipeline, std::uint32_t, GpuPipelineHash> m_programs; // OpenGL's names
+    // OpenGL's names, 0 for one that can't be linked
+    std::unordered_map<GpuPipeline, std::uint32_t, GpuPipelineHash> m_programs;
     std::uint32_t m_lastId = 0, m_selected = 0;
-    GpuPipeline m_pipeline; // of the selected one
+    GpuPipeline m_pipeline; // the settings of the selected program
 };

@@ -9,7 +9,7 @@
 namespace
 {
 
-// Switches of a pipeline: a bit, or some bits for a number.
+// Bits of GpuPipeline::switches.
 enum : std::uint32_t
 {
     kFlat = 1,
@@ -18,9 +18,9 @@ enum : std::uint32_t
     kAlphaCompareShift = 3, // 4 bits: GpuCompare
     kFogShift = 7           // 3 bits: GpuFog, or kFogGiven
 };
-constexpr std::uint32_t kFogGiven = 4; // the vertices bring their share of fog
+constexpr std::uint32_t kFogGiven = 4; // the vertex shader computes the fog itself
 
-// A stage's place in its word.
+// Where a stage's setting lies in the stage's 64-bit word.
 struct Field
 {
     GpuStageState state;
@@ -53,7 +53,7 @@ bool isOn(std::uint64_t stage)
 
 bool isProgram(std::uint32_t vertexShader)
 {
-    return vertexShader & 1; // formats are even
+    return vertexShader & 1; // vertex formats are even
 }
 
 constexpr const char* kVertexHead = R"(
@@ -70,7 +70,7 @@ layout(std140) uniform Scene
 SHADING out vec4 diffuse;
 SHADING out vec4 specular;
 out vec4 coordinates[8];
-out vec2 fogged; // distance, and the share of the picture's own colour
+out vec2 fogged; // distance, and how much of the picture's own colour the fog leaves (0..1)
 )";
 
 constexpr const char* kFixedVertices = R"(
@@ -123,7 +123,7 @@ constexpr const char* kPixelHead = R"(
 layout(std140) uniform Pixel
 {
     vec4 factor, fogColour;
-    vec4 fogRange; // start, 1 / range, density; and the reference of the alpha test
+    vec4 fogRange; // start, 1 / range, density; w is the reference value of the alpha test
     vec4 k[8];
 };
 uniform sampler2D stage0, stage1, stage2, stage3, stage4, stage5, stage6, stage7;
@@ -157,7 +157,7 @@ constexpr const char* kPixelTail = R"(
 #if SPECULAR
     result.rgb = min(result.rgb + specular.rgb, 1.0);
 #endif
-#if ALPHA_TEST == 1 // never
+#if ALPHA_TEST == 1 // comparison "never": no pixel passes
     discard;
 #elif ALPHA_TEST
     if (!(int(result.a * 255.0 + 0.5) COMPARE int(fogRange.w)))
@@ -170,7 +170,7 @@ constexpr const char* kPixelTail = R"(
 }
 )";
 
-// What an operation does with its arguments 1, 2 and 0.
+// Returns the GLSL expression for an operation, in which x, y and z stand for the arguments 1, 2 and 0.
 const char* formulaOf(GpuOperation operation)
 {
     switch (operation)
@@ -222,7 +222,8 @@ std::string argument(std::uint32_t code, const char* channels)
     return code & std::uint32_t(GpuArgument::complement) ? "(1.0 - " + text + ")" : text;
 }
 
-// { vec3 x = texel.rgb, y = diffuse.rgb, z = current.rgb; made.rgb = clamp(x * y, 0.0, 1.0); }
+// Returns the GLSL block for one operation, such as:
+//     { vec3 x = texel.rgb, y = diffuse.rgb, z = current.rgb; made.rgb = clamp(x * y, 0.0, 1.0); }
 std::string operationText(std::uint64_t stage, GpuStageState operation, const char* type,
                           const char* channels)
 {
@@ -260,7 +261,7 @@ std::string head(const GpuPipeline& pipeline)
            (pipeline.switches & kFlat ? "flat" : "smooth") + "\n";
 }
 
-// Replaces the line that is `mark`.
+// Replaces the line that consists of `mark` with `lines`.
 std::string insert(std::string text, std::string_view mark, std::string_view lines)
 {
     return text.replace(text.find(mark), mark.size(), lines);
@@ -310,8 +311,8 @@ GpuPipeline GPU_pipelineOf(const GpuSettings& settings)
         for (const Field& field : kFields)
             stage |= std::uint64_t(states[std::size_t(field.state)] & ((1u << field.bits) - 1))
                      << field.shift;
-        // With programs on both sides the stages say nothing; with one for pixels they still place
-        // coordinates.
+        // With both shaders, the texture stages have no effect. With a pixel shader alone, they still select
+        // the texture coordinates.
         const bool counts = pipeline.pixelShader ? !isProgram(pipeline.vertexShader) : isOn(stage);
         if (!counts)
             break;
@@ -386,8 +387,8 @@ GpuSceneBlock GPU_sceneBlock(const GpuSettings& settings)
     multiply(world, matrix(GpuTransform::view), toView);
     multiply(toView, projection, block.toClip);
 
-    // Normals keep their right angle to a surface that the matrix stretches: their matrix is made of cross
-    // products. The programs give them length 1 again.
+    // Normals must stay perpendicular to the surface when the matrix stretches it, so they need the cofactor
+    // matrix. The shader normalises them.
     for (int row = 0; row < 3; ++row)
     {
         const float *const a = world[(row + 1) % 3], *const b = world[(row + 2) % 3];
@@ -397,7 +398,7 @@ GpuSceneBlock GPU_sceneBlock(const GpuSettings& settings)
     }
     const float volume = world[0][0] * block.toWorld[0][0] + world[0][1] * block.toWorld[0][1] +
                          world[0][2] * block.toWorld[0][2];
-    if (volume < 0) // a mirror
+    if (volume < 0) // the matrix mirrors, which would turn the normals inside out
         for (auto& row : block.toWorld)
             for (float& value : row)
                 value = -value;

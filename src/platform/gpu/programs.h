@@ -1,10 +1,10 @@
-// Writes the GLSL programs that do what a device's settings say: the fixed function, or the bodies that were
-// given for vertices and pixels. pipelines.h has them compiled.
+// Writes the GLSL text of the shaders that do what a device's settings say: those of the fixed function, or
+// those made of the given bodies. pipelines.h compiles them.
 #pragma once
 
 #include "platform/gpu/gpu.h"
 
-// What of the settings goes into the text of a program. The rest are numbers in the blocks below.
+// The settings that change the text of a shader. All others reach it as numbers in the blocks below.
 struct GpuPipeline
 {
     std::uint32_t vertexShader = 0, pixelShader = 0;
@@ -19,23 +19,23 @@ struct GpuPipelineHash
     std::size_t operator()(const GpuPipeline& pipeline) const;
 };
 
-// The body is empty for the fixed function.
+// `body` is the vertex shader's, and empty for the fixed function.
 std::string GPU_vertexText(const GpuPipeline& pipeline, std::string_view body);
 std::string GPU_pixelText(const GpuPipeline& pipeline, std::string_view body);
 
-// Numbers for the programs, as OpenGL lays blocks out: in steps of four floats.
+// Uniform blocks in the std140 layout, which pads to multiples of four floats.
 struct GpuSceneBlock // "Scene", for vertices
 {
     float toClip[4][4];             // world x view x projection
-    float toWorld[3][4];            // for normals
-    float textures[8][4][4];        // the stages' matrices
+    float toWorld[3][4];            // the matrix for normals
+    float textures[8][4][4];        // the texture stages' matrices
     float lights[kGpuLights][2][4]; // colour and direction
-    float ambient[4];               // with what the material sends out; w is the number of lights
+    float ambient[4];               // including the material's emitted light; w is the number of lights
     float diffuse[4];               // of the material
-    float centre[2];                // GpuRules::centreShift
-    float fogByDepth[2];            // 1, 0 where depth stands for distance; 0, 1 where w does
-    float screen[4];                // the view port's corner, and 2 / its size
-    float depth[4];                 // its nearest, and 1 / its range
+    float centre[2];                // the shift to OpenGL's pixel centres (GpuRules::centreShift)
+    float fogByDepth[2];            // (1, 0) if fog depends on z, (0, 1) if it depends on w
+    float screen[4];                // the view port's left and top, and 2 / its width and height
+    float depth[4];                 // the view port's nearest depth, and 1 / its depth range
 };
 GpuSceneBlock GPU_sceneBlock(const GpuSettings& settings);
 
@@ -49,4 +49,4 @@ struct GpuPixelBlock // "Pixel"
 };
 GpuPixelBlock GPU_pixelBlock(const GpuSettings& settings);
 
-// The third block, "Constants", is GpuSettings::vertexConstants as it stands.
+// The third block, "Constants", has the layout of GpuSettings::vertexConstants.

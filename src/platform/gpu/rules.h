@@ -23,18 +23,19 @@
 namespace GpuRules
 {
 
-// Whole coordinates must fall on OpenGL's centres, but an edge that passes exactly through a centre belongs
-// to either side, as each driver likes. A hair less than half a pixel leaves no doubt: OpenGL keeps at least
-// 1/16 and any driver of today 1/256 of a pixel.
+// A pixel at whole coordinates must hit OpenGL's pixel centre. But with a shift of exactly half a pixel,
+// edges would pass through centres, and drivers differ in which side such a pixel belongs to. A slightly
+// smaller shift avoids that: OpenGL guarantees a precision of 1/16 pixel, and today's drivers have at least
+// 1/256.
 constexpr float kCentre = 0.5f - 1.0f / 128;
 
-// How far a view port of this many pixels moves its contents, in units of clip space.
+// Returns by how much the contents of a view port this many pixels wide (or high) must move, in clip space.
 constexpr float centreShift(int pixels)
 {
     return pixels ? 2 * kCentre / float(pixels) : 0;
 }
 
-// `centre` holds the two shifts; `clip` is the corner by the rules above.
+// GLSL: converts a position in clip space from our rules to OpenGL's. `centre` holds the two shifts.
 constexpr const char* kToScreen = R"(
 vec4 toScreen(vec4 clip, vec2 centre)
 {

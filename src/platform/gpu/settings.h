@@ -1,4 +1,4 @@
-// All that a draw depends on: states, texture stages, transforms, lights, buffers, programs.
+// Everything a draw depends on: states, texture stages, transforms, lights, buffers and shaders.
 #pragma once
 
 #include "platform/gpu/formats.h"
@@ -23,7 +23,7 @@ enum class GpuState
     cull,
     fill,
     shade,
-    specular, // adds the second colour
+    specular, // whether the specular colour is added
     dither,
     colourWrite, // bits: 1 red, 2 green, 4 blue, 8 alpha
     stencil,
@@ -36,22 +36,23 @@ enum class GpuState
     stencilWriteMask,
     fog,
     fogColour,
-    fogTableMode,  // GpuFog, a pixel's own
-    fogVertexMode, // where there is none
-    fogStart,      // floats
+    fogTableMode,  // GpuFog, computed for each pixel
+    fogVertexMode, // GpuFog, computed for each vertex; used if fogTableMode is none
+    fogStart,      // this and the next two hold floats
     fogEnd,
     fogDensity,
     lighting,
     ambient,
     normaliseNormals,
     textureFactor,
-    softwareVertices, // these three change nothing here
+    softwareVertices, // this and the next two are accepted and have no effect
     patchSegments,
     patchEdgeStyle,
     count
 };
 
-// The first seventeen as the rows of a texture-stage block, the others for the stage's texture.
+// The settings of a texture stage: the first seventeen in the order of a texture-stage block in the game's
+// files, then those of its texture.
 enum class GpuStageState
 {
     colourOperation,
@@ -67,10 +68,12 @@ enum class GpuStageState
     bump01,
     bump10,
     bump11,
-    coordinates, // which of the vertex's sets
+    coordinates, // which set of the vertex's texture coordinates it uses
     bumpScale,
     bumpOffset,
-    coordinateTransform, // 0, or how many coordinates the stage's matrix makes; 256 more divides by the last
+    // How many coordinates the stage's matrix produces, 0 without one; plus 256 if they are divided by the
+    // last one.
+    coordinateTransform,
     addressU,
     addressV,
     addressW,
@@ -88,20 +91,20 @@ enum class GpuTransform
     world,
     view,
     projection,
-    texture0, // to texture7
+    texture0, // texture0 to texture7 are the matrices of the texture stages
     count = texture0 + 8
 };
 
 struct GpuLight // a directional one
 {
     std::array<float, 4> colour = {0, 0, 0, 0};
-    std::array<float, 3> direction = {0, 0, 1}; // in which it shines
+    std::array<float, 3> direction = {0, 0, 1}; // the direction in which the light travels
     friend bool operator==(const GpuLight&, const GpuLight&) = default;
 };
 
 struct GpuMaterial
 {
-    std::array<float, 4> diffuse = {1, 1, 1, 1}; // where vertices have no colour
+    std::array<float, 4> diffuse = {1, 1, 1, 1}; // the surface's colour if the vertices have none
     std::array<float, 4> ambient = {0, 0, 0, 0};
     std::array<float, 4> emissive = {0, 0, 0, 0};
     friend bool operator==(const GpuMaterial&, const GpuMaterial&) = default;
@@ -123,7 +126,7 @@ enum class GpuBuffer : std::uint32_t
     none
 };
 
-// What vertices are like: a format for the fixed function, or a program.
+// Describes the vertices: either a GpuVertexFormat for the fixed function, or a vertex shader.
 enum class GpuVertexShader : std::uint32_t
 {
     none
@@ -149,7 +152,7 @@ struct GpuSettings
         int stride = 0;
         friend bool operator==(const Stream&, const Stream&) = default;
     };
-    GpuSettings(); // what a new device does
+    GpuSettings(); // sets the values that a new device has
 
     std::array<std::uint32_t, std::size_t(GpuState::count)> states;
     std::array<Stage, kGpuStages> stages;

@@ -90,7 +90,8 @@ void GpuStates::send(const GpuSettings& settings, bool pictureHasAlpha)
         toggle(GL_DITHER, settings[GpuState::dither]);
     if (differs({GpuState::cull}))
     {
-        // What we see clockwise is anticlockwise to OpenGL, and there that is the front.
+        // The upside-down picture reverses the direction: triangles that are clockwise on the screen are
+        // anticlockwise for OpenGL, whose front faces are anticlockwise.
         toggle(GL_CULL_FACE, settings[GpuState::cull] > std::uint32_t(GpuCull::none));
         glCullFace(settings[GpuState::cull] == std::uint32_t(GpuCull::clockwise) ? GL_FRONT : GL_BACK);
     }

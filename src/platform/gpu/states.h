@@ -1,4 +1,4 @@
-// Tells OpenGL those states of a device's settings that it does not know yet.
+// Sends the render states and samplers of a device's settings to OpenGL, but only those that have changed.
 #pragma once
 
 #include "platform/gpu/gpu.h"
@@ -6,13 +6,13 @@
 class GpuStates
 {
 public:
-    GpuStates(); // once there is a context
+    GpuStates(); // needs a current OpenGL context
     ~GpuStates();
     GpuStates(const GpuStates&) = delete;
     GpuStates& operator=(const GpuStates&) = delete;
 
     void send(const GpuSettings& settings, bool pictureHasAlpha);
-    void forget() { m_known = false; } // somebody else told OpenGL something
+    void forget() { m_known = false; } // to be called after other code has changed OpenGL's states
 
 private:
     void sendBlending(const GpuSettings& settings);

@@ -15,7 +15,7 @@ static constexpr GpuTexels kTexels[] = {
     {GpuFormat::a1r5g5b5, 2, false, GL_RGB5_A1, GL_BGRA, GL_UNSIGNED_SHORT_1_5_5_5_REV, "RGBA"},
     {GpuFormat::a4r4g4b4, 2, false, GL_RGBA4, GL_BGRA, GL_UNSIGNED_SHORT_4_4_4_4_REV, "RGBA"},
     {GpuFormat::x4r4g4b4, 2, false, GL_RGBA4, GL_BGRA, GL_UNSIGNED_SHORT_4_4_4_4_REV, "RGB1"},
-    // A palette's numbers become its colours on the way.
+    // Pixels with a palette are converted to colours when they are uploaded.
     {GpuFormat::p8, 1, false, GL_RGBA8, GL_BGRA, GL_UNSIGNED_INT_8_8_8_8_REV, "RGBA"},
     {GpuFormat::a8, 1, false, GL_R8, GL_RED, GL_UNSIGNED_BYTE, "111R"},
     {GpuFormat::l8, 1, false, GL_R8, GL_RED, GL_UNSIGNED_BYTE, "RRR1"},
@@ -63,7 +63,7 @@ GpuTextures::GpuTextures()
 {
     constexpr std::uint32_t kWhite = ~0u;
     std::string problem;
-    m_lastId = std::uint32_t(GpuTexture::none) - 1; // the next is none
+    m_lastId = std::uint32_t(GpuTexture::none) - 1; // so that the first id is that after GpuTexture::none
     write(make(GpuFormat::a8r8g8b8, 1, 1, 1, problem), 0, {0, 0, 1, 1}, std::as_bytes(std::span(&kWhite, 1)),
           4, {});
 }
@@ -113,7 +113,7 @@ GpuTexture GpuTextures::make(GpuFormat format, int width, int height, int levels
     return id;
 }
 
-// Row by row without the gaps, and with a palette's colours in place of its numbers.
+// Returns the pixels without padding between the rows, and with a palette's colours in place of its indices.
 static std::vector<std::byte> tidy(const GpuTexels& texels, std::span<const std::byte> pixels,
                                    std::size_t pitch, std::size_t rowSize, std::size_t rows,
                                    std::span<const std::uint32_t> palette)

@@ -1,4 +1,4 @@
-// An OpenGL device's textures, and how OpenGL is told of pixels in memory, format by format.
+// An OpenGL device's textures, and how each pixel format is uploaded to OpenGL.
 #pragma once
 
 #include "platform/gpu/gpu.h"
@@ -8,31 +8,33 @@
 struct GpuTexels
 {
     GpuFormat format;
-    int bytes;                          // of a pixel; of a block of 4 x 4 where it is packed
-    bool packed;                        // as drivers with S3TC read it
-    std::uint32_t inside, layout, type; // as OpenGL names them
-    const char* channels;               // which of the stored ones are red, green, blue and alpha; 1 is full
+    int bytes;   // size of a pixel, or of a block of 4 x 4 pixels in compressed formats
+    bool packed; // compressed with S3TC
+    std::uint32_t inside, layout, type; // OpenGL's internal format, format and type
+    const char* channels; // which stored channels give red, green, blue and alpha; "1" stands for full
 };
 
-// Null for formats that cannot be drawn.
+// Returns null for formats that textures can't have.
 const GpuTexels* GPU_texelsOf(GpuFormat format);
-std::vector<GpuFormat> GPU_textureFormats(); // all others
+std::vector<GpuFormat> GPU_textureFormats(); // those for which GPU_texelsOf() isn't null
 
 class GpuTextures
 {
 public:
-    GpuTextures(); // once there is a context
+    GpuTextures(); // needs a current OpenGL context
     ~GpuTextures();
     GpuTextures(const GpuTextures&) = delete;
     GpuTextures& operator=(const GpuTextures&) = delete;
 
-    // None, with the reason, when the driver has no such textures. All three bind textures of their own.
+    // Returns none, with the reason, if the driver doesn't support such a texture. make(), write() and free()
+    // change OpenGL's bound texture.
     GpuTexture make(GpuFormat format, int width, int height, int levels, std::string& problem);
     void write(GpuTexture texture, int level, const GpuArea& area, std::span<const std::byte> pixels,
                std::size_t pitch, std::span<const std::uint32_t> palette);
     void free(GpuTexture texture);
 
-    std::uint32_t nameOf(GpuTexture texture) const; // OpenGL's; a white one's for none
+    // OpenGL's name of the texture; of a white one for GpuTexture::none
+    std::uint32_t nameOf(GpuTexture texture) const;
 
 private:
     struct Texture

@@ -20,7 +20,7 @@ struct Instruction
     Code code;
     int users;
     std::size_t reads;
-    const char* formula; // of what is read: x, y, z
+    const char* formula; // in GLSL; x, y and z are the arguments
 };
 constexpr Instruction kInstructions[] = {
     {mov, kBoth, 1, "x"},
@@ -41,7 +41,7 @@ constexpr Instruction kInstructions[] = {
     {lrp, kPixels, 3, "mix(z, y, x)"},
     {tex, kPixels, 0, nullptr}};
 
-// A kind of register: how many there are, and their text, in which # stands for the number.
+// A kind of register: how many there are, and the GLSL text, in which # stands for the register's number.
 struct Registers
 {
     std::uint32_t count;
@@ -52,7 +52,7 @@ struct Registers
 struct Language
 {
     Users user;
-    std::uint32_t oldest, newest; // versions
+    std::uint32_t oldest, newest; // the shader versions that have the instruction
     std::array<Registers, 8> kinds;
     const char *head, *tail;
 };
@@ -97,7 +97,7 @@ std::string unknown(std::uint32_t word)
     return text;
 }
 
-// Writes the body, and notes the first word that it does not understand.
+// Writes the GLSL body, and remembers the first word that it can't translate.
 class Translator
 {
 public:
@@ -125,7 +125,7 @@ private:
             m_program.problem = why;
     }
 
-    // Returns how many words it has.
+    // Translates one instruction and returns its length in words.
     std::size_t instruction(GpuTokens words)
     {
         if (words[0] == nop || (words[0] & 0xFFFF) == comment)
@@ -209,7 +209,7 @@ private:
 
 void readDeclaration(GpuTokens words, GpuProgramText& program)
 {
-    static constexpr std::uint16_t kSizes[] = {4, 8, 12, 16, 4, 4, 4, 8}; // by GpuElement::Type
+    static constexpr std::uint16_t kSizes[] = {4, 8, 12, 16, 4, 4, 4, 8}; // in bytes, by GpuElement::Type
     GpuElement next = {};
     for (const std::uint32_t word : GpuTokens(words.begin(), std::ranges::find(words, kDeclarationEnd)))
     {

@@ -15,7 +15,7 @@
 namespace TM
 {
 
-// By its kind: a league 0, cups 1 to 4, the championship 5.
+// Returns the value for OPTIONS/COMPTYPE: 0 for a league, 1 to 4 for cups, 5 for the championship.
 int competitionTypeOf(const FixtureInfo& fixture)
 {
     constexpr int types[] = {0, 0, 0, 0, 1, 1, 1, 1, 2, 3, 4, 4, 4, 4, 5, 1};
@@ -76,7 +76,7 @@ static void noteWhoPlays(int home, int away)
         }
 }
 
-// How a match goes on when it is level.
+// Returns how the match goes on if it is level at the end.
 static TieMode tieModeOf(const FixtureInfo& fixture)
 {
     switch (fixture.tieKind)
@@ -132,7 +132,8 @@ static void setTieRules(const FixtureInfo& fixture)
         else
         {
             mode = TieMode::twoLegs;
-            // The sides have exchanged their grounds.
+            // The second leg is played on the other team's ground, so its home side was the away side of the
+            // first leg.
             TEAMSHEET_get(0).firstLegGoals = fixture.firstLegAwayGoals;
             TEAMSHEET_get(1).firstLegGoals = fixture.firstLegHomeGoals;
             MATCH_setup.afterTwoLegs = extraTimeOfSecondLeg();
@@ -157,7 +158,8 @@ static bool isKnockoutMatch(const FixtureInfo& fixture)
     }
 }
 
-// What the commentary says of a group's last matches. The words are numbered from 1 in its scripts.
+// Tells the commentary what a side's last match in its group can still decide. Its texts number the words
+// from 1.
 static void setLastMatchScenario(TeamSheet& sheet, StageType stage)
 {
     const auto clear = [&](std::size_t b, std::size_t firstA, std::size_t secondA)
@@ -177,7 +179,8 @@ static void setLastMatchScenario(TeamSheet& sheet, StageType stage)
 
 static void describeGroup(const FixtureInfo& fixture)
 {
-    constexpr int playedForPublic = 10; // after so many matches a weak side's ground stays half empty
+    // From this number of matches on, the ground of a weak side stays half empty.
+    constexpr int playedForPublic = 10;
     for (const int side : {0, 1})
     {
         TeamSheet& sheet = TEAMSHEET_get(side);
@@ -251,7 +254,7 @@ bool prepareCompetitionMatch()
     FixtureInfo fixture;
     if (!season || control.nextFixture(fixture) != Advance::userMatch)
         return false;
-    constexpr int mostWorn = 2; // for which there is grass
+    constexpr int mostWorn = 2; // the highest degree of wear for which there is a ground texture
     const TeamSelect& selection = TeamSelect::get();
     MATCH_setup.everybodyFresh = false;
     MATCH_setup.suspensionsWaived = TMFE_isQuorMode() && isFriendly(fixture.stageType);

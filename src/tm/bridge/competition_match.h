@@ -6,11 +6,12 @@
 namespace TM
 {
 
-// Sets the teams, the ground, the rules and what the commentary wants to know. False, and nothing happens,
-// without a next match, or when one of its sides has fewer than eleven men.
+// Sets the teams, the ground, the rules and the facts that the commentary mentions. Returns false and changes
+// nothing if there is no next match, or if one of its sides has fewer than eleven players.
 bool prepareCompetitionMatch();
 
-void setRoundOptions(const FixtureInfo& fixture); // OPTIONS/COMPTYPE and its like
+// OPTIONS/COMPTYPE and other settings that describe the round.
+void setRoundOptions(const FixtureInfo& fixture);
 int competitionTypeOf(const FixtureInfo& fixture);
 int roundTypeOf(const FixtureInfo& fixture);
 

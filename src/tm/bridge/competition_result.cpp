@@ -19,7 +19,7 @@
 namespace TM
 {
 
-// Who leaves a match loses it.
+// Returns the side that has lost because its user left the match.
 static int forfeitingSide(const FixtureInfo& fixture)
 {
     if (fixture.homeIsUser && fixture.awayIsUser)
@@ -27,7 +27,8 @@ static int forfeitingSide(const FixtureInfo& fixture)
     return fixture.homeIsUser ? 0 : 1;
 }
 
-// The score by which the match counts, also in the statistics of teams and profiles.
+// Returns the score that counts for tables, statistics and profiles, which differs from the real one if a
+// side forfeited.
 static std::array<int, 2> countedGoals(const FixtureInfo& fixture)
 {
     if (BE_exitReason == ExitReason::matchOver)
@@ -153,7 +154,7 @@ void returnToCompetition()
     if (!(TMFE_isQuorMode() && isFriendly(fixture.stageType)))
         for (const int team : {fixture.homeTeamId, fixture.awayTeamId})
             serveSuspensions(team);
-    updatePeople(fixture); // before the season moves on and lets them rest
+    updatePeople(fixture); // must come before the season moves on to the next date, when players recover
     if (BE_exitReason == ExitReason::matchOver)
     {
         copyScore(fixture);

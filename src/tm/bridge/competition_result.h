@@ -1,4 +1,4 @@
-// Takes the result of a match that people have played into its competition.
+// Enters the result of a match that people have played into its competition.
 #pragma once
 
 namespace TM

@@ -130,7 +130,7 @@ static void leaveFrontEnd()
     matchIsReady = true;
     if (FE_quitRequested)
         return;
-    // A competition that is over has no part in the next match.
+    // If the competition has ended, the next match isn't part of it.
     CompetitionControl& control = CompetitionControl::get();
     if (control.season() && !control.season()->nextMarkedDay())
         control.end();

@@ -1,25 +1,27 @@
-// The way into a match. When the front end is left, these steps settle who plays, on which ground and by
-// which rules, and write it where the match reads it: the team sheets, MATCH_setup and the settings
-// OPTIONS/….
+// Prepares a match when the player leaves the menus: these steps decide the teams, the ground and the rules,
+// and write them where the match reads them: the team sheets, MATCH_setup and the settings OPTIONS/….
 //
-// For a friendly the menus set HOME_TEAM, AWAY_TEAM and STADIUM, and clear FE_inFrontEnd. Line-up and tactics
-// that hold for this match alone go straight into the team sheets: call buildTeamSheets first, and the steps
-// here leave the sheets as they are. Whoever lets people choose other teams afterwards clears
-// TEAMSHEET_store().sheetsBuilt. The way back is results.h.
+// For a friendly, the menus set HOME_TEAM, AWAY_TEAM and STADIUM, and clear FE_inFrontEnd. A line-up or
+// tactics for this match only are written directly into the team sheets: call buildTeamSheets() first, and
+// these steps don't fill the sheets again. If people choose other teams afterwards,
+// TEAMSHEET_store().sheetsBuilt must be cleared. results.h handles the end of the match.
 #pragma once
 
 namespace TM
 {
 
-// Runs as the front end is left, after CompetitionControl::start. False when the competition has no match
-// that can be played now: a side of the next one has fewer than eleven men, for example.
+// Called when the player leaves the menus, after CompetitionControl::start. Returns false if the competition
+// has no match that can be played now, for example because a side of the next one has fewer than eleven
+// players.
 bool startCompetitionFromFrontEnd();
-inline bool matchIsReady = true; // what it has answered; without a match the menus come back
+// The last result of startCompetitionFromFrontEnd(); if it is false, the menus return.
+inline bool matchIsReady = true;
 
-// Fills the team sheets, unless the menus have done so for these teams.
+// Fills the team sheets, unless the menus have already filled them for these teams.
 void setMatchTeams(int home, int away);
 
-// Competitions are played on the home side's ground when STADIUM is -1, and set it back afterwards.
+// True while STADIUM holds the ground of a competition match's home side. STADIUM was -1 before, which it
+// becomes again after the match.
 inline bool playsOnHomeGround = false;
 
 } // namespace TM

@@ -15,7 +15,7 @@
 namespace TM
 {
 
-// Practices, situations and shoot-outs don't count for the records.
+// Practice, situations and mere shoot-outs don't count for the records.
 static bool isKeptInRecords()
 {
     const auto mode = MatchMode(VAR_getint("FRIENDLY_MODE"));
@@ -24,7 +24,7 @@ static bool isKeptInRecords()
     return mode == MatchMode::ordinary || mode == MatchMode::twoLegs || mode == MatchMode::dreamMatch;
 }
 
-// Each person's profile gets the result once, whichever side it is on.
+// Adds the result to the profile of everybody who played, once for each person.
 void addToProfiles(int side, const MatchTeamReport& report)
 {
     const VenueReport& result = side ? report.away : report.home;
@@ -55,7 +55,7 @@ void returnFromMatch()
     noteChangesOfMatch();
 }
 
-// A match whose data could not be loaded never began and has no result.
+// False if the match's data could not be loaded: then it has no result.
 static bool g_matchBegan = false;
 
 static void enterFrontEnd()

@@ -27,7 +27,7 @@ int matchdaySquadSize()
     return LINEUP_isFinalsMatch() ? finalsSquad : usualSquad;
 }
 
-// One row of the squad, read by name.
+// Reads the columns of one row of the squad by name.
 struct SquadRow
 {
     const DB::RowSet& squad;
@@ -81,7 +81,7 @@ static MatchPlayerAttributes makeAttributes(const SquadRow& from, int teamId, bo
     const auto set = [&](Attribute attribute, int value)
     { skills[std::size_t(attribute)] = std::uint8_t(std::clamp(value, 0, 255)); };
     set(Attribute::quorSkill, from.number("_quorskill"));
-    // The match numbers the skills as the profile does.
+    // The match uses the same numbers for the skills as PlayerProfile.
     const PlayerProfile profile = profileFromRow(from.squad, from.row);
     for (std::size_t i = 0; i < profile.skills.size(); i++)
         set(Attribute(std::size_t(Attribute::aggression) + i), profile.skills[i]);
@@ -96,7 +96,7 @@ static MatchPlayerAttributes makeAttributes(const SquadRow& from, int teamId, bo
     return skills;
 }
 
-// Two players of one surname are told apart by their first names.
+// Adds first names to players who share a surname.
 static void distinguishNames(std::span<TeamSheetPlayer> players)
 {
     std::map<std::string, int> count;

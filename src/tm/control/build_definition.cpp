@@ -14,11 +14,12 @@ namespace TM
 namespace
 {
 
-// The competitions of a career, by the country where it is played.
+// The competitions of a career in each country.
 struct CareerCountry
 {
     int country, divisions;
-    std::vector<int> cups; // places in the country's script and in its row of competitions
+    // Indices of the cups, in the country's script and in its row of kCountryCompetitions.
+    std::vector<int> cups;
 };
 const CareerCountry kCareerCountries[] = {{1, 4, {4, 5}}, {2, 2, {2, 3}}, {3, 2, {2}},  {4, 2, {2}},
                                           {5, 2, {2}},    {6, 1, {1}},    {7, 1, {1}},  {9, 1, {1}},
@@ -27,7 +28,7 @@ const CareerCountry kCareerCountries[] = {{1, 4, {4, 5}}, {2, 2, {2, 3}}, {3, 2,
 
 constexpr int kFirstCupKind = 4;
 
-// Everybody starts a competition fresh.
+// Resets the players' fatigue, morale and match ratings at the beginning of a competition.
 void restPlayers(int teamId)
 {
     constexpr int startingMorale = 75, startingRating = 5;
@@ -66,7 +67,7 @@ void addCompetitions(TmControlImpl& definition)
     definition.competitions.clear();
     switch (selection.mode)
     {
-    case CompetitionMode::quor: // with the users' friendlies
+    case CompetitionMode::quor: // the schedule includes the friendlies of the users' teams
         definition.competitions = {{selection.division}, {selection.division + 1, false, kChampionshipKind}};
         break;
     case CompetitionMode::season:
@@ -124,8 +125,8 @@ void prepareSeason(TmControlImpl& definition)
 {
     constexpr std::uint32_t kSpread = 0x9E3779B1;
     definition.active = true;
-    // With each match that was played the numbers are others, or every matchday would repeat the first one's
-    // results. The order of the groups' teams is drawn again, so it keeps its numbers.
+    // The seeds change with the number of matches played, or else every matchday would have the results of
+    // the first. Only the draw of the groups keeps its seeds, because it is repeated each time.
     auto seeds = definition.seeds;
     for (std::size_t i = 0; i < seeds.size(); i++)
         if (RandomStream(i / Random::kLimbs) != RandomStream::draws)

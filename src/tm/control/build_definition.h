@@ -1,5 +1,5 @@
-// Fills the definition of a competition that starts: who plays, which scripts describe it, and the seeds of
-// its random numbers.
+// Fills the definition of a competition that begins: its teams, its scripts, and the seeds of its random
+// numbers.
 #pragma once
 
 #include "tm/control/definition.h"
@@ -9,11 +9,11 @@
 namespace TM
 {
 
-// The teams are those that people play, or the two sides of a match without a season.
+// `teams` are those that people play; for a single match, its two sides.
 void buildDefinition(TmControlImpl& definition, int number, std::span<const int> teams);
 
-void newSeeds(TmControlImpl& definition); // draws them, and seeds the competition's random numbers
-// Before each season that is built from the definition: the random numbers begin anew.
+void newSeeds(TmControlImpl& definition); // draws new seeds and applies them
+// Called before a season is built from the definition: restarts the random numbers.
 void prepareSeason(TmControlImpl& definition);
 
 } // namespace TM

@@ -1,4 +1,4 @@
-// The competitions that the game knows: their keys are ids of leagues and cups in the database.
+// The competitions that the game knows. Their keys are the ids of leagues and cups in the database.
 #pragma once
 
 #include <array>
@@ -6,19 +6,20 @@
 namespace TM
 {
 
-// Keys of national competitions. Clubs' leagues and cups have other keys.
-inline constexpr int kTournamentKey = 78, // also the league of all national sides
+// Keys of the competitions of national teams and of the user's own tournament. All other keys belong to club
+// leagues and cups.
+inline constexpr int kTournamentKey = 78, // also the league that contains all national teams
     kChampionshipKey = 81, kCustomKey = 20;
 
 struct CompetitionKind
 {
     int key;
     int definition;       // TmControlImpl::definition
-    int country;          // whose script describes it
-    int division;         // its place in that script
-    int relegated;        // of a cup: how many teams take part
-    int yellowCardLimit;  // so many yellow cards suspend a player
-    int replacementGroup; // of TeamSelect: where users exchange teams
+    int country;          // number of the country whose script describes it
+    int division;         // its index in that script
+    int relegated;        // number of relegated teams; for a cup: number of participants
+    int yellowCardLimit;  // number of yellow cards after which a player is suspended
+    int replacementGroup; // index in TeamSelect::groups of the teams that users can exchange
 };
 
 inline constexpr CompetitionKind kCompetitionKinds[] = {
@@ -43,7 +44,7 @@ inline constexpr CompetitionKind kCompetitionKinds[] = {
     // clang-format on
 };
 
-// The leagues and cups of each country; 0 fills up.
+// The leagues and cups of each country, by database id. The rows are filled up with 0.
 inline constexpr std::array<std::array<int, 8>, 22> kCountryCompetitions{{
     {},
     {13, 14, 60, 61, 201, 202, 203},
@@ -69,7 +70,7 @@ inline constexpr std::array<std::array<int, 8>, 22> kCountryCompetitions{{
     {79, 76, 81, 78, 80, 1, 41, 56},
 }};
 
-// The leagues whose teams are read from the database when the program starts.
+// When the program starts, the teams of these leagues are read from the database.
 inline constexpr int kLinkedLeagues[] = {13, 14, 60, 61, 16,  17, 19, 20, 53, 54,  31, 32, 80, 4,
                                          7,  1,  10, 41, 308, 50, 56, 39, 83, 189, 79, 76, 81, 78};
 

@@ -27,8 +27,8 @@
 namespace TM
 {
 
-// A practice begins with its menu, as a match of ten against the keeper alone. Its settings hold until
-// another mode is chosen.
+// Practice begins with its menu, as a match of ten players against the goalkeeper alone. These settings hold
+// until another mode is chosen.
 static constexpr std::pair<std::string_view, int> kPracticeSettings[] = {
     {VAR_name("PRACTICE_MODE"), 1},
     {VAR_name("PRACTICE_PLAYERS"), 10},
@@ -52,7 +52,7 @@ CompetitionControl& CompetitionControl::get()
 CompetitionControl::CompetitionControl()
 {
     TeamSelect::get().readLeagueTeamLinks();
-    xTable::get(); // reads its file
+    xTable::get(); // reads the file of career tables
 }
 
 void CompetitionControl::changeMode(CompetitionMode mode)
@@ -165,7 +165,8 @@ bool CompetitionControl::start(int key, std::span<const int> teams)
     storeMatchOptions(m_definition);
     if (single)
         return true;
-    if (friendlyMode() != MatchMode::twoLegs) // a tie is too short for a file and options of its own
+    // A tie over two legs has no saved game and no match options of its own.
+    if (friendlyMode() != MatchMode::twoLegs)
     {
         openSeasonFile(m_mode, teams.empty() ? competitionName(key) : titleOf(m_mode, teams));
         keepPlayersChoice();
@@ -226,7 +227,7 @@ void CompetitionControl::createSeason()
     if (!hasSeason() || m_season)
         return;
     prepareSeason(m_definition);
-    Event::get().winners.clear(); // they are announced again
+    Event::get().winners.clear(); // so that they are announced again
     m_season = Season::create(m_definition);
     if (!m_season)
         PRINT_message("CompetitionControl::createSeason - the competition cannot go on\n");
@@ -234,7 +235,7 @@ void CompetitionControl::createSeason()
 
 bool CompetitionControl::resume(TmControlImpl definition, int seasons)
 {
-    // Building a season changes these too. They come back when its script is refused.
+    // Building a season also changes these. They are restored if its script is refused.
     const Random random = Random::get();
     const Event news = std::exchange(Event::get(), {});
     const QuorUserStatus eliminated = std::exchange(QuorUserStatus::get(), {});
@@ -261,7 +262,8 @@ Advance CompetitionControl::nextFixture(FixtureInfo& info)
 {
     info = {};
     std::optional<Advance> reached;
-    while (m_season && !reached) // in a job, a movie that is shown meanwhile may end the competition
+    // M_season is checked again because a menu that is shown meanwhile may end the competition.
+    while (m_season && !reached)
     {
         reached = m_season->advance(info);
         LOADBAR_refresh();
@@ -273,7 +275,8 @@ Advance CompetitionControl::nextFixture(FixtureInfo& info)
     return *reached;
 }
 
-// In a career each competition has its own kind. Elsewhere the first one's holds for all.
+// Sets the kind of the fixture's competition. In a career each competition has its own kind; otherwise all
+// have that of the first.
 void CompetitionControl::setFixtureKind(FixtureInfo& info) const
 {
     const auto index = std::size_t(info.competitionIndex);
@@ -296,7 +299,7 @@ void CompetitionControl::placeTeam(int teamId, int position)
 
 std::string CompetitionControl::competitionName(int key) const
 {
-    // Cups, by the text references that the menus resolve.
+    // The names of cups, as references to texts, which the menus resolve.
     constexpr std::pair<int, std::string_view> cups[] = {
         {201, "$9597"}, {202, "$9598"},  {203, "$9599"}, {204, "$9595"}, {205, "$9596"},
         {206, "$9590"}, {208, "$9594"},  {210, "$9592"}, {212, "$9604"}, {213, "$9605"},

@@ -1,5 +1,5 @@
-// The definition of the competition that runs: all that outlives a match, from which the season is built
-// again afterwards. A plain friendly has a definition too, with two teams and no season.
+// The definition of the running competition: everything that must survive a match, and from which the season
+// is built again after it. A plain friendly has a definition as well, with two teams and no season.
 #pragma once
 
 #include <array>
@@ -9,18 +9,19 @@
 namespace TM
 {
 
-// TmControlImpl::definition. Other numbers select a competition script (TeamSelect::selectKind).
+// Values of TmControlImpl::definition. All other values are numbers of competition scripts
+// (TeamSelect::selectKind).
 inline constexpr int kNoCompetition = 0, kCustomDefinition = 20, kTournamentDefinition = 49,
                      kMatchWithoutSeason = 77;
 
-// What kind of competition a fixture belongs to. Other values between 0 and 13 are leagues and cups of clubs.
+// Kinds of competitions. The values from 0 to 13 are leagues and cups of clubs.
 inline constexpr int kChampionshipKind = 14, kCustomKind = 15;
 
 struct CompetitionEntry
 {
-    int fileIndex = 0;        // within its script
-    bool continental = false; // comes from the continental script instead of the country's
-    int kind = 0;             // of its fixtures, in a career
+    int fileIndex = 0;        // index in its script file
+    bool continental = false; // whether that is the continental file, not the country's
+    int kind = 0;             // kind of its fixtures; used in careers only
 };
 
 struct CompetitionHeader
@@ -32,14 +33,14 @@ struct CompetitionHeader
 struct StoredResult
 {
     std::uint8_t homeGoals = 0, awayGoals = 0, homeShootout = 0, awayShootout = 0;
-    std::uint8_t mark = 0; // 1 when an extra goal has decided a draw
+    std::uint8_t mark = 0; // 1 if an extra goal decided a draw
 
     bool operator==(const StoredResult&) const = default;
 };
 
 struct PlacedTeam
 {
-    int slot = 0; // in the schedule
+    int slot = 0; // position of the match in the schedule
     int teamId = 0;
 
     bool operator==(const PlacedTeam&) const = default;
@@ -52,7 +53,7 @@ struct MatchOptions
     bool operator==(const MatchOptions&) const = default;
 };
 
-// How a custom tournament is played.
+// The rules of a tournament that the user has made.
 struct CustomOptions
 {
     int extraTime = 0, awayGoals = 0;
@@ -67,18 +68,18 @@ struct TmControlImpl
     static constexpr std::size_t kMostUserTeams = 8, kMostCompetitions = 8, kMostPlaced = 50,
                                  kMostResults = 1000;
 
-    bool active = false; // the next season built from this definition repeats the stored results
+    bool active = false; // whether a season that is built from this definition enters the stored results
     int definition = kNoCompetition;
-    int homeTeam = 0, awayTeam = 0; // of a match without a season
-    bool keepSeeds = false;         // the next competition draws with the seeds that are there
+    int homeTeam = 0, awayTeam = 0; // of a single match, which has no season
+    bool keepSeeds = false;         // whether the next competition uses the present seeds instead of new ones
 
     std::vector<int> userTeams;
     std::vector<CompetitionEntry> competitions;
-    std::vector<CompetitionHeader> headers; // read from the scripts, in the order of the competitions
-    std::array<std::uint32_t, 36> seeds{};  // the first twelve seed the random streams
+    std::vector<CompetitionHeader> headers; // read from the scripts, one for each competition
+    std::array<std::uint32_t, 36> seeds{};  // the first twelve are the seeds of the random streams
     int userDivision = 0, divisionCount = 0;
 
-    std::vector<PlacedTeam> placedTeams; // opponents that the user has chosen
+    std::vector<PlacedTeam> placedTeams; // opponents that the user has chosen for friendlies
     std::vector<StoredResult> results;   // in the order of the schedule
 
     std::array<std::uint8_t, 8> optionBytes{};

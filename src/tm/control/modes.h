@@ -1,4 +1,4 @@
-// The ways in which matches belong together.
+// The kinds of competitions.
 #pragma once
 
 namespace TM

@@ -22,7 +22,7 @@ std::uint32_t Random::next(RandomStream stream)
 {
     constexpr std::uint32_t kLow = 0xFFFF;
     Limbs& limbs = m_streams[std::size_t(stream)];
-    // Adds each limb to the one above it, with the carry of the addition below.
+    // Adds to each limb the one below it, with carry.
     std::uint32_t carry = 0;
     for (std::size_t i = kLimbs - 1; i > 0; i--)
     {
@@ -30,7 +30,7 @@ std::uint32_t Random::next(RandomStream stream)
         limbs[i - 1] = sum & kLow;
         carry = sum >> 16;
     }
-    // The last limb counts the steps, over all six limbs.
+    // The lowest limb counts the steps; an overflow is carried to the limbs above.
     for (std::size_t i = kLimbs; i-- > 0;)
     {
         limbs[i] = (limbs[i] + 1) & kLow;

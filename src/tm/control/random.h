@@ -1,6 +1,6 @@
-// The competition's own random numbers: results, injuries and draws take them here and never from the match's
-// generators. The streams are seeded from the competition's definition, so a season that is built again from
-// it draws the same numbers in the same order.
+// The competition's own random numbers, for results, injuries and draws. They are separate from those of the
+// match, and seeded from the competition's definition, so that a season built again from it draws the same
+// numbers in the same order.
 #pragma once
 
 #include <array>
@@ -15,19 +15,20 @@ enum class RandomStream
     results, // scores, shoot-outs, injuries and statistics
     draws,   // the order of the teams in a group
     seeding, // who meets whom in the championship
-    world    // what happens to players between matches
+    world    // changes of players between matches, such as morale
 };
 
 class Random
 {
 public:
     static constexpr std::size_t kStreams = 6, kLimbs = 6;
-    using Limbs = std::array<std::uint32_t, kLimbs>; // the most significant first
+    // The 16-bit digits of one large number, the most significant first.
+    using Limbs = std::array<std::uint32_t, kLimbs>;
 
     static Random& get();
 
     void seed(std::span<const std::uint32_t, kStreams * kLimbs> seeds);
-    std::uint32_t next(RandomStream stream); // 0..65535
+    std::uint32_t next(RandomStream stream); // returns 0 to 65535
     int below(int limit) { return int(next(RandomStream::results) % std::uint32_t(limit)); }
 
     int drawCount(RandomStream stream) const { return m_drawCounts[std::size_t(stream)]; }

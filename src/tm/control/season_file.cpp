@@ -38,7 +38,7 @@ void noteChangesOfMatch()
     GUI::GUIO::Get().backFromMatch = true;
 }
 
-// A match that has ended is saved before any menu asks for it.
+// Saves the competition after a match, before any menu can read the saved file.
 static const ShellStep kSaveMatch(FrontEndEntry::saves, "save what the match has changed",
                                   []
                                   {
@@ -46,7 +46,8 @@ static const ShellStep kSaveMatch(FrontEndEntry::saves, "save what the match has
                                           GUI::GUIO::Get().SaveChanges();
                                   });
 
-// A championship under way, also for a career: both are kept in the same way.
+// Starts a championship for tests of the saved file. Careers use one, too, since both are saved in the same
+// way.
 static void makeSampleSeason(CompetitionMode mode)
 {
     constexpr int kSampleTeam = 1354;
@@ -77,7 +78,9 @@ static const ShellStep kTakeOptions(StartUp::savedFiles, "competition's options"
                                         gStoreMatchOptions = []
                                         {
                                             if (CompetitionControl::get().hasSeason())
-                                                noteSeasonChange(); // saving stores what counts then
+                                                // Marks the competition for saving, which stores its state at
+                                                // that time.
+                                                noteSeasonChange();
                                         };
                                     });
 static const SavedKind kTournaments(seasonFormat(SaveType::tournament, "tournament"));

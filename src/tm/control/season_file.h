@@ -1,4 +1,4 @@
-// The running competition as a document that is saved with the profiles (save/saved_files.h).
+// The saved file of the running competition. It is saved together with the profiles (save/saved_files.h).
 #pragma once
 
 #include "tm/control/modes.h"
@@ -8,10 +8,10 @@
 namespace TM
 {
 
-// Opens the document of a competition that has just started, or names the one that is open already.
+// Creates the file of a competition that has just begun, or renames the present one.
 void openSeasonFile(CompetitionMode mode, std::string_view name);
 void closeSeasonFile();
-void noteSeasonChange();   // the competition is to be saved
-void noteChangesOfMatch(); // so are the profiles
+void noteSeasonChange();   // marks the competition for saving
+void noteChangesOfMatch(); // marks the competition and the profiles for saving
 
 } // namespace TM

@@ -18,10 +18,10 @@ namespace TM
 namespace
 {
 
-// Where each part begins. What lies between them is 0.
+// The offset of each part. Unused bytes between the parts are 0.
 enum Offset : std::size_t
 {
-    kUserTeams = 0, // a count, then the ids
+    kUserTeams = 0, // the number of teams, followed by their ids
     kResultCount = 36,
     kUserDivision = 40,
     kDivisionCount = 44,
@@ -48,12 +48,12 @@ enum Offset : std::size_t
 };
 constexpr std::size_t kTeamGroupBytes = 512;
 
-// The tables that a competition changes. The texts are not among them: a season may go on in another
-// language.
+// The tables that a competition changes. The language table is not included, so that a saved game can be
+// continued in another language.
 struct TableRegion
 {
     std::string_view table;
-    std::size_t offset; // of the blob's size; the blob follows it
+    std::size_t offset; // of the blob's size, which is followed by the blob
     std::size_t room;
 };
 constexpr TableRegion kTables[] = {{"teams", 23188, 1620},
@@ -67,7 +67,8 @@ constexpr TableRegion kTables[] = {{"teams", 23188, 1620},
                                    {"teamstats", 124008, 1760},
                                    {"teamkits", 125772, 148}};
 
-// Reads or writes the same fields in the same order, so that the two can't differ. Reading checks the values.
+// Reads or writes an image. Both directions use the same list of fields, so they can't differ. Reading also
+// checks the values.
 class ImageStream
 {
 public:
@@ -115,7 +116,7 @@ public:
         for (auto& value : values)
             word(value);
     }
-    // A list whose number of entries stands somewhere else.
+    // Reads or writes a list whose number of entries is stored elsewhere.
     template<class Stored, class Entry>
     void count(std::vector<Entry>& list, std::size_t most)
     {
@@ -133,7 +134,7 @@ private:
     bool m_good = true;
 };
 
-// All of a competition but the database.
+// The whole state of a competition, except the database.
 struct CompetitionState
 {
     TmControlImpl definition;
@@ -352,7 +353,7 @@ std::optional<std::vector<std::byte>> saveSeason()
     }
     if (control.season())
         control.season()->scheduleImage(control.definition());
-    storeMatchOptions(control.definition()); // the user may have changed them since the start
+    storeMatchOptions(control.definition()); // the user may have changed them since the competition began
     std::vector<std::byte> bytes(kSeasonImageBytes);
     ImageStream image{std::span(bytes)};
     CompetitionState state = currentState();
@@ -383,7 +384,7 @@ bool loadSeason(std::span<const std::byte> bytes, std::string_view source)
     if (!image.good() || !tables)
         return refuse();
 
-    // What runs now comes back when the database or the script refuses the new one.
+    // Saves the present state, which is restored if the database or the script turns out to be invalid.
     CompetitionControl& control = CompetitionControl::get();
     const bool isFirst = !control.hasSeason();
     ::Quor::KeepSquads();

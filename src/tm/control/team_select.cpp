@@ -12,17 +12,17 @@ namespace
 constexpr int kCustomCountry = 20;
 constexpr std::size_t kMostLinks = 500;
 
-// The cup of champions is played by a fixed list of teams, in a group of its own.
+// The champions' cup has a fixed list of teams, which lies in this group.
 constexpr std::size_t kChampionsGroup = 14;
 constexpr int kChampions[] = {696,  568,  1876, 1877, 695, 1879, 688, 1881,
                               1882, 1041, 1043, 1053, 691, 698,  693, 697};
 
-// Cups that don't take their teams from the groups of a country.
+// Cups whose participants aren't the first groups of a country.
 constexpr int kLowerDivisionsCup = 203, kFirstContinentalCup = 223, kSecondContinentalCup = 224,
               kChampionsCup = 226;
 
 constexpr int kAllLeaguesCountry = 18;
-// League teams of the country 18, by definition.
+// Definitions of the leagues that contain the teams of all countries (country number 18).
 constexpr int kFirstAllLeagues = 46, kSecondAllLeagues = 47;
 
 int countryGroups(int country)

@@ -1,4 +1,4 @@
-// Two people play one side together: one has its defence and attack, the other its midfield.
+// Two people play one side together: one controls its defenders and forwards, the other its midfielders.
 #pragma once
 
 namespace TM
@@ -6,10 +6,11 @@ namespace TM
 
 struct CoOperative
 {
-    // Controllers are numbered as in the match, from 0. Call it once a side, then set the mode. A negative
-    // `defenceAndAttack` leaves the side as it is; with a negative `midfield` the computer plays that line.
+    // Assigns the roles for one side; call it for each, then set the mode. Controllers are numbered from 0.
+    // With a negative `defenceAndAttack` the side stays as it is; with a negative `midfield` the computer
+    // controls the midfielders.
     static void assignRoles(int defenceAndAttack, int midfield);
-    static void leave(); // everybody may control every player again
+    static void leave(); // allows everybody to control all players again
 };
 
 } // namespace TM

@@ -11,13 +11,13 @@ namespace TM
 namespace
 {
 
-// What a script holds.
+// The kinds of stages for which there are scripts.
 enum class StageKind
 {
     league,
     groups,
-    draw, // opens a cup
-    cup   // one round of it, the final included
+    draw, // decides the order of the teams before a cup
+    cup   // one round of a cup, up to the final
 };
 
 struct Stage
@@ -155,7 +155,7 @@ bool Custom::start()
     const int extraTime = VAR_getint("CUSTOM/ETFORMAT"), awayGoals = VAR_getint("OPTIONS/AWAY_GOAL_RULE");
     if (!control.makeWay("custom"))
         return false;
-    setEtFormat(extraTime); // a tournament that has just ended took its rules with it
+    setEtFormat(extraTime); // set here because the end of the last tournament has reset it
     setAwayGoalRule(awayGoals != 0);
     TmControlImpl& definition = control.definition();
     definition.customOptions = {extraTime,   awayGoals,     m_groupLegs,        m_knockoutLegs,

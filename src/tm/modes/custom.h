@@ -1,4 +1,4 @@
-// A tournament that the user composes: a league, a cup, or groups of four with a cup behind them.
+// A tournament that the user puts together: a league, a cup, or groups of four followed by a cup.
 #pragma once
 
 #include <span>
@@ -22,19 +22,20 @@ public:
     static Custom& get();
     static void destroy();
 
-    // Legs are 1 or 2, for the matches of a league or group, the rounds of the cup and its final.
+    // Sets how often two teams meet (1 or 2) in a league or group, in the cup's rounds, and in its final.
     void setFormat(CustomFormat format, int groupLegs, int knockoutLegs, int finalLegs);
     void setTeams(std::span<const int> ids);     // in the order of the draw; up to 32
     void setUserTeams(std::span<const int> ids); // up to 8
-    void setEtFormat(int format); // how a level match goes on: 0 extra time, 1 silver goal, 2 golden
-                                  // goal, 3 penalties
+    void setEtFormat(int format); // for level matches: 0 extra time, 1 silver goal, 2 golden goal,
+                                  // 3 penalties
     void setAwayGoalRule(bool counts);
     static void
-    forgetRules(); // at the end of a tournament: both settings back to how other matches need them
-    bool start();  // false, with a message, when there is no such tournament
+    // Resets both rules when a tournament ends, because they also affect other matches.
+    forgetRules();
+    bool start(); // false, with a message, if these settings don't give a valid tournament
 
-    // Returns the scripts of the tournament's stages, one after the other; none for a size that isn't
-    // offered.
+    // Returns the script numbers of the tournament's stages in their order. Empty if the number of teams
+    // isn't supported.
     std::vector<int> buildStageList() const;
 
 private:

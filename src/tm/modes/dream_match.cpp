@@ -16,11 +16,12 @@ namespace TM
 namespace
 {
 
-// The line-up position of each pool; behind them the bench.
+// The line-up position that belongs to each pool of players; the last one is the bench.
 constexpr std::array kPositions{0, 3, 7, 5, 19, 15, 17, 30, 32};
 constexpr std::size_t kBenchPool = DreamMatch::kPools;
 constexpr std::size_t kPoolOfSlot[DreamMatch::kPicks] = {0, 2, 3, 3, 1, 4, 6, 6, 5, 7, 7, 8, 8, 8, 8, 8};
-// The group of places from which the computer's picks come, by their number.
+// For each of the computer's picks, in the order of a squad's places: the group of places to which it
+// belongs.
 constexpr std::size_t kGroupOfPick[DreamMatch::kPicks] = {0, 1, 0, 1, 0, 1, 1, 1, 1, 1, 1, 2, 2, 2, 2, 3};
 
 constexpr int kNationalSides = 78;
@@ -122,7 +123,7 @@ std::optional<DreamMatch::Drawn> DreamMatch::drawPick(int number, int side, Orde
         return {};
     const Place place = takeOut(places, *index);
     const auto candidate = drawIndex(m_pools[place.pool]);
-    // People may have taken all the stars of a position.
+    // If people have already taken all stars of this position, takes the best other player.
     const int player = candidate ? m_pools[place.pool][*candidate] : bestFreePlayer(place.pool);
     if (player == 0)
     {
@@ -134,7 +135,7 @@ std::optional<DreamMatch::Drawn> DreamMatch::drawPick(int number, int side, Orde
     return Drawn{player, place.slot};
 }
 
-// The best player of all teams who likes to play there.
+// Returns the best player of all teams whose preferred position this is.
 int DreamMatch::bestFreePlayer(std::size_t pool) const
 {
     const DB::PositionClass wanted = TMFE_positionClass(kPositions[pool]);
@@ -162,7 +163,7 @@ bool DreamMatch::isComplete() const
 
 DB::PositionClass DreamMatch::positionOfSlot(std::size_t slot)
 {
-    // The bench has a goalkeeper, a defender, a midfielder, a forward and one more player.
+    // The bench has a goalkeeper, a defender, a midfielder, a forward and one player of any position.
     constexpr std::array<std::size_t, kPicks - kStarters> poolsOfBench{0, 3, 6, 7, kBenchPool};
     const std::size_t pool = slot < kStarters ? kPoolOfSlot[slot] : poolsOfBench[slot - kStarters];
     return pool == kBenchPool ? DB::PositionClass::substitute : TMFE_positionClass(kPositions[pool]);
@@ -174,10 +175,11 @@ bool DreamMatch::isFree(int playerId) const
                                 { return std::ranges::count(side, playerId, &Pick::playerId) > 0; });
 }
 
-// The strength, 0 to 10, of the starters in these pools, as the other teams have it for their players.
+// Returns the strength (0 to 10) of the starters from these pools, on the scale that the database uses for
+// its teams.
 static int strengthOf(std::span<const DreamMatch::Pick> starters, std::size_t firstPool, std::size_t lastPool)
 {
-    constexpr double weakest = 58, ratingsPerLevel = 2.8; // ratings
+    constexpr double weakest = 58, ratingsPerLevel = 2.8; // in points of the players' ratings
     double sum = 0;
     int count = 0;
     for (const DreamMatch::Pick& pick : starters)
@@ -191,9 +193,9 @@ static int strengthOf(std::span<const DreamMatch::Pick> starters, std::size_t fi
 
 void DreamMatch::buildSquads()
 {
-    constexpr std::size_t lastDefence = 3, lastAttack = kPools - 1; // pools
+    constexpr std::size_t lastDefence = 3, lastAttack = kPools - 1; // indices of pools
     constexpr int formation = 7, ball = 5, banner = 1, stadium = 1;
-    constexpr std::size_t leader = 10; // takes everything
+    constexpr std::size_t leader = 10; // the player who takes all free kicks, corners and penalties
     for (const int side : {0, 1})
     {
         const int team = kFirstTeam + side;

@@ -1,6 +1,6 @@
-// A match between two squads picked from a pool of stars, player by player. A user picks for his side, the
-// computer for the other or for both, and who is picked is gone for both. The squads become two teams of the
-// database until the match is over.
+// A match between two squads that are picked from a pool of stars, player by player. The user picks for his
+// side, the computer for the other side or for both; a player can be picked only once. For the match, the
+// squads become two teams of the database.
 #pragma once
 
 #include "db/rating.h"
@@ -15,7 +15,7 @@ namespace TM
 class DreamMatch
 {
 public:
-    static constexpr int kFirstTeam = 400000; // the home side's id; the away side's follows
+    static constexpr int kFirstTeam = 400000; // id of the home side; the away side has the next one
     static constexpr std::size_t kPicks = 16, kStarters = 11, kPools = 8;
 
     static DreamMatch& get();
@@ -24,7 +24,7 @@ public:
     struct Pick
     {
         int playerId = 0;
-        std::size_t pool = 0; // by position; kPools for a substitute
+        std::size_t pool = 0; // the pools are ordered by position; kPools stands for a substitute
     };
     struct Drawn
     {
@@ -34,20 +34,19 @@ public:
     void humanPick(int playerId, int side, std::size_t slot);
     enum class Order
     {
-        byGroup, // the best-known positions first
-        bySlot   // starters first, then the bench, leaving out what the user has filled
+        byGroup, // the most popular positions first
+        bySlot   // first the starters, then the bench, without the places that the user has filled
     };
-    // The computer's pick with this number, from 0. Nothing when all its places are taken.
+    // Returns the computer's pick with this number, counted from 0, or nothing if all its places are taken.
     std::optional<Drawn> drawPick(int number, int side, Order order);
     bool isFree(int playerId) const;
     const std::array<Pick, kPicks>& picks(int side) const { return m_picks[std::size_t(side)]; }
     bool isComplete() const; // both sides have all their players
 
-    // What a place in the squad wants: a position, or on the bench also anybody but a goalkeeper
-    // (`substitute`).
+    // Returns the position that a place in the squad requires; `substitute` stands for any outfield player.
     static DB::PositionClass positionOfSlot(std::size_t slot);
 
-    void buildSquads(); // makes the teams and their sheets, and sets the mode
+    void buildSquads(); // creates the two teams and their team sheets, and sets the mode
     static void removeTeams();
 
 private:
@@ -64,7 +63,7 @@ private:
 
     void prepare();
     void removePick(int playerId);
-    int bestFreePlayer(std::size_t pool) const; // 0 for none
+    int bestFreePlayer(std::size_t pool) const; // the player's id, or 0 if there is none
     Places& placesFor(int number, int side, Order order);
 
     bool m_prepared = false;

@@ -21,7 +21,7 @@ void setFriendlyMode(MatchMode mode)
     VAR_setint("FRIENDLY_MODE", int(mode));
 }
 
-// Ends the special match that was played. A tie over two legs is ended by the game's main loop.
+// Ends the special match that was played, except for a tie over two legs, which the game's main loop ends.
 static void endFriendlyMode()
 {
     switch (friendlyMode())
@@ -45,7 +45,7 @@ static void endFriendlyMode()
 }
 
 static const ShellStep kEnd(FrontEndEntry::modes, "special match", endFriendlyMode);
-// What a menu has chosen holds for one match.
+// The menus' choices are for one match only.
 static const ShellStep kForget(FrontEndExit::modes, "special match",
                                []
                                {

@@ -1,5 +1,5 @@
-// The special matches beside friendlies and competitions. The setting FRIENDLY_MODE says which one is on; a
-// menu sets one up, and it ends as the front end is entered again.
+// Special matches, such as practice and situations. The setting FRIENDLY_MODE tells which one is active. The
+// menus set it up, and it ends when the menus open again.
 #pragma once
 
 #include "match/core/modes.h"

@@ -1,5 +1,5 @@
-// A tie over two legs between the same two teams. The second leg follows the first without the menus, on the
-// other team's ground.
+// A tie over two legs between the same two teams. The second leg follows the first one immediately, without
+// the menus, and on the other team's ground.
 #pragma once
 
 namespace TM
@@ -12,13 +12,13 @@ public:
     static void destroy();
 
     void setTeams(int home, int away);
-    void setAwayGoalRule(bool counts); // away goals decide a tie that is level
-    bool startTie();                   // false when it can't start
+    void setAwayGoalRule(bool counts); // whether away goals decide a tie that is level
+    bool startTie();                   // false if it can't be started
 
-    // The game's main loop asks this after each match. Tells whether the second leg follows at once;
-    // otherwise a tie that is over, or was given up, ends here.
+    // Called by the game's main loop after each match. Returns whether the second leg must be played now. If
+    // not, and a tie is over or was given up, this ends it.
     static bool isSecondLegDue();
-    // Between the legs: teams, ground and people change sides.
+    // Prepares the second leg: exchanges the two teams, their people and the ground.
     static void prepareSecondLeg();
 
 private:

@@ -24,12 +24,12 @@ constexpr Quor::Groups kDefaultGroups{{{1335, 1361, 1342, 1329, 1349},
                                        {1343, 1367, 1334, 110082, 1323},
                                        {1364, 1357, 1355, 1319, 1336}}};
 
-// The same fifty teams by strength. Each group gets two of the first pot, two of the second and one of the
-// third.
+// The same fifty teams, sorted by strength. Each group gets two teams of the first pot, two of the second and
+// one of the third.
 struct Pot
 {
     std::vector<int> teams;
-    std::size_t firstPlace, endPlace; // in a group
+    std::size_t firstPlace, endPlace; // places in a group
 };
 const Pot kPots[] = {{{1335, 1363, 1362, 1330,   1337,   1355, 1356, 1343, 1325, 1365,
                        1357, 1328, 1331, 105035, 110082, 1353, 1318, 1361, 1366, 1352},
@@ -127,7 +127,7 @@ bool Quor::start()
         return false;
     ProgressIndicator::get().start(100);
     Morale::get().reset();
-    newSeeds(control.definition()); // the players' morale is drawn before the competition starts
+    newSeeds(control.definition()); // the players' initial morale is drawn before the competition begins
     control.definition().keepSeeds = true;
     for (const int team : m_userTeams | std::views::take(Morale::kMostTeams))
         initTeamMorale(team);

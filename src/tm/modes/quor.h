@@ -1,12 +1,13 @@
-// The championship of national sides. Fifty teams play in ten groups of five for fifteen places in the final
-// tournament, which the host enters directly.
+// The championship of national teams. Fifty teams play in ten groups of five for fifteen places in the final
+// tournament, for which the host is qualified.
 //
 //     Quor& quor = Quor::get();
-//     quor.drawGroups();             // or the groups as they are
+//     quor.drawGroups(); // without this, the usual groups
 //     quor.setUserTeams(teams);
 //     quor.start();
 //
-// This record outlives the season, which is built again around every match: it keeps what was drawn by lot.
+// This object remembers what was drawn by lot. The season itself can't, because it is built again after every
+// match.
 #pragma once
 
 #include <array>
@@ -26,23 +27,23 @@ public:
 
     static Quor& get();
 
-    void resetTeamList(); // no users, nothing drawn, the usual groups
+    void resetTeamList(); // removes the users and the draws, and restores the usual groups
     void copyDefaultTeams();
-    void drawGroups(); // from three pots, the strongest sides first
+    void drawGroups(); // from three pots of teams of similar strength
     std::optional<std::size_t> findGroupOfTeam(int teamId) const;
     int getGroupTeam(std::size_t group, std::size_t place) const { return m_groups[group][place]; }
     void setGroupTeam(std::size_t group, std::size_t place, int teamId) { m_groups[group][place] = teamId; }
 
-    void setUserTeams(std::span<const int> teams); // those beyond the eighth are left out
+    void setUserTeams(std::span<const int> teams); // at most eight; the others are ignored
     std::span<const int> userTeams() const { return m_userTeams; }
     bool hasUserTeam(int teamId) const;
 
-    bool start();            // the championship; false when it can't start
-    void takeLoadedSeason(); // the groups and user teams of one that was saved
+    bool start();            // false if the championship can't be started
+    void takeLoadedSeason(); // takes the groups and user teams of a saved championship
 
-    // What the season has drawn; empty before.
+    // What the season has drawn so far:
     std::vector<int> finalsTeams; // in the order of the pots
-    std::vector<int> drawnOrder;  // of the play-offs
+    std::vector<int> drawnOrder;  // the order of the teams in the play-offs
 
 private:
     void fillTeamSelect() const;

@@ -1,5 +1,5 @@
-// The order in which each side's kickers are proposed for a penalty shoot-out. People may change it in the
-// menu, which hands the result to RULES_setShootoutKickers.
+// The order of each side's kickers in a penalty shoot-out. The computer proposes it, and people can change it
+// in a menu, which passes the result to RULES_setShootoutKickers().
 #pragma once
 
 #include <array>
@@ -13,23 +13,23 @@ class PKShootout
 {
 public:
     static constexpr std::size_t kKickers = 11;
-    using Order = std::array<int, kKickers>; // places in the team sheet; -1 for nobody
+    using Order = std::array<int, kKickers>; // places in the team sheet; -1 is an empty place
 
     static PKShootout& get();
-    static void destroy(); // the next match gets a new one
+    static void destroy(); // to be called after a match, so that the next one has a new order
 
-    void enter(); // the next match is a shoot-out alone
+    void enter(); // makes the next match a shoot-out only
     void leave();
 
-    // Proposes the players on the pitch: the team's penalty taker first, then the best shots. Both teams must
-    // be on the pitch.
+    // Proposes an order of the players on the pitch: first the team's penalty taker, then by shooting skill.
+    // Both teams must be on the pitch.
     void orderTakers();
-    void setOrder(int side, std::span<const int> places); // chosen by the user
+    void setOrder(int side, std::span<const int> places); // the order that the user has chosen
     const Order& order(int side) const { return m_orders[std::size_t(side)]; }
     bool isUserOrder() const { return m_isUserOrder; }
     void clearUserOrder() { m_isUserOrder = false; }
 
-    static bool isEligible(int side, int playerId); // on the pitch, and not sent off
+    static bool isEligible(int side, int playerId); // whether he is on the pitch and wasn't sent off
     static std::optional<int> findPenaltyTaker(int side);
 
 private:

@@ -24,7 +24,8 @@ void SituationCreator::apply() const
     constexpr std::array kScores{VAR_name("SITUATION/HOME_SCORE"), VAR_name("SITUATION/AWAY_SCORE")};
     constexpr std::array kYellow{VAR_name("SITUATION/HOME_YELLOW"), VAR_name("SITUATION/AWAY_YELLOW")};
     constexpr std::array kRed{VAR_name("SITUATION/HOME_RED"), VAR_name("SITUATION/AWAY_RED")};
-    constexpr int highestCount = 99; // the match deals out each goal and card
+    // Limits goals and cards, because the match assigns each of them to a player.
+    constexpr int highestCount = 99;
     for (std::size_t team = 0; team < 2; team++)
     {
         storeWithin(kScores[team], scores[team], highestCount);

@@ -1,5 +1,5 @@
-// A match that begins in the middle: with a period, the time left in it, a score and cards. The match reads
-// all of it from the settings SITUATION/….
+// A match that doesn't begin at the kick-off, but with a given period, time, score and cards. The settings
+// SITUATION/… pass these to the match.
 #pragma once
 
 #include <array>
@@ -10,13 +10,13 @@ namespace TM
 struct SituationCreator
 {
     int half = 0;                                           // 0 to 3, extra time included
-    int timeLeft = 0;                                       // minutes: up to 45, in extra time 15
-    int tieMode = 0;                                        // as OPTIONS/TIEMODE
+    int timeLeft = 0;                                       // in minutes: up to 45, in extra time up to 15
+    int tieMode = 0;                                        // a value of OPTIONS/TIEMODE
     std::array<int, 2> scores{}, yellowCards{}, redCards{}; // by team
 
-    // Stores each value that is in its range. The others stay as they were.
+    // Writes the values to the settings. Those that are out of range are left out.
     void apply() const;
-    static void leave(); // the next match begins at its beginning
+    static void leave(); // makes the next match begin at its kick-off
 };
 
 } // namespace TM

@@ -1,10 +1,10 @@
-// How players recover between matches.
+// The recovery of players between matches.
 #pragma once
 
 namespace TM
 {
 
-// So many days pass for everybody: injuries heal, and legs get fresh again.
+// Lets this number of days pass for all players: injuries heal and fatigue decreases.
 void restPlayers(int days);
 
 } // namespace TM

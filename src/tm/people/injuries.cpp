@@ -17,7 +17,7 @@ namespace
 {
 
 constexpr int kClasses = 9, kKinds = 4;
-using ClassChances = std::array<int, kClasses>; // per cent
+using ClassChances = std::array<int, kClasses>; // the chance of each part of the body, in per cent
 
 struct TypeRange
 {
@@ -36,11 +36,11 @@ constexpr ClassChances kCertainKeeper[kKinds] = {{18, 5, 10, 2, 18, 0, 30, 9, 8}
                                                  {25, 2, 5, 2, 13, 14, 17, 0, 6},
                                                  {25, 5, 3, 4, 2, 16, 22, 2, 4},
                                                  {25, 5, 3, 4, 2, 16, 22, 2, 4}};
-// By the kind of injury that the match has seen, for outfield players and keepers.
+// The same for injuries in a match, by the kind of contact that the match has seen.
 constexpr ClassChances kMatchOutfield[] = {{44, 33, 23}, {47, 31, 22}},
                        kMatchKeeper[] = {{0, 0, 0, 24, 10, 43, 23}, {0, 0, 0, 33, 33, 25, 9}};
 
-// By type, from 1, and kind: the index of kDays.
+// For each injury type (from 1) and kind: an index into kDays.
 constexpr std::uint8_t kSeverity[][kKinds] = {
     {5, 8, 12, 3}, {5, 8, 12, 3},  {5, 8, 12, 3}, {7, 9, 14, 3}, {12, 17, 18, 3}, {12, 17, 18, 3},
     {6, 9, 12, 3}, {9, 12, 13, 3}, {5, 8, 12, 3}, {5, 8, 12, 3}, {1, 4, 8, 3},    {7, 9, 12, 3},
@@ -125,7 +125,7 @@ int injuryKind(int rating)
             kind = i + 1;
             break;
         }
-    // Whoever is hurt during the final tournament would otherwise miss all of it.
+    // Reduces the severity during the final tournament, because the player would otherwise miss all of it.
     return TMFE_isFinalTournament() ? (kind + 1) / 2 : kind;
 }
 
@@ -183,11 +183,11 @@ void recordInjury(int playerId, const InjuryRoll& injury)
             {DB::ColumnSet("injurydaysout", injury.daysOut), DB::ColumnSet("injurytype", injury.injuryType)});
 }
 
-// Goalkeepers are spared.
+// Goalkeepers are never hurt in training.
 static bool isHurtInTraining(int rating, int position)
 {
     constexpr std::pair<int, int> chances[] = {
-        {95, 6}, {85, 16}, {75, 26}, {60, 29}, {-1000, 28}}; // from a rating on
+        {95, 6}, {85, 16}, {75, 26}, {60, 29}, {-1000, 28}}; // the lowest rating of each band, and its chance
     const int percent = int(Random::get().next(RandomStream::world) % 100);
     const int chance =
         std::ranges::find_if(chances, [&](const auto& band) { return rating >= band.first; })->second;

@@ -1,4 +1,4 @@
-// What the competition reads of the database's teams and players.
+// Reads facts about teams and players from the database.
 #pragma once
 
 #include "system/text.h"
@@ -15,18 +15,18 @@ enum class TeamOrder
 };
 std::vector<int> leagueTeamLinks(int leagueId, TeamOrder order = TeamOrder::asStored);
 
-System::VornString teamShortName(int teamId); // empty when there is no such team
+System::VornString teamShortName(int teamId); // empty if there is no such team
 
-int TMFE_homeStadiumOfTeam(int teamId); // the second one for a team without a first
+int TMFE_homeStadiumOfTeam(int teamId); // the team's second ground if it has no first one
 
 enum class PrestigeScale
 {
     plain,
     timesTen
 };
-int teamPrestige(int teamId, PrestigeScale scale = PrestigeScale::plain); // 0 when there is no such team
+int teamPrestige(int teamId, PrestigeScale scale = PrestigeScale::plain); // 0 if there is no such team
 
-// Returns how fresh a player comes to the match, 0..1, by his place in the team sheet.
+// Returns the player's freshness before the match, 0 to 1. `place` is his place in the team sheet.
 float playerFreshness(int side, int place);
 
 } // namespace TM

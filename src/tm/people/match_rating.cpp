@@ -9,7 +9,7 @@ namespace TM
 namespace
 {
 
-// The criteria, in the order of RatingCriteria::counts.
+// What a rating is based on: the indices of RatingCriteria::counts.
 enum Criterion : std::size_t
 {
     kAppearance, // 1 for the whole match, 2 for a part of it
@@ -37,7 +37,7 @@ enum Criterion : std::size_t
     kUnused22
 };
 
-constexpr int kMany = 15; // beyond this, many counts weigh extra
+constexpr int kMany = 15; // for many criteria, larger counts give extra points
 
 int extraBeyond(int count, int extra)
 {
@@ -104,13 +104,13 @@ int pointsFor(std::size_t criterion, int count)
 }
 
 constexpr std::size_t kPointGroups = 4;
-// By position and criterion: the group to which its points go.
+// For each position and criterion: the group to which its points are added.
 constexpr std::uint8_t kGroupOf[][kRatingCriteria] = {
     {0, 0, 0, 0, 0, 0, 1, 1, 1, 1, 1, 2, 2, 2, 2, 2, 0, 0, 0, 3, 3, 3, 3},
     {0, 0, 1, 1, 1, 1, 1, 0, 0, 0, 0, 0, 1, 1, 1, 1, 1, 0, 0, 0, 2, 2, 2},
     {0, 0, 2, 2, 2, 2, 2, 2, 2, 2, 2, 0, 0, 0, 0, 0, 0, 0, 0, 1, 1, 1, 1},
     {0, 0, 3, 3, 3, 3, 3, 3, 3, 3, 3, 3, 3, 3, 3, 3, 0, 0, 0, 0, 0, 0, 0}};
-// How many points make one mark; 1 for groups that a position never feeds.
+// For each position and group: the points that make one mark. Groups without points have 1.
 constexpr int kDivisors[][kPointGroups] = {
     {17, 10, 21, 12}, {15, 30, 12, 1}, {25, 12, 23, 1}, {31, 1, 1, 43}};
 

@@ -1,5 +1,5 @@
-// The mark that a player gets for a match, a small whole number. It weighs what he did against what his
-// position asks of him.
+// Rates a player's performance in a match with a small integer. It counts his actions, weighted by his
+// position.
 #pragma once
 
 #include "tm/people/reports.h"
@@ -22,7 +22,7 @@ enum class RatedPosition
 inline constexpr std::size_t kRatingCriteria = 23;
 struct RatingCriteria
 {
-    std::array<int, kRatingCriteria> counts{}; // in the order of match_rating.cpp
+    std::array<int, kRatingCriteria> counts{}; // by Criterion (match_rating.cpp)
     RatedPosition position = RatedPosition::forward;
 };
 int ratePlayer(const RatingCriteria& criteria);

@@ -47,7 +47,8 @@ static int moraleClassOf(int rating)
     return rating >= 90 ? 0 : rating >= 80 ? 1 : rating >= 50 ? 2 : 3;
 }
 
-// How the game's world is when a competition begins. Of the players marked as candidates, two start happy.
+// Sets the morale that the database prescribes for the beginning of a competition. From the players who are
+// marked as candidates for good news, two are drawn.
 static constexpr int kCandidateText = TextId{12260}.id, kCandidateMorale = 23;
 static void applyStartingNews(MoraleTeam& team)
 {
@@ -130,7 +131,8 @@ void Morale::addEvent(int playerId, int event)
             return record(side, *player, event);
 }
 
-// In friendlies it counts how strong the opponent is.
+// Returns the event's variant. In a friendly it depends on the difference between the teams' strengths,
+// otherwise on the kind of match.
 int Morale::variantOf(SquadEvent event, int place) const
 {
     constexpr int equalStrength = 12, mostDifference = 2;
@@ -178,7 +180,7 @@ void Morale::addResult(int home, int away, int homeGoals, int awayGoals)
     }
 }
 
-// Now and then the world has good or bad news for a player.
+// Draws good and bad news from outside the competition, each for one player.
 void Morale::spreadNews()
 {
     constexpr int chance = 51, knockoutVariants = 5, variants = 10;
@@ -197,7 +199,7 @@ void Morale::spreadNews()
     }
 }
 
-// Morale near the ends of the scale changes slowly.
+// Changes are smaller near the ends of the scale.
 static int dampChange(int morale, int change)
 {
     if (change < 0)
@@ -207,7 +209,8 @@ static int dampChange(int morale, int change)
 
 void Morale::finish(Side& side, std::array<int, 148>& dominated)
 {
-    constexpr int mostAlike = 3; // players whose morale is explained by the same event
+    // Number of players in a team whose morale may be explained by the same event.
+    constexpr int mostAlike = 3;
     MoraleTeam& team = teams[side.team];
     if (team.historyLength == int(MoraleTeam::kMatches))
     {

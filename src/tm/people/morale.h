@@ -1,6 +1,6 @@
-// The morale of the players whom people lead. Events raise or lower it: being picked or left out, results,
-// goals, cards, and news from outside. It is kept for each of the last ten matches and makes players better
-// or worse on the pitch. Computer teams have none.
+// The morale of the players in teams that people lead. It rises and falls with events: being selected or left
+// out, results, goals, cards, and news from outside. The values of the last ten matches are kept. Morale
+// influences how well a player plays. Computer teams have none.
 #pragma once
 
 #include "shell/requests/reply.h"
@@ -14,7 +14,8 @@ namespace TM
 
 inline constexpr int kMostMorale = 30;
 
-// Events with variants for the kind of match. The variant is added when they are recorded.
+// Events that have a variant for each kind of match. The number of the variant is added when they are
+// recorded.
 enum class SquadEvent
 {
     started = 1,
@@ -25,14 +26,15 @@ enum class SquadEvent
     lost = 76,
     drew = 91
 };
-// Events without. Behind `goal` and `assist` follow those for two, three and four or more.
+// Events without variants. `goal` and `assist` are followed by those for two, for three, and for four or
+// more.
 enum MoraleEvent
 {
     kMoraleBooked = 106,
     kMoraleSentOff = 107,
     kMoraleGoal = 108,
     kMoraleAssist = 112,
-    kMoraleMatchRating = 119, // with the rating added
+    kMoraleMatchRating = 119, // the match rating is added to this
     kMoraleBadNews = 127,
     kMoraleGoodNews = 137
 };
@@ -40,7 +42,7 @@ enum MoraleEvent
 struct MoralePlayer
 {
     int playerId = -1;
-    int rating = 0, moraleClass = 0; // 0 the best players, who take things hardest, to 3
+    int rating = 0, moraleClass = 0; // 0 for the best players, who react most strongly, to 3
     int position = 0;
 };
 
@@ -52,9 +54,9 @@ struct MoraleTeam
 
     int teamId = 0;
     std::array<MoralePlayer, kPlayers> players;
-    int historyLength = 0; // matches held, the oldest first
+    int historyLength = 0; // number of matches kept; the oldest is the first
     std::array<Values, kMatches> morale{},
-        events{}; // after each match, and the event that weighed most in it
+        events{}; // for each player and match, the event that influenced his morale most
     std::array<int, kMatches> opponents{};
     std::optional<SeasonDate> lastMatch;
 
@@ -70,18 +72,19 @@ public:
     static Morale& get();
 
     void reset();
-    void initTeam(int teamId); // with morale drawn at random. A fifth team is left out, with a message
+    void initTeam(int teamId); // draws the players' initial morale; a fifth team is ignored, with a message
     std::vector<MoraleTeam> teams;
-    int newsSeed = 2; // decides which news of the world come true
+    int newsSeed = 2; // decides which news from outside are drawn
 
-    // A match of these teams. Without one of ours in it, nothing is recorded until the next.
+    // Begins to record events for the match of these teams. If people lead neither of them, nothing is
+    // recorded until the next call.
     void startMatch(int home, int away);
     void addEvent(int playerId, int event);
     void addSquadEvent(int playerId, SquadEvent event, int side); // 0 home, 1 away
     void addResult(int home, int away, int homeGoals, int awayGoals);
     void endMatch(const SeasonDate& date);
 
-    // Returns a player's morale for the match, 0..99; nothing for players of other teams.
+    // Returns a player's morale for the match, 0 to 99; nothing if his team has no morale.
     std::optional<int> valueOf(int teamId, int playerId) const;
 
 private:
@@ -89,7 +92,7 @@ private:
     {
         int event, change;
     };
-    struct Side // a team of ours in the present match
+    struct Side // a team with morale that plays the present match
     {
         std::size_t team;
         int opponent;
@@ -102,7 +105,7 @@ private:
     void finish(Side& side, std::array<int, 148>& dominated);
 
     std::vector<Side> m_sides;
-    int m_context = 0; // the kind of match
+    int m_context = 0; // MatchType of the present match
     std::array<int, 2> m_strength{};
 };
 
@@ -135,11 +138,12 @@ inline void moraleMatchEnd(const SeasonDate& date)
     Morale::get().endMatch(date);
 }
 
-// For the menus: a player's last ten matches, and why the morale of a team's players has changed.
+// Replies to the menus with a player's morale in the last ten matches, or with the reasons why the morale of
+// a team's players has changed.
 void playerMoraleReport(int playerId, FeReply& reply);
 void worldEventsReport(int teamId, FeReply& reply);
 
 int moraleChange(int event, int moraleClass);
-int moraleTextId(int event); // 0 for events that make no news
+int moraleTextId(int event); // 0 if the event isn't reported
 
 } // namespace TM

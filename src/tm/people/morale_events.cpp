@@ -1,4 +1,4 @@
-// What each event does to a player's morale, and the text that tells of it.
+// The effect of each event on a player's morale, and the text that reports it.
 
 #include "db/texts.h"
 #include "tm/people/morale.h"
@@ -12,8 +12,8 @@ namespace
 constexpr int kMoraleClasses = 4, kVariants = 14, kFamilySize = 15, kFamilies = 7;
 using ClassChanges = std::array<std::int8_t, kMoraleClasses>;
 
-// By SquadEvent in its order and by the kind of match: 1 + MatchType, and from 10 to 14 friendlies by the
-// strength of the opponent.
+// For each SquadEvent and variant, the change for each morale class. The variants are 1 + MatchType, and 10
+// to 14 for friendlies against opponents of different strength.
 constexpr std::array<std::array<ClassChanges, kVariants>, kFamilies> kFamilyChanges{{
     // clang-format off
     {{{1, 2, 3, 3}, {0, 0, 0, 0}, {0, 0, 0, 0}, {1, 2, 3, 3}, {1, 2, 3, 3}, {1, 2, 3, 3}, {1, 2, 3, 3},
@@ -45,7 +45,7 @@ struct SingleEvent
     ClassChanges changes;
 };
 constexpr SingleEvent kSingleEvents[] = {
-    // From kMoraleBooked on: cards, goals and assists.
+    // The events from kMoraleBooked on: cards, goals and assists.
     {TextId{12186}.id, {-2, -1, -1, -1}},
     {TextId{12185}.id, {-5, -4, -4, -4}},
     {TextId{12225}.id, {3, 3, 4, 4}},
@@ -105,7 +105,7 @@ int moraleTextId(int event)
     const int family = (event - 1) / kFamilySize, variant = (event - 1) % kFamilySize;
     if (event <= 0 || family >= kFamilies || variant == 0)
         return 0;
-    // Nobody speaks of the results of friendlies.
+    // The results of friendlies aren't reported.
     const bool friendlyResult = event > int(SquadEvent::won) && (variant == 2 || variant == 3);
     return friendlyResult ? 0 : kFamilyTexts[family].id;
 }

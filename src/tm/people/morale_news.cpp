@@ -1,4 +1,4 @@
-// What the menus show of morale.
+// Answers the menus' requests about morale.
 
 #include "db/names.h"
 #include "db/select.h"
@@ -17,7 +17,7 @@ namespace
 constexpr TextId kNothing{4017}, kHappier{12380}, kSadder{12381};
 constexpr int kNoValue = -1;
 
-// What news does to somebody whose morale is set to this value.
+// Returns the text for the effect of a news item that sets a player's morale to this value.
 TextId effectOf(int morale)
 {
     constexpr int kGoodMorale = 12;
@@ -65,7 +65,7 @@ System::VornString textOf(int id)
     return DB::GetLocalizedText(id == kNoValue ? kNothing : TextId{id});
 }
 
-// Before the first match.
+// The news at the beginning of a competition, before the first match.
 void addStartingNews(const MoraleTeam& team, NewsList& list)
 {
     constexpr int candidateText = TextId{12260}.id, candidateMorale = 23;
@@ -87,7 +87,7 @@ int dayOfRow(const DB::RowSet& rows, std::size_t row, std::string_view day, std:
         {rows.GetIntByName(row, day), rows.GetIntByName(row, month) - 1, rows.GetIntByName(row, year)});
 }
 
-// News from outside also sets the morale of those whom it concerns.
+// Adds news from outside, which also set the morale of the players concerned.
 void addWorldEvents(MoraleTeam& team, NewsList& list)
 {
     constexpr std::size_t most = 2;
@@ -128,7 +128,7 @@ void addChange(const MoraleTeam& team, std::size_t player, NewsList& list)
              FEFMT_lang(TextId{moraleTextId(event)}, std::string_view(opponent)), worse ? kSadder : kHappier);
 }
 
-// First those whose mood is another now, then the largest changes.
+// First the players whose mood has changed, then those with the largest changes of morale.
 void addMoraleChanges(const MoraleTeam& team, NewsList& list)
 {
     constexpr std::size_t wanted = 5;

@@ -51,7 +51,7 @@ void Event::postResultNews(const Fixture& fixture)
 
 void Event::postInjuryNews(int playerId, int teamId, const InjuryRoll& injury)
 {
-    constexpr int firstText = 10825; // from here on a text for each severity
+    constexpr int firstText = 10825; // the first of several consecutive texts, one for each severity
     const int severity = injurySeverityIndex(injury.injuryType, injury.kind);
     const auto player = DB::FindRecord("players", "playerid", playerId);
     static const DB::DerivedField* const fullName = DB::FindDerivedField("_fullname");

@@ -1,4 +1,4 @@
-// News of the competition: results, injuries, and who has won what.
+// The news that the competition's menus show: results, injuries and winners.
 #pragma once
 
 #include "system/text.h"
@@ -20,12 +20,12 @@ enum class CompetitionEvent
 
 struct NewsEntry
 {
-    int subject = 0; // of an injury: the player's id
+    int subject = 0; // for an injury: the player's id
     int teamId = 0, leagueId = 0;
     System::VornString text;
 };
 
-// Keeps the last entries, the oldest first.
+// A list that keeps only its last entries, the oldest first.
 template<std::size_t capacity>
 struct NewsRing
 {
@@ -45,7 +45,7 @@ public:
     static Event& get();
 
     void clear();            // everything
-    void startCompetition(); // the winners, and the results of the last competition
+    void startCompetition(); // removes the winners and the results of the previous competition
 
     struct Winner
     {
@@ -53,14 +53,14 @@ public:
         int competition, stage, teamId;
     };
     void addWinner(CompetitionEvent event, int competition, int stage, int teamId);
-    void postResultNews(const Fixture& fixture); // a fixture that is still to be played is announced
+    void postResultNews(const Fixture& fixture); // if the fixture hasn't been played, announces it instead
     void postInjuryNews(int playerId, int teamId, const InjuryRoll& injury);
 
     std::vector<Winner> winners;
     NewsRing<32> generalNews;
     NewsRing<16> injuryNews;
     bool resultNewsOff = false;
-    bool statisticsOff = false; // simulated matches have a score only
+    bool statisticsOff = false; // if set, simulated matches have no statistics, only a score
 };
 
 } // namespace TM

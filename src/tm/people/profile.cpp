@@ -68,7 +68,7 @@ int positionRating(int position, const PlayerProfile& profile)
     };
     struct PositionShares
     {
-        int last; // the positions from the row before up to this one
+        int last; // the last position of this row; it begins after that of the previous row
         std::array<Share, 6> shares;
     };
     using enum Skill;
@@ -96,7 +96,7 @@ int positionRating(int position, const PlayerProfile& profile)
         std::ranges::find_if(positions, [&](const PositionShares& one) { return position <= one.last; });
     if (row == std::end(positions))
         return 0;
-    int sum = 0; // in hundredths
+    int sum = 0; // in 1/100
     for (const Share& share : row->shares)
         sum += profile[share.skill] * share.percent;
     return std::min(sum / 100, 100);

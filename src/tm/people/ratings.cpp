@@ -81,7 +81,7 @@ PlayerRating TMFE_playerOverallRating(int playerId)
     return {DB::GetDerivedIntField(*overall, *player), TMFE_positionClass(player->Int("preferredposition1"))};
 }
 
-// The lines of a team, for the share of his rating that a player loses in another one.
+// The parts of a team. A player who has to play in another part loses a share of his rating.
 enum class TeamLine
 {
     keeper,

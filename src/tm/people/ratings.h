@@ -1,4 +1,4 @@
-// How good a player is, as menus, line-ups and the competition see it: one number from 0 to 100.
+// A player's strength as one number from 0 to 100, for menus, line-ups and the competition.
 #pragma once
 
 #include "db/rating.h"
@@ -6,11 +6,12 @@
 namespace TM
 {
 
-// Returns the class of a line-up position, reserves and the bench of other matches included as `none`.
+// Returns the class of a line-up position; `none` also for reserves, and for bench places that this match
+// doesn't use.
 DB::PositionClass TMFE_positionClass(int position);
-int TMFE_classToPositionCode(DB::PositionClass positionClass); // its first position; -1 for none
+int TMFE_classToPositionCode(DB::PositionClass positionClass); // the first position of the class; -1 for none
 
-enum class PositionNumbering // by which shirt numbers are given
+enum class PositionNumbering // numbers of positions, by which shirt numbers are assigned
 {
     none = -1,
     keeper,
@@ -23,12 +24,13 @@ PositionNumbering TMFE_positionNumberingGroup(int position);
 
 struct PlayerRating
 {
-    int overall = -1; // where he likes to play; -1 for somebody without such a place
+    int overall = -1; // at his preferred position; -1 if he has none
     DB::PositionClass preferred = DB::PositionClass::none;
 };
-// While the menus run this reads the database, during a match the team sheets.
+// Reads the database while the menus run, and the team sheets during a match.
 PlayerRating TMFE_playerOverallRating(int playerId);
-// Less than the overall rating when the position belongs to another line of the team.
+// Returns the player's rating at this position, which is lower than his overall rating if the position
+// belongs to another part of the team.
 int TMFE_playerRatingAtPosition(int position, int playerId);
 int ratingAt(int position, const PlayerRating& player);
 

@@ -20,7 +20,7 @@ namespace TM
 namespace
 {
 
-// What a position is good for, in per cent: keeper, defence, midfield, attacking midfield, attack, bench.
+// Weights in per cent for keeper, defence, midfield, attacking midfield, attack and bench.
 using PositionWeights = std::array<int, 6>;
 constexpr PositionWeights kCardWeights{30, 100, 100, 80, 80, 80}, kGoalWeights{0, 40, 60, 80, 100, 60},
     kAssistWeights{0, 40, 60, 80, 60, 40}, kShotWeights{0, 40, 60, 100, 100, 40},
@@ -45,7 +45,7 @@ struct SkillShare
     Skill skill;
     int weight;
 };
-// Returns 0..1.
+// Returns the weighted mean of these skills, 0 to 1.
 double weightedSkill(std::initializer_list<SkillShare> shares, const PlayerProfile& profile)
 {
     int sum = 0, weights = 0;
@@ -82,15 +82,15 @@ struct SquadPlayer
 {
     MatchPlayerReport report;
     int position = 0, preferredPosition = 0;
-    int points = 0;                       // towards the man of the match
-    int goalWeight = 0, assistWeight = 0; // added up from the first player on
+    int points = 0;                       // the player with the most points is the man of the match
+    int goalWeight = 0, assistWeight = 0; // sums of the weights up to this player, for drawing one at random
 };
 
 struct SimulatedTeam
 {
     MatchTeamReport report;
     std::vector<SquadPlayer> players;
-    std::vector<int> pendingSubstitutions; // how many minutes each substitute gets
+    std::vector<int> pendingSubstitutions; // minutes left for each substitute who still has to come on
     int goals = 0, opponentGoals = 0;
     int side = 0;
     int shotsFaced = 0;
@@ -127,7 +127,7 @@ void rollCards(SimulatedTeam& team, SquadPlayer& player, const PlayerProfile& pr
 
 bool rollInjuryOf(const SimulatedTeam& team, SquadPlayer& player, const PlayerProfile& profile)
 {
-    constexpr int starRating = 100; // whose injuries make news
+    constexpr int starRating = 100; // only injuries of players with this rating are in the news
     if (player.position == 0)
         return false;
     const int id = player.report.playerId;
@@ -142,7 +142,7 @@ bool rollInjuryOf(const SimulatedTeam& team, SquadPlayer& player, const PlayerPr
     return true;
 }
 
-// A player who leaves early makes room for a substitute, who gets the rest of his time.
+// Decides how long the player was on the pitch. If he left early, a substitute gets the remaining minutes.
 void rollMinutes(SimulatedTeam& team, SquadPlayer& player, std::size_t slot, bool injured)
 {
     constexpr int matchMinutes = 90;
@@ -154,7 +154,7 @@ void rollMinutes(SimulatedTeam& team, SquadPlayer& player, std::size_t slot, boo
         if (!pending.empty())
         {
             player.report.substituted = true;
-            // The last places of the bench take whoever is still to come on.
+            // If only as many players are left on the bench as substitutions are due, this one must come on.
             const bool last = slot + pending.size() + 1 >= kMostSquadPlayers ||
                               slot + pending.size() >= team.players.size();
             if (last || draw(100) > 50)
@@ -199,7 +199,7 @@ void rollPlay(SimulatedTeam& team, SimulatedTeam& opponent, SquadPlayer& player,
         scoring(kGoalWeights, weightedSkill({{shotPower, 10}, {shotAccuracy, 10}, {awareness, 20}}, profile));
     const int assistWeight =
         scoring(kAssistWeights, weightedSkill({{passing, 70}, {ballControl, 10}, {awareness, 20}}, profile));
-    if (player.preferredPosition != 0) // a keeper from the bench doesn't score either
+    if (player.preferredPosition != 0) // goalkeepers on the bench don't score either
     {
         goalTotal += goalWeight;
         assistTotal += assistWeight;

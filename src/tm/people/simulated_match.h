@@ -1,5 +1,5 @@
-// Invents what the players have done in a match that nobody played: who scored, who was booked or hurt, how
-// long each was on the pitch. It fits the score, and follows from the players' abilities and positions.
+// Makes up the players' figures for a simulated match: who scored, who was booked or injured, and how long
+// each of them played. They agree with the score and depend on the players' skills and positions.
 #pragma once
 
 namespace TM
@@ -7,6 +7,6 @@ namespace TM
 
 struct Fixture;
 
-void recordSimulatedMatch(const Fixture& fixture); // writes it into the database's statistics
+void recordSimulatedMatch(const Fixture& fixture); // adds them to the database's statistics
 
 } // namespace TM

@@ -14,7 +14,7 @@ using DB::ColumnSet;
 
 static void addMoraleEvents(const MatchPlayerReport& report)
 {
-    constexpr int most = 4; // goals or assists that are told apart
+    constexpr int most = 4; // goals or assists; more are treated like this number
     if (report.yellowCard)
         addMoraleEvent(report.playerId, kMoraleBooked);
     if (report.redCard)
@@ -26,7 +26,7 @@ static void addMoraleEvents(const MatchPlayerReport& report)
     addMoraleEvent(report.playerId, kMoraleMatchRating + std::clamp(report.matchRating, -3, 7));
 }
 
-// Cards in friendlies between the championship's rounds don't count.
+// Returns false for friendlies between the championship's rounds.
 static bool cardsCount()
 {
     return !TMFE_isQuorMode() || TMFE_currentFixtureKind() != MatchType::friendly;

@@ -1,7 +1,7 @@
-// The database's statistics, cards and injuries of players and teams, brought up to date after every match.
+// Updates the database's statistics, cards and injuries of players and teams after every match.
 //
-// For each finished match, in this order: serveSuspensions for both teams, updatePlayerStats for everybody on
-// the sheets, updateTeamStats. A player's or a team's first match creates its row.
+// For each finished match the order is: serveSuspensions() for both teams, updatePlayerStats() for everybody
+// on the team sheets, updateTeamStats(). The first match of a player or team creates its row.
 #pragma once
 
 #include "tm/people/reports.h"
@@ -13,14 +13,14 @@ void updatePlayerStats(const MatchPlayerReport& report);
 void updateTeamStats(const MatchTeamReport& report);
 void recordManOfTheMatch(const MatchPlayerReport& report);
 
-int averageMatchRating(int playerId, int rating); // with this match's
+int averageMatchRating(int playerId, int rating); // returns the average including this match's rating
 int averagePossession(int teamId, int possession);
 
-// The team has played a match: who was suspended for it may play again. A card of this match counts for the
-// next, so call it before the match's own cards are added.
+// Called after a team's match: players who were suspended for it may play again. Must be called before the
+// cards of this match are added, since those count for the next one.
 void serveSuspensions(int teamId);
 
-void deleteAllStatistics(); // when the championship's final tournament begins
+void deleteAllStatistics(); // called when the championship's final tournament begins
 void deleteTeamStatistics(int teamId);
 
 } // namespace TM

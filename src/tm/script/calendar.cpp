@@ -29,7 +29,8 @@ Weekday firstWeekdayOfMonth(int yearsAfterFirst, int month)
     int weekday = firstOf2002[std::size_t(month)];
     for (int year = kFirstYear + 1; year <= kFirstYear + yearsAfterFirst; year++)
     {
-        // The leap day moves the months behind it, and the first two of the year after.
+        // A leap day shifts the weekdays of the months after it, and of January and February of the next
+        // year.
         const bool leapDayBetween = month < 2 ? year % 4 == 1 : year % 4 == 0;
         weekday = (weekday + (leapDayBetween ? 2 : 1)) % kDaysInWeek;
     }

@@ -1,4 +1,4 @@
-// The competition's dates. Days and months count from 0 and years from the season's first, which is 2002.
+// Dates of the competition. Days and months are counted from 0, and years from the season's first one, 2002.
 #pragma once
 
 #include <cstdint>
@@ -26,7 +26,7 @@ struct SeasonDate
     bool operator==(const SeasonDate&) const = default;
 };
 
-// A date as one number, in the order of the calendar. The six bits below the day hold the kick-off slot.
+// A date as an integer that increases with time. The six lowest bits contain the kick-off time's slot.
 using DateKey = std::int32_t;
 constexpr DateKey dateKey(const SeasonDate& date, int kickoffSlot = 0)
 {
@@ -41,7 +41,7 @@ constexpr SeasonDate dateOf(DateKey key)
     return {key >> 6 & 31, key >> 11 & 15, key >> 15};
 }
 
-// Tells whether the numbers can be a date: those of a file may be anything.
+// Returns whether the numbers form a date. Those from a file may not.
 constexpr bool isDate(const SeasonDate& date)
 {
     constexpr int longestMonth = 31, months = 12, mostYears = 100;
@@ -49,7 +49,8 @@ constexpr bool isDate(const SeasonDate& date)
            date.year >= 0 && date.year < mostYears;
 }
 
-// Counts the days since the start of the first year, for the time between fixtures. Every year has 365.
+// Returns the number of days since the start of the first year. It is used for the time between fixtures, and
+// all years have 365 days.
 int dayNumber(const SeasonDate& date);
 
 struct KickoffTime
@@ -61,7 +62,7 @@ constexpr KickoffTime kickoffTime(int slot)
     return {10 + slot % 4, 15 * (slot % 4)};
 }
 
-// A day of the calendar that people use, with its leap years.
+// A date of the real calendar, including leap years.
 struct Date
 {
     int day = 0, month = 0, year = kFirstYear;
@@ -70,9 +71,9 @@ struct Date
     SeasonDate seasonDate() const { return {day, month, year - kFirstYear}; }
 
     Weekday weekday() const;
-    Weekday nextDay(); // moves on by a day and returns its weekday
+    Weekday nextDay(); // advances by one day and returns its weekday
 
-    // The second date is not later than the first.
+    // `earlier` must not be later than `later`.
     static int daysBetween(const SeasonDate& later, const SeasonDate& earlier);
 
     struct Sundays

@@ -1,6 +1,6 @@
-// Tables that tune careers. The file data/cmn/fe/career.trm can replace the defaults, table by table: each
-// begins with two bytes, the number of its rows and columns or of its values and 0; numbers have their
-// highest byte first.
+// Tables that tune careers. The file data/cmn/fe/career.trm can replace the built-in values table by table.
+// Each table in it begins with two bytes: the number of rows and of columns, or the number of values and 0.
+// Numbers have their highest byte first.
 #pragma once
 
 #include <array>
@@ -27,11 +27,11 @@ struct xTable
                                              -40, -2, 2,  5,  7,  2, -2, 3,   -3};
     std::array<std::uint16_t, 8> shortValues{954, 800, 800, 800, 800, 800, 800, 800};
 
-    static xTable& get(); // with the file's values, if there is one
+    static xTable& get(); // reads the file, if there is one, on the first call
 
     std::vector<std::byte> write() const;
-    // What the stream does not reach keeps its value. False, with a message and nothing changed, when a table
-    // in it is larger than here.
+    // Reads tables from the stream. Tables that it doesn't contain keep their values. If a table in it is too
+    // large, the call logs a message, returns false and changes nothing.
     bool read(std::span<const std::byte> stream, std::string_view source);
 
     bool operator==(const xTable&) const = default;

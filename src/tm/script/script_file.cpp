@@ -21,7 +21,7 @@ std::string competitionFile(int country)
 namespace
 {
 
-// Walks one script. Whatever does not fit the format makes it invalid; reading on then gives zeros.
+// Parses one script. After an error the script counts as invalid, and further reads return zeros.
 class ScriptReader
 {
 public:
@@ -33,7 +33,7 @@ private:
     std::uint8_t take()
     {
         const auto byte = m_bytes.take<std::uint8_t>();
-        m_ended = m_ended || byte == ScriptCode::kEndOfScript; // no value is ever so high
+        m_ended = m_ended || byte == ScriptCode::kEndOfScript; // no value in a script is as high as this code
         return byte;
     }
     int takeCount(std::size_t most)
@@ -42,7 +42,7 @@ private:
         m_valid = m_valid && std::size_t(count) <= most;
         return m_valid ? count : 0;
     }
-    // A code that is none of the known ones has no value.
+    // Marks the script as invalid unless the condition holds.
     void check(bool valid) { m_valid = m_valid && valid; }
     bool good() const { return m_valid && m_bytes.good(); }
 
@@ -68,7 +68,8 @@ std::optional<CompetitionScript> ScriptReader::read()
     return good() ? std::optional(std::move(script)) : std::nullopt;
 }
 
-// Returns the number of groups. The byte that ends the header has been read: it begins the first group.
+// Returns the number of groups. The code that ends the header belongs to the first group, and has been read
+// as well.
 int ScriptReader::readHeader(CompetitionHeader& header)
 {
     int groups = 0;
@@ -101,7 +102,7 @@ void ScriptReader::readGroup(ScriptedGroup& scripted)
         readOption(code, group);
     if (group.stageType != StageType::draw)
         readFixtures(scripted);
-    // The next group's number follows its code.
+    // After this code follows the number of the next group.
     while (good() && !m_ended && take() != ScriptCode::kGroupNumber)
         ;
 }
@@ -159,7 +160,7 @@ void ScriptReader::readOption(std::uint8_t code, SeasonGroup& group)
     case ScriptCode::kTakesSeeds:
         group.takesSeeds = take() != 0;
         break;
-    case ScriptCode::kCompetitionIndex: // follows from the script's place in the season
+    case ScriptCode::kCompetitionIndex: // ignored: it follows from the script's place in the season
     case ScriptCode::kOption:
         take();
         break;
@@ -192,7 +193,8 @@ void ScriptReader::readFixtures(ScriptedGroup& scripted)
     }
 }
 
-// Finds where the scripts begin: the table of offsets ends where the first of them does.
+// Returns the offsets of the scripts. The table of offsets ends where the first script begins, so its length
+// isn't stored.
 std::vector<std::size_t> readOffsets(std::span<const std::byte> file)
 {
     std::vector<std::size_t> offsets;
@@ -239,7 +241,8 @@ std::optional<ScriptFile> ScriptFile::read(std::span<const std::byte> file, std:
     {
         const auto rest = file.subspan(offset);
         const auto end = std::ranges::find(rest, std::byte(ScriptCode::kEndOfScript));
-        const auto size = std::size_t(end - rest.begin()) + 2; // a reader may step over one end
+        // The parser may read one byte beyond the end code.
+        const auto size = std::size_t(end - rest.begin()) + 2;
         auto script = end != rest.end() && size <= ScriptCode::kMostScriptBytes
                           ? ScriptReader(rest.first(size - 1)).read()
                           : std::nullopt;

@@ -1,6 +1,6 @@
-// Competition scripts: files that describe the groups, rules, qualifiers and dates of competitions, one
-// script a competition. People write them as text in content/competitions/; forge compiles them, and the
-// season reads them when it is built. A file is checked whole when it is opened.
+// Competition scripts: binary files that describe the groups, rules, qualifiers and dates of competitions,
+// one script for each competition. Their sources are the texts in content/competitions/, which forge
+// compiles. The season reads them when it is built. A file is checked completely when it is opened.
 #pragma once
 
 #include "tm/season/group.h"
@@ -13,31 +13,34 @@
 namespace TM
 {
 
-// The bytes of a script. Each of these is followed by its value, except where it says otherwise.
+// The codes in a script. Each is followed by one value unless the comment says otherwise.
 namespace ScriptCode
 {
 inline constexpr std::uint8_t kEndOfFixtures = 0xFE, kEndOfScript = 0xFF;
-// Of the header, which ends where the first group begins.
+// Codes of the header, which ends where the first group begins:
 inline constexpr std::uint8_t kCompetitionKind = 1, kGroupCount = 32,
-                              kHeaderTriples = 43; // a count, then triples
-// Of a group.
+                              kHeaderTriples = 43; // a count, followed by that many triples
+// Codes of a group:
 inline constexpr std::uint8_t kGroupNumber = 0, // begins the group
     kStageType = 5, kCompetitionIndex = 6, kStage = 7,
-                              kEndOfGroup = 8, // without a value
+                              kEndOfGroup = 8, // no value
     kTeamSource = 9,
-                              kThreeOptions = 11, // three values
+                              kThreeOptions = 11, // followed by three values
     kTeamCount = 12,
                               kQualifiers =
-                                  13, // a count, then as many triples: rank, target group, target slot
-    kTieKind = 14,
-                              kTieBreaks = 15, // a count, then as many rules
+                                  // A count, followed by that many triples: rank, target group, target slot.
+                              13,
+                              kTieKind = 14,
+                              kTieBreaks = 15, // a count, followed by that many rules
     kRound = 17, kOption = 19, kLegs = 20, kSeedsForAll = 26, kDrawsOrder = 37,
                               kTeamRules =
-                                  41, // a count, then as many triples: group of TeamSelect, selection, count
-    kTakesSeeds = 42;
+                                  // A count, followed by that many triples: group of TeamSelect, selection,
+                                  // count.
+                              41,
+                              kTakesSeeds = 42;
 inline constexpr std::size_t kFixtureBytes = 8;
 
-// What a file can hold.
+// Limits of a file.
 inline constexpr std::size_t kMostFileBytes = 32768, kMostScriptBytes = 5003, kFirstOffset = 4;
 inline constexpr std::size_t kMostQualifiers = 32, kMostRules = 11, kMostTieBreaks = 11, kMostTriples = 12;
 } // namespace ScriptCode
@@ -54,18 +57,18 @@ struct CompetitionScript
     std::vector<ScriptedGroup> groups;
 };
 
-// The path of a country's file, by CompetitionKind::country; empty when there is none.
+// Returns the path of a country's file (CompetitionKind::country); empty if there is none.
 std::string competitionFile(int country);
 
 class ScriptFile
 {
 public:
-    // Nothing, with a message that names the file, when it is missing or damaged.
+    // Returns nothing, with a message that names the file, if it is missing or damaged.
     static std::optional<ScriptFile> open(std::string_view path);
     static std::optional<ScriptFile> read(std::span<const std::byte> file, std::string_view name);
 
     std::size_t count() const { return m_competitions.size(); }
-    // Null, with a message, when the file has no such competition.
+    // Returns null, with a message, if the file has no such competition.
     const CompetitionScript* competition(int index) const;
 
 private:

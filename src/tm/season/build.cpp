@@ -1,4 +1,4 @@
-// Builds the season from the scripts.
+// Builds the season from the competition scripts.
 
 #include "system/print.h"
 #include "tm/control/control.h"
@@ -12,7 +12,7 @@ namespace TM
 {
 
 static constexpr int kContinentalCountry = 18;
-static constexpr int kUserTeamsGroup = 11; // of TeamSelect
+static constexpr int kUserTeamsGroup = 11; // index in TeamSelect::groups
 
 std::unique_ptr<Season> Season::create(TmControlImpl& definition)
 {
@@ -27,7 +27,8 @@ std::unique_ptr<Season> Season::create(TmControlImpl& definition)
     return season;
 }
 
-// A season or a tournament is one competition of its file; the other modes name each.
+// Returns the competition's index in its script file. A season or tournament uses the one that the user
+// chose; in other modes, each entry has its own.
 static int indexInFile(const CompetitionEntry& entry)
 {
     const TeamSelect& selection = TeamSelect::get();
@@ -125,7 +126,7 @@ bool Season::addCompetition(const CompetitionScript& script, int competition)
     return true;
 }
 
-// Slots beyond the group's teams stay empty: friendlies whose opponent is chosen later use them.
+// Slots without a team stay empty. Friendlies use them, whose opponents are chosen later.
 void Season::assignTeams(Fixture& fixture, const SeasonGroup& group)
 {
     const auto teamOf = [&](int slot)
@@ -153,7 +154,7 @@ void Season::addTeamIds(std::span<const int> ids)
             m_teamIds.push_back(id);
 }
 
-// Gives each team that has none its records.
+// Creates the season's records for each team that doesn't have them yet.
 void Season::addRecords()
 {
     for (auto* const records : {&m_leagueRecords, &m_cupRecords})
@@ -195,7 +196,7 @@ void Season::markOpeningFixtures()
         }
 }
 
-// Enters what was played before this season was last given up.
+// Enters the results of the matches that were played before the season was last released.
 void Season::replay(const TmControlImpl& definition)
 {
     m_replaying = true;

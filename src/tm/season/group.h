@@ -1,5 +1,5 @@
-// A group of a competition: a league table, a knock-out round or a draw. It takes its teams from the start or
-// from the groups before it, and hands its qualifiers on when all its matches are played.
+// A group of a competition: a league table, a knockout round or a draw. Its teams are known from the start or
+// come from earlier groups. When all its matches are played, its qualifiers move on to other groups.
 #pragma once
 
 #include "tm/season/fixture.h"
@@ -15,18 +15,19 @@ namespace TM
 
 enum class GroupState
 {
-    filling = 0,  // waits for teams
+    filling = 0,  // some of its teams aren't known yet
     playable = 1, // all its teams are known
     finished = 4  // its qualifiers have moved on
 };
 
-// What ranks teams that are level on points, by the numbers of the scripts. The larger value ranks higher.
+// Criteria that rank teams with the same number of points; the larger value is better. The numbers are those
+// in competition scripts.
 enum class TieBreak : std::uint8_t
 {
     goals = 0,
     awayGoals = 2,
     goalDifference = 5,
-    // Over the matches between the two.
+    // Only the matches between the teams in question count for these four:
     headToHeadPoints = 9,
     headToHeadDifference = 10,
     headToHeadGoals = 11,
@@ -36,15 +37,15 @@ enum class TieBreak : std::uint8_t
 
 struct Qualifier
 {
-    int rank; // from 0; of a knock-out round: which of its pairs
+    int rank; // counted from 0; in a knockout round, the index of the pair
     int targetGroup, targetSlot;
 };
 
-// Teams that a group takes from TeamSelect.
+// Tells which teams a group takes from TeamSelect.
 struct TeamRule
 {
     int group;
-    int selection; // 0 and 1 the first ones, 2 the last ones, from 3 on those from place selection - 3
+    int selection; // 0 and 1: the first teams; 2: the last ones; from 3 on: those from index selection - 3 on
     int count;
 };
 
@@ -70,30 +71,31 @@ struct SeasonGroup
 
     GroupState state = GroupState::filling;
     StageType stageType = StageType::league;
-    int groupNumber = 0; // within its competition
+    int groupNumber = 0; // number within its competition
     int competitionIndex = 0;
-    int stage = 0; // groups of stage 0 can be played from the start
+    int stage = 0; // groups of stage 0 are playable from the start
     Round round = Round::qualifying;
     TieKind tieKind = TieKind::drawStands;
-    int legs = 0; // how often two teams meet
+    int legs = 0; // how often two teams play each other
     std::vector<TieBreak> tieBreaks;
     std::vector<Qualifier> qualifiers;
 
-    // Where its teams come from, beside qualifiers.
+    // Where its teams come from, apart from qualifiers:
     bool takesTeams = false;
-    bool takesSeeds = false; // the teams of the rules wait until the qualifiers are there
-    int seedsForAll = 0;     // when this is the number of teams, the seeds fill the group alone
-    bool drawsOrder = false; // the teams change places at random
+    bool takesSeeds = false; // whether the teams selected by the rules are added only after the qualifiers
+    // If this equals the number of teams, the group has no qualifiers, only selected teams.
+    int seedsForAll = 0;
+    bool drawsOrder = false; // whether the order of the teams is drawn by lot
     std::vector<TeamRule> rules;
     std::vector<int> seededTeams;
     bool seededPending = false;
 
-    std::vector<int> teamIds; // by slot; 0 is an empty one
+    std::vector<int> teamIds; // by slot; 0 for an empty one
     bool teamsKnown = false;
     std::vector<Standing> standings;    // by slot
-    std::vector<HeadToHead> headToHead; // by slot, and within it by the opponent's
-    std::vector<int> rankOrder;         // slots, the leader first
-    std::vector<bool> qualified;        // by slot: has won its tie
+    std::vector<HeadToHead> headToHead; // element slot * teamCount() + slot of the opponent
+    std::vector<int> rankOrder;         // slots in the order of the table
+    std::vector<bool> qualified;        // by slot: whether the team has won its tie
 
     int matchLimit = 0, matchesRecorded = 0;
 
@@ -104,7 +106,7 @@ struct SeasonGroup
         qualified.assign(teamCount(), false);
         resetStandings();
     }
-    void resetStandings() // an empty table of its teams
+    void resetStandings() // empties the table
     {
         standings.assign(teamCount(), {});
         headToHead.assign(teamCount() * teamCount(), {});
@@ -122,21 +124,21 @@ struct SeasonGroup
     }
 };
 
-// Below 0 when the team in slot a ranks higher, above 0 when the one in slot b does.
+// Returns a negative number if the team in slot a ranks higher, a positive one if that in slot b does.
 int compareStandings(const SeasonGroup& group, std::size_t a, std::size_t b);
-void rankGroup(SeasonGroup& group); // fills rankOrder
+void rankGroup(SeasonGroup& group); // sorts the table into rankOrder
 
-// Enters a result into the table and the two teams' records of the season.
+// Enters a result into the table and into both teams' records of the season.
 void recordGroupResult(SeasonGroup& group, const Fixture& result, TeamSeasonRecord& home,
                        TeamSeasonRecord& away);
-// Counts the match, and marks who has won a tie of one match.
+// Counts the match. If the tie has only one, marks the winner.
 void recordKnockoutResult(SeasonGroup& group, const Fixture& result);
-void decideTie(SeasonGroup& group, const Fixture& fixture); // marks the winner after a second leg
-// Tells whether every slot has a team, or will have one once the seeds are filled in.
+void decideTie(SeasonGroup& group, const Fixture& fixture); // marks the tie's winner after the second leg
+// Returns whether every slot has a team, or will have one after the selected teams are added.
 bool groupReady(const SeasonGroup& group);
-void fillDrawSlots(SeasonGroup& group); // the empty slots take the seeds
+void fillDrawSlots(SeasonGroup& group); // puts the selected teams into the empty slots
 
-void fillGroupTeams(SeasonGroup& group); // by its rules
+void fillGroupTeams(SeasonGroup& group); // selects the teams by the group's rules
 void drawGroupOrder(SeasonGroup& group);
 
 } // namespace TM

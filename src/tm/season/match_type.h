@@ -1,5 +1,5 @@
-// What kind of match comes next, as one small number that menus, rules and commentary share. The menu command
-// "game_setup_match_type" hands it to the match in QUOR_GAME_MODE and QUOR_MATCH_TYPE.
+// The kind of the next match as a number, which menus, rules and commentary share. The menus' command
+// "game_setup_match_type" passes it to the match in the settings QUOR_GAME_MODE and QUOR_MATCH_TYPE.
 #pragma once
 
 namespace TM
@@ -13,9 +13,9 @@ enum class MatchType
     unknown = -1,
     qualifier = 0,
     friendly = 1,
-    openFriendly = 2, // its opponent is still to be chosen
+    openFriendly = 2, // the opponent hasn't been chosen yet
     playOff = 3,
-    finalGroup = 5, // from here to `final`: the championship's final tournament
+    finalGroup = 5, // this one and the following up to `final` belong to the championship's final tournament
     quarterFinal = 6,
     semiFinal = 7,
     final = 8,
@@ -23,19 +23,20 @@ enum class MatchType
     league = 10
 };
 
-bool TMFE_isQuorMode(); // the championship runs
+bool TMFE_isQuorMode(); // whether the championship is running
 bool TMFE_isCustomMode();
 bool TMFE_nextUserFixture(FixtureInfo& info);
 MatchType TMFE_matchKind(const Fixture& fixture);
 MatchType TMFE_currentMatchType();
-bool TMFE_isQuorKnockoutMatch(); // the next match belongs to the championship's final tournament
-bool TMFE_isFinalTournament();   // the same, by the season's next match of a user
+bool TMFE_isQuorKnockoutMatch(); // whether the next match belongs to the championship's final tournament
+bool TMFE_isFinalTournament();   // the same, but asks the season for the user's next match
 MatchType TMFE_previousFixtureKind();
 MatchType TMFE_currentFixtureKind();
-MatchType TMFE_currentRoundType(); // the round that is played, whatever friendlies lie between
+// The competition's present round; friendlies between its matches don't count.
+MatchType TMFE_currentRoundType();
 
-// Fills the two settings. Runs whenever the next match changes, so that line-ups and squads fit it in the
-// menus too.
+// Sets QUOR_GAME_MODE and QUOR_MATCH_TYPE. Called whenever the next match changes, because the menus'
+// line-ups and squads depend on them.
 void setUpMatchType();
 
 } // namespace TM

@@ -1,4 +1,4 @@
-// Which teams the championship's screens list, and what a team plays next.
+// The teams that the championship's screens list, and a team's next match.
 #pragma once
 
 #include <vector>
@@ -8,11 +8,12 @@ namespace TM
 
 struct FixtureInfo;
 
-// The championship's finalists once they are known, otherwise all teams of the season; nothing without one.
+// Returns the championship's finalists if they are known, otherwise all teams of the season. Empty if there
+// is no season.
 std::vector<int> TMFE_participatingTeams();
 
-// Fills the record with the team's next match in which people play. Friendlies don't count. Returns false
-// when there is none.
+// Fills `info` with the team's next match in which people play, ignoring friendlies. Returns false if there
+// is none.
 bool TMFE_nextUnplayedFixtureOfTeam(FixtureInfo& info, int teamId);
 
 } // namespace TM

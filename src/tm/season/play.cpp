@@ -1,4 +1,4 @@
-// Drives the season from fixture to fixture.
+// Plays the season, fixture by fixture.
 
 #include "db/select.h"
 #include "match/core/setup.h"
@@ -40,7 +40,7 @@ void Season::moveOn()
     passDays();
 }
 
-// Injuries heal and players rest until the day of the next fixture.
+// Lets players recover until the day of the next fixture.
 void Season::passDays()
 {
     const Fixture* const next = current();
@@ -51,7 +51,7 @@ void Season::passDays()
         restPlayers(days);
 }
 
-// On some days of the championship, between two fixtures, players of the users' teams are hurt in training.
+// On certain days of the championship, players of the users' teams are injured in training.
 void Season::runDatedUpdates()
 {
     constexpr SeasonDate days[] = {{20, 8, 0}, {3, 9, 0}, {11, 10, 0}, {12, 11, 0}, {4, 2, 1},   {18, 3, 1},
@@ -65,7 +65,7 @@ void Season::runDatedUpdates()
         rollSquadInjuries(m_userTeams);
 }
 
-// Suspensions don't hold in the friendlies between a championship's rounds.
+// Suspensions aren't applied in friendlies between the championship's rounds.
 static void applySuspensionsTo(const Fixture& fixture)
 {
     MATCH_setup.suspensionsWaived = TMFE_isQuorMode() && isFriendly(fixture.stageType);
@@ -81,7 +81,7 @@ static bool canField11(int teamId)
     return available == fewest;
 }
 
-// Handles the next fixture. Returns nothing when it was simulated or skipped.
+// Processes the next fixture. Returns nothing if it was simulated or skipped.
 std::optional<Advance> Season::step()
 {
     Fixture* const fixture = current();
@@ -104,7 +104,7 @@ std::optional<Advance> Season::step()
     return {};
 }
 
-// The news name the matches of the day before they are played.
+// Adds the matches of the day to the news, before they are played.
 void Season::announceMatchDay()
 {
     const DateKey today = at(m_position).matchDay();
@@ -129,7 +129,7 @@ std::optional<Advance> Season::advance(FixtureInfo& info)
         return Advance::seasonOver;
     }
     if (reached == Advance::userMatch && !current()->hasBothTeams())
-        moveOn(); // a friendly for which no opponent was chosen
+        moveOn(); // skips a friendly for which no opponent was chosen
     else if (reached)
     {
         lookUpFirstLeg(*current());
@@ -157,7 +157,7 @@ void Season::lookUpFirstLeg(Fixture& fixture) const
         }
 }
 
-// Enters a result that the fixture holds into tables and stages.
+// Enters the fixture's result into the tables and stages.
 void Season::enterResult(Fixture& fixture)
 {
     setWinner(fixture);

@@ -1,4 +1,4 @@
-// Moves the qualifiers of finished groups on, and draws who meets whom.
+// Moves qualifiers to their next groups, and draws the pairs.
 
 #include "db/select.h"
 #include "tm/control/control.h"
@@ -11,7 +11,7 @@
 namespace TM
 {
 
-// Numbers of the championship's draws, and of the one that begins a custom tournament.
+// Numbers of the championship's draws, and of the draw at the beginning of a user's tournament.
 static constexpr int kCustomDraw = 96, kPlayOffDraw = 97, kFinalsDraw = 98;
 
 QuorUserStatus& QuorUserStatus::get()
@@ -75,7 +75,7 @@ void Season::announceWinner(SeasonGroup& group)
     }
 }
 
-// Returns a team for each qualifier of the group, in their order.
+// Returns the team for each entry of the group's list of qualifiers.
 std::vector<int> Season::pickQualifiers(SeasonGroup& group)
 {
     if (group.stageType == StageType::draw)
@@ -143,7 +143,7 @@ void Season::openGroup(SeasonGroup& group)
         }
 }
 
-// Groups that only seeds fill wait for the stage before theirs.
+// Opens the groups of a stage that have no qualifiers. They wait until the stage before theirs is over.
 void Season::openSeededGroups(int competition, int stage)
 {
     for (SeasonGroup& group : m_groups)
@@ -185,11 +185,11 @@ std::vector<int> Season::drawPlayOffs(const SeasonGroup& group)
     return order;
 }
 
-// Sets the finalists into pots of four: the strongest first, with some chance within each pot.
+// Distributes the finalists among pots of four: the strongest first, with some chance within each pot.
 std::vector<int> Season::drawFinals(const SeasonGroup& group)
 {
-    constexpr int titleHolder = 1335; // always among the first four
-    constexpr int strongRank = 10;    // teams up to here may change places with each other
+    constexpr int titleHolder = 1335; // id of a team that is always in the first pot
+    constexpr int strongRank = 10;    // teams up to this rank can be exchanged at random
     constexpr std::size_t potSize = 4, sortedEnd = 10;
     std::vector<int>& finalists = Quor::get().finalsTeams;
     if (!finalists.empty())
@@ -233,7 +233,7 @@ std::vector<int> Season::drawFinals(const SeasonGroup& group)
     return finalists;
 }
 
-// The final tournament counts anew.
+// The final tournament starts with new records.
 void Season::resetLeagueRecords()
 {
     for (TeamSeasonRecord& record : m_leagueRecords)

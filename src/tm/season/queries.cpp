@@ -1,4 +1,4 @@
-// What menus and matches ask the season.
+// Answers the questions of menus and matches about the season.
 
 #include "tm/season/season.h"
 
@@ -141,7 +141,7 @@ int Season::winnerOfTie(int competition) const
 std::vector<Season::ListedStage> Season::stageList(int competition) const
 {
     std::vector<ListedStage> stages;
-    const SeasonGroup* lastTie = nullptr; // ties of one round share an entry
+    const SeasonGroup* lastTie = nullptr; // all ties of one round belong to one entry of the list
     for (std::size_t index = 0; index < m_groups.size(); index++)
     {
         const SeasonGroup& group = m_groups[index];

@@ -13,8 +13,8 @@ namespace
 
 constexpr int kMostGoals = 6, kMostAdvantage = 9;
 
-// How many of a hundred teams score at most 0 to 6 goals, by the attack's advantage over the defence. Two
-// values of the advantage share a row, around 0 three.
+// For each difference between attack and defence: how many per cent of the teams score at most 0, 1, ... 6
+// goals. Two neighbouring differences share a row; the middle row is for -1, 0 and 1.
 constexpr int kGoalRows[][kMostGoals + 1] = {
     {95, 97, 99, 100, 100, 100, 100}, // -9 and -8
     {80, 90, 96, 99, 100, 100, 100},  {60, 85, 94, 98, 100, 100, 100},
@@ -46,7 +46,7 @@ struct Strength
 
 Strength strengthOf(int teamId)
 {
-    constexpr int endOfStrong = 18, beginOfWeak = 32; // ranks
+    constexpr int endOfStrong = 18, beginOfWeak = 32; // limits of the teams' world rank
     const DB::RowSet team = DB::Select("teams", {"teamid", teamId});
     if (team.Count() != 1)
         return {};
@@ -68,7 +68,7 @@ void addGoal(Fixture& fixture, bool home)
     fixture.extraGoal = true;
 }
 
-// Whoever composes a tournament decides whether they count.
+// In a tournament of the user's own, he decides this.
 bool doAwayGoalsCount()
 {
     return !TMFE_isCustomMode() || VAR_getint("OPTIONS/AWAY_GOAL_RULE") != 0;
@@ -105,7 +105,8 @@ void settleDraw(Fixture& fixture)
     }
 }
 
-// RESULT decides every simulated match, for tests: 0 and 1 let the home or the away side win 6-0, 2 is a 6-6.
+// For tests: the setting RESULT determines all simulated matches. With 0 the home side wins 6-0, with 1 the
+// away side; with 2 they all end 6-6.
 bool takeForcedResult(Fixture& fixture)
 {
     if (!VAR_exists("RESULT"))
@@ -133,8 +134,8 @@ void simulateResult(Fixture& fixture)
     setWinner(fixture);
 }
 
-// A tie over two legs is decided by all its goals, then by a shoot-out if there was one, then by the goals
-// that the teams have scored away from home.
+// Returns by how many goals the first leg's home side leads after both legs. If it is level, a shoot-out
+// decides, or else the away goals.
 static int leadOverTwoLegs(const Fixture& fixture)
 {
     const int goals =

@@ -1,4 +1,4 @@
-// The results of matches that nobody plays, and who has won those that somebody did.
+// Simulates the results of matches, and determines who has won.
 #pragma once
 
 #include "tm/season/fixture.h"
@@ -6,11 +6,11 @@
 namespace TM
 {
 
-// Draws a score from the attack and defence of both teams, and decides a draw by the kind of tie. In a second
-// leg the goals of the first must be there already.
+// Draws a score from both teams' attack and defence. A draw is decided by the rules of the tie. For a second
+// leg, the fixture must already contain the goals of the first.
 void simulateResult(Fixture& fixture);
 
-// Sets the winner from the score.
+// Sets fixture.winner from the score.
 void setWinner(Fixture& fixture);
 
 } // namespace TM

@@ -1,8 +1,8 @@
-// The running competition: its fixtures in the order of their dates, its groups with their tables, and the
-// bookkeeping that moves qualified teams from stage to stage. It is built from the scripts and from the
-// competition's definition, and driven fixture by fixture: matches between computer teams are simulated, and
-// the next match of a team that people play stops it. Before such a match the season is given up; afterwards
-// it is built again, and the results stored in the definition are entered once more.
+// The running competition: its fixtures by date, its groups with their tables, and the qualification from
+// stage to stage. It is built from the competition scripts and the competition's definition, and plays
+// fixture by fixture: matches between computer teams are simulated, and the next match of a team that people
+// play stops it. Before such a match the season is destroyed. Afterwards it is built again, and the results
+// stored in the definition are entered once more.
 #pragma once
 
 #include "tm/season/group.h"
@@ -12,7 +12,7 @@
 namespace TM
 {
 
-// How far long work has come, for the menu that shows it.
+// The progress of a long operation, shown by the menus.
 struct ProgressIndicator
 {
     float percent = 0;
@@ -23,20 +23,21 @@ struct ProgressIndicator
     void step();
 };
 
-// The user teams that failed to qualify, in that order, for the menus to say so.
+// The users' teams that have failed to qualify, so that the menus can tell it. The first to fail is the first
+// in the list.
 struct QuorUserStatus
 {
     std::vector<int> teams;
 
     static QuorUserStatus& get();
-    void add(int team); // once
+    void add(int team); // does nothing if the list has it
 };
 
 enum class Advance
 {
-    userMatch,  // people play next
-    seasonOver, // or nobody of them is left in it
-    homeTooFew, // the home side of the next user match has fewer than 11 players who may play
+    userMatch,  // the next match is one that people play
+    seasonOver, // all matches are played, or no user's team is left in the competition
+    homeTooFew, // in the next match that people play, the home side has fewer than 11 available players
     awayTooFew
 };
 
@@ -46,24 +47,26 @@ public:
     static constexpr std::size_t kMostFixtures = 1000, kMostGroups = 100, kMostCompetitions = 8,
                                  kMostStages = 16;
     static constexpr int kNoChampionYet = 691;
-    static constexpr int kForfeitGoals = 2; // for the other side of a match that was given up
+    static constexpr int kForfeitGoals = 2; // goals of the winner if the other side gives a match up
 
-    // Builds the season. When the definition is active, its stored results are entered again. Nothing, with a
-    // message, when a script is missing or damaged.
+    // Builds the season. If the definition is active, its stored results are entered. Returns nothing, with a
+    // message, if a script is missing or damaged.
     static std::unique_ptr<Season> create(TmControlImpl& definition);
 
-    // Playing on.
-    // Plays on by one fixture. At the next match of a user team, which isn't played, it fills the info and
-    // answers.
+    // Playing the season.
+    // advance() processes one fixture. If it is a match that people play, it isn't simulated: the call fills
+    // `info` and returns userMatch.
     std::optional<Advance> advance(FixtureInfo& info);
-    bool playNext(int lastPosition, FixtureInfo& info); // simulates the next fixture, whoever plays in it
-    void playToEnd();                                   // simulates up to the last match of a user team
-    bool simulateCurrent(FixtureInfo& info);            // the user match that is next
-    void recordUserResult(const FixtureInfo& info);     // the result of the user match that is next
-    void forfeitNext(int side);                         // that side loses it 0-2
-    void placeTeam(int teamId, int position);           // into the first empty side of that fixture
+    // Simulates the next fixture, even if people play in it.
+    bool playNext(int lastPosition, FixtureInfo& info);
+    void playToEnd();                        // simulates up to the last match of a user's team
+    bool simulateCurrent(FixtureInfo& info); // simulates the next match, which is one that people play
+    // Enters the result of the next match, which people have played.
+    void recordUserResult(const FixtureInfo& info);
+    void forfeitNext(int side);               // this side loses the next match 0-2
+    void placeTeam(int teamId, int position); // makes the team the opponent in the friendly at this position
 
-    // Questions. Positions are places in the schedule.
+    // Queries. A position is an index in the schedule.
     bool isOver() const { return m_over; }
     int position() const { return m_position; } // of the next fixture
     std::size_t fixtureCount() const { return m_fixtures.size(); }
@@ -72,39 +75,44 @@ public:
     std::span<const int> userTeams() const { return m_userTeams; }
     std::span<const int> teamIds() const { return m_teamIds; }
     const SeasonDate& today() const { return m_today; }
-    int pitchWear(int teamId) const; // 0..3, of its home ground
+    int pitchWear(int teamId) const; // 0 to 3, for its home ground
 
     void resetSearch() { m_queryCursor = m_searchCursor = 0; }
     bool findNextFixtureOfDay(DateKey matchDay, FixtureInfo& info);
-    bool findNextFixtureOfTeam(int teamId, FixtureInfo& info); // 0 for any team
+    bool findNextFixtureOfTeam(int teamId, FixtureInfo& info); // team 0 stands for any team
     std::optional<DateKey> nextDay(FixtureInfo& info);
-    std::optional<DateKey> nextMarkedDay(FixtureInfo* info = nullptr) const; // of the next user match
+    // The day of the next match that people play.
+    std::optional<DateKey> nextMarkedDay(FixtureInfo* info = nullptr) const;
     std::optional<DateKey> markedDayAfterPosition(FixtureInfo* info = nullptr) const;
     bool previousFixture(FixtureInfo& info) const;
     bool currentFixture(FixtureInfo& info) const;
-    const Fixture* findFixtureOfRound(int competition, Round round); // call again for the next one
+    const Fixture* findFixtureOfRound(int competition, Round round); // each call returns the next one
     const Fixture* findFixtureOfGroup(int competition, int groupNumber);
     const SeasonGroup* findGroup(int competition, int groupNumber) const;
-    int userGroupWinner(); // the leader of the last group of the first user team that is over; 0 for none
-    int winnerOfTie(int competition) const; // the champion's id, kNoChampionYet, or -1 when all users are out
+    // The winner of the last finished group of the first user's team; 0 if there is none.
+    int userGroupWinner();
+    // The champion's id; kNoChampionYet; or -1 if all users' teams are out.
+    int winnerOfTie(int competition) const;
 
     struct ListedStage
     {
         bool knockout = false;
-        int firstGroup = 0; // index of the group added last
+        int firstGroup = 0; // index of the group that was added last
         std::vector<int> groupNumbers;
     };
     std::vector<ListedStage> stageList(int competition) const;
-    std::optional<Standing> tableRow(int groupIndex, int rank); // ranks the group first
+    std::optional<Standing> tableRow(int groupIndex, int rank); // sorts the table before reading it
 
-    // How many others of the group the team can still be level with or ahead of, and they with it.
+    // Compares the team with the others of its group. Elements 0 to 2: how many of them already have at least
+    // 3, 1 or 0 points more than this team can still reach. Elements 3 to 5: how many can still reach at
+    // least 3, 1 or 0 points more than this team has now.
     std::array<int, 6> standingOutlook(int groupIndex, int teamId);
 
     const TeamSeasonRecord& leagueRecord(int teamId) const;
     const TeamSeasonRecord& cupRecord(int teamId) const;
 
-    void scheduleImage(TmControlImpl& definition) const; // stores the results up to here
-    void fillTableFields(FixtureInfo& info);             // ranks and points of both teams
+    void scheduleImage(TmControlImpl& definition) const; // stores the results so far
+    void fillTableFields(FixtureInfo& info);             // sets the ranks and points of both teams
 
 private:
     struct StageProgress
@@ -113,7 +121,7 @@ private:
         std::vector<int> teams;
     };
 
-    // build.cpp
+    // Implemented in build.cpp:
     bool build(TmControlImpl& definition);
     bool addCompetition(const struct CompetitionScript& script, int competition);
     bool qualifiersHavePlaces();
@@ -125,7 +133,7 @@ private:
     void markOpeningFixtures();
     void replay(const TmControlImpl& definition);
 
-    // play.cpp
+    // Implemented in play.cpp:
     std::optional<Advance> step();
     void recordResult(Fixture& fixture, const FixtureInfo* fromMatch);
     void enterResult(Fixture& fixture);
@@ -136,7 +144,7 @@ private:
     void announceMatchDay();
     Fixture* current();
 
-    // progress.cpp
+    // Implemented in progress.cpp:
     void progressStages();
     void finishGroup(SeasonGroup& group);
     void moveQualifiers(SeasonGroup& group);
@@ -152,25 +160,26 @@ private:
     bool isUserTeam(int teamId) const;
     std::size_t indexOfTeam(int teamId) const;
 
-    std::vector<Fixture> m_fixtures;     // as the scripts give them
-    std::vector<std::size_t> m_schedule; // indices of fixtures by date
+    std::vector<Fixture> m_fixtures;     // in the order of the scripts
+    std::vector<std::size_t> m_schedule; // indices into m_fixtures, sorted by date
     std::vector<SeasonGroup> m_groups;
     std::array<std::array<StageProgress, kMostStages>, kMostCompetitions> m_stages;
     int m_competitionCount = 0;
 
-    std::vector<int> m_teamIds; // of all groups, in the order of their first appearance
+    std::vector<int> m_teamIds; // the teams of all groups, in the order of their first appearance
     std::vector<std::uint8_t> m_homeMatches;
-    std::vector<TeamSeasonRecord> m_leagueRecords, m_cupRecords; // as m_teamIds
+    std::vector<TeamSeasonRecord> m_leagueRecords, m_cupRecords; // one for each element of m_teamIds
     std::vector<int> m_userTeams;
     int m_eliminatedUsers = 0;
-    std::optional<std::size_t> m_userGroup; // the last one that is over and had the first user team in it
+    std::optional<std::size_t> m_userGroup; // the last finished group in which the first user's team played
 
     int m_position = 0;
     SeasonDate m_today;
     int m_lastDayOffset = 0;
     std::optional<DateKey> m_announcedDay;
     bool m_over = false;
-    bool m_replaying = false; // stored results are entered again, which changes nothing outside the season
+    // Whether stored results are being entered, which must not change anything outside the season.
+    bool m_replaying = false;
 
     std::size_t m_queryCursor = 0, m_searchCursor = 0;
 };

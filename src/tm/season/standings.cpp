@@ -14,8 +14,8 @@ std::optional<std::size_t> SeasonGroup::slotOf(int teamId) const
     return std::size_t(slot - standings.begin());
 }
 
-// The lot that a team has drawn in a group. It depends on the competition's seeds alone, so a table looks the
-// same whenever it is built.
+// Returns the lot that the team has drawn in a group. It depends only on the competition's seeds, so that the
+// table is the same each time it is built.
 static std::uint32_t lotOf(const SeasonGroup& group, int teamId)
 {
     const auto& seeds = CompetitionControl::get().definition().seeds;
@@ -28,7 +28,7 @@ static std::uint32_t lotOf(const SeasonGroup& group, int teamId)
     return lot;
 }
 
-// Above 0 when the team in slot a is better by this rule.
+// Returns a positive number if the team in slot a is better by this criterion.
 static int difference(const SeasonGroup& group, TieBreak rule, std::size_t a, std::size_t b)
 {
     const Standing &one = group.standings[a], &other = group.standings[b];
@@ -64,8 +64,8 @@ int compareStandings(const SeasonGroup& group, std::size_t a, std::size_t b)
     return 0;
 }
 
-// Rules that compare two teams only may go round in a circle among three. Taking out the lowest again and
-// again gives one order even then.
+// With criteria that compare only two teams with each other, A can be better than B, B than C and C than A.
+// Repeatedly removing the lowest team gives a definite order even then.
 void rankGroup(SeasonGroup& group)
 {
     group.rankOrder.resize(group.teamCount());
@@ -174,7 +174,7 @@ void decideTie(SeasonGroup& group, const Fixture& fixture)
 {
     if (!fixture.isSecondLeg() || fixture.winner == Winner::none)
         return;
-    // The winner is a side of the first leg, and the two have exchanged their grounds.
+    // The winner is stored as a side of the first leg, but the teams have exchanged sides since then.
     const bool awayNow = fixture.winner == Winner::home;
     if (const auto slot = group.slotOf(awayNow ? fixture.awayTeamId : fixture.homeTeamId))
         group.qualified[*slot] = true;

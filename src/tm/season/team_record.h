@@ -1,4 +1,4 @@
-// What a team has done in the season, in leagues or in cups.
+// A team's results in the season, either in leagues or in cups.
 #pragma once
 
 #include <array>
@@ -21,8 +21,9 @@ struct TeamSeasonRecord
     VenueRecord all, home, away;
     int cleanSheets = 0;
 
-    // One entry a match, the first 64. The winner's has kHistoryWon set, and kHistoryExtraGoal when an extra
-    // goal decided; after a shoot-out the high byte holds its goals.
+    // The team's and its opponents' goals in the first 64 matches. In the winner's entry kHistoryWon is set,
+    // and kHistoryExtraGoal if an extra goal decided the match. After a shoot-out, the high byte holds the
+    // shoot-out's goals.
     static constexpr std::uint16_t kHistoryWon = 0x8000, kHistoryExtraGoal = 0x4000;
     std::array<std::uint16_t, 64> ownGoalsHistory{}, opponentGoalsHistory{};
 };
@@ -35,8 +36,8 @@ enum class Venue
 void recordSeasonWin(TeamSeasonRecord& winner, TeamSeasonRecord& loser, Venue ofWinner, int goals,
                      int opponentGoals);
 void recordSeasonDraw(TeamSeasonRecord& home, TeamSeasonRecord& away, int goals);
-// Runs of matches won or lost in a row.
+// Updates the runs of consecutive wins and defeats.
 void updateRuns(TeamSeasonRecord& winner, TeamSeasonRecord& loser, Venue ofWinner);
-void endRuns(TeamSeasonRecord& home, TeamSeasonRecord& away); // after a draw
+void endRuns(TeamSeasonRecord& home, TeamSeasonRecord& away); // to be called after a draw
 
 } // namespace TM
