@@ -19,7 +19,7 @@ static void setName(bool isHost)
     COMM_setMachineName(isHost ? u"Host" : u"Guest");
 }
 
-// Returns false if somebody here gives up.
+// Joins the first game that the local network offers. Returns false if the player here gives up.
 static bool joinFirstGame()
 {
     for (; !COMM_isWaitingEnded(); THREAD_sleep(10))
@@ -52,7 +52,7 @@ static bool meetOnLan()
     return FECOMM_setUpLink();
 }
 
-// One machine waits for the other, which knows its address.
+// Connects two machines, of which one waits and the other one knows its address.
 static bool connectDirectly()
 {
     const char* const host = VAR_getstring("COMM_REMOTEIP");
@@ -64,14 +64,14 @@ static bool connectDirectly()
     return FECOMM_connect();
 }
 
-// The lobby tells each player where the other one is.
+// Connects two machines with the help of the lobby, which tells each the other's address.
 static bool meetInLobby()
 {
     COMM_control(COMM_MSG_SETMODE, nullptr, int(Comm::Mode::peers));
     COMM_control(COMM_MSG_START);
     if (!COMM_lobbyTestSession() || !FECOMM_connect())
         return false;
-    constexpr int kLobbyFlow = 3; // as the online menus number their ways to a match
+    constexpr int kLobbyFlow = 3; // the number by which the online menus know this way to a match
     VAR_setint("IS_ONLINE_FLOW", kLobbyFlow);
     LOBBYMATCH_begin();
     return true;
@@ -86,7 +86,7 @@ void COMM_autoStart()
         APP_quitGame();
 }
 
-// Without menus, no other match can be agreed on after the first.
+// Without menus no second match can be arranged, so the program ends after the first.
 static void endProgram()
 {
     if (GAME_pass > 1 && VAR_getint("COMM_DIRECT_CONNECT") && VAR_getint("SKIP_FE"))

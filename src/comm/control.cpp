@@ -18,7 +18,7 @@ namespace
 struct OwnData
 {
     CommName name{};
-    std::uint32_t localAddress = 0; // 0 until somebody asks
+    std::uint32_t localAddress = 0; // 0 until COMM_getLocalAddress() is first called
     std::string remoteAddress;
     int modemDevice = 0;
     std::string modemNumber; // empty to wait for a call
@@ -81,7 +81,8 @@ int giveMessage(const Request& request, const std::optional<Comm::INFO>& message
 int measureRoundTrip(Comm::Core& core, int timeout)
 {
     const std::optional<int> ticks = core.ping(timeout);
-    return ticks ? std::max(*ticks, 1) : 0; // most local networks answer within the same tick
+    // At least 1, because answers within the same tick are usual in a local network, and 0 means none.
+    return ticks ? std::max(*ticks, 1) : 0;
 }
 
 int exchangeRate(Comm::Core& core)
@@ -152,7 +153,7 @@ void setModemDial(Comm::Core& core, const char* number, int device)
 
 // ---- The table
 
-// Actions without a result give 1.
+// Makes a handler of a function without a result: the command then returns 1.
 template<auto action>
 int run(const Request& request)
 {
@@ -165,10 +166,10 @@ int run(const Request& request)
 struct Command
 {
     CommMessage message;
-    int idleResult; // before the link was first used, which a question must not start
+    int idleResult; // the answer while the link isn't in use, for questions that must not start it
     int (*run)(const Request& request);
 };
-constexpr int kStartsLink = -1; // in place of the idle result
+constexpr int kStartsLink = -1; // a special idle result: this command starts the link
 
 using Ask = const Request&;
 constexpr Command kCommands[] = {
@@ -218,7 +219,7 @@ constexpr Command kCommands[] = {
     {COMM_MSG_GETSTATUS2, 0, run<[](Ask r) { return r.core.isOutOfSync(); }>},
     {COMM_MSG_AUTOSTART, kStartsLink, run<[](Ask) { COMM_autoStart(); }>}};
 
-// What this machine knows without any link.
+// Answers the commands that concern only this machine and need no link.
 std::optional<int> answerAlone(CommMessage message, void* pointer, int value)
 {
     switch (message)

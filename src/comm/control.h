@@ -1,6 +1,6 @@
-// The link to other machines by commands. Menus, match and the start of the program ask here whether others
-// take part, connect, wait for each other and send messages. The commands return numbers; texts come from the
-// functions below them. Main thread only.
+// Commands for the link to other machines. Menus, match and the program's start use them to find out whether
+// others take part, to connect, to wait for each other and to send messages. Commands return numbers; the
+// functions below them return texts. Main thread only.
 #pragma once
 
 #include "comm/core.h"
@@ -10,20 +10,21 @@
 #include <string>
 #include <string_view>
 
-// Behind each: what pointer and value mean, and the result, which is 1 if nothing else is said.
+// The comments tell what pointer and value mean, and what the command returns; without such a remark it
+// returns 1.
 enum CommMessage : int
 {
-    COMM_MSG_INIT,            // starts the network and the exchange of packets
-    COMM_MSG_SHUTDOWN,        // ends all links for good
-    COMM_MSG_POLL,            // admits machines whose link has come about. Whether any is connected
-    COMM_MSG_SETMODE,         // value: a Comm::Mode
-    COMM_MSG_SETCREATOR,      // value: whether this machine hosts the game
-    COMM_MSG_GETMODE,         // the Comm::Mode
-    COMM_MSG_NOP,             // does nothing
-    COMM_MSG_ISSTARTED,       // whether the link was started and not stopped since
-    COMM_MSG_START,           // forgets an earlier game, unless one is connected. 0 without a mode
-    COMM_MSG_STOP,            // ends all links
-    COMM_MSG_GETHOSTID,       // the host's number
+    COMM_MSG_INIT,       // starts the network and the exchange of packets
+    COMM_MSG_SHUTDOWN,   // ends all links for good
+    COMM_MSG_POLL,       // admits machines whose link has been established. Returns whether any is connected
+    COMM_MSG_SETMODE,    // value: a Comm::Mode
+    COMM_MSG_SETCREATOR, // value: whether this machine hosts the game
+    COMM_MSG_GETMODE,    // the Comm::Mode
+    COMM_MSG_NOP,        // does nothing
+    COMM_MSG_ISSTARTED,  // whether the link was started and not stopped since
+    COMM_MSG_START,      // forgets an earlier game, unless one is connected. 0 without a mode
+    COMM_MSG_STOP,       // ends all links
+    COMM_MSG_GETHOSTID,  // the host's number
     COMM_MSG_GETMACHINEID,    // this machine's number, from 0 to 3
     COMM_MSG_ISHOST,          // whether this machine is the host
     COMM_MSG_GETSTATUS,       // a sum of Comm::Status

@@ -1,4 +1,4 @@
-// Machines come and go.
+// Connecting and disconnecting machines.
 
 #include "comm/core_waiting.h"
 
@@ -54,7 +54,7 @@ void Core::stop()
     flush();
 }
 
-// Also the beginning of a new count of frames.
+// Removes all waiting packets; frames are counted from 0 again.
 void Core::flush()
 {
     const std::lock_guard guard(m_lock);
@@ -88,7 +88,7 @@ void Core::addLink(int slot)
     else
     {
         PRINT_message("COMMCONN_allocNewConnection: Not Creator\n");
-        m_id = kHostId + 1; // until the host names another
+        m_id = kHostId + 1; // preliminary, until the host has assigned a number
     }
     if (id == kMachines || m_machines[std::size_t(id)].state != MACHINE::State::absent)
         return m_links.close(slot);
@@ -170,7 +170,7 @@ void Core::admit(int id)
     {
         const std::lock_guard guard(m_lock);
         if (m_machines[std::size_t(id)].state != MACHINE::State::pending)
-            return; // it has left just now
+            return; // the machine has left during this call
         m_machines[std::size_t(id)].state = MACHINE::State::active;
         m_connectedMask = std::uint8_t(m_connectedMask | 1 << id);
         m_connected = true;
@@ -179,7 +179,7 @@ void Core::admit(int id)
     if (m_creator)
         return;
 
-    // The host says which machine this one is.
+    // Waits until the host has told this machine its number.
     constexpr int kRepeatEvery = 20, kPatience = 10 * TIMER_getfrequency();
     const std::uint32_t began = TIMER_getticks();
     std::uint32_t nextRequest = began;

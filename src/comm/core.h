@@ -35,7 +35,7 @@ struct INFO
     int sender = 0;
     bool reliable = false;
     std::uint16_t checksum = 0;
-    std::size_t length = 0; // which the data reaches with the last piece
+    std::size_t length = 0; // becomes the length of `data` when the last piece has arrived
     std::vector<std::byte> data;
 };
 
@@ -49,11 +49,12 @@ struct MACHINE
         active
     };
     State state = State::absent;
-    int slot = 0;                // of its link
-    bool ready = false;          // has reached the quiet point
-    int barrier = 0;             // the last one that it has reached
-    PacketList records;          // that wait for the next frame
-    std::uint32_t busyUntil = 0; // ticks until which its questions and markers take up the others' time
+    int slot = 0;       // of its link
+    bool ready = false; // has no more packets on their way (see synchronise())
+    int barrier = 0;    // the last one that it has reached
+    PacketList records; // that wait for the next frame
+    // Until this time, its questions and markers use up the turns in which others could send.
+    std::uint32_t busyUntil = 0;
     std::optional<INFO> pending; // a message of which pieces are missing
     bool sentDamage = false;     // which is reported once
 };
@@ -75,10 +76,10 @@ struct Waiting
 // Sum of these.
 enum Status : int
 {
-    kStrayBarrier = 0x01, // a machine that takes itself for this one has reported a meeting point
+    kStrayBarrier = 0x01, // another machine with this one's number has reported a barrier
     kOutOfSync = 0x02,
     kAloneAgain = 0x08, // the last other machine has gone
-    kPoolEmpty = 0x10   // so a packet was lost
+    kPoolEmpty = 0x10   // all packets were in use, so one was lost
 };
 
 class Core
@@ -95,7 +96,7 @@ public:
     bool isCreator() const { return m_creator; }
     SysComm& links() { return m_links; }
 
-    void start(); // forgets an earlier game; the links come next
+    void start(); // forgets an earlier game; the links are established afterwards
     void stop();  // ends all links
     bool isStarted() const { return m_started; }
     // Admits machines whose link has come about. Returns whether any is in the game.
@@ -106,8 +107,8 @@ public:
     int id() const { return m_id; } // of this machine, also after the others have gone
     std::uint8_t presentMask() const { return std::uint8_t(m_connectedMask | 1 << m_id); }
     int countOthers();
-    int countPending();  // machines that are linked, but not admitted yet
-    int countMachines(); // in the game, with this one; as the frames say where the host joins them
+    int countPending();  // machines that are linked but not yet admitted
+    int countMachines(); // number of machines in the game, including this one
     bool isPresent(int machine);
     int status() const { return m_status; }
     bool isOutOfSync() const { return m_outOfSync; } // since the last start
@@ -125,17 +126,18 @@ public:
     // ---- Frames
 
     void tick();
-    // Returns false while messages that wait for an answer keep input from being sent.
+    // Sends this machine's input record for the next step. Returns false if it can't be sent now, because
+    // messages are waiting for an answer.
     bool sendInput(const MachineBlock& block);
     std::optional<Frame> takeFrame();
-    // For whom the next frame waits, and since when. Nothing while frames arrive.
+    // Returns for which machines the next frame waits, and since when; nothing while frames arrive.
     std::optional<Waiting> findStall();
     // Asked once for every step that is due. True if the step should be left out, without a record, because
     // this machine is ahead of the others.
     bool mustWait();
     // Counts the frames that were played. The checksum must be the same on all machines.
     void advanceFrame(std::uint8_t checksum);
-    void pauseOthers(bool paused); // the host's to say
+    void pauseOthers(bool paused); // halts or resumes the other machines; only the host may do that
     bool isPausedByHost() const { return m_paused; }
     // While it is off, the host alone joins the frames and waits for nobody's records. All machines call it
     // and go on when everybody has.
@@ -237,8 +239,8 @@ private:
 
     int m_busy = 0; // while not 0, no record, marker or message may be queued
     int m_barrier = 0;
-    // Records that wait here for the other machine's, less those of the other machine that wait for this
-    // one's; and the same as seen there.
+    // The number of this machine's records that wait here for the other one's, minus the other one's that
+    // wait for this machine's; and the same difference as the other machine sees it.
     int m_lead = 0, m_peerLead = 0;
     float m_stepsAhead = 0;        // of the others, on average
     std::uint32_t m_lastFrame = 0; // when one was taken, in ticks

@@ -18,7 +18,7 @@ constexpr std::size_t kRecordBytes = sizeof(MachineBlock);
 // The code and a little-endian value; the last two bytes are unused.
 constexpr std::size_t kControlBytes = 7;
 
-constexpr int kMostLead = 100; // records by which one machine can say that it is ahead of another
+constexpr int kMostLead = 100; // limit for the difference that a machine can report
 
 int count(PacketList& list)
 {
@@ -186,8 +186,9 @@ void Core::tick()
     pump();
 }
 
-// Where frames are joined, the records of the machine that is ahead have to wait for the others'. Between
-// peers each machine's records also wait for as long as the line takes, which is the same for both.
+// Measures how far this machine is ahead of the others. Where frames are made, the records of a machine that
+// is ahead wait for those of the others. Between peers, each machine's records also wait for the transmission
+// time, which is the same in both directions and cancels out.
 void Core::measureLead()
 {
     constexpr float kWeight = 1.0f / 32; // of a tick: the average follows in a third of a second
@@ -285,7 +286,7 @@ void Core::pump()
     }
 }
 
-// Does on this machine what the packet does on the others.
+// Applies the packet on this machine, as the others do when they receive it.
 void Core::keep(PCKTELEM* element)
 {
     switch (element->packet.kind())
@@ -366,7 +367,7 @@ void Core::receive(int slot, std::span<const std::byte> bytes)
 
 void Core::receiveRecord(MACHINE& sender, const Packet& packet)
 {
-    constexpr int kMostWaiting = 250; // nobody who keeps in step comes near it
+    constexpr int kMostWaiting = 250; // records of a single machine; one that keeps in step never has as many
     if (!buildsFrames() || packet.length != kRecordBytes)
         return;
     if (count(sender.records) < kMostWaiting)
@@ -393,7 +394,8 @@ void Core::receiveMarker(int sender, Packet packet)
     }
 }
 
-// Each answer, and each marker that is passed on, takes a turn of the pump from the frames.
+// Returns whether this machine makes others answer too often: each answer, and each marker that is passed on,
+// delays the frames by one turn.
 bool Core::asksTooMuch(int sender)
 {
     constexpr int kTicksForOne = 10, kMostAtOnce = 32;

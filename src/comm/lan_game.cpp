@@ -18,7 +18,7 @@ constexpr std::string_view kGameClass = "VORN";
 constexpr std::string_view kVersionKey = "VER:", kProtocols = "TCP\tUDP\tSER\tVER";
 constexpr std::size_t kLongestGameName = 16; // so that the advertisement fits into a registration's kind
 
-// As it travels. Each guest sends its own, the host sends all.
+// The description of a machine in a packet. Each guest sends its own, and the host sends those of all.
 struct MachineEntry
 {
     char name[32]; // ends with a 0
@@ -38,7 +38,8 @@ struct LanState
 };
 LanState s_lan;
 
-// A service whose network was shut down meanwhile is replaced, and has forgotten its registrations.
+// Creates the name service if it is missing, or if its network was shut down in the meantime; then all
+// registrations are made again.
 bool openService()
 {
     NET_startup();

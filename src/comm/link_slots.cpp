@@ -5,7 +5,7 @@
 #include "system/print.h"
 #include "system/timer.h"
 
-// Only the time with a link counts: a host may well look at something else until somebody joins.
+// Only focus losses with an established link count: a host may use other windows while he waits for guests.
 static void forgetFocusLosses()
 {
     APP_focusLosses.since = TIMER_getticks();
@@ -13,7 +13,7 @@ static void forgetFocusLosses()
     APP_focusLosses.count = 0;
 }
 
-// The others wait for a player who is in another window, but neither for long nor again and again.
+// While a player is in another window, the others wait for him, but not for long and not repeatedly.
 static bool isOwnPlayerAway()
 {
     constexpr int kLongestAbsence = 30 * TIMER_getfrequency(), kMostLosses = 3;
@@ -39,7 +39,7 @@ void SysComm::open(Slot& slot, bool creator, std::string_view host)
     if (!slot.factory)
         slot.factory = std::make_unique<ZeZeza>();
     PRINT_message("SysComm::ConnectIP: Opening Connection \n");
-    // On one machine the port belongs to the host, and the guest takes any other.
+    // If both games run on one machine, the host gets the usual port, and the guest any other.
     const std::uint32_t address = NetAddrFromText(host);
     const bool sameMachine = address && NetAddrLocalFor(address) == address;
     slot.factory->connect(creator ? ZeZeza::Role::listen : ZeZeza::Role::connect,

@@ -57,7 +57,7 @@ bool watchWaiting(const Comm::Waiting& waiting)
                       COMM_listMachines(waiting.machines).c_str());
         COMM_showWaiting(waiting);
     }
-    // Machines also meet before a pause, and Escape is still held then.
+    // Right after a pause begins, Escape is still held from opening the menu.
     return waiting.ticks < kReportAfter || !COMM_isWaitingEnded();
 }
 
@@ -80,7 +80,7 @@ void noticeLeavers(std::uint8_t presentMask)
     if (!left || FE_inFrontEnd)
         return;
     AICMD_recordSides();
-    AICMD_endFrame(); // before the flow finds a player without a pad
+    AICMD_endFrame(); // must run before the match's flow finds a player without a controller
 }
 
 MachineBlock readForAll(MachineBlock (*readOwn)())
@@ -92,7 +92,8 @@ MachineBlock readForAll(MachineBlock (*readOwn)())
 
 std::optional<InputFrame> exchangeInput(MachineBlock (*readOwn)())
 {
-    // After a long frame, a few records follow at once. What was missed in a longer stall is not made up for.
+    // After a slow picture, several records are sent at once, but after a longer standstill the missed ones
+    // are dropped.
     constexpr int kMostAtOnce = 5;
     LinkedGame& game = *s_game;
     Comm::Core& core = COMM_get();
@@ -113,7 +114,7 @@ std::optional<InputFrame> exchangeInput(MachineBlock (*readOwn)())
         FECOMM_control(FECOMM_MSG_FRAMEDONE);
         return arrived->input;
     }
-    // Escape first is the match's, and after a second it ends a wait.
+    // Escape normally belongs to the match. After a second without frames, it ends the waiting.
     if (const std::optional<Comm::Waiting> stall = core.findStall();
         stall && stall->ticks > TIMER_getfrequency() && !core.onWaiting(*stall))
         core.stop();
@@ -146,7 +147,7 @@ void shareMatchSetup()
 {
     if (!s_game)
         return;
-    COMM_get().synchronise(); // who loads faster waits here
+    COMM_get().synchronise(); // machines that load faster wait here for the others
     auto seed = RAND_next();
     std::vector<std::byte> setup = MATCHSETUP_pack(MATCH_setup);
     FECOMM_exchangeInfo(setup);
@@ -176,7 +177,7 @@ void endDifferentMatches()
     COMM_showMessage(DB::GetLocalizedText(kDifferentMatches));
 }
 
-// The machines compare this byte, so it holds something of all that decides how the match goes on.
+// The machines compare this checksum, so it must include everything that determines how the match goes on.
 void noteStep()
 {
     if (!s_game)
@@ -192,14 +193,15 @@ void leaveMatch()
 {
     if (!s_game)
         return;
-    // Whoever is quicker must not take the last frames away from the others.
+    // A faster machine must stay until the others have received the last frames.
     if (BE_exitReason != ExitReason::quit)
         COMM_get().synchronise();
     PRINT_message("COMM - machine %d ends the match after %d frames with MATCH_hash %016llx\n",
                   s_game->machine, match().state.clock.frame, static_cast<unsigned long long>(MATCH_hash()));
 }
 
-// Machines that have drifted apart meet where nobody notices: after a cut-scene and before a menu.
+// After a cut-scene and before a menu, the machines wait for each other, since a short delay isn't noticed
+// there.
 void watchPauses()
 {
     for (const GameEvent event : {GameEvent::cutSceneStopped, GameEvent::matchScreenShown})
@@ -281,7 +283,7 @@ Comm::Core& COMM_get()
     s_core->onWaiting = watchWaiting;
     COMM_watchEvents(*s_core);
     TIMER_addcallback([] { s_core->tick(); });
-    // A host who isn't there holds the others up.
+    // A host whose window has lost the focus halts the other machines.
     APP_focusCallbacks.push_back([](bool hasFocus) { s_core->pauseOthers(!hasFocus); });
     SHUTDOWN_add(
         []

@@ -81,7 +81,7 @@ bool CommLobby::Login(const std::string& name, const std::string& password, int 
     m_password = password;
     m_quickMessages = {};
     constexpr std::string_view kNoMachineId =
-        "00-00-00-00-00-00"; // nobody needs to know the player's machine
+        "00-00-00-00-00-00"; // a placeholder for the network adapter's address, which nobody needs to know
     Body body{};
     TagFieldPutInt(body, "TOS", 1);
     TagFieldPutString(body, "NAME", m_name);

@@ -57,7 +57,7 @@ OnlineMatchRecord::Side describeSide(int team)
     return side;
 }
 
-// A machine that has left plays for nobody any more.
+// A machine that has left no longer plays for a side.
 void noteTeams(LobbyGame& game)
 {
     for (const int machine : {0, 1})
@@ -94,7 +94,8 @@ void beginGame()
     s_game->firstTick = TIMER_getticks();
 }
 
-// What counts is how the match stood when it ended for both, or when one was gone.
+// Keeps the statistics up to date. The report uses those of the moment when the match ended for both, or when
+// one player left.
 void watchGame()
 {
     if (!s_game || s_game->over)
@@ -116,7 +117,7 @@ void endGame()
     if (!s_game->over)
     {
         fillRecord(*s_game);
-        // This player has quit, and plays on nowhere. If the machines have parted, neither of them has won.
+        // If this player has quit, he has no side any more. If the machines got out of sync, nobody has won.
         for (const int machine : {0, 1})
             s_game->record.sides[std::size_t(machine)].left =
                 machine == s_game->machine || COMM_get().isOutOfSync();

@@ -13,7 +13,7 @@ OpponentSearch::OpponentSearch(CommLobby& lobby)
     : m_opponent{lobby.FirewallLocate(lobby.Match().opponent()), SysComm::kPort}
 {
     FECOMM_matchKey = lobby.Match().key;
-    // Two games on one machine need no way to each other, and share the port that would be tried.
+    // If both games run on the same machine, no search is needed, and both would use the same port for it.
     const bool isHere = m_opponent.host && NetAddrLocalFor(m_opponent.host) == m_opponent.host;
     if (!isHere)
         m_session.emplace(lobby.ServerAddress(), lobby.Match().key, SysComm::kPort);

@@ -30,9 +30,9 @@ std::uint32_t NetAddrLocal(); // towards other machines of the same private netw
 
 // Whether the address belongs to this machine or to a private network, and means something else elsewhere.
 bool NetAddrIsPrivate(std::uint32_t host);
-// Returns the address at which this machine reaches somebody. `seen` is where a service sees him, and
-// `service` where this machine sees the service. Who sits in the service's own network can only be reached as
-// the service is.
+// Returns the address at which this machine can reach another player. `seen` is his address as the service
+// sees it, and `service` the address at which this machine sees the service. If he is in the service's own
+// network, he can only be reached at the service's address.
 std::uint32_t NetAddrThrough(std::uint32_t seen, std::uint32_t service);
 
 // Looks up a host's address on a thread of its own. May be destroyed at any time.

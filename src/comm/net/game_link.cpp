@@ -180,7 +180,8 @@ void NetGameLink::takeTiming(std::span<const std::byte> block, NetTick arrival)
     m_peerStamp = BYTES_readBig<std::uint32_t>(&block[4]);
     m_status.peerLatencyHalf = BYTES_readBig<std::uint16_t>(&block[8]);
 
-    // Without an own stamp in the block, the difference is far outside the limits.
+    // If the block contains no stamp of this machine, the computed difference is far outside these limits and
+    // is ignored.
     constexpr int kMostRoundTrip = 2500;
     const int sample = int(arrival - BYTES_readBig<std::uint32_t>(&block[0]));
     if (sample < 0 || sample > kMostRoundTrip)

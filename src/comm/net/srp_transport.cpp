@@ -139,7 +139,7 @@ void TransportSrp::take(std::uint8_t type, std::span<const std::byte> packet)
 
     case kUnreliablePacket:
     {
-        // The last eight numbers are repeats, or were overtaken.
+        // Packets with one of the last eight numbers are repeats, or were overtaken by later ones.
         constexpr int kRecent = 8;
         const int age = (m_lastUnreliableReceived - number + kNumbers) % kNumbers;
         if (m_state != State::connected || m_received.room() <= m_freeReserve ||
@@ -157,7 +157,8 @@ void TransportSrp::take(std::uint8_t type, std::span<const std::byte> packet)
             m_lastReceived = number;
             store(packet);
         }
-        if (number == m_lastReceived) // also a repeat: its receipt was lost
+        // A repeat is acknowledged too, because its first acknowledgement may be lost.
+        if (number == m_lastReceived)
             sendType(kReceipt + number);
         break;
 

@@ -323,8 +323,9 @@ void TransportUdp::sendWhatIsDue()
         sendAcknowledgement(silence);
 }
 
-// Some routers give each connection a port that nobody can know. Then the other machine is reached only if
-// its router forwards the port that both machines use.
+// Sends datagrams to the two ports that the other machine may use, to open this machine's router for it. Some
+// routers give each connection an unpredictable port. Then the other machine can only be reached if its
+// router forwards the port that both machines use.
 void TransportUdp::knock(std::uint32_t first, std::uint32_t second)
 {
     sendWords(first, second);

@@ -10,7 +10,7 @@ namespace
 
 struct IdleCallback
 {
-    NetIdleCallback callback; // null after its removal, until the next pass closes the gap
+    NetIdleCallback callback; // null after its removal; the next pass then removes the entry
     void* context;
 };
 

@@ -21,7 +21,8 @@ struct MenuDrawing
 {
     QVGL::GouraudBatch coloured;
     QVGL::TextureBatch textured;
-    KivMatrix stageToPicture, matrix; // the second leads from the current shape to the picture
+    // StageToPicture: from the stage to the picture; matrix: from the current shape to the picture.
+    KivMatrix stageToPicture, matrix;
     KivColourTransform colour;
     std::vector<ActiveMask> masks;
     std::vector<QVGL::GouraudVertex> transformed; // of the current shape

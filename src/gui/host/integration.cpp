@@ -51,8 +51,8 @@ char* KIVINTEGRATION_dataCallbackSuccess(std::string_view request)
     return copyForPlayer(KIVINTEGRATION_getData(request) + "&success=1");
 }
 
-// Replaces a text of the form "$123" by the localized text of that id. Of "$$", the first sign only says that
-// the rest is shown as it stands (FEREPLY_addPlainText).
+// Replaces a text of the form "$123" by the localized text with that id. In a text that begins with "$$", the
+// first "$" is removed and the rest is shown unchanged (FEREPLY_addPlainText).
 void* KIVINTEGRATION_textCallback(const KivTextRequest& given, int& lines)
 {
     constexpr float kInset = 2;

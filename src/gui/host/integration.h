@@ -26,5 +26,6 @@ void FE_setLoadingText(bool on); // draws a line of text in place of the movies
 // Shows the screen of a loading match at once, or a line of text if its movie is missing.
 void LOADBAR_show();
 void LOADBAR_hide();
-// For long jobs: keeps the menus moving and the window responsive. Does nothing if it ran a moment ago.
+// Called during long operations: keeps the menus moving and the window responsive. Does nothing if it has
+// just run.
 void LOADBAR_refresh();

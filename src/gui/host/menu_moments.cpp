@@ -1,4 +1,4 @@
-// Joins the menus' host to the program's moments: it runs while the front end does, and again during a match.
+// Runs the menus at the right moments of the program: in the front end, and again over a match.
 
 #include "gui/host/integration.h"
 #include "gui/host/language.h"

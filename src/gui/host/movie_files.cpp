@@ -123,7 +123,7 @@ void KivAuxUnloadMovie(void* slot)
     const auto place = findMovieSlot(slot);
     void* const archive = (*place)->archive.data();
     KivAuxReleaseSounds(**place);
-    place->reset(); // first, since its textures refer to the archive
+    place->reset(); // must come first, because its textures refer to the archive
     System::AsynchLoader::get().release(archive);
 }
 
@@ -165,7 +165,8 @@ void VornKivAsynchLoad::LoadFile(std::string_view movie, KivLoadRequest* request
 
 void VornKivAsynchLoad::Poll()
 {
-    constexpr int kBudget = 4'000; // microseconds of a frame: the player is waiting for fifty flags
+    // Time per frame, in microseconds; rather long, because the player is waiting for fifty flags.
+    constexpr int kBudget = 4'000;
     if (s_pendingMovies > 0)
         System::AsynchLoader::get().update(kBudget);
 }

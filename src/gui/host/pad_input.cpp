@@ -65,7 +65,7 @@ bool isWindowSettling()
     return s_framesLeft > 0;
 }
 
-// Whether all machines get the same input, and not only meet in the network's menus.
+// Returns whether all linked machines share this input, as they do after the game has started.
 bool isShared()
 {
     return CLOCK_islinked() && MATCH_hooks.link.isActive();

@@ -27,7 +27,7 @@ private:
     struct SizeClass
     {
         void* firstFree = nullptr; // a free block holds the address of the next one
-        std::size_t carved = 0;    // bytes that have been handed out at least once
+        std::size_t carved = 0;    // size of the part that has been handed out at least once, in bytes
     };
 
     std::byte* m_pool;

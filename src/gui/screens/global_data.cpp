@@ -10,7 +10,7 @@
 namespace
 {
 
-// A setting that is missing is equal to no text.
+// Returns whether the setting has this text. A missing setting equals no text, not even an empty one.
 bool isSettingText(std::string_view name, std::string_view text)
 {
     return VAR_exists(name) && VAR_format(name) == text;
@@ -122,7 +122,7 @@ const DataHandler kBackground("data_get_background", answerBackground);
 const DataHandler kMachine("data_machine_id",
                            [](const FeArgs&) { return FEREPLY_withInt("machine_id", INPUTSYS_thisMachine); });
 
-// Switches of builds that this one has not; a player can still set them.
+// Switches for special builds of the game. This build has none of them, but a player can set them.
 const DataHandler kJoint("game_joint_enabled",
                          [](const FeArgs&) { return bareSwitch(VAR_getint("JOINT_ENABLED") != 0); });
 const DataHandler

@@ -17,7 +17,8 @@ DB::RowSet1 selectByArgument(std::string_view table, std::string_view key, const
     return DB::Select(table, DB::Condition(key, FEARGS_getInt(arguments, key)));
 }
 
-// Every screen asks for its title as it starts, so this also ends the typing on the screen before.
+// Returns a screen's title. Every screen asks for it when it opens, so this also ends text input on the
+// previous screen.
 FeReply answerScreen(const FeArgs& arguments)
 {
     CONTROLLERS_typing = false;
@@ -72,7 +73,7 @@ FeReply answerCredits(const FeArgs&)
         .substr(file->starts_with(kByteOrderMark) ? kByteOrderMark.size() : 0);
 }
 
-// From now on the screen takes what is typed, and letters are no buttons.
+// After this call, typed characters go to the screen, and letter keys no longer act as buttons.
 FeReply answerKeyboard(const FeArgs&)
 {
     CONTROLLERS_typing = true;

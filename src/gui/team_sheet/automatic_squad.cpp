@@ -47,8 +47,8 @@ std::vector<SquadPlayer> readPlayers(int teamId)
     return players;
 }
 
-// The best available player for the place whom nobody misses more elsewhere. Without one who knows it, the
-// last of the others stands in; but only keepers keep goal.
+// Returns the best available player for this position who isn't needed more elsewhere. If nobody plays this
+// position, returns the last of the remaining players; but only a goalkeeper can replace a goalkeeper.
 SquadPlayer* findReplacement(std::vector<SquadPlayer>& players, const SquadPlayer& leaving, int position)
 {
     const bool onBench = LINEUP_isOnBench(position);
@@ -73,7 +73,7 @@ void replace(std::vector<SquadPlayer>& players, SquadPlayer& leaving, int newPos
     SquadPlayer* const coming = findReplacement(players, leaving, position);
     if (!coming)
         return;
-    if (coming->isInSquad()) // his place on the bench is free now
+    if (coming->isInSquad()) // his old place on the bench is now free
         replace(players, *coming, position);
     coming->position = position;
 }

@@ -129,7 +129,8 @@ std::vector<FormationIcon> FE_TeamInfo::getFormationMatrix(int formation, int me
         wanted.push_back(m_players[i].position);
     const auto places = LINEUP_solveAssignment(*data, wanted);
 
-    // The drawing borrows the side's formation and the pitch, which a running match needs back.
+    // Drawing a formation temporarily changes the side's formation and the pitch's size, which a running
+    // match needs back.
     const float length = VAR_getfloat("FIELD_LENGTH"), width = VAR_getfloat("FIELD_WIDTH");
     if (FE_inFrontEnd)
         FIELD_setDimensions(width, length);

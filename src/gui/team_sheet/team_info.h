@@ -131,8 +131,8 @@ private:
     void sort();
     void assignShirtNumbers();
     int playersOnPitch() const;
-    // Tells whether the match's team sheet holds this side. Then it is right, and the database only tells
-    // with what the side began.
+    // Returns whether the match's team sheet contains this side. In that case the sheet is up to date, and
+    // the database only tells how the side began the match.
     bool hasMatchSheet() const;
 
     void writeTacticsToSheet(const FE_Tactics& tactics);

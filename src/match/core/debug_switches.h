@@ -8,7 +8,7 @@ struct DebugSwitches
     static constexpr int kWatchedSlot = 6;
 
     bool singlePlayer = false; // DEBUG_TASK: only the home team's watched player stays on the pitch
-    bool oneOnOne = false;     // ONE_ON_ONE: in open play only the keepers and both watched players do
+    bool oneOnOne = false;     // ONE_ON_ONE: in open play only the keepers and the two watched players move
     bool freeKickOff = false;  // DEBUG_TEST: humans may leave their half before a kick-off
     int frozenTeams = 0;       // STUPID_TEAM: bit 0 the home team, bit 1 the away team
 

@@ -34,7 +34,7 @@ void CAMERA_resetParams()
         g_camera.param(param) = value;
 }
 
-// A number that is no style gives the first one.
+// Returns the style with this number, or the first style if there is none.
 CameraStyle styleOfSetting(int number, int styles)
 {
     return CameraStyle(number >= 0 && number < styles ? number : 0);
@@ -89,7 +89,7 @@ void CAMERA_initForMatch()
         .setShot = requestShot,
         .holdSubject = [] { CAMERA_setParam(CameraParam::holdSubject, 1); },
         .isCloseUpFinished = CAMERA_isPlayerCamFinished,
-        // Linked machines have cameras of their own, and must play the same match.
+        // Linked machines can use different cameras, which must not influence the match.
         .looksAlongPitch = []
         { return CAMERA_getStyle() == CameraStyle::endToEnd && !MATCH_hooks.link.isActive(); },
         .pushState = [] { CAMERA_pushState(); },

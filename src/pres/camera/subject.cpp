@@ -14,7 +14,8 @@ Vector3 cornerTowards(Vector3 point, float halfWidth, float halfLength)
     return {point.x > 0 ? halfWidth : -halfWidth, 0, point.z > 0 ? halfLength : -halfLength};
 }
 
-// The fixed subjects come in the order far and near at the positive end, then at the negative end.
+// Returns the quarter of the pitch that a fixed subject names. These subjects are in the order far and near
+// at the positive end, then at the negative end.
 Vector3 quarterOf(SubjectMode mode, SubjectMode first)
 {
     const int number = int(mode) - int(first);

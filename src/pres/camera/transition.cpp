@@ -120,7 +120,7 @@ float findAimAngle()
     if (g_camera.shot != CameraShot::freeKickToReceiver)
         return taker->task == Task::shortFreeKick
                    ? MATCHMATH_wrapTurn(SETPIECE_shortFreeKickAngle(*taker) - stage.aimStart)
-                   : stage.aimRotation; // he has kicked: the camera stays where it is
+                   : stage.aimRotation; // after the kick the camera no longer turns
     if (const PlayerRef receiver = SETPIECE_receiverTarget())
     {
         const CameraView& view = stage.output;
@@ -196,7 +196,8 @@ void CAMERA_slowDownChase()
 {
     constexpr float kSlowGain = 2.4f;
     TransitionStage& stage = g_camera.transition;
-    // The velocities count by the gain. Unless they grow as it falls, a moving picture stops dead.
+    // The stored velocities are scaled by the gain. When the gain falls, they must be enlarged, or a moving
+    // picture would stop abruptly.
     for (ChaseComponent& component : stage.chase)
         component.velocity *= stage.chaseGain / kSlowGain;
     stage.chaseGain = kSlowGain;

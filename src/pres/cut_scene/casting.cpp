@@ -50,7 +50,7 @@ int sideOf(SceneSide rule, int ownSide)
     return 1 - ownSide;
 }
 
-// Of an own goal the nearest of those who profit from it is celebrated.
+// After an own goal, the nearest player of the side that profits from it celebrates.
 PlayerRef findScorer()
 {
     const MatchState& state = match().state;
@@ -133,7 +133,8 @@ PlayerRef NIS_findCast(SceneCasting casting, int side)
     }
 }
 
-// The match's best player may have lost, and doesn't celebrate with the winners then.
+// Returns the role's player in this side. The match's best player doesn't celebrate with the winners if he
+// was on the losing side.
 static PlayerRef findCastOfSide(SceneCasting casting, int side)
 {
     const PlayerRef found = NIS_findCast(casting, side);

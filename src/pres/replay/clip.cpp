@@ -23,7 +23,8 @@ bool REPLAY_checkClip(const ReplayClip& clip)
     return records > 0 && records == clip.records;
 }
 
-// Poses are words, some of which are numbers and some ids. Seen as a number, an id is tiny.
+// Returns whether all numbers of the frame are small enough to be drawn. A pose consists of numbers and ids;
+// an id that is read as a number is extremely small, so it needs no exception.
 static bool canBeDrawn(const PackedFrame& frame)
 {
     using Animation::FrameRecord, Animation::RecordWriter;
@@ -160,7 +161,7 @@ bool ReplayPosition::seek(std::int64_t distance)
         else
         {
             atEnd = true;
-            position = -kFrame; // stays at the older one
+            position = -kFrame; // with the position at the older state
         }
     m_fraction = std::int32_t(position);
     if (moved)

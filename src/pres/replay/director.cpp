@@ -470,7 +470,7 @@ bool HIGHLIGHT_stepScript()
             s_director.framesInCommand++;
             return false;
         }
-        // What has been played for a time may have passed any number of events.
+        // A command that plays for a certain time may have passed any number of events.
         if (command.operation == DirectorOperation::playFrames ||
             command.operation == DirectorOperation::playToEnd ||
             command.operation == DirectorOperation::changeSpeed)

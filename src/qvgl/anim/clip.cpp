@@ -116,7 +116,7 @@ static std::string check(const Record& head, const DynamicLoader& file)
     for (const Ref<const Record> child : record->children())
     {
         if (file.holds(child.get()) && child->type == head.type)
-            return "has a clip in a clip"; // which could be itself
+            return "has a clip in a clip"; // a clip in a clip could contain itself
         if (const auto fault = checkRecord(child.get(), file); !fault.empty())
             return fault;
     }

@@ -112,8 +112,8 @@ private:
         int index = kNoKey;
     };
 
-    // Makes `result` hold this key. It continues from `known`, which may be the same, if that is in its
-    // block.
+    // Decodes this key into `result`. If `known` is a key of the same block, decoding continues from there.
+    // Both may be the same object.
     void decode(const CachedKey& known, CachedKey& result, int key)
     {
         if (result.index == key)

@@ -76,7 +76,7 @@ bool PCDisplay::OpenOnExternalWindow(bool windowed, bool forCaps)
     m_setup.window = m_externalWindow;
     if (!OpenDevice(windowed, forCaps))
         return false;
-    m_ownWindow.reset(); // the device has left it
+    m_ownWindow.reset(); // closed only now, when the device no longer uses it
     return true;
 }
 
@@ -119,7 +119,7 @@ bool PCDisplay::ResetDevice()
     Window& window = *m_setup.window;
     if (!GetDevice()->reset(m_setup))
     {
-        // Some come to their senses when the window is put away for a moment.
+        // With some drivers, a lost device returns only after the window has been minimised for a moment.
         window.minimise();
         window.restore();
         window.focus();
@@ -133,7 +133,7 @@ bool PCDisplay::ResetDevice()
     return true;
 }
 
-// A device that is new or was reset knows nothing of this display.
+// Sends all settings of this display to a device that is new or was reset.
 void PCDisplay::setUpDevice()
 {
     Gpu& device = *GetDevice();

@@ -123,7 +123,8 @@ bool PCDisplay::ChooseFullScreenFormats(bool forCaps)
     m_setup.picture = found->second;
 
     m_setup.waitForScreen = true;
-    const DeviceCaps* caps = forCaps ? nullptr : GetCaps(); // the record is being made when it is for it
+    // While the capabilities are still being determined, they can't be used yet.
+    const DeviceCaps* caps = forCaps ? nullptr : GetCaps();
     if (!caps)
         return true;
     if (!m_vsync && caps->abilities.presentAtOnce)

@@ -54,7 +54,7 @@ Renderer::Renderer()
     stages = TextureStageBlock::OfOneStage(modulates ? GpuOperation::modulate : GpuOperation::first);
 }
 
-// Without alpha every glyph would be a box.
+// The format must have alpha, because without it every glyph would be drawn as a filled box.
 ShapeCode formatLikeDisplay()
 {
     const ShapeCode code = ShapeCodeOfFormat(GetCurrentDisplay()->GetBackBufferFormat());
@@ -96,7 +96,7 @@ void FONTRENDER_prepare(Font& font)
     }
     font.z = 0;
     font.reciprocalW = font.scaleX = font.scaleY = 1;
-    // Pixels have their middle at whole coordinates, texels at halves.
+    // The centres of pixels lie at whole coordinates, those of texels at halves.
     font.biasX = font.biasY = 0.5f;
 }
 

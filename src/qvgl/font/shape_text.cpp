@@ -16,7 +16,7 @@ void SHAPE_fillForText(SHAPE& shape)
     MEM_clear(SHAPE_getPixels(shape), SHAPE_getLevel(shape, 0).size);
 }
 
-// Even a little coverage shows: thin letters are not to fade from afar.
+// Even low coverage is drawn clearly, so that thin letters remain visible from a distance.
 void SHAPE_setTextPalette(SHAPE& work, std::uint32_t colour)
 {
     SHAPE& palette = *SHAPE_findPalette(work);

@@ -267,7 +267,7 @@ std::string_view DynamicLoader::readSymbols()
 
     m_byName.resize(count);
     std::iota(m_byName.begin(), m_byName.end(), 0);
-    // Of several with one name the last comes first.
+    // If several symbols have the same name, the last one comes first.
     std::ranges::sort(m_byName, [&](std::uint32_t a, std::uint32_t b)
                       { return std::pair(m_symbols[a].name, b) < std::pair(m_symbols[b].name, a); });
     return {};
@@ -343,7 +343,8 @@ std::string_view DynamicLoader::relocate(const Section& relocations, std::span<s
         std::byte* word = target.data() + relocation.offset;
         const std::uint32_t base = m_symbols[relocation.symbol()].address.offset();
         const std::uint32_t behind = BYTES_readLittle<std::uint32_t>(word);
-        BYTES_writeLittle<std::uint32_t>(word, base ? base + behind : 0); // what nobody has is null
+        // An import that nobody defines becomes null.
+        BYTES_writeLittle<std::uint32_t>(word, base ? base + behind : 0);
     }
     return {};
 }
@@ -384,7 +385,7 @@ const DynamicLoader::Symbol* DynamicLoader::FindSymbol(std::string_view type, st
 
 void DynamicLoader::prepare(bool renderMethods)
 {
-    for (std::size_t i = 0; i < m_symbols.size(); ++i) // a refusal ends it
+    for (std::size_t i = 0; i < m_symbols.size(); ++i) // stops if a constructor refuses the file
     {
         const Symbol symbol = m_symbols[i];
         if (!symbol.own || (symbol.type == "RenderMethod") != renderMethods)

@@ -184,7 +184,7 @@ void ETTStateAssignment::Apply(GeoPrimState& state) const
     }
 }
 
-// The device draws in one pass whatever its abilities promise, so they are all that has to be tested.
+// The device can draw every technique in one pass, so only the required abilities must be checked.
 bool ETTTechnique::Validate() const
 {
     const DeviceCaps* caps = PCDisplay::GetCaps();
@@ -217,7 +217,7 @@ std::shared_ptr<ETTObject> ETTObject::Read(const EffectBlock& block)
     return effect;
 }
 
-// A slot whose own techniques are all invalid takes the first valid one of a later slot.
+// If no technique of a slot is valid, the slot uses the first valid one of a later slot.
 void ETTObject::SelectTechniques(const std::vector<bool>& valid)
 {
     std::size_t first = 0;

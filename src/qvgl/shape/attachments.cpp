@@ -106,7 +106,7 @@ void append(SHAPE& first, std::size_t size, const SHAPE* rest)
     last->next = 0;
 }
 
-// Of such a chain; 0 when an attachment cannot reach the next.
+// Returns the size of such a chain, or 0 if an attachment is too long for the 24-bit offset to the next one.
 std::size_t chainSize(std::size_t size, const SHAPE* rest)
 {
     std::size_t before = 0;

@@ -7,7 +7,8 @@ namespace
 
 DrawTarget s_target;
 
-// Along x or y: the first pixel of the target that is drawn, and for each from there on the one it shows.
+// For one axis: the first pixel of the target that is drawn, and for each pixel from there on the source
+// pixel that it shows.
 struct Stretch
 {
     int first;

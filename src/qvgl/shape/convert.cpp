@@ -48,7 +48,7 @@ OwnedShape convertOneStep(const SHAPE& source, ShapeCode from, ShapeCode to, boo
     const RowConverter convert(from, to, source);
     const std::byte* in = SHAPE_getPixels(source);
     std::byte* out = SHAPE_getPixels(*made);
-    // Only rows of 4 bits can have a gap at their end.
+    // Only formats with 4 bits a pixel can have unused bits at a row's end.
     if (SHAPE_getBitsPerPixel(from) > 4 && SHAPE_getBitsPerPixel(to) > 4)
     {
         convert(out, in, SHAPE_getPixelDataSize(head) * 8 / std::size_t(SHAPE_getStorageBits(to)));
@@ -63,7 +63,8 @@ OwnedShape convertOneStep(const SHAPE& source, ShapeCode from, ShapeCode to, boo
     return made;
 }
 
-// Of a shape in plain rows. Always makes one step at least, so the result is a new shape.
+// Converts a shape with plain rows. At least one conversion step is always made, so the result is a new
+// shape.
 OwnedShape convertRows(const SHAPE& source, ShapeCode target, bool withMips)
 {
     const auto first = SHAPE_converterClass(source.code), goal = SHAPE_converterClass(target);

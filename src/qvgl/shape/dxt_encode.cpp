@@ -9,7 +9,7 @@ namespace
 
 using Rgb = std::array<int, 3>; // of 5, 6 and 5 bits
 
-constexpr std::uint32_t kClear = 0x10000; // in place of a colour
+constexpr std::uint32_t kClear = 0x10000; // marks a transparent pixel, in place of a colour
 constexpr std::uint32_t kClearPlace = 3;
 
 Rgb rgbOf(std::uint32_t colour)
@@ -66,7 +66,7 @@ std::uint32_t DXT_nearestOf3(const Line& line, const Rgb& colour)
     return distance(colour, line[2]) < std::min(first, second) ? 2 : second < first ? 1 : 0;
 }
 
-// Walks from the first end to the second, and stops before it gets worse.
+// Compares the colour with those on the line, from the first end on, and stops when the distance grows.
 std::uint32_t DXT_nearestOf4(const Line& line, const Rgb& colour)
 {
     const auto to = [&](std::size_t place) { return distance(colour, line[place]); };
@@ -144,7 +144,7 @@ DxtColours DXT_encodeBlock(const Colours& colours, int quality)
         return colours.hasClear ? DxtColours{{0, 0x0821}, ~0u} : DxtColours{{lowEnd, 0}, 0};
     if (!colours.hasClear)
         return {{highEnd, lowEnd}, low.pixels};
-    // Black cannot be the second end: with equal ends there would be no clear place.
+    // Black can't be the second end: with two equal ends, the block would have no transparent pixels.
     if (lowEnd == 0)
         return {{0, 1}, high.pixels * kClearPlace};
     return {{0, lowEnd}, low.pixels | high.pixels * kClearPlace};

@@ -38,7 +38,7 @@ void pick(SHAPE& half, const SHAPE& source)
             SHAPE_setPixel(half, x, y, 0, SHAPE_getPixel(source, 2 * x, 2 * y, 0));
 }
 
-// False for a format that cannot be.
+// Returns false if the format's pixels can't be averaged.
 bool reduce(SHAPE& half, const SHAPE& source)
 {
     using enum ShapeCode;

@@ -44,7 +44,7 @@ void change(std::byte* __restrict to, const std::byte* __restrict from, std::siz
         one(done);
 }
 
-// Not the same as the way through 32 bits, where what cannot be seen turns black.
+// Differs from a conversion through 32 bits, in which transparent pixels become black.
 constexpr Word from1555To565(Word p)
 {
     return (p << 1 & 0xFFC0) | (p >> 4 & 0x20) | (p & 0x1F);
@@ -91,7 +91,8 @@ Word toByte(float value)
     return Word(std::clamp(value, 0.0f, 255.0f));
 }
 
-// Pairs go on across the ends of rows. The very last pixel may be alone, and then has no V.
+// Two neighbouring pixels share their colour, also across the end of a row. The very last pixel may be alone,
+// and then has no V.
 void fromYuv(std::byte* to, const std::byte* from, std::size_t pixels, const ShapePalette&)
 {
     for (std::size_t i = 0; i < pixels; ++i)

@@ -101,7 +101,7 @@ int nibbleShift(const SHAPE& shape, std::size_t bitOffset)
 void SHAPE_free(SHAPE* shape)
 {
     if (shape)
-        shape->code = ShapeCode::none; // for whoever still points at it
+        shape->code = ShapeCode::none; // so that pointers to the freed shape can be recognised
     MEM_free(shape);
 }
 

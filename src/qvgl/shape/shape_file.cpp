@@ -32,7 +32,7 @@ bool hasPossibleSize(const SHAPE& shape)
            int(shape.mips) <= SHAPE_getMostMips(width, height);
 }
 
-// Only unpacking shows whether it can be done.
+// A packed shape can only be checked by unpacking it.
 bool unpacks(const SHAPE& shape, Bytes block)
 {
     const std::size_t size = SHAPE_getPixelDataSize(shape);
@@ -109,7 +109,7 @@ std::string_view findFileFault(Bytes image)
         return "is cut short";
     image = image.first(file->size);
 
-    // No shape may reach into the next: textures write into their names.
+    // Shapes must not overlap, because textures write into their name attachments.
     std::set<std::size_t> starts;
     for (const ShapeFile::Entry& entry : entriesOf(*file))
         starts.insert(std::size_t(entry.offset));

@@ -3,7 +3,7 @@
 #include "qvgl/shape/attachments.h"
 #include "system/memory.h"
 
-// A zero above each of the 16 bits.
+// Inserts a zero bit above each of the lowest 16 bits, so that the bits of x and y can be interleaved.
 static std::size_t spread(int number)
 {
     auto bits = std::uint32_t(number);
@@ -52,7 +52,8 @@ std::size_t SHAPE_swizzleBitOffset(const ShapeLevel& level, int x, int y, int bi
 bool SHAPE_swizzleInto(SHAPE& destination, const SHAPE& source)
 {
     reorder(destination, source, true);
-    // Some palettes are longer with the flag, and this one has no room for that.
+    // With the flag `swizzled`, two palette formats take up more space, which this shape wasn't allocated
+    // with. So the flag is only set on shapes that are no palettes.
     destination.swizzled = !SHAPE_isDxt(source.code) && !SHAPE_isPaletteCode(source.code);
     return SHAPE_hasTiles(source);
 }

@@ -9,7 +9,8 @@ namespace QVGL
 namespace
 {
 
-// By their blocks. A block says whether its buffer is still there without anybody looking into it.
+// All buffers by the address of their memory block. A reference to a buffer that may have been freed can be
+// checked here without reading it.
 std::unordered_map<void*, DeviceBuffer*> s_buffers;
 
 void releaseAll()
@@ -126,7 +127,7 @@ RegionVertexBuffer::Slot RegionVertexBuffer::LockSlot(std::span<const std::byte>
     if (slot == region.offsets.size())
         region.offsets.push_back(Grow(source.size()));
 
-    // The first of a frame waits until the last frame's draws have read theirs.
+    // The first write in a frame must wait until the previous frame's draws have read the buffer.
     const std::size_t offset = region.offsets[slot];
     const std::span<std::byte> room = Lock(offset, source.size(), slot ? GpuLock::append : GpuLock::keep);
     if (slot == region.filled && !room.empty())

@@ -15,7 +15,7 @@ struct Size
 };
 
 std::optional<Size> s_request;
-// Plain pointers: nothing is to be freed when statics go, as the memory may have gone before.
+// Plain pointers on purpose: when static objects are destroyed, the memory region may be gone already.
 SHAPE* s_shape = nullptr;
 QVGL::TAR* s_texture = nullptr;
 

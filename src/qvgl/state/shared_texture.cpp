@@ -40,7 +40,7 @@ struct Table
     std::vector<SharedPart> unused;
 };
 
-// Static records may go after everything else has.
+// Created on first use and never destroyed, because static texture records may be destroyed last.
 Table& table()
 {
     static auto* const s_table = new Table;
@@ -88,12 +88,13 @@ void freeTexture(Part& part)
         GetDevice()->freeTexture(std::exchange(part.texture, GpuTexture::none));
 }
 
-// Textures survive a reset, but not the device.
+// Textures survive a reset of the device, but not its closing.
 const DeviceMember kMember(DevicePlace::textures,
                            {.open = [] { std::ranges::for_each(table().parts, makeTexture); },
                             .close = [] { std::ranges::for_each(table().parts, freeTexture); }});
 
-// The mark may be that of the shape which this one was copied from, or of a part that has gone.
+// Returns the part that the shape's name refers to, if the shape really belongs to it: the name may have been
+// copied from another shape, or refer to a part that was freed.
 SharedPart markedPart(const SHAPE& shape, std::span<const std::byte> name)
 {
     const auto number = BYTES_readLittle<std::uint32_t>(&name[kUsed.size()]);

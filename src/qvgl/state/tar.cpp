@@ -6,7 +6,7 @@
 namespace QVGL
 {
 
-// Red, with a dark cross so that nobody takes it for a red shirt.
+// A red texture with a dark cross, so that it isn't mistaken for a red shirt.
 static ShapeFile& makeDefaultShapeFile()
 {
     constexpr ShapePlan kPlan = {
@@ -37,7 +37,7 @@ void TAR::CreateFromShape(SHAPE& shape)
 
 bool TAR::SetShape(SHAPE* shape)
 {
-    // First, so that the only user of a shape that has changed gets a new texture.
+    // Must come first: if this record was the shape's only user, the changed shape then gets a new texture.
     DropUser(m_shared);
     m_shared = ClaimSharedPart(shape && DeviceAccepts(*shape) ? *shape : GetDefaultShape(), false);
     return TextureOf(m_shared) != GpuTexture::none;

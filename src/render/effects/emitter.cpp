@@ -135,7 +135,8 @@ VEXAEmitter::VEXAEmitter(VEXAParticle& particles, const EffectLayer& description
                          const Matrix44& matrix)
     : layer(description), m_particles(particles), m_points(std::move(points)), m_matrix(matrix)
 {
-    // Keeps the neighbours on the page out of a frame's edges.
+    // Texture coordinates stay this far inside the frame, so that filtering doesn't mix in the neighbouring
+    // frames of the page.
     constexpr float kInset = 1 / 256.0f, kNarrowing = 1 / 64.0f;
     if (layer.frameCount <= 1)
         layer.flags &= ~std::uint32_t(EffectLayer::kRandomFrame);
@@ -247,7 +248,7 @@ void VEXAEmitter::step(const EffectView& view, bool inView, Facing facing)
 {
     if (m_points.empty() || (facing == Facing::ahead && facingOf(position(), view) < 0))
         return;
-    // Of several points, the last one only closes the list.
+    // If there are several points, the last one only closes the curve and emits nothing.
     const std::size_t points = std::max<std::size_t>(m_points.size() - 1, 1);
     for (std::size_t i = 0; i < points; ++i)
     {

@@ -244,7 +244,7 @@ void addAmbientEffect(const EffectDescription& effect, std::string_view name)
     if (effect.layer.flags & EffectLayer::kBurst)
         return;
     const bool fromCrowd = name.starts_with(kFlareEffect) || name.starts_with(kFlashEffect);
-    if (fromCrowd && VAR_getint("PRACTICE_MODE")) // nobody watches
+    if (fromCrowd && VAR_getint("PRACTICE_MODE")) // in practice there are no spectators
         return;
     if (name.starts_with(kFlareEffect))
         return addFlare(effect, name);
@@ -454,7 +454,7 @@ void RMPARTICLES_exit()
 void RMPARTICLES_ballSplash(Vector3 position)
 {
     constexpr std::array<float, 3> kAngles = {0, 1, 0};
-    // Before the first picture, nobody has seen the ball bounce.
+    // Bounces before the first picture haven't been seen, so they make no splash.
     if (!gMatchSetup.isRaining || !s_effects.warm)
         return;
     for (const auto& [name, effect] : s_effects.splashes)

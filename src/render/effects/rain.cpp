@@ -24,7 +24,7 @@ constexpr std::size_t kMostDrops = 10000, kNewDrops = 50; // in all, and in one 
 struct RainVertices
 {
     std::array<RainDrop, kMostDrops> drops;
-    std::array<std::array<std::uint32_t, 2>, kMostDrops> colours; // of the two ends
+    std::array<std::array<std::uint32_t, 2>, kMostDrops> colours; // for both ends of a drop
 };
 
 struct Rain

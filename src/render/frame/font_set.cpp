@@ -16,7 +16,7 @@ decltype(ShapeTextHooks::renderText) s_builtInRenderer = nullptr;
 
 void stampGlyph(SHAPE& coverage, const Typeface::Glyph& glyph, int left, int top)
 {
-    // Whatever has any coverage is drawn at least half opaque, so the faint rim must go.
+    // Pixels with any coverage are drawn at least half opaque, so the faint rim of a glyph must be removed.
     constexpr int kRim = 100;
     for (int y = std::max(-top, 0); y < std::min(glyph.height, coverage.height - top); ++y)
         for (int x = std::max(-left, 0); x < std::min(glyph.width, coverage.width - left); ++x)

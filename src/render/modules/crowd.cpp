@@ -44,7 +44,7 @@ struct CrowdState
 {
     CrowdAnimation calm = {"lo0", 4, {0.10f, 0.09f, 0.12f, 0.11f}, {0, 1, 2, 3}};
     CrowdAnimation cheering = {"hi0", 10, {0.09f, 0.17f, 0.14f, 0.167f}, {0, 2, 5, 8}};
-    std::array<float, 2> cheerSteps{}; // by side: for how long it goes on cheering
+    std::array<float, 2> cheerSteps{}; // by side: the time for which it goes on cheering, in steps
     std::array<bool, 2> excited{};
     std::optional<int> lastFrame;
 };

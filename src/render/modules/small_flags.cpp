@@ -211,7 +211,8 @@ void RMFLAG_requestLocations(std::uint32_t seed)
     for (Flag& flag : gMatchSetup.smallFlags.aFlag)
         flag = {};
     RMCONFIG_addListener(rollShownFlags);
-    if (VAR_getint("RMCONFIG_DATA/SMALLFLAG_ENABLED") && !VAR_getint("PRACTICE_MODE")) // nobody watches
+    // In practice there are no spectators.
+    if (VAR_getint("RMCONFIG_DATA/SMALLFLAG_ENABLED") && !VAR_getint("PRACTICE_MODE"))
         System::AsynchLoader::get().requestFile(
             "SGSM", "sle" + std::to_string(gMatchSetup.stadium.nWhichStadium) + ".loc", kPriority, 0,
             onLocationsLoaded);

@@ -92,7 +92,7 @@ struct SndBlockTimes
         playing,
         gone
     };
-    int result; // 0 or the error
+    int result; // 0, or the error
     State state = State::gone;
     int played = 0, remaining = 0, buffered = 0; // ms
 };

@@ -155,7 +155,7 @@ TEST_F(FakeDisplay, refusesWhatItCannotDo)
     EXPECT_FALSE(manager.Init(std::move(broken)));
 }
 
-// Real pictures, since the file holds them.
+// This test needs a real graphics driver, because it compares the pixels in the file.
 TEST(Screenshot, isWrittenWholeOrNotAtAll)
 {
     WINDOW_useNoScreen();

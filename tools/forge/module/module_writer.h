@@ -38,14 +38,16 @@ struct ModuleObject
 std::vector<std::byte> writeModule(const std::vector<ModuleObject>& objects,
                                    const std::vector<std::byte>& bank);
 
-// The id under which a name is exported. Names that the game doesn't use get one made from their letters.
+// Returns the id under which the modules export a name. The game defines the ids of the names that it uses;
+// others get one that is computed from their letters.
 std::int16_t exportId(const std::string& name);
 struct ExportedVariable
 {
     std::string name;
     std::int32_t value;
 };
-// The game's events and variables, and these.
+// Writes the export table, through which the game finds events and variables by their ids: those that the
+// game uses, and the given ones.
 std::vector<std::byte> writeExports(const std::vector<ExportedVariable>& variables);
 
 } // namespace Forge

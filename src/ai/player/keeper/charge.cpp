@@ -86,7 +86,8 @@ static bool isWithinChallengeRange(const MatchPlayer& keeper)
     return touch->kind == KickKind::shot || MATCHMATH_absWrapTurn(touch->direction - toKeeper) < towardsHim;
 }
 
-// An opponent who stands between the keeper and the ball, with his back to him, could only be fouled.
+// Returns whether an opponent stands between the keeper and the ball with his back to him: trying for the
+// ball would then be a foul.
 static bool isBallShielded(const MatchPlayer& keeper, const MatchPlayer& opponent)
 {
     const Vector3 ball = match().ball.position;

@@ -150,7 +150,7 @@ PlayerRef chooseThrowReceiver(MatchPlayer& keeper)
     }
     if (PRACTICE_isOpenPlay(match().state.practiceMode))
     {
-        // He feeds the people who practise against him.
+        // In practice, the keeper returns the ball to the people who are practising.
         const Vector3 point = {GOALIE_drawPuntTarget().x, 0, PLAYER_getPosition(keeper).z / 2};
         const PlayerRef mate = nearestMateTo(keeper, point);
         return mate ? mate : TEAM_findNearestPlayer(keeper.team->opponent->index, point).player;
@@ -211,8 +211,9 @@ bool startThrow(MatchPlayer& keeper)
 
 // --- Holding the ball
 
-// He throws the more readily the more his side outnumbers the other in its own half, and never while an
-// opponent lurks behind his last defender.
+// Returns whether the keeper throws the ball instead of kicking it. He is more likely to throw if his side
+// has more players than the opponents in its own half, and never throws while an opponent waits behind his
+// last defender.
 bool prefersThrow(const MatchPlayer& keeper)
 {
     const auto isInZone = [](float depth)

@@ -204,7 +204,8 @@ private:
         if (move.kind == SaveKind::caught &&
             !(GOALIE_isWellInsideArea(m_keeper, end) && GOALIE_isWellInsideArea(m_keeper, point)))
             return {};
-        // He neither stoops for a ball that outruns him, nor steps back in order to run at one.
+        // The keeper doesn't bend down for a ball that is faster than he is, and doesn't step back first to
+        // run towards one.
         if ((point.y < lowBall &&
              AI_dotXZ(match().ball.velocity, reach) > rollsAway * MATCHMATH_planarLength(reach)) ||
             move.contact.z > std::max(way.distance, armsLength))

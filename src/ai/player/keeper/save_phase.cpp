@@ -46,7 +46,7 @@ void GOALIE_saveMoveEnd(Animation::Actor&, Animation::NodeChange& next, int numb
         CONTROL_giveControlToPlayer(keeper);
         AITASK_set(keeper, Task::keeperWithBall, {.force = true});
     }
-    // A catch that has come too late must not go on as if he carried the ball.
+    // A catch that comes too late is replaced, because the move would go on as if he held the ball.
     else if (const Animation::MoveGroup* group = Animation::ANIM_findMoveGroup("KEEPER_NO_BALL_MG");
              group && GOALIE_stateOf(keeper).plan.saveKind == SaveKind::caught)
         next.node = Animation::ANIM_allocNode<Animation::MoveGroupNode>(*group);

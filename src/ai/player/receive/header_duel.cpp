@@ -107,6 +107,6 @@ void AI_dismissContestPartner(MatchPlayer& player, const ControlMove& move, Vect
         AI_slideTo(*partner, PLAYER_getPosition(*partner) + slide, move.frames);
     }
     AI_abortReception(*partner);
-    // The ball is the winner's: it must not bounce off the loser first.
+    // The loser can't touch this kick, so that the ball reaches the winner without bouncing off him.
     partner->struckKickCount = match().ball.kickCount;
 }

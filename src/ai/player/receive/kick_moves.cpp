@@ -273,7 +273,8 @@ bool tryStandingMove(MatchPlayer& player, const BankItem* item, const Stretch& s
     plan.kick.started = true;
     plan.kickMove = {item, move.direction, mirror};
     plan.standFacing = MATCHMATH_wrapTurn(facing);
-    // A human who shoots long before the ball is there swings too early.
+    // If a human presses the shot button long before the ball arrives, the player kicks too early and misses
+    // it.
     plan.missesBall = player.controller && plan.kick.kind == KickKind::shot && frames > muchTooEarly;
     plan.touchFrame = now + frames - move.frames - (plan.missesBall ? mistimedBy : 0);
     stepToKickSpot(player, plan, spot);

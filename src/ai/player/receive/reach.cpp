@@ -6,7 +6,8 @@
 #include "match/core/attributes.h"
 #include "system/settings.h"
 
-// For half a second he runs on as he does, then he makes for the point at a good pace.
+// Assumes that the player keeps running as he does for half a second, and then runs to the point at a good
+// speed.
 float AI_timeToReach(PlayerRef player, Vector3 point)
 {
     constexpr float reaction = 30;

@@ -92,7 +92,7 @@ FeReply answerDays(const FeArgs&)
 FeReply answerDateOfKey(const FeArgs& arguments)
 {
     TM::SeasonDate date = TM::dateOf(FEARGS_getInt(arguments, "dateId"));
-    date.year = std::int8_t(date.year); // further bits mean nothing
+    date.year = std::int8_t(date.year); // the value may have further bits, which have no meaning
     FeReply reply;
     FEREPLY_addString(reply, "date", GUI::FE_dateText(date));
     return reply;
@@ -149,7 +149,8 @@ FeReply simulateOneMatch(const FeArgs& arguments)
 
 // ---- Friendlies whose opponent is chosen
 
-// Somebody from another group, free on that day, whom the team doesn't meet anyway.
+// Returns whether the team can be chosen as the opponent: it must be from another group, free on that day,
+// and not scheduled to meet the user's team anyway.
 bool canBeOpponent(const Season& season, int user, TM::DateKey day, int team)
 {
     const TM::Quor& quor = TM::Quor::get();

@@ -103,7 +103,7 @@ bool areSuspensionsOn()
     return VAR_getint("OPTIONS/SUSPENSIONS") != 0;
 }
 
-// The best of the eleven who can play
+// The best player of the starting eleven who is available
 System::VornString TMFE_scoutKeyPlayer(int team)
 {
     const DB::RowSet squad = DB::Query3::Run(
@@ -122,7 +122,7 @@ System::VornString TMFE_scoutKeyPlayer(int team)
     return best.name;
 }
 
-// One or two names: of more than two men the weakest.
+// Returns the names of one or two missing players. If more are missing, names the weakest ones.
 std::string scoutMissing(int team, auto isMissing)
 {
     constexpr std::size_t kNamed = 2;

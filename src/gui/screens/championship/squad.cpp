@@ -19,12 +19,12 @@ namespace
 
 using TM::CompetitionControl;
 
-// How far the squads of the finals are, in TmControlImpl::optionBytes
+// Index in TmControlImpl::optionBytes of the state of the finals' squads
 constexpr std::size_t kFinalSquads = 6;
 enum FinalSquads : std::uint8_t
 {
     kNotSeen = 0,
-    kSeen = 1, // asked for, but the program may have ended before all sides had named theirs
+    kSeen = 1, // the squads were requested, but the program may have ended before all sides had chosen theirs
     kNamed = 2
 };
 constexpr int kFirstReserve = 33, kLastReserve = 35;
@@ -50,7 +50,8 @@ void openSquad(const FeArgs& arguments)
 constexpr std::pair<int, int> kSquadColumns[] = {{9265, 9265}, {8522, 8522},   {7318, 7318}, {9027, 9065},
                                                  {8995, 9033}, {10980, 12151}, {9031, 9069}, {9025, 9063}};
 
-// He was out, or close to it, and stays a reserve until somebody brings him back.
+// Returns whether the player was injured or suspended and is available again. He stays a reserve until the
+// user selects him.
 bool isFitAgain(const GUI::FE_PlayerInfo& player)
 {
     return player.isReserve && !player.unavailable &&

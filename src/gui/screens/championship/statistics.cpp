@@ -95,7 +95,7 @@ struct PlayerStatistics
 {
     std::vector<TeamPlayers> teams; // in the order in which they are read
     bool isComplete = false, isQueued = false;
-    int clearings = 0; // a job that was overtaken by one stops
+    int clearings = 0; // counts how often the tables were cleared, so that a job notices it and stops
 };
 PlayerStatistics s_players;
 
@@ -136,7 +136,7 @@ void loadPlayers()
     for (const int team : TM::TMFE_participatingTeams())
     {
         s_players.teams.push_back({team, readPlayers(team)});
-        LOADBAR_refresh(); // the movie that it moves may clear what was read
+        LOADBAR_refresh(); // this call can run the menus, which may clear what was read so far
         if (s_players.clearings != clearings)
             return;
     }

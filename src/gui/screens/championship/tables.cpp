@@ -25,7 +25,7 @@ enum class ShownGroups
 
 ShownGroups groupsOfRound(MatchType round)
 {
-    if (TM::TMFE_isCustomMode()) // its groups are still worth a look when the cup has begun
+    if (TM::TMFE_isCustomMode()) // in a tournament, its groups remain interesting after the cup has begun
         return ShownGroups::all;
     constexpr ShownGroups kShown[] = {ShownGroups::qualifying, ShownGroups::none,   ShownGroups::none,
                                       ShownGroups::qualifying, ShownGroups::none,   ShownGroups::finals,

@@ -66,7 +66,7 @@ int findPulledController()
     return 0;
 }
 
-// The clock runs on: the match is halted by its own flag, and its flow shows highlights behind the menu.
+// Only the match is halted, not the clock: the match's flow can show highlights behind the menu.
 void openMenu(const ScreenEvent& screen)
 {
     GUI::NETWORK_openMatchMenu(screen.kind);
@@ -85,7 +85,7 @@ void openMenu(const ScreenEvent& screen)
     FE_restartMatchMenu();
 }
 
-// A pad that was pulled out gives up its place, and changes of side take effect.
+// Applies changes of side; a pad that was unplugged gives up its place.
 void applySides()
 {
     if (VAR_getint("PRACTICE_MODE") || MATCH_hooks.link.isActive())
@@ -99,7 +99,7 @@ void closeMenu()
 {
     if (!std::exchange(FE_matchMenu.isOpen, false))
         return;
-    FE_nextScreen.clear(); // whoever was quicker than the menu has not seen it
+    FE_nextScreen.clear(); // the player has skipped the screen before the menu could show it
     INPUTSYS_setmode(InputMode::match);
     for (const char* level : {"_level0", "_level8"})
         KivLoadMovieInto("", level);
@@ -119,7 +119,7 @@ void onMatchScreen(GameEvent event, const EventPayload& payload)
         openMenu(screen);
 }
 
-// Where nobody can answer, each screen closes by itself, and the final one ends the match.
+// If nobody can see the menu, each screen closes by itself, and the last one ends the match.
 void answerUnseenScreen()
 {
     const std::optional<MatchScreen> screen = match().flow.screen;

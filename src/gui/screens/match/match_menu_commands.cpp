@@ -236,7 +236,7 @@ ScreenFamily TMFE_frontEndGameMode()
 
 FeReply answerGameMode(const FeArgs&)
 {
-    static bool introductionDue = true; // the program's first question is answered with 0
+    static bool introductionDue = true; // the answer to the first call is always 0
     const ScreenFamily family = FE_inFrontEnd ? TMFE_frontEndGameMode() : TMFE_getBackEndMode();
     return FEREPLY_withInt("currentGameMode", std::exchange(introductionDue, false) ? 0 : int(family));
 }

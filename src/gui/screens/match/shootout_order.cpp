@@ -10,7 +10,7 @@
 namespace
 {
 
-// The order counts before the first kick, while this screen waits for it.
+// Returns whether the order can still be changed: only before the first kick, while this screen is open.
 bool isOrderAsked()
 {
     return FE_matchMenu.isOpen && FE_matchMenu.kind == MatchScreen::shootoutOrder;

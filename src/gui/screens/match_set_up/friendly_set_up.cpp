@@ -25,7 +25,7 @@ int kitArgument(const FeArgs& arguments, std::string_view name)
     return kit == kThirdChoice ? kThirdKit : std::max(kit, 0);
 }
 
-// What crowd and commentary want to know.
+// Stores the facts about the match that crowd and commentary use.
 void describeMatch(int home, int away, int ground)
 {
     constexpr int kUsualCapacity = 25897;
@@ -69,7 +69,7 @@ void selectMode(const FeArgs& arguments)
         TM::CompetitionControl::get().setMode(name);
 }
 
-// Back to no mode at all, as the main menu wants it.
+// Resets all special modes when the main menu opens.
 void resetModes(const FeArgs&)
 {
     for (const SaveType type : {SaveType::tournament, SaveType::career})

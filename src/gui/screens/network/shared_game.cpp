@@ -43,7 +43,7 @@ int s_framesSinceLoss = -1; // below 0: nobody is lost
 
 // ---- The start
 
-// What was sent in the room is of no more use, and would be taken for the set-up.
+// Removes messages that were sent in the room, because they would be mistaken for a part of the set-up.
 void dropMessages()
 {
     const std::uint32_t began = TIMER_getticks();

@@ -166,8 +166,8 @@ const SavedKind kReplays({.type = SaveType::replay,
                           .print = printReplay,
                           .makeSample = makeSampleReplay});
 
-// The players stand in the sheet as in the replay, where substitutes may have come on. Whoever has left the
-// club since then is replaced by the sheet's player in his place.
+// Puts the players into the places that they had in the replay, where substitutes may have come on. A player
+// who has left the team since then is replaced by the one in his place of the team sheet.
 void lineUpAsReplayed(TeamSheet& sheet, std::span<const std::int32_t> ids)
 {
     for (std::size_t slot = 0; slot < ids.size(); slot++)
