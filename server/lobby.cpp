@@ -59,7 +59,7 @@ void Service::selectLists(Client& client, const Request& request)
     m_rooms.sendPeople(client);
 }
 
-// By a persona, or with the player's own account for all of his personas.
+// Finds a user by a persona's name. The player's own account name finds all of his personas.
 void Service::findUser(Client& client, const Request& request)
 {
     const std::string account = request.text("NAME", kTextSize), persona = request.text("PERS", kTextSize);
@@ -117,7 +117,7 @@ void Service::makeRoom(Client& client, const Request& request)
     if (!room)
         room = m_rooms.make(name, password, client.persona,
                             std::size_t(std::clamp(request.number("CAP"), kLeastPlaces, kMostPlaces)));
-    // Whoever makes a room is in it: an empty one would close.
+    // The player also enters the room at once, because empty rooms are closed.
     moveTo(client, room, request.command);
     client.send(aboutSelfMessage(client).bytes());
     m_rooms.sendPeople(client);

@@ -39,7 +39,7 @@ std::optional<std::string> Meetings::answer(const AddressQuestion& question, Mil
         constexpr int kMostAttempts = 3;
         if (player->attempts < kMostAttempts)
             return askForDatagrams(*player, now);
-        // They get lost on the way here. Most routers keep the port.
+        // If the player's datagrams don't arrive, his own port is assumed, since most routers keep it.
         player->sender = {question.from, question.own.port};
         player->knownUntil = now + kValid;
     }

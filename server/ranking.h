@@ -47,7 +47,8 @@ public:
 
     // Null for a player who has no match that counts.
     const PlayerRecord* find(std::string_view persona);
-    // So many from the given one on. The column is the client's number for it; unknown ones mean the place.
+    // Returns this number of rows, beginning with row `start`. `column` is the client's number for the sort
+    // column; unknown numbers sort by place.
     std::vector<const PlayerRecord*> rows(int column, std::size_t start, std::size_t count);
 
     void forget() { m_isLoaded = false; } // the store has changed by itself

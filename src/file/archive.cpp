@@ -90,7 +90,7 @@ std::optional<Archive> Archive::open(std::span<const std::byte> data, std::strin
     archive.m_data = data;
     archive.m_byName.resize(BIG_getfilecount(data));
     std::iota(archive.m_byName.begin(), archive.m_byName.end(), 0u);
-    // Of two members with one name the first packed is found.
+    // If two members have the same name, the one that was packed first is found.
     std::stable_sort(archive.m_byName.begin(), archive.m_byName.end(),
                      [&](std::uint32_t a, std::uint32_t b)
                      { return FILE_comparenames(archive.member(a).name, archive.member(b).name) < 0; });

@@ -18,7 +18,7 @@ using Handle = AsynchLoader::Handle;
 namespace
 {
 
-// Who is served first, by the worker and on the main thread.
+// The order in which requests are served, by the worker and on the main thread.
 struct Turn
 {
     std::uint32_t pass; // what completions ask for during a pass of loadAll waits for the next
@@ -194,7 +194,8 @@ Handle AsynchLoader::State::ask(FilePointer file, int priority, Completion compl
         worker = std::thread(&State::work, this);
         SHUTDOWN_add(endLoader);
     }
-    // Whoever shares a file that waits may have more haste: the worker takes it at the first of its turns.
+    // Another request for a file that is already waiting may be more urgent: the worker then reads it at the
+    // earlier of the two turns.
     {
         const std::lock_guard guard(lock);
         orders.push_back({turn, std::move(file)});
@@ -330,7 +331,8 @@ void AsynchLoader::release(void* data)
 
 void AsynchLoader::releaseByName(std::string_view name)
 {
-    // Who has a copy of their own knows its address: it goes only when nobody shares the file.
+    // Shared files are released first. A file that isn't shared belongs to a caller who knows its address, so
+    // it is released by name only if no shared one has this name.
     for (const bool shared : {true, false})
         for (const auto& [data, file] : m_state->loaded)
             if (file->sharedAs.empty() != shared && FILE_comparenames(file->name, name) == 0)
@@ -366,7 +368,8 @@ void AsynchLoader::update(int microseconds)
 
 void AsynchLoader::loadAll()
 {
-    // More loads in a row, each asked for by the completion of the one before, have no end.
+    // Limit for chains of requests, in which each completed load requests the next one. A longer chain is
+    // considered endless.
     static constexpr int kMostPasses = 1000;
     State& state = *m_state;
     for (int pass = 1; state.pending && pass <= kMostPasses; ++pass)

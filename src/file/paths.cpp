@@ -74,7 +74,7 @@ static std::shared_ptr<const Listing> listFolder(const std::string& folder)
     std::error_code error;
     for (fs::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error))
     {
-        // Of names that differ in case alone, the same one is taken every time.
+        // If several names differ only in case, the same one is always chosen.
         const std::string name = entry->path().filename().string();
         std::string& kept = listing->names[FILE_normalname(name)];
         if (kept.empty() || name < kept)

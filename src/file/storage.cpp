@@ -78,7 +78,8 @@ std::optional<StoredFile> StoredFile::open(const StoredPlace& place)
     store->file.reset(std::fopen(place.diskPath.c_str(), "rb"));
     if (!store->file)
         return std::nullopt;
-    // Not the stamp's size: the file may have been replaced since.
+    // The size is read from the open file, not from the stamp, because the file may have been replaced in the
+    // meantime.
     const std::uint64_t size = PLATFORM_sizeOf(store->file.get());
     StoredFile disk;
     disk.m_store = std::move(store);

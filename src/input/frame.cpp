@@ -34,7 +34,8 @@ InputPointer InputPointer::unpack(std::uint32_t word)
             change == released || change == pressed ? Change(change) : none};
 }
 
-// Nobody can push both ways at once; two keys can.
+// Two keys can be pressed in opposite directions at once, which a stick or direction pad can't. Such a pair
+// is removed.
 static std::uint16_t withoutOpposites(std::uint16_t buttons)
 {
     for (const int pair : {Button::up | Button::down, Button::left | Button::right})

@@ -157,7 +157,7 @@ PadClasses MAPPING_readclasses(std::string_view text)
 
 static ButtonMap s_map;
 
-// The game's own, and over them the player's.
+// Reads the game's own pad classes, and then those of the player, which replace them.
 static std::array<PadClass, kDeviceClasses> readClassFiles()
 {
     std::array<PadClass, kDeviceClasses> classes{};

@@ -79,7 +79,7 @@ void MAPPING_setkey(ButtonMap& map, int scanCode, std::uint16_t button);
 // Gives the pad's button `number` to an action, which hands its own to whoever had that one.
 void MAPPING_swappad(PadClass& pad, int number, int action);
 
-// The live map: what changes here counts at once, and INPUTSYS_savemappings keeps it.
+// The mappings in use. Changes take effect at once; INPUTSYS_savemappings stores them.
 void INPUTSYS_loadmappings(); // the game's own, then what the player has saved
 const ButtonMap& INPUTSYS_getmappings();
 void INPUTSYS_setmappings(const ButtonMap& map); // of another profile

@@ -16,7 +16,7 @@ static constexpr int kFlushEvery = 60; // frames that a crash may cost
 using FrameWords = std::array<std::uint32_t, sizeof(InputFrame) / 4>;
 static_assert(std::tuple_size_v<FrameWords> < 64);
 
-// Of the frame that these bytes begin with; 0 when they end before it does.
+// Returns the size of the frame's record at the beginning of these bytes, or 0 if it is incomplete.
 static std::size_t recordSize(std::span<const std::byte> bytes)
 {
     if (bytes.size() < kMaskSize)

@@ -56,7 +56,8 @@ void SAVE_autoload()
     GUI::GUIO::Get().SaveChanges();
 }
 
-// Whoever closes the window has left the screen that is shown.
+// Saves everything if the program is ended by closing its window, since the open screen then has no chance to
+// save its changes.
 static void saveBeforeTheEnd()
 {
     if (!FE_quitRequested)

@@ -37,7 +37,7 @@ public:
                   std::uint64_t id);
     bool AddEntryUtf8(SaveType type, std::string_view fileName, std::string_view displayName,
                       std::uint64_t id);
-    // Names the document anew. `current` is false if it has changed since it was saved.
+    // Changes the document's name. `current` is false if it has changed since it was saved.
     void UpdateEntry(std::uint64_t id, std::u16string_view displayName, bool current);
     void MarkChanged(SaveType type); // all documents of this type
     void RemoveEntry(std::uint64_t id);

@@ -70,7 +70,7 @@ std::optional<std::vector<std::byte>> packSquads(const GUI::SaveFileEntry&)
     return fields.take();
 }
 
-// If one table refuses its part, all get back what they had.
+// If one table refuses its part of the file, all tables are restored.
 bool loadSquads(const GUI::SaveFileEntry& entry, std::span<const std::byte> content)
 {
     const SquadBlobs before = presentSquads();

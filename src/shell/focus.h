@@ -1,5 +1,5 @@
-// Who wants to know at once when the player turns to another window or comes back. APP_focusLost (state.h)
-// tells how it stands.
+// Callbacks for the moments when the player turns to another window or comes back. APP_focusLost (state.h)
+// holds the present state.
 #pragma once
 
 #include <atomic>

@@ -46,7 +46,7 @@ TEST(Voronoi, whatCannotBeDoneFailsIt)
         EXPECT_EQ(VORONOI_addSite(diagram, {site * 20, site * site}, nullptr),
                   site < 22 ? site : kVoronoiNone);
 
-    // Whatever is left of the pools, it is finished whole or not at all.
+    // However small the pools are, a diagram is either completed or not built at all.
     for (int VoronoiDiagram::*const used : {&VoronoiDiagram::vertexCount, &VoronoiDiagram::edgeCount})
         for (int left = 0; left < 30; left++)
         {

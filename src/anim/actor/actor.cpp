@@ -76,7 +76,7 @@ static void keepFade(BlendNode& root, const NodeRef<>& next)
 
 void Actor::changeNode(NodeChange change)
 {
-    // Without a cross-fade the actor has been put somewhere, and begins anew.
+    // Without a cross-fade the actor was moved to another place, so the shown stride starts again.
     const ShownStride* const shown =
         m_root.primary() && change.blend > 0 ? currentNode().getShownStride() : nullptr;
     const ShownStride before = shown ? *shown : ShownStride();

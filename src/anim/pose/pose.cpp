@@ -122,7 +122,7 @@ static Float4 readWords(const std::int16_t* at)
     return __builtin_convertvector(std::bit_cast<Integers>(twice) >> 16, Float4);
 }
 
-// Of the four words there, between two frames.
+// Interpolates the four words at this position between two frames.
 static Float4 mix(const std::int16_t* a, const std::int16_t* b, float fraction, float scale)
 {
     const Float4 first = readWords(a), second = readWords(b);

@@ -13,7 +13,7 @@ struct Handler
     std::uint32_t event;
 };
 
-// Those that are ever called on a sprite.
+// The handlers that the player ever calls on a sprite.
 constexpr Handler kSpriteCalls[] = {{"onEnterFrame", kEnterFrame},
                                     {"onPress", kPress},
                                     {"onRelease", kRelease},

@@ -10,5 +10,6 @@ bool KivDispatchClipEvent(KivDisplayObject& object, std::uint32_t event, std::ui
 // Queues what the button has for this transition, starts its sound and runs the ring.
 void KivButtonTransition(KivDisplayObject& object, std::uint32_t transition);
 
-// For whoever stores a member in a display object, or removes it.
+// To be called after a member was stored in a display object or removed from it, because it may be an event
+// handler.
 void KivUpdateHandlers(KivDisplayObject& object, const KivName& name, bool removing);

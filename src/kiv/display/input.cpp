@@ -23,7 +23,7 @@ void KivInputState::add(KivInputWord word)
 
 // ---- What lies under the pointer
 
-// By the edges that a line to the right crosses.
+// Counts the edges that a horizontal line from the point to the right crosses.
 static bool isInside(KivPoint point, std::span<const KivPoint> corners)
 {
     bool inside = false;

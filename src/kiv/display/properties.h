@@ -8,5 +8,5 @@ KivValuePtr KivGetClipMember(KivDisplayObject& object, const KivName& name); // 
 // False when the value is to be stored as an ordinary member, instead or as well.
 bool KivSetClipProperty(KivDisplayObject& object, const KivName& name, KivValue& value);
 
-// Matrix and colour are made anew from the whole cache.
+// Computes matrix and colour again from all cached properties.
 void KivSetCachedProperty(KivDisplayObject& object, float KivPropertyCache::*property, float value);

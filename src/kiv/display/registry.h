@@ -29,7 +29,7 @@ public:
     }
 
     bool contains(const KivDisplayObject& object) const { return std::ranges::count(m_slots, &object); }
-    // It must not change meanwhile.
+    // The registry must not change while the caller goes through it.
     auto all() const
     {
         return m_slots | std::views::filter([](KivDisplayObject* object) { return object != nullptr; });

@@ -91,7 +91,7 @@ void drawSprite(KivDisplayObject& object, const KivRenderContext& context)
         KivHost.customControl(textOf(kType), textOf("_target"), KivMeasureCharacter(object));
 }
 
-// Of a mask only the shapes count.
+// Masks consist only of shapes; other content is left out.
 void KivRenderCharacter(KivDisplayObject& object, KivRenderContext context)
 {
     if (!object.instance || (object.properties && object.properties->visible < 0.5f))

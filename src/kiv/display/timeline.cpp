@@ -87,7 +87,7 @@ void KivAdvanceClip(KivDisplayObject& object)
 {
     if (KivSprite* sprite = object.sprite())
     {
-        // One that was stopped before its first tick still shows its first frame.
+        // A sprite that was stopped before its first tick still shows its first frame.
         if (sprite->playing || sprite->frame < 0)
         {
             if (sprite->frame + 1 < sprite->frameCount())
@@ -104,7 +104,7 @@ void KivAdvanceClip(KivDisplayObject& object)
 
 void KivAdvanceAll(const KivDisplayList& list)
 {
-    // By index: a text that looks for its variable may make a level.
+    // Loops by index, because a text that looks for its variable can add a level to the list.
     for (std::size_t i = 0; i < list.size(); ++i)
         KivAdvanceClip(*list[i]);
 }

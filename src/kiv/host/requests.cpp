@@ -103,7 +103,8 @@ void UnloadAll()
     const Pin pinned;
     for (KivLoadRequest* request : g_requests)
         unload(*request);
-    // Whoever still holds one holds it alone: the next player asks for the movie anew.
+    // Requests that the host still holds stay valid but have no effect; the next player requests its movies
+    // again.
     g_requests.clear();
 }
 

@@ -9,7 +9,7 @@
 
 struct KivValue;
 
-// So many records, and where they are.
+// A number of records, and a reference to them.
 template<class T>
 struct KivList
 {

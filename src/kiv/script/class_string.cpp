@@ -25,7 +25,7 @@ Place argumentOr(KivArguments a, int i, Place otherwise)
     return i < a.count ? KivToInteger(a[i]) : otherwise;
 }
 
-// One below 0 counts from the end.
+// A negative position counts from the end of the text.
 Place fromEitherEnd(Place place, Place length)
 {
     return place < 0 ? std::max<Place>(place + length, 0) : place;

@@ -30,7 +30,8 @@ static void spread(std::vector<KivObject*> waiting, auto isNew)
     }
 }
 
-// Of all that the watched lead to: those that only such objects hold, and to which none of the others leads.
+// Returns, of all objects that the watched ones refer to, those that are no longer reachable from anywhere
+// else.
 static std::unordered_map<KivObject*, int> findForgotten(std::span<const KivPtr<KivObject>> watched)
 {
     std::unordered_map<KivObject*, int> holders;

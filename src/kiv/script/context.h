@@ -40,7 +40,7 @@ public:
     }
     KivValue& top() const { return m_top != m_floor ? *m_top[-1] : *KivUndefined; }
     int size() const { return int(m_top - m_floor); }
-    // So many as there are, at most; the first lies on top.
+    // Returns up to `count` arguments, as far as the stack has them; the first one lies on top.
     KivArguments arguments(int count) const { return {m_top, std::clamp(count, 0, size())}; }
     void drop(int count)
     {
@@ -48,14 +48,14 @@ public:
             pop();
     }
 
-    // For each jump back. A loop without an end must not be the game's.
+    // Called for each backward jump, so that an endless loop in a script can be stopped.
     void countRound()
     {
         if (++m_rounds > kMostRounds) [[unlikely]]
             giveUp("a script does not come to an end");
     }
 
-    // One run of actions, with a stack of its own. What it leaves there goes with it.
+    // One run of actions with a stack of its own. Values that the script leaves there are released.
     class Run
     {
     public:

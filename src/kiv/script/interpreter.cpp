@@ -10,7 +10,7 @@
 namespace
 {
 
-// By the number that getProperty and setProperty take.
+// The properties by the numbers that getProperty and setProperty use.
 constexpr KivName kProperties[] = {
     "_x",          "_y",     "_xscale",      "_yscale",    "_currentframe", "_totalframes",  "_alpha",
     "_visible",    "_width", "_height",      "_rotation",  "_target",       "_framesloaded", "_name",
@@ -22,7 +22,7 @@ bool isIndex(const KivValue& name)
     return name.is(KivType::integer) || name.is(KivType::number);
 }
 
-// Nothing when the text is no movie's.
+// Returns nothing if the text isn't the address of a movie.
 std::optional<std::string_view> movieOf(std::string_view url)
 {
     const std::size_t length = url.size() - std::min(url.size(), kKivMovieEnding.size());

@@ -58,7 +58,7 @@ bool either(KivType type, const Value& a, const Value& b)
     return a.type == type || b.type == type;
 }
 
-// Of two strings; else nothing.
+// Compares the values if both are strings; otherwise returns nothing.
 std::optional<int> orderOfTexts(Value& a, Value& b)
 {
     const KivStringValue *first = a.as<KivStringValue>(), *second = b.as<KivStringValue>();

@@ -35,7 +35,7 @@ void KivRunTimers(std::uint32_t milliseconds)
         const KivScriptFunction* function = timer.function->as<KivScriptFunction>();
         if (KivDisplayObject* scope = function ? function->scope.get() : nullptr)
         {
-            // Before the call, which may set this timer anew.
+            // Must come before the call, which may restart this timer.
             timer.remaining += timer.interval;
             KivCall(*scope, *timer.function);
         }

@@ -10,7 +10,7 @@ struct KivTimer
 };
 using KivTimers = std::array<KivTimer, 64>;
 
-// Gives the timer's number; with all in use, the one behind the last.
+// Returns the timer's number. If all timers are in use, returns a number that belongs to none.
 KivValuePtr KivSetInterval(KivValue& self, KivArguments arguments);
 KivValuePtr KivClearInterval(KivValue& self, KivArguments arguments);
 

@@ -72,7 +72,8 @@ public:
         return *this;
     }
 
-    // For references that are kept as plain words: in an image, on the stack, by the host.
+    // Gives up the ownership of the reference, for places that store it as a plain word: images, the stack
+    // and the host.
     T* handOver() { return std::exchange(m_object, nullptr); }
     static KivPtr takeOver(T* object)
     {

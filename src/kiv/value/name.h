@@ -10,7 +10,7 @@
 
 struct KivStringValue;
 
-// Without regard to case: below 0, 0 or above 0.
+// Compares without regard to case. Returns a negative number, 0 or a positive number.
 constexpr int KivNameCompare(std::string_view a, std::string_view b)
 {
     for (std::size_t i = 0; i < std::min(a.size(), b.size()); ++i)

@@ -146,7 +146,7 @@ static void passApex(BallState& ball)
         ball.apexHeight = 0;
 }
 
-// A listener may kick the ball: then the rest of the old path is gone.
+// Events during this call may lead to a kick, which replaces the rest of the old path.
 static void advance(BallState& ball)
 {
     BallPath& path = ball.path;

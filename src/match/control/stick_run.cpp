@@ -52,7 +52,7 @@ struct BearingRange
     float widestDeviation; // in degrees
     int distanceShift;     // the distance's error is divided by 2 to this power
 };
-// By BearingSearch.
+// The ranges for each BearingSearch.
 constexpr BearingRange kBearingRanges[] = {{512, 512, 96, 2400, 80, 4},     {3200, 720, 720, 4800, 70, 4},
                                            {3200, 2400, 1920, 5600, 40, 4}, {512, 512, 480, 2400, 60, 3},
                                            {2080, 2080, 720, 3840, 90, 4},  {400, 400, 32, 16000, 45, 3}};

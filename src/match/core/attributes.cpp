@@ -89,7 +89,7 @@ void PLAYER_updateCondition(MatchPlayer& player, Effort effort)
         player.stamina -= 0.08f / halfLength;
         break;
     }
-    // Who runs out of breath pays for it later.
+    // While a player loses energy, his stamina falls as well, and faster the less energy he has left.
     if (loss > 0)
         player.stamina -= player.stamina * (0.02f / halfLength) * (1 - player.energy);
     player.stamina = std::clamp(player.stamina, 0.1f, 1.0f);

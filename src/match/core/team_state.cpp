@@ -95,7 +95,8 @@ bool attacksWithPass(const MatchTeam& team, const MatchPlayer& receiver)
            Third::attacking;
 }
 
-// Nobody's ball: whoever is nearer to where it lands, the nearer to the other goal the sooner.
+// Returns whether the team counts as attacking while nobody has the ball. In the attacking third it always
+// does; elsewhere its player must be nearer to the ball's landing point, and in its own third clearly nearer.
 bool attacksLooseBall(const MatchTeam& team)
 {
     const Vector3 landing = match().ball.landingPoint;

@@ -131,7 +131,7 @@ void REFEREE_setBehaviour(RefereeBehaviour behaviour)
     REFEREE_runBehaviour(0);
 }
 
-// Only the score of a best-of-three final outlasts a period.
+// Clears everything but the score of a best-of-three final, which lasts longer than a period.
 static void REFEREE_resetState()
 {
     match().referee = {.scoreBeforeDecider = match().referee.scoreBeforeDecider};

@@ -68,7 +68,7 @@ bool SndAdpcmDecoder::decodeBlock(float* out)
     auto [last, before] = history;
     const auto add = [&](int difference)
     {
-        // The newest sample joins last: the rest is ready by then.
+        // The newest sample is added last, because the other terms can be computed before it is known.
         const float sample = (float(difference) * step + predictor.before * before) + predictor.last * last;
         before = last;
         last = *out++ = sample;

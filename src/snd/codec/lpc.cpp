@@ -199,7 +199,7 @@ static void decodeThreeLevels(LpcBits& reader, std::span<float> out, std::size_t
     reader = bits;
 }
 
-// Every second position, from the one that is not `phase`, from its neighbours.
+// Interpolates every second sample from its neighbours, beginning with the position that isn't `phase`.
 static void interpolate(std::span<float> out, std::size_t phase)
 {
     const auto at = [&](std::size_t i) { return i < out.size() ? out[i] : 0; }; // below 0 wraps

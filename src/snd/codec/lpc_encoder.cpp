@@ -118,7 +118,7 @@ SndLpcData LpcEncoder::encode()
     return {std::move(m_out.bytes), std::move(frames)};
 }
 
-// One coefficient after the other, each the best for what the ones before became when they were rounded.
+// Chooses one coefficient after the other. Each one compensates for the rounding of those before it.
 LpcCoefficients LpcEncoder::chooseReflections(std::ptrdiff_t frame)
 {
     constexpr std::ptrdiff_t kBeside = 100;

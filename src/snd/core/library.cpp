@@ -69,7 +69,7 @@ bool SND_isStarted()
     return s_started;
 }
 
-// All channels of a sound are of one length: where one ends the others do.
+// All channels of a sound have the same length, so they end together.
 static void endSound(int voice)
 {
     const int leader = SND_voice(voice).leader;

@@ -83,7 +83,7 @@ static int readChain(SndStage& chain, std::span<std::int16_t> out)
     return result;
 }
 
-// Of a looping sample the buffer holds the loop alone.
+// For a looping sample, the buffer contains only the loop.
 static std::shared_ptr<SndDeviceBuffer> decode(const SndSampleHeader& header)
 {
     const std::unique_ptr<SndSource> source = SND_createSource(SND_sourceOf(header, 0));

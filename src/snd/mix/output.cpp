@@ -19,7 +19,7 @@ class Lead
 public:
     int milliseconds() const { return m_lead + kMore; }
 
-    // After each pass, with the time since the one before.
+    // Called after each pass with the time since the previous one.
     void note(int interval)
     {
         constexpr int kStall = 300; // the program was stopped: no measure

@@ -64,7 +64,8 @@ int SndTimeScaler::pull(int wanted, float* work)
     const int missing = wanted - m_held;
     if (missing <= 0)
         return 1;
-    // One that has nothing is asked all the same, and finds out that what it gave is played.
+    // The source must be asked even if it has no samples ready, because this call also tells it that its
+    // previous samples were used.
     if (const int ready = m_source.samplesReady(); ready > 0 && ready < missing)
         return 0;
     const int result = upstream->process(missing, work, m_input.data() + m_held);

@@ -53,7 +53,7 @@ struct ClampedValues
     std::byte unused[2];
 
     Word* words() { return reinterpret_cast<Word*>(this + 1) + (isClamped ? 2 * count : 0); }
-    // Those behind so many other words.
+    // Returns the words that follow the first `others` words.
     std::span<const Word> clamp(std::size_t others)
     {
         const std::span<Word> values(words() + others, count);

@@ -47,7 +47,7 @@ const SndStreamPiece* SndStreamQueue::next(int channel)
     return &piece;
 }
 
-// All channels play alike: one speaks for them.
+// All channels play in step, so only one of them reports.
 void SndStreamQueue::report(int channel, int samples)
 {
     if (channel == m_channels - 1)

@@ -140,7 +140,7 @@ void Stream::stop()
     m_formatWaits = false;
 }
 
-// All voices may be taken for a moment: then the next service tries again.
+// If all voices are in use, the next service tries again.
 void Stream::startVoices()
 {
     voice = SND_startStreamVoice(m_pieces, m_format, m_setup, options);
@@ -187,7 +187,8 @@ bool Stream::waits()
 
 void Stream::service()
 {
-    // First, because another format waits until these voices have played what they have.
+    // Must come first: a block with another format has to wait until these voices have played the present
+    // one.
     if (m_format.rate && voice < 0)
         startVoices();
     if (m_formatWaits && !adoptFormat())

@@ -222,7 +222,7 @@ void PacketDecoder::readMacroblock(int x, int y)
 void PacketDecoder::copyBlock(Plane plane, const std::uint8_t* reference, int x, int y, Vector motion)
 {
     const int change = 2 * readSmallValue();
-    // Only a damaged packet points out of the frame.
+    // Only in a damaged packet can a motion vector point out of the frame.
     const int fromX = std::clamp(x + motion.x, 0, plane.width - kBlock),
               fromY = std::clamp(y + motion.y, 0, plane.height - kBlock);
     const std::uint8_t* from = reference + std::ptrdiff_t(fromY) * plane.width + fromX;

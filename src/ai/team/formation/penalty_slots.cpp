@@ -51,7 +51,7 @@ std::array<SlotPositions, 2> FORMATION_placeForPenalty()
 {
     const Vector3 ball = match().ball.position;
     const int end = ball.z >= 0;
-    // All is worked out for the goal at +z.
+    // The positions are computed for the goal at +z, and mirrored for the other one.
     const auto flip = [end](SlotPositions& positions)
     {
         for (Vector3& position : positions)

@@ -14,7 +14,7 @@ const VoronoiDiagram& AISPACE_diagram(Partition partition)
     return diagramOf(partition);
 }
 
-// Who has left the pitch keeps his old number, which is somebody else's by now.
+// A player who has left the pitch keeps his old number, but that now belongs to another player.
 VoronoiIndex AISPACE_regionOf(Partition partition, const MatchPlayer& player)
 {
     const VoronoiDiagram& diagram = diagramOf(partition);
@@ -47,7 +47,7 @@ static void AISPACE_addTeamSites(int team, Partition partition)
             addPlayer(partition, *player);
 }
 
-// Makes the one from the other by adding the keepers of these teams, and finishes both.
+// Makes the partition `all` from `outfield` by adding these teams' goalkeepers, and completes both.
 static void finishWithKeepers(Partition outfield, Partition all, std::initializer_list<int> teams)
 {
     copyPartition(outfield, all);

@@ -7,7 +7,7 @@
 namespace
 {
 
-// Of all that is offered it keeps the first that costs least.
+// Keeps the cheapest of the candidates that it is offered; the first one if several cost the same.
 template<class Thing, class Cost = float>
 struct Cheapest
 {
@@ -99,7 +99,7 @@ static std::optional<Vector3> nearestCorner(const MatchPlayer& player, Vector3 p
                           [point](Vector3 corner) { return AI_dotXZ(corner - point, corner - point); });
 }
 
-// Of two on the other goal line the one nearer to the goal.
+// If two points lie on the opponents' goal line, takes the one nearer to the goal.
 std::optional<Vector3> AISPACE_regionForwardPoint(const MatchPlayer& player)
 {
     const int end = player.team->defendedEnd;

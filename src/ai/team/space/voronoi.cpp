@@ -44,7 +44,7 @@ Index takeEdge(VoronoiDiagram& diagram)
     return edge;
 }
 
-// Answers the one that followed it.
+// Frees the half-edge, and returns the one that followed it.
 Index returnEdge(VoronoiDiagram& diagram, Index edge)
 {
     diagram.edges[edge].face = kNone;
@@ -83,7 +83,7 @@ bool takes(const VoronoiDiagram& diagram, VoronoiPoint site, Index vertex)
     return a.square() * b.cross(c) + b.square() * c.cross(a) + c.square() * a.cross(b) > 0;
 }
 
-// Of those that have a region. The first enclosing one stands in while there is none.
+// Searches only the sites that have a region. Returns the first enclosing site if the diagram is still empty.
 Index nearestFace(const VoronoiDiagram& diagram, VoronoiPoint site)
 {
     std::int64_t least = std::numeric_limits<std::int64_t>::max();
@@ -163,7 +163,7 @@ void measureBox(const VoronoiDiagram& diagram, VoronoiFace& face)
     face.highest = highest;
 }
 
-// One side of the rectangle.
+// One side of the rectangle that limits the diagram.
 struct Border
 {
     Fixed VoronoiVertex::*across, VoronoiVertex::*along;
@@ -262,7 +262,8 @@ bool VORONOI_build(int width, int length, VoronoiDiagram& diagram)
     diagram.halfWidth = width * 32768;
     diagram.halfLength = length * 32768;
 
-    // So far out that no point of the rectangle is nearer to one of them than to any site within.
+    // These enclosing sites lie so far out that every point of the rectangle is nearer to any real site than
+    // to them.
     constexpr Index a = VoronoiDiagram::kSites + 2, b = a - 1, c = a - 2;
     const auto times = [side](Fixed factor) { return side * factor >> 16; };
     diagram.faces[a] = {.site = {0, times(139022)}, .edge = 1};

@@ -42,7 +42,7 @@ void watchSession()
     if (QvMessenger::Find() || !ONLINE_isInLobby())
         return;
     ONLINE_enterLobby();
-    NETWORK_bringBackOwnData(); // not the options of the match
+    NETWORK_bringBackOwnData(); // restores the player's own options, which the match had replaced
     NETWORK_keepOwnData();
 }
 
