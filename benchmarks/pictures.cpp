@@ -10,7 +10,7 @@
 namespace
 {
 
-// From memory, so that the compiler cannot know what they are divided by.
+// Read from memory, so that the compiler can't replace the divisions by multiplications.
 template<class Batch, class Add>
 void addTriangles(benchmark::State& state, Add add)
 {

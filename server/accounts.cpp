@@ -73,7 +73,7 @@ void Service::makeAccount(Client& client, const Request& request)
 
     const auto store = [this, name, command](Client& maker, const std::string& hash)
     {
-        if (m_store->isTaken(name)) // somebody was faster
+        if (m_store->isTaken(name)) // another client has taken the name in the meantime
             return refuse(maker, command, LobbyError::kTaken);
         if (!m_limits.mayMakeAccount(maker.address, m_now))
             return refuse(maker, command, LobbyError::kTooMany);

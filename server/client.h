@@ -59,14 +59,14 @@ public:
     // The connection.
     TlsSocket socket;
     TagMessageReader reader{kLongestRequest};
-    std::vector<std::byte> output; // what has not been sent yet, from `sent` on
+    std::vector<std::byte> output; // bytes to send; those before `sent` have been sent
     std::size_t sent = 0;
     bool isListed = false; // among those that have something to send
     bool isLost = false;   // is removed at the end of the pass
     // An answer is being worked on; later requests wait, so that answers keep their order.
     bool isBusy = false;
     Allowance requests{10, 100}; // ten a second
-    bool isWaiting = false;      // until the next request is allowed, or an answer has gone out
+    bool isWaiting = false; // must wait until its limit allows the next request, or until an answer was sent
     Milliseconds lastHeard = 0;
     Milliseconds loginDeadline = 0;
 
@@ -83,7 +83,7 @@ public:
     std::string accountName;
     std::string persona;
     int place = 0;              // in the ranking; 0 without a match that counts
-    std::string record;         // as clients read it (ranking.h); empty without a place
+    std::string record;         // in the form that clients read (ranking.h); empty if the player has no place
     int user = 0;               // the number by which other clients know him
     std::string networkVersion; // players whose games differ in it can't play each other
     bool wantsUsers = false, wantsMessages = false;

@@ -227,7 +227,7 @@ void Friends::tellPresence(const Session& session)
                                 [&](const std::string& one) { return isSameName(one, session.persona); }) &&
             std::ranges::find(viewers, &viewer) == viewers.end())
             viewers.push_back(&viewer);
-    for (const Session* const viewer : viewers) // those whom he has blocked notice nothing
+    for (const Session* const viewer : viewers) // blocked people get no message about it
         if (!m_store.isListed(session.persona, FriendList::blocked, viewer->persona))
             showPresence(*viewer, session.persona);
 }

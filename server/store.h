@@ -65,20 +65,20 @@ struct MatchReport
 struct ReportedMatch
 {
     std::int64_t id = 0;
-    std::array<std::string, 2> players;                // their personas: the host's, the guest's
+    std::array<std::string, 2> players;                // personas of the host and of the guest
     std::array<std::optional<MatchReport>, 2> reports; // theirs
 };
 
 struct PlayerRecord
 {
     std::string name; // the persona's
-    int place = 0;    // is not stored
+    int place = 0;    // computed, not stored
     int points = 0;
     int matches = 0, wins = 0, losses = 0, draws = 0, disconnects = 0;
     int streak = 0;          // matches that ended alike,
     int streakKind = 0;      // which is 'W', 'D' or 'L'
     int unbeaten = 0;        // matches since the last defeat
-    int opponentsPlaces = 0; // their sum
+    int opponentsPlaces = 0; // sum of the opponents' places
     int goalsFor = 0, goalsAgainst = 0;
 };
 
@@ -95,9 +95,10 @@ public:
     void setPatience(int milliseconds);
 
     std::optional<Account> findAccount(std::string_view name);
-    std::optional<Account> findOwner(std::string_view persona);    // the account to which the persona belongs
-    std::optional<std::string> findPersona(std::string_view name); // as its owner writes it
-    std::vector<std::string> personas(std::int64_t account);       // the oldest first
+    std::optional<Account> findOwner(std::string_view persona); // the account to which the persona belongs
+    // Returns the name with its owner's capitals.
+    std::optional<std::string> findPersona(std::string_view name);
+    std::vector<std::string> personas(std::int64_t account); // the oldest first
     // Whether an account or persona of another account has the name. Account 0 is nobody's.
     bool isTaken(std::string_view name, std::int64_t account = 0);
 

@@ -85,7 +85,7 @@ bool Web::exchange(Visitor& visitor, Milliseconds now)
             std::byte next;
             return visitor.socket.peek({&next, 1}) >= 0;
         }
-        if (!visitor.header.empty()) // he reads slowly
+        if (!visitor.header.empty()) // he reads slowly, so the rest of the last answer is still waiting
             return true;
         if (const std::size_t end = visitor.received.find(kEndOfHttpHeader); end != std::string::npos)
         {
@@ -182,7 +182,7 @@ std::optional<AddressQuestion> Web::readQuestion(const Visitor& visitor, std::st
                              .own = {NetAddrFromText(parameterOf(path, "myIP")), 0},
                              .asked = NetAddrFromText(host.substr(0, host.find(':')))};
     std::from_chars(portText.data(), portText.data() + portText.size(), question.own.port);
-    if (question.asked == 0) // he knows the service by a name
+    if (question.asked == 0) // the player connects by the service's name, not by its address
         question.asked = visitor.socket.localAddress().host;
     const bool isComplete = cookie.starts_with(kCookie) && !question.key.empty() &&
                             key.size() <= kLongestKey && question.own.host && question.own.port;

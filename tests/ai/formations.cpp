@@ -53,7 +53,8 @@ TEST(Formations, everyIdOfTheDatabaseGoesThroughTheMenusAndBack)
     EXPECT_EQ(FORMATION_nameLists().base, (std::vector<std::string>{"4-4-2", "4-3-3", "4-2-3-1", "4-4-1-1",
                                                                     "3-5-2", "3-4-3", "5-3-2", "5-4-1"}));
     EXPECT_EQ(FORMATION_nameIndexOfData(*FORMATION_findByName("5_3_2A")), 19);
-    EXPECT_EQ(FORMATION_nameIndexOfData(*FORMATION_findByName("4_4_2 M1")), 1); // nobody can choose it
+    // A formation that the menus don't offer.
+    EXPECT_EQ(FORMATION_nameIndexOfData(*FORMATION_findByName("4_4_2 M1")), 1);
 }
 
 TEST(Formations, damageIsRefused)
@@ -74,10 +75,10 @@ TEST(Formations, damageIsRefused)
         {kFormationIndexMember, fill(8, 24, 'x'), true}, // a name without an end
         {kFormationIndexMember, [&](Bytes& bytes) { bytes.resize(8 + 121 * 64), fill(4, 1, 121)(bytes); },
          true},
-        {kFormationIndexMember, fill(8, 1, 'x'), false}, // its first member is not there
+        {kFormationIndexMember, fill(8, 1, 'x'), false}, // names a first member that the archive lacks
         {"4_4_2N", [](Bytes& bytes) { bytes.pop_back(); }, false},
         {"4_4_2N", fill(12, 12, 'x'), false},
-        {"4_4_2N", fill(19, 1, '3'), false}, // its smaller one has too few places
+        {"4_4_2N", fill(19, 1, '3'), false}, // the variant for fewer players has too few places
         {"4_4_2N", fill(27, 1, 11), false},  // players
         {"4_4_2N", fill(30, 1, 32), false},  // a position
     };

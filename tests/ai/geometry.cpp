@@ -27,7 +27,7 @@ TEST(Geometry, circles)
     const std::pair<GroundHits, std::vector<Vector3>> kCases[] = {
         {segment({-128, 0, 30}, {128, 0, 30}), {{40, 0, 30}, {-40, 0, 30}}},
         {segment({}, {50, 0, 0}), {{50, 0, 0}}},           // ends on it
-        {segment({10, 0, 50}, {20, 0, 50}), {{0, 0, 50}}}, // its line touches
+        {segment({10, 0, 50}, {20, 0, 50}), {{0, 0, 50}}}, // doesn't touch the circle, but its extension does
         {segment({}, {20, 0, 0}), {}},
         {segment({50, 0, 0}, {50, 0, 0}), {}},
         {circle(80, 50), {{40, 0, -30}, {40, 0, 30}}},

@@ -69,7 +69,8 @@ TEST_F(Levels, tuningIsLaidInLayers)
     folder.write("AI/tm7.ini", "OPTION_VALUE_CROSS = 77\n[NORMAL]\nCPU_PASS_PERCENT = 90");
     folder.write("pl103.ini", "[NORMAL]\nCPU_DRIBBLE_PERCENT = 5");
     folder.write("pl104.ini", "[NORMAL]\nCPU_DRIBBLE_PERCENT = 6\nbroken");
-    folder.write("pl105.ini", "[NORMAL]\nCPU_DRIBBLE_PERCENT = -2147483648"); // for the sanitizers
+    // Out of range, so that the sanitizer would report an overflow.
+    folder.write("pl105.ini", "[NORMAL]\nCPU_DRIBBLE_PERCENT = -2147483648");
     TEAMSHEET_get(0).teamId = 7;
     TEAMSHEET_get(0).initialSettings.attack = 1;
     TEAMSHEET_get(1).initialSettings.attack = 3; // no style

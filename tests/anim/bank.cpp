@@ -157,7 +157,7 @@ TEST_F(Bank, a_kick_meets_the_ball_where_its_event_says)
         EXPECT_NEAR(ball.x, seen.x, 0.5f);
         EXPECT_NEAR(ball.z, seen.z, 0.5f);
         EXPECT_NEAR(seen.x, (mirror ? -0.3f : 0.3f) * kUnitsPerMetre, 0.1f);
-        EXPECT_EQ(touch->contact.height, 0); // it lies
+        EXPECT_EQ(touch->contact.height, 0); // the ball lies on the ground
         EXPECT_NEAR(other.findEvent(EventKind::way)->way.direction, 0, 0.002f);
     }
     EXPECT_EQ(kick.successorLink.target.item, &item<MoveGroup>("PHASE_MOVEGROUP"));

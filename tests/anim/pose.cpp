@@ -98,7 +98,7 @@ TEST_F(PoseEngine, plays_what_a_clip_says)
     struct Case
     {
         bool mirror;
-        float time, turn; // where the clip begins to look
+        float time, turn; // `turn` is the direction in which the clip begins
         const char* bone;
         Vector3 place; // from the root, in the axes of where he looks then
     };

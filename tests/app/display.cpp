@@ -21,7 +21,7 @@ TEST_F(DisplayOptions, AreFollowedThereAndBack)
     }
     for (const auto& [name, value] : kMode)
     {
-        VAR_setcallback(name, {}); // the other tests have no display to change
+        VAR_setcallback(name, {}); // removes the callbacks, because the other tests have no display
         VAR_popint(name);
     }
 }

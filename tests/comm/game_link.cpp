@@ -77,7 +77,7 @@ TEST_F(GameLink, framesPacketsAndMeasuresTheRoundTrip)
     transport->arriving = {{std::byte(1), std::byte(2), std::byte(kLinkData)},
                            timed(NetNow() - 100),
                            timed(NetNow() - 3000), // too old to count
-                           timed(5)};              // the other machine knew no time of this one yet
+                           timed(5)};              // the other machine hasn't received this one's time yet
     const std::optional<LinkPacket> packet = link.receive();
     ASSERT_TRUE(packet);
     EXPECT_EQ(packet->kind, kLinkData);

@@ -86,7 +86,7 @@ TEST_F(SrpTransport, sendsOnePacketAtATimeUntilItIsAcknowledged)
     EXPECT_EQ(read(guest), datagram(128, "one"));
     EXPECT_EQ(read(guest), Bytes());
     stranger.send(datagram(192));
-    guest.send(datagram(193)); // was never sent
+    guest.send(datagram(193)); // acknowledges a packet that was never sent
     take(*host);
     EXPECT_EQ(read(guest), Bytes());
     guest.send(datagram(192));

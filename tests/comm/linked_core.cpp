@@ -363,7 +363,7 @@ TEST(LinkedCore, aGuestCannotHoldUpTheGame)
 
 TEST(LinkedCore, survivesDamagedPackets)
 {
-    // The other machine is only a line into which the test writes.
+    // The other machine is replaced by a line into which the test writes.
     const auto atHost = std::make_shared<LineEnd::Inbox>(), atGuest = std::make_shared<LineEnd::Inbox>();
     Random32 random;
     for (const auto mode : {Comm::Mode::clientServer, Comm::Mode::peers})
@@ -407,7 +407,7 @@ TEST(LinkedCore, survivesDamagedPackets)
                     core.sendInput({});
                     core.tick();
                     const std::optional<Comm::Frame> frame = core.takeFrame();
-                    ASSERT_TRUE(!frame || frame->presentMask & 1); // whoever plays, the host does
+                    ASSERT_TRUE(!frame || frame->presentMask & 1); // every frame must include the host
                     core.takeData();
                     core.takeBroadcast();
                 }

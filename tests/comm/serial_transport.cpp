@@ -21,7 +21,7 @@ bool comesTrue(const Condition& condition)
     return false;
 }
 
-// The other end of the cable, by hand.
+// The other end of the cable, controlled by the test.
 class Peer
 {
 public:
@@ -149,12 +149,12 @@ TEST(SerialTransport, repeatsARequestOnlyWhenItOrThePacketWasLost)
     };
     constexpr Arrival kArrivals[] = {
         {103, true, 0, true},     // 102 is missing
-        {104, true, 10, false},   // was on its way
+        {104, true, 10, false},   // it was already on its way, so it is no reason to ask again
         {105, false, 20, false},  // no packet: the next one will be 105
         {105, true, 30, false},   //
         {103, true, 40, true},    // the numbers have started over, again without 102
         {104, true, 50, false},   //
-        {106, true, 1000, false}, // the other machine goes on: it hasn't heard the request
+        {106, true, 1000, false}, // the other machine goes on, so it hasn't received the request
         {107, true, 1100, true},  //
         {108, true, 2200, false}, // now it gets twice the time
         {109, true, 3200, true},  //

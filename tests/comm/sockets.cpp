@@ -79,7 +79,8 @@ TEST(NetAddresses, areLookedUpByName)
     };
     EXPECT_EQ(lookUp("localhost"), std::pair(Status::done, kLoopbackHost));
     EXPECT_EQ(lookUp("10.0.0.300"), std::pair(Status::malformed, 0u));
-    EXPECT_EQ(lookUp(std::string(300, 'a')), std::pair(Status::notFound, 0u)); // not cut to another name
+    // A name that is too long must not be cut to a shorter one.
+    EXPECT_EQ(lookUp(std::string(300, 'a')), std::pair(Status::notFound, 0u));
     NetHostLookup("localhost"); // released before its answer has come
 }
 

@@ -19,7 +19,7 @@ enum Word : std::uint32_t
     oneOlderPacket = 0x10000000
 };
 
-// The other machine, word by word.
+// The other machine, whose datagrams the test writes word by word.
 class Peer
 {
 public:
@@ -129,7 +129,7 @@ TEST_F(UdpTransport, bundlesWhatWaitsAndResendsWhatIsMissing)
     take(host);
     EXPECT_EQ(guest.receive(),
               (Received{oneOlderPacket + firstPacket + 2, 100, std::string(80, 'x') + "two\3"}));
-    guest.send(resend, firstPacket + 50); // was never sent
+    guest.send(resend, firstPacket + 50); // requests a packet that was never sent
     take(host);
     EXPECT_EQ(guest.receive(), Received());
     guest.send(firstPacket, firstPacket + 50);

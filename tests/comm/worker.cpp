@@ -40,7 +40,7 @@ TEST(NetWorker, refusesMoreCallbacksThanTheListHolds)
     EXPECT_EQ(NetIdleAdd(Counted::call, &counted.back()), 0);
     for (Counted& one : counted)
         NetIdleRemove(Counted::call, &one);
-    EXPECT_GT(NetIdleAdd(Counted::call, &counted[0]), 0); // their places are free at once
+    EXPECT_GT(NetIdleAdd(Counted::call, &counted[0]), 0); // the removed callbacks' places can be used at once
     NetIdleRemove(Counted::call, &counted[0]);
 }
 

@@ -75,7 +75,7 @@ TEST(DbQuery, saysWhereItStoppedReading)
         {"select from t", "from t"},
         {"select a from", ""},
         {"select a from t u", "u"},
-        {"select a from t sortby a", "sortby a"}, // only behind a condition
+        {"select a from t sortby a", "sortby a"}, // sorting requires a condition before it
         {"select a from t join u sortby a", "sortby a"},
         {"select a from t where a is 1", "is 1"},
         {"select a from t where a eq", ""},

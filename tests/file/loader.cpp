@@ -105,7 +105,7 @@ TEST_F(Loader, sharesAmongThoseWhoOnlyRead)
     EXPECT_EQ(MEM_getsize(got[5]), 4u);
     for (int i = 2; i < 6; ++i)
         loader.release(got[std::size_t(i)]);
-    loader.release(got[5]); // one too many is only reported
+    loader.release(got[5]); // releasing the same file once too often is only reported
 }
 
 TEST_F(Loader, releasesByNameWhatWasFetchedAndNobodysOwnCopy)
@@ -212,7 +212,8 @@ TEST_F(Loader, loadsAllThatCompletionsAskFor)
     loader.loadAll();
     EXPECT_EQ(left, 0);
 
-    // Who asks again for ever is refused in the end, and nobody else suffers.
+    // A completion that requests the same file again and again is refused in the end, and other requests
+    // still succeed.
     bool other = false, refused = false;
     again = [&](void* data, std::size_t, AsynchLoader::Handle)
     {

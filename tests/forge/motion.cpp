@@ -22,7 +22,7 @@ TEST(Motion, SameTextsGiveTheSameBytes)
         ASSERT_EQ(encodeClip(once[i].clip), encodeClip(again[i].clip)) << once[i].clip.name;
 }
 
-// One who slides along for a second and lifts the right foot in the middle.
+// A figure that slides along for a second and lifts its right foot in the middle.
 TEST(Motion, FeetStayWhereTheyStand)
 {
     const Body body = readBody(source());
@@ -45,8 +45,8 @@ TEST(Motion, FeetStayWhereTheyStand)
     { return placeOnPitch(body, frames[std::size_t(frame)])[std::size_t(leg(kAnkle, side))].joint; };
     EXPECT_LT(VEC3_distance(ankle(0, kRight), ankle(20, kRight)), 0.001f);
     EXPECT_LT(VEC3_distance(ankle(40, kRight), ankle(60, kRight)), 0.001f);
-    EXPECT_GT(ankle(60, kRight).z - ankle(0, kRight).z, 0.25f); // it went along while it was up
-    EXPECT_GT(ankle(60, kLeft).z - ankle(0, kLeft).z, 0.25f);   // the other one took a small step
+    EXPECT_GT(ankle(60, kRight).z - ankle(0, kRight).z, 0.25f); // the lifted foot has moved with the body
+    EXPECT_GT(ankle(60, kLeft).z - ankle(0, kLeft).z, 0.25f);   // the standing foot had to take a small step
     for (int i = 1; i <= 60; ++i)
         EXPECT_LT(VEC3_distance(ankle(i, kLeft), ankle(i - 1, kLeft)), 0.07f) << i;
 }

@@ -23,7 +23,8 @@ TEST(Paint, shapesCoverTheirArea)
         {"arc 20 20 5 10 0 90 white", 58.9},
         {"star 20 20 10 white", 112.3},
         {"polygon 0 0 10 0 0 10 #FFFFFF80", 25.1},
-        {"line 10 10 30 10 10 10 width 4 white", 92, 1.5}, // where it overlaps itself it counts once
+        // The overlapping part of a line is painted only once.
+        {"line 10 10 30 10 10 10 width 4 white", 92, 1.5},
         {"clip rect 0 0 20 40\n disc 20 20 10 white\n end", 157.1},
         {"group move 20 20 scale 2\n repeat 4 turn 90\n rect 1 1 3 2 white\n end\n end", 96},
         {"gradient fade 0 0 40 0 white #FFFFFF00\n fill fade", 800},

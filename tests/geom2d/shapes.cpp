@@ -260,7 +260,7 @@ TEST(Shapes, anglesStayWithinATurn)
         {turns(0.75f).opposite(), 0.25f},
         {Angle(Point(-1, 0)), 0.5f},
         {Angle(Point(0, -1)), 0.75f},
-        {Angle(Point(1, -1e-12f)), 0}, // not 1
+        {Angle(Point(1, -1e-12f)), 0}, // a tiny negative angle is normalised to 0, not to 1 turn
         {kRight.angleTo(Vector(0, -1)), 0.75f},
         {Vector(0, -1).angleTo(kRight), 0.25f},
     };

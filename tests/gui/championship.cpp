@@ -102,7 +102,7 @@ TEST_F(Championship, teamsLineUpsAndFilesFitTogether)
     EXPECT_NE(ownNumber(), 77);
     send("start_quor_mode", "numUserTeams=1&teamId0=" + std::to_string(kTeam));
     ASSERT_TRUE(control.hasSeason());
-    EXPECT_FALSE(TM::Quor::get().start()); // one at a time
+    EXPECT_FALSE(TM::Quor::get().start()); // another one is already running
 
     // The team's screen is open before the first match, which is then simulated.
     const TM::FixtureInfo first = nextMatch();

@@ -53,7 +53,8 @@ TEST_F(DreamSquads, areCompleteWhenAllStarsOfAPositionAreTaken)
         const int player =
             slot < count ? stars.GetIntByName(std::size_t(slot), "playerid") : FEARGS_getInt(left, "r0c3");
         send("data_player_selected_by_human", pick(player, slot, 0));
-        send("data_player_selected_by_human", pick(player, slot, 1)); // he is gone for the other side
+        // A player who was picked isn't available to the other side.
+        send("data_player_selected_by_human", pick(player, slot, 1));
     }
     send("data_selection_done"); // too early
     EXPECT_EQ(countTeams(), 0u);

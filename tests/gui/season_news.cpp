@@ -189,7 +189,7 @@ TEST_F(SeasonNews, sortsTheFiguresOfPlayersAndSides)
 {
     const std::string players = "quor_stats_player?teamId=" + std::to_string(kTeam);
     KIVINTEGRATION_doCommand("clear_stats_cache", "");                   // another test may have read them
-    EXPECT_EQ(FEARGS_getInt(ask(players + "&sortColumn=3"), "done"), 0); // not read yet
+    EXPECT_EQ(FEARGS_getInt(ask(players + "&sortColumn=3"), "done"), 0); // the data hasn't been read yet
     KIVINTEGRATION_doCommand("begin_loading_player_stats", "");
     KIVINTEGRATION_doCommand("begin_loading_player_stats", "");
     FEJOBS_runAll();

@@ -80,7 +80,8 @@ TEST_F(Teams, aPlayerIsOnlyTradedForOneOfHisKind)
         const char* answer;
         bool trades;
     } kCases[] = {{kHome, keeper, kAway, otherBack, "$9925", false},
-                  {kHome, keeper, kAway, 1, "$9925", false}, // nobody, who counts as no keeper either
+                  // An id without a player; it doesn't count as a goalkeeper.
+                  {kHome, keeper, kAway, 1, "$9925", false},
                   {kHome, otherBack, kAway, back, "$9925", false},
                   {kHome, back, kHome, reserve, "0", false},
                   {kHome, back, kAway, otherBack, "0", true},
@@ -136,7 +137,7 @@ TEST_F(Teams, changesForGoodKeepTheFormationsPlaces)
                                                            {"kicker4", substitute}}));
     const FeArgs takers = ask("data_tm_fe_kick?team=" + std::to_string(kHome));
     EXPECT_EQ(textIn(takers, "kicker_dbid2"), std::to_string(right));
-    EXPECT_EQ(textIn(takers, "kicker_name4"), "$10933"); // he does not play
+    EXPECT_EQ(textIn(takers, "kicker_name4"), "$10933"); // this player doesn't play
     EXPECT_EQ(textIn(takers, "num_players"), "9");
 }
 

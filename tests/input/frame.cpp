@@ -9,7 +9,7 @@ TEST(InputFrame, whateverArrivesIsInRange)
     MachineBlock& first = frame.machines[0];
     first.pointer = 0x3800u << 16 | 0x800u; // x -2048, y 0, change -2
     first.typed = 0xD800;
-    first.pads[1].flags = 0xFE; // not present
+    first.pads[1].flags = 0xFE; // the pad isn't present
     first.pads[2].cameraHeading = 30000;
     INPUTFRAME_clamp(frame);
 
@@ -18,7 +18,7 @@ TEST(InputFrame, whateverArrivesIsInRange)
     EXPECT_EQ(first.typed, 0u);
     EXPECT_EQ(frame.machines[3].typed, 0u);
     EXPECT_EQ(first.pads[0].flags, PadBlock::present | PadBlock::analogue | kPadStyleFlag);
-    EXPECT_EQ(first.pads[0].buttons, 0x0FFF); // nobody pushes all four ways
+    EXPECT_EQ(first.pads[0].buttons, 0x0FFF); // opposite directions cancel each other
     EXPECT_EQ(first.pads[1].buttons, 0);
     EXPECT_EQ(first.pads[2].cameraHeading, 512);
     // What is in range stays as it is.

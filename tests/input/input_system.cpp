@@ -18,7 +18,7 @@ TEST(InputSystem, aFullTableTakesTheNextPadWhenOneGoes)
 
     devices.unplug(11);
     INPUTSYS_fetch();
-    EXPECT_EQ(INPUT_getstate(1).name, "pad 10"); // who plays on keeps the number
+    EXPECT_EQ(INPUT_getstate(1).name, "pad 10"); // a player who goes on playing keeps his number
     EXPECT_EQ(INPUT_getstate(2).name, "pad 13");
     EXPECT_EQ(INPUT_getstate(3).name, "pad 12");
     EXPECT_FALSE(INPUT_getstate(4).active);

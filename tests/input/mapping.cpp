@@ -18,15 +18,15 @@ TEST(ButtonMap, aKeyDoesOneThingAndEnterStays)
         return keys;
     };
     ButtonMap map;
-    MAPPING_setkey(map, kW, Button::cross); // was square's
+    MAPPING_setkey(map, kW, Button::cross); // this key belonged to square
     EXPECT_TRUE(map.changed);
     EXPECT_EQ(keysOf(map, Button::cross), (std::vector<int>{kW, kEnter}));
     EXPECT_EQ(keysOf(map, Button::square), std::vector<int>{48});
     MAPPING_setkey(map, kL, Button::square);
     EXPECT_EQ(keysOf(map, Button::square), std::vector<int>{kL});
-    MAPPING_setkey(map, kEnter, Button::square); // is not to be had
+    MAPPING_setkey(map, kEnter, Button::square); // this key can't be mapped
     EXPECT_EQ(keysOf(map, Button::square), std::vector<int>{kL});
-    MAPPING_setkey(map, kL, Button::cross); // was square's only one, so they swap
+    MAPPING_setkey(map, kL, Button::cross); // this was square's only key, so the two buttons swap keys
     EXPECT_EQ(keysOf(map, Button::cross), (std::vector<int>{kL, kEnter}));
     EXPECT_EQ(keysOf(map, Button::square), std::vector<int>{kW});
 

@@ -153,7 +153,7 @@ TEST(KivInput, aKeyGoesToAButtonUnlessAListenerTakesIt)
         stage.click(0, 0);
         EXPECT_EQ(stage.after(2), listens ? "trace listener" : "trace button");
     }
-    press('k'); // nobody is there to hear it
+    press('k'); // no object listens for keys any more
 }
 
 // The game's own files, from here on.

@@ -138,7 +138,7 @@ TEST_F(MatchCore, theClockRunsFromTheFirstKick)
     EXPECT_EQ(timesOver, 0);
     for (int i = 0; i < 5; i++)
         BE_stepsim();
-    EXPECT_GT(timesOver, 1); // until somebody whistles
+    EXPECT_GT(timesOver, 1); // time runs on until the referee whistles
 }
 
 TEST_F(MatchCore, restartsHaveTheirTakers)
@@ -168,7 +168,7 @@ TEST_F(MatchCore, restartsHaveTheirTakers)
     EXPECT_EQ(taskOf(3), Task::shootoutKick);
     AITASK_reset(player(1, 3));
     RULES_setPlayState(1, PlayState::shootoutKickInPlay);
-    EXPECT_EQ(taskOf(3), Task::stoppageIdle); // he kicks once
+    EXPECT_EQ(taskOf(3), Task::stoppageIdle); // he kicks only once
 }
 
 TEST_F(MatchCore, restartsHaveTheirPlaces)
@@ -191,8 +191,8 @@ TEST_F(MatchCore, restartsHaveTheirPlaces)
     const Vector3 ball{0, 0, 2680};
     for (const Case& c : {Case{{0, 0, 2290}, {0, 0, 3080}, {0, 0, 2304}},   // round the area from before it
                           {{1080, 0, 2680}, {0, 0, 2680}, {1088, 0, 2680}}, // and from beside it
-                          {{0, 0, -2290}, {0, 0, -3080}, {0, 0, -3080}},    // not round the other one
-                          {{0, 0, 1000}, {0, 0, 3080}, {0, 0, 3080}}})      // nor from far off
+                          {{0, 0, -2290}, {0, 0, -3080}, {0, 0, -3080}}, // doesn't go round the other player
+                          {{0, 0, 1000}, {0, 0, 3080}, {0, 0, 3080}}})   // nor from far off
         expectPoint(FIELD_keepOutOfPenaltyArea(c.from, c.target, ball), c.way.x, c.way.z);
 }
 

@@ -18,10 +18,11 @@ TEST_F(Substitution, isAskedForWithdrawnAndCarriedOut)
 
     EXPECT_TRUE(SUBST_swapPlayers(0, 111, 106));
     EXPECT_TRUE(SUBST_swapPlayers(0, 107, 112));
-    EXPECT_FALSE(SUBST_swapPlayers(0, 108, 112)); // he is promised to another
+    // This substitute is already waiting to replace another player.
+    EXPECT_FALSE(SUBST_swapPlayers(0, 108, 112));
     EXPECT_FALSE(SUBST_swapPlayers(0, 108, 999));
     EXPECT_TRUE(SUBST_swapPlayers(0, 108, 113));
-    EXPECT_FALSE(SUBST_swapPlayers(0, 109, 114)); // none left
+    EXPECT_FALSE(SUBST_swapPlayers(0, 109, 114)); // no substitutions are left
     EXPECT_EQ(SUBST_cancelSwap(113, 0), 1);
     EXPECT_TRUE(SUBST_isSwapPair(0, 112, 107));
 
@@ -30,7 +31,7 @@ TEST_F(Substitution, isAskedForWithdrawnAndCarriedOut)
     EXPECT_EQ(player(0, 6).id, 111);
     EXPECT_EQ(TEAMSHEET_getRoleCode(0, 111), position);
     EXPECT_TRUE(SUBST_isUnavailableUnswapped(106, 0));
-    EXPECT_FALSE(SUBST_swapPlayers(0, 109, 106)); // who has left cannot come back
+    EXPECT_FALSE(SUBST_swapPlayers(0, 109, 106)); // a player who was substituted can't return
     EXPECT_EQ(player(0, 7).id, 107);
     SUBST_performPending();
     EXPECT_EQ(player(0, 7).id, 112);

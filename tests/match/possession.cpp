@@ -78,7 +78,7 @@ TEST_F(Possession, aFootSendsTheBallOn)
     EXPECT_FLOAT_EQ(ball.velocity.z, 22.5f);
     EXPECT_EQ(ball.lastKicker, PlayerRef(kicker));
     const int kicks = ball.kickCount;
-    EXPECT_FALSE(BALL_kickComputed(kicker, foot, {})); // it is faster than the foot
+    EXPECT_FALSE(BALL_kickComputed(kicker, foot, {})); // the ball is faster than the foot
     EXPECT_EQ(ball.kickCount, kicks);
 
     // Help turns the kick until it goes where it was meant to, as long as it can.

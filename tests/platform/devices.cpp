@@ -10,7 +10,8 @@ TEST(Devices, shortPressesCountAndPadsComeAndGo)
     WINDOW_useNoScreen();
     const auto window = WINDOW_open("test", 640, 480, WindowStyle::framed);
     ASSERT_TRUE(window);
-    SDL_SetHint(SDL_HINT_JOYSTICK_ALLOW_BACKGROUND_EVENTS, "1"); // nobody looks at this window
+    // Pads must work although this window has no focus.
+    SDL_SetHint(SDL_HINT_JOYSTICK_ALLOW_BACKGROUND_EVENTS, "1");
     PLATFORM_openDevices();
     PLATFORM_readDevices();
 

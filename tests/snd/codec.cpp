@@ -109,7 +109,7 @@ TEST(Lpc, reads_half_rate_frames_with_a_patch)
     beginPlainFrame(bits, false);    // three levels
     bits.zeros(18) << "1 1 11 0 10"; // odd positions, the others stay 0
     bits.zeros(51);
-    bits.zeros(18) << "0 0 11"; // even positions, the others between them, half as loud
+    bits.zeros(18) << "0 0 11"; // samples at even positions, the interpolated ones between them, half as loud
     bits.zeros(53);
     for (int subframe = 2; subframe < 4; ++subframe)
         bits.zeros(18).zeros(2 + 54);
@@ -149,7 +149,7 @@ TEST(Adpcm, predicts_from_two_samples)
 
     SndAdpcmDecoder decoder;
     ASSERT_TRUE(decoder.open(data, 4 * 28));
-    EXPECT_FALSE(decoder.open(data, 28)); // not used up
+    EXPECT_FALSE(decoder.open(data, 28)); // some bytes of the data aren't used
     std::vector<float> out(200);
     EXPECT_EQ(decoder.read(std::span(out).first(30)), 30); // across a block
     EXPECT_EQ(decoder.read(std::span(out).subspan(30)), 82);

@@ -98,7 +98,7 @@ TEST_F(Voices, follow_envelopes_and_fades)
 
     const int fading = start(50);
     render(480);
-    SND_fadeVoiceVolume(fading, 0, 64); // as over one tick
+    SND_fadeVoiceVolume(fading, 0, 64); // the same as a fade over one tick
     EXPECT_NEAR(render(960)[900], full * 64 / 127, 40);
     EXPECT_EQ(SND_getVoiceVolume(fading), 64);
     SND_fadeVoiceVolume(fading, 100, 0);
@@ -157,7 +157,8 @@ TEST_F(Voices, stretch_a_stream_to_its_end)
     SndStreamQueue queue(4, 1, {[&](std::byte*) { ++released; }, [&](int count) { played += count; }});
     SndVoiceSetup setup;
     setup.timeMarks[0] = bytes({0, 100, 0, 0, kLength >> 8, kLength & 255});
-    setup.timeMarks[0].resize(6 + kLength / 200, std::byte(100)); // a whole segment of 200 more for each
+    // One more segment of 200 samples for each byte.
+    setup.timeMarks[0].resize(6 + kLength / 200, std::byte(100));
     queue.queue({.samples = kLength, .data = {std::as_bytes(std::span(samples))}});
     const int handle = SND_startStreamVoice(queue, {SndCodec::pcm16, 1, 48000}, setup, {.tempo = 8192});
     const std::vector<int> sound = render(480 * 30);

@@ -29,7 +29,7 @@ TEST(Angle, headings)
         }
     }
     EXPECT_EQ(MATH_atan2(0, 0), 0);
-    EXPECT_FALSE(std::signbit(MATH_sin(0.5f))); // its heading would jump to the other side
+    EXPECT_FALSE(std::signbit(MATH_sin(0.5f))); // with -0, its heading would be on the other side
 }
 
 // Runs over the range and gives the largest error in units of the result's last place.

@@ -32,7 +32,7 @@ TEST(Memory, blocksLieWhereTheyAreAskedFor)
         EXPECT_EQ(Ref<std::byte>(block).get(), block);
         blocks.push_back(block);
     }
-    EXPECT_GT(blocks[1], blocks[0]); // from the top
+    EXPECT_GT(blocks[1], blocks[0]); // allocated from the top
     EXPECT_TRUE(MEM_checkall());
     for (std::byte* block : blocks)
         MEM_free(block);
@@ -124,7 +124,7 @@ TEST(Memory, leaksAreListedByOwner)
         MEM_free(block);
 }
 
-// As a faulty owner would; the sanitizer looks away.
+// Writes as a faulty owner would. The sanitizer must not report it.
 __attribute__((no_sanitize_address)) static void flip(volatile std::uint8_t* byte)
 {
     *byte = std::uint8_t(~*byte);

@@ -156,7 +156,7 @@ static void evaluateTrack(const PoseNode& node, Pose& pose)
     }
     if (node.mirror && (clip->rotations & 1)) // the pelvis stands in the world, whose mirror is y and z
         pose[0].rotation = QVGLAnim::turnedRound(pose[0].rotation);
-    // Clips are stored as if they began where they end.
+    // Clips are stored relative to the facing at their end, so that is subtracted.
     const float end = POSE_getFacingAt(*node.animation, float(4 * clip->count), node.mirror);
     POSE_turnRoot(pose, node.turn - end);
 }

@@ -67,7 +67,7 @@ struct SpchVariant
     std::vector<std::uint8_t> values; // its condition bytes, 0..31
     std::uint32_t start = 0, end = 0; // bytes in the host's data
     int recording = 0;                // variants with the same start share theirs
-    bool marked = true;               // by the seed, of partitioned records
+    bool marked = true;               // for partitioned records: whether the seed selects this recording
 };
 
 struct SpchPhrase

@@ -37,7 +37,7 @@ TEST(SortedList, showsWhatPassesInOrder)
         list.add(item);
     list.setFilter([](const Item& item) { return item.key < 5; });
     EXPECT_EQ(list.refresh(), ListChange::sorted);
-    EXPECT_EQ(names(), "abcd"); // not sorted without an order
+    EXPECT_EQ(names(), "abcd"); // no sort function is set
     list.setOrder([](const Item& a, const Item& b) { return b.key - a.key; });
     EXPECT_EQ(list.refresh(), ListChange::sorted);
     EXPECT_EQ(names(), "acdb"); // equals stay as they were

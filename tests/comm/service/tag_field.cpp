@@ -11,7 +11,7 @@ TEST(TagField, putsReplacesAndDeletesLines)
     EXPECT_EQ(TagFieldPut(body, "name=Ann"), 8);
     EXPECT_EQ(TagFieldPutInt(body, "N", -5), 4);
     EXPECT_STREQ(body, "name=Ann\nN=-5\n");
-    EXPECT_EQ(TagFieldPut(body, "NAME=Bo\nN=6"), 7); // one line only
+    EXPECT_EQ(TagFieldPut(body, "NAME=Bo\nN=6"), 7); // only the first line is written
     EXPECT_STREQ(body, "NAME=Bo\nN=-5\n");
     EXPECT_EQ(TagFieldPut(body, "NAME=Bo"), 0);
     EXPECT_EQ(TagFieldPut(body, " X=1"), -1);
@@ -29,7 +29,7 @@ TEST(TagField, putsReplacesAndDeletesLines)
     EXPECT_EQ(TagFieldPutString(body, "", "a b"), 5);
     EXPECT_STREQ(body, "\"a b\"\n");
 
-    char merged[64] = "B=1\nC=2"; // its last line isn't ended
+    char merged[64] = "B=1\nC=2"; // the last line lacks its line feed
     EXPECT_EQ(TagFieldMerge(merged, "\n A=3\r\nb=4\n~A=5\n=\nD=6\n"), 3);
     EXPECT_STREQ(merged, "b=4\nC=2\nA=3\n~A=5\n");
 }

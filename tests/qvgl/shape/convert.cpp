@@ -132,7 +132,8 @@ TEST(ShapeMips, average_colours_and_pick_numbers)
     const OwnedShape mipped = SHAPE_buildMips(*shapeOf(p8, 16, 4, counting(64)), 9);
     EXPECT_EQ(int(mipped->mips), 2);
     SHAPE_setPixel(*mipped, 0, 0, 2, 99);
-    EXPECT_EQ(pixelsOf(*SHAPE_halfSize(*mipped), 1), (Pixels{99, 4, 8, 12})); // what is there is kept
+    // An existing mip level is used, not computed again.
+    EXPECT_EQ(pixelsOf(*SHAPE_halfSize(*mipped), 1), (Pixels{99, 4, 8, 12}));
 }
 
 static OwnedShape blockOf(ShapeCode code, std::vector<std::uint64_t> halves)

@@ -44,7 +44,7 @@ TEST(ShapeFile, is_refused_by_name_when_damaged)
         {6, 1, "is cut short"},
         {11, 0x20, "is cut short"},
         {22, 1, "has a picture outside itself"},
-        {1136 + 4, 200, "has a picture that is cut short"}, // its name reaches into the next
+        {1136 + 4, 200, "has a picture that is cut short"}, // the name attachment overlaps the next shape
         {48, 0x7c, "has a picture of an unknown format"},
         {48 + 2, 0x40, "has a picture that is cut short"},
         {48 + 4, 40, "has a picture that is cut short"},

@@ -79,7 +79,8 @@ static DB::Records languageRows(const TableSchema& table, const LanguageSource& 
 
 static void throwFaults(const Faults& faults)
 {
-    static constexpr std::size_t kMost = 30; // one wrong column is wrong in every row
+    // Limits the messages, because a wrong column gives one for every row.
+    static constexpr std::size_t kMost = 30;
     std::string all;
     for (std::size_t i = 0; i < faults.size() && i < kMost; ++i)
         all += "\n" + faults[i];

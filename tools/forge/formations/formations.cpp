@@ -17,7 +17,7 @@ namespace
 
 using Motion::Lines;
 
-// As the texts have it: seen by a side that plays up the page.
+// Positions as in the text files, for a side that attacks towards the top of the page.
 struct Yards
 {
     float right = 0, forward = 0;

@@ -141,7 +141,7 @@ std::vector<std::byte> buildExports(const std::vector<ModuleText>& modules)
         for (const std::vector<PatchLine>& patch : module.patches)
             for (const std::string& name : patchVariables(patch))
                 if (name.find('.') != name.npos)
-                    values.emplace(name, 0); // which take was the last
+                    values.emplace(name, 0); // the number of the last take
                 else if (!known.contains(name) && !values.contains(name))
                     throw Error(patch[0].place + ": nobody declares the variable \"" + name + "\"");
     std::vector<ExportedVariable> variables;

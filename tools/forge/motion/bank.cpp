@@ -19,7 +19,8 @@ struct GameTable
     int category;
     std::uint32_t flags; // any of these; 0 for all moves
     int most;
-    bool run, touch; // it must say which run it goes on from, and when the ball is met
+    // Whether the move must name the run that it continues from, and the time when it meets the ball.
+    bool run, touch;
 };
 constexpr GameTable kTables[] = {{1, 1u << 20, 40, true, false},
                                  {21, 0, 39, false, false},

@@ -116,7 +116,7 @@ float lowestOfFoot(Quaternion ankle);
 float reachFor(const Body& body, ClipFrame& frame, int side, const Placed& ankle, float stretched = 0.998f);
 
 ClipFrame mirrored(const Body& body, const ClipFrame& frame);
-// Of the pose only: the root stays a's.
+// Blends only the poses; the root is taken from a.
 ClipFrame blended(const ClipFrame& a, const ClipFrame& b, float share);
 
 } // namespace Motion

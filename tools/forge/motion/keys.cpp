@@ -12,7 +12,7 @@ struct Part
 {
     std::string_view name;
     std::size_t first, count; // figures of a posture
-    bool needed = true;       // else it is 0 without a key
+    bool needed = true;       // otherwise, a motion without this key gets 0
 };
 
 template<class Member>
@@ -361,7 +361,7 @@ static float softValueAt(std::span<const CurvePoint> curve, float time, float le
     float sum = 0;
     for (int i = -2; i <= 2; ++i)
     {
-        // Beyond the ends the motion goes on as it came.
+        // Before the first and after the last key, the motion continues with the same speed.
         const float at = time + float(i) * kApart, inside = std::clamp(at, 0.0f, length),
                     value = at == inside ? valueAt(curve, at)
                                          : 2 * valueAt(curve, inside) - valueAt(curve, 2 * inside - at);

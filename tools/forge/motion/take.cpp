@@ -257,7 +257,7 @@ static void carryToBall(const Body& body, Take& take, Vector3 ball)
     float sum = 0;
     for (const Moment& moment : std::span(take.track).first(touch))
         sum += weightOf(moment);
-    constexpr float kDives = 0.01f; // who hardly moves leaves it to the arms
+    constexpr float kDives = 0.01f; // a body that hardly moves leaves the reaching to its arms
     if (sum > kDives)
         for (Moment& moment : take.track)
             moment.step += missing * (weightOf(moment) / sum);

@@ -21,7 +21,8 @@ public:
     Attributes(const Item& item, const Constants& constants, const Styles& styles);
 
     std::optional<Setting> take(const std::string& name);
-    float number(const std::string& name, std::optional<float> otherwise); // none: it must be given
+    // If `otherwise` is empty, the attribute is required.
+    float number(const std::string& name, std::optional<float> otherwise);
     std::int32_t whole(const std::string& name, std::int32_t otherwise, std::int32_t least,
                        std::int32_t most);
     std::uint32_t colour(const std::string& name, std::uint32_t otherwise); // 0xRRGGBB

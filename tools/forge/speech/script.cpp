@@ -195,7 +195,7 @@ private:
 
     void readSelector(std::vector<std::string> words)
     {
-        if (m_hasTexts) // else it is one more call for the same texts
+        if (m_hasTexts) // without texts since the last selector, this is a further call for the same texts
         {
             m_calls.clear();
             m_mood = m_eventMood;

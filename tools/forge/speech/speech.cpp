@@ -314,7 +314,7 @@ static void build(const Place& place)
     {
         add(name, {.id = int(event),
                    .subId = number,
-                   .conditions = {2}, // its emphasis
+                   .conditions = {2}, // spoken with this emphasis
                    .recordings = {{.calls = {{0}}}, {.calls = {{1}}}}});
     };
     std::set<std::uint32_t> numbers;

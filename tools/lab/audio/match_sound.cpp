@@ -39,7 +39,7 @@ struct HeardEvents
 {
     std::vector<int> expected; // steps
     int missed = 0, goals = 0;
-    std::vector<std::size_t> homeGoals; // where in the recording
+    std::vector<std::size_t> homeGoals; // positions in the recording
     int step = 0;
 };
 

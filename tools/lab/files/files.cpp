@@ -117,7 +117,7 @@ static int show(const Lab::Arguments&)
 
         const auto frameStart = start + std::uint64_t(double(frames) * kFrame);
         while (double(PLATFORM_nanoseconds()) < double(frameStart) + kFrameWork)
-            ; // what a frame computes
+            ; // stands for the work of a frame
         std::this_thread::sleep_for(std::chrono::nanoseconds(
             std::int64_t(frameStart + std::uint64_t(kFrame) - PLATFORM_nanoseconds())));
     }

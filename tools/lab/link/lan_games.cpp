@@ -97,7 +97,7 @@ int joinGames(Evening& evening)
         playUntil([] { return LANGAME_list().size() == 1 && LANGAME_list()[0].machines == 2; });
         evening.fullListSeen = true;
         playUntil([&] { return lost == 1; });
-        NET_shutdown(); // as leaving the lobby does
+        NET_shutdown(); // the network is also shut down when a player leaves the lobby
     }
     COMM_control(COMM_MSG_STOP);
     return lost == 1 ? 0 : 1;

@@ -159,7 +159,7 @@ void endStep()
         BE_exitReason =
             match().state.clock.flags & kClockResultFinal ? ExitReason::matchOver : ExitReason::none;
     if (!MATCH_hooks.link.isActive())
-        return; // what is shown after a match, each machine shows for itself
+        return; // after a match, each machine shows its own screens
     const std::uint64_t now = PLATFORM_nanoseconds();
     const double seconds = double(now - std::exchange(s_machine->lastStep, now)) * 1e-9;
     const bool inPlay = isInPlay();

@@ -109,7 +109,7 @@ void checkLogIns(Stage& stage)
     stage.client.connect("1.2.3", 1, 1, "key", "/CSO", stage.teller());
     stage.told("conn 1|conn 2|");
     stage.connect("key", "USER=/CSO\nLKEY=key\n", 1);
-    stage.told("conn 3|"); // nobody has answered
+    stage.told("conn 3|"); // the client reports that nobody has answered
 }
 
 void checkLists(Stage& stage)

@@ -69,7 +69,7 @@ void watchEnd()
     const auto& teams = match().statistics.teams;
     s_lobbyGame->report.goals = {teams[0].goals, teams[1].goals};
     s_lobbyGame->report.ended = true;
-    CONTROLLERS_setdevices(pressNothing); // nobody disturbs the way back to the lobby
+    CONTROLLERS_setdevices(pressNothing); // no key may interrupt the way back to the lobby
 }
 
 // The home side leads shortly before half time, so that somebody wins.

@@ -311,7 +311,7 @@ bool checkAddresses(const Lab::LobbyService& service)
         expect("the first answer", first,
                "*\r\n\r\nstatus=probe\ntargetIP-1=127.0.0.1\ntargetPort-1=" + std::to_string(service.port()) +
                    "\ntag-1=????????????????\nsendCount-1=3\nsourcePort-1=3658\n");
-    show("aaaaaaaaaaaaaaaa"); // nobody's
+    show("aaaaaaaaaaaaaaaa"); // a key that belongs to nobody
     good = expect("an answer after a foreign tag", ask(service.port(), question("10.0.0.1")),
                   "*status=probe\n*") &&
            good;

@@ -197,7 +197,8 @@ void checkBackgroundLoading()
             VornKivAsynchLoad::WaitAll();
             session.step();
         }
-        expect(CONTROLLERS_typing, "movies load in the background"); // which that screen has set
+        // The screen that has just loaded sets this.
+        expect(CONTROLLERS_typing, "movies load in the background");
         KivLoadMovieInto("main/credits", "_level1");
         session.step();
     }

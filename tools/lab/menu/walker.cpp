@@ -142,7 +142,7 @@ private:
     {
         if (m_device != MenuDevice::mouse)
             return {std::rbegin(kWalkedKeys), std::rend(kWalkedKeys)};
-        std::vector<std::string> clicks = {"1,1"}; // beside everything
+        std::vector<std::string> clicks = {"1,1"}; // a click that hits nothing
         for (const auto& [path, point] : m_view.buttons)
             clicks.push_back(std::to_string(int(point.x)) + "," + std::to_string(int(point.y)));
         return clicks;

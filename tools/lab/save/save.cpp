@@ -40,7 +40,7 @@ int randomWithin(int lowest, int highest)
     return lowest + int(RAND_next() % std::uint32_t(highest - lowest + 1));
 }
 
-// A thousand refused files would fill the screen.
+// Suppresses the log, because a thousand refused files would fill the screen.
 struct QuietLog
 {
     QuietLog() { PRINT_enablechannel(PrintChannel::general, false); }

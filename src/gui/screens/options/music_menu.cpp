@@ -40,7 +40,7 @@ void switchSongs(const FeArgs& arguments)
         GUI::GUIO::Get().UpdateProfileEntry();
 }
 
-// A bare word, without a name in front.
+// The reply is a single word, without a field name.
 FeReply answerState(const FeArgs&)
 {
     switch (JUKEBOX_getState())
