@@ -42,13 +42,14 @@ TEST(Formations, everyIdOfTheDatabaseGoesThroughTheMenusAndBack)
     FORMATION_loadNames();
     for (int id = 0; id < int(FORMATION_nameLists().full.size()); id++)
     {
-        const int base = FORMATION_baseIndex(id), mentality = FORMATION_mentalityOf(id);
+        const int base = FORMATION_baseIndex(id);
+        const SheetMentality mentality = FORMATION_mentalityOf(id);
         EXPECT_EQ(FORMATION_nameWithMentality(base, mentality), id);
         EXPECT_EQ(nameOf(FORMATION_dataOfName(id)), FORMATION_fullName(id));
         EXPECT_EQ(FORMATION_dataForBase(base, mentality), FORMATION_dataOfName(id));
     }
     EXPECT_EQ(FORMATION_baseName(0), "4-4-2");
-    EXPECT_FALSE(FORMATION_nameWithMentality(999, 0));
+    EXPECT_FALSE(FORMATION_nameWithMentality(999, SheetMentality::normal));
     EXPECT_EQ(FORMATION_baseIndex(999), 0);
     EXPECT_EQ(FORMATION_nameLists().base, (std::vector<std::string>{"4-4-2", "4-3-3", "4-2-3-1", "4-4-1-1",
                                                                     "3-5-2", "3-4-3", "5-3-2", "5-4-1"}));

@@ -39,7 +39,7 @@ protected:
     // The manager decides while the ball is on its way out.
     static void reachMoment(float played, int lead)
     {
-        match().state.clock.matchTime = int(played * 2 * float(match().state.periods[0].length));
+        match().state.clock.matchTime = int(played * 2 * float(match().state.periods[kFirstHalf].length));
         match().statistics.teams[0].goals = 3 + lead;
         match().statistics.teams[1].goals = 3;
         BALL_reset({2000, 0, 0}, KeepHolder::no);
@@ -168,7 +168,8 @@ TEST_F(Manager, TheMenuCountsEachPushOnceAndWritesToTheSheet)
         push(axis);
     EXPECT_EQ(formation(), "Win_4A");
     const TeamSettings& sheet = TEAMSHEET_get(0).settings;
-    EXPECT_EQ(std::tie(sheet.attack, sheet.withoutBall, sheet.mentality), std::tuple(2, 1, 1));
+    EXPECT_EQ(std::tie(sheet.attack, sheet.withoutBall, sheet.mentality),
+              std::tuple(2, 1, SheetMentality::attacking));
     EXPECT_TRUE(AIMSG_hasMessage(-1, match().teams[0].defendedEnd ? AiMessageType::tacticsMenu1
                                                                   : AiMessageType::tacticsMenu2));
 }

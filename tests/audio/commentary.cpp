@@ -141,7 +141,7 @@ TEST_F(CommentaryTest, keepsOneRecordOfAChallenge)
 TEST_F(CommentaryTest, introducesTheMatchOnceBeforeTheKickOff)
 {
     match().state.playState = PlayState::beforePeriod;
-    match().state.clock.period = 0;
+    match().state.clock.period = kFirstHalf;
     EVENT_post(GameEvent::noCutSceneFound);
     EVENT_post(GameEvent::noCutSceneFound);
     EXPECT_EQ(takeCalls(), (Calls{"introduction", "fixture"}));

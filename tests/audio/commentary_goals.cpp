@@ -156,7 +156,7 @@ TEST_F(CommentaryGoalTest, opensThePeriods)
     EXPECT_EQ(post(GameEvent::kickOffTaken), Calls()) << "after a goal";
     EXPECT_EQ(commentary().goal.team, kNeitherTeam);
     setClock(1, 0);
-    EVENT_post(GameEvent::periodStarted, PeriodEvent{.period = 1});
+    EVENT_post(GameEvent::periodStarted, PeriodEvent{.period = kSecondHalf});
     wait(50);
     EXPECT_EQ(takeCalls(), Calls{"clock.secondHalfBegins"});
     EXPECT_EQ(post(GameEvent::kickOffTaken), Calls()) << "it was said just now";

@@ -256,14 +256,14 @@ TEST_F(Championship, replacesWhoMayNotPlayFromOutsideTheEleven)
 
     setDaysOut(substitute, 3);
     EXPECT_EQ(idsInTable(openSquad(), 11), eleven);
-    EXPECT_GE(positionOf(substitute), 33);
+    EXPECT_GE(positionOf(substitute), kReservePosition);
     setDaysOut(substitute, 0);
 
     setDaysOut(starter, 3);
     std::vector<int> newcomers;
     std::ranges::set_difference(idsInTable(openSquad(), 11), eleven, std::back_inserter(newcomers));
     EXPECT_EQ(newcomers.size(), 1u);
-    EXPECT_GE(positionOf(starter), 33);
+    EXPECT_GE(positionOf(starter), kReservePosition);
 
     // Once he is well, he is on the bench or a reserve who is marked.
     setDaysOut(starter, 0);

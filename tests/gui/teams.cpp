@@ -71,9 +71,8 @@ std::string arguments(const std::vector<std::pair<std::string, int>>& values)
 
 TEST_F(Teams, aPlayerIsOnlyTradedForOneOfHisKind)
 {
-    constexpr int kBench = 32;
     const int keeper = playerAt(kHome, 0), back = playerAt(kHome, 4), otherKeeper = playerAt(kAway, 0),
-              otherBack = playerAt(kAway, 4), reserve = playerAt(kHome, kBench);
+              otherBack = playerAt(kAway, 4), reserve = playerAt(kHome, kBenchPosition);
     const struct
     {
         int team, player, otherTeam, otherPlayer;

@@ -35,8 +35,8 @@ TEST_F(MatchCore, periodsFollowTheOptions)
         for (std::size_t i = 0; i < 3; i++)
             EXPECT_EQ(state.periods[i + 1].kind, c.kinds[i]) << "tie mode " << c.tieMode;
     }
-    EXPECT_EQ(state.periods[0].length, 240);
-    EXPECT_NE(state.periods[0].kickOffTeam, state.periods[1].kickOffTeam);
+    EXPECT_EQ(state.periods[kFirstHalf].length, 240);
+    EXPECT_NE(state.periods[kFirstHalf].kickOffTeam, state.periods[kSecondHalf].kickOffTeam);
 }
 
 TEST_F(MatchCore, aSituationBeginsInItsPeriod)

@@ -183,10 +183,10 @@ TEST_F(MatchFlow, theLeastShownCutSceneOfKindAndKeyIsChosen)
 TEST_F(MatchFlow, spectatorsLeaveAOneSidedMatchEarly)
 {
     match().statistics.teams[0].goals = 3;
-    state.clock.period = 1;
+    state.clock.period = kSecondHalf;
     for (const auto& [percent, leave] : {std::pair(84, false), {86, true}})
     {
-        state.clock.matchTime = 2 * state.periods[0].length * percent / 100;
+        state.clock.matchTime = 2 * state.periods[kFirstHalf].length * percent / 100;
         run(10);
         EXPECT_EQ(VAR_getfloat("CROWD_ATTENDANCE_PERCENT") < 100, leave);
     }

@@ -1,4 +1,5 @@
 #include "match/flow/tracker.h"
+#include "ai/player/keeper/keeper_moves.h"
 #include "match/flow/excitement.h"
 #include "match/flow/player_points.h"
 #include "match/pitch/zones.h"
@@ -61,8 +62,8 @@ TEST_F(Tracker, pointsNameTheBestPlayer)
     begin();
     MATCHTRACK_awardEndBonus(); // a draw: no clean sheet counts
     EXPECT_EQ(match().points[0][0].defence, 0);
-    MATCHTRACK_awardEventPoints(0, player(0, 3), player(1, 9), 0);
-    MATCHTRACK_awardEventPoints(0, player(1, 2), player(0, 9), 0);
+    MATCHTRACK_awardEventPoints(StopKind::tippedOver, player(0, 3), player(1, 9), SaveQuality::easy);
+    MATCHTRACK_awardEventPoints(StopKind::tippedOver, player(1, 2), player(0, 9), SaveQuality::easy);
     EXPECT_EQ(MATCHTRACK_getBestPlayer(), (SheetPlace{1, 2})); // the later of two
 
     match().statistics.teams[0].goals = 1;

@@ -26,7 +26,7 @@ protected:
             for (int i = 0; i < sheet.playerCount; i++)
             {
                 sheet.players[std::size_t(i)].playerId = 100 * (team + 1) + i;
-                sheet.players[std::size_t(i)].position = i < 11 ? i * 2 : 32;
+                sheet.players[std::size_t(i)].position = i < 11 ? i * 2 : kBenchPosition;
                 TEAMSHEET_store().attributes[std::size_t(team)][std::size_t(i)].fill(50);
             }
         }

@@ -143,7 +143,7 @@ static void announceHighlights()
 {
     constexpr int kSilentModes[] = {36, 37}; // OPTIONS/GAMEMODE
     ChallengeMemory& memory = commentary().challenges;
-    if (match().state.clock.period == 0)
+    if (match().state.clock.period == kFirstHalf)
     {
         if (match().state.flags & kMatchRefereeBusy && !std::exchange(memory.toldFirstHalfHighlights, true))
             COMMENTARY_say("halfTimeSummary.highlightsFollow");

@@ -478,8 +478,9 @@ std::uint32_t COMMENTARY_standingMask(int team)
         return 0;
     if (COMMENTARY_isGroupRound())
         return qualifyingBits(team);
-    return match().state.clock.period == 0 && COMMENTARY_getLeg() == Leg::second ? tieInFirstHalfBits(team)
-                                                                                 : tieBits(team);
+    return match().state.clock.period == kFirstHalf && COMMENTARY_getLeg() == Leg::second
+               ? tieInFirstHalfBits(team)
+               : tieBits(team);
 }
 
 // --- the introduction
@@ -513,7 +514,7 @@ MaskSet COMMENTARY_buildIntroContext()
 
 static void sayIntroduction()
 {
-    if (match().state.clock.period != 0)
+    if (match().state.clock.period != kFirstHalf)
         return;
     const bool isChampionship =
         COMMENTARY_isChampionship() && COMMENTARY_getCompetitionKind() != CompetitionStage::friendly;

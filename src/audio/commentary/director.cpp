@@ -137,7 +137,7 @@ static void COMMENTARY_resetOnPeriodStart(int period)
     stoppages.reminderSeconds = 0;
     stoppages.addedTimeOfSecondHalf = false;
     s_state.chances.nearMissShown = false;
-    if (period == 0)
+    if (period == kFirstHalf)
         for (const MatchTeam& team : match().teams)
             s_state.playersAtKickOff[std::size_t(team.index)] = team.playerCount;
 }
@@ -257,7 +257,7 @@ static void onFreeKick(const EventPayload& payload)
 
 static void onAddedTime(const EventPayload&)
 {
-    if (match().state.clock.period != 1)
+    if (match().state.clock.period != kSecondHalf)
         return;
     s_state.stoppages.addedTimeOfSecondHalf = true;
     COMMENTARY_sayAddedTime();
@@ -333,7 +333,7 @@ static void onNoCutScene(const EventPayload&)
     const MatchState& state = match().state;
     if (state.playState == PlayState::foulCalled && match().foul.card)
         COMMENTARY_sayCardAfterFoul();
-    else if (state.playState == PlayState::beforePeriod && state.clock.period == 0 &&
+    else if (state.playState == PlayState::beforePeriod && state.clock.period == kFirstHalf &&
              !s_state.story.saidIntroduction)
         EVENT_post(GameEvent::presentationCue, CueEvent{.code = kIntroductionCue});
 }

@@ -10,6 +10,7 @@
 #include "match/core/movement.h"
 #include "match/core/search.h"
 #include "match/flow/player_points.h"
+#include "match/pitch/conditions.h"
 #include "match/rules/state.h"
 #include "system/settings.h"
 
@@ -92,7 +93,7 @@ static void remarkOnPenalty(const Challenge& challenge)
         offer("foulRemark.penaltyEarly");
     if (COMMENTARY_isCrunchTime(COMMENTARY_goalsOf(team), COMMENTARY_goalsOf(1 - team)))
         offer("foulRemark.penaltyAtACrucialTime");
-    else if (match().state.clock.period > 0)
+    else if (match().state.clock.period > kFirstHalf)
         offer(lead > 0   ? PhraseName("foulRemark.penaltyWhileAhead")
               : lead < 0 ? PhraseName("foulRemark.penaltyWhileBehind")
                          : PhraseName("foulRemark.penaltyWhileLevel"));
@@ -128,7 +129,7 @@ static void remarkOnSendingOff(const MatchPlayer& player)
     const int team = player.team->index, own = COMMENTARY_goalsOf(team), other = COMMENTARY_goalsOf(1 - team);
     if (COMMENTARY_isCrunchTime(own, other))
         offer("foulRemark.atACrucialTime");
-    else if (match().state.clock.period > 0)
+    else if (match().state.clock.period > kFirstHalf)
         offer(own > other   ? PhraseName("foulRemark.whileAhead")
               : own < other ? PhraseName("foulRemark.whileBehind")
                             : PhraseName("foulRemark.whileLevel"));
@@ -369,7 +370,7 @@ void offerHeavyDuel(const DuelView& duel)
         if (duel.challenged.team->index == 0)
             offer("homeCrowd.angry");
     }
-    if (commentary().challenges.heavy >= kManyHeavy && match().state.clock.period > 0)
+    if (commentary().challenges.heavy >= kManyHeavy && match().state.clock.period > kFirstHalf)
         offer("challengeRemark.oneOfMany");
 }
 
@@ -399,7 +400,7 @@ void offerWonDuel(const DuelView& duel)
         offer("defending.manyMenBehindBall");
     offer("tackle.wonNearOwnGoal");
     offer("defending.tackleStopsAttack");
-    if (match().state.clock.period > 0 && COMMENTARY_goalsOf(losers.index) == 0)
+    if (match().state.clock.period > kFirstHalf && COMMENTARY_goalsOf(losers.index) == 0)
         offer("attackRemark.sideStillWithoutGoal");
 }
 
@@ -407,8 +408,7 @@ void offerWonDuel(const DuelView& duel)
 void offerLostDuel(const DuelView& duel)
 {
     constexpr float kNear = 144, kFairlyNear = 224;
-    // A value of OPTIONS/WEATHER; chances in per cent.
-    constexpr int kRain = 1, kSlippery = 40, kNearlyLost = 40;
+    constexpr int kSlippery = 40, kNearlyLost = 40; // chances in per cent
     const float distance = PLAYER_distanceToPlayer(duel.challenger, duel.challenged);
     if (duel.challenge.result == TackleOutcome::moveEnded)
     {
@@ -424,7 +424,7 @@ void offerLostDuel(const DuelView& duel)
         offer("tackle.byMarkerClose");
     if (COMMENTARY_happens(kNearlyLost))
         offer("kick.nearlyLosesBall");
-    if (VAR_getint("OPTIONS/WEATHER") == kRain && COMMENTARY_happens(kSlippery))
+    if (MATCH_isRaining() && COMMENTARY_happens(kSlippery))
         offer("challengeRemark.slipperyPitch");
     if (duel.third == Third::defensive)
     {

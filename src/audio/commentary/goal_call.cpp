@@ -13,7 +13,7 @@ void COMMENTARY_sayGoalReaction(PhraseName firstHalf)
 {
     constexpr float kLate = 0.7f; // share of the half that has been played
     const MatchClock& clock = match().state.clock;
-    const bool second = clock.period == 1 || clock.period == 3;
+    const bool second = clock.period == kSecondHalf || clock.period == kSecondExtraHalf;
     const bool late = float(clock.periodTime) > kLate * float(clock.periodLength);
     COMMENTARY_say(firstHalf + (!second ? 0 : late ? 2 : 1));
 }

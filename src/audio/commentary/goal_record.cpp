@@ -131,7 +131,8 @@ void noteLead(const GoalRecord& goal)
         story.shortHandedGoalTeam = team;
     if (players > others)
         story.extraManGoalTeam = team;
-    if (COMMENTARY_goalsOf(team) == 1 && match().state.clock.period == 0 && COMMENTARY_isEarlyInMatch())
+    if (COMMENTARY_goalsOf(team) == 1 && match().state.clock.period == kFirstHalf &&
+        COMMENTARY_isEarlyInMatch())
         story.earlyOpenerTeam = team;
     if (COMMENTARY_isLateInMatch())
         story.lateGoalTeam = team;

@@ -13,6 +13,7 @@
 #include "match/core/actors.h"
 #include "match/flow/tracker.h"
 #include "match/line_up/positions.h"
+#include "match/pitch/conditions.h"
 #include "pres/replay/highlight_events.h"
 #include "system/settings.h"
 
@@ -107,8 +108,8 @@ std::uint32_t COMMENTARY_timeMask()
     const int length = match().state.periods[std::size_t(clock.period)].minutes * 60;
     const int elapsed = clock.periodLength ? clock.periodTime * length / clock.periodLength : 0;
     const int remaining = length - elapsed;
-    const std::uint32_t always =
-        bits.always | when(clock.period == 1 && remaining <= kTenMinutes, timeBits("lastTenMinutes"));
+    const std::uint32_t always = bits.always | when(clock.period == kSecondHalf && remaining <= kTenMinutes,
+                                                    timeBits("lastTenMinutes"));
     return always | (remaining < 0               ? bits.addedTime
                      : remaining <= kFiveMinutes ? bits.lastMinutes
                      : elapsed <= kFiveMinutes   ? bits.opening
@@ -174,8 +175,7 @@ std::uint32_t COMMENTARY_playerGoalsMask(const MatchPlayer& player)
 std::uint32_t COMMENTARY_playerCountClass(const MatchPlayer& player)
 {
     const TeamSheetPlayer& record = TEAMSHEET_findById(player.team->index, player.id);
-    constexpr int kAsInLineUp = 33;
-    const int position = record.lineupMark == kAsInLineUp ? record.position : record.lineupMark;
+    const int position = record.lineupMark == kNoLineupMark ? record.position : record.lineupMark;
     switch (LINEUP_groupOf(position))
     {
     case PositionGroup::goalkeeper:
@@ -403,11 +403,12 @@ std::uint32_t COMMENTARY_playerContextMask(const MatchPlayer& player)
 std::uint32_t COMMENTARY_weatherMask()
 {
     constexpr std::array<std::uint32_t, 4> kByLight = {
+        // by Lighting
         MASK_of(SpeechMask::weather, "sunny"), MASK_of(SpeechMask::weather, "cloudy"),
         MASK_of(SpeechMask::weather, "night"), MASK_of(SpeechMask::weather, "evening")};
-    const int weather = VAR_getint("OPTIONS/WEATHER"), light = VAR_getint("LIGHTING");
-    if (weather != 0)
-        return when(weather == 1, MASK_of(SpeechMask::weather, "rain"));
+    const int light = VAR_getint("LIGHTING");
+    if (MATCH_isRaining())
+        return MASK_of(SpeechMask::weather, "rain");
     return light >= 0 && light < std::ssize(kByLight) ? kByLight[std::size_t(light)] : 0;
 }
 

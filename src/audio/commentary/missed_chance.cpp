@@ -13,6 +13,7 @@
 #include "match/core/movement.h"
 #include "match/flow/player_points.h"
 #include "match/flow/tracker.h"
+#include "match/pitch/conditions.h"
 #include "match/rules/state.h"
 #include "system/settings.h"
 
@@ -275,11 +276,11 @@ static void offerAttempts(const MissView& view)
     const int team = view.shooter.team->index, side = COMMENTARY_getTeamChances(team),
               others = COMMENTARY_getTeamChances(1 - team);
     const auto offer = [](PhraseName phrase) { COMMENTARY_addCandidate(2, phrase); };
-    if (match().state.clock.period == 0 && side == 1)
+    if (match().state.clock.period == kFirstHalf && side == 1)
         offer(others > 0 ? PhraseName("chance.firstOfSide") : PhraseName("chance.firstOfMatch"));
-    else if (match().state.clock.period == 0 && player.attempts() == 1 && !view.isBig)
+    else if (match().state.clock.period == kFirstHalf && player.attempts() == 1 && !view.isBig)
         offer("chance.firstOfPlayer");
-    if ((match().state.clock.period > 0 || COMMENTARY_matchSeconds() > kAfterOpening) &&
+    if ((match().state.clock.period > kFirstHalf || COMMENTARY_matchSeconds() > kAfterOpening) &&
         COMMENTARY_goalsOf(team) == 0 && side >= 3)
         offer("chance.manyWithoutGoal");
     if (player.misses == player.attempts() && player.misses >= 3)
@@ -306,13 +307,14 @@ static void offerAttempts(const MissView& view)
 
 static void offerWeather(const MissView& view)
 {
-    constexpr int kRain = 1, kMention = 25; // a value of OPTIONS/WEATHER; chance in per cent
+    constexpr int kMention = 25; // chance in per cent
     constexpr float kLob = 160, kShortest = 480, kFar = 1920;
     if (view.isBig)
         return;
-    if (VAR_getint("OPTIONS/WEATHER") == kRain)
-        COMMENTARY_addCandidate(2, match().state.clock.period == 0 ? PhraseName("chance.inRain")
-                                                                   : PhraseName("chance.inRainLater"));
+    if (MATCH_isRaining())
+        COMMENTARY_addCandidate(2, match().state.clock.period == kFirstHalf
+                                       ? PhraseName("chance.inRain")
+                                       : PhraseName("chance.inRainLater"));
     else if (COMMENTARY_happens(kMention) && match().ball.apexHeight >= kLob && view.distance >= kShortest)
         COMMENTARY_addCandidate(2, view.distance >= kFar ? PhraseName("chance.lobbedFromFar")
                                                          : PhraseName("chance.lobbed"));
@@ -407,7 +409,7 @@ void COMMENTARY_offerMissConsequences(const MatchPlayer& shooter, MissClass kind
     const bool hasStakes = COMMENTARY_getSlotCount(5) > 0;
     const bool isSpoken = hasStakes || !COMMENTARY_happens(kSilent);
     std::optional<PhraseName> score;
-    if (isSpoken && match().state.clock.period < 2)
+    if (isSpoken && match().state.clock.period < kFirstExtraHalf)
         score = describeScore(COMMENTARY_leadOf(team), kind);
     if (score)
         COMMENTARY_addCandidate(4, *score);

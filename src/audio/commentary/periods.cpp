@@ -259,11 +259,11 @@ void COMMENTARY_onPeriodEnd()
         return;
     const int period = state.clock.period;
     const bool goesOn = state.playState == PlayState::anotherPeriod;
-    if (period == 0)
+    if (period == kFirstHalf)
         return sayHalfTime();
-    if (period > 3)
+    if (period > kSecondExtraHalf)
     {
-        saidMatchEnd |= period == 4;
+        saidMatchEnd |= period == kPeriodAfterExtraTime;
         return;
     }
     if (!goesOn)
@@ -273,9 +273,9 @@ void COMMENTARY_onPeriodEnd()
             COMMENTARY_sayFullTimeVerdict();
         return;
     }
-    if (period == 1)
+    if (period == kSecondHalf)
         return COMMENTARY_sayFinalWhistle();
-    COMMENTARY_say(period == 2 ? PhraseName("clock.extraTimeHalfOver") : lineAfterExtraTime());
+    COMMENTARY_say(period == kFirstExtraHalf ? PhraseName("clock.extraTimeHalfOver") : lineAfterExtraTime());
 }
 
 // --- the start of a period
@@ -284,18 +284,18 @@ bool COMMENTARY_sayPeriodStart()
 {
     switch (match().state.clock.period)
     {
-    case 1:
+    case kSecondHalf:
         COMMENTARY_say(isOneSidedScore() ? PhraseName("clock.secondHalfBeginsOneSided")
                                          : PhraseName("clock.secondHalfBegins"));
         break;
-    case 2:
+    case kFirstExtraHalf:
         COMMENTARY_say(COMMENTARY_getLeader() == kNeitherTeam ? PhraseName("clock.extraTimeBegins")
                                                               : PhraseName("extraTime.beginsWithLeader"));
         break;
-    case 3:
+    case kSecondExtraHalf:
         COMMENTARY_say("clock.extraTimeSecondHalfBegins");
         break;
-    case 4:
+    case kPeriodAfterExtraTime:
         COMMENTARY_say("clock.shootoutBegins");
         break;
     default:
@@ -316,9 +316,9 @@ void COMMENTARY_onKickOff()
     const MatchClock& clock = match().state.clock;
     if (clock.periodTime >= kFirstSeconds)
         return;
-    if (clock.period == 0 && !COMMENTARY_wasLast({"clock.kickOff"}))
+    if (clock.period == kFirstHalf && !COMMENTARY_wasLast({"clock.kickOff"}))
         COMMENTARY_say("clock.kickOff");
-    else if (clock.period == 1 &&
+    else if (clock.period == kSecondHalf &&
              !COMMENTARY_wasLast({"clock.secondHalfBegins", "clock.secondHalfBeginsOneSided"}))
         COMMENTARY_say(isOneSidedScore() ? PhraseName("clock.secondHalfKickOffOneSided")
                                          : PhraseName("clock.secondHalfKickOff"));

@@ -154,7 +154,8 @@ int COMMENTARY_matchSeconds()
 {
     constexpr int kHalf = 2700, kExtraTimeHalf = 900;
     const MatchClock& clock = match().state.clock;
-    const int length = clock.period == 2 || clock.period == 3 ? kExtraTimeHalf : kHalf;
+    const int length =
+        clock.period == kFirstExtraHalf || clock.period == kSecondExtraHalf ? kExtraTimeHalf : kHalf;
     return clock.periodLength ? clock.periodTime * length / clock.periodLength : 0;
 }
 
@@ -162,15 +163,16 @@ bool COMMENTARY_isEarlyInMatch()
 {
     constexpr int kTwelveMinutes = 720;
     const MatchClock& clock = match().state.clock;
-    return clock.period == 0 && clock.periodLength && COMMENTARY_matchSeconds() <= kTwelveMinutes;
+    return clock.period == kFirstHalf && clock.periodLength && COMMENTARY_matchSeconds() <= kTwelveMinutes;
 }
 
 bool COMMENTARY_isLateInMatch()
 {
     constexpr int kThirtyFiveMinutes = 2100;
     const MatchClock& clock = match().state.clock;
-    return clock.period == 1 && (commentary().stoppages.addedTimeOfSecondHalf ||
-                                 (clock.periodLength && COMMENTARY_matchSeconds() >= kThirtyFiveMinutes));
+    return clock.period == kSecondHalf &&
+           (commentary().stoppages.addedTimeOfSecondHalf ||
+            (clock.periodLength && COMMENTARY_matchSeconds() >= kThirtyFiveMinutes));
 }
 
 bool COMMENTARY_isCrunchTime(int goals, int otherGoals)

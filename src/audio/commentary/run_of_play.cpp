@@ -200,7 +200,7 @@ void sayTeamStyle(const RunView& view)
     constexpr int kAside = 20;
     StoppageMemory& memory = commentary().stoppages;
     if (commentary().carrier.frames < kCarried || view.third != Third::middle || view.pressed ||
-        memory.reminder.isWithin(kSinceReminder) || match().state.clock.period > 1 ||
+        memory.reminder.isWithin(kSinceReminder) || match().state.clock.period > kSecondHalf ||
         COMMENTARY_matchSeconds() >= kLatest)
         return;
     const int team = view.player.team->index;

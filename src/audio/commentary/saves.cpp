@@ -19,13 +19,6 @@
 namespace
 {
 
-enum class SaveQuality
-{
-    easy,
-    good,
-    great
-};
-
 // The facts about a save that the lines depend on.
 struct SaveView
 {
@@ -215,13 +208,13 @@ static void remarkOnShooter(const SaveView& save)
         offerRemark("saveRemark.playerDeniedAgain");
     if (player.goals >= 3)
         offerRemark(PhraseName("saveRemark.byScorerOfThree") + std::min(player.goals - 3, 3));
-    if (match().state.clock.period == 1 && player.attempts() == 1 && !COMMENTARY_isLateInMatch())
+    if (match().state.clock.period == kSecondHalf && player.attempts() == 1 && !COMMENTARY_isLateInMatch())
         offerRemark("saveRemark.onlyChanceSoFar");
     if (COMMENTARY_getTeamChances(save.shooter.team->index) != 1)
         return;
-    offerRemark(COMMENTARY_isEarlyInMatch()      ? PhraseName("saveRemark.sidesFirstChanceEarly")
-                : match().state.clock.period > 0 ? PhraseName("saveRemark.sidesFirstChanceLate")
-                                                 : PhraseName("saveRemark.sidesFirstChance"));
+    offerRemark(COMMENTARY_isEarlyInMatch()               ? PhraseName("saveRemark.sidesFirstChanceEarly")
+                : match().state.clock.period > kFirstHalf ? PhraseName("saveRemark.sidesFirstChanceLate")
+                                                          : PhraseName("saveRemark.sidesFirstChance"));
 }
 
 static void remarkOnKeeper(const SaveView& save)
@@ -238,9 +231,9 @@ static void remarkOnKeeper(const SaveView& save)
     if (isFirst && conceded > 0)
         offerRemark("saveRemark.firstSaveAfterGoal");
     else if (isFirst)
-        offerRemark(COMMENTARY_isEarlyInMatch()      ? PhraseName("saveRemark.firstSaveEarly")
-                    : match().state.clock.period > 0 ? PhraseName("saveRemark.firstSaveLate")
-                                                     : PhraseName("saveRemark.firstSave"));
+        offerRemark(COMMENTARY_isEarlyInMatch()               ? PhraseName("saveRemark.firstSaveEarly")
+                    : match().state.clock.period > kFirstHalf ? PhraseName("saveRemark.firstSaveLate")
+                                                              : PhraseName("saveRemark.firstSave"));
     if (conceded >= 2 && 3 * conceded < saves)
         offerRemark("saveRemark.busyDespiteGoals");
     if (conceded >= kManyConceded && saves < conceded && !COMMENTARY_tallyOf(save.keeper).cameOn)
@@ -251,7 +244,7 @@ static void remarkOnKeeper(const SaveView& save)
     // Only every third save is mentioned.
     if (saves > 0 && saves % kWell == 0 && conceded == 0 && !COMMENTARY_isEarlyInMatch())
     {
-        const bool later = match().state.clock.period > 0;
+        const bool later = match().state.clock.period > kFirstHalf;
         offerRemark(own > 0 ? later ? PhraseName("saveRemark.shutsOutLaterInLead")
                                     : PhraseName("saveRemark.shutsOutInLead")
                     : later ? PhraseName("saveRemark.shutsOutLater")
@@ -266,7 +259,7 @@ static void remarkOnMatch(const SaveView& save)
     if (men != others)
         offerRemark(men < others ? PhraseName("saveRemark.withFewerMen")
                                  : PhraseName("saveRemark.withMoreMen"));
-    if (match().state.clock.period == 0 && match().state.clock.periodTime < kFirstSeconds)
+    if (match().state.clock.period == kFirstHalf && match().state.clock.periodTime < kFirstSeconds)
         offerRemark("saveRemark.inFirstSeconds");
 }
 
@@ -469,7 +462,7 @@ void COMMENTARY_onSave(const PlayEvent& event)
     {
         chances.savesInARow = inARow ? chances.savesInARow + 1 : 1;
         chances.shotsStopped[std::size_t(keeper.team->index)]++;
-        MATCHTRACK_awardEventPoints(event.subKind, keeper, *shooter, event.value);
+        MATCHTRACK_awardEventPoints(save.kind, keeper, *shooter, save.quality);
         COMMENTARY_countPlayerC(*shooter);
     }
     COMMENTARY_clearSlots();

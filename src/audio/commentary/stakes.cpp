@@ -71,7 +71,7 @@ static void offerTieStakes(const Stakes& stakes)
     const int before = TEAMSHEET_get(stakes.team).firstLegGoals,
               otherBefore = TEAMSHEET_get(1 - stakes.team).firstLegGoals;
     const bool isSecondLeg = COMMENTARY_getLeg() == Leg::second;
-    if (match().state.clock.period == 0 && isSecondLeg)
+    if (match().state.clock.period == kFirstHalf && isSecondLeg)
         return stakes.offer(before < otherBefore   ? stakes.phrases.behindFirstLeg
                             : before > otherBefore ? stakes.phrases.aheadFirstLeg
                                                    : stakes.phrases.levelFirstLeg);

@@ -251,7 +251,7 @@ void COMMENTARY_sayAddedTime()
 {
     constexpr int kSinceClosingLine = 400, kHalf = 2700, kMinute = 60;
     const MatchClock& clock = match().state.clock;
-    if (commentary().stoppages.closingLine.isWithin(kSinceClosingLine) || clock.period != 1 ||
+    if (commentary().stoppages.closingLine.isWithin(kSinceClosingLine) || clock.period != kSecondHalf ||
         2 * clock.periodTime <= clock.periodLength || !isBallInMidfield(match().pitch.halfLength / 2) ||
         match().state.playState != PlayState::open)
         return;
@@ -329,7 +329,7 @@ void COMMENTARY_checkScoreSummary()
         return;
     due.reset();
     noteReminder();
-    if ((now.clock.period == 0 && COMMENTARY_matchSeconds() >= kNearHalfTime) ||
+    if ((now.clock.period == kFirstHalf && COMMENTARY_matchSeconds() >= kNearHalfTime) ||
         state.goal.summaryTeam == kNeitherTeam)
         return;
     const ScoreHighLow score = COMMENTARY_getScoreHighLow();
@@ -357,7 +357,7 @@ static std::optional<PhraseName> describeClosingMinutes()
     const bool isOneSided = score.low > 0 && score.high > 2 * score.low + 1;
     switch (match().state.clock.period)
     {
-    case 0:
+    case kFirstHalf:
         if (score.high == 0)
             return PhraseName("clock.firstHalfClosesGoalless");
         if (score.isLevel())
@@ -367,7 +367,7 @@ static std::optional<PhraseName> describeClosingMinutes()
         if (score.high - score.low == 1)
             return PhraseName("clock.firstHalfClosesOneGoalApart");
         return std::nullopt;
-    case 1:
+    case kSecondHalf:
         if (COMMENTARY_getCompetitionKind() == CompetitionStage::knockout &&
             COMMENTARY_getLeg() == Leg::second)
         {
@@ -387,10 +387,10 @@ static std::optional<PhraseName> describeClosingMinutes()
         if (score.high - score.low == 1)
             return PhraseName("clock.matchClosesOneGoalApart");
         return std::nullopt;
-    case 2:
+    case kFirstExtraHalf:
         return COMMENTARY_isGoldenGoal() ? std::optional(PhraseName("clock.goldenGoalHalfCloses"))
                                          : std::nullopt;
-    case 3:
+    case kSecondExtraHalf:
         return PhraseName("clock.extraTimeCloses");
     default:
         return std::nullopt;
@@ -406,7 +406,8 @@ void COMMENTARY_checkPeriodClosing()
     if (stoppages.closingLine.isSet() || state.playState != PlayState::open ||
         !isBallInMidfield(match().pitch.halfLength / 2) || stoppages.reminder.isWithin(kSinceReminder))
         return;
-    const int seconds = COMMENTARY_matchSeconds(), from = state.clock.period < 2 ? kFrom : kFromInExtraTime;
+    const int seconds = COMMENTARY_matchSeconds(),
+              from = state.clock.period < kFirstExtraHalf ? kFrom : kFromInExtraTime;
     if (seconds < from || seconds > from + kLength)
         return;
     const std::optional<PhraseName> phrase = describeClosingMinutes();
@@ -427,12 +428,13 @@ void COMMENTARY_checkScoreReminder()
                   kToInExtraTime = 540;
     constexpr int kMostListed = 5; // goals
     const MatchState& state = match().state;
-    if (state.playState != PlayState::open || state.clock.period > 3 || !isBallInMidfield(kNearHalfway) ||
-        COMMENTARY_framesSinceLast() < kQuiet)
+    if (state.playState != PlayState::open || state.clock.period > kSecondExtraHalf ||
+        !isBallInMidfield(kNearHalfway) || COMMENTARY_framesSinceLast() < kQuiet)
         return;
     const int seconds = COMMENTARY_matchSeconds();
-    const bool isTime = state.clock.period < 2 ? seconds >= kFrom && seconds <= kTo
-                                               : seconds >= kFromInExtraTime && seconds <= kToInExtraTime;
+    const bool isTime = state.clock.period < kFirstExtraHalf
+                            ? seconds >= kFrom && seconds <= kTo
+                            : seconds >= kFromInExtraTime && seconds <= kToInExtraTime;
     if (!isTime || seconds <= commentary().stoppages.reminderSeconds + kBetweenReminders)
         return;
     if (const ScoreHighLow score = COMMENTARY_getScoreHighLow(); score.high <= kMostListed)

@@ -419,7 +419,8 @@ static ChantCategory chooseCategory(int side)
     SingingState& singing = s_crowd.singing;
     if (-lead >= std::max(VAR_getint("CHANTS_MOTIVATIONAL_SPREAD"), 1) && chance("CHANTS_MOTIV_PERCENTAGE"))
         return Song::motivating;
-    const bool isLate = state.clock.period == 1 && state.clock.periodTime * 2 >= state.clock.periodLength;
+    const bool isLate =
+        state.clock.period == kSecondHalf && state.clock.periodTime * 2 >= state.clock.periodLength;
     if (isLate && lead > 2 && chance("CHANTS_GLOAT_PERCENTAGE"))
         return Song::gloating;
     if (lead >= 0 && lead <= 2 && chance("CHANTS_TIED_OR_WINNING_PERCENTAGE"))

@@ -15,6 +15,7 @@
 #include "match/flow/excitement.h"
 #include "match/flow/tracker.h"
 #include "match/officials/signals.h"
+#include "match/pitch/conditions.h"
 #include "system/print.h"
 #include "system/settings.h"
 
@@ -100,7 +101,7 @@ static void startAmbience()
         AUDIO_holdSfx(AudioEvent::crowdStreamLoop);
         crowd(AudioEvent::applause);
     }
-    if (VAR_getint("OPTIONS/WEATHER") == 1)
+    if (MATCH_isRaining())
         AUDIO_holdSfx(AudioEvent::rainLoop);
 }
 

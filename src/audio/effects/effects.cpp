@@ -4,6 +4,7 @@
 #include "audio/match_kind.h"
 #include "audio/random.h"
 #include "file/paths.h"
+#include "match/pitch/conditions.h"
 #include "snd/core/exports.h"
 #include "snd/core/library.h"
 #include "snd/module/module.h"
@@ -151,8 +152,7 @@ void AUDIO_loadTeamBanks(const std::array<AudioSide, 2>& sides)
         SND_installStreamPlayer({static_cast<std::byte*>(s_effects.streamMemory), kStreamMemory}, kStreams);
     s_effects.sides = sides;
 
-    const bool inStadium = !AUDIO_isPracticeMode() && !AUDIO_isPracticeStadium(),
-               isWet = VAR_getint("OPTIONS/WEATHER") == 1;
+    const bool inStadium = !AUDIO_isPracticeMode() && !AUDIO_isPracticeStadium(), isWet = MATCH_isRaining();
     if (inStadium)
     {
         loadBank(BankSet::crowdLoops, "crowdloops.abk", "crowdloops.ast");

@@ -2,6 +2,7 @@
 
 #include "db/database.h"
 #include "kiv/host/player.h"
+#include "match/line_up/sheet.h"
 #include "platform/locale.h"
 #include "system/settings.h"
 
@@ -76,9 +77,8 @@ std::string Language::nameText(std::string_view code)
 
 std::string Language::positionRef(int position)
 {
-    constexpr int kFirstName = 600, kSubstitute = 32, kReserve = 33, kOtherSubstitutes[] = {36, 37};
-    const int named =
-        std::ranges::count(kOtherSubstitutes, position) ? kSubstitute : std::min(position, kReserve);
+    constexpr int kFirstName = 600;
+    const int named = LINEUP_isOnBench(position) ? kBenchPosition : std::min(position, kReservePosition);
     return '$' + std::to_string(kFirstName + named);
 }
 

@@ -86,7 +86,7 @@ void TMFE_autoSelectSquad(int teamId)
     const std::vector<SquadPlayer> before = players;
     for (SquadPlayer& player : players)
         if (player.isInSquad() && !player.available)
-            replace(players, player, kLostPlace);
+            replace(players, player, kLostPlacePosition);
     for (std::size_t i = 0; i < players.size(); ++i)
         if (players[i].position != before[i].position)
             FE_storePosition(teamId, players[i].id, players[i].position);

@@ -4,9 +4,6 @@
 namespace GUI
 {
 
-// Reserves take this position when they have lost their place because they may not play.
-inline constexpr int kLostPlace = 35;
-
 // Moves everybody of the squad who is hurt or suspended to the reserves. The best available player for his
 // place takes it: somebody from the bench or the reserves, for a place on the bench one of the reserves.
 void TMFE_autoSelectSquad(int teamId);

@@ -30,7 +30,7 @@ struct FE_TeamSnapshot
 std::array<std::optional<FE_TeamSnapshot>, 2> s_snapshots;
 
 // The formation as this many players take it up, the keeper among them.
-const FormationData* formationFor(int formation, int mentality, std::size_t players)
+const FormationData* formationFor(int formation, SheetMentality mentality, std::size_t players)
 {
     const FormationData* const data = FORMATION_dataForBase(formation, mentality);
     return data ? FORMATION_reduce(data, int(players)) : nullptr;
@@ -117,7 +117,7 @@ void FE_TeamInfo::applyFormation(const FE_Tactics& tactics)
     std::ranges::stable_sort(std::span(m_players).first(outfield + 1), {}, &FE_PlayerInfo::position);
 }
 
-std::vector<FormationIcon> FE_TeamInfo::getFormationMatrix(int formation, int mentality,
+std::vector<FormationIcon> FE_TeamInfo::getFormationMatrix(int formation, SheetMentality mentality,
                                                            DrawingArea area) const
 {
     const auto count = std::min(m_players.size(), std::size_t(playersOnPitch()));

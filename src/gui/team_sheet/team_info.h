@@ -8,6 +8,7 @@
 #pragma once
 
 #include "db/rating.h"
+#include "match/line_up/sheet.h"
 
 #include <array>
 #include <memory>
@@ -34,8 +35,8 @@ struct FE_PlayerInfo
     bool injured = false;
     bool isSubstitute = false, isReserve = false;
     bool unavailable = false; // may not play now
-    int position = 35, preferredPosition = 35;
-    int placeOfLineUp = 35; // his position before the edit's changes of formation
+    int position = kLostPlacePosition, preferredPosition = kLostPlacePosition;
+    int placeOfLineUp = kLostPlacePosition; // his position before the edit's changes of formation
     DB::PositionClass quorPosition = DB::PositionClass::none;
     std::string positionString, lastName, firstName, pseudonym, shortName;
 
@@ -47,7 +48,7 @@ struct FE_PlayerInfo
 struct FE_Tactics
 {
     int formation = 0; // its base (formation_names.h)
-    int mentality = 0;
+    SheetMentality mentality = SheetMentality::normal;
     int attack = 0, defend = 0, offside = 0;
 
     bool operator==(const FE_Tactics&) const = default;
@@ -105,7 +106,8 @@ public:
     void setTactics(const FE_Tactics& tactics);    // for the coming or running match
     void commitTactics(const FE_Tactics& tactics); // for good; during a match, for this one
     // Where the players stand in a formation, from its top left corner.
-    std::vector<FormationIcon> getFormationMatrix(int formation, int mentality, DrawingArea area) const;
+    std::vector<FormationIcon> getFormationMatrix(int formation, SheetMentality mentality,
+                                                  DrawingArea area) const;
 
     struct TakerChoice
     {

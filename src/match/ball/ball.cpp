@@ -11,6 +11,7 @@
 #include "match/core/events.h"
 #include "match/core/hooks.h"
 #include "match/core/match.h"
+#include "match/pitch/conditions.h"
 #include "match/rules/practice.h"
 #include "system/settings.h"
 
@@ -22,7 +23,7 @@ void BALL_setConditions()
     ball.constants.bumps = {VAR_getfloat("BUMPY_GROUND_MIN_XZ_VEL"), VAR_getfloat("BUMPY_GROUND_MAX_VEL_UP"),
                             VAR_getint("BUMPY_GROUND_TESTS_X"), VAR_getint("BUMPY_GROUND_TESTS_Z")};
     BALL_readFlightConstants();
-    BALL_readWeatherConstants(VAR_getint("OPTIONS/WEATHER"), ball);
+    BALL_readWeatherConstants(MATCH_isRaining() ? Weather::rain : Weather::dry, ball);
     BALL_calculateTables();
 }
 

@@ -78,9 +78,9 @@ static void followConstants(BallState& ball)
     ball.solver = BALL_makeSolver(c.dragY, c.gravity, 1 - c.rolling);
 }
 
-void BALL_readWeatherConstants(int weather, BallState& ball)
+void BALL_readWeatherConstants(Weather weather, BallState& ball)
 {
-    const bool rain = weather == 1;
+    const bool rain = weather == Weather::rain;
     BallConstants& c = ball.constants;
     c.bounceXZ =
         VAR_getfloat(rain ? VAR_name("RAIN_BALL_BOUNCE_COEFF_XZ") : VAR_name("BALL_BOUNCE_COEFF_XZ"));

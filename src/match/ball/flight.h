@@ -3,12 +3,13 @@
 #pragma once
 
 #include "match/ball/state.h"
+#include "match/pitch/conditions.h"
 
 // Appends up to this many frames to the path, and returns how many there was room for.
 int BALL_extendPath(BallState& ball, int frames);
 
-// Read the settings for bounce and roll (weather 1 is rain), and for drag and gravity.
-void BALL_readWeatherConstants(int weather, BallState& ball);
+// Read the settings for bounce and roll, and for drag and gravity.
+void BALL_readWeatherConstants(Weather weather, BallState& ball);
 void BALL_readFlightConstants();
 // Overrides drag and gravity for the next kick, until the ball touches something.
 void BALL_setDrag(float dragY, float dragXZ, float gravity);

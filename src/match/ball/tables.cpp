@@ -7,6 +7,7 @@
 #include "match/ball/possession.h"
 #include "match/ball/predict.h"
 #include "match/core/match.h"
+#include "match/pitch/conditions.h"
 #include "system/print.h"
 #include "system/settings.h"
 
@@ -142,7 +143,7 @@ void BALL_calculateTables()
 {
     if (!VAR_getint("REBUILD_BALL_TABLES"))
     {
-        const char* name = VAR_getint("OPTIONS/WEATHER") == 1 ? "balltabr.bin" : "balltab.bin";
+        const char* name = MATCH_isRaining() ? "balltabr.bin" : "balltab.bin";
         auto& loader = System::AsynchLoader::get();
         std::size_t size = 0;
         if (void* file = loader.fileExists(name) ? loader.loadNow("AI", name, &size) : nullptr)

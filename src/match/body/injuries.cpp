@@ -43,7 +43,7 @@ std::optional<Injury> BODY_rollInjuryOnContact(const MatchPlayer& victim, const 
 static void applyKnock(MatchPlayer& player)
 {
     constexpr float staminaLoss = 0.1f, leastStamina = 0.1f;
-    const float halfLength = float(std::max(match().state.periods[0].length, 1));
+    const float halfLength = float(std::max(match().state.periods[kFirstHalf].length, 1));
     player.stamina -= staminaLoss;
     player.stamina -= 0.02f / halfLength * (1 - player.energy) * player.stamina;
     STATS_of(player).fitness = player.stamina = std::max(player.stamina, leastStamina);

@@ -69,7 +69,7 @@ void PLAYER_initCondition(MatchPlayer& player)
 void PLAYER_updateCondition(MatchPlayer& player, Effort effort)
 {
     // In clock seconds. A match tires the players equally, however long it is set to last.
-    const float halfLength = float(match().state.periods[0].length);
+    const float halfLength = float(match().state.periods[kFirstHalf].length);
     float gain = 0, loss = 0;
     switch (effort)
     {
@@ -124,5 +124,6 @@ void PLAYER_updateConditionFrame(MatchPlayer& player)
 
 void PLAYER_recoverAtBreak(MatchPlayer& player)
 {
-    player.energy = std::min(player.energy + (match().state.clock.period < 2 ? 0.5f : 0.25f), 1.0f);
+    player.energy =
+        std::min(player.energy + (match().state.clock.period < kFirstExtraHalf ? 0.5f : 0.25f), 1.0f);
 }

@@ -113,8 +113,8 @@ static int firstPeriod()
 {
     const MatchMode mode = match().state.matchMode;
     if (mode == MatchMode::situation)
-        return std::clamp(VAR_getint("SITUATION/HALF"), 0, kPeriods - 1);
-    return mode == MatchMode::shootoutOnly ? kPeriodAfterExtraTime : 0;
+        return std::clamp(VAR_getint("SITUATION/HALF"), kFirstHalf, kPeriods - 1);
+    return mode == MatchMode::shootoutOnly ? kPeriodAfterExtraTime : kFirstHalf;
 }
 
 static void readModes(MatchState& state)
@@ -157,7 +157,7 @@ void BESIM_startMatch()
     BESIM_setMatchLength();
     // A shoot-out that comes at once is not the end of extra time: the clock shows 90 minutes.
     if (state.nextPeriod == kPeriodAfterExtraTime)
-        state.periods[2].minutes = state.periods[3].minutes = 0;
+        state.periods[kFirstExtraHalf].minutes = state.periods[kSecondExtraHalf].minutes = 0;
     CPUAI_resetState();
     for (const int team : {0, 1})
         CPUAI_loadTeamOptions(team);

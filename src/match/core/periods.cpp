@@ -45,7 +45,7 @@ Kinds kindsFor(int tieMode)
     }
 }
 
-void setLengths(std::array<MatchPeriod, 7>& periods)
+void setLengths(std::array<MatchPeriod, kPeriods>& periods)
 {
     const int half = VAR_getint("OPTIONS/HALF_LENGTH");
     const bool league = VAR_getint("OPTIONS/LEAGUEGAME");
@@ -61,7 +61,7 @@ void setLengths(std::array<MatchPeriod, 7>& periods)
 }
 
 // For tests and long runs.
-void overrideLengths(std::array<MatchPeriod, 7>& periods)
+void overrideLengths(std::array<MatchPeriod, kPeriods>& periods)
 {
     int length = VAR_exists("HALF_SECONDS") ? std::max(VAR_getint("HALF_SECONDS"), 5) : 0;
     if (VAR_getint("SUPER_SOAK") && !VAR_getint("SUPER_SOAK_NORMAL_LENGTH"))
@@ -79,7 +79,7 @@ void BESIM_setMatchLength()
     periods = {};
     if (match().state.practiceMode == PracticeMode::timed)
     {
-        periods[0] = {4, PeriodKind::last, 240, 1, 0};
+        periods[kFirstHalf] = {4, PeriodKind::last, 240, 1, 0};
         return overrideLengths(periods);
     }
     if (match().state.matchMode == MatchMode::situation)
@@ -89,14 +89,14 @@ void BESIM_setMatchLength()
     else if (VAR_getint("DEBUG_SHOOTOUT"))
     {
         VAR_setint("OPTIONS/TIEMODE", shootout);
-        periods[0].kind = PeriodKind::shootout;
+        periods[kFirstHalf].kind = PeriodKind::shootout;
     }
     const Kinds kinds = kindsFor(VAR_getint("OPTIONS/TIEMODE"));
     for (std::size_t i = 0; i < kinds.size(); i++)
         periods[i + 1].kind = kinds[i];
-    periods[4].kind = periods[5].kind =
+    periods[kPeriodAfterExtraTime].kind = periods[kPeriodAfterExtraTime + 1].kind =
         VAR_getint("OPTIONS/LEAGUEFINALGAME") ? PeriodKind::goldenGoal : PeriodKind::shootout;
-    periods[6].kind = PeriodKind::shootout;
+    periods[kPeriods - 1].kind = PeriodKind::shootout;
     setLengths(periods);
     const int first = RAND_next16() % 2 == 0;
     for (std::size_t i = 0; i < 6; i++)
@@ -104,7 +104,7 @@ void BESIM_setMatchLength()
         periods[i].firstHalfSides = i % 2 == 0;
         periods[i].kickOffTeam = i % 2 == 0 ? first : 1 - first;
     }
-    periods[6].kickOffTeam = 1;
+    periods[kPeriods - 1].kickOffTeam = 1;
     overrideLengths(periods);
 }
 

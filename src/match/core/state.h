@@ -45,9 +45,11 @@ enum class PeriodKind : std::uint8_t
     shootout = 4
 };
 
-// Periods 0 and 1 are the halves, 2 and 3 extra time; the shoot-out or a deciding game follows.
-inline constexpr int kPeriods = 7;
+// The numbers of the periods. After extra time follows the shoot-out or a deciding game.
+inline constexpr int kFirstHalf = 0, kSecondHalf = 1;
+inline constexpr int kFirstExtraHalf = 2, kSecondExtraHalf = 3;
 inline constexpr int kPeriodAfterExtraTime = 4;
+inline constexpr int kPeriods = 7;
 
 struct MatchPeriod
 {
@@ -96,7 +98,7 @@ struct MatchClock
     int countedStoppageFrames = 500, freeStoppageFrames = 0;
     int countdown = 0; // in frames; set by restarts and officials
 
-    int period = 0; // 0..6
+    int period = kFirstHalf;
     PeriodKind kind = PeriodKind::nextFollows;
     std::uint32_t flags = 0; // ClockFlag
 

@@ -126,7 +126,7 @@ void TEAM_initForPeriod(MatchTeam& team, int defendedEnd)
     team.deepestOutfield = team.mostAdvancedOutfield = team.designatedReceiver = nullptr;
     team.possession = team.attacking = team.offsideRegistered = team.offsidePosition = false;
     // The halves begin with both sides walking on.
-    const bool walksOn = state.clock.period < 2 && state.gameMode != GameMode::penaltyPractice;
+    const bool walksOn = state.clock.period < kFirstExtraHalf && state.gameMode != GameMode::penaltyPractice;
     for (const PlayerRef player : team.onPitch())
         PLAYER_resetForSituation(*player, walksOn ? waitingPlace(*player)
                                                   : FORMATION_slotTarget(*player, PlayState::kickOff));

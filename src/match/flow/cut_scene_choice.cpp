@@ -124,7 +124,7 @@ int protestKey()
 {
     constexpr int kPlain = 0, kWhileLeading = 1, kBeforeKickOff = 3;
     const PlayerRef player = match().flow.substituted;
-    if (match().state.clock.period == 0 && match().state.clock.flags & kClockHeld)
+    if (match().state.clock.period == kFirstHalf && match().state.clock.flags & kClockHeld)
         return kBeforeKickOff;
     const bool leads = player && MATCHTRACK_getWinner() == player->team->index;
     return leads && (player->team->index == 0 || VAR_getint("QUOR_MATCH_TYPE") == kFinal) ? kWhileLeading

@@ -91,7 +91,7 @@ static float sharePlayed()
 {
     const MatchState& state = match().state;
     return float(state.clock.matchTime) /
-           float(std::max(state.periods[0].length + state.periods[1].length, 1));
+           float(std::max(state.periods[kFirstHalf].length + state.periods[kSecondHalf].length, 1));
 }
 
 // Spectators leave a one-sided match early: from 90 % of it at a lead of two, 85 % at three, and so on.
@@ -99,7 +99,8 @@ static void driftCrowd()
 {
     constexpr float kEarlierPerGoal = 0.05f, kStayingPerFrame = 0.999945f;
     const int lead = std::abs(match().statistics.teams[0].goals - match().statistics.teams[1].goals);
-    if (lead >= 2 && match().state.clock.period >= 1 && sharePlayed() > 1 - kEarlierPerGoal * float(lead))
+    if (lead >= 2 && match().state.clock.period >= kSecondHalf &&
+        sharePlayed() > 1 - kEarlierPerGoal * float(lead))
         VAR_setfloat("CROWD_ATTENDANCE_PERCENT", VAR_getfloat("CROWD_ATTENDANCE_PERCENT") * kStayingPerFrame);
 }
 

@@ -1,5 +1,6 @@
 #include "match/flow/player_points.h"
 
+#include "ai/player/keeper/keeper_moves.h"
 #include "match/core/actors.h"
 #include "match/core/match.h"
 #include "match/flow/tracker.h"
@@ -10,22 +11,32 @@
 namespace
 {
 
-struct DuelPoints
+struct StopPoints
 {
-    int defender, attacker;
+    int keeper, shooter;
     bool decisive; // worth more when the match hangs on it
 };
 
-DuelPoints pointsOfDuel(int type, int variant)
+StopPoints pointsOfStop(StopKind kind, SaveQuality quality)
 {
-    constexpr int kTypeWithVariants = 2;
-    constexpr DuelPoints kUsual{4, 3, true};
-    constexpr DuelPoints kByType[] = {kUsual,        kUsual, {},     kUsual,       kUsual,
-                                      {3, 2, false}, kUsual, kUsual, {3, 0, false}};
-    constexpr DuelPoints kByVariant[] = {{5, 0, false}, {6, 2, true}, {7, 3, true}};
-    if (type == kTypeWithVariants)
-        return variant >= 0 && variant < std::ssize(kByVariant) ? kByVariant[variant] : DuelPoints{};
-    return type >= 0 && type < std::ssize(kByType) ? kByType[type] : DuelPoints{};
+    constexpr StopPoints kHighCatches[] = {{5, 0, false}, {6, 2, true}, {7, 3, true}}; // by SaveQuality
+    switch (kind)
+    {
+    case StopKind::tippedOver:
+    case StopKind::punched:
+    case StopKind::flapped:
+    case StopKind::caught:
+    case StopKind::withLeg:
+        return {4, 3, true};
+    case StopKind::caughtHigh:
+        return kHighCatches[int(quality)];
+    case StopKind::parried:
+        return {3, 2, false};
+    case StopKind::atTheFeet:
+        return {3, 0, false};
+    default:
+        return {};
+    }
 }
 
 // Tells whether it is late in the match, with the first player's team level or one goal ahead.
@@ -100,14 +111,14 @@ void MATCHTRACK_addPoints(const MatchPlayer& player, PlayerPoints points)
     sum.defence += points.defence;
 }
 
-void MATCHTRACK_awardEventPoints(int type, const MatchPlayer& defender, const MatchPlayer& attacker,
-                                 int variant)
+void MATCHTRACK_awardEventPoints(StopKind kind, const MatchPlayer& keeper, const MatchPlayer& shooter,
+                                 SaveQuality quality)
 {
     constexpr int kLateBonus = 7;
-    const DuelPoints points = pointsOfDuel(type, variant);
-    const int bonus = points.decisive && isLateAndClose(defender, attacker) ? kLateBonus : 0;
-    MATCHTRACK_addPoints(defender, {.defence = points.defender + bonus});
-    MATCHTRACK_addPoints(attacker, {.attack = points.attacker});
+    const StopPoints points = pointsOfStop(kind, quality);
+    const int bonus = points.decisive && isLateAndClose(keeper, shooter) ? kLateBonus : 0;
+    MATCHTRACK_addPoints(keeper, {.defence = points.keeper + bonus});
+    MATCHTRACK_addPoints(shooter, {.attack = points.shooter});
 }
 
 void MATCHTRACK_awardGoalPoints(float distance, const MatchPlayer& scorer, const MatchPlayer& keeper)

@@ -7,6 +7,9 @@
 
 #include <array>
 
+enum class StopKind : std::uint8_t;
+enum class SaveQuality : std::uint8_t;
+
 struct PlayerPoints
 {
     int attack = 0, defence = 0;
@@ -16,9 +19,9 @@ struct PlayerPoints
 using MatchPoints = std::array<std::array<PlayerPoints, 22>, 2>; // by team and place in the team sheet
 
 void MATCHTRACK_addPoints(const MatchPlayer& player, PlayerPoints points);
-// Awards the points for a duel of the commentary's `type`, 0..8. Only type 2 has variants, 0..2.
-void MATCHTRACK_awardEventPoints(int type, const MatchPlayer& defender, const MatchPlayer& attacker,
-                                 int variant);
+// Awards the points for a stopped shot to the keeper and to the player who shot.
+void MATCHTRACK_awardEventPoints(StopKind kind, const MatchPlayer& keeper, const MatchPlayer& shooter,
+                                 SaveQuality quality);
 // `distance` is the length of the shot in units. The keeper is the one of the side that conceded.
 void MATCHTRACK_awardGoalPoints(float distance, const MatchPlayer& scorer, const MatchPlayer& keeper);
 // Rewards a clean sheet and the winning team, at the final whistle.

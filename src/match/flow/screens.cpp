@@ -111,7 +111,7 @@ static void followPresentationCue(int code)
 {
     if (code == kYellowCardCue || code == kRedCardCue)
         FLOW_showCardPopup();
-    if (code != kIntroductionCue || match().state.clock.period > 0)
+    if (code != kIntroductionCue || match().state.clock.period > kFirstHalf)
         return;
     if (VAR_getint("SPEECH") == 1)
         FLOW_showPopup(Popup::commentators);

@@ -50,7 +50,6 @@ static void startPractice(PracticeMode mode)
 
 static void presentPeriodStart(PeriodEvent start)
 {
-    constexpr int kFirstOfExtraTime = 2;
     const MatchState& state = match().state;
     MATCH_hooks.replay.resetBuffers();
     MATCH_hooks.replay.suspendRecording(true);
@@ -59,14 +58,14 @@ static void presentPeriodStart(PeriodEvent start)
         FLOW_queueSequence(FlowSequence::savedReplayStart);
     else if (start.shootout)
         FLOW_queueSequence(FlowSequence::shootoutStart);
-    else if (start.period > 0)
-        FLOW_queueSequence(start.period == kFirstOfExtraTime ? FlowSequence::extraTimeStart
-                                                             : FlowSequence::periodStart);
+    else if (start.period > kFirstHalf)
+        FLOW_queueSequence(start.period == kFirstExtraHalf ? FlowSequence::extraTimeStart
+                                                           : FlowSequence::periodStart);
     else if (state.isPractice())
         startPractice(state.practiceMode);
     else
         FLOW_queueSequence(FlowSequence::walkOut);
-    if (!start.shootout && start.period > 0)
+    if (!start.shootout && start.period > kFirstHalf)
         FLOW_queueSequence(FlowSequence::scorePopup, Channel::side);
 }
 
@@ -77,7 +76,7 @@ static FlowSequence periodEndSequence()
     if (state.clock.flags & kClockResultFinal)
         return state.playState == PlayState::abandoned ? FlowSequence::abandoned : FlowSequence::fullTime;
     const bool level = match().statistics.teams[0].goals == match().statistics.teams[1].goals;
-    if (!level || state.clock.period != 1)
+    if (!level || state.clock.period != kSecondHalf)
         return DEMO_halflimitreached() ? FlowSequence::demoEnd : FlowSequence::periodBreak;
     const int tieMode = VAR_getint("OPTIONS/TIEMODE");
     if (VAR_getint("DEMO_MODE") || (tieMode == kDrawStands && !VAR_getint("OPTIONS/LEAGUEGAME")))

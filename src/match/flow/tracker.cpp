@@ -200,13 +200,14 @@ bool MATCHTRACK_isCrossIntoBox(PlayerRef crosser, Vector3 crossPoint, PlayerRef 
 bool MATCHTRACK_isExtraTimePeriod()
 {
     const MatchClock& clock = match().state.clock;
-    return clock.period >= kPeriodAfterExtraTime ? clock.kind == PeriodKind::goldenGoal : clock.period >= 2;
+    return clock.period >= kPeriodAfterExtraTime ? clock.kind == PeriodKind::goldenGoal
+                                                 : clock.period >= kFirstExtraHalf;
 }
 
 bool MATCHTRACK_isLateSecondHalf()
 {
     const MatchClock& clock = match().state.clock;
-    return clock.period == 1 && clock.periodTime >= clock.periodLength / 2;
+    return clock.period == kSecondHalf && clock.periodTime >= clock.periodLength / 2;
 }
 
 int MATCHTRACK_getWinner()

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 // The line-up mark of a player whose position is still that of the line-up.
-static constexpr int kNoMark = 33;
 
 MatchSheet& TEAMSHEET_store()
 {
@@ -38,7 +37,7 @@ TeamSheetPlayer& TEAMSHEET_findById(int team, int playerId)
 int TEAMSHEET_getRoleCode(int team, int playerId)
 {
     const TeamSheetPlayer& player = recordOf(team, playerId);
-    const bool marked = player.lineupMark < kNoMark || LINEUP_isOnBench(player.lineupMark);
+    const bool marked = player.lineupMark < kNoLineupMark || LINEUP_isOnBench(player.lineupMark);
     return marked ? player.lineupMark : player.position;
 }
 
@@ -79,7 +78,7 @@ void TEAMSHEET_resetMarks()
     {
         for (TeamSheetPlayer& player : sheet.listed())
         {
-            player.lineupMark = LINEUP_isOnBench(player.position) ? player.position : kNoMark;
+            player.lineupMark = LINEUP_isOnBench(player.position) ? player.position : kNoLineupMark;
             player.unavailable = player.picked = false;
         }
         sheet.settings = sheet.initialSettings;

@@ -12,18 +12,26 @@
 
 // Line-up positions: 0 the goalkeeper, 1..31 the others on the pitch, then the bench and the reserves.
 inline constexpr int kPositionsOnPitch = 32;
+inline constexpr int kBenchPosition = 32; // the first five substitutes
+inline constexpr int kReservePosition = 33;
+inline constexpr int kLostPlacePosition = 35; // a reserve who has lost his place because he may not play
+inline constexpr int kExtendedBenchPosition = 36;
+inline constexpr int kFinalsBenchPosition = 37; // only in the championship's finals
 constexpr bool LINEUP_isOnBench(int position)
 {
-    return position == 32 || position == 36 || position == 37;
+    return position == kBenchPosition || position == kExtendedBenchPosition ||
+           position == kFinalsBenchPosition;
 }
+
+inline constexpr int kNoLineupMark = 33; // the player's position is that of the line-up
 
 struct TeamSheetPlayer
 {
     int playerId = -1;
     std::string displayName, fullName, surname, shortName;
-    int position = 33; // in the line-up
+    int position = kReservePosition;
     int preferredPosition = 0;
-    int lineupMark = 33; // his position during the match; 33: as in the line-up
+    int lineupMark = kNoLineupMark; // his position during the match
     int jerseyNumber = 0;
     int starPlayer = 0, starAttribute = 0;
     bool leftFooted = false;
@@ -48,10 +56,18 @@ enum class Taker : std::uint8_t
     secondFreeKick = 9
 };
 
+// How boldly a side plays, as people choose it. The values are those of the menus and of saved files.
+enum class SheetMentality
+{
+    normal,
+    attacking,
+    defensive
+};
+
 // A side's tactics and takers. The match may change them; the next match starts from `initialSettings`.
 struct TeamSettings
 {
-    int mentality = 0; // 0 normal, 1 attacking, 2 defensive
+    SheetMentality mentality = SheetMentality::normal;
     int formationId = 0;
     int withoutBall = 0, attack = 0, offsideTrap = 0;
     std::array<int, 10> takers{}; // player ids by Taker; 4 to 9 the six of the set-piece list

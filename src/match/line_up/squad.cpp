@@ -18,8 +18,8 @@ struct BenchPart
 {
     int position, places;
 };
-constexpr BenchPart kMainBench{32, 5}, kExtendedBench{36, 2}, kFinalsBench{37, 4};
-constexpr int kReservePosition = 33;
+constexpr BenchPart kMainBench{kBenchPosition, 5}, kExtendedBench{kExtendedBenchPosition, 2},
+    kFinalsBench{kFinalsBenchPosition, 4};
 
 struct SquadMember
 {

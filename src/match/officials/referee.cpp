@@ -155,6 +155,6 @@ void REFEREE_startPeriod()
     if (match().referee.shootout)
         REFEREE_setRestartTarget(PlayState::shootoutKick);
     else // before the match he waits beside the pitch, to walk on with the teams
-        REFEREE_setRestartTarget(clock.period == 0 ? PlayState::beforePeriod : PlayState::kickOff);
+        REFEREE_setRestartTarget(clock.period == kFirstHalf ? PlayState::beforePeriod : PlayState::kickOff);
     REFEREE_jumpToTarget();
 }

@@ -7,6 +7,11 @@
 #include "system/print.h"
 #include "system/settings.h"
 
+bool MATCH_isRaining()
+{
+    return VAR_getint("OPTIONS/WEATHER") == int(Weather::rain);
+}
+
 static std::optional<Lighting> lightingOfRow(const DB::RowSet& rows, std::size_t row)
 {
     using enum Lighting;
@@ -61,14 +66,15 @@ MatchConditions RM_setupWeather()
     const int model = RM_setupStadium();
     const auto lighting = Lighting(VAR_getint("LIGHTING"));
     const int weather = VAR_exists("WV_WEATHER") ? VAR_getint("WV_WEATHER") : VAR_getint("OPTIONS/WEATHER");
-    const bool rain = weather == 1 && (lighting == Lighting::cloud || lighting == Lighting::night);
+    const bool rain =
+        weather == int(Weather::rain) && (lighting == Lighting::cloud || lighting == Lighting::night);
     RM_setWeatherOption(rain);
     return {model, rain, lighting};
 }
 
 void RM_setWeatherOption(bool rain)
 {
-    VAR_setint("OPTIONS/WEATHER", rain);
+    VAR_setint("OPTIONS/WEATHER", int(rain ? Weather::rain : Weather::dry));
 }
 
 static const ShellStep kGroundStep(MatchEntry::loader, "stadium",

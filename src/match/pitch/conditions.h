@@ -2,6 +2,14 @@
 // depends on the result (boards, a wet pitch), so this runs with or without a picture.
 #pragma once
 
+// The values of the setting OPTIONS/WEATHER.
+enum class Weather
+{
+    dry,
+    rain
+};
+bool MATCH_isRaining();
+
 // The values of the setting LIGHTING.
 enum class Lighting
 {

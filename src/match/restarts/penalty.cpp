@@ -70,8 +70,8 @@ bool PENALTY_isTense(const MatchPlayer& taker)
     const MatchClock& clock = match().state.clock;
     const auto& teams = match().statistics.teams;
     const int deficit = teams[1 - taker.team->index].goals - teams[taker.team->index].goals;
-    const bool late =
-        clock.period >= 2 || (clock.period == 0 && clock.periodTime * 3 > clock.periodLength * 2);
+    const bool late = clock.period >= kFirstExtraHalf ||
+                      (clock.period == kFirstHalf && clock.periodTime * 3 > clock.periodLength * 2);
     return late && (deficit == 0 || deficit == 1);
 }
 

@@ -28,7 +28,7 @@ std::array<int, 2> RULES_getTieScores()
         return scores;
     for (const int team : {0, 1})
         scores[team] += TEAMSHEET_get(team).firstLegGoals;
-    const bool normalTime = match().state.nextPeriod <= 2;
+    const bool normalTime = match().state.nextPeriod <= kFirstExtraHalf;
     if (scores[0] == scores[1] && normalTime && VAR_getint("OPTIONS/AWAY_GOAL_RULE") == 1)
     {
         scores[0] += TEAMSHEET_get(0).firstLegGoals;
@@ -109,7 +109,7 @@ static void RULES_decideLeagueResult()
     if (winner == kNeitherTeam)
         return;
     const int period = match().state.clock.period;
-    const bool extraTime = period >= 2 && period < kPeriodAfterExtraTime;
+    const bool extraTime = period >= kFirstExtraHalf && period < kPeriodAfterExtraTime;
     if (extraTime && VAR_getint("OPTIONS/BESTOF3FINALGAME"))
         return startDecidingGame();
     if (period >= kPeriodAfterExtraTime)

@@ -122,7 +122,7 @@ std::string HUD_findSkipHint()
     constexpr TextId kSkip{90000022};
     const MatchState& state = match().state;
     if (MATCH_hooks.cutScenes.state() != CutSceneState::playing || state.gameMode == GameMode::attract ||
-        state.clock.period > 0 || state.clock.frame >= kShownFrames)
+        state.clock.period > kFirstHalf || state.clock.frame >= kShownFrames)
         return {};
     int device = kKeyboard;
     for (const MatchController& controller : match().controllers)

@@ -2,6 +2,7 @@
 
 #include "match/core/events.h"
 #include "match/core/match.h"
+#include "match/pitch/conditions.h"
 #include "render/match/scene_update.h"
 #include "render/people/player_module.h"
 #include "render/scene/model_textures.h"
@@ -47,7 +48,7 @@ float chanceOf(GameEvent event, const EventPayload& payload)
 void onSoilingEvent(GameEvent event, const EventPayload& payload)
 {
     constexpr float kPercent = 50, kRainFactor = 2;
-    const float chance = chanceOf(event, payload) * (VAR_getint("OPTIONS/WEATHER") == 1 ? kRainFactor : 1);
+    const float chance = chanceOf(event, payload) * (MATCH_isRaining() ? kRainFactor : 1);
     const PlayerRef player = event == GameEvent::tackleOutcome ? EVENT_read<ContactEvent>(payload).offender
                                                                : EVENT_read<PlayEvent>(payload).player;
     if (!player || !(float(s_dirtRandom.next() % 100) < chance * kPercent))

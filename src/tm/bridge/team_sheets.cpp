@@ -63,7 +63,7 @@ static TeamSheetPlayer makePlayer(const SquadRow& from)
     player.shortName = from.text("shortname");
     player.position = from.number("position");
     player.preferredPosition = from.number("preferredposition1");
-    player.lineupMark = LINEUP_isOnBench(player.position) ? player.position : 33;
+    player.lineupMark = LINEUP_isOnBench(player.position) ? player.position : kNoLineupMark;
     player.jerseyNumber = from.number("jerseynumber");
     player.starPlayer = from.number("starplayer");
     const int star = from.number("starattribute");

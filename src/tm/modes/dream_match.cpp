@@ -17,7 +17,7 @@ namespace
 {
 
 // The line-up position that belongs to each pool of players; the last one is the bench.
-constexpr std::array kPositions{0, 3, 7, 5, 19, 15, 17, 30, 32};
+constexpr std::array kPositions{0, 3, 7, 5, 19, 15, 17, 30, kBenchPosition};
 constexpr std::size_t kBenchPool = DreamMatch::kPools;
 constexpr std::size_t kPoolOfSlot[DreamMatch::kPicks] = {0, 2, 3, 3, 1, 4, 6, 6, 5, 7, 7, 8, 8, 8, 8, 8};
 // For each of the computer's picks, in the order of a squad's places: the group of places to which it

@@ -2,6 +2,7 @@
 
 #include "gui/screens/match_set_up/controller_sides.h"
 #include "input/sides.h"
+#include "match/pitch/conditions.h"
 #include "save/profiles.h"
 #include "shell/state.h"
 #include "system/settings.h"
@@ -60,13 +61,12 @@ bool HomeAndAway::isSecondLegDue()
 
 void HomeAndAway::prepareSecondLeg()
 {
-    constexpr int daylight = 0, dry = 0;
     const int home = VAR_getint("AWAY_TEAM"), away = VAR_getint("HOME_TEAM");
     VAR_setint("HOME_TEAM", home);
     VAR_setint("AWAY_TEAM", away);
     VAR_setint("STADIUM", TMFE_homeStadiumOfTeam(home));
-    VAR_setint("LIGHTING", daylight);
-    VAR_setint("OPTIONS/WEATHER", dry);
+    VAR_setint("LIGHTING", int(Lighting::sun));
+    VAR_setint("OPTIONS/WEATHER", int(Weather::dry));
     INPUTSYS_swapsides();
     FE_flipSides();
     for (GUI::UserProfile& profile : GUI::ProfileManager::Get().Profiles())

@@ -116,9 +116,9 @@ constexpr int kDivisors[][kPointGroups] = {
 
 RatedPosition ratedPositionOf(int side, const TeamSheetPlayer& player)
 {
-    constexpr int lastDefender = 8, lastMidfielder = 20, noMark = 33;
+    constexpr int lastDefender = 8, lastMidfielder = 20;
     int position = TEAMSHEET_getRoleCode(side, player.playerId);
-    if (position >= noMark)
+    if (position >= kNoLineupMark)
         position = player.position;
     if (position >= kPositionsOnPitch)
         position = player.preferredPosition;

@@ -79,7 +79,7 @@ public:
     // Begins to record events for the match of these teams. If people lead neither of them, nothing is
     // recorded until the next call.
     void startMatch(int home, int away);
-    void addEvent(int playerId, int event);
+    void addEvent(int playerId, int event); // a MoraleEvent, or a SquadEvent with its variant added
     void addSquadEvent(int playerId, SquadEvent event, int side); // 0 home, 1 away
     void addResult(int home, int away, int homeGoals, int awayGoals);
     void endMatch(const SeasonDate& date);

@@ -11,26 +11,25 @@ namespace TM
 
 DB::PositionClass TMFE_positionClass(int position)
 {
-    constexpr int extendedBench = 36, finalsBench = 37;
-    if (position == extendedBench)
+    if (position == kExtendedBenchPosition)
         return friendlyMode() == MatchMode::dreamMatch ? DB::PositionClass::none
                                                        : DB::PositionClass::substitute;
-    if (position == finalsBench)
+    if (position == kFinalsBenchPosition)
         return TMFE_isQuorKnockoutMatch() ? DB::PositionClass::substitute : DB::PositionClass::none;
     return DB::PositionClassOf(position);
 }
 
 int TMFE_classToPositionCode(DB::PositionClass positionClass)
 {
-    constexpr int first[] = {0, 1, 2, 4, 7, 9, 14, 16, 19, 21, 29, 32};
+    constexpr int first[] = {0, 1, 2, 4, 7, 9, 14, 16, 19, 21, 29, kBenchPosition};
     const int index = int(positionClass);
     return index >= 0 && index < int(std::size(first)) ? first[index] : -1;
 }
 
 PositionNumbering TMFE_positionNumberingGroup(int position)
 {
-    constexpr int lastDefender = 8, lastMidfielder = 25, lastForward = 31, last = 37;
-    if (position < 0 || position > last)
+    constexpr int lastDefender = 8, lastMidfielder = 25, lastForward = 31;
+    if (position < 0 || position > kFinalsBenchPosition)
         return PositionNumbering::none;
     if (position == 0)
         return PositionNumbering::keeper;

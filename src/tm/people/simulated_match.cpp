@@ -237,7 +237,6 @@ void rollPlay(SimulatedTeam& team, SimulatedTeam& opponent, SquadPlayer& player,
 
 std::vector<SquadPlayer> readMatchSquad(int teamId)
 {
-    constexpr int firstReserve = 33;
     DB::RowSet links = DB::Select("teamplayerlinks", {"teamid", teamId});
     links.SortBy(DB::RowSet::Order::lowestFirst, "position");
     std::vector<SquadPlayer> players;
@@ -246,7 +245,7 @@ std::vector<SquadPlayer> readMatchSquad(int teamId)
         SquadPlayer player;
         player.report.playerId = links.GetIntByName(row, "playerid");
         player.position = links.GetIntByName(row, "position");
-        if (player.position >= firstReserve)
+        if (player.position >= kReservePosition)
             break;
         if (const auto record = DB::FindRecord("players", "playerid", player.report.playerId))
             player.preferredPosition = record->Int("preferredposition1");

@@ -8,6 +8,7 @@
 #include "file/files.h"
 #include "lab/db/db_check.h"
 #include "lab/lab.h"
+#include "match/line_up/sheet.h"
 #include "save/saved_files.h"
 
 namespace
@@ -131,10 +132,12 @@ static int showTeam(int team)
     {
         const int place = squad.GetIntByName(row, "position");
         const int best = squad.GetIntByName(row, "preferredposition1");
-        const std::string position = DB::GetLocalizedText(TextId{600 + (place < 32 ? place : best)});
+        const std::string position =
+            DB::GetLocalizedText(TextId{600 + (place < kPositionsOnPitch ? place : best)});
         sheet.add({squad.GetStringByName(row, "jerseynumber"), squad.GetStringByName(row, "_fullname"),
-                   place < 32 ? position : "(" + position + ")", squad.GetStringByName(row, "_age"),
-                   squad.GetStringByName(row, "_overall"), squad.GetStringByName(row, "height"),
+                   place < kPositionsOnPitch ? position : "(" + position + ")",
+                   squad.GetStringByName(row, "_age"), squad.GetStringByName(row, "_overall"),
+                   squad.GetStringByName(row, "height"),
                    squad.GetIntByName(row, "preferredfoot") == 1 ? "left" : "right"});
     }
     sheet.print();

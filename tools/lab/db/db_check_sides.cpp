@@ -1,6 +1,7 @@
 #include "lab/db/db_check.h"
 
 #include "db/select.h"
+#include "match/line_up/sheet.h"
 
 #include <numeric>
 #include <set>
@@ -54,7 +55,8 @@ void checkSquad(WorldFaults& faults, const std::string& side, const std::vector<
 {
     if (squad.size() < 23 || squad.size() > 45)
         faults.report("%s has %zu players: 23 to 45 are allowed", side.c_str(), squad.size());
-    constexpr std::array<std::pair<int, int>, 3> kBenches = {{{32, 5}, {36, 2}, {37, 4}}};
+    constexpr std::array<std::pair<int, int>, 3> kBenches = {
+        {{kBenchPosition, 5}, {kExtendedBenchPosition, 2}, {kFinalsBenchPosition, 4}}};
     for (const auto& [place, wanted] : kBenches)
         if (const int found = countPlaces(squad, place, place); found != wanted)
             faults.report("%s has %d players on place %d, not %d", side.c_str(), found, place, wanted);
@@ -65,7 +67,7 @@ void checkSquad(WorldFaults& faults, const std::string& side, const std::vector<
     {
         if (man.number < 1 || man.number > 99 || !numbers.insert(man.number).second)
             faults.report("%s: player %d cannot wear number %d", side.c_str(), man.player, man.number);
-        if (man.place < 32 && (man.place == 0) != (man.best == 0))
+        if (man.place < kPositionsOnPitch && (man.place == 0) != (man.best == 0))
             faults.report("%s: player %d is %s", side.c_str(), man.player,
                           man.best == 0 ? "a keeper and plays in the field" : "no keeper and stands in goal");
     }
@@ -77,7 +79,7 @@ void checkTakers(WorldFaults& faults, const std::string& side, const std::vector
     for (const char* duty :
          {"captain", "leftcornerkicktakerid", "rightcornerkicktakerid", "kicktakerid", "penaltytakerid"})
         if (const int player = takers.GetFirstIntByName(duty); std::ranges::none_of(
-                squad, [&](const Man& man) { return man.player == player && man.place < 32; }))
+                squad, [&](const Man& man) { return man.player == player && man.place < kPositionsOnPitch; }))
             faults.report("%s: %s %d does not play", side.c_str(), duty, player);
 }
 
@@ -159,7 +161,7 @@ void checkSides(WorldFaults& faults)
         checkKits(faults, side, teams.GetIntByName(row, "generickitid"));
         double sum = 0;
         for (const Man& man : squad)
-            sum += man.place < 32 ? man.rating : 0;
+            sum += man.place < kPositionsOnPitch ? man.rating : 0;
         standings.push_back(
             {side, teams.GetIntByName(row, "rank"), teams.GetIntByName(row, "overallskill"), sum / 11});
     }

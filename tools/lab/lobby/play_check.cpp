@@ -178,7 +178,7 @@ bool killOneAtHalfTime()
 {
     Meeting meeting("killed");
     if (!meeting.start() ||
-        !meeting.waitUntil([](const Lab::LobbyGameReport& report) { return report.period == 1; }))
+        !meeting.waitUntil([](const Lab::LobbyGameReport& report) { return report.period == kSecondHalf; }))
         return false;
     meeting.killGuest();
     // He can come back at once.

@@ -92,7 +92,7 @@ void winFreeKick(Trial& trial, Vector3 place)
 bool takesKickOff(Trial& trial)
 {
     SeatSetUp setUp = trial.seat.setUp();
-    setUp.period = match().state.periods[0].kickOffTeam;
+    setUp.period = match().state.periods[kFirstHalf].kickOffTeam;
     trial.seat.start(setUp);
     return obeys(trial, PlayState::kickOff, {{}, Button::cross});
 }

@@ -25,6 +25,14 @@ enum class StopKind : std::uint8_t
     missed = 13
 };
 
+// How good the save of a shot was: PlayEvent::value of the same event.
+enum class SaveQuality : std::uint8_t
+{
+    easy,
+    good,
+    great
+};
+
 // How a move leaves the keeper.
 enum class LyingSide : std::uint8_t
 {

@@ -109,9 +109,12 @@ void announceSave(const MatchPlayer& keeper, StopKind kind, float ballSpeed, boo
     constexpr int goodSave = 20, greatSave = 50;
     constexpr std::uint32_t ofPenalty = 0x2000;
     const int difficulty = wasShot ? GOALIE_stateOf(keeper).saveDifficulty : 0;
+    const SaveQuality quality = difficulty >= greatSave  ? SaveQuality::great
+                                : difficulty >= goodSave ? SaveQuality::good
+                                                         : SaveQuality::easy;
     const PlayEvent save = {.player = keeper,
                             .subKind = int(kind),
-                            .value = (difficulty >= goodSave) + (difficulty >= greatSave),
+                            .value = int(quality),
                             .flags = match().state.playState == PlayState::open ? 0 : ofPenalty,
                             .team = keeper.team->index,
                             .position = match().ball.position,

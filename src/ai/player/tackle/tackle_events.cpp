@@ -67,11 +67,10 @@ void AI_postFoulEvents(const MatchPlayer& offender, MatchPlayer& victim, bool bl
 
 void AI_postKeeperCatch(const MatchPlayer& player)
 {
-    constexpr int kGoodSave = 1; // neither easy (0) nor great (2)
     const BallState& ball = match().ball;
     EVENT_post(GameEvent::keeperContest, PlayEvent{.player = player,
                                                    .subKind = int(StopKind::atTheFeet),
-                                                   .value = kGoodSave,
+                                                   .value = int(SaveQuality::good),
                                                    .team = player.team->index,
                                                    .position = ball.position,
                                                    .speed = ball.horizontalSpeed});

@@ -5,7 +5,7 @@
 #include "shell/moments.h"
 #include "system/print.h"
 
-static constexpr std::string_view kLetters = "NAD"; // by mentality
+static constexpr std::string_view kLetters = "NAD"; // by SheetMentality
 static FormationNames g_names;
 
 static const ShellStep kLoad(MatchEntry::loader, "formation names", FORMATION_loadNames);
@@ -34,13 +34,14 @@ static std::string baseOf(std::string_view fullName)
 }
 
 // The full names that may stand for a base name with a mentality, the best first.
-static std::vector<std::string> candidates(int baseIndex, int mentality)
+static std::vector<std::string> candidates(int baseIndex, SheetMentality mentality)
 {
     std::string base(FORMATION_baseName(baseIndex));
     if (base.empty())
         return {};
     std::ranges::replace(base, '-', '_');
-    return {base + kLetters[std::size_t(mentality) < kLetters.size() ? mentality : 0], base + 'N', base};
+    const auto number = std::size_t(mentality);
+    return {base + kLetters[number < kLetters.size() ? number : 0], base + 'N', base};
 }
 
 void FORMATION_loadNames()
@@ -78,10 +79,12 @@ std::string_view FORMATION_baseName(int baseIndex)
     return nameAt(FORMATION_nameLists().base, baseIndex);
 }
 
-int FORMATION_mentalityOf(int id)
+SheetMentality FORMATION_mentalityOf(int id)
 {
     const std::string_view name = FORMATION_fullName(id);
-    return name.ends_with('A') ? 1 : name.ends_with('D') ? 2 : 0;
+    return name.ends_with('A')   ? SheetMentality::attacking
+           : name.ends_with('D') ? SheetMentality::defensive
+                                 : SheetMentality::normal;
 }
 
 int FORMATION_baseIndex(int id)
@@ -89,7 +92,7 @@ int FORMATION_baseIndex(int id)
     return indexIn(FORMATION_nameLists().base, baseOf(FORMATION_fullName(id))).value_or(0);
 }
 
-std::optional<int> FORMATION_nameWithMentality(int baseIndex, int mentality)
+std::optional<int> FORMATION_nameWithMentality(int baseIndex, SheetMentality mentality)
 {
     for (const std::string& name : candidates(baseIndex, mentality))
     {
@@ -112,7 +115,7 @@ int FORMATION_poolIndexOfName(int id)
     return FORMATION_currentIndex(FORMATION_dataOfName(id));
 }
 
-const FormationData* FORMATION_dataForBase(int baseIndex, int mentality)
+const FormationData* FORMATION_dataForBase(int baseIndex, SheetMentality mentality)
 {
     for (const std::string& name : candidates(baseIndex, mentality))
         if (const FormationData* const formation = FORMATION_findByName(name))

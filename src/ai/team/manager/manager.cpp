@@ -20,7 +20,7 @@
 namespace
 {
 
-// By the team sheet's `attack` and `mentality`.
+// By the team sheet's `attack` and its SheetMentality.
 constexpr std::array kSheetStyles{PlayStyle::own, PlayStyle::longBall, PlayStyle::wings};
 constexpr std::array kSheetMentalities{Mentality::normal, Mentality::attack, Mentality::contain};
 
@@ -271,7 +271,7 @@ float TEAMMGR_strengthRatio(int team)
 float TEAMMGR_matchFraction()
 {
     const MatchState& state = match().state;
-    return float(state.clock.matchTime) / float(std::max(2 * state.periods[0].length, 1));
+    return float(state.clock.matchTime) / float(std::max(2 * state.periods[kFirstHalf].length, 1));
 }
 
 PlayStyle TEAMMGR_sheetStyle(int team)
@@ -298,6 +298,7 @@ void TEAMMGR_writePlanToSheet(int team)
     const Mentality mentality = std::clamp(plan.mentality, Mentality::contain, Mentality::attack);
     TeamSettings& settings = TEAMSHEET_get(team).settings;
     settings.attack = int(std::ranges::find(kSheetStyles, plan.style) - kSheetStyles.begin());
-    settings.mentality = int(std::ranges::find(kSheetMentalities, mentality) - kSheetMentalities.begin());
+    settings.mentality =
+        SheetMentality(std::ranges::find(kSheetMentalities, mentality) - kSheetMentalities.begin());
     settings.withoutBall = int(plan.defenceSetting);
 }

@@ -38,7 +38,7 @@ bool rollAnticipation(const MatchTeam& team)
     const MatchState& state = match().state;
     const auto& statistics = match().statistics.teams;
     const float halves = float(std::max(state.clock.frame, 1)) /
-                         (float(std::max(state.periods[0].length, 1)) * framesPerClockSecond);
+                         (float(std::max(state.periods[kFirstHalf].length, 1)) * framesPerClockSecond);
     const float goalsInHalf =
         std::min(float(statistics[0].goals + statistics[1].goals) / halves, mostGoalsInHalf);
     const float careless =

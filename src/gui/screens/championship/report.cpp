@@ -160,7 +160,7 @@ FeReply answerReport(const FeArgs& arguments)
     const int formation = side.GetFirstIntByName("formationid");
     FeReply reply;
     FEREPLY_addString(reply, "formguide", TMFE_scoutFormGuide(team));
-    FEREPLY_addInt(reply, "teammentality", FORMATION_mentalityOf(formation));
+    FEREPLY_addInt(reply, "teammentality", int(FORMATION_mentalityOf(formation)));
     FEREPLY_addInt(reply, "attackingsystem", side.GetFirstIntByName("attack"));
     FEREPLY_addInt(reply, "defensivesystem", side.GetFirstIntByName("withoutball"));
     FEREPLY_addString(reply, "topgoalscorers", TMFE_scoutTopScorers(team));

@@ -27,7 +27,6 @@ enum FinalSquads : std::uint8_t
     kSeen = 1, // the squads were requested, but the program may have ended before all sides had chosen theirs
     kNamed = 2
 };
-constexpr int kFirstReserve = 33, kLastReserve = 35;
 
 // ---- The squad of one side
 
@@ -159,8 +158,8 @@ void cutSquads(const FeArgs&)
         LINEUP_buildAutomaticLineup(team);
         LINEUP_completeBench(team);
     }
-    const DB::RowTest isReserve =
-        DB::AndTest(DB::FieldIntGe("position", kFirstReserve), DB::FieldIntLe("position", kLastReserve));
+    const DB::RowTest isReserve = DB::AndTest(DB::FieldIntGe("position", kReservePosition),
+                                              DB::FieldIntLe("position", kLostPlacePosition));
     DB::UpdateWhere("teamplayerlinks", DB::AndTest(DB::FieldIntGt("teamid", 0), isReserve), "teamid", -1);
     TEAMSHEET_store().sheetsBuilt = false;
     CompetitionControl::get().definition().optionBytes[kFinalSquads] = kNamed;

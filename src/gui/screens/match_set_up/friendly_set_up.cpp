@@ -4,6 +4,7 @@
 #include "db/select.h"
 #include "gui/screens/match_set_up/soak.h"
 #include "match/line_up/sheet.h"
+#include "match/pitch/conditions.h"
 #include "save/saved_files.h"
 #include "shell/moments.h"
 #include "shell/requests/handlers.h"
@@ -89,8 +90,8 @@ void forgetKitsAndGround()
     VAR_setint("HOME_KIT", 0);
     VAR_unset("AWAY_KIT"); // the one that differs from the home side's
     VAR_setint("STADIUM", -1);
-    VAR_setint("LIGHTING", 0);
-    VAR_setint("OPTIONS/WEATHER", 0);
+    VAR_setint("LIGHTING", int(Lighting::sun));
+    VAR_setint("OPTIONS/WEATHER", int(Weather::dry));
 }
 
 const ShellStep kForget(FrontEndEntry::modes, "kits and ground", forgetKitsAndGround);

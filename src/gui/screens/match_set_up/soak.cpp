@@ -1,6 +1,7 @@
 #include "gui/screens/match_set_up/soak.h"
 
 #include "db/select.h"
+#include "match/pitch/conditions.h"
 #include "system/random.h"
 #include "system/settings.h"
 
@@ -51,7 +52,7 @@ void drawMatch()
         VAR_setint("STADIUM_MODEL", grounds.GetIntByName(*row, "modelid"));
         const int condition = grounds.GetIntByName(*row, "condition");
         if (condition == kRainByDay || condition == kRainByNight)
-            VAR_setint("OPTIONS/WEATHER", 1);
+            VAR_setint("OPTIONS/WEATHER", int(Weather::rain));
     }
 }
 

@@ -283,13 +283,12 @@ void MM_sendTieMode()
 {
     if (!MM_record.isHost)
         return;
-    constexpr int kShootoutPeriod = 4;
     const int period = match().state.clock.period;
     const auto tieMode = TM::TieMode(VAR_getint("OPTIONS/TIEMODE"));
-    const int code = period <= 1                                                      ? 1 + period
-                     : period < kShootoutPeriod && tieMode == TM::TieMode::silverGoal ? 3
-                     : period < kShootoutPeriod && tieMode == TM::TieMode::goldenGoal ? 4
-                                                                                      : 5;
+    const int code = period <= kSecondHalf                                                  ? 1 + period
+                     : period < kPeriodAfterExtraTime && tieMode == TM::TieMode::silverGoal ? 3
+                     : period < kPeriodAfterExtraTime && tieMode == TM::TieMode::goldenGoal ? 4
+                                                                                            : 5;
     const auto& teams = match().statistics.teams;
     FEB_write("score '" + withoutQuotes(MM_record.hostPlayer()) + "' " + std::to_string(teams[0].goals) +
               " '" + withoutQuotes(MM_record.guestPlayer()) + "' " + std::to_string(teams[1].goals) + ' ' +

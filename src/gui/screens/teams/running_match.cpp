@@ -16,8 +16,6 @@ namespace
 
 using GUI::Language;
 
-constexpr int kBenchPosition = kPositionsOnPitch;
-
 // Returns the side that the argument "team" names, or nothing outside a match.
 std::optional<int> sideInMatch(const FeArgs& arguments)
 {
@@ -217,8 +215,9 @@ void setTakersInMatch(const FeArgs& arguments)
 FeReply answerFormationOutline(const FeArgs& arguments)
 {
     FeReply reply;
-    const FormationData* const formation = FORMATION_dataForBase(FEARGS_getInt(arguments, "formationIndex"),
-                                                                 FEARGS_getInt(arguments, "mentalityIndex"));
+    const FormationData* const formation =
+        FORMATION_dataForBase(FEARGS_getInt(arguments, "formationIndex"),
+                              SheetMentality(FEARGS_getInt(arguments, "mentalityIndex")));
     int players = FormationData::kOutfield;
     if (FEARGS_getInt(arguments, "ingame") == 1)
     {

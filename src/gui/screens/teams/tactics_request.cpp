@@ -20,7 +20,7 @@ static void TMFE_addFormationList(FeReply& reply)
 void FE_addTactics(FeReply& reply, const FE_Tactics& tactics)
 {
     FEREPLY_addInt(reply, "formation", tactics.formation);
-    FEREPLY_addInt(reply, "mentality", tactics.mentality);
+    FEREPLY_addInt(reply, "mentality", int(tactics.mentality));
     FEREPLY_addInt(reply, "defend", tactics.defend);
     FEREPLY_addInt(reply, "attack", tactics.attack);
     FEREPLY_addInt(reply, "offside", tactics.offside);
@@ -29,7 +29,7 @@ void FE_addTactics(FeReply& reply, const FE_Tactics& tactics)
 
 std::optional<FE_Tactics> FE_readTactics(const FeArgs& arguments, const std::array<const char*, 5>& names)
 {
-    constexpr int kHighestMentality = 2, kHighestChoice = 3, kTrapOn = 1;
+    constexpr int kHighestMentality = int(SheetMentality::defensive), kHighestChoice = 3, kTrapOn = 1;
     const int highest[] = {int(FORMATION_nameLists().base.size()) - 1, kHighestMentality, kHighestChoice,
                            kHighestChoice, kTrapOn};
     std::array<int, 5> values;
@@ -40,7 +40,7 @@ std::optional<FE_Tactics> FE_readTactics(const FeArgs& arguments, const std::arr
             return {};
     }
     const auto [formation, mentality, defend, attack, offside] = values;
-    return FE_Tactics{formation, mentality, attack, defend, offside};
+    return FE_Tactics{formation, SheetMentality(mentality), attack, defend, offside};
 }
 
 } // namespace GUI

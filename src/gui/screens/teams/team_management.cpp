@@ -227,7 +227,7 @@ FeReply answerFormationDrawing(const FeArgs& arguments)
     else
     {
         tactics.formation = FEARGS_getInt(arguments, "formationId");
-        tactics.mentality = FEARGS_getInt(arguments, "mentalityId");
+        tactics.mentality = SheetMentality(FEARGS_getInt(arguments, "mentalityId"));
     }
     const GUI::DrawingArea area = {float(FEARGS_getInt(arguments, "field_width")),
                                    float(FEARGS_getInt(arguments, "field_height"))};
