@@ -81,7 +81,7 @@ void Core::addLink(int slot)
     if (m_creator)
     {
         PRINT_message("COMMCONN_allocNewConnection: Creator\n");
-        while (++id < kMachines && m_machines[std::size_t(id)].state != MACHINE::State::absent)
+        while (++id < kMachines && m_machines[id].state != MACHINE::State::absent)
         {
         }
     }
@@ -90,9 +90,9 @@ void Core::addLink(int slot)
         PRINT_message("COMMCONN_allocNewConnection: Not Creator\n");
         m_id = kHostId + 1; // preliminary, until the host has assigned a number
     }
-    if (id == kMachines || m_machines[std::size_t(id)].state != MACHINE::State::absent)
+    if (id == kMachines || m_machines[id].state != MACHINE::State::absent)
         return m_links.close(slot);
-    MACHINE& machine = m_machines[std::size_t(id)];
+    MACHINE& machine = m_machines[id];
     machine.slot = slot;
     machine.barrier = 0;
     machine.ready = false;
@@ -107,7 +107,7 @@ void Core::removeLink(int slot, bool ownFault)
 {
     for (int id = 0; id < kMachines; ++id)
     {
-        MACHINE& machine = m_machines[std::size_t(id)];
+        MACHINE& machine = m_machines[id];
         if (machine.state == MACHINE::State::absent || machine.slot != slot)
             continue;
         if (machine.state == MACHINE::State::active && m_quitter == kNobody)
@@ -160,7 +160,7 @@ bool Core::poll()
 {
     m_links.completeLinks();
     for (int id = 0; id < kMachines; ++id)
-        if (m_machines[std::size_t(id)].state == MACHINE::State::pending)
+        if (m_machines[id].state == MACHINE::State::pending)
             admit(id);
     return isConnected();
 }
@@ -169,9 +169,9 @@ void Core::admit(int id)
 {
     {
         const std::lock_guard guard(m_lock);
-        if (m_machines[std::size_t(id)].state != MACHINE::State::pending)
+        if (m_machines[id].state != MACHINE::State::pending)
             return; // the machine has left during this call
-        m_machines[std::size_t(id)].state = MACHINE::State::active;
+        m_machines[id].state = MACHINE::State::active;
         m_connectedMask = std::uint8_t(m_connectedMask | 1 << id);
         m_connected = true;
         m_idAssigned = false;

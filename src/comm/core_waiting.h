@@ -12,7 +12,7 @@ template<class Use>
 void Core::forActive(Use use)
 {
     for (int id = 0; id < kMachines; ++id)
-        if (MACHINE& machine = m_machines[std::size_t(id)]; machine.state == MACHINE::State::active)
+        if (MACHINE& machine = m_machines[id]; machine.state == MACHINE::State::active)
             use(id, machine);
 }
 

@@ -201,7 +201,7 @@ void Core::measureLead()
 
 void Core::checkSync()
 {
-    const PCKTELEM* const own = m_machines[std::size_t(m_id)].records.head;
+    const PCKTELEM* const own = m_machines[m_id].records.head;
     if (!own)
         return;
     forActive(
@@ -225,7 +225,7 @@ void Core::checkSync()
 bool Core::buildFrame()
 {
     constexpr int kMany = 1000;
-    MACHINE& own = m_machines[std::size_t(m_id)];
+    MACHINE& own = m_machines[m_id];
     const int waiting = count(own.records);
     int least = m_connected ? kMany : 0;
     forActive([&](int, MACHINE& machine) { least = std::min(least, count(machine.records)); });
@@ -293,7 +293,7 @@ void Core::keep(PCKTELEM* element)
     {
     case PacketKind::inputRecord:
         if (buildsFrames())
-            return LIST_append(m_machines[std::size_t(m_id)].records, element);
+            return LIST_append(m_machines[m_id].records, element);
         ++m_framesInFlight;
         break;
     case PacketKind::marker:
@@ -315,7 +315,7 @@ bool Core::send(PCKTELEM& element)
     std::size_t length = packet.length;
     while (length > 1 && packet.payload[length - 1] == std::byte(0))
         --length;
-    const int own = count(m_machines[std::size_t(m_id)].records);
+    const int own = count(m_machines[m_id].records);
     bool sent = true;
     forActive(
         [&](int id, MACHINE& machine)
@@ -399,7 +399,7 @@ void Core::receiveMarker(int sender, Packet packet)
 bool Core::asksTooMuch(int sender)
 {
     constexpr int kTicksForOne = 10, kMostAtOnce = 32;
-    MACHINE& machine = m_machines[std::size_t(sender)];
+    MACHINE& machine = m_machines[sender];
     const std::uint32_t now = TIMER_getticks();
     const int wait = std::max(int(machine.busyUntil - now), 0);
     if (wait >= kMostAtOnce * kTicksForOne)
@@ -424,13 +424,13 @@ void Core::receiveControl(int sender, const Packet& packet)
         }
         break;
     case ControlCode::ready:
-        m_machines[std::size_t(sender)].ready = true;
+        m_machines[sender].ready = true;
         break;
     case ControlCode::barrier:
         if (packet.sender() == m_id)
             m_status |= kStrayBarrier;
         else
-            m_machines[std::size_t(sender)].barrier = int(value);
+            m_machines[sender].barrier = int(value);
         break;
     case ControlCode::ping:
         if (!asksTooMuch(sender))

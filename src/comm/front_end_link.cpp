@@ -94,7 +94,7 @@ static bool shareNames()
 {
     Comm::Core& core = COMM_get();
     FECOMM_names = {};
-    FECOMM_names[std::size_t(core.id())] = COMM_getMachineName();
+    FECOMM_names[core.id()] = COMM_getMachineName();
     PRINT_message("FECOMM_xferMachineName: localName '%s' localID %d\n",
                   System::VornString::fromWide(COMM_readName(COMM_getMachineName())).c_str(), core.id());
     if (!core.isHost())
@@ -104,8 +104,7 @@ static bool shareNames()
                 [](const Comm::INFO& message)
                 {
                     if (message.data.size() == sizeof(CommName))
-                        std::memcpy(&FECOMM_names[std::size_t(message.sender)], message.data.data(),
-                                    sizeof(CommName));
+                        std::memcpy(&FECOMM_names[message.sender], message.data.data(), sizeof(CommName));
                 });
     return core.sendData(std::as_bytes(std::span(FECOMM_names)));
 }

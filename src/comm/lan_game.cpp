@@ -123,7 +123,7 @@ void takeEntries(const Comm::INFO& message)
     for (MachineEntry& entry : entries)
         entry.name[sizeof entry.name - 1] = '\0';
     if (COMM_control(COMM_MSG_ISHOST))
-        s_lan.guests[std::size_t(message.sender)] = entries[0];
+        s_lan.guests[message.sender] = entries[0];
     else
         s_lan.all = std::move(entries);
 }
@@ -235,7 +235,7 @@ void LANGAME_update()
 {
     for (int machine = 0; machine < kMachines; ++machine)
         if (!COMM_control(COMM_MSG_ISPRESENT, nullptr, machine))
-            s_lan.guests[std::size_t(machine)].reset();
+            s_lan.guests[machine].reset();
     refreshRegistration();
     sendEntries();
     if (const std::optional<Comm::INFO> message = COMM_get().takeData())
@@ -269,7 +269,7 @@ std::vector<LanMachine> LANGAME_getMachines()
     }
     add(ownEntry(), Comm::kHostId);
     for (int number = 0; number < kMachines; ++number)
-        if (const std::optional<MachineEntry>& guest = s_lan.guests[std::size_t(number)])
+        if (const std::optional<MachineEntry>& guest = s_lan.guests[number])
             add(*guest, number);
     return machines;
 }

@@ -29,7 +29,7 @@ bool SysComm::connect(bool creator, std::string_view host)
     const int slots = creator && m_severalExpected ? kSlots : 1;
     m_openTo = slots > 1 ? std::optional<std::string>(host) : std::nullopt;
     for (int i = 0; i < slots; ++i)
-        open(m_slots[std::size_t(i)], creator, host);
+        open(m_slots[i], creator, host);
     m_remotePort = 0;
     return true;
 }
@@ -62,7 +62,7 @@ void SysComm::adopt(int slot, std::unique_ptr<Transport> transport)
 {
     const std::lock_guard guard(m_lock);
     close(slot);
-    m_slots[std::size_t(slot)].transport = std::move(transport);
+    m_slots[slot].transport = std::move(transport);
 }
 
 void SysComm::completeLinks()
@@ -70,7 +70,7 @@ void SysComm::completeLinks()
     const std::lock_guard guard(m_lock);
     for (int i = 0; i < kSlots; ++i)
     {
-        Slot& slot = m_slots[std::size_t(i)];
+        Slot& slot = m_slots[i];
         if (slot.link)
             continue;
         if (m_openTo && !slot.factory && !slot.transport)
@@ -98,7 +98,7 @@ void SysComm::receive()
     const bool isAwayTooLong = isOwnPlayerAway();
     for (int i = 0; i < kSlots; ++i)
     {
-        const Slot& slot = m_slots[std::size_t(i)];
+        const Slot& slot = m_slots[i];
         for (int taken = 0; slot.link && taken < kMostPackets; ++taken)
         {
             const std::optional<LinkPacket> packet = slot.link->receive();
@@ -133,7 +133,7 @@ void SysComm::drop(int slot, const char* reason, bool ownFault)
 bool SysComm::send(int slot, std::span<const std::byte> packet)
 {
     const std::lock_guard guard(m_lock);
-    NetGameLink* const link = m_slots[std::size_t(slot)].link.get();
+    NetGameLink* const link = m_slots[slot].link.get();
     return link && link->send(kLinkData, packet) > 0;
 }
 
@@ -141,7 +141,7 @@ void SysComm::close(int slot)
 {
     const std::lock_guard guard(m_lock);
     forgetFocusLosses();
-    m_slots[std::size_t(slot)] = {};
+    m_slots[slot] = {};
 }
 
 void SysComm::closeAll()
@@ -166,6 +166,6 @@ LinkStatus SysComm::figures()
 int SysComm::roundTrip(int slot)
 {
     const std::lock_guard guard(m_lock);
-    const Slot& one = m_slots[std::size_t(slot)];
+    const Slot& one = m_slots[slot];
     return one.link ? one.link->status().latency : 0;
 }

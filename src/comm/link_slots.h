@@ -44,7 +44,7 @@ public:
     void close(int slot);
     void closeAll();
 
-    bool isLinked(int slot) const { return m_slots[std::size_t(slot)].link != nullptr; }
+    bool isLinked(int slot) const { return m_slots[slot].link != nullptr; }
     int countLinks() const;
     int roundTrip(int slot); // in milliseconds; 0 without a link
     // Of the first link, also after its end.

@@ -138,7 +138,7 @@ std::optional<INFO> Core::waitData(std::uint8_t senders)
 void Core::receiveFragment(int sender, const Packet& packet)
 {
     constexpr int kMostUnread = 64; // of each machine; the game reads them, unless somebody floods it
-    MACHINE& machine = m_machines[std::size_t(sender)];
+    MACHINE& machine = m_machines[sender];
     std::optional<INFO>& pending = machine.pending;
     const bool reliable = packet.kind() == PacketKind::reliable;
     const auto complete = [&](INFO message)

@@ -18,7 +18,7 @@ std::string COMM_listMachines(std::uint8_t machines)
     {
         if (!(machines >> machine & 1))
             continue;
-        const std::u16string name = COMM_readName(FECOMM_names[std::size_t(machine)]);
+        const std::u16string name = COMM_readName(FECOMM_names[machine]);
         list += list.empty() ? "" : ", ";
         list += name.empty() ? "machine " + std::to_string(machine + 1) : System::VornString::fromWide(name);
     }

@@ -52,7 +52,7 @@ void FILE_queueop(int device, DeviceWork operation)
     static auto& devices = *new std::array<Device, kDevices>;
     if (device < 0 || device >= kDevices)
         ERROR_report("FILE_queueop - no device %d\n", device);
-    devices[std::size_t(device)].queue(std::move(operation));
+    devices[device].queue(std::move(operation));
 }
 
 namespace

@@ -313,7 +313,7 @@ ReadStream* StreamBuffer::receiver(std::uint32_t tag)
 {
     for (const Rule& rule : rules)
         if (rule.target != kStreamNoRule && (tag & rule.mask) == rule.id)
-            return rule.target == kStreamDrop ? nullptr : &streams[std::size_t(rule.target - 1)];
+            return rule.target == kStreamDrop ? nullptr : &streams[rule.target - 1];
     return &streams.front();
 }
 
@@ -379,7 +379,7 @@ void STRM_flush(StreamBuffer* buffer)
 ReadStream* STRM_getstream(StreamBuffer* buffer, int number)
 {
     return buffer && number >= 1 && std::size_t(number) <= buffer->streams.size()
-               ? &buffer->streams[std::size_t(number - 1)]
+               ? &buffer->streams[number - 1]
                : nullptr;
 }
 
@@ -394,7 +394,7 @@ bool STRM_setchunk(StreamBuffer* buffer, int rule, std::uint32_t mask, std::uint
     if (buffer->itemsToRead() || rule < 1 || std::size_t(rule) > buffer->rules.size() || target == 0 ||
         target < kStreamNoRule || target > int(buffer->streams.size()))
         return false;
-    buffer->rules[std::size_t(rule - 1)] = {mask, id, target};
+    buffer->rules[rule - 1] = {mask, id, target};
     return true;
 }
 

@@ -48,7 +48,7 @@ struct GroundHits
     int count = 0;
     std::array<Vector3, 2> points{};
 
-    void add(Vector3 point) { points[std::size_t(count++)] = point; }
+    void add(Vector3 point) { points[count++] = point; }
 };
 GroundHits AI_circleCircleHit(Vector3 centreA, Vector3 centreB, float radiusA, float radiusB);
 // The hit nearer to `end` comes first. A tangent counts even if it touches beyond the segment's ends.

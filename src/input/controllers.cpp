@@ -50,7 +50,7 @@ static const PadDevice* findPad(int id)
 static void assignPads()
 {
     for (int controller = 1; controller < kControllers; ++controller)
-        if (int& id = s_padOf[std::size_t(controller)]; id != kNobody && !findPad(id))
+        if (int& id = s_padOf[controller]; id != kNobody && !findPad(id))
         {
             PRINT_channelmessage(PrintChannel::input, "CONTROLLERS_read - controller %d is gone\n",
                                  controller + 1);
@@ -106,13 +106,13 @@ static std::uint8_t axisOf(const PadDevice& pad, int number)
 {
     if (number == 0)
         return kStickCentre;
-    const int value = pad.axes[std::size_t(std::abs(number) - 1)];
+    const int value = pad.axes[std::abs(number) - 1];
     return std::uint8_t(std::clamp(kStickCentre + (number < 0 ? -value : value) * 128 / 32767, 0, 255));
 }
 
 static PadBlock readPad(const PadDevice& pad)
 {
-    const PadClass& mapping = INPUTSYS_getmappings().pads[std::size_t(INPUTSYS_findclass(pad))];
+    const PadClass& mapping = INPUTSYS_getmappings().pads[INPUTSYS_findclass(pad)];
     const auto held = [&](int number) { return number && (pad.buttons >> (number - 1) & 1); };
 
     const int cross = (pad.up ? Button::up : 0) | (pad.down ? Button::down : 0) |
@@ -179,7 +179,7 @@ ControllerInfo INPUT_getstate(int controller)
 {
     if (controller == 0)
         return {true, kKeyboardClass, "keyboard"};
-    const PadDevice* pad = s_devices ? findPad(s_padOf[std::size_t(controller)]) : nullptr;
+    const PadDevice* pad = s_devices ? findPad(s_padOf[controller]) : nullptr;
     return pad ? ControllerInfo{true, INPUTSYS_findclass(*pad), pad->name} : ControllerInfo{};
 }
 
@@ -197,5 +197,5 @@ const MouseState& MOUSE_getstate()
 
 bool CONTROLLERS_iskeyheld(int scanCode)
 {
-    return s_devices && s_devices->keys[std::size_t(scanCode)];
+    return s_devices && s_devices->keys[scanCode];
 }

@@ -102,13 +102,13 @@ InputMode INPUTSYS_getmode()
 
 static const PadBlock& padBlock(int machine, int pad)
 {
-    return s_frame.machines[std::size_t(machine)].pads[std::size_t(pad)];
+    return s_frame.machines[machine].pads[pad];
 }
 
 ControlValue INPUTSYS_getcontrol(int machine, int pad)
 {
     const PadBlock& block = padBlock(machine, pad);
-    const MenuPad& menu = s_menuPads[std::size_t(machine)][std::size_t(pad)];
+    const MenuPad& menu = s_menuPads[machine][pad];
     return s_mode == InputMode::menu ? ControlValue{menu.counting, menu.ownCounting}
                                      : ControlValue{block.buttons, block.ownButtons};
 }
@@ -138,7 +138,7 @@ std::uint16_t INPUTSYS_anynewbutton()
 
 int INPUTSYS_countpressed(int machine)
 {
-    return int(std::ranges::count_if(s_frame.machines[std::size_t(machine)].pads,
+    return int(std::ranges::count_if(s_frame.machines[machine].pads,
                                      [](const PadBlock& pad) { return pad.flags & PadBlock::present; }));
 }
 
@@ -147,7 +147,7 @@ int INPUTSYS_getpadaxis(int pad, int axis, int machine)
     const PadBlock& block = padBlock(machine, pad);
     if (!(block.flags & PadBlock::present))
         return kStickCentre;
-    return std::array{block.stickX, block.stickY, block.secondX, block.secondY}[std::size_t(axis)];
+    return std::array{block.stickX, block.stickY, block.secondX, block.secondY}[axis];
 }
 
 int INPUTSYS_getpadbuttons(int pad)

@@ -95,7 +95,7 @@ void MAPPING_swappad(PadClass& pad, int number, int action)
 {
     const auto holder = std::ranges::find(pad.buttons, number);
     if (holder != pad.buttons.end())
-        std::swap(*holder, pad.buttons[std::size_t(action)]);
+        std::swap(*holder, pad.buttons[action]);
 }
 
 static std::string_view nextCell(std::string_view& line)
@@ -136,7 +136,7 @@ static bool readClass(std::string_view line, std::array<PadClass, kDeviceClasses
             return false;
         axis = std::int8_t(*cell);
     }
-    classes[std::size_t(*number)] = std::move(read);
+    classes[*number] = std::move(read);
     return line.empty();
 }
 
@@ -177,7 +177,7 @@ static std::array<PadClass, kDeviceClasses> readClassFiles()
 
 void SYSDEVICE_readconfig(int deviceClass)
 {
-    s_map.pads[std::size_t(deviceClass)] = readClassFiles()[std::size_t(deviceClass)];
+    s_map.pads[deviceClass] = readClassFiles()[deviceClass];
 }
 
 void INPUTSYS_loadmappings()
@@ -203,7 +203,7 @@ void INPUTSYS_setmappings(const ButtonMap& map)
 int INPUTSYS_getmapping(int action)
 {
     for (const KeyBinding& key : s_map.keys)
-        if (key.button == kMappedButtons[std::size_t(action)] && isMappable(key.scanCode))
+        if (key.button == kMappedButtons[action] && isMappable(key.scanCode))
             return key.scanCode;
     return 0;
 }
@@ -215,7 +215,7 @@ void INPUTSYS_setmapping(int scanCode, std::uint16_t button)
 
 void INPUTSYS_swappadmapping(int number, int action, int deviceClass)
 {
-    MAPPING_swappad(s_map.pads[std::size_t(deviceClass)], number, action);
+    MAPPING_swappad(s_map.pads[deviceClass], number, action);
 }
 
 void INPUTSYS_restorekeys()
@@ -242,7 +242,7 @@ int INPUTSYS_findclass(const PadDevice& pad)
         return kStandardPadClass;
     const std::string name = FILE_normalname(pad.name);
     for (int i = kOtherPadClass + 1; i < kDeviceClasses; ++i)
-        if (const std::string& part = s_map.pads[std::size_t(i)].name;
+        if (const std::string& part = s_map.pads[i].name;
             !part.empty() && name.find(FILE_normalname(part)) != std::string::npos)
             return i;
     return kOtherPadClass;

@@ -16,7 +16,7 @@ static std::array<MachineSides, kMachines> s_sides = []
 
 InputSide INPUTSYS_getside(int machine, int pad)
 {
-    return s_sides[std::size_t(machine)][std::size_t(pad)];
+    return s_sides[machine][pad];
 }
 
 int INPUTSYS_countside(InputSide side)
@@ -29,7 +29,7 @@ int INPUTSYS_countside(InputSide side)
 
 bool INPUTSYS_assignside(int machine, InputSide side, int pad)
 {
-    InputSide& now = s_sides[std::size_t(machine)][std::size_t(pad)];
+    InputSide& now = s_sides[machine][pad];
     if (now != side && side != InputSide::none && INPUTSYS_countside(side) >= kMostOnSide)
         return false;
     now = side;
@@ -38,7 +38,7 @@ bool INPUTSYS_assignside(int machine, InputSide side, int pad)
 
 void INPUTSYS_unassignall(int machine)
 {
-    s_sides[std::size_t(machine)].fill(InputSide::none);
+    s_sides[machine].fill(InputSide::none);
 }
 
 void INPUTSYS_resetsides()
@@ -49,8 +49,8 @@ void INPUTSYS_resetsides()
 
 static bool isPresent(int machine, int pad)
 {
-    const MachineBlock& block = INPUTSYS_getframe().machines[std::size_t(machine)];
-    return block.pads[std::size_t(pad)].flags & PadBlock::present;
+    const MachineBlock& block = INPUTSYS_getframe().machines[machine];
+    return block.pads[pad].flags & PadBlock::present;
 }
 
 void INPUTSYS_unassigninactive()
@@ -86,7 +86,7 @@ void INPUTSYS_updatesideselect()
 
 InputSide INPUTSYS_getcommonside(int machine)
 {
-    const MachineSides& sides = s_sides[std::size_t(machine)];
+    const MachineSides& sides = s_sides[machine];
     const bool home = std::ranges::count(sides, InputSide::home),
                away = std::ranges::count(sides, InputSide::away);
     return home == away ? InputSide::none : home ? InputSide::home : InputSide::away;
@@ -104,8 +104,8 @@ PadSnapshot INPUTSYS_getsnapshot(int controller)
 {
     if (controller >= kMachines * kPadsOfMachine)
         return {};
-    const MachineBlock& machine = INPUTSYS_getframe().machines[std::size_t(controller / kPadsOfMachine)];
-    return PADSNAPSHOT_decode(machine.pads[std::size_t(controller % kPadsOfMachine)]);
+    const MachineBlock& machine = INPUTSYS_getframe().machines[controller / kPadsOfMachine];
+    return PADSNAPSHOT_decode(machine.pads[controller % kPadsOfMachine]);
 }
 
 bool INPUTSYS_ismissing(int controller)

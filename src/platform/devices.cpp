@@ -324,7 +324,7 @@ static void readUnknown(SDL_Joystick* joystick, PadDevice& pad)
     for (int i = 0; i < std::min(SDL_JoystickNumButtons(joystick), 32); ++i)
         pad.buttons |= std::uint32_t(SDL_JoystickGetButton(joystick, i)) << i;
     for (int i = 0; i < std::min(SDL_JoystickNumAxes(joystick), int(pad.axes.size())); ++i)
-        pad.axes[std::size_t(i)] = SDL_JoystickGetAxis(joystick, i);
+        pad.axes[i] = SDL_JoystickGetAxis(joystick, i);
     const int cross = SDL_JoystickNumHats(joystick) ? SDL_JoystickGetHat(joystick, 0) : 0;
     pad.up = cross & SDL_HAT_UP;
     pad.down = cross & SDL_HAT_DOWN;

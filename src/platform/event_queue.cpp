@@ -41,8 +41,8 @@ std::span<const std::uint64_t> EventQueue::wait(std::span<std::uint64_t> numbers
     const int count = epoll_wait(m_queue, events.data(), most, milliseconds);
     std::size_t written = 0;
     for (int i = 0; i < count; ++i)
-        if (events[std::size_t(i)].data.u64 != kWakeNumber)
-            numbers[written++] = events[std::size_t(i)].data.u64;
+        if (events[i].data.u64 != kWakeNumber)
+            numbers[written++] = events[i].data.u64;
         else
         {
             std::uint64_t calls = 0;

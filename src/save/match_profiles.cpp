@@ -41,7 +41,7 @@ void joinMatch()
     for (const std::int32_t side : {GUI::UserProfile::kHome, GUI::UserProfile::kAway})
     {
         const auto player = std::ranges::find(profiles, side, &GUI::UserProfile::controllerSide);
-        std::optional<SetPlayChoices>& choices = MATCH_setup.setPlayChoices[std::size_t(side)];
+        std::optional<SetPlayChoices>& choices = MATCH_setup.setPlayChoices[side];
         choices = player != profiles.end() ? std::optional(player->setPlays) : std::nullopt;
     }
 }

@@ -64,7 +64,7 @@ ProfileManager& ProfileManager::Get()
 
 UserProfile* ProfileManager::FindByIndex(int index)
 {
-    return index >= 0 && std::size_t(index) < m_profiles.size() ? &m_profiles[std::size_t(index)] : nullptr;
+    return index >= 0 && std::size_t(index) < m_profiles.size() ? &m_profiles[index] : nullptr;
 }
 
 UserProfile* ProfileManager::FindById(std::uint64_t id)

@@ -149,7 +149,7 @@ void MEM_free(void* pointer)
         return;
     if (s_log)
         std::fprintf(s_log, "free,%u,%zu,,,\n", block, MemArena::sizeOf(block));
-    MemArena& owner = s_arenas[std::size_t(MemArena::numberOf(block))];
+    MemArena& owner = s_arenas[MemArena::numberOf(block)];
     if (const std::optional<MemFault> fault = owner.give(block))
         report("MEM_free", owner, *fault);
 }
@@ -177,8 +177,7 @@ bool MEM_createarena(int number, std::string_view name, void* base, std::size_t 
         wrong = "the range is not in the memory region";
     else if (!std::has_single_bit(options.alignment) || !std::has_single_bit(options.secondAlignment))
         wrong = "an alignment is no power of two";
-    else if (!s_arenas[std::size_t(number)].open(number, MEMTAG_number(name), begin, begin + size,
-                                                 begin + size, options))
+    else if (!s_arenas[number].open(number, MEMTAG_number(name), begin, begin + size, begin + size, options))
         wrong = "the number is taken or the range too small";
     if (wrong)
         PRINT_message("MEM_createarena - %d \"%.*s\": %s\n", number, int(name.size()), name.data(), wrong);
@@ -188,13 +187,13 @@ bool MEM_createarena(int number, std::string_view name, void* base, std::size_t 
 void MEM_destroyarena(int number)
 {
     if (number > 0 && number <= int(kMemArena))
-        s_arenas[std::size_t(number)].close();
+        s_arenas[number].close();
 }
 
 int MEM_findfreearena()
 {
     for (int number = 2; number <= int(kMemArena); number++)
-        if (!s_arenas[std::size_t(number)].isOpen())
+        if (!s_arenas[number].isOpen())
             return number;
     return -1;
 }

@@ -33,7 +33,7 @@ protected:
     }
     static MatchPlayer& playing(int team, int position)
     {
-        for (const PlayerRef player : match().teams[std::size_t(team)].onPitch())
+        for (const PlayerRef player : match().teams[team].onPitch())
             if (player->positionCode == position)
                 return *player;
         throw std::logic_error("nobody plays there");
@@ -41,7 +41,7 @@ protected:
     static Vector3 slotOf(int team, int position) { return FORMATION_slotPosition(playing(team, position)); }
     static void expectRoomForAll(int team, const std::string& when)
     {
-        const auto players = match().teams[std::size_t(team)].onPitch();
+        const auto players = match().teams[team].onPitch();
         for (const PlayerRef one : players)
         {
             EXPECT_TRUE(FIELD_isOnPitch(FORMATION_slotPosition(*one))) << when;
@@ -76,8 +76,8 @@ TEST_F(Slots, theGridIsBlendedAndEndsAtTheLines)
     EXPECT_LT(point(2, 2).x, 0); // his right
 
     const FormationDrawing drawing = FORMATION_placePlayersForDrawing({}, Shape::attacking, 0);
-    EXPECT_EQ(drawing.positionCodes[std::size_t(back.formationSlot)], 3);
-    EXPECT_TRUE(isAt(drawing.positions[std::size_t(back.formationSlot)], -point(2, 2).x, point(2, 2).z));
+    EXPECT_EQ(drawing.positionCodes[back.formationSlot], 3);
+    EXPECT_TRUE(isAt(drawing.positions[back.formationSlot], -point(2, 2).x, point(2, 2).z));
 }
 
 TEST_F(Slots, inNoFormationDoTwoStandOnOneSpot)
@@ -109,7 +109,7 @@ TEST_F(Slots, thoseNearTheBallChangeShapeFirst)
 {
     const MatchPlayer &near = playing(0, 29), &far = playing(0, 3);
     const auto weightOf = [](const MatchPlayer& player)
-    { return match().slots.attackWeights[0][std::size_t(player.formationSlot)]; };
+    { return match().slots.attackWeights[0][player.formationSlot]; };
     state.playState = PlayState::open;
     ACTOR_of(near).setPosition({50, 0, 0});
     ACTOR_of(far).setPosition({400, 0, 0});
@@ -153,7 +153,7 @@ TEST_F(Slots, thoseWhoseSlotsAreWherePlayIsRankFirst)
 {
     build(PlayState::open, {400, 0, 300});
     const auto moveSlot = [](int position, Vector3 to)
-    { match().slots.positions[0][std::size_t(playing(0, position).formationSlot)] = to; };
+    { match().slots.positions[0][playing(0, position).formationSlot] = to; };
     moveSlot(18, {300, 0, 310}); // a quarter nearer to the middle than the ball
     moveSlot(31, {0, 0, 500});   // in the middle, at the depth asked for
     PlayerRanking ranking = FORMATION_rankPlayers(0, 500);
@@ -196,7 +196,7 @@ TEST_F(Slots, restarts)
 
     for (const int end : {0, 1})
     {
-        const Vector3 spot = match().pitch.penaltySpots[std::size_t(end)];
+        const Vector3 spot = match().pitch.penaltySpots[end];
         build(PlayState::penaltyKick, spot);
         int waiting = 0;
         for (const MatchPlayer& player : match().players)

@@ -53,7 +53,7 @@ TEST_F(Space, partitionsAreMadeInTurn)
         BESIM_setPartitionsEnabled(true);
         AISPACE_updatePartitions();
         for (const int side : {0, 1, 2})
-            EXPECT_EQ(AISPACE_ownerAt(side, spot), expected[std::size_t(side)]);
+            EXPECT_EQ(AISPACE_ownerAt(side, spot), expected[side]);
     }
 }
 

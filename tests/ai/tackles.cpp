@@ -92,7 +92,7 @@ TEST_F(Tackles, APersonBreaksOutTowardsTheStick)
     ASSERT_TRUE(attacker.controller);
     const auto breaksOut = [&](std::optional<float> stick, int tackling)
     {
-        TEAMSHEET_store().attributes[1][std::size_t(defender.sheetIndex)].fill(std::uint8_t(tackling));
+        TEAMSHEET_store().attributes[1][defender.sheetIndex].fill(std::uint8_t(tackling));
         AITASK_reset(attacker);
         AITASK_reset(defender);
         AI_placeStanding(attacker, {0, 0, 0}, 0);

@@ -50,7 +50,7 @@ Motion::Recording kick(const std::string& name, float height = 0.11f)
     Motion::Recording recording = walk(name, 30, 1, 0, 0.001f);
     for (int i = 0; i <= 30; ++i)
     {
-        Motion::ClipFrame& frame = recording.clip.frames[std::size_t(i)];
+        Motion::ClipFrame& frame = recording.clip.frames[i];
         frame.ball = {0.3f, height, 1 - frame.rootZ + 0.2f * float(std::max(i - 12, 0))};
     }
     recording.touches = {{Motion::BallPart::leftFoot, 12, 12}};

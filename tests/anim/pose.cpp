@@ -41,7 +41,7 @@ protected:
     {
         std::array<Matrix44, kPoseBones> world;
         match.skeleton->BuildWorldMatrices(pose, world);
-        const Matrix44& at = world[std::size_t(Motion::findBone(body(), name))];
+        const Matrix44& at = world[Motion::findBone(body(), name)];
         return Vector3{at[3][0], at[3][1], at[3][2]} / Motion::kUnitsPerMetre;
     }
 
@@ -132,8 +132,8 @@ TEST_F(PoseEngine, mixes_trees)
     std::vector<Motion::Clip> clips = {turningClip(), turningClip()};
     for (const int i : {0, 1})
     {
-        clips[std::size_t(i)].name = i ? "RIGHT" : "LEFT";
-        auto& frames = clips[std::size_t(i)].frames;
+        clips[i].name = i ? "RIGHT" : "LEFT";
+        auto& frames = clips[i].frames;
         frames.resize(1);
         frames[0].pelvis = {i ? -0.5f : 0.5f, 1, 0};
         frames[0].rotations = {};

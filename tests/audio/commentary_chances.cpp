@@ -36,7 +36,7 @@ protected:
     {
         ball.possessor = nullptr;
         ball.lastKicker = ball.previousPossessor = player;
-        ball.lastToucher[std::size_t(player.team->index)] = player;
+        ball.lastToucher[player.team->index] = player;
         EVENT_post(GameEvent::kickMade, PlayEvent{.player = player, .subKind = int(kind)});
         takeCalls();
     }
@@ -140,7 +140,7 @@ TEST_F(CommentaryChanceTest, tellsWhoWonATackle)
     };
     meetAt(0, 600);
     EXPECT_EQ(tackle(TackleOutcome::ballWon, defender), Calls{"tackle.wonInOwnBox"});
-    EXPECT_EQ(match().points[1][std::size_t(defender.sheetIndex)].defence, 1);
+    EXPECT_EQ(match().points[1][defender.sheetIndex].defence, 1);
     meetAt(0, 2400);
     EXPECT_EQ(tackle(TackleOutcome::ballWon, shooter).size(), 0u) << "the ball is lost again";
     EXPECT_EQ(tackle(TackleOutcome::moveEnded, shooter), Calls{"tackle.missed"});

@@ -62,8 +62,7 @@ TEST_F(CommentaryPlayTest, tellsWhereAClearanceComesFrom)
         kick(player(0, c.slot), c.from, c.to);
         EXPECT_EQ(flightCall(), c.call) << c.name;
         EXPECT_EQ(match().tracker.phase == PlayPhase::cleared, *c.call != 0) << c.name;
-        EXPECT_EQ(match().points[0][std::size_t(player(0, 4).sheetIndex)].attack, c.slot && *c.call ? 2 : 0)
-            << c.name;
+        EXPECT_EQ(match().points[0][player(0, 4).sheetIndex].attack, c.slot && *c.call ? 2 : 0) << c.name;
     }
     place(1, 5, 400, -2500);
     kick(player(0, 4), {400, 0, -2600}, {0, 0, -600});

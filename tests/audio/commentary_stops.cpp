@@ -92,7 +92,7 @@ TEST_F(CommentaryStopTest, tellsHowAShotIsSaved)
         const Calls calls = takeCalls();
         EXPECT_EQ(calls.empty() ? "" : calls.front(), c.call);
     }
-    EXPECT_EQ(commentary().tallies[0].players[std::size_t(shooter.sheetIndex)].saved, 5);
+    EXPECT_EQ(commentary().tallies[0].players[shooter.sheetIndex].saved, 5);
 }
 
 TEST_F(CommentaryStopTest, tellsASavedShootoutKickFromOneThatMisses)

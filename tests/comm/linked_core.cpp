@@ -167,7 +167,7 @@ TEST(LinkedCore, everyMachineGetsTheSameFramesFromMeetingToMeeting)
                         const Comm::Frame frame = waitForFrame(core);
                         faults += frame.presentMask != (1 << machines) - 1;
                         for (int other = 0; other < machines; ++other)
-                            faults += frame.input.machines[std::size_t(other)].typed !=
+                            faults += frame.input.machines[other].typed !=
                                       std::uint32_t(other * 10000 + round * 1000 + played);
                     }
                 }
@@ -200,7 +200,7 @@ TEST(LinkedCore, messagesOfAnyLengthArriveAndBroadcastsInOneOrder)
             const char word[] = {char('a' + machine), char('A' + machine)};
             for (const char& letter : word)
                 faults += !core.broadcast(std::as_bytes(std::span(&letter, 1)));
-            std::string& text = heard[std::size_t(machine)];
+            std::string& text = heard[machine];
             for (; text.size() < 6; THREAD_sleep(1))
                 if (const auto message = core.takeBroadcast())
                     text += char(message->data.at(0));
@@ -226,7 +226,7 @@ TEST(LinkedCore, framesOvertakeALongBroadcast)
             {
                 waitForFrame(core);
                 arrived = arrived || core.takeBroadcast();
-                framesBefore[std::size_t(machine)] += !arrived;
+                framesBefore[machine] += !arrived;
             }
         });
     for (const int frames : framesBefore)
@@ -251,7 +251,7 @@ TEST(LinkedCore, whoeverLeavesIsMissingFromTheSameFrameOnAllMachines)
                     return core.stop();
                 const Comm::Frame played = waitForFrame(core);
                 if (machine < 2 && played.presentMask == 7)
-                    lastWithAll[std::size_t(machine)] = frame;
+                    lastWithAll[machine] = frame;
             }
         });
     EXPECT_GE(lastWithAll[0], 48);

@@ -104,7 +104,7 @@ TEST_F(Loader, sharesAmongThoseWhoOnlyRead)
     loader.release(got[1]);
     EXPECT_EQ(MEM_getsize(got[5]), 4u);
     for (int i = 2; i < 6; ++i)
-        loader.release(got[std::size_t(i)]);
+        loader.release(got[i]);
     loader.release(got[5]); // releasing the same file once too often is only reported
 }
 

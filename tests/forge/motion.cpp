@@ -42,7 +42,7 @@ TEST(Motion, FeetStayWhereTheyStand)
     plantFeet(body, frames, down, StandingFeet(frames.size()));
 
     const auto ankle = [&](int frame, int side)
-    { return placeOnPitch(body, frames[std::size_t(frame)])[std::size_t(leg(kAnkle, side))].joint; };
+    { return placeOnPitch(body, frames[frame])[leg(kAnkle, side)].joint; };
     EXPECT_LT(VEC3_distance(ankle(0, kRight), ankle(20, kRight)), 0.001f);
     EXPECT_LT(VEC3_distance(ankle(40, kRight), ankle(60, kRight)), 0.001f);
     EXPECT_GT(ankle(60, kRight).z - ankle(0, kRight).z, 0.25f); // the lifted foot has moved with the body

@@ -216,8 +216,8 @@ TEST_F(SeasonNews, sortsTheFiguresOfPlayersAndSides)
     int row = 0;
     while (FEARGS_getInt(sides, "teamId" + std::to_string(row)) != kTeam)
         ASSERT_LT(++row, FEARGS_getInt(sides, "ITEMS"));
-    EXPECT_EQ(std::accumulate(goals.begin(), goals.end(), 0), columnOf(sides, 2)[std::size_t(row)]);
-    EXPECT_EQ(columnOf(sides, 1)[std::size_t(row)], 3);
+    EXPECT_EQ(std::accumulate(goals.begin(), goals.end(), 0), columnOf(sides, 2)[row]);
+    EXPECT_EQ(columnOf(sides, 1)[row], 3);
 
     // The leaders are the first of all players, and only those who have scored at all.
     const FeArgs leaders = ask("data_leaders_board_info?teamId=" + std::to_string(kTeam) + "&option=0");

@@ -200,8 +200,7 @@ TEST_F(Teams, aRunningMatchIsChangedAtOnce)
         EXPECT_EQ(std::ranges::count(formation.positionCodes, player->positionCode), 1);
 
     // A player who is sent off is listed behind the others, and the drawing has one fewer.
-    match().statistics.teams[0].players[std::size_t(TEAMSHEET_findIndexById(0, forward))].cards =
-        kCardSentOff;
+    match().statistics.teams[0].players[TEAMSHEET_findIndexById(0, forward)].cards = kCardSentOff;
     LINEUP_removePlayer(team, *LINEUP_findOnPitch(0, forward));
     const FeArgs reduced = lineUp();
     int index = 0;

@@ -104,7 +104,7 @@ TEST_F(Tournament, countsAwayGoalsInSimulatedTies)
             EXPECT_EQ(std::ranges::count(kTeams, winner), 1);
             end();
         }
-        EXPECT_GT(decided[std::size_t(counts)], 5);
-        EXPECT_EQ(decided[std::size_t(1 - counts)], 0);
+        EXPECT_GT(decided[counts], 5);
+        EXPECT_EQ(decided[1 - counts], 0);
     }
 }

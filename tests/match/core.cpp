@@ -54,7 +54,7 @@ TEST_F(MatchCore, aSituationBeginsInItsPeriod)
     EXPECT_EQ(match().statistics.teams[1].goals, 25);
     ASSERT_EQ(match().teams[0].playerCount, 9);
     for (int slot = 0; slot < 9; slot++)
-        EXPECT_EQ(match().teams[0].players[std::size_t(slot)]->slot, slot);
+        EXPECT_EQ(match().teams[0].players[slot]->slot, slot);
     for (const PlayerRef player : match().teams[0].onPitch())
         EXPECT_FALSE(STATS_of(*player).cards & kCardSentOff);
 
@@ -94,7 +94,7 @@ TEST_F(MatchCore, padsFeelTheOtherGoalComeNear)
     CONTROL_assignController(0, 0);
     EVENT_post(GameEvent::restartTaken);
     BALL_setPossessor(player(0, 4), Touch::controlled);
-    const float goal = -match().pitch.goalLineZ[std::size_t(match().teams[0].defendedEnd)];
+    const float goal = -match().pitch.goalLineZ[match().teams[0].defendedEnd];
     const auto mode = [&](float share)
     {
         place(0, 4, 0, goal * share);

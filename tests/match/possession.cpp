@@ -29,7 +29,7 @@ TEST_F(Possession, gainsAndLossesAreTold)
     using enum GameEvent;
     using Events = std::vector<GameEvent>;
     MatchPlayer &first = player(0, 4), &striker = player(0, 9), &opponent = player(1, 4);
-    const float goal = -match().pitch.goalLineZ[std::size_t(first.team->defendedEnd)];
+    const float goal = -match().pitch.goalLineZ[first.team->defendedEnd];
     place(0, 4, 0, -goal / 2);
     place(0, 9, 0, goal * 0.9f);
     BALL_setPossessor(first, Touch::controlled);
@@ -49,7 +49,7 @@ TEST_F(Possession, gainsAndLossesAreTold)
 TEST_F(Possession, aKeeperKeepsTheBallInHisAreaOnly)
 {
     MatchPlayer& keeper = player(0, 0);
-    const float line = match().pitch.goalLineZ[std::size_t(keeper.team->defendedEnd)];
+    const float line = match().pitch.goalLineZ[keeper.team->defendedEnd];
     ACTOR_of(keeper).playMoveGroup(*Animation::MOVEGROUP_find("KEEPER_WITH_BALL_MG"), 0);
     const auto holds = [&](float z)
     {

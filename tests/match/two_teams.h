@@ -25,9 +25,9 @@ protected:
             sheet.playerCount = 16;
             for (int i = 0; i < sheet.playerCount; i++)
             {
-                sheet.players[std::size_t(i)].playerId = 100 * (team + 1) + i;
-                sheet.players[std::size_t(i)].position = i < 11 ? i * 2 : kBenchPosition;
-                TEAMSHEET_store().attributes[std::size_t(team)][std::size_t(i)].fill(50);
+                sheet.players[i].playerId = 100 * (team + 1) + i;
+                sheet.players[i].position = i < 11 ? i * 2 : kBenchPosition;
+                TEAMSHEET_store().attributes[team][i].fill(50);
             }
         }
         BESIM_init();
@@ -42,7 +42,7 @@ protected:
         BE_startmatch(seed);
         BESIM_startHalf();
     }
-    MatchPlayer& player(int team, int slot) { return match().players[std::size_t(team * 11 + slot)]; }
+    MatchPlayer& player(int team, int slot) { return match().players[team * 11 + slot]; }
     void place(int team, int slot, float x, float z) { ACTOR_of(player(team, slot)).setPosition({x, 0, z}); }
     MatchState& state = match().state;
 };

@@ -103,7 +103,7 @@ TEST(ReplayDirector, RefusesADamagedFile)
     for (const auto& [place, value] : {std::pair(0, 'x'), std::pair(12, '\x7F'), std::pair(12, '\x01')})
     {
         std::vector<std::byte> damaged = file;
-        damaged[std::size_t(place)] = std::byte(value);
+        damaged[place] = std::byte(value);
         EXPECT_FALSE(HIGHLIGHT_parseReplayScript(damaged, "test"));
     }
 }

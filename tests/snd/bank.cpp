@@ -174,8 +174,7 @@ TEST(BankText, makes_samples_that_do_not_click)
                                                      "test.txt", {});
     const std::vector<std::int16_t>&noise = bank.samples[0].sound.channels[0],
           &tone = bank.samples[1].sound.channels[0];
-    const auto step = [&](int from, int to)
-    { return std::abs(noise[std::size_t(to)] - noise[std::size_t(from)]); };
+    const auto step = [&](int from, int to) { return std::abs(noise[to] - noise[from]); };
     int largest = 0;
     for (int i = 1000; i < 15'000; ++i)
         largest = std::max(largest, step(i, i + 1));

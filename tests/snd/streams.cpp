@@ -152,7 +152,7 @@ TEST_F(Streams, are_limited_in_number)
 {
     std::vector<std::vector<std::byte>> more(16, memory);
     for (int i = 1; i < 16; ++i)
-        EXPECT_EQ(SND_createStream({}, 3, 45, more[std::size_t(i)]), i);
+        EXPECT_EQ(SND_createStream({}, 3, 45, more[i]), i);
     EXPECT_EQ(SND_createStream({}, 3, 45, more[0]), SND_ERR_NOFREE);
     EXPECT_EQ(SND_closeStream(7), SND_OK);
     EXPECT_EQ(SND_closeStream(7), SND_ERR_BADHANDLE);

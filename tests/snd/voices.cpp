@@ -88,7 +88,7 @@ TEST_F(Voices, follow_envelopes_and_fades)
     static constexpr SndEnvelopePoint kPoints[] = {{5, 127}, {10, 64}, {5, 64}};
     const int handle = start(50, 1, kPoints);
     const std::vector<int> samples = render(480 * 25);
-    const auto at = [&](int ticks) { return samples[std::size_t(ticks * 480 + 100)]; };
+    const auto at = [&](int ticks) { return samples[ticks * 480 + 100]; };
     const int full = int(10'000 * 0.7071f);
     EXPECT_NEAR(at(14), full * 64 / 127, 80);
     EXPECT_NEAR(at(17), full * 64 / 127, 80);

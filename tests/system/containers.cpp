@@ -80,7 +80,7 @@ TEST(LockedList, passesElementsBetweenThreads)
     const auto send = [&](int first)
     {
         for (int i = first; i < 2000; i += 2)
-            LIST_append(list, &machines[std::size_t(i)]);
+            LIST_append(list, &machines[i]);
     };
     std::thread even(send, 0), odd(send, 1);
     int received = 0;

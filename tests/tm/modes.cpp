@@ -44,12 +44,12 @@ TEST(SpecialMatches, proposeThePenaltyTakerThenTheBestShots)
     const int taker = TM::PKShootout::findPenaltyTaker(0).value();
     ASSERT_EQ(shootout.order(0)[0], taker);
     const auto shot = [](int place)
-    { return TEAMSHEET_store().attributes[0][std::size_t(place)][std::size_t(Attribute::shotAccuracy)]; };
+    { return TEAMSHEET_store().attributes[0][place][std::size_t(Attribute::shotAccuracy)]; };
     for (std::size_t i = 2; i < TM::PKShootout::kKickers; i++)
         EXPECT_GE(shot(shootout.order(0)[i - 1]), shot(shootout.order(0)[i]));
 
     // Sent off, he kicks no more, and the last place is left over.
-    match().statistics.teams[0].players[std::size_t(taker)].cards = kCardSentOff;
+    match().statistics.teams[0].players[taker].cards = kCardSentOff;
     shootout.enter();
     shootout.orderTakers();
     EXPECT_FALSE(std::ranges::count(shootout.order(0), taker));

@@ -28,7 +28,7 @@ TEST(TeamSheets, takeThoseWhoCanPlay)
         for (std::size_t i = 0; i < std::size_t(sheet.playerCount); i++)
             for (int skill = 0; skill <= int(Attribute::handling); skill++)
             {
-                const int value = TEAMSHEET_store().attributes[std::size_t(team)][i][std::size_t(skill)];
+                const int value = TEAMSHEET_store().attributes[team][i][skill];
                 EXPECT_TRUE(value >= 1 && value <= 100) << sheet.players[i].displayName << ": " << value;
             }
     }

@@ -14,9 +14,9 @@ GroupBracket bracket(const List& list, float wanted, int otherwise, Value value)
 {
     GroupBracket found{otherwise, std::min(otherwise + 1, int(list.size()) - 1), 0};
     for (int i = 0; i + 1 < int(list.size()); ++i)
-        if (value(list[std::size_t(i)]) <= wanted && wanted <= value(list[std::size_t(i) + 1]))
+        if (value(list[i]) <= wanted && wanted <= value(list[std::size_t(i) + 1]))
             found = {i, i + 1, 0};
-    const float low = value(list[std::size_t(found.low)]), high = value(list[std::size_t(found.high)]);
+    const float low = value(list[found.low]), high = value(list[found.high]);
     if (low != high)
         found.blend = std::clamp((wanted - low) / (high - low), 0.0f, 1.0f);
     return found;
@@ -38,7 +38,7 @@ void evaluateRow(const SpeedGroup& row, float speed, float phase, PoseList& pose
     const SpeedBracket pair = MOVEGROUP_setSpeed(row, speed);
     const auto play = [&](int index, PoseList& list)
     {
-        const SpeedGroup::Entry& entry = row.entries[std::size_t(index)];
+        const SpeedGroup::Entry& entry = row.entries[index];
         entry.sequence->evaluatePose(0, false, (phase - std::trunc(phase)) * entry.length, list, handles,
                                      withTracks);
     };
@@ -66,8 +66,7 @@ SpeedBracket MOVEGROUP_setSpeed(const SpeedGroup& row, float speed)
     const auto& entries = row.entries;
     SpeedBracket found{bracket(entries, speed, std::max(int(entries.size()) - 2, 0),
                                [](const SpeedGroup::Entry& entry) { return entry.speed; })};
-    found.rate = mix(1 / entries[std::size_t(found.low)].length, 1 / entries[std::size_t(found.high)].length,
-                     found.blend);
+    found.rate = mix(1 / entries[found.low].length, 1 / entries[found.high].length, found.blend);
     return found;
 }
 

@@ -45,7 +45,7 @@ Place travel(const Sequence& sequence, float time, bool mirror)
     const int last = sequence.segmentAt(time);
     for (int i = 0; i <= last; ++i)
     {
-        const Sequence::Segment& segment = sequence.segments[std::size_t(i)];
+        const Sequence::Segment& segment = sequence.segments[i];
         const SegmentClip clip(segment, mirror);
         place.facing += mirror ? -segment.facingOffset : segment.facingOffset;
         const float from = segment.begin(), to = i < last ? segment.handOver() : time;
@@ -106,7 +106,7 @@ Vector3 Sequence::getRootPosition(float time, bool mirror) const
 Vector3 Sequence::getSecondPointPosition(float time, bool mirror) const
 {
     time = std::min(time, segments.back().end());
-    const Segment& segment = segments[std::size_t(segmentAt(time))];
+    const Segment& segment = segments[segmentAt(time)];
     const SegmentClip clip(segment, mirror);
     Place place = travel(*this, segment.begin(), mirror);
     const Vector3 ball = clip.ball(time);

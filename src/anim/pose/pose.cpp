@@ -137,7 +137,7 @@ static void evaluateTrack(const PoseNode& node, Pose& pose)
     const Moment at(*clip, node.time);
     const std::int16_t *a = at.a + PoseWord::bones, *b = at.b + PoseWord::bones;
     const auto target = [&](int bone) -> QVGLAnim::BonePose&
-    { return pose[std::size_t(node.mirror ? kBonePartners[std::size_t(bone)] : bone)]; };
+    { return pose[node.mirror ? kBonePartners[bone] : bone]; };
 
     for (std::uint32_t left = clip->translations; left; left &= left - 1, a += 3, b += 3)
     {
@@ -177,7 +177,7 @@ static void evaluateBankClip(const PoseNode& node, Pose& pose)
     const auto bones = match.skeleton->bones();
     for (std::size_t i = 0; i < bones.size(); ++i)
         if (mask.test(i))
-            pose[std::size_t(bones[i].mirror)].rotation = QVGLAnim::mirrored(seen[i].rotation);
+            pose[bones[i].mirror].rotation = QVGLAnim::mirrored(seen[i].rotation);
 }
 
 static float dot(Float4 a, Float4 b)
@@ -237,7 +237,7 @@ void POSE_evaluateNode(const PoseNode& node, Pose& pose, float threshold)
 
 static void twist(Pose& pose, int bone, Vector3 axis, float turns)
 {
-    Quaternion& rotation = pose[std::size_t(bone)].rotation;
+    Quaternion& rotation = pose[bone].rotation;
     rotation = rotation * QUAT_rotation(axis, turns);
 }
 
@@ -275,15 +275,15 @@ WorldBones POSE_buildWorldMatrices(Vector3 root, const Pose& pose)
     world[0] = place(pose[0]);
     move(world[0], root);
     for (std::size_t i = 1; i < world.size(); ++i)
-        world[i] = MAT4_multiply(place(pose[i]), world[std::size_t(kBoneParents[i])]);
+        world[i] = MAT4_multiply(place(pose[i]), world[kBoneParents[i]]);
     return world;
 }
 
 Matrix44 POSE_boneWorldMatrix(int bone, Vector3 root, const Pose& pose)
 {
-    Matrix44 matrix = place(pose[std::size_t(bone)]);
-    while ((bone = kBoneParents[std::size_t(bone)]) >= 0)
-        matrix.Multiply(place(pose[std::size_t(bone)]));
+    Matrix44 matrix = place(pose[bone]);
+    while ((bone = kBoneParents[bone]) >= 0)
+        matrix.Multiply(place(pose[bone]));
     move(matrix, root);
     return matrix;
 }

@@ -67,7 +67,7 @@ std::optional<PoseClip> POSE_readClip(std::span<const std::byte> member)
         if (at + needed > member.size())
             return {};
         const std::span<const std::byte> stored = member.subspan(at);
-        std::int16_t* frame = &clip.words[std::size_t(k * clip.stride)];
+        std::int16_t* frame = &clip.words[k * clip.stride];
         std::memcpy(frame, stored.data(), packed ? PoseWord::bones * 2 : wholeSize);
         const std::size_t size = std::uint16_t(frame[PoseWord::size]);
         if (size < needed || size > stored.size())

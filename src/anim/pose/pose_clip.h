@@ -54,7 +54,7 @@ struct PoseClip
 
     const std::int16_t* frame(int index) const // the index is clamped
     {
-        return &words[std::size_t(std::clamp(index, 0, count - 1) * stride)];
+        return &words[std::clamp(index, 0, count - 1) * stride];
     }
 };
 

@@ -233,7 +233,7 @@ std::uint32_t COMMENTARY_stageMask()
 std::uint32_t COMMENTARY_formationMask()
 {
     std::array<int, kPositionGroups> counts{};
-    for (const PlayerRef player : match().teams[std::size_t(COMMENTARY_getFocusTeam())].onPitch())
+    for (const PlayerRef player : match().teams[COMMENTARY_getFocusTeam()].onPitch())
         counts[std::size_t(LINEUP_groupOf(player->positionCode))]++;
     const std::array<char, 3> name = {char('0' + counts[std::size_t(PositionGroup::defence)]), '-',
                                       char('0' + counts[std::size_t(PositionGroup::midfield)])};
@@ -276,7 +276,7 @@ std::uint32_t COMMENTARY_runMask()
     constexpr int kMostWins = 7, kMostUnbeaten = 10, kMention = 20;
     if (COMMENTARY_getCompetitionKind() == CompetitionStage::friendly)
         return 0;
-    const RecentForm form = MATCH_setup.form[std::size_t(COMMENTARY_getFocusTeam())];
+    const RecentForm form = MATCH_setup.form[COMMENTARY_getFocusTeam()];
     const int won = std::min(form.won, kMostWins), unbeaten = std::min(form.unbeaten, kMostUnbeaten);
     std::uint32_t bits = 0;
     if (won)
@@ -348,7 +348,7 @@ std::optional<int> COMMENTARY_getGoalsToWinTie(int team)
     if (leg == Leg::single)
         return otherGoals + 1;
     const std::array<int, 2> firstLeg = {TEAMSHEET_get(0).firstLegGoals, TEAMSHEET_get(1).firstLegGoals};
-    const int toDraw = otherGoals + firstLeg[std::size_t(1 - team)] - firstLeg[std::size_t(team)];
+    const int toDraw = otherGoals + firstLeg[1 - team] - firstLeg[team];
     if (toDraw < 0)
         return 0;
     // The home side had its away goals in the first leg. The side with more away goals needs only a draw.

@@ -139,7 +139,7 @@ static void COMMENTARY_resetOnPeriodStart(int period)
     s_state.chances.nearMissShown = false;
     if (period == kFirstHalf)
         for (const MatchTeam& team : match().teams)
-            s_state.playersAtKickOff[std::size_t(team.index)] = team.playerCount;
+            s_state.playersAtKickOff[team.index] = team.playerCount;
 }
 
 // --- events
@@ -166,7 +166,7 @@ static void onSubstitution(const EventPayload& payload)
 {
     const LineUpEvent swap = EVENT_read<LineUpEvent>(payload);
     const int place = TEAMSHEET_findIndexById(swap.team, swap.inId);
-    s_state.tallies[std::size_t(swap.team)].players[std::size_t(place)].cameOn = true;
+    s_state.tallies[swap.team].players[place].cameOn = true;
 }
 
 static void onPlayerInjured(const EventPayload& payload)

@@ -85,7 +85,7 @@ static void remarkOnPenalty(const Challenge& challenge)
     if (std::fabs(place.z) < match().pitch.halfLength - PitchModel::kPenaltyAreaDepth + kEdge ||
         std::fabs(place.x) > PitchModel::kPenaltyAreaHalfWidth - kEdge)
         offer("foulRemark.penaltyAtEdge");
-    if (match().statistics.teams[std::size_t(team)].fouls >= kManyFouls)
+    if (match().statistics.teams[team].fouls >= kManyFouls)
         offer("foulRemark.penaltyEveryTime");
     else if (COMMENTARY_tallyOf(*challenge.challenger->team).booked > 1)
         offer("foulRemark.penaltyOftenBooked");
@@ -141,7 +141,7 @@ static void remarkOnSendingOff(const MatchPlayer& player)
                                   : PhraseName("playerRemark.thirdOff"));
     offer("playerRemark.firstOff");
     const int role = TEAMSHEET_getRoleCode(team, player.id);
-    const bool isStar = TEAMSHEET_get(team).players[std::size_t(player.sheetIndex)].starPlayer != 0;
+    const bool isStar = TEAMSHEET_get(team).players[player.sheetIndex].starPlayer != 0;
     if (role <= 0)
         return;
     if (role <= kLastDefender)

@@ -70,7 +70,7 @@ std::uint32_t COMMENTARY_goalDifferenceMask(int team)
         differenceBits("twoBetween twoAhead wellAhead"),
         differenceBits("threeAhead")};
     const int lead = COMMENTARY_leadOf(team);
-    return kByLead[std::size_t(std::clamp(lead, -kMost, kMost) + kMost)];
+    return kByLead[std::clamp(lead, -kMost, kMost) + kMost];
 }
 
 static consteval std::uint32_t timeBits(std::string_view names)
@@ -105,7 +105,7 @@ std::uint32_t COMMENTARY_timeMask()
     if (clock.period >= std::ssize(kPeriodBits))
         return timeBits("afterFirstHalf");
     const PeriodBits& bits = kPeriodBits[clock.period];
-    const int length = match().state.periods[std::size_t(clock.period)].minutes * 60;
+    const int length = match().state.periods[clock.period].minutes * 60;
     const int elapsed = clock.periodLength ? clock.periodTime * length / clock.periodLength : 0;
     const int remaining = length - elapsed;
     const std::uint32_t always = bits.always | when(clock.period == kSecondHalf && remaining <= kTenMinutes,
@@ -126,11 +126,11 @@ std::uint32_t COMMENTARY_playersOnPitchMask(int team)
         MASK_of(SpeechMask::playersOnPitch, "tenAgainstEleven"),
         MASK_of(SpeechMask::playersOnPitch, "nineAgainstEleven"),
         MASK_of(SpeechMask::playersOnPitch, "eightAgainstEleven")};
-    const int own = match().teams[std::size_t(team)].playerCount;
-    const int other = match().teams[std::size_t(1 - team)].playerCount;
+    const int own = match().teams[team].playerCount;
+    const int other = match().teams[1 - team].playerCount;
     std::uint32_t bits = own >= kFewest && own <= kFull ? 1u << (kFull - own) : 0;
     if (other == kFull && own < kFull && own >= kFewest)
-        bits |= kAgainstEleven[std::size_t(kFull - 1 - own)];
+        bits |= kAgainstEleven[kFull - 1 - own];
     return bits | when(own > other, MASK_of(SpeechMask::playersOnPitch, "moreThanOther")) |
            when(own < other, MASK_of(SpeechMask::playersOnPitch, "fewerThanOther"));
 }
@@ -223,11 +223,11 @@ std::uint32_t COMMENTARY_teamChancesMask(int team)
 {
     constexpr int kMostListed = 15, kMany = 2;
     const int own = COMMENTARY_getTeamChances(team), other = COMMENTARY_getTeamChances(1 - team);
-    const std::uint32_t bits =
-        countBit(own, kMostListed) | when(own > kMostListed, MASK_of(SpeechMask::teamChances, "moreThan15")) |
-        when(own > kMany, MASK_of(SpeechMask::teamChances, "threeOrMore")) |
-        when(2 * COMMENTARY_goalsOf(team) > match().statistics.teams[std::size_t(1 - team)].saves,
-             MASK_of(SpeechMask::teamChances, "moreGoalsThanSaves"));
+    const std::uint32_t bits = countBit(own, kMostListed) |
+                               when(own > kMostListed, MASK_of(SpeechMask::teamChances, "moreThan15")) |
+                               when(own > kMany, MASK_of(SpeechMask::teamChances, "threeOrMore")) |
+                               when(2 * COMMENTARY_goalsOf(team) > match().statistics.teams[1 - team].saves,
+                                    MASK_of(SpeechMask::teamChances, "moreGoalsThanSaves"));
     if (own == 1 && other == 0)
         return bits | MASK_of(SpeechMask::teamChances, "firstOfMatch");
     return bits | when(own && 2 * own >= 3 * other, MASK_of(SpeechMask::teamChances, "manyMoreThanOther"));
@@ -360,7 +360,7 @@ static std::uint32_t attackBits(int team)
 static int ownGoalsOf(int team)
 {
     int sum = 0;
-    for (const PlayerStatistics& player : match().statistics.teams[std::size_t(team)].players)
+    for (const PlayerStatistics& player : match().statistics.teams[team].players)
         sum += player.ownGoals;
     return sum;
 }
@@ -409,7 +409,7 @@ std::uint32_t COMMENTARY_weatherMask()
     const int light = VAR_getint("LIGHTING");
     if (MATCH_isRaining())
         return MASK_of(SpeechMask::weather, "rain");
-    return light >= 0 && light < std::ssize(kByLight) ? kByLight[std::size_t(light)] : 0;
+    return light >= 0 && light < std::ssize(kByLight) ? kByLight[light] : 0;
 }
 
 std::uint32_t COMMENTARY_stadiumMask()
@@ -434,7 +434,7 @@ void MaskSet::say(SpeechEvent event) const
     const SpeechEventInfo& info = SPEECH_infoOf(event);
     std::array<std::uint32_t, SpeechEventInfo::kMostArguments> arguments{};
     for (int i = 0; i < info.argumentCount; i++)
-        arguments[std::size_t(i)] = (*this)[info.arguments[std::size_t(i)]];
+        arguments[i] = (*this)[info.arguments[i]];
     COMMENTARY_say(event, std::span(arguments).first(std::size_t(info.argumentCount)));
 }
 

@@ -29,10 +29,7 @@ struct Outcome
     bool goesThrough() const { return tieLeader == team; }
     bool isOut() const { return tieLeader == other; }
     int skillGap() const { return TEAMSHEET_get(team).overallSkill - TEAMSHEET_get(other).overallSkill; }
-    int extraPlayers() const
-    {
-        return match().teams[std::size_t(team)].playerCount - match().teams[std::size_t(other)].playerCount;
-    }
+    int extraPlayers() const { return match().teams[team].playerCount - match().teams[other].playerCount; }
 };
 
 // The masks for SpeechEvent::stageResult, by how the match ended.
@@ -303,7 +300,7 @@ using MaybePhrase = std::optional<PhraseName>;
 
 static int possessionOf(int team)
 {
-    const auto& thirds = match().statistics.teams[std::size_t(team)].possessionFrames;
+    const auto& thirds = match().statistics.teams[team].possessionFrames;
     return std::accumulate(thirds.begin(), thirds.end(), 0);
 }
 

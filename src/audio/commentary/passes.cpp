@@ -15,9 +15,9 @@
 
 PlayerRef COMMENTARY_findNearestOpponent(int team, std::array<PlayerRef, 2> excluded, BallZone zone)
 {
-    const MatchTeam& side = match().teams[std::size_t(team)];
+    const MatchTeam& side = match().teams[team];
     const Vector3 ball = match().ball.position;
-    const float fromGoal = MATCHMATH_heading(match().pitch.goalCentres[std::size_t(side.defendedEnd)], ball);
+    const float fromGoal = MATCHMATH_heading(match().pitch.goalCentres[side.defendedEnd], ball);
     PlayerRef nearest;
     float shortest = std::numeric_limits<float>::max();
     for (const PlayerRef player : side.onPitch())
@@ -88,7 +88,7 @@ PlayerRef COMMENTARY_lastToucherBefore(const MatchPlayer& player)
 {
     const auto& touches = match().statistics.touches;
     for (int i = touches.count; i-- > 0;)
-        if (const PlayerRef toucher = touches.entries[std::size_t(i)].player; toucher != player)
+        if (const PlayerRef toucher = touches.entries[i].player; toucher != player)
             return toucher;
     return {};
 }

@@ -55,7 +55,7 @@ constexpr HalfStoryLine kHalfStories[] = {
 
 const TeamStatistics& statisticsOf(int team)
 {
-    return match().statistics.teams[std::size_t(team)];
+    return match().statistics.teams[team];
 }
 
 // Returns the side with the clearly larger amount, or kNeitherTeam.
@@ -85,7 +85,7 @@ bool hasPressed(int team)
 {
     constexpr int kLittle = 3;
     return COMMENTARY_getTeamChances(team) + statisticsOf(team).corners +
-               commentary().tallies[std::size_t(1 - team)].penaltiesCaused >
+               commentary().tallies[1 - team].penaltiesCaused >
            kLittle;
 }
 
@@ -169,7 +169,7 @@ std::optional<PhraseName> lineOfPlace()
     const int sum = std::accumulate(frames.begin(), frames.end(), 0);
     if (sum == 0)
         return {};
-    const auto percent = [&](int part) { return int(std::int64_t(frames[std::size_t(part)]) * 100 / sum); };
+    const auto percent = [&](int part) { return int(std::int64_t(frames[part]) * 100 / sum); };
     const ScoreHighLow score = COMMENTARY_getScoreHighLow();
     const bool oneSided = score.low >= 1 && score.isOneSided();
     if (percent(1) < kMiddlePercent)

@@ -29,7 +29,7 @@ static void (*s_callListener)(const SpokenCall& call) = [](const SpokenCall&) {}
 
 static PhraseSlot* slotOf(int number)
 {
-    return number >= 1 && number <= kPhraseSlots ? &s_phrases.slots[std::size_t(number - 1)] : nullptr;
+    return number >= 1 && number <= kPhraseSlots ? &s_phrases.slots[number - 1] : nullptr;
 }
 
 void COMMENTARY_setCallListener(void (*listener)(const SpokenCall& call))
@@ -42,7 +42,7 @@ bool COMMENTARY_addCandidate(int slot, PhraseName phrase)
     PhraseSlot* const place = slotOf(slot);
     if (!place || place->count == kSlotCandidates)
         return false;
-    place->candidates[std::size_t(place->count++)] = &*phrase;
+    place->candidates[place->count++] = &*phrase;
     return true;
 }
 

@@ -13,9 +13,8 @@
 static bool isOutOfMatch(int team)
 {
     constexpr int kTooFew = 6;
-    const TeamTally& tally = commentary().tallies[std::size_t(team)];
-    return RULES_isTeamOut(team) ||
-           commentary().playersAtKickOff[std::size_t(team)] - tally.sentOff == kTooFew;
+    const TeamTally& tally = commentary().tallies[team];
+    return RULES_isTeamOut(team) || commentary().playersAtKickOff[team] - tally.sentOff == kTooFew;
 }
 
 static int leaderOf(std::array<int, 2> scores)

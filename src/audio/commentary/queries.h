@@ -44,7 +44,7 @@ bool COMMENTARY_isShootout();
 bool COMMENTARY_isGoldenGoal(); // whether the next goal ends the match
 inline int COMMENTARY_goalsOf(int team)
 {
-    return match().statistics.teams[std::size_t(team)].goals;
+    return match().statistics.teams[team].goals;
 }
 // Returns the team's goals minus the opponents'.
 inline int COMMENTARY_leadOf(int team)

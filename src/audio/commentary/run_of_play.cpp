@@ -658,9 +658,9 @@ bool COMMENTARY_sayStarAttribute(StarAttribute attribute, const MatchPlayer& pla
     const StarLine& line = kLines[std::size_t(attribute)];
     CommentaryState& state = commentary();
     const int seconds = COMMENTARY_matchSeconds();
-    const auto& attributes = TEAMSHEET_store().attributes[std::size_t(player.team->index)];
+    const auto& attributes = TEAMSHEET_store().attributes[player.team->index];
     if (seconds < kFrom || seconds > kTo || state.story.starRemark.isWithin(kBetween) ||
-        attributes[std::size_t(player.sheetIndex)][std::size_t(line.attribute)] != kBest)
+        attributes[player.sheetIndex][std::size_t(line.attribute)] != kBest)
         return false;
     state.story.starRemark.set();
     if (attribute == StarAttribute::passing && !state.story.saidStarPasser && COMMENTARY_happens(kAside))

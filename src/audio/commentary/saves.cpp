@@ -221,13 +221,13 @@ static void remarkOnKeeper(const SaveView& save)
 {
     constexpr int kBusy = 5, kWell = 3, kManyConceded = 4; // numbers of saves, and of goals
     const int team = save.keeper.team->index, other = 1 - team;
-    const int saves = match().statistics.teams[std::size_t(team)].saves,
-              otherSaves = match().statistics.teams[std::size_t(other)].saves;
+    const int saves = match().statistics.teams[team].saves,
+              otherSaves = match().statistics.teams[other].saves;
     const int own = COMMENTARY_goalsOf(team), conceded = COMMENTARY_goalsOf(other);
     const int inARow = commentary().chances.savesInARow;
     if (inARow >= 2)
         offerRemark(PhraseName("saveRemark.secondInARow") + std::min(inARow - 2, 2));
-    const bool isFirst = saves == 1 && commentary().chances.shotsStopped[std::size_t(team)] == 1;
+    const bool isFirst = saves == 1 && commentary().chances.shotsStopped[team] == 1;
     if (isFirst && conceded > 0)
         offerRemark("saveRemark.firstSaveAfterGoal");
     else if (isFirst)
@@ -334,7 +334,7 @@ static void offerConsequences(const SaveView& save)
     COMMENTARY_offerStakes(5, team, MissedGoal::againstTeam, kStakes);
     const bool isSpoken = COMMENTARY_happens(kChance) || COMMENTARY_getSlotCount(5) > 0;
     const std::optional<PhraseName> score =
-        isSpoken ? describeScore(COMMENTARY_leadOf(team), match().statistics.teams[std::size_t(team)].saves)
+        isSpoken ? describeScore(COMMENTARY_leadOf(team), match().statistics.teams[team].saves)
                  : std::nullopt;
     if (score)
         COMMENTARY_addCandidate(4, *score);
@@ -440,7 +440,7 @@ void COMMENTARY_onSave(const PlayEvent& event)
     const MatchPlayer& keeper = *event.player;
     COMMENTARY_tallyOf(*keeper.team).restarts++;
     const PlayState play = match().state.playState;
-    const PlayerRef shooter = match().ball.lastToucher[std::size_t(1 - keeper.team->index)];
+    const PlayerRef shooter = match().ball.lastToucher[1 - keeper.team->index];
     if (state.goal.team != kNeitherTeam ||
         (play != PlayState::open && play != PlayState::shootoutKickInPlay) || state.challenges.foulCalled ||
         !shooter || state.possession.lastAttempt.isWithin(kSinceAttempt) || !keeper.isKeeper() ||
@@ -461,7 +461,7 @@ void COMMENTARY_onSave(const PlayEvent& event)
     if (save.wasShot)
     {
         chances.savesInARow = inARow ? chances.savesInARow + 1 : 1;
-        chances.shotsStopped[std::size_t(keeper.team->index)]++;
+        chances.shotsStopped[keeper.team->index]++;
         MATCHTRACK_awardEventPoints(save.kind, keeper, *shooter, save.quality);
         COMMENTARY_countPlayerC(*shooter);
     }

@@ -28,7 +28,7 @@ bool COMMENTARY_sayRestart()
     CommentaryState& state = commentary();
     const Vector3 ball = match().ball.position;
     const int team = match().teams[0].defendedEnd == int(ball.z > 0) ? 0 : 1;
-    state.tallies[std::size_t(team)].restarts++;
+    state.tallies[team].restarts++;
     if (std::exchange(state.stoppages.throwInIntoGoal, false) &&
         std::fabs(ball.x) <= PitchModel::kGoalMouthHalfWidth)
     {
@@ -124,7 +124,7 @@ static void sayShootoutKick(const MatchPlayer& kicker)
     }
     if (kicks > 0 && high == 0)
         COMMENTARY_addCandidate(1, "shootoutKick.nobodyHasScored");
-    else if (kicks > 0 && shootout.goals[std::size_t(kicker.team->index)] == 0)
+    else if (kicks > 0 && shootout.goals[kicker.team->index] == 0)
         COMMENTARY_addCandidate(1, "shootoutKick.sideHasNotScored");
     if (shootout.winsIfScored)
         COMMENTARY_addCandidate(1, "shootoutKick.winsIfScored");
@@ -159,7 +159,7 @@ void COMMENTARY_notePlayerLeaving(const MatchPlayer& player)
     if (stoppages.leaving)
         return;
     const PlayerStatistics& statistics =
-        match().statistics.teams[std::size_t(player.team->index)].players[std::size_t(player.sheetIndex)];
+        match().statistics.teams[player.team->index].players[player.sheetIndex];
     stoppages.leaving = player;
     stoppages.leavingPlace = player.sheetIndex;
     stoppages.leavingKind = player.isKeeper()                   ? LeavingKind::keeper
@@ -173,8 +173,7 @@ static PhraseName phraseForOneLeaving(const MatchPlayer& player)
     constexpr int kFewShots = 3;
     const TeamTally& tally = COMMENTARY_tallyOf(*player.team);
     const auto place = std::size_t(commentary().stoppages.leavingPlace);
-    const PlayerStatistics& statistics =
-        match().statistics.teams[std::size_t(player.team->index)].players[place];
+    const PlayerStatistics& statistics = match().statistics.teams[player.team->index].players[place];
     switch (commentary().stoppages.leavingKind)
     {
     case LeavingKind::keeper:
@@ -344,8 +343,7 @@ void COMMENTARY_checkScoreSummary()
     if (const PlayerRef scorer = state.goal.lastScorer; scorer && isAhead)
     {
         const PlayerStatistics& statistics =
-            match().statistics.teams[std::size_t(scorer->team->index)].players[std::size_t(
-                scorer->sheetIndex)];
+            match().statistics.teams[scorer->team->index].players[scorer->sheetIndex];
         if (statistics.goals >= 2 && statistics.ownGoals == 0)
             COMMENTARY_say(SpeechEvent::scorerAgain, {std::uint32_t(scorer->id)});
     }

@@ -4,7 +4,7 @@
 
 PlayerTally& COMMENTARY_tallyOf(const MatchPlayer& player)
 {
-    return COMMENTARY_tallyOf(*player.team).players[std::size_t(player.sheetIndex)];
+    return COMMENTARY_tallyOf(*player.team).players[player.sheetIndex];
 }
 
 void COMMENTARY_countPlayerA(const MatchPlayer& player)
@@ -34,7 +34,7 @@ int COMMENTARY_getPlayerChances(const MatchPlayer& player)
 int COMMENTARY_getTeamChances(int team)
 {
     int sum = 0;
-    for (const PlayerTally& player : commentary().tallies[std::size_t(team)].players)
+    for (const PlayerTally& player : commentary().tallies[team].players)
         sum += player.attempts();
     return sum;
 }
@@ -42,7 +42,7 @@ int COMMENTARY_getTeamChances(int team)
 int COMMENTARY_getTeamCounterB(int team)
 {
     int sum = 0;
-    for (const PlayerTally& player : commentary().tallies[std::size_t(team)].players)
+    for (const PlayerTally& player : commentary().tallies[team].players)
         sum += player.misses;
     return sum;
 }

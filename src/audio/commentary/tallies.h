@@ -15,5 +15,5 @@ int COMMENTARY_getTeamCounterB(int team);
 PlayerTally& COMMENTARY_tallyOf(const MatchPlayer& player);
 inline TeamTally& COMMENTARY_tallyOf(const MatchTeam& team)
 {
-    return commentary().tallies[std::size_t(team.index)];
+    return commentary().tallies[team.index];
 }

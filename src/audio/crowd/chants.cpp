@@ -81,7 +81,7 @@ void CHANTS_init()
 
 static Chants& chantsOf(int side, ChantCategory category)
 {
-    return s_crowd.chants[std::size_t(side)][std::size_t(category)];
+    return s_crowd.chants[side][std::size_t(category)];
 }
 
 static void addChant(int side, const ChantRecord& record)
@@ -102,8 +102,8 @@ static void addTeamChants(const std::array<AudioSide, 2>& sides)
     for (const ChantRecord& record : std::span(s_crowd.records.begin(), firstOfPlayers()))
         for (const int side : {kHome, kAway})
         {
-            const AudioSide& team = sides[std::size_t(side)];
-            bool& own = hasOwn[std::size_t(side)][std::size_t(record.category)];
+            const AudioSide& team = sides[side];
+            bool& own = hasOwn[side][std::size_t(record.category)];
             const auto category = ChantCategory(record.category);
             const bool isOwn = record.kind == ChantRecord::ofTeam && record.owner == team.teamId;
             const bool isGroups = record.kind == ChantRecord::ofGroup && record.owner == team.languageGroup &&
@@ -216,7 +216,7 @@ static void sing(int side, const ChantRecord& record)
         singing.stepsSinceAway = 0;
         singing.homeDrownedAway = false;
     }
-    ++singing.sung[std::size_t(side)];
+    ++singing.sung[side];
 }
 
 enum class When
@@ -233,7 +233,7 @@ static bool start(int side, std::initializer_list<ChantCategory> categories, Whe
     for (const ChantCategory category : categories)
         if (const Chants& chants = chantsOf(side, category); !chants.empty())
         {
-            sing(side, *chants[std::size_t(AUDIO_randomBelow(int(chants.size())))]);
+            sing(side, *chants[AUDIO_randomBelow(int(chants.size()))]);
             return true;
         }
     return false;
@@ -242,7 +242,7 @@ static bool start(int side, std::initializer_list<ChantCategory> categories, Whe
 static int leadOf(int side)
 {
     const auto& teams = match().statistics.teams;
-    return teams[std::size_t(side)].goals - teams[std::size_t(1 - side)].goals;
+    return teams[side].goals - teams[1 - side].goals;
 }
 
 // Starts the anthem after everything that is still being sung, such as the other side's anthem, has faded
@@ -407,7 +407,7 @@ static void singForPlayer(const PlayersMoment& moment)
     std::ranges::copy_if(chantsOf(moment.side, Song::ofPlayer), std::back_inserter(own),
                          [&](const ChantRecord* record) { return record->owner == moment.playerId; });
     if (!own.empty())
-        sing(moment.side, *own[std::size_t(AUDIO_randomBelow(int(own.size())))]);
+        sing(moment.side, *own[AUDIO_randomBelow(int(own.size()))]);
     start(moment.side, {Song::playersMoment, Song::general, Song::general2}, When::always);
 }
 

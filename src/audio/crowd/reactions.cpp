@@ -65,7 +65,7 @@ static void whistle(Vector3 point, WhistleSignal signal = WhistleSignal::stop)
 
 static int goalsOf(int team)
 {
-    return match().statistics.teams[std::size_t(team)].goals;
+    return match().statistics.teams[team].goals;
 }
 
 // Returns whether the crowd applauds its team at the end: if it has won, or was the better one in a draw.

@@ -194,7 +194,7 @@ void AUDIO_removeBanks()
 
 AudioSide AUDIO_sideOf(int team)
 {
-    return s_effects.sides[std::size_t(team)];
+    return s_effects.sides[team];
 }
 
 void AUDIO_holdSfx(AudioEvent event, int value)

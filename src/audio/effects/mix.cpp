@@ -85,8 +85,8 @@ static int levelOf(int value, float scale, int divisor, int most)
 static void apply(int index)
 {
     constexpr int kMostStream = 127, kMostSpeech = 100;
-    const MixEntry& entry = kMixEntries[std::size_t(index)];
-    const int value = s_mix.values[std::size_t(index)], scaled = int(float(value) * s_mix.effectsScale);
+    const MixEntry& entry = kMixEntries[index];
+    const int value = s_mix.values[index], scaled = int(float(value) * s_mix.effectsScale);
     switch (entry.target)
     {
     case MixTarget::variable:
@@ -139,7 +139,7 @@ void AUDIO_setMixValue(int value, int index)
 {
     if (index < 0 || index >= kMixValues)
         return;
-    s_mix.values[std::size_t(index)] = value;
+    s_mix.values[index] = value;
     if (AUDIO_hasEffects())
         apply(index);
 }
@@ -147,7 +147,7 @@ void AUDIO_setMixValue(int value, int index)
 static void reapplyIf(std::initializer_list<MixTarget> targets)
 {
     for (int i = 0; i < kMixValues && AUDIO_hasEffects(); ++i)
-        if (std::ranges::find(targets, kMixEntries[std::size_t(i)].target) != targets.end())
+        if (std::ranges::find(targets, kMixEntries[i].target) != targets.end())
             apply(i);
 }
 

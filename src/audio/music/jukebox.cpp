@@ -84,7 +84,7 @@ static void playEntry()
     if (s_jukebox.entries.empty())
         return;
     const int number = s_jukebox.next == kRandom ? chooseRandom() : s_jukebox.next;
-    const Entry& entry = s_jukebox.entries[std::size_t(number)];
+    const Entry& entry = s_jukebox.entries[number];
     if (entry.song >= 0)
     {
         const MusicSong& song = MUSIC_getSong(entry.song);

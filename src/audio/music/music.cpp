@@ -250,7 +250,7 @@ int MUSIC_countUserSongs()
 const MusicSong& MUSIC_getSong(int index)
 {
     static const MusicSong kUnknown{"", "Unknown", "Unknown", "Unknown", "Unknown", -1};
-    return index >= 0 && index < MUSIC_countSongs() ? s_music.songs[std::size_t(index)] : kUnknown;
+    return index >= 0 && index < MUSIC_countSongs() ? s_music.songs[index] : kUnknown;
 }
 
 int MUSIC_currentSong()

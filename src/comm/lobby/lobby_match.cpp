@@ -37,7 +37,7 @@ std::optional<LobbyGame> s_game;
 OnlineMatchRecord::Side describeSide(int team)
 {
     const MatchStatistics& statistics = match().statistics;
-    const TeamStatistics& counts = statistics.teams[std::size_t(team)];
+    const TeamStatistics& counts = statistics.teams[team];
     OnlineMatchRecord::Side side{.team = TEAMSHEET_get(team).teamId,
                                  .score = counts.goals,
                                  .shots = counts.shots,
@@ -62,13 +62,13 @@ void noteTeams(LobbyGame& game)
 {
     for (const int machine : {0, 1})
         if (const InputSide side = INPUTSYS_getcommonside(machine); side != InputSide::none)
-            game.teams[std::size_t(machine)] = int(side);
+            game.teams[machine] = int(side);
 }
 
 void fillRecord(LobbyGame& game)
 {
     for (const int machine : {0, 1})
-        game.record.sides[std::size_t(machine)] = describeSide(game.teams[std::size_t(machine)]);
+        game.record.sides[machine] = describeSide(game.teams[machine]);
     const MatchState& state = match().state;
     if (state.clock.kind == PeriodKind::goldenGoal && state.resultKind == ResultKind::leaderWins)
     {
@@ -107,7 +107,7 @@ void watchGame()
         return;
     fillRecord(*s_game);
     if (quitter)
-        s_game->record.sides[std::size_t(*quitter)].left = true;
+        s_game->record.sides[*quitter].left = true;
 }
 
 void endGame()
@@ -119,8 +119,7 @@ void endGame()
         fillRecord(*s_game);
         // If this player has quit, he has no side any more. If the machines got out of sync, nobody has won.
         for (const int machine : {0, 1})
-            s_game->record.sides[std::size_t(machine)].left =
-                machine == s_game->machine || COMM_get().isOutOfSync();
+            s_game->record.sides[machine].left = machine == s_game->machine || COMM_get().isOutOfSync();
     }
     if (s_game->teams[0] == s_game->teams[1]) // they have played together against the computer
         return;
@@ -225,7 +224,7 @@ void LobbyReturn::readNewRecord()
     if (own < 0)
         return;
     LobbyUserRecord record{.name = m_persona, .persona = m_persona, .isOwn = true};
-    record.readFigures(m_lobby.Users()[std::size_t(own)]->statistics);
+    record.readFigures(m_lobby.Users()[own]->statistics);
     m_standing.after = record;
     if (!m_standing.before || record.figures != m_standing.before->figures)
         m_step = Step::done;

@@ -214,8 +214,8 @@ bool CommLobby::CheckForPlayMessage()
 std::uint32_t CommLobby::FirewallLocate(const std::string& name, std::uint32_t otherwise)
 {
     std::uint32_t known = otherwise;
-    if (const int index = FindUser(name); index >= 0 && Users()[std::size_t(index)]->address)
-        known = Users()[std::size_t(index)]->address;
+    if (const int index = FindUser(name); index >= 0 && Users()[index]->address)
+        known = Users()[index]->address;
     else if (KeyTableEqual()(name, m_match.opponent()) && m_match.opponentAddress)
         known = m_match.opponentAddress;
     const std::uint32_t local = m_locator ? m_locator->query(name, kLocatorName) : 0;

@@ -33,8 +33,8 @@ static void putSide(std::span<char> body, const OnlineMatchRecord::Side& side, c
 
 std::string CommLobby::describeMatch(const OnlineMatchRecord& record, int hostsMachine) const
 {
-    const OnlineMatchRecord::Side &host = record.sides[std::size_t(hostsMachine)],
-                                  &client = record.sides[std::size_t(1 - hostsMachine)];
+    const OnlineMatchRecord::Side &host = record.sides[hostsMachine],
+                                  &client = record.sides[1 - hostsMachine];
     std::array<char, 1024> body{};
     const auto put = [&](const char* tag, std::int64_t value)
     { TagFieldPutInt(body, tag, std::int32_t(value)); };

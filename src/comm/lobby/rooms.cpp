@@ -234,7 +234,7 @@ void CommLobby::SetQuickMessage(int index, std::string_view text)
     constexpr std::size_t kLongestText = 29;
     if (index < 0 || index >= kQuickMessages)
         return;
-    QuickMessageSlot& slot = m_quickMessages[std::size_t(index)];
+    QuickMessageSlot& slot = m_quickMessages[index];
     slot.text = TagFieldGetString({}, kLongestText + 1, text); // cuts between two characters
     slot.changed = slot.changed || m_state != LobbyState::idle;
 }

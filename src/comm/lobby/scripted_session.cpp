@@ -210,7 +210,7 @@ bool ScriptedSession::enterRoom()
     for (const LobbyRoom* room : rooms)
         PRINT_message("%s\n", room->name.c_str());
     PRINT_message("roomList->EnterRoom\n");
-    if (!exists || !m_lobby.MoveToRoom(rooms[std::size_t(index)]->name, {}, kPatience) ||
+    if (!exists || !m_lobby.MoveToRoom(rooms[index]->name, {}, kPatience) ||
         !await("CommLobby::MoveToRoom", &CommLobby::MoveToRoomPoll))
         return false;
     PRINT_message("CommLobby::ENTER_STATE_ENTERED\n\nList of users\n");

@@ -181,7 +181,7 @@ public:
     bool HasQuickMessageChanged(int index) const { return m_quickMessages.at(std::size_t(index)).changed; }
 
     static constexpr int kSnapshots = 3;
-    LobbySnapshot& Snapshot(int view) { return m_snapshots[std::size_t(view)]; } // of the ranking
+    LobbySnapshot& Snapshot(int view) { return m_snapshots[view]; } // of the ranking
 
     // ---- Matches (matches.cpp)
 

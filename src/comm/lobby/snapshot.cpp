@@ -41,7 +41,7 @@ std::optional<LobbyUserRecord> LobbySnapshot::Entry(int index)
 {
     if (index < 0 || index >= Count())
         return {};
-    const LobbyRanking& row = *m_session.m_client->snapshot(m_channel).sorted().visible()[std::size_t(index)];
+    const LobbyRanking& row = *m_session.m_client->snapshot(m_channel).sorted().visible()[index];
     LobbyUserRecord user{.name = row.name, .persona = row.name, .first = row.place, .second = row.rank};
     user.readFigures(row.statistics);
     user.isOwn = KeyTableEqual()(user.persona, m_session.Persona());

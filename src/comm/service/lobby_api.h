@@ -105,7 +105,7 @@ public:
     LobbyUsers& users() { return m_users; } // of the own room
     LobbyRankings& rankings() { return m_rankings; }
     static constexpr int kFirstChannel = 4, kLastChannel = 7;
-    LobbyRankings& snapshot(int channel) { return m_snapshots[std::size_t(channel - kFirstChannel)]; }
+    LobbyRankings& snapshot(int channel) { return m_snapshots[channel - kFirstChannel]; }
 
     const TagConn& connection() const { return m_connection; }
     std::uint32_t redirectorAddress() const { return m_server.host; }

@@ -30,7 +30,7 @@ constexpr auto kTagCharacters = []
     for (int c = 0; c < 128; ++c)
         if (const char upper = System::upperCase(char(c));
             (upper >= 'A' && upper <= 'Z') || (c >= '0' && c <= '9') || c == '_')
-            map[std::size_t(c)] = upper;
+            map[c] = upper;
     return map;
 }();
 

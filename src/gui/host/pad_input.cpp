@@ -131,7 +131,7 @@ void sendOtherPointers(const std::array<bool, kMachines>& moving)
     {
         if (machine == FE_menuMachine)
             continue;
-        const auto pointer = InputPointer::unpack(INPUTSYS_getframe().machines[std::size_t(machine)].pointer);
+        const auto pointer = InputPointer::unpack(INPUTSYS_getframe().machines[machine].pointer);
         const KivPoint point = linkedPointOf(pointer);
         if (machine == INPUTSYS_thisMachine && moving[std::size_t(machine)])
             CURSOR_moveTo(point);
@@ -192,11 +192,11 @@ ControllerList FE_listControllers()
 {
     // Linked machines must agree on what the menus do, so they all see the controllers of the same one.
     const bool linked = isShared();
-    const auto& pads = INPUTSYS_getframe().machines[std::size_t(FE_menuMachine)].pads;
+    const auto& pads = INPUTSYS_getframe().machines[FE_menuMachine].pads;
     ControllerList list;
     for (int slot = 0; slot < (linked ? kPadsOfMachine : kControllers); ++slot)
-        list.count += list.active[std::size_t(slot)] =
-            linked ? pads[std::size_t(slot)].flags & PadBlock::present : INPUT_getstate(slot).active;
+        list.count += list.active[slot] =
+            linked ? pads[slot].flags & PadBlock::present : INPUT_getstate(slot).active;
     return list;
 }
 
@@ -216,7 +216,7 @@ InputPointer FE_pointerOnStage(InputPointer pointer)
 int KIVINTEGRATION_Input()
 {
     chooseMenuMachine();
-    const MachineBlock& machine = INPUTSYS_getframe().machines[std::size_t(FE_menuMachine)];
+    const MachineBlock& machine = INPUTSYS_getframe().machines[FE_menuMachine];
     const ControllerList controllers = FE_listControllers();
     const std::array<bool, kMachines> moving = findMovingPointers();
     int sent = sendPointer(InputPointer::unpack(machine.pointer), moving[std::size_t(FE_menuMachine)]);
@@ -224,7 +224,7 @@ int KIVINTEGRATION_Input()
     for (int pad = 0, compactNumber = 0; pad < kPadsOfMachine; ++pad)
     {
         sent += sendController(pad, compactNumber);
-        compactNumber += controllers.active[std::size_t(pad)];
+        compactNumber += controllers.active[pad];
         allButtons |= INPUTSYS_getcontrol(FE_menuMachine, pad).buttons;
     }
     if (FE_choosingSides)

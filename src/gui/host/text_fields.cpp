@@ -119,8 +119,8 @@ OwnedShape paintLetters(std::span<const PlacedLetter> letters, PixelBox box)
             for (int x = std::max(left, box.left); x < std::min(left + glyph->width, box.right); ++x)
             {
                 std::uint32_t& pixel = pixels[(y - box.top) * pitch + x - box.left];
-                const std::uint32_t sum = (pixel >> kAlphaShift) +
-                                          glyph->coverage[std::size_t((y - top) * glyph->width + x - left)];
+                const std::uint32_t sum =
+                    (pixel >> kAlphaShift) + glyph->coverage[(y - top) * glyph->width + x - left];
                 pixel = std::min(sum, 255u) << kAlphaShift | kClearWhite;
             }
     return picture;

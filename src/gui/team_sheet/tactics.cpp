@@ -60,7 +60,7 @@ bool FE_setMatchTactics(int side, const FE_Tactics& tactics)
     if (FE_inFrontEnd)
         sheet.initialSettings = sheet.settings; // the match begins with these
     else if (changes)
-        LINEUP_assignTeamToFormation(match().teams[std::size_t(side)]);
+        LINEUP_assignTeamToFormation(match().teams[side]);
     return changes;
 }
 
@@ -107,7 +107,7 @@ void FE_TeamInfo::applyFormation(const FE_Tactics& tactics)
     const auto places = LINEUP_solveAssignment(*formation, wanted);
     for (std::size_t i = 0; i < outfield; ++i)
     {
-        starters[i].position = formation->positionCodes[std::size_t(places[i])];
+        starters[i].position = formation->positionCodes[places[i]];
         starters[i].updatePositionInfo();
     }
     if (FE_inFrontEnd)
@@ -134,7 +134,7 @@ std::vector<FormationIcon> FE_TeamInfo::getFormationMatrix(int formation, SheetM
     const float length = VAR_getfloat("FIELD_LENGTH"), width = VAR_getfloat("FIELD_WIDTH");
     if (FE_inFrontEnd)
         FIELD_setDimensions(width, length);
-    const int poolIndex = FORMATION_currentIndices()[std::size_t(m_side)];
+    const int poolIndex = FORMATION_currentIndices()[m_side];
     FORMATION_initTeamState(FORMATION_currentIndex(data), m_side);
     const FormationDrawing drawing = FORMATION_placePlayersForDrawing({}, Shape::attacking, m_side);
     if (poolIndex >= 0)
@@ -220,7 +220,7 @@ void FE_TeamInfo::commitKickTakers(const FE_KickTakers& takers)
 
 void FE_TeamInfo::saveSnapshot()
 {
-    std::optional<FE_TeamSnapshot>& snapshot = s_snapshots[std::size_t(m_side)];
+    std::optional<FE_TeamSnapshot>& snapshot = s_snapshots[m_side];
     if (!FE_inFrontEnd || snapshot || TM::friendlyMode() == MatchMode::dreamMatch)
         return;
     snapshot = {m_teamId, {}, getKickTakers(), getTactics()};

@@ -81,12 +81,12 @@ void FE_PlayerInfo::updateShortName()
 
 FE_TeamInfo* FE_findTeam(int side)
 {
-    return side == 0 || side == 1 ? s_teams[std::size_t(side)].get() : nullptr;
+    return side == 0 || side == 1 ? s_teams[side].get() : nullptr;
 }
 
 FE_TeamInfo& FE_openTeam(int side, int teamId, EditPurpose purpose)
 {
-    return *(s_teams[std::size_t(side)] = std::make_unique<FE_TeamInfo>(teamId, side, purpose));
+    return *(s_teams[side] = std::make_unique<FE_TeamInfo>(teamId, side, purpose));
 }
 
 void FE_closeTeams()
@@ -98,7 +98,7 @@ void FE_closeTeams()
 
 int FE_TeamInfo::playersOnPitch() const
 {
-    return FE_inFrontEnd ? int(kElevenPlayers) : match().teams[std::size_t(m_side)].playerCount;
+    return FE_inFrontEnd ? int(kElevenPlayers) : match().teams[m_side].playerCount;
 }
 
 bool FE_TeamInfo::hasMatchSheet() const
@@ -201,7 +201,7 @@ void FE_TeamInfo::loadFromMatch()
 void FE_TeamInfo::showPendingSubstitutions()
 {
     std::vector<std::pair<int, int>> pairs;
-    for (const PlayerRef player : match().teams[std::size_t(m_side)].onPitch())
+    for (const PlayerRef player : match().teams[m_side].onPitch())
         if (const std::optional<int> partner = SUBST_getSwapPartner(m_side, player->id))
             pairs.emplace_back(player->id, *partner);
     for (const auto& [out, in] : pairs)
@@ -257,7 +257,7 @@ using FreeNumbers = std::array<std::vector<int>, 5>;
 static std::optional<int> takeUsualNumber(FreeNumbers& lists, const FE_PlayerInfo& player)
 {
     const int position = player.starts() ? player.position : player.preferredPosition;
-    std::vector<int>* list = &lists[std::size_t(std::max(0, int(TM::TMFE_positionNumberingGroup(position))))];
+    std::vector<int>* list = &lists[std::max(0, int(TM::TMFE_positionNumberingGroup(position)))];
     if (list->empty())
         list = &lists[std::size_t(TM::PositionNumbering::others)];
     if (list->empty())

@@ -43,7 +43,7 @@ std::string_view BODY_partName(int index);
 
 inline Vector3 BODY_bonePosition(const Animation::WorldBones& pose, int bone)
 {
-    return MAT4_transformpoint({}, pose[std::size_t(bone)]);
+    return MAT4_transformpoint({}, pose[bone]);
 }
 
 // Returns the squared distance between the nearest points of the segments a0-a1 and b0-b1.

@@ -52,7 +52,7 @@ int DribbleNode::delayFrames() const
         return delay ? std::max(delay->count, 0) : kAfterFeint;
     }
     if (m_class == DribbleClass::running)
-        return ANIM_getDribbleTables().turnDelays[std::size_t(m_turnLevel)];
+        return ANIM_getDribbleTables().turnDelays[m_turnLevel];
     if (m_class != DribbleClass::sprinting || m_plan.exitSector == kAboutTurn)
         return 0;
     const bool heavy = float(RAND_next16() % 10001) * 0.0001f < kHeavyTouchChance[m_turnLevel];

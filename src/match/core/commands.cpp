@@ -129,7 +129,7 @@ void AICMD_recordInput(int number, const PadSnapshot& pad)
 {
     const MatchController& controller = match().controllers[number];
     ControllerInput input{controller.snapshots};
-    input.snapshots[std::size_t(1 - controller.current)] = pad;
+    input.snapshots[1 - controller.current] = pad;
     AICMD_record(FrameCommand(CMD_CONTROL_INPUT0 + number), input);
 }
 

@@ -26,7 +26,7 @@ void FLOW_noteFarewell(PlayerRef leaving)
 {
     FlowState& flow = match().flow;
     if (flow.farewellCount < std::ssize(flow.farewells))
-        flow.farewells[std::size_t(flow.farewellCount++)] = {.player = leaving, .outId = leaving->id};
+        flow.farewells[flow.farewellCount++] = {.player = leaving, .outId = leaving->id};
 }
 
 void FLOW_captionSubstitution(const LineUpEvent& change)

@@ -89,7 +89,7 @@ static void countScreenTime(FlowState& flow)
     OnlineState& online = flow.online;
     if (online.screenFrames == 0)
         return;
-    const std::uint32_t pointer = INPUTSYS_getframe().machines[std::size_t(FE_menuMachine)].pointer;
+    const std::uint32_t pointer = INPUTSYS_getframe().machines[FE_menuMachine].pointer;
     if (isPressed(FE_menuMachine, ~0) || InputPointer::unpack(pointer).change != InputPointer::none)
     {
         const int more = std::min(kScreenFrames - online.screenFrames, online.extraScreenFrames);

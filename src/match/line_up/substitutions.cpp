@@ -63,7 +63,7 @@ static void exchangePositions(MatchPlayer& first, MatchPlayer& second)
     if (first.slot == 0 || second.slot == 0) // formations always give the goal to the first in the list
     {
         auto& players = first.team->players;
-        std::swap(players[std::size_t(first.slot)], players[std::size_t(second.slot)]);
+        std::swap(players[first.slot], players[second.slot]);
         std::swap(first.slot, second.slot);
         if (first.team->sheetGoalkeeper)
             first.team->sheetGoalkeeper = players[0];

@@ -142,7 +142,7 @@ void Gpu::writeTexture(GpuTexture texture, int level, const GpuArea& area, std::
 void Gpu::freeTexture(GpuTexture texture)
 {
     for (int stage = 0; stage < kGpuStages; ++stage)
-        if (m_settings.stages[std::size_t(stage)].texture == texture)
+        if (m_settings.stages[stage].texture == texture)
             setTexture(stage, GpuTexture::none);
     m_driver->freeTexture(texture);
 }
@@ -165,7 +165,7 @@ void Gpu::unlock(GpuBuffer buffer)
 void Gpu::freeBuffer(GpuBuffer buffer)
 {
     for (int stream = 0; stream < kGpuStreams; ++stream)
-        if (m_settings.streams[std::size_t(stream)].buffer == buffer)
+        if (m_settings.streams[stream].buffer == buffer)
             setStream(stream, GpuBuffer::none, 0);
     if (m_settings.indices == buffer)
         setIndices(GpuBuffer::none, 0);

@@ -143,7 +143,7 @@ public:
     void set(GpuState state, GpuEnum auto value) { set(state, std::uint32_t(value)); }
     void setStage(int stage, GpuStageState state, std::uint32_t value)
     {
-        change(m_settings.stages[std::size_t(stage)].states[std::size_t(state)], value, kGpuStates);
+        change(m_settings.stages[stage].states[std::size_t(state)], value, kGpuStates);
     }
     void setStage(int stage, GpuStageState state, GpuEnum auto value)
     {
@@ -151,14 +151,11 @@ public:
     }
     void setTexture(int stage, GpuTexture texture) // without a texture, the stage reads white
     {
-        change(m_settings.stages[std::size_t(stage)].texture, texture, kGpuStates);
+        change(m_settings.stages[stage].texture, texture, kGpuStates);
     }
     void setTransform(GpuTransform which, const float (&matrix)[4][4]);
-    void setLight(int index, const GpuLight& light)
-    {
-        change(m_settings.lights[std::size_t(index)], light, kGpuScene);
-    }
-    void enableLight(int index, bool on) { change(m_settings.lit[std::size_t(index)], on, kGpuScene); }
+    void setLight(int index, const GpuLight& light) { change(m_settings.lights[index], light, kGpuScene); }
+    void enableLight(int index, bool on) { change(m_settings.lit[index], on, kGpuScene); }
     void setMaterial(const GpuMaterial& material) { change(m_settings.material, material, kGpuScene); }
     void setViewPort(const GpuViewPort& viewPort) { change(m_settings.viewPort, viewPort, kGpuScene); }
     const GpuSettings& settings() const { return m_settings; }
@@ -177,7 +174,7 @@ public:
     void freeBuffer(GpuBuffer buffer);
     void setStream(int stream, GpuBuffer buffer, int stride)
     {
-        change(m_settings.streams[std::size_t(stream)], {buffer, stride}, kGpuInputs);
+        change(m_settings.streams[stream], {buffer, stride}, kGpuInputs);
     }
     void setIndices(GpuBuffer buffer, int baseVertex);
 

@@ -416,7 +416,7 @@ GpuSceneBlock GPU_sceneBlock(const GpuSettings& settings)
             continue;
         std::copy(light.colour.begin(), light.colour.end(), block.lights[lights][0]);
         for (int axis = 0; axis < 3; ++axis)
-            block.lights[lights][1][axis] = light.direction[std::size_t(axis)] / length;
+            block.lights[lights][1][axis] = light.direction[axis] / length;
         ++lights;
     }
     const auto ambient = GPU_channelsOf(settings[GpuState::ambient]);

@@ -64,7 +64,7 @@ class Casting
 public:
     bool use(PlayerRef player)
     {
-        if (!player || m_used[std::size_t(player.number())] || player->slot >= player->team->playerCount)
+        if (!player || m_used[player.number()] || player->slot >= player->team->playerCount)
             return false;
         m_used.set(std::size_t(player.number()));
         return true;

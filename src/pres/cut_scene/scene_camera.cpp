@@ -12,7 +12,7 @@ namespace
 Vector3 scenePoint(const std::array<float, 3>& point, int person)
 {
     const Vector3 written{point[0], point[1], point[2]};
-    return NIS_isCast(person) ? g_scene->followed[std::size_t(person)] + g_scene->placement.turn(written)
+    return NIS_isCast(person) ? g_scene->followed[person] + g_scene->placement.turn(written)
                               : g_scene->placement.place(written);
 }
 

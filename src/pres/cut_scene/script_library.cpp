@@ -110,7 +110,7 @@ bool ScriptLibrary::readScripts(std::span<const std::byte> bytes, std::string_vi
             m_texts.push_back(std::exchange(text, {}));
     }
     for (std::size_t i = 0; good && i < m_scripts.size(); i++)
-        m_scripts[i].name = m_texts[std::size_t(names[i])];
+        m_scripts[i].name = m_texts[names[i]];
     if (!good)
     {
         PRINT_message("ScriptLibrary - %s is damaged\n", std::string(source).c_str());

@@ -60,7 +60,7 @@ public:
     std::vector<SceneScript>& scripts() { return m_scripts; }
     // What the match's flow chooses from. The least shown scripts come first.
     std::span<const CutSceneEntry> entries();
-    const std::string& text(int index) const { return m_texts[std::size_t(index)]; }
+    const std::string& text(int index) const { return m_texts[index]; }
     const SceneShot* findShot(const std::string& name) const; // null if there is none
 
 private:

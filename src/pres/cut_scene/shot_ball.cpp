@@ -23,12 +23,12 @@ void ShotBall::begin(const SceneShot& shot, const ScenePlacement& placement, std
     m_frame = firstFrame;
     std::vector<const SceneCue*> cues;
     for (const SceneCue& cue : shot.cues)
-        if (isBallCue(cue.kind) && actors[std::size_t(cue.person)] >= 0)
+        if (isBallCue(cue.kind) && actors[cue.person] >= 0)
             cues.push_back(&cue);
     for (std::size_t i = 0; i < cues.size(); i++)
     {
         const SceneCue& cue = *cues[i];
-        m_holders.push_back({cue.frame, actors[std::size_t(cue.person)]});
+        m_holders.push_back({cue.frame, actors[cue.person]});
         if (cue.kind == SceneCueKind::carry)
             hold(*ANIM_findSequence("M_STAND_WBALL"), cue.frame,
                  i + 1 < cues.size() ? cues[i + 1]->frame : lastFrame);
@@ -76,7 +76,7 @@ void ShotBall::update()
     const auto next =
         std::ranges::find_if(m_holders, [&](const Holder& holder) { return holder.frame > frame; });
     const Holder& holder = next == m_holders.begin() ? *next : *std::prev(next);
-    m_prop.update(1, match().actors->all[std::size_t(holder.actor)]);
+    m_prop.update(1, match().actors->all[holder.actor]);
     show(m_prop.position());
 }
 

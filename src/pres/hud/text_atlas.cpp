@@ -35,7 +35,7 @@ Typeface::Glyph drawPadButton(int filled, int pixelSize)
                 const float dy = float(y) + 0.5f - float(side) * (0.5f + kOrbit * kDown[dot]);
                 const float inside =
                     float(side) * (dot == filled ? kFilledRadius : kRadius) - std::hypot(dx, dy);
-                std::uint8_t& coverage = picture.coverage[std::size_t(x + y * side)];
+                std::uint8_t& coverage = picture.coverage[x + y * side];
                 coverage = std::max(coverage, std::uint8_t(std::clamp(inside + 0.5f, 0.0f, 1.0f) *
                                                            (dot == filled ? kFullCoverage : kPaleCoverage)));
             }

@@ -169,9 +169,8 @@ PopupContent describeGoal()
     const int team = goal->ownGoal ? 1 - goal->team : goal->team;
     const std::size_t place = std::size_t(TEAMSHEET_findIndexById(team, goal->scorerId));
     const PeriodKind period = match().state.clock.kind;
-    const bool hatTrick =
-        match().statistics.teams[std::size_t(team)].players[place].goals == kGoalsOfHatTrick &&
-        period != PeriodKind::shootout;
+    const bool hatTrick = match().statistics.teams[team].players[place].goals == kGoalsOfHatTrick &&
+                          period != PeriodKind::shootout;
     const TextId title = goal->ownGoal                      ? kOwnGoal
                          : period == PeriodKind::goldenGoal ? kGoldenGoal
                          : hatTrick                         ? kHatTrick
@@ -280,8 +279,8 @@ PopupContent describeBestPlayer()
 {
     constexpr TextId kTitle{6420};
     const SheetPlace best = MATCHTRACK_getBestPlayer();
-    return {DB::GetLocalizedText(kTitle),
-            TEAMSHEET_get(best.team).players[std::size_t(best.index)].displayName, "", oneSide(best.team)};
+    return {DB::GetLocalizedText(kTitle), TEAMSHEET_get(best.team).players[best.index].displayName, "",
+            oneSide(best.team)};
 }
 
 PopupContent describeFinalScore()

@@ -105,9 +105,9 @@ bool findEvent(std::uint32_t kinds, int step, Fits fits)
     const auto events = s_director.moment.chain.events();
     int index = s_director.cursor ? s_director.cursor->index + step : step > 0 ? 0 : int(events.size()) - 1;
     for (; index >= 0 && index < int(events.size()); index += step)
-        if (events[std::size_t(index)].hasAny(kinds) && fits(events[std::size_t(index)]))
+        if (events[index].hasAny(kinds) && fits(events[index]))
         {
-            s_director.cursor = {index, events[std::size_t(index)]};
+            s_director.cursor = {index, events[index]};
             return true;
         }
     s_director.lost = true;
@@ -184,7 +184,7 @@ Vector3 replayedPosition(PlayerRef player)
 int lastBefore(std::span<const HighlightEvent> events, int end, std::uint32_t kinds)
 {
     int index = end - 1;
-    while (index >= 0 && !events[std::size_t(index)].hasAny(kinds))
+    while (index >= 0 && !events[index].hasAny(kinds))
         index--;
     return index;
 }
@@ -200,7 +200,7 @@ std::vector<PlannedSketch> planSketches(int frames)
     constexpr std::size_t kMostSegments = 5;
     constexpr int kRingFrames = 10, kShortestRun = 30;
     const auto events = s_director.moment.chain.events();
-    const auto at = [&](int index) -> const HighlightEvent& { return events[std::size_t(index)]; };
+    const auto at = [&](int index) -> const HighlightEvent& { return events[index]; };
     const int now = position().older().frame;
     std::vector<std::vector<PlannedSketch>> segments;
     const int finish = lastBefore(events, int(events.size()), maskOf(goal, ballOut));

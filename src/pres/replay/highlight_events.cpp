@@ -175,7 +175,7 @@ std::uint32_t HIGHLIGHT_zonesAt(Vector3 point)
                                           width + kBeyondLines};
     std::array<float, 9> rows;
     for (int row = 0; row < 9; row++)
-        rows[std::size_t(row)] = length * float(4 - row) / 4;
+        rows[row] = length * float(4 - row) / 4;
     rows.front() += kBeyondLines;
     rows.back() -= kBeyondLines;
     std::uint32_t zones = 0;

@@ -79,8 +79,8 @@ public:
     void clear() { m_count = 0; }
     void append(const HighlightEvent& event);
     std::span<const HighlightEvent> events() const { return std::span(m_events).first(std::size_t(m_count)); }
-    HighlightEvent* newest() { return m_count ? &m_events[std::size_t(m_count - 1)] : nullptr; }
-    HighlightEvent* beforeNewest() { return m_count > 1 ? &m_events[std::size_t(m_count - 2)] : nullptr; }
+    HighlightEvent* newest() { return m_count ? &m_events[m_count - 1] : nullptr; }
+    HighlightEvent* beforeNewest() { return m_count > 1 ? &m_events[m_count - 2] : nullptr; }
 
 private:
     std::array<HighlightEvent, kCapacity> m_events;

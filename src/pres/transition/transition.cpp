@@ -134,8 +134,7 @@ void drawMesh(const UGroup& mesh, int frame, SHAPE* logo)
         const std::size_t index = corner < indices.size() ? std::size_t(indices[corner]) : values.size();
         return index < values.size() ? values[index] : otherwise;
     };
-    const float alpha =
-        std::size_t(frame) < alphas.size() ? std::clamp(alphas[std::size_t(frame)], 0.0f, 1.0f) : 1;
+    const float alpha = std::size_t(frame) < alphas.size() ? std::clamp(alphas[frame], 0.0f, 1.0f) : 1;
     if (alpha <= 0)
         return;
     const bool hasLogo = !user[0].screenGrab && user[0].texture >= 0;
@@ -218,7 +217,7 @@ void TRANSITION_loadTextures()
 
 SHAPE* TRANSITION_getTeamLogo(int side)
 {
-    return s_teamLogos[std::size_t(side)].shape();
+    return s_teamLogos[side].shape();
 }
 
 void TRANSITION_purgeTextures()

@@ -77,7 +77,7 @@ bool CrossfadeController::EvaluateMasked(float time, PoseSpan pose, const BoneMa
     {
         const bool done = to->EvaluateMasked(time - toOffset, pose, mask);
         if (done && moves)
-            align(pose[std::size_t(root)], alignment);
+            align(pose[root], alignment);
         return done;
     }
 
@@ -87,7 +87,7 @@ bool CrossfadeController::EvaluateMasked(float time, PoseSpan pose, const BoneMa
     if (!from->EvaluateMasked(time - fromOffset, a, mask) || !to->EvaluateMasked(time - toOffset, b, mask))
         return false;
     if (moves)
-        align(b[std::size_t(root)], alignment);
+        align(b[root], alignment);
     const float fraction = (time - start) / duration;
     for (std::size_t i = 0; i < skeleton->boneCount; ++i)
         if (!mask || mask->test(i))

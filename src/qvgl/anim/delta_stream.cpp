@@ -122,7 +122,7 @@ private:
         {
             Group result = values;
             for (int i = 0; i < groupSize; ++i)
-                result[std::size_t(i)] += share * deltaOf(*m_view.stream, row, group * groupSize + i);
+                result[i] += share * deltaOf(*m_view.stream, row, group * groupSize + i);
             return result;
         };
         // Keys with times of their own may lie far apart, where a linear blend would shrink the quaternion.

@@ -41,7 +41,7 @@ bool EventChannel::UpdateEvents(float from, float to, EventCallbacks callbacks)
     const auto fire = [&](std::ptrdiff_t first, std::ptrdiff_t last)
     {
         for (; first < last; ++first)
-            if (const BankEvent& event = events[std::size_t(first)];
+            if (const BankEvent& event = events[first];
                 event.slot < callbacks.size() && callbacks[event.slot])
                 callbacks[event.slot](event);
     };

@@ -110,7 +110,7 @@ void RecordChannel::unpack(int key, KeyFields& fields) const
              if (packed < 8) // the high bits come first
                  value = value >> (8 - bit % 8 - packed) & ((1u << packed) - 1);
              if (field.width() != 3)
-                 std::memcpy(&fields[std::size_t(field.place())], &value, std::size_t(field.width()));
+                 std::memcpy(&fields[field.place()], &value, std::size_t(field.width()));
          });
 }
 

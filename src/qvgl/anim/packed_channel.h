@@ -158,7 +158,7 @@ private:
             const auto floats = fraction != 0 ? Codec::output(current[i], next[i], fraction, tables[i])
                                               : Codec::output(current[i], tables[i]);
             static_assert(sizeof floats == Codec::kFloats * sizeof(float));
-            std::memcpy(&target[std::size_t(m_codec.slot(i))], &floats, sizeof floats);
+            std::memcpy(&target[m_codec.slot(i)], &floats, sizeof floats);
         }
     }
 

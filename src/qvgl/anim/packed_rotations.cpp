@@ -152,7 +152,7 @@ struct QuatCodecBase
             if (const int at = rotationSlot(keysEnd[i]); isSelected(at, kFloats, target, mask))
             {
                 const Key key = Form::absoluteKey(constantKeys(keysEnd) + 2 * kDeltaBytes * i);
-                std::memcpy(&target[std::size_t(at)], &key, sizeof key);
+                std::memcpy(&target[at], &key, sizeof key);
             }
     }
     bool isValid(const std::uint8_t* keysEnd, std::span<const Range> ranges, const DynamicLoader& file) const

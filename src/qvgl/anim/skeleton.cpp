@@ -106,10 +106,10 @@ static std::string_view faultOf(const Skeleton& skeleton, const DynamicLoader& f
     const int count = int(skeleton.boneCount);
     for (int i = 0; i < count; ++i)
     {
-        const SkeletonBone& bone = skeleton.bones()[std::size_t(i)];
+        const SkeletonBone& bone = skeleton.bones()[i];
         if (bone.parent < -1 || bone.parent >= i)
             return "has a bone before its parent";
-        if (bone.mirror < 0 || bone.mirror >= count || skeleton.bones()[std::size_t(bone.mirror)].mirror != i)
+        if (bone.mirror < 0 || bone.mirror >= count || skeleton.bones()[bone.mirror].mirror != i)
             return "has a bone without its mirror partner";
     }
     return {};

@@ -62,7 +62,7 @@ void writeKeys(const HalfQuatRecord& record, KeyPosition at, std::span<float> ta
         std::array<float, 4> parts;
         for (std::size_t i = 0; i < parts.size(); ++i)
             parts[i] = fromHalfFloat(from[i]) + at.fraction * (fromHalfFloat(to[i]) - fromHalfFloat(from[i]));
-        std::ranges::copy(parts, &target[std::size_t(rotationSlot(bone))]);
+        std::ranges::copy(parts, &target[rotationSlot(bone)]);
     };
     const HalfQuat *from = keyOf(record, at.key), *to = keyOf(record, at.key + (at.fraction != 0));
     for (int i = 0; i < record.componentCount; ++i)

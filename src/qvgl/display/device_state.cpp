@@ -97,7 +97,7 @@ void SetTextureFactorCached(std::uint32_t colour)
 
 void SetStreamSourceCached(int stream, const VertexSource* source)
 {
-    if (std::exchange(s_given.streams[std::size_t(stream)], source) == source)
+    if (std::exchange(s_given.streams[stream], source) == source)
         return;
     const VertexSource none;
     const VertexSource& given = source ? *source : none;

@@ -145,11 +145,11 @@ void ParticleSystemExtension::SetTexture(const QVGL::TAR& texture)
 // Counts the particle's life from now, and puts its time-out into the bucket of its end.
 void ParticleSystemExtension::start(Particle& particle, float life)
 {
-    TimeOut& timeOut = m_timeOuts[std::size_t(particle.timeOut)];
+    TimeOut& timeOut = m_timeOuts[particle.timeOut];
     particle.birthTime = m_now;
     particle.inverseLife = 1 / life;
     timeOut.expiry = m_now + double(life);
-    std::int32_t& bucket = m_buckets[std::size_t(std::int64_t(timeOut.expiry * kTicks) % kBuckets)];
+    std::int32_t& bucket = m_buckets[std::int64_t(timeOut.expiry * kTicks) % kBuckets];
     timeOut.next = std::exchange(bucket, particle.timeOut);
 }
 
@@ -158,15 +158,15 @@ Particle* ParticleSystemExtension::Emit(float life)
     if (m_freeTimeOut == kNone || !(life > 0))
         return nullptr;
     const auto index = std::int32_t(m_count++);
-    Particle& particle = m_particles[std::size_t(index)] = {.timeOut = m_freeTimeOut};
-    TimeOut& timeOut = m_timeOuts[std::size_t(m_freeTimeOut)];
+    Particle& particle = m_particles[index] = {.timeOut = m_freeTimeOut};
+    TimeOut& timeOut = m_timeOuts[m_freeTimeOut];
     m_freeTimeOut = timeOut.next;
     timeOut.particle = index;
     start(particle, life);
     if (m_order == DrawOrder::asEmitted)
     {
         particle.earlier = m_newest;
-        (m_newest == kNone ? m_oldest : m_particles[std::size_t(m_newest)].later) = index;
+        (m_newest == kNone ? m_oldest : m_particles[m_newest].later) = index;
         m_newest = index;
     }
     return &particle;
@@ -174,32 +174,30 @@ Particle* ParticleSystemExtension::Emit(float life)
 
 void ParticleSystemExtension::unlink(const Particle& particle)
 {
-    (particle.earlier == kNone ? m_oldest : m_particles[std::size_t(particle.earlier)].later) =
-        particle.later;
-    (particle.later == kNone ? m_newest : m_particles[std::size_t(particle.later)].earlier) =
-        particle.earlier;
+    (particle.earlier == kNone ? m_oldest : m_particles[particle.earlier].later) = particle.later;
+    (particle.later == kNone ? m_newest : m_particles[particle.later].earlier) = particle.earlier;
 }
 
 // Frees the time-out, and fills its particle's place with the last live particle.
 void ParticleSystemExtension::remove(std::int32_t index)
 {
-    TimeOut& timeOut = m_timeOuts[std::size_t(index)];
+    TimeOut& timeOut = m_timeOuts[index];
     const std::int32_t place = std::exchange(timeOut.particle, kNone);
     timeOut.expiry = -1;
     timeOut.next = std::exchange(m_freeTimeOut, index);
 
-    Particle& particle = m_particles[std::size_t(place)];
+    Particle& particle = m_particles[place];
     if (m_order == DrawOrder::asEmitted)
         unlink(particle);
     const auto last = std::int32_t(--m_count);
     if (place == last)
         return;
-    particle = m_particles[std::size_t(last)];
-    m_timeOuts[std::size_t(particle.timeOut)].particle = place;
+    particle = m_particles[last];
+    m_timeOuts[particle.timeOut].particle = place;
     if (m_order == DrawOrder::asEmitted)
     {
-        (particle.earlier == kNone ? m_oldest : m_particles[std::size_t(particle.earlier)].later) = place;
-        (particle.later == kNone ? m_newest : m_particles[std::size_t(particle.later)].earlier) = place;
+        (particle.earlier == kNone ? m_oldest : m_particles[particle.earlier].later) = place;
+        (particle.later == kNone ? m_newest : m_particles[particle.later].earlier) = place;
     }
 }
 
@@ -208,13 +206,13 @@ void ParticleSystemExtension::expireBucket(std::int32_t& bucket)
     // Renewed time-outs may join this bucket again, so it is emptied first.
     for (std::int32_t index = std::exchange(bucket, kNone); index != kNone;)
     {
-        TimeOut& timeOut = m_timeOuts[std::size_t(index)];
+        TimeOut& timeOut = m_timeOuts[index];
         const std::int32_t next = timeOut.next;
         if (timeOut.expiry > m_now)
             timeOut.next = std::exchange(bucket, index);
         else
         {
-            Particle& particle = m_particles[std::size_t(timeOut.particle)];
+            Particle& particle = m_particles[timeOut.particle];
             Particle renewed = particle;
             if (const float life = m_renew ? m_renew(renewed) : 0; life > 0)
             {
@@ -233,7 +231,7 @@ void ParticleSystemExtension::Update(float step)
     m_now += double(step);
     const auto last = std::int64_t(m_now * kTicks);
     for (std::int64_t tick = std::max(m_firstUnvisited, last - kBuckets + 1); tick <= last; ++tick)
-        expireBucket(m_buckets[std::size_t(tick % kBuckets)]);
+        expireBucket(m_buckets[tick % kBuckets]);
     m_firstUnvisited = last; // its later part is still to come
     if (m_update && m_count > 0)
         m_update({m_particles.data(), m_count}, step);

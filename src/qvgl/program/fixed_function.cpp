@@ -91,7 +91,7 @@ void SetFixedFunctionLights(const DirectionalLights* lights)
     const int count = std::min(int(DirectionalLights::kCount), PCDisplay::GetCaps()->abilities.lights);
     for (int light = 0; light < count; ++light)
     {
-        const Vector4& colour = lights->colours[std::size_t(light)];
+        const Vector4& colour = lights->colours[light];
         const Vector3 shining = -lights->direction(std::size_t(light));
         device.setLight(light, {{colour.x, colour.y, colour.z, colour.w}, {shining.x, shining.y, shining.z}});
     }

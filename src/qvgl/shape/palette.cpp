@@ -34,7 +34,7 @@ ShapePalette SHAPE_expandPalette(const SHAPE& shape)
     ShapePalette colours = {};
     if (const SHAPE* palette = SHAPE_findPalette(shape))
         for (int i = 0; i < std::min<int>(palette->width, colours.size()); ++i)
-            colours[std::size_t(i)] = colourOf(palette->code, SHAPE_getPixel(*palette, i, 0, 0), i);
+            colours[i] = colourOf(palette->code, SHAPE_getPixel(*palette, i, 0, 0), i);
     else if (shape.code == ShapeCode::a8)
         for (std::uint32_t i = 0; i < colours.size(); ++i)
             colours[i] = Pixel::of(i, 255, 255, 255);

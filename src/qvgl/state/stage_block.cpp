@@ -14,19 +14,19 @@ static const DeviceMember kMember(DevicePlace::stageBlocks,
 
 static std::uint32_t valueOf(const TextureStageBlock& block, int stage, GpuStageState state)
 {
-    return block.rows[std::size_t(state)][std::size_t(stage)];
+    return block.rows[std::size_t(state)][stage];
 }
 
 static void sendStage(const TextureStageBlock& block, int stage)
 {
     for (std::size_t row = 0; row < block.rows.size(); ++row)
-        GetDevice()->setStage(stage, GpuStageState(row), block.rows[row][std::size_t(stage)]);
+        GetDevice()->setStage(stage, GpuStageState(row), block.rows[row][stage]);
 }
 
 static bool turnsToDiffuse(const TextureStageBlock& block, int stage)
 {
     const std::uint32_t operation = valueOf(block, stage, colourOperation);
-    if (GetDevice()->settings().stages[std::size_t(stage)].states[std::size_t(colourOperation)] == operation)
+    if (GetDevice()->settings().stages[stage].states[std::size_t(colourOperation)] == operation)
         return false;
     const auto selects = [&](GpuOperation which, GpuStageState argument)
     {

@@ -14,7 +14,7 @@ struct TextureStageBlock
     // Sets one state. Only the states up to GpuStageState::coordinateTransform belong to a block.
     void Set(int stage, GpuStageState state, GpuEnum auto value)
     {
-        rows[std::size_t(state)][std::size_t(stage)] = std::uint32_t(value);
+        rows[std::size_t(state)][stage] = std::uint32_t(value);
     }
     // Returns a block whose one stage combines texture and vertex colour by this operation, for colour and
     // alpha.

@@ -24,7 +24,7 @@ int s_currentFontSlot = kDefaultFontSlot;
 FontSlot& fontSlot(int slot)
 {
     VORN_ASSERT(slot >= 0 && slot <= kDefaultFontSlot);
-    return s_fontSlots[std::size_t(slot)];
+    return s_fontSlots[slot];
 }
 
 Font& currentFont()

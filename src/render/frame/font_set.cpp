@@ -20,7 +20,7 @@ void stampGlyph(SHAPE& coverage, const Typeface::Glyph& glyph, int left, int top
     constexpr int kRim = 100;
     for (int y = std::max(-top, 0); y < std::min(glyph.height, coverage.height - top); ++y)
         for (int x = std::max(-left, 0); x < std::min(glyph.width, coverage.width - left); ++x)
-            if (const int covered = glyph.coverage[std::size_t(y * glyph.width + x)] - kRim; covered > 0)
+            if (const int covered = glyph.coverage[y * glyph.width + x] - kRim; covered > 0)
                 *SHAPE_getPixelAddress(coverage, left + x, top + y, 0) = std::byte(covered);
 }
 
@@ -47,7 +47,7 @@ int FEFONT_register(std::span<const std::byte> file, std::string_view source)
 void FEFONT_unregister(int font)
 {
     if (font != 0)
-        s_fontSet[std::size_t(font - 1)] = {};
+        s_fontSet[font - 1] = {};
 }
 
 int FEFONT_find(std::string_view fullName)
@@ -70,7 +70,7 @@ SizedFont* FEFONT_getSized(int font, int pixelSize, Typeface::Fitting fitting)
     constexpr std::size_t kMostSizes = 32;
     if (std::size_t(font - 1) >= s_fontSet.size())
         return nullptr;
-    RegisteredFont& registered = s_fontSet[std::size_t(font - 1)];
+    RegisteredFont& registered = s_fontSet[font - 1];
     const std::pair key(pixelSize, fitting);
     if (const auto found = registered.bySize.find(key); found != registered.bySize.end())
         return &found->second;

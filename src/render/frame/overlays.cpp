@@ -138,7 +138,7 @@ void SGR_printHook(const char* format, va_list arguments)
 
 std::string_view SGR_getLogLine(int age)
 {
-    return std::size_t(age) < s_overlays.logCount ? s_overlays.log[std::size_t(age)].text() : "";
+    return std::size_t(age) < s_overlays.logCount ? s_overlays.log[age].text() : "";
 }
 
 void SGR_resetMessageLog()

@@ -84,8 +84,8 @@ bool openDisplay()
 
 void placeViewPort(int index, ScreenRect rect)
 {
-    s_renderer.viewPorts[std::size_t(index)]->SetRect(float(rect.x), float(rect.y), float(rect.width),
-                                                      float(rect.height), 0, 1);
+    s_renderer.viewPorts[index]->SetRect(float(rect.x), float(rect.y), float(rect.width), float(rect.height),
+                                         0, 1);
 }
 
 ScreenRect wholeScreen()
@@ -312,7 +312,7 @@ int SGR_getViewPortIndex()
 
 QVGL::ViewPort& SGR_getMainViewPort()
 {
-    return *s_renderer.viewPorts[std::size_t(s_renderer.viewPortIndex)];
+    return *s_renderer.viewPorts[s_renderer.viewPortIndex];
 }
 
 void SGR_beginFrame(FrameClear clear)

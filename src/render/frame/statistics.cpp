@@ -94,5 +94,5 @@ std::string_view RENDERSTATS_getName(int counter)
 float RENDERSTATS_getValue(int counter)
 {
     const auto [quantity, reading] = std::div(counter, SampledQuantity::kCounters);
-    return s_quantities[std::size_t(quantity)].readings()[std::size_t(reading)];
+    return s_quantities[quantity].readings()[reading];
 }

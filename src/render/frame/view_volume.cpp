@@ -10,7 +10,7 @@ ViewPlanes KivAuxComputeViewPlanes()
     for (int i = 0; i < int(planes.size()); ++i)
     {
         const Float4 plane = MAT4_row(clip, 3) + MAT4_row(clip, i / 2) * (i % 2 ? -1.0f : 1.0f);
-        planes[std::size_t(i)] = {plane[0], plane[1], plane[2], plane[3]};
+        planes[i] = {plane[0], plane[1], plane[2], plane[3]};
     }
     return planes;
 }

@@ -37,9 +37,9 @@ void (*s_netCaptureHook)(ReplayFrameState::NetState&) = [](ReplayFrameState::Net
 const Animation::VORNActor& actorOfSlot(int actor)
 {
     if (actor >= MatchActors::kPlayers)
-        return match().actors->all[std::size_t(actor)];
+        return match().actors->all[actor];
     const auto [side, slot] = std::div(actor, ReplayFrameState::kActorsOfSide);
-    return ACTOR_of(*match().teams[std::size_t(side)].players[std::size_t(slot)]);
+    return ACTOR_of(*match().teams[side].players[slot]);
 }
 
 ReplayFrameState::Placement capturePlacement(const Animation::Actor& actor)

@@ -178,7 +178,7 @@ void RM_loadColourTable()
 
 std::uint32_t RM_getKitColour(int id)
 {
-    return std::size_t(id) < KitColourTable.size() ? KitColourTable[std::size_t(id)] : 0;
+    return std::size_t(id) < KitColourTable.size() ? KitColourTable[id] : 0;
 }
 
 Vector3 RM_officialsShirt(int kitId)

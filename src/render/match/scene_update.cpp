@@ -79,8 +79,7 @@ float heightScaleAt(Vector3 place, const InterpolatedScene& scene)
     float weights = 0, growth = 0;
     for (const ScenePlayer& person : gMatchSetup.player)
     {
-        const float distance =
-            MATCHMATH_planarDistance(scene.positions[std::size_t(RM_getActorIndex(person))], place);
+        const float distance = MATCHMATH_planarDistance(scene.positions[RM_getActorIndex(person)], place);
         const float weight = std::clamp((kFree - distance) / (kFree - kReach), 0.0f, 1.0f);
         weights += weight;
         growth += weight * (person.heightScale - 1);
@@ -139,7 +138,7 @@ void followLineUps()
         for (int record = first; record < first + MatchTeam::kPlayers; ++record)
         {
             const ScenePlayer& person = gMatchSetup.player[record];
-            const MatchPlayer& player = *team.players[std::size_t(person.indexInSide)];
+            const MatchPlayer& player = *team.players[person.indexInSide];
             if (person.indexInSide < team.playerCount &&
                 (player.id != person.playerId || player.isKeeper() != bool(person.isKeeper)) &&
                 !FLOW_isPredecessorShown(player))
@@ -164,7 +163,7 @@ void placePeople(const InterpolatedScene& scene, const ReplayFrameState& state)
         s_playersShown && gMatchSetup.allplayers.setUpComplete && VAR_getint("DISABLE_PLAYERS") != 1;
     for (ScenePlayer& person : gMatchSetup.player)
     {
-        const Vector3 position = person.position = scene.positions[std::size_t(RM_getActorIndex(person))];
+        const Vector3 position = person.position = scene.positions[RM_getActorIndex(person)];
         const bool parked = position.x > match().pitch.length;
         person.bOnField = shown && !parked && takesPart(person, state);
         person.transform.SetTranslation(position.x, position.y, position.z);

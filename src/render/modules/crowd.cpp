@@ -138,5 +138,5 @@ void RM_updateCrowd()
 
 bool RM_isCrowdExcited(int side)
 {
-    return s_crowd.excited[std::size_t(side)];
+    return s_crowd.excited[side];
 }

@@ -130,7 +130,7 @@ void RMNET_init(SGR::ModelSet& set, void*)
     for (const NetTriangle& triangle : NET_triangles())
         for (const NetCorner& corner : triangle)
             *uv++ = {corner.u, corner.v, 1, 1};
-    const auto brightness = std::uint32_t(255 * kNetBrightness[std::size_t(gMatchSetup.net[0].nModel)]);
+    const auto brightness = std::uint32_t(255 * kNetBrightness[gMatchSetup.net[0].nModel]);
     vertices->colours.fill(0xFF000000 | brightness * 0x010101);
     const SGRTEX::TextureSet* const textures = SGSM_getTextureSet(set, 0);
     s_nets.array =

@@ -48,8 +48,7 @@ std::size_t indexOfFlag(const Flag& flag)
 
 WaveClock& clockOf(const Flag& flag)
 {
-    return s_flags
-        .clocks[std::size_t(std::clamp(flag.nWhichFlag, 1, kFlagTypes) - 1)][std::size_t(flag.variant)];
+    return s_flags.clocks[std::clamp(flag.nWhichFlag, 1, kFlagTypes) - 1][std::size_t(flag.variant)];
 }
 
 void placeFlag(const FlagLocation& location, std::array<int, 2>& counts)

@@ -120,7 +120,7 @@ void setSleevesAndHands(ScenePlayer& person, bool isCaptain)
 void dressPlayer(ScenePlayer& person)
 {
     const int side = person.side;
-    const MatchPlayer& player = *match().teams[std::size_t(side)].players[std::size_t(person.indexInSide)];
+    const MatchPlayer& player = *match().teams[side].players[person.indexInSide];
     // The team sheet does not know of an outfield player who has gone in goal for a dismissed keeper.
     person.isKeeper = player.isKeeper();
     RM_dressFromSheet(person, TEAMSHEET_findById(side, player.id));

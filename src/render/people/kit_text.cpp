@@ -85,7 +85,7 @@ void bindKitText(SGR::ModelSet& set, const KitTextures& textures, const ScenePla
 void RMPLAYER_initKitText(SGR::ModelSet& set, int index, const ScenePlayer& person)
 {
     constexpr TextureCode kBlank = SGRTEX_code("blnk");
-    KitTextures& textures = s_kitTextures[std::size_t(index)] = {};
+    KitTextures& textures = s_kitTextures[index] = {};
     SGRTEX::TextureSet* const holder = SGSM_findTextureSetWith(set, kBlank);
     if (!holder)
         return;
@@ -104,7 +104,7 @@ void RMPLAYER_updateKitTextWithFont(int index, const ScenePlayer& person, int fo
     SGR::ModelSet* const set = RMPLAYER_getModelSet(index);
     if (!set)
         return;
-    const KitTextures& textures = s_kitTextures[std::size_t(index)];
+    const KitTextures& textures = s_kitTextures[index];
     if (person.side != kOfficialsSide)
         paintKitText(textures, person, font == kTeamFont ? RMPLAYER_getTeamFont(person.side) : font);
     bindKitText(*set, textures, person);

@@ -75,7 +75,7 @@ void RMPLAYER_init(SGR::ModelSet& set, void* argument)
     const auto head = [&](DetailRange range) { return SGR_findLodEntry(set, range, kHeadGroup); };
     s_people.bodyEntries = {body(all.high), body(all.medium), body(all.low), body(all.superLow)};
     s_people.headEntries = {head(all.headHigh), head(all.headMedium), head(all.headLow)};
-    s_people.sets[std::size_t(index)] = &set;
+    s_people.sets[index] = &set;
 
     RMPLAYER_initKitText(set, index, person);
     KITDIRT_clear(person.kitDirt);
@@ -132,7 +132,7 @@ void posePerson(SGR::ModelSet& set, ScenePlayer& person)
 
 void lightPerson(SGR::ModelSet& set, const ScenePlayer& person)
 {
-    BufferedLight& light = s_people.lights[std::size_t(indexOfPerson(person))];
+    BufferedLight& light = s_people.lights[indexOfPerson(person)];
     if (!light.valid)
         light.coefficients = LIGHTS_applyToModel(gStadiumLighting, person.position);
     light.valid = !light.valid;
@@ -255,7 +255,7 @@ void RMPLAYER_setScaling(bool on)
 
 SGR::ModelSet* RMPLAYER_getModelSet(int index)
 {
-    return s_people.sets[std::size_t(index)];
+    return s_people.sets[index];
 }
 
 BodyDetail RMPLAYER_getBodyDetail(int index)

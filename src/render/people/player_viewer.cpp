@@ -66,7 +66,7 @@ void chooseNextIdle(Animation::Actor& actor, Animation::NodeChange& next, int)
 
 void dressViewedPlayer(ScenePlayer& person, ViewedPlayer player)
 {
-    const TeamSheetPlayer& listed = TEAMSHEET_get(player.side).players[std::size_t(player.place)];
+    const TeamSheetPlayer& listed = TEAMSHEET_get(player.side).players[player.place];
     person.side = player.side;
     person.indexInSide = player.place;
     person.isKeeper = listed.position == 0;
@@ -134,7 +134,7 @@ bool FEVIEW_init(std::span<const ViewedPlayer> players)
     std::array<int, 2> shown{};
     for (const ViewedPlayer player : players)
     {
-        int& ofSide = shown[std::size_t(player.side)];
+        int& ofSide = shown[player.side];
         if (ofSide == kMostViewedOfSide)
             continue;
         const int record = player.side * MatchTeam::kPlayers + ofSide++;
@@ -209,7 +209,7 @@ void FEVIEW_showOnly(int player)
     for (ScenePlayer& person : gMatchSetup.player)
         person.bOnField = 0;
     if (player >= 0 && player < int(s_viewer->bodies.size()))
-        recordOf(*s_viewer->bodies[std::size_t(player)]).bOnField = 1;
+        recordOf(*s_viewer->bodies[player]).bOnField = 1;
     SGSM_refresh(*s_viewer->scene);
 }
 

@@ -45,8 +45,7 @@ void addShadowQuad(const QuadCorners<Vector3>& corners, float alpha)
     const std::uint32_t colour = std::uint32_t(std::min(std::max(0.0f, alpha), 255.0f)) << 24 | 0xFFFFFF;
     for (std::size_t vertex = s_shadows.quads++ * kQuadVertices; const int corner : kCornerOfVertex)
     {
-        s_shadows.vertices->positions[vertex] = {corners[std::size_t(corner)].x, 0,
-                                                 corners[std::size_t(corner)].z, 1};
+        s_shadows.vertices->positions[vertex] = {corners[corner].x, 0, corners[corner].z, 1};
         s_shadows.vertices->colours[vertex++] = colour;
     }
 }
@@ -110,7 +109,7 @@ void RMSOFTSHADOW_init(SGR::ModelSet& set, void*)
         return SGR_print("RMSOFTSHADOW_init - out of memory\n");
     for (std::size_t vertex = 0; vertex < vertices->uvs.size(); ++vertex)
     {
-        const TexCoord corner = kWholeTexture[std::size_t(kCornerOfVertex[vertex % kQuadVertices])];
+        const TexCoord corner = kWholeTexture[kCornerOfVertex[vertex % kQuadVertices]];
         vertices->uvs[vertex] = {corner.u, corner.v, 1, 1};
     }
     const SGRTEX::TextureSet* const textures = SGSM_getTextureSet(set, 0);
@@ -139,7 +138,7 @@ void RMSOFTSHADOW_render(SGR::ModelSet&, void*)
             continue;
         addSoftShadows(person.position,
                        float(person.centimetres ? person.centimetres : kUsualHeight) * kUnitsPerCentimetre,
-                       s_shadows.variation[std::size_t(index)]);
+                       s_shadows.variation[index]);
         if (RMPLAYER_getBodyDetail(index) <= BodyDetail::medium)
             std::ranges::for_each(person.feet, addFootShadow);
     }

@@ -20,8 +20,7 @@ int findDetailEntry(const SGR::DetailGroup& group, auto isWanted)
 void selectDetail(SGR::DetailGroup& group, float size)
 {
     const auto holdsSize = [&](DetailRange range) { return rangeHolds(range, size); };
-    if (group.selected == SGR::DetailGroup::kNone ||
-        !holdsSize(group.entries[std::size_t(group.selected)]->detailRange))
+    if (group.selected == SGR::DetailGroup::kNone || !holdsSize(group.entries[group.selected]->detailRange))
         group.selected = findDetailEntry(group, holdsSize);
 }
 
@@ -77,25 +76,22 @@ bool SGR_updateModelSetLod(SGR::ModelSet& set)
 
 int SGR_getLodSelection(const SGR::ModelSet& set, int group)
 {
-    return hasDetailGroup(set, group) ? set.detailGroups[std::size_t(group)].selected
-                                      : SGR::DetailGroup::kNone;
+    return hasDetailGroup(set, group) ? set.detailGroups[group].selected : SGR::DetailGroup::kNone;
 }
 
 int SGR_findLodEntry(const SGR::ModelSet& set, DetailRange range, int group)
 {
     if (!hasDetailGroup(set, group))
         return SGR::DetailGroup::kNone;
-    return findDetailEntry(set.detailGroups[std::size_t(group)],
-                           [&](DetailRange own) { return own == range; });
+    return findDetailEntry(set.detailGroups[group], [&](DetailRange own) { return own == range; });
 }
 
 void SGR_setLodEntryRange(SGR::ModelSet& set, int group, int entry, DetailRange range)
 {
     if (!hasDetailGroup(set, group))
         return;
-    if (const auto& entries = set.detailGroups[std::size_t(group)].entries;
-        std::size_t(entry) < entries.size())
-        entries[std::size_t(entry)]->detailRange = range;
+    if (const auto& entries = set.detailGroups[group].entries; std::size_t(entry) < entries.size())
+        entries[entry]->detailRange = range;
 }
 
 void SGR_resetLodSelection(SGR::ModelSet& set)

@@ -48,8 +48,8 @@ Skeleton* findSkeleton(const ModelSet& set)
 
 bool isSelected(const ModelSet& set, const SceneModel& model)
 {
-    const SGR::DetailGroup& group = set.detailGroups[std::size_t(model.detailGroup)];
-    return group.selected != SGR::DetailGroup::kNone && group.entries[std::size_t(group.selected)] == &model;
+    const SGR::DetailGroup& group = set.detailGroups[model.detailGroup];
+    return group.selected != SGR::DetailGroup::kNone && group.entries[group.selected] == &model;
 }
 
 void copyPoseToPalette(const ModelSet& set, const Skeleton& skeleton)
@@ -99,7 +99,7 @@ SceneModel& SGR_createSceneModel(ModelSet& set, int detailGroup, int pass, const
 {
     SceneModel& model = *set.models.emplace_back(new SceneModel{.pass = pass, .detailGroup = detailGroup});
     set.detailGroups.resize(std::max(set.detailGroups.size(), std::size_t(detailGroup) + 1));
-    set.detailGroups[std::size_t(detailGroup)].entries.push_back(&model);
+    set.detailGroups[detailGroup].entries.push_back(&model);
     initialiseModel(set, model, source);
     return model;
 }

@@ -43,7 +43,7 @@ void SGR_addTextureSet(SGR::ModelSet& set, SGRTEX::TextureSet& textures)
 
 SGRTEX::TextureSet* SGSM_getTextureSet(const SGR::ModelSet& set, int index)
 {
-    return std::size_t(index) < set.textureSets.size() ? set.textureSets[std::size_t(index)] : nullptr;
+    return std::size_t(index) < set.textureSets.size() ? set.textureSets[index] : nullptr;
 }
 
 SGRTEX::TextureSet* SGSM_findTextureSetWith(const SGR::ModelSet& set, TextureCode code)

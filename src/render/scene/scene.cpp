@@ -305,7 +305,7 @@ void SGSM_renderScene(const SGSM::Scene& scene)
             SGR_updateModelSetLod(*object->set);
     for (const auto& [kind, pass, object] : scene.slots)
     {
-        const bool switchedOff = pass < SGSM::kSwitchablePasses && scene.disabledPasses[std::size_t(pass)];
+        const bool switchedOff = pass < SGSM::kSwitchablePasses && scene.disabledPasses[pass];
         if (switchedOff || !object->visibility.value())
             continue;
         if (kind == SGSM::RenderSlot::Kind::call)
@@ -318,7 +318,7 @@ void SGSM_renderScene(const SGSM::Scene& scene)
 void SGSM_setPassEnabled(SGSM::Scene& scene, int pass, bool on)
 {
     if (pass >= 0 && pass < SGSM::kSwitchablePasses)
-        scene.disabledPasses[std::size_t(pass)] = !on;
+        scene.disabledPasses[pass] = !on;
 }
 
 void SGSM_purgeScene(SGSM::Scene* scene)

@@ -123,8 +123,7 @@ std::optional<std::string_view> SceneReader::nameText(SceneFile::Name name)
     if (name.number == SceneFile::Name::kNone)
         return std::nullopt;
     require(std::size_t(name.number) < m_strings.size(), "names a string that it lacks");
-    return m_fault.empty() ? std::optional<std::string_view>(m_strings[std::size_t(name.number)])
-                           : std::nullopt;
+    return m_fault.empty() ? std::optional<std::string_view>(m_strings[name.number]) : std::nullopt;
 }
 
 // Without a kind, any variable will do. The result's pointers are null if there is nothing to bind.

@@ -160,7 +160,7 @@ float LIGHTS_getCoverage(Vector3 position, const LightingRecord& record)
     const float reach = corner.x + kCoverageMargin;
     const int column = pixelAt((corner.z - position.z) / (2 * corner.z), map.width);
     const int row = pixelAt((reach + position.x) / (2 * reach), map.height);
-    const int value = map.pixels[std::size_t(row * map.width + column)];
+    const int value = map.pixels[row * map.width + column];
     return 1 - float(value - map.minimum) / float(map.maximum - map.minimum);
 }
 

@@ -69,7 +69,7 @@ void copyPalette(SHAPE& page, const SHAPE& layer)
     {
         const ShapePalette colours = SHAPE_expandPalette(layer);
         for (int entry = 0; entry < palette->width; ++entry)
-            SHAPE_setPixel(*palette, entry, 0, 0, colours[std::size_t(entry)]);
+            SHAPE_setPixel(*palette, entry, 0, 0, colours[entry]);
     }
 }
 

@@ -5,7 +5,7 @@ static void appendEscaped(std::string& to, std::string_view text)
     constexpr std::string_view kDigits = "0123456789ABCDEF";
     for (const char c : text)
         if (c == '%' || c == '&' || c == '+' || c == '=')
-            to.append({'%', kDigits[std::size_t(c / 16)], kDigits[std::size_t(c % 16)]});
+            to.append({'%', kDigits[c / 16], kDigits[c % 16]});
         else
             to += c;
 }

@@ -117,9 +117,8 @@ int SND_checkBank(int bank)
 {
     if (!SND_isStarted())
         return SND_ERR_NOTSTARTED;
-    return bank >= 0 && bank < int(s_banks.size()) && !s_banks[std::size_t(bank)].image.empty()
-               ? int(SND_OK)
-               : int(SND_ERR_BADHANDLE);
+    return bank >= 0 && bank < int(s_banks.size()) && !s_banks[bank].image.empty() ? int(SND_OK)
+                                                                                   : int(SND_ERR_BADHANDLE);
 }
 
 static void stopSounds(int bank)
@@ -135,8 +134,8 @@ int SND_unregisterBank(int bank)
     if (const int result = SND_checkBank(bank); result < 0)
         return result;
     stopSounds(bank);
-    release(s_banks[std::size_t(bank)]);
-    s_banks[std::size_t(bank)] = {};
+    release(s_banks[bank]);
+    s_banks[bank] = {};
     return SND_OK;
 }
 
@@ -152,13 +151,13 @@ int SND_moveBank(int bank, std::byte* destination)
     if (const int result = SND_checkBank(bank); result < 0)
         return result;
     stopSounds(bank);
-    release(s_banks[std::size_t(bank)]);
-    const std::span<std::byte> image = s_banks[std::size_t(bank)].image;
+    release(s_banks[bank]);
+    const std::span<std::byte> image = s_banks[bank].image;
     std::memmove(destination, image.data(), image.size());
     BankSlot moved{{destination, image.size()}, {}};
     const Fault fault = readBank(moved); // at an odd address its tables cannot be read
-    s_banks[std::size_t(bank)] = *fault.what ? BankSlot{} : std::move(moved);
-    upload(s_banks[std::size_t(bank)]);
+    s_banks[bank] = *fault.what ? BankSlot{} : std::move(moved);
+    upload(s_banks[bank]);
     return *fault.what ? SND_ERR_FAILED : SND_OK;
 }
 
@@ -166,7 +165,7 @@ int SND_getBankSize(int bank)
 {
     const std::lock_guard guard(SND_mixerLock());
     const int result = SND_checkBank(bank);
-    return result < 0 ? result : int(s_banks[std::size_t(bank)].image.size());
+    return result < 0 ? result : int(s_banks[bank].image.size());
 }
 
 namespace
@@ -204,10 +203,10 @@ int SND_playBankSound(int bank, int sound, const SndPlayParams& parameters)
 {
     if (const int result = SND_checkBank(bank); result < 0)
         return result;
-    const auto& sounds = s_banks[std::size_t(bank)].sounds;
-    if (sound < 0 || sound >= int(sounds.size()) || sounds[std::size_t(sound)].empty())
+    const auto& sounds = s_banks[bank].sounds;
+    if (sound < 0 || sound >= int(sounds.size()) || sounds[sound].empty())
         return SND_ERR_BADHANDLE;
-    const std::vector<SndSampleHeader>& layers = sounds[std::size_t(sound)];
+    const std::vector<SndSampleHeader>& layers = sounds[sound];
     const int cents = layers[0].sharedPitchSpread ? SND_randomSpread(layers[0].sharedPitchSpread) : 0;
 
     Started started;

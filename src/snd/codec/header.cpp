@@ -14,7 +14,7 @@ static constexpr std::array<SndAngle, 128> kPanAngles = {
 
 SndAngle SND_panToAngle(int pan)
 {
-    return kPanAngles[std::size_t(pan)];
+    return kPanAngles[pan];
 }
 
 std::array<SndAngle, kSndChannels> SND_channelAngles(int channels, int outputChannels)
@@ -50,22 +50,22 @@ public:
     bool read(SndTagReader& list)
     {
         while (list.next() && list.tag() != kSndTagNext)
-            m_tags[std::size_t(list.tag())] = {true, list.value(), list.data()};
+            m_tags[list.tag()] = {true, list.value(), list.data()};
         return !list.isCut();
     }
 
-    const std::span<const std::byte>& data(int tag) const { return m_tags[std::size_t(tag)].data; }
+    const std::span<const std::byte>& data(int tag) const { return m_tags[tag].data; }
     // A field that no tag sets keeps its value.
     template<class Field>
     void set(Field& field, int tag) const
     {
-        if (m_tags[std::size_t(tag)].given)
-            field = Field(m_tags[std::size_t(tag)].value);
+        if (m_tags[tag].given)
+            field = Field(m_tags[tag].value);
     }
     // Where a tag points, counted from the bank's start: so far behind its own data. -1 without the tag.
     std::int64_t target(int tag, std::span<const std::byte> bank) const
     {
-        const Tag& found = m_tags[std::size_t(tag)];
+        const Tag& found = m_tags[tag];
         return found.given ? found.data.data() - bank.data() + found.value : -1;
     }
 

@@ -94,8 +94,8 @@ void LpcSynthesis::run(const LpcCoefficients& a, std::span<float> samples)
             float sum = block[n];
 #pragma GCC unroll 12
             for (int k = kLpcOrder - 1; k >= 0; --k)
-                sum += a[std::size_t(k)] * last[std::size_t((n - 1 - k + kLpcOrder) % kLpcOrder)];
-            block[n] = last[std::size_t(n)] = sum;
+                sum += a[k] * last[(n - 1 - k + kLpcOrder) % kLpcOrder];
+            block[n] = last[n] = sum;
         }
     }
     m_last = last;
@@ -212,7 +212,7 @@ void SndLpcDecoder::decodeSubframe(std::size_t begin, bool levels)
 {
     const auto lag = std::size_t(kLpcSubframe + m_bits.take(8));
     const float gain = float(m_bits.take(4)) * 0.06666667f;
-    float amplitude = m_amplitudes[std::size_t(m_bits.take(6))];
+    float amplitude = m_amplitudes[m_bits.take(6)];
 
     std::array<float, kLpcSubframe> shape{};
     const auto decode = levels ? decodeLevels : decodeThreeLevels;
@@ -250,7 +250,7 @@ bool SndLpcDecoder::decodeFrame()
         const int index = m_bits.take(SND_lpcCoefficientBits(k)) + (k < 4 ? 0 : kLpcNarrow);
         first = k == 0 ? index : first;
         const auto i = std::size_t(k);
-        steps[i] = (kLpcReflections[std::size_t(index)] - m_reflections[i]) * 0.25f;
+        steps[i] = (kLpcReflections[index] - m_reflections[i]) * 0.25f;
     }
     for (std::size_t begin = kLpcHistory; begin < m_excitation.size(); begin += kLpcSubframe)
         decodeSubframe(begin, first < m_threshold);

@@ -53,7 +53,7 @@ private:
 
     float sampleAt(std::ptrdiff_t i) const
     {
-        return i >= 0 && i < std::ptrdiff_t(m_samples.size()) ? m_samples[std::size_t(i)] : 0;
+        return i >= 0 && i < std::ptrdiff_t(m_samples.size()) ? m_samples[i] : 0;
     }
     const LpcCoefficients& filterAt(std::size_t frameSample) const
     {
@@ -125,8 +125,8 @@ LpcCoefficients LpcEncoder::chooseReflections(std::ptrdiff_t frame)
     constexpr std::ptrdiff_t kWindow = kLpcFrame + 2 * kBeside;
     std::array<double, kWindow> windowed;
     for (std::ptrdiff_t i = 0; i < kWindow; ++i)
-        windowed[std::size_t(i)] = double(sampleAt(frame - kBeside + i)) *
-                                   (0.54 - 0.46 * std::cos(6.283185307 * (double(i) + 0.5) / kWindow));
+        windowed[i] = double(sampleAt(frame - kBeside + i)) *
+                      (0.54 - 0.46 * std::cos(6.283185307 * (double(i) + 0.5) / kWindow));
     std::array<double, kLpcOrder + 1> correlation{};
     for (std::size_t lag = 0; lag < correlation.size(); ++lag)
         for (std::size_t i = lag; i < windowed.size(); ++i)
@@ -175,7 +175,7 @@ LpcEncoder::Pitch LpcEncoder::findPitch(std::ptrdiff_t frame, std::size_t begin)
         const std::ptrdiff_t at = frame + std::ptrdiff_t(first + i);
         wanted[i] = sampleAt(at);
         for (std::ptrdiff_t k = 0; k < kLpcOrder; ++k)
-            wanted[i] -= filterAt(first + i)[std::size_t(k)] * sampleAt(at - 1 - k);
+            wanted[i] -= filterAt(first + i)[k] * sampleAt(at - 1 - k);
     }
     Pitch best;
     float bestGain = 0;
@@ -222,7 +222,7 @@ void LpcEncoder::encodeSubframe(std::ptrdiff_t frame, std::size_t begin)
     const Pitch pitch = findPitch(frame, begin);
     const std::size_t first = begin - kLpcHistory;
     const int amplitudeIndex = chooseAmplitude(frame + std::ptrdiff_t(first));
-    const float amplitude = m_amplitudes[std::size_t(amplitudeIndex)];
+    const float amplitude = m_amplitudes[amplitudeIndex];
     const float gain = float(pitch.gain) * 0.06666667f;
     m_out.put(pitch.lag, 8);
     m_out.put(pitch.gain, 4);

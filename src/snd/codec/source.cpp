@@ -37,7 +37,7 @@ public:
             SND_fromInt16(from, out.data(), count);
         else
             for (int i = 0; i < count; ++i)
-                out[std::size_t(i)] = float(std::int8_t(from[i])) * 256;
+                out[i] = float(std::int8_t(from[i])) * 256;
         m_position += count;
         return count;
     }
@@ -187,7 +187,7 @@ public:
             const SndStreamPiece* const piece = m_stream.next(m_channel);
             if (!piece)
                 break;
-            m_codec.open(piece->data[std::size_t(m_channel)], piece->samples, piece->continues);
+            m_codec.open(piece->data[m_channel], piece->samples, piece->continues);
             m_pieceLeft = piece->samples;
         }
         m_unreported = done + missing;

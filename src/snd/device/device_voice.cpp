@@ -44,7 +44,7 @@ static Device s_device;
 
 static DeviceVoice& at(int voice)
 {
-    return s_device.voices[std::size_t(voice - s_device.firstVoice)];
+    return s_device.voices[voice - s_device.firstVoice];
 }
 
 void SND_hwInit(int firstVoice, int voices)

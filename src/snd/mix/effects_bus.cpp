@@ -222,10 +222,10 @@ void EffectsBus::route(Unit& unit, int number)
     const std::string_view routes = kRoutes[m_section - 1][m_channels - 1];
     if (number < 1 || std::size_t(number) > routes.size())
         return;
-    const int slot = routes[std::size_t(number - 1)] - '0';
-    if (slot == 0 || m_outputs[std::size_t(slot - 1)])
+    const int slot = routes[number - 1] - '0';
+    if (slot == 0 || m_outputs[slot - 1])
         return;
-    m_outputs[std::size_t(slot - 1)] = unit.stage.get();
+    m_outputs[slot - 1] = unit.stage.get();
     ++unit.consumers;
 }
 

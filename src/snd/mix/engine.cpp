@@ -112,7 +112,7 @@ void SND_mixShutdown()
 
 static MixVoice& at(int voice)
 {
-    return s_engine.voices[std::size_t(voice)];
+    return s_engine.voices[voice];
 }
 
 static std::span<Sum> outputs()

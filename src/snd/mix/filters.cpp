@@ -31,7 +31,7 @@ static std::array<float, 5> band(float low, float high)
     {
         const float ideal = 2 * MATH_cos(float(k) * (low + high) / 4) *
                             MATH_sin(float(k) * (high - low) / 4) / (kRadiansPerTurn / 2 * float(k));
-        taps[std::size_t(k)] = ideal * (0.54f - 0.46f * MATH_cos(float(4 - k) / 8));
+        taps[k] = ideal * (0.54f - 0.46f * MATH_cos(float(4 - k) / 8));
     }
     return taps;
 }

@@ -23,7 +23,7 @@ int SndAdder::process(int count, float* work, float* out)
     if (const int result = second->process(count, work, m_samples.data()); result < 1)
         return result;
     for (int i = 0; i < count; ++i)
-        out[i] += m_samples[std::size_t(i)];
+        out[i] += m_samples[i];
     return 1;
 }
 

@@ -33,8 +33,8 @@ void SND_buildPanTables(int outputChannels)
         const std::size_t left = (right + speakers.size() - 1) % speakers.size();
         const auto apart = [](int from, int to) { return float((to - from) & 65535); };
         const float turn = apart(speakers[left], azimuth) / apart(speakers[left], speakers[right]) / 4;
-        s_gains[std::size_t(step)][left] = MATH_cos(turn);
-        s_gains[std::size_t(step)][right] = MATH_sin(turn);
+        s_gains[step][left] = MATH_cos(turn);
+        s_gains[step][right] = MATH_sin(turn);
     }
 }
 

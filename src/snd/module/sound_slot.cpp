@@ -164,12 +164,12 @@ static std::array<SndPlayer*, kSndPlayers> s_players = {&s_bankSounds};
 
 void SND_setPlayer(int kind, SndPlayer* player)
 {
-    s_players[std::size_t(kind)] = player;
+    s_players[kind] = player;
 }
 
 static SndPlayer* playerOf(const SndSoundSlot& slot)
 {
-    return slot.player < 0 ? nullptr : s_players[std::size_t(slot.player)];
+    return slot.player < 0 ? nullptr : s_players[slot.player];
 }
 
 void SND_stopSoundSlot(SndSoundSlot& slot)

@@ -205,7 +205,7 @@ std::optional<SpchPhrase> SpchPhrase::read(std::span<const std::byte> record, st
 
 void SpchPhrase::use(int variant)
 {
-    const int recording = variants[std::size_t(variant)].recording;
+    const int recording = variants[variant].recording;
     std::erase(recent, recording);
     recent.push_back(recording);
     if (recent.size() > ringSize)

@@ -150,9 +150,8 @@ std::optional<SpchLineBuilder::Choice> SpchLineBuilder::findCandidates(const Spc
         return std::nullopt;
     const SpchPhrase& phrase = *phrases.get(*handle);
     const bool isBelowLimit = argument >= 0 && std::size_t(argument) < phrase.available.size();
-    const std::vector<bool>* available = part.selection == SpchSelection::available && isBelowLimit
-                                             ? &phrase.available[std::size_t(argument)]
-                                             : nullptr;
+    const std::vector<bool>* available =
+        part.selection == SpchSelection::available && isBelowLimit ? &phrase.available[argument] : nullptr;
     Choice choice{&part, *handle, available ? argument : 0, {}};
     int oldest = -1;
     std::ptrdiff_t oldestUse = std::ptrdiff_t(phrase.recent.size());
@@ -177,7 +176,7 @@ std::optional<SpchLineBuilder::Choice> SpchLineBuilder::findCandidates(const Spc
 
 const SpchVariant& SpchLineBuilder::chosenVariantOf(const Choice& choice) const
 {
-    return phrases.get(choice.handle)->variants[std::size_t(choice.candidates[choice.chosen])];
+    return phrases.get(choice.handle)->variants[choice.candidates[choice.chosen]];
 }
 
 // Whether the line is short enough and its parts fit each other by the template's link words.
@@ -221,7 +220,7 @@ bool SpchLineBuilder::combine(const SpchTemplate& shape, std::vector<Choice>& ch
     constexpr int kMostTries = 2000; // twelve parts have more combinations than can ever be tried
     for (Choice& choice : choices)
         for (std::size_t i = choice.candidates.size(); i > 1; --i)
-            std::swap(choice.candidates[i - 1], choice.candidates[std::size_t(random.below(int(i)))]);
+            std::swap(choice.candidates[i - 1], choice.candidates[random.below(int(i))]);
     for (int tries = 0; tries < kMostTries; ++tries)
     {
         if (agrees(shape, choices))

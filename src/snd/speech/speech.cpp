@@ -196,7 +196,7 @@ static bool makeRoom(int channel, int priority, std::uint32_t now)
 static bool play(Row& row)
 {
     Library& library = *s_library;
-    Channel& channel = library.channels[std::size_t(row.channel)];
+    Channel& channel = library.channels[row.channel];
     const bool isRepeated = row.event == channel.last;
     if (isRepeated && row.event->mostInARow > 0 && channel.inARow >= row.event->mostInARow)
         return false;
@@ -266,7 +266,7 @@ int SPCH_queuePhrase(std::uint32_t phraseId, std::span<const std::uint32_t> argu
 // The index of the request whose turn it is, or nothing. Among equally important ones it is the oldest.
 static std::optional<std::size_t> choose(int key)
 {
-    const Channel& channel = s_library->channels[std::size_t(key)];
+    const Channel& channel = s_library->channels[key];
     std::optional<std::size_t> best;
     const auto consider = [&](bool followUpsOnly)
     {

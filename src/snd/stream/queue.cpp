@@ -24,7 +24,7 @@ bool SndStreamQueue::queue(const SndStreamPiece& piece)
         return false;
     m_ring[m_queued++ % m_ring.size()] = piece;
     for (int channel = 0; channel < m_channels; ++channel)
-        m_ready[std::size_t(channel)] += piece.samples;
+        m_ready[channel] += piece.samples;
     return true;
 }
 
@@ -56,7 +56,7 @@ void SndStreamQueue::report(int channel, int samples)
 
 int SndStreamQueue::samplesReady(int channel) const
 {
-    return m_ready[std::size_t(channel)];
+    return m_ready[channel];
 }
 
 void SndStreamQueue::flush()

@@ -172,7 +172,7 @@ bool Stream::waits()
 {
     if (m_current == kNone)
         return false;
-    StreamBlock& block = m_blocks[std::size_t(m_current)];
+    StreamBlock& block = m_blocks[m_current];
     if (block.prebuffer == 0 || block.byteRate == 0)
         return false;
     const StreamState state = STRM_getstate(buffer());
@@ -232,7 +232,7 @@ void Stream::readHeader(std::span<std::byte> chunk)
         PRINT_message("SND_runServices - a stream has a damaged header and is skipped\n");
         return;
     }
-    StreamBlock& block = m_blocks[std::size_t(m_current)];
+    StreamBlock& block = m_blocks[m_current];
     block.total = header->sampleCount;
     block.bigEndian = header->bigEndian;
     block.byteRate = byteRateOf(header->format);
@@ -250,9 +250,8 @@ void Stream::readHeader(std::span<std::byte> chunk)
 
 void Stream::readData(std::span<std::byte> chunk)
 {
-    StreamBlock* const block = m_current != kNone && m_blocks[std::size_t(m_current)].byteRate
-                                   ? &m_blocks[std::size_t(m_current)]
-                                   : nullptr;
+    StreamBlock* const block =
+        m_current != kNone && m_blocks[m_current].byteRate ? &m_blocks[m_current] : nullptr;
     const std::size_t channels = m_format.channels;
     const std::size_t begin = 12 + 4 * channels;
     SndStreamPiece piece{.chunk = chunk.data()};
@@ -423,9 +422,9 @@ static auto withStream(int handle, Function function) -> decltype(function(*s_st
     if (!SND_isStarted())
         return {SND_ERR_NOTSTARTED};
     const std::lock_guard guard(SND_mixerLock());
-    if (handle < 0 || handle >= kMostStreams || !s_streams[std::size_t(handle)])
+    if (handle < 0 || handle >= kMostStreams || !s_streams[handle])
         return {SND_ERR_BADHANDLE};
-    return function(*s_streams[std::size_t(handle)]);
+    return function(*s_streams[handle]);
 }
 
 int SND_closeStream(int handle)
@@ -436,7 +435,7 @@ int SND_closeStream(int handle)
                                   [&](Stream& stream)
                                   {
                                       stream.stop();
-                                      closed = std::move(s_streams[std::size_t(handle)]);
+                                      closed = std::move(s_streams[handle]);
                                       return int(SND_OK);
                                   });
     if (closed && std::ranges::all_of(s_streams, [](const auto& stream) { return !stream; }))

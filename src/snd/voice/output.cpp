@@ -16,12 +16,12 @@ int SND_centsToRatio(int cents)
     {
         std::array<int, 256> steps;
         for (int i = 0; i < 256; ++i)
-            steps[std::size_t(i)] = std::min(int(256 * (std::exp2((i + 1) / 256.0) - 1)), 255);
+            steps[i] = std::min(int(256 * (std::exp2((i + 1) / 256.0) - 1)), 255);
         return steps;
     }();
     const int octaves = (cents >= 0 ? cents : cents - 1199) / 1200;
     const int step = (cents - octaves * 1200) * 13981 / 65536;
-    const int ratio = (256 + kSteps[std::size_t(step)]) * 16;
+    const int ratio = (256 + kSteps[step]) * 16;
     return octaves >= 0 ? ratio << std::min(octaves, 16) : ratio >> std::min(-octaves, 16);
 }
 
@@ -31,17 +31,17 @@ int SND_sine(int phase)
     {
         std::array<int, 257> quarter;
         for (int i = 0; i <= 256; ++i)
-            quarter[std::size_t(i)] = std::min(int(65536 * std::sin(i / 512.0 * std::numbers::pi)), 65535);
+            quarter[i] = std::min(int(65536 * std::sin(i / 512.0 * std::numbers::pi)), 65535);
         return quarter;
     }();
     const int place = phase & 255;
-    const int size = kQuarter[std::size_t(phase & 256 ? 256 - place : place)];
+    const int size = kQuarter[phase & 256 ? 256 - place : place];
     return phase & 512 ? -size : size;
 }
 
 static int bentBy(const SndVoice& voice)
 {
-    const int bend = voice.bendCurve.empty() ? voice.bend : voice.bendCurve[std::size_t(voice.bend)];
+    const int bend = voice.bendCurve.empty() ? voice.bend : voice.bendCurve[voice.bend];
     return (bend - 64) * voice.bendRange / 64;
 }
 

@@ -29,7 +29,7 @@ std::span<SndVoice> SND_voices()
 
 SndVoice& SND_voice(int index)
 {
-    return s_voices[std::size_t(index)];
+    return s_voices[index];
 }
 
 int SND_indexOf(const SndVoice& voice)
@@ -102,7 +102,7 @@ int SND_allocVoices(int channels, int priority, bool onDevice)
     s_serial = s_serial > INT32_MAX - 256 ? 0 : s_serial + 256;
     for (int i = 0; i < channels; ++i)
     {
-        const int index = chosen.voices[std::size_t(i)];
+        const int index = chosen.voices[i];
         if (SndVoice& old = SND_voice(index); old.state != State::free)
             SND_stopLayers(old.leader < 0 ? index : old.leader);
         SndVoice voice;

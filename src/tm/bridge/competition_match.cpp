@@ -267,13 +267,13 @@ bool prepareCompetitionMatch()
     setTieRules(fixture);
     setRoundOptions(fixture);
     TEAMSHEET_store().knockoutMatch = isKnockoutMatch(fixture);
-    TEAMSHEET_store().groupWord = season->groups()[std::size_t(fixture.groupIndex)].matchesRecorded;
+    TEAMSHEET_store().groupWord = season->groups()[fixture.groupIndex].matchesRecorded;
     describeSituation(*season, fixture);
     for (const int side : {0, 1})
     {
         const int team = side ? fixture.awayTeamId : fixture.homeTeamId;
-        MATCH_setup.qualifiesByWinning[std::size_t(side)] = qualifiesByWinning(fixture, side);
-        MATCH_setup.form[std::size_t(side)] =
+        MATCH_setup.qualifiesByWinning[side] = qualifiesByWinning(fixture, side);
+        MATCH_setup.form[side] =
             formOf(isLeague(fixture.stageType) ? season->leagueRecord(team) : season->cupRecord(team));
     }
     choosePopup(fixture);

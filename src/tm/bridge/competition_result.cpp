@@ -34,7 +34,7 @@ static std::array<int, 2> countedGoals(const FixtureInfo& fixture)
     if (BE_exitReason == ExitReason::matchOver)
         return RULES_getGoalsInPlay();
     std::array goals{Season::kForfeitGoals, Season::kForfeitGoals};
-    goals[std::size_t(forfeitingSide(fixture))] = 0;
+    goals[forfeitingSide(fixture)] = 0;
     return goals;
 }
 
@@ -52,7 +52,7 @@ static int moraleAfterMatch(int side, const MatchPlayerReport& report)
 {
     constexpr int startingMorale = 75, swing = 5;
     const auto& teams = match().statistics.teams;
-    const int lead = teams[std::size_t(side)].goals - teams[std::size_t(1 - side)].goals;
+    const int lead = teams[side].goals - teams[1 - side].goals;
     const auto statistics = DB::FindRecord("playerstats", "playerid", report.playerId);
     int morale = statistics ? statistics->Int("playermorale") : startingMorale;
     morale += lead > 0 ? swing : lead < 0 ? -swing : 0;
@@ -92,9 +92,8 @@ static void addInjury(int side, const TeamSheetPlayer& player, const PlayerStati
 
 static void updatePlayerAfterMatch(int side, int place)
 {
-    const TeamSheetPlayer& player = TEAMSHEET_get(side).players[std::size_t(place)];
-    const PlayerStatistics& statistics =
-        match().statistics.teams[std::size_t(side)].players[std::size_t(place)];
+    const TeamSheetPlayer& player = TEAMSHEET_get(side).players[place];
+    const PlayerStatistics& statistics = match().statistics.teams[side].players[place];
     MatchPlayerReport report{.playerId = player.playerId,
                              .minutes = minutesPlayed(side, place),
                              .substituted = wasSubstituted(player.playerId),

@@ -14,9 +14,9 @@ int matchWinner()
 MatchTeamReport teamMatchReport(int side, int winner, const std::array<int, 2>& goals)
 {
     const MatchStatistics& statistics = match().statistics;
-    const TeamStatistics& team = statistics.teams[std::size_t(side)];
-    const TeamStatistics& other = statistics.teams[std::size_t(1 - side)];
-    const int scored = goals[std::size_t(side)], conceded = goals[std::size_t(1 - side)];
+    const TeamStatistics& team = statistics.teams[side];
+    const TeamStatistics& other = statistics.teams[1 - side];
+    const int scored = goals[side], conceded = goals[1 - side];
     MatchTeamReport report{.teamId = TEAMSHEET_get(side).teamId,
                            .opponentId = TEAMSHEET_get(1 - side).teamId,
                            .cleanSheet = conceded == 0,
@@ -44,7 +44,7 @@ MatchTeamReport teamMatchReport(int side, int winner, const std::array<int, 2>& 
 int minutesPlayed(int side, int place)
 {
     const MatchStatistics& statistics = match().statistics;
-    const int id = TEAMSHEET_get(side).players[std::size_t(place)].playerId;
+    const int id = TEAMSHEET_get(side).players[place].playerId;
     std::optional<int> on, off;
     for (const SubstitutionEntry& entry :
          std::span(statistics.substitutions.entries).first(std::size_t(statistics.substitutions.count)))

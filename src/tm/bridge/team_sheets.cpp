@@ -134,8 +134,7 @@ static void fillPlayers(int side, int teamId)
             continue;
         const std::size_t place = std::size_t(sheet.playerCount++);
         sheet.players[place] = makePlayer(from);
-        TEAMSHEET_store().attributes[std::size_t(side)][place] =
-            makeAttributes(from, teamId, !squad.IsNull(row, fatigue));
+        TEAMSHEET_store().attributes[side][place] = makeAttributes(from, teamId, !squad.IsNull(row, fatigue));
     }
     distinguishNames(sheet.listed());
 }

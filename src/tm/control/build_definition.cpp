@@ -42,10 +42,10 @@ void restPlayers(int teamId)
 void addCareerCompetitions(TmControlImpl& definition)
 {
     TeamSelect& selection = TeamSelect::get();
-    const auto& competitions = kCountryCompetitions[std::size_t(selection.country)];
+    const auto& competitions = kCountryCompetitions[selection.country];
     const auto career = std::ranges::find(kCareerCountries, definition.definition, &CareerCountry::country);
     definition.competitions = {{selection.division}};
-    selection.countryCompetitions[0] = competitions[std::size_t(selection.division)];
+    selection.countryCompetitions[0] = competitions[selection.division];
     definition.userDivision = selection.division;
     if (career == std::end(kCareerCountries))
     {
@@ -57,7 +57,7 @@ void addCareerCompetitions(TmControlImpl& definition)
     {
         const std::size_t place = definition.competitions.size();
         definition.competitions.push_back({cup, false, kFirstCupKind + int(place) - 1});
-        selection.countryCompetitions[place] = competitions[std::size_t(cup)];
+        selection.countryCompetitions[place] = competitions[cup];
     }
 }
 

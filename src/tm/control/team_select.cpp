@@ -105,7 +105,7 @@ void TeamSelect::setUpGroups()
     { setGroup(group, league, leagueTeamLinks(league)); };
     if (country < kAllLeaguesCountry)
         for (std::size_t group = 0; group < std::size_t(countryGroups(country)); group++)
-            read(group, kCountryCompetitions[std::size_t(country)][group]);
+            read(group, kCountryCompetitions[country][group]);
     else if (definitionNumber == kFirstAllLeagues)
         read(0, 79);
     else if (definitionNumber == kSecondAllLeagues)
@@ -136,15 +136,15 @@ TeamSelect::TeamList TeamSelect::listTeams(int key)
     };
     groupSizes.clear();
     if (!tournament)
-        add(groups[std::size_t(replaceGroup)], leagueTeamLinks(key).size());
+        add(groups[replaceGroup], leagueTeamLinks(key).size());
     else if (key == kLowerDivisionsCup)
         for (const std::size_t group : {2, 3})
             add(groups[group], TeamGroup::kMostTeams);
     else if (key == kFirstContinentalCup || key == kSecondContinentalCup || key == kChampionsCup)
-        add(groups[std::size_t(replaceGroup)], TeamGroup::kMostTeams);
+        add(groups[replaceGroup], TeamGroup::kMostTeams);
     else
         for (int group = 0; group < countryGroups(country); group++)
-            add(groups[std::size_t(group)], TeamGroup::kMostTeams);
+            add(groups[group], TeamGroup::kMostTeams);
     list.count = tournament ? relegationCount : int(list.teams.size());
     listBuilt = true;
     listedCount = list.count;
@@ -168,7 +168,7 @@ bool TeamSelect::replaceTeam(int position, int teamId)
     }
     if (group >= kGroups || position < 0 || position >= int(groups[group].teams.size()))
         return false;
-    groups[group].teams[std::size_t(position)] = teamId;
+    groups[group].teams[position] = teamId;
     teamChanged = true;
     return true;
 }

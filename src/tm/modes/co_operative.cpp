@@ -14,7 +14,7 @@ static void lockGroups(int controller, std::initializer_list<PositionGroup> grou
         PRINT_message("CoOperative - there is no controller %d\n", controller);
         return;
     }
-    auto& locked = MATCH_setup.lockedGroups[std::size_t(controller)];
+    auto& locked = MATCH_setup.lockedGroups[controller];
     locked = {};
     for (const PositionGroup group : groups)
         locked[std::size_t(group)] = true;

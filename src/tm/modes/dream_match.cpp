@@ -92,9 +92,9 @@ void DreamMatch::humanPick(int playerId, int side, std::size_t slot)
     if (slot >= kPicks || (side != 0 && side != 1))
         return;
     prepare();
-    m_picks[std::size_t(side)][slot] = {playerId, kPoolOfSlot[slot]};
+    m_picks[side][slot] = {playerId, kPoolOfSlot[slot]};
     removePick(playerId);
-    OpenPlaces& open = m_open[std::size_t(side)];
+    OpenPlaces& open = m_open[side];
     Places& places = slot < kStarters ? open.starters : open.substitutes;
     if (const auto place = std::ranges::find(places, slot, &Place::slot); place != places.end())
         takeOut(places, std::size_t(place - places.begin()));
@@ -104,7 +104,7 @@ DreamMatch::Places& DreamMatch::placesFor(int number, int side, Order order)
 {
     constexpr int lastOfBench = 15;
     constexpr std::size_t anybody = 3;
-    OpenPlaces& open = m_open[std::size_t(side)];
+    OpenPlaces& open = m_open[side];
     if (order == Order::byGroup)
         return open.groups[kGroupOfPick[std::clamp(number, 0, int(kPicks) - 1)]];
     return number < int(kStarters) ? open.starters
@@ -130,7 +130,7 @@ std::optional<DreamMatch::Drawn> DreamMatch::drawPick(int number, int side, Orde
         PRINT_message("DreamMatch - nobody is left for position %d\n", kPositions[place.pool]);
         return {};
     }
-    m_picks[std::size_t(side)][place.slot] = {player, place.pool};
+    m_picks[side][place.slot] = {player, place.pool};
     removePick(player);
     return Drawn{player, place.slot};
 }
@@ -199,7 +199,7 @@ void DreamMatch::buildSquads()
     for (const int side : {0, 1})
     {
         const int team = kFirstTeam + side;
-        const std::span<const Pick> starters = std::span(m_picks[std::size_t(side)]).first(kStarters);
+        const std::span<const Pick> starters = std::span(m_picks[side]).first(kStarters);
         DB::FieldRef::FromKeyedTable("teams", {"teamid", team})
             .Apply({DB::ColumnSet("homestadiumid1", stadium), DB::ColumnSet("genericbanner", banner),
                     DB::ColumnSet("balltype", ball), DB::ColumnSet("generickitid", team),
@@ -207,7 +207,7 @@ void DreamMatch::buildSquads()
                     DB::ColumnSet("defendskill", strengthOf(starters, 0, lastDefence)),
                     DB::ColumnSet("attackskill", strengthOf(starters, lastDefence + 1, lastAttack)),
                     DB::ColumnSet("overallskill", strengthOf(starters, 0, lastAttack))});
-        const auto& squad = m_picks[std::size_t(side)];
+        const auto& squad = m_picks[side];
         for (std::size_t slot = 0; slot < kPicks; slot++)
             if (squad[slot].playerId > 0)
                 DB::FieldRef::FromKeyedTable(

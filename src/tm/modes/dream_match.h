@@ -40,7 +40,7 @@ public:
     // Returns the computer's pick with this number, counted from 0, or nothing if all its places are taken.
     std::optional<Drawn> drawPick(int number, int side, Order order);
     bool isFree(int playerId) const;
-    const std::array<Pick, kPicks>& picks(int side) const { return m_picks[std::size_t(side)]; }
+    const std::array<Pick, kPicks>& picks(int side) const { return m_picks[side]; }
     bool isComplete() const; // both sides have all their players
 
     // Returns the position that a place in the squad requires; `substitute` stands for any outfield player.

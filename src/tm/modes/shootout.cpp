@@ -53,7 +53,7 @@ bool PKShootout::isEligible(int side, int playerId)
     const auto place = placeInSheet(side, playerId);
     if (!place || TEAMSHEET_getRoleCode(side, playerId) >= kPositionsOnPitch)
         return false;
-    return !(match().statistics.teams[std::size_t(side)].players[*place].cards & kCardSentOff);
+    return !(match().statistics.teams[side].players[*place].cards & kCardSentOff);
 }
 
 std::optional<int> PKShootout::findPenaltyTaker(int side)
@@ -77,21 +77,21 @@ void PKShootout::orderTakers()
         const std::optional<int> taker = findPenaltyTaker(side);
         for (const PlayerRef player : match().teams[side].onPitch() | std::views::reverse)
             if (const auto place = placeInSheet(side, player->id); place && isEligible(side, player->id))
-                candidates.push_back({taker == int(*place),
-                                      TEAMSHEET_store().attributes[std::size_t(side)][*place]
-                                                                  [std::size_t(Attribute::shotAccuracy)],
-                                      *place});
+                candidates.push_back(
+                    {taker == int(*place),
+                     TEAMSHEET_store().attributes[side][*place][std::size_t(Attribute::shotAccuracy)],
+                     *place});
         std::ranges::stable_sort(candidates, std::greater(),
                                  [](const Candidate& one)
                                  { return std::pair(one.isTaker, one.shotAccuracy); });
         for (std::size_t i = 0; i < std::min(candidates.size(), kKickers); i++)
-            m_orders[std::size_t(side)][i] = int(candidates[i].place);
+            m_orders[side][i] = int(candidates[i].place);
     }
 }
 
 void PKShootout::setOrder(int side, std::span<const int> places)
 {
-    std::ranges::copy(places.first(std::min(places.size(), kKickers)), m_orders[std::size_t(side)].begin());
+    std::ranges::copy(places.first(std::min(places.size(), kKickers)), m_orders[side].begin());
     m_isUserOrder = true;
 }
 

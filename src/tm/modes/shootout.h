@@ -25,7 +25,7 @@ public:
     // Both teams must be on the pitch.
     void orderTakers();
     void setOrder(int side, std::span<const int> places); // the order that the user has chosen
-    const Order& order(int side) const { return m_orders[std::size_t(side)]; }
+    const Order& order(int side) const { return m_orders[side]; }
     bool isUserOrder() const { return m_isUserOrder; }
     void clearUserOrder() { m_isUserOrder = false; }
 

@@ -65,7 +65,7 @@ int drawClass(const ClassChances& chances)
     const int percent = drawPercent();
     int sum = 0;
     for (int i = 0; i < kClasses; i++)
-        if (percent < (sum += chances[std::size_t(i)]))
+        if (percent < (sum += chances[i]))
             return i;
     return 0;
 }
@@ -91,8 +91,7 @@ std::optional<InjuryRoll> rollInjury(int rating, int position, InjuryChance chan
     if (certain)
     {
         injury.kind = injuryKind(rating);
-        injury.injuryClass =
-            drawClass((keeper ? kCertainKeeper : kCertainOutfield)[std::size_t(injury.kind - 1)]);
+        injury.injuryClass = drawClass((keeper ? kCertainKeeper : kCertainOutfield)[injury.kind - 1]);
     }
     else
     {
@@ -120,7 +119,7 @@ int injuryKind(int rating)
     const int percent = drawPercent();
     int kind = 1;
     for (int i = 0, sum = 0; i < kKinds; i++)
-        if (percent < (sum += chances[std::size_t(i)]))
+        if (percent < (sum += chances[i]))
         {
             kind = i + 1;
             break;

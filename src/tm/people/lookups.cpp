@@ -39,7 +39,7 @@ int teamPrestige(int teamId, PrestigeScale scale)
 
 float playerFreshness(int side, int place)
 {
-    const auto& skills = TEAMSHEET_store().attributes[std::size_t(side)][std::size_t(place)];
+    const auto& skills = TEAMSHEET_store().attributes[side][place];
     return float(100 - skills[std::size_t(Attribute::fatigue)]) * 0.01f;
 }
 

@@ -151,10 +151,10 @@ int playerMatchRating(int side, int place, const MatchPlayerReport& report,
                       const PlayerStatistics& statistics)
 {
     const auto& teams = match().statistics.teams;
-    const int conceded = teams[std::size_t(1 - side)].goals;
+    const int conceded = teams[1 - side].goals;
     RatingCriteria criteria;
     auto& counts = criteria.counts;
-    criteria.position = ratedPositionOf(side, TEAMSHEET_get(side).players[std::size_t(place)]);
+    criteria.position = ratedPositionOf(side, TEAMSHEET_get(side).players[place]);
     counts[kAppearance] = report.substituted ? 2 : 1;
     counts[kMinutes] = report.minutes;
     counts[kGoals] = statistics.goals;
@@ -172,7 +172,7 @@ int playerMatchRating(int side, int place, const MatchPlayerReport& report,
     counts[kYellowCards] = bool(statistics.cards & kCardBooked) + bool(statistics.cards & kCardSecondBooking);
     counts[kSentOff] = bool(statistics.cards & kCardSentOff);
     counts[kGoalsConceded] = conceded;
-    counts[kTeamSaves] = teams[std::size_t(side)].saves;
+    counts[kTeamSaves] = teams[side].saves;
     return ratePlayer(criteria);
 }
 

@@ -69,7 +69,7 @@ static void applyStartingNews(MoraleTeam& team)
     }
     for (int i = 0; i < happyCandidates && !candidates.empty(); i++)
     {
-        std::size_t& drawn = candidates[std::size_t(drawWorld(int(candidates.size())))];
+        std::size_t& drawn = candidates[drawWorld(int(candidates.size()))];
         team.morale[0][drawn] = kCandidateMorale;
         drawn = candidates.back();
         candidates.pop_back();
@@ -139,7 +139,7 @@ int Morale::variantOf(SquadEvent event, int place) const
     const auto type = MatchType(m_context);
     if (type != MatchType::friendly && type != MatchType::openFriendly)
         return int(event) + 1 + m_context;
-    const int difference = m_strength[std::size_t(1 - place)] - m_strength[std::size_t(place)];
+    const int difference = m_strength[1 - place] - m_strength[place];
     return int(event) + equalStrength + std::clamp(difference, -mostDifference, mostDifference);
 }
 
@@ -193,7 +193,7 @@ void Morale::spreadNews()
             continue;
         const int player = drawWorld(int(MoraleTeam::kPlayers));
         const int event = news + drawWorld(finals ? knockoutVariants : variants);
-        if (player != told && teams[m_sides[0].team].players[std::size_t(player)].playerId > 0)
+        if (player != told && teams[m_sides[0].team].players[player].playerId > 0)
             record(m_sides[0], std::size_t(player), event);
         told = player;
     }
@@ -239,7 +239,7 @@ void Morale::finish(Side& side, std::array<int, 148>& dominated)
         const int dominant = change < 0 ? worst.event : best.event;
         team.morale[entry][i] = std::uint8_t(std::clamp(before + dampChange(before, change), 0, kMostMorale));
         team.events[entry][i] = std::uint8_t(dominant);
-        dominated[std::size_t(dominant)]++;
+        dominated[dominant]++;
     }
     team.opponents[entry] = side.opponent;
     team.historyLength++;

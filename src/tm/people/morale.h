@@ -61,7 +61,7 @@ struct MoraleTeam
     std::optional<SeasonDate> lastMatch;
 
     std::optional<std::size_t> find(int playerId) const;
-    int latestMorale(std::size_t player) const { return morale[std::size_t(historyLength - 1)][player]; }
+    int latestMorale(std::size_t player) const { return morale[historyLength - 1][player]; }
 };
 
 class Morale

@@ -91,7 +91,7 @@ int moraleChange(int event, int moraleClass)
     const int family = (event - 1) / kFamilySize, variant = (event - 1) % kFamilySize;
     if (event <= 0 || family >= kFamilies || variant == 0)
         return 0;
-    return kFamilyChanges[std::size_t(family)][std::size_t(variant - 1)][column];
+    return kFamilyChanges[family][variant - 1][column];
 }
 
 int moraleTextId(int event)

@@ -106,8 +106,7 @@ void addWorldEvents(MoraleTeam& team, NewsList& list)
         if (start <= last || start > today || today >= end || id % seed < seed / 2)
             continue;
         if (const auto player = team.find(id); player && morale != kNoValue)
-            team.morale[std::size_t(team.historyLength - 1)][*player] =
-                std::uint8_t(std::clamp(morale, 0, kMostMorale));
+            team.morale[team.historyLength - 1][*player] = std::uint8_t(std::clamp(morale, 0, kMostMorale));
         list.add(id, textOf(news.GetIntByName(row, "stringid")), effectOf(morale));
     }
 }
@@ -165,11 +164,10 @@ void playerMoraleReport(int playerId, FeReply& reply)
         if (const auto player = team.find(playerId))
         {
             for (int match = 0; match < int(MoraleTeam::kMatches); match++)
-                FEREPLY_addIndexedInt(
-                    reply, "playermoral", match,
-                    match < team.historyLength
-                        ? std::min(team.morale[std::size_t(match)][*player] * 100 / kMostMorale, highest)
-                        : 0);
+                FEREPLY_addIndexedInt(reply, "playermoral", match,
+                                      match < team.historyLength
+                                          ? std::min(team.morale[match][*player] * 100 / kMostMorale, highest)
+                                          : 0);
             return;
         }
 }

@@ -47,7 +47,7 @@ static std::optional<PlayerRating> ratingOnSheets(int playerId)
         const auto player = std::ranges::find(listed, playerId, &TeamSheetPlayer::playerId);
         if (player == listed.end())
             continue;
-        const auto& skills = TEAMSHEET_store().attributes[team][std::size_t(player - listed.begin())];
+        const auto& skills = TEAMSHEET_store().attributes[team][player - listed.begin()];
         const auto skill = [&](Attribute attribute) { return int(skills[std::size_t(attribute)]); };
         const DB::PositionClass preferred = TMFE_positionClass(player->preferredPosition);
         return PlayerRating{DB::OverallRating({.ballControl = skill(Attribute::ballControl),

@@ -11,7 +11,7 @@ static constexpr int kDaysInWeek = 7, kMonths = 12;
 static constexpr int monthLength(int month, int year)
 {
     constexpr int february = 1;
-    return kMonthLengths[std::size_t(month)] + (month == february && year % 4 == 0);
+    return kMonthLengths[month] + (month == february && year % 4 == 0);
 }
 
 int dayNumber(const SeasonDate& date)
@@ -19,14 +19,14 @@ int dayNumber(const SeasonDate& date)
     constexpr int daysInYear = 365;
     int day = date.year * daysInYear + date.day;
     for (int month = 0; month < date.month; month++)
-        day += kMonthLengths[std::size_t(month)];
+        day += kMonthLengths[month];
     return day;
 }
 
 Weekday firstWeekdayOfMonth(int yearsAfterFirst, int month)
 {
     constexpr std::array firstOf2002{2, 5, 5, 1, 3, 6, 1, 4, 0, 2, 5, 0};
-    int weekday = firstOf2002[std::size_t(month)];
+    int weekday = firstOf2002[month];
     for (int year = kFirstYear + 1; year <= kFirstYear + yearsAfterFirst; year++)
     {
         // A leap day shifts the weekdays of the months after it, and of January and February of the next

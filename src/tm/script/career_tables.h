@@ -42,7 +42,7 @@ private:
         std::array<std::array<std::int32_t, 6>, 6> matrix{};
         for (int row = 0; row < 6; row++)
             for (int column = 0; column < 6; column++)
-                matrix[std::size_t(row)][std::size_t(column)] = 10 * (column - row);
+                matrix[row][column] = 10 * (column - row);
         return matrix;
     }
 };

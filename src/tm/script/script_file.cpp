@@ -256,7 +256,7 @@ std::optional<ScriptFile> ScriptFile::read(std::span<const std::byte> file, std:
 const CompetitionScript* ScriptFile::competition(int index) const
 {
     if (index >= 0 && index < int(m_competitions.size()))
-        return &m_competitions[std::size_t(index)];
+        return &m_competitions[index];
     PRINT_message("ScriptFile - %s has no competition %d\n", m_name.c_str(), index);
     return nullptr;
 }

@@ -121,7 +121,7 @@ bool Season::addCompetition(const CompetitionScript& script, int competition)
             group.resetStandings();
             group.state = GroupState::playable;
         }
-        m_stages[std::size_t(competition)][std::size_t(group.stage)].groups++;
+        m_stages[competition][group.stage].groups++;
     }
     return true;
 }
@@ -129,8 +129,7 @@ bool Season::addCompetition(const CompetitionScript& script, int competition)
 // Slots without a team stay empty. Friendlies use them, whose opponents are chosen later.
 void Season::assignTeams(Fixture& fixture, const SeasonGroup& group)
 {
-    const auto teamOf = [&](int slot)
-    { return slot < int(group.teamCount()) ? group.teamIds[std::size_t(slot)] : 0; };
+    const auto teamOf = [&](int slot) { return slot < int(group.teamCount()) ? group.teamIds[slot] : 0; };
     fixture.homeTeamId = teamOf(fixture.homeSlot);
     fixture.awayTeamId = teamOf(fixture.awaySlot);
     markUserFixture(fixture);

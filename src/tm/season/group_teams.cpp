@@ -10,7 +10,7 @@ static std::span<const int> selectTeams(const TeamRule& rule)
     constexpr int lastOnes = 2, fromPlace = 3;
     if (rule.group < 0 || rule.group >= int(TeamSelect::kGroups) || rule.count <= 0)
         return {};
-    const std::span<const int> teams = TeamSelect::get().groups[std::size_t(rule.group)].teams;
+    const std::span<const int> teams = TeamSelect::get().groups[rule.group].teams;
     const std::size_t count = std::min(std::size_t(rule.count), teams.size());
     if (rule.selection < lastOnes)
         return teams.first(count);

@@ -31,7 +31,7 @@ void ProgressIndicator::step()
 
 Fixture* Season::current()
 {
-    return m_position < int(m_schedule.size()) ? &m_fixtures[m_schedule[std::size_t(m_position)]] : nullptr;
+    return m_position < int(m_schedule.size()) ? &m_fixtures[m_schedule[m_position]] : nullptr;
 }
 
 void Season::moveOn()
@@ -162,7 +162,7 @@ void Season::enterResult(Fixture& fixture)
 {
     setWinner(fixture);
     m_today = fixture.date;
-    SeasonGroup& group = m_groups[std::size_t(fixture.groupIndex)];
+    SeasonGroup& group = m_groups[fixture.groupIndex];
     const std::size_t home = indexOfTeam(fixture.homeTeamId), away = indexOfTeam(fixture.awayTeamId);
     if (home < m_teamIds.size() && away < m_teamIds.size())
     {
@@ -265,7 +265,7 @@ void Season::placeTeam(int teamId, int position)
 {
     if (position < 0 || position >= int(m_schedule.size()))
         return;
-    Fixture& fixture = m_fixtures[m_schedule[std::size_t(position)]];
+    Fixture& fixture = m_fixtures[m_schedule[position]];
     if (fixture.homeTeamId <= 0)
         fixture.homeTeamId = teamId;
     else if (fixture.awayTeamId <= 0)

@@ -50,7 +50,7 @@ void Season::finishGroup(SeasonGroup& group)
     group.state = GroupState::finished;
     if (!m_userTeams.empty() && std::ranges::count(group.teamIds, m_userTeams[0]))
         m_userGroup = std::size_t(&group - m_groups.data());
-    StageProgress& stage = m_stages[std::size_t(group.competitionIndex)][std::size_t(group.stage)];
+    StageProgress& stage = m_stages[group.competitionIndex][group.stage];
     stage.groupsDone++;
     if (stage.groupsDone == stage.groups && !group.qualifiers.empty())
         if (const SeasonGroup* const target =
@@ -64,14 +64,14 @@ void Season::announceWinner(SeasonGroup& group)
     {
         rankGroup(group);
         Event::get().addWinner(CompetitionEvent::leagueWon, group.competitionIndex, group.stage,
-                               group.teamIds[std::size_t(group.rankOrder[0])]);
+                               group.teamIds[group.rankOrder[0]]);
     }
     else if (group.stageType == StageType::knockoutTie && group.round == Round::final)
     {
         const auto slot = std::ranges::find(group.qualified, true);
         if (slot != group.qualified.end())
             Event::get().addWinner(CompetitionEvent::cupWon, group.competitionIndex, group.stage,
-                                   group.teamIds[std::size_t(slot - group.qualified.begin())]);
+                                   group.teamIds[slot - group.qualified.begin()]);
     }
 }
 
@@ -94,7 +94,7 @@ std::vector<int> Season::pickQualifiers(SeasonGroup& group)
         else
         {
             const auto rank = std::size_t(group.qualifiers[i].rank);
-            teams.push_back(rank < group.teamCount() ? group.teamIds[std::size_t(group.rankOrder[rank])] : 0);
+            teams.push_back(rank < group.teamCount() ? group.teamIds[group.rankOrder[rank]] : 0);
         }
     return teams;
 }
@@ -110,7 +110,7 @@ void Season::moveQualifiers(SeasonGroup& group)
         SeasonGroup* const target = groupOf(group.competitionIndex, qualifier.targetGroup);
         if (!target || qualifier.targetSlot >= int(target->teamCount()))
             continue;
-        if (int& slot = target->teamIds[std::size_t(qualifier.targetSlot)]; slot <= 0)
+        if (int& slot = target->teamIds[qualifier.targetSlot]; slot <= 0)
             slot = teams[i];
         std::erase(out, teams[i]);
         if (target->state == GroupState::filling && groupReady(*target))
@@ -132,9 +132,9 @@ void Season::openGroup(SeasonGroup& group)
     group.state = GroupState::playable;
     if (group.stageType == StageType::draw)
         return;
-    auto& stageTeams = m_stages[std::size_t(group.competitionIndex)][std::size_t(group.stage)].teams;
+    auto& stageTeams = m_stages[group.competitionIndex][group.stage].teams;
     for (Fixture& fixture : m_fixtures)
-        if (&m_groups[std::size_t(fixture.groupIndex)] == &group)
+        if (&m_groups[fixture.groupIndex] == &group)
         {
             assignTeams(fixture, group);
             for (const int team : {fixture.homeTeamId, fixture.awayTeamId})

@@ -162,16 +162,16 @@ std::optional<Standing> Season::tableRow(int groupIndex, int rank)
 {
     if (groupIndex < 0 || groupIndex >= int(m_groups.size()))
         return {};
-    SeasonGroup& group = m_groups[std::size_t(groupIndex)];
+    SeasonGroup& group = m_groups[groupIndex];
     rankGroup(group);
     if (rank < 0 || rank >= int(group.teamCount()))
         return {};
-    return group.standings[std::size_t(group.rankOrder[std::size_t(rank)])];
+    return group.standings[group.rankOrder[rank]];
 }
 
 std::array<int, 6> Season::standingOutlook(int groupIndex, int teamId)
 {
-    const SeasonGroup& group = m_groups[std::size_t(groupIndex)];
+    const SeasonGroup& group = m_groups[groupIndex];
     const auto slot = group.slotOf(teamId);
     const int others = int(group.teamCount()) - 1;
     if (!slot || group.standings[*slot].played == 0)
@@ -227,7 +227,7 @@ void Season::fillTableFields(FixtureInfo& info)
 {
     const bool ownTable = info.stageType == StageType::friendlies ||
                           info.stageType == StageType::groupStage || info.stageType == StageType::openMatches;
-    SeasonGroup& own = m_groups[std::size_t(info.groupIndex)];
+    SeasonGroup& own = m_groups[info.groupIndex];
     if (isKnockout(info.stageType))
     {
         info.groupQualifiers = int(own.teamCount()) / 2;

@@ -70,7 +70,7 @@ public:
     bool isOver() const { return m_over; }
     int position() const { return m_position; } // of the next fixture
     std::size_t fixtureCount() const { return m_fixtures.size(); }
-    const Fixture& at(int position) const { return m_fixtures[m_schedule[std::size_t(position)]]; }
+    const Fixture& at(int position) const { return m_fixtures[m_schedule[position]]; }
     std::span<const SeasonGroup> groups() const { return m_groups; }
     std::span<const int> userTeams() const { return m_userTeams; }
     std::span<const int> teamIds() const { return m_teamIds; }

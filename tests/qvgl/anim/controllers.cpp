@@ -93,8 +93,7 @@ TEST(Skeleton, mirrors_in_place_and_back)
     const ThreeBones skeleton;
     std::array<BonePose, 3> pose, copy;
     for (int i = 0; i < 3; ++i)
-        pose[std::size_t(i)] = {
-            {1, 1, 1}, 1, QUAT_rotation({0.6f, 0, 0.8f}, 0.1f * float(i + 1)), {float(i), 2, 3}, 1};
+        pose[i] = {{1, 1, 1}, 1, QUAT_rotation({0.6f, 0, 0.8f}, 0.1f * float(i + 1)), {float(i), 2, 3}, 1};
     copy = pose;
     std::array<BonePose, 3> seen;
     for (const bool keepFacing : {true, false})

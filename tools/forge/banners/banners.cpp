@@ -135,7 +135,7 @@ private:
         const Picture& flag = *m_side.flag;
         const int x = std::clamp(int(u * float(flag.width)), 0, flag.width - 1),
                   y = std::clamp(int(v * float(flag.height)), 0, flag.height - 1);
-        return rgb(flag.pixels[std::size_t(y * flag.width + x)] & 0xFFFFFF);
+        return rgb(flag.pixels[y * flag.width + x] & 0xFFFFFF);
     }
     Vector3 halves(float u, float v) const { return (u < 0.5f) == (v < 0.5f) ? m_side.first : m_side.second; }
     Vector3 bands(float, float v) const

@@ -125,7 +125,7 @@ void addBlocks(RecordBytes& bytes, std::span<const CodedComponent> components, c
     for (int key = 0; key < source.keyCount; ++key)
     {
         for (const CodedComponent& component : components)
-            pack(component.keys[std::size_t(key)], layout.offsetInBlock(key) == 0);
+            pack(component.keys[key], layout.offsetInBlock(key) == 0);
         if (layout.offsetInBlock(key + 1) == 0)
             bytes.align(2);
     }

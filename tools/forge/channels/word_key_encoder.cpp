@@ -78,7 +78,7 @@ At addHalfQuats(ObjectWriter& file, Source source, std::optional<At> linked)
     {
         for (const Component& component : components)
             for (const Curve& curve : component.curves)
-                bytes.add(toHalfFloat(curve[std::size_t(key)]));
+                bytes.add(toHalfFloat(curve[key]));
     };
     for (int key = 0; key < source.keyCount; ++key)
         addKey(source.components, key);

@@ -316,7 +316,7 @@ void Competition::addQualifiers(const GroupSource& source, std::size_t index)
         const int targets = int(source.passOn->groups.size());
         for (int i = 0; i < count; i++)
             qualifiers.push_back(
-                {i, source.passOn->groups[std::size_t(i % targets)], source.passOn->slots[0] + i / targets});
+                {i, source.passOn->groups[i % targets], source.passOn->slots[0] + i / targets});
     }
     if (qualifiers.empty())
         return;

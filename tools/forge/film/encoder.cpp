@@ -33,7 +33,7 @@ public:
     void append(const BitWriter& other)
     {
         for (int i = 0; i < other.m_count; ++i)
-            put(other.m_words[std::size_t(i / 16)] >> (15 - i % 16) & 1, 1);
+            put(other.m_words[i / 16] >> (15 - i % 16) & 1, 1);
     }
     void writeTo(std::vector<std::byte>& bytes) const
     {
@@ -108,9 +108,9 @@ void putCoefficient(BitWriter& out, int run, int level)
         return codes;
     }();
     const auto size = std::size_t(std::abs(level));
-    if (run < int(kCodes.size()) && size < kCodes[0].size() && kCodes[std::size_t(run)][size].bits)
+    if (run < int(kCodes.size()) && size < kCodes[0].size() && kCodes[run][size].bits)
     {
-        const RunLevelCode& code = kCodes[std::size_t(run)][size];
+        const RunLevelCode& code = kCodes[run][size];
         out.put(code.code, code.bits);
         out.put(level < 0, 1);
         return;
@@ -288,7 +288,7 @@ void FrameEncoder::writeMacroblock(int x, int y)
         const int left = (x >> half) + (isLuma ? number % 2 * kBlock : 0),
                   top = (y >> half) + (isLuma ? number / 2 * kBlock : 0);
         const Samples block = readBlock(m_frame, plane, left, top);
-        Attempt& chosen = blocks[std::size_t(number)];
+        Attempt& chosen = blocks[number];
         if (m_reference)
         {
             chosen = copy(

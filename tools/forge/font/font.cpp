@@ -139,7 +139,7 @@ std::vector<std::byte> paintPicture(const std::vector<Letter>& letters, int widt
     for (const auto& [drawn, record] : letters)
         for (int i = 0; i < drawn.width * drawn.height; ++i)
             SHAPE_setPixel(shape, record.glyph.x + i % drawn.width, record.glyph.y + i / drawn.width, 0,
-                           (drawn.coverage[std::size_t(i)] + 8u) / 17);
+                           (drawn.coverage[i] + 8u) / 17);
     return bytes;
 }
 

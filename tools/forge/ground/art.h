@@ -38,7 +38,7 @@ public:
     }
     int below(int count) { return int((m_random.next() >> 8) % std::uint32_t(count)); }
     bool chance(float share) { return between(0, 1) < share; }
-    const auto& oneOf(const auto& choices) { return choices[std::size_t(below(int(std::size(choices))))]; }
+    const auto& oneOf(const auto& choices) { return choices[below(int(std::size(choices)))]; }
 
 private:
     Random32 m_random;

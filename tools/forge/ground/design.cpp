@@ -145,7 +145,7 @@ Design readDesign(const Place& place, const std::string& source)
                         const auto sector = std::ranges::find(kSectorNames, name);
                         if (sector == kSectorNames.end())
                             throw Error("'" + name + "' is no side or corner");
-                        chosen.push_back(&design.stands[std::size_t(sector - kSectorNames.begin())]);
+                        chosen.push_back(&design.stands[sector - kSectorNames.begin()]);
                     }
                 });
     if (!design.number || !design.cornerRadius)

@@ -50,20 +50,20 @@ Mesh surroundingGround(const Site& site, const MatchLight& light, LightCode code
     const float trackWidth = std::max(site.design.sideGap, site.design.endGap);
     Mesh ground;
     for (int side = 0; side < 4; ++side)
-        ground.append(grid(
-            6, int(std::size(kRings)) - 1,
-            [&](MeshVertex& vertex)
-            {
-                const float out = kRings[std::size_t(std::lround(vertex.uv.v * (std::size(kRings) - 1)))];
-                const float along = vertex.uv.u * 2 - 1, sign = side % 2 ? -1 : 1;
-                vertex.position =
-                    scaled(inner + grey(out), side < 2 ? Vector3{sign, 0, along} : Vector3{along, 0, sign});
-                vertex.uv = {vertex.position.x / kTile, vertex.position.z / kTile};
-                const Vector3 paint =
-                    mix(site.design.track, rgb(0x565A50), ease(trackWidth, trackWidth + kStreet, out));
-                vertex.colour = opaque(scaled(paint, whiteOnGround(light)) *
-                                       (2 * groundLight(site, code, vertex.position)));
-            }));
+        ground.append(grid(6, int(std::size(kRings)) - 1,
+                           [&](MeshVertex& vertex)
+                           {
+                               const float out = kRings[std::lround(vertex.uv.v * (std::size(kRings) - 1))];
+                               const float along = vertex.uv.u * 2 - 1, sign = side % 2 ? -1 : 1;
+                               vertex.position =
+                                   scaled(inner + grey(out),
+                                          side < 2 ? Vector3{sign, 0, along} : Vector3{along, 0, sign});
+                               vertex.uv = {vertex.position.x / kTile, vertex.position.z / kTile};
+                               const Vector3 paint = mix(site.design.track, rgb(0x565A50),
+                                                         ease(trackWidth, trackWidth + kStreet, out));
+                               vertex.colour = opaque(scaled(paint, whiteOnGround(light)) *
+                                                      (2 * groundLight(site, code, vertex.position)));
+                           }));
     return ground;
 }
 
@@ -221,7 +221,7 @@ Mesh shadedCells(const Picture& shade, Vector3 reach)
     {
         for (int y = std::max(top - 2, 0); y < std::min(top + kCell + 2, shade.height); ++y)
             for (int x = std::max(left - 2, 0); x < std::min(left + kCell + 2, shade.width); ++x)
-                if (shade.pixels[std::size_t(y * shade.width + x)] >> 24)
+                if (shade.pixels[y * shade.width + x] >> 24)
                     return true;
         return false;
     };
@@ -245,11 +245,10 @@ Picture blurredAlpha(const Picture& picture)
             std::uint32_t sum = 0;
             for (const int dy : {-1, 0, 0, 1})
                 for (const int dx : {-1, 0, 0, 1})
-                    sum +=
-                        picture.pixels[std::size_t(std::clamp(y + dy, 0, picture.height - 1) * picture.width +
-                                                   std::clamp(x + dx, 0, picture.width - 1))] >>
-                        24;
-            result.pixels[std::size_t(y * picture.width + x)] = sum / 16 << 24 | 0xFFFFFF;
+                    sum += picture.pixels[std::clamp(y + dy, 0, picture.height - 1) * picture.width +
+                                          std::clamp(x + dx, 0, picture.width - 1)] >>
+                           24;
+            result.pixels[y * picture.width + x] = sum / 16 << 24 | 0xFFFFFF;
         }
     return result;
 }

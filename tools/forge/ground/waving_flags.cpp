@@ -38,7 +38,7 @@ void addFlagSkeleton(ObjectWriter& file, const FlagSize& size)
     std::array<SkeletonBone, kFlagBones> bones{};
     for (int i = 0; i < kFlagBones; ++i)
     {
-        SkeletonBone& bone = bones[std::size_t(i)];
+        SkeletonBone& bone = bones[i];
         const Vector3 joint = jointAt(size, i) * kMetre;
         bone.scale = {1, 1, 1};
         bone.parent = i - 1;

@@ -41,7 +41,7 @@ public:
     {
         Mesh leftSide = arm().append(leg());
         Mesh figure = trunk().append(head()).append(leftSide);
-        return figure.append(leftSide.mirror([&](int bone) { return m_body[std::size_t(bone)].mirror; }))
+        return figure.append(leftSide.mirror([&](int bone) { return m_body[bone].mirror; }))
             .scale(Motion::kUnitsPerMetre);
     }
 
@@ -50,8 +50,8 @@ private:
     {
         const int bone = Motion::findBone(m_body, name);
         Vector3 joint;
-        for (int above = bone; above >= 0; above = m_body[std::size_t(above)].parent)
-            joint += m_body[std::size_t(above)].joint;
+        for (int above = bone; above >= 0; above = m_body[above].parent)
+            joint += m_body[above].joint;
         return {bone, joint, blend};
     }
 

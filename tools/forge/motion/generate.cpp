@@ -15,7 +15,7 @@ static Recording makeLoop(const Body& body, const Recipe& recipe)
     const std::vector<ClipFrame> poses = stride.poses(body, 0, 1 / float(cycle), cycle);
     for (int i = 0; i <= cycle; ++i)
     {
-        ClipFrame frame = poses[std::size_t(i % cycle)];
+        ClipFrame frame = poses[i % cycle];
         const float far = stride.speed * float(i) / 60;
         frame.rootX = way.sine * far;
         frame.rootZ = way.cosine * far;

@@ -22,7 +22,7 @@ MoveMotion::MoveMotion(const Body& body, std::span<const PlayedClip> clips)
     {
         const auto frameAt = [&](int frame)
         {
-            const ClipFrame& stored = recording->clip.frames[std::size_t(frame)];
+            const ClipFrame& stored = recording->clip.frames[frame];
             return segment.mirrored ? mirrored(body, stored) : stored;
         };
         m_frames.resize(std::size_t(segment.begin()));
@@ -46,14 +46,14 @@ MoveMotion::MoveMotion(const Body& body, std::span<const PlayedClip> clips)
                 m_touches.push_back(touch);
             }
         m_length = int(segment.handOver());
-        place = rootOf(m_frames[std::size_t(m_length)]);
-        facing = m_frames[std::size_t(m_length)].heading;
+        place = rootOf(m_frames[m_length]);
+        facing = m_frames[m_length].heading;
     }
 }
 
 Vector3 MoveMotion::ballAt(int frame) const
 {
-    const ClipFrame& at = m_frames[std::size_t(std::min(frame, int(m_frames.size()) - 1))];
+    const ClipFrame& at = m_frames[std::min(frame, int(m_frames.size()) - 1)];
     return rootOf(at) + turned(at.ball, at.heading);
 }
 
@@ -62,17 +62,17 @@ MoveMotion::Run MoveMotion::runAt(int frame) const
     constexpr int kOver = 4;
     const int from = std::clamp(frame - kOver / 2, 0, std::max(int(m_frames.size()) - 1 - kOver, 0));
     const int to = std::min(from + kOver, int(m_frames.size()) - 1);
-    const ClipFrame &before = m_frames[std::size_t(from)], &after = m_frames[std::size_t(to)];
+    const ClipFrame &before = m_frames[from], &after = m_frames[to];
     const PlaneHeading way = PLANE_distanceheading(rootOf(after), rootOf(before));
     const float speed = way.distance * kUnitsPerMetre / float(to - from);
     if (speed < 0.5f) // he stands, and sways a little
         return {};
-    return {speed, MATCHMATH_wrapTurn(way.heading - m_frames[std::size_t(frame)].heading)};
+    return {speed, MATCHMATH_wrapTurn(way.heading - m_frames[frame].heading)};
 }
 
 MoveMotion::Run MoveMotion::wholeRun() const
 {
-    const PlaneHeading way = PLANE_distanceheading(rootOf(m_frames[std::size_t(m_length)]));
+    const PlaneHeading way = PLANE_distanceheading(rootOf(m_frames[m_length]));
     return {way.distance * kUnitsPerMetre / float(m_length), way.heading};
 }
 
@@ -84,12 +84,12 @@ float MoveMotion::phaseLike(const MoveMotion& other, int frame) const
     frame = std::min(frame, std::max(last - kLater, 0));
     const auto difference = [&](int theirs, int ours)
     {
-        const ClipFrame& a = other.m_frames[std::size_t(std::min(theirs, last))];
-        const ClipFrame& b = m_frames[std::size_t(ours % cycle)];
+        const ClipFrame& a = other.m_frames[std::min(theirs, last)];
+        const ClipFrame& b = m_frames[ours % cycle];
         float sum = 0;
         for (int bone = kHip; bone < kClipBones; ++bone)
         {
-            const Quaternion p = a.rotations[std::size_t(bone)], q = b.rotations[std::size_t(bone)];
+            const Quaternion p = a.rotations[bone], q = b.rotations[bone];
             sum += 1 - std::fabs(p.x * q.x + p.y * q.y + p.z * q.z + p.w * q.w);
         }
         return sum;
@@ -109,8 +109,8 @@ float MoveMotion::phaseLike(const MoveMotion& other, int frame) const
 SequenceEvent MoveMotion::holdEvent(const Body& body, const BallTouch& touch) const
 {
     const int side = touch.with == BallPart::leftHand ? kLeft : kRight;
-    const ClipFrame& frame = m_frames[std::size_t(touch.first)];
-    const Placed hand = placeFromRoot(body, frame)[std::size_t(arm(kWrist, side))];
+    const ClipFrame& frame = m_frames[touch.first];
+    const Placed hand = placeFromRoot(body, frame)[arm(kWrist, side)];
     const Vector3 place =
         toBone(rotated(frame.ball - hand.joint, inverse(hand.turn))) * kUnitsPerMetre * 1024;
     SequenceEvent event;
@@ -133,7 +133,7 @@ std::optional<SequenceEvent> MoveMotion::reboundEvent(const Body& body, const Re
         if (touch.first == frame)
         {
             const auto skin = [&](int at)
-            { return skinAt(body, m_frames[std::size_t(at)], touch.with, touch.spot).place; };
+            { return skinAt(body, m_frames[at], touch.with, touch.spot).place; };
             normal += VEC3_normalize(ballAt(frame) - skin(frame));
             velocity += (skin(after) - skin(before)) / float(after - before);
             ++parts;
@@ -159,7 +159,7 @@ std::optional<SequenceEvent> MoveMotion::reboundEvent(const Body& body, const Re
 bool MoveMotion::endsOnGround() const
 {
     constexpr float kLowestCrouch = 0.52f; // metres, of the pelvis
-    return m_frames[std::size_t(m_length)].pelvis.y < kLowestCrouch;
+    return m_frames[m_length].pelvis.y < kLowestCrouch;
 }
 
 float MoveMotion::endsTowards() const
@@ -174,7 +174,7 @@ float MoveMotion::endsTowards() const
             return ball.heading;
     }
     const Run run = runAt(m_length);
-    return m_frames[std::size_t(m_length)].heading + (run.speed > 1 ? run.way : 0);
+    return m_frames[m_length].heading + (run.speed > 1 ? run.way : 0);
 }
 
 // Both events begin with where the ball is.

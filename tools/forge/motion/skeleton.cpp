@@ -36,10 +36,10 @@ Body readBody(std::string_view text, std::string_view file)
         if (const std::string parent = lines.word(); count > 0 || parent != "-")
             if ((bone.parent = findBone(body, parent)) < 0)
                 lines.fail("no bone above is called " + parent);
-        partners[std::size_t(count)] = lines.word();
+        partners[count] = lines.word();
         for (float* const value : {&bone.joint.x, &bone.joint.y, &bone.joint.z})
             *value = lines.number();
-        body[std::size_t(count++)] = bone;
+        body[count++] = bone;
     }
     if (count < kBones)
         lines.fail("only " + std::to_string(count) + " of " + std::to_string(kBones) + " bones");
@@ -48,8 +48,7 @@ Body readBody(std::string_view text, std::string_view file)
             lines.fail("no bone is called " + partners[i]);
     for (int i = 0; i < kBones; ++i)
         if (!mirrors(body, i))
-            lines.fail(body[std::size_t(i)].name + " and " + partners[std::size_t(i)] +
-                       " do not mirror each other");
+            lines.fail(body[i].name + " and " + partners[i] + " do not mirror each other");
     return body;
 }
 

@@ -26,7 +26,7 @@ void addSkeleton(Forge::ObjectWriter& file, const Body& body)
         bone.translation = isRoot ? joint : toBone(joint);
         world[i] = Matrix44::Compose(bone.scale, bone.rotation, bone.translation);
         if (!isRoot)
-            world[i].Multiply(world[std::size_t(bone.parent)]);
+            world[i].Multiply(world[bone.parent]);
         bone.bind = world[i];
         bone.bind.Invert();
     }

@@ -234,7 +234,7 @@ static std::vector<ClipFrame> framesAtHeight(const Body& body, const Take& take,
     for (int pass = 0; pass < kPasses; ++pass)
     {
         std::vector<ClipFrame> frames = framesOf(body, changedInHeight(body, take.track, touch, change));
-        missing = *recipe.height - ballAt(body, frames[std::size_t(touch.first)], touch).y;
+        missing = *recipe.height - ballAt(body, frames[touch.first], touch).y;
         if (std::fabs(missing) < kNearEnough)
             return frames;
         change += missing;

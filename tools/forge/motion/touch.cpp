@@ -64,7 +64,7 @@ Skin skinOf(BallPart part, Spot spot)
 SkinPoint skinAt(const Body& body, const ClipFrame& frame, BallPart part, Spot spot)
 {
     const Skin skin = skinOf(part, spot);
-    const Placed bone = placeOnPitch(body, frame)[std::size_t(skin.bone)];
+    const Placed bone = placeOnPitch(body, frame)[skin.bone];
     return {bone.joint + rotated(skin.place, bone.turn), rotated(VEC3_normalize(skin.outwards), bone.turn)};
 }
 
@@ -158,7 +158,7 @@ void reachForBall(const Body& body, std::span<ClipFrame> frames, std::span<const
         if (!isHand(touch.part))
             continue;
         const int side = sideOf(touch.part);
-        const ClipFrame met = frames[std::size_t(touch.first)];
+        const ClipFrame met = frames[touch.first];
         const Placed chest = placeFromRoot(body, met)[kChest];
         Vector3 facing = turned(rebound, -met.heading);
         if (both)

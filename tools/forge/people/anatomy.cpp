@@ -83,8 +83,8 @@ int Anatomy::bone(std::string_view name) const
 Vector3 Anatomy::joint(std::string_view name) const
 {
     Vector3 place;
-    for (int above = bone(name); above >= 0; above = m_skeleton[std::size_t(above)].parent)
-        place += m_skeleton[std::size_t(above)].joint;
+    for (int above = bone(name); above >= 0; above = m_skeleton[above].parent)
+        place += m_skeleton[above].joint;
     return place;
 }
 
@@ -122,7 +122,7 @@ Ring Anatomy::ringAt(std::string_view surface, float y) const
 
 Mesh Anatomy::mirrored(Mesh left) const
 {
-    return left.mirror([&](int index) { return m_skeleton[std::size_t(index)].mirror; });
+    return left.mirror([&](int index) { return m_skeleton[index].mirror; });
 }
 
 // The shirt and the shorts share these weights, so that neither comes through the other.

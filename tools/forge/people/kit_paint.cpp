@@ -161,7 +161,7 @@ Vector3 withBadge(Vector3 colour, const Kit& kit, Vector3 at)
         const auto index = [](float place, int size)
         { return std::clamp(int((place + 1) / 2 * float(size)), 0, size - 1); };
         const std::uint32_t pixel =
-            flag->pixels[std::size_t(index(down, flag->height) * flag->width + index(right, flag->width))];
+            flag->pixels[index(down, flag->height) * flag->width + index(right, flag->width)];
         field = rgb(float(pixel >> 16 & 255), float(pixel >> 8 & 255), float(pixel & 255));
     }
     colour = mix(colour, rgb(206, 170, 84), ramp(-0.001f, 0.001f, inside));

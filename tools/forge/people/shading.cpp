@@ -47,17 +47,17 @@ void spreadIntoGaps(SurfaceMap& map, std::vector<bool>& covered)
 {
     std::vector<int> queue;
     for (int index = 0; index < std::ssize(covered); ++index)
-        if (covered[std::size_t(index)])
+        if (covered[index])
             queue.push_back(index);
     for (std::size_t next = 0; next < queue.size(); ++next)
     {
         const int from = queue[next], x = from % map.width;
         for (const int to :
              {x ? from - 1 : -1, x + 1 < map.width ? from + 1 : -1, from - map.width, from + map.width})
-            if (std::size_t(to) < covered.size() && !covered[std::size_t(to)])
+            if (std::size_t(to) < covered.size() && !covered[to])
             {
-                covered[std::size_t(to)] = true;
-                map.points[std::size_t(to)] = map.points[std::size_t(from)];
+                covered[to] = true;
+                map.points[to] = map.points[from];
                 queue.push_back(to);
             }
     }
@@ -85,8 +85,8 @@ SurfaceMap::SurfaceMap(const Forge::Mesh& mesh, int columns, int rows)
         rasterise(*this, covered, mesh.vertices[a], mesh.vertices[b], mesh.vertices[c]);
     spreadIntoGaps(*this, covered);
     for (int index = 0; index < std::ssize(points); ++index)
-        points[std::size_t(index)].uv = {(float(index % width) + 0.5f) / float(width),
-                                         (float(index / width) + 0.5f) / float(height)};
+        points[index].uv = {(float(index % width) + 0.5f) / float(width),
+                            (float(index / width) + 0.5f) / float(height)};
 }
 
 std::uint32_t packTexel(Texel texel)

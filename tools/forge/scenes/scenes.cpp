@@ -598,8 +598,8 @@ private:
             own.person = std::int16_t(person);
             if (relative)
             {
-                own.x += m_shot->people[std::size_t(person)].x;
-                own.z += m_shot->people[std::size_t(person)].z;
+                own.x += m_shot->people[person].x;
+                own.z += m_shot->people[person].z;
             }
             m_shot->cues.push_back(own);
         }

@@ -92,9 +92,9 @@ std::uint64_t encodeAlphas(const SHAPE& colours, int left, int top, int level)
     const ShapeLevel at = SHAPE_getLevel(colours, level);
     std::array<int, 16> alphas;
     for (int i = 0; i < 16; ++i)
-        alphas[std::size_t(i)] = int(SHAPE_getPixel(colours, std::min(left + i % 4, at.width - 1),
-                                                    std::min(top + i / 4, at.height - 1), level) >>
-                                     24);
+        alphas[i] = int(SHAPE_getPixel(colours, std::min(left + i % 4, at.width - 1),
+                                       std::min(top + i / 4, at.height - 1), level) >>
+                        24);
     const auto [lowest, highest] = std::ranges::minmax(alphas);
     const auto choices = DXT_alphasBetween(highest, lowest);
     auto block = std::uint64_t(highest | lowest << 8);

@@ -109,11 +109,10 @@ private:
 void Throats::setVowel(int lane, const Vowel& vowel)
 {
     constexpr float kWidths[] = {90, 140, 190, 300};
-    const float size = m_people[std::size_t(lane)].size;
+    const float size = m_people[lane].size;
     for (int i = 0; i < 4; ++i)
     {
-        const float frequency =
-            std::min((i < 3 ? vowel[std::size_t(i)] : 3500) * size, 0.45f * float(m_rate));
+        const float frequency = std::min((i < 3 ? vowel[i] : 3500) * size, 0.45f * float(m_rate));
         const float radius = 1 - 3.14159f * kWidths[i] / float(m_rate); // close to e^-x for a small x
         m_throat.b[i][lane] = 2 * radius * MATH_cos(frequency / float(m_rate));
         m_throat.c[i][lane] = -radius * radius;
@@ -132,7 +131,7 @@ void Throats::prepare(float time)
 {
     for (int lane = 0; lane < int(m_people.size()); ++lane)
     {
-        const auto& breaths = m_breaths[std::size_t(lane)];
+        const auto& breaths = m_breaths[lane];
         std::size_t& current = m_current[lane];
         while (current + 1 < breaths.size() && time >= breaths[current].begin + breaths[current].length)
             ++current;
@@ -143,7 +142,7 @@ void Throats::prepare(float time)
         const float since = time - breath.begin, left = breath.length - since;
         if (since < 0 || left <= 0)
             continue;
-        const Person& person = m_people[std::size_t(lane)];
+        const Person& person = m_people[lane];
         const float part = since / breath.length;
         const float pitch = part < 0.5f ? std::lerp(breath.pitch[0], breath.pitch[1], 2 * part)
                                         : std::lerp(breath.pitch[1], breath.pitch[2], 2 * part - 1);

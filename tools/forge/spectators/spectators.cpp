@@ -220,7 +220,7 @@ NamedShape paintCrowdPage(const std::string& code, std::span<const Spectator> pe
     page.pixels.resize(std::size_t(page.width * page.height));
     for (int cell = 0; cell < std::ssize(people); ++cell)
     {
-        const Spectator& person = people[std::size_t(cell)];
+        const Spectator& person = people[cell];
         const float excitement =
             isExcited ? std::lerp(0.1f, 1.0f, ease(-0.3f, 0.6f, time - 0.4f * person.phase)) : 0;
         pastePicture(page, SpectatorPainter(person, side).paint(excitement, time),

@@ -60,7 +60,7 @@ void writeCondition(Writer& out, std::uint32_t allowed, int code)
 void writeNamePart(Writer& out, const SpeechEventRecord& event, int argument, Mood mood)
 {
     constexpr int kEmphasis = 2;
-    const bool isSide = SPEECH_infoOf(event.event).arguments[std::size_t(argument - 1)] == SpeechMask::team;
+    const bool isSide = SPEECH_infoOf(event.event).arguments[argument - 1] == SpeechMask::team;
     out.put16(std::size_t(isSide ? SpeechEvent::sideName : SpeechEvent::playerName));
     out.put8(std::size_t(argument));
     out.put8(std::size_t(SpchSelection::bySubId));

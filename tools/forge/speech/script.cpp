@@ -93,8 +93,7 @@ WantedBit bitNamed(const SpeechEventInfo& event, std::string_view mask, std::str
     const auto found = std::ranges::find(kMaskNames, mask, &std::pair<std::string_view, SpeechMask>::first);
     for (int i = 0; found != std::end(kMaskNames) && i < event.argumentCount; ++i)
         for (const MaskBit& entry : MaskNames::kMaskBits)
-            if (event.arguments[std::size_t(i)] == found->second && entry.mask == found->second &&
-                entry.name == name)
+            if (event.arguments[i] == found->second && entry.mask == found->second && entry.name == name)
                 return {i + 1, std::countr_zero(entry.bit)};
     throw Error(std::string(event.name) + " has no " + std::string(mask) + "=" + std::string(name));
 }

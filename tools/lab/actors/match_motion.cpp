@@ -81,7 +81,7 @@ void MotionTally::observe(AnimHandleCache& handles)
     for (const MatchPlayer& player : match().players)
     {
         const int number = PlayerRef(player).number();
-        std::optional<Posture>& last = m_last[std::size_t(number)];
+        std::optional<Posture>& last = m_last[number];
         if (player.slot >= player.team->playerCount)
         {
             last.reset();

@@ -84,7 +84,7 @@ BoneKeys keysOf(std::span<const Pose> frames, Stores stores)
     {
         for (int bone = 0; bone < kClipBones && stores != Stores::translations; ++bone)
             if (stores != Stores::hinges || std::ranges::count(kKneesAndElbows, bone))
-                keys.rotations[bone].push_back(pose[std::size_t(bone)].rotation);
+                keys.rotations[bone].push_back(pose[bone].rotation);
         if (stores == Stores::all || stores == Stores::translations)
             keys.translations[0].push_back(pose[0].translation);
     }
@@ -108,15 +108,13 @@ void measure(Controller& channel, const BoneKeys& keys, float time, const BoneMa
     Pose pose;
     channel.EvaluateMasked(frame, pose, mask);
     for (const auto& [bone, list] : keys.rotations)
-        if (const Quaternion played = pose[std::size_t(bone)].rotation;
-            mask && !mask->test(std::size_t(bone)))
+        if (const Quaternion played = pose[bone].rotation; mask && !mask->test(std::size_t(bone)))
             errors.leftMask |= played != Quaternion();
         else
             errors.degrees =
                 std::max(errors.degrees, degreesBetween(played, QUAT_blend(list[key], list[next], fraction)));
     for (const auto& [bone, list] : keys.translations)
-        if (const Vector3 played = pose[std::size_t(bone)].translation;
-            mask && !mask->test(std::size_t(bone)))
+        if (const Vector3 played = pose[bone].translation; mask && !mask->test(std::size_t(bone)))
             errors.leftMask |= played != Vector3();
         else
             errors.metres = std::max(

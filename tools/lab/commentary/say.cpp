@@ -24,8 +24,8 @@ int sayCall(const Arguments& arguments)
     const SpeechEventInfo& info = SPEECH_infoOf(call.event);
     if (info.arguments[0] == SpeechMask::number && call.arguments[0] == 0)
         call.arguments[0] = std::uint32_t(TEAMSHEET_get(0).players[10].playerId);
-    for (int side = 0; side < 2 && info.arguments[std::size_t(side)] == SpeechMask::team; ++side)
-        call.arguments[std::size_t(side)] = SPEECH_sideNumber(TEAMSHEET_get(side).teamId);
+    for (int side = 0; side < 2 && info.arguments[side] == SpeechMask::team; ++side)
+        call.arguments[side] = SPEECH_sideNumber(TEAMSHEET_get(side).teamId);
 
     const SpokenTexts texts;
     s_spoken.clear();

@@ -63,7 +63,7 @@ void giveLongestNames()
     std::size_t next = 0;
     for (const int team : {0, 1})
     {
-        TEAMSHEET_get(team).name5 = teams[std::size_t(team)];
+        TEAMSHEET_get(team).name5 = teams[team];
         for (TeamSheetPlayer& player : TEAMSHEET_get(team).players)
             player.displayName = players[next++ % players.size()];
     }

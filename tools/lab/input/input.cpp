@@ -30,7 +30,7 @@ std::string describeKeys()
     std::string text;
     const auto keys = KEYBOARD_getstate();
     for (int i = 0; i < int(keys.size()); ++i)
-        if (keys[std::size_t(i)])
+        if (keys[i])
             text += (text.empty() ? "" : " + ") + PLATFORM_keyName(i);
     return text.empty() ? "keyboard" : text;
 }
@@ -48,7 +48,7 @@ std::string describeSnapshot(const PadSnapshot& snapshot)
     const auto& v = snapshot.values;
     std::string text = format("%4d %4d %4d %4d  ", v[0], v[1], v[2], v[3]);
     for (int i = 6; i < 18; ++i)
-        text += char('0' + v[std::size_t(i)]);
+        text += char('0' + v[i]);
     return text + format("  %d, style %d", v[22], v[23]);
 }
 
@@ -67,7 +67,7 @@ void showChanges(int step, const InputFrame& before)
         std::printf("%6d  %-34s typed %u\n", step, "", unsigned(now.typed));
     for (int pad = 0; pad < kPadsOfMachine; ++pad)
     {
-        const PadBlock &block = now.pads[std::size_t(pad)], &old = then.pads[std::size_t(pad)];
+        const PadBlock &block = now.pads[pad], &old = then.pads[pad];
         if (std::memcmp(&block, &old, sizeof block) == 0)
             continue;
         const std::string device = pad == 0 ? describeKeys() : INPUT_getstate(pad).name;

@@ -138,7 +138,7 @@ private:
     }
     AttackCounts& attackOf(const MatchTeam& team)
     {
-        return counts.byAttack[std::size_t(std::clamp(TEAMSHEET_get(team.index).settings.attack, 0, 2))];
+        return counts.byAttack[std::clamp(TEAMSHEET_get(team.index).settings.attack, 0, 2)];
     }
 
     void onKick(const MatchPlayer& kicker)

@@ -220,7 +220,7 @@ void UseWatch::afterStep(UseCounts& counts)
     for (const MatchTeam& team : match().teams)
         for (const PlayerRef player : team.onPitch())
         {
-            Seen& seen = m_seen[std::size_t(player.number())];
+            Seen& seen = m_seen[player.number()];
             if (std::exchange(seen.task, player->task) != player->task)
                 counts.entries[std::size_t(player->task)]++;
             const Animation::Sequence* move = moveOf(*player);

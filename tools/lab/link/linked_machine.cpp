@@ -93,7 +93,7 @@ void watchFrame(const InputFrame& frame)
     LinkedMachineReport& report = machine.report;
     if (const int index = report.delayCount; index < LinkedMachineReport::kMostDelays)
     {
-        report.delays[std::size_t(index)] = std::uint16_t(std::min(delay, 65535.0));
+        report.delays[index] = std::uint16_t(std::min(delay, 65535.0));
         report.delayCount = index + 1;
     }
 }
@@ -142,7 +142,7 @@ void noteHash()
     if (report.steps % LinkedMachineReport::kStepsBetweenHashes != 0 ||
         index == LinkedMachineReport::kMostHashes)
         return;
-    report.hashes[std::size_t(index)] = MATCH_hash();
+    report.hashes[index] = MATCH_hash();
     report.hashCount = index + 1;
 }
 
@@ -251,7 +251,7 @@ void runLinkedMachine(const LinkedMatch& linked, int machine, std::vector<std::u
     core.start();
     const int others = int(links.size());
     for (int slot = 0; slot < others; ++slot)
-        core.links().adopt(slot, std::move(links[std::size_t(slot)]));
+        core.links().adopt(slot, std::move(links[slot]));
     while (core.poll(), core.countOthers() < others)
         THREAD_sleep(1);
     report.refused = !FECOMM_setUpLink();

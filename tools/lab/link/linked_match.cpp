@@ -89,13 +89,12 @@ LinkedMatchResult playLinkedMatch(const LinkedMatch& match)
                 for (int guest = 1; guest < match.machines; ++guest)
                     if (machine == 0 || machine == guest)
                     {
-                        const LinkLine& line = *lines[std::size_t(guest - 1)];
+                        const LinkLine& line = *lines[guest - 1];
                         links.push_back(line.createTransport(machine == 0 ? 0 : 1));
                         machine == 0 ? links.back()->listen(line.hostAddress())
                                      : links.back()->connect(line.guestAddress());
                     }
-                runLinkedMachine(match, machine, std::move(links), own, **reports[std::size_t(machine)],
-                                 *lockstep);
+                runLinkedMachine(match, machine, std::move(links), own, **reports[machine], *lockstep);
             }));
     finishProcesses(std::move(processes), match.seconds,
                     [&]

@@ -62,11 +62,11 @@ void compare(const Lockstep::Frame& frame, int machines)
 
 InputFrame exchange(Lockstep& lockstep, int machines, const MachineBlock& own)
 {
-    const int number = lockstep.written[std::size_t(s_machine)];
+    const int number = lockstep.written[s_machine];
     Lockstep::Frame& frame = lockstep.frames[std::size_t(number) % Lockstep::kFrames];
-    frame.input.machines[std::size_t(s_machine)] = own;
-    std::ranges::copy(MATCH_hashStates(), frame.states[std::size_t(s_machine)].begin());
-    ++lockstep.written[std::size_t(s_machine)];
+    frame.input.machines[s_machine] = own;
+    std::ranges::copy(MATCH_hashStates(), frame.states[s_machine].begin());
+    ++lockstep.written[s_machine];
     waitUntil(
         [&]
         {

@@ -22,7 +22,7 @@ namespace
 
 int countCards(int side, CardBit card)
 {
-    return int(std::ranges::count_if(match().statistics.teams[std::size_t(side)].players,
+    return int(std::ranges::count_if(match().statistics.teams[side].players,
                                      [&](const PlayerStatistics& player) { return player.cards & card; }));
 }
 
@@ -49,7 +49,7 @@ int countSwappedKickers()
     const auto& kickers = match().shootout.order[0];
     int swapped = 0;
     for (std::size_t i = 0; i < kickers.size(); ++i)
-        swapped += TEAMSHEET_get(0).players[std::size_t(proposal.order(0)[i])].playerId != kickers[i]->id;
+        swapped += TEAMSHEET_get(0).players[proposal.order(0)[i]].playerId != kickers[i]->id;
     return swapped;
 }
 

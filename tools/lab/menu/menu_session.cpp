@@ -188,7 +188,7 @@ bool holdKey(DeviceState& devices, std::string_view name, MenuDevice device, boo
     if (key == std::end(kKeys))
         return false;
     if (device == MenuDevice::keyboard)
-        devices.keys[std::size_t(key->scanCode)] = held;
+        devices.keys[key->scanCode] = held;
     else if (key->direction)
         devices.pads[0].*key->direction = held;
     else

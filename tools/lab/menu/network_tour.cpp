@@ -438,8 +438,8 @@ bool checkWaits(const std::vector<std::string>& logs)
     bool good = true;
     for (const Wait& wait : kWaits)
     {
-        const std::optional<double> from = findMark(logs[std::size_t(wait.fromMachine)], wait.from),
-                                    to = findMark(logs[std::size_t(wait.toMachine)], wait.to);
+        const std::optional<double> from = findMark(logs[wait.fromMachine], wait.from),
+                                    to = findMark(logs[wait.toMachine], wait.to);
         if (!from || !to)
             continue; // only one of the tours measures them
         std::printf("  %-28s %.1f s (goal: %.0f s)\n", wait.text, *to - *from, wait.goal);
@@ -475,7 +475,7 @@ bool takeSharedTour(const SharedTour& tour, Place place, const std::string& pict
             if (!std::freopen(logOf(machine).c_str(), "w", stdout) ||
                 dup2(fileno(stdout), fileno(stderr)) < 0)
                 return 1;
-            if (tour.words[std::size_t(machine)] == "adverts")
+            if (tour.words[machine] == "adverts")
                 return advertise();
             if (pictureFolder.empty())
                 useFakeDevice(); // drawing would take most of the time
@@ -483,10 +483,8 @@ bool takeSharedTour(const SharedTour& tour, Place place, const std::string& pict
             std::vector<std::string> all = splitWords(tour.settings);
             all.insert(all.begin(), settings.begin(), settings.end());
             all.push_back("SAVE_FOLDER=" + folder + own);
-            const auto play = [&] {
-                playRun(tour.words[std::size_t(machine)], pictureFolder.empty() ? "" : pictureFolder + own,
-                        all);
-            };
+            const auto play = [&]
+            { playRun(tour.words[machine], pictureFolder.empty() ? "" : pictureFolder + own, all); };
             const bool hasOtherVersion = (tour.name == "trouble" || tour.name == "version") && machine == 1;
             if (hasOtherVersion)
                 all.emplace_back("NET_VERSION=\"older\"");

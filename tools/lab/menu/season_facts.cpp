@@ -130,7 +130,7 @@ void compareBracket(Comparison& comparison)
         if (round < 0 || round >= int(ties.size()))
             continue;
         const std::string cell =
-            "cell" + std::to_string(round) + "_" + std::to_string(ties[std::size_t(round)]++) + ".tie.";
+            "cell" + std::to_string(round) + "_" + std::to_string(ties[round]++) + ".tie.";
         comparison.expect(cell + "teams.0", fixture.homeTeamId);
         comparison.expect(cell + "teams.1", fixture.awayTeamId);
         if (!fixture.played)
@@ -168,7 +168,7 @@ void compareStatistics(Comparison& comparison)
         const std::array<int, 2> result = results[shownNumber("teamId" + std::to_string(row))];
         for (const int figure : {0, 1})
             if (tab == "1")
-                comparison.expect(cell(row, 1 + figure), result[std::size_t(figure)]);
+                comparison.expect(cell(row, 1 + figure), result[figure]);
         if (row == 0 || column < shownNumber("texts." + tab))
             continue;
         const int before = shownNumber(cell(row - 1, column)), here = shownNumber(cell(row, column));
@@ -273,7 +273,7 @@ std::vector<std::string> compareNextMatch()
     compare("people", s_shownMatch.side == 0);
     compare("awaypeople", s_shownMatch.side == 1);
     std::set<int> starters;
-    for (const PlayerRef player : match().teams[std::size_t(s_shownMatch.side)].onPitch())
+    for (const PlayerRef player : match().teams[s_shownMatch.side].onPitch())
         starters.insert(player->id);
     if (starters != s_shownMatch.starters)
         differences.push_back("others play than the squad's starters");

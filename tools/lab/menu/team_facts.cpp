@@ -25,7 +25,7 @@ std::array<ShownSide, 2> s_shown;
 ShownSide sideOnPitch(int side)
 {
     ShownSide present;
-    for (const PlayerRef player : match().teams[std::size_t(side)].onPitch())
+    for (const PlayerRef player : match().teams[side].onPitch())
         present.positions[player->id] = player->positionCode;
     present.formation = FORMATION_current(side)->name.view();
     std::copy_n(TEAMSHEET_get(side).settings.takers.begin(), present.takers.size(), present.takers.begin());
@@ -47,7 +47,7 @@ void rememberSides()
     for (const int side : {0, 1})
     {
         GUI::FE_TeamInfo& team = *GUI::FE_findTeam(side);
-        ShownSide& shown = s_shown[std::size_t(side)] = {};
+        ShownSide& shown = s_shown[side] = {};
         for (const GUI::FE_PlayerInfo* const player : team.startingPlayers())
             shown.positions[player->playerId] = player->position;
         const GUI::FE_Tactics tactics = team.getTactics();
@@ -61,7 +61,7 @@ std::vector<std::string> compareSides(int count)
     std::vector<std::string> differences;
     for (int side = 0; side < count; ++side)
     {
-        const ShownSide &shown = s_shown[std::size_t(side)], present = sideOnPitch(side);
+        const ShownSide &shown = s_shown[side], present = sideOnPitch(side);
         const std::string name = side == 0 ? "the home side" : "the visitors";
         if (present.positions != shown.positions)
             differences.push_back(name + " play" + describe(present.positions) + ", not" +

@@ -194,7 +194,7 @@ static void checkMirror(MovePlayer& player, const Sequence& move, const BodyShot
     const BodyShot other = player.shot(move, shot.time, true);
     for (int bone = 0; bone < kClipBones; ++bone)
     {
-        const Vector3 here = shot.joints[bone], there = other.joints[std::size_t(kBonePartners[bone])];
+        const Vector3 here = shot.joints[bone], there = other.joints[kBonePartners[bone]];
         if (VEC3_distance(here, {-there.x, there.y, there.z}) > 0.003f)
         {
             faults.push_back(

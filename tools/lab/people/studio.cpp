@@ -138,7 +138,7 @@ void Studio::pose(const std::string& move, float share)
 
 void Studio::bend(int bone, float turns)
 {
-    Quaternion& rotation = s_studioPose[std::size_t(bone)].rotation;
+    Quaternion& rotation = s_studioPose[bone].rotation;
     rotation = rotation * QUAT_rotation({0, 0, 1}, turns); // a bone's z points to the left
 }
 

@@ -284,8 +284,7 @@ void addStrips(MotionSheet& sheet, RallyPitch& pitch, const RallyPass& pass,
         std::vector<Vector3> path;
         for (int i = -shotsBefore; i < kShotsInStrip - shotsBefore; i++)
         {
-            shots.push_back(
-                films[player][std::size_t(std::clamp(touchFrame + i * framesApart, 0, frame - 1))]);
+            shots.push_back(films[player][std::clamp(touchFrame + i * framesApart, 0, frame - 1)]);
             shots.back().time = float(i * framesApart);
             path.push_back(shots.back().root);
         }

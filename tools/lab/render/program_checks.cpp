@@ -19,7 +19,7 @@ constexpr std::uint32_t kColourBits = 0xFFFFFF;
 
 std::uint32_t drawnColourAt(const Forge::Picture& picture, Vector4 pixel)
 {
-    return picture.pixels[std::size_t(int(pixel.y) * picture.width + int(pixel.x))] & kColourBits;
+    return picture.pixels[int(pixel.y) * picture.width + int(pixel.x)] & kColourBits;
 }
 
 // Each draw has its own matrix and its own colour, and must leave that colour at its place.

@@ -36,7 +36,7 @@ bool checkScreenSpace(std::string& figure)
         for (int x = 0; x < 2 * kSide; ++x)
         {
             SHAPE_setPixel(*texture, x, y, 0, colourAt(x, y));
-            expected.pixels[std::size_t((kTop + y) * expected.width + kLeft + x)] = colourAt(x, y);
+            expected.pixels[(kTop + y) * expected.width + kLeft + x] = colourAt(x, y);
         }
     const auto drawWith = [&](GpuFilter filter)
     {

@@ -38,7 +38,7 @@ bool drawReplays(const Arguments& arguments)
         inReplay = REPLAY_isPlaying() ? inReplay + 1 : 0;
         shown->step();
         const int script = HIGHLIGHT_currentScript();
-        if (!REPLAY_isPlaying() || script < 0 || int(HIGHLIGHT_scripts()[std::size_t(script)].key) != key)
+        if (!REPLAY_isPlaying() || script < 0 || int(HIGHLIGHT_scripts()[script].key) != key)
         {
             if (!REPLAY_isPlaying() && std::exchange(drawn, false))
             {

@@ -100,7 +100,7 @@ private:
     void observeReplay()
     {
         const int script = HIGHLIGHT_currentScript();
-        const DirectorScript& shown = HIGHLIGHT_scripts()[std::size_t(script)];
+        const DirectorScript& shown = HIGHLIGHT_scripts()[script];
         if (shown.key != DirectorKey::goal)
             return;
         if (!std::exchange(m_replaying, true))

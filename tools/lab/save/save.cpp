@@ -128,7 +128,7 @@ void checkDamage(const std::string& kind, const std::vector<std::byte>& file, co
     {
         std::vector<std::byte> damaged = file;
         for (int byte = randomWithin(1, kMostBytes); byte > 0; --byte)
-            damaged[std::size_t(randomWithin(0, int(file.size()) - 1))] = std::byte(randomWithin(0, 255));
+            damaged[randomWithin(0, int(file.size()) - 1)] = std::byte(randomWithin(0, 255));
         const std::optional<SaveImage> opened = SAVE_open(damaged, kind);
         sound &= !opened || damaged == file;
     }
@@ -141,7 +141,7 @@ void checkDamage(const std::string& kind, const std::vector<std::byte>& file, co
     for (int i = 0; i < changes / 10; ++i)
     {
         std::vector<std::byte> forged = image.content;
-        forged[std::size_t(randomWithin(0, int(forged.size()) - 1))] = std::byte(randomWithin(0, 255));
+        forged[randomWithin(0, int(forged.size()) - 1)] = std::byte(randomWithin(0, 255));
         format.print(forged); // must not crash, whatever it says
         const bool loaded = format.load(entry, forged);
         auto after = format.pack(entry);

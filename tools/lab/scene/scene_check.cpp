@@ -91,7 +91,7 @@ public:
         std::vector<Vector3> places;
         for (const int body : moment.cast)
             if (body >= 0)
-                places.push_back(match().actors->all[std::size_t(body)].getPosition());
+                places.push_back(match().actors->all[body].getPosition());
         for (std::size_t i = 0; i < places.size(); i++)
         {
             headShown |= isInPicture(view, places[i] + Vector3{0, kHead, 0});
@@ -103,8 +103,8 @@ public:
         }
         m_tally.framesWithHead += headShown;
         observeBall(moment);
-        if (moment.watched != kNoScenePerson && moment.cast[std::size_t(moment.watched)] >= 0)
-            observeHead(view, match().actors->all[std::size_t(moment.cast[std::size_t(moment.watched)])]);
+        if (moment.watched != kNoScenePerson && moment.cast[moment.watched] >= 0)
+            observeHead(view, match().actors->all[std::size_t(moment.cast[moment.watched])]);
     }
     void finish() { beginShot({}); }
 
@@ -160,9 +160,8 @@ private:
         const Vector3 centre = ball + Vector3{0, BallState::kRadius, 0};
         for (const int body : moment.cast)
             for (const int hand : {Animation::kLeftHandBone, Animation::kRightHandBone})
-                if (body >= 0 &&
-                    VEC3_distance(match().actors->all[std::size_t(body)].getBoneWorldPosition(hand).position,
-                                  centre) < kInReach)
+                if (body >= 0 && VEC3_distance(match().actors->all[body].getBoneWorldPosition(hand).position,
+                                               centre) < kInReach)
                 {
                     m_tally.ballsInHand++;
                     return;
@@ -277,7 +276,7 @@ void removePlayers(int left)
     for (MatchTeam& team : match().teams)
         while (team.playerCount > left)
         {
-            MatchPlayer& last = *team.players[std::size_t(team.playerCount - 1)];
+            MatchPlayer& last = *team.players[team.playerCount - 1];
             LINEUP_removePlayer(team, last);
             PLAYER_parkOffPitch(last);
         }

@@ -24,7 +24,7 @@ bool stageScene(std::string_view name, int side, int end)
     const float towards = end ? 1 : -1;
     MatchState& state = match().state;
     const auto& team = match().teams[side];
-    const PlayerRef subject = team.players[std::size_t(std::min(team.playerCount, 9) - 1)];
+    const PlayerRef subject = team.players[std::min(team.playerCount, 9) - 1];
     const PlayerRef opponent = team.opponent->players[3];
     s_staged = {subject, opponent};
     const Vector3 spot{side ? 700.0f : -900.0f, 0, towards * 1700};

@@ -90,11 +90,10 @@ int showDreamMatch(UserMatches how)
     {
         std::printf("\n%s\n", side ? "Away" : "Home");
         for (const TeamSheetPlayer& player : TEAMSHEET_get(side).listed())
-            std::printf(
-                "  %2d %s position %2d, rating %d\n", player.jerseyNumber,
-                padded(player.displayName, 22).c_str(), player.position,
-                TEAMSHEET_store().attributes[std::size_t(side)][std::size_t(
-                    &player - TEAMSHEET_get(side).players.data())][std::size_t(Attribute::quorSkill)]);
+            std::printf("  %2d %s position %2d, rating %d\n", player.jerseyNumber,
+                        padded(player.displayName, 22).c_str(), player.position,
+                        TEAMSHEET_store().attributes[side][&player - TEAMSHEET_get(side).players.data()]
+                                                    [std::size_t(Attribute::quorSkill)]);
     }
     if (how == UserMatches::played)
     {

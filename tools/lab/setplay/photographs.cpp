@@ -35,7 +35,7 @@ static Forge::Picture makeSheet(const std::vector<Forge::Picture>& tiles)
     Forge::Picture sheet{kColumns * width, rows * height, {}};
     sheet.pixels.resize(std::size_t(sheet.width * sheet.height));
     for (int i = 0; i < std::ssize(tiles); i++)
-        Forge::pastePicture(sheet, tiles[std::size_t(i)], i % kColumns * width, i / kColumns * height);
+        Forge::pastePicture(sheet, tiles[i], i % kColumns * width, i / kColumns * height);
     return sheet;
 }
 

@@ -103,7 +103,7 @@ void lineUp(const Scene& scene)
     BE_startmatch(1);
     for (MatchTeam& team : match().teams)
     {
-        const FormationData& formation = *scene.formations[std::size_t(team.index)];
+        const FormationData& formation = *scene.formations[team.index];
         team.playerCount = formation.outfieldCount + 1;
         team.defendedEnd = team.index;
         LINEUP_assignPositions(formation, team);
@@ -136,7 +136,7 @@ void printTable()
     const VoronoiDiagram& diagram = AISPACE_diagram(Partition::combined);
     for (const MatchTeam& team : match().teams)
     {
-        const Vector3 reference = match().tactics.reference.points[std::size_t(team.index)];
+        const Vector3 reference = match().tactics.reference.points[team.index];
         std::printf("\n%s plays %s round %.0f,%.0f\n", team.index ? "away" : "home",
                     FORMATION_current(team.index)->name.letters.data(), double(reference.x),
                     double(reference.z));

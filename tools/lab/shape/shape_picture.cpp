@@ -88,7 +88,7 @@ void ShapePicture::drawTeam(const MatchTeam& team)
         m_board.text({point.x, point.y + 4 * m_pixel}, std::to_string(player->positionCode), kWhite, 10,
                      Align::centre);
     }
-    const Point reference = at(match().tactics.reference.points[std::size_t(team.index)]);
+    const Point reference = at(match().tactics.reference.points[team.index]);
     m_board.circle(reference, (11 + 3 * team.index) * m_pixel, colour, 1.2);
 }
 

@@ -59,7 +59,7 @@ void DuelFilm::addStrip(std::string_view title, std::span<const DuelShot> shots,
     double middle = kCellWidth / 2;
     const auto draw = [&](int frame, double ground, double rise, double depth)
     {
-        const DuelShot& shot = shots[std::size_t(std::clamp(frame, 0, int(shots.size()) - 1))];
+        const DuelShot& shot = shots[std::clamp(frame, 0, int(shots.size()) - 1)];
         const Vector3 centre =
             (BODY_bonePosition(shot.attacker, 0) + BODY_bonePosition(shot.defender, 0)) * 0.5f;
         drawShot(m_board, {{middle, top + ground}, centre, rise, depth}, shot);

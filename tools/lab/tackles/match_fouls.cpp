@@ -34,7 +34,7 @@ FixedView viewOf(const FoulRecord& foul, const ReplayFrameState& state)
     const auto place = [&](PlayerRef player)
     {
         const int actor = player->team->index * ReplayFrameState::kActorsOfSide + player->slot;
-        return state.placements[std::size_t(actor)].position;
+        return state.placements[actor].position;
     };
     const Vector3 offender = place(foul.offender), victim = place(foul.victim);
     const Vector3 middle = (offender + victim) * 0.5f;

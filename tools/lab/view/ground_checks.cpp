@@ -38,7 +38,7 @@ Picture groundShot(ShownMatch& shown, std::string_view shot)
 
 Vector3 colourOfPixel(const Picture& picture, int x, int y)
 {
-    const std::uint32_t pixel = picture.pixels[std::size_t(y * picture.width + x)];
+    const std::uint32_t pixel = picture.pixels[y * picture.width + x];
     return {float(pixel >> 16 & 255), float(pixel >> 8 & 255), float(pixel & 255)};
 }
 
@@ -61,7 +61,7 @@ int countFlatBlocks(const Picture& picture)
         for (int left = 0; left + kBlock <= picture.width; left += kBlock)
         {
             const auto pixel = [&](int i)
-            { return picture.pixels[std::size_t((top + i / kBlock) * picture.width + left + i % kBlock)]; };
+            { return picture.pixels[(top + i / kBlock) * picture.width + left + i % kBlock]; };
             int spread = 0;
             for (int i = 1; i < kBlock * kBlock; ++i)
                 spread = std::max(spread, largestChannelDifference(pixel(0), pixel(i)));

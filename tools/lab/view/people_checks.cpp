@@ -160,18 +160,16 @@ bool checkFeet(Form form)
             const ScenePlayer& person = gMatchSetup.player[index];
             if (!person.bOnField || !person.posed)
                 continue;
-            const PlayerRef player =
-                match().teams[std::size_t(person.side)].players[std::size_t(person.indexInSide)];
+            const PlayerRef player = match().teams[person.side].players[person.indexInSide];
             for (const int bone : kToeBones)
             {
-                Matrix44 atRest = RMPLAYER_getModelSet(int(index))->skeleton->bones()[std::size_t(bone)].bind;
+                Matrix44 atRest = RMPLAYER_getModelSet(int(index))->skeleton->bones()[bone].bind;
                 atRest.Invert();
                 const Vector3 posed =
                     MAT4_transformpoint(MAT4_transformpoint({}, atRest),
                                         MAT4_transpose(person.pose[bone])); // as the shader takes it
                 const Vector3 drawn = MAT4_transformpoint(posed, person.transform);
-                const Vector3 played =
-                    MAT4_transformpoint({}, ACTOR_of(*player).getPoseMatrices()[std::size_t(bone)]);
+                const Vector3 played = MAT4_transformpoint({}, ACTOR_of(*player).getPoseMatrices()[bone]);
                 worstToe = std::max({worstToe, VEC3_distance(drawn, played),
                                      VEC3_distance(person.feet[bone == kToeBones[1]], played)});
                 if (drawn.y > kStandingHeight || !person.bDrawShadow[0])

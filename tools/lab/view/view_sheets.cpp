@@ -33,7 +33,7 @@ Forge::Picture halvePicture(const Forge::Picture& picture)
     constexpr std::uint32_t kUpperSixBits = 0xFCFCFCFC, kOpaque = 0xFF000000;
     Forge::Picture half = {picture.width / 2, picture.height / 2, {}};
     const auto quarter = [&](int x, int y)
-    { return (picture.pixels[std::size_t(y * picture.width + x)] & kUpperSixBits) >> 2; };
+    { return (picture.pixels[y * picture.width + x] & kUpperSixBits) >> 2; };
     for (int y = 0; y < 2 * half.height; y += 2)
         for (int x = 0; x < 2 * half.width; x += 2)
             half.pixels.push_back(
@@ -48,7 +48,7 @@ Forge::Picture makeSheet(const std::vector<Forge::Picture>& tiles)
     Forge::Picture sheet = {kColumns * width, rows * height, {}};
     sheet.pixels.resize(std::size_t(sheet.width * sheet.height));
     for (int i = 0; i < int(tiles.size()); ++i)
-        Forge::pastePicture(sheet, tiles[std::size_t(i)], i % kColumns * width, i / kColumns * height);
+        Forge::pastePicture(sheet, tiles[i], i % kColumns * width, i / kColumns * height);
     return sheet;
 }
 

@@ -70,7 +70,7 @@ float measureDifference(const Picture& a, const Picture& b, const std::vector<in
     constexpr int kNoticeable = 20;
     int differing = 0, pixels = 0;
     for (int x = 0; x < a.width; ++x)
-        for (int y = 0; y < boards[std::size_t(x)]; ++y, ++pixels)
+        for (int y = 0; y < boards[x]; ++y, ++pixels)
         {
             const auto at = std::size_t(y * a.width + x);
             differing += largestChannelDifference(a.pixels[at], b.pixels[at]) > kNoticeable;
@@ -132,7 +132,7 @@ Sight lookAtPitch(const Picture& picture)
             if (isMarked || at.x < 0 || at.y < 0 || at.x >= float(picture.width) ||
                 at.y >= float(picture.height))
                 continue;
-            const std::uint32_t pixel = picture.pixels[std::size_t(int(at.y) * picture.width + int(at.x))];
+            const std::uint32_t pixel = picture.pixels[int(at.y) * picture.width + int(at.x)];
             const int red = int(pixel >> 16 & 255), green = int(pixel >> 8 & 255), blue = int(pixel & 255);
             ++sight.places;
             sight.hidden += std::min(red, green) - blue < kLeastGreen;

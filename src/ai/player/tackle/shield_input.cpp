@@ -30,7 +30,7 @@ std::optional<int> ShieldInput::match(const Animation::Sequence& move) const
     int step = 0;
     for (int index = 0; index < m_count; index++)
     {
-        const std::uint32_t word = pattern->words[std::size_t(step)], direction = m_directions[slot(index)];
+        const std::uint32_t word = pattern->words[step], direction = m_directions[slot(index)];
         if (direction & word >> kDirectionBits)
             began.reset();
         else if (direction & word & kRequiredMask)
@@ -38,7 +38,7 @@ std::optional<int> ShieldInput::match(const Animation::Sequence& move) const
             if (step == 0)
                 began = m_frames[slot(index)];
             // A pattern of fewer than four steps ends with an empty one.
-            if (++step == kSteps || pattern->words[std::size_t(step)] == 0)
+            if (++step == kSteps || pattern->words[step] == 0)
                 return began;
         }
     }

@@ -78,7 +78,7 @@ FeReply answerLeaders(const FeArgs& arguments)
     std::ranges::partial_sort(leaders, leaders.begin() + std::ptrdiff_t(shown), isBefore);
     for (int row = 0; row < int(shown); ++row)
     {
-        const Leader& leader = leaders[std::size_t(row)];
+        const Leader& leader = leaders[row];
         FEREPLY_addCell(reply, row, 0, row + 1);
         FEREPLY_addCell(reply, row, 1, FEFMT_lang(TextId{kFirstPositionText + leader.position}, 0));
         FEREPLY_addCell(reply, row, 2, leader.name);

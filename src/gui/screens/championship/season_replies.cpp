@@ -33,7 +33,7 @@ const TM::SeasonGroup* FE_lastStage(const TM::Season& season)
 {
     const auto stages = season.stageList(0);
     const auto groupOf = [&](const TM::Season::ListedStage& stage)
-    { return &season.groups()[std::size_t(stage.firstGroup)]; };
+    { return &season.groups()[stage.firstGroup]; };
     if (TM::TMFE_isQuorMode())
         for (const TM::Season::ListedStage& stage : stages)
             if (groupOf(stage)->round == TM::Round::final)

@@ -68,15 +68,15 @@ FeReply answerTable(const FeArgs& arguments, std::vector<Line>& lines, std::span
     sortLines(lines, std::size_t(sortColumn), nameColumn, FEARGS_getInt(arguments, "sortDir") != 0);
     for (int column = 0; column < int(columns.size()); ++column)
     {
-        FEREPLY_addIndexedInt(reply, "t", column, columns[std::size_t(column)].title);
-        FEREPLY_addIndexedInt(reply, "columnLegend", column, columns[std::size_t(column)].legend);
+        FEREPLY_addIndexedInt(reply, "t", column, columns[column].title);
+        FEREPLY_addIndexedInt(reply, "columnLegend", column, columns[column].legend);
     }
     for (int row = 0; row < int(lines.size()); ++row)
     {
-        const Line& line = lines[std::size_t(row)];
+        const Line& line = lines[row];
         int column = addText(reply, row, line);
         for (; column < int(columns.size()); ++column)
-            FEREPLY_addCell(reply, row, column, line.values[std::size_t(column)]);
+            FEREPLY_addCell(reply, row, column, line.values[column]);
         FEREPLY_addIndexedInt(reply, idName, row, line.id);
     }
     FEREPLY_addTableSize(reply, int(lines.size()), int(columns.size()));
@@ -221,7 +221,7 @@ FeReply answerParticipants(const FeArgs&)
     FeReply reply;
     for (int i = 0; i < int(teams.size()); ++i)
     {
-        const int team = teams[std::size_t(i)].second;
+        const int team = teams[i].second;
         FEREPLY_addIndexedInt(reply, "teamId", i, team);
         FEREPLY_addIndexedString(reply, "teamName", i, teamNameReference(team, TeamNameForm::full));
     }

@@ -81,7 +81,7 @@ void forEachInSituation(const auto& use)
     for (const int team : {0, 1})
         for (std::size_t place = 0; place < TEAMSHEET_get(team).listed().size(); place++)
             use(team, TEAMSHEET_get(team).players[place].playerId,
-                match().statistics.teams[std::size_t(team)].players[place]);
+                match().statistics.teams[team].players[place]);
 }
 
 std::vector<EarlierEvent> earlierGoals()
@@ -94,10 +94,10 @@ std::vector<EarlierEvent> earlierGoals()
             const auto scored = std::ranges::count_if(
                 listed(match().statistics.goals), [&](const GoalEntry& goal)
                 { return !goal.ownGoal && goal.team == team && goal.scorerId == playerId; });
-            for (int i = int(scored); i < player.goals && missing[std::size_t(team)] > 0; i++)
+            for (int i = int(scored); i < player.goals && missing[team] > 0; i++)
             {
                 events.push_back({team, playerId});
-                missing[std::size_t(team)]--;
+                missing[team]--;
             }
         });
     return events;
@@ -136,7 +136,7 @@ FeReply answerFacts(const FeArgs& arguments)
     const int side = FEARGS_getInt(arguments, "team");
     if (side != 0 && side != 1)
         return {};
-    const TeamStatistics& team = match().statistics.teams[std::size_t(side)];
+    const TeamStatistics& team = match().statistics.teams[side];
     const CardCount cards = countCards(side);
     const std::pair<TextId, int> facts[] = {{TextId{1128}, team.shots},
                                             {TextId{1127}, team.shotsOnTarget},
@@ -193,7 +193,7 @@ FeReply answerAllFacts(const FeArgs&)
     };
     for (const int side : {0, 1})
     {
-        const TeamStatistics& team = match().statistics.teams[std::size_t(side)];
+        const TeamStatistics& team = match().statistics.teams[side];
         const std::pair<const char*, int> facts[] = {{"goals", team.goals},
                                                      {"totalshots", team.shots},
                                                      {"shotsontarget", team.shotsOnTarget},

@@ -18,7 +18,7 @@ LogoView s_view;
 void updateLogos(const FeArgs&)
 {
     for (int side = 0; side < 2 && s_view.isActive; ++side)
-        if (SHAPE*& logo = s_view.logos[std::size_t(side)]; !logo)
+        if (SHAPE*& logo = s_view.logos[side]; !logo)
             logo = TRANSITION_getTeamLogo(side);
 }
 
@@ -31,7 +31,7 @@ void beginLogos(const FeArgs& arguments)
 void drawLogo(int side, ScreenRect place)
 {
     // The match that has loaded a logo may be over.
-    SHAPE* const logo = s_view.logos[std::size_t(side)];
+    SHAPE* const logo = s_view.logos[side];
     if (s_view.isActive && logo && logo == TRANSITION_getTeamLogo(side))
         RMSCREENFX_drawFlatQuad(0xFFFFFFFF, place, logo);
 }

@@ -41,13 +41,13 @@ FeReply answerOrder(const FeArgs& arguments)
     int row = 0;
     for (int i = 0; i < int(order.size()); ++i)
     {
-        const int place = i < kickers ? order[std::size_t(i)] : -1;
+        const int place = i < kickers ? order[i] : -1;
         FEREPLY_addIndexedInt(reply, "pk", i, place);
         if (place < 0)
             continue;
-        const auto& attributes = TEAMSHEET_store().attributes[std::size_t(*side)][std::size_t(place)];
+        const auto& attributes = TEAMSHEET_store().attributes[*side][place];
         FEREPLY_addCell(reply, row, 0, row + 1);
-        FEREPLY_addCell(reply, row, 1, sheet.players[std::size_t(place)].displayName);
+        FEREPLY_addCell(reply, row, 1, sheet.players[place].displayName);
         FEREPLY_addCell(reply, row++, 2, attributes[std::size_t(Attribute::shotAccuracy)]);
     }
     FEREPLY_addTableSize(reply, row, kColumns);

@@ -123,7 +123,7 @@ void setSidesAndProfiles(const FeArgs& arguments)
         const char* const sideText = FEARGS_getString(arguments, "game_zero_based_controller_side" + number);
         if (!sideText)
             continue;
-        FeControllerSide& entry = FE_controllerSides[std::size_t(pad)];
+        FeControllerSide& entry = FE_controllerSides[pad];
         entry.position = FEARGS_getInt(arguments, "game_zero_based_controller_side" + number);
         entry.profile = FEARGS_getInt(arguments, "game_zero_based_controller_profiles" + number);
         const int side = *sideText ? entry.position : FeControllerSide::kNone;
@@ -140,8 +140,8 @@ FeReply answerSideTable(const FeArgs&)
     FeReply reply;
     for (int i = 0; i < int(FE_controllerSides.size()); ++i)
     {
-        FEREPLY_addIndexedInt(reply, "controllerPosition", i, FE_controllerSides[std::size_t(i)].position);
-        FEREPLY_addIndexedInt(reply, "controllerProfile", i, FE_controllerSides[std::size_t(i)].profile);
+        FEREPLY_addIndexedInt(reply, "controllerPosition", i, FE_controllerSides[i].position);
+        FEREPLY_addIndexedInt(reply, "controllerProfile", i, FE_controllerSides[i].profile);
     }
     FEREPLY_addInt(reply, "numOfControllers", int(FE_controllerSides.size()));
     return reply;
@@ -218,7 +218,7 @@ FeReply answerIsKeyboard(const FeArgs& arguments)
 FeReply answerTypedKey(const FeArgs&)
 {
     FeReply reply;
-    FEREPLY_addInt(reply, "key", int(INPUTSYS_getframe().machines[std::size_t(INPUTSYS_thisMachine)].typed));
+    FEREPLY_addInt(reply, "key", int(INPUTSYS_getframe().machines[INPUTSYS_thisMachine].typed));
     return reply;
 }
 
@@ -236,8 +236,8 @@ FeReply answerPads(const FeArgs&)
     int userPads = 0;
     for (int pad = 0; pad < kSlots; ++pad)
     {
-        const bool isUserPad = s_pads.isUserPad[std::size_t(pad)];
-        FEREPLY_addIndexedBool(reply, "isPadActive", pad, pads.active[std::size_t(pad)]);
+        const bool isUserPad = s_pads.isUserPad[pad];
+        FEREPLY_addIndexedBool(reply, "isPadActive", pad, pads.active[pad]);
         FEREPLY_addIndexedBool(reply, "isUserPad", pad, isUserPad);
         userPads += isUserPad;
     }
@@ -280,8 +280,7 @@ bool joinWithoutMenus()
         if (std::ranges::any_of(kPadsFirst, isSeated))
             continue;
         for (const int pad : kPadsFirst)
-            if (INPUTSYS_getframe().machines[std::size_t(machine)].pads[std::size_t(pad)].flags &
-                PadBlock::present)
+            if (INPUTSYS_getframe().machines[machine].pads[pad].flags & PadBlock::present)
             {
                 joined |= INPUTSYS_assignside(machine, machine % 2 ? InputSide::away : InputSide::home, pad);
                 break;

@@ -98,7 +98,7 @@ void OLFE_update()
     CHAT_sendHeld();
     if (!s_chat || !s_chat->takesKeys)
         return;
-    const std::uint32_t key = INPUTSYS_getframe().machines[std::size_t(INPUTSYS_thisMachine)].typed;
+    const std::uint32_t key = INPUTSYS_getframe().machines[INPUTSYS_thisMachine].typed;
     if (key != 0 && s_chat->editBox.takeKey(key, TIMER_getticks() * kMillisecondsOfTick))
         tellMovie(s_chat->onKey);
 }

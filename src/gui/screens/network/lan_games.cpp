@@ -159,13 +159,13 @@ FeReply answerMachines(const FeArgs&)
     NETWORK_numberNames(names);
     for (int i = 0; i < int(machines.size()); ++i)
     {
-        FEREPLY_addPlainText(reply, "pc_machine_name" + std::to_string(i + 1), names[std::size_t(i)]);
-        FEREPLY_addIndexedString(reply, "pc_machine_token", i + 1, machines[std::size_t(i)].address);
+        FEREPLY_addPlainText(reply, "pc_machine_name" + std::to_string(i + 1), names[i]);
+        FEREPLY_addIndexedString(reply, "pc_machine_token", i + 1, machines[i].address);
         // By which name the others know this machine.
         if (isHost ? i == 0
-                   : i > 0 && machines[std::size_t(i)].address == COMM_getLocalAddress() &&
-                         machines[std::size_t(i)].name == NETWORK_ownName())
-            NETWORK_setShownName(names[std::size_t(i)]);
+                   : i > 0 && machines[i].address == COMM_getLocalAddress() &&
+                         machines[i].name == NETWORK_ownName())
+            NETWORK_setShownName(names[i]);
     }
     if (!isHost && !names.empty())
         NETWORK_noteHost(names[0]);

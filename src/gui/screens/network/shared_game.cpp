@@ -177,7 +177,7 @@ std::string NETWORK_returnScreen()
 
 std::string NETWORK_nameOf(int machine)
 {
-    return machine >= 0 && machine < kMachines ? s_game.names[std::size_t(machine)] : std::string();
+    return machine >= 0 && machine < kMachines ? s_game.names[machine] : std::string();
 }
 
 bool PCNET_startGame(std::string_view returnScreen)

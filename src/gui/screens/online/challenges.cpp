@@ -137,7 +137,7 @@ void checkCrossedChallenges()
     const int own = lobby.FindUser(lobby.Persona()), other = lobby.FindUser(challenge->Challenger());
     if (own < 0 || other < 0)
         return;
-    const LobbyUser &self = *lobby.Users()[std::size_t(own)], &opponent = *lobby.Users()[std::size_t(other)];
+    const LobbyUser &self = *lobby.Users()[own], &opponent = *lobby.Users()[other];
     const bool isLater = std::ranges::lexicographical_compare(opponent.name, self.name, {}, System::lowerCase,
                                                               System::lowerCase);
     if (opponent.rank > self.rank || (opponent.rank == self.rank && !isLater))
@@ -213,9 +213,7 @@ FeReply answerOwnChallenge(const FeArgs&)
 
 std::string textOf(std::span<const TextId> texts, int value)
 {
-    return value >= 0 && value < std::ssize(texts)
-               ? std::string(DB::GetLocalizedText(texts[std::size_t(value)]))
-               : "-1";
+    return value >= 0 && value < std::ssize(texts) ? std::string(DB::GetLocalizedText(texts[value])) : "-1";
 }
 
 // With "challengingUser", those of the challenge that waits; otherwise the player's own.

@@ -180,7 +180,7 @@ void MM_applyMatchOptions()
                                       TM::TieMode::shootout};
     if (record.gameEndType >= 0 && record.gameEndType < std::ssize(kTieModes))
     {
-        VAR_setint("QVSO_TIEMODE", int(kTieModes[std::size_t(record.gameEndType)]));
+        VAR_setint("QVSO_TIEMODE", int(kTieModes[record.gameEndType]));
         return;
     }
     FEB_write("unknown SetGameEndType " + std::to_string(record.gameEndType));
@@ -223,7 +223,7 @@ private:
 void addSide(Report& report, int side)
 {
     const MatchStatistics& statistics = match().statistics;
-    const TeamStatistics& team = statistics.teams[std::size_t(side)];
+    const TeamStatistics& team = statistics.teams[side];
     int attempts = 0, yellow = 0, red = 0, own = 0;
     for (const PlayerStatistics& player : team.players)
         attempts += player.countedTackles;

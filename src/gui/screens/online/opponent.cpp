@@ -94,7 +94,7 @@ bool exchangePreferences()
     const UserProfile* const profile = ProfileManager::Get().Current();
     for (const int machine : {kHost, kGuest})
     {
-        SupportedTeam& team = s_supported[std::size_t(machine)];
+        SupportedTeam& team = s_supported[machine];
         team = profile ? SupportedTeam{profile->supportedLeague, profile->supportedTeam} : SupportedTeam();
         const InfoSender sender = machine == kHost ? InfoSender::host : InfoSender::guest;
         if (!FECOMM_exchangeValue(team.league, sender) || !FECOMM_exchangeValue(team.team, sender))

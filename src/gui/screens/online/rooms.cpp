@@ -112,10 +112,10 @@ FeReply answerChannels(const FeArgs&)
         if (name.channel < 0)
             continue;
         const std::string prefix = "ch" + std::to_string(name.channel) + "roomname";
-        FEREPLY_addIndexedString(reply, prefix, counts[std::size_t(name.channel)]++, room->name);
+        FEREPLY_addIndexedString(reply, prefix, counts[name.channel]++, room->name);
     }
     for (int channel = 0; channel < kChannels; ++channel)
-        FEREPLY_addInt(reply, "ch" + std::to_string(channel) + "numrooms", counts[std::size_t(channel)]);
+        FEREPLY_addInt(reply, "ch" + std::to_string(channel) + "numrooms", counts[channel]);
     FEREPLY_addInt(reply, "done", 1);
     return reply;
 }
@@ -256,7 +256,7 @@ FeReply answerRecord(const FeArgs& arguments)
     FeReply reply;
     if (index >= 0)
     {
-        const LobbyUser& user = *lobby.Users()[std::size_t(index)];
+        const LobbyUser& user = *lobby.Users()[index];
         const LobbyUserRecord record = recordOf(user);
         const int matches = record.figure(LobbyFigure::matches),
                   left = record.figure(LobbyFigure::disconnects);

@@ -29,10 +29,9 @@ std::optional<int> requestedController(const FeArgs& arguments)
 std::string bindingName(int deviceClass, int action)
 {
     constexpr TextId kNotSet{5013}, kButtonNumber{2199};
-    const int number =
-        deviceClass == kKeyboardClass
-            ? INPUTSYS_getmapping(action)
-            : INPUTSYS_getmappings().pads[std::size_t(deviceClass)].buttons[std::size_t(action)];
+    const int number = deviceClass == kKeyboardClass
+                           ? INPUTSYS_getmapping(action)
+                           : INPUTSYS_getmappings().pads[deviceClass].buttons[action];
     if (number == 0)
         return DB::GetLocalizedText(kNotSet);
     return deviceClass == kKeyboardClass ? PLATFORM_keyName(number) : FEFMT_langInt(kButtonNumber, number);
@@ -41,13 +40,12 @@ std::string bindingName(int deviceClass, int action)
 bool captureKey(int action)
 {
     const auto keys = KEYBOARD_getstate();
-    const auto held =
-        std::ranges::find_if(kMappableKeys, [&](int scanCode) { return keys[std::size_t(scanCode)] != 0; });
+    const auto held = std::ranges::find_if(kMappableKeys, [&](int scanCode) { return keys[scanCode] != 0; });
     if (held == kMappableKeys.end())
         s_waitForRelease = false;
     if (held == kMappableKeys.end() || s_waitForRelease)
         return false;
-    INPUTSYS_setmapping(*held, kMappedButtons[std::size_t(action)]);
+    INPUTSYS_setmapping(*held, kMappedButtons[action]);
     return true;
 }
 
@@ -55,9 +53,9 @@ bool captureKey(int action)
 bool captureButton(int slot, int deviceClass, int action)
 {
     const std::uint16_t pressed = slot < kPadsOfMachine ? INPUTSYS_getcontrol(0, slot).ownButtons : 0;
-    const auto& allowed = INPUTSYS_getmappings().pads[std::size_t(deviceClass)].buttons;
+    const auto& allowed = INPUTSYS_getmappings().pads[deviceClass].buttons;
     for (int number = 1; number <= kMappedActions; ++number)
-        if (pressed & kMappedButtons[std::size_t(number - 1)] && std::ranges::count(allowed, number))
+        if (pressed & kMappedButtons[number - 1] && std::ranges::count(allowed, number))
         {
             INPUTSYS_swappadmapping(number, action, deviceClass);
             return true;
@@ -83,7 +81,7 @@ FeReply answerMappings(const FeArgs& arguments)
     FeReply reply;
     FEREPLY_addInt(reply, "num_mappings", slot ? kMappedActions : 0);
     for (int action = 0; slot && action < kMappedActions; ++action)
-        FEREPLY_addIndexedString(reply, "mapping", kReplyNumberOfAction[std::size_t(action)],
+        FEREPLY_addIndexedString(reply, "mapping", kReplyNumberOfAction[action],
                                  bindingName(INPUT_getstate(*slot).deviceClass, action));
     return reply;
 }

@@ -124,7 +124,7 @@ FeReply answerAllRecords(const FeArgs&)
     FEREPLY_addInt(reply, "profile_num", int(profiles.size()));
     for (int number = 1; number <= int(profiles.size()); ++number)
     {
-        const UserProfile& profile = profiles[std::size_t(number - 1)];
+        const UserProfile& profile = profiles[number - 1];
         FEREPLY_addIndexedWide(reply, "profile", number, profile.name);
         FEREPLY_addIndexedInt(reply, "tasks_completed", number, profile.CountAccomplishments());
         FEREPLY_addIndexedInt(reply, "points", number, profile.challengePoints);
@@ -180,7 +180,7 @@ FeReply answerTasks(const FeArgs& arguments)
                                   reward == 1 ? kPointsReward : task.secondReward);
             FEREPLY_addIndexedInt(reply, "taskRewardPoints" + name, reward, task.points);
         }
-        FEREPLY_addIndexedInt(reply, "taskComplete", number, profile->tasksComplete[std::size_t(number - 1)]);
+        FEREPLY_addIndexedInt(reply, "taskComplete", number, profile->tasksComplete[number - 1]);
     }
     return reply;
 }

@@ -190,7 +190,7 @@ FeReply answerFeatures(const FeArgs&)
     FEREPLY_addInt(reply, "num_features", UserProfile::kFeatures);
     const UserProfile* const profile = profiles().Current();
     for (int i = 0; i < UserProfile::kFeatures; ++i)
-        FEREPLY_addIndexedInt(reply, "feature", i + 1, profile ? profile->features[std::size_t(i)] : 0);
+        FEREPLY_addIndexedInt(reply, "feature", i + 1, profile ? profile->features[i] : 0);
     return reply;
 }
 

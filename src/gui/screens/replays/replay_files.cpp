@@ -87,7 +87,7 @@ SavedReplay captureReplay()
                   kitOf(SceneKitIndex::away).renderingKit, kitOf(SceneKitIndex::officials).kitID}};
     for (const MatchTeam& team : match().teams)
         for (std::size_t slot = 0; slot < team.players.size(); slot++)
-            replay.players[std::size_t(team.index)][slot] = team.players[slot] ? team.players[slot]->id : -1;
+            replay.players[team.index][slot] = team.players[slot] ? team.players[slot]->id : -1;
     REPLAY_copyRecent(REPLAY_getFrameCount(), replay.clip);
     replay.moveList = Animation::ANIM_getMoveListHash();
     return replay;
@@ -188,7 +188,7 @@ void prepareScene()
     const SavedReplay& replay = s_openReplay->replay;
     TM::buildTeamSheets(replay.scene[0], replay.scene[1]);
     for (const int side : {0, 1})
-        lineUpAsReplayed(TEAMSHEET_get(side), replay.players[std::size_t(side)]);
+        lineUpAsReplayed(TEAMSHEET_get(side), replay.players[side]);
 }
 
 void returnToMenus()

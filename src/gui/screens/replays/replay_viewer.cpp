@@ -135,7 +135,7 @@ std::uint32_t readViewerButtons(int pad)
 void updatePad(int pad)
 {
     const std::uint32_t now = readViewerButtons(pad);
-    const std::uint32_t before = std::exchange(s_viewer.lastButtons[std::size_t(pad)], now);
+    const std::uint32_t before = std::exchange(s_viewer.lastButtons[pad], now);
     const std::uint32_t pressed = now & ~before, released = before & ~now;
     constexpr std::uint32_t kHeldButtons =
         kFastRewindButton | kSlowRewindButton | kSlowForwardButton | kFastForwardButton;

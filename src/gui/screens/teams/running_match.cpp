@@ -30,14 +30,8 @@ struct SheetPlace
     std::size_t place;
 
     const TeamSheetPlayer& player() const { return TEAMSHEET_get(side).players[place]; }
-    const PlayerStatistics& statistics() const
-    {
-        return match().statistics.teams[std::size_t(side)].players[place];
-    }
-    const MatchPlayerAttributes& attributes() const
-    {
-        return TEAMSHEET_store().attributes[std::size_t(side)][place];
-    }
+    const PlayerStatistics& statistics() const { return match().statistics.teams[side].players[place]; }
+    const MatchPlayerAttributes& attributes() const { return TEAMSHEET_store().attributes[side][place]; }
     PlayerRef onPitch() const { return LINEUP_findOnPitch(side, player().playerId); }
     bool isSentOff() const { return (statistics().cards & kCardSentOff) != 0 || player().redCards > 0; }
 };
@@ -59,7 +53,7 @@ void addAttributes(FeReply& reply, const SheetPlace& of, int index)
     {
         const int value = attribute == int(Attribute::fatigue)     ? 100 - freshness
                           : attribute == int(Attribute::freshness) ? freshness
-                                                                   : of.attributes()[std::size_t(attribute)];
+                                                                   : of.attributes()[attribute];
         FEREPLY_addIndexedInt(reply, "player_attribute_" + std::to_string(attribute) + "_", index, value);
     }
 }
@@ -149,9 +143,9 @@ void exchangeOnSheet(const FeArgs& arguments)
     if (!side || !TEAMSHEET_exchangePlayers(*side, first, second))
         return;
     // The match counts by place: goals and cards stay with the player.
-    auto& statistics = match().statistics.teams[std::size_t(*side)].players;
-    std::swap(statistics[std::size_t(TEAMSHEET_findIndexById(*side, first))],
-              statistics[std::size_t(TEAMSHEET_findIndexById(*side, second))]);
+    auto& statistics = match().statistics.teams[*side].players;
+    std::swap(statistics[TEAMSHEET_findIndexById(*side, first)],
+              statistics[TEAMSHEET_findIndexById(*side, second)]);
 }
 
 // ---- Takers
@@ -201,9 +195,8 @@ void setTakersInMatch(const FeArgs& arguments)
     std::array<int, kTakerSlots> takers;
     for (int slot = 0; slot < kTakerSlots; ++slot)
     {
-        takers[std::size_t(slot)] = FEARGS_getInt(arguments, "kicker" + std::to_string(slot + 1));
-        if (std::ranges::count(TEAMSHEET_get(*side).listed(), takers[std::size_t(slot)],
-                               &TeamSheetPlayer::playerId) == 0)
+        takers[slot] = FEARGS_getInt(arguments, "kicker" + std::to_string(slot + 1));
+        if (std::ranges::count(TEAMSHEET_get(*side).listed(), takers[slot], &TeamSheetPlayer::playerId) == 0)
             return;
     }
     std::ranges::copy(takers, TEAMSHEET_get(*side).settings.takers.begin());
@@ -224,7 +217,7 @@ FeReply answerFormationOutline(const FeArgs& arguments)
         const std::optional<int> side = sideInMatch(arguments);
         if (!side)
             return reply;
-        players = match().teams[std::size_t(*side)].playerCount - 1;
+        players = match().teams[*side].playerCount - 1;
     }
     if (!formation)
         return reply;

@@ -20,7 +20,7 @@ GUI::UserProfile* namedProfile(const FeArgs& arguments)
 int playName(int situation, int choice)
 {
     SetPlayChoices choices{};
-    choices[std::size_t(situation)][0] = std::uint16_t(choice);
+    choices[situation][0] = std::uint16_t(choice);
     return SETPIECE_playTextId(situation, 1, &choices);
 }
 
@@ -33,7 +33,7 @@ FeReply answerSetPlays(const FeArgs& arguments)
     for (int zone = 0; zone < kSetPlaySituations; ++zone)
         for (int slot = 0; slot < kSlots; ++slot)
             FEREPLY_addIndexedInt(reply, "set_location" + std::to_string(zone) + "_play", slot,
-                                  profile->setPlays[std::size_t(zone)][std::size_t(slot)]);
+                                  profile->setPlays[zone][slot]);
     FEREPLY_addInt(reply, "set_num_zones", kSetPlaySituations);
     FEREPLY_addInt(reply, "set_num_plays", kSlots);
     for (int zone = 0; zone < kSetPlaySituations; ++zone)
@@ -54,7 +54,7 @@ void changeSetPlays(const FeArgs& arguments)
         const char* const value = arguments.buffer.c_str() + pair.value;
         if (std::sscanf(arguments.buffer.c_str() + pair.name, "set_location%d_play%d", &zone, &slot) == 2 &&
             zone >= 0 && zone < kSetPlaySituations && slot >= 0 && slot < kSlots)
-            profile->setPlays[std::size_t(zone)][std::size_t(slot)] =
+            profile->setPlays[zone][slot] =
                 std::uint16_t(std::clamp(std::atoi(value), 0, kPlaysToChooseFrom - 1));
     }
     GUI::GuioStatus::Get().UpdateEntry(profile->id, profile->name, false);

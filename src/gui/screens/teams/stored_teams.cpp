@@ -44,9 +44,9 @@ FeReply answerStoredTakers(const FeArgs& arguments)
         FEREPLY_addIndexedInt(reply, "player_dbid", count, id);
         FEREPLY_addIndexedString(reply, "player_pos", count, GUI::Language::positionRef(position));
         for (int role = 0; role < kRoles; ++role)
-            if (takers->ids[std::size_t(role)] == id)
+            if (takers->ids[role] == id)
             {
-                isFound[std::size_t(role)] = true;
+                isFound[role] = true;
                 FEREPLY_addIndexedInt(reply, "kicker_number", role + 1, number);
                 FEREPLY_addIndexedString(reply, "kicker_name", role + 1, name);
                 FEREPLY_addIndexedInt(reply, "kicker_dbid", role + 1, id);
@@ -54,7 +54,7 @@ FeReply answerStoredTakers(const FeArgs& arguments)
             }
     }
     for (int role = 0; role < kRoles; ++role)
-        if (!isFound[std::size_t(role)])
+        if (!isFound[role])
         {
             FEREPLY_addIndexedInt(reply, "kicker_number", role + 1, 0);
             FEREPLY_addIndexedString(reply, "kicker_name", role + 1, kNobody);

@@ -111,8 +111,8 @@ FeReply answerWholeSquad(const FeArgs&)
         championship ? std::span<const SquadColumn>(kChampionshipColumns) : kUsualColumns;
     for (int column = 0; column < int(columns.size()); ++column)
     {
-        FEREPLY_addIndexedInt(reply, "t", column, columns[std::size_t(column)].heading);
-        FEREPLY_addIndexedInt(reply, "columnLegend", column, columns[std::size_t(column)].legend);
+        FEREPLY_addIndexedInt(reply, "t", column, columns[column].heading);
+        FEREPLY_addIndexedInt(reply, "columnLegend", column, columns[column].legend);
     }
     const std::size_t most =
         championship && TM::TMFE_isQuorKnockoutMatch() ? kFinalsSquad : FE_TeamInfo::kMostPlayers;
@@ -272,8 +272,7 @@ FeReply answerTakers(const FeArgs& arguments, bool inPause)
     for (int kicker = 0; kicker < int(kRolesOfMenu.size()); ++kicker)
         FEREPLY_addIndexedInt(reply, "kick_taker_label", kicker, labels[kicker]);
     for (int kicker = 0; kicker < int(kRolesOfMenu.size()); ++kicker)
-        FEREPLY_addIndexedInt(reply, "kicker_id", kicker,
-                              choice.takers.ids[kRolesOfMenu[std::size_t(kicker)]]);
+        FEREPLY_addIndexedInt(reply, "kicker_id", kicker, choice.takers.ids[kRolesOfMenu[kicker]]);
     FEREPLY_addInt(reply, "num_players", count);
     return reply;
 }
