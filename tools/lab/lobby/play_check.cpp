@@ -8,6 +8,7 @@
 #include "lab/lobby/check.h"
 #include "lab/lobby/lobby_game.h"
 #include "lab/lobby/service.h"
+#include "match/core/state.h"
 #include "system/print.h"
 #include "system/timer.h"
 
