@@ -201,6 +201,7 @@ void Login::takeLoginResult(LoginResult result)
         m_lobby.CreateAccount({.name = m_wish.name, .password = m_wish.password}, kOnlinePatience);
         return go(Step::makeAccount);
     case LoginResult::wrongPassword:
+        s_passwordServer.clear();
         return fail(Way::password, DB::GetLocalizedText(kWrongPassword));
     case LoginResult::locked:
         return fail(Way::server, DB::GetLocalizedText(kLocked));
@@ -349,6 +350,14 @@ std::string readCodes(std::string_view codes)
     return text;
 }
 
+// The kept one, or the one that the player has typed since the program runs. No other server may learn that.
+std::string passwordOf(const KeptAccount& account)
+{
+    const CommLobby& lobby = CommLobby::Get();
+    const bool isKnown = lobby.LoginName() == account.name && s_passwordServer == serverName();
+    return account.password.empty() && isKnown ? lobby.LoginPassword() : account.password;
+}
+
 void beginLogin(const FeArgs& arguments)
 {
     constexpr TextId kBadServer{90001851};
@@ -374,19 +383,15 @@ void beginLogin(const FeArgs& arguments)
     if (!typed.empty())
         wish = {.name = std::string(name), .persona = {}, .password = typed, .isTyped = true};
     else if (kept)
-        wish = {.name = kept->name, .persona = kept->persona, .password = kept->password};
+        wish = {.name = kept->name,
+                .persona = kept->persona,
+                .password = passwordOf(*kept),
+                .isTyped = kept->password.empty()};
     else
         wish = {.name = name.empty() ? offeredName() : std::string(name),
                 .persona = {},
                 .password = ACCOUNT_makePassword(),
                 .makesAccount = true};
-    const CommLobby& lobby = CommLobby::Get();
-    // Typed earlier, while the program runs. No other server may learn it.
-    if (wish.password.empty() && lobby.LoginName() == wish.name && s_passwordServer == serverName())
-    {
-        wish.password = lobby.LoginPassword();
-        wish.isTyped = true;
-    }
     if (!persona.empty())
         wish.persona = persona;
     gOnlineSession.logOutBuddies(); // they may know the player by another name
@@ -434,8 +439,9 @@ FeReply answerLogin(const FeArgs&)
     FEREPLY_addInt(reply, "loginState", int(state));
     FEREPLY_addString(reply, "loginServer", serverName());
     FEREPLY_addString(reply, "loginName", kept ? kept->name : offeredName());
-    FEREPLY_addBool(reply, "hasAccount", kept && !kept->password.empty());
-    FEREPLY_addBool(reply, "needsPassword", kept && kept->password.empty());
+    const bool hasPassword = kept && !passwordOf(*kept).empty();
+    FEREPLY_addBool(reply, "hasAccount", hasPassword);
+    FEREPLY_addBool(reply, "needsPassword", kept && !hasPassword);
     FEREPLY_addString(reply, "persona", CommLobby::Get().Persona());
     FEREPLY_addInt(reply, "loginWay",
                    int(state != LoginState::failed ? Way::none
