@@ -41,10 +41,16 @@ struct Import
     std::atomic<bool> isRunning = false, stop = false;
     ImportResult result;
 
+    ~Import() { cancel(); }
     void finish()
     {
         if (thread.joinable())
             thread.join();
+    }
+    void cancel()
+    {
+        stop = true;
+        finish();
     }
 };
 
@@ -177,12 +183,7 @@ void JUKEBOX_startImport()
         return;
     static const bool s_endsWithProgram = []
     {
-        SHUTDOWN_add(
-            []
-            {
-                s_import.stop = true;
-                s_import.finish();
-            });
+        SHUTDOWN_add([] { s_import.cancel(); });
         return true;
     }();
     static_cast<void>(s_endsWithProgram);
