@@ -3,6 +3,7 @@
 #include "match/line_up/line_up.h"
 #include "match/line_up/squad.h"
 #include "match/line_up/substitutions.h"
+#include "match/rules/state.h"
 #include "tm/bridge/team_sheets.h"
 #include "two_teams.h"
 
@@ -40,6 +41,16 @@ TEST_F(Substitution, isAskedForWithdrawnAndCarriedOut)
     SUBST_swapPlayers(0, 109, 114);
     EXPECT_TRUE(LINEUP_removePlayer(match().teams[0], player(0, 9)));
     EXPECT_EQ(SUBST_getRemaining(0), 1); // a sending-off withdraws the substitution
+}
+
+TEST_F(Substitution, nobodyComesOnForAPlayerWhoIsToBeSentOff)
+{
+    begin();
+    SUBST_swapPlayers(0, 105, 111);
+    match().referee.toSendOff = player(0, 5);
+    SUBST_performPending();
+    EXPECT_EQ(player(0, 5).id, 105);
+    EXPECT_EQ(SUBST_getRemaining(0), 3);
 }
 
 TEST_F(Substitution, whoeverGoesInGoalStaysThereInAnotherFormation)

@@ -93,6 +93,21 @@ TEST_F(Rules, aTeamOfSixForfeits)
     EXPECT_TRUE(state.clock.flags & kClockResultFinal);
 }
 
+TEST_F(Rules, aSecondYellowCardAtTheHalfTimeWhistleLeavesTenForTheSecondHalf)
+{
+    begin();
+    RULES_setPlayState(0, PlayState::open);
+    STATS_setCard(player(1, 3), Card::yellow);
+    match().referee.owedCard = {player(1, 3), player(1, 3).id};
+    state.clock.periodTime = 10 * state.clock.periodLength;
+    EVENT_post(GameEvent::periodOver);
+    for (int step = 0; step < 100; step++) // until the whistle
+        BE_stepsim();
+    EVENT_post(GameEvent::stoppageShown);
+    EXPECT_TRUE(BESIM_isNextPeriodDue());
+    EXPECT_EQ(match().teams[1].playerCount, 10);
+}
+
 // Returns how far along z the hand that reaches out farthest gets from the official's feet during his signal.
 static float pointingOf(Animation::VORNActor& official)
 {

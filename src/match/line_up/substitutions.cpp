@@ -5,6 +5,7 @@
 #include "match/core/match.h"
 #include "match/line_up/line_up.h"
 #include "match/line_up/sheet.h"
+#include "match/rules/state.h"
 #include "system/random.h"
 #include "system/settings.h"
 
@@ -165,6 +166,8 @@ void SUBST_performPending()
 {
     if (VAR_getint("DEMO_MODE"))
         return;
+    if (const PlayerRef sentOff = match().referee.toSendOff)
+        SUBST_cancelSwap(sentOff->id, sentOff->team->index);
     for (SwapRecord& record : match().substitutions.records)
         if (const PlayerRef leaving = record.inUse ? LINEUP_findOnPitch(record.team, record.outId) : nullptr)
             performSwap(record, *leaving);
@@ -174,7 +177,7 @@ void SUBST_performPending()
 
 void SUBST_performAtStoppage()
 {
-    if (match().substitutions.considered || !SUBST_hasPending())
+    if (match().referee.shootout || match().substitutions.considered || !SUBST_hasPending())
         return;
     SUBST_rollReactions();
     SUBST_performPending();

@@ -118,6 +118,17 @@ static void endDecidedMatch()
     RULES_decideMatchResult(scores[1] >= scores[0]);
 }
 
+// Sends off whoever has been shown a red card. Returns false if that has left his team too few players and so
+// ended the match.
+static bool sendOffAndPlayOn()
+{
+    const PlayerRef offender = match().referee.toSendOff;
+    if (!offender)
+        return true;
+    REFEREE_setBehaviour(RefereeBehaviour::sendOff);
+    return !RULES_isTeamOut(offender->team->index);
+}
+
 static void continueAfterPresentation()
 {
     RefereeState& referee = match().referee;
@@ -127,14 +138,15 @@ static void continueAfterPresentation()
     switch (referee.phase)
     {
     case RulesPhase::restart:
-        if (referee.toSendOff)
-            REFEREE_setBehaviour(RefereeBehaviour::sendOff);
-        if (referee.phase != RulesPhase::restart) // the sending-off has ended the match
+        if (!sendOffAndPlayOn())
             return;
         SUBST_performAtStoppage();
         return REFEREE_setBehaviour(RefereeBehaviour::setUpRestart);
     case RulesPhase::periodEnded:
-        return REFEREE_setBehaviour(RefereeBehaviour::closePeriod);
+        // After the final whistle nobody has to leave any more.
+        if (match().state.clock.flags & kClockResultFinal || sendOffAndPlayOn())
+            REFEREE_setBehaviour(RefereeBehaviour::closePeriod);
+        return;
     case RulesPhase::matchDecided:
         return endDecidedMatch();
     }
