@@ -9,6 +9,7 @@
 #include "match/line_up/sheet.h"
 #include "render/frame/projection.h"
 #include "render/match/kits.h"
+#include "render/match/picture.h"
 #include "render/match/scene_update.h"
 #include "render/people/appearance.h"
 #include "render/people/kit_text.h"
@@ -189,6 +190,7 @@ void FEVIEW_render()
     const float frames = stepLook();
     for (const auto& body : s_viewer->bodies)
         advanceBody(*body, frames);
+    RM_hooks.describe(gPicture);
     RMPLAYER_beginFrame();
     SGSM_renderScene(*s_viewer->scene);
     SGR_clearDepth();
