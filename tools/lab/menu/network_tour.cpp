@@ -119,6 +119,14 @@ constexpr SharedTour kSharedTours[] = {
       "main/title cross main/01_main down down down cross network/games see:pc_game_num=1 down cross "
       "network/address type:169.254.7.1 wait:60 cross network/room see:pc_machine_num=2 friendly/08_ss "
       "network/games see:note=P_1"}},
+    // The guest's game is killed just before the host starts, who reads that it has gone.
+    {"deserted",
+     false,
+     "",
+     {"main/title cross main/01_main down down down cross network/games cross network/room "
+      "see:pc_machine_num=2 wait:120 left cross network/games see:note=P_1_(2)",
+      "main/title cross main/01_main down down down cross network/games see:pc_game_num=1 right cross "
+      "network/room see:pc_machine_num=2 wait:60 die"}},
     // Whoever looks on while another one chooses can still leave.
     {"watcher",
      false,
@@ -250,6 +258,17 @@ constexpr SharedTour kLobbyTours[] = {
       "cross online/lobby see:cell0_7.label=Club down down down down down down down cross type:guess wait:40 "
       "cross see:note=90001881 cross type:secret wait:40 cross see:roomTitle=Club wait:200 up up up cross "
       "online/account down cross type:Bobby wait:40 cross online/lobby see:cell1_0.who=Bobby wait:40"}},
+    // After a wrong password for the first player's account, the second one is asked for the same account's;
+    // after that, his own name makes an account as usual.
+    {"password",
+     false,
+     "",
+     {"main/title cross main/01_main down down down down cross online/58_ps2 down cross type:Ada wait:40 "
+      "cross online/lobby see:cell1_1.who=Bob wait:40",
+      "main/title cross main/01_main down down down down cross online/58_ps2 wait:300 down down cross "
+      "type:Ada wait:40 cross wait:40 type:wrong wait:40 cross see:loginWay=4 wait:40 cross wait:40 "
+      "see:account=Ada triangle wait:40 down cross type:Bob wait:40 cross online/lobby "
+      "see:cell1_1.who=Ada wait:100"}},
     // The lobby offers two files of squads (offerSquads). The first one doesn't fit, the second one is in
     // force after the lobby was left.
     {"squads",

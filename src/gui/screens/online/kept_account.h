@@ -18,8 +18,8 @@ struct KeptAccount
 // The one that was used last, of this name if one is given.
 std::optional<KeptAccount> ACCOUNT_ofServer(std::string_view server, std::string_view name = {});
 std::optional<KeptAccount> ACCOUNT_last(); // that was kept
-bool ACCOUNT_keep(
-    const KeptAccount& account); // beside the server's others: nobody else knows their passwords
+// Replaces only the account of the same server and name: nobody else knows the others' passwords.
+bool ACCOUNT_keep(const KeptAccount& account);
 
 std::string ACCOUNT_makePassword();
 // Returns the name as far as a lobby takes it. Too short ones, and "P 1", become "Player" and a number.

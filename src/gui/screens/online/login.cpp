@@ -459,7 +459,7 @@ FeReply answerLogin(const FeArgs&)
 FeReply answerAccount(const FeArgs& arguments)
 {
     CommLobby& lobby = CommLobby::Get();
-    const std::optional<KeptAccount> kept = ACCOUNT_ofServer(serverName());
+    const std::optional<KeptAccount> kept = ACCOUNT_ofServer(serverName(), lobby.LoginName());
     FeReply reply;
     int count = 0;
     for (const std::string& persona : lobby.Personas())
