@@ -166,9 +166,9 @@ FeReply answerMachines(const FeArgs&)
                    : i > 0 && machines[i].address == COMM_getLocalAddress() &&
                          machines[i].name == NETWORK_ownName())
             NETWORK_setShownName(names[i]);
+        if (isHost ? i > 0 : i == 0) // a guest only has a link to the host
+            NETWORK_noteOther(machines[i].number, names[i]);
     }
-    if (!isHost && !names.empty())
-        NETWORK_noteHost(names[0]);
     FEREPLY_addInt(reply, "pc_machine_num", int(machines.size()));
     FEREPLY_addBool(reply, "room_host", isHost);
     FEREPLY_addPlainText(reply, "room_state", describeRoom(names, isHost));
@@ -252,7 +252,8 @@ FeReply answerStarted(const FeArgs&)
         const bool started = PCNET_startGame();
         if (!started) // the link has ended, and so the room
         {
-            NETWORK_setEnd(COMM_takeMessage());
+            const std::string reason = COMM_takeMessage();
+            reason.empty() ? NETWORK_noteLoss() : NETWORK_setEnd(reason);
             s_room.wasRemoved = true;
         }
         return FEREPLY_withInt("status_pc_network_game_started", started);

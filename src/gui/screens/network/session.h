@@ -25,8 +25,8 @@ void NETWORK_numberNames(std::span<std::string> names);
 void NETWORK_keepOwnData();
 void NETWORK_bringBackOwnData();
 
-void NETWORK_enterRoom();                       // as a guest who is linked to its host
-void NETWORK_noteHost(const std::string& name); // of the room that this machine is in
+void NETWORK_enterRoom();                                     // as a guest who is linked to its host
+void NETWORK_noteOther(int machine, const std::string& name); // in the same room
 
 // The menus and the match that all machines play together.
 bool NETWORK_isGameShared();

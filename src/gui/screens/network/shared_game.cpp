@@ -205,10 +205,10 @@ void NETWORK_leaveGame()
         COMM_control(COMM_MSG_STOP);
 }
 
-void NETWORK_noteHost(const std::string& name)
+void NETWORK_noteOther(int machine, const std::string& name)
 {
-    s_game.names[Comm::kHostId] = name;
-    s_game.lastOther = Comm::kHostId;
+    s_game.names[machine] = name;
+    s_game.lastOther = machine;
 }
 
 void NETWORK_noteLoss()
