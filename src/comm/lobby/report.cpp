@@ -86,6 +86,7 @@ void CommLobby::SendGameStatsToServer()
         return;
     }
     m_reports.push_back(*std::exchange(m_playedMatch, std::nullopt));
+    m_wasReportRefused = false;
     deliverReports();
 }
 

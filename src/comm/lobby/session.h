@@ -215,8 +215,8 @@ public:
     // Reports it once. What can't be delivered goes out when this player is in the lobby again.
     void SendGameStatsToServer();
     bool HasReports() const { return !m_reports.empty(); } // that the lobby has not confirmed
-    // Whether the lobby has refused a report since the last call: it couldn't store the match when it was
-    // arranged, so the match doesn't count.
+    // Whether the lobby has refused a report since the last match was reported, once: it couldn't store the
+    // match when it was arranged, so the match doesn't count.
     bool TakeRefusal() { return std::exchange(m_wasReportRefused, false); }
 
     // ---- Texts

@@ -607,7 +607,14 @@ void PollsCheck::tryReport()
     m_lobby.SetMatchPlayed(record, 1);
     m_lobby.SendGameStatsToServer();
     expect("a match that the lobby has not stored", updateUntil([&] { return m_lobby.TakeRefusal(); }), true);
+    m_lobby.SetMatchPlayed(record, 1);
+    m_lobby.SendGameStatsToServer();
+    updateUntil([&] { return !m_lobby.HasReports(); }); // refused as well, and nobody asks
     m_puppet.whenAsked(0, Manner::answer);
+    m_lobby.SetMatchPlayed(record, 1);
+    m_lobby.SendGameStatsToServer();
+    updateUntil([&] { return !m_lobby.HasReports(); });
+    expect("the next match, which is stored", m_lobby.TakeRefusal(), false);
     m_lobby.SendGameStatsToServer();
     expect("a match is reported once", m_lobby.HasReports(), false);
 }
