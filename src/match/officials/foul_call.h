@@ -5,5 +5,6 @@
 void REFEREE_callFoul();
 void REFEREE_callOffside();
 void REFEREE_sendOff(); // RefereeState::toSendOff
-// Books whoever committed a foul after which advantage was played. Called when play stops.
+// Books whoever committed a foul after which advantage was played. Called when play stops, or before the
+// next such foul is noted.
 void REFEREE_showOwedCard();

@@ -5,6 +5,7 @@
 #include "match/ball/predict.h"
 #include "match/core/events.h"
 #include "match/core/match.h"
+#include "match/officials/foul_call.h"
 #include "match/officials/referee.h"
 #include "match/officials/signals.h"
 #include "match/rules/fouls.h"
@@ -79,7 +80,10 @@ static void REFEREE_playAdvantage()
     EVENT_post(GameEvent::playedOn, ContactEvent{.offender = foul.offender, .victim = foul.victim});
     EVENT_post(GameEvent::advantageOver);
     if (foul.card)
+    {
+        REFEREE_showOwedCard(); // for an earlier foul since play last stopped
         match().referee.owedCard = {foul.offender, foul.offender->id};
+    }
     RULES_clearFoul();
 }
 

@@ -347,18 +347,22 @@ void addAdvantageScenes(std::vector<RulesScene>& scenes)
                           stage.require(stage.count(GameEvent::playedOn) == 1, "the advantage signal");
                       },
                       Verdict{open}});
-    scenes.push_back({"card after the advantage",
+    scenes.push_back({"cards after two advantages",
                       {},
                       [](Stage& stage)
                       {
-                          foul(stage, kMidfield, kFromBehind);
-                          stage.give(stage.attacker(kMidfielder), {400, 0, -100});
-                          stage.play(30);
-                          stage.require(stage.count(GameEvent::playedOn) == 1, "the advantage signal");
-                          stage.require(!STATS_hasCard(stage.defender(kBack)), "no card during play");
+                          const auto isBooked = [&](int place) { return STATS_hasCard(stage.defender(place)); };
+                          for (const int offender : {kBack, kOtherBack})
+                          {
+                              foul(stage, kMidfield, kFromBehind, offender);
+                              stage.give(stage.attacker(kMidfielder), {400, 0, -100});
+                              stage.play(30);
+                              stage.require(!isBooked(offender), "no card before play stops");
+                          }
+                          stage.require(stage.count(GameEvent::playedOn) == 2, "the advantage signals");
                           concedeThrowIn(stage, 0);
-                          stage.playUntil("a card at the next stoppage",
-                                          [&] { return STATS_hasCard(stage.defender(kBack)); });
+                          stage.playUntil("both cards at the next stoppage",
+                                          [&] { return isBooked(kBack) && isBooked(kOtherBack); });
                       },
                       Verdict{throwIn, attackers}});
     scenes.push_back({"no advantage",
