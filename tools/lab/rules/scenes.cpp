@@ -351,7 +351,8 @@ void addAdvantageScenes(std::vector<RulesScene>& scenes)
                       {},
                       [](Stage& stage)
                       {
-                          const auto isBooked = [&](int place) { return STATS_hasCard(stage.defender(place)); };
+                          const auto isBooked = [&](int place)
+                          { return STATS_hasCard(stage.defender(place)); };
                           for (const int offender : {kBack, kOtherBack})
                           {
                               foul(stage, kMidfield, kFromBehind, offender);
