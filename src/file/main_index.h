@@ -18,7 +18,8 @@ public:
     // Null, with one message, when the index or an archive that it names is missing or damaged.
     static std::shared_ptr<const MainIndex> open(std::string_view path);
 
-    // In any case, as it is or below data/. Null when it is not packed.
+    // Looks the name up as it is, then below data/; capitals and small letters are the same. Returns null for
+    // a file that is in no archive.
     const MainFile* find(std::string_view name) const;
     StoredFile file(const MainFile& file, std::string_view name) const;
 

@@ -93,7 +93,7 @@ TEST_F(Levels, tuningIsLaidInLayers)
     player(0, 3).id = 115; // a substitute
     EXPECT_EQ(CPUAI_getOptionSet(player(0, 3)).dribble, team.dribble);
 
-    // Nothing of it is left for the other side.
+    // One side's tuning doesn't affect the other side.
     EXPECT_EQ(CPUAI_getOptionSet(player(1, 3)).pass, plain.pass);
     EXPECT_EQ(CPUAI_getOptionSet(player(1, 3)).lobPass, plain.lobPass);
     EXPECT_NE(match().tuning[1].values.cross, 77);

@@ -189,8 +189,8 @@ TEST_F(Slots, restarts)
     for (const float side : {-1.0f, 1.0f})
     {
         build(PlayState::cornerKick, {side * 2134, 0, 3172});
-        EXPECT_GT(side * slotOf(0, 15).x, 1700); // goes to take it
-        EXPECT_GT(side * slotOf(1, 19).x, 700);  // comes out to him
+        EXPECT_GT(side * slotOf(0, 15).x, 1700); // the taker goes to the corner
+        EXPECT_GT(side * slotOf(1, 19).x, 700);  // an opponent comes out to him
         EXPECT_EQ(FORMATION_slotTarget(playing(1, 19), PlayState::cornerKick), slotOf(1, 19));
     }
 

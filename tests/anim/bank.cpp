@@ -1,4 +1,5 @@
 #include "anim/bank/bank.h"
+#include "anim/body.h"
 #include "anim/pose/pose_list.h"
 #include "file/archive.h"
 #include "forge/motion/bank.h"
@@ -8,20 +9,11 @@
 
 #include <gtest/gtest.h>
 
-#include <filesystem>
-
 using namespace Animation;
 using Motion::kUnitsPerMetre;
 
 namespace
 {
-
-const Motion::Body& body()
-{
-    const auto source = std::filesystem::path(__FILE__).parent_path() / "../..";
-    static const Motion::Body kBody = Motion::readBody(Forge::Place(source.string(), {}));
-    return kBody;
-}
 
 // He goes that way and turns meanwhile, lifting the left leg in the first half and the right one in the
 // second.

@@ -1,4 +1,5 @@
 #include "anim/pose/pose.h"
+#include "anim/body.h"
 #include "file/archive.h"
 #include "forge/motion/clip.h"
 #include "forge/motion/faces_and_hands.h"
@@ -7,19 +8,10 @@
 
 #include <gtest/gtest.h>
 
-#include <filesystem>
-
 using namespace Animation;
 
 namespace
 {
-
-const Motion::Body& body()
-{
-    const auto source = std::filesystem::path(__FILE__).parent_path() / "../..";
-    static const Motion::Body kBody = Motion::readBody(Forge::Place(source.string(), {}));
-    return kBody;
-}
 
 // The players' skeleton, with a hand clip, and an engine with some clips.
 class PoseEngine : public testing::Test

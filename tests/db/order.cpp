@@ -4,7 +4,8 @@
 
 #include <numeric>
 
-// Rows with the keys 0, 3, 2, 1, 0, 3, … in the order that matches and line-ups have known from the start.
+// The sort is not stable, but line-ups depend on where it puts rows with equal keys. The rows' keys are 0, 3,
+// 2, 1, 0, 3 and so on.
 TEST(DbOrder, equalRowsKeepTheirPlaces)
 {
     const std::vector<int> kOrders[] = {

@@ -116,7 +116,7 @@ TEST_F(Championship, teamsLineUpsAndFilesFitTogether)
     send("quor_init_team_mgmt", sidesOf(second));
     const int side = second.awayTeamId == kTeam, starter = TEAMSHEET_get(side).players[4].playerId;
     const std::span bench = TEAMSHEET_get(side).listed().subspan(11);
-    const int substitute = // no keeper, who would be taken back
+    const int substitute = // an outfield player: a keeper would be sent back to the bench
         std::ranges::find_if(bench, [](const TeamSheetPlayer& one) { return one.preferredPosition > 0; })
             ->playerId;
     send("quor_squad_init", "teamId=" + std::to_string(kTeam));

@@ -52,7 +52,7 @@ TEST(KivLoading, aFunctionOfAnUnloadedMovieDoesNotLiveOnInWhatTakesItsPlace)
 {
     Stage stage("clip place {} frame a {} frame b {} frame c {}", {{"old", R"(script {
                     unloadMovie(this);
-                    _parent.goTo("c"); // which fills the empty place again
+                    _parent.goTo("c"); // this frame puts a new, empty clip into the place
                     _global.late = function () { return "alive"; }; })"}});
     KivLoadMovieInto("old", "place");
     stage.step();

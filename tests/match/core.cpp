@@ -160,7 +160,7 @@ TEST_F(MatchCore, restartsHaveTheirTakers)
     EXPECT_EQ(taskOf(7), Task::penaltyKick);
     player(1, 7).flags |= kPlayerUnavailable;
     RULES_setPlayState(1, PlayState::penaltyKick);
-    EXPECT_EQ(taskOf(10), Task::penaltyKick); // the last who can
+    EXPECT_EQ(taskOf(10), Task::penaltyKick); // the last in the line-up takes his place
 
     state.clock.kind = PeriodKind::shootout;
     state.shootoutKicker = player(1, 3);

@@ -91,7 +91,7 @@ struct CpuTeamTuning
 };
 
 void CPUAI_resetState();              // call at match start, before CPUAI_loadTeamOptions
-void CPUAI_loadTeamOptions(int team); // for each side
+void CPUAI_loadTeamOptions(int team); // call for both teams
 // Afterwards the settings store holds the values of the last player's files.
 void CPUAI_loadTuningFiles(int team, int teamId);
 CpuOptionSet CPUAI_captureOptionSet(Mentality level, int ownerId); // from the settings

@@ -41,7 +41,7 @@ protected:
 class MoveGroupNode : public LocomotionNode
 {
 public:
-    static constexpr std::nullptr_t kKind{}; // shares its kind: use as<LocomotionNode>()
+    static constexpr std::nullptr_t kKind{}; // no kind of its own: find it with as<LocomotionNode>()
 
     explicit MoveGroupNode(const MoveGroup& group, Stride stride = {});
 
@@ -88,7 +88,7 @@ public:
 class MoveGroupBlendNode final : public LocomotionNode
 {
 public:
-    static constexpr std::nullptr_t kKind{}; // shares its kind: use as<LocomotionNode>()
+    static constexpr std::nullptr_t kKind{}; // no kind of its own: find it with as<LocomotionNode>()
 
     // `moveGroups` must be a list of move groups.
     explicit MoveGroupBlendNode(const BankItem& moveGroups, Stride stride = {});

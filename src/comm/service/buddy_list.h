@@ -23,7 +23,7 @@ public:
         otherFailure,
         timedOut
     };
-    enum class Answer // to the last wish
+    enum class Answer // to the last request
     {
         none = 0,
         sent,

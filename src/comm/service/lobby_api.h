@@ -93,7 +93,7 @@ public:
     const std::string& userName() const { return m_userName; }
     const std::string& persona() const { return m_persona; }
     const std::string& buddyKey() const { return m_buddyKey; } // lets the persona in to the friends' service
-    std::uint32_t flags() const { return m_flags; }            // one's own
+    std::uint32_t flags() const { return m_flags; }            // of this player
     std::int32_t roomId() const { return m_roomId; }           // 0 in no room
     const std::string& roomName() const { return m_roomName; }
     std::uint32_t roomFlags() const { return m_roomFlags; }

@@ -27,7 +27,8 @@ void PassCipherStream(PassCipherState& state, std::span<std::byte> buffer);
 constexpr std::size_t kPasswordLength = 30; // of the longest password, and of every enciphered one
 constexpr int kPasswordRounds = 16;
 
-// Text that the cipher can keep apart: it knows only ASCII 32 to 126, and as many characters as it writes.
+// Returns whether the text can be deciphered again: it must consist of ASCII 32 to 126, and must not be
+// longer than `length`.
 bool PassCipherCanEncode(std::string_view text, std::size_t length = kPasswordLength);
 
 // Writes so many characters from 32 to 127. Not for two threads at once.

@@ -38,6 +38,6 @@ public:
 private:
     static constexpr std::size_t kFirstSize = 512;
 
-    KivVector<KivDisplayObject*> m_slots; // not held: each leaves when it loses its instance
+    KivVector<KivDisplayObject*> m_slots; // without ownership: an object is removed before it is destroyed
     std::size_t m_count = 0;
 };

@@ -61,7 +61,7 @@ private:
         return {pass().follow(records.items, records.count), records.count};
     }
 
-    // The whole of a record whose head says what it is.
+    // Returns the whole record whose head has told its type, after the pass has looked at its other bytes.
     template<class Record, class Head>
     Record& whole(Head& head)
     {

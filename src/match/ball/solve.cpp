@@ -33,7 +33,8 @@ constexpr int kSteps = 512;
 
 struct LambertTable
 {
-    std::array<float, kSteps> upper, lower; // at -(i + 513) / (1024 e)
+    // The two branches of Lambert's W. Entry i is the value at x = -(i + 513) / (1024 e).
+    std::array<float, kSteps> upper, lower;
 
     LambertTable()
     {

@@ -13,7 +13,7 @@
 
 #include <cstring>
 
-// What the kick table's kicks are launched with.
+// The horizontal speed, in units a frame, and the lift of every kick in the kick table.
 static constexpr float kKickSpeed = 12, kKickLift = 0.1f;
 
 static std::uint16_t asShare(float value)

@@ -158,6 +158,15 @@ SheetPlace MATCHTRACK_getBestPlayer()
     return findBestPlace([](SheetPlace, PlayerPoints points) { return points.attack + points.defence; });
 }
 
+PlayerRef MATCHTRACK_findBestOnPitch()
+{
+    const SheetPlace best = MATCHTRACK_getBestPlayer();
+    for (const PlayerRef player : match().teams[best.team].onPitch())
+        if (player->sheetIndex == best.index)
+            return player;
+    return {};
+}
+
 SheetPlace MATCHTRACK_getBestAttacker()
 {
     return findBestPlace([](SheetPlace, PlayerPoints points) { return points.attack; });

@@ -35,5 +35,6 @@ struct SheetPlace
 };
 // Of two players with equal points, the one who comes later in the team sheets is returned.
 SheetPlace MATCHTRACK_getBestPlayer();
+PlayerRef MATCHTRACK_findBestOnPitch(); // the same player, or nobody if he has left the pitch
 SheetPlace MATCHTRACK_getBestAttacker();
 SheetPlace MATCHTRACK_getBestDefender(); // among the outfield players on the pitch

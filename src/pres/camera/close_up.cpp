@@ -204,13 +204,7 @@ PlayerRef CAMERA_findPlayer(CloseUpSubject kind)
     case CloseUpSubject::fouledPlayer:
         return match().foul.victim;
     case CloseUpSubject::bestPlayer:
-    {
-        const SheetPlace best = MATCHTRACK_getBestPlayer();
-        for (const PlayerRef player : match().teams[best.team].onPitch())
-            if (player->sheetIndex == best.index)
-                return player;
-        return {};
-    }
+        return MATCHTRACK_findBestOnPitch();
     case CloseUpSubject::chosenPlayer:
         return g_camera.playerParam(CameraParam::closeUpPlayer);
     default:

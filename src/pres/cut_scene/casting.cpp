@@ -116,13 +116,7 @@ PlayerRef NIS_findCast(SceneCasting casting, int side)
     case SceneCasting::secondTaker:
         return AI_pickTwoLowest(state.restartTeam)[1];
     case SceneCasting::bestPlayer:
-    {
-        const SheetPlace best = MATCHTRACK_getBestPlayer();
-        for (const PlayerRef player : match().teams[best.team].onPitch())
-            if (player->sheetIndex == best.index)
-                return player;
-        return {};
-    }
+        return MATCHTRACK_findBestOnPitch();
     case SceneCasting::substituted:
     case SceneCasting::substitutedToo:
         return match().flow.substituted;

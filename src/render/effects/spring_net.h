@@ -69,7 +69,7 @@ private:
     std::vector<NetSpring> m_springs;
     // The linear system of a step. The blocks off its diagonal are minus those of the springs.
     std::vector<SymBlock> m_diagonal, m_couplings;
-    Vector3N m_residual; // at first its right side
+    Vector3N m_residual; // what the system's solution still lacks; before solving, its right-hand side
     // Temporaries of a step, kept so that it allocates nothing.
     Vector3N m_change, m_direction, m_product;
 };

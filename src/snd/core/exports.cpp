@@ -118,7 +118,8 @@ int SND_bindVariable(SndHandle& handle, const SndName& name)
     return bind(handle, name, variablesOf);
 }
 
-// The memory of a table that was unlinked may have gone.
+// Returns whether the entry lies in a table that is still linked. Only then may it be read: the memory of
+// others may have been freed.
 template<class Entry>
 static bool isLinked(const Entry* entry, std::span<Entry> (*entriesOf)(SndExportTable&))
 {

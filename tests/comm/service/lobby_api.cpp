@@ -17,19 +17,7 @@ struct Lobby : testing::Test
     std::string log, events;
     LobbyApi lobby{"1.0", keys, [this](std::string_view text) { log += text; }};
 
-    template<class Condition>
-    bool waitFor(Condition condition)
-    {
-        for (int i = 0; i < 5000; ++i)
-        {
-            lobby.update();
-            service.update();
-            if (condition())
-                return true;
-            THREAD_sleep(1);
-        }
-        return false;
-    }
+    bool waitFor(const auto& condition) { return service.serveUntil(lobby, condition); }
 
     // Waits for exactly this message.
     void hear(std::string_view command, std::string_view text)

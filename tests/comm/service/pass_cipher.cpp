@@ -25,7 +25,7 @@ TEST(PassCipher, writesWhatTheServiceCanRead)
     EXPECT_EQ(PassCipherDecode(PassCipherEncode(longest, key), key), longest);
     EXPECT_TRUE(PassCipherCanEncode(longest));
     EXPECT_FALSE(PassCipherCanEncode(longest + "0"));
-    EXPECT_FALSE(PassCipherCanEncode("p\xC3\xA4")); // would be the same as any other such letter
+    EXPECT_FALSE(PassCipherCanEncode("p\xC3\xA4")); // letters outside ASCII would all be enciphered alike
 }
 
 } // namespace

@@ -14,20 +14,7 @@ struct TagConnection : testing::Test
     TagConn connection{keys};
     FakeService service;
 
-    // Lets both ends work until the condition holds, for five seconds at most.
-    template<class Condition>
-    bool waitFor(Condition condition)
-    {
-        for (int i = 0; i < 5000; ++i)
-        {
-            connection.update();
-            service.update();
-            if (condition())
-                return true;
-            THREAD_sleep(1);
-        }
-        return false;
-    }
+    bool waitFor(const auto& condition) { return service.serveUntil(connection, condition); }
 
     TagMessage next()
     {

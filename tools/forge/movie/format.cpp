@@ -93,7 +93,7 @@ static std::vector<std::byte> flagArchive(const Place& place, const std::string&
 static void build(const Place& place)
 {
     const Sources sources = Sources::inFolder(place.sourcePath(kFolder), kFolder);
-    std::map<std::string, std::string> flags; // each movie's source
+    std::map<std::string, std::string> flags; // from a flag's movie to the drawing that it shows
     for (const auto& [team, source] : listFlags(place))
         flags["flags/f" + std::to_string(team)] = source;
     Faults faults; // which `forge db` reports

@@ -13,7 +13,7 @@ namespace Forge
 struct SpeechRecording
 {
     std::vector<std::vector<std::uint8_t>> calls;
-    std::size_t text = 0; // of the event
+    std::size_t text = 0; // index among the texts of the speech event
     Mood mood = Mood::calm;
 };
 

@@ -68,7 +68,7 @@ private:
         std::vector<Point> points;
         Colour colour;
         double width;
-        std::string words; // a text: one point, its height as the width
+        std::string words; // for a text, which has one point, and its height in `width`
         Align align;
     };
     Point toPixels(Point point) const;

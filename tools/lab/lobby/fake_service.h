@@ -1,6 +1,7 @@
 // The other end of a client's connection, which hears and says what a test or check wants, byte by byte.
 #pragma once
 
+#include "platform/clock.h"
 #include "platform/tls.h"
 
 #include <string>
@@ -56,6 +57,20 @@ public:
         while (m_established && (count = m_stream.receive(buffer)) > 0)
             heard.append(reinterpret_cast<const char*>(buffer.data()), std::size_t(count));
         wasLeft = wasLeft || count < 0;
+    }
+
+    // Lets both ends work until the condition holds. Returns false if it doesn't within five seconds.
+    bool serveUntil(auto& client, const auto& condition)
+    {
+        for (int i = 0; i < 5000; ++i)
+        {
+            client.update();
+            update();
+            if (condition())
+                return true;
+            THREAD_sleep(1);
+        }
+        return false;
     }
 
     // Returns false if the connection has ended.

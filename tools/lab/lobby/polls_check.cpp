@@ -226,7 +226,7 @@ const std::vector<Row> kRows = {
      [](CommLobby& lobby, int time) { return lobby.News(Kind::news)->Request(time); },
      [](CommLobby& lobby)
      {
-         // Its object ends with the session.
+         // The news can only be asked while the session lasts: its end destroys their object.
          const bool lives = lobby.ConnectionPoll() == LobbyConnection::connected;
          return lives ? int(lobby.News(Kind::news)->Poll()) : int(NewsState::disconnected);
      },

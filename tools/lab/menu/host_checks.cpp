@@ -10,11 +10,11 @@
 #include "gui/host/text_fields.h"
 #include "input/mapping.h"
 #include "kiv/host/player.h"
+#include "lab/memory/bytes_in_use.h"
 #include "lab/menu/menu_session.h"
 #include "render/frame/font_set.h"
 #include "save/saved_files.h"
 #include "shell/requests/handlers.h"
-#include "system/memory.h"
 #include "system/settings.h"
 
 namespace Lab
@@ -29,14 +29,6 @@ void expect(bool holds, const std::string& what)
     if (!holds)
         std::printf("FAILED %s\n", what.c_str());
     s_allHold &= holds;
-}
-
-std::size_t bytesInUse()
-{
-    std::size_t bytes = 0;
-    for (const MemUse& use : MEM_uses())
-        bytes += use.bytes;
-    return bytes;
 }
 
 void checkReplies()

@@ -396,7 +396,7 @@ private:
     // The presses with which each screen over a match is left.
     static std::vector<std::string> answerTo(MatchScreen screen)
     {
-        if (screen == MatchScreen::draw) // stays one
+        if (screen == MatchScreen::draw) // the third entry: the match ends as a draw
             return {"down", "down", "cross"};
         return {screen == MatchScreen::fullTime || screen == MatchScreen::shootoutOrder ? "cross"
                                                                                         : "triangle"};

@@ -72,7 +72,8 @@ public:
         for (const auto& [player, before] : m_absent)
             m_faults.expect(minutes(player) <= before, "somebody played who could not", m_seed);
         const auto goals = goalsOf(fixture);
-        const bool counted = goals[0] >= m_goals[0] && goals[1] >= m_goals[1]; // not begun anew
+        const bool counted =
+            goals[0] >= m_goals[0] && goals[1] >= m_goals[1]; // else the statistics were reset meanwhile
         if (fixture.played && counted)
             m_faults.expect(goals[0] - m_goals[0] == fixture.homeGoals &&
                                 goals[1] - m_goals[1] == fixture.awayGoals,

@@ -6,6 +6,7 @@
 #include "input/controllers.h"
 #include "kiv/host/callbacks.h"
 #include "lab/fake_device.h"
+#include "lab/memory/bytes_in_use.h"
 #include "lab/menu/menu_session.h"
 #include "lab/soak/restless_player.h"
 #include "match/core/match.h"
@@ -18,7 +19,6 @@
 #include "shell/clock.h"
 #include "shell/moments.h"
 #include "shell/state.h"
-#include "system/memory.h"
 #include "system/print.h"
 #include "system/settings.h"
 #include "system/shutdown.h"
@@ -106,10 +106,7 @@ void checkMemory()
     constexpr int kWarmMatches = 3;
     constexpr std::size_t kRegionTolerance = 64 * 1024, kHeapTolerance = 1536 * 1024,
                           kHeapPerMatch = 64 * 1024;
-    std::size_t region = 0;
-    for (const MemUse& use : MEM_uses())
-        region += use.bytes;
-    const std::size_t heap = heapInUse();
+    const std::size_t region = bytesInUse(), heap = heapInUse();
     std::printf("memory %zu bytes in the region, %zu in the heap\n", region, heap);
     const int matches = s_game->progress.matches;
     if (matches <= kWarmMatches)

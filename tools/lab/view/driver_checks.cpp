@@ -2,13 +2,13 @@
 // and without changing it, and costs no more than it may.
 
 #include "lab/expect.h"
+#include "lab/memory/bytes_in_use.h"
 #include "lab/view/reference_shots.h"
 #include "lab/view/view_checks.h"
 #include "match/core/hash.h"
 #include "match/core/match.h"
 #include "qvgl/display/device_state.h"
 #include "render/match/scene_update.h"
-#include "system/memory.h"
 
 namespace Lab
 {
@@ -80,14 +80,6 @@ bool ballMovesInEachPicture(Form)
         largestChange = std::max(largestChange, std::abs(distances[i] / distances[i - 1] - 1));
     return expectWithin("shortest way of the ball in a picture, units", std::ranges::min(distances), 1, 30) &
            expectWithin("largest change from one way to the next, %", 100 * largestChange, 0, 10);
-}
-
-std::size_t bytesInUse()
-{
-    std::size_t bytes = 0;
-    for (const MemUse& use : MEM_uses())
-        bytes += use.bytes;
-    return bytes;
 }
 
 bool matchesLeaveNoMemory(Form)

@@ -26,7 +26,7 @@ using namespace Comm;
 enum class Way
 {
     none = 0,
-    server = 1,   // another try, another server, or the local network
+    server = 1,   // to try again, choose another server or play in the local network
     name = 2,     // another name
     key = 3,      // to trust the server's new key, or to go back
     password = 4, // to type it again
