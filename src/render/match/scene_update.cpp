@@ -96,7 +96,7 @@ void updateSceneBall(SceneBall& ball, const InterpolatedScene& scene)
     setShadowSwitches(ball.bDrawShadow);
 }
 
-// Lets each record follow its player to his present slot, which changes when a team-mate leaves the pitch.
+// Lets each record follow its player to his present slot, which can change (see RM_getPersonOfActor).
 // Records whose players are gone take the slots that remain, so only a substitute's record is dressed again.
 void reslotSide(const MatchTeam& team, std::span<ScenePlayer> records)
 {

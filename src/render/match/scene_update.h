@@ -20,8 +20,8 @@ Animation::Pose RM_supplyPose(int person, bool faceAndHands);
 inline Animation::Pose (*gPoseHook)(int person, bool faceAndHands) = nullptr;
 // Returns the number of the person's actor in a ReplayFrameState.
 int RM_getActorIndex(const ScenePlayer& person);
-// The reverse. A player keeps his record but changes his slot when a team-mate leaves the pitch, so the two
-// numbers can differ.
+// The reverse. A player keeps his record but changes his slot when a team-mate is sent off or when he
+// changes places with the goalkeeper, so the two numbers can differ.
 const ScenePlayer& RM_getPersonOfActor(int actor);
 
 // Returns the matrix that puts a model at the position and flattens it onto the ground, along one of the

@@ -1,5 +1,5 @@
 // The substitutions that the computer makes for tactical reasons, while the setting DO_CPU_SUB is on. They
-// are carried out when the ball next leaves the pitch.
+// are carried out at the next stoppage.
 #pragma once
 
 #include "match/core/team.h"
