@@ -4,7 +4,7 @@
 
 void REFEREE_callFoul();
 void REFEREE_callOffside();
-void REFEREE_sendOff(); // RefereeState::toSendOff
+void REFEREE_sendOff(); // takes RefereeState::toSendOff off the pitch
 // Books whoever committed a foul after which advantage was played. Called when play stops, or before the
 // next such foul is noted.
 void REFEREE_showOwedCard();

@@ -143,7 +143,7 @@ static void continueAfterPresentation()
         SUBST_performAtStoppage();
         return REFEREE_setBehaviour(RefereeBehaviour::setUpRestart);
     case RulesPhase::periodEnded:
-        // After the final whistle nobody has to leave any more.
+        // A player who was shown a red card at the final whistle stays, since no restart follows.
         if (match().state.clock.flags & kClockResultFinal || sendOffAndPlayOn())
             REFEREE_setBehaviour(RefereeBehaviour::closePeriod);
         return;

@@ -30,7 +30,6 @@ bool RULES_wasOffsideAtPass(const MatchPlayer& player)
     return findOffsideEntry(player);
 }
 
-// A throw-in starts the match's countdown, so nobody is offside from it.
 // Whoever gets the ball directly from one of these restarts is not offside.
 static bool isFromRestartWithoutOffside(const MatchPlayer& passer)
 {
@@ -41,6 +40,8 @@ static bool isFromRestartWithoutOffside(const MatchPlayer& passer)
             restart == PlayState::throwIn);
 }
 
+// Returns whether a team-mate can be offside when he gets this pass. After a throw-in nobody can until the
+// match's countdown has ended.
 static bool canPassLeadToOffside(const MatchPlayer& passer)
 {
     const MatchState& state = match().state;

@@ -27,7 +27,8 @@ bool isPortrait(CloseUpSubject kind)
     return kind == lastKicker || kind == fouledPlayer || kind == bestPlayer || kind == scorer;
 }
 
-// A player whose gesture is shown is filmed from in front. One who lies on the ground has no such side.
+// Returns whether the camera stands in front of the player, to show his gestures. A fouled player lies on the
+// ground, where that would not show his face.
 bool showsFace(CloseUpSubject kind)
 {
     return isPortrait(kind) && kind != CloseUpSubject::fouledPlayer;

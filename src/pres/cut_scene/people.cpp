@@ -73,7 +73,7 @@ void playMove(std::size_t person, const SceneCue& cue)
                                      : MOVEGROUP_pickRandomSequence(kGestures, std::uint32_t(cue.number));
     if (!move)
         return;
-    // Nobody sees how he got there when the shot begins with the move.
+    // A shot that begins with the move shows it from its first frame, without a cross-fade.
     actor.playSequence(*move, actor.getFacing(), cue.frame > 0 ? kBlend : 0,
                        {.mirror = g_scene->placement.mirror});
     if (move->successorLink.kind == ItemLink::Kind::none)
