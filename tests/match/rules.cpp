@@ -104,8 +104,12 @@ TEST_F(Rules, aSecondYellowCardAtTheHalfTimeWhistleLeavesTenForTheSecondHalf)
     for (int step = 0; step < 100; step++) // until the whistle
         BE_stepsim();
     EVENT_post(GameEvent::stoppageShown);
-    EXPECT_TRUE(BESIM_isNextPeriodDue());
+    ASSERT_TRUE(BESIM_isNextPeriodDue());
+    BESIM_startHalf();
+    for (int step = 0; step < 600; step++)
+        BE_stepsim();
     EXPECT_EQ(match().teams[1].playerCount, 10);
+    EXPECT_GT(PLAYER_getPosition(player(1, 3)).x, match().pitch.halfWidth);
 }
 
 // Returns how far along z the hand that reaches out farthest gets from the official's feet during his signal.
