@@ -77,12 +77,12 @@ BoneKeys wavingKeys(const FlagSize& size)
 
 Mesh flagMesh(const FlagSize& size)
 {
-    constexpr float kPoleWidth = 0.045f;
+    constexpr float kPoleWidth = 0.08f;
     const float top = kHand + size.pole;
     Mesh pole =
         loft({{{0, top + 0.05f, 0}, kPoleWidth, kPoleWidth}, {{0, kHand - 0.3f, 0}, kPoleWidth, kPoleWidth}},
              {.sides = 4});
-    pole.fitUv({0.01f, 0.5f}, {0.02f, 0.52f}).tint(opaque(grey(0.55f))).weigh(0);
+    pole.fitUv({0.49f, 0.5f}, {0.51f, 0.52f}).tint(opaque(grey(0.95f))).weigh(0);
 
     Mesh cloth = grid(kFlagBones - 1, 2,
                       [&](MeshVertex& vertex)
