@@ -26,7 +26,7 @@ struct Value
     {
         constant,
         word,  // at an offset in the record
-        result // of a step that has no place for it yet
+        result // of an earlier step, which has no place in the record yet
     };
     Kind kind = Kind::constant;
     Word constant = 0;

@@ -183,7 +183,8 @@ private:
         return slide;
     }
 
-    // Where two tracks overlap the game fades the second one in; the default clip so fades a track out.
+    // Returns a track that fades the given one out. The game fades in whatever overlaps an earlier track, so
+    // the neutral face or hand is put over the last frames.
     static Animation::Sequence::Track fadeOutOf(Animation::Sequence::Track track)
     {
         constexpr int kFade = 10; // frames

@@ -134,8 +134,8 @@ private:
         while (now() - start < m_crowd.seconds)
         {
             const double passed = now() - start;
-            // Everybody in turn, so that nobody speaks too often. To send is also to receive: what has come
-            // in is then no longer waited for.
+            // People speak in turn, so that nobody does it too often. update() sends the line, and also reads
+            // what has arrived for the speaker.
             for (; m_result.said < passed * m_crowd.linesPerSecond; ++m_result.said)
             {
                 Lab::Visitor& speaker = *m_visitors[std::size_t(m_result.said) % m_visitors.size()];
