@@ -31,6 +31,7 @@ struct SharedTour
     bool isFinished; // the match is played to its end
     const char* settings;
     // Of the host and of up to three guests (tours.h). "adverts" stands for advertise() in place of a game.
+    // Where the host starts at once, guests don't wait for the room: on a busy computer they may miss it.
     std::array<std::string_view, kMachines> words;
     const char* lobbyOptions = "";
 };
@@ -64,7 +65,7 @@ constexpr SharedTour kSharedTours[] = {
       "down down down down down down down down down down cross triangle pause/B1_pause up cross "
       "play:screen pause/B14de_ol cross network/games",
       "main/title cross main/01_main down down down cross network/games see:pc_game_num=1 right cross "
-      "network/room friendly/08_ss left pad:right friendly/teams "
+      "friendly/08_ss left pad:right friendly/teams "
       "play:100 people:2 awaypeople:2 play:screen pause/B1_pause play:screen pause/B14de_ol cross "
       "network/games"}},
     // Four machines, each with one person: two on either side. Two of them choose by pad and mouse, and the
@@ -78,14 +79,14 @@ constexpr SharedTour kSharedTours[] = {
       "play:100 people:2 awaypeople:2 play:screen pause/B1_pause turn pause/B1_pause cross "
       "play:screen pause/B14de_ol cross network/games",
       "main/title cross main/01_main down down down cross network/games see:pc_game_num=1 right cross "
-      "network/room friendly/08_ss click:200,250 friendly/teams "
+      "friendly/08_ss click:200,250 friendly/teams "
       "play:100 play:screen pause/B1_pause play:screen pause/B14de_ol cross network/games",
       "main/title cross main/01_main down down down cross network/games see:pc_game_num=1 right cross "
-      "network/room friendly/08_ss pad:right friendly/teams turn down cross "
+      "friendly/08_ss pad:right friendly/teams turn down cross "
       "play:100 play:screen pause/B1_pause turn pause/B1_pause cross "
       "play:screen pause/B14de_ol cross network/games",
       "main/title cross main/01_main down down down cross network/games see:pc_game_num=1 right cross "
-      "network/room friendly/08_ss click:620,250 friendly/teams "
+      "friendly/08_ss click:620,250 friendly/teams "
       "play:200 pause pause/B1_pause wait:100 cross "
       "play:screen pause/B14de_ol cross network/games"}},
     // The guest has another version, and tries it in both ways.
@@ -135,14 +136,14 @@ constexpr SharedTour kSharedTours[] = {
       "see:pc_machine_num=2 left cross friendly/08_ss left cross friendly/teams network/games "
       "see:note=P_1_(2)",
       "main/title cross main/01_main down down down cross network/games see:pc_game_num=1 right cross "
-      "network/room friendly/08_ss friendly/teams triangle triangle network/games"}},
+      "friendly/08_ss friendly/teams triangle triangle network/games"}},
     {"cut",
      false,
      "HALF_SECONDS=10",
      {"main/title cross main/01_main down down down cross network/games cross network/room "
       "see:pc_machine_num=2 left cross friendly/08_ss network/games see:note=P_1_(2)",
       "main/title cross main/01_main down down down cross network/games see:pc_game_num=1 right cross "
-      "network/room friendly/08_ss cut network/games see:note=P_1"}},
+      "friendly/08_ss cut network/games see:note=P_1"}},
     // Everybody who is left alone reads why, and then finds the other one again. A friendly afterwards is as
     // plain as the one before.
     {"partings",
@@ -162,7 +163,7 @@ constexpr SharedTour kSharedTours[] = {
       "network/room network/games see:note=removed see:pc_game_num=1 right cross network/room "
       "network/games see:note=P_1 wait:150 see:pc_game_num=1 right cross network/room "
       "friendly/08_ss right friendly/teams turn cross play:100 pause pause/B1_pause up cross left cross "
-      "network/games see:pc_game_num=1 right cross network/room friendly/08_ss die"}}};
+      "network/games see:pc_game_num=1 right cross friendly/08_ss die"}}};
 
 // The same two games in a lobby, which runs on the first machine. That one is the first to search, and so the
 // host.
