@@ -221,10 +221,16 @@ void runLinkedMachine(const LinkedMatch& linked, int machine, std::vector<std::u
         settings.insert(settings.end(), linked.settings.begin(), linked.settings.end());
     else
     {
-        // None of these may count on a guest.
-        static const std::vector<std::string> kOthers = {
-            "OPTIONS/HALF_LENGTH=9", "OPTIONS/CLOCK=1", "OPTIONS/GAME_SPEED=3", "BALL_GRAVITY=-0.3",
-            "HOME_TEAM=1335",        "STADIUM=3",       "PAD_STYLE=1",          "OPTIONS/TEXT_LANGUAGE=ger"};
+        // None of these may count on a guest, except the last one between peers, where it counts on both.
+        static const std::vector<std::string> kOthers = {"OPTIONS/HALF_LENGTH=9",
+                                                         "OPTIONS/CLOCK=1",
+                                                         "OPTIONS/GAME_SPEED=3",
+                                                         "BALL_GRAVITY=-0.3",
+                                                         "HOME_TEAM=1335",
+                                                         "STADIUM=3",
+                                                         "PAD_STYLE=1",
+                                                         "OPTIONS/TEXT_LANGUAGE=ger",
+                                                         "OPTIONS/AWAY_AUTO_SWITCH_LEVEL=2"};
         constexpr int kCameras[] = {2, 0, 5}; // end to end, player, action
         settings.insert(settings.end(), kOthers.begin(), kOthers.end());
         settings.push_back("OPTIONS/CAMERA=" + std::to_string(kCameras[machine - 1]));
