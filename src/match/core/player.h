@@ -81,8 +81,8 @@ struct MatchPlayer
 
     // The current task.
     Task task = Task::stoppageIdle, previousTask = Task::stoppageIdle;
-    int subState = 0;       // the task's step
-    int subStateFrames = 0; // in this step
+    int subState = 0;       // the stage of the task
+    int subStateFrames = 0; // since this stage began
     std::array<std::int32_t, 2> taskArguments{};
     int contactReaction = 0;
     int injuryLockFrames = 0;

@@ -211,7 +211,7 @@ void STATS_markCardShown()
     for (const MatchPlayer& player : match().players)
         if (booking && player.team && player.team->index == booking->team && player.id == booking->playerId)
         {
-            STATS_of(player).cards |= kCardNew;
+            STATS_of(player).cards |= kCardShown;
             STATS_of(player).cardFrame = match().state.clock.frame;
         }
 }

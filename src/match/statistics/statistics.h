@@ -130,7 +130,7 @@ enum CardBit : std::uint8_t
     kCardBooked = 0x01,
     kCardSecondBooking = 0x02,
     kCardSentOff = 0x04,
-    kCardNew = 0x20 // not presented yet
+    kCardShown = 0x20 // to the spectators
 };
 
 // The counters that players and teams have in common.
@@ -248,7 +248,7 @@ enum class Card
 void STATS_recordBooking(const MatchPlayer& player, bool red, bool secondYellow);
 void STATS_setCard(const MatchPlayer& player, Card card);
 bool STATS_hasCard(const MatchPlayer& player);
-void STATS_markCardShown(); // clears kCardNew of the newest booking
+void STATS_markCardShown(); // sets kCardShown for the newest booking
 
 // A goal for the team. An own goal was scored by MatchState::ownGoalPlayer; the scorer is who forced it.
 void STATS_recordGoal(int team, const MatchPlayer& scorer, bool ownGoal, bool penalty = false);
