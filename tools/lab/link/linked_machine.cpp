@@ -129,8 +129,6 @@ void watchIncident(double secondsSinceLastStep)
         report.longestStall = std::max(report.longestStall, secondsSinceLastStep);
     if (begun && steps == begun + kStepsToSettle)
         report.delayCount = 0;
-    if (!report.differenceNoticed && COMM_get().isOutOfSync())
-        report.differenceNoticed = steps;
     if (!begun && report.stepsInPlay == kStepsInPlayBefore)
         beginIncident();
 }
@@ -158,6 +156,14 @@ void endStep()
     if (BE_exitReason == ExitReason::frontEnd || BE_exitReason == ExitReason::playAgain)
         BE_exitReason =
             match().state.clock.flags & kClockResultFinal ? ExitReason::matchOver : ExitReason::none;
+    if (linked.incident == Incident::drawsRandomNumber && report.incidentStep &&
+        !MATCH_hooks.link.isActive())
+    {
+        // The machines have parted, since one of them noticed that their matches differ.
+        report.differenceNoticed = COMM_get().isOutOfSync() ? int(report.steps) : 0;
+        report.finished = true;
+        return APP_quitGame();
+    }
     if (!MATCH_hooks.link.isActive())
         return; // after a match, each machine shows its own screens
     const std::uint64_t now = PLATFORM_nanoseconds();
