@@ -141,6 +141,61 @@ static void checkTakes(Verdict& verdict, const std::vector<std::string>& setting
     }
 }
 
+// An event that lowers the crowd must do so even if the last one of its kind has just ended, and is still
+// letting the crowd come back.
+static void checkLoweredAgain(Verdict& verdict, const std::vector<std::string>& settings)
+{
+    const auto listen = [&](std::optional<AudioEvent> over)
+    {
+        EventStage stage({AudioEvent::crowdRamLoop, {}, 0, 50}, settings);
+        AUDIO_holdSfx(AudioEvent::crowdRamLoop);
+        stage.room.play(4);
+        for (const double pause : {0.1, 0.6})
+        {
+            if (over)
+                AUDIO_holdSfx(*over);
+            stage.room.play(1);
+            if (over)
+                AUDIO_releaseSfx(*over);
+            stage.room.play(pause);
+        }
+        if (over)
+            AUDIO_holdSfx(*over);
+        stage.room.play(1);
+        const std::size_t begin = stage.room.length();
+        stage.room.play(5);
+        const float level = levelOf(stage.room.heard(begin));
+        AUDIO_stopLoops();
+        return level;
+    };
+    const float plain = listen({});
+    verdict.within("the crowd behind the commentator's next words in dB", listen(AudioEvent::ducker) - plain,
+                   -12, -8);
+    verdict.within("the crowd in the next pause in dB", listen(AudioEvent::pause) - plain, -200, -50);
+}
+
+// The first moments of a goal's roar drown the commentator, then it makes room for him.
+static void checkGoalRoar(Verdict& verdict, const std::vector<std::string>& settings)
+{
+    const auto listen = [&](bool isSpokenOver)
+    {
+        EventStage stage({AudioEvent::homeGoal}, settings);
+        if (isSpokenOver)
+            AUDIO_holdSfx(AudioEvent::ducker);
+        stage.room.play(1);
+        const std::size_t begin = stage.room.length();
+        AUDIO_holdSfx(AudioEvent::homeGoal, 2);
+        stage.room.play(6);
+        const std::size_t first = begin + SoundRoom::kRate * 3 / 2, later = begin + SoundRoom::kRate * 3;
+        const std::array levels = {levelOf(stage.room.heard(begin, first)), levelOf(stage.room.heard(later))};
+        AUDIO_stopLoops();
+        return levels;
+    };
+    const auto alone = listen(false), spokenOver = listen(true);
+    verdict.within("a goal's roar over the commentator's first words in dB", spokenOver[0] - alone[0], -1, 1);
+    verdict.within("the roar behind his next words in dB", spokenOver[1] - alone[1], -8, -4);
+}
+
 static void checkCrowd(Verdict& verdict, const std::vector<std::string>& settings)
 {
     const auto listen = [&](int intensity, AudioEvent over, double from, double to)
@@ -224,6 +279,8 @@ bool checkEventSounds(const std::vector<std::string>& settings)
     checkChants(verdict, settings);
     checkTakes(verdict, settings);
     checkCrowd(verdict, settings);
+    checkLoweredAgain(verdict, settings);
+    checkGoalRoar(verdict, settings);
     checkNextMatch(verdict, settings);
     checkLoops(verdict, settings);
     return verdict.good();
