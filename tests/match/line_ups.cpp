@@ -47,7 +47,7 @@ TEST_F(Substitution, nobodyComesOnForAPlayerWhoIsToBeSentOff)
 {
     begin();
     SUBST_swapPlayers(0, 105, 111);
-    match().referee.toSendOff = player(0, 5);
+    STATS_setCard(player(0, 5), Card::red);
     SUBST_performPending();
     EXPECT_EQ(player(0, 5).id, 105);
     EXPECT_EQ(SUBST_getRemaining(0), 3);

@@ -84,8 +84,7 @@ TEST_F(Rules, aTeamOfSixForfeits)
     for (int slot = 10; slot >= 7; slot--)
         LINEUP_removePlayer(match().teams[1], player(1, slot));
     match().statistics.teams[1].goals = 5;
-    match().foul = {.card = Card::red, .offender = player(1, 3)};
-    match().referee.toSendOff = match().foul.offender;
+    STATS_setCard(player(1, 3), Card::red);
     EVENT_post(GameEvent::stoppageShown);
     EXPECT_EQ(state.playState, PlayState::abandoned);
     EXPECT_EQ(state.resultTeam, 0);
@@ -110,6 +109,38 @@ TEST_F(Rules, aSecondYellowCardAtTheHalfTimeWhistleLeavesTenForTheSecondHalf)
         BE_stepsim();
     EXPECT_EQ(match().teams[1].playerCount, 10);
     EXPECT_GT(PLAYER_getPosition(player(1, 3)).x, match().pitch.halfWidth);
+}
+
+// A foul is whistled while another player's yellow card is still to be shown.
+TEST_F(Rules, everyoneShownARedCardInOneStoppageLeaves)
+{
+    const struct
+    {
+        const char* name;
+        int offender; // of the whistled foul; player 3 is owed his second yellow card
+        Card card;
+        int players, bookings; // afterwards
+    } cases[] = {
+        {"two players", 4, Card::red, 9, 3},
+        {"one goes, the other is booked", 4, Card::yellow, 10, 3},
+        {"both fouls by the same player", 3, Card::yellow, 10, 2},
+    };
+    for (const auto& c : cases)
+    {
+        begin();
+        RULES_setPlayState(0, PlayState::open);
+        STATS_setCard(player(1, 3), Card::yellow);
+        match().referee.owedCard = {player(1, 3), player(1, 3).id};
+        match().foul = {.card = c.card, .offender = player(1, c.offender), .victim = player(0, 5)};
+        RULES_awardFoul();
+        for (int step = 0; step < 10; step++) // the referee calls the foul
+            BE_stepsim();
+        EVENT_post(GameEvent::stoppageShown);
+        EXPECT_EQ(match().teams[1].playerCount, c.players) << c.name;
+        EXPECT_EQ(match().statistics.teams[1].bookings, c.bookings) << c.name;
+        EXPECT_FALSE(LINEUP_findOnPitch(1, player(1, 3).id)) << c.name;
+        EXPECT_EQ(match().foul.card, c.players < 10 || c.offender == 3 ? Card::red : Card::yellow) << c.name;
+    }
 }
 
 // Returns how far along z the hand that reaches out farthest gets from the official's feet during his signal.

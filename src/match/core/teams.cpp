@@ -110,7 +110,7 @@ void TEAM_setUpSituation(int number)
 static void removeSentOff(MatchTeam& team)
 {
     for (int i = team.playerCount - 1; i >= 0; i--)
-        if (MatchPlayer& player = *team.players[i]; STATS_of(player).cards & kCardSentOff)
+        if (MatchPlayer& player = *team.players[i]; STATS_isSentOff(player))
             LINEUP_removePlayer(team, player);
 }
 

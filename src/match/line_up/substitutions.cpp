@@ -166,8 +166,10 @@ void SUBST_performPending()
 {
     if (VAR_getint("DEMO_MODE"))
         return;
-    if (const PlayerRef sentOff = match().referee.toSendOff)
-        SUBST_cancelSwap(sentOff->id, sentOff->team->index);
+    for (const MatchTeam& team : match().teams)
+        for (const PlayerRef player : team.onPitch())
+            if (STATS_isSentOff(*player))
+                SUBST_cancelSwap(player->id, team.index);
     for (SwapRecord& record : match().substitutions.records)
         if (const PlayerRef leaving = record.inUse ? LINEUP_findOnPitch(record.team, record.outId) : nullptr)
             performSwap(record, *leaving);

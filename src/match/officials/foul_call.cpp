@@ -42,7 +42,10 @@ static CardShown showCard(const MatchPlayer& offender, Card card)
 
 static CardShown punish(FoulRecord& foul)
 {
-    const CardShown shown = foul.card ? showCard(*foul.offender, *foul.card) : CardShown::none;
+    // An offender whose second yellow card was owed until this stoppage has just been shown it.
+    const CardShown shown = !foul.card                        ? CardShown::none
+                            : STATS_isSentOff(*foul.offender) ? CardShown::secondYellow
+                                                              : showCard(*foul.offender, *foul.card);
     foul.secondYellow = shown == CardShown::secondYellow;
     if (foul.secondYellow)
         foul.card = Card::red;
@@ -52,10 +55,10 @@ static CardShown punish(FoulRecord& foul)
 void REFEREE_showOwedCard()
 {
     const auto [offender, id] = std::exchange(match().referee.owedCard, {});
-    if (!offender || offender->id != id || offender->slot >= offender->team->playerCount)
+    if (!offender || offender->id != id || offender->slot >= offender->team->playerCount ||
+        STATS_isSentOff(*offender))
         return;
-    if (showCard(*offender, Card::yellow) == CardShown::secondYellow)
-        match().referee.toSendOff = offender;
+    showCard(*offender, Card::yellow);
     FLOW_showPopup(Popup::card, {offender->team->index, id});
 }
 
@@ -84,8 +87,6 @@ void REFEREE_callFoul()
         return REFEREE_nextStep();
     }
     REFEREE_endBehaviour();
-    if (foul.card == Card::red)
-        referee.toSendOff = foul.offender;
     EVENT_post(foul.injuredVictim() && !foul.card ? GameEvent::foulCallDoneWithInjury
                                                   : GameEvent::foulCallDone);
     if (MATCHTRACK_getFoulCardClass() != FoulClass::plain)
@@ -107,9 +108,18 @@ void REFEREE_callOffside()
     EVENT_post(GameEvent::playStopped, PlayEvent{.player = offender, .position = REFEREE_getPosition()});
 }
 
+PlayerRef REFEREE_findSentOff()
+{
+    for (const MatchTeam& team : match().teams)
+        for (const PlayerRef player : team.onPitch())
+            if (STATS_isSentOff(*player))
+                return player;
+    return nullptr;
+}
+
 void REFEREE_sendOff()
 {
-    MatchPlayer& offender = *std::exchange(match().referee.toSendOff, nullptr);
+    MatchPlayer& offender = *REFEREE_findSentOff();
     REFEREE_endBehaviour();
     if (offender.controller)
         CONTROL_pickNextPlayer(offender);

@@ -3,6 +3,7 @@
 #include "match/core/events.h"
 #include "match/core/match.h"
 #include "match/line_up/substitutions.h"
+#include "match/officials/foul_call.h"
 #include "match/officials/referee.h"
 #include "match/rules/awards.h"
 #include "match/rules/clock.h"
@@ -118,15 +119,17 @@ static void endDecidedMatch()
     RULES_decideMatchResult(scores[1] >= scores[0]);
 }
 
-// Sends off whoever has been shown a red card. Returns false if that has left his team too few players and so
-// ended the match.
+// Sends off everyone who has been shown a red card. Returns false if that has left a team too few players and
+// so ended the match.
 static bool sendOffAndPlayOn()
 {
-    const PlayerRef offender = match().referee.toSendOff;
-    if (!offender)
-        return true;
-    REFEREE_setBehaviour(RefereeBehaviour::sendOff);
-    return !RULES_isTeamOut(offender->team->index);
+    while (const PlayerRef offender = REFEREE_findSentOff())
+    {
+        REFEREE_setBehaviour(RefereeBehaviour::sendOff);
+        if (RULES_isTeamOut(offender->team->index))
+            return false;
+    }
+    return true;
 }
 
 static void continueAfterPresentation()

@@ -55,7 +55,6 @@ void RULES_resetFouls()
 {
     RULES_clearOffsideSnapshot();
     RULES_clearFoul();
-    match().referee.toSendOff = nullptr;
 }
 
 bool RULES_isInAttackingZone(const MatchPlayer& player, Vector3 point)

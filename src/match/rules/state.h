@@ -154,7 +154,6 @@ struct RefereeState
     bool whistleAtOnce = false; // the match was decided during play
     bool setPlay = false;       // the coming free kick may use a rehearsed set play
     bool practiceSituationSet = false;
-    PlayerRef toSendOff; // before the coming restart
     OwedCard owedCard;
     int scoringTeam = kNeitherTeam;          // of the last goal
     std::array<int, 2> scoreBeforeDecider{}; // in a best-of-three final
@@ -164,8 +163,7 @@ struct RefereeState
     void addTo(StateHash& hash) const
     {
         hash.add(behaviour, step, frames, phase, shootout, awarding, periodEndNoted, whistleAtOnce, setPlay,
-                 practiceSituationSet, toSendOff, owedCard, scoringTeam, scoreBeforeDecider, lastOffside,
-                 movement);
+                 practiceSituationSet, owedCard, scoringTeam, scoreBeforeDecider, lastOffside, movement);
     }
 };
 

@@ -203,6 +203,11 @@ bool STATS_hasCard(const MatchPlayer& player)
     return STATS_of(player).cards & (kCardBooked | kCardSecondBooking);
 }
 
+bool STATS_isSentOff(const MatchPlayer& player)
+{
+    return STATS_of(player).cards & kCardSentOff;
+}
+
 void STATS_markCardShown()
 {
     MatchStatistics& statistics = match().statistics;

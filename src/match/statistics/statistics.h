@@ -248,7 +248,8 @@ enum class Card
 void STATS_recordBooking(const MatchPlayer& player, bool red, bool secondYellow);
 void STATS_setCard(const MatchPlayer& player, Card card);
 bool STATS_hasCard(const MatchPlayer& player);
-void STATS_markCardShown(); // sets kCardShown for the newest booking
+bool STATS_isSentOff(const MatchPlayer& player); // he stays on the pitch until the coming restart
+void STATS_markCardShown();                      // sets kCardShown for the newest booking
 
 // A goal for the team. An own goal was scored by MatchState::ownGoalPlayer; the scorer is who forced it.
 void STATS_recordGoal(int team, const MatchPlayer& scorer, bool ownGoal, bool penalty = false);
