@@ -17,6 +17,7 @@
 #include "render/frame/renderer.h"
 #include "render/frame/view_volume.h"
 #include "render/match/driver.h"
+#include "render/match/frame_capture.h"
 #include "render/match/kits.h"
 #include "render/match/scene_setup.h"
 #include "render/match/scene_update.h"
@@ -215,6 +216,30 @@ TEST_F(MatchPicture, aRollingBallTurnsForwards)
     RM_updateScene(6554);
     const Vector3 moved = MAT4_transformpoint(top, gMatchSetup.ball.transform) - gMatchSetup.ball.position;
     EXPECT_GT(moved.x * ball.velocity.x + moved.z * ball.velocity.z, 0);
+}
+
+TEST_F(MatchPicture, aCaughtBallGlidesIntoTheHands)
+{
+    ASSERT_TRUE(enter());
+    constexpr float flight = 150, hands = 130, mostAtOnce = 5;
+    BallState& ball = match().ball;
+    const auto shownHeight = [&](float height, bool held)
+    {
+        ball.position = {0, height, 0};
+        ball.held = held;
+        return RM_captureFrameState(nullptr, false).ballPosition.y;
+    };
+    float last = 0;
+    for (int step = 0; step < 2; step++)
+        last = shownHeight(flight, false);
+    for (int step = 0; step < 20; step++)
+    {
+        const float now = shownHeight(hands, true);
+        EXPECT_NEAR(last, now, mostAtOnce) << step;
+        last = now;
+    }
+    EXPECT_EQ(last, hands);
+    EXPECT_EQ(shownHeight(flight, false), flight);
 }
 
 TEST_F(MatchPicture, clockAndScoreTexts)

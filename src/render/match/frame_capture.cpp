@@ -19,6 +19,41 @@ struct CapturedStep
     std::optional<CameraView> camera;
 };
 
+// When a keeper catches the ball, his hands may be some 40 cm away from it. The simulation puts the ball into
+// them at once; the picture lets it glide there from where it would have flown.
+class CatchGlide
+{
+public:
+    // Returns where the ball is shown in this step.
+    Vector3 follow(const BallState& ball);
+
+private:
+    static constexpr int kFrames = 10;
+    static constexpr float kFarthest = 32; // units; a ball that is farther from the hands was put there
+
+    bool m_held = false;
+    Vector3 m_position, m_step; // of the ball in the last step
+    Vector3 m_gap;              // from the hands to the flight at the catch
+    int m_framesLeft = 0;
+};
+
+Vector3 CatchGlide::follow(const BallState& ball)
+{
+    const Vector3 flownOn = m_position + m_step;
+    m_step = ball.position - m_position;
+    m_position = ball.position;
+    if (!std::exchange(m_held, ball.held) && ball.held)
+    {
+        m_gap = flownOn - ball.position;
+        m_framesLeft = VEC3_length(m_gap) <= kFarthest ? kFrames : 0;
+    }
+    if (!ball.held || m_framesLeft == 0)
+        return ball.position;
+    const float left = float(m_framesLeft--) / kFrames;
+    const Vector3 shown = ball.position + m_gap * (left * left);
+    return {shown.x, std::max(shown.y, 0.0f), shown.z};
+}
+
 struct RenderCache
 {
     std::array<CapturedStep, 2> halves;
@@ -26,6 +61,7 @@ struct RenderCache
     bool duplicate = true;
     float fraction = 0;
     float poseBlend = 0.02f;
+    CatchGlide catchGlide;
     std::vector<Animation::AnimHandleCache> handles; // by actor; empty outside a match
 
     CapturedStep& newer() { return halves[newest]; }
@@ -53,7 +89,7 @@ ReplayFrameState::Placement capturePlacement(const Animation::Actor& actor)
 void captureMatch(ReplayFrameState& state)
 {
     const BallState& ball = match().ball;
-    state.ballPosition = ball.position;
+    state.ballPosition = s_renderCache.catchGlide.follow(ball);
     state.ballOrientation = ball.orientation;
     state.netContact = std::uint8_t(ball.netState);
     state.netPart = std::uint8_t(ball.netContactPart);
