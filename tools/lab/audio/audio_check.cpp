@@ -9,6 +9,7 @@
 #include "lab/expect.h"
 #include "match/core/events.h"
 #include "snd/core/exports.h"
+#include "snd/module/module.h"
 
 namespace Lab
 {
@@ -138,6 +139,25 @@ static void checkTakes(Verdict& verdict, const std::vector<std::string>& setting
             repeats += take == std::exchange(last, take);
         }
         verdict.that(repeats == 0, variable + ": a take comes twice running");
+    }
+}
+
+static void checkHeldAgain(Verdict& verdict, const std::vector<std::string>& settings)
+{
+    using enum AudioEvent;
+    for (const AudioEvent event :
+         {homeGoal, sceneCrowdCheer, sceneCrowdMad, scenePlayersArgue, scenePlayersCelebrate})
+    {
+        EventStage stage({event}, settings);
+        AUDIO_holdSfx(event);
+        stage.room.play(0.5);
+        AUDIO_releaseSfx(event);
+        stage.room.play(0.1);
+        const int fading = SND_countRecords();
+        AUDIO_holdSfx(event);
+        verdict.that(SND_countRecords() > fading, std::string(kAudioEvents[std::size_t(event)].name) +
+                                                      " does not start again while it fades out");
+        AUDIO_stopLoops();
     }
 }
 
@@ -279,6 +299,7 @@ bool checkEventSounds(const std::vector<std::string>& settings)
     checkChants(verdict, settings);
     checkTakes(verdict, settings);
     checkCrowd(verdict, settings);
+    checkHeldAgain(verdict, settings);
     checkLoweredAgain(verdict, settings);
     checkGoalRoar(verdict, settings);
     checkNextMatch(verdict, settings);
