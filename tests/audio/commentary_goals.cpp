@@ -160,6 +160,12 @@ TEST_F(CommentaryGoalTest, opensThePeriods)
     wait(50);
     EXPECT_EQ(takeCalls(), Calls{"clock.secondHalfBegins"});
     EXPECT_EQ(post(GameEvent::kickOffTaken), Calls()) << "it was said just now";
+
+    setClock(kFirstExtraHalf, 0);
+    state.clock.kind = PeriodKind::shootout;
+    EVENT_post(GameEvent::periodStarted, PeriodEvent{.period = kFirstExtraHalf});
+    wait(50);
+    EXPECT_EQ(takeCalls(), Calls{"clock.shootoutBegins"}) << "there is no extra time";
 }
 
 TEST_F(CommentaryGoalTest, namesTheWinnerAndTellsTheScoreAtTheEnd)
@@ -180,4 +186,18 @@ TEST_F(CommentaryGoalTest, namesTheWinnerAndTellsTheScoreAtTheEnd)
         (isTold ? toldTheScore : describedTheWin) = true;
     }
     EXPECT_TRUE(toldTheScore && describedTheWin);
+}
+
+TEST_F(CommentaryGoalTest, tellsOnceWhoHasWonAShootout)
+{
+    setClock(kFirstExtraHalf, 0);
+    state.clock.kind = PeriodKind::shootout;
+    match().shootout.decided = true;
+    match().shootout.goals = {4, 3};
+    setScore(1, 0); // the winner gets a goal
+    EXPECT_EQ(post(GameEvent::shootoutKickOver),
+              (Calls{"result.shootoutWonByWideMiss", "winner", "verdict.wonShootout"}));
+    state.playState = PlayState::fullTimeByGoals;
+    EXPECT_EQ(post(GameEvent::periodWhistle), Calls());
+    EXPECT_TRUE(commentary().story.saidMatchEnd);
 }

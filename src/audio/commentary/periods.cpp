@@ -261,9 +261,12 @@ void COMMENTARY_onPeriodEnd()
     const bool goesOn = state.playState == PlayState::anotherPeriod;
     if (period == kFirstHalf)
         return sayHalfTime();
-    if (period > kSecondExtraHalf)
+    // A shoot-out without extra time takes the place of its first half. Its result was told after the last
+    // kick.
+    const bool isShootout = COMMENTARY_isShootout();
+    if (period > kSecondExtraHalf || isShootout)
     {
-        saidMatchEnd |= period == kPeriodAfterExtraTime;
+        saidMatchEnd |= period == kPeriodAfterExtraTime || isShootout;
         return;
     }
     if (!goesOn)
@@ -289,8 +292,9 @@ bool COMMENTARY_sayPeriodStart()
                                          : PhraseName("clock.secondHalfBegins"));
         break;
     case kFirstExtraHalf:
-        COMMENTARY_say(COMMENTARY_getLeader() == kNeitherTeam ? PhraseName("clock.extraTimeBegins")
-                                                              : PhraseName("extraTime.beginsWithLeader"));
+        COMMENTARY_say(COMMENTARY_isShootout()                  ? PhraseName("clock.shootoutBegins")
+                       : COMMENTARY_getLeader() == kNeitherTeam ? PhraseName("clock.extraTimeBegins")
+                                                                : PhraseName("extraTime.beginsWithLeader"));
         break;
     case kSecondExtraHalf:
         COMMENTARY_say("clock.extraTimeSecondHalfBegins");

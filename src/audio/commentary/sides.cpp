@@ -40,10 +40,11 @@ void COMMENTARY_sayWhoLeadsAtHalfTime()
 
 void COMMENTARY_sayWinner(bool toldScore)
 {
-    // The winner isn't always the side with more goals: the match may have been decided by a shoot-out, or
-    // abandoned.
+    // The winner isn't always the side with more goals: the match may have been abandoned, or decided by a
+    // shoot-out, for which the match's score gives its winner a goal that nobody has seen.
     const int leader = COMMENTARY_getLeader(), named = leader == kNeitherTeam ? 0 : leader;
-    const bool wonByScore = leader != kNeitherTeam && COMMENTARY_leadOf(leader) > 0;
+    const bool wonByScore =
+        leader != kNeitherTeam && !COMMENTARY_isShootout() && COMMENTARY_leadOf(leader) > 0;
     if (leader != kNeitherTeam && (toldScore || !wonByScore))
         COMMENTARY_say(SpeechEvent::winner, {numberOf(leader), numberOf(1 - leader)});
     else if (!isUnlistedDraw(COMMENTARY_getScoreHighLow()))
