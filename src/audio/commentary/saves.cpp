@@ -438,7 +438,6 @@ void COMMENTARY_onSave(const PlayEvent& event)
     if (!event.player)
         return;
     const MatchPlayer& keeper = *event.player;
-    COMMENTARY_tallyOf(*keeper.team).restarts++;
     const PlayState play = match().state.playState;
     const PlayerRef shooter = match().ball.lastToucher[1 - keeper.team->index];
     if (state.goal.team != kNeitherTeam ||

@@ -39,7 +39,6 @@ struct PlayerTally
 struct TeamTally
 {
     int left = 0, leftSinceReport = 0; // players who were substituted
-    int restarts = 0; // number of the opponents' attacks that ended with a shot out of play or a save
     int sentOff = 0, secondYellows = 0, booked = 0, penaltiesCaused = 0;
     int penaltyGoals = 0;
     std::array<PlayerTally, TeamSheet::kPlayers> players{}; // by place in the team sheet

@@ -25,12 +25,8 @@ static void sayInternationalRestart()
 
 bool COMMENTARY_sayRestart()
 {
-    CommentaryState& state = commentary();
-    const Vector3 ball = match().ball.position;
-    const int team = match().teams[0].defendedEnd == int(ball.z > 0) ? 0 : 1;
-    state.tallies[team].restarts++;
-    if (std::exchange(state.stoppages.throwInIntoGoal, false) &&
-        std::fabs(ball.x) <= PitchModel::kGoalMouthHalfWidth)
+    if (std::exchange(commentary().stoppages.throwInIntoGoal, false) &&
+        std::fabs(match().ball.position.x) <= PitchModel::kGoalMouthHalfWidth)
     {
         COMMENTARY_sayUncounted("foul.throwInWentIn");
         return true;
