@@ -152,8 +152,8 @@ PlayerRef CONTROL_findSwitchTarget(int number, int excludedPosition)
         const Vector3 position = PLAYER_getPosition(*player);
         const float distance = MATCHMATH_planarDistance(position, ball);
         const float turn = MATCHMATH_absWrapTurn(MATCHMATH_heading(position, ball) - fromGoal);
-        const float score =
-            kTurnWeights[turn * 64] * (std::min(distance, 160.0f) * 0.3f + std::max(distance - 160, 0.0f));
+        const float score = kTurnWeights[std::size_t(turn * 64)] *
+                            (std::min(distance, 160.0f) * 0.3f + std::max(distance - 160, 0.0f));
         if (score < lowest)
         {
             lowest = score;

@@ -98,7 +98,7 @@ private:
         m_first = std::min(m_first, std::size_t(left));
         m_end = std::max(m_end, std::size_t(std::ceil(right)));
         for (double x = left; x < right; x = std::floor(x) + 1)
-            m_coverage[x] += float(std::min(right, std::floor(x) + 1) - x);
+            m_coverage[std::size_t(x)] += float(std::min(right, std::floor(x) + 1) - x);
     }
 
     std::vector<float> m_coverage;

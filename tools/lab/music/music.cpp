@@ -92,7 +92,8 @@ double beatOf(std::span<const float> samples, double beat)
         for (std::size_t i = 0; i + std::size_t(delay * kPerSecond) + 1 < rises.size(); ++i)
         {
             const double at = double(i) + delay * kPerSecond;
-            const double later = std::lerp(rises[at], rises[std::size_t(at) + 1], at - std::floor(at));
+            const double later =
+                std::lerp(rises[std::size_t(at)], rises[std::size_t(at) + 1], at - std::floor(at));
             sum += (rises[i] - mean) * (later - mean);
             all += (rises[i] - mean) * (rises[i] - mean);
         }
