@@ -35,8 +35,8 @@ struct FE_PlayerInfo
     bool injured = false;
     bool isSubstitute = false, isReserve = false;
     bool unavailable = false; // may not play now
-    int position = kLostPlacePosition, preferredPosition = kLostPlacePosition;
-    int placeOfLineUp = kLostPlacePosition; // his position before the edit's changes of formation
+    int position = kReservePosition, preferredPosition = 0;
+    int placeOfLineUp = kReservePosition; // his position before the edit's changes of formation
     DB::PositionClass quorPosition = DB::PositionClass::none;
     std::string positionString, lastName, firstName, pseudonym, shortName;
 
