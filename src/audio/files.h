@@ -5,9 +5,8 @@
 
 #include <string>
 
-std::string
 // Returns the file's path; if there is no such file, the name itself.
-AUDIO_findaudiofile(const std::string& name);
+std::string AUDIO_findaudiofile(const std::string& name);
 // Loads a file into memory that the caller must free. Returns null if it can't be read.
 LoadedFile AUDIO_openaudiofile(const std::string& name);
 LoadedFile AUDIO_openlocalefile(const std::string& name); // the same for data/locale

@@ -77,8 +77,8 @@ void unregisterGame()
 // Keeps the number of machines right that others read in the list.
 void refreshRegistration()
 {
-    constexpr int kLifetime =
-        10; // seconds; the game of a host that fails stays in the lists for twice as long
+    // Seconds; the game of a host that fails stays in the lists for twice as long.
+    constexpr int kLifetime = 10;
     if (s_lan.gameName.empty() || !openService())
         return;
     const std::string advertisement = advertise(s_lan.gameName, COMM_get().countOthers() + 1);

@@ -16,7 +16,7 @@ struct TableFile
 };
 
 std::vector<std::byte> WriteDatabase(std::span<const TableFile> tables);
-// Nothing if it is damaged.
+// Returns nothing if the file is damaged.
 std::optional<std::vector<TableFile>> ReadDatabase(std::span<const std::byte> file);
 
 } // namespace DB

@@ -10,9 +10,8 @@
 // Rotates (and scales) each point by the matrix. The destination may be the source.
 void MAT4_transformn(std::span<const Vector3> points, const Matrix33& matrix, Vector3* destination);
 
-// Flags of a request:
-inline constexpr std::uint32_t kBatchIndexed =
-    1; // only the elements in the index list, each written to its own place
+// Flags of a request. The first takes only the elements in the index list, each written to its own place.
+inline constexpr std::uint32_t kBatchIndexed = 1;
 inline constexpr std::uint32_t kBatchRotate = 2;
 inline constexpr std::uint32_t kBatchTranslate = 4;
 inline constexpr std::uint32_t kBatchProject = 8; // writes screen x and y, depth (0..1) and 1 / distance

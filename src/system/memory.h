@@ -15,7 +15,7 @@
 
 // Flags of an allocation. Bits 0 to 5 are the arena's number; 0 is the main arena.
 inline constexpr std::uint32_t kMemArena = 0x3F;
-// Allocates from the arena's top: for temporary or permanent blocks.
+// Allocates from the arena's top: for blocks that are freed soon, and for those that are made once and kept.
 inline constexpr std::uint32_t kMemTop = 0x100;
 inline constexpr std::uint32_t kMemLargest = 0x200;         // takes the block from the largest free one
 inline constexpr std::uint32_t kMemSecondAlignment = 0x400; // aligns to MemArenaOptions::secondAlignment

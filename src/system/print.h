@@ -1,6 +1,6 @@
 // The log, with channels that can be switched on and off, and the function that ends the program after a
-// fatal error. A message begins with the function's name and " - " and ends with "
-// ". Any thread may call these functions; messages are never mixed.
+// fatal error. A message begins with the function's name and " - " and ends with a line feed. Any thread may
+// call these functions; messages are never mixed.
 //
 // At first, the general channel and the console are on. The environment variables PRINT_CHANNEL and
 // PRINT_DEVICE select others: a list of names separated by commas, "all" or "none"
@@ -54,6 +54,6 @@ std::string_view PRINT_selectdevices(std::string_view names);
 // ends the process with exit code 1. If several threads call it, the first one is reported. Threads other
 // than the main one leave the shutdown to that (shutdown.h).
 [[noreturn]] void ERROR_report(const char* format, ...) __attribute__((format(printf, 1, 2)));
-// Sets a source position that ERROR_report() prints as "FILE %s LINE %d
-// " when this thread calls it. Null removes it. The name is not copied.
+// Sets a source position that ERROR_report() prints as "FILE %s LINE %d" when this thread calls it. Null
+// removes it. The name is not copied.
 void ERROR_setposition(const char* file, int line);

@@ -2,7 +2,7 @@
 // ("OPTIONS/HALF_LENGTH"). They are stored in upper case, but found in any case. Main thread only; for other
 // threads, the main thread copies values into atomics.
 //
-// A setting that nobody has set reads as 0, 0.0 or null: defaults belong into content/settings/, not into the
+// A setting that nobody has set reads as 0, 0.0 or null: defaults belong in content/settings/, not in the
 // code.
 #pragma once
 

@@ -269,6 +269,6 @@ TEST_F(Stream, flushAndDestroyDropWhatWaitsWhileFilesAreRead)
         while (s_closing)
             SYNCTASK_run();
         SYNCTASK_remove(closeBuffer);
-        std::ranges::fill(memory, std::byte(0)); // nobody reads from this memory any more
+        std::ranges::fill(memory, std::byte(0)); // no file is being read into this memory any more
     }
 }

@@ -22,7 +22,7 @@ static constexpr std::uint32_t when(bool condition, std::uint32_t bits)
     return condition ? bits : 0;
 }
 
-// Returns the bit for a count. Counts from `most` on share the last bit.
+// Returns the bit for a count up to `most`, or 0 for a larger one.
 static constexpr std::uint32_t countBit(int count, int most)
 {
     return count <= most ? 1u << count : 0;

@@ -36,8 +36,8 @@ struct MissView
 {
     const MatchPlayer& shooter;
     Miss miss;
-    bool isClose;   // whether the shot was taken close to the goal
-    bool isBig;     // whether it was a very good chance
+    bool isClose;   // whether the ball only just missed the goal
+    bool isBig;     // whether it missed by far, or the miss deserves the same words
     float distance; // from the shot to the goal
     float aboveBar;
 };

@@ -141,7 +141,7 @@ static bool areAllExcluded()
 
 static void play(const std::string& path, int milliseconds)
 {
-    // Waits until chants on this stream have faded out, because they would be played at the music's volume.
+    // Cuts off what is still sung or fading out on this stream: it would be heard at the music's volume.
     if (!AUDIO_streamIdle(s_music.stream))
         SND_stopStream(s_music.stream.handle);
     s_music.ownsStream = true;

@@ -80,8 +80,8 @@ bool CommLobby::Login(const std::string& name, const std::string& password, int 
     m_name = name.substr(0, kNameSize - 1);
     m_password = password;
     m_quickMessages = {};
-    constexpr std::string_view kNoMachineId =
-        "00-00-00-00-00-00"; // a placeholder for the network adapter's address, which nobody needs to know
+    // A placeholder for the network adapter's address, which nobody needs to know.
+    constexpr std::string_view kNoMachineId = "00-00-00-00-00-00";
     Body body{};
     TagFieldPutInt(body, "TOS", 1);
     TagFieldPutString(body, "NAME", m_name);

@@ -21,7 +21,7 @@ struct MenuDrawing
 {
     QVGL::GouraudBatch coloured;
     QVGL::TextureBatch textured;
-    // StageToPicture: from the stage to the picture; matrix: from the current shape to the picture.
+    // These lead to the picture: from the stage, and from the current shape.
     KivMatrix stageToPicture, matrix;
     KivColourTransform colour;
     std::vector<ActiveMask> masks;

@@ -14,8 +14,8 @@ struct BallForecast
 {
     Vector3 position;
     std::uint32_t flags = 0; // PathFlag
-    bool known =
-        false; // false if the path does not reach that far; the ball's current state is given instead
+    // False if the path does not reach that far; the ball's current state is given instead.
+    bool known = false;
 };
 
 // Beyond the frame in which the ball comes to rest, these return its resting state.

@@ -229,9 +229,9 @@ struct BallTables
 {
     static constexpr int kFrames = 480, kKicks = 600;
 
-    std::array<std::uint16_t, kFrames>
-        speed{}; // horizontal launch speed for each unit of distance, in 1/65536
-    std::array<std::uint16_t, kFrames> curl{}; // change of heading for each unit of spin, in 1/65536
+    // In 1/65536: the horizontal launch speed for each unit of distance, and the change of heading for each
+    // unit of spin.
+    std::array<std::uint16_t, kFrames> speed{}, curl{};
     std::array<KickRecord, kKicks> kicks{};
 };
 static_assert(sizeof(BallTables) == 13920);

@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-// The line-up mark of a player whose position is still that of the line-up.
-
 MatchSheet& TEAMSHEET_store()
 {
     static MatchSheet sheet;

@@ -63,7 +63,8 @@ GpuTextures::GpuTextures()
 {
     constexpr std::uint32_t kWhite = ~0u;
     std::string problem;
-    m_lastId = std::uint32_t(GpuTexture::none) - 1; // so that the first id is that after GpuTexture::none
+    // The white texture gets the id GpuTexture::none: make() counts up before it gives out an id.
+    m_lastId = std::uint32_t(GpuTexture::none) - 1;
     write(make(GpuFormat::a8r8g8b8, 1, 1, 1, problem), 0, {0, 0, 1, 1}, std::as_bytes(std::span(&kWhite, 1)),
           4, {});
 }

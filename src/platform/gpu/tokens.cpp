@@ -52,7 +52,7 @@ struct Registers
 struct Language
 {
     Users user;
-    std::uint32_t oldest, newest; // the shader versions that have the instruction
+    std::uint32_t oldest, newest; // the shader versions that are accepted
     std::array<Registers, 8> kinds;
     const char *head, *tail;
 };

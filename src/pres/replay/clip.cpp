@@ -161,7 +161,7 @@ bool ReplayPosition::seek(std::int64_t distance)
         else
         {
             atEnd = true;
-            position = -kFrame; // with the position at the older state
+            position = -kFrame; // stays at the older state
         }
     m_fraction = std::int32_t(position);
     if (moved)

@@ -72,8 +72,8 @@ public:
         return holds(first, count * sizeof(T), alignof(T));
     }
     bool holdsText(const char* text) const; // with its terminator
-    std::span<const std::byte>
-    bytesFrom(const void* place) const; // to the block's end; none outside the file
+    // Returns the bytes from this place to the block's end; none outside the file.
+    std::span<const std::byte> bytesFrom(const void* place) const;
     // For constructors: reports the file as damaged and unloads it.
     void refuse(std::string_view why);
 

@@ -44,8 +44,8 @@ struct SndSampleHeader
 {
     // The sample
     SndCodec codec = SndCodec::adpcm;
-    std::uint8_t revision =
-        0; // of the data layout; from 2 on, data is framed and loops are stored separately
+    // Of the data layout; from 2 on, data is framed and loops are stored separately.
+    std::uint8_t revision = 0;
     std::uint8_t channels = 1;
     std::uint16_t rate = 22050;
     std::int32_t sampleCount = 0;
@@ -106,8 +106,8 @@ struct SndVoiceSetup
     std::uint8_t priority = 0, volume = 127, pan = 64, send = 0, bendRange = 0, revision = 0;
     std::uint16_t outputs = 0;
     std::array<SndAngle, kSndChannels> angles{};
-    std::array<std::vector<std::byte>, kSndChannels>
-        timeMarks; // copies, because the header's chunk is released
+    // Copies, because the header's chunk is released.
+    std::array<std::vector<std::byte>, kSndChannels> timeMarks;
     bool operator==(const SndVoiceSetup&) const = default;
 };
 struct SndStreamHeader

@@ -16,8 +16,8 @@ struct SndPlayParams
     std::uint8_t effectSend = 127;
     SndAngle azimuth = 0, elevation = 0;
     std::uint16_t pitch = kSndUnity;
-    std::uint16_t tempo =
-        kSndUnity; // 8192 doubles the duration at the same pitch, if the sample has time marks
+    // 8192 doubles the duration at the same pitch, if the sample has time marks.
+    std::uint16_t tempo = kSndUnity;
     std::uint16_t lowPass = 65535, highPass = 0; // Hz
 };
 

@@ -20,8 +20,8 @@ struct SndVoice
     int leader = -1;         // the leading voice's index; -1 on a leading voice
     int channels = 1;
     bool onDevice = false; // plays through a device buffer, not through the mixer
-    std::array<std::uint8_t, kSndChannels>
-        channelVoices{};         // the indices of the sound's voices, the leader first
+    // The indices of the sound's voices, the leader first.
+    std::array<std::uint8_t, kSndChannels> channelVoices{};
     std::uint8_t layerGroup = 0; // 0 is none
     bool layerLeader = false;    // its handle is the group's
     int bank = -1;

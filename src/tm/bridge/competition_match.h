@@ -10,7 +10,7 @@ namespace TM
 // nothing if there is no next match, or if one of its sides has fewer than eleven players.
 bool prepareCompetitionMatch();
 
-// OPTIONS/COMPTYPE and other settings that describe the round.
+// Sets OPTIONS/COMPTYPE and the other settings that describe the round.
 void setRoundOptions(const FixtureInfo& fixture);
 int competitionTypeOf(const FixtureInfo& fixture);
 int roundTypeOf(const FixtureInfo& fixture);

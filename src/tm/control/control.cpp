@@ -262,7 +262,7 @@ Advance CompetitionControl::nextFixture(FixtureInfo& info)
 {
     info = {};
     std::optional<Advance> reached;
-    // M_season is checked again because a menu that is shown meanwhile may end the competition.
+    // `m_season` is checked again because a menu that is shown meanwhile may end the competition.
     while (m_season && !reached)
     {
         reached = m_season->advance(info);

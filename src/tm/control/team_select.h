@@ -58,8 +58,8 @@ public:
     void readLeagueTeamLinks();
     int leagueOfTeam(int teamId) const; // 0 if the team has none
 
-    void
-    ensureGroups(); // fills the groups of the chosen country, unless the user or a saved game has set them
+    // Fills the groups of the chosen country, unless the user or a saved game has set them.
+    void ensureGroups();
 
     struct ListedTeam
     {

@@ -26,12 +26,11 @@ public:
     void setFormat(CustomFormat format, int groupLegs, int knockoutLegs, int finalLegs);
     void setTeams(std::span<const int> ids);     // in the order of the draw; up to 32
     void setUserTeams(std::span<const int> ids); // up to 8
-    void setEtFormat(int format); // for level matches: 0 extra time, 1 silver goal, 2 golden goal,
-                                  // 3 penalties
+    // Sets what follows a level match: 0 extra time, 1 silver goal, 2 golden goal, 3 penalties.
+    void setEtFormat(int format);
     void setAwayGoalRule(bool counts);
-    static void
     // Resets both rules when a tournament ends, because they also affect other matches.
-    forgetRules();
+    static void forgetRules();
     bool start(); // false, with a message, if these settings don't give a valid tournament
 
     // Returns the script numbers of the tournament's stages in their order. Empty if the number of teams

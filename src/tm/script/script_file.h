@@ -18,26 +18,30 @@ namespace ScriptCode
 {
 inline constexpr std::uint8_t kEndOfFixtures = 0xFE, kEndOfScript = 0xFF;
 // Codes of the header, which ends where the first group begins:
-inline constexpr std::uint8_t kCompetitionKind = 1, kGroupCount = 32,
-                              kHeaderTriples = 43; // a count, followed by that many triples
+inline constexpr std::uint8_t kCompetitionKind = 1;
+inline constexpr std::uint8_t kGroupCount = 32;
+inline constexpr std::uint8_t kHeaderTriples = 43; // a count, followed by that many triples
 // Codes of a group:
-inline constexpr std::uint8_t kGroupNumber = 0, // begins the group
-    kStageType = 5, kCompetitionIndex = 6, kStage = 7,
-                              kEndOfGroup = 8, // no value
-    kTeamSource = 9,
-                              kThreeOptions = 11, // followed by three values
-    kTeamCount = 12,
-                              kQualifiers =
-                                  // A count, followed by that many triples: rank, target group, target slot.
-                              13,
-                              kTieKind = 14,
-                              kTieBreaks = 15, // a count, followed by that many rules
-    kRound = 17, kOption = 19, kLegs = 20, kSeedsForAll = 26, kDrawsOrder = 37,
-                              kTeamRules =
-                                  // A count, followed by that many triples: group of TeamSelect, selection,
-                                  // count.
-                              41,
-                              kTakesSeeds = 42;
+inline constexpr std::uint8_t kGroupNumber = 0; // begins the group
+inline constexpr std::uint8_t kStageType = 5;
+inline constexpr std::uint8_t kCompetitionIndex = 6;
+inline constexpr std::uint8_t kStage = 7;
+inline constexpr std::uint8_t kEndOfGroup = 8; // no value
+inline constexpr std::uint8_t kTeamSource = 9;
+inline constexpr std::uint8_t kThreeOptions = 11; // three values
+inline constexpr std::uint8_t kTeamCount = 12;
+// A count and that many triples: rank, target group, target slot.
+inline constexpr std::uint8_t kQualifiers = 13;
+inline constexpr std::uint8_t kTieKind = 14;
+inline constexpr std::uint8_t kTieBreaks = 15; // a count, followed by that many rules
+inline constexpr std::uint8_t kRound = 17;
+inline constexpr std::uint8_t kOption = 19;
+inline constexpr std::uint8_t kLegs = 20;
+inline constexpr std::uint8_t kSeedsForAll = 26;
+inline constexpr std::uint8_t kDrawsOrder = 37;
+// A count and that many triples: TeamSelect group, selection, count.
+inline constexpr std::uint8_t kTeamRules = 41;
+inline constexpr std::uint8_t kTakesSeeds = 42;
 inline constexpr std::size_t kFixtureBytes = 8;
 
 // Limits of a file.

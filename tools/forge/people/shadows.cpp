@@ -38,8 +38,8 @@ ShadowFile shadowsOf(const Forge::MatchLight& light, ShadowLook look)
             {kTint.x, kTint.y, kTint.z, look.hardAlpha}, look.hardAlpha * kToeDarkening, kFade, place};
         // A soft shadow's width is in proportion to its length, which a low light makes great.
         const float lengthOfHeight = std::hypot(place.x, place.z) / place.y;
-        constexpr float kWidthOfLength =
-            0.81f; // the width over the length when the record's width factor is 1
+        // The width over the length when the record's width factor is 1.
+        constexpr float kWidthOfLength = 0.81f;
         file.soft[i] = {kSoftWidth / (kWidthOfLength * lengthOfHeight), 1, 1, place};
     }
     return file;

@@ -18,8 +18,8 @@ struct SharedTraffic
     {
         std::atomic<int> arrived;
         std::atomic<bool> damaged; // a packet was not the one that had to come next
-        std::array<std::atomic<std::uint64_t>, Lab::Traffic::kMostPackets>
-            sentAt;                                                  // nanoseconds; by the other machine
+        // When the other machine sent each packet, in nanoseconds.
+        std::array<std::atomic<std::uint64_t>, Lab::Traffic::kMostPackets> sentAt;
         std::array<double, Lab::Traffic::kMostPackets> milliseconds; // of the packets that arrived here
         int linkLatency;
         TransportCounters counters;

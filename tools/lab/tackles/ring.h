@@ -26,8 +26,8 @@ struct DuelRecord
     bool brokenOut = false;
     bool foul = false; // the referee has not waved play on
     bool card = false, injury = false;
-    int climax =
-        -1; // the frame of the film in which the ball is won, or either player goes down or is fooled
+    // The frame of the film in which the ball is won, or either player goes down or is fooled.
+    int climax = -1;
 
     int count(GameEvent event) const { return events[std::size_t(event)]; }
 };

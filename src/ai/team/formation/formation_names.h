@@ -29,6 +29,6 @@ std::optional<int> FORMATION_nameWithMentality(int baseIndex, SheetMentality men
 
 const FormationData* FORMATION_dataOfName(int id);
 int FORMATION_poolIndexOfName(int id); // -1 for none
-const FormationData* FORMATION_dataForBase(int baseIndex,
-                                           SheetMentality mentality); // with the same fallbacks as above
-int FORMATION_nameIndexOfData(const FormationData& formation);        // returns its id, or 1 if it has none
+// Returns the base formation with this mentality, with the same fallbacks as above.
+const FormationData* FORMATION_dataForBase(int baseIndex, SheetMentality mentality);
+int FORMATION_nameIndexOfData(const FormationData& formation); // returns its id, or 1 if it has none

@@ -26,11 +26,10 @@ struct RegionLink
 RegionLink AISPACE_nearestTouchingMate(Partition partition, const MatchPlayer& first,
                                        const MatchPlayer& second);
 
-// These return a corner of the player's region, or nothing if he has no region.
-std::optional<Vector3>
-AISPACE_regionForwardPoint(const MatchPlayer& player); // the farthest from his own goal line
-std::optional<Vector3>
-AISPACE_regionPointNearGoal(const MatchPlayer& player); // the nearest to the opponents' goal
+// These return a corner of the player's region, or nothing if he has no region: the one farthest from his own
+// goal line, and the one nearest to the opponents' goal.
+std::optional<Vector3> AISPACE_regionForwardPoint(const MatchPlayer& player);
+std::optional<Vector3> AISPACE_regionPointNearGoal(const MatchPlayer& player);
 // Returns the corner nearest to the player, or his own position if he has no region.
 Vector3 AISPACE_regionPointNearPlayer(const MatchPlayer& player);
 

@@ -64,8 +64,8 @@ enum class VoronoiState : std::uint8_t
 struct VoronoiDiagram
 {
     static constexpr int kSites = 22;
-    static constexpr int kEnclosing =
-        3; // far-away sites in the last faces, which keep all other regions bounded
+    // Far-away sites in the last faces, which keep all other regions bounded.
+    static constexpr int kEnclosing = 3;
 
     std::array<VoronoiVertex, kVoronoiNone> vertices;
     std::array<VoronoiHalfEdge, kVoronoiNone> edges;

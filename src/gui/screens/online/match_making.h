@@ -1,7 +1,7 @@
 // A match that two players have agreed on elsewhere, in a league for example. Each has an invitation: the
-// file "invitation.txt" in his save folder, in which every line is a call of IGameInterface with its value,
-// such as "SetTeamId 1354", and "Play" stands last. invitation.cpp connects both games; the answers, the
-// running score and the result go into "invitation.result". Main thread only.
+// file "invitation.txt" in his save folder, in which every line is a call of CFEBGameInterface with its
+// value, such as "SetTeamId 1354", and "Play" stands last. invitation.cpp connects both games; the answers,
+// the running score and the result go into "invitation.result". Main thread only.
 #pragma once
 
 #include "match/core/match.h"
