@@ -156,8 +156,7 @@ void endStep()
     if (BE_exitReason == ExitReason::frontEnd || BE_exitReason == ExitReason::playAgain)
         BE_exitReason =
             match().state.clock.flags & kClockResultFinal ? ExitReason::matchOver : ExitReason::none;
-    if (linked.incident == Incident::drawsRandomNumber && report.incidentStep &&
-        !MATCH_hooks.link.isActive())
+    if (linked.incident == Incident::drawsRandomNumber && report.incidentStep && !MATCH_hooks.link.isActive())
     {
         // The machines have parted, since one of them noticed that their matches differ.
         report.differenceNoticed = COMM_get().isOutOfSync() ? int(report.steps) : 0;
