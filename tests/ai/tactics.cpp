@@ -11,8 +11,10 @@
 #include "ai/team/tactics/state.h"
 #include "ai/team/tactics/support.h"
 #include "ai/team/tactics/view.h"
+#include "anim/match_animation.h"
 #include "lab/decide/situations.h"
 #include "match/ball/possession.h"
+#include "match/body/body_parts.h"
 #include "match/control/control_state.h"
 #include "match/control/handover.h"
 #include "match/control/stick.h"
@@ -179,6 +181,32 @@ TEST_F(Tactics, TwoPlayersSentToOneSpotAreGivenTargetsApart)
         TACTICS_proximityStep(first);
         TACTICS_proximityStep(second);
         EXPECT_NEAR(MATCHMATH_planarDistance(TACTICS_getTarget(first), TACTICS_getTarget(second)), 40, 0.1);
+    }
+}
+
+TEST_F(Tactics, ARunLeadsPastAKeeperOnTheGround)
+{
+    constexpr float away = 120, leastGap = 24;
+    MatchPlayer &keeper = stage.defender(kKeeper), &runner = stage.attacker(kLeftStriker);
+    stage.stand(keeper, {0, 0, 2800}, 0);
+    const auto& dive = *Animation::ANIM_findSequence("STRIP_0L_SUCCESS");
+    ACTOR_of(keeper).playSequence(dive, 0, 0);
+    ACTOR_of(keeper).advance(50);
+    const Animation::WorldBones pose = ACTOR_of(keeper).getPoseMatrices();
+    const Vector3 hips = BODY_bonePosition(pose, 0), head = BODY_bonePosition(pose, 5);
+    for (int eighth = 0; eighth < 8; eighth++)
+    {
+        const float heading = float(eighth) / 8;
+        const Vector3 from = PLANE_offset(hips, -away, heading),
+                      beyond = PLANE_offset(hips, 3 * away, heading);
+        ACTOR_of(runner).setPosition({from.x, 0, from.z});
+        const Vector3 way = TACTICS_passFallenKeeper(runner, beyond);
+        for (const Vector3 part : {hips, head})
+        {
+            const float off = MATCHMATH_heading(from, way) - MATCHMATH_heading(from, part);
+            EXPECT_GT(MATCHMATH_planarDistance(from, part) * std::fabs(MATH_sin(off)), leastGap) << eighth;
+        }
+        EXPECT_EQ(MATCHMATH_planarDistance(TACTICS_passFallenKeeper(runner, hips), hips), 0) << eighth;
     }
 }
 

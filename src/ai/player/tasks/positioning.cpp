@@ -175,6 +175,8 @@ static void positionInOpenPlay(MatchPlayer& player)
         runByStick(player);
     else
         followTactics(player);
+    Animation::VORNActor& actor = ACTOR_of(player);
+    actor.setMoveTarget(TACTICS_passFallenKeeper(player, actor.getMoveTarget()), actor.isArriving());
 }
 
 static void positionAtStoppage(MatchPlayer& player)

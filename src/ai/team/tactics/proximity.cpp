@@ -1,6 +1,7 @@
 #include "ai/team/tactics/proximity.h"
 
 #include "ai/team/tactics/view.h"
+#include "match/body/body_parts.h"
 
 namespace
 {
@@ -134,4 +135,40 @@ Vector3 TACTICS_steerClear(const MatchPlayer& player, Vector3 target)
     if (along <= 0 || along >= length || std::fabs(across) >= kPersonalSpace)
         return target;
     return position + AI_setLengthXZ(toObstacle - aside * std::copysign(kPersonalSpace, across), length);
+}
+
+Vector3 TACTICS_passFallenKeeper(const MatchPlayer& player, Vector3 target)
+{
+    constexpr float lookAhead = 160, clearance = 44, lyingHips = 40;
+    constexpr int hips = 0, head = 5, leftAnkle = 20, rightAnkle = 24; // bones
+    const Vector3 position = PLAYER_getPosition(player), way = AI_diffXZ(target, position);
+    const float length = MATCHMATH_planarLength(way);
+    const Vector3 ahead = AI_setLengthXZ(way, 1), aside{ahead.z, 0, -ahead.x};
+    for (const MatchTeam& team : match().teams)
+    {
+        const MatchPlayer& keeper = *team.players[0];
+        if (team.playerCount == 0 || PlayerRef(keeper) == player ||
+            PLAYER_distanceTo(player, PLAYER_getPosition(keeper)) > lookAhead)
+            continue;
+        const Animation::WorldBones& pose = ACTOR_of(keeper).getPoseMatrices();
+        if (BODY_bonePosition(pose, hips).y > lyingHips)
+            continue;
+        // How far to either side of the straight way he must run to miss every part of the body.
+        float oneSide = -lookAhead, otherSide = lookAhead, nearest = lookAhead;
+        bool targetIsAtBody = false; // such as a ball under the keeper
+        for (const int bone : {hips, head, leftAnkle, rightAnkle})
+        {
+            const Vector3 part = BODY_bonePosition(pose, bone), offset = AI_diffXZ(part, position);
+            const float across = AI_dotXZ(offset, aside);
+            oneSide = std::max(oneSide, across + clearance);
+            otherSide = std::min(otherSide, across - clearance);
+            nearest = std::min(nearest, AI_dotXZ(offset, ahead));
+            targetIsAtBody |= MATCHMATH_planarDistance(part, target) < clearance;
+        }
+        if (targetIsAtBody || nearest <= 0 || nearest >= length || oneSide <= 0 || otherSide >= 0)
+            continue;
+        const float detour = oneSide < -otherSide ? oneSide : otherSide;
+        return FIELD_clampToPitch(position + AI_setLengthXZ(ahead * nearest + aside * detour, length));
+    }
+    return target;
 }
