@@ -28,8 +28,8 @@ void TACTICS_proximityPass(const MatchTeam& team);
 // him: past that player's shoulder, or to a point beside him if he stands on the target.
 Vector3 TACTICS_steerClear(const MatchPlayer& player, Vector3 target);
 
-// Returns where the player should head so that his run to the target leads past a goalkeeper on the ground, not
-// over him.
+// Returns where the player should head so that his run to the target leads past a goalkeeper on the ground,
+// not over him.
 Vector3 TACTICS_passFallenKeeper(const MatchPlayer& player, Vector3 target);
 
 // Moves the player's move target clear of the goals' nets and posts, and lets him bump into what he can no
