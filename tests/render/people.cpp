@@ -2,6 +2,7 @@
 #include "render/people/appearance.h"
 #include "render/people/kit_text.h"
 #include "render/people/pose_policy.h"
+#include "render/people/shoulders.h"
 #include "system/settings.h"
 
 #include "file/config.h"
@@ -46,6 +47,26 @@ TEST(People, distantOnesArePosedInTurns)
     policy.beginFrame(kBall, 640, 480);
     EXPECT_TRUE(policy.decide(kBall, PosePolicy::kLivelySpeed + 1, true));
     EXPECT_FALSE(policy.decide(kBall, PosePolicy::kLivelySpeed, true));
+}
+
+TEST(People, shouldersFollowAnArmByHalf)
+{
+    constexpr int kCollar = 6, kArm = 7;
+    constexpr Vector3 kForward = {0, 0, -1}, kOutward = {-1, 0, 0}, kJoint = {-1, 2, 7};
+    for (const auto& [axis, turns] : {std::pair(kForward, 0.2f), {kOutward, 0.45f}, {kForward, 0.55f}})
+    {
+        Animation::Pose pose;
+        pose[kArm] = {.rotation = QUAT_rotation(axis, turns), .translation = kJoint};
+        Animation::WorldBones world = Animation::POSE_buildWorldMatrices({}, pose);
+        const Vector3 joint = MAT4_transformpoint({}, world[kArm]);
+        RMPLAYER_halveShoulders(pose, world);
+        EXPECT_LT(VEC3_distance(MAT4_transformpoint(kJoint, world[kCollar]), joint), 1e-4f);
+
+        const Vector3 below = MAT4_transformpoint(kJoint - Vector3{0, 1, 0}, world[kCollar]) - joint,
+                      expected =
+                          MAT4_transformpoint({0, -1, 0}, QUAT_tomatrix(QUAT_rotation(axis, turns / 2)));
+        EXPECT_LT(VEC3_distance(below, expected), 1e-4f) << turns;
+    }
 }
 
 TEST(ShadowFile, isReadAsFarAsItGoes)

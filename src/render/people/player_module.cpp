@@ -13,6 +13,7 @@
 #include "render/people/kit_dirt.h"
 #include "render/people/kit_text.h"
 #include "render/people/pose_policy.h"
+#include "render/people/shoulders.h"
 #include "render/people/soft_shadows.h"
 #include "render/scene/level_of_detail.h"
 #include "render/scene/model_light.h"
@@ -116,17 +117,14 @@ void posePerson(SGR::ModelSet& set, ScenePlayer& person)
 
     const int boneCount = SGR_getBoneCount(set);
     SGR_setBoneCount(set, std::min(boneCount, allBones ? Animation::kPoseBones : Animation::kClipBones));
+    const std::span<Matrix44> world = SGR_getBonePalette();
+    SGR_poseToWorld(set, pose, world);
+    RMPLAYER_halveShoulders(pose, world);
+    SGR_worldToSkinning(set, world, person.pose);
     if (RMSOFTSHADOW_hasFootShadows())
-    {
-        const std::span<Matrix44> world = SGR_getBonePalette();
-        SGR_poseToWorld(set, pose, world);
-        SGR_worldToSkinning(set, world, person.pose);
         for (const int foot : {0, 1})
             person.feet[foot] =
                 MAT4_transformpoint(MAT4_transformpoint({}, world[kToeBones[foot]]), person.transform);
-    }
-    else
-        SGR_poseToSkinning(set, pose, person.pose);
     SGR_setBoneCount(set, boneCount);
 }
 

@@ -53,27 +53,31 @@ Vector3 withNeckline(Vector3 point)
     return point;
 }
 
-Matrix44 raisedArm(const Anatomy& anatomy)
+Matrix44 raisedArm(const Anatomy& anatomy, float share = 1)
 {
     Matrix44 matrix;
     MAT4_translate(matrix, -anatomy.joint("left_shoulder"));
-    MAT4_rotatez(matrix, kModellingAngle / kTurn);
+    MAT4_rotatez(matrix, share * kModellingAngle / kTurn);
     MAT4_translate(matrix, anatomy.joint("left_shoulder"));
     return matrix;
 }
 
-// Undoes the raising of the left arm, as far as the vertex follows the arm.
+// Undoes the raising of the left arm, as far as the vertex follows the arm. The collar bone follows it by
+// half (RMPLAYER_halveShoulders).
 void lowerArm(const Anatomy& anatomy, MeshVertex& vertex)
 {
-    float share = 0;
-    for (const auto& [bone, quarters] : Forge::quantise(vertex.weights))
-        if (bone == anatomy.bone("left_shoulder") || bone == anatomy.bone("left_upper_arm"))
-            share += float(quarters) / Forge::kMixtureSteps;
-    const Matrix44 raised = raisedArm(anatomy);
+    const int collar = anatomy.bone("left_collar"), shoulder = anatomy.bone("left_shoulder"),
+              upperArm = anatomy.bone("left_upper_arm");
     Matrix44 blended;
-    for (int row = 0; row < 4; ++row)
-        for (int column = 0; column < 4; ++column)
-            blended[row][column] = mix(blended[row][column], raised[row][column], share);
+    blended.Scale(0, 0, 0, 0);
+    for (const auto& [bone, quarters] : Forge::quantise(vertex.weights))
+    {
+        const float following = bone == collar ? 0.5f : bone == shoulder || bone == upperArm ? 1.0f : 0.0f;
+        const Matrix44 raised = raisedArm(anatomy, following);
+        for (int row = 0; row < 4; ++row)
+            for (int column = 0; column < 4; ++column)
+                blended[row][column] += raised[row][column] * float(quarters) / Forge::kMixtureSteps;
+    }
     blended.Invert();
     const Vector3 tip = MAT4_transformpoint(vertex.position + vertex.normal, blended);
     vertex.position = MAT4_transformpoint(vertex.position, blended);
@@ -114,6 +118,7 @@ void openArmhole(const Anatomy& anatomy, Mesh& trunk, const std::vector<std::uin
 
     const Mesh square = trunk;
     const float rounding = level == Level::high ? 0.4f : 0.15f;
+    constexpr float kMostOfCollar = 0.5f;
     for (std::size_t i = 0; i < loop.size(); ++i)
     {
         MeshVertex& vertex = trunk.vertices[loop[i]];
@@ -121,13 +126,22 @@ void openArmhole(const Anatomy& anatomy, Mesh& trunk, const std::vector<std::uin
             mixVertices(square.vertices[loop[(i + 1) % loop.size()]],
                         square.vertices[loop[(i + loop.size() - 1) % loop.size()]], 0.5f);
         vertex = mixVertices(vertex, between, rounding);
+        // Only the top follows a raised arm, and little, or the name and the number would be distorted.
         const float height = ramp(kArmholeBottom, kArmholeTop, vertex.position.y);
-        vertex.weights =
-            Forge::mixWeights(anatomy.on("chest"), anatomy.on("left_collar"), ease(0.2f, 0.8f, height));
-        // The back stays with the chest, or a raised arm would distort the name and the number.
-        if (vertex.position.z > 0)
-            vertex.weights = Forge::mixWeights(vertex.weights, anatomy.on("left_shoulder"), 0.25f);
+        vertex.weights = Forge::mixWeights(anatomy.on("chest"), anatomy.on("left_collar"),
+                                           kMostOfCollar * ease(0.2f, 0.8f, height));
     }
+}
+
+// Returns the weights at a share of the way from the armhole to the sleeve. The collar bone, which follows
+// the arm by half, lies between them: the cloth then bends in two places and keeps its width.
+BoneWeights shoulderWeights(const Anatomy& anatomy, const BoneWeights& armhole, const BoneWeights& sleeve,
+                            float along)
+{
+    constexpr float kOnCollar = 0.3f, kOnSleeve = 0.8f;
+    const BoneWeights collar = anatomy.on("left_collar");
+    return along < kOnCollar ? Forge::mixWeights(armhole, collar, along / kOnCollar)
+                             : Forge::mixWeights(collar, sleeve, ramp(kOnCollar, kOnSleeve, along));
 }
 
 // Bridges the armhole and the first ring of the raised sleeve with curves that swell over the deltoid.
@@ -137,23 +151,21 @@ Mesh shoulder(const Anatomy& anatomy, const Mesh& trunk, const std::vector<std::
     const Mesh sleeve =
         weighed(tube(rings, int(loop.size())), anatomy, &Anatomy::armWeights).transform(raisedArm(anatomy));
     const Vector3 upTheArm = {-std::sin(kModellingAngle), std::cos(kModellingAngle), 0};
-    return Forge::grid(
-        int(loop.size()), atLevel(level, {4, 2, 2, 1}),
-        [&](MeshVertex& vertex)
-        {
-            const auto column = std::size_t(std::lround(vertex.uv.u * float(loop.size())));
-            const MeshVertex& start = trunk.vertices[loop[column % loop.size()]];
-            const MeshVertex& end = sleeve.vertices[column];
-            const float along = vertex.uv.v;
-            const Vector3 control =
-                end.position + upTheArm * (0.52f * VEC3_distance(start.position, end.position));
-            vertex.position =
-                mix(mix(start.position, control, along), mix(control, end.position, along), along);
-            vertex.weights = along == 1 ? end.weights
-                                        : Forge::mixWeights(start.weights, anatomy.on("left_shoulder"),
-                                                            std::min(1.5f * std::sqrt(along), 1.0f));
-            vertex.normal = end.normal;
-        });
+    return Forge::grid(int(loop.size()), atLevel(level, {4, 2, 2, 1}),
+                       [&](MeshVertex& vertex)
+                       {
+                           const auto column = std::size_t(std::lround(vertex.uv.u * float(loop.size())));
+                           const MeshVertex& start = trunk.vertices[loop[column % loop.size()]];
+                           const MeshVertex& end = sleeve.vertices[column];
+                           const float along = vertex.uv.v;
+                           const Vector3 control =
+                               end.position +
+                               upTheArm * (0.52f * VEC3_distance(start.position, end.position));
+                           vertex.position = mix(mix(start.position, control, along),
+                                                 mix(control, end.position, along), along);
+                           vertex.weights = shoulderWeights(anatomy, start.weights, end.weights, along);
+                           vertex.normal = end.normal;
+                       });
 }
 
 // Returns the front or the back of a mirrored half, with its texture coordinates mirrored too.

@@ -171,6 +171,27 @@ void drawMoves(Studio& studio, Tiles& tiles)
         }
 }
 
+// The shirt around lifted, stretched and hanging arms, and at the next two levels of detail.
+void drawArms(Studio& studio, Tiles& tiles)
+{
+    studio.dress(kPlainTeam, 0);
+    for (const auto& [move, share] : {std::pair("THROW_IN_HIGH", 0.2f),
+                                      {"THROW_IN_HIGH", 0.95f},
+                                      {"JOY_ARMS_UP", 0.5f},
+                                      {"KEEPER_CATCH_f4s", 0.4f},
+                                      {"JOY_APPLAUSE", 0.5f},
+                                      {"J_FAR_SHOT_0_RF", 0.4f},
+                                      {"RUN_TURN_90L_A", 0.4f},
+                                      {kStanding, 0.0f}})
+    {
+        studio.pose(move, share);
+        for (const float heading : {0.0f, 0.12f, 0.25f, 0.38f, 0.5f})
+            tiles.push_back(studio.shoot({320, 320, 1.1f, {0, 1.45f, 0}, heading}));
+        for (const int level : {1, 2})
+            tiles.push_back(studio.shoot({160, 320, 1.1f, {0, 1.45f, 0}, 0.06f, 0.04f, level}));
+    }
+}
+
 struct Sheet
 {
     std::string_view name;
@@ -178,7 +199,7 @@ struct Sheet
 };
 constexpr Sheet kSheets[] = {{"levels", drawLevels}, {"close", drawCloseUps}, {"faces", drawFaces},
                              {"hair", drawHair},     {"kits", drawKits},      {"wear", drawWear},
-                             {"moves", drawMoves}};
+                             {"moves", drawMoves},   {"arms", drawArms}};
 
 // Adds the tiles below what the picture holds, in rows.
 void appendTiles(Forge::Picture& picture, const Tiles& tiles)
@@ -239,7 +260,7 @@ int showPeople(const Lab::Arguments& arguments)
 
 const Lab::Subject
     kPeopleSubject("people", "sheets of the bodies, faces, hair and kits",
-                   {{"SHEET ...", "levels, close, faces, hair, kits, wear or moves; all by default"},
+                   {{"SHEET ...", "levels, close, faces, hair, kits, wear, moves or arms; all by default"},
                     {"--png FILE", "draws the sheets"},
                     {"--light NAME", "overcast, sun, rain, night, sunset or night_rain"}},
                    showPeople);
