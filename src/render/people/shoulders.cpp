@@ -10,9 +10,9 @@ constexpr int kChest = 3;
 struct Shoulder
 {
     int collar, arm;
-    // The rotation that lifts the arm to shoulder height, diagonally forward (a bone has x behind it and z to its
-    // left). No arm gets further than half a
-    // turn from there, which tells the two ways round to the same place apart.
+    // The rotation that lifts the arm to shoulder height, diagonally forward; bones have x behind them and z
+    // to their left. No arm gets further than half a turn from there, which tells the two ways round to the
+    // same place apart.
     Quaternion lifted;
 };
 constexpr float kHalf = 0.5f, kCosine = std::numbers::sqrt2_v<float> / 2;

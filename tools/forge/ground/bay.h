@@ -41,7 +41,7 @@ struct Bay
 // What rises above the first tier on the cameras' side would hide the play.
 inline std::string_view sectorTag(std::size_t sector, bool isHigh)
 {
-    return isHigh && sector == kCameraSector ? "L" : kSectorNames[sector];
+    return isHigh && sector == kCameraSector ? "L" : kSectorTags[sector];
 }
 
 struct BandLook

@@ -39,6 +39,11 @@ enum class Layer
     blended
 };
 std::string cullGroup(std::string_view tag, Layer layer = Layer::opaque);
+// The tags of the stands, by sector. At the lower qualities the module leaves out the cameras' side and its
+// corners, but several cameras see them. Only "N" and "W" are never left out, so each stand has the tag "N",
+// and its sector behind it.
+inline constexpr std::array<std::string_view, kSectorNames.size()> kSectorTags = {
+    "N_S", "N_SE", "N_E", "N_NE", "N", "N_NW", "N_W", "N_SW"};
 
 // The stripes of the texture "wall", from the top. Each repeats along u.
 enum class Band

@@ -140,11 +140,11 @@ void addTunnel(Building& building, const Design& design, float standFront)
     constexpr float kHeight = 2.7f, kReach = 1.2f;
     const float mouth = standFront - kReach;
     building.addPlain(
-        wallPiece("S"),
+        wallPiece(kSectorTags[kCameraSector]),
         box({mouth, 0, -kTunnelHalfWidth}, {standFront + kTunnelDepth, kHeight, kTunnelHalfWidth}),
         design.stands[kCameraSector].tiers.front().seats * 0.8f);
     const float x = mouth - 0.05f, z = kTunnelHalfWidth - 0.3f;
-    building.add(wallPiece("S"),
+    building.add(wallPiece(kSectorTags[kCameraSector]),
                  Face{{{{x, kHeight, -z}, {x, kHeight, z}, {x, 0, z}, {x, 0, -z}}}, {-1, 0, 0}}.show(
                      Band::exit, 1.0f / 8));
 }
