@@ -101,26 +101,27 @@ Mesh cypress(Dice& dice)
     return treeSheet(dice, height, height * 0.13f, Vector3{0.6f, 0.72f, 0.62f} * dice.between(0.85f, 1.1f));
 }
 
-// A ring of hills behind everything. They are highest away from the cameras.
+// A ring of hills behind everything. They are highest away from the cameras. They begin at the height of the
+// pitch, which writes no depth: from a low camera, anything lower would cover its far end.
 void addHills(Building& building, const Design& design)
 {
-    constexpr float kDistance = 300, kFoot = -4, kTextureRepeats = 10;
+    constexpr float kDistance = 300, kTextureRepeats = 10;
     constexpr int kColumns = 80, kRows = 3;
     const float top = design.slopes == Slopes::wooded ? 0.01f : 0.51f;
-    Mesh hills = grid(
-        kColumns, kRows,
-        [&](MeshVertex& vertex)
-        {
-            const auto [u, v] = vertex.uv;
-            const SineCosine way = MATH_sincos(u);
-            // The noise is taken on a circle, so that the ring closes.
-            const float ridge = 0.62f + 0.38f * layeredNoise(way.sine * 2.3f, way.cosine * 2.3f, 4,
-                                                             std::uint32_t(design.number));
-            const float height = design.hillHeight * std::max(ridge, 0.15f) * (0.8f - 0.2f * way.sine);
-            const float distance = kDistance - 60 * v;
-            vertex.position = {way.sine * distance, std::lerp(height, kFoot, v * v), way.cosine * distance};
-            vertex.uv = {u * kTextureRepeats, top + 0.48f * v};
-        });
+    Mesh hills =
+        grid(kColumns, kRows,
+             [&](MeshVertex& vertex)
+             {
+                 const auto [u, v] = vertex.uv;
+                 const SineCosine way = MATH_sincos(u);
+                 // The noise is taken on a circle, so that the ring closes.
+                 const float ridge = 0.62f + 0.38f * layeredNoise(way.sine * 2.3f, way.cosine * 2.3f, 4,
+                                                                  std::uint32_t(design.number));
+                 const float height = design.hillHeight * std::max(ridge, 0.15f) * (0.8f - 0.2f * way.sine);
+                 const float distance = kDistance - 60 * v;
+                 vertex.position = {way.sine * distance, height * (1 - v * v), way.cosine * distance};
+                 vertex.uv = {u * kTextureRepeats, top + 0.48f * v};
+             });
     // Rows of hills stand behind each other, so the slope takes more light from above than it would alone.
     hills.flip().smoothNormals().forEachVertex(
         [](MeshVertex& vertex) {
