@@ -284,12 +284,11 @@ Mesh hairShell(const Anatomy& anatomy, const HairStyle& style, Level level)
     keepTriangles(shell, [](const MeshVertex& vertex) { return vertex.uv2.u > -kRaggedEdge; });
     // Where the shell stands off the head, its inside shows.
     Mesh inside = Mesh(shell).flip();
-    constexpr float kSeenFromInside = 0.03f; // above the hairline
+    constexpr float kSeenFromInside = 0.08f; // above the hairline
     if (style.cut != HairCut::hanging)
-        keepTriangles(inside,
-                      [&](const MeshVertex& vertex) {
-                          return level == Level::high && style.top > 0.009f && vertex.uv2.u < kSeenFromInside;
-                      });
+        keepTriangles(
+            inside, [&](const MeshVertex& vertex)
+            { return level <= Level::medium && style.top > 0.004f && vertex.uv2.u < kSeenFromInside; });
     // The shell comes last, since its soft edge is blended over what lies behind it.
     return inside.append(tufts(style, level).weigh(anatomy.bone("head"))).append(shell);
 }
