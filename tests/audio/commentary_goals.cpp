@@ -136,7 +136,7 @@ TEST_F(CommentaryGoalTest, sumsUpTheFirstHalf)
     setScore(3, 1);
     match().statistics.teams[1].possessionFrames = {300, 800, 300};
     EXPECT_EQ(summary().back(), "halfTimeSummary.trailingSideHadBall");
-    commentary().tallies[1].sentOff = 1;
+    STATS_recordBooking(player(1, 4), true, false);
     EXPECT_EQ(summary(), (Calls{"halfTimeScore.3-1", "halfTimeLeader", "summaryLeadIn.leadIn",
                                 "halfTimeSummary.oneSentOff"}));
     setScore(7, 2);

@@ -3,6 +3,7 @@
 #include "ai/player/keeper/keeper_moves.h"
 #include "ai/player/receive/receive_plan.h"
 #include "audio/commentary/fouls.h"
+#include "audio/commentary/tallies.h"
 #include "audio/commentary_stage.h"
 #include "match/rules/state.h"
 
@@ -27,6 +28,10 @@ protected:
         match().ball.possessor = victim;
         match().foul.penalty = penalty;
         commentary().challenges.foulCalled = false;
+        if (card >= CardShown::yellow)
+            STATS_recordBooking(offender, card == CardShown::red, false);
+        if (card == CardShown::secondYellow)
+            STATS_recordBooking(offender, true, true);
         EVENT_post(GameEvent::tackleWon, contact);
         EVENT_post(GameEvent::tackleOutcome, contact);
         contact.outcome = int(severity);
@@ -58,9 +63,9 @@ TEST_F(CommentaryStopTest, namesTheFoulAndThenTheCard)
         const Calls calls = takeCalls();
         EXPECT_EQ(calls.empty() ? "" : calls.front(), c.cardLine) << c.foul;
     }
-    const TeamTally& tally = commentary().tallies[1];
-    EXPECT_EQ(std::tuple(tally.booked, tally.secondYellows, tally.sentOff, tally.penaltiesCaused),
-              std::tuple(2, 1, 2, 2));
+    const CardCount cards = COMMENTARY_countCards(1);
+    EXPECT_EQ(std::tuple(cards.booked, cards.secondYellows, cards.sentOff), std::tuple(2, 1, 2));
+    EXPECT_EQ(commentary().tallies[1].penaltiesCaused, 2);
 }
 
 TEST_F(CommentaryStopTest, tellsHowAShotIsSaved)

@@ -87,7 +87,7 @@ static void remarkOnPenalty(const Challenge& challenge)
         offer("foulRemark.penaltyAtEdge");
     if (match().statistics.teams[team].fouls >= kManyFouls)
         offer("foulRemark.penaltyEveryTime");
-    else if (COMMENTARY_tallyOf(*challenge.challenger->team).booked > 1)
+    else if (COMMENTARY_countCards(team).booked > 1)
         offer("foulRemark.penaltyOftenBooked");
     else if (COMMENTARY_isEarlyInMatch())
         offer("foulRemark.penaltyEarly");
@@ -135,7 +135,7 @@ static void remarkOnSendingOff(const MatchPlayer& player)
                             : PhraseName("foulRemark.whileLevel"));
     if (COMMENTARY_isLateInMatch() || std::abs(own - other) > kOpenScore)
         return;
-    const int sentOff = COMMENTARY_tallyOf(*player.team).sentOff;
+    const int sentOff = COMMENTARY_countCards(team).sentOff;
     if (sentOff != 1)
         return offer(sentOff == 2 ? PhraseName("playerRemark.secondOff")
                                   : PhraseName("playerRemark.thirdOff"));
@@ -155,30 +155,30 @@ static void remarkOnSendingOff(const MatchPlayer& player)
 
 static void remarkOnSecondYellow(const Challenge& challenge)
 {
-    const TeamTally& tally = COMMENTARY_tallyOf(*challenge.challenger->team);
+    const CardCount cards = COMMENTARY_countCards(challenge.challenger->team->index);
     if (hasInjured(challenge))
         return offer("foulRemark.injuredOpponent");
-    const bool oftenBooked = tally.booked > 1 && isOutfielder(challenge.challenged);
+    const bool oftenBooked = cards.booked > 1 && isOutfielder(challenge.challenged);
     if (COMMENTARY_isEarlyInMatch())
         offer(oftenBooked ? PhraseName("foulRemark.earlyOftenBooked") : PhraseName("foulRemark.early"));
     else if (oftenBooked)
         offer("foulRemark.oftenBooked");
-    if (tally.booked == 1 && tally.secondYellows == 1)
+    if (cards.booked == 1 && cards.secondYellows == 1)
         offer("foulRemark.everyBookingTwice");
     remarkOnSendingOff(*challenge.challenger);
 }
 
 static void remarkOnYellow(const Challenge& challenge)
 {
-    const TeamTally& tally = COMMENTARY_tallyOf(*challenge.challenger->team);
+    const CardCount cards = COMMENTARY_countCards(challenge.challenger->team->index);
     if (hasInjured(challenge))
         return offer("foulRemark.yellowInjuredOpponent");
     if (COMMENTARY_isEarlyInMatch())
-        offer(tally.booked < 2 ? PhraseName("foulRemark.yellowEarly")
+        offer(cards.booked < 2 ? PhraseName("foulRemark.yellowEarly")
                                : PhraseName("foulRemark.yellowEarlyAgain"));
-    else if (tally.booked == 2 && tally.secondYellows == 0)
+    else if (cards.booked == 2 && cards.secondYellows == 0)
         offer("foulRemark.yellowSecondOfSide");
-    else if (tally.booked > 2)
+    else if (cards.booked > 2)
         offer("foulRemark.yellowOneOfMany");
 }
 
@@ -236,13 +236,6 @@ static int pointsLost(CardShown card, bool penalty)
                                              : kFoul;
 }
 
-static void countCard(TeamTally& tally, CardShown card)
-{
-    tally.secondYellows += card == CardShown::secondYellow;
-    tally.sentOff += card == CardShown::secondYellow || card == CardShown::red;
-    tally.booked += card == CardShown::yellow || card == CardShown::red;
-}
-
 static PhraseName describeCall(const Challenge& challenge, bool penalty)
 {
     const MatchPlayer &offender = *challenge.challenger, &victim = *challenge.challenged;
@@ -264,10 +257,8 @@ void COMMENTARY_sayFoulCall()
         return;
     const MatchPlayer& offender = *challenge.challenger;
     const bool penalty = match().foul.penalty;
-    TeamTally& tally = COMMENTARY_tallyOf(*offender.team);
     MATCHTRACK_addPoints(offender, {.defence = -pointsLost(challenge.card, penalty)});
-    countCard(tally, challenge.card);
-    tally.penaltiesCaused += penalty;
+    COMMENTARY_tallyOf(*offender.team).penaltiesCaused += penalty;
     memory.cardPending = challenge.card >= CardShown::yellow;
     COMMENTARY_clearSlots();
     offer(describeCall(challenge, penalty));
@@ -285,8 +276,8 @@ void COMMENTARY_sayFoulCall()
 static bool endsMatch(const MatchPlayer& sentOff)
 {
     constexpr int kTooFew = 6;
-    const std::size_t team = std::size_t(sentOff.team->index);
-    return commentary().playersAtKickOff[team] - COMMENTARY_tallyOf(*sentOff.team).sentOff == kTooFew;
+    const int team = sentOff.team->index;
+    return commentary().playersAtKickOff[team] - COMMENTARY_countCards(team).sentOff == kTooFew;
 }
 
 void COMMENTARY_sayCardAfterFoul()

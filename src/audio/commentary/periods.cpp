@@ -147,8 +147,8 @@ std::optional<PhraseName> lineOfIncidents()
     };
     const auto& [home, away] = commentary().tallies;
     for (const Incident& incident :
-         {Incident{home.sentOff + away.sentOff, "halfTimeSummary.oneSentOff",
-                   "halfTimeSummary.severalSentOff"},
+         {Incident{COMMENTARY_countCards(0).sentOff + COMMENTARY_countCards(1).sentOff,
+                   "halfTimeSummary.oneSentOff", "halfTimeSummary.severalSentOff"},
           Incident{home.penaltyGoals + away.penaltyGoals, "halfTimeSummary.onePenalty",
                    "halfTimeSummary.severalPenalties"},
           Incident{commentary().challenges.injuries, "halfTimeSummary.oneInjury",

@@ -2,6 +2,7 @@
 
 #include "audio/commentary/competition.h"
 #include "audio/commentary/state.h"
+#include "audio/commentary/tallies.h"
 #include "match/core/movement.h"
 #include "match/flow/tracker.h"
 #include "match/rules/result.h"
@@ -13,8 +14,8 @@
 static bool isOutOfMatch(int team)
 {
     constexpr int kTooFew = 6;
-    const TeamTally& tally = commentary().tallies[team];
-    return RULES_isTeamOut(team) || commentary().playersAtKickOff[team] - tally.sentOff == kTooFew;
+    return RULES_isTeamOut(team) ||
+           commentary().playersAtKickOff[team] - COMMENTARY_countCards(team).sentOff == kTooFew;
 }
 
 static int leaderOf(std::array<int, 2> scores)

@@ -39,8 +39,7 @@ struct PlayerTally
 struct TeamTally
 {
     int left = 0, leftSinceReport = 0; // players who were substituted
-    int sentOff = 0, secondYellows = 0, booked = 0, penaltiesCaused = 0;
-    int penaltyGoals = 0;
+    int penaltiesCaused = 0, penaltyGoals = 0;
     std::array<PlayerTally, TeamSheet::kPlayers> players{}; // by place in the team sheet
 };
 

@@ -1,6 +1,23 @@
 #include "audio/commentary/tallies.h"
 
 #include "match/ball/predict.h"
+#include "match/core/match.h"
+#include "match/statistics/statistics.h"
+
+CardCount COMMENTARY_countCards(int team)
+{
+    CardCount count;
+    const auto& log = match().statistics.bookings;
+    for (const BookingEntry& entry : std::span(log.entries).first(log.count))
+        if (entry.team == team)
+        {
+            // A second yellow card has two entries, of which the later one takes the earlier one back here.
+            count.booked += entry.secondYellow ? -1 : 1;
+            count.secondYellows += entry.secondYellow;
+            count.sentOff += entry.red;
+        }
+    return count;
+}
 
 PlayerTally& COMMENTARY_tallyOf(const MatchPlayer& player)
 {

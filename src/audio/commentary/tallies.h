@@ -12,6 +12,13 @@ int COMMENTARY_getPlayerChances(const MatchPlayer& player);
 int COMMENTARY_getTeamChances(int team);
 int COMMENTARY_getTeamCounterB(int team);
 
+struct CardCount
+{
+    int booked = 0, secondYellows = 0, sentOff = 0; // a second yellow card counts as the last two only
+};
+// Returns the cards that the team has been shown, also those shown late because advantage was played.
+CardCount COMMENTARY_countCards(int team);
+
 PlayerTally& COMMENTARY_tallyOf(const MatchPlayer& player);
 inline TeamTally& COMMENTARY_tallyOf(const MatchTeam& team)
 {

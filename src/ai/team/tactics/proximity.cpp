@@ -146,9 +146,10 @@ Vector3 TACTICS_passFallenKeeper(const MatchPlayer& player, Vector3 target)
     const Vector3 ahead = AI_setLengthXZ(way, 1), aside{ahead.z, 0, -ahead.x};
     for (const MatchTeam& team : match().teams)
     {
+        if (team.playerCount == 0)
+            continue;
         const MatchPlayer& keeper = *team.players[0];
-        if (team.playerCount == 0 || PlayerRef(keeper) == player ||
-            PLAYER_distanceTo(player, PLAYER_getPosition(keeper)) > lookAhead)
+        if (PlayerRef(keeper) == player || PLAYER_distanceTo(player, PLAYER_getPosition(keeper)) > lookAhead)
             continue;
         const Animation::WorldBones& pose = ACTOR_of(keeper).getPoseMatrices();
         if (BODY_bonePosition(pose, hips).y > lyingHips)
