@@ -39,13 +39,11 @@ void RM_setFeatureSwitches()
     stadium.nTrackEnable = VAR_getint("RMCONFIG_DATA/TRACK_RENDER");
     stadium.nSLEEnable = VAR_getint("RMCONFIG_DATA/SIDELINE_ELEMENT_RENDER");
     stadium.nCrowdEnable = VAR_getint("RMCONFIG_DATA/CROWD_RENDER");
-    RMSTADIUM_switchCrowdNets();
 }
 
 void onCameraStyleChosen(GameEvent, const EventPayload&)
 {
     RM_hooks.describe(gPicture);
-    RMSTADIUM_switchCrowdNets();
     RM_requestSceneReload();
 }
 
@@ -143,6 +141,7 @@ void RM_render()
     SGR_setViewMatrix(DEBUGCAM_makeview(gMatchSetup.camera));
     SGR_setPerspective(RM_getPerspective());
     RMPITCH_step();
+    RMSTADIUM_switchCrowdNets();
     if (s_reloadRequested)
         RM_reloadSceneNow();
     else

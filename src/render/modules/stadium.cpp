@@ -1,5 +1,6 @@
 #include "render/modules/stadium.h"
 
+#include "match/core/match.h"
 #include "render/format/binding_table.h"
 #include "render/frame/configuration.h"
 #include "render/frame/view_volume.h"
@@ -165,6 +166,9 @@ void RMSTADIUM_setClearColour()
 
 void RMSTADIUM_switchCrowdNets()
 {
-    gMatchSetup.stadium.nCrowdNetsEnable =
-        VAR_getint("RMCONFIG_DATA/CROWD_NETS_RENDER") && gPicture.style != CameraStyle::endToEnd;
+    constexpr float kBeforeNets = 420; // no net hangs nearer to the goal line
+    const bool isBehindGoal =
+        std::abs(gMatchSetup.camera.position.z) > match().pitch.halfLength + kBeforeNets;
+    gMatchSetup.stadium.nCrowdNetsEnable = VAR_getint("RMCONFIG_DATA/CROWD_NETS_RENDER") && !isBehindGoal &&
+                                           gPicture.style != CameraStyle::endToEnd;
 }
