@@ -4,6 +4,7 @@
 #include "file/loader.h"
 #include "lab/motion/motion_play.h"
 #include "render/frame/projection.h"
+#include "render/people/shoulders.h"
 #include "render/scene/level_of_detail.h"
 #include "render/scene/model_textures.h"
 #include "render/scene/pose_buffers.h"
@@ -73,9 +74,14 @@ bool poseFromBank(SGR::ModelSet& set, const std::string& move, float frame)
     MovePlayer moves;
     const Animation::Sequence* const sequence =
         moves.ready() ? Animation::ANIM_findSequence(move.c_str()) : nullptr;
-    if (sequence)
-        SGR_poseToSkinning(set, moves.pose(*sequence, frame), set.pose);
-    return sequence != nullptr;
+    if (!sequence)
+        return false;
+    const Animation::Pose pose = moves.pose(*sequence, frame);
+    const std::span<Matrix44> world = SGR_getBonePalette();
+    SGR_poseToWorld(set, pose, world);
+    RMPLAYER_halveShoulders(pose, world); // as the match does
+    SGR_worldToSkinning(set, world, set.pose);
+    return true;
 }
 
 LightingRecord loadLight(LightCode code)
