@@ -7,6 +7,7 @@
 #include "gui/host/integration.h"
 #include "input/controllers.h"
 #include "input/input_system.h"
+#include "input/machines.h"
 #include "lab/fake_device.h"
 #include "lab/link/linked_match.h"
 #include "lab/soak/restless_player.h"
@@ -86,7 +87,7 @@ bool isInPlay()
 void watchFrame(const InputFrame& frame)
 {
     LinkedMachine& machine = *s_machine;
-    const std::uint32_t number = frame.machines[std::size_t(machine.machine)].typed - kFirstSign;
+    const std::uint32_t number = frame.machines[INPUTSYS_thisMachine].typed - kFirstSign;
     if (FE_inFrontEnd || !isInPlay() || number >= machine.pressed.size())
         return;
     const double delay = double(PLATFORM_nanoseconds() - machine.pressed[number]) / kNanosecondsOfMillisecond;
