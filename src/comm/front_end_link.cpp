@@ -60,18 +60,19 @@ static void takeFromAll(Comm::Core& core, Take take)
 
 bool FECOMM_agree(std::string_view value, TextId otherwise)
 {
-    constexpr char kSame = 1, kDifferent = 0;
     Comm::Core& core = COMM_get();
-    char verdict = kSame;
+    std::uint8_t agreeing = 0; // guests with the host's value, one bit each
+    bool staysLinked = false;
     if (core.isHost())
     {
         takeFromAll(core,
                     [&](const Comm::INFO& message)
                     {
-                        if (!std::ranges::equal(message.data, std::as_bytes(std::span(value))))
-                            verdict = kDifferent;
+                        if (std::ranges::equal(message.data, std::as_bytes(std::span(value))))
+                            agreeing |= std::uint8_t(1 << message.sender);
                     });
-        core.sendData(std::as_bytes(std::span(&verdict, 1)));
+        core.sendData(std::as_bytes(std::span(&agreeing, 1)));
+        staysLinked = agreeing != 0 || !core.isConnected(); // if all have left, nobody disagrees
     }
     else
     {
@@ -79,11 +80,13 @@ bool FECOMM_agree(std::string_view value, TextId otherwise)
         const std::optional<Comm::INFO> answer = core.waitData();
         if (!answer)
             return false;
-        verdict = answer->data.size() == 1 ? char(answer->data[0]) : kDifferent;
+        agreeing = answer->data.size() == 1 ? std::uint8_t(answer->data[0]) : 0;
+        staysLinked = agreeing >> core.id() & 1;
     }
-    if (verdict == kSame)
+    if (staysLinked)
         return core.isConnected();
-    core.synchronise(); // when everybody knows
+    if (agreeing == 0)
+        core.synchronise(); // the host leaves, too, but not before everybody knows
     core.stop();
     COMM_showMessage(DB::GetLocalizedText(otherwise));
     return false;

@@ -21,8 +21,9 @@ inline std::array<CommName, kMachines> FECOMM_names{};
 // it, so that a stranger who asks first doesn't take the opponent's place. Starting the link forgets it.
 inline std::string FECOMM_matchKey;
 
-// Returns whether all machines call it with the same value. Otherwise they end the link and tell their
-// players why; also false if the link breaks meanwhile.
+// Returns whether this machine has called it with the same value as the host, or on the host, whether any
+// guest has. A machine that hasn't ends its link and tells its player why, and the others go on without it.
+// Also false if the link breaks meanwhile.
 bool FECOMM_agree(std::string_view value, TextId otherwise);
 
 // Copies one machine's block to the others. If the link breaks meanwhile, the block stays as it was, and

@@ -133,9 +133,21 @@ void sendEntries()
     if (int(TIMER_getticks() - s_lan.lastSent) < TIMER_getfrequency())
         return;
     s_lan.lastSent = TIMER_getticks();
-    const std::vector<MachineEntry> entries =
-        COMM_control(COMM_MSG_ISHOST) ? knownMachines() : std::vector{ownEntry()};
+    const bool isHost = COMM_control(COMM_MSG_ISHOST);
+    if (isHost)
+    {
+        const std::string version = COMM_getNetVersion();
+        COMM_get().sendData(std::as_bytes(std::span(version)));
+    }
+    const std::vector<MachineEntry> entries = isHost ? knownMachines() : std::vector{ownEntry()};
     COMM_get().sendData(std::as_bytes(std::span(entries)));
+}
+
+// Guests who come by address haven't read the host's version in the list of games, so it goes before the
+// entries. It is shorter than any of them.
+bool isVersion(const Comm::INFO& message)
+{
+    return !message.data.empty() && message.data.size() < sizeof(MachineEntry);
 }
 
 void connect(bool asHost, std::string_view address)
@@ -242,14 +254,20 @@ void LANGAME_update()
         takeEntries(*message);
 }
 
-bool LANGAME_hearRoom()
+LanRoom LANGAME_hearRoom()
 {
     const std::optional<Comm::INFO> message = COMM_get().takeData();
     if (!message)
-        return false;
+        return LanRoom::unknown;
+    if (isVersion(*message))
+    {
+        const std::string own = COMM_getNetVersion();
+        return std::ranges::equal(message->data, std::as_bytes(std::span(own))) ? LanRoom::unknown
+                                                                                : LanRoom::otherVersion;
+    }
     s_lan.all.clear();
     takeEntries(*message);
-    return !s_lan.all.empty();
+    return s_lan.all.empty() ? LanRoom::unknown : LanRoom::open;
 }
 
 std::vector<LanMachine> LANGAME_getMachines()

@@ -43,7 +43,14 @@ void LANGAME_setMachineName(std::string_view name); // of this one; 31 bytes cou
 // Tells the other machines of the game who is there, and hears it from them. Call it again and again until
 // the game begins.
 void LANGAME_update();
-// For a guest who has connected to an address: whether the host is in a room, and has just told who is there.
-bool LANGAME_hearRoom();
+// For a guest who has connected to an address: whether the host is in a room. Such a host tells once a second
+// who is there, and which version of the game he has.
+enum class LanRoom
+{
+    unknown,
+    open,
+    otherVersion // which can't play here
+};
+LanRoom LANGAME_hearRoom();
 // Returns those in the game, the host first. On the host that's at least itself.
 std::vector<LanMachine> LANGAME_getMachines();

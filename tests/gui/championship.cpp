@@ -219,7 +219,7 @@ TEST_F(Championship, takesAnOpponentForTheFriendly)
     ASSERT_TRUE(Lab::enterSeason("new"));
     const FeArgs matches = ask("get_match_list?teamId=" + std::to_string(kTeam));
     int friendly = 0;
-    while (FEARGS_getInt(matches, "matchType" + std::to_string(friendly)) != int(TM::MatchType::openFriendly))
+    while (FEARGS_getInt(matches, "matchType" + std::to_string(friendly)) != int(MatchType::openFriendly))
         ASSERT_LT(++friendly, FEARGS_getInt(matches, "numFixtures"));
     const int position = FEARGS_getInt(matches, "matchNumber" + std::to_string(friendly));
     const FeArgs offered =

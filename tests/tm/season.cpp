@@ -152,7 +152,7 @@ TEST_F(Competition, playsAUsersMatchAndGoesOn)
     ASSERT_EQ(control.nextFixture(first), TM::Advance::userMatch);
     TM::FixtureInfo next;
     ASSERT_TRUE(TM::TMFE_nextUnplayedFixtureOfTeam(next, team));
-    EXPECT_NE(TM::TMFE_matchKind(next), TM::MatchType::friendly);
+    EXPECT_NE(TM::TMFE_matchKind(next), MatchType::friendly);
     EXPECT_GE(next.schedulePosition, first.schedulePosition);
     EXPECT_FALSE(TM::TMFE_nextUnplayedFixtureOfTeam(next, 1));
     EXPECT_GT(TM::TMFE_participatingTeams().size(), TM::Quor::kFinalists);
@@ -264,7 +264,7 @@ TEST_F(Competition, drawsAnOpponentForTheHostsFriendly)
     ASSERT_TRUE(TM::Quor::get().start());
     TM::FixtureInfo first;
     ASSERT_TRUE(TM::TMFE_nextUserFixture(first));
-    EXPECT_EQ(TM::TMFE_matchKind(first), TM::MatchType::friendly);
+    EXPECT_EQ(TM::TMFE_matchKind(first), MatchType::friendly);
     EXPECT_EQ(first.homeTeamId, TM::Quor::kHost);
 }
 

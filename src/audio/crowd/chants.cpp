@@ -4,6 +4,7 @@
 #include "audio/match_kind.h"
 #include "audio/music/music.h"
 #include "audio/random.h"
+#include "match/core/competition.h"
 #include "match/core/events.h"
 #include "match/core/match.h"
 #include "match/core/presentation_cues.h"
@@ -114,10 +115,11 @@ static void addTeamChants(const std::array<AudioSide, 2>& sides)
         }
 }
 
-// In the final tournament, the two anthems are found by these owners.
+// In the final of the championship, the two anthems are found by these owners.
 static void addFinalAnthems()
 {
-    if (VAR_getint("QUOR_GAME_MODE") != 7 || VAR_getint("QUOR_MATCH_TYPE") != 8)
+    if (CompetitionMode(VAR_getint("QUOR_GAME_MODE")) != CompetitionMode::quor ||
+        MatchType(VAR_getint("QUOR_MATCH_TYPE")) != MatchType::final)
         return;
     for (const ChantRecord& record : s_crowd.records)
         for (const int side : {kHome, kAway})

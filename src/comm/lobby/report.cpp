@@ -69,7 +69,7 @@ std::string CommLobby::describeMatch(const OnlineMatchRecord& record, int hostsM
 
 std::string CommLobby::accountAddress() const
 {
-    return m_name + '@' + VAR_format("COMM_LOBBY_SERVER") + ':' + VAR_format("COMM_LOBBY_PORT");
+    return m_name + '@' + ServerName();
 }
 
 void CommLobby::SetMatchPlayed(const OnlineMatchRecord& record, int hostsMachine)

@@ -50,16 +50,6 @@ const Region* findRegion()
     return found == std::end(kRegions) ? nullptr : found;
 }
 
-std::string serverName()
-{
-    return VAR_format("COMM_LOBBY_SERVER");
-}
-
-std::uint16_t serverPort()
-{
-    return std::uint16_t(VAR_getint("COMM_LOBBY_PORT"));
-}
-
 void updateSession()
 {
     CommLobby::Get().Update();
@@ -131,13 +121,19 @@ std::string CommLobby::LanguageSuffix()
 
 // ---- The connection
 
+std::string CommLobby::ServerName()
+{
+    const std::string server = VAR_format("COMM_LOBBY_SERVER");
+    return server.empty() ? server : server + ':' + VAR_format("COMM_LOBBY_PORT");
+}
+
 bool CommLobby::Connect(int timeOut)
 {
     Disconnect();
     m_endReason = 0;
     m_downText.clear();
     m_serverKey.clear();
-    const std::string server = serverName();
+    const std::string server = VAR_format("COMM_LOBBY_SERVER");
     if (server.empty() || !NET_startup())
     {
         PRINT_message("CommLobby::Connect - COMM_LOBBY_SERVER names no lobby\n");
@@ -161,7 +157,7 @@ bool CommLobby::Connect(int timeOut)
     };
 
     PRINT_message("CommLobby::Connect: Connecting to server: %s\n", server.c_str());
-    m_client->connect(server, serverPort());
+    m_client->connect(server, std::uint16_t(VAR_getint("COMM_LOBBY_PORT")));
     m_deadline = deadlineAfter(timeOut);
     m_state = LobbyState::connecting;
     using Kind = System::CommLobbyNews::Kind;
@@ -270,7 +266,7 @@ bool CommLobby::isFree()
 
 void CommLobby::ForgetServerKey()
 {
-    ServerKeys::ofPlayer().forget(serverName() + ':' + std::to_string(serverPort()));
+    ServerKeys::ofPlayer().forget(ServerName());
 }
 
 // ---- Requests

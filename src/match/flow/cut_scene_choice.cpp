@@ -1,5 +1,6 @@
 #include "match/flow/cut_scene_choice.h"
 
+#include "match/core/competition.h"
 #include "match/core/events.h"
 #include "match/core/hooks.h"
 #include "match/core/match.h"
@@ -15,10 +16,15 @@
 namespace
 {
 
-// Values of QUOR_GAME_MODE and QUOR_MATCH_TYPE.
-constexpr int kNoCompetition = 0, kFriendlyTour = 6, kChampionship = 7;
-constexpr int kQualifier = 0, kPlayOff = 3, kFinalsGroupMatch = 5, kQuarterFinal = 6, kSemiFinal = 7,
-              kFinal = 8;
+CompetitionMode competitionMode()
+{
+    return CompetitionMode(VAR_getint("QUOR_GAME_MODE"));
+}
+
+MatchType matchType()
+{
+    return MatchType(VAR_getint("QUOR_MATCH_TYPE"));
+}
 
 int drawBit()
 {
@@ -28,14 +34,14 @@ int drawBit()
 int walkOutKey()
 {
     constexpr int kPlain = 0, kCeremonial = 1, kPractice = 3, kChampionshipFinal = 4;
-    const int mode = VAR_getint("QUOR_GAME_MODE"), round = VAR_getint("QUOR_MATCH_TYPE");
+    const CompetitionMode mode = competitionMode();
     if (match().state.isPractice())
         return kPractice;
-    if (mode == kNoCompetition || mode == kFriendlyTour)
+    if (mode == CompetitionMode::none || mode == CompetitionMode::custom)
         return drawBit() ? kCeremonial : kPlain;
-    if (mode == kChampionship && round == kFinal)
+    if (mode == CompetitionMode::quor && matchType() == MatchType::final)
         return kChampionshipFinal;
-    return round >= kFinalsGroupMatch && round <= kFinal ? kCeremonial : kPlain;
+    return COMPETITION_isFinalTournament(matchType()) ? kCeremonial : kPlain;
 }
 
 enum MatchEndKey
@@ -54,36 +60,37 @@ enum MatchEndKey
     kEndDrawn = 12
 };
 
-MatchEndKey competitionEndKey(int winner, int mode)
+MatchEndKey competitionEndKey(int winner, CompetitionMode mode)
 {
-    const int round = VAR_getint("QUOR_MATCH_TYPE");
-    if (mode == kChampionship && MATCH_setup.qualifiesByWinning[winner] &&
-        (round == kQualifier || round == kPlayOff))
+    const MatchType type = matchType();
+    if (mode == CompetitionMode::quor && MATCH_setup.qualifiesByWinning[winner] &&
+        (type == MatchType::qualifier || type == MatchType::playOff))
         return kEndQualified;
-    if (round == kFinal)
+    if (type == MatchType::final)
         EVENT_post(GameEvent::flowEnded);
-    if (round < kQuarterFinal || round > kFinal)
+    if (type < MatchType::quarterFinal || type > MatchType::final)
         return kEndWon;
     if (!match().teams[winner].humanControllers)
-        return round == kFinal ? kEndFinalLost : kEndKnockedOut;
-    if (round == kFinal)
+        return type == MatchType::final ? kEndFinalLost : kEndKnockedOut;
+    if (type == MatchType::final)
         return kEndTrophy;
     if (match().state.clock.kind == PeriodKind::shootout)
         return match().flow.lastShootoutKickScored ? kEndShootoutWonByKicker : kEndShootoutWonByKeeper;
-    return round == kSemiFinal ? kEndSemiFinalWon : kEndWon;
+    return type == MatchType::semiFinal ? kEndSemiFinalWon : kEndWon;
 }
 
 // "Won" and "lost" are seen from the side that people play.
 MatchEndKey matchEndKey()
 {
-    const int winner = MATCHTRACK_getWinner(), mode = VAR_getint("QUOR_GAME_MODE");
+    const int winner = MATCHTRACK_getWinner();
+    const CompetitionMode mode = competitionMode();
     const bool twoLegs = match().state.matchMode == MatchMode::twoLegs;
-    if (!twoLegs && mode == kFriendlyTour)
+    if (!twoLegs && mode == CompetitionMode::custom)
         return kEndHandshakes;
     if (winner == kNeitherTeam)
         return kEndDrawn;
     if (!twoLegs)
-        return mode == kNoCompetition ? kEndWon : competitionEndKey(winner, mode);
+        return mode == CompetitionMode::none ? kEndWon : competitionEndKey(winner, mode);
     const bool peopleWon = match().teams[winner].humanControllers > 0;
     if (VAR_getint("OPTIONS/LEG") == 0)
         return peopleWon ? kEndFirstLegWon : kEndFirstLegLost;
@@ -127,8 +134,7 @@ int protestKey()
     if (match().state.clock.period == kFirstHalf && match().state.clock.flags & kClockHeld)
         return kBeforeKickOff;
     const bool leads = player && MATCHTRACK_getWinner() == player->team->index;
-    return leads && (player->team->index == 0 || VAR_getint("QUOR_MATCH_TYPE") == kFinal) ? kWhileLeading
-                                                                                          : kPlain;
+    return leads && (player->team->index == 0 || matchType() == MatchType::final) ? kWhileLeading : kPlain;
 }
 
 // One key for each corner flag.

@@ -6,6 +6,7 @@
 #include "ai/team/formation/slots.h"
 #include "ai/team/space/assignment.h"
 #include "match/core/attributes.h"
+#include "match/core/competition.h"
 #include "match/core/events.h"
 #include "match/core/match.h"
 #include "match/core/player_frame.h"
@@ -155,7 +156,6 @@ bool LINEUP_removePlayer(MatchTeam& team, MatchPlayer& player)
 
 bool LINEUP_isFinalsMatch()
 {
-    constexpr int kChampionshipMode = 7, kGroupStage = 5, kFinalRound = 8;
-    const int round = VAR_getint("QUOR_MATCH_TYPE");
-    return VAR_getint("QUOR_GAME_MODE") == kChampionshipMode && round >= kGroupStage && round <= kFinalRound;
+    return CompetitionMode(VAR_getint("QUOR_GAME_MODE")) == CompetitionMode::quor &&
+           COMPETITION_isFinalTournament(MatchType(VAR_getint("QUOR_MATCH_TYPE")));
 }

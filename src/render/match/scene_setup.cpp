@@ -1,5 +1,6 @@
 #include "render/match/scene_setup.h"
 
+#include "match/core/competition.h"
 #include "match/core/events.h"
 #include "match/core/match.h"
 #include "match/line_up/sheet.h"
@@ -120,10 +121,11 @@ void setupNets(MatchSceneSetup& setup)
 // The championship has a trophy of its own.
 void RM_setupTrophy(SceneTrophy& trophy)
 {
-    constexpr int kUsualTrophy = 200, kChampionshipTrophy = 666, kChampionshipMode = 7;
+    constexpr int kUsualTrophy = 200, kChampionshipTrophy = 666;
     trophy.transform.SetTranslation(25, 0, -50);
-    trophy.nWhichTrophy =
-        VAR_getint("QUOR_GAME_MODE") == kChampionshipMode ? kChampionshipTrophy : kUsualTrophy;
+    trophy.nWhichTrophy = CompetitionMode(VAR_getint("QUOR_GAME_MODE")) == CompetitionMode::quor
+                              ? kChampionshipTrophy
+                              : kUsualTrophy;
 }
 
 void setupPitch(MatchSceneSetup& setup)

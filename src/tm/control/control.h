@@ -14,8 +14,8 @@
 // stored in the definition, and after the match the season is built again from that.
 #pragma once
 
+#include "match/core/competition.h"
 #include "tm/control/definition.h"
-#include "tm/control/modes.h"
 #include "tm/season/season.h"
 
 #include <array>

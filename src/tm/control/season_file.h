@@ -1,7 +1,7 @@
 // The saved file of the running competition. It is saved together with the profiles (save/saved_files.h).
 #pragma once
 
-#include "tm/control/modes.h"
+#include "match/core/competition.h"
 
 #include <string_view>
 

@@ -2,8 +2,8 @@
 // menus can change before the competition begins, and from which the season fills its tables.
 #pragma once
 
+#include "match/core/competition.h"
 #include "tm/control/competition_kinds.h"
-#include "tm/control/modes.h"
 
 #include <array>
 #include <span>

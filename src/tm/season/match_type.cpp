@@ -70,20 +70,16 @@ MatchType TMFE_currentMatchType()
     return TMFE_nextUserFixture(next) ? TMFE_matchKind(next) : MatchType::none;
 }
 
-static bool isFinalsType(MatchType type)
-{
-    return type >= MatchType::finalGroup && type <= MatchType::final;
-}
-
 bool TMFE_isQuorKnockoutMatch()
 {
-    return TMFE_isQuorMode() && isFinalsType(TMFE_currentMatchType());
+    return TMFE_isQuorMode() && COMPETITION_isFinalTournament(TMFE_currentMatchType());
 }
 
 bool TMFE_isFinalTournament()
 {
     FixtureInfo next;
-    return TMFE_isQuorMode() && TMFE_nextUserFixture(next) && isFinalsType(TMFE_matchKind(next));
+    return TMFE_isQuorMode() && TMFE_nextUserFixture(next) &&
+           COMPETITION_isFinalTournament(TMFE_matchKind(next));
 }
 
 MatchType TMFE_previousFixtureKind()
@@ -127,7 +123,7 @@ void setUpMatchType()
     const CompetitionControl& control = CompetitionControl::get();
     const bool runs = control.hasSeason();
     FixtureInfo next;
-    VAR_setint("QUOR_GAME_MODE", runs ? int(control.mode()) : 0);
+    VAR_setint("QUOR_GAME_MODE", int(runs ? control.mode() : CompetitionMode::none));
     VAR_setint("QUOR_MATCH_TYPE", int(!runs                        ? MatchType::unknown
                                       : TMFE_nextUserFixture(next) ? TMFE_matchKind(next)
                                                                    : MatchType::none));

@@ -2,26 +2,13 @@
 // "game_setup_match_type" passes it to the match in the settings QUOR_GAME_MODE and QUOR_MATCH_TYPE.
 #pragma once
 
+#include "match/core/competition.h"
+
 namespace TM
 {
 
 struct FixtureInfo;
 struct Fixture;
-
-enum class MatchType
-{
-    unknown = -1,
-    qualifier = 0,
-    friendly = 1,
-    openFriendly = 2, // the opponent hasn't been chosen yet
-    playOff = 3,
-    finalGroup = 5, // this one and the following up to `final` belong to the championship's final tournament
-    quarterFinal = 6,
-    semiFinal = 7,
-    final = 8,
-    none = 9,
-    league = 10
-};
 
 bool TMFE_isQuorMode(); // whether the championship is running
 bool TMFE_isCustomMode();

@@ -241,8 +241,8 @@ void runLinkedMachine(const LinkedMatch& linked, int machine, std::vector<std::u
         settings.insert(settings.end(), kOthers.begin(), kOthers.end());
         settings.push_back("OPTIONS/CAMERA=" + std::to_string(kCameras[machine - 1]));
     }
-    if (machine > 0)
-        settings.insert(settings.end(), linked.guestSettings.begin(), linked.guestSettings.end());
+    if (machine == linked.machines - 1)
+        settings.insert(settings.end(), linked.lastSettings.begin(), linked.lastSettings.end());
     WINDOW_useNoScreen();
     useFakeDevice();
     if (linked.quick)

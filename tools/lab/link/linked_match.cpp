@@ -24,7 +24,7 @@ void compare(const std::vector<std::unique_ptr<Shared<LinkedMachineReport>>>& re
              const LinkedMatch& match, LinkedMatchResult& result)
 {
     const LinkedMachineReport& host = **reports[0];
-    result.refused = result.finished = result.same = true;
+    result.finished = result.same = !host.refused;
     result.steps = host.steps;
     result.goals = host.goals;
     result.longestStall = host.longestStall;
@@ -33,7 +33,11 @@ void compare(const std::vector<std::unique_ptr<Shared<LinkedMachineReport>>>& re
     for (const auto& shared : reports)
     {
         const LinkedMachineReport& report = **shared;
-        result.refused = result.refused && report.refused;
+        if (report.refused)
+        {
+            ++result.refused;
+            continue;
+        }
         const bool isKilled = match.incident == Incident::isKilled && &shared == &reports.back();
         result.finished = result.finished && (report.finished || isKilled);
         if (const std::optional<int> at = findDifference(host, report))
@@ -108,7 +112,8 @@ LinkedMatchResult playLinkedMatch(const LinkedMatch& match)
                                     (*one)->stop = true;
                     });
     compare(reports, match, result);
-    if (result.refused || (result.finished && (result.same || match.incident == Incident::drawsRandomNumber)))
+    if (result.refused == match.machines ||
+        (result.finished && (result.same || match.incident == Incident::drawsRandomNumber)))
         std::filesystem::remove_all(folder);
     else
         std::printf("The machines' logs are in %s\n", folder.c_str());

@@ -50,16 +50,16 @@ struct LinkedMatch
     int slowMachine = -1; // shows 25 pictures a second
     Incident incident = Incident::none;
     std::vector<std::string> settings;
-    std::vector<std::string> guestSettings;
-    bool keyboardsOnly = false;    // their input takes less of a slow line than that of pads
-    bool quick = false;            // without a network, as fast as the processor can
-    bool differentSettings = true; // the guests' own ones differ from the host's
+    std::vector<std::string> lastSettings; // of the last machine, besides those
+    bool keyboardsOnly = false;            // their input takes less of a slow line than that of pads
+    bool quick = false;                    // without a network, as fast as the processor can
+    bool differentSettings = true;         // the guests' own ones differ from the host's
 };
 
 struct LinkedMatchResult
 {
-    bool refused = false;                // by all machines, before the match
-    bool finished = false, same = false; // all machines, from the first hash to the last
+    int refused = 0;                     // machines that were turned away before the match
+    bool finished = false, same = false; // all others, from the first hash to the last
     int firstDifference = -1;            // the step at which it was noticed
     int steps = 0;
     std::array<int, 2> goals{};

@@ -100,9 +100,20 @@ const LinkCheck kStandstill(
                                   playWith(Incident::standsStill, 2)));
     });
 
-const LinkCheck kVersion(
-    "another version of the game is refused on both sides", [](bool)
-    { return outcomeOf(playLinkedMatch({.seconds = 60, .guestSettings = {"NET_VERSION=other"}}).refused); });
+const LinkCheck
+    kVersion("another version of the game is refused on both sides, and two others play without it",
+             [](bool brief)
+             {
+                 LinkedMatch match{.seconds = 60, .lastSettings = {"NET_VERSION=other"}};
+                 if (playLinkedMatch(match).refused != 2)
+                     return Outcome::bad;
+                 if (brief)
+                     return Outcome::good;
+                 match.machines = 3;
+                 match.stepsInPlay = 100;
+                 const LinkedMatchResult result = playLinkedMatch(match);
+                 return outcomeOf(printLinkedMatch(result) && result.refused == 1);
+             });
 
 const LinkCheck kKilled("a guest that is killed is missed within 5 s, and the others play on",
                         [](bool brief)

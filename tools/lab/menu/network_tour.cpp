@@ -111,15 +111,18 @@ constexpr SharedTour kSharedTours[] = {
       "friendly/08_ss triangle wait:20 left cross network/games",
       "main/title cross main/01_main down down down cross network/games down cross network/address "
       "type:169.254.7.1 wait:60 cross friendly/08_ss network/games see:note=P_1"}},
-    // The address may also be that of a host whose game didn't show in the list.
+    // The address may also be that of a host whose game didn't show in the list. A third machine has another
+    // version: it is turned away, and the game starts without it.
     {"room",
      false,
      "HALF_SECONDS=10",
      {"main/title cross main/01_main down down down cross network/games cross network/room "
-      "see:pc_machine_num=2 wait:60 left cross friendly/08_ss triangle wait:20 left cross network/games",
+      "see:pc_machine_num=2 wait:300 left cross friendly/08_ss triangle wait:20 left cross network/games",
       "main/title cross main/01_main down down down cross network/games see:pc_game_num=1 down cross "
       "network/address type:169.254.7.1 wait:60 cross network/room see:pc_machine_num=2 friendly/08_ss "
-      "network/games see:note=P_1"}},
+      "network/games see:note=P_1",
+      "main/title cross main/01_main down down down cross network/games see:pc_game_num=1 down cross "
+      "network/address type:169.254.7.1 wait:60 cross see:note=versions"}},
     // The guest's game is killed just before the host starts, who reads that it has gone.
     {"deserted",
      false,
@@ -505,7 +508,9 @@ bool takeSharedTour(const SharedTour& tour, Place place, const std::string& pict
             all.push_back("SAVE_FOLDER=" + folder + own);
             const auto play = [&]
             { playRun(tour.words[machine], pictureFolder.empty() ? "" : pictureFolder + own, all); };
-            const bool hasOtherVersion = (tour.name == "trouble" || tour.name == "version") && machine == 1;
+            const bool hasOtherVersion =
+                ((tour.name == "trouble" || tour.name == "version") && machine == 1) ||
+                (tour.name == "room" && machine == 2);
             if (hasOtherVersion)
                 all.emplace_back("NET_VERSION=\"older\"");
             if (place == Place::localNetwork)

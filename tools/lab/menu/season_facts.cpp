@@ -70,7 +70,7 @@ std::string goalsOf(const TM::Standing& line)
 int groupOfPeople()
 {
     const int team = TM::CompetitionControl::get().definition().userTeams.front();
-    const bool inFinals = TM::TMFE_currentRoundType() >= TM::MatchType::finalGroup;
+    const bool inFinals = TM::TMFE_currentRoundType() >= MatchType::finalGroup;
     int found = -1;
     for (std::size_t index = 0; index < runningSeason().groups().size(); ++index)
     {
@@ -126,7 +126,7 @@ void compareBracket(Comparison& comparison)
     for (int position = 0; position < int(runningSeason().fixtureCount()); ++position)
     {
         const TM::Fixture& fixture = runningSeason().at(position);
-        const int round = int(TM::TMFE_matchKind(fixture)) - int(TM::MatchType::quarterFinal);
+        const int round = int(TM::TMFE_matchKind(fixture)) - int(MatchType::quarterFinal);
         if (round < 0 || round >= int(ties.size()))
             continue;
         const std::string cell =

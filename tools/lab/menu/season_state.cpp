@@ -107,17 +107,17 @@ bool prepare(std::string_view moment)
         return nextUserMatch(next);
     }
     if (moment == "finals")
-        return winUntil(TM::MatchType::finalGroup);
+        return winUntil(MatchType::finalGroup);
     if (moment == "out")
     {
         while (nextUserMatch(next))
             decide(next, false);
         return true;
     }
-    if (!winUntil(TM::MatchType::finalGroup))
+    if (!winUntil(MatchType::finalGroup))
         return false;
     nameFinalSquads();
-    if (!winUntil(TM::MatchType::final) || !nextUserMatch(next))
+    if (!winUntil(MatchType::final) || !nextUserMatch(next))
         return false;
     if (moment != "final")
         decide(next, moment == "won");
@@ -126,7 +126,7 @@ bool prepare(std::string_view moment)
 
 } // namespace
 
-bool winUntil(TM::MatchType kind)
+bool winUntil(MatchType kind)
 {
     TM::FixtureInfo next;
     while (nextUserMatch(next))

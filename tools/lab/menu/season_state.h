@@ -19,7 +19,7 @@ bool enterSeason(std::string_view moment);
 void writeSavedSeason();
 
 // Lets the sides of people win their matches until one of this kind comes. False if the season ends before.
-bool winUntil(TM::MatchType kind);
+bool winUntil(MatchType kind);
 void winAll();
 
 // Two starters of the side of people that plays next can't play: one is hurt, the other is suspended.

@@ -232,7 +232,7 @@ private:
         if (word == "unchanged" || word.starts_with("win:"))
         {
             if (!(word == "unchanged" ? isSeasonAsStored()
-                                      : winUntil(TM::MatchType(std::atoi(word.c_str() + colon + 1)))))
+                                      : winUntil(MatchType(std::atoi(word.c_str() + colon + 1)))))
                 report(word + ": it is not so");
             return true;
         }

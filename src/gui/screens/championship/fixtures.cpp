@@ -197,7 +197,7 @@ void setOpponent(const FeArgs& arguments)
         return;
     const TM::Fixture& fixture = season->at(position);
     const int user = std::max(fixture.homeTeamId, fixture.awayTeamId);
-    if (TM::TMFE_matchKind(fixture) == TM::MatchType::openFriendly && GUI::FE_isUserTeam(user) &&
+    if (TM::TMFE_matchKind(fixture) == MatchType::openFriendly && GUI::FE_isUserTeam(user) &&
         canBeOpponent(*season, user, fixture.matchDay(), team))
         CompetitionControl::get().placeTeam(team, position);
 }

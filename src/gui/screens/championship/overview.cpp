@@ -10,7 +10,6 @@ namespace
 
 using TM::CompetitionControl;
 using TM::FixtureInfo;
-using TM::MatchType;
 using TM::Season;
 
 constexpr std::size_t kMostUserTeams = TM::TmControlImpl::kMostUserTeams;

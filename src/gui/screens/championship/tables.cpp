@@ -9,7 +9,6 @@ namespace
 
 using TM::CompetitionControl;
 using TM::Fixture;
-using TM::MatchType;
 using TM::Season;
 using TM::SeasonGroup;
 

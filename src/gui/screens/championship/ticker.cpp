@@ -38,13 +38,13 @@ std::string TMFE_fixtureResultLine(const Fixture& fixture)
 
 // ---- Groups
 
-bool isTickerGroup(const TM::SeasonGroup& group, TM::MatchType round)
+bool isTickerGroup(const TM::SeasonGroup& group, MatchType round)
 {
     if (group.competitionIndex != 0 || !TM::isLeague(group.stageType))
         return false;
-    if (round == TM::MatchType::qualifier || round == TM::MatchType::playOff)
+    if (round == MatchType::qualifier || round == MatchType::playOff)
         return group.round == TM::Round::qualifying;
-    return round >= TM::MatchType::finalGroup && round <= TM::MatchType::none &&
+    return round >= MatchType::finalGroup && round <= MatchType::none &&
            group.round == TM::Round::finalGroups;
 }
 
@@ -52,7 +52,7 @@ bool isTickerGroup(const TM::SeasonGroup& group, TM::MatchType round)
 void addGroups(Season& season, FeReply& reply, int& line)
 {
     constexpr TextId kGroup{8537}, kPoints{9154};
-    const TM::MatchType round = TM::TMFE_currentRoundType();
+    const MatchType round = TM::TMFE_currentRoundType();
     int label = 0;
     for (std::size_t index = 0; index < season.groups().size(); ++index)
     {

@@ -194,8 +194,8 @@ enum class ScreenFamily
 
 bool isUsersCompetition()
 {
-    const TM::CompetitionMode mode = TM::CompetitionControl::get().mode();
-    return mode == TM::CompetitionMode::custom || mode == TM::CompetitionMode::quor;
+    const CompetitionMode mode = TM::CompetitionControl::get().mode();
+    return mode == CompetitionMode::custom || mode == CompetitionMode::quor;
 }
 
 ScreenFamily TMFE_getBackEndMode()
@@ -225,9 +225,9 @@ ScreenFamily TMFE_frontEndGameMode()
 {
     switch (TM::CompetitionControl::get().mode())
     {
-    case TM::CompetitionMode::custom:
+    case CompetitionMode::custom:
         return ScreenFamily::tournament;
-    case TM::CompetitionMode::quor:
+    case CompetitionMode::quor:
         return ScreenFamily::championship;
     default:
         return ScreenFamily::frontEnd;

@@ -30,7 +30,7 @@ int groundText(int stadium, GroundText text)
 
 bool isPracticeChosen()
 {
-    return TM::CompetitionControl::get().mode() == TM::CompetitionMode::practice;
+    return TM::CompetitionControl::get().mode() == CompetitionMode::practice;
 }
 
 int homeGroundOf(int team)

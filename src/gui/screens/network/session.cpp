@@ -106,13 +106,21 @@ FeReply answerHost(const FeArgs&)
 FeReply followHost()
 {
     constexpr int kIsRoom = 2;
+    constexpr TextId kOtherVersion{90001901};
     constexpr std::uint32_t kPatience = 2 * TIMER_getfrequency();
     if (!s_session.linkedSince)
         s_session.linkedSince = TIMER_getticks();
-    if (LANGAME_hearRoom())
+    switch (LANGAME_hearRoom())
     {
+    case LanRoom::open:
         NETWORK_enterRoom();
         return FEREPLY_withInt("status_pc_connect", kIsRoom);
+    case LanRoom::otherVersion: // must have left before the host starts
+        COMM_control(COMM_MSG_STOP);
+        NETWORK_setEnd(DB::GetLocalizedText(kOtherVersion));
+        return FEREPLY_withInt("status_pc_connect", 0);
+    case LanRoom::unknown:
+        break;
     }
     return TIMER_getticks() - *s_session.linkedSince < kPatience
                ? FeReply()

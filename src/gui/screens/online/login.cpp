@@ -104,12 +104,6 @@ bool s_wasInLobby = false;
 int s_departures = 0; // that are taken into account
 std::string s_lossText;
 
-std::string serverName()
-{
-    const std::string server = VAR_format("COMM_LOBBY_SERVER");
-    return server.empty() ? server : server + ':' + VAR_format("COMM_LOBBY_PORT");
-}
-
 // Takes "address" or "address:port". Returns false if it can be neither.
 bool setServer(std::string_view server)
 {
@@ -137,7 +131,7 @@ bool setServer(std::string_view server)
 // The lobby that has answered last time, unless the settings name one.
 void recallServer()
 {
-    if (!serverName().empty())
+    if (!CommLobby::ServerName().empty())
         return;
     if (const std::optional<KeptAccount> last = ACCOUNT_last())
         setServer(last->server);
@@ -147,7 +141,7 @@ void Login::failWithServer()
 {
     constexpr TextId kNoAnswer{90001840}, kOtherKey{90001841}, kSays{90001842};
     const TagCode reason = m_lobby.EndReason();
-    const std::string server = serverName(), words = m_lobby.DownText();
+    const std::string server = CommLobby::ServerName(), words = m_lobby.DownText();
     m_lobby.Disconnect();
     if (reason == LobbyApi::kWrongKey)
         return fail(Way::key, FEFMT_lang(kOtherKey, std::string_view(server)));
@@ -159,7 +153,7 @@ void Login::logIn()
 {
     if (!m_lobby.Login(m_wish.name, m_wish.password, kOnlinePatience))
         return failWithServer();
-    s_passwordServer = serverName();
+    s_passwordServer = CommLobby::ServerName();
     go(Step::logIn);
 }
 
@@ -255,7 +249,7 @@ void Login::enterRoom()
 
 void Login::arrive()
 {
-    ACCOUNT_keep({.server = serverName(),
+    ACCOUNT_keep({.server = CommLobby::ServerName(),
                   .name = m_wish.name,
                   .persona = m_wish.persona,
                   .password = m_wish.isTyped ? std::string() : m_wish.password});
@@ -354,7 +348,7 @@ std::string readCodes(std::string_view codes)
 std::string passwordOf(const KeptAccount& account)
 {
     const CommLobby& lobby = CommLobby::Get();
-    const bool isKnown = lobby.LoginName() == account.name && s_passwordServer == serverName();
+    const bool isKnown = lobby.LoginName() == account.name && s_passwordServer == CommLobby::ServerName();
     return account.password.empty() && isKnown ? lobby.LoginPassword() : account.password;
 }
 
@@ -378,7 +372,7 @@ void beginLogin(const FeArgs& arguments)
     const std::string typed = readCodes(FEARGS_getText(arguments, "password"));
     const std::string_view name = FEARGS_getText(arguments, "name"),
                            persona = FEARGS_getText(arguments, "persona");
-    const std::optional<KeptAccount> kept = ACCOUNT_ofServer(serverName(), name);
+    const std::optional<KeptAccount> kept = ACCOUNT_ofServer(CommLobby::ServerName(), name);
     Wish wish;
     if (!typed.empty())
         wish = {.name = std::string(name), .persona = {}, .password = typed, .isTyped = true};
@@ -424,7 +418,7 @@ LoginState stateNow()
     if (std::exchange(s_wasInLobby, false))
     {
         constexpr TextId kLost{90001852};
-        const std::string server = serverName();
+        const std::string server = CommLobby::ServerName();
         s_lossText = FEFMT_lang(kLost, std::string_view(server));
     }
     return s_lossText.empty() ? LoginState::idle : LoginState::failed;
@@ -434,10 +428,10 @@ FeReply answerLogin(const FeArgs&)
 {
     recallServer();
     const LoginState state = stateNow();
-    const std::optional<KeptAccount> kept = ACCOUNT_ofServer(serverName());
+    const std::optional<KeptAccount> kept = ACCOUNT_ofServer(CommLobby::ServerName());
     FeReply reply;
     FEREPLY_addInt(reply, "loginState", int(state));
-    FEREPLY_addString(reply, "loginServer", serverName());
+    FEREPLY_addString(reply, "loginServer", CommLobby::ServerName());
     FEREPLY_addString(reply, "loginName", kept ? kept->name : offeredName());
     const bool hasPassword = kept && !passwordOf(*kept).empty();
     FEREPLY_addBool(reply, "hasAccount", hasPassword);
@@ -459,7 +453,7 @@ FeReply answerLogin(const FeArgs&)
 FeReply answerAccount(const FeArgs& arguments)
 {
     CommLobby& lobby = CommLobby::Get();
-    const std::optional<KeptAccount> kept = ACCOUNT_ofServer(serverName(), lobby.LoginName());
+    const std::optional<KeptAccount> kept = ACCOUNT_ofServer(CommLobby::ServerName(), lobby.LoginName());
     FeReply reply;
     int count = 0;
     for (const std::string& persona : lobby.Personas())
@@ -467,7 +461,7 @@ FeReply answerAccount(const FeArgs& arguments)
     FEREPLY_addInt(reply, "personas", count);
     FEREPLY_addString(reply, "ownPersona", lobby.Persona());
     FEREPLY_addString(reply, "account", lobby.LoginName());
-    FEREPLY_addString(reply, "accountServer", serverName());
+    FEREPLY_addString(reply, "accountServer", CommLobby::ServerName());
     FEREPLY_addString(reply, "accountKey", lobby.ServerKey());
     if (FEARGS_getInt(arguments, "password"))
         FEREPLY_addString(reply, "accountPassword", kept ? kept->password : std::string());

@@ -5,6 +5,7 @@
 #include "db/select.h"
 #include "file/files.h"
 #include "file/paths.h"
+#include "match/core/competition.h"
 #include "save/options.h"
 #include "system/print.h"
 #include "system/settings.h"
@@ -174,7 +175,7 @@ void MM_applyMatchOptions()
     std::string text;
     for (const auto& [name, value] : kOptions)
         text.append(text.empty() ? "" : "&").append(name).append("=").append(std::to_string(value));
-    VAR_setint("QUOR_MATCH_TYPE", -1);
+    VAR_setint("QUOR_MATCH_TYPE", int(MatchType::unknown));
     Options::Get().ApplyOptionsString(text);
     constexpr std::array kTieModes = {TM::TieMode::goldenGoal, TM::TieMode::silverGoal,
                                       TM::TieMode::shootout};

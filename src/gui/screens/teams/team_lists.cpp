@@ -124,9 +124,9 @@ FeReply answerOwnTeam(const FeArgs&)
     const std::vector<int>& users = TM::CompetitionControl::get().definition().userTeams;
     const GUI::UserProfile* const profile = GUI::ProfileManager::Get().Current();
     int league = profile ? profile->supportedLeague : 0, team = profile ? profile->supportedTeam : 0;
-    const bool hasCompetition = control.mode() == TM::CompetitionMode::season ||
-                                control.mode() == TM::CompetitionMode::career ||
-                                control.mode() == TM::CompetitionMode::tournament;
+    const bool hasCompetition = control.mode() == CompetitionMode::season ||
+                                control.mode() == CompetitionMode::career ||
+                                control.mode() == CompetitionMode::tournament;
     if (hasCompetition && !users.empty())
     {
         team = users.front();
