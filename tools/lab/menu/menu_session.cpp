@@ -24,6 +24,7 @@
 #include "shell/requests/handlers.h"
 #include "shell/state.h"
 #include "system/periodic.h"
+#include "system/random.h"
 #include "system/settings.h"
 
 #include <filesystem>
@@ -111,6 +112,7 @@ void setPictureSize(const std::string& size)
 
 MenuSession::MenuSession(const std::string& screen, const std::string& language, bool overMatch)
 {
+    RAND_seed(0); // or the same presses would lead to another draw, other news and longer lists
     m_devices.pads.push_back({.id = 1, .name = "pad", .standard = true});
     CONTROLLERS_setdevices([this]() -> const DeviceState& { return m_devices; });
     // Set for each session, because entering a match loads all settings afresh.
