@@ -68,8 +68,8 @@ constexpr SharedTour kSharedTours[] = {
       "friendly/08_ss left pad:right friendly/teams "
       "play:100 people:2 awaypeople:2 play:screen pause/B1_pause play:screen pause/B14de_ol cross "
       "network/games"}},
-    // Four machines, each with one person: two on either side. Two of them choose by pad and mouse, and the
-    // last one pauses the match.
+    // Four machines, each with one person: two on either side. They join one after the other, as the first on
+    // a side chooses for it. Two of them choose by pad and mouse, and the last one pauses the match.
     {"machines",
      true,
      "HALF_SECONDS=12",
@@ -81,11 +81,11 @@ constexpr SharedTour kSharedTours[] = {
       "main/title cross main/01_main down down down cross network/games see:pc_game_num=1 right cross "
       "friendly/08_ss click:200,250 friendly/teams "
       "play:100 play:screen pause/B1_pause play:screen pause/B14de_ol cross network/games",
-      "main/title cross main/01_main down down down cross network/games see:pc_game_num=1 right cross "
+      "main/title cross main/01_main down down down cross network/games see:pc_game_player1=2 right cross "
       "friendly/08_ss pad:right friendly/teams turn down cross "
       "play:100 play:screen pause/B1_pause turn pause/B1_pause cross "
       "play:screen pause/B14de_ol cross network/games",
-      "main/title cross main/01_main down down down cross network/games see:pc_game_num=1 right cross "
+      "main/title cross main/01_main down down down cross network/games see:pc_game_player1=3 right cross "
       "friendly/08_ss click:620,250 friendly/teams "
       "play:200 pause pause/B1_pause wait:100 cross "
       "play:screen pause/B14de_ol cross network/games"}},
