@@ -164,8 +164,11 @@ bool Core::mustWait()
         return true;
     if (!buildsFrames() && m_framesInFlight > kMostInFlight + framesOfRoundTrip())
         return true;
-    constexpr float kMostAhead = 1;
-    if (m_stepsAhead <= kMostAhead)
+    // How many steps a machine may be ahead on average. The limits of two machines add up to more than one
+    // step, or both would leave out records in turn. A guest's records travel first, so they should wait less
+    // at the host.
+    constexpr float kMostAhead = 1, kGuestsMostAhead = 0.25f;
+    if (m_stepsAhead <= (buildsFrames() ? kMostAhead : kGuestsMostAhead))
         return false;
     m_stepsAhead -= 1; // by leaving out this one
     return true;
