@@ -98,6 +98,7 @@ void Core::addLink(int slot)
     machine.ready = false;
     machine.pending.reset();
     machine.sentDamage = false;
+    machine.behind = machine.behindToSend = 0;
     machine.busyUntil = TIMER_getticks();
     machine.state = MACHINE::State::pending;
     PRINT_message("COMMCONN_allocNewConnection: COMM_CONNECTION_OK\n");

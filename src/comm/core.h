@@ -53,6 +53,9 @@ struct MACHINE
     bool ready = false; // has no more packets on their way (see synchronise())
     int barrier = 0;    // the last one that it has reached
     PacketList records; // that wait for the next frame
+    // How many fewer of them wait than of this machine's own, on average. The other machine is told in whole
+    // numbers; what they leave out is added to the next one.
+    float behind = 0, behindToSend = 0;
     // Until this time, its questions and markers use up the turns in which others could send.
     std::uint32_t busyUntil = 0;
     std::optional<INFO> pending; // a message of which pieces are missing

@@ -200,6 +200,9 @@ void Core::measureLead()
     const float ahead =
         joinsAsPeer() ? float(m_lead - m_peerLead) / 2 : float(isHost() ? m_lead : -m_peerLead);
     m_stepsAhead += (ahead - m_stepsAhead) * kWeight;
+    const int own = count(m_machines[m_id].records);
+    forActive([&](int, MACHINE& machine)
+              { machine.behind += (float(own - count(machine.records)) - machine.behind) * kWeight; });
 }
 
 void Core::checkSync()
@@ -318,14 +321,17 @@ bool Core::send(PCKTELEM& element)
     std::size_t length = packet.length;
     while (length > 1 && packet.payload[length - 1] == std::byte(0))
         --length;
-    const int own = count(m_machines[m_id].records);
     bool sent = true;
     forActive(
         [&](int id, MACHINE& machine)
         {
             if (!sent || !(element.destinations >> id & 1))
                 return;
-            packet.lead = std::int8_t(std::clamp(own - count(machine.records), -kMostLead, kMostLead));
+            // The average, since no records wait right after a frame has been made.
+            machine.behindToSend =
+                std::clamp(machine.behindToSend + machine.behind, -float(kMostLead), float(kMostLead));
+            packet.lead = std::int8_t(std::lround(machine.behindToSend));
+            machine.behindToSend -= float(packet.lead);
             sent = m_links.send(machine.slot,
                                 std::as_bytes(std::span(&packet, 1)).first(Packet::kHeaderBytes + length));
             if (sent)

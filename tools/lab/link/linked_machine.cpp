@@ -248,6 +248,7 @@ void runLinkedMachine(const LinkedMatch& linked, int machine, std::vector<std::u
     if (linked.quick)
         PLATFORM_simulateClock();
     GAME_init(std::move(settings));
+    MATCH_hooks.link.stop = [] {}; // whoever chooses to leave the match stays in it (endStep())
     s_machine = &own;
     CONTROLLERS_setdevices(press);
     INPUTSYS_setobserver(watchFrame);
