@@ -1,6 +1,8 @@
 #include "pres/cut_scene/engine.h"
 
+#include "ai/player/steering.h"
 #include "match/ball/possession.h"
+#include "match/core/attributes.h"
 #include "match/core/besim.h"
 #include "match/core/events.h"
 #include "match/core/hooks.h"
@@ -34,6 +36,16 @@ void startShot(const SceneNode& node)
     MATCH_hooks.camera.setShot({.shot = CameraShot::cutScene});
 }
 
+// A scene limits the speed and acceleration of its people; without this they would keep walking afterwards.
+void restoreTopSpeeds()
+{
+    for (const MatchTeam& team : match().teams)
+        for (const PlayerRef player : team.onPitch())
+            PLAYER_applyTopSpeed(*player);
+    for (VORNActor& body : match().actors->all)
+        body.setAcceleration(kUsualAcceleration);
+}
+
 void finishScene()
 {
     const bool repeats = g_scene->hold && g_scene->script;
@@ -44,6 +56,7 @@ void finishScene()
     if (repeats)
         return;
     g_scene->script = nullptr;
+    restoreTopSpeeds();
     BESIM_unfreeze();
     EVENT_post(GameEvent::cutSceneStopped);
 }
