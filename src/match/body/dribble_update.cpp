@@ -185,13 +185,15 @@ void DribbleNode::updateClass()
 
 DribbleNode::TouchChoice DribbleNode::chooseTouch(float ballDistance, const Reach& reach)
 {
-    constexpr float kWidestPush = 1 / 16.0f, kBouncing = 16, kTurnMargin = 6;
+    constexpr float kWidestPush = 1 / 16.0f, kBouncing = 16, kTurnMargin = 6, kBodyHeight = 96;
     m_touchSequence = nullptr;
     const float turn = MATCHMATH_wrapTurn(m_targetFacing - m_facing);
     // A first touch leaves the ball just within this distance or just beyond it. Whoever then wants to turn
     // does so at once: a push would send the ball half a second's run the wrong way.
     const bool turnsWithNewBall = m_touchCount == 1 && ANIM_directionSector(turn) != kStraightOn;
-    const bool pushes = ballDistance < reach.near && !turnsWithNewBall;
+    // No foot reaches a ball above the player's head: he waits until it comes down.
+    const bool pushes =
+        ballDistance < reach.near && match().ball.position.y < kBodyHeight && !turnsWithNewBall;
     TouchChoice choice = {.decided = pushes, .framesToPush = pushes ? 0 : reach.lookAhead};
     if (pushes)
     {
@@ -270,10 +272,13 @@ void DribbleNode::chooseTurn(float turn, TouchChoice& choice)
     // The sector that is played for each wanted one. A jostling player turns only by a quarter, a sprinter
     // by an eighth or about.
     constexpr int kJostlingSectors[] = {0, 0, 2, 2, 0, 6, 6, 0},
-                  kSprintingSectors[] = {4, 1, 1, 4, 4, 4, 7, 7};
+                  kSprintingSectors[] = {0, 1, 1, 4, 4, 4, 7, 7};
     constexpr int kSkillForVariant = 80;
     const int sector = ANIM_directionSector(turn);
     m_class = std::max(m_class, DribbleClass::running);
+    // Only the slower run has a move that takes a bouncing ball straight on.
+    if (m_class == DribbleClass::sprinting && sector == kStraightOn)
+        m_class = DribbleClass::running;
     m_plan.exitSector = m_class == DribbleClass::jostling    ? kJostlingSectors[sector]
                         : m_class == DribbleClass::sprinting ? kSprintingSectors[sector]
                                                              : sector;

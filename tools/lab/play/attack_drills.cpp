@@ -1,7 +1,9 @@
 // The drills of `lab play` for steering and for the player on the ball, who is unopposed.
 
 #include "ai/player/receive/kick_starters.h"
+#include "ai/player/receive/receive_plan.h"
 #include "lab/play/trial.h"
+#include "match/ball/kick.h"
 #include "match/control/control_state.h"
 #include "match/core/attributes.h"
 #include "match/core/movement.h"
@@ -271,8 +273,29 @@ bool turnsWithNewBall(Trial& trial)
            trial.playUntil(longestTurn, runsBack, runBack);
 }
 
+// Jogs after a ball that hops ahead of the player, and begins to sprint just before it comes down. He must
+// run on and not turn his back on the ball.
+bool sprintsAfterBouncingBall(Trial& trial)
+{
+    constexpr float ballSpeed = 7, nearGround = 26;
+    constexpr int longestHop = 60, sprintFrames = 45;
+    trial.clearPitch();
+    MatchPlayer& player = dribbleFrom(trial, {0, 0, -500});
+    const BallState& ball = match().ball;
+    const Vector3 way = MATCHMATH_fromHeading(Trial::turned(0.0f), ballSpeed);
+    BALL_launch({way.x, trial.draw(2.5f, 3.5f), way.z}, 0, 0);
+    AI_receivePlan(player)->kickCount = ball.kickCount; // as if the player's own touch had lifted it
+    trial.playUntil(
+        longestHop, [&] { return ball.velocity.y < 0 && ball.position.y < nearGround; },
+        [&] { return Hands{trial.stickFor(0)}; });
+    const auto turnsRound = [&]
+    { return MATCHMATH_absWrapTurn(PLAYER_getFacing(player) - Trial::turned(0.0f)) > 0.25f; };
+    return !trial.playUntil(sprintFrames, turnsRound, [&] { return Hands{trial.stickFor(0), Button::R1}; });
+}
+
 constexpr PlayDrill kAttackDrills[] = {{"steering", runsAsThePictureShows, 100},
                                        {"new-ball", turnsWithNewBall, 95},
+                                       {"bouncing-ball", sprintsAfterBouncingBall, 100},
                                        {"sprint", sprints, 100},
                                        {"response", answersPress, 95},
                                        {"first-time", playsFirstTime, 85},
