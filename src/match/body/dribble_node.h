@@ -168,7 +168,10 @@ private:
     void countDown(float frames);
     void startTrap();
     void returnToRun();
+    bool wantsToTurn() const;
+    bool hurriesToTurn() const;
     void updateRun(float frames);
+    float chaseSpeed() const;
     void advanceRun();
     void updateClass();
     TouchChoice chooseTouch(float ballDistance, const Reach& reach);
@@ -184,8 +187,10 @@ private:
     float planHighBall(float duration);
     void planTrap(const Sequence* trap);
     void planRunAfterSequence(const Sequence& sequence, float runFrames, float push);
+    bool isFeintChosen() const;
     int delayFrames() const;
     void stopBall();
+    void turnPushWithStick();
     void touchBall();
     void pushBall();
 

@@ -8,6 +8,7 @@
 #include "match/ball/predict.h"
 #include "match/body/dribble_node.h"
 #include "match/control/queries.h"
+#include "match/control/stick.h"
 #include "match/core/actors.h"
 #include "match/core/attributes.h"
 #include "system/random.h"
@@ -41,12 +42,17 @@ void DribbleNode::planTouch()
     }
 }
 
+bool DribbleNode::isFeintChosen() const
+{
+    return m_touchSequence && m_touchSequence->category == kCategoryFeint;
+}
+
 // Returns the extra frames that the player needs to reach the ball after this touch.
 int DribbleNode::delayFrames() const
 {
     constexpr int kAfterFeint = 5, kSprintDelay = 10, kHeavySprintDelay = 15;
     constexpr float kHeavyTouchChance[] = {0.15f, 0.1f, 0.05f, 0};
-    if (m_touchSequence && m_touchSequence->category == kCategoryFeint)
+    if (isFeintChosen())
     {
         const SequenceEvent* delay = m_touchSequence->findEvent(EventKind::touchDelay);
         return delay ? std::max(delay->count, 0) : kAfterFeint;
@@ -264,12 +270,30 @@ void DribbleNode::touchBall()
         m_plan.kick = DribblePlan::Kick::ground;
 }
 
+// A person may have moved the stick since the turn began. The ball, and the run after it, still follow the
+// stick by up to an eighth of a turn from the planned way.
+void DribbleNode::turnPushWithStick()
+{
+    constexpr float kWidestChange = 1 / 8.0f;
+    if (!CONTROL_getRunDirection(m_player->controller) || m_jostling || m_touchCount == 0 ||
+        m_plan.exitSector == kStraightOn || isFeintChosen())
+        return;
+    const float change =
+        std::clamp(MATCHMATH_wrapTurn(m_targetFacing - m_plan.exitHeading), -kWidestChange, kWidestChange);
+    const Vector3 ball = match().ball.position;
+    const PlaneHeading push = PLANE_distanceheading(m_plan.pushTarget, ball);
+    m_plan.pushTarget = PLANE_offset({ball.x, 0, ball.z}, push.distance, push.heading + change);
+    m_plan.exitHeading = MATCHMATH_wrapTurn(m_plan.exitHeading + change);
+    m_plan.afterTouchHeading = MATCHMATH_wrapTurn(m_plan.afterTouchHeading + change);
+}
+
 // A kick along the ground. The ball keeps some of its bounce, and a hard pass pops up at the first touch.
 void DribbleNode::pushBall()
 {
     constexpr float kLeastRise = 0.1f, kKeptStraight = 0.5f, kKeptInTurn = 0.75f, kSprintLift = 1.8f;
     constexpr float kHighestPop = 2.78971f, kSoftImpact = 8, kPopForEachSpeedUnit = 0.33f;
     constexpr float kMoving = 3, kFromTheSide = 1 / 12.0f, kTrapAfterBounce = 16;
+    turnPushWithStick();
     BallState& ball = match().ball;
     const Vector3 velocity = ball.velocity;
     const float speed = ball.horizontalSpeed, heading = ball.heading;

@@ -19,11 +19,6 @@ static const SequenceEvent& ballContactOf(const Sequence& sequence)
     return *sequence.findEvent(EventKind::ballContact);
 }
 
-static bool isFeint(const Sequence* sequence)
-{
-    return sequence && sequence->category == kCategoryFeint;
-}
-
 static bool isSlideTooFast(Vector3 slide)
 {
     constexpr float kFastestSlide = 5.5f;
@@ -112,6 +107,21 @@ void DribbleNode::returnToRun()
     playRun(link.way, m_touchInput->getBlendOutTime());
 }
 
+// Returns whether the wanted direction needs a move of its own, and not only a push to the side.
+bool DribbleNode::wantsToTurn() const
+{
+    return ANIM_directionSector(MATCHMATH_wrapTurn(m_targetFacing - m_facing)) != kStraightOn;
+}
+
+// A turn that a person asks for doesn't wait for the planned touch: the player runs up to the ball and turns
+// as soon as a move reaches it. The computer's players don't hurry, because they would be too hard to tackle.
+bool DribbleNode::hurriesToTurn() const
+{
+    constexpr int kFramesBetweenTouches = 12;
+    return CONTROL_getRunDirection(m_player->controller) && m_targetSpeed > 0 && !m_jostling && !m_highBall &&
+           m_touchCount > 0 && m_framesSinceTouch >= kFramesBetweenTouches && wantsToTurn();
+}
+
 void DribbleNode::updateRun(float frames)
 {
     advanceRun();
@@ -122,7 +132,9 @@ void DribbleNode::updateRun(float frames)
     const BallState& ball = match().ball;
     const Reach reach = reachOf(m_class, m_highBall);
     const float ballDistance = MATCHMATH_planarDistance(m_position, ball.position);
-    if (ballDistance < reach.near && ball.horizontalSpeed < m_speed && ball.position.y < kOnGround)
+    const bool catchesUp =
+        ballDistance < reach.near && ball.horizontalSpeed < m_speed && ball.position.y < kOnGround;
+    if (catchesUp || hurriesToTurn())
         m_countdown = std::min(m_countdown, 0);
     TouchChoice choice;
     // A player who has stopped the ball leaves it alone until he is asked to run again.
@@ -140,6 +152,19 @@ void DribbleNode::updateRun(float frames)
     choice.decided |= chooseSlowToStand(ballDistance < reach.near);
     if (choice.decided)
         startTouch(choice);
+}
+
+// Returns the speed at which the player wants to run after the ball.
+float DribbleNode::chaseSpeed() const
+{
+    // A pushed ball is as fast as a sprinter, who would reach it only when it slows down. For the few steps
+    // up to a turn he may therefore run a little faster than he can sprint.
+    constexpr float kFasterThanBall = 1.5f, kShareOfSprint = 1.1f;
+    const float usual = std::max(m_targetSpeed, m_minimumSpeed);
+    if (!hurriesToTurn())
+        return usual;
+    return std::max(usual, std::min(match().ball.horizontalSpeed + kFasterThanBall,
+                                    PLAYER_getSprintSpeed(*m_player) * kShareOfSprint));
 }
 
 // The player faces the ball and runs at it, except on his way back to its line after a turn. A ball at his
@@ -161,8 +186,7 @@ void DribbleNode::advanceRun()
     }
     else
     {
-        const float change =
-            std::clamp(std::max(m_targetSpeed, m_minimumSpeed) - m_speed, -kAcceleration, kAcceleration);
+        const float change = std::clamp(chaseSpeed() - m_speed, -kAcceleration, kAcceleration);
         stride = m_speed + change / 2;
         m_speed += change;
     }
@@ -190,7 +214,7 @@ DribbleNode::TouchChoice DribbleNode::chooseTouch(float ballDistance, const Reac
     const float turn = MATCHMATH_wrapTurn(m_targetFacing - m_facing);
     // A first touch leaves the ball just within this distance or just beyond it. Whoever then wants to turn
     // does so at once: a push would send the ball half a second's run the wrong way.
-    const bool turnsWithNewBall = m_touchCount == 1 && ANIM_directionSector(turn) != kStraightOn;
+    const bool turnsWithNewBall = m_touchCount == 1 && wantsToTurn();
     // No foot reaches a ball above the player's head: he waits until it comes down.
     const bool pushes =
         ballDistance < reach.near && match().ball.position.y < kBodyHeight && !turnsWithNewBall;
@@ -206,10 +230,13 @@ DribbleNode::TouchChoice DribbleNode::chooseTouch(float ballDistance, const Reac
 
     const bool bounces =
         ANIM_speedClass(m_jostling, m_speed) == DribbleClass::running && BALL_getMaxHeight() > kBouncing;
-    const bool needsSequence = m_highBall || bounces || ANIM_directionSector(turn) != kStraightOn;
-    const Vector3 ahead = BALL_predictPosition(reach.lookAhead, Extend::yes);
+    const bool needsSequence = m_highBall || bounces || wantsToTurn();
+    // Whoever has only just stopped sprinting is still as fast, and reaches as far for the turn.
+    const Reach turnReach =
+        hurriesToTurn() ? reachOf(std::max(m_class, ANIM_speedClass(false, m_speed)), false) : reach;
+    const Vector3 ahead = BALL_predictPosition(turnReach.lookAhead, Extend::yes);
     if (!pushes && needsSequence && ahead.y < kOnGround &&
-        MATCHMATH_planarDistance(m_position, ahead) <= reach.far + kTurnMargin)
+        MATCHMATH_planarDistance(m_position, ahead) <= turnReach.far + kTurnMargin)
         chooseTurn(turn, choice);
     return choice;
 }
@@ -282,7 +309,7 @@ void DribbleNode::chooseTurn(float turn, TouchChoice& choice)
     m_plan.exitSector = m_class == DribbleClass::jostling    ? kJostlingSectors[sector]
                         : m_class == DribbleClass::sprinting ? kSprintingSectors[sector]
                                                              : sector;
-    if (isFeint(m_touchSequence))
+    if (isFeintChosen())
         return;
     m_plan.exitHeading = MATCHMATH_wrapTurn(m_facing + turn);
     if (m_class == DribbleClass::jostling && m_plan.exitSector == kStraightOn)
@@ -298,7 +325,7 @@ bool DribbleNode::chooseSlowToStand(bool ballIsNear)
 {
     constexpr float kRolling = 0.1f;
     const Sequence* stop = ANIM_getDribbleTables().slowToStand;
-    if (!stop || isFeint(m_touchSequence) || m_class != DribbleClass::slow ||
+    if (!stop || isFeintChosen() || m_class != DribbleClass::slow ||
         ANIM_speedClass(m_jostling, m_speed) != DribbleClass::running ||
         match().ball.horizontalSpeed <= kRolling)
         return false;
@@ -329,7 +356,7 @@ void DribbleNode::startTouch(const TouchChoice& choice)
     const ItemLink* entry = sequence.getDefaultLink();
     if (!playTouch(ANIM_allocNode<SequenceInstance>(sequence), m_facing, entry ? entry->blendFrames : 0))
         return;
-    if (isFeint(&sequence))
+    if (isFeintChosen())
         m_request.followUp = false;
 
     const SequenceEvent* second = choice.requested == &sequence

@@ -249,10 +249,18 @@ bool cutsAside(Trial& trial)
            trial.playUntil(90, goesAside, hands);
 }
 
+bool runsWithBall(const MatchPlayer& player, float heading)
+{
+    constexpr float leastSpeed = 2, sameWay = 0.07f;
+    const PlaneHeading run = PLANE_distanceheading(ACTOR_of(player).computeVelocity());
+    return match().ball.possessor == player && run.distance > leastSpeed &&
+           MATCHMATH_absWrapTurn(run.heading - Trial::turned(heading)) < sameWay;
+}
+
 // Receives a pass with the stick held back to where it came from, and must soon run there.
 bool turnsWithNewBall(Trial& trial)
 {
-    constexpr float leastSpeed = 2, sameWay = 0.07f, atHisFeet = 40;
+    constexpr float atHisFeet = 40;
     constexpr int longestPass = 400, longestTurn = 75; // frames
     trial.clearPitch();
     dribbleFrom(trial, {0, 0, -500});
@@ -263,14 +271,21 @@ bool turnsWithNewBall(Trial& trial)
     const auto runBack = [&] { return Hands{trial.stickFor(0.5f)}; };
     const auto isReached = [&]
     { return match().ball.possessor == mate || PLAYER_distanceTo(mate, match().ball.position) < atHisFeet; };
-    const auto runsBack = [&]
-    {
-        const PlaneHeading run = PLANE_distanceheading(ACTOR_of(mate).computeVelocity());
-        return match().ball.possessor == mate && run.distance > leastSpeed &&
-               MATCHMATH_absWrapTurn(run.heading - Trial::turned(0.5f)) < sameWay;
-    };
     return trial.playUntil(longestPass, isReached, runBack) &&
-           trial.playUntil(longestTurn, runsBack, runBack);
+           trial.playUntil(
+               longestTurn, [&] { return runsWithBall(mate, 0.5f); }, runBack);
+}
+
+// Turns the stick aside in a sprint, lets go of the sprint button, and must soon run there with the ball.
+bool turnsFromSprint(Trial& trial)
+{
+    constexpr int longestTurn = 55; // frames
+    trial.clearPitch();
+    const MatchPlayer& player = dribbleFrom(trial, {0, 0, -500});
+    trial.play(int(trial.draw(60, 125)), {trial.stickFor(0), Button::R1});
+    const float side = trial.number % 3 ? 0.25f : -0.25f;
+    return trial.playUntil(
+        longestTurn, [&] { return runsWithBall(player, side); }, [&] { return Hands{trial.stickFor(side)}; });
 }
 
 // Jogs after a ball that hops ahead of the player, and begins to sprint just before it comes down. He must
@@ -295,6 +310,7 @@ bool sprintsAfterBouncingBall(Trial& trial)
 
 constexpr PlayDrill kAttackDrills[] = {{"steering", runsAsThePictureShows, 100},
                                        {"new-ball", turnsWithNewBall, 95},
+                                       {"sprint-turn", turnsFromSprint, 95},
                                        {"bouncing-ball", sprintsAfterBouncingBall, 100},
                                        {"sprint", sprints, 100},
                                        {"response", answersPress, 95},
