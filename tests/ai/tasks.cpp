@@ -2,6 +2,7 @@
 
 #include "../match/two_teams.h"
 #include "ai/player/move_groups.h"
+#include "ai/player/tasks/forward_run.h"
 #include "ai/player/tasks/gestures.h"
 #include "ai/team/formation/slots.h"
 #include "match/assist/receiver_rating.h"
@@ -91,6 +92,43 @@ TEST_F(Tasks, ARaisedArmComesDownAfterASecondEvenInAFrozenMatch)
     EXPECT_TRUE(MOVEGROUP_isPlaying(runner, kArmUpGroup));
     run(1);
     EXPECT_TRUE(MOVEGROUP_isPlaying(runner, kRunGroup));
+}
+
+TEST_F(Tasks, ARaisedArmComesDownWhateverTheRunnerDoesMeanwhile)
+{
+    Animation::VORNActor& actor = ACTOR_of(runner);
+    const struct
+    {
+        const char* what;
+        std::function<void()> change, goOn;
+    } cases[] = {
+        {"is sent on another run", [&] { AI_beginRunToPoint(runner); }, [] {}},
+        {"slows to a walk", [&] { actor.setSpeed(1); }, [&] { actor.setSpeed(6); }},
+        {"plays a move",
+         [&] { actor.playSequence(*Animation::ANIM_findSequence("HIT_W_BALL_FRONT_JOG"), 0, 0); },
+         [&] { actor.returnToLocomotion(); }},
+    };
+    BESIM_freeze();
+    for (const auto& c : cases)
+    {
+        BALL_setPossessor(player(0, 5), Touch::plain);
+        AI_placeStanding(runner, {}, 0);
+        actor.setMoveTarget({0, 0, 3000}, true);
+        actor.setSpeed(6);
+        run(60);
+        MOVEGROUP_armUpForRun(runner);
+        run(5);
+        EXPECT_TRUE(MOVEGROUP_isPlaying(runner, kArmUpGroup)) << c.what;
+        c.change();
+        run(55);
+        c.goOn();
+        for (int frame = 0; frame < 40; frame++)
+        {
+            EXPECT_FALSE(MOVEGROUP_isPlaying(runner, kArmUpGroup)) << c.what;
+            run(1);
+        }
+        EXPECT_TRUE(MOVEGROUP_isPlaying(runner, kRunGroup)) << c.what;
+    }
 }
 
 TEST_F(Tasks, AHumanRunsSprintsAndStopsByTheStick)

@@ -58,6 +58,7 @@ std::optional<LocomotionTables> ANIM_buildLocomotionTables(const SequenceBank& b
     LocomotionTables tables{.runGroup = findRequired<MoveGroup>(bank, "PHASE_MOVEGROUP"),
                             .walkGroup = findRequired<MoveGroup>(bank, "PLAYER_WALK_MG"),
                             .keeperWithBallGroup = ANIM_findItem<MoveGroup>(bank, "KEEPER_WITH_BALL_MG"),
+                            .armUpGroup = ANIM_findItem<MoveGroup>(bank, "PLAYER_ARM_UP_MG"),
                             .stand = findRequired<Sequence>(bank, "M_STAND"),
                             .defaultIdle = findRequired<Sequence>(bank, "DEFAULT_IDLE")};
     if (!tables.runGroup || !tables.walkGroup || !tables.stand || !tables.defaultIdle)

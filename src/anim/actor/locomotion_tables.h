@@ -63,6 +63,7 @@ struct LocomotionTables
 
     const MoveGroup *runGroup, *walkGroup;
     const MoveGroup* keeperWithBallGroup; // may be null
+    const MoveGroup* armUpGroup;          // a run with a raised arm; may be null
     const Sequence *stand, *defaultIdle;
 
     struct Transition

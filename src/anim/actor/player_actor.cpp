@@ -21,6 +21,14 @@ float drawIdleRate()
     return kSlowest + float(RAND_next16() % 1000) * 0.001f * (kFastest - kSlowest);
 }
 
+// Returns the group in which an actor runs on after a walk or a sequence. A raised arm stays down then: its
+// player lowers it only while he runs, and may have missed the time.
+const MoveGroup& groupToResume(const MoveGroup& group)
+{
+    const LocomotionTables& tables = ANIM_getLocomotionTables();
+    return &group == tables.armUpGroup ? *tables.runGroup : group;
+}
+
 float easeTowards(float value, float target, float largestStep)
 {
     return std::fabs(target - value) <= largestStep ? target
@@ -219,7 +227,7 @@ void VORNActor::updateGait()
     if (m_gaitChangeFrames <= (walks ? kFramesBeforeRunning : kFramesBeforeWalking))
         return;
     if (!walks)
-        m_runGroup = &node->getMoveGroup();
+        m_runGroup = &groupToResume(node->getMoveGroup());
     switchGait(walks ? *m_runGroup : walkGroup, kGaitBlend);
 }
 
@@ -306,7 +314,7 @@ void VORNActor::updateLook()
 void VORNActor::steer(LocomotionNode& node, float frames)
 {
     constexpr float kLeanPerTurn = -50, kMostLeanChange = 0.05f, kBodyTurnRate = 0.02f;
-    m_locomotionGroup = &node.getMoveGroup();
+    m_locomotionGroup = &groupToResume(node.getMoveGroup());
     adoptStride(node);
     if (m_speed < kStandingSpeed)
         m_moveDirection = m_wantedDirection;
@@ -326,7 +334,7 @@ void VORNActor::steer(LocomotionNode& node, float frames)
     const float bodyAngle = MATCHMATH_wrapTurn(m_bodyFacing - m_moveDirection);
     m_speed += std::clamp(m_wantedSpeed - m_speed, -frames * m_acceleration, frames * m_acceleration);
     m_speed = std::clamp(m_speed, 0.0f, node.getTopSpeed(bodyAngle));
-    m_phase += frames / MOVEGROUP_getCycleLength(*m_locomotionGroup, bodyAngle, m_speed);
+    m_phase += frames / MOVEGROUP_getCycleLength(node.getMoveGroup(), bodyAngle, m_speed);
     if (m_phase > 1)
         m_phase -= 1;
 

@@ -1,5 +1,6 @@
 #include "ai/player/tasks/forward_run.h"
 
+#include "ai/player/move_groups.h"
 #include "ai/player/steering.h"
 #include "ai/player/tasks/tasks.h"
 #include "match/core/attributes.h"
@@ -31,8 +32,12 @@ void AI_beginRunToPoint(MatchPlayer& player)
     constexpr int longestHold = 60, earliestCall = 5, callSpread = 30;
     player.runDuration = PLAYER_getAttribute(player, Attribute::awareness) * longestHold / 100;
     if (const PlayerRef holder = match().ball.possessor; holder && holder->team == player.team)
-        PLAYER_setTimedCallback(player, earliestCall + RAND_next16() % callSpread,
-                                TimedCallback::armUpForRun);
+    {
+        const int delay = earliestCall + RAND_next16() % callSpread;
+        // A player has only one timed callback, and an arm that is up already needs it to come down.
+        if (!MOVEGROUP_isPlaying(player, kArmUpGroup))
+            PLAYER_setTimedCallback(player, delay, TimedCallback::armUpForRun);
+    }
     AI_setSteerTarget(player, player.runTarget);
     AITASK_set(player, Task::runToPoint);
 }
