@@ -50,7 +50,7 @@ static PlayerRef chooseCalledRunner(const MatchPlayer& player)
     const float direction = CONTROL_getRunDirection(player.controller).value_or(PLAYER_getFacing(player));
     if (const PlayerRef ahead = PLAYER_pickTeammateByBearing(player, direction, BearingSearch::throughPass))
         return ahead;
-    return ASSIST_pickRunnerByLine(player, TEAM_getDefensiveLine(*player.team->opponent).value_or(0));
+    return ASSIST_pickRunnerByLine(player, TEAM_getDefensiveLine(*player.team).value_or(0));
 }
 
 static void aimCalledRun(MatchPlayer& runner)

@@ -173,6 +173,23 @@ bool callsRun(Trial& trial)
     return called && Trial::turned(PLAYER_getPosition(mate)).z > start + 240;
 }
 
+// With nobody ahead of the player on the ball, a forward runs, not a defender.
+bool callsRunFromBehind(Trial& trial)
+{
+    trial.clearPitch();
+    dribbleFrom(trial, {trial.draw(-500, 500), 0, 900});
+    const MatchPlayer& forward = trial.place(Trial::mate(kRunner), {trial.draw(-900, 900), 0, 600});
+    for (const int defender : {2, 3})
+        trial.place(Trial::mate(defender), {defender == 2 ? -400.0f : 400.0f, 0, -900});
+    for (const int defender : {2, 3})
+        trial.hold(trial.place(Trial::opponent(defender), {defender == 2 ? -1200.0f : 1200.0f, 0, 2000}));
+    trial.seat.forgetSights();
+    const float stick = trial.stickFor(0);
+    trial.play(Trial::kTapFrames, {stick, Button::L2});
+    trial.step({stick});
+    return forward.task == Task::runToPoint;
+}
+
 bool goesFartherWithLongerHold(Trial& trial)
 {
     const auto lengthOf = [&](int holdFrames)
@@ -321,6 +338,7 @@ constexpr PlayDrill kAttackDrills[] = {{"steering", runsAsThePictureShows, 100},
                                        {"lob", playsLob, 50},
                                        {"cross", crosses, 50},
                                        {"called-run", callsRun, 85},
+                                       {"called-run-from-behind", callsRunFromBehind, 95},
                                        {"longer-hold", goesFartherWithLongerHold, 95},
                                        {"shot", shootsWhereAimed, 60},
                                        {"sniper", passesInSniperMode, 85},
