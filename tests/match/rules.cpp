@@ -53,6 +53,7 @@ TEST_F(Rules, theWhistleWaitsForAnAttack)
         int possessionFrames;
         PlayState before;
         bool ends;
+        int periodLength = 240; // clock seconds
     } cases[] = {
         {"at least ten seconds are added", 10, 2000, 200, PlayState::kickOff, false},
         {"the ball is played around at the back", 11, 2000, 200, PlayState::kickOff, true},
@@ -61,6 +62,10 @@ TEST_F(Rules, theWhistleWaitsForAnAttack)
         {"it has reached the area", 11, -2700, 400, PlayState::kickOff, false},
         {"it is far too late", 120, -2700, 400, PlayState::kickOff, true},
         {"a corner was just taken", 120, 2000, 200, PlayState::cornerKick, false},
+        {"at least two seconds are added to a short half", 2, 2000, 200, PlayState::kickOff, false, 60},
+        {"the ball is played around at the back in a short half", 3, 2000, 200, PlayState::kickOff, true, 60},
+        {"an attack is on at the end of a short half", 29, -2700, 400, PlayState::kickOff, false, 60},
+        {"half as much again has been played", 30, -2700, 400, PlayState::kickOff, true, 60},
     };
     for (const auto& c : cases)
     {
@@ -72,7 +77,8 @@ TEST_F(Rules, theWhistleWaitsForAnAttack)
         state.previousPlayState = c.before;
         state.possessionFrames = c.possessionFrames;
         state.clock.frame += 200;
-        state.clock.periodTime = state.clock.periodLength + c.overtime;
+        state.clock.periodLength = c.periodLength;
+        state.clock.periodTime = c.periodLength + c.overtime;
         EVENT_post(GameEvent::periodOver);
         EXPECT_EQ(bool(state.clock.flags & kClockStopped), c.ends) << c.name;
     }

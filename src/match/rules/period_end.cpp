@@ -56,6 +56,14 @@ static std::optional<bool> isHeldAfterRestart()
     return {};
 }
 
+// Returns a limit in clock seconds, shortened in proportion for a period of less than four minutes, or else
+// the whistle could be held for as long as the period itself.
+static int limitForPeriod(int seconds)
+{
+    constexpr int fullLimitFrom = 240; // clock seconds
+    return std::min(seconds, seconds * match().state.clock.periodLength / fullLimitFrom);
+}
+
 // Tells whether an attack, a tackle or a ball in flight holds the whistle back. The longer the period has
 // overrun, the fewer of these do.
 static bool isHeldByPlay()
@@ -65,8 +73,8 @@ static bool isHeldByPlay()
     const MatchState& state = match().state;
     const BallState& ball = match().ball;
     const int overtime = state.clock.periodTime - state.clock.periodLength;
-    const int patience = std::max(state.clock.periodTime / 12, 60); // clock seconds
-    if (overtime <= alwaysPlayedSeconds)
+    const int patience = std::max(state.clock.periodTime / 12, limitForPeriod(60)); // clock seconds
+    if (overtime <= limitForPeriod(alwaysPlayedSeconds))
         return true;
     if (ball.pathBase > idleBallFrames || overtime >= 2 * patience)
         return false;
