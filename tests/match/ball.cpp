@@ -153,12 +153,15 @@ TEST_F(Ball, aDamagedBoardFileLeavesNoBoards)
 
 TEST_F(Ball, liesStillWhenItHasRolledOut)
 {
-    BALL_reset({}, KeepHolder::no);
-    BALL_launch({5, 0, 5}, 0, 0);
-    play(1200);
-    const Vector3 rest = ball.position;
-    EXPECT_EQ(BALL_predictPosition(100, Extend::yes), rest);
-    play(60);
-    EXPECT_EQ(ball.position, rest);
-    EXPECT_GT(rest.x, 200);
+    for (const float rise : {0.0f, 0.051f}) // the second bounces as softly as a ball can
+    {
+        BALL_reset({}, KeepHolder::no);
+        BALL_launch({5, rise, 5}, 0, 0);
+        play(1200);
+        const Vector3 rest = ball.position;
+        EXPECT_EQ(BALL_predictPosition(100, Extend::yes), rest) << rise;
+        play(60);
+        EXPECT_EQ(ball.position, rest) << rise;
+        EXPECT_GT(rest.x, 200);
+    }
 }
