@@ -84,15 +84,15 @@ ShortKickTask* undecidedKickOf(MatchPlayer& taker)
     return &AITASK_data<ShortKickTask>(taker);
 }
 
-// The stick, pushed up or down, turns the aim towards that side of the picture.
+// The stick, pushed to a side, turns the aim to that side of the picture, wherever the camera stands.
 void turnAimByStick(const MatchPlayer& taker, ShortKickTask& task)
 {
     constexpr float turnRate = 1.0f / 720, widest = 1.0f / 12;
-    const auto angle = CONTROL_getStickAngle(taker.controller);
-    if (!angle || std::fabs(*angle) <= 0.125f || std::fabs(*angle) >= 0.375f)
+    const auto direction = CONTROL_getStickDirection(taker.controller);
+    const float side = direction ? MATCHMATH_wrapTurn(*direction - task.kick.aim) : 0;
+    if (std::fabs(side) <= 0.125f || std::fabs(side) >= 0.375f)
         return;
-    const bool towardsPlusZ = MATCHMATH_absWrapTurn(task.kick.aim) < 0.25f;
-    const float turned = task.kick.aim + ((*angle > 0) == towardsPlusZ ? -turnRate : turnRate);
+    const float turned = task.kick.aim + std::copysign(turnRate, side);
     task.kick.aim = MATCHMATH_wrapTurn(
         task.startAim + std::clamp(MATCHMATH_wrapTurn(turned - task.startAim), -widest, widest));
 }

@@ -136,13 +136,22 @@ bool throwsWithoutAiming(Trial& trial)
     return receiver && receiver->team->index == 0;
 }
 
-// Cross plays the ball along the ground, square through the air.
+// Aims to a side for a second. Cross then plays the ball along the ground, square through the air.
 bool takesShortKick(Trial& trial, PlayState restart)
 {
+    constexpr int aimFrames = 60;
     const bool high = trial.number % 3 != 0;
+    const float side = trial.number % 7 < 4 ? 0.25f : -0.25f;
+    if (!waitForRestart(trial, restart))
+        return false;
+    for (int frame = 0; frame < aimFrames && !staysIdle(trial); frame++)
+        trial.step({trial.stickFor(side)});
+    const float ahead = MATCHMATH_heading(match().ball.position, TEAM_attackedGoal(match().teams[0]));
     if (!obeys(trial, restart, {{}, high ? Button::square : Button::cross}, 10))
         return false;
-    return staysIdle(trial) || high == trial.playUntil(30, [] { return match().ball.position.y > 60; });
+    const float way = PLANE_distanceheading(match().ball.velocity).heading;
+    return staysIdle(trial) || (MATCHMATH_wrapTurn(way - ahead) * side > 0 &&
+                                high == trial.playUntil(30, [] { return match().ball.position.y > 60; }));
 }
 
 bool takesGoalKick(Trial& trial)
