@@ -1,3 +1,4 @@
+#include "match/ball/kick.h"
 #include "match/ball/possession.h"
 #include "match/control/cues.h"
 #include "match/control/handover.h"
@@ -342,6 +343,15 @@ TEST_F(MatchCore, goalsAndCardsAreNoted)
     EXPECT_EQ(STATS_of(player(0, 3)).ownGoals, 1);
     EXPECT_EQ(match().statistics.goals.entries[0].scorerId, player(0, 3).id);
     EXPECT_EQ(STATS_of(player(0, 0)).goalsConceded, 2);
+    EXPECT_EQ(match().statistics.teams[1].shots, 1) << "an own goal is no shot";
+
+    // A shot on its way past the goal that goes in off an opponent.
+    STATS_recordShot(player(0, 9), false);
+    STATS_recordBallTouch(player(0, 9), kKickShot);
+    STATS_recordBallTouch(player(1, 3), 0);
+    STATS_recordGoal(0, player(0, 9), false);
+    EXPECT_EQ(match().statistics.teams[0].shots, 1);
+    EXPECT_EQ(match().statistics.teams[0].shotsOnTarget, 1);
 
     STATS_setCard(player(0, 3), Card::yellow);
     EXPECT_TRUE(STATS_hasCard(player(0, 3)));

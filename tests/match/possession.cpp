@@ -1,9 +1,11 @@
 #include "match/ball/possession.h"
+#include "ai/player/move_groups.h"
 #include "ai/player/tasks/tasks.h"
 #include "anim/match_animation.h"
 #include "geom2d/measure.h"
 #include "match/ball/ball.h"
 #include "match/ball/kick.h"
+#include "match/body/ball_hits.h"
 #include "match/two_teams.h"
 
 class Possession : public TwoTeams
@@ -87,6 +89,19 @@ TEST_F(Possession, aFootSendsTheBallOn)
         .accuracy = 0.1f, .heading = 0.05f, .tolerance = 0.01f, .maxRise = 20, .percent = 100};
     ASSERT_TRUE(BALL_kickAssisted(kicker, foot, {}, help));
     EXPECT_NEAR(MATH_atan2(ball.velocity.x, ball.velocity.z), 0.05f, 0.01f);
+}
+
+TEST_F(Possession, aReboundIsNeitherShotNorPass)
+{
+    MatchPlayer& defender = player(0, 3);
+    AI_placeStanding(defender, {0, 0, 100}, 0.5f);
+    BESIM_advanceActors(1);
+    BALL_reset({}, KeepHolder::no);
+    BALL_kickWithVelocity({0, 2, 20}, player(1, 9), kKickShot, 0, 0);
+    for (int frame = 0; frame < 10 && !BODY_ballHitsPlayer(defender, kPlainRebound); frame++)
+        BALL_update(1);
+    EXPECT_EQ(ball.lastKicker, PlayerRef(defender));
+    EXPECT_EQ(ball.kickFlags, 0u);
 }
 
 // Which way the ball's top goes, seen along its flight.

@@ -320,7 +320,7 @@ bool BALL_kickAssisted(const MatchPlayer& player, const BodyContact& part, const
     if (!kick)
         return false;
     kick->velocity.y = std::min(kick->velocity.y, help.maxRise);
-    BALL_recordKicker(player, match().ball.kickFlags);
+    BALL_recordKicker(player, 0);
     BALL_launch(kick->velocity, kick->spin, 0, kLaunchFrames, facingOf(player));
     return true;
 }
@@ -351,7 +351,7 @@ void BALL_deflectOffPart(const MatchPlayer& player, const BodyContact& part, flo
     Vector3 velocity = turnAboutUp(part.velocity, -turn) * power;
     velocity.y = -part.restitution * approach * part.normal.y + (1 - part.grip) * along.y;
     state.earliestTouchFrame = std::max(state.earliestTouchFrame, state.clock.frame + 5);
-    BALL_recordKicker(player, ball.kickFlags);
+    BALL_recordKicker(player, 0);
     BALL_launch(velocity, 0, 0, kLaunchFrames, facingOf(player));
 }
 

@@ -86,7 +86,7 @@ void rebound(MatchPlayer& player, const PartHit& hit, KickAssistance steering, f
     if (BALL_kickFromPart(player, hit.normal, partVelocity, restitution, kKickContextParry, steering))
         return;
     // Ball and part were moving apart: the ball is only grazed and goes on.
-    BALL_recordKicker(player, ball.kickFlags);
+    BALL_recordKicker(player, 0);
     BALL_launch({ball.velocity.x, std::min(ball.velocity.y, kFastestRise), ball.velocity.z}, ball.spin,
                 ball.lift, kGrazeFrames);
 }
@@ -130,10 +130,28 @@ bool isExemptFromBall(const MatchPlayer& player)
     return match().state.clock.frame < player.noStrikeFrame;
 }
 
-void reportHit(const MatchPlayer& player, PlayerRef attacker, bool wasOnTarget)
+// The ball as it was before it struck a player, who changes all of this.
+struct IncomingBall
+{
+    PlayerRef sender;
+    bool onTarget;
+    bool shot; // kicked as a shot, which was counted at the kick
+};
+
+IncomingBall noteIncomingBall()
+{
+    const BallState& ball = match().ball;
+    return {.sender = ball.possessor           ? ball.possessor
+                      : ball.previousPossessor ? ball.previousPossessor
+                                               : ball.lastKicker,
+            .onTarget = BALL_isSecondPathMarkValid(),
+            .shot = bool(ball.kickFlags & kKickShot)};
+}
+
+void reportHit(const MatchPlayer& player, const IncomingBall& incoming)
 {
     const PlayEvent event{.player = player, .team = player.team->index};
-    const bool stoppedShot = wasOnTarget && attacker && attacker->team != player.team;
+    const bool stoppedShot = incoming.onTarget && incoming.sender && incoming.sender->team != player.team;
     if (!player.isKeeper())
         return EVENT_post(stoppedShot ? GameEvent::deflected : GameEvent::bodyContact, event);
     EVENT_post(GameEvent::keeperStruck, event);
@@ -141,8 +159,8 @@ void reportHit(const MatchPlayer& player, PlayerRef attacker, bool wasOnTarget)
         match().referee.behaviour == RefereeBehaviour::afterGoal)
         return;
     STATS_countSave(player);
-    if (!(match().ball.kickFlags & kKickShot)) // a kick that was meant as a shot has been counted already
-        STATS_recordShot(*attacker, true);
+    if (!incoming.shot)
+        STATS_recordShot(*incoming.sender, true);
 }
 
 } // namespace
@@ -209,13 +227,10 @@ bool BODY_checkBallContacts()
         {
             if (isExemptFromBall(*player) || !isWithinBodyReach(*player))
                 continue;
-            const PlayerRef attacker = ball.possessor           ? ball.possessor
-                                       : ball.previousPossessor ? ball.previousPossessor
-                                                                : ball.lastKicker;
-            const bool wasOnTarget = BALL_isSecondPathMarkValid();
+            const IncomingBall incoming = noteIncomingBall();
             if (BODY_ballHitsPlayer(*player, steeringOfRebound(*player)))
             {
-                reportHit(*player, attacker, wasOnTarget);
+                reportHit(*player, incoming);
                 return true;
             }
         }

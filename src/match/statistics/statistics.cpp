@@ -226,17 +226,28 @@ void STATS_countGoal(const MatchPlayer& scorer)
     countFor(scorer, &PlayCounts::goals);
 }
 
-// Where it was shot from: the scorer's last touch. That was a shot on target, if it has not been counted yet.
-static Vector3 placeOfGoal(const MatchPlayer& scorer)
+// Returns the newest touch by the player, or null if it isn't among the last few. Somebody else may have
+// deflected the ball since.
+static const TouchEntry* findLastTouch(const MatchPlayer& player)
 {
-    const TouchEntry* touch = match().statistics.touches.newest();
-    if (!touch)
-        return {};
-    const bool his = touch->player == scorer;
-    const Vector3 place = his ? touch->position : PLAYER_getPosition(scorer);
-    if (!his || !(touch->kickFlags & kKickShot) || match().state.restartKind == PlayState::penaltyKick)
-        STATS_recordShotAt(scorer, place, true);
-    return place;
+    const auto& touches = match().statistics.touches;
+    for (int i = touches.count - 1; i >= 0; i--)
+        if (touches.entries[i].player == player)
+            return &touches.entries[i];
+    return nullptr;
+}
+
+// A goal is a shot on target. Most have been counted at the kick, but a deflected one perhaps as going wide.
+static void countShotOfGoal(const MatchPlayer& scorer, const TouchEntry* touch, Vector3 place)
+{
+    if (!touch || !(touch->kickFlags & kKickShot) || match().state.restartKind == PlayState::penaltyKick)
+        return STATS_recordShotAt(scorer, place, true);
+    auto& shots = match().statistics.shots;
+    ShotEntry& shot = shots.entries[std::max(shots.count - 1, 0)];
+    if (shot.playerId != scorer.id || shot.kind != ShotKind::offTarget)
+        return;
+    shot.kind = ShotKind::onTarget;
+    countFor(scorer, &PlayCounts::shotsOnTarget);
 }
 
 static void creditGoal(const MatchPlayer& scorer, PlayerRef ownGoalPlayer)
@@ -259,6 +270,10 @@ void STATS_recordGoal(int team, const MatchPlayer& scorer, bool ownGoal, bool pe
     const bool shootout = state.clock.kind == PeriodKind::shootout;
     if (!shootout && state.gameMode != GameMode::penaltyPractice)
         statistics.teams[team].goals++;
+    const TouchEntry* touch = findLastTouch(scorer);
+    const Vector3 place = touch ? touch->position : PLAYER_getPosition(scorer);
+    if (!ownGoal)
+        countShotOfGoal(scorer, touch, place);
     statistics.goals.add({.team = team,
                           .ownGoal = ownGoal,
                           .penalty = penalty,
@@ -266,7 +281,7 @@ void STATS_recordGoal(int team, const MatchPlayer& scorer, bool ownGoal, bool pe
                           .scorerId = ownGoalPlayer ? ownGoalPlayer->id : scorer.id,
                           .seconds = clockSeconds(),
                           .score = {statistics.teams[0].goals, statistics.teams[1].goals},
-                          .position = STATS_toFirstHalf(placeOfGoal(scorer))});
+                          .position = STATS_toFirstHalf(place)});
     if (const PlayerRef keeper = match().teams[1 - team].sheetGoalkeeper;
         keeper && state.matchMode != MatchMode::situation)
         STATS_of(*keeper).goalsConceded++;
