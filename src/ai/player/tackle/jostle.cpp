@@ -132,6 +132,12 @@ bool isContactOver(MatchPlayer& player, const ContactState& state)
 void approachPartner(MatchPlayer& player, const ContactState& state)
 {
     constexpr float kSpeed = 5, kLockDistance = 48;
+    constexpr int kLongestApproach = 60, kPauseNotMet = 200; // frames
+    if (player.subStateFrames > kLongestApproach)            // they run round each other
+    {
+        player.noPairingFrame = DUEL_now() + kPauseNotMet;
+        return AI_endContact(player);
+    }
     const Vector3 partner = PLAYER_getPosition(*state.partner);
     ACTOR_of(player).setMoveTarget(partner, false);
     AI_setSpeed(player, kSpeed);
