@@ -125,6 +125,7 @@ constexpr std::array<MoveFamily, kMoveFamilies> kFamilies = {{
     {"catches", "KEEPER_CATCH"},
     {"parries", "KEEPER_PARRY KEEPER_DEFLECT"},
     {"beatenDives", "KEEPER_MISS KEEPER_NOCHANCE"},
+    {"punches", "KEEPER_FREESAVEB KEEPER_FREESAVEC"},
     {"interceptions", "KEEPER_FREESAVE GOALIE_FREE KEEPER_STEP"},
     {"pickUps", "KEEPER_PICKUP"},
     {"distribution", "KEEPER_"},

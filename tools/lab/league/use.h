@@ -11,7 +11,7 @@
 namespace Lab
 {
 
-inline constexpr std::size_t kOptionKinds = 7, kDribbleKinds = 4, kMoveFamilies = 45;
+inline constexpr std::size_t kOptionKinds = 7, kDribbleKinds = 4, kMoveFamilies = 46;
 inline constexpr std::size_t kUses = kTasks + kOptionKinds + kDribbleKinds + kMoveFamilies;
 
 // The names in the order of UseCounts::entries, such as "task-shield", "option-cross" and "moves-feints".

@@ -144,7 +144,8 @@ public:
     // Tries every row for the ball at that point, that many frames from now.
     void tryFrame(int frames, Vector3 point)
     {
-        constexpr float plainHeight = 16, fistHeight = 3.2f;
+        constexpr float plainHeight = 16;
+        constexpr float fistHeight = 8; // a fist meets less of the ball than two hands
         constexpr int longestDelay = 4, lastResort = 99999;
         const PlaneHeading way = PLANE_distanceheading(point, m_position);
         const std::uint32_t barred = barredFlags(frames, point);
