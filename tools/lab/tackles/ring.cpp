@@ -12,6 +12,7 @@
 #include "match/body/ball_hits.h"
 #include "match/body/dribble_tables.h"
 #include "match/core/attributes.h"
+#include "match/core/movement.h"
 #include "match/core/player_frame.h"
 #include "match/core/search.h"
 #include "match/rules/fouls.h"
@@ -44,7 +45,10 @@ Ring::Ring(const std::vector<std::string>& settings) : m_match(HeadlessMatch::en
 
 void Ring::onEvent(GameEvent event, const EventPayload&)
 {
-    g_ring->record.events[std::size_t(event)]++;
+    DuelRecord& record = g_ring->record;
+    record.events[std::size_t(event)]++;
+    if (event == GameEvent::foulContact)
+        record.foulDistance = PLAYER_distanceToPlayer(g_ring->attacker(), g_ring->defender());
 }
 
 static void setSkills(const MatchPlayer& player, int skill)

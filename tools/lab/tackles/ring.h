@@ -24,7 +24,8 @@ struct DuelRecord
     bool ballWon = false;      // the defender has played the ball or held it
     bool manFirst = false;     // the attacker went down before that
     bool brokenOut = false;
-    bool foul = false; // the referee has not waved play on
+    bool foul = false;      // the referee has not waved play on
+    float foulDistance = 0; // between the two, in units, when the contact is reported to him
     bool card = false, injury = false;
     // The frame of the film in which the ball is won, or either player goes down or is fooled.
     int climax = -1;

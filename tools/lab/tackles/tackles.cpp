@@ -21,6 +21,7 @@ struct DuelTally
     int duels = 0, attempts = 0, won = 0, missed = 0, dodged = 0, brokenOut = 0, fouls = 0, cards = 0,
         injuries = 0;
     int attemptsWon = 0, manFirst = 0, manFirstUnpunished = 0, unfinished = 0;
+    float farthestFoul = 0; // units between the two
     std::bitset<kTasks> tasks;
 
     void add(const Ring& ring)
@@ -39,6 +40,7 @@ struct DuelTally
         fouls += duel.foul;
         cards += duel.card;
         injuries += duel.injury;
+        farthestFoul = std::max(farthestFoul, duel.foulDistance);
         manFirst += duel.manFirst;
         manFirstUnpunished += duel.manFirst && !duel.foul;
         unfinished += ring.isDuelling() && match().state.playState == PlayState::open;
@@ -117,6 +119,7 @@ int checkDuels(Ring& ring, int count)
     good &= expectWithin("duels that never end", float(all.unfinished), 0, 0);
     good &= expectWithin("standing tackles from the front that win, %",
                          percent(front.attemptsWon, front.attempts), 25, 85);
+    good &= expectWithin("units between the two at a foul from the front", front.farthestFoul, 1, 60);
     const DuelTally& lunges = tallies["lunge from behind"];
     good &=
         expectWithin("lunges from behind that are fouls, %", percent(lunges.fouls, lunges.duels), 50, 100);

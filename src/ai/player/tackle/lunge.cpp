@@ -36,9 +36,16 @@ struct ConsTackleState
     Vector3 releasePoint; // where the ball is played when he gets it
     bool live;
     bool eventsPending;
-    // If he has knocked his target down: the frame by which he must have got to the ball. Otherwise 0.
+    // If he has knocked his target down: the frame by which he must have got to the ball, unless the two part
+    // sooner. Otherwise 0.
     int foulFrame;
 };
+
+bool doBodiesTouch(const MatchPlayer& player, const MatchPlayer& other)
+{
+    constexpr float kReach = 50;
+    return MATCHMATH_octagonalDistance(PLAYER_getPosition(player), PLAYER_getPosition(other)) < kReach;
+}
 
 bool isInAttackingThird(const MatchPlayer& player)
 {
@@ -198,7 +205,7 @@ KnockDown collideWithHolder(MatchPlayer& player, ConsTackleState& state)
 {
     constexpr float kFromBehind = 1.0f / 3, kRunning = 4, kHardImpact = 6;
     constexpr int kSettled = 50, kDawdling = 150; // frames of possession
-    constexpr int kFramesToBall = 15;             // whoever takes longer has fouled
+    constexpr int kFramesToBall = 10;             // whoever takes longer has fouled
     MatchPlayer& target = *state.target;
     const BallState& ball = match().ball;
     const bool running = PLAYER_getSpeed(target) >= kRunning;
@@ -230,9 +237,8 @@ KnockDown collideWithHolder(MatchPlayer& player, ConsTackleState& state)
 
 KnockDown meetTarget(MatchPlayer& player, ConsTackleState& state)
 {
-    constexpr float kBodiesTouch = 50;
     const MatchPlayer& target = *state.target;
-    if (MATCHMATH_octagonalDistance(PLAYER_getPosition(player), PLAYER_getPosition(target)) >= kBodiesTouch)
+    if (!doBodiesTouch(player, target))
         return KnockDown::none;
     if ((state.live || !target.tackle.live) && match().ball.controlPlayer == target)
         return collideWithHolder(player, state);
@@ -329,7 +335,8 @@ void AITASK_tacklerFall(MatchPlayer& player)
         return;
     if (touched)
         takeBall(player, state, knockDown);
-    else if (state.foulFrame && DUEL_now() >= std::min(state.foulFrame, state.endFrame))
+    else if (state.foulFrame && (DUEL_now() >= std::min(state.foulFrame, state.endFrame) ||
+                                 !doBodiesTouch(player, *state.target)))
     {
         state.foulFrame = 0;
         state.eventsPending = false;
