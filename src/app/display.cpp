@@ -114,9 +114,8 @@ void APP_setdisplaymode()
     SGR_setVSync(vsync != VSyncMode::off);
     SGR_setTripleBuffering(vsync == VSyncMode::tripleBuffered);
     SGR_getDisplay().SetGamma(VAR_getfloat("DISPLAY/GAMMA"));
-    constexpr float kNarrowestWidescreen = (4.0f / 3 + 16.0f / 9) / 2;
     const int width = VAR_getint("DISPLAY/WIDTH"), height = VAR_getint("DISPLAY/HEIGHT");
-    VAR_setint("OPTIONS/WIDESCREEN", float(width) > kNarrowestWidescreen * float(height));
+    VAR_setint("OPTIONS/WIDESCREEN", width * 3 != height * 4);
     if (!SGR_setDisplayMode({.width = width,
                              .height = height,
                              .colourBits = 32,

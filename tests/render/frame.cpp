@@ -34,18 +34,25 @@ TEST_F(RendererFrame, KeepsItsStencilAndCoversTheScreenInANewMode)
     EXPECT_EQ(SGR_getAspect(), 0.5f);
 }
 
-TEST_F(RendererFrame, WidescreenKeepsTheVerticalView)
+// A unit is as long to the side as upwards, and the height of the view does not depend on the width.
+TEST_F(RendererFrame, WidescreenKeepsProportionsAndTheVerticalView)
 {
-    const Vector3 point = {10, 20, -100};
-    SGR_setPerspective({60, 5, 1000});
-    const Vector4 standard = SGR_projectToScreen(point);
-    SGR_setWidescreen(true);
-    SGR_setPerspective({60, 5, 1000});
-    const Vector4 wide = SGR_projectToScreen(point);
-    EXPECT_NEAR(SGR_getPerspective().fieldOfView, 75.2f, 0.05f);
-    EXPECT_NEAR(standard.x, 320 + 0.1f * 554.26f, 0.01f);
-    EXPECT_NEAR(wide.y, standard.y, 0.01f);
-    EXPECT_NEAR(wide.x - 320, (standard.x - 320) * 0.75f, 0.01f);
+    const Perspective perspective = {60, 5, 1000};
+    constexpr float kPixelsOfUnit = 0.01f * 554.26f; // at a distance of 100, in a picture 480 high
+    for (const auto& [width, fieldOfView] :
+         {std::pair(600, 56.8f), {640, 60.0f}, {768, 69.4f}, {853, 75.1f}, {1120, 90.6f}})
+    {
+        ASSERT_TRUE(SGR_setDisplayMode({width, 480, 32, true}));
+        SGR_setWidescreen(true);
+        SGR_setPerspective(perspective);
+        const Vector4 pixel = SGR_projectToScreen({10, 20, -100});
+        EXPECT_NEAR(SGR_getPerspective().fieldOfView, fieldOfView, 0.1f);
+        EXPECT_NEAR(pixel.x - float(width) / 2, 10 * kPixelsOfUnit, 0.01f);
+        EXPECT_NEAR(240 - pixel.y, 20 * kPixelsOfUnit, 0.01f);
+    }
+    SGR_setWidescreen(false); // what fills a 4:3 picture fills this one
+    SGR_setPerspective(perspective);
+    EXPECT_NEAR(SGR_projectToScreen({57.73f, 0, -100}).x, 1120, 0.5f);
 }
 
 TEST_F(RendererFrame, CachesFiftyImmediateTextures)

@@ -189,9 +189,11 @@ void drawFrame(const RunningTransition& transition, int frame)
         for (const UGroup& mesh : model->groups())
             drawMesh(mesh, frame, transition.logo);
     }
-    SGR_setWidescreen(VAR_getint("OPTIONS/WIDESCREEN"));
     SGR_setViewMatrix(keptView);
-    SGR_setPerspective(kept);
+    SGR_setPerspective(
+        kept); // while widescreen is off: its field of view has been fitted to the picture already
+    SGR_setWidescreen(VAR_getint("OPTIONS/WIDESCREEN"));
+    SGR_applyProjection();
 }
 
 } // namespace

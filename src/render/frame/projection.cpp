@@ -8,7 +8,7 @@
 namespace
 {
 
-constexpr float kStandardAspect = 4.0f / 3, kWideAspect = 16.0f / 9;
+constexpr float kStandardAspect = 4.0f / 3;
 constexpr float kHalfAngleToRadians = std::numbers::pi_v<float> / 360;
 
 struct Projection
@@ -51,7 +51,7 @@ void SGR_setPerspective(Perspective perspective)
 {
     if (s_projection.widescreen)
         perspective.fieldOfView = std::atan(std::tan(perspective.fieldOfView * kHalfAngleToRadians) *
-                                            (kWideAspect / kStandardAspect)) /
+                                            (SGR_getAspect() / kStandardAspect)) /
                                   kHalfAngleToRadians;
     s_projection.perspective = perspective;
     s_projection.screenSpace = false;
@@ -96,8 +96,8 @@ void SGR_setWidescreen(bool on)
 
 float SGR_getAspect()
 {
-    if (SGR_getViewPortIndex() == kFullScreenViewPort)
-        return s_projection.widescreen ? kWideAspect : kStandardAspect;
+    if (SGR_getViewPortIndex() == kFullScreenViewPort && !s_projection.widescreen)
+        return kStandardAspect;
     const QVGL::ViewPort::Rect rect = SGR_getMainViewPort().GetRect();
     return rect.width / std::max(rect.height, 1.0f);
 }

@@ -10,8 +10,9 @@ struct Perspective
     float nearPlane = 20, farPlane = 17500;
 };
 
-// Selects the perspective mode. The field of view is that of a 4:3 screen: in widescreen it is widened so
-// that the vertical view stays the same, and SGR_getPerspective returns the widened angle.
+// Selects the perspective mode. The field of view is that of a 4:3 screen: in widescreen it is fitted to the
+// picture's own shape so that the vertical view stays the same, and SGR_getPerspective returns the fitted
+// angle.
 void SGR_setPerspective(Perspective perspective);
 Perspective SGR_getPerspective();
 void SGR_setScreenSpace(bool on);
@@ -21,8 +22,12 @@ void SGR_applyProjection();
 // Returns everything here to its state at start-up.
 void SGR_resetProjection();
 
-void SGR_setWidescreen(bool on); // takes effect with the next SGR_setPerspective
-// Returns 4:3 or 16:9 for the full screen, and another view port's own shape.
+// In widescreen, the full screen shows the world in its right proportions, whatever the screen's shape.
+// Without it, what would fill a 4:3 picture is stretched over the whole screen. Takes effect with the next
+// SGR_setPerspective.
+void SGR_setWidescreen(bool on);
+// Returns the width of the picture that the perspective is made for, divided by its height: 4:3 for the full
+// screen without widescreen, and otherwise the view port's own.
 float SGR_getAspect();
 
 // The view matrices take effect with the next change of the projection.

@@ -100,7 +100,7 @@ void aimCamera(Vector3 target, float distance, float heading, float elevation, f
     CameraPose pose = {.heading = heading * kRadiansPerTurn, .pitch = -elevation * kRadiansPerTurn};
     pose.position = target - DEBUGCAM_getdirection(pose) * distance;
     SGR_setViewMatrix(DEBUGCAM_makeview(pose));
-    SGR_setWidescreen(SGR_getScreenWidth() * 3 > SGR_getScreenHeight() * 4);
+    SGR_setWidescreen(true);
     SGR_setPerspective({fieldOfViewDegrees, distance * kNearestShare, distance * kFarthestShare});
 }
 

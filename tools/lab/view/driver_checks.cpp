@@ -1,14 +1,20 @@
 // The checks of `lab view --check` that concern the render driver: the picture follows the match, smoothly
 // and without changing it, and costs no more than it may.
 
+#include "app/display.h"
 #include "lab/expect.h"
 #include "lab/memory/bytes_in_use.h"
 #include "lab/view/reference_shots.h"
 #include "lab/view/view_checks.h"
 #include "match/core/hash.h"
 #include "match/core/match.h"
+#include "pres/transition/transition.h"
 #include "qvgl/display/device_state.h"
+#include "render/frame/projection.h"
 #include "render/match/scene_update.h"
+#include "system/settings.h"
+
+#include <set>
 
 namespace Lab
 {
@@ -51,6 +57,14 @@ bool pictureLeavesMatchAlone(Form form)
     return expectWithin("qualities whose match has another hash", float(differing), 0, 0);
 }
 
+void playUntilBallFlies(ShownMatch& shown)
+{
+    do
+        shown.step();
+    while (match().state.playState != PlayState::open || match().ball.possessor ||
+           match().ball.position.y < BallState::kHeaderHeight || match().ball.velocity.y < 4);
+}
+
 bool ballMovesInEachPicture(Form)
 {
     constexpr int kPictures = 72;
@@ -58,10 +72,7 @@ bool ballMovesInEachPicture(Form)
     const auto shown = enterSmall();
     if (!shown)
         return false;
-    do
-        shown->step();
-    while (match().state.playState != PlayState::open || match().ball.possessor ||
-           match().ball.position.y < BallState::kHeaderHeight || match().ball.velocity.y < 4);
+    playUntilBallFlies(*shown);
 
     std::vector<float> distances;
     Vector3 last;
@@ -80,6 +91,65 @@ bool ballMovesInEachPicture(Form)
         largestChange = std::max(largestChange, std::abs(distances[i] / distances[i - 1] - 1));
     return expectWithin("shortest way of the ball in a picture, units", std::ranges::min(distances), 1, 30) &
            expectWithin("largest change from one way to the next, %", 100 * largestChange, 0, 10);
+}
+
+// Returns the width of the ball, divided by its height, in a picture that shows it from right above.
+float ballProportion(ShownMatch& shown)
+{
+    constexpr float kDistance = 100, kDegrees = 18;
+    shown.draw(); // moves the ball to where it will be in the pictures
+    const Vector3 ball = gMatchSetup.ball.position;
+    const FixedView view = {ball + Vector3{1, kDistance, 0}, ball, kDegrees};
+    const Forge::Picture with = shown.picture(view);
+    gMatchSetup.ball.bEnable = 0;
+    const Forge::Picture without = shown.picture(view);
+    gMatchSetup.ball.bEnable = 1;
+    std::set<int> columns, rows;
+    for (int pixel = 0; pixel < std::ssize(with.pixels); ++pixel)
+        if (with.pixels[pixel] != without.pixels[pixel])
+        {
+            columns.insert(pixel % with.width);
+            rows.insert(pixel / with.width);
+        }
+    return float(columns.size()) / float(std::max(rows.size(), std::size_t(1)));
+}
+
+bool ballIsRoundOnEveryScreen(Form)
+{
+    constexpr float kTolerance = 0.02f;
+    const auto shown = ShownMatch::enter(settingsForLight(LightCode::overcast));
+    if (!shown)
+        return false;
+    playUntilBallFlies(*shown);
+    bool good = true;
+    for (const auto& [name, width, height] : {std::tuple("5:4", 1280, 1024),
+                                              {"4:3", 1024, 768},
+                                              {"16:10", 1280, 800},
+                                              {"16:9", 1280, 720},
+                                              {"21:9", 1720, 720}})
+    {
+        VAR_setint("DISPLAY/WIDTH", width);
+        VAR_setint("DISPLAY/HEIGHT", height);
+        APP_setdisplaymode();
+        good &= expectWithin((std::string("the ball's width for its height at ") + name).c_str(),
+                             ballProportion(*shown), 1 - kTolerance, 1 + kTolerance);
+    }
+    return good;
+}
+
+// The sketches over a replay are placed after the picture, while a transition may still run.
+bool transitionsKeepThePerspective(Form)
+{
+    const auto shown = enterSmall();
+    if (!shown)
+        return false;
+    TRANSITION_loadTextures();
+    shown->draw();
+    const float before = SGR_getPerspective().fieldOfView;
+    shown->picture({}, 1, [] { TRANSITION_draw(Transition::fadeToBlack, 0, 1); });
+    TRANSITION_purgeTextures();
+    return expectWithin("degrees by which a transition changes the field of view",
+                        SGR_getPerspective().fieldOfView - before, -0.01f, 0.01f);
 }
 
 bool matchesLeaveNoMemory(Form)
@@ -123,6 +193,9 @@ const ViewCheck kHashCheck("driver: the match is the same without a picture and 
                            pictureLeavesMatchAlone);
 const ViewCheck kSmoothCheck("driver: at 144 pictures a second a flying ball moves in each",
                              ballMovesInEachPicture);
+const ViewCheck kShapeCheck("driver: the ball is round on every screen", ballIsRoundOnEveryScreen);
+const ViewCheck kTransitionCheck("driver: a transition leaves the perspective as it was",
+                                 transitionsKeepThePerspective);
 const ViewCheck kMemoryCheck("driver: three matches leave memory as one does", matchesLeaveNoMemory);
 const ViewCheck kBudgetCheck("driver: the broadcast shot keeps its budget", broadcastKeepsItsBudget);
 
