@@ -86,6 +86,20 @@ void dispatch(const SDL_Event& event)
     }
 }
 
+// Returns the size of a window for a picture of this size: the picture's own, or what is left of the display
+// for a picture that would push the window's frame out of sight.
+WindowSize fitToDisplay(int display, int width, int height)
+{
+    constexpr double kShareOfDisplay = 0.94; // the rest is for the title bar
+    const WindowSize whole = {std::max(width, 1), std::max(height, 1)};
+    SDL_Rect room;
+    if (!WINDOW_hasScreen() || SDL_GetDisplayUsableBounds(std::max(display, 0), &room) != 0)
+        return whole;
+    const double scale =
+        kShareOfDisplay * std::min(double(room.w) / whole.width, double(room.h) / whole.height);
+    return scale < 1 ? WindowSize{int(whole.width * scale), int(whole.height * scale)} : whole;
+}
+
 } // namespace
 
 std::unique_ptr<Window> WINDOW_open(const std::string& title, int width, int height, WindowStyle style)
@@ -93,14 +107,15 @@ std::unique_ptr<Window> WINDOW_open(const std::string& title, int width, int hei
     if (!startVideo())
         return nullptr;
     const Uint32 flags = SDL_WINDOW_RESIZABLE | SDL_WINDOW_HIDDEN;
+    const WindowSize size = fitToDisplay(0, width, height);
     const auto create = [&](Uint32 more)
     {
-        return SDL_CreateWindow(title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED,
-                                std::max(width, 1), std::max(height, 1), flags | more);
+        return SDL_CreateWindow(title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, size.width,
+                                size.height, flags | more);
     };
     SDL_Window* handle = create(SDL_WINDOW_OPENGL);
     if (!handle)
-        handle = create(0); // without a driver: the message box that says so still has its window
+        handle = create(0); // without a driver
     if (!handle)
         return nullptr;
     std::unique_ptr<Window> window(new Window(handle, {width, height}));
@@ -151,7 +166,8 @@ void Window::move(int x, int y)
 
 void Window::resize(int width, int height)
 {
-    SDL_SetWindowSize(m_handle, std::max(width, 1), std::max(height, 1));
+    const WindowSize size = fitToDisplay(SDL_GetWindowDisplayIndex(m_handle), width, height);
+    SDL_SetWindowSize(m_handle, size.width, size.height);
 }
 
 void Window::centre()

@@ -44,7 +44,7 @@ public:
     void setTitle(const std::string& title);
     void setStyle(WindowStyle style); // framed and fullScreen also show it
     void move(int x, int y);
-    void resize(int width, int height);
+    void resize(int width, int height); // but no larger than its screen has room for, with the title bar
     void centre(); // on its screen, with the title bar in sight
     void minimise();
     void restore(); // from minimised
@@ -69,7 +69,7 @@ private:
     WindowSize m_picture;
 };
 
-// In the middle of the screen. Null when the system refuses.
+// In the middle of the screen, and no larger than it has room for. Null when the system refuses.
 std::unique_ptr<Window> WINDOW_open(const std::string& title, int width, int height, WindowStyle style);
 
 // Without a screen everything goes on in memory, windows included.

@@ -56,9 +56,11 @@ bool PCDisplay::OpenOwnWindow(bool windowed)
     }
     else
     {
+        // A window that has covered the screen keeps that size, and its title bar lies above the upper edge.
+        const bool leavesFullScreen = windowed && !m_windowed;
         m_ownWindow->setTitle(m_title);
         m_ownWindow->setStyle(style);
-        if (windowed && m_ownWindow->size() != WindowSize{m_width, m_height})
+        if (windowed && (leavesFullScreen || m_ownWindow->size() != WindowSize{m_width, m_height}))
         {
             m_ownWindow->move(0, 0); // so that a larger one has room
             m_ownWindow->resize(m_width, m_height);
