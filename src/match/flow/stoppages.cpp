@@ -181,8 +181,10 @@ static void showCornerReceiver(PlayerRef receiver)
     constexpr int kBlendTime = 5;
     const PlayerRef taker = match().state.marker.taker;
     const bool nearSide = taker && PLAYER_getPosition(*taker).x > 0;
+    // On the far side, the cameras on the taker and on the receiver face each other: a blend from one to the
+    // other would sweep over empty grass.
     MATCH_hooks.camera.setShot({.shot = nearSide ? CameraShot::cornerNearEnd : CameraShot::cornerFarEnd,
-                                .change = ShotChange::blend,
+                                .change = nearSide ? ShotChange::blend : ShotChange::cut,
                                 .blendTime = kBlendTime,
                                 .target = receiver});
 }

@@ -9,7 +9,9 @@
 #include "lab/view/shown_match.h"
 #include "match/core/actors.h"
 #include "match/core/events.h"
+#include "match/flow/flow.h"
 #include "pres/camera/shots.h"
+#include "pres/cut_scene/engine.h"
 #include "pres/replay/replay_store.h"
 #include "render/frame/renderer.h"
 
@@ -238,6 +240,40 @@ bool checkStyle(Seat& seat, CameraStyle style, int level, int matches, const Sta
     return tally.report(style, level == kDefaultLevel);
 }
 
+bool isAnybodyInPicture(const CameraView& view)
+{
+    constexpr Vector3 kChest{0, 70, 0};
+    return std::ranges::any_of(match().actors->all, [&](const Animation::VORNActor& actor)
+                               { return isInPicture(view, actor.getPosition() + kChest); });
+}
+
+// Plays matches as the game shows them, with cut-scenes, and looks for steps without anybody in the picture.
+// Replays and the view of the stadium before the match may do without people.
+bool checkShownMatches(const std::vector<std::string>& settings, int matches)
+{
+    constexpr const char* kStadiumShot = "stadium";
+    const auto played = HeadlessMatch::enter(settings, Presentation::full);
+    if (!played)
+        return false;
+    int empty = 0, emptyAtCorners = 0;
+    for (int number = 0; number < matches; number++)
+    {
+        played->start(std::uint32_t(number + 1));
+        while (!played->isOver())
+        {
+            played->step();
+            if (REPLAY_isPlaying() || !FLOW_isSceneShown() || NIS_currentMoment().shot == kStadiumShot ||
+                isAnybodyInPicture(*CAMERA_state()))
+                continue;
+            empty++;
+            emptyAtCorners += match().state.restartKind == PlayState::cornerKick;
+        }
+    }
+    std::puts("matches with scenes");
+    return expectWithin("  steps with nobody in the picture, a match", float(empty) / float(matches), 0, 5) &
+           expectWithin("  of these at corners, in all matches", float(emptyAtCorners), 0, 0);
+}
+
 int showCamera(const Arguments& arguments)
 {
     const int chosen = arguments.number("--style", int(CameraStyle::tele));
@@ -250,12 +286,14 @@ int showCamera(const Arguments& arguments)
         if (!drawn)
             return 1;
     }
+    const int matches = arguments.number("--matches", 10);
+    bool good = !arguments.has("--check") || checkShownMatches(arguments.settings(), matches);
     const std::unique_ptr<Seat> seat = Seat::enter(arguments.settings());
     if (!seat)
         return 1;
     const std::optional<Stands> stands =
         arguments.has("--check") ? std::optional<Stands>(std::in_place) : std::nullopt;
-    bool good =
+    good &=
         expectWithin("entries that a shot names and the library lacks", float(countMissingEntries()), 0, 0);
     for (int number = 0; arguments.has("--check") && number < kCameraStyles; number++)
     {
@@ -263,7 +301,7 @@ int showCamera(const Arguments& arguments)
         if (arguments.has("--style") && number != chosen)
             continue;
         const bool inMenu = CameraTally::isInMenu(style);
-        good &= checkStyle(*seat, style, 5, inMenu ? arguments.number("--matches", 10) : 1, &*stands);
+        good &= checkStyle(*seat, style, 5, inMenu ? matches : 1, &*stands);
         if (inMenu)
             for (const int level : {0, 10})
                 good &= checkStyle(*seat, style, level, 1, nullptr);
@@ -274,8 +312,10 @@ int showCamera(const Arguments& arguments)
 const Subject kSubject("camera", "the match camera's shots and styles",
                        {{"--style N", "the style, 0 to 11; --check takes all if none is given"},
                         {"--png FILE", "draws every shot of the style, at both ends"},
-                        {"--check", "plays matches and fails if a style loses the play or jerks"},
-                        {"--matches N", "how many for each of the menu's styles (10)"},
+                        {"--check",
+                         "plays matches and fails if a style loses the play or jerks, or if a match "
+                         "with its scenes has pictures without anybody"},
+                        {"--matches N", "how many for each of the menu's styles, and with scenes (10)"},
                         kSettingsOption},
                        showCamera);
 
