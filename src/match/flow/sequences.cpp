@@ -21,7 +21,7 @@ constexpr FlowStep kWaitCutScene{FLOW_stepWaitCutScene};
 constexpr FlowStep kAfterCutScene{FLOW_stepAfterCutScene};
 constexpr FlowStep kStandAll{FLOW_stepStandAll};
 constexpr FlowStep kRestartPlay{FLOW_stepRestartPlay};
-constexpr FlowStep kChooseSetPlay{FLOW_stepChooseSetPlay};
+constexpr FlowStep kChooseSetPlay{FLOW_stepChooseSetPlay}, kFadeAfterChoice{FLOW_stepFadeAfterChoice};
 constexpr FlowStep kClosePopup{FLOW_stepClosePopup};
 constexpr FlowStep kResetPopups{FLOW_stepResetPopups};
 constexpr FlowStep kHighlightReel{FLOW_stepHighlightReel};
@@ -121,24 +121,22 @@ constexpr SequenceRow kSequenceTable[kSequences] = {
      {waitFor(37), kCompactHighlights, transition(Transition::teamLogo), kEndPresentation, kRestartCamera}},
     {FlowSequence::corner,
      {kSuspendRecording, playCutScene(CutSceneKind::corner), waitFor(37), kCompactHighlights,
-      transition(Transition::teamLogo), waitFor(5), skippable(kChooseSetPlay),
-      transition(Transition::fadeToBlack), kAfterCutScene, kEndPresentation}},
+      transition(Transition::teamLogo), waitFor(5), skippable(kChooseSetPlay), kFadeAfterChoice,
+      kAfterCutScene, kEndPresentation}},
     {FlowSequence::freeKickSetPlay,
      {kSuspendRecording, playCutScene(CutSceneKind::freeKick), transition(Transition::wipe),
-      skippable(kChooseSetPlay), transition(Transition::fadeToBlack), kAfterCutScene, kEndPresentation,
-      kRestartCamera}},
+      skippable(kChooseSetPlay), kFadeAfterChoice, kAfterCutScene, kEndPresentation, kRestartCamera}},
     {FlowSequence::practiceKickOff,
      {kSuspendRecording, transition(Transition::fadeToBlack), cameraShot(CameraShot::kickOff),
       kEndPresentation}},
     {FlowSequence::practiceCorner,
      {kSuspendRecording, waitFor(75), playCutScene(CutSceneKind::corner), transition(Transition::teamLogo),
-      skippable(kChooseSetPlay), transition(Transition::fadeToBlack), kAfterCutScene, kEndPresentation}},
+      skippable(kChooseSetPlay), kFadeAfterChoice, kAfterCutScene, kEndPresentation}},
     {FlowSequence::practiceFreeKick,
      {kSuspendRecording, transition(Transition::fadeToBlack), kEndPresentation, kRestartCamera}},
     {FlowSequence::practiceSetPlay,
      {kSuspendRecording, playCutScene(CutSceneKind::freeKick), transition(Transition::wipe),
-      skippable(kChooseSetPlay), transition(Transition::fadeToBlack), kAfterCutScene, kEndPresentation,
-      kRestartCamera}},
+      skippable(kChooseSetPlay), kFadeAfterChoice, kAfterCutScene, kEndPresentation, kRestartCamera}},
     {FlowSequence::practiceRestart,
      {kSuspendRecording, transition(Transition::fadeToBlack), kEndPresentation, kRestartCamera}},
     {FlowSequence::practiceFoul,

@@ -60,6 +60,11 @@ bool FLOW_stepRestartPlay(const StepCall&)
 
 // --- the choice of a set play
 
+static bool hasPlaysToChoose()
+{
+    return std::ranges::max(match().flow.setPlayTexts) >= 0;
+}
+
 static void showSetPlayChoice(PlayerRef chooser)
 {
     constexpr int kShownFrames = 1000;
@@ -87,11 +92,10 @@ bool FLOW_stepChooseSetPlay(const StepCall& call)
     if (call.stage<Stage>() == Stage::open)
     {
         state.setPlaySlot = 0;
-        if (!chooser)
-            return true;
-        match().flow.setPlayTexts = SETPIECE_offeredPlayTexts();
-        if (std::ranges::max(match().flow.setPlayTexts) < 0)
-            return true; // from there only a shot is possible
+        match().flow.setPlayTexts =
+            chooser ? SETPIECE_offeredPlayTexts() : std::array<int, 4>{-1, -1, -1, -1};
+        if (!hasPlaysToChoose())
+            return true; // the computer chooses for itself, or only a shot is possible from there
         if (MATCH_hooks.cutScenes.state() == CutSceneState::ready)
             MATCH_hooks.cutScenes.start(true);
         showSetPlayChoice(chooser);
@@ -113,6 +117,13 @@ bool FLOW_stepChooseSetPlay(const StepCall& call)
         return false;
     for (const PlayerRef player : match().teams[state.restartTeam].onPitch())
         AIMSG_cancel(player, AiMessageType::setPlayChoice1);
+    return true;
+}
+
+bool FLOW_stepFadeAfterChoice(const StepCall&)
+{
+    if (hasPlaysToChoose())
+        MATCH_hooks.startTransition(Transition::fadeToBlack, match().state.restartTeam);
     return true;
 }
 

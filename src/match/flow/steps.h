@@ -36,6 +36,9 @@ bool FLOW_stepTransition(const StepCall& call); // (Transition)
 bool FLOW_stepRestartPlay(const StepCall& call);
 // Lets a person choose one of four set plays with the stick.
 bool FLOW_stepChooseSetPlay(const StepCall& call);
+// Fades to black if there was a set play to choose. Otherwise the transition that began just before the
+// choice still runs, and may uncover the restart.
+bool FLOW_stepFadeAfterChoice(const StepCall& call);
 bool FLOW_stepShowPopup(const StepCall& call); // (Popup)
 bool FLOW_stepClosePopup(const StepCall& call);
 bool FLOW_stepResetPopups(const StepCall& call);
