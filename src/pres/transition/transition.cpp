@@ -190,8 +190,8 @@ void drawFrame(const RunningTransition& transition, int frame)
             drawMesh(mesh, frame, transition.logo);
     }
     SGR_setViewMatrix(keptView);
-    SGR_setPerspective(
-        kept); // while widescreen is off: its field of view has been fitted to the picture already
+    // Before widescreen is on again, which would fit the field of view to the picture a second time.
+    SGR_setPerspective(kept);
     SGR_setWidescreen(VAR_getint("OPTIONS/WIDESCREEN"));
     SGR_applyProjection();
 }
