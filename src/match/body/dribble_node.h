@@ -172,6 +172,7 @@ private:
     bool hurriesToTurn() const;
     void updateRun(float frames);
     float chaseSpeed() const;
+    float phaseStep(float stride) const;
     void advanceRun();
     void updateClass();
     TouchChoice chooseTouch(float ballDistance, const Reach& reach);

@@ -167,6 +167,21 @@ float DribbleNode::chaseSpeed() const
                                     PLAYER_getSprintSpeed(*m_player) * kShareOfSprint));
 }
 
+// Returns how far the run's phase advances in this frame. On the way to a touch the steps are a little
+// quicker or slower than usual, so that a foot is at the ball then. The push never waits for the foot: the
+// ball would stay so close to the dribbler that nobody could tackle him.
+float DribbleNode::phaseStep(float stride) const
+{
+    constexpr float kFootAtBall = 0.42f; // the other foot is there half a cycle later
+    constexpr float kLargestChange = 0.25f;
+    const float usual = 1 / MOVEGROUP_getCycleLength(*m_group, 0, stride);
+    if (!m_touchFound)
+        return usual;
+    const float cyclesLeft = usual * std::max(float(m_touchFrames) - m_time, 1.0f);
+    const float miss = MATCHMATH_wrapTurn(2 * (kFootAtBall - m_phase - cyclesLeft)) / 2;
+    return usual * (1 + std::clamp(miss / cyclesLeft, -kLargestChange, kLargestChange));
+}
+
 // The player faces the ball and runs at it, except on his way back to its line after a turn. A ball at his
 // feet or above him doesn't turn him round: he runs on.
 void DribbleNode::advanceRun()
@@ -190,7 +205,7 @@ void DribbleNode::advanceRun()
         stride = m_speed + change / 2;
         m_speed += change;
     }
-    m_phase = ANIM_wrapPhase(m_phase + 1 / MOVEGROUP_getCycleLength(*m_group, 0, stride));
+    m_phase = ANIM_wrapPhase(m_phase + phaseStep(stride));
     m_position = PLANE_offset(m_position, stride, heading);
 }
 

@@ -74,6 +74,14 @@ static float distanceToSegment(Vector3 point, Vector3 from, Vector3 to)
     return VEC3_distance(point, from + (to - from) * std::clamp(share, 0.0f, 1.0f));
 }
 
+float footGap(const BodyShot& body, Vector3 ball)
+{
+    const Vector3 centre = (ball + Vector3{0, BallState::kRadius, 0}) * kMetres;
+    return std::min(distanceToSegment(centre, body.heels[0], body.toeTips[0]),
+                    distanceToSegment(centre, body.heels[1], body.toeTips[1])) -
+           BallState::kRadius * kMetres;
+}
+
 void Dribbler::measureTouch(Vector3 ball)
 {
     const NodeRef<> input = node() ? node()->getActiveInput() : nullptr;
@@ -81,11 +89,7 @@ void Dribbler::measureTouch(Vector3 ball)
         return;
     const auto& move = static_cast<const ClipNode&>(*input).getSequence();
     m_touchedMoves.push_back(&move);
-    const BodyShot body = bodyOf(ACTOR_of(m_player));
-    const Vector3 centre = (ball + Vector3{0, BallState::kRadius, 0}) * kMetres;
-    const float gap = std::min(distanceToSegment(centre, body.heels[0], body.toeTips[0]),
-                               distanceToSegment(centre, body.heels[1], body.toeTips[1])) -
-                      BallState::kRadius * kMetres;
+    const float gap = footGap(bodyOf(ACTOR_of(m_player)), ball);
     if (gap > m_figures.largestFootGap)
     {
         m_figures.largestFootGap = gap;

@@ -15,6 +15,9 @@ struct DribbleFigures
     int framesMovedByOther = 0; // in which the ball left its path without a kick
 };
 
+// Returns how far the nearer foot is from the surface of the ball with this lowest point, in metres.
+float footGap(const BodyShot& body, Vector3 ball);
+
 class Dribbler
 {
 public:

@@ -2,7 +2,7 @@
 
 #include "anim/node/node_record.h"
 #include "geom2d/measure.h"
-#include "lab/actors/actor_lab.h"
+#include "lab/actors/dribbler.h"
 #include "lab/motion/motion_play.h"
 #include "match/core/match.h"
 #include "system/angle.h"
@@ -62,11 +62,13 @@ public:
 private:
     void compare(int player, const Posture& before, const Posture& now);
     void measureSlide(const Posture& before, const Posture& now);
+    void measurePush(const MatchPlayer& player);
 
     std::array<std::optional<Posture>, MatchActors::kPlayers> m_last;
     int m_steps = 0, m_playerFrames = 0, m_jumps = 0, m_turns = 0;
     double m_slide = 0; // the sum, in metres
     int m_standingFrames = 0;
+    int m_pushes = 0, m_farPushes = 0;
 };
 
 // Only open play counts: after that players are put in their places.
@@ -87,6 +89,7 @@ void MotionTally::observe(AnimHandleCache& handles)
             last.reset();
             continue;
         }
+        measurePush(player);
         const Posture now = postureOf(ACTOR_of(player), handles);
         if (last)
         {
@@ -123,6 +126,18 @@ void MotionTally::measureSlide(const Posture& before, const Posture& now)
         }
 }
 
+// Counts the pushes that a dribbler makes within his run, and those for which no foot is near the ball.
+void MotionTally::measurePush(const MatchPlayer& player)
+{
+    constexpr float kFar = 0.25f;
+    const auto* const dribble = ACTOR_of(player).currentNode().as<DribbleNode>();
+    if (!dribble || dribble->getTouchCount() == 0 || dribble->getFramesSinceTouch() > 0 ||
+        dribble->getActiveInput()->getKind() != NodeKind::moveGroup)
+        return;
+    m_pushes++;
+    m_farPushes += footGap(bodyOf(ACTOR_of(player)), match().ball.path.launchPosition) > kFar;
+}
+
 void MotionTally::report(Findings& findings) const
 {
     constexpr double kStepsPerMinute = 3600;
@@ -132,6 +147,8 @@ void MotionTally::report(Findings& findings) const
                     m_turns * 10000.0 / std::max(m_playerFrames, 1), 15);
     findings.atMost("slide of a standing foot in a fast run, cm a frame",
                     m_slide * 100 / std::max(m_standingFrames, 1), 0.85);
+    findings.atMost("plain pushes of the ball with the foot over 25 cm away, %",
+                    m_farPushes * 100.0 / std::max(m_pushes, 1), 30);
 }
 
 void checkMatchMotion(Drill& drill, Findings& findings)
