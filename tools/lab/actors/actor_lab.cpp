@@ -11,10 +11,10 @@
 namespace Lab
 {
 
-std::unique_ptr<Drill> Drill::enter(const std::vector<std::string>& settings)
+std::unique_ptr<Drill> Drill::enter(const std::vector<std::string>& settings, Presentation presentation)
 {
     auto drill = std::make_unique<Drill>();
-    drill->m_match = HeadlessMatch::enter(settings);
+    drill->m_match = HeadlessMatch::enter(settings, presentation);
     if (!drill->m_match)
         return nullptr;
     drill->m_match->start(1);
@@ -80,30 +80,35 @@ std::map<std::string_view, SceneEntry>& scenes()
     return all;
 }
 
-std::map<std::string_view, ActorCheck::Run>& checks()
+struct CheckEntry
 {
-    static std::map<std::string_view, ActorCheck::Run> all;
+    ActorCheck::Run run;
+    Presentation presentation;
+};
+
+std::map<std::string_view, CheckEntry>& checks()
+{
+    static std::map<std::string_view, CheckEntry> all;
     return all;
 }
 
 int runChecks(const Arguments& arguments)
 {
     const std::string only = arguments.words().empty() ? "" : arguments.words().front();
-    if (!only.empty() && !checks().contains(only))
+    const auto isChosen = [&](const auto& check) { return check.first.starts_with(only); };
+    if (std::ranges::none_of(checks(), isChosen))
     {
         std::printf("There is no check called %s.\n", only.c_str());
         return kUsageError;
     }
     Findings findings(arguments.has("--short"));
-    for (const auto& [name, run] : checks())
+    for (const auto& [name, check] : checks() | std::views::filter(isChosen))
     {
-        if (!only.empty() && name != only)
-            continue;
-        const auto drill = Drill::enter(arguments.settings());
+        const auto drill = Drill::enter(arguments.settings(), check.presentation);
         if (!drill)
             return 1;
         std::printf("--- %.*s\n", int(name.size()), name.data());
-        run(*drill, findings);
+        check.run(*drill, findings);
     }
     return findings.passed() ? 0 : 1;
 }
@@ -128,14 +133,15 @@ int show(const Arguments& arguments)
     return arguments.has("--png") && !trace.save(arguments.value("--png"), arguments.number("--first", 0));
 }
 
-const Subject kSubject("actors", "players moved by their clips: paths, touches and hand-overs",
-                       {{"NAME", "the scene to play, or the one check to run; without it, lists the scenes"},
-                        {"--png FILE", "draws the path from above and the bodies around four hand-overs"},
-                        {"--first N", "the first of the hand-overs to draw"},
-                        {"--check", "fails if actors miss their targets, slide, or lose nodes or the ball"},
-                        {"--short", "checks a tenth of the cases"},
-                        kSettingsOption},
-                       show);
+const Subject kSubject(
+    "actors", "players moved by their clips: paths, touches and hand-overs",
+    {{"NAME", "the scene to play, or how the names of the checks to run begin; without it, lists the scenes"},
+     {"--png FILE", "draws the path from above and the bodies around four hand-overs"},
+     {"--first N", "the first of the hand-overs to draw"},
+     {"--check", "fails if actors miss their targets, slide, or lose nodes or the ball"},
+     {"--short", "checks a tenth of the cases"},
+     kSettingsOption},
+    show);
 
 } // namespace
 
@@ -144,9 +150,9 @@ ActorScene::ActorScene(std::string_view name, std::string_view summary, Play pla
     scenes()[name] = {summary, play};
 }
 
-ActorCheck::ActorCheck(std::string_view name, Run run)
+ActorCheck::ActorCheck(std::string_view name, Run run, Presentation presentation)
 {
-    checks()[name] = run;
+    checks()[name] = {run, presentation};
 }
 
 } // namespace Lab

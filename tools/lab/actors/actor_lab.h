@@ -21,7 +21,8 @@ class Drill
 {
 public:
     // Returns null, with a message, when the match cannot be entered.
-    static std::unique_ptr<Drill> enter(const std::vector<std::string>& settings);
+    static std::unique_ptr<Drill> enter(const std::vector<std::string>& settings,
+                                        Presentation presentation = Presentation::none);
 
     // Runs one step of the simulation, with every player in a task that does nothing.
     void step();
@@ -62,11 +63,11 @@ struct ActorScene
     ActorScene(std::string_view name, std::string_view summary, Play play);
 };
 
-// Every check gets a fresh drill.
+// Every check gets a fresh drill. With a presentation, the matches that it starts have their cut-scenes.
 struct ActorCheck
 {
     using Run = void (*)(Drill& drill, Findings& findings);
-    ActorCheck(std::string_view name, Run run);
+    ActorCheck(std::string_view name, Run run, Presentation presentation = Presentation::none);
 };
 
 } // namespace Lab

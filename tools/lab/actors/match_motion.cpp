@@ -1,10 +1,14 @@
-// The check "match": what the players' bodies do from one frame to the next while matches are played.
+// The checks "match" and "match anthems": what people's bodies do from one frame to the next, in open play
+// and before the match.
 
 #include "anim/node/node_record.h"
 #include "geom2d/measure.h"
-#include "lab/actors/dribbler.h"
+#include "lab/actors/actor_lab.h"
+#include "lab/camera/projection.h"
 #include "lab/motion/motion_play.h"
 #include "match/core/match.h"
+#include "pres/camera/camera.h"
+#include "pres/cut_scene/engine.h"
 #include "system/angle.h"
 
 namespace Lab
@@ -16,6 +20,7 @@ using namespace Animation;
 
 constexpr std::size_t kPelvis = 0, kLimbs[] = {11, 17, 20, 24}; // the pelvis, wrists and ankles
 constexpr float kFastRun = 5;                                   // units per frame
+constexpr float kJump = 0.4f;                                   // metres in a frame
 constexpr const char* kLimbNames[] = {"left wrist", "right wrist", "left ankle", "right ankle"};
 
 struct Posture
@@ -103,7 +108,7 @@ void MotionTally::observe(AnimHandleCache& handles)
 
 void MotionTally::compare(int player, const Posture& before, const Posture& now)
 {
-    constexpr float kJump = 0.4f, kSharpTurn = 17; // metres and degrees in a frame
+    constexpr float kSharpTurn = 17; // degrees in a frame
     constexpr int kListed = 5;
     m_playerFrames++;
     for (std::size_t limb = 0; limb < now.limbs.size(); limb++)
@@ -151,6 +156,44 @@ void MotionTally::report(Findings& findings) const
                     m_farPushes * 100.0 / std::max(m_pushes, 1), 30);
 }
 
+// The camera passes close by both teams while they stand in line for the anthems.
+class AnthemTally
+{
+public:
+    void observe(AnimHandleCache& handles);
+    void report(Findings& findings) const;
+
+private:
+    std::array<std::optional<Posture>, MatchActors::kCount> m_last;
+    int m_seen = 0, m_jumps = 0; // people's frames in the picture; wrists and ankles
+};
+
+void AnthemTally::observe(AnimHandleCache& handles)
+{
+    constexpr Vector3 kChest{0, 70, 0};
+    if (NIS_currentMoment().shot != "line_up")
+    {
+        m_last = {};
+        return;
+    }
+    for (std::size_t body = 0; body < m_last.size(); body++)
+    {
+        const VORNActor& actor = match().actors->all[body];
+        const std::optional<Posture> last = std::exchange(m_last[body], postureOf(actor, handles));
+        if (!last || !isInPicture(*CAMERA_state(), actor.getPosition() + kChest))
+            continue;
+        m_seen++;
+        for (std::size_t limb = 0; limb < last->limbs.size(); limb++)
+            m_jumps += VEC3_distance(m_last[body]->limbs[limb], last->limbs[limb]) > kJump;
+    }
+}
+
+void AnthemTally::report(Findings& findings) const
+{
+    findings.atLeast("people's frames in the picture during the anthems", m_seen, 1000);
+    findings.atMost("wrists and ankles that jump by 40 cm in them", m_jumps, 0);
+}
+
 void checkMatchMotion(Drill& drill, Findings& findings)
 {
     constexpr int kSteps = 18000;
@@ -168,7 +211,22 @@ void checkMatchMotion(Drill& drill, Findings& findings)
     tally.report(findings);
 }
 
+void checkAnthems(Drill& drill, Findings& findings)
+{
+    constexpr int kStepsOfWalkOut = 1500;
+    AnimHandleCache handles(ANIM_getPoseEngine());
+    AnthemTally tally;
+    drill.startMatch(1);
+    for (int step = 0; step < kStepsOfWalkOut; step++)
+    {
+        drill.stepMatch();
+        tally.observe(handles);
+    }
+    tally.report(findings);
+}
+
 const ActorCheck kMatchMotion("match", checkMatchMotion);
+const ActorCheck kAnthems("match anthems", checkAnthems, Presentation::full);
 
 } // namespace
 } // namespace Lab
