@@ -120,7 +120,7 @@ void turnToStandFacing(const MatchPlayer& player, const ReceivePlan& plan)
 
 void stepWaitForMove(MatchPlayer& player, const ReceivePlan& plan)
 {
-    constexpr float blend = 4;
+    constexpr float blend = 9; // frames: he may have to turn right round
     if (const Sequence* stand = ANIM_findSequence("TRAP_STAND"))
         ACTOR_of(player).playSequence(*stand, PLAYER_getFacing(player), blend);
     AITASK_goToStep(player, plan.afterWait);
