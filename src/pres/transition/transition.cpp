@@ -190,7 +190,7 @@ void drawFrame(const RunningTransition& transition, int frame)
             drawMesh(mesh, frame, transition.logo);
     }
     SGR_setViewMatrix(keptView);
-    // Before widescreen is on again, which would fit the field of view to the picture a second time.
+    // Widescreen is still off here, since this field of view has been fitted to the picture already.
     SGR_setPerspective(kept);
     SGR_setWidescreen(VAR_getint("OPTIONS/WIDESCREEN"));
     SGR_applyProjection();

@@ -143,17 +143,16 @@ Models crossFade()
                   picture(overFrames(kFrames, [](int frame) { return 1 - between(frame, 0, kFrames); })))};
 }
 
-// The old picture leaves to one side, with bands of the colours at its edge. `way` is 1 to the right.
+// The old picture leaves to one side, behind slanted bands of the colours. `way` is 1 to the right.
 Models wipe(float way, std::span<const std::uint32_t> bands)
 {
-    constexpr int kFrames = 30;
-    constexpr float kBand = 0.16f, kSlant = 0.22f;
-    const auto slide =
-        overFrames(kFrames, [&](int frame)
-                   { return shifted(way * (2 * kHalfWidth + 1.2f) * between(frame, 1, kFrames), 0); });
-    Models models = {{slide, {picture()}}};
+    constexpr int kFrames = 30, kEntry = 4; // the bands enter before the picture moves
+    constexpr float kBand = 0.16f, kSlant = 0.16f, kOverlap = 0.02f, kWay = 2 * kHalfWidth + 1.2f;
+    const auto slide = [way](int frame) { return way * kWay * between(frame, kEntry, kFrames); };
+    Models models = {{overFrames(kFrames, [&](int frame) { return shifted(slide(frame), 0); }), {picture()}}};
     Mesh edge;
-    float inner = -way * (kHalfWidth - 0.02f);
+    // The first band's foot lies at the old picture's upright edge, and its head inside the picture.
+    float inner = -way * (kHalfWidth - kOverlap - kSlant);
     for (const std::uint32_t colour : bands)
     {
         const float outer = inner - way * kBand;
@@ -164,7 +163,9 @@ Models wipe(float way, std::span<const std::uint32_t> bands)
                      colour);
         inner = outer;
     }
-    models.push_back({slide, {edge}});
+    const auto enter = [way](int frame) { return -way * 2 * kSlant * (1 - between(frame, 0, kEntry)); };
+    models.push_back(
+        {overFrames(kFrames, [&](int frame) { return shifted(slide(frame) + enter(frame), 0); }), {edge}});
     return models;
 }
 
