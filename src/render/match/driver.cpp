@@ -39,6 +39,7 @@ void RM_setFeatureSwitches()
     stadium.nTrackEnable = VAR_getint("RMCONFIG_DATA/TRACK_RENDER");
     stadium.nSLEEnable = VAR_getint("RMCONFIG_DATA/SIDELINE_ELEMENT_RENDER");
     stadium.nCrowdEnable = VAR_getint("RMCONFIG_DATA/CROWD_RENDER");
+    RM_requestSceneReload(); // the pitch has a model for each level of detail
 }
 
 void onCameraStyleChosen(GameEvent, const EventPayload&)

@@ -70,7 +70,9 @@ void placeFlag(const FlagLocation& location, std::array<int, 2>& counts)
 // A share of the placed flags is shown, as the configuration says.
 void rollShownFlags()
 {
-    const int percentage = VAR_getint("RMCONFIG_DATA/SMALLFLAG_ENABLED_PERCENTAGE");
+    const int percentage = VAR_getint("RMCONFIG_DATA/SMALLFLAG_ENABLED")
+                               ? VAR_getint("RMCONFIG_DATA/SMALLFLAG_ENABLED_PERCENTAGE")
+                               : 0;
     for (Flag& flag : gMatchSetup.smallFlags.aFlag)
         flag.nWhichFlag =
             s_flags.random.next() % 100 < percentage ? s_flags.placedTypes[indexOfFlag(flag)] : 0;
@@ -210,8 +212,9 @@ void RMFLAG_requestLocations(std::uint32_t seed)
     for (Flag& flag : gMatchSetup.smallFlags.aFlag)
         flag = {};
     RMCONFIG_addListener(rollShownFlags);
-    // In practice there are no spectators.
-    if (VAR_getint("RMCONFIG_DATA/SMALLFLAG_ENABLED") && !VAR_getint("PRACTICE_MODE"))
+    // In practice there are no spectators. Otherwise flags are also placed while none is shown, since the
+    // quality may change during the match.
+    if (!VAR_getint("PRACTICE_MODE"))
         System::AsynchLoader::get().requestFile(
             "SGSM", "sle" + std::to_string(gMatchSetup.stadium.nWhichStadium) + ".loc", kPriority, 0,
             onLocationsLoaded);

@@ -75,15 +75,29 @@ BoneKeys wavingKeys(const FlagSize& size)
     return keys;
 }
 
-Mesh flagMesh(const FlagSize& size)
+float topOf(const FlagSize& size)
+{
+    return kHand + size.pole;
+}
+
+// The flags are lit from above alone: cloth lets the light through, so that both of its sides are bright.
+Mesh& finish(Mesh& mesh)
+{
+    return mesh.forEachVertex([](MeshVertex& vertex) { vertex.normal = {0, 1, 0}; }).scale(kMetre);
+}
+
+Mesh poleMesh(const FlagSize& size)
 {
     constexpr float kPoleWidth = 0.08f;
-    const float top = kHand + size.pole;
-    Mesh pole =
-        loft({{{0, top + 0.05f, 0}, kPoleWidth, kPoleWidth}, {{0, kHand - 0.3f, 0}, kPoleWidth, kPoleWidth}},
-             {.sides = 4});
-    pole.fitUv({0.49f, 0.5f}, {0.51f, 0.52f}).tint(opaque(grey(0.95f))).weigh(0);
+    Mesh pole = loft({{{0, topOf(size) + 0.05f, 0}, kPoleWidth, kPoleWidth},
+                      {{0, kHand - 0.3f, 0}, kPoleWidth, kPoleWidth}},
+                     {.sides = 4});
+    return finish(pole.tint(opaque(grey(0.95f))).weigh(0));
+}
 
+Mesh clothMesh(const FlagSize& size)
+{
+    const float top = topOf(size);
     Mesh cloth = grid(kFlagBones - 1, 2,
                       [&](MeshVertex& vertex)
                       {
@@ -96,9 +110,7 @@ Mesh flagMesh(const FlagSize& size)
                       });
     Mesh back = cloth;
     back.flip();
-    pole.append(cloth).append(back);
-    // Cloth lets the light through, so both sides are lit from above.
-    return pole.forEachVertex([](MeshVertex& vertex) { vertex.normal = {0, 1, 0}; }).scale(kMetre);
+    return finish(cloth.append(back));
 }
 
 } // namespace
@@ -114,7 +126,8 @@ void writeWavingFlags(const Place& place, const Methods& methods)
         addBank(file.file(), "bank",
                 {{"wave", addChannel(file.file(), QVGLAnim::RecordType::packedQuats3, wavingKeys(size))}});
         file.add({.name = "flag",
-                  .parts = {{flagMesh(size), {"IrradianceSkinned", {{"Texture", {"xflc", true}}}}}},
+                  .parts = {{poleMesh(size), {"IrradianceSkinned", {{"Texture", {"pole"}}}}},
+                            {clothMesh(size), {"IrradianceSkinned", {{"Texture", {"xflc", true}}}}}},
                   .sphereMargin = kRoomForWaves});
         return PACK_encode(file.write());
     };

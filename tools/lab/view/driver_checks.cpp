@@ -4,12 +4,14 @@
 #include "app/display.h"
 #include "lab/expect.h"
 #include "lab/memory/bytes_in_use.h"
+#include "lab/render/checks.h"
 #include "lab/view/reference_shots.h"
 #include "lab/view/view_checks.h"
 #include "match/core/hash.h"
 #include "match/core/match.h"
 #include "pres/transition/transition.h"
 #include "qvgl/display/device_state.h"
+#include "render/frame/configuration.h"
 #include "render/frame/projection.h"
 #include "render/match/scene_update.h"
 #include "system/settings.h"
@@ -152,6 +154,54 @@ bool transitionsKeepThePerspective(Form)
                         SGR_getPerspective().fieldOfView - before, -0.01f, 0.01f);
 }
 
+struct GroundLook
+{
+    Forge::Picture picture; // from behind a goal
+    int flags = 0;          // that spectators wave
+};
+
+// Shows the ground after the quality has been changed during a match.
+GroundLook lookAfterChange(int before, int quality)
+{
+    constexpr int kStepsBefore = 60;
+    const auto shown = ShownMatch::enter({"OPTIONS/QUALITY=" + std::to_string(before)});
+    if (!shown)
+        return {};
+    shown->step(kStepsBefore);
+    shown->draw();
+    VAR_setint("OPTIONS/QUALITY", quality);
+    RMCONFIG_followQualityOption();
+    GroundLook look = {.picture = shown->picture(findReferenceShot("goal")->view())};
+    for (const SceneSmallFlags::Flag& flag : gMatchSetup.smallFlags.aFlag)
+        look.flags += flag.nWhichFlag != 0;
+    return look;
+}
+
+bool qualityChangesAtOnce(Form)
+{
+    constexpr int kLow = 0, kHigh = 2, kVisible = 8; // quality; steps of a colour channel
+    bool good = true;
+    for (const auto& [before, quality] : {std::pair(kLow, kHigh), {kHigh, kLow}})
+    {
+        const GroundLook changed = lookAfterChange(before, quality),
+                         begun = lookAfterChange(quality, quality);
+        const std::size_t pixels = begun.picture.pixels.size();
+        if (pixels == 0 || changed.picture.pixels.size() != pixels)
+            return false;
+        int different = 0;
+        for (std::size_t i = pixels / 2; i < pixels; ++i) // the crowd, above, is in motion
+            different +=
+                largestChannelDifference(changed.picture.pixels[i], begun.picture.pixels[i]) > kVisible;
+        std::printf("quality %d, changed to %d, beside a match that began with %d\n", before, quality,
+                    quality);
+        good &= expectWithin("  pixels of the grass that differ, %", 200 * float(different) / float(pixels),
+                             0, 1) &
+                expectWithin("  flags in the stands", float(changed.flags), float(begun.flags),
+                             float(begun.flags));
+    }
+    return good;
+}
+
 bool matchesLeaveNoMemory(Form)
 {
     std::vector<std::size_t> left;
@@ -196,6 +246,7 @@ const ViewCheck kSmoothCheck("driver: at 144 pictures a second a flying ball mov
 const ViewCheck kShapeCheck("driver: the ball is round on every screen", ballIsRoundOnEveryScreen);
 const ViewCheck kTransitionCheck("driver: a transition leaves the perspective as it was",
                                  transitionsKeepThePerspective);
+const ViewCheck kQualityCheck("driver: a change of quality counts at once", qualityChangesAtOnce);
 const ViewCheck kMemoryCheck("driver: three matches leave memory as one does", matchesLeaveNoMemory);
 const ViewCheck kBudgetCheck("driver: the broadcast shot keeps its budget", broadcastKeepsItsBudget);
 
