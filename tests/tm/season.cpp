@@ -85,11 +85,12 @@ TEST(Season, decidesTiesByGoalsThenAwayGoalsThenPenalties)
     {
         TM::Fixture fixture;
         TM::Winner winner;                                   // by the sides of the first leg
-    } kCases[] = {{secondLeg(1, 0, 1, 0), TM::Winner::none}, // 1-1 in all, and no away goals
-                  {secondLeg(2, 0, 1, 1), TM::Winner::away}, // 1-3
-                  {secondLeg(2, 1, 2, 1), TM::Winner::none}, // all alike
+    } kCases[] = {{secondLeg(2, 0, 1, 1), TM::Winner::away}, // 1-3
                   {secondLeg(1, 1, 0, 0), TM::Winner::home}, // the away goal
-                  {secondLeg(1, 1, 1, 1, 4, 3), TM::Winner::away}};
+                  {secondLeg(1, 1, 1, 1, 4, 3), TM::Winner::away},
+                  // 2-2 in all and no away goals: whoever gave up the second leg is out
+                  {secondLeg(2, 0, 2, 0), TM::Winner::away},
+                  {secondLeg(0, 2, 0, 2), TM::Winner::home}};
     for (const auto& expected : kCases)
     {
         TM::Fixture fixture = expected.fixture;

@@ -3,6 +3,7 @@
 #include "db/select.h"
 #include "match/core/setup.h"
 #include "match/line_up/sheet.h"
+#include "match/rules/result.h"
 #include "system/settings.h"
 #include "tm/bridge/match_set_up.h"
 #include "tm/bridge/tie_mode.h"
@@ -132,6 +133,8 @@ static void setTieRules(const FixtureInfo& fixture)
         else
         {
             mode = TieMode::twoLegs;
+            if (TMFE_isQuorMode()) // in the other modes, the user decides this
+                RULES_setAwayGoalRule(true);
             // The second leg is played on the other team's ground, so its home side was the away side of the
             // first leg.
             TEAMSHEET_get(0).firstLegGoals = fixture.firstLegAwayGoals;

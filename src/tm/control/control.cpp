@@ -181,8 +181,7 @@ bool CompetitionControl::start(int key, std::span<const int> teams)
 
 void CompetitionControl::end()
 {
-    if (m_mode == CompetitionMode::custom)
-        Custom::forgetRules();
+    Custom::forgetRules();
     changeMode(CompetitionMode::none);
     if (m_definition.definition != kNoCompetition && m_definition.definition != kMatchWithoutSeason)
     {

@@ -135,13 +135,18 @@ void simulateResult(Fixture& fixture)
 }
 
 // Returns by how many goals the first leg's home side leads after both legs. If it is level, a shoot-out
-// decides, or else the away goals.
+// decides, or else the away goals. Only a second leg that was given up can leave all of them level: then its
+// winner is through.
 static int leadOverTwoLegs(const Fixture& fixture)
 {
     const int goals =
         fixture.firstLegHomeGoals + fixture.awayGoals - fixture.firstLegAwayGoals - fixture.homeGoals;
     const int shootout = fixture.awayShootout - fixture.homeShootout;
-    return goals ? goals : shootout ? shootout : fixture.awayGoals - fixture.firstLegAwayGoals;
+    const int awayGoals = doAwayGoalsCount() ? fixture.awayGoals - fixture.firstLegAwayGoals : 0;
+    for (const int lead : {goals, shootout, awayGoals})
+        if (lead)
+            return lead;
+    return fixture.awayGoals - fixture.homeGoals;
 }
 
 void setWinner(Fixture& fixture)

@@ -7,6 +7,7 @@
 #include "lab/match/headless_match.h"
 #include "match/core/match.h"
 #include "match/line_up/squad.h"
+#include "match/rules/state.h"
 #include "shell/state.h"
 #include "system/random.h"
 #include "system/settings.h"
@@ -63,8 +64,10 @@ static std::vector<std::string> missingPlayers(int team)
     return missing;
 }
 
-void playOnPitch()
+PitchResult playOnPitch()
 {
+    constexpr int normalPeriods = 2;
+    PitchResult result;
     TM::CompetitionControl& control = TM::CompetitionControl::get();
     TM::setUpMatchType();
     TM::startCompetitionFromFrontEnd();
@@ -75,23 +78,30 @@ void playOnPitch()
     {
         game->start(RAND_next());
         while (!game->isOver())
+        {
             game->step();
+            result.extraTime = match().statistics.periodsStarted > normalPeriods;
+            if (!result.extraTime)
+                result.afterNinetyMinutes = RULES_getGoalsInPlay();
+        }
         BE_exitReason = ExitReason::matchOver;
     }
     FE_inFrontEnd = true;
     control.createSeason();
     TM::returnFromMatch();
+    return result;
 }
 
 void CompetitionRun::playUserMatch(const TM::FixtureInfo& next, int team, UserMatches how)
 {
     const int position = next.schedulePosition;
     const bool followed = next.homeTeamId == team || next.awayTeamId == team;
-    FollowedMatch match{next, followed ? missingPlayers(team) : std::vector<std::string>()};
+    FollowedMatch match{next, followed ? missingPlayers(team) : std::vector<std::string>(), {}};
     for (const int side : {next.homeTeamId, next.awayTeamId})
         LINEUP_buildAutomaticLineup(side);
-    if (how == UserMatches::played)
-        playOnPitch();
+    const bool wantedLeg = how == UserMatches::secondLegsPlayed && followed && next.isSecondLeg();
+    if (how == UserMatches::played || wantedLeg)
+        match.onPitch = playOnPitch();
     if (season().position() == position)
         simulateNext();
     static_cast<TM::Fixture&>(match.fixture) = season().at(position);

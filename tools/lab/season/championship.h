@@ -3,7 +3,9 @@
 
 #include "tm/season/season.h"
 
+#include <array>
 #include <functional>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -13,14 +15,23 @@ namespace Lab
 enum class UserMatches
 {
     simulated,
-    played // on the pitch, between two computer teams
+    secondLegsPlayed, // on the pitch, those of the followed team
+    played            // on the pitch, between two computer teams
+};
+
+// What the season doesn't keep of a match on the pitch.
+struct PitchResult
+{
+    std::array<int, 2> afterNinetyMinutes{}; // the goals of each side
+    bool extraTime = false;                  // or penalties
 };
 
 // A match of the team that is followed.
 struct FollowedMatch
 {
-    TM::FixtureInfo fixture;          // with its result
-    std::vector<std::string> missing; // who could not play, and why
+    TM::FixtureInfo fixture;            // with its result
+    std::vector<std::string> missing;   // who could not play, and why
+    std::optional<PitchResult> onPitch; // unless it was simulated
 };
 
 class CompetitionRun
@@ -49,6 +60,6 @@ private:
 TM::Season& season(); // of the competition that runs
 
 // Plays the next match, on the game's own way out of the menus and back.
-void playOnPitch();
+PitchResult playOnPitch();
 
 } // namespace Lab

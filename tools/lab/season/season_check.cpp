@@ -5,6 +5,7 @@
 #include "db/select.h"
 #include "lab/expect.h"
 #include "lab/season/championship.h"
+#include "match/core/refs.h"
 #include "match/line_up/squad.h"
 #include "platform/clock.h"
 #include "system/settings.h"
@@ -232,6 +233,45 @@ void playChampionship(std::uint32_t seed, Totals& totals, Faults& faults)
     checkHealing(faults, seed);
 }
 
+// Returns the side of the second leg that is through by the rules: by goals, then by away goals, and only
+// then by extra time and penalties. Reports a fault if extra time was played without need, or not when it was
+// due.
+int winnerByRules(const TM::Fixture& second, const PitchResult& onPitch, Faults& faults, std::uint32_t seed)
+{
+    const auto leader = [](int home, int away) { return home > away ? 0 : home < away ? 1 : kNeitherTeam; };
+    // In the first leg the sides were the other way round.
+    const int firstHome = second.firstLegAwayGoals, firstAway = second.firstLegHomeGoals;
+    const auto [home, away] = onPitch.afterNinetyMinutes;
+    int winner = leader(firstHome + home, firstAway + away);
+    if (winner == kNeitherTeam)
+        winner = leader(firstHome, away);
+    faults.expect(onPitch.extraTime == (winner == kNeitherTeam), "a tie had the wrong length", seed);
+    if (winner == kNeitherTeam)
+        winner = leader(firstHome + second.homeGoals, firstAway + second.awayGoals);
+    return winner == kNeitherTeam ? leader(second.homeShootout, second.awayShootout) : winner;
+}
+
+// The second legs of people's play-offs are played on the pitch. Returns how many there were.
+int playPlayOffs(std::uint32_t seed, Faults& faults)
+{
+    CompetitionRun run(seed, {"HALF_SECONDS=60"});
+    const int team = startChampionship(seed);
+    run.play(team, UserMatches::secondLegsPlayed);
+    int ties = 0;
+    for (const FollowedMatch& match : run.matches())
+    {
+        if (!match.onPitch)
+            continue;
+        ties++;
+        const TM::Fixture& second = match.fixture;
+        const int winner = winnerByRules(second, *match.onPitch, faults, seed);
+        const auto expected = winner == 0 ? TM::Winner::away : TM::Winner::home; // the sides of the first leg
+        faults.expect(winner != kNeitherTeam && second.winner == expected, "a tie ended against its rules",
+                      seed);
+    }
+    return ties;
+}
+
 // Saved at some fixture and loaded, the past must be the same, with the lots that were drawn, and the rest
 // playable.
 std::vector<int> describePast()
@@ -367,6 +407,10 @@ bool checkSeasons(int championships, std::uint32_t firstSeed)
         checkSaving(firstSeed + std::uint32_t(i), faults);
     const int undecided = playCustomTournaments(firstSeed, faults);
     const std::array<int, 3> decisions = countDecisions(firstSeed, ties);
+    const int wantedPlayOffs = std::max(championships / 5, 2);
+    int playOffs = 0;
+    for (std::uint32_t seed = firstSeed; playOffs < wantedPlayOffs; seed++)
+        playOffs += playPlayOffs(seed, faults);
     bool good = expectWithin("faults", float(faults.count), 0, 0);
     good &= expectWithin("tournaments without a winner", float(undecided), 0, 0);
     good &= expectWithin("goals a qualifier", float(totals.qualifierGoals) / float(totals.qualifiers), 2.3f,
