@@ -78,6 +78,16 @@ std::vector<BenchPart> benchParts()
     return {kMainBench, kExtendedBench};
 }
 
+// Makes reserves of those who sit on a part of the bench that the coming match doesn't have.
+void closeOtherBenchParts(Squad& squad, std::span<const BenchPart> bench)
+{
+    for (SquadMember& member : squad)
+        if (LINEUP_isOnBench(member.position) &&
+            std::ranges::count(bench, member.position, &BenchPart::position) == 0)
+            member.position = kReservePosition;
+    sortByPosition(squad);
+}
+
 // Puts a keeper who may play in goal, at the front of the squad. Without one, the available player whose
 // preferred position is nearest to the goal stands in. Returns true if an outfield starter was taken for it.
 bool chooseKeeper(Squad& squad)
@@ -180,10 +190,10 @@ void LINEUP_buildAutomaticLineup(int teamId)
     if (squad.empty())
         return;
     const std::vector<BenchPart> bench = benchParts();
+    closeOtherBenchParts(squad, bench);
     bool changed = chooseKeeper(squad);
     changed |= dropUnfitStarters(squad);
-    changed |= promote(squad, [&](const SquadMember& one)
-                       { return std::ranges::count(bench, one.position, &BenchPart::position) > 0; });
+    changed |= promote(squad, [](const SquadMember& one) { return LINEUP_isOnBench(one.position); });
     sortByPosition(squad);
     changed |= promote(squad, [](const SquadMember& one) { return one.isReserve(); });
     for (const BenchPart part : bench)

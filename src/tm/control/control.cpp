@@ -254,6 +254,7 @@ bool CompetitionControl::resume(TmControlImpl definition, int seasons)
     m_started = true;
     MATCH_setup.yellowCardLimit = TeamSelect::get().yellowCardLimit;
     seasonCount = seasons;
+    setUpMatchType(); // in the finals the bench is longer
     return true;
 }
 
