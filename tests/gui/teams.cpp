@@ -8,6 +8,7 @@
 #include "match/core/match.h"
 #include "match/line_up/line_up.h"
 #include "match/line_up/sheet.h"
+#include "match/line_up/substitutions.h"
 #include "save/saved_files.h"
 
 namespace
@@ -199,7 +200,10 @@ TEST_F(Teams, aRunningMatchIsChangedAtOnce)
     for (const PlayerRef player : team.onPitch().subspan(1))
         EXPECT_EQ(std::ranges::count(formation.positionCodes, player->positionCode), 1);
 
-    // A player who is sent off is listed behind the others, and the drawing has one fewer.
+    // A player who is sent off is listed behind the others, and the drawing has one fewer; also if he changed
+    // places before.
+    KIVINTEGRATION_doCommand("game_sub",
+                             arguments({{"team", 0}, {"from", forward}, {"to", team.players[9]->id}}));
     match().statistics.teams[0].players[TEAMSHEET_findIndexById(0, forward)].cards = kCardSentOff;
     LINEUP_removePlayer(team, *LINEUP_findOnPitch(0, forward));
     const FeArgs reduced = lineUp();
@@ -226,6 +230,73 @@ TEST_F(Teams, aRunningMatchIsChangedAtOnce)
     EXPECT_EQ(textIn(drawing, "playerNum"), "9");
     EXPECT_EQ(textIn(drawing, "playerx1"), "none");
     EXPECT_NE(textIn(drawing, "playerx2"), "none");
+}
+
+// While a substitution is noted, whoever takes part in it may be exchanged with somebody else. What the list
+// then shows is what happens at the next stoppage.
+TEST_F(Teams, aNotedSubstitutionFollowsTheList)
+{
+    const auto game = Lab::HeadlessMatch::enter({});
+    ASSERT_TRUE(game);
+    FE_inFrontEnd = false;
+    const std::string sheets =
+        arguments({{"home", TEAMSHEET_get(0).teamId}, {"away", TEAMSHEET_get(1).teamId}});
+    const auto exchange = [](int first, int second)
+    {
+        KIVINTEGRATION_doCommand("quor_fe_sub_pause",
+                                 arguments({{"side", 0}, {"player1", first}, {"player2", second}}));
+    };
+    const auto listStarters = []
+    {
+        const FeArgs squad = ask("quor_player_list?side=0");
+        std::vector<int> ids;
+        for (int row = 0; row < MatchTeam::kPlayers; ++row)
+            ids.push_back(FEARGS_getInt(squad, "playerId" + std::to_string(row)));
+        return ids;
+    };
+    enum Who
+    {
+        coming,
+        leaving,
+        otherComing,
+        otherLeaving,
+        starter,
+        substitute,
+        takenOff
+    };
+    constexpr std::pair<Who, Who> kCases[] = {
+        {coming, starter},      {leaving, starter},    {coming, substitute}, {coming, otherLeaving},
+        {leaving, otherComing}, {coming, otherComing}, {coming, takenOff},   {leaving, takenOff}};
+    for (const auto& [first, second] : kCases)
+    {
+        SCOPED_TRACE("case " + std::to_string(first) + " " + std::to_string(second));
+        game->start(1);
+        match().teams[0].humanControllers = 1; // the computer would choose the positions anew
+        KIVINTEGRATION_doCommand("quor_init_team_mgmt_pause", sheets);
+        const auto& players = match().teams[0].players;
+        const auto onBench = [](int place) { return TEAMSHEET_get(0).players[std::size_t(place)].playerId; };
+        std::map<Who, int> ids = {{coming, onBench(11)},      {leaving, players[2]->id},
+                                  {otherComing, onBench(12)}, {otherLeaving, players[5]->id},
+                                  {starter, players[7]->id},  {substitute, onBench(13)},
+                                  {takenOff, players[9]->id}};
+        if (second == takenOff)
+        {
+            exchange(ids[takenOff], ids[substitute]);
+            SUBST_performPending();
+        }
+        exchange(ids[coming], ids[leaving]);
+        if (second == otherComing || second == otherLeaving)
+            exchange(ids[otherComing], ids[otherLeaving]);
+        std::vector<int> expected = listStarters();
+        for (int& id : expected)
+            if (second != takenOff)
+                id = id == ids[first] ? ids[second] : id == ids[second] ? ids[first] : id;
+        exchange(ids[first], ids[second]);
+        EXPECT_EQ(listStarters(), expected);
+        SUBST_performPending();
+        KIVINTEGRATION_doCommand("quor_init_team_mgmt_pause", sheets);
+        EXPECT_EQ(listStarters(), expected);
+    }
 }
 
 TEST_F(Teams, listsAndCardsAnswerAsTheMoviesExpect)

@@ -172,7 +172,9 @@ void FE_TeamInfo::loadFromMatch()
         FE_PlayerInfo player;
         player.playerId = from.playerId;
         const PlayerRef onPitch = LINEUP_findOnPitch(m_side, from.playerId);
-        player.position = onPitch ? onPitch->positionCode : from.lineupMark;
+        // Whoever has left the pitch keeps the mark of his place there.
+        const int placeBesideIt = LINEUP_isOnBench(from.lineupMark) ? from.lineupMark : kReservePosition;
+        player.position = onPitch ? onPitch->positionCode : placeBesideIt;
         player.preferredPosition = from.preferredPosition;
         player.jerseyNumber = from.jerseyNumber;
         player.staticJersey = true;
@@ -338,6 +340,47 @@ void FE_TeamInfo::swapSheetPlayers(int firstId, int secondId)
         TEAMSHEET_exchangePlayers(m_side, firstId, secondId);
 }
 
+// Exchanges two players during a match. `pending` takes part in a noted substitution, with `partner`; `other`
+// doesn't. The list shows whoever is to come on in the place of the player who will leave, and the reverse.
+static void exchangeWithPending(int side, int pending, int partner, int other)
+{
+    const auto isOnPitch = [&](int id) { return bool(LINEUP_findOnPitch(side, id)); };
+    if (isOnPitch(other) && isOnPitch(partner))
+    {
+        // `pending` will come on in the other's place, still for his partner.
+        SUBST_swapPlayers(side, partner, other);
+        return;
+    }
+    if (!isOnPitch(other) && !SUBST_canComeOn(side, other))
+        return; // what was noted stays
+    SUBST_cancelSwap(partner, side);
+    if (isOnPitch(other))
+    {
+        // `pending` stays after all, in the place of the other, who leaves instead.
+        SUBST_swapPlayers(side, pending, other);
+        SUBST_swapPlayers(side, other, partner);
+    }
+    else
+        SUBST_swapPlayers(side, isOnPitch(pending) ? pending : partner, other);
+}
+
+// The same for two who both take part in a substitution, but not in the same one.
+static void exchangeBothPending(int side, int firstId, int firstPartner, int secondId, int secondPartner)
+{
+    const bool firstIsOn{LINEUP_findOnPitch(side, firstId)}, secondIsOn{LINEUP_findOnPitch(side, secondId)};
+    SUBST_cancelSwap(firstId, side);
+    SUBST_cancelSwap(secondId, side);
+    if (firstIsOn == secondIsOn)
+    {
+        SUBST_swapPlayers(side, firstId, secondPartner);
+        SUBST_swapPlayers(side, secondId, firstPartner);
+        return;
+    }
+    // One was to come on and the other to leave. Now neither does, and only their partners change.
+    SUBST_swapPlayers(side, firstIsOn ? firstId : firstPartner, secondIsOn ? secondId : secondPartner);
+    SUBST_swapPlayers(side, firstPartner, secondPartner);
+}
+
 void FE_TeamInfo::swapPlayers(int firstId, int secondId)
 {
     if (!findPlayer(firstId) || !findPlayer(secondId) || firstId == secondId)
@@ -361,26 +404,11 @@ void FE_TeamInfo::swapPlayers(int firstId, int secondId)
         if (!firstPartner && !secondPartner)
             SUBST_swapPlayers(side, firstId, secondId);
         else if (firstPartner && secondPartner)
-        {
-            SUBST_cancelSwap(*firstPartner, side);
-            SUBST_cancelSwap(*secondPartner, side);
-            SUBST_swapPlayers(side, firstId, *secondPartner);
-            SUBST_swapPlayers(side, secondId, *firstPartner);
-        }
+            exchangeBothPending(side, firstId, *firstPartner, secondId, *secondPartner);
+        else if (firstPartner)
+            exchangeWithPending(side, firstId, *firstPartner, secondId);
         else
-        {
-            const int pending = firstPartner ? firstId : secondId, other = firstPartner ? secondId : firstId;
-            const int partner = firstPartner ? *firstPartner : *secondPartner;
-            const auto isOnPitch = [&](int id) { return bool(LINEUP_findOnPitch(side, id)); };
-            SUBST_cancelSwap(partner, side);
-            if (isOnPitch(pending))
-                SUBST_swapPlayers(side, pending, other);
-            else
-                SUBST_swapPlayers(side, partner, other);
-            if (isOnPitch(other))
-                isOnPitch(pending) ? SUBST_swapPlayers(side, other, partner)
-                                   : SUBST_swapPlayers(side, pending, other);
-        }
+            exchangeWithPending(side, secondId, *secondPartner, firstId);
     }
     load();
 }

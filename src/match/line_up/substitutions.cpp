@@ -73,7 +73,7 @@ static void exchangePositions(MatchPlayer& first, MatchPlayer& second)
         TEAMSHEET_setMark(player->team->index, player->id, player->positionCode);
 }
 
-static bool canComeOn(int team, int id)
+bool SUBST_canComeOn(int team, int id)
 {
     const TeamSheetPlayer& record = TEAMSHEET_get(team).players[TEAMSHEET_findIndexById(team, id)];
     return record.playerId == id && !record.unavailable && LINEUP_isOnBench(TEAMSHEET_getRoleCode(team, id));
@@ -82,7 +82,8 @@ static bool canComeOn(int team, int id)
 static bool noteSubstitution(int team, int outId, int inId)
 {
     SwapRecord* const record = SUBST_findFreeRecord();
-    if (!record || SUBST_getRemaining(team) <= 0 || SUBST_findSwap(team, outId) || !canComeOn(team, inId))
+    if (!record || SUBST_getRemaining(team) <= 0 || SUBST_findSwap(team, outId) ||
+        !SUBST_canComeOn(team, inId))
         return false;
     *record = {.inUse = true, .team = team, .outId = outId, .inId = inId};
     match().substitutions.remaining[team]--;

@@ -46,6 +46,8 @@ std::optional<int> SUBST_getSwapPartner(int team, int id);
 bool SUBST_isSwapPair(int team, int firstId, int secondId);
 // Tells whether the player has been substituted and cannot come back.
 bool SUBST_isUnavailableUnswapped(int id, int team);
+// Tells whether the player sits on the bench and has neither left the pitch nor been called on.
+bool SUBST_canComeOn(int team, int id);
 
 // Two players on the pitch exchange their positions at once; otherwise a substitution is noted. Returns false
 // if the team has none left, neither player is on the pitch, or one of them cannot be substituted.
