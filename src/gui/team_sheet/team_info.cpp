@@ -271,12 +271,13 @@ static std::optional<int> takeUsualNumber(FreeNumbers& lists, const FE_PlayerInf
     return number;
 }
 
-// Players with a number of their own keep it, if it is one of a match's. The others get the usual ones of
-// their part of the team.
+// Players with a number of their own keep it, unless it is a usual one that is taken. The others get the
+// usual ones of their part of the team.
 void FE_TeamInfo::assignShirtNumbers()
 {
     if (!FE_inFrontEnd)
         return;
+    constexpr int highestUsual = 22;
     FreeNumbers lists = {
         {{1}, {2, 3, 4, 5}, {6, 7, 10, 8}, {9, 11}, {12, 13, 14, 15, 16, 17, 18, 19, 20, 21, 22}}};
     const bool hasSheet = hasMatchSheet();
@@ -294,7 +295,8 @@ void FE_TeamInfo::assignShirtNumbers()
         { return std::erase(list, player.registeredJerseyNumber) > 0; };
         if (!isListed(player))
             continue;
-        if (player.staticJersey && std::ranges::any_of(lists, takeOwn))
+        if (player.staticJersey &&
+            (player.registeredJerseyNumber > highestUsual || std::ranges::any_of(lists, takeOwn)))
             player.jerseyNumber = player.registeredJerseyNumber;
         else
             withoutNumber.push_back(&player);

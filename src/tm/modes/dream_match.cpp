@@ -212,7 +212,7 @@ void DreamMatch::buildSquads()
             if (squad[slot].playerId > 0)
                 DB::FieldRef::FromKeyedTable(
                     "teamplayerlinks", DB::Condition("teamid", team).And("playerid", squad[slot].playerId))
-                    .Apply({DB::ColumnSet("jerseynumber", int(slot)),
+                    .Apply({DB::ColumnSet("jerseynumber", int(slot) + 1),
                             DB::ColumnSet("position",
                                           kPositions[slot < kStarters ? squad[slot].pool : kBenchPool])});
         const int captain = squad[leader].playerId;
