@@ -391,7 +391,12 @@ void FE_TeamInfo::swapPlayers(int firstId, int secondId)
     {
         exchangeRecords(firstId, secondId);
         for (const int id : {firstId, secondId})
-            FE_storePosition(m_teamId, id, findPlayer(id)->position);
+        {
+            int& position = findPlayer(id)->position;
+            if (position == kLostPlacePosition) // but he is a reserve by choice
+                position = kReservePosition;
+            FE_storePosition(m_teamId, id, position);
+        }
         FE_markSquadsChanged();
         assignShirtNumbers();
         return;

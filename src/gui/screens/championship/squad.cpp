@@ -53,7 +53,7 @@ constexpr std::pair<int, int> kSquadColumns[] = {{9265, 9265}, {8522, 8522},   {
 // user selects him.
 bool isFitAgain(const GUI::FE_PlayerInfo& player)
 {
-    return player.isReserve && !player.unavailable &&
+    return player.position == kLostPlacePosition && !player.unavailable &&
            DB::Select("playerstasis", {"playerid", player.playerId}).Count() > 0;
 }
 
