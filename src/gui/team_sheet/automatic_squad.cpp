@@ -15,7 +15,7 @@ namespace
 
 struct SquadPlayer
 {
-    int id = 0, position = 0, skill = 0;
+    int id = 0, position = 0;
     std::array<int, 3> preferred{};
     bool available = false;
 
@@ -40,20 +40,22 @@ std::vector<SquadPlayer> readPlayers(int teamId)
         players.push_back(
             {id,
              number("position"),
-             number("_quorskill"),
              {number("preferredposition1"), number("preferredposition2"), number("preferredposition3")},
              LINEUP_isPlayerAvailable(id)});
     }
     return players;
 }
 
-// Returns the best available player for this position who isn't needed more elsewhere. If nobody plays this
-// position, returns the last of the remaining players; but only a goalkeeper can replace a goalkeeper.
+// Returns the available player with the highest rating at this position, as the squad's screen shows it, who
+// isn't needed more elsewhere. If nobody plays this position, returns the last of the remaining players; but
+// only a goalkeeper can replace a goalkeeper.
 SquadPlayer* findReplacement(std::vector<SquadPlayer>& players, const SquadPlayer& leaving, int position)
 {
     const bool onBench = LINEUP_isOnBench(position);
     const int place = onBench ? leaving.preferred[0] : position;
     const DB::PositionClass wanted = TM::TMFE_positionClass(place);
+    const auto rating = [&](const SquadPlayer& player)
+    { return TM::TMFE_playerRatingAtPosition(place, player.id); };
     SquadPlayer* chosen = nullptr;
     for (SquadPlayer& player : players)
     {
@@ -61,7 +63,7 @@ SquadPlayer* findReplacement(std::vector<SquadPlayer>& players, const SquadPlaye
         if (!isFree || player.keepsGoal() != (place == kKeeperPosition))
             continue;
         const bool fits = player.playsIn(wanted);
-        if (!chosen || !chosen->playsIn(wanted) || (fits && player.skill > chosen->skill))
+        if (!chosen || !chosen->playsIn(wanted) || (fits && rating(player) > rating(*chosen)))
             chosen = &player;
     }
     return chosen;
