@@ -2,6 +2,7 @@
 
 #include "app/front_end.h"
 #include "app/match.h"
+#include "match/flow/screens.h"
 #include "shell/state.h"
 #include "system/print.h"
 #include "system/settings.h"
@@ -20,7 +21,9 @@ void GAME_main()
         PRINT_message("\n*****\n* Entering Game: %i\n*****\n", GAME_pass);
         const bool secondLeg = TM::HomeAndAway::isSecondLegDue();
         FE_enter();
-        if (secondLeg)
+        if (FE_quitRequested) // the window was closed on a result, which FE_enter() has taken over
+            APP_quitGame();
+        else if (secondLeg)
         {
             TM::HomeAndAway::prepareSecondLeg();
             FE_inFrontEnd = false; // no menu is shown in between
@@ -36,7 +39,10 @@ void GAME_main()
         }
         BE_enter();
         BE_run();
+        const bool hasResult = FLOW_hasResult(); // asked here, since the end of the match resets its state
         BE_leave();
+        if (FE_quitRequested && hasResult)
+            BE_exitReason = ExitReason::matchOver; // the program ends after the way back to the menus
         if (BE_exitReason == ExitReason::frontEnd && VAR_getint("SKIP_FE"))
             APP_quitGame(); // there is nothing to go back to
     }

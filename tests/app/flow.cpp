@@ -3,6 +3,8 @@
 #include "app/game.h"
 #include "app/match.h"
 #include "input/devices.h"
+#include "match/core/match.h"
+#include "match/flow/flow_state.h"
 #include "shell/clock.h"
 #include "shell/jobs.h"
 #include "shell/moments.h"
@@ -106,6 +108,46 @@ TEST_F(Flow, closingTheWindowWhileAMatchLoadsEndsTheProgram)
 {
     const ShellStep load(MatchEntry::loadFiles, "test", APP_quitGame);
     EXPECT_EQ(play({}), "FfMspm");
+}
+
+TEST_F(Flow, closingTheWindowOnAResultLeadsThroughTheMenusSoThatItCounts)
+{
+    TestDevices devices;
+    std::string course;
+    const ShellStep frontEnd(FrontEndEntry::results, "test",
+                             [&] { course += BE_exitReason == ExitReason::matchOver ? 'R' : 'F'; });
+    const ShellStep menu(FrontEndStep::menus, "test", [] { FE_inFrontEnd = false; });
+    const ShellStep save(FrontEndExit::menus, "test", [&] { course += FE_quitRequested ? 's' : 'f'; });
+    const ShellStep close(MatchStep::period, "test", APP_quitGame);
+    // The end of a match leaves the flag set, also after one that was given up.
+    const ShellStep end(MatchEnd::events, "test", [] { match().state.clock.flags |= kClockResultFinal; });
+    const auto closeDuring = [&](std::uint32_t clockFlags, std::optional<MatchScreen> screen, int mode = 0)
+    {
+        const ShellStep start(MatchStart::simulation, "test",
+                              [&]
+                              {
+                                  match().state.clock.flags = clockFlags;
+                                  match().flow.screen = screen;
+                              });
+        course.clear();
+        VAR_setint("FRIENDLY_MODE", mode);
+        VAR_setint("OPTIONS/LEG", 0);
+        FE_quitRequested = false;
+        BE_exitReason = ExitReason::none;
+        GAME_main();
+        return course;
+    };
+    constexpr int kTwoLegs = 4;
+    EXPECT_EQ(closeDuring(0, {}), "Ff");
+    EXPECT_EQ(closeDuring(0, MatchScreen::pause), "Ff");
+    EXPECT_EQ(closeDuring(0, MatchScreen::draw), "FfRs");
+    EXPECT_EQ(closeDuring(kClockResultFinal, MatchScreen::fullTime), "FfRs");
+    EXPECT_EQ(closeDuring(kClockResultFinal, MatchScreen::fullTime, kTwoLegs),
+              "FfRs"); // no second leg begins
+    VAR_setint("FRIENDLY_MODE", 0);
+    FE_quitRequested = false;
+    match().flow.screen = {};
+    match().state.clock.flags = 0;
 }
 
 TEST_F(Flow, aPauseStopsTheStepsButNotTheMenuThatEndsIt)

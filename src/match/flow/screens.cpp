@@ -70,6 +70,11 @@ static void haltForScreen(MatchScreen screen)
     FLOW_limitScreenTime(screen);
 }
 
+bool FLOW_hasResult()
+{
+    return match().state.clock.flags & kClockResultFinal || match().flow.screen == MatchScreen::draw;
+}
+
 static void leavePracticeMenu()
 {
     VAR_setint("PRACTICEMODEFIRSTTIME", int(PracticeVisit::running));
