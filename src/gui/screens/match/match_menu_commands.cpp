@@ -257,6 +257,26 @@ FeReply answerPulledController(const FeArgs&)
     return reply;
 }
 
+// Returns the side that people lead, if the computer leads the other one in a competition: then they may not
+// change that one. Otherwise returns kNeitherTeam.
+int onlySideOfPeople()
+{
+    const auto isOfPeople = [](int side)
+    { return MATCH_hooks.competition.isUserTeam(TEAMSHEET_get(side).teamId); };
+    if (!MATCH_hooks.isPartOfSeason() || isOfPeople(0) == isOfPeople(1))
+        return kNeitherTeam;
+    return isOfPeople(1);
+}
+
+FeReply answerCompetitionMode(const FeArgs&)
+{
+    FeReply reply;
+    FEREPLY_addInt(reply, "global_mode", int(TM::CompetitionControl::get().mode()));
+    FEREPLY_addInt(reply, "linked", MATCH_hooks.link.isActive());
+    FEREPLY_addInt(reply, "peoplesSide", onlySideOfPeople());
+    return reply;
+}
+
 const DataHandler kPulledController("get_unplugged_controller_string", answerPulledController);
 const DataHandler kPulledNumber("get_unplugged_controller", [](const FeArgs&)
                                 { return FeReply(std::to_string(FE_matchMenu.pulledController)); });
@@ -284,14 +304,6 @@ const DataHandler kGameMode("quor_get_game_mode", answerGameMode);
 const DataHandler kPauseController("get_pause_controller", answerPauseController);
 const DataHandler kIsPaused("quor_is_in_pause_menu", [](const FeArgs&)
                             { return FEREPLY_withInt("inPauseMenu", FE_matchMenu.isOpen); });
-const DataHandler kCompetitionMode("data_ingame_mode",
-                                   [](const FeArgs&)
-                                   {
-                                       FeReply reply;
-                                       FEREPLY_addInt(reply, "global_mode",
-                                                      int(TM::CompetitionControl::get().mode()));
-                                       FEREPLY_addInt(reply, "linked", MATCH_hooks.link.isActive());
-                                       return reply;
-                                   });
+const DataHandler kCompetitionMode("data_ingame_mode", answerCompetitionMode);
 
 } // namespace
