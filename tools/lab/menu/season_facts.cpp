@@ -284,6 +284,19 @@ std::vector<std::string> compareNextMatch()
     return differences;
 }
 
+std::string lastResultOfPeople()
+{
+    std::string result;
+    for (int position = 0; position < runningSeason().position(); ++position)
+        if (const TM::Fixture& fixture = runningSeason().at(position); fixture.isUserFixture())
+        {
+            const std::string home = std::to_string(fixture.homeGoals),
+                              away = std::to_string(fixture.awayGoals);
+            result = fixture.homeIsUser ? home + away : away + home;
+        }
+    return result;
+}
+
 void storeSeason()
 {
     const std::string text = describePresentSeason();

@@ -18,6 +18,10 @@ void rememberNextMatch();
 int countMissing();                          // by the news of then
 std::vector<std::string> compareNextMatch(); // what differs on the pitch
 
+// Returns the result of the last match that people have played in the season, such as "21": first the goals
+// of the side that they lead.
+std::string lastResultOfPeople();
+
 // Writes the next match and all results beside the saved files, or returns whether they are still the same.
 void storeSeason();
 bool isSeasonAsStored();

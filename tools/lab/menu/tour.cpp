@@ -34,6 +34,7 @@
 #include "system/shutdown.h"
 
 #include <filesystem>
+#include <fstream>
 #include <sstream>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -223,6 +224,17 @@ private:
                                std::end(kOneColumn));
             return true;
         }
+        if (word.starts_with("result:"))
+        {
+            if (lastResultOfPeople() != word.substr(colon + 1))
+                report(word + ": it was " + lastResultOfPeople());
+            return true;
+        }
+        if (word == "full" || word == "room")
+        {
+            setFolderWritable(word == "room");
+            return true;
+        }
         if (word.starts_with("missing:"))
         {
             if (countMissing() != std::atoi(word.c_str() + colon + 1))
@@ -306,6 +318,18 @@ private:
         }
         press(word);
         return true;
+    }
+
+    // A file in the place of the save folder keeps out whoever runs the tour, root too.
+    static void setFolderWritable(bool writable)
+    {
+        const std::string folder = VAR_format("SAVE_FOLDER"), aside = folder + ".aside";
+        SAVE_waitForWrites();
+        if (writable)
+            std::filesystem::remove(folder);
+        std::filesystem::rename(writable ? aside : folder, writable ? folder : aside);
+        if (!writable)
+            std::ofstream(folder) << "full";
     }
 
     // Goals that fall afterwards don't count, so that a tour knows how its match ends.

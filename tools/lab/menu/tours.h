@@ -15,6 +15,8 @@
 //     nextmatch         remembers the next match as the season's screen shows it
 //     asshown           checks that this match is played, with those players, on that ground
 //     store, unchanged  compares the next match and all results of a season, also after a restart
+//     result:21         checks that people's last match in a season ended so, their side's goals first
+//     full, room        makes the save folder unwritable, as on a full disk, and writable again
 //     win:8             lets the sides of people win until their next match is of this kind (match_type.h)
 //     win:all           the same, until the season is over
 //     picked            remembers both squads of a dream match
@@ -193,6 +195,25 @@ inline constexpr TourPlan kTours[] = {
      "championship/hub cross play:50 own:20 finish championship/end triangle "
      "main/01_main up cross friendly/teams cross friendly/teams cross friendly/match cross "
      "play:100 plain leave main/01_main"},
+
+    // Neither one press in the fixtures nor a full disk nor a window that is closed on the result takes
+    // anything of a season away. At home and away, in a pause and between the halves, people change only
+    // their own side.
+    {"keep", "HALF_SECONDS=15",
+     "main/title cross main/01_main down cross championship/start cross championship/draw cross "
+     "championship/hub store down down down down cross championship/fixtures down cross "
+     "see:dialog.asked=55 wait:20 cross unchanged triangle "
+     "championship/hub full up up up cross wait:40 triangle see:dialog.asked=56 wait:20 cross wait:20 "
+     "room store triangle championship/start up cross championship/hub unchanged "
+     "nextmatch cross play:50 asshown pause pause/B1_pause down down cross team/lineup "
+     "see:header.sideName=$30013183 circle see:header.sideName=$30013183 triangle pause/B1_pause "
+     "up up cross finish "
+     "championship/hub nextmatch cross play:50 asshown pause pause/B1_pause down down cross team/lineup "
+     "see:header.sideName=$30013183 circle see:header.sideName=$30013183 triangle pause/B1_pause "
+     "up up cross play:screen pause/B1_pause down down cross team/lineup "
+     "see:header.sideName=$30013183 triangle pause/B1_pause up up cross play:screen pause/B14b_fnl own:21 "
+     "restart "
+     "main/title cross main/01_main down cross championship/start cross championship/hub result:21"},
 
     // A cup of eight over two legs in which people lead all sides, with a restart half-way; the same once
     // more, with groups; and a league
