@@ -3,7 +3,7 @@
 
 #include "anim/node/node_record.h"
 #include "geom2d/measure.h"
-#include "lab/actors/actor_lab.h"
+#include "lab/actors/dribbler.h"
 #include "lab/camera/projection.h"
 #include "lab/motion/motion_play.h"
 #include "match/core/match.h"
