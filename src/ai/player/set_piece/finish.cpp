@@ -134,7 +134,7 @@ std::optional<float> SETPIECE_finishAim(MatchPlayer& player)
     if (!player.controller)
         return SETPIECE_cpuAim(player, SETPIECE_runOf(player));
     const std::optional<float> stick = CONTROL_getStickDirection(player.controller);
-    return stick ? stick : SETPIECE_runOf(player).aim;
+    return stick ? stick : std::optional<float>(SETPIECE_runOf(player).aim);
 }
 
 void SETPIECE_requestFinish(MatchPlayer& player, float heading)

@@ -94,7 +94,7 @@ struct SetPlayRun
     int style = 0; // 0 to 3: which outcome of a feint he goes for
     FinishChoice finishChoice = FinishChoice::overBar;
 
-    std::optional<float> aim;
+    ScratchOptional<float> aim;
     bool winner = false, decided = false, pushedOff = false, mistimed = false, struck = false;
     bool noContest = false; // his feint has settled nothing, and the keeper may come for the cross
     bool stolen = false;    // he has taken the ball from a favoured opponent who had no aim
@@ -116,7 +116,7 @@ struct SetPlayRun
     float jostleBonus = 0;
     int pushTimer = 0, framesSincePush = 0;
     bool hasPushed = false;
-    std::optional<float> shoveAngle; // of a shove that waits for the timer
+    ScratchOptional<float> shoveAngle; // of a shove that waits for the timer
     std::uint32_t duelMove = 0;
     bool mirrored = false;
     int readyFrame = 0, moveFrame = 0;
