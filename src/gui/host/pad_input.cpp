@@ -4,6 +4,7 @@
 #include "gui/host/integration.h"
 #include "input/input_system.h"
 #include "input/machines.h"
+#include "input/recording.h"
 #include "input/sides.h"
 #include "kiv/host/player.h"
 #include "match/core/hooks.h"
@@ -190,13 +191,14 @@ void reportConnections(int count)
 
 ControllerList FE_listControllers()
 {
-    // Linked machines must agree on what the menus do, so they all see the controllers of the same one.
-    const bool linked = isShared();
+    // Linked machines must agree on what the menus do, so they all see the controllers of the same one. So
+    // must a recorded session and its playback.
+    const bool fromFrame = isShared() || RECORDING_isActive();
     const auto& pads = INPUTSYS_getframe().machines[FE_menuMachine].pads;
     ControllerList list;
-    for (int slot = 0; slot < (linked ? kPadsOfMachine : kControllers); ++slot)
+    for (int slot = 0; slot < (fromFrame ? kPadsOfMachine : kControllers); ++slot)
         list.count += list.active[slot] =
-            linked ? pads[slot].flags & PadBlock::present : INPUT_getstate(slot).active;
+            fromFrame ? pads[slot].flags & PadBlock::present : INPUT_getstate(slot).active;
     return list;
 }
 

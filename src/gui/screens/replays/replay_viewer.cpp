@@ -6,6 +6,7 @@
 #include "input/controllers.h"
 #include "input/input_system.h"
 #include "input/machines.h"
+#include "input/recording.h"
 #include "kiv/host/player.h"
 #include "match/core/events.h"
 #include "match/core/hooks.h"
@@ -122,9 +123,10 @@ void nextCamera()
     setCameraStyle(present == kCycle.end() || present + 1 == kCycle.end() ? kCycle.front() : present[1]);
 }
 
+// Linked machines and recorded sessions know of the keyboard only what its player's buttons are mapped to.
 std::uint32_t readViewerButtons(int pad)
 {
-    if (pad > 0 || MATCH_hooks.link.isActive())
+    if (pad > 0 || MATCH_hooks.link.isActive() || RECORDING_isActive())
         return INPUTSYS_readpad(pad, FE_menuMachine);
     std::uint32_t buttons = 0;
     for (const auto& [scanCode, button] : kViewerKeys)
