@@ -113,12 +113,12 @@ enum class PausedMatchStep // the same while the match's clock is paused
 };
 enum class MatchEnd
 {
-    poses, // captured for pictures; they hold nodes of the simulation's animation
+    poses,     // captured for pictures; they hold nodes of the simulation's animation
+    cutScenes, // the one that is playing gives the simulation's bodies back
     simulation,
     events,
     audio,
     scene,
-    cutScenes,
     sketches,
     replay,
     texts,

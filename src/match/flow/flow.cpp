@@ -29,6 +29,7 @@ void FLOW_init()
 
 void FLOW_resetSession()
 {
+    MATCH_hooks.cutScenes.stop(); // that of a match which is played again
     match().flow = {};
     MATCH_hooks.highlights.clear();
     VAR_setfloat("CROWD_ATTENDANCE_PERCENT", 100);

@@ -1,8 +1,6 @@
 #include "pres/cut_scene/engine.h"
 
-#include "ai/player/steering.h"
 #include "match/ball/possession.h"
-#include "match/core/attributes.h"
 #include "match/core/besim.h"
 #include "match/core/events.h"
 #include "match/core/hooks.h"
@@ -36,28 +34,16 @@ void startShot(const SceneNode& node)
     MATCH_hooks.camera.setShot({.shot = CameraShot::cutScene});
 }
 
-// A scene limits the speed and acceleration of its people; without this they would keep walking afterwards.
-void restoreTopSpeeds()
-{
-    for (const MatchTeam& team : match().teams)
-        for (const PlayerRef player : team.onPitch())
-            PLAYER_applyTopSpeed(*player);
-    for (VORNActor& body : match().actors->all)
-        body.setAcceleration(kUsualAcceleration);
-}
-
 void finishScene()
 {
     const bool repeats = g_scene->hold && g_scene->script;
-    NIS_endShot();
     g_scene->shot = nullptr;
     g_scene->view.reset();
     g_scene->state = repeats ? SceneStage::preparing : SceneStage::idle;
     if (repeats)
-        return;
+        return NIS_endShot();
     g_scene->script = nullptr;
-    restoreTopSpeeds();
-    BESIM_unfreeze();
+    NIS_restorePlayers();
     EVENT_post(GameEvent::cutSceneStopped);
 }
 
@@ -145,6 +131,8 @@ void NIS_createEngine()
 
 void NIS_destroyEngine()
 {
+    if (g_scene)
+        NIS_stop();
     MATCH_hooks.cutScenes = {};
     g_scene.reset();
 }
@@ -205,8 +193,10 @@ void NIS_stop()
 
 void NIS_restorePlayers()
 {
+    NIS_endShot();
     for (VORNActor& actor : match().actors->all)
         actor.resetDampers();
+    BESIM_unfreeze();
 }
 
 std::optional<CameraView> NIS_cameraView()

@@ -25,7 +25,9 @@ bool NIS_queueScript(const CutSceneEntry& script);
 // called.
 bool NIS_forceStart(bool hold);
 void NIS_stop();
-// Lets the bodies go when the scene is over. The next restart puts the players back into their places.
+// Takes back all that a scene does to the match and its picture. The next restart puts the players back into
+// their places, and the match's flow has the camera and the recorder. Whichever way a scene ends (its last
+// shot, a skip, the end of the match), the engine calls this.
 void NIS_restorePlayers();
 
 // Returns nothing while no scene plays.

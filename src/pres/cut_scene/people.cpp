@@ -144,10 +144,11 @@ Vector3 destinationOf(const SceneOrder& order, Vector3 here)
     return NIS_isCast(order.other) ? NIS_bodyOf(std::size_t(order.other)).getPosition() + order.point : here;
 }
 
+// Only asks the body for a speed and a way. Its limits and switches belong to the match, which would go on
+// with whatever the scene had set.
 void steerPerson(std::size_t person)
 {
-    constexpr float kBraking = 0.2f, kSlowest = 0.3f, kArrived = 2, kHeadHeight = 92,
-                    kSceneAcceleration = 0.25f;
+    constexpr float kBraking = 0.2f, kSlowest = 0.3f, kArrived = 2, kHeadHeight = 92;
     SceneOrder& order = g_scene->orders[person];
     VORNActor& actor = NIS_bodyOf(person);
     if (order.moveEnd && g_scene->frame >= *order.moveEnd)
@@ -163,10 +164,8 @@ void steerPerson(std::size_t person)
     {
         const Vector3 target = destinationOf(order, here);
         const float left = MATCHMATH_planarDistance(here, target);
-        const float speed = actor.getSpeed(), wayToStop = speed * speed / (2 * kSceneAcceleration);
+        const float speed = actor.getSpeed(), wayToStop = speed * speed / (2 * actor.getAcceleration());
         arrived = left < std::max(wayToStop, kArrived);
-        actor.setMaxSpeed(std::max(order.speed, 1.0f));
-        actor.setAcceleration(kSceneAcceleration);
         actor.setMoveTarget(target, false);
         actor.setSpeed(arrived ? 0
                                : std::min(std::max(std::sqrt(2 * kBraking * left), kSlowest), order.speed));

@@ -88,7 +88,7 @@ void NIS_enterPeople(const SceneShot& shot);
 void NIS_applyCue(const SceneCue& cue);
 void NIS_movePeople();
 void NIS_carryCup();
-// Takes the cup away and ends the lasting sounds, also when somebody skips the scene.
+// Takes the cup away and ends the lasting sounds.
 void NIS_endShot();
 
 // --- scene_camera.cpp
