@@ -54,9 +54,12 @@ public:
     void resetDampers();
     // When on, a slow runner changes to the walk group, and idles start after standing.
     void setAutoGait(bool on) { m_autoGait = on; }
+    bool hasAutoGait() const { return m_autoGait; }
     void setLookEnabled(bool on) { m_lookEnabled = on; }
+    bool isLookEnabled() const { return m_lookEnabled; }
     // When on, sharp changes of direction are played as turn sequences.
     void setTransitionsEnabled(bool on) { m_transitionsEnabled = on; }
+    bool areTransitionsEnabled() const { return m_transitionsEnabled; }
     // Allows the idles whose flags share a bit with the mask (see locomotion_tables.h).
     void setIdleMask(std::uint32_t mask) { m_idleMask = mask; }
     std::uint32_t getIdleMask() const { return m_idleMask; }

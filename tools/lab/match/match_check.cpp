@@ -3,6 +3,7 @@
 #include "geom2d/measure.h"
 #include "lab/expect.h"
 #include "lab/match/headless_match.h"
+#include "lab/match/leftovers.h"
 #include "lab/match/slow_presentation.h"
 #include "match/core/actors.h"
 #include "match/core/events.h"
@@ -59,6 +60,7 @@ struct Watch
     bool screenOpen = false;          // highlights play behind it, and end in the step after it closes
     std::optional<PlayState> restart; // is set up, and the ball has not been played yet
     int throwInsWhilePending = 0;
+    LeftoverWatch leftovers;
 };
 
 Tally g_tally;
@@ -211,6 +213,9 @@ void watchStep()
     if (g_watch.hooks == Hooks::slow)
         return;
     const bool real = g_watch.hooks == Hooks::real;
+    if (real)
+        for (const std::string& leftover : g_watch.leftovers.afterStep())
+            fault("%s", leftover.c_str());
     int& longest = real ? g_tally.longestShownStoppage : g_tally.longestStoppage;
     longest = std::max(longest, g_watch.stoppageFrames);
     if (g_watch.stoppageFrames == (real ? kLongestShownStoppage : kLongestStoppage))

@@ -3,6 +3,7 @@
 #include "db/database.h"
 #include "db/select.h"
 #include "gui/screens/match/match_menu.h"
+#include "lab/match/leftovers.h"
 #include "match/core/match.h"
 #include "match/core/setup.h"
 #include "match/line_up/sheet.h"
@@ -112,9 +113,7 @@ int factOfMatch(std::string_view name)
 
 std::vector<std::string> listState()
 {
-    std::vector<std::string> lines;
-    for (const VarEntry& entry : VAR_list())
-        lines.push_back(entry.name + " = " + entry.value);
+    std::vector<std::string> lines = listSettings();
     for (const DB::Table* const table : DB::AllTables())
     {
         std::vector<std::byte> changes(table->BlobSize());

@@ -4,6 +4,7 @@
 #include "lab/camera/projection.h"
 #include "lab/expect.h"
 #include "lab/match/headless_match.h"
+#include "lab/match/leftovers.h"
 #include "lab/scene/staged_scene.h"
 #include "match/core/actors.h"
 #include "match/core/events.h"
@@ -241,7 +242,16 @@ int countCelebrations()
 struct SkipTally
 {
     int skips = 0, longest = 0; // frames from the button to the scene's end
+    int leftovers = 0;
 };
+
+int printLeftovers(LeftoverWatch& watch)
+{
+    const std::vector<std::string> leftovers = watch.afterStep();
+    for (const std::string& leftover : leftovers)
+        std::printf("left over: %s\n", leftover.c_str());
+    return int(leftovers.size());
+}
 
 // Plays a match in which somebody presses the button as soon as a scene has lasted 50 frames, and again until
 // it ends: the match ignores the button for so long after each step of its flow.
@@ -253,9 +263,11 @@ SkipTally skipScenes(const std::vector<std::string>& settings)
     if (!played)
         return tally;
     played->start(2);
+    LeftoverWatch watch;
     for (int step = 0, shown = 0; step < kLongestMatch && !played->isOver(); step++)
     {
         played->step();
+        tally.leftovers += printLeftovers(watch);
         if (!MATCH_hooks.cutScenes.isPlaying())
         {
             if (shown > kWatched)
@@ -269,6 +281,43 @@ SkipTally skipScenes(const std::vector<std::string>& settings)
         }
     }
     return tally;
+}
+
+// Leaves a match in the middle of its walk-out, and starts the next one in the middle of that as well.
+// Returns what is left over when it is played at last.
+int leaveScenes(const std::vector<std::string>& settings)
+{
+    constexpr int kLongestWait = 5000, kIntoScene = 200, kGuardFrames = 51, kPlayed = 300;
+    const auto playIntoScene = [](HeadlessMatch& match)
+    {
+        for (int step = 0, shown = 0; step < kLongestWait && shown < kIntoScene; step++)
+        {
+            match.step();
+            shown += MATCH_hooks.cutScenes.isPlaying();
+        }
+    };
+    if (const auto left = HeadlessMatch::enter(settings, Presentation::full))
+    {
+        left->start(3);
+        playIntoScene(*left);
+    }
+    const auto played = HeadlessMatch::enter(settings, Presentation::full);
+    if (!played)
+        return 1;
+    played->start(4);
+    playIntoScene(*played);
+    played->start(5);
+    LeftoverWatch watch;
+    int leftovers = 0, framesPlayed = 0;
+    for (int step = 0; step < kLongestWait && framesPlayed < kPlayed; step++)
+    {
+        if (step % kGuardFrames == 0 && MATCH_hooks.cutScenes.isPlaying())
+            EVENT_post(GameEvent::skipRequested);
+        played->step();
+        leftovers += printLeftovers(watch);
+        framesPlayed += match().state.playState == PlayState::open;
+    }
+    return leftovers + (framesPlayed < kPlayed);
 }
 
 void removePlayers(int left)
@@ -288,6 +337,7 @@ bool checkScenes(const std::vector<std::string>& settings)
 {
     constexpr int kStepsBefore = 300, kFewestPlayers = 7;
     const SkipTally skipped = skipScenes(settings);
+    const int leftovers = skipped.leftovers + leaveScenes(settings);
     const auto played = HeadlessMatch::enter(settings, Presentation::full);
     if (!played)
         return false;
@@ -328,6 +378,7 @@ bool checkScenes(const std::vector<std::string>& settings)
     good &= expectWithin("frames with the ball in somebody's hands", float(tally.ballsInHand), 1000, 1e9f);
     good &= expectWithin("frames with the ball hanging in the air", float(tally.ballsInTheAir), 0, 0);
     good &= expectWithin("scenes that never end", float(tally.unfinished), 0, 0);
+    good &= expectWithin("things left over from scenes that were skipped or left", float(leftovers), 0, 0);
     good &= expectWithin("matches left frozen", float(tally.leftBehind), 0, 0);
     good &= expectWithin("wrong cards", float(tally.wrongCards), 0, 0);
     good &= expectWithin("different celebrations of eight goals", float(celebrations), 4, 8);

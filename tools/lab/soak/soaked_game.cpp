@@ -6,6 +6,7 @@
 #include "input/controllers.h"
 #include "kiv/host/callbacks.h"
 #include "lab/fake_device.h"
+#include "lab/match/leftovers.h"
 #include "lab/memory/bytes_in_use.h"
 #include "lab/menu/menu_session.h"
 #include "lab/soak/restless_player.h"
@@ -52,6 +53,7 @@ struct SoakedGame
     int framesHere = 0;                       // since the front end or the match was entered
     std::size_t warmRegion = 0, warmHeap = 0; // bytes in use after the first matches
     bool wasInFrontEnd = true, failed = false;
+    LeftoverWatch leftovers;
 };
 SoakedGame* s_game;
 
@@ -98,6 +100,13 @@ void endMatch()
                 VAR_getint("STADIUM"), int(match().state.clock.period), s_game->framesHere,
                 int(BE_exitReason));
     std::fflush(stdout);
+}
+
+void watchMatch()
+{
+    if (s_game)
+        for (const std::string& leftover : s_game->leftovers.afterStep())
+            fail(leftover.c_str());
 }
 
 // What the first matches leave behind are names, texts and lists that are filled once.
@@ -149,6 +158,7 @@ void passTime()
         PLATFORM_passTime(kFrame * kFramesLate);
 }
 
+const ShellStep kWatch(MatchStep::period, "soak", watchMatch);
 const ShellStep kCount(MatchEnd::simulation, "a soaked match", endMatch);
 const ShellStep kMenus(FrontEndEntry::modes, "soak", enterMenus);
 const ShellStep kStay(FrontEndStep::afterMenus, "soak", stay);

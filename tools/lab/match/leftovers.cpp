@@ -1,0 +1,172 @@
+#include "lab/match/leftovers.h"
+
+#include "ai/player/steering.h"
+#include "match/core/attributes.h"
+#include "match/core/hooks.h"
+#include "match/core/match.h"
+#include "match/flow/flow_state.h"
+#include "pres/camera/camera.h"
+#include "pres/cut_scene/shot_ball.h"
+#include "render/scene/match_setup.h"
+#include "system/settings.h"
+
+#include <cstdarg>
+
+namespace Lab
+{
+namespace
+{
+
+class Leftovers
+{
+public:
+    std::vector<std::string> lines;
+
+    [[gnu::format(printf, 3, 4)]] void expect(bool good, const char* format, ...)
+    {
+        if (good)
+            return;
+        char line[160];
+        std::va_list values;
+        va_start(values, format);
+        std::vsnprintf(line, sizeof line, format, values);
+        va_end(values);
+        lines.emplace_back(line);
+    }
+};
+
+bool isInOpenPlay()
+{
+    const MatchState& state = match().state;
+    return state.playState == PlayState::open && !(state.flags & kMatchHalted) && !match().flow.screen;
+}
+
+// A tired player's top speed is up to half a unit lower, but only from the next time on that it is set.
+bool isOwnTopSpeed(const MatchPlayer& player)
+{
+    constexpr float kSlowestKeeper = 7.5f, kTired = 0.51f;
+    const float top = ACTOR_of(player).getMaxSpeed();
+    return std::fabs(top - PLAYER_getSprintSpeed(player)) < kTired ||
+           (player.isKeeper() && top >= kSlowestKeeper);
+}
+
+bool hasCarryStance(const Animation::VORNActor& body)
+{
+    return body.isInLocomotion() && body.currentNode().getItem()->name == Animation::kCarryStance;
+}
+
+// A player's acceleration, gait and idles are set anew in every step.
+void checkPlayers(Leftovers& leftovers)
+{
+    const bool looks = !VAR_getint("DISABLE_HEAD_TRACKING");
+    for (const MatchTeam& team : match().teams)
+        for (const PlayerRef player : team.onPitch())
+        {
+            const Animation::VORNActor& body = ACTOR_of(*player);
+            const int number = player.number();
+            leftovers.expect(isOwnTopSpeed(*player), "player %d runs at most %.1f, not %.1f", number,
+                             double(body.getMaxSpeed()), double(PLAYER_getSprintSpeed(*player)));
+            leftovers.expect(body.isLookEnabled() == looks, "player %d looks at %s", number,
+                             looks ? "nothing" : "things");
+            leftovers.expect(player->isKeeper() || !hasCarryStance(body),
+                             "player %d walks as if he carried a ball", number);
+        }
+}
+
+// Nothing but their own movement sets anything on the officials, and of that only the top speed.
+void checkOfficials(Leftovers& leftovers)
+{
+    constexpr float kJog = 4;
+    for (int official = MatchActors::kReferee; official < MatchActors::kCount; official++)
+    {
+        const Animation::VORNActor& body = match().actors->all[std::size_t(official)];
+        leftovers.expect(body.getMaxSpeed() >= kJog, "official %d runs at most %.1f", official,
+                         double(body.getMaxSpeed()));
+        leftovers.expect(body.getAcceleration() == kUsualAcceleration, "official %d accelerates by %.2f",
+                         official, double(body.getAcceleration()));
+        leftovers.expect(body.hasAutoGait() && body.areTransitionsEnabled() && body.isLookEnabled(),
+                         "official %d has lost a switch", official);
+        leftovers.expect(!hasCarryStance(body), "official %d walks as if he carried a ball", official);
+    }
+}
+
+// A restart's shot may last into open play. Sniper mode has one of its own.
+bool isShotOfPlay(CameraShot shot)
+{
+    return shot < CameraShot::closeUp || shot == CameraShot::kickOff || shot == CameraShot::walk;
+}
+
+void checkPresentation(Leftovers& leftovers)
+{
+    const FlowState& flow = match().flow;
+    const std::optional<CameraShot> shot = CAMERA_getShot();
+    leftovers.expect(!shot || isShotOfPlay(*shot), "the camera shows shot %d", int(*shot));
+    leftovers.expect(VAR_exists("CAMERA_SCHEME") || !shot ||
+                         int(*CAMERA_getStyle()) == VAR_getint("OPTIONS/CAMERA"),
+                     "the camera has style %d", int(*CAMERA_getStyle()));
+    leftovers.expect(CAMERA_getStateDepth() == 0, "%d cameras are still saved", CAMERA_getStateDepth());
+    leftovers.expect(MATCH_hooks.cutScenes.state() == CutSceneState::idle, "a cut-scene is in state %d",
+                     int(MATCH_hooks.cutScenes.state()));
+    leftovers.expect(!MATCH_hooks.replay.isRecordingSuspended(), "nothing is recorded");
+    leftovers.expect(!flow.playHeld && !(match().state.flags & kMatchFrozen), "the match is held up");
+    leftovers.expect(!flow.sceneHidden, "the match is hidden");
+    leftovers.expect(!gMatchSetup.trophy.bRender, "the cup is shown in place of the ball");
+}
+
+// Returns the lines that only `now` has.
+std::vector<std::string> newLines(const std::vector<std::string>& now, const std::vector<std::string>& before)
+{
+    std::vector<std::string> lines;
+    std::ranges::set_difference(now, before, std::back_inserter(lines));
+    return lines;
+}
+
+} // namespace
+
+std::vector<std::string> findLeftovers()
+{
+    Leftovers leftovers;
+    if (isInOpenPlay() && !match().flow.highlightPlays)
+    {
+        checkPlayers(leftovers);
+        checkOfficials(leftovers);
+        checkPresentation(leftovers);
+    }
+    std::ranges::sort(leftovers.lines);
+    return std::move(leftovers.lines);
+}
+
+std::vector<std::string> listSettings()
+{
+    std::vector<std::string> lines;
+    for (const VarEntry& entry : VAR_list())
+        lines.push_back(entry.name + " = " + entry.value);
+    std::ranges::sort(lines);
+    return lines;
+}
+
+std::vector<std::string> LeftoverWatch::findChangedSettings()
+{
+    const bool wasOn = std::exchange(m_sceneIsOn, MATCH_hooks.cutScenes.state() != CutSceneState::idle);
+    if (m_sceneIsOn && !wasOn)
+        m_settings = listSettings();
+    if (match().flow.screen)
+        m_settings.clear(); // people may change them there
+    if (m_sceneIsOn || !wasOn || m_settings.empty())
+        return {};
+    std::vector<std::string> changed = newLines(listSettings(), m_settings);
+    std::erase_if(changed, [](const std::string& line)
+                  { return line.starts_with("CROWD_ATTENDANCE_PERCENT"); }); // spectators also leave then
+    return changed;
+}
+
+std::vector<std::string> LeftoverWatch::afterStep()
+{
+    std::vector<std::string> leftovers = findLeftovers();
+    std::vector<std::string> found = newLines(leftovers, std::exchange(m_leftovers, leftovers));
+    for (const std::string& setting : findChangedSettings())
+        found.push_back("a cut-scene has changed " + setting);
+    return found;
+}
+
+} // namespace Lab
