@@ -1,3 +1,5 @@
 #!/usr/bin/env bash
 # Whole matches between computer sides end, and nothing happens in them that never must.
-exec "$BIN/lab" league --matches 16 --jobs 4
+set -euo pipefail
+"$BIN/lab" league --matches 12 --jobs 4
+"$BIN/lab" league --matches 4 --jobs 4 --seed 13 --shown

@@ -22,8 +22,9 @@ struct Played
 class LeagueChecks
 {
 public:
-    LeagueChecks(std::span<const Fixture> league, int jobs)
-        : m_league(league), m_jobs(jobs), m_nextSeed(league.front().seed + kApart)
+    LeagueChecks(std::span<const Fixture> league, int jobs, const Expectations& expectations)
+        : m_league(league), m_jobs(jobs), m_expectations(expectations),
+          m_nextSeed(league.front().seed + kApart)
     {
     }
 
@@ -32,6 +33,7 @@ public:
     bool bias();
     bool styles();
     bool hardships();
+    bool presentation();
 
     Played all;
 
@@ -45,6 +47,7 @@ private:
 
     std::span<const Fixture> m_league;
     int m_jobs;
+    const Expectations& m_expectations;
     std::uint32_t m_nextSeed;
 };
 
@@ -217,6 +220,17 @@ bool LeagueChecks::hardships()
                         kPercentage * float(ended) / float(matches.size()), 100, 100);
 }
 
+// People see their matches with cut-scenes and replays, which must not change how the match is played.
+bool LeagueChecks::presentation()
+{
+    std::vector<Fixture> fixtures = draw(0.5);
+    for (Fixture& fixture : fixtures)
+        fixture.presentation = Presentation::full;
+    const std::vector<MatchCounts> matches = play(fixtures);
+    std::printf("with cut-scenes and replays:\n");
+    return printFigures(fixtures, matches, m_expectations);
+}
+
 // The defence setting changes during a match, so it is judged over all of them.
 bool checkDefence(std::span<const MatchCounts> matches)
 {
@@ -257,12 +271,13 @@ bool checkMoves(std::span<const MatchCounts> matches)
 bool checkLeague(std::span<const Fixture> fixtures, std::span<const MatchCounts> matches, int jobs,
                  const Expectations& expectations)
 {
-    LeagueChecks checks(fixtures, jobs);
+    LeagueChecks checks(fixtures, jobs, expectations);
     bool good = checks.strength();
     good &= checks.levels();
     good &= checks.bias();
     good &= checks.styles();
     good &= checks.hardships();
+    good &= checks.presentation();
     good &= printFaults(checks.all.fixtures, checks.all.matches);
     std::ranges::copy(matches, std::back_inserter(checks.all.matches));
     good &= checkDefence(checks.all.matches);

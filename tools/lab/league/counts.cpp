@@ -3,7 +3,6 @@
 #include "ai/team/tactics/state.h"
 #include "forge/motion/skeleton.h"
 #include "lab/league/stalls.h"
-#include "lab/match/headless_match.h"
 #include "lab/match/kick_kind.h"
 #include "match/ball/kick.h"
 #include "match/ball/predict.h"
@@ -58,7 +57,7 @@ public:
     {
         noteTouch(std::exchange(m_contact, nullptr));
         const bool open = match().state.playState == PlayState::open;
-        counts[Count::steps]++;
+        counts[Count::steps] += !isSceneOrReplayOn();
         counts[Count::openSteps] += open;
         if (open)
             followPossession();
@@ -146,16 +145,19 @@ private:
         const PlayState play = match().state.playState;
         const BallState& ball = match().ball;
         const KickKind kind = classifyKick(kicker);
+        const bool shot = ball.kickFlags & kKickShot,
+                   takesRestart = now() == m_resumedFrame && kicker == m_toucher;
         m_lastKickHeaded = kind == KickKind::header;
-        if (ball.kickFlags & kKickShot && play != PlayState::shootoutKick)
+        if (play == PlayState::open && !takesRestart)
+        {
+            m_contact = nullptr;
+            noteTouch(kicker); // ends the shot before this one
+            notePossession(*kicker.team);
+            if (!shot)
+                onPass(kicker, kind);
+        }
+        if (shot && play != PlayState::shootoutKick)
             onShot(kicker, play == PlayState::penaltyKick);
-        if (play != PlayState::open || (now() == m_resumedFrame && kicker == m_toucher))
-            return;
-        m_contact = nullptr;
-        noteTouch(kicker);
-        notePossession(*kicker.team);
-        if (!(ball.kickFlags & kKickShot))
-            onPass(kicker, kind);
     }
 
     void onShot(const MatchPlayer& shooter, bool penalty)
@@ -390,7 +392,7 @@ MatchCounts countMatch(const Fixture& fixture)
     using enum GameEvent;
     constexpr int kLongestMatch = 150000;
     g_counter = {};
-    const auto played = HeadlessMatch::enter(fixture.settings);
+    const auto played = HeadlessMatch::enter(fixture.settings, fixture.presentation);
     if (!played)
         return g_counter.fail("the match was refused"), g_counter.counts;
     for (const GameEvent event :
@@ -414,6 +416,8 @@ std::string Fixture::command() const
 {
     // lab match would play shorter halves.
     std::string text = "lab match --seed " + std::to_string(seed) + sides.asOptions() + " HALF_SECONDS=240";
+    if (presentation == Presentation::full)
+        text += " --shown";
     for (const std::string& setting : settings)
         text += " " + setting;
     return text;

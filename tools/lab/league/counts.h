@@ -3,7 +3,7 @@
 
 #include "lab/league/maps.h"
 #include "lab/league/use.h"
-#include "lab/match/side_setup.h"
+#include "lab/match/headless_match.h"
 
 #include <array>
 #include <cstdint>
@@ -104,6 +104,7 @@ struct Fixture
     std::vector<std::string> settings; // SETTING=VALUE
     std::uint32_t seed = 1;
     SideSetup sides;
+    Presentation presentation = Presentation::none;
 
     // Returns the command that shows the match.
     std::string command() const;

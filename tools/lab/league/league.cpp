@@ -20,8 +20,10 @@ std::vector<Fixture> fixturesFor(const Arguments& arguments, const SideSetup& si
     const int firstSeed = arguments.number("--seed", 1);
     std::vector<Fixture> fixtures(std::size_t(std::max(arguments.number("--matches", 400), 0)));
     for (std::size_t i = 0; i < fixtures.size(); i++)
-        fixtures[i] = {
-            .settings = settings, .seed = std::uint32_t(firstSeed) + std::uint32_t(i), .sides = sides};
+        fixtures[i] = {.settings = settings,
+                       .seed = std::uint32_t(firstSeed) + std::uint32_t(i),
+                       .sides = sides,
+                       .presentation = arguments.has("--shown") ? Presentation::full : Presentation::none};
     const auto namesSide = [](const std::string& setting)
     { return setting.starts_with("HOME_TEAM=") || setting.starts_with("AWAY_TEAM="); };
     if (std::ranges::any_of(settings, namesSide))
@@ -67,6 +69,7 @@ const Subject
               kMissingOption,
               {"--jobs N", "matches played at once; one for each processor otherwise"},
               {"--png FILE", "where to draw maps of the touches, passes, shots and goals"},
+              {"--shown", "with the game's replays and cut-scenes"},
               {"--use", "also prints how often each task, kind of option and family of moves occurs"},
               {"--check", "plays more matches, and fails if anything is not as it should be"},
               kSettingsOption},

@@ -1,7 +1,9 @@
 #include "lab/league/stalls.h"
 
+#include "match/core/hooks.h"
 #include "match/core/match.h"
 #include "match/core/movement.h"
+#include "match/flow/flow_state.h"
 #include "shell/clock.h"
 
 namespace Lab
@@ -21,6 +23,11 @@ bool isAnybodyAstray()
 }
 
 } // namespace
+
+bool isSceneOrReplayOn()
+{
+    return MATCH_hooks.cutScenes.state() != CutSceneState::idle || match().flow.highlightPlays;
+}
 
 bool StallWatch::Series::isTooFast(int frames)
 {
@@ -46,7 +53,8 @@ const char* StallWatch::afterStep()
     const BallState& ball = match().ball;
     const PlayState play = match().state.playState;
     const bool open = play == PlayState::open;
-    m_stoppedSteps = open || play == PlayState::shootoutKickInPlay ? 0 : m_stoppedSteps + 1;
+    m_stoppedSteps =
+        open || play == PlayState::shootoutKickInPlay ? 0 : m_stoppedSteps + !isSceneOrReplayOn();
     m_restingSteps = open && !ball.possessor && ball.position == m_lastBall ? m_restingSteps + 1 : 0;
     m_keptSteps = open && ball.possessor && ball.possessor == m_lastHolder ? m_keptSteps + 1 : 0;
     m_lastBall = ball.position;

@@ -9,6 +9,9 @@
 namespace Lab
 {
 
+// The match's clock runs on during cut-scenes and replays, but nobody can play.
+bool isSceneOrReplayOn();
+
 class StallWatch
 {
 public:
