@@ -89,6 +89,7 @@ TEST(Profiles, answerTheMenus)
                                                "set_location0_play-1=1&set_location0_play2=99");
     const std::tuple<const char*, const char*> kCases[] = {
         {"data_myvorn_header?profileId=1", "&hours=1&minutes=1&stars=5&"},
+        {"data_myvorn_header?profileId=1", "&days=1"},
         {"data_myvorn_header?profileId=0", ""},
         {"data_profile_detail?ProfileID=1",
          "&taskRewardCount28=2&taskReward28_1=9641&taskRewardPoints28_1=2000&"

@@ -107,9 +107,11 @@ int starsFor(int challengePoints)
     return 2 * passed + 3;
 }
 
+constexpr int kSecondsPerHour = 3600, kHoursPerDay = 24;
+
 int hoursOf(const UserProfile& profile) // without whole days
 {
-    return profile.playSeconds / 3600 % 24;
+    return profile.playSeconds / kSecondsPerHour % kHoursPerDay;
 }
 
 int minutesOf(const UserProfile& profile)
@@ -157,6 +159,7 @@ FeReply answerRecordHeader(const FeArgs& arguments)
     FEREPLY_addInt(reply, "minutes", minutesOf(*profile));
     FEREPLY_addInt(reply, "stars", starsFor(profile->challengePoints));
     FEREPLY_addInt(reply, "controllerpreset", profile->controllerPreset);
+    FEREPLY_addInt(reply, "days", profile->playSeconds / (kSecondsPerHour * kHoursPerDay));
     return reply;
 }
 
