@@ -5,16 +5,19 @@
 #include "db/select.h"
 #include "lab/expect.h"
 #include "lab/season/championship.h"
-#include "match/core/refs.h"
+#include "match/core/teams.h"
+#include "match/line_up/sheet.h"
 #include "match/line_up/squad.h"
 #include "platform/clock.h"
 #include "system/settings.h"
+#include "tm/bridge/team_sheets.h"
 #include "tm/control/control.h"
 #include "tm/control/season_image.h"
 #include "tm/modes/custom.h"
 #include "tm/modes/home_and_away.h"
 #include "tm/modes/quor.h"
 #include "tm/people/condition.h"
+#include "tm/people/ratings.h"
 
 #include <set>
 
@@ -67,6 +70,9 @@ public:
                 if (!LINEUP_isPlayerAvailable(player))
                     m_absent.push_back({player, minutes(player)});
         m_goals = goalsOf(fixture);
+        for (const int team : {fixture.homeTeamId, fixture.awayTeamId})
+            m_faults.expect(!fixture.isUserFixture() || isBenchFull(team),
+                            "the bench was short although reserves were fit", m_seed);
     }
     void after(const TM::Fixture& fixture)
     {
@@ -83,6 +89,22 @@ public:
 
 private:
     static int minutes(int player) { return statistic("playerstats", "playerid", player, "minutesonpitch"); }
+    // Also true if nobody is left who could sit there.
+    static bool isBenchFull(int team)
+    {
+        const int places = TM::matchdaySquadSize() - MatchTeam::kPlayers;
+        int substitutes = 0, fitReserves = 0;
+        const DB::RowSet links = DB::Select("teamplayerlinks", {"teamid", team});
+        for (std::size_t row = 0; row < links.Count(); row++)
+        {
+            const int position = links.GetIntByName(row, "position");
+            const bool sitsThere = TM::TMFE_positionClass(position) == DB::PositionClass::substitute;
+            substitutes += sitsThere;
+            fitReserves += position >= kPositionsOnPitch && !sitsThere &&
+                           LINEUP_isPlayerAvailable(links.GetIntByName(row, "playerid"));
+        }
+        return substitutes == places || fitReserves == 0;
+    }
     static std::array<int, 2> goalsOf(const TM::Fixture& fixture)
     {
         std::array<int, 2> goals{};
