@@ -8,6 +8,8 @@
 #include "audio/music/music.h"
 #include "audio/random.h"
 #include "match/core/events.h"
+#include "match/core/match.h"
+#include "match/flow/flow_state.h"
 #include "match/line_up/sheet.h"
 #include "platform/loudspeaker.h"
 #include "snd/core/events.h"
@@ -32,7 +34,7 @@ class EventMemory : public SndAllocator
 struct AudioControl
 {
     bool isOn = false;
-    bool pausedByMenu = false;
+    bool isPaused = false;  // whether a screen over the match or the highlights silence the crowd
     bool isLoading = false; // whether a match is being loaded, with the effects ready for it
     void* heap = nullptr;   // the sound library's memory
 };
@@ -113,22 +115,41 @@ void AUDIO_applyVolumes()
     MUSIC_setLevel(VAR_getint("OPTIONS/MUSICVOLUME"));
 }
 
-static void onPauseEvent(GameEvent event, const EventPayload&)
+static void pauseCrowd(bool isPaused)
 {
-    if (event == GameEvent::matchScreenShown)
-    {
-        s_control.pausedByMenu = true;
-        AUDIO_holdSfx(AudioEvent::pause);
-        CHANTS_pause();
-        SPEECH_pause();
-        return;
-    }
-    s_control.pausedByMenu = false;
-    AUDIO_releaseSfx(AudioEvent::pause);
+    s_control.isPaused = isPaused;
+    isPaused ? AUDIO_holdSfx(AudioEvent::pause) : AUDIO_releaseSfx(AudioEvent::pause);
+}
+
+static void onScreenShown(GameEvent, const EventPayload&)
+{
+    pauseCrowd(true);
+    CHANTS_pause();
+    SPEECH_pause();
+}
+
+static void onScreenClosed(GameEvent, const EventPayload&)
+{
+    pauseCrowd(false);
     CHANTS_resume();
     SPEECH_restoreVolume();
     MUSIC_fadeOut(1200);
     AUDIO_applyVolumes(); // the pause menu may have changed them
+}
+
+// Music takes the crowd's place while highlights run.
+static void onHighlights(GameEvent, const EventPayload& payload)
+{
+    pauseCrowd(EVENT_read<CueEvent>(payload).code);
+}
+
+// In a break and after the match, the crowd is heard behind the menu if there are no highlights to show.
+static void onCommentaryCue(GameEvent, const EventPayload& payload)
+{
+    const std::optional<MatchScreen> screen = match().flow.screen;
+    if (EVENT_read<CueEvent>(payload).code == int(CommentaryCue::noHighlights) && screen &&
+        screen != MatchScreen::pause)
+        pauseCrowd(false);
 }
 
 // Returns the team's id and its group of languages, which determines how its players call.
@@ -176,8 +197,10 @@ void AUDIO_enterMatch()
     REACTIONS_enterMatch();
     CHANTS_enterMatch(sides);
     MUSIC_registerEvents();
-    EVENT_register(GameEvent::matchScreenShown, onPauseEvent);
-    EVENT_register(GameEvent::matchScreenClosed, onPauseEvent);
+    EVENT_register(GameEvent::matchScreenShown, onScreenShown);
+    EVENT_register(GameEvent::matchScreenClosed, onScreenClosed);
+    EVENT_register(GameEvent::highlightReel, onHighlights);
+    EVENT_register(GameEvent::commentaryCue, onCommentaryCue);
 }
 
 void AUDIO_resetForMatchLoad(std::uint32_t seed)
@@ -185,7 +208,7 @@ void AUDIO_resetForMatchLoad(std::uint32_t seed)
     if (!s_control.isOn)
         return;
     AUDIO_seedRandom(seed);
-    s_control.pausedByMenu = false;
+    s_control.isPaused = false;
     REACTIONS_reset();
     CHANTS_reset();
     SPEECH_reset(seed);
@@ -205,6 +228,7 @@ void AUDIO_leaveMatch()
 {
     if (!s_control.isOn)
         return;
+    s_control.isPaused = false;
     CHANTS_leaveMatch();
     AUDIO_stopLoops();
     AUDIO_removeBanks();
@@ -225,10 +249,12 @@ void AUDIO_suspend()
 
 void AUDIO_releasePendingSfx()
 {
-    if (!s_control.isOn || s_control.pausedByMenu)
+    if (!s_control.isOn)
+        return;
+    MUSIC_resume(); // also if highlights run
+    if (s_control.isPaused)
         return;
     AUDIO_releaseSfx(AudioEvent::pause);
     CHANTS_resume();
-    MUSIC_resume();
     SPEECH_restoreVolume();
 }

@@ -345,9 +345,6 @@ static void onEvent(GameEvent event, const EventPayload& payload)
         return crowd(AudioEvent::ohShort);
     case transitionStarted:
         return onTransition(EVENT_read<CueEvent>(payload).code);
-    case highlightReel:
-        return EVENT_read<CueEvent>(payload).code ? AUDIO_holdSfx(AudioEvent::pause)
-                                                  : AUDIO_releaseSfx(AudioEvent::pause);
     case presentationCue:
         return onCutSceneSound(EVENT_read<CueEvent>(payload).code);
     case speechStarted:
@@ -373,8 +370,7 @@ void REACTIONS_enterMatch()
           goalDetails,   shotMissed,        deflected,           possessionChangedSides,
           timeIsUp,      setPieceDelivered, scoringRangeReached, playedOn,
           foulCalled,    playStopped,       penaltyRunUp,        tackleFoul,
-          substitution,  highlightReel,     presentationCue,     speechStarted,
-          speechEnded})
+          substitution,  presentationCue,   speechStarted,       speechEnded})
         if (!EVENT_register(event, onEvent))
             PRINT_message("REACTIONS_enterMatch - event %d has too many listeners: the crowd misses it\n",
                           int(event));

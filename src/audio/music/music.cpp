@@ -170,16 +170,20 @@ void MUSIC_playFile(const std::string& path, int milliseconds)
 
 void MUSIC_start()
 {
-    if (s_music.isOn && !s_music.songs.empty())
-        s_music.state = State::playing;
+    constexpr int kReturn = 500; // ms
+    if (!s_music.isOn || s_music.songs.empty())
+        return;
+    const bool isFadingOut = s_music.state == State::stopping;
+    s_music.state = State::playing;
+    if (isFadingOut) // the song goes on, so its volume must rise again
+        setVolume(s_music.level, kReturn);
 }
 
 void MUSIC_fadeOut(int milliseconds)
 {
-    if (!s_music.isOn || !s_music.ownsStream)
-        return;
+    s_music.resumed = -1;
     setVolume(0, milliseconds);
-    s_music.state = State::stopping;
+    s_music.state = s_music.ownsStream ? State::stopping : State::idle; // idle: no song has begun yet
 }
 
 void MUSIC_stopStream()
