@@ -5,6 +5,7 @@
 #include "audio/crowd/reactions.h"
 #include "audio/effects/effects.h"
 #include "audio/effects/mix.h"
+#include "audio/music/jukebox.h"
 #include "audio/music/music.h"
 #include "audio/random.h"
 #include "match/core/events.h"
@@ -172,7 +173,7 @@ void AUDIO_loadMatchBanks()
 {
     if (!s_control.isOn)
         return;
-    MUSIC_stopStream();
+    JUKEBOX_stop(); // or else it would start its next song during the match
     renewEffects();
     AUDIO_applyMix();
     AUDIO_startLoadingMusic();

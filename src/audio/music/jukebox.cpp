@@ -143,13 +143,26 @@ void JUKEBOX_playRandom()
     watch();
 }
 
-static void step(int entries)
+// Returns the entry that is about to begin or playing, or else the last one that was played. The menus' own
+// music counts, too. -1 if there is none.
+static int currentEntry()
+{
+    if (s_jukebox.next != kRandom)
+        return s_jukebox.next;
+    const auto playing = std::ranges::find(s_jukebox.entries, MUSIC_currentSong(), &Entry::song);
+    return MUSIC_currentSong() >= 0 && playing != s_jukebox.entries.end()
+               ? int(playing - s_jukebox.entries.begin())
+               : s_jukebox.current;
+}
+
+// `direction` is 1 for the next entry and -1 for the one before.
+static void step(int direction)
 {
     buildSongList();
-    const int count = int(s_jukebox.entries.size());
+    const int count = int(s_jukebox.entries.size()), current = currentEntry();
     if (count == 0)
         return;
-    s_jukebox.next = (std::max(s_jukebox.current, 0) + entries + count) % count;
+    s_jukebox.next = current >= 0 ? (current + direction + count) % count : direction > 0 ? 0 : count - 1;
     JUKEBOX_stop();
     watch();
 }

@@ -1,5 +1,6 @@
 // The films that the menus play. Each has a file for every language, and one for each kind of television.
 
+#include "audio/music/jukebox.h"
 #include "audio/music/music.h"
 #include "file/files.h"
 #include "gui/host/cursor.h"
@@ -37,8 +38,8 @@ std::optional<std::string> findFile(const Film& film)
 // Returns when the film ends or is skipped. The songs make way for its sound.
 void playFile(const std::string& path, bool isSkippable)
 {
-    const bool hadMusic = MUSIC_isPlaying();
-    MUSIC_stopStream();
+    const bool hadMusic = MUSIC_isPlaying() || MUSIC_ownsSharedStream(); // the latter: from the jukebox
+    JUKEBOX_stop();
     VIDEO_playMovie(path, isSkippable ? Skippable::yes : Skippable::no);
     if (hadMusic)
         MUSIC_start();

@@ -1,7 +1,9 @@
 // lab music: plays the songs through the game's own music, and measures them.
 
 #include "audio/music/music.h"
+#include "audio/control.h"
 #include "audio/music/import.h"
+#include "audio/music/jukebox.h"
 #include "file/config.h"
 #include "forge/forge.h"
 #include "forge/song/song.h"
@@ -13,6 +15,7 @@
 #include "match/core/events.h"
 #include "platform/files.h"
 #include "snd/stream/stream.h"
+#include "system/periodic.h"
 #include "system/settings.h"
 
 #include <filesystem>
@@ -177,6 +180,59 @@ bool checkChoice()
     return isGood;
 }
 
+// At the end of a match, the highlights start once more while the music of the first time still fades out.
+bool checkHighlights()
+{
+    SoundRoom room;
+    MUSIC_setLevel(100);
+    MUSIC_registerEvents();
+    const auto volumeAfter = [&](bool highlightsRun, double seconds)
+    {
+        EVENT_post(GameEvent::highlightReel, CueEvent{highlightsRun});
+        for (int step = 0; step < int(seconds * 60); ++step)
+        {
+            MUSIC_update();
+            room.playStep();
+        }
+        return float(AUDIO_streamStatus(MUSIC_sharedStream()));
+    };
+    const float first = volumeAfter(true, 1);
+    volumeAfter(false, 0.5);
+    const float again = volumeAfter(true, 1), after = volumeAfter(false, 2);
+    EVENT_clearAll();
+    bool isGood = expectWithin("the music's volume when highlights start again at once", again / first, 1, 1);
+    isGood &= expectWithin("after them", after, 0, 0);
+    return isGood;
+}
+
+// Runs the periodic tasks for this time, or until the jukebox starts a song. Returns the song, or else -1.
+int waitForJukebox(std::chrono::milliseconds time)
+{
+    const auto end = std::chrono::steady_clock::now() + time;
+    while (MUSIC_currentSong() < 0 && std::chrono::steady_clock::now() < end)
+    {
+        SYNCTASK_run();
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    }
+    return MUSIC_currentSong();
+}
+
+// "Next" leads from the song that the menus play to the one behind it; in a match, the jukebox is silent.
+bool checkJukebox()
+{
+    constexpr int kPlaying = 2;
+    const SoundRoom room;
+    MUSIC_playSong(kPlaying, 0);
+    JUKEBOX_next();
+    bool isGood = expectWithin("the jukebox's song after song 2",
+                               float(waitForJukebox(std::chrono::seconds(10))), kPlaying + 1, kPlaying + 1);
+    JUKEBOX_next();
+    AUDIO_loadMatchBanks();
+    isGood &=
+        expectWithin("its song in a match", float(waitForJukebox(std::chrono::milliseconds(1500))), -1, -1);
+    return isGood;
+}
+
 // Returns a WAV file of 24 bits at 48 kHz with a tone on both sides.
 std::string makeWav(double seconds, double pitch)
 {
@@ -260,6 +316,8 @@ int showMusic(const Arguments& arguments)
     if (arguments.has("--check"))
     {
         bool isGood = checkChoice();
+        isGood &= checkHighlights();
+        isGood &= checkJukebox();
         isGood &= checkImport();
         isGood &= arguments.has("--brief") || checkSongs();
         return isGood ? 0 : 1;
@@ -287,7 +345,7 @@ const Subject kSubject("music", "the songs of the menus",
                         {"--seconds N", "no more than these"},
                         {"--wav FILE", "writes what is heard"},
                         {"--png FILE", "draws its frequencies over time"},
-                        {"--check", "fails if songs, their choice or the import are wrong"},
+                        {"--check", "fails if songs, their choice, the jukebox or the import are wrong"},
                         {"--brief", "leaves out the songs' own figures"},
                         kSettingsOption},
                        showMusic);
