@@ -143,7 +143,8 @@ void RULES_onTimeUp()
         if (RULES_isPeriodEndHeld())
             return;
         referee.periodEndNoted = true;
-        EVENT_post(GameEvent::timeIsUp, SignalEvent{REFEREE_getPosition()});
+        const bool matchOver = RULES_decidePeriodOutcome().kind == ResultKind::matchOver;
+        EVENT_post(GameEvent::timeIsUp, SignalEvent{REFEREE_getPosition(), matchOver});
     }
     const bool aboutToGoOut = open && BALL_predictPositionEx(1, Extend::yes).flags & kPathOut;
     if (!aboutToGoOut || endsWithoutDelay())
