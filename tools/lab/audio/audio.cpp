@@ -65,13 +65,13 @@ bool showDevices(const std::string& wav, const std::string& png)
 int audio(const Lab::Arguments& arguments)
 {
     const std::vector<std::string> settings = arguments.settings();
-    if (arguments.has("--matches"))
-        return Lab::checkMatchSound(arguments.number("--matches", 5), settings, arguments.has("--check")) ? 0
-                                                                                                          : 1;
+    if (arguments.has("--check"))
+    {
+        const bool isGood = Lab::checkEventSounds(settings);
+        return Lab::checkMatchSound(arguments.number("--matches", 8), settings) && isGood ? 0 : 1;
+    }
     if (arguments.has("--devices"))
         return showDevices(arguments.value("--wav"), arguments.value("--png")) ? 0 : 1;
-    if (arguments.has("--check"))
-        return Lab::checkEventSounds(settings) ? 0 : 1;
     if (arguments.has("--sheet"))
         return drawSheet(arguments.value("--sheet"), settings) ? 0 : 1;
 
@@ -127,8 +127,8 @@ const Lab::Subject
               {"--png FILE", "draws its frequencies over time"},
               {"--sheet FILE", "draws all events"},
               {"--devices", "plays device voices and the effects bus, which the game doesn't use"},
-              {"--matches N", "plays matches and tells how loud they are"},
-              {"--check", "fails if a sound is missing or wrong"},
+              {"--check", "fails if a sound is missing or wrong, or matches don't sound as they should"},
+              {"--matches N", "how many matches --check plays (8)"},
               Lab::kSettingsOption},
              audio);
 

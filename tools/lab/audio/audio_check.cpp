@@ -236,7 +236,7 @@ static void checkCrowd(Verdict& verdict, const std::vector<std::string>& setting
                        wild = listen(100, AudioEvent::count, 0, 20);
     verdict.within("an excited crowd's level over a calm one's in dB", wild.level - calm.level, 6, 20);
     verdict.within("its centre, times the calm one's", wild.centre / calm.centre, 1.15f, 3);
-    constexpr int kShot = 35; // the excitement that a usual shot has
+    constexpr int kShot = 15; // the excitement that a usual shot has
     verdict.within("a crowd that sees a shot coming over a calm one in dB",
                    listen(kShot, AudioEvent::count, 0, 20).level - calm.level, 3, 10);
     const float plain = listen(50, AudioEvent::count, 1, 6).level,

@@ -10,8 +10,9 @@ namespace Lab
 // room for the commentator and falls silent in a pause. Prints what is wrong.
 bool checkEventSounds(const std::vector<std::string>& settings);
 
-// Plays matches and tells how loud they are. With `strict` it fails if a kick or whistle is missing, a goal
-// is not answered, the level is wrong, or the match went another way than without sound.
-bool checkMatchSound(int matches, const std::vector<std::string>& settings, bool strict);
+// Plays matches with their scenes, until somebody leaves the full-time screen. Kicks and whistles are heard
+// at once, the ball rises out of the crowd, the crowd answers goals and saves, nothing clips, the end is not
+// silent, and the match goes the same way as without sound.
+bool checkMatchSound(int matches, const std::vector<std::string>& settings);
 
 } // namespace Lab

@@ -77,6 +77,17 @@ std::vector<float> weighForEar(std::span<const float> samples, int rate)
     return weighed;
 }
 
+double powerInBand(std::span<const float> samples, int rate, float low, float high)
+{
+    const std::vector<float> levels = spectrum(samples);
+    const float width = float(rate) / float(samples.size());
+    double power = 0;
+    for (std::size_t i = 0; i < levels.size(); ++i)
+        if (const float frequency = float(i) * width; frequency >= low && frequency <= high)
+            power += std::pow(10, double(levels[i]) / 10);
+    return power;
+}
+
 static float centreOf(std::span<const float> samples, int rate)
 {
     constexpr std::size_t kSize = 1024;

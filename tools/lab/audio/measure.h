@@ -26,6 +26,9 @@ std::vector<float> bothSidesOf(std::span<const std::int16_t> frames);
 
 float levelOf(std::span<const float> samples); // dB below full
 
+// The power between two frequencies in Hz, in no particular unit. The number of samples is a power of two.
+double powerInBand(std::span<const float> samples, int rate, float low, float high);
+
 // The samples as the ear weighs them: a difference in their level is one in loudness (LU).
 std::vector<float> weighForEar(std::span<const float> samples, int rate);
 
