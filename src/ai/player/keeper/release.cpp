@@ -55,6 +55,11 @@ bool isRoll(DistributionKind kind)
     return kind >= DistributionKind::rollLeft && kind <= DistributionKind::rollForward;
 }
 
+bool isKicked(DistributionKind kind)
+{
+    return kind >= DistributionKind::dropKick && kind <= DistributionKind::clearance;
+}
+
 // Returns the ball's time to the target. A ball through the air takes at least as long as its rise keeps it
 // up.
 int distributionFrames(const MatchPlayer& keeper, DistributionKind kind, Vector3 target)
@@ -99,6 +104,7 @@ void sendToReceiver(MatchPlayer& keeper, DistributionKind kind)
 void launchDistribution(MatchPlayer& keeper)
 {
     constexpr int followThrough = 20; // frames in which the ball cannot strike him
+    constexpr int kKickPower = 80;    // out of 100, for the sound
     KeeperState& state = GOALIE_stateOf(keeper);
     const DistributionKind kind = state.distributionChoice;
     state.ballInHands = false;
@@ -113,6 +119,7 @@ void launchDistribution(MatchPlayer& keeper)
     const PlayEvent event = {.player = keeper,
                              .other = state.distributionRequest.receiver,
                              .subKind = int(isRoll(kind) ? KickKind::groundPass : KickKind::lofted),
+                             .value = isKicked(kind) ? kKickPower : 0,
                              .team = keeper.team->index,
                              .position = match().ball.position,
                              .speed = match().ball.horizontalSpeed};
