@@ -105,7 +105,9 @@ void REFEREE_callOffside()
     RULES_postOffsideCue(inArea ? OffsideCue::calledInArea : OffsideCue::called, offender);
     match().state.restartTarget = offender;
     REFEREE_setRestartTarget(PlayState::stoppage);
-    EVENT_post(GameEvent::playStopped, PlayEvent{.player = offender, .position = REFEREE_getPosition()});
+    EVENT_post(
+        GameEvent::playStopped,
+        PlayEvent{.player = offender, .team = offender.team->index, .position = REFEREE_getPosition()});
 }
 
 PlayerRef REFEREE_findSentOff()
