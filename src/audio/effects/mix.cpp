@@ -118,7 +118,10 @@ static void loadMixFile()
                              : VAR_getint("OPTIONS/SFXMIX") ? "mix_onp.ini"
                                                             : "mix_mot.ini";
     if (const auto text = FILE_readtext(AUDIO_findaudiofile(name)))
+    {
         VAR_parseini(*text, name);
+        VAR_applycommandline();
+    }
 }
 
 void AUDIO_applyMix()
