@@ -229,3 +229,33 @@ TEST_F(CommentaryTest, namesAPlayerOnlyWhereItIsWelcome)
     commentary().challenges.lastChallenge.set();
     EXPECT_EQ(ask(), 0) << "there was a challenge";
 }
+
+// QUOR_FRIENDLY marks a championship's friendlies, but the league matches of a competition with the user's
+// own rules.
+TEST_F(CommentaryTest, knowsALeagueFromAFriendly)
+{
+    static CompetitionForm s_form;
+    MATCH_hooks.competition.form = [] { return s_form; };
+    using enum CompetitionStage;
+    struct Case
+    {
+        CompetitionForm form;
+        int type, isMarked;
+        CompetitionStage stage;
+    };
+    constexpr int kChampionship = 5;
+    for (const Case& c : {Case{CompetitionForm::season, kChampionship, 1, friendly},
+                          {CompetitionForm::season, kChampionship, 0, knockout},
+                          {CompetitionForm::custom, 1, 1, league},
+                          {CompetitionForm::custom, 1, 0, knockout},
+                          {CompetitionForm::none, 0, 0, friendly}})
+    {
+        s_form = c.form;
+        VAR_setint("OPTIONS/COMPTYPE", c.type);
+        VAR_setint("OPTIONS/QUOR_FRIENDLY", c.isMarked);
+        EXPECT_EQ(COMMENTARY_getCompetitionKind(), c.stage) << int(c.form) << c.isMarked;
+    }
+    MATCH_hooks.competition = {};
+    VAR_setint("OPTIONS/COMPTYPE", 0);
+    VAR_setint("OPTIONS/QUOR_FRIENDLY", 0);
+}

@@ -24,8 +24,12 @@ CompetitionStage COMMENTARY_getCompetitionKind()
 {
     using enum CompetitionStage;
     const CompetitionForm form = MATCH_hooks.competition.form();
-    if (COMMENTARY_isChampionship() || form == CompetitionForm::custom)
-        return VAR_getint("OPTIONS/QUOR_FRIENDLY") ? friendly : knockout;
+    // In a championship, the setting marks friendlies; in a user's own competition, the matches of a league.
+    const bool isMarked = VAR_getint("OPTIONS/QUOR_FRIENDLY") != 0;
+    if (COMMENTARY_isChampionship())
+        return isMarked ? friendly : knockout;
+    if (form == CompetitionForm::custom)
+        return isMarked ? league : knockout;
     if (form == CompetitionForm::none)
         return friendly;
     return form != CompetitionForm::tournament && COMMENTARY_getRound() == RoundType::group ? league
@@ -260,7 +264,7 @@ std::uint32_t COMMENTARY_lastGroupMatchMask()
            : places.worstIfLoss == 1   ? lastMatchBit("secondAtLeast")
            : places.bestIfWin == 1     ? lastMatchBit("canStillBeSecond")
            : places.bestIfWin == last  ? lastMatchBit("lastWhateverHappens")
-           : places.bestIfLoss == last ? lastMatchBit("lastAnyway")
+           : places.bestIfLoss == last ? lastMatchBit("lastIfBeaten")
                                        : lastMatchBit("open");
 }
 

@@ -372,7 +372,7 @@ inline constexpr MaskBit kMaskBits[] = {
 
     // The last match of a league or group, and what it can still bring.
     {lastGroupMatch, 0x1, "open"},
-    {lastGroupMatch, 0x2, "lastAnyway"},
+    {lastGroupMatch, 0x2, "lastIfBeaten"},
     {lastGroupMatch, 0x4, "canStillWin"},
     {lastGroupMatch, 0x8, "canStillBeSecond"},
     {lastGroupMatch, 0x20, "lastWhateverHappens"},

@@ -156,7 +156,7 @@ static CompetitionForm competitionForm()
     }
 }
 
-static void fillMatchHooks()
+void fillMatchHooks()
 {
     MATCH_hooks.isPartOfSeason = [] { return CompetitionControl::get().hasSeason(); };
     MATCH_hooks.competition = {.form = competitionForm,

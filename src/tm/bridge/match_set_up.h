@@ -17,6 +17,9 @@ bool startCompetitionFromFrontEnd();
 // The last result of startCompetitionFromFrontEnd(); if it is false, the menus return.
 inline bool matchIsReady = true;
 
+// Lets the match ask about its competition. Called when the match is entered.
+void fillMatchHooks();
+
 // Fills the team sheets, unless the menus have already filled them for these teams.
 void setMatchTeams(int home, int away);
 

@@ -71,6 +71,7 @@ PitchResult playOnPitch()
     TM::CompetitionControl& control = TM::CompetitionControl::get();
     TM::setUpMatchType();
     TM::startCompetitionFromFrontEnd();
+    TM::fillMatchHooks();
     control.releaseSeason();
     FE_inFrontEnd = false;
     BE_exitReason = ExitReason::frontEnd;
