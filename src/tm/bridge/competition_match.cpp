@@ -208,8 +208,9 @@ static void describeSituation(Season& season, const FixtureInfo& fixture)
         TeamSheet& sheet = TEAMSHEET_get(side);
         sheet.scenarioA.fill(-1);
         sheet.scenarioB.fill(-1);
-        sheet.outlook =
-            season.standingOutlook(fixture.groupIndex, side ? fixture.awayTeamId : fixture.homeTeamId);
+        const int team = side ? fixture.awayTeamId : fixture.homeTeamId,
+                  opponent = side ? fixture.homeTeamId : fixture.awayTeamId;
+        sheet.outlook = season.standingOutlook(fixture.groupIndex, team, opponent);
         if (fixture.round == Round::final)
             sheet.scenarioA[finalWord] = 0;
         if (isKnockout(fixture.stageType) && fixture.leg != 1)

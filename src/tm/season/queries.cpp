@@ -169,7 +169,7 @@ std::optional<Standing> Season::tableRow(int groupIndex, int rank)
     return group.standings[group.rankOrder[rank]];
 }
 
-std::array<int, 6> Season::standingOutlook(int groupIndex, int teamId)
+std::array<int, 6> Season::standingOutlook(int groupIndex, int teamId, int opponentId)
 {
     const SeasonGroup& group = m_groups[groupIndex];
     const auto slot = group.slotOf(teamId);
@@ -184,11 +184,13 @@ std::array<int, 6> Season::standingOutlook(int groupIndex, int teamId)
     {
         if (&other == &own)
             continue;
-        const int margins[] = {3, 1, 0};
-        for (std::size_t i = 0; i < std::size(margins); i++)
+        constexpr int kPoints[] = {3, 1, 0}, kOpponentsPoints[] = {0, 1, 3}; // for a win, a draw and a defeat
+        for (std::size_t i = 0; i < std::size(kPoints); i++)
         {
-            counts[i] += other.points >= best(own) + margins[i];
-            counts[i + 3] += best(other) >= own.points + margins[i];
+            const int least = other.points + (other.teamId == opponentId ? kOpponentsPoints[i] : 0),
+                      most = best(own) - kPoints[0] + kPoints[i];
+            counts[i] += least > most;
+            counts[i + 3] += best(other) >= own.points + kPoints[i];
         }
     }
     return counts;

@@ -103,10 +103,10 @@ public:
     std::vector<ListedStage> stageList(int competition) const;
     std::optional<Standing> tableRow(int groupIndex, int rank); // sorts the table before reading it
 
-    // Compares the team with the others of its group. Elements 0 to 2: how many of them already have at least
-    // 3, 1 or 0 points more than this team can still reach. Elements 3 to 5: how many can still reach at
-    // least 3, 1 or 0 points more than this team has now.
-    std::array<int, 6> standingOutlook(int groupIndex, int teamId);
+    // Compares the team with the others of its group, before its match against this opponent. Elements 0 to
+    // 2: how many of them will certainly have more points in the end if the team wins, draws or loses this
+    // match. Elements 3 to 5: how many can still reach at least 3, 1 or 0 points more than the team has now.
+    std::array<int, 6> standingOutlook(int groupIndex, int teamId, int opponentId);
 
     const TeamSeasonRecord& leagueRecord(int teamId) const;
     const TeamSeasonRecord& cupRecord(int teamId) const;

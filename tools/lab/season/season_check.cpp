@@ -121,6 +121,55 @@ private:
     std::array<int, 2> m_goals{};
 };
 
+// Before each match of a group, the season tells which places its teams can still reach. In the end they must
+// be there.
+class OutlookWatch
+{
+public:
+    void before(const TM::Fixture& fixture)
+    {
+        m_outlooks = {};
+        if (!fixture.hasBothTeams() || !TM::isLeague(fixture.stageType))
+            return;
+        const auto outlook = [&](int team, int opponent)
+        { return season().standingOutlook(fixture.groupIndex, team, opponent); };
+        m_outlooks = {outlook(fixture.homeTeamId, fixture.awayTeamId),
+                      outlook(fixture.awayTeamId, fixture.homeTeamId)};
+    }
+    void after(const TM::Fixture& fixture)
+    {
+        if (!fixture.played || !m_outlooks)
+            return;
+        for (const int side : {0, 1})
+        {
+            const int lead = (fixture.homeGoals - fixture.awayGoals) * (side ? -1 : 1);
+            const std::size_t result = lead > 0 ? 0 : lead == 0 ? 1 : 2;
+            m_expected.push_back({fixture.groupIndex, side ? fixture.awayTeamId : fixture.homeTeamId,
+                                  (*m_outlooks)[side][result], (*m_outlooks)[side][result + 3]});
+        }
+    }
+    void check(Faults& faults, std::uint32_t seed) const
+    {
+        for (const Expected& team : m_expected)
+        {
+            const TM::SeasonGroup& group = season().groups()[team.group];
+            const int points = group.standings[*group.slotOf(team.id)].points;
+            const auto better = std::ranges::count_if(group.standings, [&](const TM::Standing& other)
+                                                      { return other.points > points; });
+            faults.expect(better >= team.best && better <= team.worst,
+                          "a team ends in a place out of its reach", seed);
+        }
+    }
+
+private:
+    struct Expected
+    {
+        int group, id, best, worst; // places from 0
+    };
+    std::optional<std::array<std::array<int, 6>, 2>> m_outlooks;
+    std::vector<Expected> m_expected;
+};
+
 // What the championships have in common.
 struct Totals
 {
@@ -237,11 +286,20 @@ void playChampionship(std::uint32_t seed, Totals& totals, Faults& faults)
     constexpr std::uint32_t watchedInterval = 10; // watching people takes longer than the championship
     CompetitionRun run(seed, {});
     PeopleWatch watch(faults, seed);
+    OutlookWatch outlook;
     const bool watched = seed % watchedInterval == 0;
     if (watched)
     {
-        run.before = [&](const TM::Fixture& fixture) { watch.before(fixture); };
-        run.after = [&](const TM::Fixture& fixture) { watch.after(fixture); };
+        run.before = [&](const TM::Fixture& fixture)
+        {
+            watch.before(fixture);
+            outlook.before(fixture);
+        };
+        run.after = [&](const TM::Fixture& fixture)
+        {
+            watch.after(fixture);
+            outlook.after(fixture);
+        };
     }
     const auto begin = PLATFORM_nanoseconds();
     const int team = startChampionship(seed);
@@ -251,6 +309,7 @@ void playChampionship(std::uint32_t seed, Totals& totals, Faults& faults)
         totals.slowest = std::max(totals.slowest, time);
     countChampionship(totals, faults, seed);
     checkTables(faults, seed);
+    outlook.check(faults, seed);
     checkDates(faults, seed);
     checkHealing(faults, seed);
 }
