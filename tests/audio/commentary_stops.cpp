@@ -122,4 +122,18 @@ TEST_F(CommentaryStopTest, tellsOfTheSubstitutionsOfAStoppageTogether)
     };
     EXPECT_EQ(change({9}), Calls{"playerLeaves.first"});
     EXPECT_EQ(change({7, 8}), Calls{"playerLeaves.two"});
+
+    // One in the break is told after the kick-off.
+    state.playState = PlayState::beforePeriod;
+    EXPECT_EQ(change({6}), Calls{});
+    setClock(kSecondHalf, 0);
+    EVENT_post(GameEvent::periodStarted, PeriodEvent{.period = kSecondHalf});
+    state.playState = PlayState::open;
+    wait(100);
+    const Calls kickOff = takeCalls();
+    EXPECT_FALSE(std::ranges::any_of(kickOff, [](const std::string& call)
+                                     { return call.starts_with("playerLeaves"); }));
+    setClock(kSecondHalf, 1);
+    EXPECT_EQ(change({}), Calls{"playerLeaves.injured"});
+    EXPECT_EQ(change({5}), Calls{"playerLeaves.injured"});
 }

@@ -131,7 +131,7 @@ static void COMMENTARY_resetOnPeriodStart(int period)
     s_state.names = {};
     s_state.goal.team = kNeitherTeam;
     StoppageMemory& stoppages = s_state.stoppages;
-    stoppages.leaving = stoppages.injured = nullptr;
+    stoppages.injured = nullptr;
     stoppages.scoreSummaryFrame.reset();
     stoppages.closingLine.clear();
     stoppages.reminderSeconds = 0;
@@ -154,6 +154,8 @@ static void onPeriodStarted(const EventPayload& payload)
     constexpr int kDelay = 50;
     COMMENTARY_resetOnPeriodStart(EVENT_read<PeriodEvent>(payload).period);
     COMMENTARY_addTimer(COMMENTARY_sayPeriodStart, kDelay);
+    if (s_state.stoppages.leaving) // somebody was replaced in the break
+        COMMENTARY_addTimer(COMMENTARY_reportLeaving, kDelay);
 }
 
 static void onPeriodWhistle(const EventPayload&)

@@ -206,9 +206,10 @@ bool COMMENTARY_reportLeaving()
     constexpr int kFirstMoments = 5; // clock seconds
     CommentaryState& state = commentary();
     StoppageMemory& stoppages = state.stoppages;
-    if (match().state.clock.periodTime < kFirstMoments || !stoppages.leaving ||
-        match().state.playState == PlayState::beforePeriod)
+    if (!stoppages.leaving)
         return true;
+    if (match().state.clock.periodTime < kFirstMoments || match().state.playState == PlayState::beforePeriod)
+        return false; // the timer asks again
     const int home = state.tallies[0].leftSinceReport, away = state.tallies[1].leftSinceReport;
     COMMENTARY_clearSlots();
     if (home + away == 1 && stoppages.leaving == stoppages.injured && stoppages.injurySeverity >= 1 &&
