@@ -230,8 +230,8 @@ TEST_F(CommentaryTest, namesAPlayerOnlyWhereItIsWelcome)
     EXPECT_EQ(ask(), 0) << "there was a challenge";
 }
 
-// QUOR_FRIENDLY marks a championship's friendlies, but the league matches of a competition with the user's
-// own rules.
+// QUOR_FRIENDLY marks friendlies in a championship, but the matches of a league in a user's own
+// competition.
 TEST_F(CommentaryTest, knowsALeagueFromAFriendly)
 {
     static CompetitionForm s_form;

@@ -26,7 +26,7 @@ constexpr std::size_t kSecond = SoundRoom::kRate;
 struct HeardEvents
 {
     std::vector<int> expected; // steps of the contacts and whistles that no voice has followed yet
-    int missed = 0, goals = 0;
+    int missed = 0, goals = 0, finalWhistles = 0;
     int step = 0;
     std::vector<std::size_t> homeGoals, passes, shots, savedShots;
 };
@@ -71,6 +71,11 @@ static void noteSave(GameEvent, const EventPayload&)
     constexpr std::size_t kLongestFlight = 3 * kSecond;
     if (!s_heard.shots.empty() && s_room->length() - s_heard.shots.back() < kLongestFlight)
         s_heard.savedShots.push_back(s_heard.shots.back());
+}
+
+static void notePeriodEnd(GameEvent, const EventPayload& payload)
+{
+    s_heard.finalWhistles += EVENT_read<SignalEvent>(payload).matchOver;
 }
 
 static void noteGoal(GameEvent, const EventPayload& payload)
@@ -149,6 +154,7 @@ static std::optional<PlayedMatch> playMatch(std::uint32_t seed, const std::vecto
     EVENT_register(GameEvent::kickMade, noteKick);
     EVENT_register(GameEvent::keeperContest, noteSave);
     EVENT_register(GameEvent::goalDetails, noteGoal);
+    EVENT_register(GameEvent::timeIsUp, notePeriodEnd);
     match->start(seed);
 
     PlayedMatch played;
@@ -291,6 +297,7 @@ bool checkMatchSound(int matches, const std::vector<std::string>& given)
         if (levels.empty())
             continue;
         good &= expectWithin("  kicks and whistles without a voice", float(played->heard.missed), 0, 0);
+        good &= expectWithin("  final whistles", float(played->heard.finalWhistles), 1, 1);
         good &= checkLevels(levels, *played);
         addRises(rises, *played, levels[levels.size() / 2]);
         const bool isSame = played->hash == silentHash;
