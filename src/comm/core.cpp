@@ -124,6 +124,25 @@ void Core::removeLink(int slot, bool ownFault)
     }
 }
 
+// As if the machine had left by itself.
+void Core::expel(const MACHINE& machine)
+{
+    const int slot = machine.slot;
+    removeLink(slot, false);
+    m_links.close(slot);
+}
+
+void Core::giveUp(std::uint8_t machines)
+{
+    const std::lock_guard guard(m_lock);
+    forActive(
+        [&](int id, const MACHINE& machine)
+        {
+            if (!isHost() || machines >> id & 1) // a guest has a link to the host only
+                expel(machine);
+        });
+}
+
 int Core::countOthers()
 {
     return std::popcount(m_connectedMask.load());

@@ -11,6 +11,7 @@
 
 #include "comm/link_slots.h"
 #include "comm/packet.h"
+#include "system/timer.h"
 
 #include <deque>
 #include <optional>
@@ -74,6 +75,10 @@ struct Waiting
     const char* reason;
     std::uint8_t machines; // those that it waits for, one bit each
     int ticks;             // since it began to wait
+
+    // A silent link has ended by itself by then. So the missing machines still answer while their games stand
+    // still, and only a player can end the wait.
+    bool isEndless() const { return ticks > (SysComm::kLongestSilence + 1) * TIMER_getfrequency(); }
 };
 
 // Sum of these.
@@ -102,6 +107,8 @@ public:
     void start(); // forgets an earlier game; the links are established afterwards
     void stop();  // ends all links
     bool isStarted() const { return m_started; }
+    // Plays on without these machines, one bit each, as if they had left. For a guest, that ends the game.
+    void giveUp(std::uint8_t machines);
     // Admits machines whose link has come about. Returns whether any is in the game.
     bool poll();
 
@@ -123,7 +130,8 @@ public:
     // Both are called on the timer thread with the lock held, so they may only set a flag.
     std::function<void(int machine)> onMachinesLost; // the last one that was there
     std::function<void()> onOutOfSync;
-    // Is asked again and again while an operation waits. False gives up, as if the others had left.
+    // Is asked again and again while an operation waits. It may give up the missing machines. False ends all
+    // links, because the program ends.
     std::function<bool(const Waiting&)> onWaiting;
 
     // ---- Frames
@@ -186,6 +194,7 @@ private:
 
     void addLink(int slot);
     void removeLink(int slot, bool ownFault);
+    void expel(const MACHINE& machine);
     void admit(int id);
     void reset();
     void flush();

@@ -17,7 +17,7 @@ void Core::forActive(Use use)
 }
 
 // The condition is called with the lock held and returns the machines that are missing, one bit each. Returns
-// false if all others have left, or whoever sits here gives up.
+// false if all others have left or were given up.
 template<class Condition>
 bool Core::waitUntil(const char* reason, Condition isMissing)
 {

@@ -382,9 +382,7 @@ void Core::receiveRecord(MACHINE& sender, const Packet& packet)
     if (count(sender.records) < kMostWaiting)
         return keepCopy(sender.records, packet);
     PRINT_message("COMM - a machine sends more than can be played\n");
-    const int slot = sender.slot;
-    removeLink(slot, false);
-    m_links.close(slot);
+    expel(sender);
 }
 
 void Core::receiveMarker(int sender, Packet packet)

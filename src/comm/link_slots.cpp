@@ -94,7 +94,7 @@ void SysComm::receive()
 {
     const std::lock_guard guard(m_lock);
     constexpr int kMostPackets = 256; // a flood of them must not hold up the other links
-    constexpr NetTick kLongestSilence = 4000;
+    constexpr NetTick kMillisecondsOfSilence = 1000 * kLongestSilence;
     const bool isAwayTooLong = isOwnPlayerAway();
     for (int i = 0; i < kSlots; ++i)
     {
@@ -116,7 +116,7 @@ void SysComm::receive()
             drop(i, "given up: its player here is in another window", true);
         else if (!status.open)
             drop(i, "closed", false);
-        else if (status.clock - status.lastReceive > kLongestSilence)
+        else if (status.clock - status.lastReceive > kMillisecondsOfSilence)
             drop(i, "silent", APP_focusLosses.wasAway);
         else if (!APP_focusLosses.isAway)
             APP_focusLosses.wasAway = false;

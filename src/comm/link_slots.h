@@ -18,6 +18,7 @@ class SysComm
 public:
     static constexpr int kSlots = 8;
     static constexpr std::uint16_t kPort = 3658;
+    static constexpr int kLongestSilence = 4; // seconds
 
     struct Events // called with the lock held
     {

@@ -44,21 +44,49 @@ Comm::Core* s_core;
 
 // ---- Waiting for others
 
+bool isEscapeHeld()
+{
+    constexpr int kEscape = 1; // its scan code
+    CONTROLLERS_read();
+    return KEYBOARD_getstate()[kEscape];
+}
+
+bool isProgramEnding()
+{
+    return FE_quitRequested || BE_exitReason == ExitReason::quit;
+}
+
+// Without menus of its own, a linked match goes on against the computer.
+void giveUp(std::uint8_t machines)
+{
+    constexpr TextId kLinkEnded{90001905};
+    PRINT_message("COMM - the player no longer waits for %s\n", COMM_listMachines(machines).c_str());
+    s_core->giveUp(machines);
+    if (!s_core->isConnected() && !VAR_getint("IS_ONLINE_FLOW"))
+        COMM_showMessage(DB::GetLocalizedText(kLinkEnded));
+}
+
+// Escape belongs to the match, and a short wait ends by itself.
 bool watchWaiting(const Comm::Waiting& waiting)
 {
     constexpr int kReportAfter = TIMER_getfrequency();
     static int s_lastReport = 0;
     if (waiting.ticks < kReportAfter)
-        s_lastReport = 0;
-    else if (const int seconds = waiting.ticks / TIMER_getfrequency();
-             seconds != std::exchange(s_lastReport, seconds))
     {
-        PRINT_message("COMM - waiting %s: %d s for %s; Escape ends the link\n", waiting.reason, seconds,
-                      COMM_listMachines(waiting.machines).c_str());
+        s_lastReport = 0;
+        return true;
+    }
+    if (const int seconds = waiting.ticks / TIMER_getfrequency();
+        seconds != std::exchange(s_lastReport, seconds))
+    {
+        PRINT_message("COMM - waiting %s: %d s for %s%s\n", waiting.reason, seconds,
+                      COMM_listMachines(waiting.machines).c_str(),
+                      waiting.isEndless() ? "; Escape ends the link" : "");
         COMM_showWaiting(waiting);
     }
-    // Right after a pause begins, Escape is still held from opening the menu.
-    return waiting.ticks < kReportAfter || !COMM_isWaitingEnded();
+    if (isEscapeHeld() && waiting.isEndless())
+        giveUp(waiting.machines);
+    return !isProgramEnding();
 }
 
 // ---- Input
@@ -114,9 +142,7 @@ std::optional<InputFrame> exchangeInput(MachineBlock (*readOwn)())
         FECOMM_control(FECOMM_MSG_FRAMEDONE);
         return arrived->input;
     }
-    // Escape normally belongs to the match. After a second without frames, it ends the waiting.
-    if (const std::optional<Comm::Waiting> stall = core.findStall();
-        stall && stall->ticks > TIMER_getfrequency() && !core.onWaiting(*stall))
+    if (const std::optional<Comm::Waiting> stall = core.findStall(); stall && !core.onWaiting(*stall))
         core.stop();
     if (core.isConnected() || !game.clock.due())
         return {};
@@ -233,6 +259,8 @@ void watchLink(void (*onDisconnect)(), void (*onOutOfSync)())
     };
     COMM_setCallback(COMM_CB_MACHINELOST, call(onDisconnect));
     COMM_setCallback(COMM_CB_OUTOFSYNCH, call(onOutOfSync));
+    if (s_game && !s_core->isConnected()) // the others have left while this machine loaded
+        onDisconnect();
 }
 
 void stopLink()
@@ -331,7 +359,5 @@ bool COMM_isInLinkedGame()
 
 bool COMM_isWaitingEnded()
 {
-    constexpr int kEscape = 1; // its scan code
-    CONTROLLERS_read();
-    return KEYBOARD_getstate()[kEscape] || FE_quitRequested || BE_exitReason == ExitReason::quit;
+    return isEscapeHeld() || isProgramEnding();
 }

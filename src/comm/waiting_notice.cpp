@@ -51,10 +51,10 @@ static void drawNotice(std::u16string_view text)
 
 static void drawWaiting(const Comm::Waiting& waiting)
 {
-    constexpr TextId kText{90001900};
-    drawNotice(
-        System::VornString::toWide(FEFMT_lang(kText, std::string_view(COMM_listMachines(waiting.machines)),
-                                              std::int32_t(waiting.ticks / TIMER_getfrequency()))));
+    constexpr TextId kWaiting{90001900}, kEscapeEnds{90001904};
+    drawNotice(System::VornString::toWide(FEFMT_lang(waiting.isEndless() ? kEscapeEnds : kWaiting,
+                                                     std::string_view(COMM_listMachines(waiting.machines)),
+                                                     std::int32_t(waiting.ticks / TIMER_getfrequency()))));
 }
 
 void COMM_showWaiting(const Comm::Waiting& waiting)
