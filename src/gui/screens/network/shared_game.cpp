@@ -110,7 +110,7 @@ void endGame()
     COMM_control(COMM_MSG_STOP);
     COMM_endLinkedGame();
     FE_menuMachine = INPUTSYS_thisMachine;
-    s_framesSinceLoss = -1;
+    OLFE_forgetDisconnect(); // or a host would leave his next room with his last guest
     s_game.isPlayed = s_game.menusBegin = false;
 }
 
