@@ -122,6 +122,7 @@ public:
     bool isPresent(int machine);
     int status() const { return m_status; }
     bool isOutOfSync() const { return m_outOfSync; } // since the last start
+    void noteOutOfSync() { m_outOfSync = true; }     // found by a comparison of the game's own
     // The machine by whose fault a link has ended first since the last call of forgetBrokenLink: the one that
     // left or fell silent, or this one if its player was in another window.
     std::optional<int> whoBrokeLink() const;

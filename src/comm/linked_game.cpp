@@ -188,8 +188,12 @@ constexpr TextId kDifferentMatches{90001902};
 // Not all of what a match is made of is exchanged: the teams come from each machine's own database.
 void compareMatches()
 {
-    if (s_game && COMM_get().isConnected() &&
-        !FECOMM_agree(std::to_string(MATCH_hash()), kDifferentMatches) && BE_exitReason == ExitReason::none)
+    if (!s_game || !COMM_get().isConnected() || FECOMM_agree(std::to_string(MATCH_hash()), kDifferentMatches))
+        return;
+    // Only a disagreement stops the link. It stays started if the others have left.
+    if (!COMM_get().isStarted())
+        COMM_get().noteOutOfSync();
+    if (BE_exitReason == ExitReason::none)
         BE_exitReason = ExitReason::frontEnd;
 }
 

@@ -10,6 +10,7 @@
 #include "gui/screens/network/session.h"
 #include "gui/screens/online/lobby_state.h"
 #include "gui/screens/online/match_making.h"
+#include "input/machines.h"
 #include "input/sides.h"
 #include "shell/moments.h"
 #include "shell/requests/handlers.h"
@@ -200,11 +201,20 @@ void reportScore()
         s_result = MM_resultText(quitter);
 }
 
+// Who has left a match that was not decided: the other player, or else the one who sits here. If the machines
+// have come to play different matches, nobody has.
+std::optional<int> findQuitter()
+{
+    if (COMM_get().isOutOfSync())
+        return {};
+    return COMM_get().whoBrokeLink().value_or(INPUTSYS_thisMachine);
+}
+
 void reportResult()
 {
     if (MM_status != MatchMakingStatus::linked)
         return;
-    FEB_write(s_result.empty() ? MM_resultText(std::nullopt) : s_result);
+    FEB_write(s_result.empty() ? MM_resultText(findQuitter()) : s_result);
     VAR_setint("QVSO_MODE", 0);
 }
 
