@@ -317,6 +317,11 @@ void LOBBYMATCH_begin()
     COMM_get().forgetBrokenLink();
 }
 
+bool LOBBYMATCH_isRanked()
+{
+    return s_game && s_game->begun && CommLobby::Get().Match().ranked;
+}
+
 bool LOBBYMATCH_isReporting()
 {
     return s_return && s_return->needsSession();

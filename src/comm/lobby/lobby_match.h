@@ -9,6 +9,8 @@
 
 // The link to the opponent of CommLobby::Match() stands. The next match counts as theirs.
 void LOBBYMATCH_begin();
+// Whether a match is being played that counts for the ranking.
+bool LOBBYMATCH_isRanked();
 
 // While the session logs in again, leave it alone.
 bool LOBBYMATCH_isReporting();

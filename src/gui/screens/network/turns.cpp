@@ -2,11 +2,13 @@
 // has the keys and the pointer; the others read whose turn it is.
 
 #include "comm/control.h"
+#include "comm/lobby/lobby_match.h"
 #include "db/texts.h"
 #include "gui/host/pad_input.h"
 #include "gui/screens/match/match_menu.h"
 #include "gui/screens/network/session.h"
 #include "gui/screens/online/front_end_state.h"
+#include "gui/screens/online/match_making.h"
 #include "input/input_system.h"
 #include "input/machines.h"
 #include "input/sides.h"
@@ -94,6 +96,12 @@ FeReply answerTurn(const FeArgs&)
     return reply;
 }
 
+// Whoever leaves a match that is reported to a lobby's ranking or to a league gives it up.
+bool isReported()
+{
+    return LOBBYMATCH_isRanked() || MM_status == MatchMakingStatus::linked;
+}
+
 // The same on all machines, so that scripts may go by it.
 FeReply answerSides(const FeArgs&)
 {
@@ -104,6 +112,7 @@ FeReply answerSides(const FeArgs&)
     FEREPLY_addInt(reply, "homeMachine", machineOf(InputSide::home) + 1);
     FEREPLY_addInt(reply, "awayMachine", machineOf(InputSide::away) + 1);
     FEREPLY_addString(reply, "returnScreen", NETWORK_returnScreen());
+    FEREPLY_addBool(reply, "isReported", isReported());
     FEREPLY_addInt(reply, "turnSide", int(INPUTSYS_getcommonside(FE_menuMachine))); // 2 for both or neither
     return reply;
 }
