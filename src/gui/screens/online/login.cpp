@@ -101,7 +101,8 @@ std::optional<Login> s_login;
 std::string s_offeredName;
 std::string s_passwordServer; // which has been told the session's password
 bool s_wasInLobby = false;
-int s_departures = 0; // that are taken into account
+bool s_isLoggedOff = false; // by the player, who hasn't asked for the lobby since
+int s_departures = 0;       // that are taken into account
 std::string s_lossText;
 
 // Takes "address" or "address:port". Returns false if it can be neither.
@@ -359,7 +360,7 @@ void beginLogin(const FeArgs& arguments)
     const std::string_view server = FEARGS_getText(arguments, "server");
     if (LOBBYMATCH_isReporting())
         return;
-    s_wasInLobby = false;
+    s_wasInLobby = s_isLoggedOff = false;
     s_lossText.clear();
     if (!server.empty() && !setServer(server))
     {
@@ -435,6 +436,7 @@ FeReply answerLogin(const FeArgs&)
     FEREPLY_addString(reply, "loginName", kept ? kept->name : offeredName());
     const bool hasPassword = kept && !passwordOf(*kept).empty();
     FEREPLY_addBool(reply, "hasAccount", hasPassword);
+    FEREPLY_addBool(reply, "isLoggedOff", s_isLoggedOff);
     FEREPLY_addBool(reply, "needsPassword", kept && !hasPassword);
     FEREPLY_addString(reply, "persona", CommLobby::Get().Persona());
     FEREPLY_addInt(reply, "loginWay",
@@ -468,9 +470,15 @@ FeReply answerAccount(const FeArgs& arguments)
     return reply;
 }
 
-// Another name of the same account, which is made if there is none: "persona=NAME".
+// Another name of the same account, which is made if there is none: "persona=NAME". Or out of the lobby,
+// until the player wants to come back: "logOff=1".
 void changeAccount(const FeArgs& arguments)
 {
+    if (FEARGS_getInt(arguments, "logOff"))
+    {
+        s_isLoggedOff = true;
+        return OLFE_logoff();
+    }
     if (ONLINE_isInLobby() && !FEARGS_getText(arguments, "persona").empty())
         beginLogin(arguments);
 }
