@@ -114,8 +114,8 @@ TEST(KeptAccount, onlyItsOwnerReadsIt)
     EXPECT_EQ(password.size(), 30u);
     EXPECT_NE(password, ACCOUNT_makePassword());
     ASSERT_TRUE(ACCOUNT_keep({"lobby:10400", "ada", "ada2", password}));
-    // The password is empty because he has typed his own.
-    ASSERT_TRUE(ACCOUNT_keep({"other:10400", "bob", "bob", ""}));
+    ASSERT_TRUE(ACCOUNT_keep({"other:10400", "bob", "bob", "with blanks"})); // which the file can't hold
+    EXPECT_EQ(ACCOUNT_ofServer("other:10400")->password, "");
     EXPECT_EQ(ACCOUNT_ofServer("LOBBY:10400")->password, password);
     EXPECT_EQ(ACCOUNT_ofServer("LOBBY:10400")->persona, "ada2");
     // Another account of the same lobby doesn't replace the first one.

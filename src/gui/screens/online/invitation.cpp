@@ -107,6 +107,7 @@ MatchMaking::Outcome MatchMaking::update()
         MM_applyMatchOptions(); // the guest plays by the host's
         return PCNET_startGame("main/modes") && agreeOnTeams() ? Outcome::linked : Outcome::failed;
     }
+    ONLINE_recallServer();
     const std::string lobby = VAR_format("COMM_LOBBY_SERVER");
     if (MM_record.LKey.empty() || lobby.empty())
     {

@@ -15,7 +15,7 @@
 namespace
 {
 
-constexpr std::string_view kTypedPassword = "-"; // in place of a password that isn't kept
+constexpr std::string_view kNoPassword = "-"; // in place of one that isn't known, or that has blanks
 constexpr std::size_t kShortestName = 3, kLongestName = 16;
 
 std::string fileName()
@@ -41,7 +41,7 @@ std::vector<KeptAccount> loadAccounts()
     std::istringstream text(FILE_readtext(fileName()).value_or(""));
     for (KeptAccount account; text >> account.server >> account.name >> account.persona >> account.password;)
     {
-        if (account.password == kTypedPassword)
+        if (account.password == kNoPassword)
             account.password.clear();
         accounts.push_back(account);
     }
@@ -103,7 +103,7 @@ bool ACCOUNT_keep(const KeptAccount& account)
     std::string text;
     for (const KeptAccount& one : accounts)
         text += one.server + ' ' + one.name + ' ' + one.persona + ' ' +
-                (one.password.empty() ? std::string(kTypedPassword) : one.password) + '\n';
+                (isWord(one.password) ? one.password : std::string(kNoPassword)) + '\n';
     return savePrivately(fileName(), text);
 }
 

@@ -8,11 +8,10 @@
 
 struct KeptAccount
 {
-    std::string server;  // "address:port", as the player has given it
-    std::string name;    // of the account
-    std::string persona; // under which others saw him last
-    // One that the game has made. Empty if the player types his own, which is kept nowhere.
-    std::string password;
+    std::string server;   // "address:port", as the player has given it
+    std::string name;     // of the account
+    std::string persona;  // under which others saw him last
+    std::string password; // empty if it isn't known, and the player has to type it
 };
 
 // The one that was used last, of this name if one is given.

@@ -27,6 +27,8 @@ inline int ONLINE_departures = 0;
 
 // Whether the player is in the lobby, under a name.
 bool ONLINE_isInLobby();
+// Chooses the lobby that has answered last time, unless the settings name one.
+void ONLINE_recallServer();
 // Makes the messenger and logs in to the friends' service, if that has not been done.
 void ONLINE_enterLobby();
 

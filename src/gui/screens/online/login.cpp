@@ -99,7 +99,6 @@ private:
 };
 std::optional<Login> s_login;
 std::string s_offeredName;
-std::string s_passwordServer; // which has been told the session's password
 bool s_wasInLobby = false;
 bool s_isLoggedOff = false; // by the player, who hasn't asked for the lobby since
 int s_departures = 0;       // that are taken into account
@@ -129,15 +128,6 @@ bool setServer(std::string_view server)
     return true;
 }
 
-// The lobby that has answered last time, unless the settings name one.
-void recallServer()
-{
-    if (!CommLobby::ServerName().empty())
-        return;
-    if (const std::optional<KeptAccount> last = ACCOUNT_last())
-        setServer(last->server);
-}
-
 void Login::failWithServer()
 {
     constexpr TextId kNoAnswer{90001840}, kOtherKey{90001841}, kSays{90001842};
@@ -154,7 +144,6 @@ void Login::logIn()
 {
     if (!m_lobby.Login(m_wish.name, m_wish.password, kOnlinePatience))
         return failWithServer();
-    s_passwordServer = CommLobby::ServerName();
     go(Step::logIn);
 }
 
@@ -196,7 +185,6 @@ void Login::takeLoginResult(LoginResult result)
         m_lobby.CreateAccount({.name = m_wish.name, .password = m_wish.password}, kOnlinePatience);
         return go(Step::makeAccount);
     case LoginResult::wrongPassword:
-        s_passwordServer.clear();
         return fail(Way::password, DB::GetLocalizedText(kWrongPassword));
     case LoginResult::locked:
         return fail(Way::server, DB::GetLocalizedText(kLocked));
@@ -253,7 +241,7 @@ void Login::arrive()
     ACCOUNT_keep({.server = CommLobby::ServerName(),
                   .name = m_wish.name,
                   .persona = m_wish.persona,
-                  .password = m_wish.isTyped ? std::string() : m_wish.password});
+                  .password = m_wish.password});
     ONLINE_enterLobby();
     gSendChatElsewhere = [](const std::string& text) { CommLobby::Get().SendMessage(text); };
     m_state = LoginState::inLobby;
@@ -345,18 +333,10 @@ std::string readCodes(std::string_view codes)
     return text;
 }
 
-// The kept one, or the one that the player has typed since the program runs. No other server may learn that.
-std::string passwordOf(const KeptAccount& account)
-{
-    const CommLobby& lobby = CommLobby::Get();
-    const bool isKnown = lobby.LoginName() == account.name && s_passwordServer == CommLobby::ServerName();
-    return account.password.empty() && isKnown ? lobby.LoginPassword() : account.password;
-}
-
 void beginLogin(const FeArgs& arguments)
 {
     constexpr TextId kBadServer{90001851};
-    recallServer();
+    ONLINE_recallServer();
     const std::string_view server = FEARGS_getText(arguments, "server");
     if (LOBBYMATCH_isReporting())
         return;
@@ -378,10 +358,7 @@ void beginLogin(const FeArgs& arguments)
     if (!typed.empty())
         wish = {.name = std::string(name), .persona = {}, .password = typed, .isTyped = true};
     else if (kept)
-        wish = {.name = kept->name,
-                .persona = kept->persona,
-                .password = passwordOf(*kept),
-                .isTyped = kept->password.empty()};
+        wish = {.name = kept->name, .persona = kept->persona, .password = kept->password};
     else
         wish = {.name = name.empty() ? offeredName() : std::string(name),
                 .persona = {},
@@ -427,14 +404,14 @@ LoginState stateNow()
 
 FeReply answerLogin(const FeArgs&)
 {
-    recallServer();
+    ONLINE_recallServer();
     const LoginState state = stateNow();
     const std::optional<KeptAccount> kept = ACCOUNT_ofServer(CommLobby::ServerName());
     FeReply reply;
     FEREPLY_addInt(reply, "loginState", int(state));
     FEREPLY_addString(reply, "loginServer", CommLobby::ServerName());
     FEREPLY_addString(reply, "loginName", kept ? kept->name : offeredName());
-    const bool hasPassword = kept && !passwordOf(*kept).empty();
+    const bool hasPassword = kept && !kept->password.empty();
     FEREPLY_addBool(reply, "hasAccount", hasPassword);
     FEREPLY_addBool(reply, "isLoggedOff", s_isLoggedOff);
     FEREPLY_addBool(reply, "needsPassword", kept && !hasPassword);
@@ -513,4 +490,13 @@ const CommandHandler kChangeAccount("game_ol_account", changeAccount);
 const DataHandler kAccount("data_ol_account", answerAccount);
 
 } // namespace
+
+void ONLINE_recallServer()
+{
+    if (!CommLobby::ServerName().empty())
+        return;
+    if (const std::optional<KeptAccount> last = ACCOUNT_last())
+        setServer(last->server);
+}
+
 } // namespace GUI
