@@ -78,8 +78,14 @@ FeReply answerSearch(const FeArgs&)
     case SearchResult::pending:
         return {};
     case SearchResult::done:
-        return !lobby.FoundUser() || lobby.FoundUser()->isOwn ? ONLINE_replyError("Error_UserNotFound")
-                                                              : ONLINE_replyDone("status_find_user", "1");
+    {
+        if (!lobby.FoundUser() || lobby.FoundUser()->isOwn)
+            return ONLINE_replyError("Error_UserNotFound");
+        // Lists know people by their exact names, but a search finds them in any capitals.
+        FeReply reply = ONLINE_replyDone("status_find_user", "1");
+        FEREPLY_addString(reply, "found_user", lobby.FoundUser()->persona);
+        return reply;
+    }
     case SearchResult::noSuchUser:
     case SearchResult::failed:
         return ONLINE_replyError("Error_UserNotFound");
