@@ -111,6 +111,8 @@ public:
     void giveUp(std::uint8_t machines);
     // Admits machines whose link has come about. Returns whether any is in the game.
     bool poll();
+    // Whether the host of a full game has turned this machine away, before or after its link came about.
+    bool isTurnedAway() { return !m_started || m_links.isRefused(); }
 
     bool isConnected() const { return m_connected; }
     bool isHost() const { return m_id == kHostId; }

@@ -152,6 +152,13 @@ void SysComm::closeAll()
         close(i);
 }
 
+bool SysComm::isRefused()
+{
+    const std::lock_guard guard(m_lock);
+    return std::ranges::any_of(m_slots,
+                               [](const Slot& slot) { return slot.factory && slot.factory->isClosed(); });
+}
+
 int SysComm::countLinks() const
 {
     return int(std::ranges::count_if(m_slots, [](const Slot& slot) { return slot.link != nullptr; }));

@@ -86,6 +86,17 @@ std::unique_ptr<Transport> ZeZeza::complete()
     return nullptr;
 }
 
+bool ZeZeza::isClosed() const
+{
+    const auto isTried = [](const Candidate& one) { return one.transport != nullptr; };
+    const auto isOpen = [](const Candidate& one)
+    {
+        const TransportState state = one.transport ? one.transport->state() : TransportState::idle;
+        return state == TransportState::connecting || state == TransportState::connected;
+    };
+    return std::ranges::any_of(m_candidates, isTried) && std::ranges::none_of(m_candidates, isOpen);
+}
+
 // Others may hold the name service, so it can't be left to end with this object.
 void ZeZeza::stopSearching()
 {

@@ -35,6 +35,8 @@ public:
     bool connect(Role role, std::string_view address, unsigned transports = kUseUdp);
     // Returns the first transport that has connected, or null while there is none. The others end.
     std::unique_ptr<Transport> complete();
+    // Whether no transport can connect any more, because the other machine has closed the connection.
+    bool isClosed() const;
 
     // Tells the machines of the network under which name this one can be found.
     LanNameService::Result advertise(std::string_view ownName, std::string_view machineName = {});

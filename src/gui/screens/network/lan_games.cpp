@@ -116,7 +116,7 @@ FeReply answerJoining(const FeArgs&)
         NETWORK_enterRoom();
         s_room.joinStatus = JoinStatus::joined;
     }
-    else if (s_room.joinDeadline && isPast(*s_room.joinDeadline))
+    else if (s_room.joinDeadline && (isPast(*s_room.joinDeadline) || COMM_get().isTurnedAway()))
     {
         s_room.joinDeadline.reset();
         s_room.joinStatus = JoinStatus::refused;

@@ -140,6 +140,12 @@ FeReply answerConnect(const FeArgs&)
     }
     if (COMM_control(COMM_MSG_POLL))
         return followHost();
+    if (COMM_get().isTurnedAway())
+    {
+        constexpr TextId kNoPlace{90001616};
+        NETWORK_setEnd(DB::GetLocalizedText(kNoPlace));
+        return FEREPLY_withInt("status_pc_connect", 0);
+    }
     const bool isOver = std::int32_t(TIMER_getticks() - s_session.connectDeadline) > 0;
     return isOver ? FEREPLY_withInt("status_pc_connect", 0) : FeReply();
 }
