@@ -101,8 +101,10 @@ void joinGame(const FeArgs& arguments)
     for (const LanGame& game : LANGAME_list())
         if (game.address == address && (name.empty() || game.name == name))
         {
-            if (LANGAME_join(game.name, game.address) == LanJoin::begun)
-                s_room = {.joinDeadline = TIMER_getticks() + kPatience};
+            if (LANGAME_join(game.name, game.address) != LanJoin::begun)
+                return;
+            s_room = {.joinDeadline = TIMER_getticks() + kPatience};
+            NETWORK_noteOther(Comm::kHostId, game.name); // a game is called after its host
             return;
         }
 }
@@ -285,6 +287,8 @@ void NETWORK_enterRoom()
 {
     s_room = {};
     NETWORK_setShownName("");
+    if (const std::vector<LanMachine> machines = LANGAME_getMachines(); !machines.empty())
+        NETWORK_noteOther(Comm::kHostId, machines[0].name);
     OLFE_registerDisconnect();
 }
 

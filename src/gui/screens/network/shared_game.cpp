@@ -26,7 +26,7 @@ namespace GUI
 namespace
 {
 
-constexpr TextId kMachineGone{90001661};
+constexpr TextId kMachineGone{90001661}, kOtherMachineGone{90001666};
 constexpr const char* kFirstScreen = "friendly/08_ss";
 
 struct SharedGame
@@ -213,7 +213,9 @@ void NETWORK_noteOther(int machine, const std::string& name)
 
 void NETWORK_noteLoss()
 {
-    NETWORK_setEnd(FEFMT_lang(kMachineGone, std::string_view(NETWORK_nameOf(s_game.lastOther))));
+    const std::string name = NETWORK_nameOf(s_game.lastOther);
+    NETWORK_setEnd(name.empty() ? std::string(DB::GetLocalizedText(kOtherMachineGone))
+                                : std::string(FEFMT_lang(kMachineGone, std::string_view(name))));
 }
 
 void NETWORK_setEnd(const std::string& sentence)
