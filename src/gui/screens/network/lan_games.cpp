@@ -159,19 +159,23 @@ FeReply answerMachines(const FeArgs&)
     std::vector<std::string> names(machines.size());
     std::ranges::transform(machines, names.begin(), &LanMachine::name);
     NETWORK_numberNames(names);
+    int own = 0;
     for (int i = 0; i < int(machines.size()); ++i)
     {
         FEREPLY_addPlainText(reply, "pc_machine_name" + std::to_string(i + 1), names[i]);
         FEREPLY_addIndexedString(reply, "pc_machine_token", i + 1, machines[i].address);
-        // By which name the others know this machine.
         if (isHost ? i == 0
                    : i > 0 && machines[i].address == COMM_getLocalAddress() &&
                          machines[i].name == NETWORK_ownName())
-            NETWORK_setShownName(names[i]);
+        {
+            own = i + 1;
+            NETWORK_setShownName(names[i]); // by which the others know this machine
+        }
         if (isHost ? i > 0 : i == 0) // a guest only has a link to the host
             NETWORK_noteOther(machines[i].number, names[i]);
     }
     FEREPLY_addInt(reply, "pc_machine_num", int(machines.size()));
+    FEREPLY_addInt(reply, "own_machine", own);
     FEREPLY_addBool(reply, "room_host", isHost);
     FEREPLY_addPlainText(reply, "room_state", describeRoom(names, isHost));
     return reply;
