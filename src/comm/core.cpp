@@ -66,7 +66,7 @@ void Core::flush()
         machine.pending.reset();
         machine.ready = false;
     }
-    m_lead = m_peerLead = m_framesInFlight = 0;
+    m_lead = m_peerLead = m_framesInFlight = m_missingAtHost = 0;
     m_frame = m_checksum = m_stampFrame = m_stampChecksum = 0;
     m_lastFrame = TIMER_getticks();
 }

@@ -212,6 +212,7 @@ private:
     void checkSync();
     void measureLead();
     bool buildFrame();
+    int findMissing();
     PCKTELEM* takeQueued();
     void pump();
     void keep(PCKTELEM* element);
@@ -245,7 +246,8 @@ private:
     bool m_idAssigned = false;
     std::array<MACHINE, kMachines> m_machines; // this one's own record among them
     std::atomic<std::uint8_t> m_connectedMask = 0;
-    std::uint8_t m_playingMask = 0; // the present mask of the latest frame
+    std::uint8_t m_playingMask = 0;   // the present mask of the latest frame
+    std::uint8_t m_missingAtHost = 0; // for the frame after it, as the host has said since
     std::atomic<bool> m_paused = false;
 
     std::unique_ptr<std::array<PCKTELEM, 1024>> m_pool;

@@ -116,9 +116,9 @@ std::optional<Waiting> Core::findStall()
     const int ticks = int(TIMER_getticks() - m_lastFrame);
     if (!m_connected || ticks == 0 || m_ready.head)
         return {};
-    int missing = buildsFrames() ? 0 : 1 << kHostId;
-    if (buildsFrames())
-        forActive([&](int id, const MACHINE& machine) { missing |= machine.records.head ? 0 : 1 << id; });
+    int missing = (buildsFrames() ? findMissing() : m_missingAtHost) & ~(1 << m_id);
+    if (!buildsFrames() && (missing == 0 || m_paused))
+        missing = 1 << kHostId; // which waits for nobody, or halts the others
     return missing ? std::optional(Waiting{"for the next step", std::uint8_t(missing), ticks}) : std::nullopt;
 }
 
@@ -227,6 +227,14 @@ void Core::checkSync()
         });
 }
 
+// Returns the machines whose records the next frame lacks, one bit each.
+int Core::findMissing()
+{
+    int missing = m_machines[m_id].records.head ? 0 : 1 << m_id;
+    forActive([&](int id, const MACHINE& machine) { missing |= machine.records.head ? 0 : 1 << id; });
+    return missing;
+}
+
 // Joins one record of each machine. Returns false if one of them is still to come.
 bool Core::buildFrame()
 {
@@ -276,6 +284,8 @@ void Core::pump()
     {
         m_lastKeepAlive = now;
         sendControl(ControlCode::keepAlive, std::uint32_t(m_lead));
+        if (isHost() && !isPeerMode())
+            sendControl(ControlCode::missing, std::uint32_t(findMissing()));
     }
     while (PCKTELEM* const element = takeQueued())
     {
@@ -364,6 +374,7 @@ void Core::receive(int slot, std::span<const std::byte> bytes)
         if (buildsFrames() || packet.length != sizeof(InputFrame))
             return;
         --m_framesInFlight;
+        m_missingAtHost = 0;
         packet.presentMask = std::uint8_t((packet.presentMask & ((1 << kMachines) - 1)) | 1 << kHostId);
         return keepCopy(m_ready, packet);
     case PacketKind::control:
@@ -452,6 +463,9 @@ void Core::receiveControl(int sender, const Packet& packet)
         break;
     case ControlCode::keepAlive:
         m_peerLead = std::clamp(int(value), -kMostLead, kMostLead);
+        break;
+    case ControlCode::missing:
+        m_missingAtHost = std::uint8_t(value & ((1 << kMachines) - 1));
         break;
     }
 }

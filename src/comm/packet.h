@@ -31,7 +31,8 @@ enum class ControlCode : std::uint8_t
     ping = 4,
     pingAnswer = 5,
     pause = 6,
-    keepAlive = 7
+    keepAlive = 7,
+    missing = 8 // from the host: the machines whose records the next frame lacks, one bit each
 };
 
 // Of a message; in the flags of its packets.

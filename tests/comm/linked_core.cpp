@@ -260,6 +260,35 @@ TEST(LinkedCore, whoeverLeavesIsMissingFromTheSameFrameOnAllMachines)
     EXPECT_EQ(game.cores[0].presentMask(), 3);
 }
 
+TEST(LinkedCore, allKnowForWhomTheyWait)
+{
+    Game game(Comm::Mode::clientServer, 3);
+    game.inParallel(
+        [&](int machine, Comm::Core& core)
+        {
+            core.synchronise();
+            if (machine < 2) // the third one still answers, but its game stands still
+                core.sendInput({});
+        });
+    const auto missing = [&](int machine)
+    {
+        const std::optional<Comm::Waiting> stall = game.cores[machine].findStall();
+        return stall ? stall->machines : 0;
+    };
+    constexpr int kThird = 1 << 2;
+    for (int i = 0; i < 3000 && (missing(0) != kThird || missing(1) != kThird); ++i)
+        THREAD_sleep(1);
+    EXPECT_EQ(missing(0), kThird);
+    EXPECT_EQ(missing(1), kThird);
+
+    // The host plays on with the others. A guest has no link without the host.
+    game.cores[0].giveUp(kThird);
+    EXPECT_EQ(waitForFrame(game.cores[1]).presentMask, 3);
+    EXPECT_EQ(game.cores[0].whoBrokeLink(), 2);
+    game.cores[1].giveUp(kThird);
+    EXPECT_FALSE(game.cores[1].isConnected());
+}
+
 TEST(LinkedCore, noticesMachinesThatPlayDifferentMatches)
 {
     Game game(Comm::Mode::peers, 2);
