@@ -164,9 +164,9 @@ void printInvitation(const ServiceOptions& options, const std::string& key)
             "That works in your own network. For friends elsewhere, your router must lead port %d, TCP and "
             "UDP,\nto this machine, and they need the router's address in place of %s.\n\n",
             options.port, NetAddrText(address).c_str());
-    PRINT_message(
-        "The lobby's key: %s\nTheir game shows it at the first visit, in case they want to compare it.\n",
-        key.c_str());
+    PRINT_message("Accounts and key lie in %s\nThe lobby's key: %s\nIn the lobby, their game shows it under "
+                  "Account, in case they want to compare it.\n",
+                  options.folder.c_str(), key.c_str());
 }
 
 int runService(const ServiceOptions& options)
