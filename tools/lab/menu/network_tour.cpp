@@ -30,9 +30,10 @@ struct SharedTour
     std::string_view name;
     bool isFinished; // the match is played to its end
     const char* settings;
-    // Of the host and of up to three guests (tours.h). "adverts" stands for advertise() in place of a game.
-    // Where the host starts at once, guests don't wait for the room: on a busy computer they may miss it.
-    std::array<std::string_view, kMachines> words;
+    // Of the host and of up to three guests, and of one for whom there is no place (tours.h). "adverts"
+    // stands for advertise() in place of a game. Where the host starts at once, guests don't wait for the
+    // room: on a busy computer they may miss it.
+    std::array<std::string_view, kMachines + 1> words;
     const char* lobbyOptions = "";
 };
 
@@ -147,6 +148,44 @@ constexpr SharedTour kSharedTours[] = {
       "see:pc_machine_num=2 left cross friendly/08_ss network/games see:note=P_1_(2)",
       "main/title cross main/01_main down down down cross network/games see:pc_game_num=1 right cross "
       "friendly/08_ss cut network/games see:note=P_1"}},
+    // A host stays in his room when his last guest leaves it, also if he has lost his own host before.
+    {"hosts",
+     false,
+     "",
+     {"main/title cross main/01_main down down down cross network/games cross network/room "
+      "see:pc_machine_num=2 see:cell0_0.part=90001634 wait:60 triangle network/games see:pc_game_num=1 right "
+      "cross network/room see:pc_machine_num=2 see:cell0_1.part=90001613 wait:60 triangle network/games "
+      "wait:300",
+      "main/title cross main/01_main down down down cross network/games see:pc_game_num=1 right cross "
+      "network/room network/games see:note=P_1 cross network/room see:pc_machine_num=2 see:pc_machine_num=1 "
+      "wait:300 see:room_state=Waiting"}},
+    // A fifth machine, which comes by address, reads at once that there is no place.
+    {"crowd",
+     false,
+     "",
+     {"main/title cross main/01_main down down down cross network/games cross network/room "
+      "see:pc_machine_num=4 see:pc_machine_num=1",
+      "main/title cross main/01_main down down down cross network/games see:pc_game_num=1 right cross "
+      "network/room see:pc_machine_num=4 wait:900",
+      "main/title cross main/01_main down down down cross network/games see:pc_game_num=1 right cross "
+      "network/room see:pc_machine_num=4 wait:900",
+      "main/title cross main/01_main down down down cross network/games see:pc_game_num=1 right cross "
+      "network/room see:pc_machine_num=4 wait:900",
+      "main/title cross main/01_main down down down cross network/games see:pc_game_player1=4 down cross "
+      "network/address type:169.254.7.1 wait:60 cross see:note=it_is_full"}},
+    // Escape during a short breakdown of the line is for the match, which both play on. But when the guest's
+    // game stands still, it ends the link.
+    {"hiccup",
+     false,
+     "HALF_SECONDS=60",
+     {"main/title cross main/01_main down down down cross network/games cross network/room "
+      "see:pc_machine_num=2 left cross friendly/08_ss left cross friendly/teams right cross friendly/match "
+      "turn cross giveup play:screen online/70_ps2 see:linkEnd=P_1_(2) cross "
+      "network/games",
+      "main/title cross main/01_main down down down cross network/games see:pc_game_num=1 right cross "
+      "friendly/08_ss right friendly/teams turn down cross play:100 cut:2 escape "
+      "pause pause/B1_pause cross play:300 people:1 awaypeople:1 hang:12 play:screen online/70_ps2 "
+      "see:linkEnd=P_1 cross network/games"}},
     // Everybody who is left alone reads why, and then finds the other one again. A friendly afterwards is as
     // plain as the one before.
     {"partings",
@@ -324,6 +363,35 @@ constexpr SharedTour kLobbyTours[] = {
       "main/title cross main/01_main down down down down cross online/58_ps2 cross online/lobby block "
       "wait:300 "
       "cross online/search see:state=90002008 online/lobby see:note=90002011 wait:40"}},
+    // Bob finds his friend Ada in any capitals. She logs off, and goes on by another account.
+    {"friends",
+     false,
+     "",
+     {"main/title cross main/01_main down down down down cross online/58_ps2 down cross type:Ada wait:40 "
+      "cross online/lobby see:totalUsers=3 see:totalUsers=2 down down down down cross online/account down "
+      "down down cross online/58_ps2 wait:200 see:isLoggedOff=1 down cross type:Cleo wait:40 cross "
+      "online/lobby see:cell1_0.who=Cleo",
+      "main/title cross main/01_main down down down down cross online/58_ps2 down cross type:Bob wait:40 "
+      "cross online/lobby see:cell1_1.who=Ada right down cross online/person down down cross "
+      "see:note=90002034 triangle online/lobby left down down cross online/friends see:cell1_0.who=Ada left "
+      "cross type:ada wait:40 cross online/person see:cell0_2.label=90002032"}},
+    // The lobby answers in the language of the game.
+    {"german",
+     false,
+     "OPTIONS/TEXT_LANGUAGE=\"ger\"",
+     {"main/title cross main/01_main down down down down cross online/58_ps2 cross online/lobby down down "
+      "cross online/news see:news=Es_gibt_nichts_Neues"}},
+    // Whoever leaves a ranked match reads that he gives it up.
+    {"givenup",
+     false,
+     "HALF_SECONDS=60",
+     {"main/title cross main/01_main down down down down cross online/58_ps2 cross online/lobby cross "
+      "online/search friendly/08_ss cross friendly/teams cross friendly/match turn cross play:screen "
+      "online/70_ps2 see:linkEnd=has_left cross online/lobby see:note=ranking",
+      "main/title cross main/01_main down down down down cross online/58_ps2 cross online/lobby "
+      "see:cell1_1.who=Player wait:300 cross online/search friendly/08_ss friendly/teams turn cross "
+      "play:100 pause pause/B1_pause up cross see:dialog.message=90000659 left cross online/lobby "
+      "see:note=ranking"}},
     // Two invitations of a league lead to a match, and to two reports of the same one. Afterwards a friendly
     // is as plain as the one before.
     {"invitation",
@@ -339,6 +407,14 @@ constexpr SharedTour kLobbyTours[] = {
       "main/title cross main/01_main down down cross main/modes up cross friendly/08_ss friendly/match "
       "play:100 home:1354 away:1318 play:screen pause/B1_pause turn cross play:screen pause/B14de_ol cross "
       "main/modes"}},
+    // The second player gives such a match up, and both report that. The games know the lobby from last time.
+    {"forfeit",
+     false,
+     "HALF_SECONDS=60",
+     {"main/title cross main/01_main down down cross main/modes up cross friendly/08_ss cross "
+      "friendly/match cross play:screen online/70_ps2 see:linkEnd=Bob cross main/modes",
+      "main/title cross main/01_main down down cross main/modes up cross friendly/08_ss friendly/match "
+      "play:300 pause pause/B1_pause up cross see:dialog.message=90000659 left cross main/modes"}},
     // The same invitations, which the games follow by themselves when they start
     {"launched",
      false,
@@ -364,6 +440,12 @@ void writeInvitation(int machine, const std::string& folder)
         << (isHost ? 1354 : 1318) << "\nSetOpponentTeamId " << (isHost ? 1318 : 1354)
         << "\nSetHalfLength 4\nSetSkill 2\nSetInjuries 1\nSetBookings 1\nSetOffsides 1\nSetGameEndType 9\n"
            "SetQVSOGameType 11\nSetLKey league-7-match-3\nGetMajorVersion\nPlay\n";
+}
+
+// What a game keeps of a visit to the lobby
+void writeAccount(const std::string& folder, const std::string& server)
+{
+    std::ofstream(folder + "/lobby_accounts") << server << " Somebody Somebody -\n";
 }
 
 // Puts two files for download into the lobby's folder: squads in which two sides have traded their
@@ -523,13 +605,17 @@ bool takeSharedTour(const SharedTour& tour, Place place, const std::string& pict
             if (tour.name == "squads" && machine == 0)
                 finishProcesses({startProcess([&] { return offerSquads(service->folder() / "squads"); })},
                                 kSeconds, [] { THREAD_sleep(5); });
-            if (tour.name == "invitation" || tour.name == "launched")
+            if (tour.name == "invitation" || tour.name == "launched" || tour.name == "forfeit")
                 writeInvitation(machine, folder + own);
+            const std::string address = "169.254.7.1", // of the first machine (own_network.cpp)
+                port = std::to_string(*lobbyPort), server = address + ':' + port;
             all.emplace_back("DISABLE_NIS=1");
-            all.emplace_back("COMM_LOBBY_SERVER=169.254.7.1"); // the first machine (own_network.cpp)
-            all.push_back("COMM_LOBBY_PORT=" + std::to_string(*lobbyPort));
+            if (tour.name == "forfeit")
+                writeAccount(folder + own, server);
+            else
+                all.insert(all.end(), {"COMM_LOBBY_SERVER=" + address, "COMM_LOBBY_PORT=" + port});
             if (tour.name == "trouble" && machine == 1)
-                writeOldKey(folder + own, "169.254.7.1:" + std::to_string(*lobbyPort));
+                writeOldKey(folder + own, server);
             const int game = startProcess(
                 [&]() -> int
                 {
@@ -547,8 +633,10 @@ bool takeSharedTour(const SharedTour& tour, Place place, const std::string& pict
         logs.push_back(logOf(machine));
     const std::string result = findResult(logs[0]);
     const std::string report = findReport(folder + "/machine0");
-    const bool reported =
-        tour.name != "invitation" || (!report.empty() && report == findReport(folder + "/machine1"));
+    const bool isForfeit = tour.name == "forfeit";
+    const bool reported = (tour.name != "invitation" && !isForfeit) ||
+                          (report.find(isForfeit ? "discID 'id-bob'" : "status '0'") != report.npos &&
+                           report == findReport(folder + "/machine1"));
     const bool good =
         outcome == Outcome::good && tour.isFinished != result.empty() && reported && checkWaits(logs) &&
         std::ranges::all_of(logs, [&](const std::string& log) { return findResult(log) == result; });

@@ -1,6 +1,7 @@
 #include "lab/menu/tour.h"
 
 #include "app/game.h"
+#include "comm/linked_game.h"
 #include "forge/forge.h"
 #include "gui/host/integration.h"
 #include "gui/screens/flow.h"
@@ -32,6 +33,8 @@
 #include "system/memory.h"
 #include "system/settings.h"
 #include "system/shutdown.h"
+#include "system/threads.h"
+#include "system/timer.h"
 
 #include <filesystem>
 #include <fstream>
@@ -168,12 +171,23 @@ private:
         }
         if (word == "die") // as a game that is killed
             _exit(0);
-        if (word == "cut") // the cable between two networks of one's own
+        if (word.starts_with("cut")) // the cable between two networks of one's own
         {
-            if (std::system("ip link set cable1 down") != 0)
+            std::string command = "ip link set cable1 down";
+            if (colon != word.npos)
+                command += " && (sleep " + word.substr(colon + 1) + "; ip link set cable1 up) &";
+            if (std::system(command.c_str()) != 0)
                 report("the cable stays plugged in");
             return true;
         }
+        if (word.starts_with("hang:"))
+        {
+            constexpr int kMilliseconds = 1000; // of a second
+            THREAD_sleep(std::atoi(word.c_str() + colon + 1) * kMilliseconds);
+            return true;
+        }
+        if (word == "escape" || word == "giveup")
+            return escapeWait(word == "giveup");
         if (word == "block") // the game's port, as a router does that forwards nothing
         {
             if (std::system("ip rule add ipproto udp dport 3658 blackhole") != 0)
@@ -456,6 +470,21 @@ private:
         return match().flow.screen.has_value();
     }
 
+    // Returns whether the wait for other machines is over.
+    bool escapeWait(bool endsLink)
+    {
+        constexpr int kFramesBetweenTries = 40;
+        const std::optional<Comm::Waiting> stall = COMM_get().findStall();
+        const bool isTime = stall && (endsLink ? stall->isEndless() : stall->ticks > TIMER_getfrequency());
+        if (isTime && m_waited % kFramesBetweenTries == 0)
+        {
+            writePicture("waiting");
+            press("triangle");
+        }
+        const bool wasTime = std::exchange(m_hasWaited, isTime);
+        return !COMM_get().isConnected() || (!endsLink && wasTime && !isTime);
+    }
+
     // As a player in a hurry would. Done when the match is left, or when the second leg of a tie begins.
     bool finishMatch()
     {
@@ -519,6 +548,7 @@ private:
     std::string m_held, m_pressed;
     MenuDevice m_pressingDevice = MenuDevice::keyboard;
     int m_pause = 0, m_lastPicture = 0, m_waited = 0, m_settled = 0, m_faults = 0;
+    bool m_hasWaited = false; // for other machines
     std::optional<int> m_finishedPass;
     std::optional<std::array<int, 2>> m_score;
     int m_rounds = 0;

@@ -35,7 +35,11 @@
 //     pad:left          a key of the first pad
 //     click:600,200     a click on this place of the stage
 //     die               ends the program at once, as if it were killed
-//     cut               pulls out the cable of a guest
+//     cut               pulls out the cable of the first guest
+//     cut:2             plugs it in again after so many seconds
+//     hang:9            lets the game stand still for so many seconds, while its link still answers
+//     escape            waits until other machines are missing, and presses Escape until the game goes on
+//     giveup            waits until Escape ends the link to a missing machine, and presses it
 //     turn              waits until this machine has the menus that it shares with others
 //     see:away=1        waits until this is part of a variable of the screen; _ stands for a blank
 //     type:Hello        types a line, with Enter
