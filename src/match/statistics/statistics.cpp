@@ -272,7 +272,7 @@ void STATS_recordGoal(int team, const MatchPlayer& scorer, bool ownGoal, bool pe
         statistics.teams[team].goals++;
     const TouchEntry* touch = findLastTouch(scorer);
     const Vector3 place = touch ? touch->position : PLAYER_getPosition(scorer);
-    if (!ownGoal)
+    if (!ownGoal && !shootout)
         countShotOfGoal(scorer, touch, place);
     statistics.goals.add({.team = team,
                           .ownGoal = ownGoal,
