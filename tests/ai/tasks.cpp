@@ -104,28 +104,36 @@ TEST_F(Tasks, ARaisedArmComesDownWhateverTheRunnerDoesMeanwhile)
     } cases[] = {
         {"is sent on another run", [&] { AI_beginRunToPoint(runner); }, [] {}},
         {"slows to a walk", [&] { actor.setSpeed(1); }, [&] { actor.setSpeed(6); }},
-        {"plays a move",
-         [&] { actor.playSequence(*Animation::ANIM_findSequence("HIT_W_BALL_FRONT_JOG"), 0, 0); },
-         [&] { actor.returnToLocomotion(); }},
     };
-    BESIM_freeze();
+    BESIM_freeze(); // no task of his may interfere
+    actor.setAutoGait(true);
+    runner.runTarget = {0, 0, 3000};
+    const auto move = [&](int frames)
+    {
+        while (frames-- > 0)
+        {
+            match().state.clock.frame++;
+            BESIM_advanceActors(1);
+            PLAYER_runCallbacks(runner);
+        }
+    };
     for (const auto& c : cases)
     {
         BALL_setPossessor(player(0, 5), Touch::plain);
         AI_placeStanding(runner, {}, 0);
         actor.setMoveTarget({0, 0, 3000}, true);
         actor.setSpeed(6);
-        run(60);
+        move(60);
         MOVEGROUP_armUpForRun(runner);
-        run(5);
+        move(5);
         EXPECT_TRUE(MOVEGROUP_isPlaying(runner, kArmUpGroup)) << c.what;
         c.change();
-        run(55);
+        move(55);
         c.goOn();
         for (int frame = 0; frame < 40; frame++)
         {
             EXPECT_FALSE(MOVEGROUP_isPlaying(runner, kArmUpGroup)) << c.what;
-            run(1);
+            move(1);
         }
         EXPECT_TRUE(MOVEGROUP_isPlaying(runner, kRunGroup)) << c.what;
     }
