@@ -173,7 +173,7 @@ float DribbleNode::chaseSpeed() const
 float DribbleNode::phaseStep(float stride) const
 {
     constexpr float kFootAtBall = 0.42f; // the other foot is there half a cycle later
-    constexpr float kLargestChange = 0.25f;
+    constexpr float kLargestChange = 0.4f;
     const float usual = 1 / MOVEGROUP_getCycleLength(*m_group, 0, stride);
     if (!m_touchFound)
         return usual;
