@@ -243,7 +243,7 @@ static float medianOf(std::vector<float> values)
 
 static bool checkRises(const Rises& rises)
 {
-    constexpr std::size_t kEnough = 15; // for a median that means something
+    constexpr std::size_t kEnough = 50; // for a median that differs little between matches
     bool good = true;
     const auto check = [&](const char* what, const std::vector<float>& values, float least)
     {
