@@ -41,7 +41,8 @@ float measureLine(SizedFont& font, std::u32string_view characters)
     return width;
 }
 
-// CR LF, LF and CR end a line. A line that grows beyond `widest` is broken at its last blank, if it has one.
+// CR LF, LF and CR end a line. A line that grows beyond `widest` is broken at its last blank, or
+// within its only word.
 std::vector<TextLine> breakIntoLines(SizedFont& font, std::string_view text, float widest)
 {
     std::vector<TextLine> lines(1);
@@ -58,14 +59,15 @@ std::vector<TextLine> breakIntoLines(SizedFont& font, std::string_view text, flo
         TextLine& line = lines.back();
         line.characters += character;
         line.width += font.glyph(character).exactAdvance;
-        if (const std::size_t blank = line.width > widest ? line.characters.rfind(' ') : text.npos;
-            blank != text.npos)
-        {
-            const std::u32string word = line.characters.substr(blank + 1);
-            line.characters.resize(blank);
-            line.width = measureLine(font, line.characters);
-            lines.push_back({word, measureLine(font, word)});
-        }
+        if (line.width <= widest || line.characters.size() == 1)
+            continue;
+        const std::size_t blank = line.characters.rfind(' ');
+        const bool atBlank = blank != line.characters.npos;
+        const std::size_t end = atBlank ? blank : line.characters.size() - 1;
+        const std::u32string rest = line.characters.substr(atBlank ? end + 1 : end);
+        line.characters.resize(end);
+        line.width = measureLine(font, line.characters);
+        lines.push_back({rest, measureLine(font, rest)});
     }
     return lines;
 }
