@@ -168,8 +168,8 @@ float DribbleNode::chaseSpeed() const
 }
 
 // Returns how far the run's phase advances in this frame. On the way to a touch the steps are a little
-// quicker or slower than usual, so that a foot is at the ball then. The push never waits for the foot: the
-// ball would stay so close to the dribbler that nobody could tackle him.
+// quicker or slower than usual, so that a foot is at the ball then. The push never waits for the foot, or the
+// ball would stay so close to the dribbler that he could hardly be tackled.
 float DribbleNode::phaseStep(float stride) const
 {
     constexpr float kFootAtBall = 0.42f; // the other foot is there half a cycle later

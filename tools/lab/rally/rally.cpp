@@ -196,7 +196,8 @@ bool playMany(RallyPitch& pitch, int count, bool listsFaults)
                            all.kickTouches.all + all.trapTouches.all};
     findings.atLeast("% of kicks and traps with the body at the ball", touches.percent(), 95);
     findings.atMost("widest gap between body and ball at a trap, units", all.widestTrapGap, 12);
-    // A dribbler pushes the ball when it is near his body, wherever in his stride the feet are.
+    // A dribbler pushes the ball when it is near his body. His steps are timed for that, but if the foot is
+    // late, the push doesn't wait for it.
     findings.atLeast("% of all touches with the body at the ball, pushes too",
                      Share{touches.hits + all.pushTouches.hits, touches.all + all.pushTouches.all}.percent(),
                      92);
