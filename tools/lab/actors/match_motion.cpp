@@ -199,7 +199,7 @@ void checkMatchMotion(Drill& drill, Findings& findings)
     constexpr int kSteps = 18000;
     AnimHandleCache handles(ANIM_getPoseEngine());
     MotionTally tally;
-    for (const std::uint32_t seed : {7, 8, 9})
+    for (const std::uint32_t seed : {7, 8, 9, 10, 11, 12})
     {
         drill.startMatch(seed);
         for (int step = 0; step < kSteps; step++)
