@@ -246,38 +246,61 @@ void stepToKickSpot(MatchPlayer& player, ReceivePlan& plan, Vector3 spot)
     AITASK_goToStep(player, ReceiveStep::waitForMove);
 }
 
+// A standing player's move for the ball as it will be that many frames from now.
+struct StandingMove
+{
+    ControlMove move;
+    int frames;   // until the contact
+    float facing; // at the move's start
+    Vector3 spot; // where it starts
+};
+
+StandingMove standingMoveAt(const ReceivePlan& plan, const BankItem* item, int frames, bool mirror)
+{
+    constexpr float widestTwist = 0.125f;
+    const float turn = MATCHMATH_wrapTurn(plan.kick.direction - plan.standFacing);
+    const Vector3 ball = BALL_predictPosition(frames, Extend::yes);
+    const ControlMove move = AI_controlMove(item, ball.y, turn, mirror);
+    const float facing =
+        plan.standFacing + std::clamp(MATCHMATH_wrapTurn(turn - move.direction), -widestTwist, widestTwist);
+    return {move, frames, facing, move.startFor(ball, facing)};
+}
+
+bool canStretchTo(const MatchPlayer& player, const StandingMove& chosen, const Stretch& stretch)
+{
+    return PLAYER_distanceTo(player, chosen.spot) <=
+           std::min(stretch.reach, stretch.pace * float(chosen.frames));
+}
+
 bool tryStandingMove(MatchPlayer& player, const BankItem* item, const Stretch& stretch, bool mirror = false)
 {
     constexpr int farthestGroundBall = 40, muchTooEarly = 50, mistimedBy = 10;
-    constexpr float widestTwist = 0.125f;
     ReceivePlan& plan = *AI_receivePlan(player);
-    const int now = match().state.clock.frame;
-    const float turn = MATCHMATH_wrapTurn(plan.kick.direction - plan.standFacing);
-    ControlMove move = AI_controlMove(item, plan.meetPoint.y, turn, mirror);
+    const int now = match().state.clock.frame, planned = plan.meetFrame - now;
+    const ControlMove move = standingMoveAt(plan, item, planned, mirror).move;
     if (!move)
         return false;
     const bool rolling = plan.meetPoint.y < kGroundBallHeight;
-    const int frames = rolling
-                           ? AI_fitControlMoveSimple(PLAYER_getPosition(player), move, plan.meetFrame - now)
-                                 .value_or(plan.meetFrame - now)
-                           : meetEarlier(plan.meetFrame - now, move.frames, stretch);
-    const Vector3 ball = BALL_predictPosition(frames, Extend::yes);
-    move = AI_controlMove(item, ball.y, turn, mirror);
-    const float facing =
-        plan.standFacing + std::clamp(MATCHMATH_wrapTurn(turn - move.direction), -widestTwist, widestTwist);
-    const Vector3 spot = move.startFor(ball, facing);
-    if (frames < move.frames || (rolling && frames > farthestGroundBall) ||
-        PLAYER_distanceTo(player, spot) > std::min(stretch.reach, stretch.pace * float(frames)))
+    const int frames =
+        rolling ? AI_fitControlMoveSimple(PLAYER_getPosition(player), move, planned).value_or(planned)
+                : meetEarlier(planned, move.frames, stretch);
+    StandingMove chosen = standingMoveAt(plan, item, frames, mirror);
+    // The challenger in a duel stands beside the ball's path. If the ball is too far from him while it is
+    // high, he heads it a little later.
+    while (!rolling && !canStretchTo(player, chosen, stretch) && chosen.frames < planned)
+        chosen = standingMoveAt(plan, item, chosen.frames + 1, mirror);
+    if (chosen.frames < chosen.move.frames || (rolling && chosen.frames > farthestGroundBall) ||
+        !canStretchTo(player, chosen, stretch))
         return false;
 
     plan.kick.started = true;
-    plan.kickMove = {item, move.direction, mirror};
-    plan.standFacing = MATCHMATH_wrapTurn(facing);
+    plan.kickMove = {item, chosen.move.direction, mirror};
+    plan.standFacing = MATCHMATH_wrapTurn(chosen.facing);
     // If a human presses the shot button long before the ball arrives, the player kicks too early and misses
     // it.
-    plan.missesBall = player.controller && plan.kick.kind == KickKind::shot && frames > muchTooEarly;
-    plan.touchFrame = now + frames - move.frames - (plan.missesBall ? mistimedBy : 0);
-    stepToKickSpot(player, plan, spot);
+    plan.missesBall = player.controller && plan.kick.kind == KickKind::shot && chosen.frames > muchTooEarly;
+    plan.touchFrame = now + chosen.frames - chosen.move.frames - (plan.missesBall ? mistimedBy : 0);
+    stepToKickSpot(player, plan, chosen.spot);
     return true;
 }
 
