@@ -9,6 +9,9 @@
 namespace Lab
 {
 
+// The highlights run once more behind the full-time screen. For this long, somebody looks at them.
+inline constexpr int kFullTimeScreenSteps = 40 * 60;
+
 class MatchSound
 {
 public:

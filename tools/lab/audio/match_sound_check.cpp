@@ -69,8 +69,11 @@ static void noteKick(GameEvent, const EventPayload& payload)
 static void noteSave(GameEvent, const EventPayload&)
 {
     constexpr std::size_t kLongestFlight = 3 * kSecond;
-    if (!s_heard.shots.empty() && s_room->length() - s_heard.shots.back() < kLongestFlight)
-        s_heard.savedShots.push_back(s_heard.shots.back());
+    if (s_heard.shots.empty() || s_room->length() - s_heard.shots.back() >= kLongestFlight)
+        return;
+    const std::size_t shot = s_heard.shots.back();
+    if (s_heard.savedShots.empty() || s_heard.savedShots.back() != shot) // a keeper can touch the ball twice
+        s_heard.savedShots.push_back(shot);
 }
 
 static void notePeriodEnd(GameEvent, const EventPayload& payload)
@@ -130,11 +133,9 @@ static std::vector<bool> playAudibly(HeadlessMatch& match, MatchSound& sound)
     return isOpen;
 }
 
-// The highlights run once more behind the full-time screen, which somebody looks at for a while.
 static void watchFullTimeScreen(HeadlessMatch& match, MatchSound& sound)
 {
-    constexpr int kSteps = 40 * 60;
-    for (int step = 0; step < kSteps; ++step)
+    for (int step = 0; step < kFullTimeScreenSteps; ++step)
     {
         match.step();
         sound.step();

@@ -136,10 +136,12 @@ static PlayedMatch playMatch(std::uint32_t seed, const std::vector<std::string>&
     EVENT_register(GameEvent::goalDetails, noteGoal);
     EVENT_register(GameEvent::kickOffTaken, noteKickOff);
     match->start(seed);
-    for (int step = 0; step < kOneHour && !match->isOver(); step++)
+    int stepsAfter = 0; // until the full-time screen is left
+    for (int step = 0; step < kOneHour && stepsAfter < kFullTimeScreenSteps; step++)
     {
         match->step();
         hearing.step();
+        stepsAfter += match->isOver();
     }
     played.calls.assign(hearing.calls().begin(), hearing.calls().end());
     played.goalFrames = g_goalFrames;
@@ -302,7 +304,7 @@ static float loudnessAboveCrowd(std::uint32_t seed, std::vector<std::string> set
 {
     constexpr std::size_t kPiece = SoundRoom::kRate * 2 / 5;
     constexpr float kSpeaks = -45; // dBFS
-    settings.insert(settings.end(), {"HALF_SECONDS=120", "SPEECH=1"});
+    settings.insert(settings.end(), {"HALF_SECONDS=120", "SPEECH=1", "OPTIONS/MUSICVOLUME=0"});
     const std::vector<float> all = playMatch(seed, settings).samples;
     settings.push_back("OPTIONS/GAMESFXVOLUME=0");
     const std::vector<float> voice = playMatch(seed, settings).samples;
