@@ -33,6 +33,13 @@ private:
 
 class Flow : public testing::Test
 {
+    // Other tests leave a match behind that is over.
+    void SetUp() override
+    {
+        match().state.clock.flags = 0;
+        match().flow.screen = {};
+    }
+
     const Aside<FrontEndEntry, FrontEndStep, FrontEndExit, MatchEntry, MatchStart, PeriodStart, MatchStep,
                 PausedMatchStep, MatchEnd, Picture>
         m_game;
@@ -146,8 +153,6 @@ TEST_F(Flow, closingTheWindowOnAResultLeadsThroughTheMenusSoThatItCounts)
               "FfRs"); // no second leg begins
     VAR_setint("FRIENDLY_MODE", 0);
     FE_quitRequested = false;
-    match().flow.screen = {};
-    match().state.clock.flags = 0;
 }
 
 TEST_F(Flow, aPauseStopsTheStepsButNotTheMenuThatEndsIt)

@@ -20,7 +20,10 @@ struct SquadPlayer
     bool available = false;
 
     bool starts() const { return position < kPositionsOnPitch; }
-    bool isInSquad() const { return starts() || LINEUP_isOnBench(position); }
+    bool isInSquad() const
+    {
+        return starts() || TM::TMFE_positionClass(position) == DB::PositionClass::substitute;
+    }
     bool keepsGoal() const { return std::ranges::count(preferred, kKeeperPosition) > 0; }
     bool playsIn(DB::PositionClass place) const
     {

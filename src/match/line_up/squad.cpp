@@ -78,13 +78,14 @@ std::vector<BenchPart> benchParts()
     return {kMainBench, kExtendedBench};
 }
 
-// Makes reserves of those who sit on a part of the bench that the coming match doesn't have.
+// Whoever sits on a part of the bench that the coming match doesn't have counts as a reserve, and keeps his
+// place there unless he moves up.
 void closeOtherBenchParts(Squad& squad, std::span<const BenchPart> bench)
 {
     for (SquadMember& member : squad)
         if (LINEUP_isOnBench(member.position) &&
             std::ranges::count(bench, member.position, &BenchPart::position) == 0)
-            member.position = kReservePosition;
+            member.position = member.storedPosition = kReservePosition;
     sortByPosition(squad);
 }
 
