@@ -104,14 +104,16 @@ constexpr SharedTour kSharedTours[] = {
      "HALF_SECONDS=10",
      {"adverts", "main/title cross main/01_main down down down cross network/games see:pc_game_num=2 "
                  "see:pc_game_open1=0 see:pc_game_open2=0 wait:60"}},
-    // One types the other's address, and after the choice of sides the host changes his mind.
+    // One types the other's address, and after the choice of sides the host changes his mind. The guest's
+    // picture doesn't show the question that the host is asked.
     {"address",
      false,
      "HALF_SECONDS=10",
      {"main/title cross main/01_main down down down cross network/games down cross network/address cross "
-      "friendly/08_ss triangle wait:20 left cross network/games",
+      "friendly/08_ss triangle wait:200 left cross network/games",
       "main/title cross main/01_main down down down cross network/games down cross network/address "
-      "type:169.254.7.1 wait:60 cross friendly/08_ss network/games see:note=P_1"}},
+      "type:169.254.7.1 wait:60 cross friendly/08_ss see:dialog.asked=92 wait:40 network/games "
+      "see:note=P_1"}},
     // The address may also be that of a host whose game didn't show in the list. A third machine has another
     // version: it is turned away, and the game starts without it.
     {"room",
