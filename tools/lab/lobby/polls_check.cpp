@@ -554,11 +554,11 @@ void PollsCheck::tryLines()
 // What the lobby learns about the game, and the game about the lobby.
 void PollsCheck::tryTexts()
 {
-    VAR_setstring("OPTIONS/TEXT_LANGUAGE", "brp");
+    VAR_setstring("OPTIONS/TEXT_LANGUAGE", "ger");
     reach(LobbyState::connected);
     m_puppet.whenAsked(LobbyCommand::kLogIn, Manner::answer, 0, "PERSONAS=ann\n");
     m_lobby.Login("ann", "correct horse", kPatience);
-    expectHeard(LobbyCommand::kLogIn, "FROM=br\nLANG=pt\n");
+    expectHeard(LobbyCommand::kLogIn, "FROM=de\nLANG=de\n");
     expectHeard(LobbyCommand::kLogIn, "HWFLAG=65572\nHWMASK=65572\n");
     const std::string logIn = m_puppet.heard(LobbyCommand::kLogIn);
     expect("the password is enciphered", TagFieldGetString(TagFieldFind(logIn, "PASS"), 64).starts_with('~'),
