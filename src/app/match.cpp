@@ -2,6 +2,7 @@
 
 #include "app/frame.h"
 #include "input/input_system.h"
+#include "input/recording.h"
 #include "platform/clock.h"
 #include "shell/moments.h"
 #include "shell/state.h"
@@ -72,6 +73,10 @@ static void runSteps(int most)
         ++s_pace.steps;
         if (!linked && CLOCK_isPaused())
             return;
+        // The pointer finds the buttons of a menu where the last picture has shown them, so that a playback
+        // is only the same with a picture after each step.
+        if (RECORDING_isActive() && INPUTSYS_getmode() == InputMode::menu)
+            return clock.hold();
     }
 }
 
