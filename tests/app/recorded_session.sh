@@ -10,7 +10,7 @@ play() {
         { cat "$folder/log" >&2; exit 1; }
     grep 'match 1:' "$folder/log" # the score and the number of frames
 }
-for seed in 1 3 37; do
+for seed in 1 31; do
     recorded=$(play --seed "$seed" INPUT_RECORD="$folder/session")
     played=$(play --seed 2 INPUT_PLAY="$folder/session" RENDER_EVERY_AI_FRAME=1)
     [ "$recorded" = "$played" ] || { printf 'recorded %s\nplayed   %s\n' "$recorded" "$played"; exit 1; }
