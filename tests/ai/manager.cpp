@@ -9,6 +9,7 @@
 #include "match/ball/kick.h"
 #include "match/ball/possession.h"
 #include "match/ball/predict.h"
+#include "match/control/control_state.h"
 #include "match/control/handover.h"
 #include "match/control/pad_actions.h"
 #include "match/core/match.h"
@@ -147,22 +148,35 @@ TEST_F(Manager, ASideThatIsBeingRoutedGetsAGreaterWeight)
     }
 }
 
-TEST_F(Manager, TheMenuCountsEachPushOnceAndWritesToTheSheet)
+class TacticsMenuOfPerson : public Manager
 {
-    constexpr std::int16_t keys = 3;
-    match().state.playState = PlayState::open;
-    CONTROL_assignController(0, 0);
-    auto& values = match().controllers[0].snapshots[match().controllers[0].current].values;
-    values[std::size_t(PadAction::style)] = keys;
-    values[std::size_t(PadAction::L1)] = values[std::size_t(PadAction::R2)] = 1;
-    const auto push = [&](PadAction axis)
+protected:
+    TacticsMenuOfPerson()
+    {
+        constexpr std::int16_t keys = 3;
+        match().state.playState = PlayState::open;
+        CONTROL_assignController(0, 0);
+        hold(PadAction::style, keys);
+        hold(PadAction::L1, 1);
+        hold(PadAction::R2, 1);
+    }
+    static void hold(PadAction action, int value)
+    {
+        MatchController& controller = match().controllers[0];
+        controller.snapshots[controller.current].values[std::size_t(action)] = std::int16_t(value);
+    }
+    static void push(PadAction axis)
     {
         for (const int value : {-1, -1, -1, 0})
         {
-            values[std::size_t(axis)] = std::int16_t(value);
+            hold(axis, value);
             TEAM_updateManagement();
         }
-    };
+    }
+};
+
+TEST_F(TacticsMenuOfPerson, CountsEachPushOnceAndWritesToTheSheet)
+{
     for (const PadAction axis : {PadAction::stickY, PadAction::stickX, PadAction::stickY, PadAction::stickX,
                                  PadAction::stickY, PadAction::stickY})
         push(axis);
@@ -170,8 +184,27 @@ TEST_F(Manager, TheMenuCountsEachPushOnceAndWritesToTheSheet)
     const TeamSettings& sheet = TEAMSHEET_get(0).settings;
     EXPECT_EQ(std::tie(sheet.attack, sheet.withoutBall, sheet.mentality),
               std::tuple(2, 1, SheetMentality::attacking));
-    EXPECT_TRUE(AIMSG_hasMessage(-1, match().teams[0].defendedEnd ? AiMessageType::tacticsMenu1
-                                                                  : AiMessageType::tacticsMenu2));
+    EXPECT_TRUE(AIMSG_hasMessage(AIMSG_playerSlot(match().teams[0].players[0]),
+                                 match().teams[0].defendedEnd ? AiMessageType::tacticsMenu1
+                                                              : AiMessageType::tacticsMenu2));
+}
+
+// There the same button and the stick choose and steer a receiver.
+TEST_F(TacticsMenuOfPerson, IsShutForWhoeverIsInSniperMode)
+{
+    const PlayStyle before = match().tactics.plans[0].style;
+    SniperState& sniper = match().control.sniper;
+    sniper.active = true;
+    sniper.owner = CONTROL_findControlledPlayer(0);
+    push(PadAction::stickY);
+    EXPECT_EQ(match().tactics.plans[0].style, before);
+    hold(PadAction::L1, 0);
+    sniper.owner = match().teams[1].players[5]; // an opponent's sniper mode opens no menu
+    push(PadAction::stickY);
+    EXPECT_EQ(match().tactics.plans[0].style, before);
+    hold(PadAction::L1, 1); // and shuts none
+    push(PadAction::stickY);
+    EXPECT_NE(match().tactics.plans[0].style, before);
 }
 
 } // namespace

@@ -67,8 +67,8 @@ bool CONTROL_isRestartActionPressed(const MatchPlayer& player)
     if (!player.controller ||
         (state != PlayState::throwIn && state != PlayState::goalKick && state != PlayState::open))
         return false;
-    return match().control.sniper.active ||
-           (CONTROL_isAction12Held(player) && CONTROL_isAction13Held(player));
+    return match().control.sniper.owner != player && CONTROL_isAction12Held(player) &&
+           CONTROL_isAction13Held(player);
 }
 
 int CONTROL_getActionAxis(const MatchPlayer& player, StickAxis axis)

@@ -40,8 +40,8 @@ bool CONTROL_isAction7OrRecent(const MatchPlayer& player);
 // Would tell whether a shielding human is offered turns and steps. He never is.
 bool CONTROL_checkKeeperPossession(const MatchPlayer& player);
 
-// Tells whether the pad is taken by a menu: sniper mode is on, or L1 and R2 are held for the tactics.
-// Only in open play, at throw-ins and at goal kicks.
+// Tells whether L1 and R2 are held, which opens the tactics menu. Only in open play, at throw-ins and at goal
+// kicks, and not for a player in sniper mode, whose R2 and stick choose and steer a receiver.
 bool CONTROL_isRestartActionPressed(const MatchPlayer& player);
 enum class StickAxis
 {

@@ -28,8 +28,9 @@ OpenPanels findOpenPanels()
     AIMSG_rewind();
     while (const AiMessage* message = AIMSG_nextActive())
     {
-        open.tactics[0] |= message->type == AiMessageType::tacticsMenu1;
-        open.tactics[1] |= message->type == AiMessageType::tacticsMenu2;
+        const bool local = HUD_isLocalPlayer(message->playerSlot);
+        open.tactics[0] |= local && message->type == AiMessageType::tacticsMenu1;
+        open.tactics[1] |= local && message->type == AiMessageType::tacticsMenu2;
         open.freeKick |= message->type == AiMessageType::freeKickAim;
     }
     return open;

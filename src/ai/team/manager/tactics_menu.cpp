@@ -54,8 +54,11 @@ void runTacticsMenu(const MatchPlayer& player)
     const int value = stepRow(match().tactics.plans[team], menu.row, step);
     const AiMessageType message =
         player.team->defendedEnd == 1 ? AiMessageType::tacticsMenu1 : AiMessageType::tacticsMenu2;
-    AIMSG_cancel(nullptr, message);
-    AIMSG_post(nullptr, shownFrames, message, float(menu.row) + 1, float(value));
+    // A message about a player shows only on his own machine. The first player stays the same when control
+    // moves, so the menu never shows twice.
+    const PlayerRef addressee = player.team->players[0];
+    AIMSG_cancel(addressee, message);
+    AIMSG_post(addressee, shownFrames, message, float(menu.row) + 1, float(value));
     TEAMMGR_writePlanToSheet(team);
 }
 

@@ -139,8 +139,8 @@ void TACTICS_helpHumanDefence(const MatchTeam& team)
     if (!player)
         return;
     TACTICS_callSecondDefender(*player);
-    const bool inMenu =
-        !match().control.sniper.active && CONTROL_isAction12Held(*player) && CONTROL_isAction13Held(*player);
+    const bool inMenu = match().control.sniper.owner != player && CONTROL_isAction12Held(*player) &&
+                        CONTROL_isAction13Held(*player);
     if (!inMenu && CONTROL_isAction10Held(*player))
         return AI_showPrompt("L2 : call 2nd defender", hintFrames);
     const int level = VAR_getint(team.index == 0 ? VAR_name("OPTIONS/HOME_AUTO_SWITCH_LEVEL")
