@@ -82,7 +82,7 @@ void placeMarkText(HudItem& item)
 }
 
 // A receiver shows the button that chooses him, or the key that stands for it.
-void handleReceiver(HudItem& item, const HudCall& call, float blinkStrength)
+void handleReceiver(HudItem& item, const HudCall& call)
 {
     constexpr int kButton = 4, kKeyCap = 5, kKeyName = 6, kKeyboard = 0;
     constexpr std::array kButtons = {Button::circle, Button::square, Button::triangle};
@@ -93,24 +93,23 @@ void handleReceiver(HudItem& item, const HudCall& call, float blinkStrength)
     if (item.id == kButton || item.id == kKeyCap || item.id == kKeyName)
         item.showIf(keys == (item.id != kButton));
     if (item.id != kKeyName)
-        return placeMark(item, call, blinkStrength);
+        return placeMark(item, call);
     const auto number = std::size_t(call.p1);
     item.text = names[number] = HUD_nameButton(kKeyboard, kButtons[number]);
     placeMarkText(item);
 }
 
+// In sniper mode one button goes through the receivers, so their marks name none.
 void handleChosenReceiver(HudItem& item, const HudCall& call)
 {
-    constexpr int kHighlight = 1, kPlain = 2;
+    constexpr int kHighlight = 1;
     const bool chosen = call.p2 != 0;
     if (item.id == kHighlight)
     {
         item.showIf(chosen);
         blink(item);
     }
-    else if (item.id == kPlain)
-        item.showIf(!chosen);
-    handleReceiver(item, call, chosen ? 1 : 0.5f);
+    placeMark(item, call, chosen ? 1 : 0.5f);
 }
 
 void handleCaption(HudItem& item)
@@ -343,7 +342,7 @@ void HUD_handlePrimitive(HudElementId element, HudItem& item, const HudCall& cal
     else if (element < receiver)
         handleCountdown(item, call);
     else if (element < blankReceiver)
-        handleReceiver(item, call, 1);
+        handleReceiver(item, call);
     else
         item.colours.fill(0);
 }
