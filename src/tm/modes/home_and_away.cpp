@@ -54,6 +54,8 @@ bool HomeAndAway::isSecondLegDue()
     if (BE_exitReason != ExitReason::matchOver || leg == secondLeg)
     {
         setFriendlyMode(MatchMode::ordinary);
+        if (leg == secondLeg)
+            FE_flipSides(); // back to where people have chosen to be
         return false;
     }
     return leg == firstLeg;

@@ -88,11 +88,15 @@ void seatOwnProfile()
             seatProfile(GUI::ProfileManager::Get().CurrentIndex(), int(sideOf(pad)), position);
 }
 
+bool s_sidesAreChosen = false; // on the screen for it, since the last match
+
 void endChoice(const FeArgs&)
 {
     FE_choosingSides = false;
     if (CLOCK_islinked())
         seatOwnProfile();
+    else
+        s_sidesAreChosen = true;
     if (!FE_inFrontEnd)
         tellMatch();
 }
@@ -133,6 +137,60 @@ void setSidesAndProfiles(const FeArgs& arguments)
             INPUTSYS_assignside(INPUTSYS_thisMachine, InputSide(side), pad);
         seatProfile(entry.profile, std::min(side, FeControllerSide::kNone), position);
     }
+}
+
+bool isSeated(const FeControllerSide& entry)
+{
+    return entry.position == FeControllerSide::kHome || entry.position == FeControllerSide::kAway;
+}
+
+// A choice of sides holds for the next match, and for as long as several people play at this machine. It is
+// void when one of them has unplugged his pad.
+bool areSidesKept()
+{
+    const ControllerList pads = FE_listControllers();
+    int people = 0;
+    for (std::size_t pad = 0; pad < FE_controllerSides.size(); ++pad)
+        if (isSeated(FE_controllerSides[pad]))
+        {
+            if (!pads.active[pad])
+                return false;
+            ++people;
+        }
+    return s_sidesAreChosen || people > 1;
+}
+
+// Menus count only the controllers that are plugged in. Returns kPadsOfMachine if there are not so many.
+int padOfController(int number)
+{
+    const ControllerList pads = FE_listControllers();
+    int pad = 0;
+    while (pad < kPadsOfMachine && !(pads.active[std::size_t(pad)] && number-- == 0))
+        ++pad;
+    return pad;
+}
+
+// Before a match of this machine alone. Other screens and modes may have emptied the sides since they were
+// chosen, so the side table is applied again. Without a choice, whoever asks for the match plays at home. In
+// a season the match has a "side", which he always leads alone.
+void seatPeople(const FeArgs& arguments)
+{
+    if (CLOCK_islinked())
+        return;
+    if (FEARGS_has(arguments, "side") || !areSidesKept())
+    {
+        FE_controllerSides.fill({});
+        FE_controllerSides[std::size_t(padOfController(FEARGS_getInt(arguments, "controller")))] = {
+            FEARGS_getIntOr(arguments, "side", FeControllerSide::kHome), FEARGS_getInt(arguments, "profile")};
+    }
+    forgetProfileSides();
+    INPUTSYS_resetsides();
+    for (int pad = 0, position = 0; pad < kPadsOfMachine; ++pad)
+        if (const FeControllerSide& entry = FE_controllerSides[std::size_t(pad)]; isSeated(entry))
+        {
+            INPUTSYS_assignside(INPUTSYS_thisMachine, InputSide(entry.position), pad);
+            seatProfile(entry.profile, entry.position, position);
+        }
 }
 
 FeReply answerSideTable(const FeArgs&)
@@ -291,6 +349,8 @@ bool joinWithoutMenus()
 
 void joinMatch()
 {
+    if (CLOCK_islinked()) // its sides say nothing about the next match of this machine alone
+        FE_controllerSides.fill({});
     INPUTSYS_unassigninactive();
     joinWithoutMenus();
 }
@@ -322,6 +382,7 @@ const CommandHandler kPlace("data_link_place",
 const CommandHandler kReassign("reassign_aipads", reassignMissingPads);
 const CommandHandler kProfiles("game_controller_profiles", setProfiles);
 const CommandHandler kSidesAndProfiles("game_zero_based_controller_profiles", setSidesAndProfiles);
+const CommandHandler kSeatPeople("data_seat_people", seatPeople);
 const DataHandler kSideTable("get_quor_controller_position", answerSideTable);
 const DataHandler kSideCounts("data_side_count", answerSideCounts);
 const DataHandler kTakenSides("side_count_index", answerTakenSides);
@@ -341,6 +402,7 @@ const DataHandler kPads("data_pad_pluggedness_status", answerPads);
 
 const ShellStep kCheckPads(FrontEndStep::afterMenus, "pads", FE_checkPads);
 const ShellStep kJoin(MatchStart::controllers, "controllers", joinMatch);
+const ShellStep kForgetChoice(FrontEndEntry::modes, "sides", [] { s_sidesAreChosen = false; });
 const ShellStep kJoinRunning(MatchStep::period, "controllers", joinRunningMatch);
 
 } // namespace
