@@ -5,6 +5,7 @@
 #include "comm/linked_game.h"
 #include "db/texts.h"
 #include "gui/host/integration.h"
+#include "gui/host/pad_input.h"
 #include "gui/screens/flow.h"
 #include "gui/screens/network/session.h"
 #include "gui/screens/online/front_end_state.h"
@@ -109,6 +110,7 @@ void endGame()
 {
     COMM_control(COMM_MSG_STOP);
     COMM_endLinkedGame();
+    FE_choosingSides = false; // the link may end on the screen where everybody chooses
     FE_menuMachine = INPUTSYS_thisMachine;
     OLFE_forgetDisconnect(); // or a host would leave his next room with his last guest
     s_game.isPlayed = s_game.menusBegin = false;
