@@ -45,7 +45,7 @@ public:
     void setStyle(WindowStyle style); // framed and fullScreen also show it
     void move(int x, int y);
     void resize(int width, int height); // but no larger than its screen has room for, with the title bar
-    void centre(); // on its screen, with the title bar in sight
+    void centre();                      // on its screen, with the title bar in sight
     void minimise();
     void restore(); // from minimised
     void focus();   // in front, with the keys

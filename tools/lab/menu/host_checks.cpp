@@ -138,12 +138,9 @@ void checkPointer()
 void checkTextLayout()
 {
     const MenuSession session("");
-    const std::tuple<const char*, bool, int> kCases[] = {{"a\r\nb\nc\rd", false, 4},
-                                                         {"word word word", true, 3},
-                                                         {"word word", false, 1},
-                                                         {"wordwordword", true, 3},
-                                                         {"wordwordword", false, 1},
-                                                         {"\xFF\xC3", true, 1}};
+    const std::tuple<const char*, bool, int> kCases[] = {
+        {"a\r\nb\nc\rd", false, 4}, {"word word word", true, 3}, {"word word", false, 1},
+        {"wordwordword", true, 3},  {"wordwordword", false, 1},  {"\xFF\xC3", true, 1}};
     for (const auto& [text, wraps, expected] : kCases)
     {
         int lines = 0;
