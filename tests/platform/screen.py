@@ -80,6 +80,17 @@ def picture(screen):
         shown.wait()
 
 
+def large_picture(screen):
+    """A picture larger than the screen gets a window that leaves room for its frame."""
+    shown = screen.start("lab", "display", "--width", "1600", "--height", "1200")
+    try:
+        screen.expect(shown, {(0, -415): (0x18, 0x24, 0x30), (0, -440): (0, 0, 0), (-550, 0): (0x18, 0x24, 0x30),
+                              (-600, 0): (0, 0, 0)})
+    finally:
+        shown.terminate()
+        shown.wait()
+
+
 ENTER, ESCAPE, UP, LEFT, DOWN, SHOOT = 36, 9, 111, 113, 116, 55  # key codes
 ACCENT = (0xC8, 0xF7, 0x3C)  # the bar behind the entry that has the focus
 TITLE, MENU, QUIT = {(-190, 28): ACCENT}, {(-30, -100): ACCENT}, {(-30, 104): ACCENT}
@@ -178,6 +189,7 @@ with tempfile.TemporaryDirectory() as place:
     real = Screen(place)
     try:
         picture(real)
+        large_picture(real)
         keys(real)
         whole_match(real)
     finally:
