@@ -25,9 +25,9 @@ bool NIS_queueScript(const CutSceneEntry& script);
 // called.
 bool NIS_forceStart(bool hold);
 void NIS_stop();
-// Takes back all that a scene does to the match and its picture. The next restart puts the players back into
-// their places, and the match's flow has the camera and the recorder. Whichever way a scene ends (its last
-// shot, a skip, the end of the match), the engine calls this.
+// Takes back all that a scene does to the match and its picture. The engine calls it whichever way a scene
+// ends: by its last shot, a skip or the end of the match. The match's flow then sets the camera and the
+// recorder for what follows, and the next restart puts the players into their places.
 void NIS_restorePlayers();
 
 // Returns nothing while no scene plays.

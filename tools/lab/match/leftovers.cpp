@@ -66,8 +66,8 @@ void checkPlayers(Leftovers& leftovers)
             const int number = player.number();
             leftovers.expect(isOwnTopSpeed(*player), "player %d runs at most %.1f, not %.1f", number,
                              double(body.getMaxSpeed()), double(PLAYER_getSprintSpeed(*player)));
-            leftovers.expect(body.isLookEnabled() == looks, "player %d looks at %s", number,
-                             looks ? "nothing" : "things");
+            leftovers.expect(body.isLookEnabled() == looks, "player %d %s his head", number,
+                             looks ? "does not turn" : "still turns");
             leftovers.expect(player->isKeeper() || !hasCarryStance(body),
                              "player %d walks as if he carried a ball", number);
         }
@@ -96,17 +96,19 @@ bool isShotOfPlay(CameraShot shot)
     return shot < CameraShot::closeUp || shot == CameraShot::kickOff || shot == CameraShot::walk;
 }
 
-void checkPresentation(Leftovers& leftovers)
+void checkCamera(Leftovers& leftovers, CameraShot shot, CameraStyle style)
+{
+    leftovers.expect(isShotOfPlay(shot), "the camera shows shot %d", int(shot));
+    leftovers.expect(VAR_exists("CAMERA_SCHEME") || int(style) == VAR_getint("OPTIONS/CAMERA"),
+                     "the camera has style %d", int(style));
+    leftovers.expect(CAMERA_getStateDepth() == 0, "%d cameras are still saved", CAMERA_getStateDepth());
+}
+
+void checkFlow(Leftovers& leftovers)
 {
     const FlowState& flow = match().flow;
-    const std::optional<CameraShot> shot = CAMERA_getShot();
-    leftovers.expect(!shot || isShotOfPlay(*shot), "the camera shows shot %d", int(*shot));
-    leftovers.expect(VAR_exists("CAMERA_SCHEME") || !shot ||
-                         int(*CAMERA_getStyle()) == VAR_getint("OPTIONS/CAMERA"),
-                     "the camera has style %d", int(*CAMERA_getStyle()));
-    leftovers.expect(CAMERA_getStateDepth() == 0, "%d cameras are still saved", CAMERA_getStateDepth());
-    leftovers.expect(MATCH_hooks.cutScenes.state() == CutSceneState::idle, "a cut-scene is in state %d",
-                     int(MATCH_hooks.cutScenes.state()));
+    const CutSceneState scene = MATCH_hooks.cutScenes.state();
+    leftovers.expect(scene == CutSceneState::idle, "a cut-scene is in state %d", int(scene));
     leftovers.expect(!MATCH_hooks.replay.isRecordingSuspended(), "nothing is recorded");
     leftovers.expect(!flow.playHeld && !(match().state.flags & kMatchFrozen), "the match is held up");
     leftovers.expect(!flow.sceneHidden, "the match is hidden");
@@ -130,7 +132,9 @@ std::vector<std::string> findLeftovers()
     {
         checkPlayers(leftovers);
         checkOfficials(leftovers);
-        checkPresentation(leftovers);
+        if (const auto shot = CAMERA_getShot())
+            checkCamera(leftovers, *shot, *CAMERA_getStyle());
+        checkFlow(leftovers);
     }
     std::ranges::sort(leftovers.lines);
     return std::move(leftovers.lines);
