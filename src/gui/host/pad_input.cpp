@@ -202,6 +202,14 @@ ControllerList FE_listControllers()
     return list;
 }
 
+void FE_followLastController()
+{
+    for (int pad = 0; pad < kPadsOfMachine; ++pad)
+        if (INPUTSYS_getcontrol(FE_menuMachine, pad).buttons != 0)
+            FE_lastController =
+                int(std::ranges::count(FE_listControllers().active | std::views::take(pad), true));
+}
+
 void FE_sendKey(MenuKey key, MenuSource source)
 {
     KivInputButton(int(key), KivKeyState::released, int(source));
@@ -222,6 +230,8 @@ int KIVINTEGRATION_Input()
     const ControllerList controllers = FE_listControllers();
     const std::array<bool, kMachines> moving = findMovingPointers();
     int sent = sendPointer(InputPointer::unpack(machine.pointer), moving[std::size_t(FE_menuMachine)]);
+    if (sent > 0)
+        FE_lastController = 0;
     std::uint16_t allButtons = 0;
     for (int pad = 0, compactNumber = 0; pad < kPadsOfMachine; ++pad)
     {

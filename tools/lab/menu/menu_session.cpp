@@ -54,7 +54,8 @@ constexpr SimulatedKey kKeys[] = {{"up", 200, 0, &PadDevice::up},
                                   {"r1", 18, 6},
                                   {"l2", 44, 7},
                                   {"r2", 46, 8},
-                                  {"select", 57, 9}};
+                                  {"select", 57, 9},
+                                  {"start", 1, 10}};
 
 constexpr int kFramesToAnswer = 3; // a new screen is loaded and has started
 

@@ -71,7 +71,9 @@ inline constexpr TourPlan kTours[] = {
      "play:screen "
      "pause/B1_pause score:90 cross play:screen pause/B14b_fnl down cross pause/facts cross pause/B14b_fnl "
      "up cross "
-     "main/01_main"},
+     "main/01_main pad:cross friendly/teams pad:cross friendly/teams pad:cross friendly/match pad:cross "
+     "play:1500 pad:start pause/B1_pause see:_root.guide.usesPad=true leave "
+     "main/01_main see:_root.guide.usesPad=true"},
     // No goal falls in so short a match.
     {"draw", "HALF_SECONDS=5",
      "main/title cross main/01_main cross friendly/teams cross friendly/teams cross friendly/match cross "
