@@ -37,6 +37,20 @@ std::string bindingName(int deviceClass, int action)
     return deviceClass == kKeyboardClass ? PLATFORM_keyName(number) : FEFMT_langInt(kButtonNumber, number);
 }
 
+// The keys for the three things that everybody does in a match. Pads have the same buttons for them.
+FeReply answerPlayKeys(const FeArgs&)
+{
+    constexpr std::pair<const char*, Button::Mask> kPlays[] = {
+        {"passKey", Button::cross}, {"shootKey", Button::circle}, {"sprintKey", Button::R1}};
+    FeReply reply;
+    for (const auto& [name, button] : kPlays)
+    {
+        const auto action = std::ranges::find(kMappedButtons, button) - kMappedButtons.begin();
+        FEREPLY_addString(reply, name, bindingName(kKeyboardClass, int(action)));
+    }
+    return reply;
+}
+
 bool captureKey(int action)
 {
     const auto keys = KEYBOARD_getstate();
@@ -118,6 +132,7 @@ void saveMappings(const FeArgs&)
 
 const DataHandler kControllerNames("controlmap_controllerlist", answerControllers);
 const DataHandler kMappings("controlmap_mappings", answerMappings);
+const DataHandler kPlayKeys("data_play_keys", answerPlayKeys);
 const DataHandler kCapture("controlmap_waiting", answerCapture);
 const CommandHandler kRestoreMappings("controlmap_restore", restoreMappings);
 const CommandHandler kSaveMappings("controlmap_save", saveMappings);
