@@ -274,6 +274,7 @@ FeReply answerCompetitionMode(const FeArgs&)
     FEREPLY_addInt(reply, "global_mode", int(TM::CompetitionControl::get().mode()));
     FEREPLY_addInt(reply, "linked", MATCH_hooks.link.isActive());
     FEREPLY_addInt(reply, "peoplesSide", onlySideOfPeople());
+    FEREPLY_addBool(reply, "onlyShootout", match().state.matchMode == MatchMode::shootoutOnly);
     return reply;
 }
 
