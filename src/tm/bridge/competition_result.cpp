@@ -19,6 +19,13 @@
 namespace TM
 {
 
+std::array<int, 2> goalsAfterForfeit(int loser)
+{
+    std::array goals{Season::kForfeitGoals, Season::kForfeitGoals};
+    goals[std::size_t(loser)] = 0;
+    return goals;
+}
+
 // Returns the side that has lost because its user left the match.
 static int forfeitingSide(const FixtureInfo& fixture)
 {
@@ -31,11 +38,8 @@ static int forfeitingSide(const FixtureInfo& fixture)
 // side forfeited.
 static std::array<int, 2> countedGoals(const FixtureInfo& fixture)
 {
-    if (BE_exitReason == ExitReason::matchOver)
-        return RULES_getGoalsInPlay();
-    std::array goals{Season::kForfeitGoals, Season::kForfeitGoals};
-    goals[forfeitingSide(fixture)] = 0;
-    return goals;
+    return BE_exitReason == ExitReason::matchOver ? RULES_getGoalsInPlay()
+                                                  : goalsAfterForfeit(forfeitingSide(fixture));
 }
 
 static void copyScore(FixtureInfo& fixture)

@@ -163,7 +163,7 @@ inline constexpr TourPlan kTours[] = {
      "down cross modes/legs cross friendly/match cross play:100 leg:1 home:1318 away:1330 score:21 finish "
      "play:100 leg:2 OPTIONS/TIEMODE:4 home:1330 away:1318 homefirst:1 awayfirst:2 finish cst/52_nm_nw cross "
      "main/01_main cross main/modes down down down cross friendly/teams cross friendly/teams cross "
-     "modes/legs cross friendly/match cross play:100 leave cst/15_sea cross "
+     "modes/legs cross friendly/match cross play:100 leave cst/15_sea see:tie.first.result=0_:_2 cross "
      "main/01_main up up cross friendly/teams up up left cross friendly/teams down cross friendly/match "
      "cross "
      "play:100 plain leave main/01_main"},

@@ -19,6 +19,7 @@
 #include "shell/requests/handlers.h"
 #include "shell/state.h"
 #include "system/settings.h"
+#include "tm/bridge/competition_result.h"
 #include "tm/bridge/results.h"
 #include "tm/bridge/tie_mode.h"
 #include "tm/control/control.h"
@@ -137,10 +138,17 @@ int legOfTie()
     return TM::CompetitionControl::get().hasSeason() && leg <= kSecondLeg ? leg + 1 : 0;
 }
 
-// Returns the side that leads over both legs, or kNeitherTeam. Who leaves the second one loses the tie.
+// Tells whether a leg was left early. Whoever does that loses the tie, and the other leg isn't played any
+// more.
+bool isTieGivenUp()
+{
+    return legOfTie() > 0 && BE_exitReason == ExitReason::frontEnd;
+}
+
+// Returns the side that leads over both legs, or kNeitherTeam.
 int winnerOfTie()
 {
-    if (BE_exitReason == ExitReason::frontEnd)
+    if (isTieGivenUp())
         return 1 - TM::exitSide;
     const auto [home, away] = RULES_getTieScores();
     return home == away ? kNeitherTeam : int(away > home);
@@ -155,7 +163,9 @@ FeReply answerPauseTitle(const FeArgs&)
     FEREPLY_addString(reply, "home_full_name", home.name15);
     FEREPLY_addString(reply, "away_full_name", away.name15);
     const bool onlyPenalties = match().state.matchMode == MatchMode::shootoutOnly;
-    const std::array goals = onlyPenalties ? match().shootout.goals : RULES_getGoalsInPlay();
+    const std::array goals = onlyPenalties    ? match().shootout.goals
+                             : isTieGivenUp() ? TM::goalsAfterForfeit(TM::exitSide)
+                                              : RULES_getGoalsInPlay();
     FEREPLY_addInt(reply, "home_score", goals[0]);
     FEREPLY_addInt(reply, "away_score", goals[1]);
     if (match().statistics.shootoutKicks.count > 0 && !onlyPenalties)
@@ -165,9 +175,11 @@ FeReply answerPauseTitle(const FeArgs&)
     }
     FEREPLY_addInt(reply, "period", match().state.clock.period);
     FEREPLY_addInt(reply, "match_leg", legOfTie());
+    FEREPLY_addBool(reply, "tie_given_up", isTieGivenUp());
+    if (legOfTie() == 2 || isTieGivenUp())
+        FEREPLY_addInt(reply, "tie_winner", winnerOfTie());
     if (legOfTie() == 2)
     {
-        FEREPLY_addInt(reply, "tie_winner", winnerOfTie());
         FEREPLY_addInt(reply, "home_first_leg", home.firstLegGoals);
         FEREPLY_addInt(reply, "away_first_leg", away.firstLegGoals);
     }
