@@ -284,7 +284,8 @@ void Core::pump()
     {
         m_lastKeepAlive = now;
         sendControl(ControlCode::keepAlive, std::uint32_t(m_lead));
-        if (isHost() && !isPeerMode())
+        const bool isStalled = now - m_lastFrame > kKeepAliveInterval / 2; // in play it would delay a frame
+        if (isHost() && !isPeerMode() && isStalled)
             sendControl(ControlCode::missing, std::uint32_t(findMissing()));
     }
     while (PCKTELEM* const element = takeQueued())
