@@ -1,6 +1,7 @@
 #include "anim/node/blend_node.h"
 
 #include "anim/node/node_record.h"
+#include "anim/node/shown_stride.h"
 #include "anim/pose/pose_list.h"
 #include "system/angle.h"
 
@@ -107,6 +108,16 @@ void BlendNode::setFacing(float facing)
     if (m_primary)
         m_primary->setFacing(facing);
     m_facing = facing;
+
+    // A run shows its turns with a delay, but the call above has turned the one that fades out at once. It
+    // shows the same facing as the other, or the limbs would jump.
+    const ShownStride* const fadingIn = m_primary ? m_primary->getShownStride() : nullptr;
+    const ShownStride* const fadingOut = m_secondary ? m_secondary->getShownStride() : nullptr;
+    if (!fadingIn || !fadingOut)
+        return;
+    ShownStride stride;
+    stride.start(fadingIn->facing(), fadingOut->direction());
+    m_secondary->continueStride(stride);
 }
 
 void BlendNode::addTo(StateHash& hash) const
