@@ -28,6 +28,7 @@ struct Posture
     std::array<Vector3, std::size(kLimbs)> limbs; // from the pelvis, in metres
     Vector3 side;                                 // to which the pelvis has its left hip
     std::array<Vector3, 4> soles;                 // both heels and balls of the feet, on the pitch, in metres
+    const char* move;                             // the name of the sequence or group that is played
 };
 
 Posture postureOf(const VORNActor& actor, AnimHandleCache& handles)
@@ -37,6 +38,7 @@ Posture postureOf(const VORNActor& actor, AnimHandleCache& handles)
         POSE_buildWorldMatrices({}, ANIM_evaluatePoseAt(record, nullptr, 0, handles, {}));
     const auto placeOf = [&](std::size_t bone) { return MAT4_transformpoint({}, bones[bone]); };
     Posture posture;
+    posture.move = actor.currentNode().getItem()->name.c_str();
     for (std::size_t i = 0; i < posture.limbs.size(); i++)
         posture.limbs[i] = (placeOf(kLimbs[i]) - placeOf(kPelvis)) * kMetres;
     const float* const side = bones[kPelvis][2];
@@ -114,8 +116,9 @@ void MotionTally::compare(int player, const Posture& before, const Posture& now)
     for (std::size_t limb = 0; limb < now.limbs.size(); limb++)
         if (const float jump = VEC3_distance(now.limbs[limb], before.limbs[limb]);
             jump > kJump && ++m_jumps <= kListed)
-            std::printf("frame %d, player %d: the %s jumps by %.0f cm\n", match().state.clock.frame, player,
-                        kLimbNames[limb], double(jump * 100));
+            std::printf("frame %d, player %d: the %s jumps by %.0f cm, from %s to %s\n",
+                        match().state.clock.frame, player, kLimbNames[limb], double(jump * 100), before.move,
+                        now.move);
     m_turns += hipTurn(before, now) > kSharpTurn;
 }
 
