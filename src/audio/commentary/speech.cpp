@@ -353,6 +353,11 @@ void SPEECH_restoreVolume()
     s_speech.isPaused = false;
 }
 
+bool SPEECH_isPaused()
+{
+    return s_speech.isPaused;
+}
+
 void SPEECH_setNameListener(void (*nameQueued)())
 {
     s_speech.nameListener = nameQueued;

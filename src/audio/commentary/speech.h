@@ -29,6 +29,7 @@ bool SPEECH_isSpeaking();
 void SPEECH_setLevel(int level); // 0..100
 void SPEECH_pause();             // fades out the present line
 void SPEECH_restoreVolume();
+bool SPEECH_isPaused();
 
 // What happens to each line, for tools:
 enum class SpeechFate

@@ -1,14 +1,21 @@
 #include "lab/match/leftovers.h"
 
 #include "ai/player/steering.h"
+#include "audio/commentary/speech.h"
+#include "gui/host/pad_input.h"
+#include "input/input_system.h"
+#include "input/sides.h"
 #include "match/core/attributes.h"
 #include "match/core/hooks.h"
 #include "match/core/match.h"
+#include "match/core/setup.h"
 #include "match/flow/flow_state.h"
 #include "pres/camera/camera.h"
 #include "pres/cut_scene/shot_ball.h"
 #include "render/scene/match_setup.h"
+#include "save/profiles.h"
 #include "system/settings.h"
+#include "tm/control/control.h"
 
 #include <cstdarg>
 
@@ -145,6 +152,52 @@ std::vector<std::string> listSettings()
     std::vector<std::string> lines;
     for (const VarEntry& entry : VAR_list())
         lines.push_back(entry.name + " = " + entry.value);
+    std::ranges::sort(lines);
+    return lines;
+}
+
+std::vector<std::string> listMatchState()
+{
+    std::vector<std::string> lines;
+    const auto add = [&](const std::string& name, int value)
+    { lines.push_back(name + " = " + std::to_string(value)); };
+    const MatchState& state = match().state;
+    const ScenePresentation& presentation = gMatchSetup.presentation;
+    add("competition mode", int(TM::CompetitionControl::get().mode()));
+    add("sides are being chosen", FE_choosingSides);
+    add("input mode", int(INPUTSYS_getmode()));
+    add("match halted", (state.flags & kMatchHalted) != 0);
+    add("match frozen", (state.flags & kMatchFrozen) != 0);
+    add("recording suspended", MATCH_hooks.replay.isRecordingSuspended());
+    add("commentator paused", SPEECH_isPaused());
+    add("marks over players", presentation.indicatorsAllowed);
+    add("clock shown", presentation.timeShown);
+    add("replay state", presentation.replayState);
+
+    add("after two legs", int(MATCH_setup.afterTwoLegs));
+    add("everybody fresh", MATCH_setup.everybodyFresh);
+    add("yellow card limit", MATCH_setup.yellowCardLimit);
+    add("suspensions waived", MATCH_setup.suspensionsWaived);
+    add("competition popup", MATCH_setup.competitionPopup.has_value());
+    for (const std::size_t side : {0, 1})
+    {
+        const std::string name = side == 0 ? "home: " : "away: ";
+        add(name + "people", INPUTSYS_countside(InputSide(side)));
+        add(name + "qualifies by winning", MATCH_setup.qualifiesByWinning[side]);
+        add(name + "matches won in a row", MATCH_setup.form[side].won);
+        add(name + "matches unbeaten in a row", MATCH_setup.form[side].unbeaten);
+        unsigned sum = 0; // of no choices
+        if (const auto& choices = MATCH_setup.setPlayChoices[side])
+            for (const auto& situation : *choices)
+                for (const std::uint16_t choice : situation)
+                    sum = sum * 31 + choice;
+        add(name + "set plays, sum", int(sum));
+    }
+    for (std::size_t controller = 0; controller < MATCH_setup.lockedGroups.size(); ++controller)
+        add("controller " + std::to_string(controller) + ": locked groups",
+            int(std::ranges::count(MATCH_setup.lockedGroups[controller], true)));
+    for (const GUI::UserProfile& profile : GUI::ProfileManager::Get().Profiles())
+        add("side of profile " + std::to_string(profile.id), profile.controllerSide);
     std::ranges::sort(lines);
     return lines;
 }

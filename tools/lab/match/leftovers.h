@@ -16,6 +16,11 @@ std::vector<std::string> findLeftovers();
 // All settings, one line each, in alphabetical order.
 std::vector<std::string> listSettings();
 
+// What a match has from the menus and the modes before it, and what holds it up or silences it, one line
+// each: its set-up, who plays where, the input's mode, the recorder, the commentator and the marks over
+// players.
+std::vector<std::string> listMatchState();
+
 // Follows a match and finds what each of its scenes leaves behind.
 class LeftoverWatch
 {

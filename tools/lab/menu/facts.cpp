@@ -3,6 +3,7 @@
 #include "db/database.h"
 #include "db/select.h"
 #include "gui/screens/match/match_menu.h"
+#include "input/machines.h"
 #include "lab/match/leftovers.h"
 #include "match/core/match.h"
 #include "match/core/setup.h"
@@ -10,6 +11,7 @@
 #include "match/line_up/substitutions.h"
 #include "match/rules/state.h"
 #include "render/scene/match_setup.h"
+#include "shell/state.h"
 #include "system/settings.h"
 #include "tm/control/control.h"
 #include "tm/modes/shootout.h"
@@ -111,9 +113,24 @@ int factOfMatch(std::string_view name)
     return name == "swapped" ? countSwappedKickers() : VAR_getint(name);
 }
 
+std::string listSeats()
+{
+    std::string seats;
+    for (int pad = 0; pad < kPadsOfMachine; ++pad)
+    {
+        const PlayerRef player =
+            match().controllers[std::size_t(INPUTSYS_thisMachine * kPadsOfMachine + pad)].player;
+        seats += !player ? '.' : player->team->index == 0 ? 'h' : 'a';
+    }
+    return seats;
+}
+
 std::vector<std::string> listState()
 {
     std::vector<std::string> lines = listSettings();
+    std::ranges::copy(listMatchState(), std::back_inserter(lines));
+    if (!FE_inFrontEnd)
+        std::ranges::copy(findLeftovers(), std::back_inserter(lines));
     for (const DB::Table* const table : DB::AllTables())
     {
         std::vector<std::byte> changes(table->BlobSize());

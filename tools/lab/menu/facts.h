@@ -24,7 +24,11 @@ namespace Lab
 // Any other name is a setting's.
 int factOfMatch(std::string_view name);
 
-// Every setting and every change of the database, one line each, in alphabetical order.
+// Whom this machine's keyboard and pads lead in the running match: "h.a." is home, nobody, away, nobody.
+std::string listSeats();
+
+// Every setting, every change of the database and all that match/leftovers.h lists, one line each, in
+// alphabetical order.
 std::vector<std::string> listState();
 // Returns the lines of the present state that an earlier one lacks.
 std::vector<std::string> findChanges(const std::vector<std::string>& before);

@@ -13,6 +13,7 @@
 #include "lab/link/own_network.h"
 #include "lab/lobby/service.h"
 #include "lab/menu/tour.h"
+#include "lab/menu/wander.h"
 #include "system/threads.h"
 
 #include <filesystem>
@@ -36,6 +37,8 @@ struct SharedTour
     std::array<std::string_view, kMachines + 1> words;
     const char* lobbyOptions = "";
 };
+
+constexpr std::string_view kLongWander = "wander:";
 
 constexpr SharedTour kSharedTours[] = {
     {"match",
@@ -564,7 +567,7 @@ enum class Place
 bool takeSharedTour(const SharedTour& tour, Place place, const std::string& pictureFolder,
                     const std::vector<std::string>& settings)
 {
-    constexpr int kSeconds = 400;
+    constexpr int kSeconds = 900;
     const Shared<std::atomic<int>> lobbyPort;
     const auto machines =
         int(std::ranges::count_if(tour.words, [](std::string_view words) { return !words.empty(); }));
@@ -658,12 +661,26 @@ bool takeSharedTour(const SharedTour& tour, Place place, const std::string& pict
 
 bool isNetworkTour(std::string_view name)
 {
-    return name.starts_with("network") || name.starts_with("online");
+    return name.starts_with("network") || name.starts_with("online") || name.starts_with(kLongWander);
+}
+
+// "wander:7:20" takes 20 changes by the seed 7.
+static bool wanderTogether(const std::string& name, const std::string& pictureFolder,
+                           const std::vector<std::string>& settings)
+{
+    unsigned seed = 1;
+    int changes = 20;
+    std::sscanf(name.c_str(), "wander:%u:%d", &seed, &changes);
+    const Wander wander = planWander(seed, changes, true);
+    return takeSharedTour({"wander", false, kWanderSettings, {wander.words, wander.partnerWords}},
+                          Place::lobby, pictureFolder, settings);
 }
 
 bool runNetworkTour(const std::string& name, const std::string& pictureFolder,
                     const std::vector<std::string>& settings)
 {
+    if (name.starts_with(kLongWander))
+        return wanderTogether(name, pictureFolder, settings);
     const bool inLobby = name.starts_with("online");
     const std::string_view wanted = std::string_view(name).substr(std::min(name.size(), name.find(':')));
     bool good = true;

@@ -10,6 +10,7 @@
 #include "kiv/host/runtime.h"
 #include "kiv/script/variables.h"
 #include "kiv/value/convert.h"
+#include "lab/fake_device.h"
 #include "lab/menu/facts.h"
 #include "lab/menu/menu_session.h"
 #include "lab/menu/network_tour.h"
@@ -17,7 +18,9 @@
 #include "lab/menu/season_state.h"
 #include "lab/menu/team_facts.h"
 #include "lab/menu/tours.h"
+#include "lab/menu/wander.h"
 #include "lab/render/checks.h"
+#include "match/core/hooks.h"
 #include "match/core/match.h"
 #include "match/core/presentation.h"
 #include "match/flow/flow_state.h"
@@ -67,7 +70,8 @@ public:
     const DeviceState& advance()
     {
         constexpr int kFramesBetweenPresses = 4;
-        const int longestWait = CLOCK_islinked() ? 30'000 : 3000; // a linked match keeps to the clock
+        const int longestWait =
+            CLOCK_islinked() || m_isPatient ? 30'000 : 3000; // a linked match keeps to the clock
         // A match that is behind its clock takes several steps for one picture, but its menus move with the
         // pictures.
         const bool isMenuOverMatch = !FE_inFrontEnd && match().flow.screen;
@@ -131,7 +135,11 @@ private:
 
     void report(const std::string& fault)
     {
-        std::printf("FAILED %s\n", fault.c_str());
+        constexpr std::size_t kToldWords = 40;
+        std::printf("FAILED %s\n  after:", fault.c_str());
+        for (std::size_t i = m_next - std::min(m_next, kToldWords); i < m_next; ++i)
+            std::printf(" %s", m_words[i].c_str());
+        std::puts("");
         ++m_faults;
     }
 
@@ -169,6 +177,8 @@ private:
             clickAt(word.substr(colon + 1));
             return true;
         }
+        if (word.starts_with("row:"))
+            return moveToRow(word.substr(colon + 1));
         if (word == "die") // as a game that is killed
             _exit(0);
         if (word.starts_with("cut")) // the cable between two networks of one's own
@@ -194,6 +204,8 @@ private:
                 report("the port stays open");
             return true;
         }
+        if (word == "patient")
+            return m_isPatient = true;
         if (word == "turn")
             return FE_menuMachine == INPUTSYS_thisMachine;
         if (word.starts_with("see:"))
@@ -204,8 +216,17 @@ private:
             m_devices.typed += char32_t(kTypedEnter);
             return true;
         }
-        if (word == "plain")
-            return compareState();
+        if (word == "plain" || word.starts_with("same:"))
+            return compareState(word);
+        if (word.starts_with("seats:"))
+        {
+            const std::string seats = listSeats();
+            const auto isSame = [](char seat, char wanted)
+            { return seat == wanted || (wanted == '1' && seat != '.'); };
+            if (!std::ranges::equal(seats, word.substr(colon + 1), isSame))
+                report(word + ": they are " + seats);
+            return true;
+        }
         if (word == "picked")
         {
             rememberPicks();
@@ -354,16 +375,21 @@ private:
                 match().statistics.teams[team].goals = (*m_score)[team];
     }
 
+    static std::string readVariable(const std::string& path)
+    {
+        return std::string(std::string_view(
+            KivValueToString(*KivGetVariable({&KivGetLevel(0)}, KivName(path), KivLocals::none))));
+    }
+
     // "name=value", of the screen's script
     static bool isSeen(const std::string& what)
     {
         const std::size_t equals = what.find('=');
         std::string value = what.substr(equals + 1);
         std::ranges::replace(value, '_', ' ');
-        const std::string name = "holder.slide.content." + what.substr(0, equals);
         return KIVINTEGRATION_isRunning() &&
-               KivValueToString(*KivGetVariable({&KivGetLevel(0)}, KivName(name), KivLocals::none))
-                       .find(std::string_view(value)) != std::string::npos;
+               readVariable("holder.slide.content." + what.substr(0, equals)).find(value) !=
+                   std::string::npos;
     }
 
     void press(const std::string& key, MenuDevice device = MenuDevice::keyboard)
@@ -383,6 +409,15 @@ private:
         const KivPoint pixel = FE_getStageView().toPicture().apply(point);
         m_devices.mouse = {int(pixel.x), int(pixel.y), SGR_getScreenWidth(), SGR_getScreenHeight(), true};
         m_held = "click";
+    }
+
+    // Returns whether the focus is there.
+    bool moveToRow(const std::string& row)
+    {
+        if (readVariable("guide.lastRow") == row)
+            return true;
+        press("down");
+        return false;
     }
 
     bool waitFor(const std::string& screen)
@@ -412,6 +447,8 @@ private:
         constexpr int kLongestPeriod = 200'000;
         if (FE_inFrontEnd)
             return false;
+        if (length == "open")
+            return playUntilOpen();
         const bool untilScreen = length == "screen";
         if (CLOCK_islinked()) // every step needs the other machines
         {
@@ -458,6 +495,26 @@ private:
                 return true;
         }
         report("the ball does not go out");
+        return true;
+    }
+
+    // Past introductions, stoppages and replays, until everything shows that belongs to open play.
+    bool playUntilOpen()
+    {
+        constexpr int kLongestWait = 20'000, kSettled = 60; // steps
+        int open = 0;
+        for (int i = 0; i < kLongestWait && open < kSettled; ++i)
+        {
+            if (match().flow.screen)
+                return false; // it is still closing
+            SHELL_run<MatchStep>();
+            const bool isOpen = match().state.playState == PlayState::open &&
+                                !(match().state.flags & (kMatchHalted | kMatchFrozen)) &&
+                                MATCH_hooks.cutScenes.state() == CutSceneState::idle;
+            open = isOpen ? open + 1 : 0;
+        }
+        if (open < kSettled)
+            report("play does not go on");
         return true;
     }
 
@@ -532,23 +589,26 @@ private:
         m_next = std::size_t(menu - m_words.begin()) - 1; // advance() goes on with the word behind
     }
 
-    bool compareState()
+    bool compareState(const std::string& occasion)
     {
-        if (m_plainState.empty())
-            m_plainState = listState();
-        for (const std::string& change : findChanges(m_plainState))
-            report("left over: " + change);
+        const auto [first, isFirst] = m_states.try_emplace(occasion);
+        if (isFirst)
+            first->second = listState();
+        for (const std::string& change : findChanges(first->second))
+            report(occasion + ", left over: " + change);
         return true;
     }
 
     const std::string m_folder;
-    std::vector<std::string> m_words, m_answers, m_plainState; // m_answers: keys that finish a match
+    std::vector<std::string> m_words, m_answers;              // m_answers: keys that finish a match
+    std::map<std::string, std::vector<std::string>> m_states; // by the word that asked for each first
     std::size_t m_next = 0;
     DeviceState m_devices;
     std::string m_held, m_pressed;
     MenuDevice m_pressingDevice = MenuDevice::keyboard;
     int m_pause = 0, m_lastPicture = 0, m_waited = 0, m_settled = 0, m_faults = 0;
     bool m_hasWaited = false; // for other machines
+    bool m_isPatient = false;
     std::optional<int> m_finishedPass;
     std::optional<std::array<int, 2>> m_score;
     int m_rounds = 0;
@@ -604,6 +664,8 @@ static bool takeTour(const TourPlan& plan, const std::string& pictureFolder,
         }
         std::fflush(stdout);
         const pid_t child = fork();
+        if (child == 0 && pictures.empty() && !plan.isDrawn)
+            useFakeDevice();
         if (child == 0)
             playRun(left.substr(0, end), pictures, settings);
         int status = 1;
@@ -621,6 +683,10 @@ int runTour(const std::string& name, const std::string& pictureFolder,
 {
     if (isNetworkTour(name))
         return runNetworkTour(name, pictureFolder, settings) ? 0 : 1;
+    const Wander wander = planWander(1, kShortWander, false);
+    const TourPlan wandering = {"wander", kWanderSettings, wander.words, false};
+    if (name == wandering.name)
+        return takeTour(wandering, pictureFolder, settings) ? 0 : 1;
     if (name != "all")
     {
         const auto* const plan = std::ranges::find(kTours, name, &TourPlan::name);
@@ -630,7 +696,9 @@ int runTour(const std::string& name, const std::string& pictureFolder,
         return 1;
     }
     int failed = 0;
-    for (const TourPlan& plan : kTours)
+    std::vector<TourPlan> plans(std::begin(kTours), std::end(kTours));
+    plans.push_back(wandering);
+    for (const TourPlan& plan : plans)
     {
         const std::string tour(plan.name);
         const bool good = takeTour(plan, pictureFolder.empty() ? "" : pictureFolder + "/" + tour, settings);

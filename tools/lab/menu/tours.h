@@ -2,6 +2,7 @@
 //     folder/screen     waits until that screen shows, and writes its picture
 //     play:600          lets the match run so many steps; it runs on through its introduction
 //     play:screen       lets the match run until it opens a screen
+//     play:open         lets the match run until the ball is in play
 //     finish            lets the match run to its end, and answers each of its screens
 //     wait:40           lets so many frames pass, in which a screen over the match can answer
 //     score:21          gives the home side two goals and the visitors one; `finish` keeps it so
@@ -24,7 +25,11 @@
 //     hurt              takes two starters from the side of people that plays next
 //     missing:2         checks how many are missing by the news that "nextmatch" has read
 //     columns           sorts the open statistics by each column, both ways, and checks the order
-//     plain             compares all settings and the database with those of the tour's first plain match
+//     plain             compares all settings, the database and what else a mode may leave to the next
+//                       (match/leftovers.h) with those of the tour's first plain match
+//     same:pause        compares the same with the first time that this word came; any name will do
+//     seats:h.a.        checks whom the keyboard and the three pads lead: home, away or nobody; 1 is either
+//                       side
 //     home:1354         checks a value of the running match (facts.h)
 //     game_replay_save  sends a command, as a screen over the match would
 //     leave             gives up the match
@@ -34,12 +39,14 @@
 //     ends              waits for the program to end by itself
 //     pad:left          a key of the first pad
 //     click:600,200     a click on this place of the stage
+//     row:3             moves the focus down to this row, from 0
 //     die               ends the program at once, as if it were killed
 //     cut               pulls out the cable of the first guest
 //     cut:2             plugs it in again after so many seconds
 //     hang:9            lets the game stand still for so many seconds, while its link still answers
 //     escape            waits until other machines are missing, and presses Escape until the game goes on
 //     giveup            waits until Escape ends the link to a missing machine, and presses it
+//     patient           from here on waits ten times as long, for a machine that is busy elsewhere
 //     turn              waits until this machine has the menus that it shares with others
 //     see:away=1        waits until this is part of a variable of the screen; _ stands for a blank
 //     type:Hello        types a line, with Enter
@@ -56,13 +63,17 @@ namespace Lab
 struct TourPlan
 {
     std::string_view name, settings, words;
+    bool isDrawn =
+        true; // which takes most of the time, but makes frames as long as a press needs over a match
 };
 
 inline constexpr TourPlan kTours[] = {
     {"friendly", "",
      "main/title cross main/01_main cross friendly/teams right cross friendly/teams down circle cross "
-     "friendly/match cross play:1500 home:1318 away:1330 "
-     "triangle pause/B1_pause up up up up cross pause/facts triangle pause/B1_pause triangle play:300 "
+     "friendly/match cross play:1500 home:1318 away:1330 play:open same:pause "
+     "triangle pause/B1_pause up up up up cross pause/facts triangle pause/B1_pause triangle play:open "
+     "same:pause "
+     "play:300 "
      "triangle pause/B1_pause up cross left cross "
      "main/01_main cross friendly/teams down cross friendly/teams right cross friendly/match right down "
      "cross "
@@ -110,13 +121,16 @@ inline constexpr TourPlan kTours[] = {
     // A replay is saved in one match, and shown after it.
     {"replay", "",
      "main/title cross main/01_main cross friendly/teams right cross friendly/teams down circle cross "
-     "friendly/match cross play:2500 game_replay_enter play:10 game_replay_save wait:40 game_replay_exit "
-     "play:10 leave "
+     "friendly/match cross play:1500 plain play:1000 game_replay_enter play:10 game_replay_save wait:40 "
+     "game_replay_exit play:10 leave "
      "main/01_main down down down down down down cross profile/list r1 r1 r1 profile/files down cross "
      "play:10 "
      "game_replay_frewind "
      "play:60 "
-     "wait:10 home:1318 away:1330 game_replay_exit profile/files"},
+     "wait:10 home:1318 away:1330 game_replay_exit profile/files triangle "
+     "main/01_main cross friendly/teams cross friendly/teams circle cross friendly/match "
+     "cross "
+     "play:1500 plain leave main/01_main"},
 
     // Each special match is played once to its end and given up once, and then a plain friendly of two other
     // sides must find nothing left over.
@@ -160,8 +174,10 @@ inline constexpr TourPlan kTours[] = {
      "main/title cross main/01_main cross friendly/teams cross friendly/teams cross friendly/match cross "
      "play:100 plain leave "
      "main/01_main down down cross main/modes down down down cross friendly/teams right cross friendly/teams "
-     "down cross modes/legs cross friendly/match cross play:100 leg:1 home:1318 away:1330 score:21 finish "
-     "play:100 leg:2 OPTIONS/TIEMODE:4 home:1330 away:1318 homefirst:1 awayfirst:2 finish cst/52_nm_nw cross "
+     "down cross modes/legs cross friendly/match cross play:100 leg:1 home:1318 away:1330 seats:h... "
+     "score:21 "
+     "finish play:100 leg:2 seats:a... OPTIONS/TIEMODE:4 home:1330 away:1318 homefirst:1 awayfirst:2 finish "
+     "cst/52_nm_nw cross "
      "main/01_main cross main/modes down down down cross friendly/teams cross friendly/teams cross "
      "modes/legs cross friendly/match cross play:100 leave cst/15_sea see:tie.first.result=0_:_2 cross "
      "main/01_main up up cross friendly/teams up up left cross friendly/teams down cross friendly/match "
@@ -305,7 +321,7 @@ inline constexpr TourPlan kTours[] = {
      "friendly/match cross play:screen pause/kickers up cross up cross down down cross play:50 swapped:2 "
      "leave "
      "main/01_main cross main/modes up cross friendly/teams cross friendly/teams cross modes/coop up cross "
-     "friendly/match cross play:50 shared:1 leave "
+     "friendly/match cross play:50 shared:1 leave unplug "
      "main/01_main cross main/modes up up up cross friendly/teams cross friendly/teams cross modes/legs "
      "cross "
      "friendly/match cross play:50 leg:1 score:21 finish play:50 leg:2 homefirst:1 awayfirst:2 finish "

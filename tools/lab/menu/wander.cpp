@@ -1,0 +1,358 @@
+#include "lab/menu/wander.h"
+
+#include <algorithm>
+#include <array>
+#include <random>
+
+namespace Lab
+{
+namespace
+{
+
+// The rows of the main menu and of the screen with the other ways to play.
+enum MainRow
+{
+    kKickOff,
+    kSeasons,
+    kModes,
+    kLocalNetwork,
+    kOnline,
+    kSquads,
+    kProfiles,
+    kOptions
+};
+enum ModeRow
+{
+    kPractice,
+    kSituation,
+    kShootout,
+    kTwoLegs,
+    kDreamMatch,
+    kSharedSide
+};
+
+// The focus begins on the row that was used last.
+std::string select(int row)
+{
+    return " row:" + std::to_string(row) + " cross";
+}
+
+std::string openMain(MainRow row)
+{
+    return " main/01_main" + select(row);
+}
+
+std::string openMode(ModeRow row)
+{
+    return openMain(kModes) + " main/modes" + select(row);
+}
+
+std::string openSeason(int row)
+{
+    return openMain(kSeasons) + " championship/start" + select(row);
+}
+
+// Whom the keyboard and three pads lead, by the rules of the game: whoever asks for a match plays at home.
+// But sides that were chosen hold for the next match, and for as long as several people play at this machine.
+class Seats
+{
+public:
+    // Returns the words with which this device asks for the match.
+    std::string ask(int device)
+    {
+        if (!m_areChosen && std::ranges::count(m_sides, '.') >= int(m_sides.size()) - 1)
+            seatAlone(device, 'h');
+        return press(device);
+    }
+    void seatAlone(int device, char side)
+    {
+        m_sides = "....";
+        m_sides[std::size_t(device)] = side;
+        m_origin = "asked";
+    }
+    static std::string press(int device) { return device == 0 ? " cross" : " pad:cross"; }
+    void choose(const std::string& sides)
+    {
+        m_sides = sides;
+        m_origin = "chosen";
+        m_areChosen = true;
+    }
+    void endMatch() { m_areChosen = false; }
+    void forget() { m_sides = "...."; }
+
+    std::string sides() const { return m_sides; }
+    // Checks them at a kick-off, and compares the rest with that of the last such kick-off.
+    std::string check(const std::string& mode) const
+    {
+        return " seats:" + m_sides + " same:" + mode + '_' + m_sides + '_' + m_origin;
+    }
+
+private:
+    std::string m_sides = "....", m_origin;
+    bool m_areChosen = false;
+};
+
+std::string otherSides(std::string sides)
+{
+    for (char& side : sides)
+        side = side == 'h' ? 'a' : side == 'a' ? 'h' : side;
+    return sides;
+}
+
+class Planner
+{
+public:
+    Planner(unsigned seed, bool hasPartner) : m_random(seed), m_hasPartner(hasPartner) {}
+
+    Wander plan(int changes)
+    {
+        using Step = void (Planner::*)();
+        constexpr std::array kAlone = {&Planner::playFriendly,   &Planner::playPractice,
+                                       &Planner::playSituation,  &Planner::playShootout,
+                                       &Planner::playTwoLegs,    &Planner::playSharedSide,
+                                       &Planner::playDreamMatch, &Planner::playChampionship,
+                                       &Planner::playTournament, &Planner::watchReplay};
+        constexpr std::array kTogether = {&Planner::playOnLocalNetwork, &Planner::partBeforeMatch,
+                                          &Planner::playOnline};
+        m_plan = {"main/title cross", "main/title cross patient"};
+        if (m_hasPartner)
+            m_plan.words += " patient";
+        saveReplay();
+        for (int i = 0; i < changes; ++i)
+        {
+            constexpr int kSharedOfTen = 3;
+            const Step step = m_hasPartner && draw(10) < kSharedOfTen
+                                  ? kTogether[std::size_t(draw(int(kTogether.size())))]
+                                  : kAlone[std::size_t(draw(int(kAlone.size())))];
+            (this->*step)();
+            playFriendly(); // which shows best what is left over
+        }
+        m_plan.words += " main/01_main";
+        m_plan.partnerWords += " main/01_main";
+        return m_plan;
+    }
+
+private:
+    int draw(int choices) { return int(m_random() % unsigned(choices)); }
+    int drawDevice() { return draw(2); }
+    void add(const std::string& words) { m_plan.words += words; }
+
+    void chooseTeams() { add(" friendly/teams cross friendly/teams cross"); }
+
+    // Asks for the match on its last screen, and compares it.
+    void kickOff(const std::string& mode, const std::string& untilPlay = "")
+    {
+        add(" friendly/match" + m_seats.ask(drawDevice()));
+        add(untilPlay + " play:100" + m_seats.check(m_isTurnedRound ? mode + "_turned_round" : mode));
+    }
+
+    void leave()
+    {
+        add(" leave");
+        m_seats.endMatch();
+    }
+
+    // Keyboard and first pad each go somewhere.
+    void chooseSides()
+    {
+        constexpr std::string_view kPlaces = "h.a";
+        m_seats.ask(0);
+        std::string sides = m_seats.sides(), moves;
+        for (const std::size_t device : {0, 1})
+        {
+            const auto from = int(kPlaces.find(sides[device])), to = draw(int(kPlaces.size()));
+            for (int i = 0; i < std::abs(to - from); ++i)
+                moves += std::string(device == 0 ? " " : " pad:") + (to > from ? "right" : "left");
+            sides[device] = kPlaces[std::size_t(to)];
+        }
+        add(" friendly/match down down cross friendly/08_ss" + moves + " wait:10 cross friendly/match");
+        m_seats.choose(sides);
+    }
+
+    // Looks into another part of the menus, and comes back.
+    void lookAround()
+    {
+        const std::string ways[] = {openMain(kOnline) + " online/58_ps2 triangle",
+                                    openMain(kLocalNetwork) + " network/games triangle",
+                                    openMode(kPractice) + " friendly/teams triangle main/modes triangle",
+                                    openMode(kShootout) + " friendly/teams triangle main/modes triangle",
+                                    openMain(kSquads) + " team/squads triangle",
+                                    openMain(kOptions) + " options/game triangle"};
+        add(ways[draw(int(std::size(ways)))]);
+    }
+
+    void playFriendly()
+    {
+        constexpr int kMostLooks = 3;
+        if (draw(3) == 0)
+        {
+            add(openMain(kKickOff));
+            chooseTeams();
+            chooseSides();
+            add(" triangle friendly/teams triangle triangle");
+        }
+        for (int looks = draw(kMostLooks); looks > 0; --looks)
+            lookAround();
+        add(openMain(kKickOff));
+        chooseTeams();
+        kickOff("friendly");
+        if (draw(2) == 0) // in a pause, left and right move nobody
+        {
+            const std::string same = " same:pause" + std::to_string(++m_pauses);
+            add(" play:open" + same + " pause pause/B1_pause right right left triangle play:open" + same +
+                " seats:" + m_seats.sides());
+        }
+        leave();
+    }
+
+    void playPractice()
+    {
+        add(openMode(kPractice));
+        chooseTeams();
+        kickOff("practice", " play:screen pause/B3a_pse cross");
+        leave();
+    }
+
+    void playSituation()
+    {
+        add(openMode(kSituation));
+        chooseTeams();
+        add(" modes/situation up cross");
+        kickOff("situation");
+        leave();
+    }
+
+    void playShootout()
+    {
+        add(openMode(kShootout));
+        chooseTeams();
+        kickOff("shootout", " play:screen pause/kickers cross");
+        leave();
+    }
+
+    void playTwoLegs()
+    {
+        add(openMode(kTwoLegs));
+        chooseTeams();
+        add(" modes/legs cross");
+        kickOff("first_leg");
+        add(" score:21 finish play:100 seats:" + otherSides(m_seats.sides()) + " finish cst/52_nm_nw cross");
+        m_seats.endMatch();
+        m_isTurnedRound = !m_isTurnedRound; // the menus offer the sides of the last match
+    }
+
+    void playSharedSide()
+    {
+        add(openMode(kSharedSide));
+        chooseTeams();
+        m_seats.choose("hh..");
+        add(" modes/coop up cross");
+        kickOff("shared");
+        add(" shared:1");
+        leave();
+    }
+
+    void playDreamMatch()
+    {
+        add(openMode(kDreamMatch) + " modes/dream select modes/dream cross friendly/match" +
+            m_seats.ask(drawDevice()));
+        add(" play:100 seats:" + m_seats.sides()); // its players are drawn anew each time
+        leave();
+    }
+
+    void playSeason()
+    {
+        const int device = drawDevice();
+        add(" championship/hub" + Seats::press(device) + " play:50 seats:" + (device == 0 ? "1..." : ".1..") +
+            " own:30 finish championship/hub triangle");
+        m_seats.seatAlone(device, 'h');
+        m_seats.endMatch();
+    }
+
+    void playChampionship()
+    {
+        add(openSeason(1) + " championship/draw cross");
+        playSeason();
+    }
+
+    void playTournament()
+    {
+        add(openSeason(2) + " tournament/rules left up cross tournament/teams square circle cross");
+        playSeason();
+    }
+
+    void saveReplay()
+    {
+        add(openMain(kKickOff));
+        chooseTeams();
+        kickOff("friendly");
+        add(" play:2500 game_replay_enter play:10 game_replay_save wait:40 game_replay_exit play:10");
+        leave();
+    }
+
+    void watchReplay()
+    {
+        add(openMain(kProfiles) + " profile/list r1 r1 r1 profile/files down cross play:10 wait:10 "
+                                  "game_replay_exit profile/files triangle");
+    }
+
+    // ---- With the partner
+
+    void meet()
+    {
+        add(openMain(kLocalNetwork) + " network/games cross network/room see:pc_machine_num=2 left cross");
+        m_plan.partnerWords +=
+            openMain(kLocalNetwork) + " network/games wait:150 see:pc_game_num=1 right cross";
+    }
+
+    // The match ends when the partner leaves it.
+    void playTogether(const std::string& mode, const std::string& backTo)
+    {
+        add(" friendly/08_ss left see:away=1 cross friendly/teams cross friendly/match turn cross play:300 "
+            "seats:h... same:" +
+            mode + " play:screen online/70_ps2 cross " + backTo + " triangle");
+        m_plan.partnerWords +=
+            " friendly/08_ss right friendly/teams turn cross play:300 seats:a... same:" + mode +
+            " pause pause/B1_pause up cross left cross " + backTo + " triangle";
+        m_seats.forget();
+        m_seats.endMatch();
+    }
+
+    void playOnLocalNetwork()
+    {
+        meet();
+        playTogether("network", "network/games");
+    }
+
+    // The host leaves while both choose their sides.
+    void partBeforeMatch()
+    {
+        meet();
+        add(" friendly/08_ss wait:60 triangle wait:20 left cross network/games triangle");
+        m_plan.partnerWords += " friendly/08_ss network/games triangle";
+    }
+
+    void playOnline()
+    {
+        const std::string enter = openMain(kOnline) + " online/58_ps2 cross online/lobby";
+        add(enter + " cross online/search");
+        m_plan.partnerWords += enter + " see:cell1_1.who=Player wait:300 cross online/search";
+        playTogether("online", "online/lobby");
+    }
+
+    std::mt19937 m_random;
+    const bool m_hasPartner;
+    Wander m_plan;
+    Seats m_seats;
+    int m_pauses = 0;
+    bool m_isTurnedRound = false; // the teams: the first home side is the visitor
+};
+
+} // namespace
+
+Wander planWander(unsigned seed, int changes, bool hasPartner)
+{
+    return Planner(seed, hasPartner).plan(changes);
+}
+
+} // namespace Lab
