@@ -1,6 +1,7 @@
 #include "render/frame/video_player.h"
 
 #include "file/paths.h"
+#include "input/controllers.h"
 #include "input/input_system.h"
 #include "render/frame/projection.h"
 #include "render/frame/screen_quads.h"
@@ -107,14 +108,17 @@ void SGSM_playVideo(AV::VideoStream& film, const std::function<bool()>& isOver)
     SGR_setScreenSpace(wasScreenSpace);
 }
 
-// Whether somebody wants to go on. The press that started the film may still be held in the first frames.
+// Whether somebody presses a button, any key or the mouse. The press that started the film may still be held
+// in the first frames.
 static bool VIDEO_skipCallback(int frame)
 {
     constexpr int kFirstFrames = 20, kAutomaticPress = 60;
     INPUTSYS_fetch();
     if (VAR_getint("AUTO_BUTTON_PRESSES"))
         return frame % kAutomaticPress == 0;
-    return frame > kFirstFrames && INPUTSYS_anybutton();
+    const MouseState& mouse = MOUSE_getstate();
+    return frame > kFirstFrames &&
+           (INPUTSYS_anybutton() || std::ranges::count(KEYBOARD_getstate(), 1) || mouse.left || mouse.right);
 }
 
 void VIDEO_playMovie(std::string_view name, Skippable skippable)
