@@ -180,7 +180,7 @@ void EffectsBus::addUnit(std::span<const std::byte> record)
         break;
     case UnitType::resonator:
         unit.stage = make(std::unique_ptr<SndResonator>(new SndResonator(kPlace)), [&](SndResonator& stage)
-                          { stage.set(word(2), int(rate), float(word(4)), float(word(6))); });
+                          { stage.set(word(2), int(rate), float(word(4)), float(word(6)) / 256); });
         break;
     case UnitType::gain:
         unit.stage = make(std::unique_ptr<SndGain>(new SndGain(float(word(2)) / 256)), nothing);
