@@ -17,6 +17,7 @@
 #include "system/settings.h"
 #include "system/stamp.h"
 #include "tm/bridge/team_sheets.h"
+#include "tm/modes/friendly_mode.h"
 
 namespace
 {
@@ -208,10 +209,15 @@ const ShellStep kReturnToMenus(FrontEndEntry::menus, "saved replay", returnToMen
 
 } // namespace
 
+bool FEREPLAY::canSave()
+{
+    return !shownFile() && TM::friendlyMode() != MatchMode::dreamMatch;
+}
+
 void FEREPLAY::saveReplay()
 {
     constexpr TextId kVersus{5012}, kMinute{9553};
-    if (shownFile() || REPLAY_getFrameCount() < 2 || s_saveState == SaveState::saving)
+    if (!canSave() || REPLAY_getFrameCount() < 2 || s_saveState == SaveState::saving)
         return;
     SavedReplay replay = captureReplay();
     const std::string title = TEAMSHEET_get(0).name5 + " " + std::string(DB::GetLocalizedText(kVersus)) +

@@ -7,8 +7,9 @@
 namespace FEREPLAY
 {
 
-// Saves the last seconds of the running match in the background. Nothing happens while a replay from a file
-// is shown.
+// Not while a replay from a file is shown, nor in a dream match, whose teams are gone after it.
+bool canSave();
+// Saves the last seconds of the running match in the background, if it can be saved.
 void saveReplay();
 // Whether the last save is done, and how it went.
 enum class SaveState

@@ -251,7 +251,7 @@ FeReply answerReplay(const FeArgs&)
     FEREPLY_addInt(reply, "replay_speed", int(s_viewer.speed));
     FEREPLY_addBool(reply, "hide_panel", s_viewer.panelHidden);
     FEREPLY_addInt(reply, "save_state", int(FEREPLAY::saveState()));
-    FEREPLY_addBool(reply, "can_save", !FEREPLAY::shownFile());
+    FEREPLY_addBool(reply, "can_save", FEREPLAY::canSave());
     return reply;
 }
 
@@ -293,7 +293,7 @@ const DataHandler kReplayAvailable("game_replay_available",
 const DataHandler kReplayActive("replay_active",
                                 [](const FeArgs&) { return FeReply(availableFrames() > 5 ? "1" : "0"); });
 const DataHandler kSaveEnabled("enable_save_replay",
-                               [](const FeArgs&) { return FeReply(FEREPLAY::shownFile() ? "0" : "1"); });
+                               [](const FeArgs&) { return FeReply(FEREPLAY::canSave() ? "1" : "0"); });
 const DataHandler kReplayData("data_replay", answerReplay);
 const CommandHandler kEnterViewer("game_replay_enter", requestViewer);
 const CommandHandler kSaveReplay("game_replay_save", [](const FeArgs&) { FEREPLAY::saveReplay(); });
