@@ -34,9 +34,10 @@ struct SharedGame
 {
     std::array<std::string, kMachines> names;
     std::string returnScreen = "network/games";
-    bool isPlayed = false;   // until everybody is back from its match
-    bool menusBegin = false; // in the next frame
-    int lastOther = -1;      // a machine that was there in the last frame
+    bool isPlayed = false;         // until everybody is back from its match
+    bool menusBegin = false;       // in the next frame
+    int lastOther = -1;            // a machine that was there in the last frame
+    std::optional<int> flowBefore; // IS_ONLINE_FLOW, which comes back when the game ends
 };
 SharedGame s_game;
 std::string s_end;
@@ -114,6 +115,8 @@ void endGame()
     FE_menuMachine = INPUTSYS_thisMachine;
     OLFE_forgetDisconnect(); // or a host would leave his next room with his last guest
     s_game.isPlayed = s_game.menusBegin = false;
+    if (const std::optional<int> flow = std::exchange(s_game.flowBefore, std::nullopt))
+        VAR_setint("IS_ONLINE_FLOW", *flow);
 }
 
 void noteOthers()
@@ -191,6 +194,8 @@ bool PCNET_startGame(std::string_view returnScreen)
         return false;
     nameMachines();
     COMM_get().synchronise();
+    if (!s_game.flowBefore)
+        s_game.flowBefore = VAR_getint("IS_ONLINE_FLOW");
     VAR_setint("IS_ONLINE_FLOW", 1);
     OLFE_registerDisconnect();
     s_end.clear();
