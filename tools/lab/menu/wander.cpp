@@ -199,7 +199,8 @@ private:
         if (draw(2) == 0) // in a pause, left and right move nobody
         {
             const std::string same = " same:pause" + std::to_string(++m_pauses);
-            add(" play:open" + same + " pause pause/B1_pause right right left triangle play:open" + same +
+            add(" play:open wait:5" + same +
+                " pause pause/B1_pause right right left triangle play:open wait:5" + same +
                 " seats:" + m_seats.sides());
         }
         leave();
@@ -263,6 +264,7 @@ private:
     void playSeason()
     {
         const int device = drawDevice();
+        ++m_seasons;
         add(" championship/hub" + Seats::press(device) + " play:50 seats:" + (device == 0 ? "1..." : ".1..") +
             " own:30 finish championship/hub triangle");
         m_seats.seatAlone(device, 'h');
@@ -292,8 +294,10 @@ private:
 
     void watchReplay()
     {
-        add(openMain(kProfiles) + " profile/list r1 r1 r1 profile/files down cross play:10 wait:10 "
-                                  "game_replay_exit profile/files triangle");
+        add(openMain(kProfiles) + " profile/list r1 r1 r1 profile/files down");
+        for (int i = 0; i < m_seasons; ++i) // the newest file comes first
+            add(" down");
+        add(" cross play:10 wait:10 game_replay_exit profile/files triangle");
     }
 
     // ---- With the partner
@@ -308,11 +312,11 @@ private:
     // The match ends when the partner leaves it.
     void playTogether(const std::string& mode, const std::string& backTo)
     {
-        add(" friendly/08_ss left see:away=1 cross friendly/teams cross friendly/match turn cross play:300 "
+        add(" friendly/08_ss left see:away=1 cross friendly/teams cross friendly/match turn cross play:200 "
             "seats:h... same:" +
             mode + " play:screen online/70_ps2 cross " + backTo + " triangle");
         m_plan.partnerWords +=
-            " friendly/08_ss right friendly/teams turn cross play:300 seats:a... same:" + mode +
+            " friendly/08_ss right friendly/teams turn cross play:600 seats:a... same:" + mode +
             " pause pause/B1_pause up cross left cross " + backTo + " triangle";
         m_seats.forget();
         m_seats.endMatch();
@@ -344,8 +348,8 @@ private:
     const bool m_hasPartner;
     Wander m_plan;
     Seats m_seats;
-    int m_pauses = 0;
-    bool m_isTurnedRound = false; // the teams: the first home side is the visitor
+    int m_pauses = 0, m_seasons = 0; // so far
+    bool m_isTurnedRound = false;    // the teams: the first home side is the visitor
 };
 
 } // namespace
