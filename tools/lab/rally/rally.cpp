@@ -304,7 +304,7 @@ bool saveStrips(RallyPitch& pitch, const std::string& file)
     firstTime.firstTime = true;
     RallyPass duel = lob;
     duel.firstTime = true;
-    duel.challenger = {-150, 0, 450};
+    duel.challenger = {-100, 0, 450}; // near enough to jump, too
     MotionSheet sheet(kShotsInStrip, 5);
     addStrips(sheet, pitch, ground, {{"a ground pass is taken to the left", receiver}});
     addStrips(sheet, pitch, lob, {{"a lob is trapped", receiver}});
