@@ -190,8 +190,9 @@ void compareMatches()
 {
     if (!s_game || !COMM_get().isConnected() || FECOMM_agree(std::to_string(MATCH_hash()), kDifferentMatches))
         return;
-    // Only a disagreement stops the link. It stays started if the others have left.
-    if (!COMM_get().isStarted())
+    // A disagreement stops the link, and so does the end of this program. It stays started if the others have
+    // left.
+    if (!COMM_get().isStarted() && !isProgramEnding())
         COMM_get().noteOutOfSync();
     if (BE_exitReason == ExitReason::none)
         BE_exitReason = ExitReason::frontEnd;
