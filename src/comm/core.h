@@ -247,7 +247,7 @@ private:
     std::array<MACHINE, kMachines> m_machines; // this one's own record among them
     std::atomic<std::uint8_t> m_connectedMask = 0;
     std::uint8_t m_playingMask = 0;   // the present mask of the latest frame
-    std::uint8_t m_missingAtHost = 0; // for the frame after it, as the host has said since
+    std::uint8_t m_missingAtHost = 0; // whose records the next frame still lacks, as the host says
     std::atomic<bool> m_paused = false;
 
     std::unique_ptr<std::array<PCKTELEM, 1024>> m_pool;
