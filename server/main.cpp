@@ -161,8 +161,8 @@ void printInvitation(const ServiceOptions& options, const std::string& key)
         NetAddrText(address).c_str(), port.c_str());
     if (NetAddrIsPrivate(address))
         PRINT_message(
-            "That works in your own network. For friends elsewhere, your router must lead port %d, TCP and "
-            "UDP,\nto this machine, and they need the router's address in place of %s.\n\n",
+            "That works in your own network. For friends elsewhere, your router must forward port "
+            "%d, TCP and UDP,\nto this machine, and they need the router's address in place of %s.\n\n",
             options.port, NetAddrText(address).c_str());
     PRINT_message("Accounts and key lie in %s\nThe lobby's key: %s\nIn the lobby, their game shows it under "
                   "Account, in case they want to compare it.\n",
