@@ -6,7 +6,6 @@
 #include "audio/random.h"
 #include "file/files.h"
 #include "file/paths.h"
-#include "kiv/host/player.h"
 #include "system/periodic.h"
 #include "system/print.h"
 #include "system/settings.h"
@@ -101,7 +100,6 @@ static void playEntry()
     {
         s_jukebox.nowPlaying = {true, std::filesystem::path(entry.file).stem(), "", "", ""};
         MUSIC_playFile(tunesFolder() + entry.file, kFade);
-        KivLoadMovieInto("qv_tunes", "_level8");
     }
     if (s_jukebox.state != JukeboxState::importing)
         s_jukebox.state = JukeboxState::playing;

@@ -151,6 +151,12 @@ static void play(const std::string& path, int milliseconds)
     AUDIO_queueStreamFile(s_music.stream, path);
 }
 
+static void tellListener()
+{
+    if (MUSIC_songHook)
+        MUSIC_songHook();
+}
+
 void MUSIC_playSong(int index, int milliseconds)
 {
     if (!s_music.isOn || index < 0 || index >= MUSIC_countSongs() || MUSIC_isSongExcluded(index))
@@ -158,6 +164,7 @@ void MUSIC_playSong(int index, int milliseconds)
     const MusicSong& song = MUSIC_getSong(index);
     play(song.isBuiltIn ? "data/audio/music/" + song.file + ".asf" : song.file, milliseconds);
     s_music.current = index;
+    tellListener();
 }
 
 void MUSIC_playFile(const std::string& path, int milliseconds)
@@ -166,6 +173,7 @@ void MUSIC_playFile(const std::string& path, int milliseconds)
         return;
     play(path, milliseconds);
     s_music.current = -1;
+    tellListener();
 }
 
 void MUSIC_start()

@@ -21,6 +21,7 @@ void MUSIC_update(); // called once a step, in matches and menus
 void MUSIC_start();                               // the next update starts a song, and others follow
 void MUSIC_playSong(int index, int milliseconds); // fades in; does nothing if the song is switched off
 void MUSIC_playFile(const std::string& path, int milliseconds);
+inline void (*MUSIC_songHook)() = nullptr; // called when a song begins; the menus name it then
 void MUSIC_fadeOut(int milliseconds);
 void MUSIC_stopStream();
 bool MUSIC_isPlaying();

@@ -1,5 +1,6 @@
 #include "gui/host/integration.h"
 
+#include "comm/control.h"
 #include "db/texts.h"
 #include "gui/host/cursor.h"
 #include "gui/host/drawing.h"
@@ -230,6 +231,13 @@ void FE_loadGlobalMovie()
 void FE_setUiOverMatch(bool on)
 {
     s_host->overMatch = on;
+}
+
+void FE_showTunesOverlay()
+{
+    // Linked machines must run the same movies, but each chooses its own songs.
+    if (s_host && (FE_inFrontEnd || s_host->overMatch) && !COMM_control(COMM_MSG_ISCONNECTED))
+        KivLoadMovieInto("qv_tunes", "_level8");
 }
 
 void FE_setLoadingText(bool on)

@@ -20,6 +20,7 @@ std::size_t FE_countPlayerBlocks(); // the allocations that the player holds, to
 StageView FE_getStageView();
 // Loads the movie that shows the backdrop and the screen that "game_state" names.
 void FE_loadGlobalMovie();
+void FE_showTunesOverlay();      // names the song that has just begun, if a menu shows
 void FE_setUiOverMatch(bool on); // a menu over the match: it gets the pointer
 void FE_setLoadingText(bool on); // draws a line of text in place of the movies
 

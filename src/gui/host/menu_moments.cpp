@@ -1,5 +1,6 @@
 // Runs the menus at the right moments of the program: in the front end, and again over a match.
 
+#include "audio/music/music.h"
 #include "gui/host/integration.h"
 #include "gui/host/language.h"
 #include "render/frame/renderer.h"
@@ -20,6 +21,7 @@ void enterFrontEndMenus()
     if (!FE_inFrontEnd || !SGR_isInitialised())
         return;
     startHost();
+    MUSIC_songHook = FE_showTunesOverlay;
     FE_loadGlobalMovie();
 }
 
