@@ -166,6 +166,7 @@ bool CompetitionControl::start(int key, std::span<const int> teams)
     if (single)
         return true;
     // A tie over two legs has no saved game and no match options of its own.
+    keepFriendlySides();
     if (friendlyMode() != MatchMode::twoLegs)
     {
         openSeasonFile(m_mode, teams.empty() ? competitionName(key) : titleOf(m_mode, teams));
@@ -209,6 +210,11 @@ void CompetitionControl::end()
 void CompetitionControl::keepPlayersChoice()
 {
     Options::Get().SaveMatchOptions();
+    keepFriendlySides();
+}
+
+void CompetitionControl::keepFriendlySides()
+{
     if (!m_friendlySides)
         m_friendlySides = std::array{VAR_getint("HOME_TEAM"), VAR_getint("AWAY_TEAM")};
 }

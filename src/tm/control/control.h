@@ -77,6 +77,7 @@ public:
     int seasonCount = 0; // seasons played in this career
 
 private:
+    void keepFriendlySides();
     CompetitionControl();
     void changeMode(CompetitionMode mode);
 
