@@ -3,7 +3,7 @@
 set -euo pipefail
 logs=$(mktemp -d)
 trap 'rm -rf "$logs"' EXIT
-for tour in friendly team squads modes championship keep tournament dream demo; do
+for tour in friendly team squads sniper modes championship keep tournament dream demo wander; do
     "$BIN/lab" menu --tour $tour > "$logs/$tour" 2>&1 &
     tours[$!]=$tour
 done

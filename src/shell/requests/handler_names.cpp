@@ -134,8 +134,8 @@ static constexpr std::string_view kCommandNames[] = {
     "pc_game_network_chat_editbox", "pc_game_network_chat_shutdown", "pc_game_network_chat_startup",
     "pc_game_network_eject", "pc_game_network_game_start", "pc_game_network_initiate",
     "pc_game_network_join", "pc_game_network_leave", "pc_game_online_mode", "pc_game_online_shutdown",
-    "pc_game_online_startup", "wait_for_other_machine", "data_link_leave", "data_link_place", "data_seat_people",
-    "game_ol_account", "game_ol_link_cancel", "game_ol_login", "game_invitation_cancel",
+    "pc_game_online_startup", "wait_for_other_machine", "data_link_leave", "data_link_place",
+    "data_seat_people", "game_ol_account", "game_ol_link_cancel", "game_ol_login", "game_invitation_cancel",
     // Saved games
     "accepttoomany", "canload", "load_save_dialog_return", "loadsave_autoload",
     "loadsave_autoload_dialog_return", "loadsave_autosave", "loadsave_autosave_dialog_return",

@@ -1,10 +1,12 @@
 #include "lab/menu/facts.h"
 
+#include "ai/team/tactics/state.h"
 #include "db/database.h"
 #include "db/select.h"
 #include "gui/screens/match/match_menu.h"
 #include "input/machines.h"
 #include "lab/match/leftovers.h"
+#include "match/control/control_state.h"
 #include "match/core/match.h"
 #include "match/core/setup.h"
 #include "match/line_up/sheet.h"
@@ -106,7 +108,9 @@ int factOfMatch(std::string_view name)
         {"shared", isSideShared()},
         {"subsleft", SUBST_getRemaining(0)},
         {"substitutes", countSubstitutes()},
-        {"formation", TEAMSHEET_get(0).settings.formationId}};
+        {"formation", TEAMSHEET_get(0).settings.formationId},
+        {"style", int(match().tactics.plans[0].style)},
+        {"receiver", match().control.sniper.selected + 1}};
     const auto* const fact = std::ranges::find(facts, name, &std::pair<std::string_view, int>::first);
     if (fact != std::end(facts))
         return fact->second;

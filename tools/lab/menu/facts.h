@@ -20,7 +20,8 @@ namespace Lab
 // shared            whether two share the home side by lines
 // swapped           how many kickers of the home side don't come in the proposed order
 // subsleft, substitutes   how many substitutions the home side has left, and how many of its players came on
-// formation         the home side's, by its id
+// formation, style  the home side's: by its id, and as PlayStyle numbers it
+// receiver          whom sniper mode has chosen, from 1; 0 outside it
 // Any other name is a setting's.
 int factOfMatch(std::string_view name);
 

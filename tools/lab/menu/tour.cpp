@@ -449,6 +449,8 @@ private:
             return false;
         if (length == "open")
             return playUntilOpen();
+        if (length == "ball")
+            return playUntilPossession();
         const bool untilScreen = length == "screen";
         if (CLOCK_islinked()) // every step needs the other machines
         {
@@ -498,23 +500,44 @@ private:
         return true;
     }
 
+    static bool isPlayOpen()
+    {
+        return match().state.playState == PlayState::open && !match().flow.screen &&
+               !(match().state.flags & (kMatchHalted | kMatchFrozen)) &&
+               MATCH_hooks.cutScenes.state() == CutSceneState::idle;
+    }
+
     // Past introductions, stoppages and replays, until everything shows that belongs to open play.
     bool playUntilOpen()
     {
         constexpr int kLongestWait = 20'000, kSettled = 60; // steps
+        if (CLOCK_islinked())                               // every step needs the other machines
+            return isPlayOpen();
         int open = 0;
         for (int i = 0; i < kLongestWait && open < kSettled; ++i)
         {
             if (match().flow.screen)
                 return false; // it is still closing
             SHELL_run<MatchStep>();
-            const bool isOpen = match().state.playState == PlayState::open &&
-                                !(match().state.flags & (kMatchHalted | kMatchFrozen)) &&
-                                MATCH_hooks.cutScenes.state() == CutSceneState::idle;
-            open = isOpen ? open + 1 : 0;
+            open = isPlayOpen() ? open + 1 : 0;
         }
         if (open < kSettled)
             report("play does not go on");
+        return true;
+    }
+
+    bool playUntilPossession()
+    {
+        constexpr int kLongestWait = 20'000;
+        const auto hasBall = []
+        {
+            const PlayerRef owner = match().ball.possessor;
+            return match().state.playState == PlayState::open && owner && owner->controller;
+        };
+        for (int i = 0; i < kLongestWait && !hasBall() && !match().flow.screen; ++i)
+            SHELL_run<MatchStep>();
+        if (!hasBall())
+            report("no person gets the ball");
         return true;
     }
 

@@ -3,6 +3,7 @@
 //     play:600          lets the match run so many steps; it runs on through its introduction
 //     play:screen       lets the match run until it opens a screen
 //     play:open         lets the match run until the ball is in play
+//     play:ball         lets the match run until a person has the ball
 //     finish            lets the match run to its end, and answers each of its screens
 //     wait:40           lets so many frames pass, in which a screen over the match can answer
 //     score:21          gives the home side two goals and the visitors one; `finish` keeps it so
@@ -132,6 +133,14 @@ inline constexpr TourPlan kTours[] = {
      "cross "
      "play:1500 plain leave main/01_main"},
 
+    // Sniper mode's button and stick choose and steer a receiver, and leave the tactics alone.
+    {"sniper", "",
+     "main/title cross main/01_main down down cross main/modes cross friendly/teams cross friendly/teams "
+     "cross "
+     "friendly/match cross play:screen pause/B3a_pse cross play:200 cross play:ball style:2 r2 wait:10 "
+     "receiver:1 up "
+     "wait:10 up wait:10 style:2 r2 wait:10 receiver:2"},
+
     // Each special match is played once to its end and given up once, and then a plain friendly of two other
     // sides must find nothing left over.
     {"practice", "",
@@ -180,8 +189,7 @@ inline constexpr TourPlan kTours[] = {
      "cst/52_nm_nw cross "
      "main/01_main cross main/modes down down down cross friendly/teams cross friendly/teams cross "
      "modes/legs cross friendly/match cross play:100 leave cst/15_sea see:tie.first.result=0_:_2 cross "
-     "main/01_main up up cross friendly/teams up up left cross friendly/teams down cross friendly/match "
-     "cross "
+     "main/01_main up up cross friendly/teams left cross friendly/teams up cross friendly/match cross "
      "play:100 plain leave main/01_main"},
     // Four people, two on each side, and then nobody
     {"coop", "HALF_SECONDS=20",
@@ -326,9 +334,7 @@ inline constexpr TourPlan kTours[] = {
      "cross "
      "friendly/match cross play:50 leg:1 score:21 finish play:50 leg:2 homefirst:1 awayfirst:2 finish "
      "cst/52_nm_nw cross "
-     "main/01_main up up cross friendly/teams up left cross friendly/teams down down right right right right "
-     "right "
-     "cross friendly/match cross "
+     "main/01_main up up cross friendly/teams cross friendly/teams cross friendly/match cross "
      "play:100 plain leave main/01_main"}};
 
 } // namespace Lab

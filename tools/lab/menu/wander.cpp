@@ -143,7 +143,7 @@ private:
     void kickOff(const std::string& mode, const std::string& untilPlay = "")
     {
         add(" friendly/match" + m_seats.ask(drawDevice()));
-        add(untilPlay + " play:100" + m_seats.check(m_isTurnedRound ? mode + "_turned_round" : mode));
+        add(untilPlay + " play:100" + m_seats.check(mode));
     }
 
     void leave()
@@ -239,7 +239,6 @@ private:
         kickOff("first_leg");
         add(" score:21 finish play:100 seats:" + otherSides(m_seats.sides()) + " finish cst/52_nm_nw cross");
         m_seats.endMatch();
-        m_isTurnedRound = !m_isTurnedRound; // the menus offer the sides of the last match
     }
 
     void playSharedSide()
@@ -312,12 +311,12 @@ private:
     // The match ends when the partner leaves it.
     void playTogether(const std::string& mode, const std::string& backTo)
     {
-        add(" friendly/08_ss left see:away=1 cross friendly/teams cross friendly/match turn cross play:200 "
+        add(" friendly/08_ss left see:away=1 cross friendly/teams cross friendly/match turn cross play:open "
             "seats:h... same:" +
             mode + " play:screen online/70_ps2 cross " + backTo + " triangle");
         m_plan.partnerWords +=
-            " friendly/08_ss right friendly/teams turn cross play:600 seats:a... same:" + mode +
-            " pause pause/B1_pause up cross left cross " + backTo + " triangle";
+            " friendly/08_ss right friendly/teams turn cross play:open seats:a... same:" + mode +
+            " play:300 pause pause/B1_pause up cross left cross " + backTo + " triangle";
         m_seats.forget();
         m_seats.endMatch();
     }
@@ -349,7 +348,6 @@ private:
     Wander m_plan;
     Seats m_seats;
     int m_pauses = 0, m_seasons = 0; // so far
-    bool m_isTurnedRound = false;    // the teams: the first home side is the visitor
 };
 
 } // namespace
