@@ -3,6 +3,8 @@
 #include "app/game.h"
 #include "app/match.h"
 #include "input/devices.h"
+#include "lab/match/headless_match.h"
+#include "match/core/events.h"
 #include "match/core/match.h"
 #include "match/flow/flow_state.h"
 #include "shell/clock.h"
@@ -153,6 +155,23 @@ TEST_F(Flow, closingTheWindowOnAResultLeadsThroughTheMenusSoThatItCounts)
               "FfRs"); // no second leg begins
     VAR_setint("FRIENDLY_MODE", 0);
     FE_quitRequested = false;
+}
+
+// Whoever presses at the last whistle must not come to a menu that leaves the match, which counts as given
+// up.
+TEST(FullTime, noPauseOpensBetweenTheLastWhistleAndItsScreen)
+{
+    const auto game = Lab::HeadlessMatch::enter({"HALF_SECONDS=5"});
+    ASSERT_TRUE(game);
+    game->start(1);
+    while (!game->isOver())
+    {
+        game->step();
+        if (match().state.clock.flags & kClockResultFinal)
+            EVENT_post(GameEvent::skipRequested);
+        ASSERT_NE(match().flow.screen, MatchScreen::pause);
+    }
+    EXPECT_EQ(match().flow.screen, MatchScreen::fullTime);
 }
 
 TEST_F(Flow, aPauseStopsTheStepsButNotTheMenuThatEndsIt)

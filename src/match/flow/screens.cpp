@@ -49,6 +49,8 @@ static void skipOrPause()
     MATCH_hooks.popups.reset();
     if (FLOW_isChannel0Active())
         FLOW_skipSteps();
+    else if (match().state.clock.flags & kClockResultFinal)
+        return; // whoever left from a pause now would give up a match that is over
     else if (auto pause = FLOW_requestPause())
     {
         if (!FLOW_isOnline() && FLOW_isPadMissing())
