@@ -182,7 +182,7 @@ bool KIVINTEGRATION_isRunning()
 
 void KIVINTEGRATION_takeInput()
 {
-    FE_followLastController();
+    FE_followLastControllers();
     if (s_host && INPUTSYS_getmode() == InputMode::menu)
         KIVINTEGRATION_gremlinStep(KIVINTEGRATION_Input() > 0);
 }

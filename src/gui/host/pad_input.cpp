@@ -202,12 +202,16 @@ ControllerList FE_listControllers()
     return list;
 }
 
-void FE_followLastController()
+void FE_followLastControllers()
 {
-    for (int pad = 0; pad < kPadsOfMachine; ++pad)
-        if (INPUTSYS_getcontrol(FE_menuMachine, pad).buttons != 0)
-            FE_lastController =
-                int(std::ranges::count(FE_listControllers().active | std::views::take(pad), true));
+    for (int machine = 0; machine < kMachines; ++machine)
+        for (int pad = 0, compactNumber = 0; pad < kPadsOfMachine; ++pad)
+        {
+            const PadBlock& block = INPUTSYS_getframe().machines[std::size_t(machine)].pads[std::size_t(pad)];
+            if (INPUTSYS_getcontrol(machine, pad).buttons != 0)
+                FE_lastControllers[std::size_t(machine)] = compactNumber;
+            compactNumber += (block.flags & PadBlock::present) != 0;
+        }
 }
 
 void FE_sendKey(MenuKey key, MenuSource source)
@@ -231,7 +235,7 @@ int KIVINTEGRATION_Input()
     const std::array<bool, kMachines> moving = findMovingPointers();
     int sent = sendPointer(InputPointer::unpack(machine.pointer), moving[std::size_t(FE_menuMachine)]);
     if (sent > 0)
-        FE_lastController = 0;
+        FE_lastControllers[std::size_t(FE_menuMachine)] = 0;
     std::uint16_t allButtons = 0;
     for (int pad = 0, compactNumber = 0; pad < kPadsOfMachine; ++pad)
     {

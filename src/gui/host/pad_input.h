@@ -50,10 +50,10 @@ ControllerList FE_listControllers();
 inline bool FE_choosingSides = false; // left and right also move the controllers between the sides
 inline bool FE_mappingScreen = false; // the controls screen shows; no keys are sent from MenuSource::any
 
-// The controller that was used last, in the menus or in the match: 0 is the keyboard with the mouse, the pads
-// are numbered without gaps. Menus that open anew show the keys or buttons of this one.
-inline int FE_lastController = 0;
-void FE_followLastController(); // once for each input frame
+// The controller that was used last at each machine, in the menus or in the match: 0 is the keyboard with the
+// mouse, the pads are numbered without gaps. Menus that open anew show the keys or buttons of this one.
+inline std::array<int, kMachines> FE_lastControllers{};
+void FE_followLastControllers(); // once for each input frame
 
 // Linked machines have windows of different shapes, so they send each other where on the menus' stage the
 // pointer is, in 1/2047 of its size.

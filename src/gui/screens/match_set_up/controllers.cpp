@@ -396,8 +396,9 @@ const DataHandler kControllerList("controller_count", answerPluggedIn);
 const DataHandler kControllerCount("controller_count_data", answerControllerCount);
 const DataHandler kBareCount("game_controller_count",
                              [](const FeArgs&) { return FeReply(std::to_string(countControllers())); });
-const DataHandler kLastController("data_last_controller",
-                                  [](const FeArgs&) { return FeReply(std::to_string(FE_lastController)); });
+const DataHandler
+    kLastController("data_last_controller", [](const FeArgs&)
+                    { return FeReply(std::to_string(FE_lastControllers[std::size_t(FE_menuMachine)])); });
 const DataHandler kIsKeyboard("check_keyboard", answerIsKeyboard);
 const DataHandler kTypedKey("data_key_press", answerTypedKey);
 const DataHandler kPads("data_pad_pluggedness_status", answerPads);
