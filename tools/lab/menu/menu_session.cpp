@@ -127,6 +127,7 @@ MenuSession::MenuSession(const std::string& screen, const std::string& language,
         std::filesystem::remove_all(temporarySaveFolder() + "/user");
     INPUTSYS_loadmappings();
     INPUTSYS_setmode(InputMode::menu);
+    FE_lastControllers = {};
     loadProfiles();
     if (temporary || !language.empty())
         FE_switchLanguage(language.empty() ? "eng" : language);

@@ -34,6 +34,7 @@ struct Observations
     std::map<void*, std::string> words; // of each text record
     std::vector<DrawnText> drawn;
     std::vector<std::string> faults;
+    int commands = 0;
 };
 Observations s_seen;
 
@@ -149,6 +150,7 @@ ScreenInspector::ScreenInspector(MenuSession& session) : m_session(session)
     KivHost.debugPrint = observeMessage;
     gRequestObserver = [](HandlerKind kind, std::string_view name)
     {
+        s_seen.commands += kind == HandlerKind::command;
         if (!FEHANDLER_isWritten(kind, name))
             s_seen.faults.push_back("no handler " + std::string(name));
     };
@@ -164,7 +166,9 @@ ScreenView ScreenInspector::look()
 {
     s_seen.drawn.clear();
     m_session.draw();
-    ScreenView view{.screen = m_session.screen(), .faults = std::exchange(s_seen.faults, {})};
+    ScreenView view{.screen = m_session.screen(),
+                    .commands = std::exchange(s_seen.commands, 0),
+                    .faults = std::exchange(s_seen.faults, {})};
     view.tab = KivValueToString(*KivGetVariable({&KivGetLevel(0)}, "guide.tabBar.selected", KivLocals::none));
     for (const std::string& report : KivReports())
         view.faults.push_back("warning " + report);

@@ -180,11 +180,18 @@ private:
             observe();
         }
         m_route = m_states[stateName()].route;
-        m_route.push_back(action);
-        perform(action);
-        observe();
+        const auto takeAction = [&]
+        {
+            m_route.push_back(action);
+            perform(action);
+            observe();
+        };
+        takeAction();
+        // Triangle first drops a player that was chosen, and only then leaves.
+        if (action == "triangle" && m_view.screen == before.screen && m_view.texts != before.texts)
+            takeAction();
         if (m_view.screen != before.screen || m_view.focus != before.focus || m_view.texts != before.texts ||
-            !FE_inFrontEnd)
+            m_view.commands > 0 || !FE_inFrontEnd)
             record.effectiveKeys.insert(action);
         record.leftByTriangle |= action == "triangle" && m_view.screen != before.screen;
         if (m_view.screen != before.screen) // a screen may have changed the language
