@@ -125,7 +125,8 @@ public:
                                   ? kTogether[std::size_t(draw(int(kTogether.size())))]
                                   : kAlone[std::size_t(draw(int(kAlone.size())))];
             (this->*step)();
-            playFriendly(); // which shows best what is left over
+            if (draw(2) == 0) // it ends some modes, which must not reach others either
+                playFriendly();
         }
         m_plan.words += " main/01_main";
         m_plan.partnerWords += " main/01_main";
