@@ -93,7 +93,7 @@ def large_picture(screen):
 
 ENTER, ESCAPE, UP, LEFT, DOWN, SHOOT = 36, 9, 111, 113, 116, 55  # key codes
 ACCENT = (0xC8, 0xF7, 0x3C)  # the bar behind the entry that has the focus
-TITLE, MENU, QUIT = {(-190, 28): ACCENT}, {(-30, -100): ACCENT}, {(-30, 104): ACCENT}
+TITLE, MENU, QUIT = {(-190, 19): ACCENT}, {(-30, -100): ACCENT}, {(-30, 104): ACCENT}
 
 
 def start_game(screen, *words, log=None):

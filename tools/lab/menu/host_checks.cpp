@@ -158,7 +158,7 @@ void checkBadFiles()
 
     MenuSession session("no/such_screen");
     session.step(130);
-    expect(session.screen() == "main/title", "a missing screen is no dead end");
+    expect(session.screen() == "main/01_main", "a missing screen is no dead end");
 
     const auto mesh = BIG_getdata(std::as_bytes(std::span(file)), "pointer.mesh");
     std::vector<std::byte> wildIndex(mesh.begin(), mesh.end());

@@ -71,11 +71,9 @@ struct TourPlan
 inline constexpr TourPlan kTours[] = {
     {"friendly", "",
      "main/title cross main/01_main cross friendly/teams right cross friendly/teams down circle cross "
-     "friendly/match cross play:1500 home:1318 away:1330 play:open same:pause "
-     "triangle pause/B1_pause up up up up cross pause/facts triangle pause/B1_pause triangle play:open "
-     "same:pause "
-     "play:300 "
-     "triangle pause/B1_pause up cross left cross "
+     "friendly/match cross play:1500 home:1318 away:1330 play:open wait:5 same:pause "
+     "pause pause/B1_pause up up up up cross pause/facts triangle pause/B1_pause triangle play:open "
+     "wait:5 same:pause play:300 pause pause/B1_pause up cross left cross "
      "main/01_main cross friendly/teams down cross friendly/teams right cross friendly/match right down "
      "cross "
      "friendly/ground right down down right cross friendly/match left up cross play:300 ground:118 rain:1 "
