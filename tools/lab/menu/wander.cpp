@@ -313,8 +313,7 @@ private:
     void playTogether(const std::string& mode, const std::string& backTo)
     {
         add(" friendly/08_ss left see:away=1 cross friendly/teams cross friendly/match turn cross play:open "
-            "wait:5 "
-            "seats:h... same:" +
+            "wait:5 seats:h... same:" +
             mode + " play:screen online/70_ps2 cross " + backTo + " triangle");
         m_plan.partnerWords +=
             " friendly/08_ss right friendly/teams turn cross play:open wait:5 seats:a... same:" + mode +
