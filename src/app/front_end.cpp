@@ -2,13 +2,12 @@
 
 #include "app/frame.h"
 #include "input/input_system.h"
+#include "match/core/modes.h"
 #include "platform/clock.h"
 #include "shell/jobs.h"
 #include "shell/moments.h"
 #include "shell/state.h"
 #include "system/settings.h"
-
-static constexpr int kReplayViewer = 4;
 
 void FE_enter()
 {
@@ -16,7 +15,7 @@ void FE_enter()
     INPUTSYS_setmode(InputMode::menu);
     SHELL_run<FrontEndEntry>();
     // A replay from a file was watched; the next match is played.
-    if (VAR_getint("OPTIONS/GAMEMODE") == kReplayViewer)
+    if (GameMode(VAR_getint("OPTIONS/GAMEMODE")) == GameMode::replayViewer)
         VAR_popint("OPTIONS/GAMEMODE");
 }
 

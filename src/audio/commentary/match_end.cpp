@@ -7,6 +7,7 @@
 #include "audio/commentary/sides.h"
 #include "audio/commentary/tallies.h"
 #include "match/core/hooks.h"
+#include "match/core/periods.h"
 #include "match/flow/tracker.h"
 #include "system/settings.h"
 
@@ -590,13 +591,13 @@ void COMMENTARY_sayFullTimeVerdict()
 
 void COMMENTARY_sayFinalWhistle()
 {
-    constexpr int kShootout = 2; // OPTIONS/TIEMODE
-    if (COMMENTARY_getCompetitionKind() == CompetitionStage::friendly && !VAR_getint("OPTIONS/TIEMODE"))
+    if (COMMENTARY_getCompetitionKind() == CompetitionStage::friendly &&
+        MATCH_getTieMode() == TieMode::drawStands)
         COMMENTARY_sayUncounted("result.friendlyOver");
     else if (COMMENTARY_getLeader() != kNeitherTeam)
         COMMENTARY_sayUncounted("clock.normalTimeEndsTieGoesOn");
     else
-        COMMENTARY_sayUncounted(VAR_getint("OPTIONS/TIEMODE") == kShootout
+        COMMENTARY_sayUncounted(MATCH_getTieMode() == TieMode::shootout
                                     ? PhraseName("clock.shootoutFollows")
                                     : PhraseName("clock.extraTimeFollows"));
 }

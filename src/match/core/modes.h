@@ -13,6 +13,19 @@ enum class GameMode : std::uint8_t
     penaltyPractice = 15
 };
 
+// OPTIONS/TIEMODE: what happens when a match is level after 90 minutes.
+enum class TieMode : std::uint8_t
+{
+    drawStands = 0,
+    extraTime = 1,
+    shootout = 2,
+    askForDecider = 3, // a menu offers extra time or a shoot-out
+    twoLegs = 4,       // the goals of both legs count; if they are equal, MATCH_setup.afterTwoLegs
+    drawMayStand = 5,  // the match ends level, as with drawStands
+    goldenGoal = 6,
+    silverGoal = 7
+};
+
 // FRIENDLY_MODE.
 enum class MatchMode : std::uint8_t
 {

@@ -8,37 +8,26 @@
 namespace
 {
 
-// How a draw is broken: OPTIONS/TIEMODE.
-enum TieMode
-{
-    drawStands = 0,
-    extraTime = 1,
-    shootout = 2,
-    goldenGoal = 3,
-    twoLegs = 4,
-    goldenGoalToo = 6,
-    silverGoal = 7
-};
-
 using Kinds = std::array<PeriodKind, 3>; // of the second half and the two extra periods
 
-Kinds kindsFor(int tieMode)
+Kinds kindsFor(TieMode tieMode)
 {
     constexpr PeriodKind level = PeriodKind::nextIfLevel, next = PeriodKind::nextFollows;
     constexpr Kinds golden{level, PeriodKind::goldenGoal, PeriodKind::goldenGoal};
     constexpr Kinds penalties{level, PeriodKind::shootout, PeriodKind::shootout};
     constexpr Kinds ordinary{level, next, level}, silver{level, level, level};
-    if (tieMode == goldenGoal || tieMode == goldenGoalToo || VAR_getint("OPTIONS/LEAGUEGAME"))
+    if (tieMode == TieMode::goldenGoal || tieMode == TieMode::askForDecider ||
+        VAR_getint("OPTIONS/LEAGUEGAME"))
         return golden;
     switch (tieMode)
     {
-    case shootout:
+    case TieMode::shootout:
         return penalties;
-    case silverGoal:
+    case TieMode::silverGoal:
         return silver;
-    case extraTime:
+    case TieMode::extraTime:
         return ordinary;
-    case twoLegs:
+    case TieMode::twoLegs:
         return std::array{ordinary, silver, golden, penalties}[std::size_t(MATCH_setup.afterTwoLegs)];
     default:
         return {PeriodKind::last, PeriodKind::last, PeriodKind::last};
@@ -73,6 +62,16 @@ void overrideLengths(std::array<MatchPeriod, kPeriods>& periods)
 
 } // namespace
 
+TieMode MATCH_getTieMode()
+{
+    return TieMode(VAR_getint("OPTIONS/TIEMODE"));
+}
+
+void MATCH_setTieMode(TieMode mode)
+{
+    VAR_setint("OPTIONS/TIEMODE", int(mode));
+}
+
 void BESIM_setMatchLength()
 {
     auto& periods = match().state.periods;
@@ -83,15 +82,15 @@ void BESIM_setMatchLength()
         return overrideLengths(periods);
     }
     if (match().state.matchMode == MatchMode::situation)
-        VAR_setint("OPTIONS/TIEMODE", VAR_getint("SITUATION/TIEMODE"));
+        MATCH_setTieMode(TieMode(VAR_getint("SITUATION/TIEMODE")));
     if (VAR_getint("AUTOSMOKE_90MIN"))
-        VAR_setint("OPTIONS/TIEMODE", drawStands);
+        MATCH_setTieMode(TieMode::drawStands);
     else if (VAR_getint("DEBUG_SHOOTOUT"))
     {
-        VAR_setint("OPTIONS/TIEMODE", shootout);
+        MATCH_setTieMode(TieMode::shootout);
         periods[kFirstHalf].kind = PeriodKind::shootout;
     }
-    const Kinds kinds = kindsFor(VAR_getint("OPTIONS/TIEMODE"));
+    const Kinds kinds = kindsFor(MATCH_getTieMode());
     for (std::size_t i = 0; i < kinds.size(); i++)
         periods[i + 1].kind = kinds[i];
     periods[kPeriodAfterExtraTime].kind = periods[kPeriodAfterExtraTime + 1].kind =

@@ -3,6 +3,8 @@
 
 #include "match/core/state.h"
 
+TieMode MATCH_getTieMode();
+void MATCH_setTieMode(TieMode mode);
 // Fills the table of periods from the options.
 void BESIM_setMatchLength();
 // Makes the next period a penalty shoot-out.

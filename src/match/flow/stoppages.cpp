@@ -71,17 +71,16 @@ static void presentPeriodStart(PeriodEvent start)
 
 static FlowSequence periodEndSequence()
 {
-    constexpr int kDrawStands = 0, kAskForDecider = 3; // OPTIONS/TIEMODE
     const MatchState& state = match().state;
     if (state.clock.flags & kClockResultFinal)
         return state.playState == PlayState::abandoned ? FlowSequence::abandoned : FlowSequence::fullTime;
     const bool level = match().statistics.teams[0].goals == match().statistics.teams[1].goals;
     if (!level || state.clock.period != kSecondHalf)
         return DEMO_halflimitreached() ? FlowSequence::demoEnd : FlowSequence::periodBreak;
-    const int tieMode = VAR_getint("OPTIONS/TIEMODE");
-    if (VAR_getint("DEMO_MODE") || (tieMode == kDrawStands && !VAR_getint("OPTIONS/LEAGUEGAME")))
+    const TieMode tieMode = MATCH_getTieMode();
+    if (VAR_getint("DEMO_MODE") || (tieMode == TieMode::drawStands && !VAR_getint("OPTIONS/LEAGUEGAME")))
         return FlowSequence::fullTime;
-    return tieMode == kAskForDecider ? FlowSequence::drawChoice : FlowSequence::periodBreak;
+    return tieMode == TieMode::askForDecider ? FlowSequence::drawChoice : FlowSequence::periodBreak;
 }
 
 // --- restarts

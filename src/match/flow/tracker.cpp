@@ -212,9 +212,8 @@ bool MATCHTRACK_isLateSecondHalf()
 
 int MATCHTRACK_getWinner()
 {
-    constexpr int kTieOverTwoLegs = 4;
     std::array scores{match().statistics.teams[0].goals, match().statistics.teams[1].goals};
-    if (VAR_getint("OPTIONS/TIEMODE") == kTieOverTwoLegs)
+    if (RULES_isTieOverTwoLegs())
         scores = RULES_getTieScores();
     else if (match().state.clock.kind == PeriodKind::shootout)
         scores = match().shootout.goals;

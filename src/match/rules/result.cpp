@@ -2,6 +2,7 @@
 
 #include "match/core/events.h"
 #include "match/core/match.h"
+#include "match/core/periods.h"
 #include "match/line_up/sheet.h"
 #include "match/officials/referee.h"
 #include "match/rules/state.h"
@@ -9,8 +10,7 @@
 
 bool RULES_isTieOverTwoLegs()
 {
-    constexpr int twoLegs = 4;
-    return VAR_getint("OPTIONS/TIEMODE") == twoLegs;
+    return MATCH_getTieMode() == TieMode::twoLegs;
 }
 
 static int leaderOf(std::array<int, 2> scores)

@@ -1,12 +1,12 @@
 #include "tm/bridge/competition_match.h"
 
 #include "db/select.h"
+#include "match/core/periods.h"
 #include "match/core/setup.h"
 #include "match/line_up/sheet.h"
 #include "match/rules/result.h"
 #include "system/settings.h"
 #include "tm/bridge/match_set_up.h"
-#include "tm/bridge/tie_mode.h"
 #include "tm/control/control.h"
 #include "tm/control/team_select.h"
 #include "tm/modes/friendly_mode.h"
@@ -142,7 +142,7 @@ static void setTieRules(const FixtureInfo& fixture)
             MATCH_setup.afterTwoLegs = extraTimeOfSecondLeg();
         }
     }
-    VAR_setint("OPTIONS/TIEMODE", int(mode));
+    MATCH_setTieMode(mode);
 }
 
 static bool isKnockoutMatch(const FixtureInfo& fixture)

@@ -2,6 +2,7 @@
 
 #include "db/select.h"
 #include "match/core/hooks.h"
+#include "match/core/periods.h"
 #include "match/core/setup.h"
 #include "match/line_up/sheet.h"
 #include "shell/moments.h"
@@ -9,22 +10,11 @@
 #include "system/settings.h"
 #include "tm/bridge/competition_match.h"
 #include "tm/bridge/team_sheets.h"
-#include "tm/bridge/tie_mode.h"
 #include "tm/control/control.h"
 #include "tm/control/team_select.h"
 
 namespace TM
 {
-
-static TieMode tieMode()
-{
-    return TieMode(VAR_getint("OPTIONS/TIEMODE"));
-}
-
-static void setTieMode(TieMode mode)
-{
-    VAR_setint("OPTIONS/TIEMODE", int(mode));
-}
 
 static void resetCompetitionOptions()
 {
@@ -78,11 +68,11 @@ static void applyOnlineRules()
     const int flow = VAR_getint("IS_ONLINE_FLOW");
     if (!flow)
         return;
-    setTieMode(flow == rankedMatch ? TieMode::silverGoal : TieMode::drawStands);
+    MATCH_setTieMode(flow == rankedMatch ? TieMode::silverGoal : TieMode::drawStands);
     if (flow == rankedMatch)
         TEAMSHEET_store().knockoutMatch = true;
     if (VAR_getint("QVSO_MODE"))
-        VAR_setint("OPTIONS/TIEMODE", VAR_getint("QVSO_TIEMODE"));
+        MATCH_setTieMode(TieMode(VAR_getint("QVSO_TIEMODE")));
 }
 
 static void readOverallSkills()
@@ -101,21 +91,21 @@ bool startCompetitionFromFrontEnd()
     {
         VAR_setint("JOINT_MODE", 0);
         setMatchTeams(definition.homeTeam, definition.awayTeam);
-        if (tieMode() == TieMode::silverGoal)
+        if (MATCH_getTieMode() == TieMode::silverGoal)
         {
             MATCH_setup.afterTwoLegs = ExtraTime::silverGoal;
-            setTieMode(TieMode::goldenGoal);
+            MATCH_setTieMode(TieMode::goldenGoal);
         }
     }
     else if (VAR_getint("SKIP_FE") || VAR_getint("PRACTICE_MODE"))
     {
-        setTieMode(TieMode::drawStands);
+        MATCH_setTieMode(TieMode::drawStands);
         setMatchTeams(VAR_getint("HOME_TEAM"), VAR_getint("AWAY_TEAM"));
     }
     else if (definition.definition == kMatchWithoutSeason)
     {
         setMatchTeams(definition.homeTeam, definition.awayTeam);
-        setTieMode(TieMode::askForDecider);
+        MATCH_setTieMode(TieMode::askForDecider);
     }
     else
         ready = prepareCompetitionMatch();
@@ -126,7 +116,6 @@ bool startCompetitionFromFrontEnd()
 
 static void leaveFrontEnd()
 {
-    constexpr int replayViewer = 4; // OPTIONS/GAMEMODE
     matchIsReady = true;
     if (FE_quitRequested)
         return;
@@ -135,7 +124,7 @@ static void leaveFrontEnd()
     if (control.season() && !control.season()->nextMarkedDay())
         control.end();
     control.start(kSingleMatchKey, std::array{VAR_getint("HOME_TEAM"), VAR_getint("AWAY_TEAM")});
-    if (VAR_getint("OPTIONS/GAMEMODE") != replayViewer)
+    if (GameMode(VAR_getint("OPTIONS/GAMEMODE")) != GameMode::replayViewer)
         matchIsReady = startCompetitionFromFrontEnd();
 }
 

@@ -60,8 +60,8 @@ static bool g_matchBegan = false;
 
 static void enterFrontEnd()
 {
-    constexpr int kReplayViewer = 4; // OPTIONS/GAMEMODE
-    if (std::exchange(g_matchBegan, false) && VAR_getint("OPTIONS/GAMEMODE") != kReplayViewer)
+    if (std::exchange(g_matchBegan, false) &&
+        GameMode(VAR_getint("OPTIONS/GAMEMODE")) != GameMode::replayViewer)
         returnFromMatch();
     TEAMSHEET_store().sheetsBuilt = false;
 }

@@ -11,7 +11,7 @@ struct SituationCreator
 {
     int half = 0;                                           // 0 to 3, extra time included
     int timeLeft = 0;                                       // in minutes: up to 45, in extra time up to 15
-    int tieMode = 0;                                        // a value of OPTIONS/TIEMODE
+    int tieMode = 0;                                        // a TieMode
     std::array<int, 2> scores{}, yellowCards{}, redCards{}; // by team
 
     // Writes the values to the settings. Those that are out of range are left out.

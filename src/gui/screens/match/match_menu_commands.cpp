@@ -21,7 +21,6 @@
 #include "system/settings.h"
 #include "tm/bridge/competition_result.h"
 #include "tm/bridge/results.h"
-#include "tm/bridge/tie_mode.h"
 #include "tm/control/control.h"
 #include "tm/modes/friendly_mode.h"
 
@@ -43,7 +42,7 @@ void restartMatch(const FeArgs&)
     if (GUI::NETWORK_isGameShared())
         return;
     if (TM::CompetitionControl::get().definition().definition == TM::kMatchWithoutSeason)
-        VAR_setint("OPTIONS/TIEMODE", int(TM::TieMode::askForDecider));
+        MATCH_setTieMode(TieMode::askForDecider);
     FE_resumeMatch();
     BE_exitReason = ExitReason::playAgain;
 }
@@ -88,12 +87,11 @@ void leaveFinalScreen(const FeArgs& arguments)
 // How a draw goes on. The periods are laid out anew for it.
 void setExtraTime(const FeArgs& arguments)
 {
-    constexpr TM::TieMode kModes[] = {TM::TieMode::extraTime, TM::TieMode::silverGoal,
-                                      TM::TieMode::goldenGoal};
+    constexpr TieMode kModes[] = {TieMode::extraTime, TieMode::silverGoal, TieMode::goldenGoal};
     const int format = FEARGS_getIntOr(arguments, "overtimeformat", -1);
     if (format >= 0 && format < int(std::size(kModes)))
     {
-        VAR_setint("OPTIONS/TIEMODE", int(kModes[format]));
+        MATCH_setTieMode(kModes[format]);
         BESIM_setMatchLength();
     }
     else if (format == std::ssize(kModes))

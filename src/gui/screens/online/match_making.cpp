@@ -6,11 +6,11 @@
 #include "file/files.h"
 #include "file/paths.h"
 #include "match/core/competition.h"
+#include "match/core/periods.h"
 #include "save/options.h"
 #include "system/print.h"
 #include "system/settings.h"
 #include "system/text.h"
-#include "tm/bridge/tie_mode.h"
 
 #include <charconv>
 #include <sstream>
@@ -177,8 +177,7 @@ void MM_applyMatchOptions()
         text.append(text.empty() ? "" : "&").append(name).append("=").append(std::to_string(value));
     VAR_setint("QUOR_MATCH_TYPE", int(MatchType::unknown));
     Options::Get().ApplyOptionsString(text);
-    constexpr std::array kTieModes = {TM::TieMode::goldenGoal, TM::TieMode::silverGoal,
-                                      TM::TieMode::shootout};
+    constexpr std::array kTieModes = {TieMode::goldenGoal, TieMode::silverGoal, TieMode::shootout};
     if (record.gameEndType >= 0 && record.gameEndType < std::ssize(kTieModes))
     {
         VAR_setint("QVSO_TIEMODE", int(kTieModes[record.gameEndType]));
@@ -285,11 +284,11 @@ void MM_sendTieMode()
     if (!MM_record.isHost)
         return;
     const int period = match().state.clock.period;
-    const auto tieMode = TM::TieMode(VAR_getint("OPTIONS/TIEMODE"));
-    const int code = period <= kSecondHalf                                                  ? 1 + period
-                     : period < kPeriodAfterExtraTime && tieMode == TM::TieMode::silverGoal ? 3
-                     : period < kPeriodAfterExtraTime && tieMode == TM::TieMode::goldenGoal ? 4
-                                                                                            : 5;
+    const auto tieMode = MATCH_getTieMode();
+    const int code = period <= kSecondHalf                                              ? 1 + period
+                     : period < kPeriodAfterExtraTime && tieMode == TieMode::silverGoal ? 3
+                     : period < kPeriodAfterExtraTime && tieMode == TieMode::goldenGoal ? 4
+                                                                                        : 5;
     const auto& teams = match().statistics.teams;
     FEB_write("score '" + withoutQuotes(MM_record.hostPlayer()) + "' " + std::to_string(teams[0].goals) +
               " '" + withoutQuotes(MM_record.guestPlayer()) + "' " + std::to_string(teams[1].goals) + ' ' +
