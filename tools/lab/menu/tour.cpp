@@ -62,7 +62,9 @@ public:
         m_words.assign(std::istream_iterator<std::string>(list), {});
         for (const int id : {1, 2, 3})
             m_devices.pads.push_back({.id = id, .name = "pad", .standard = true});
+        INPUTSYS_setobserver([this](const InputFrame&) { m_hasStepped = true; });
     }
+    ~Tour() { INPUTSYS_setobserver(nullptr); }
 
     int faults() const { return m_faults; }
 
@@ -425,7 +427,9 @@ private:
         const int framesOfMotion = FE_inFrontEnd ? 24 : 13;
         if (!KIVINTEGRATION_isRunning() || currentScreen() != screen)
             return false;
-        if (m_settled++ < framesOfMotion)
+        // A linked game reads the devices more often than it takes steps, and a press during the motion is lost.
+        m_settled += std::exchange(m_hasStepped, false);
+        if (m_settled <= framesOfMotion)
             return false;
         m_settled = 0;
         writePicture(screen);

@@ -173,7 +173,8 @@ private:
     // Looks into another part of the menus, and comes back.
     void lookAround()
     {
-        const std::string ways[] = {openMain(kOnline) + " online/58_ps2 triangle",
+        const std::string ways[] = {openMain(kOnline) + (m_hasAccount ? " online/lobby" : " online/58_ps2") +
+                                        " triangle",
                                     openMain(kLocalNetwork) + " network/games triangle",
                                     openMode(kPractice) + " friendly/teams triangle main/modes triangle",
                                     openMode(kShootout) + " friendly/teams triangle main/modes triangle",
@@ -338,7 +339,9 @@ private:
 
     void playOnline()
     {
-        const std::string enter = openMain(kOnline) + " online/58_ps2 cross online/lobby";
+        const std::string enter =
+            openMain(kOnline) + (m_hasAccount ? " online/lobby" : " online/58_ps2 cross online/lobby");
+        m_hasAccount = true;
         add(enter + " cross online/search");
         m_plan.partnerWords += enter + " see:cell1_1.who=Player wait:300 cross online/search";
         playTogether("online", "online/lobby");
@@ -349,6 +352,7 @@ private:
     Wander m_plan;
     Seats m_seats;
     int m_pauses = 0, m_seasons = 0; // so far
+    bool m_hasAccount = false;       // whoever has one comes into the lobby without a press
 };
 
 } // namespace
