@@ -163,7 +163,8 @@ void credit(const MatchPlayer& player, int points)
     MATCHTRACK_addPoints(player, {.attack = points});
 }
 
-// Returns whether opponents are close to the passer and to the receiver.
+// Returns whether the pass is played under pressure: two opponents near the passer or the receiver are
+// enough, and so is one who stands beside the receiver.
 bool isUnderPressure(const PassView& pass)
 {
     constexpr float kNearPasser = 288, kNearReceiver = 384, kAtReceiver = 48;

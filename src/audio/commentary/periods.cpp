@@ -158,7 +158,8 @@ std::optional<PhraseName> lineOfIncidents()
     return {};
 }
 
-// Tells whether the ball was mostly in front of the goals or in midfield.
+// Returns the line that says whether the ball was mostly in front of the goals or in midfield, if either is
+// true.
 std::optional<PhraseName> lineOfPlace()
 {
     constexpr int kMiddlePercent = 45, kEndPercent = 30, kSomeChances = 5;

@@ -618,11 +618,11 @@ void COMMENTARY_sayPlayerName(const MatchPlayer& player, bool force)
         return;
     names.queued = player;
     names.queuedExcited = excited;
-    const bool shootoutOnly = match().state.matchMode == MatchMode::dreamMatch;
+    const bool isDreamMatch = match().state.matchMode == MatchMode::dreamMatch;
     COMMENTARY_say(SpeechEvent::playerName, {std::uint32_t(player.id),
                                              excited ? MASK_of(SpeechMask::emphasis, "excited")
                                                      : MASK_of(SpeechMask::emphasis, "calm"),
-                                             shootoutOnly ? MASK_of(SpeechMask::nameUse, "dreamMatch")
+                                             isDreamMatch ? MASK_of(SpeechMask::nameUse, "dreamMatch")
                                                           : MASK_of(SpeechMask::nameUse, "ordinary")});
 }
 

@@ -7,7 +7,8 @@
 
 #include <optional>
 
-// The link to the opponent of CommLobby::Match() stands. The next match counts as theirs.
+// Call this when the link to the opponent of CommLobby::Match() has been made: the next match then counts for
+// the ranking of both.
 void LOBBYMATCH_begin();
 // Whether a match is being played that counts for the ranking.
 bool LOBBYMATCH_isRanked();

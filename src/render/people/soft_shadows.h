@@ -9,7 +9,8 @@ void RMSOFTSHADOW_applyConfig();
 
 bool RMSOFTSHADOW_hasFootShadows();
 
-// How a hard shadow changes from its alpha at the toes to that of its colour; see SGR_setModelShadowFade.
+// A hard shadow has the opacity `toeAlpha` at the feet, and reaches that of its colour `length` units further
+// on.
 struct ShadowFade
 {
     float toeAlpha, length;

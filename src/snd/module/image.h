@@ -52,11 +52,12 @@ struct SndModuleImport
 };
 static_assert(sizeof(SndModuleImport) == 12);
 
-// A step calls a service routine (services.h) on an operand block of the record.
+// One step of an object's program. `operation` is the number of a service routine (services.h), which reads
+// its operands from the record, or one of the two constants.
 struct SndStep
 {
-    static constexpr std::uint8_t kCopy = 40; // a word instead, from `operand` to `result`
-    static constexpr std::uint8_t kEnd = 41;
+    static constexpr std::uint8_t kCopy = 40; // copies a word of the record from `operand` to `result`
+    static constexpr std::uint8_t kEnd = 41;  // ends the program
 
     std::uint8_t operation;
     std::byte unused;

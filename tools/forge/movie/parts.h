@@ -20,7 +20,8 @@ struct ClipAction
     std::uint32_t key = 0;
 };
 
-// The flags for its name and its actions follow from them.
+// An element that is placed on the stage. `record` needs no name, actions, or flags for these two: the writer
+// adds them from `name` and `actions`.
 struct Placing
 {
     KivPlaceRecord record;
