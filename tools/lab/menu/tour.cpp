@@ -6,6 +6,7 @@
 #include "gui/host/integration.h"
 #include "gui/screens/flow.h"
 #include "input/controllers.h"
+#include "input/input_system.h"
 #include "input/machines.h"
 #include "kiv/host/runtime.h"
 #include "kiv/script/variables.h"
@@ -427,7 +428,8 @@ private:
         const int framesOfMotion = FE_inFrontEnd ? 24 : 13;
         if (!KIVINTEGRATION_isRunning() || currentScreen() != screen)
             return false;
-        // A linked game reads the devices more often than it takes steps, and a press during the motion is lost.
+        // A linked game reads the devices more often than it takes steps, and a press during the motion is
+        // lost.
         m_settled += std::exchange(m_hasStepped, false);
         if (m_settled <= framesOfMotion)
             return false;
@@ -641,7 +643,7 @@ private:
     int m_rounds = 0;
     std::size_t m_freeWhenWarm = 0;
     std::uint64_t m_lastFrame = 0;
-    bool m_isAdvancing = false;
+    bool m_isAdvancing = false, m_hasStepped = false;
 };
 
 } // namespace
