@@ -6,7 +6,9 @@
 #include "match/rules/awards.h"
 #include "match/rules/clock.h"
 #include "match/rules/fouls.h"
+#include "match/rules/goals.h"
 #include "match/rules/result.h"
+#include "match/rules/shootout.h"
 
 #include "match/rules/state.h"
 #include "two_teams.h"
@@ -81,6 +83,40 @@ TEST_F(Rules, theWhistleWaitsForAnAttack)
         state.clock.periodTime = c.periodLength + c.overtime;
         EVENT_post(GameEvent::periodOver);
         EXPECT_EQ(bool(state.clock.flags & kClockStopped), c.ends) << c.name;
+    }
+}
+
+static int s_finalWhistles;
+
+// The whistle sounds when GameEvent::timeIsUp is posted.
+TEST_F(Rules, aGoldenGoalAndAShootoutEndWithOneFinalWhistle)
+{
+    const auto countWhistle = [](GameEvent, const EventPayload& payload)
+    { s_finalWhistles += EVENT_read<SignalEvent>(payload).matchOver; };
+    EVENT_register(GameEvent::timeIsUp, countWhistle);
+    for (const PeriodKind kind : {PeriodKind::goldenGoal, PeriodKind::shootout})
+    {
+        begin();
+        s_finalWhistles = 0;
+        state.clock.kind = kind;
+        RULES_setPlayState(0, PlayState::open);
+        if (kind == PeriodKind::goldenGoal)
+        {
+            state.scorer = player(0, 5);
+            match().referee.scoringTeam = 0;
+            RULES_awardGoal();
+            EVENT_post(GameEvent::stoppageShown); // the celebration is over
+        }
+        else
+        {
+            match().referee.shootout = true;
+            match().shootout = {.goals = {1, 0}, .remaining = {0, 1}, .kickingTeam = 1};
+            RULES_shootoutMissed();
+        }
+        for (int step = 0; step < 100; step++)
+            BE_stepsim();
+        EXPECT_TRUE(state.clock.flags & kClockResultFinal);
+        EXPECT_EQ(s_finalWhistles, 1) << int(kind);
     }
 }
 

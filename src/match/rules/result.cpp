@@ -5,6 +5,7 @@
 #include "match/core/periods.h"
 #include "match/line_up/sheet.h"
 #include "match/officials/referee.h"
+#include "match/officials/signals.h"
 #include "match/rules/state.h"
 #include "system/settings.h"
 
@@ -126,5 +127,7 @@ void RULES_decideMatchResult(int team)
         RULES_setMatchResult({ResultKind::matchOver, PlayState::fullTimeByRules, winner});
     else
         RULES_setMatchResult({ResultKind::leaderWins, PlayState::fullTimeByGoals, team});
+    const bool matchOver = match().state.clock.flags & kClockResultFinal;
+    EVENT_post(GameEvent::timeIsUp, SignalEvent{REFEREE_getPosition(), matchOver}); // sounds the whistle
     REFEREE_setBehaviour(RefereeBehaviour::whistlePeriodEnd);
 }
