@@ -49,6 +49,13 @@ void BE_enter()
     }
 }
 
+// The pointer finds the buttons of a menu where the last picture has shown them. Linked machines, and a
+// playback, only do the same if each step of the menu is followed by a picture.
+static bool needsPicture()
+{
+    return INPUTSYS_getmode() == InputMode::menu && (CLOCK_islinked() || RECORDING_isActive());
+}
+
 static void runSteps(int most)
 {
     FrameClock& clock = CLOCK_get();
@@ -64,7 +71,7 @@ static void runSteps(int most)
         if (paused)
         {
             SHELL_run<PausedMatchStep>(); // the menu that will end the pause
-            if (!linked)
+            if (!linked || needsPicture())
                 return;
             continue;
         }
@@ -73,9 +80,7 @@ static void runSteps(int most)
         ++s_pace.steps;
         if (!linked && CLOCK_isPaused())
             return;
-        // The pointer finds the buttons of a menu where the last picture has shown them, so that a playback
-        // is only the same with a picture after each step.
-        if (RECORDING_isActive() && INPUTSYS_getmode() == InputMode::menu)
+        if (needsPicture())
             return clock.hold();
     }
 }

@@ -18,8 +18,14 @@ Outcome outcomeOf(bool good)
 const LinkCheck kSame("linked machines with different settings play the same match to its end",
                       [](bool brief)
                       {
-                          LinkedMatch match{.settings = {"HALF_SECONDS=5"}, .quick = true};
+                          // Only the last machine draws every step. The buttons that are clicked in this
+                          // match (its seed) must be the same on both.
+                          LinkedMatch match{.seed = 5,
+                                            .settings = {"HALF_SECONDS=5"},
+                                            .lastSettings = {"RENDER_EVERY_AI_FRAME=1"},
+                                            .quick = true};
                           bool good = printLinkedMatch(playLinkedMatch(match));
+                          match.lastSettings.clear();
                           match.quick = false;
                           match.faults = {.lost = 1, .delay = 3, .jitter = 2};
                           match.stepsInPlay = brief ? 100 : 0;
