@@ -139,6 +139,8 @@ public:
     // Returns whether there is more to do.
     bool update();
     bool needsSession() const { return m_step < Step::awaitRecord; }
+    // Whether the lobby has confirmed the match.
+    bool hasReported() const { return !needsSession() && m_asked && !m_lobby.HasReports(); }
     const LobbyStanding& standing() const { return m_standing; }
 
 private:
@@ -290,9 +292,22 @@ void returnToLobby()
     SYNCTASK_add(updateReturn, 1, 0);
 }
 
+// Whoever closes the window, over the result for example, still has a match to report. A lobby that doesn't
+// answer only holds him up for a moment.
+void reportBeforeEnd()
+{
+    constexpr int kLongestWait = 5 * TIMER_getfrequency();
+    const std::uint32_t began = TIMER_getticks();
+    returnToLobby();
+    while (s_return && !s_return->hasReported() && int(TIMER_getticks() - began) < kLongestWait)
+        TIMER_wait(1);
+}
+
 // Without menus, the program may end with the match.
 void returnAtOnce()
 {
+    if (FE_quitRequested)
+        return reportBeforeEnd();
     if (!VAR_getint("SKIP_FE"))
         return;
     returnToLobby();

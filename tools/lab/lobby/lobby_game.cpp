@@ -25,6 +25,7 @@ struct LobbyGame
 {
     RestlessPlayer player;
     LobbyGameReport& report;
+    int stepsAfterResult = 0;
 };
 LobbyGame* s_lobbyGame;
 
@@ -48,17 +49,23 @@ void watchStep()
     LobbyGameReport& report = s_lobbyGame->report;
     ++report.steps;
     report.period = match().state.clock.period;
-    if (match().state.clock.flags & kClockResultFinal)
+    if (!(match().state.clock.flags & kClockResultFinal))
+        return;
+    // Both close the window while they look at the result. A slower machine has its last frames by then.
+    constexpr int kStepsToLook = 100;
+    if (s_lobbyGame->stepsAfterResult++ == 0)
     {
         report.hash = MATCH_hash();
-        BE_exitReason = ExitReason::matchOver; // in the same step on both machines; nobody looks at the facts
+        CONTROLLERS_setdevices(pressNothing);
     }
+    else if (s_lobbyGame->stepsAfterResult > kStepsToLook)
+        APP_quitGame();
 }
 
-// Nobody reads why the match is over.
+// Nobody reads why the match has ended early.
 void leaveBrokenMatch()
 {
-    if (s_lobbyGame && match().flow.screen == MatchScreen::disconnected)
+    if (s_lobbyGame && s_lobbyGame->stepsAfterResult == 0 && match().flow.screen == MatchScreen::disconnected)
         BE_exitReason = ExitReason::frontEnd;
 }
 
@@ -91,7 +98,7 @@ const ShellStep kEnd(MatchEnd::poses, "lab lobby", watchEnd);
 
 void runLobbyGame(std::vector<std::string> settings, std::uint32_t seed, LobbyGameReport& report)
 {
-    LobbyGame game{RestlessPlayer(seed), report};
+    LobbyGame game{.player = RestlessPlayer(seed), .report = report};
     WINDOW_useNoScreen();
     useFakeDevice();
     GAME_init(std::move(settings)); // which goes through the lobby
