@@ -5,6 +5,7 @@
 #include "ai/player/move_groups.h"
 #include "ai/player/situation.h"
 #include "ai/player/tasks/tasks.h"
+#include "match/ball/possession.h"
 #include "match/control/handover.h"
 #include "match/core/movement.h"
 #include "match/core/search.h"
@@ -90,6 +91,14 @@ TEST_F(Restarts, ThePartnersFootMeetsTheKickOff)
     run(30);
     EXPECT_LT(distanceToBall(*partner, {kLeftToes, kRightToes}), 16);
     EXPECT_GT(match().ball.position.z * forward(), 0);
+}
+
+TEST_F(Restarts, TheKickOffTakesTheBallFromWhoeverTouchedItLast)
+{
+    BALL_setPossessor(player(0, 2), Touch::plain);
+    setUp(PlayState::kickOff);
+    runUntilTaken();
+    EXPECT_FALSE(match().ball.possessor);
 }
 
 TEST_F(Restarts, AHumanWhoPressesNothingIsNotWaitedForForEver)

@@ -49,7 +49,10 @@ void placeTaker(MatchPlayer& taker)
     const auto* contact = findMoveEvent(kTakersMove, Animation::EventKind::ballContact);
     const Vector3 reach = contact ? AI_contactOffset(*contact, facing, false) : Vector3{};
     AI_placeStanding(taker, match().ball.position - reach, facing);
-    BALL_clearPossessor(taker);
+    // After an own goal, the ball may still count as that of the player who touched it last. Nobody would go
+    // for it after the kick-off, then.
+    if (const PlayerRef possessor = match().ball.possessor)
+        BALL_clearPossessor(*possessor);
     if (taker.team->playerCount > 1)
         match().state.restartPlayer = taker;
     taker.flags |= kPlayerNotInPlace;
