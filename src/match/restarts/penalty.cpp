@@ -117,7 +117,9 @@ void beginPenalty(MatchPlayer& taker)
 {
     MatchState& state = match().state;
     match().penalty = {};
-    BALL_clearPossessor(taker);
+    // Somebody else may have touched the ball after the whistle. A goal would count as his, then.
+    if (const PlayerRef possessor = match().ball.possessor)
+        BALL_clearPossessor(*possessor);
     state.marker.taker = state.penaltyTaker = state.restartPlayer = taker;
     if (state.clock.kind == PeriodKind::shootout && PENALTY_isTense(taker) && !taker.isKeeper())
         EVENT_post(GameEvent::tensePenalty);
