@@ -21,11 +21,12 @@ protected:
     BallAtFeet() { begin(); }
 
     // Starts a dribble along +z from the centre spot, with the ball at rest that far ahead.
-    NodeRef<DribbleNode> dribble(float ballAhead)
+    NodeRef<DribbleNode> dribble(float ballAhead, float speed = 5.5f, float targetSpeed = 5.5f)
     {
         place(0, 5, 0, 0);
         BALL_reset({0, 0, ballAhead}, KeepHolder::no);
-        const auto node = ANIM_allocNode<DribbleNode>(player(0, 5), DribbleCallbacks(), 5.5f, 5.5f, 0.0f);
+        const auto node =
+            ANIM_allocNode<DribbleNode>(player(0, 5), DribbleCallbacks(), speed, targetSpeed, 0.0f);
         ACTOR_of(player(0, 5)).setNode(node, 0, 0);
         node->setTargetFacing(0);
         return node;
@@ -98,6 +99,16 @@ TEST_F(BallAtFeet, a_plain_push_leads_the_ball_by_fifteen_frames_and_the_reach)
     ASSERT_EQ(node->getTouchCount(), 1);
     EXPECT_NEAR(node->getPlan().pushTarget.z, node->getPosition().z + 82.5f + 72, 0.01f);
     EXPECT_EQ(match().ball.landingFrame, 21);
+}
+
+TEST_F(BallAtFeet, whoever_wants_to_stand_stops_a_ball_that_he_reaches_at_a_walk)
+{
+    const auto node = dribble(20, 2, 0);
+    for (int frame = 0; frame < 60; ++frame)
+        node->update(1);
+    EXPECT_EQ(node->getTouchCount(), 1);
+    EXPECT_EQ(match().ball.horizontalSpeed, 0);
+    EXPECT_LT(node->getPosition().z, 40);
 }
 
 TEST_F(BallAtFeet, close_control_changes_at_most_every_three_seconds)

@@ -93,6 +93,10 @@ void DribbleNode::planNext(bool first)
         planSequence(first, push, reach.lookAhead);
     else
         planPush(push, reach.lookAhead);
+    // Whoever wants to stand and has reached the ball at a walk only stops it. He would have to run after a
+    // push.
+    if (!m_touchInput && m_targetSpeed <= 0 && ANIM_speedClass(m_jostling, m_speed) == DribbleClass::slow)
+        m_plan.kick = DribblePlan::Kick::stop;
 
     constexpr int kRunAfterStop = 6; // not waited for
     if (m_touchSequence && m_touchSequence == ANIM_getDribbleTables().slowToStand)

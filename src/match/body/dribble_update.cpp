@@ -138,7 +138,7 @@ void DribbleNode::updateRun(float frames)
         m_countdown = std::min(m_countdown, 0);
     TouchChoice choice;
     // A player who has stopped the ball leaves it alone until he is asked to run again.
-    const bool rests = m_targetSpeed <= 0 && m_speed <= 0 && ball.horizontalSpeed <= 0;
+    const bool rests = chaseSpeed() <= 0 && ball.horizontalSpeed <= 0;
     if (!m_eventCountdown && m_countdown <= 0 && !rests)
         choice = chooseTouch(ballDistance, reach);
 
