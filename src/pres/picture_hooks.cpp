@@ -1,11 +1,13 @@
 // What the presentation tells the renderer about each picture, and what it adds to the scene.
 
 #include "pres/camera/camera.h"
+#include "pres/cut_scene/engine.h"
 #include "pres/hud/field_indicators.h"
 #include "pres/hud/hud.h"
 #include "pres/replay/replay_store.h"
 #include "pres/transition/transition.h"
 #include "render/match/picture.h"
+#include "system/settings.h"
 
 static void describePicture(ShownPicture& picture)
 {
@@ -19,11 +21,18 @@ static void describePicture(ShownPicture& picture)
         picture.replay.emplace(*states);
 }
 
+static void drawOverScene()
+{
+    TRANSITION_update();
+    if (VAR_getint("DEBUG_SHOW_NIS_INFO"))
+        NIS_printNames();
+}
+
 [[maybe_unused]] static const bool s_areHooksSet = []
 {
     RM_hooks = {.describe = describePicture,
                 .nameChanged = HUD_refreshPlayerName,
                 .placeAimMarker = HUD_updateBallAimMarker,
-                .drawTransition = TRANSITION_update};
+                .drawOverScene = drawOverScene};
     return true;
 }();

@@ -11,7 +11,9 @@
 #include "match/line_up/sheet.h"
 #include "match/pitch/conditions.h"
 #include "platform/gpu/fake.h"
+#include "pres/cut_scene/engine.h"
 #include "pres/hud/hud.h"
+#include "qvgl/display/device_state.h"
 #include "render/format/binding_table.h"
 #include "render/frame/projection.h"
 #include "render/frame/renderer.h"
@@ -140,6 +142,24 @@ TEST_F(MatchPicture, recordsFollowTheirPlayersAfterASendingOff)
     shown->draw();
     gHudObserver = nullptr;
     EXPECT_EQ(name, TEAMSHEET_findById(0, moved->id).displayName);
+}
+
+TEST_F(MatchPicture, aCutSceneShowsItsNamesOnRequest)
+{
+    shown = Lab::ShownMatch::enter({}, Lab::ShownMatch::kSeed, Lab::Presentation::full);
+    ASSERT_TRUE(shown);
+    while (NIS_currentMoment().shot.empty())
+        shown->step();
+    const auto countPolygons = [&]
+    {
+        shown->draw();
+        return QVGL::GetStatPolygons();
+    };
+    const std::uint32_t withoutNames = countPolygons();
+    VAR_setint("DEBUG_SHOW_NIS_INFO", 1);
+    const SceneMoment moment = NIS_currentMoment();
+    EXPECT_EQ(countPolygons() - withoutNames,
+              2 * (std::string("Script: Sequence: ") + moment.script + moment.shot).size());
 }
 
 TEST_F(MatchPicture, whoeverReplacesADismissedKeeperWearsHisKit)

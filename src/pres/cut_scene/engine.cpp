@@ -8,6 +8,7 @@
 #include "match/pitch/conditions.h"
 #include "pres/cut_scene/conditions.h"
 #include "pres/cut_scene/scene_state.h"
+#include "render/frame/overlays.h"
 #include "system/settings.h"
 
 namespace
@@ -102,6 +103,7 @@ void prepare()
                                .night = Lighting(VAR_getint("LIGHTING")) == Lighting::night};
     g_scene->selection = NIS_selectShots(g_scene->script->roots, context);
     g_scene->nextNode = 0;
+    g_scene->shotName.clear();
     g_scene->roles.clear();
     for (const SceneNode* const node : g_scene->selection)
         if (node->type == SceneNode::Type::shot)
@@ -218,4 +220,13 @@ SceneMoment NIS_currentMoment()
             .cast = g_scene->cast.actors,
             .watched = (next == shot.camera.begin() ? next : std::prev(next))->targetOf,
             .side = g_scene->side};
+}
+
+void NIS_printNames()
+{
+    constexpr int kLeft = 45, kScriptTop = 45, kSequenceTop = 60; // pixels
+    if (!g_scene || g_scene->state != SceneStage::playing)
+        return;
+    SGR_printAt(kLeft, kScriptTop, "Script: %s", g_scene->script->name.c_str());
+    SGR_printAt(kLeft, kSequenceTop, "Sequence: %s", g_scene->shotName.c_str());
 }

@@ -44,3 +44,5 @@ struct SceneMoment
     int side = 0;                 // that the scene is about
 };
 SceneMoment NIS_currentMoment();
+// Shows the names of script and shot in the frame that is being drawn. Does nothing while no scene plays.
+void NIS_printNames();

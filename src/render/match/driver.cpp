@@ -152,7 +152,7 @@ void RM_render()
     SGSM_renderScene(*s_matchScene);
     RMPLAYER_drawDebug();
     SGR_selectViewPort(kFullScreenViewPort);
-    RM_hooks.drawTransition();
+    RM_hooks.drawOverScene();
     printPerformance();
 }
 

@@ -28,6 +28,6 @@ struct PictureHooks
     // Sets ball.bEnableHUD and ball.transformHUD of the match set-up, once in each picture.
     void (*placeAimMarker)() = [] {};
     // Draws over the finished scene.
-    void (*drawTransition)() = [] {};
+    void (*drawOverScene)() = [] {};
 };
 inline PictureHooks RM_hooks;

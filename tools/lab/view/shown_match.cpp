@@ -8,6 +8,7 @@
 #include "pres/camera/camera.h"
 #include "pres/replay/replay_store.h"
 #include "render/frame/configuration.h"
+#include "render/frame/overlays.h"
 #include "render/frame/renderer.h"
 #include "render/match/driver.h"
 #include "render/match/kits.h"
@@ -111,6 +112,7 @@ Forge::Picture ShownMatch::picture(const std::optional<FixedView>& view, float f
         {
             renderView(view, fraction);
             overlay();
+            SGR_drawOverlays(); // at the frame's end they would be too late for the picture
         });
 }
 
