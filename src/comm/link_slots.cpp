@@ -159,11 +159,6 @@ bool SysComm::isRefused()
                                [](const Slot& slot) { return slot.factory && slot.factory->isClosed(); });
 }
 
-int SysComm::countLinks() const
-{
-    return int(std::ranges::count_if(m_slots, [](const Slot& slot) { return slot.link != nullptr; }));
-}
-
 LinkStatus SysComm::figures()
 {
     const std::lock_guard guard(m_lock);

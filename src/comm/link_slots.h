@@ -47,7 +47,6 @@ public:
 
     bool isRefused(); // the other machine has answered, but closed the connection before it came about
     bool isLinked(int slot) const { return m_slots[slot].link != nullptr; }
-    int countLinks() const;
     int roundTrip(int slot); // in milliseconds; 0 without a link
     // Of the first link, also after its end.
     LinkStatus figures();

@@ -19,7 +19,6 @@ public:
 
     std::uint64_t size() const { return m_size; }
     std::uint64_t storedSize() const { return m_storedSize; }
-    bool isPacked() const { return m_packed; }
 
     // The bytes as they are stored; fewer at the file's end. Returns their number.
     std::size_t readStored(std::uint64_t offset, std::span<std::byte> buffer) const;

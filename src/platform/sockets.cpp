@@ -180,11 +180,6 @@ SocketAddress Socket::peerAddress() const
     return ownAddress(address);
 }
 
-void Socket::setTimeToLive(int hops)
-{
-    setOption(m_descriptor, IPPROTO_IP, IP_TTL, hops);
-}
-
 void Socket::setSendBuffer(int bytes)
 {
     setOption(m_descriptor, SOL_SOCKET, SO_SNDBUF, bytes);

@@ -78,7 +78,6 @@ public:
     SocketAddress localAddress() const;
     SocketAddress peerAddress() const;
 
-    void setTimeToLive(int hops);
     // Limits how much unsent data the system buffers for a receiver that doesn't read, which otherwise can be
     // megabytes.
     void setSendBuffer(int bytes);

@@ -62,8 +62,6 @@ public:
     bool areTransitionsEnabled() const { return m_transitionsEnabled; }
     // Allows the idles whose flags share a bit with the mask (see locomotion_tables.h).
     void setIdleMask(std::uint32_t mask) { m_idleMask = mask; }
-    std::uint32_t getIdleMask() const { return m_idleMask; }
-    void setIdleMirror(bool mirror) { m_idleMirror = mirror; }
 
     // --- Playing
 

@@ -39,7 +39,6 @@ public:
 
     int inUse() const { return kSlots - m_freeCount; }
     int highWaterMark() const { return m_highWaterMark; }
-    bool wasExhausted() const { return m_wasExhausted; }
     // Returns a number that tells a node from the earlier ones in the same slot.
     std::uint32_t getSerial(const AnimNode& node) const { return m_serials[node.slot()]; }
 

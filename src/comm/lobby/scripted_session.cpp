@@ -31,7 +31,6 @@ private:
     void showNews();
     void showRosters();
     bool enterRoom();
-    bool agreeOnMatch();
     bool challengeOther();
     bool acceptChallenge();
     void setUpLink();

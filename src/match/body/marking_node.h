@@ -32,8 +32,6 @@ public:
     Vector3 getAimPoint() const { return m_aimPoint; } // where the trap starts
     // Returns the ball contact of the trap for a ball on the ground, with which the meeting is predicted.
     const SequenceEvent& getContactEvent() const { return m_contact; }
-    // Returns the ball's height at the contact of the chosen trap.
-    float getTrapHeight() const { return m_trapHeight; }
 
     void start(Vector3 position, float facing) override;
     // Always takes one frame's step.

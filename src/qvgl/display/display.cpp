@@ -33,7 +33,6 @@ PCDisplay::PCDisplay() : m_states(GpuSettings().states)
     set(GpuState::fogColour, ~0u);
     set(GpuState::normaliseNormals, 1);
     m_whileLost = [] { THREAD_sleep(1); };
-    m_resetFailed = [this] { m_setup.window->requestClose(); };
 }
 
 void PCDisplay::SetResolution(float width, float height)

@@ -125,11 +125,10 @@ public:
     const DisplayFog& GetFog() const { return m_fog; }
 
     // Callbacks for a lost device. The first runs repeatedly while the device is lost (by default it waits 1
-    // ms), the second after its recovery, and the third if the reset fails (by default it closes the window).
+    // ms), the second after its recovery. If the reset fails, the window closes.
     using Callback = std::function<void()>;
     void SetLostDeviceCallback(Callback call) { m_whileLost = std::move(call); }
     void SetRestoreCallback(Callback call) { m_afterRestore = std::move(call); }
-    void SetResetFailedCallback(Callback call) { m_resetFailed = std::move(call); }
 
     // Returns the back buffer's pixels in its own format, from the top row down and without padding.
     std::vector<std::byte> CaptureImage() const;
@@ -173,7 +172,7 @@ private:
     std::array<std::uint32_t, std::size_t(GpuState::count)> m_states;
     DisplayFog m_fog;
     float m_gamma = 1;
-    Callback m_whileLost, m_afterRestore, m_resetFailed;
+    Callback m_whileLost, m_afterRestore;
 };
 
 int FormatBits(GpuFormat format); // bits per pixel; 0 if it is not a colour format

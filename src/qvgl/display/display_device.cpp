@@ -170,8 +170,8 @@ void PCDisplay::RecoverLostDevice()
     }
     if (status == GpuStatus::ready)
         return;
-    if (!ResetDevice() && m_resetFailed)
-        m_resetFailed();
+    if (!ResetDevice())
+        m_setup.window->requestClose();
     DEVICE_run(&DeviceHooks::forget);
     gFramesPresented = 0;
     if (m_afterRestore)

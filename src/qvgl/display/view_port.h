@@ -38,7 +38,6 @@ public:
     void SetOrthoProjection(float nearPlane, float farPlane);
     void SetViewMatrix(const Matrix4& matrix); // may also be called between Begin and End
     const Matrix4& GetViewMatrix() const { return m_view; }
-    const Matrix4& GetProjectionMatrix() const { return m_projection; }
 
     void SetClearColour(std::uint32_t colour) { m_clearColour = colour; }
     void Begin();

@@ -251,11 +251,6 @@ int SGR_getScreenHeight()
     return s_renderer.mode.height;
 }
 
-int SGR_getColourBits()
-{
-    return s_renderer.display->GetColourDepth();
-}
-
 int SGR_getDepthBits()
 {
     return s_renderer.display->GetDepthBits();

@@ -62,7 +62,6 @@ void SGR_setTripleBuffering(bool on);
 QVGL::PCDisplay& SGR_getDisplay();
 int SGR_getScreenWidth();
 int SGR_getScreenHeight();
-int SGR_getColourBits();
 int SGR_getDepthBits();
 int SGR_getStencilBits();
 

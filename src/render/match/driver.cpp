@@ -191,9 +191,3 @@ Perspective RM_getPerspective()
     return {lens.fieldOfView * kTurnsPerRadian * 360, std::max(lens.nearest, nearest),
             std::min(lens.farthest, kFarthest)};
 }
-
-int RM_getHudFontSlot()
-{
-    const std::string language = VAR_format("OPTIONS/TEXT_LANGUAGE");
-    return language == "jpn" || language == "kor" ? 0 : 1;
-}

@@ -36,5 +36,3 @@ void RM_reloadSceneNow();
 
 // Returns the render camera's perspective, with clip distances that the depth buffer can resolve.
 Perspective RM_getPerspective();
-// Returns the font slot in which the HUD writes the present language.
-int RM_getHudFontSlot();

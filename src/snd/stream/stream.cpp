@@ -42,7 +42,6 @@ public:
     SndStreamPosition position() const;
     SndBlockTimes times(int number) const;
     StreamBlock* find(int number);
-    int rate() const { return m_format.rate; }
 
     SndPlayParams options;
     int voice = SND_ERR_BADHANDLE;
@@ -618,11 +617,6 @@ SndBlockTimes SND_getStreamTimes(int number)
 {
     return withStream(number < 0 ? number : number & kHandleBits,
                       [&](Stream& stream) { return stream.times(number); });
-}
-
-int SND_getStreamRate(int handle)
-{
-    return withStream(handle, [](Stream& stream) { return stream.rate(); });
 }
 
 int SND_getOutputLatency()

@@ -100,5 +100,3 @@ SndBlockTimes SND_getStreamTimes(int block);
 
 // Milliseconds from the mixer to the ear; 0 while the library does not run.
 int SND_getOutputLatency();
-// Rate of what the stream plays, in Hz; 0 when it plays nothing.
-int SND_getStreamRate(int stream);
