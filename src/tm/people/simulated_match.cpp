@@ -100,6 +100,7 @@ struct SimulatedTeam
 };
 
 constexpr std::size_t kMostSquadPlayers = 22, kSubstitutions = 3;
+constexpr int kMatchMinutes = 90;
 
 void rollCards(SimulatedTeam& team, SquadPlayer& player, const PlayerProfile& profile)
 {
@@ -142,12 +143,17 @@ bool rollInjuryOf(const SimulatedTeam& team, SquadPlayer& player, const PlayerPr
     return true;
 }
 
+// A reserve goalkeeper comes on for the other one only, and not for a striker.
+bool canComeOn(const SimulatedTeam& team, const SquadPlayer& player)
+{
+    return player.preferredPosition != 0 || team.players.front().report.minutes < kMatchMinutes;
+}
+
 // Decides how long the player was on the pitch. If he left early, a substitute gets the remaining minutes.
 void rollMinutes(SimulatedTeam& team, SquadPlayer& player, std::size_t slot, bool injured)
 {
-    constexpr int matchMinutes = 90;
     std::vector<int>& pending = team.pendingSubstitutions;
-    int minutes = matchMinutes;
+    int minutes = kMatchMinutes;
     if (player.position >= kPositionsOnPitch)
     {
         minutes = 0;
@@ -155,9 +161,10 @@ void rollMinutes(SimulatedTeam& team, SquadPlayer& player, std::size_t slot, boo
         {
             player.report.substituted = true;
             // If only as many players are left on the bench as substitutions are due, this one must come on.
-            const bool last = slot + pending.size() + 1 >= kMostSquadPlayers ||
-                              slot + pending.size() >= team.players.size();
-            if (last || draw(100) > 50)
+            const auto left = std::count_if(team.players.begin() + std::ptrdiff_t(slot), team.players.end(),
+                                            [&](const SquadPlayer& other) { return canComeOn(team, other); });
+            const bool last = slot + pending.size() + 1 >= kMostSquadPlayers || int(pending.size()) >= left;
+            if (canComeOn(team, player) && (last || draw(100) > 50))
             {
                 minutes = pending.back();
                 pending.pop_back();
@@ -173,8 +180,8 @@ void rollMinutes(SimulatedTeam& team, SquadPlayer& player, std::size_t slot, boo
             minutes = draw(60);
             player.report.substituted = true;
         }
-        if (minutes < matchMinutes && !player.report.redCard)
-            pending.push_back(matchMinutes - minutes);
+        if (minutes < kMatchMinutes && !player.report.redCard)
+            pending.push_back(kMatchMinutes - minutes);
     }
     player.report.minutes = minutes;
 }
@@ -256,7 +263,7 @@ std::vector<SquadPlayer> readMatchSquad(int teamId)
 
 void simulatePlayers(SimulatedTeam& team, SimulatedTeam& opponent)
 {
-    constexpr int fullMorale = 75, wholeMatch = 90;
+    constexpr int fullMorale = 75;
     int goalTotal = 0, assistTotal = 0;
     for (std::size_t slot = 0; slot < team.players.size(); slot++)
     {
@@ -272,7 +279,7 @@ void simulatePlayers(SimulatedTeam& team, SimulatedTeam& opponent)
         if (!profile || !LINEUP_isPlayerAvailable(id))
         {
             if (player.position < kPositionsOnPitch)
-                team.pendingSubstitutions.push_back(wholeMatch);
+                team.pendingSubstitutions.push_back(kMatchMinutes);
             continue;
         }
         rollCards(team, player, *profile);
