@@ -16,6 +16,14 @@ constexpr float kSketchHeight = 50; // above the pitch, in units
 constexpr float kStrokeWidth = 0.006f, kHeadSize = 0.126f, kStartGap = 0.033f, kShortestArrow = 0.123f;
 constexpr int kDashSegments = 4;
 
+// How wide the screen is in the strokes' coordinates, as a multiple of a 4:3 screen. Rings and arrowheads
+// keep their shape and size on wider screens.
+float screenWidening()
+{
+    constexpr float kStandardAspect = 4.0f / 3;
+    return SGR_getAspect() / kStandardAspect;
+}
+
 // A quadratic Bezier curve whose width changes linearly.
 struct SketchCurve
 {
@@ -86,7 +94,7 @@ std::optional<Vector3> projectSketchPoint(Vector3 point, float height = kSketchH
     if (MAT4_transformpoint(point, SGR_getViewMatrix()).z > -1)
         return {};
     const Vector4 pixel = SGR_projectToScreen(point);
-    return Vector3{2 * pixel.x / float(SGR_getScreenWidth()) - 1,
+    return Vector3{(2 * pixel.x / float(SGR_getScreenWidth()) - 1) * screenWidening(),
                    1 - 2 * pixel.y / float(SGR_getScreenHeight()), 0};
 }
 
@@ -130,7 +138,7 @@ std::optional<SketchStroke> makeStroke(const SketchRequest& request)
 
 void addSketchVertex(Vector3 point)
 {
-    SGR_addVertex({(point.x + 1) * float(SGR_getScreenWidth()) / 2,
+    SGR_addVertex({(point.x / screenWidening() + 1) * float(SGR_getScreenWidth()) / 2,
                    (1 - point.y) * float(SGR_getScreenHeight()) / 2, 1});
 }
 

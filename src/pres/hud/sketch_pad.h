@@ -28,7 +28,8 @@ struct SketchRequest
     Vector3 from, to;    // on the pitch; heights are ignored
 };
 
-// Points on the screen have x and y from -1 to 1, with y pointing up; z is 0.
+// Points on the screen have y from -1 to 1, pointing up, and z is 0. x has the same range on a 4:3 screen,
+// and a larger one on wider screens, so that shapes look the same on all.
 struct SketchStroke
 {
     struct Sample
