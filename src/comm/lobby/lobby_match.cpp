@@ -83,12 +83,18 @@ void fillRecord(LobbyGame& game)
     game.over = true;
 }
 
+// One of the two has gone before the match. The next linked match may be in the local network.
+void forgetAbandonedGame()
+{
+    if (s_game && !s_game->begun && !COMM_get().isConnected())
+        s_game.reset();
+}
+
 void beginGame()
 {
+    forgetAbandonedGame();
     if (!s_game || s_game->begun)
         return;
-    if (!COMM_get().isConnected()) // the opponent has gone before the match
-        return s_game.reset();
     s_game->begun = true;
     s_game->machine = COMM_get().id();
     s_game->firstTick = TIMER_getticks();
@@ -315,6 +321,7 @@ void returnAtOnce()
         TIMER_wait(1);
 }
 
+const ShellStep kForget(FrontEndStep::network, "lobby match", forgetAbandonedGame);
 const ShellStep kBegin(MatchStart::controllers, "lobby match", beginGame);
 const ShellStep kWatch(MatchStep::link, "lobby match", watchGame);
 const ShellStep kEnd(MatchEnd::poses, "lobby match", endGame);
