@@ -341,7 +341,7 @@ void LOBBYMATCH_begin()
 
 bool LOBBYMATCH_isRanked()
 {
-    return s_game && s_game->begun && CommLobby::Get().Match().ranked;
+    return s_game && CommLobby::Get().Match().ranked;
 }
 
 bool LOBBYMATCH_isReporting()

@@ -74,10 +74,16 @@ Notice noticeNow()
                                                                                    : Notice::cover;
 }
 
+// Whoever leaves a match that is reported to a lobby's ranking or to a league gives it up.
+bool isReported()
+{
+    return LOBBYMATCH_isRanked() || MM_status == MatchMakingStatus::linked;
+}
+
 FeReply answerTurn(const FeArgs&)
 {
     constexpr TextId kChooses{90001670}, kChooseSides{90001677}, kHasPaused{90001671}, kChangesTeam{90001672},
-        kHowToLeave{90001673}, kSeconds{90001679};
+        kHowToLeave{90001673}, kHowToGiveUp{90001680}, kSeconds{90001679};
     const Notice notice = noticeNow();
     const TextId text = FE_choosingSides                ? kChooseSides // which all do at once
                         : FE_inFrontEnd                 ? kChooses
@@ -89,17 +95,11 @@ FeReply answerTurn(const FeArgs&)
     FEREPLY_addPlainText(reply, "turnText",
                          notice == Notice::none ? std::string()
                                                 : FEFMT_lang(text, NETWORK_nameOf(FE_menuMachine)));
+    const TextId hint = !FE_inFrontEnd && isReported() ? kHowToGiveUp : kHowToLeave;
     FEREPLY_addString(reply, "turnHint",
-                      notice == Notice::none ? std::string()
-                                             : std::string(DB::GetLocalizedText(kHowToLeave)));
+                      notice == Notice::none ? std::string() : std::string(DB::GetLocalizedText(hint)));
     FEREPLY_addString(reply, "turnSeconds", seconds > 0 ? FEFMT_lang(kSeconds, seconds) : "");
     return reply;
-}
-
-// Whoever leaves a match that is reported to a lobby's ranking or to a league gives it up.
-bool isReported()
-{
-    return LOBBYMATCH_isRanked() || MM_status == MatchMakingStatus::linked;
 }
 
 // The same on all machines, so that scripts may go by it.
