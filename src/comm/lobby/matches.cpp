@@ -26,6 +26,8 @@ void CommLobby::receiveChallengeText(const std::string& sender, std::string_view
     if (m_challenge.m_state != CommLobbyChallenge::State::none && isSame(sender, m_challenge.Challenger()) &&
         text.starts_with("CNCL"))
         m_challenge.withdraw();
+    if (isSame(sender, m_match.opponent()) && text.starts_with("CNCL"))
+        m_match.isCalledOff = true;
     if (m_state == LobbyState::challengeSent && isSame(sender, m_challengeTarget))
     {
         if (text.starts_with("BLOC"))
@@ -153,6 +155,12 @@ void CommLobby::LeaveMatchOffer()
         CancelChallenge();
     else
         withdrawMatch(m_match.hosts);
+}
+
+void CommLobby::CallOffMatch()
+{
+    if (!m_match.opponent().empty())
+        sendChallengeText(m_match.opponent(), "CNCL");
 }
 
 CommLobbyChallenge* CommLobby::HeldChallenge()

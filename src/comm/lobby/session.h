@@ -52,6 +52,7 @@ struct ArrangedMatch
     std::string host, client;
     std::string session; // the same text on both machines
     std::uint32_t opponentAddress = 0;
+    bool isCalledOff = false; // by the opponent, before the link stood
 
     const std::string& self() const { return hosts ? host : client; }
     const std::string& opponent() const { return hosts ? client : host; }
@@ -194,6 +195,7 @@ public:
     void CancelChallenge();
     const std::string& ChallengeTarget() const { return m_challengeTarget; }
     void LeaveMatchOffer();
+    void CallOffMatch();                 // tells the opponent of Match(), who would wait otherwise
     CommLobbyChallenge* HeldChallenge(); // null if there is none
 
     bool StartQuickMatch();

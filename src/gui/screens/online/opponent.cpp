@@ -143,8 +143,8 @@ FeReply failToLink(bool isOpponentGone = false)
     return reply;
 }
 
-// Sees when the opponent leaves the lobby before the link stands, so that nobody waits for the end of all
-// patience. Whoever plays in another room is not on the list; his absence tells nothing.
+// Sees when the opponent calls the match off or leaves the lobby before the link stands, so that nobody waits
+// for the end of all patience. Whoever plays in another room is not on the list; his absence tells nothing.
 class OpponentWatch
 {
 public:
@@ -157,6 +157,8 @@ public:
     {
         // He leaves the lobby as soon as the link stands for him, which may be a moment earlier than here.
         constexpr std::uint32_t kPatience = 5 * TIMER_getfrequency();
+        if (lobby.Match().isCalledOff)
+            return true;
         if (!m_wasHere || isHere(lobby))
             m_goneSince.reset();
         else if (!m_goneSince)
@@ -233,6 +235,7 @@ FeReply answerLink(const FeArgs& arguments)
 
 void cancelLink(const FeArgs&)
 {
+    CommLobby::Get().CallOffMatch();
     if (onlineStage != OnlineStage::idle)
         failToLink();
 }
