@@ -110,7 +110,8 @@ PlayerRef NIS_findCast(SceneCasting casting, int side)
     case SceneCasting::captain:
         return TEAM_findPlayerById(side, TEAMSHEET_get(side).captainId);
     case SceneCasting::taker:
-        if (state.playState == PlayState::shootoutKick || state.playState == PlayState::shootoutKickInPlay)
+        if (state.playState == PlayState::shootoutKick || state.playState == PlayState::shootoutKickInPlay ||
+            (state.playState == PlayState::beforePeriod && state.clock.kind == PeriodKind::shootout))
             return state.shootoutKicker;
         return state.marker.taker ? state.marker.taker : AI_pickTwoLowest(state.restartTeam)[0];
     case SceneCasting::secondTaker:
