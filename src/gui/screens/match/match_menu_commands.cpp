@@ -143,6 +143,13 @@ bool isTieGivenUp()
     return legOfTie() > 0 && BE_exitReason == ExitReason::frontEnd;
 }
 
+// Tells whether the next period is a shoot-out.
+bool doesShootoutFollow()
+{
+    const MatchState& state = match().state;
+    return state.nextPeriod < kPeriods && state.periods[state.nextPeriod].kind == PeriodKind::shootout;
+}
+
 // Returns the side that leads over both legs, or kNeitherTeam.
 int winnerOfTie()
 {
@@ -172,6 +179,7 @@ FeReply answerPauseTitle(const FeArgs&)
         FEREPLY_addInt(reply, "away_penalties", match().shootout.goals[1]);
     }
     FEREPLY_addInt(reply, "period", match().state.clock.period);
+    FEREPLY_addBool(reply, "shootout_follows", doesShootoutFollow());
     FEREPLY_addInt(reply, "match_leg", legOfTie());
     FEREPLY_addBool(reply, "tie_given_up", isTieGivenUp());
     if (legOfTie() == 2 || isTieGivenUp())
