@@ -10,7 +10,7 @@
 // Call this when the link to the opponent of CommLobby::Match() has been made: the next match then counts for
 // the ranking of both.
 void LOBBYMATCH_begin();
-// Whether the two are about to play, or play, a match that counts for the ranking.
+// Whether the two are linked for a match that counts for the ranking, or play it.
 bool LOBBYMATCH_isRanked();
 
 // While the session logs in again, leave it alone.

@@ -405,16 +405,15 @@ constexpr SharedTour kLobbyTours[] = {
       "see:cell1_1.who=Player wait:300 cross online/search friendly/08_ss friendly/teams turn cross "
       "play:100 pause pause/B1_pause up cross see:dialog.message=90000659 left cross online/lobby "
       "see:note=ranking"}},
-    // Two players leave a ranked match before it begins, and then play in the local network, where nobody
-    // gives
-    // up anything.
+    // Two players leave a ranked match before it begins, and then play in the local network, where leaving
+    // isn't giving up.
     {"abandoned",
      false,
      "HALF_SECONDS=60",
      {"main/title cross main/01_main down down down down cross online/58_ps2 cross online/lobby cross "
       "online/search friendly/08_ss triangle wait:20 left cross online/lobby wait:40 triangle main/01_main "
-      "up "
-      "cross network/games cross network/room see:pc_machine_num=2 left cross friendly/08_ss left see:away=1 "
+      "up cross network/games cross network/room see:pc_machine_num=2 left cross friendly/08_ss left "
+      "see:away=1 "
       "cross friendly/teams cross friendly/match turn cross play:100 pause pause/B1_pause up cross wait:20 "
       "see:dialog.message=90000679 left cross network/games",
       "main/title cross main/01_main down down down down cross online/58_ps2 cross online/lobby "
