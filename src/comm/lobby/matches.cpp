@@ -10,6 +10,9 @@ namespace Comm
 // ---- Messages between two games. The lobby passes them on unread.
 
 static constexpr std::string_view kChallenges = "CHAL ";
+// Of a match that the lobby has arranged. "CNCL" only takes back a challenge, and also comes when two players
+// have challenged each other and are about to play.
+static constexpr std::string_view kMatchCalledOff = "GONE";
 
 void CommLobby::sendChallengeText(const std::string& to, std::string_view text)
 {
@@ -26,7 +29,7 @@ void CommLobby::receiveChallengeText(const std::string& sender, std::string_view
     if (m_challenge.m_state != CommLobbyChallenge::State::none && isSame(sender, m_challenge.Challenger()) &&
         text.starts_with("CNCL"))
         m_challenge.withdraw();
-    if (isSame(sender, m_match.opponent()) && text.starts_with("CNCL"))
+    if (isSame(sender, m_match.opponent()) && text.starts_with(kMatchCalledOff))
         m_match.isCalledOff = true;
     if (m_state == LobbyState::challengeSent && isSame(sender, m_challengeTarget))
     {
@@ -160,7 +163,7 @@ void CommLobby::LeaveMatchOffer()
 void CommLobby::CallOffMatch()
 {
     if (!m_match.opponent().empty())
-        sendChallengeText(m_match.opponent(), "CNCL");
+        sendChallengeText(m_match.opponent(), kMatchCalledOff);
 }
 
 CommLobbyChallenge* CommLobby::HeldChallenge()
