@@ -93,12 +93,15 @@ TEST_F(Restarts, ThePartnersFootMeetsTheKickOff)
     EXPECT_GT(match().ball.position.z * forward(), 0);
 }
 
-TEST_F(Restarts, TheKickOffTakesTheBallFromWhoeverTouchedItLast)
+TEST_F(Restarts, KickOffAndPenaltyTakeTheBallFromWhoeverTouchedItLast)
 {
-    BALL_setPossessor(player(0, 2), Touch::plain);
-    setUp(PlayState::kickOff);
-    runUntilTaken();
-    EXPECT_FALSE(match().ball.possessor);
+    for (const PlayState kind : {PlayState::kickOff, PlayState::penaltyKick})
+    {
+        BALL_setPossessor(player(0, 2), Touch::plain);
+        setUp(kind);
+        runUntilTaken();
+        EXPECT_FALSE(match().ball.possessor) << int(kind);
+    }
 }
 
 TEST_F(Restarts, AHumanWhoPressesNothingIsNotWaitedForForEver)
