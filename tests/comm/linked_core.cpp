@@ -341,8 +341,8 @@ TEST(LinkedCore, knowsByWhoseFaultALinkHasEnded)
 {
     const auto waitUntilAlone = [](Comm::Core& core)
     {
-        while (core.isConnected())
-            THREAD_sleep(1);
+        for (; core.isConnected(); THREAD_sleep(1))
+            core.tick();
         return core.whoBrokeLink();
     };
     {
@@ -351,7 +351,8 @@ TEST(LinkedCore, knowsByWhoseFaultALinkHasEnded)
         EXPECT_EQ(waitUntilAlone(game.cores[0]), 1);
     }
     Game game(Comm::Mode::peers, 2);
-    APP_focusLosses.count = 4; // the fixture's machines share a window; machine 0 looks first
+    game.ticker = {}; // the fixture's machines share a window: machine 0 must be the first that looks
+    APP_focusLosses.count = 4;
     APP_focusLosses.wasAway = true;
     EXPECT_EQ(waitUntilAlone(game.cores[0]), 0);
     EXPECT_EQ(waitUntilAlone(game.cores[1]), 0);
