@@ -90,12 +90,12 @@ TEST_F(TagConnection, triesAgainAfterAWhile)
     const auto run = [&]
     {
         PLATFORM_simulateClock();
-        const SocketAddress nobody = std::make_unique<FakeService>()->address();
-        connection.connect(nobody);
+        FakeService late(FakeService::Start::later);
+        connection.connect(late.address());
         const NetTick start = NetNow();
         for (; NetNow() - start < 900; THREAD_sleep(1))
             connection.update();
-        FakeService late(nobody.port); // the next attempt comes 1 to 5.1 seconds after the first
+        late.listen(); // the next attempt comes 1 to 5.1 seconds after the first
         for (; connection.state() != TagConn::State::connected; THREAD_sleep(1))
         {
             connection.update();

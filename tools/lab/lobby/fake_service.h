@@ -26,11 +26,18 @@ inline std::string wireMessage(std::string_view command, std::string_view status
 class FakeService
 {
 public:
-    explicit FakeService(std::uint16_t port = 0)
+    enum class Start
     {
-        m_listener.bind({kLoopbackHost, port});
-        m_listener.listen(5);
+        atOnce,
+        later // nobody answers at the address until listen() is called
+    };
+    explicit FakeService(Start start = Start::atOnce)
+    {
+        m_listener.bind({kLoopbackHost, 0});
+        if (start == Start::atOnce)
+            listen();
     }
+    void listen() { m_listener.listen(5); }
 
     SocketAddress address() const { return m_listener.localAddress(); }
     TlsIdentity identity = TlsIdentity::temporary();
