@@ -96,7 +96,7 @@ TEST_F(TagConnection, triesAgainAfterAWhile)
         for (; NetNow() - start < 900; THREAD_sleep(1))
             connection.update();
         late.listen(); // the next attempt comes 1 to 5.1 seconds after the first
-        for (; connection.state() != TagConn::State::connected; THREAD_sleep(1))
+        for (; connection.state() != TagConn::State::connected && NetNow() - start < 5200; THREAD_sleep(1))
         {
             connection.update();
             late.update();
