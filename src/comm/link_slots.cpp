@@ -13,12 +13,18 @@ static void forgetFocusLosses()
     APP_focusLosses.count = 0;
 }
 
+// The flag wasAway alone isn't enough: the timer thread may clear it just when the player leaves.
+static bool wasOwnPlayerAway()
+{
+    return APP_focusLosses.isAway || APP_focusLosses.wasAway;
+}
+
 // While a player is in another window, the others wait for him, but not for long and not repeatedly.
-static bool isOwnPlayerAway()
+static bool isOwnPlayerAwayTooLong()
 {
     constexpr int kLongestAbsence = 30 * TIMER_getfrequency(), kMostLosses = 3;
     const FocusLosses& losses = APP_focusLosses;
-    return losses.wasAway &&
+    return wasOwnPlayerAway() &&
            (int(TIMER_getticks() - losses.since) > kLongestAbsence || losses.count > kMostLosses);
 }
 
@@ -95,7 +101,7 @@ void SysComm::receive()
     const std::lock_guard guard(m_lock);
     constexpr int kMostPackets = 256; // a flood of them must not hold up the other links
     constexpr NetTick kMillisecondsOfSilence = 1000 * kLongestSilence;
-    const bool isAwayTooLong = isOwnPlayerAway();
+    const bool isAwayTooLong = isOwnPlayerAwayTooLong();
     for (int i = 0; i < kSlots; ++i)
     {
         const Slot& slot = m_slots[i];
@@ -117,7 +123,7 @@ void SysComm::receive()
         else if (!status.open)
             drop(i, "closed", false);
         else if (status.clock - status.lastReceive > kMillisecondsOfSilence)
-            drop(i, "silent", APP_focusLosses.wasAway);
+            drop(i, "silent", wasOwnPlayerAway());
         else if (!APP_focusLosses.isAway)
             APP_focusLosses.wasAway = false;
     }

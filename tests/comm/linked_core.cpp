@@ -341,7 +341,7 @@ TEST(LinkedCore, knowsByWhoseFaultALinkHasEnded)
 {
     const auto waitUntilAlone = [](Comm::Core& core)
     {
-        for (; core.isConnected(); THREAD_sleep(1))
+        for (int i = 0; i < 10'000 && core.isConnected(); ++i, THREAD_sleep(1))
             core.tick();
         return core.whoBrokeLink();
     };
@@ -353,9 +353,10 @@ TEST(LinkedCore, knowsByWhoseFaultALinkHasEnded)
     Game game(Comm::Mode::peers, 2);
     game.ticker = {}; // the fixture's machines share a window: machine 0 must be the first that looks
     APP_focusLosses.count = 4;
-    APP_focusLosses.wasAway = true;
+    APP_focusLosses.isAway = true;
     EXPECT_EQ(waitUntilAlone(game.cores[0]), 0);
     EXPECT_EQ(waitUntilAlone(game.cores[1]), 0);
+    APP_focusLosses.isAway = false;
 }
 
 TEST(LinkedCore, aGuestCannotHoldUpTheGame)
