@@ -21,6 +21,7 @@
 #include "tm/people/injuries.h"
 #include "tm/people/match_rating.h"
 #include "tm/people/morale.h"
+#include "tm/people/simulated_match.h"
 #include "tm/people/statistics.h"
 #include "tm/season/match_type.h"
 #include "tm/season/participants.h"
@@ -327,6 +328,32 @@ TEST_F(Competition, bansForOneMatch)
     EXPECT_EQ(reds(), 0);
     TM::updatePlayerStats({.playerId = player, .minutes = 0, .redCard = true});
     EXPECT_EQ(reds(), 0);
+}
+
+TEST_F(Competition, letsNoKeeperShootInSimulatedMatches)
+{
+    constexpr int team = 1354;
+    TM::Quor::get().setUserTeams(std::array{team});
+    ASSERT_TRUE(TM::Quor::get().start());
+    TM::Fixture fixture;
+    fixture.homeTeamId = team;
+    fixture.awayTeamId = 1335;
+    fixture.homeGoals = 2;
+    for (int i = 0; i < 60; i++)
+        TM::recordSimulatedMatch(fixture);
+    int keepers = 0, keepersShots = 0, outfieldShots = 0;
+    const DB::RowSet squad = DB::Select("teamplayerlinks", {"teamid", team});
+    for (std::size_t row = 0; row < squad.Count(); row++)
+    {
+        const int player = squad.GetIntByName(row, "playerid");
+        const int shots = DB::Select("playerstats", {"playerid", player}).GetFirstIntByName("shots");
+        const bool isKeeper = DB::FindRecord("players", "playerid", player)->Int("preferredposition1") == 0;
+        keepers += isKeeper;
+        (isKeeper ? keepersShots : outfieldShots) += shots;
+    }
+    EXPECT_GE(keepers, 2);
+    EXPECT_EQ(keepersShots, 0);
+    EXPECT_GT(outfieldShots, 60);
 }
 
 TEST_F(Competition, keepsMoraleWithinItsScale)

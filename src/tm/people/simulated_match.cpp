@@ -193,8 +193,9 @@ void rollPlay(SimulatedTeam& team, SimulatedTeam& opponent, SquadPlayer& player,
     constexpr double perMinute = 1.0 / 90;
     MatchPlayerReport& report = player.report;
     const double share = report.minutes * perMinute;
+    const bool isReserveKeeper = player.preferredPosition == 0 && LINEUP_isOnBench(player.position);
     const auto weight = [&](const PositionWeights& weights)
-    { return positionWeight(player.position, weights); };
+    { return positionWeight(isReserveKeeper ? 0 : player.position, weights); };
     const auto scoring = [&](const PositionWeights& weights, double skill)
     { return int(weight(weights) * (draw(100) + 80 * skill) * share); };
     const auto tries = [&](const PositionWeights& weights, double most)
