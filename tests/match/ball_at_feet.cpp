@@ -111,6 +111,16 @@ TEST_F(BallAtFeet, whoever_wants_to_stand_stops_a_ball_that_he_reaches_at_a_walk
     EXPECT_LT(node->getPosition().z, 40);
 }
 
+TEST_F(BallAtFeet, whoever_wants_to_stand_does_not_pull_a_ball_out_of_the_air)
+{
+    const auto node = dribble(10, 2, 0);
+    BALL_reset({0, 50, 10}, KeepHolder::no);
+    for (int frame = 0; frame < 10 && node->getTouchCount() == 0; ++frame)
+        node->update(1);
+    EXPECT_EQ(node->getTouchCount(), 1);
+    EXPECT_EQ(match().ball.position.y, 50);
+}
+
 TEST_F(BallAtFeet, close_control_changes_at_most_every_three_seconds)
 {
     const auto node = dribble(500);

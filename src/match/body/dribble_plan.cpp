@@ -94,8 +94,9 @@ void DribbleNode::planNext(bool first)
     else
         planPush(push, reach.lookAhead);
     // Whoever wants to stand and has reached the ball at a walk only stops it. He would have to run after a
-    // push.
-    if (!m_touchInput && m_targetSpeed <= 0 && ANIM_speedClass(m_jostling, m_speed) == DribbleClass::slow)
+    // push. A ball in the air can't be stopped like that: it would jump to the ground.
+    if (!m_touchInput && m_targetSpeed <= 0 && m_touchPoint.y < kOnGround &&
+        ANIM_speedClass(m_jostling, m_speed) == DribbleClass::slow)
         m_plan.kick = DribblePlan::Kick::stop;
 
     constexpr int kRunAfterStop = 6; // not waited for
