@@ -35,7 +35,7 @@ constexpr bool isFriendly(StageType type)
 enum class TieKind : std::uint8_t
 {
     drawStands = 0,
-    extraTime = 1, // in spite of its name, the match ends level after 90 minutes
+    extraTime = 1, // played matches end level after 90 minutes; simulated ones may get another goal
     oneMatch = 2,
     twoLegs = 3,
     shootout = 4, // always takes place, even if the match has a winner
