@@ -14,7 +14,6 @@
 #include "match/core/movement.h"
 #include "match/core/search.h"
 #include "match/flow/tracker.h"
-#include "system/settings.h"
 
 // --- who has the ball
 

@@ -8,7 +8,6 @@
 #include "match/line_up/sheet.h"
 #include "match/rules/result.h"
 #include "match/rules/state.h"
-#include "system/settings.h"
 
 // The sub-kinds of events that the tracker tells apart.
 static constexpr int kTrackedReception = 2, kTrackedSetPieceKick = 4;
