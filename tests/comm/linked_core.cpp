@@ -108,7 +108,7 @@ struct Game
             [&](int machine, Comm::Core& core)
             {
                 const int others = machine == 0 ? machines - 1 : 1;
-                while (core.poll(), core.countOthers() < others)
+                for (int i = 0; core.poll(), core.countOthers() < others && i < 10'000; ++i)
                     THREAD_sleep(1);
             });
     }
@@ -131,11 +131,13 @@ MachineBlock blockOf(int machine, int number)
     return block;
 }
 
+// Returns an empty frame when no more can come: the links end if the test's process stands still for seconds.
 Comm::Frame waitForFrame(Comm::Core& core)
 {
-    for (;; THREAD_sleep(1))
-        if (const std::optional<Comm::Frame> frame = core.takeFrame())
-            return *frame;
+    std::optional<Comm::Frame> frame;
+    while (!(frame = core.takeFrame()) && core.isConnected())
+        THREAD_sleep(1);
+    return frame.value_or(Comm::Frame{});
 }
 
 TEST(LinkedCore, everyMachineGetsTheSameFramesFromMeetingToMeeting)
@@ -201,7 +203,7 @@ TEST(LinkedCore, messagesOfAnyLengthArriveAndBroadcastsInOneOrder)
             for (const char& letter : word)
                 faults += !core.broadcast(std::as_bytes(std::span(&letter, 1)));
             std::string& text = heard[machine];
-            for (; text.size() < 6; THREAD_sleep(1))
+            for (; text.size() < 6 && core.isConnected(); THREAD_sleep(1))
                 if (const auto message = core.takeBroadcast())
                     text += char(message->data.at(0));
         });
