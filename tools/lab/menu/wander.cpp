@@ -173,8 +173,8 @@ private:
     // Looks into another part of the menus, and comes back.
     void lookAround()
     {
-        const std::string ways[] = {openMain(kOnline) + (m_hasAccount ? " online/lobby" : " online/58_ps2") +
-                                        " triangle",
+        // Whoever has an account comes into the lobby at once, where a partner may be waiting to play him.
+        const std::string ways[] = {m_hasAccount ? "" : openMain(kOnline) + " online/58_ps2 triangle",
                                     openMain(kLocalNetwork) + " network/games triangle",
                                     openMode(kPractice) + " friendly/teams triangle main/modes triangle",
                                     openMode(kShootout) + " friendly/teams triangle main/modes triangle",
