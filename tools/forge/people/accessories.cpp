@@ -39,19 +39,24 @@ Mesh cord(int points, float radius, const std::function<Vector3(float around)>& 
                         {.closedPath = true, .up = up, .creaseDegrees = 180});
 }
 
-// A strap around the head, over short hair. It lies `drop` lower behind than in front.
+// A strap around the head, over the hair. It lies `drop` lower behind than in front. Its edges are bent in
+// to the head, so that no gap shows between the strap and thin hair.
 Mesh headStrap(float frontHeight, float drop, float width, float halfOpening)
 {
     const Skull skull({});
-    return Forge::grid(16, 1,
+    constexpr float kDepthOfEdges = 0.003f, kBend = 0.12f;
+    return Forge::grid(24, 3,
                        [&](MeshVertex& vertex)
                        {
+                           const bool atEdge = vertex.uv.v == 0 || vertex.uv.v == 1;
+                           const float across = atEdge ? vertex.uv.v : vertex.uv.v < 0.5f ? kBend : 1 - kBend;
                            const float heading = mix(halfOpening, kTurn - halfOpening, vertex.uv.u);
                            const float behind = (1 - std::cos(heading)) / 2;
-                           const float y = frontHeight - drop * behind - width * vertex.uv.v;
+                           const float y = frontHeight - drop * behind - width * across;
                            const Vector3 outwards = {std::sin(heading), 0, std::cos(heading)};
-                           vertex.position = skull.hit({0, y, kSkullAxisZ}, outwards) +
-                                             outwards * mix(0.008f, 0.019f, ramp(0, 0.3f, behind));
+                           const float depth =
+                               atEdge ? kDepthOfEdges : mix(0.008f, 0.019f, ramp(0, 0.1f, behind));
+                           vertex.position = skull.hit({0, y, kSkullAxisZ}, outwards) + outwards * depth;
                        });
 }
 

@@ -60,15 +60,16 @@ float thicknessAt(const HairStyle& style, Vector3 point)
     return thickness * ease(0, 0.008f + thickness, aboveHairline(style, point));
 }
 
-// Long hair falls from the widest part of the skull.
+// Long hair falls from the widest part of the skull, outside the ears.
 Vector3 hangFrom(const Skull& skull, const HairStyle& style, const HeadRay& ray, Vector3 point)
 {
     constexpr float kWidestY = 1.795f;
     if (point.y > kWidestY)
         return point;
     const Vector3 outwards = {std::sin(ray.heading), 0, std::cos(ray.heading)};
+    const float overEars = 0.005f * outwards.x * outwards.x;
     Vector3 hanging = skull.hit({0, kWidestY, kSkullAxisZ}, outwards) +
-                      outwards * (style.sides - 0.012f * ease(kWidestY, 1.68f, point.y));
+                      outwards * (style.sides + overEars - 0.013f * ease(kWidestY, 1.68f, point.y));
     hanging.y = point.y;
     return mix(point, hanging, ease(40 * kDegree, 70 * kDegree, std::abs(ray.heading)));
 }
