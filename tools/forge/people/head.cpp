@@ -58,7 +58,7 @@ Mesh leftEar(Level level)
 }
 
 // The upper lid is a shell over the painted eye. At rest it leaves the eye open; its bone turns it down.
-Mesh leftEyelid(const Anatomy& anatomy, const Face& face)
+Mesh leftEyelid(const Anatomy& anatomy, const Skull& skull, const Face& face)
 {
     constexpr float kRadius = 0.0128f, kHalfWidth = 0.018f;
     const float edge = (27 + 4 * face.figures.eyes) * kDegree;
@@ -72,8 +72,12 @@ Mesh leftEyelid(const Anatomy& anatomy, const Face& face)
                                                                   kRadius * std::cos(across) * std::cos(up)};
                        })
         .forEachVertex(
-            [](MeshVertex& vertex) {
-                vertex.normal = VEC3_normalize(vertex.normal + Vector3{0, 2, 3});
+            [&](MeshVertex& vertex)
+            {
+                // The edge, which shows while the eye is open, is lit like the skin around it. What shows
+                // only when the lid is down looks up until then.
+                const Vector3 up = {0, 1.5f * ramp(0.7f, 0.2f, vertex.uv.v), 0};
+                vertex.normal = VEC3_normalize(skull.softNormal(vertex.position) + up);
             })
         .weigh(anatomy.bone("left_eyelid"));
 }
@@ -123,11 +127,12 @@ Mesh headSkin(const Anatomy& anatomy, const Skull& skull, Level level,
 
 Mesh head(const Anatomy& anatomy, const Face& face, Level level)
 {
-    Mesh mesh = kHeadArea.fit(headSkin(anatomy, Skull(face.figures), level));
+    const Skull skull(face.figures);
+    Mesh mesh = kHeadArea.fit(headSkin(anatomy, skull, level));
     if (level <= Level::medium)
         mesh.append(kEarArea.fit(anatomy.bothSides(leftEar(level).weigh(anatomy.bone("head")))));
     if (level == Level::high)
-        mesh.append(kEyelidArea.fit(anatomy.bothSides(leftEyelid(anatomy, face))));
+        mesh.append(kEyelidArea.fit(anatomy.bothSides(leftEyelid(anatomy, skull, face))));
     return mesh;
 }
 
