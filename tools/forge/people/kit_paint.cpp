@@ -124,7 +124,7 @@ float patternAt(Pattern pattern, const SurfacePoint& point)
     case Pattern::sash:
         return band(at.y - 1.33f + 1.75f * at.x, 0.095f, 2 * kEdge);
     case Pattern::chestBand:
-        return band(at.y - 1.49f, 0.042f, kEdge) * (at.z > 0 || across > 0.16f);
+        return band(at.y - 1.49f, 0.042f, kEdge) * (at.z > 0);
     case Pattern::checks:
         return std::abs(alternate(across, 0.075f) - alternate(at.y - 1.49f, 0.075f));
     case Pattern::yoke:
