@@ -214,38 +214,56 @@ Models spiral()
     return {{motion, {picture()}}};
 }
 
-// The strokes of the letters V, O, R and N, in a box of 4 by 5.
-constexpr std::array<std::array<std::array<float, 4>, 5>, 4> kLetterStrokes = {
-    {{{{0, 5, 2, 0}, {2, 0, 4, 5}}},
-     {{{0, 0, 0, 5}, {0, 5, 4, 5}, {4, 5, 4, 0}, {4, 0, 0, 0}}},
-     {{{0, 0, 0, 5}, {0, 5, 4, 5}, {4, 5, 4, 2.4f}, {4, 2.4f, 0, 2.4f}, {1.6f, 2.4f, 4, 0}}},
-     {{{0, 0, 0, 5}, {0, 5, 4, 0}, {4, 0, 4, 5}}}}};
-
-void addStroke(Mesh& mesh, Vector3 from, Vector3 to, float width, std::uint32_t colour)
+// A letter consists of bands. A band runs through cross-sections, which go from its outer to its inner edge.
+struct CrossSection
 {
-    const Vector3 way = VEC3_scaletolength(to - from, width / 2), across{-way.y, way.x, 0};
-    from = from - way;
-    to += way;
-    mesh.addQuad({{from - across, to - across, to + across, from + across}}, colour);
-}
+    float outerX, outerY, innerX, innerY;
+};
+using Band = std::vector<CrossSection>;
+
+// The letters of the game's name, each in a box of 4 by 5.
+const std::vector<Band> kNameLetters[] = {
+    // V
+    {{{0, 5, 1.2f, 5}, {1.4f, 0, 2.6f, 0}}, {{2.8f, 5, 4, 5}, {1.4f, 0, 2.6f, 0}}},
+    // O
+    {{{1, 0, 1.4f, 1},
+      {3, 0, 2.6f, 1},
+      {4, 1, 3, 1.4f},
+      {4, 4, 3, 3.6f},
+      {3, 5, 2.6f, 4},
+      {1, 5, 1.4f, 4},
+      {0, 4, 1, 3.6f},
+      {0, 1, 1, 1.4f},
+      {1, 0, 1.4f, 1}}},
+    // R: the stem, the bowl and the leg
+    {{{0, 5, 1, 5}, {0, 0, 1, 0}},
+     {{1, 2, 1, 3}, {3, 2, 2.7f, 3}, {4, 3, 3, 3.3f}, {4, 4, 3, 3.7f}, {3, 5, 2.7f, 4}, {1, 5, 1, 4}},
+     {{1.5f, 2, 2.7f, 2}, {2.8f, 0, 4, 0}}},
+    // N
+    {{{0, 5, 1, 5}, {0, 0, 1, 0}}, {{0, 5, 1.1f, 5}, {2.9f, 0, 4, 0}}, {{3, 5, 4, 5}, {3, 0, 4, 0}}}};
 
 constexpr float kEmblemDepth = 0.96f;
 
 Mesh gameName()
 {
-    constexpr float kScale = 0.055f, kSpacing = 6.2f, kStroke = 0.05f;
+    constexpr float kScale = 0.065f, kSpacing = 5, kSlant = 0.21f;
     Mesh name;
-    for (std::size_t letter = 0; letter < kLetterStrokes.size(); letter++)
-        for (const auto& [fromX, fromY, toX, toY] : kLetterStrokes[letter])
-            if (fromX != toX || fromY != toY)
+    for (std::size_t letter = 0; letter < std::size(kNameLetters); letter++)
+    {
+        const auto place = [&](float x, float y)
+        {
+            const float left = (float(letter) - 1.5f) * kSpacing - 2, up = y - 2.5f;
+            return Vector3{(left + x + kSlant * up) * kScale, up * kScale, -kEmblemDepth};
+        };
+        for (const Band& band : kNameLetters[letter])
+            for (std::size_t i = 1; i < band.size(); i++)
             {
-                const auto place = [&](float x, float y)
-                {
-                    const float left = (float(letter) - 1.5f) * kSpacing - 2;
-                    return Vector3{(left + x) * kScale, (y - 2.5f) * kScale, -kEmblemDepth};
-                };
-                addStroke(name, place(fromX, fromY), place(toX, toY), kStroke, kWhite);
+                const CrossSection &from = band[i - 1], &to = band[i];
+                name.addQuad({place(from.outerX, from.outerY), place(to.outerX, to.outerY),
+                              place(to.innerX, to.innerY), place(from.innerX, from.innerY)},
+                             kWhite);
             }
+    }
     return name;
 }
 
