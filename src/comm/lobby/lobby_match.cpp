@@ -307,6 +307,15 @@ void reportBeforeEnd()
     returnToLobby();
     while (s_return && !s_return->hasReported() && int(TIMER_getticks() - began) < kLongestWait)
         TIMER_wait(1);
+    SYNCTASK_remove(updateReturn);
+    s_return.reset(); // so that the way out through the menus doesn't wait again
+}
+
+// The window may also be closed in the menus, while the session is still on its way back.
+void reportBeforeMenusEnd()
+{
+    if (FE_quitRequested)
+        reportBeforeEnd();
 }
 
 // Without menus, the program may end with the match.
@@ -327,6 +336,7 @@ const ShellStep kWatch(MatchStep::link, "lobby match", watchGame);
 const ShellStep kEnd(MatchEnd::poses, "lobby match", endGame);
 const ShellStep kReturnAtOnce(MatchEnd::menus, "lobby match", returnAtOnce);
 const ShellStep kReturn(FrontEndEntry::results, "lobby match", returnToLobby);
+const ShellStep kReportAtEnd(FrontEndExit::menus, "lobby match", reportBeforeMenusEnd);
 
 } // namespace
 

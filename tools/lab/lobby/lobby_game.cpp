@@ -12,6 +12,7 @@
 #include "save/store.h"
 #include "shell/moments.h"
 #include "shell/state.h"
+#include "system/settings.h"
 #include "system/shutdown.h"
 #include "tm/modes/friendly_mode.h"
 #include "tm/modes/situation.h"
@@ -51,14 +52,25 @@ void watchStep()
     report.period = match().state.clock.period;
     if (!(match().state.clock.flags & kClockResultFinal))
         return;
-    // Both close the window while they look at the result. A slower machine has its last frames by then.
+    // Both look at the result for a moment. A slower machine has its last frames by then.
     constexpr int kStepsToLook = 100;
     if (s_lobbyGame->stepsAfterResult++ == 0)
     {
         report.hash = MATCH_hash();
         CONTROLLERS_setdevices(pressNothing);
     }
+    else if (s_lobbyGame->stepsAfterResult > kStepsToLook && report.closesInMenus)
+    {
+        VAR_setint("SKIP_FE", 0); // which has only left out the way to the match
+        BE_exitReason = ExitReason::matchOver;
+    }
     else if (s_lobbyGame->stepsAfterResult > kStepsToLook)
+        APP_quitGame();
+}
+
+void closeWindowInMenus()
+{
+    if (s_lobbyGame && s_lobbyGame->report.ended)
         APP_quitGame();
 }
 
@@ -93,6 +105,7 @@ const ShellStep kStep(MatchStep::period, "lab lobby", watchStep);
 const ShellStep kBroken(MatchStep::menus, "lab lobby", leaveBrokenMatch);
 const ShellStep kBrokenInPause(PausedMatchStep::menus, "lab lobby", leaveBrokenMatch);
 const ShellStep kEnd(MatchEnd::poses, "lab lobby", watchEnd);
+const ShellStep kClose(FrontEndStep::afterMenus, "lab lobby", closeWindowInMenus);
 
 } // namespace
 

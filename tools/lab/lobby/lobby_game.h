@@ -18,6 +18,9 @@ struct LobbyGameReport
     std::atomic<bool> ended;
     std::array<int, 2> goals;
     std::uint64_t hash; // MATCH_hash when the result stood
+    // Set before the game starts: whether the player closes the window in the menus after the match, and not
+    // over its result.
+    bool closesInMenus;
 };
 
 // Ends the process. The settings name the lobby and the account.

@@ -150,10 +150,11 @@ bool isPlaying(const Lab::LobbyGameReport& report)
     return report.steps > kSteps;
 }
 
-// The lobby loses its power during the match.
-bool playToTheEnd()
+// The lobby loses its power during the match. Afterwards both players close the window at the same time.
+bool playToTheEnd(bool closeInMenus)
 {
     Meeting meeting("end");
+    meeting.host.report->closesInMenus = meeting.guest.report->closesInMenus = closeInMenus;
     if (!meeting.start() || !meeting.waitUntil(isPlaying))
         return false;
     meeting.service.kill();
@@ -289,7 +290,9 @@ bool Lab::checkLobbyPlay(bool brief)
     } kMeetings[] = {
         {"a player doesn't wait long for the lobby", waitForLobby, false},
 
-        {"both play the same match, and it counts although the lobby failed", playToTheEnd, true},
+        {"both play the same match, and it counts although the lobby failed",
+         [] { return playToTheEnd(false); }, true},
+        {"it also counts if both leave the menus right after it", [] { return playToTheEnd(true); }, false},
         {"whoever is gone at half time loses, and can come back at once", killOneAtHalfTime, false},
         {"a cut line gives nobody points", cutTheLine, false}};
     bool good = true;
