@@ -159,7 +159,7 @@ void leaveNow()
 // Whoever has asked for a pause and not got one has no menu to leave by, but can hold the pause button.
 bool isGivingUp()
 {
-    constexpr int kHeldFrames = 2 * kLinkedStepsPerSecond;
+    constexpr int kHeldFrames = 3 * kLinkedStepsPerSecond;
     static int s_framesHeld = 0;
     int held = 0;
     for (int pad = 0; pad < kPadsOfMachine; ++pad)
