@@ -269,8 +269,9 @@ FeReply answerPulledController(const FeArgs&)
     constexpr TextId kUnplugged{90000001};
     const int controller = FE_matchMenu.pulledController;
     FeReply reply;
+    // The first controller is the keyboard, so all menus call the second one "Pad 1".
     if (controller > 0)
-        FEREPLY_addString(reply, "txt", FEFMT_langIntInt(kUnplugged, 0, controller));
+        FEREPLY_addString(reply, "txt", FEFMT_langIntInt(kUnplugged, 0, controller - 1));
     FEREPLY_addInt(reply, "pulled_controller_num", controller);
     return reply;
 }
