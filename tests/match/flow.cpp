@@ -131,6 +131,9 @@ TEST_F(MatchFlow, onlinePausesAreLimitedAndALostPeerIsReportedOnce)
     FLOW_watchLink();
     INPUTSYS_resetsides();
     INPUTSYS_assignside(0, InputSide::home, 0);
+    InputFrame pressed{};
+    INPUTSYS_setexchange([&](MachineBlock (*)()) { return std::optional(pressed); });
+    INPUTSYS_fetch();
     const auto askForPause = [&]
     {
         run(1600); // a pause closes by itself
@@ -148,9 +151,7 @@ TEST_F(MatchFlow, onlinePausesAreLimitedAndALostPeerIsReportedOnce)
     EXPECT_TRUE(state.flags & kMatchHalted);
 
     // Presses put off the end of a pause, but not for ever.
-    InputFrame pressed{};
     pressed.machines[0].pads[0] = {.flags = PadBlock::present, .buttons = Button::down};
-    INPUTSYS_setexchange([&](MachineBlock (*)()) { return std::optional(pressed); });
     INPUTSYS_fetch();
     run(4400);
     EXPECT_TRUE(state.flags & kMatchHalted);
