@@ -109,6 +109,7 @@ TEST_F(Rules, aGoldenGoalAndAShootoutEndWithOneFinalWhistle)
         }
         else
         {
+            state.shootoutKicker = player(1, 5);
             match().referee.shootout = true;
             match().shootout = {.goals = {1, 0}, .remaining = {0, 1}, .kickingTeam = 1};
             RULES_shootoutMissed();
