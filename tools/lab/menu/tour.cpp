@@ -63,7 +63,7 @@ public:
         m_words.assign(std::istream_iterator<std::string>(list), {});
         for (const int id : {1, 2, 3})
             m_devices.pads.push_back({.id = id, .name = "pad", .standard = true});
-        INPUTSYS_setobserver([this](const InputFrame&) { m_hasStepped = true; });
+        INPUTSYS_setobserver([this](const InputFrame&) { ++m_steps; });
     }
     ~Tour() { INPUTSYS_setobserver(nullptr); }
 
@@ -96,7 +96,7 @@ public:
             if (CLOCK_islinked()) // so that the machines' logs can be compared
                 std::printf("Done: %s\n", m_words[m_next].c_str());
             ++m_next;
-            m_waited = 0;
+            m_waited = m_steps = 0;
         }
         else if (isFrameOver() && ++m_waited > longestWait)
         {
@@ -428,11 +428,12 @@ private:
     bool waitFor(const std::string& screen)
     {
         const int framesOfMotion = FE_inFrontEnd ? 24 : 13;
+        // A linked game reads the devices more often or less often than it takes steps, and a press during
+        // the motion is lost. Menus over a match move with the pictures.
+        const int frames = std::exchange(m_steps, 0);
         if (!KIVINTEGRATION_isRunning() || currentScreen() != screen)
             return false;
-        // A linked game reads the devices more often than it takes steps, and a press during the motion is
-        // lost.
-        m_settled += std::exchange(m_hasStepped, false);
+        m_settled += FE_inFrontEnd ? frames : 1;
         if (m_settled <= framesOfMotion)
             return false;
         m_settled = 0;
@@ -651,6 +652,7 @@ private:
     std::string m_held, m_pressed;
     MenuDevice m_pressingDevice = MenuDevice::keyboard;
     int m_pause = 0, m_lastPicture = 0, m_waited = 0, m_settled = 0, m_faults = 0;
+    int m_steps = 0;          // of the game, since the last look at the screen
     bool m_hasWaited = false; // for other machines
     bool m_isPatient = false;
     std::optional<int> m_finishedPass;
@@ -658,7 +660,7 @@ private:
     int m_rounds = 0;
     std::size_t m_freeWhenWarm = 0;
     std::uint64_t m_lastFrame = 0;
-    bool m_isAdvancing = false, m_hasStepped = false;
+    bool m_isAdvancing = false;
 };
 
 } // namespace
