@@ -25,6 +25,7 @@
 #include "match/core/match.h"
 #include "match/core/presentation.h"
 #include "match/flow/flow_state.h"
+#include "match/flow/online.h"
 #include "match/line_up/line_up.h"
 #include "platform/clock.h"
 #include "platform/window.h"
@@ -554,7 +555,8 @@ private:
     bool openPause()
     {
         constexpr int kFramesBetweenTries = 40;
-        if (!match().flow.screen && m_waited % kFramesBetweenTries == 0)
+        // Without the ball, a lobby match keeps the request: another press could close the menu as it opens.
+        if (!match().flow.screen && !FLOW_getPauseNotice() && m_waited % kFramesBetweenTries == 0)
             press("triangle");
         return match().flow.screen.has_value();
     }
