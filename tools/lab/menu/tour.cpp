@@ -434,7 +434,7 @@ private:
         const int frames = std::exchange(m_steps, 0);
         if (!KIVINTEGRATION_isRunning() || currentScreen() != screen)
             return false;
-        m_settled += FE_inFrontEnd ? frames : 1;
+        m_settled += FE_inFrontEnd ? frames : std::min(frames, 1);
         if (m_settled <= framesOfMotion)
             return false;
         m_settled = 0;
