@@ -63,7 +63,7 @@ public:
         m_words.assign(std::istream_iterator<std::string>(list), {});
         for (const int id : {1, 2, 3})
             m_devices.pads.push_back({.id = id, .name = "pad", .standard = true});
-        INPUTSYS_setobserver([this](const InputFrame&) { ++m_steps; });
+        INPUTSYS_setobserver([this](const InputFrame&) { countStep(); });
     }
     ~Tour() { INPUTSYS_setobserver(nullptr); }
 
@@ -96,7 +96,8 @@ public:
             if (CLOCK_islinked()) // so that the machines' logs can be compared
                 std::printf("Done: %s\n", m_words[m_next].c_str());
             ++m_next;
-            m_waited = m_steps = 0;
+            m_waited = 0;
+            await(m_next < m_words.size() ? m_words[m_next] : "");
         }
         else if (isFrameOver() && ++m_waited > longestWait)
         {
@@ -423,18 +424,33 @@ private:
         return false;
     }
 
+    // A press during a screen's motion is lost, so its steps are counted from now on.
+    void await(const std::string& screen)
+    {
+        m_awaited = screen;
+        m_stepsThere = 0;
+        m_hasSettled = false;
+    }
+
+    // Called for each step of the game. Linked machines take the same steps, so that all of them see a screen
+    // that one of them leaves at once; they read the devices more often or less often than that.
+    void countStep()
+    {
+        const int stepsOfMotion = FE_inFrontEnd ? 24 : 13;
+        // Menus over a match move with the pictures.
+        if (!FE_inFrontEnd && std::exchange(m_pictureOfStep, s_pictures) == s_pictures)
+            return;
+        if (KIVINTEGRATION_isRunning() && currentScreen() == m_awaited)
+            m_hasSettled = ++m_stepsThere > stepsOfMotion || m_hasSettled;
+    }
+
     bool waitFor(const std::string& screen)
     {
-        const int framesOfMotion = FE_inFrontEnd ? 24 : 13;
-        // A linked game reads the devices more often or less often than it takes steps, and a press during
-        // the motion is lost. Menus over a match move with the pictures.
-        const int frames = std::exchange(m_steps, 0);
-        if (!KIVINTEGRATION_isRunning() || currentScreen() != screen)
+        if (m_awaited != screen)
+            await(screen);
+        if (!m_hasSettled)
             return false;
-        m_settled += FE_inFrontEnd ? frames : std::min(frames, 1);
-        if (m_settled <= framesOfMotion)
-            return false;
-        m_settled = 0;
+        await("");
         writePicture(screen);
         return true;
     }
@@ -636,8 +652,10 @@ private:
     DeviceState m_devices;
     std::string m_held, m_pressed;
     MenuDevice m_pressingDevice = MenuDevice::keyboard;
-    int m_pause = 0, m_lastPicture = 0, m_waited = 0, m_settled = 0, m_faults = 0;
-    int m_steps = 0;          // of the game, since the last look at the screen
+    int m_pause = 0, m_lastPicture = 0, m_waited = 0, m_faults = 0;
+    std::string m_awaited; // a screen
+    int m_stepsThere = 0, m_pictureOfStep = 0;
+    bool m_hasSettled = false; // the awaited screen has come, and its motion was over
     bool m_hasWaited = false; // for other machines
     bool m_isPatient = false;
     std::optional<int> m_finishedPass;
