@@ -656,7 +656,7 @@ private:
     std::string m_awaited; // a screen
     int m_stepsThere = 0, m_pictureOfStep = 0;
     bool m_hasSettled = false; // the awaited screen has come, and its motion was over
-    bool m_hasWaited = false; // for other machines
+    bool m_hasWaited = false;  // for other machines
     bool m_isPatient = false;
     std::optional<int> m_finishedPass;
     std::optional<std::array<int, 2>> m_score;
