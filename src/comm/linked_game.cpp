@@ -268,6 +268,11 @@ void watchLink(void (*onDisconnect)(), void (*onOutOfSync)())
         onDisconnect();
 }
 
+bool isLinked()
+{
+    return s_core && s_core->isConnected();
+}
+
 void stopLink()
 {
     if (s_core)
@@ -278,15 +283,15 @@ void stopLink()
 
 void joinMatch()
 {
-    MATCH_hooks.link = {.isActive = [] { return s_core && s_core->isConnected(); },
-                        .isOnlineMatch = MATCH_hooks.link.isOnlineMatch,
+    MATCH_hooks.link = {.isActive = isLinked,
+                        .isOnlineMatch = [] { return isLinked() && s_core->mode() == Comm::Mode::peers; },
                         .localMachine = [] { return s_game ? s_game->machine : Comm::kHostId; },
                         .watch = watchLink,
                         .stop = stopLink,
                         .endPause = MATCH_hooks.link.endPause};
     gLinkFiguresHook = []
     {
-        const bool linked = s_core && s_core->isConnected();
+        const bool linked = isLinked();
         const LinkStatus status = linked ? s_core->links().figures() : LinkStatus();
         return linked ? std::optional(RMLinkFigures{status.latency, status.peerLatencyHalf,
                                                     int(status.packetsPerSecond)})

@@ -131,21 +131,27 @@ TEST_F(MatchFlow, onlinePausesAreLimitedAndALostPeerIsReportedOnce)
     FLOW_watchLink();
     INPUTSYS_resetsides();
     INPUTSYS_assignside(0, InputSide::home, 0);
+    InputFrame pressed{};
+    INPUTSYS_setexchange([&](MachineBlock (*)()) { return std::optional(pressed); });
+    INPUTSYS_fetch();
     const auto askForPause = [&]
     {
         run(1600); // a pause closes by itself
         EVENT_post(GameEvent::skipRequested);
         return bool(state.flags & kMatchHalted);
     };
+    state.playState = PlayState::open;
     EXPECT_FALSE(askForPause()); // without the ball
     EXPECT_TRUE(FLOW_getPauseNotice());
+    EVENT_post(GameEvent::matchScreenShown, ScreenEvent{MatchScreen::periodBreak});
+    EXPECT_FALSE(FLOW_getPauseNotice()); // a break does as well
+    EXPECT_FALSE(askForPause());
     BALL_setPossessor(player(0, 4), Touch::plain);
+    run(1);
+    EXPECT_TRUE(state.flags & kMatchHalted);
 
     // Presses put off the end of a pause, but not for ever.
-    EXPECT_TRUE(askForPause());
-    InputFrame pressed{};
     pressed.machines[0].pads[0] = {.flags = PadBlock::present, .buttons = Button::down};
-    INPUTSYS_setexchange([&](MachineBlock (*)()) { return std::optional(pressed); });
     INPUTSYS_fetch();
     run(4400);
     EXPECT_TRUE(state.flags & kMatchHalted);

@@ -49,15 +49,13 @@ struct Farewell
     void addTo(StateHash& hash) const { hash.add(player, outId, inId, shown); }
 };
 
-// What a linked match shows about its pads and pauses. It differs between machines, so it is not hashed.
+// What a linked match shows about its pauses. It differs between machines, so it is not hashed.
 struct OnlineState
 {
     int screenFrames = 0;      // until the open screen closes by itself; 0 if it does not
     int extraScreenFrames = 0; // by which presses can still put that off
     bool disconnectHandled = false, outOfSyncHandled = false;
-    std::optional<int> waitingSide;  // has asked for a pause, and gets one when it asks with the ball
     std::optional<int> refusedFrame; // when this machine asked for a pause and had none left
-    bool padMissing = false;
 };
 
 struct FlowState
@@ -95,6 +93,7 @@ struct FlowState
 
     std::optional<MatchScreen> screen; // the one that is open
     std::array<int, 2> pausesUsed{};
+    std::array<std::optional<int>, 2> pauseRequests{}; // the machine that waits for its side to have the ball
     OnlineState online;
 
     void addTo(StateHash& hash) const
@@ -103,6 +102,6 @@ struct FlowState
                  cutSceneStopped, cutScene, substitutionScenes, substituted, farewells, farewellCount,
                  tenseKicker, lastShootoutKickScored, setPieceContest, watchedKickCount, restartPending,
                  setPlayTexts, pendingHighlight, highlightPlays, replayCommented, cardPopupShown, injuries,
-                 injuryCount, screen, pausesUsed);
+                 injuryCount, screen, pausesUsed, pauseRequests);
     }
 };

@@ -45,30 +45,49 @@ static int findPausingMachine()
     return FE_menuMachine; // a pad was pulled out
 }
 
+static bool arePausesLimited()
+{
+    return MATCH_hooks.link.isOnlineMatch() || VAR_getint("FORCE_ONLINE_BE_MODE");
+}
+
+static ScreenEvent openPause(int machine, int pauses)
+{
+    FE_menuMachine = machine;
+    return {MatchScreen::pause, pauses, FlowState::kPausesPerSide};
+}
+
+// Before a restart, its team has the ball, although nobody has touched it yet.
+static int findSideWithBall()
+{
+    const MatchState& state = match().state;
+    return state.playState <= PlayState::shootoutKick ? state.restartTeam : BALL_getPossessingTeam();
+}
+
+// Returns the pause of a side that has asked for one and has the ball.
+static std::optional<ScreenEvent> takeRequestedPause()
+{
+    FlowState& flow = match().flow;
+    const int side = findSideWithBall();
+    if (side == kNeitherTeam || !flow.pauseRequests[side])
+        return {};
+    return openPause(*std::exchange(flow.pauseRequests[side], {}), ++flow.pausesUsed[side]);
+}
+
 std::optional<ScreenEvent> FLOW_requestPause()
 {
     FlowState& flow = match().flow;
     const int machine = findPausingMachine();
-    const bool limited = MATCH_hooks.link.isOnlineMatch() || VAR_getint("FORCE_ONLINE_BE_MODE");
-    const InputSide common = limited ? INPUTSYS_getcommonside(machine) : InputSide::none;
-    ScreenEvent pause{MatchScreen::pause, 0, FlowState::kPausesPerSide};
-    if (const int side = int(common); common != InputSide::none)
+    const InputSide side = arePausesLimited() ? INPUTSYS_getcommonside(machine) : InputSide::none;
+    if (side == InputSide::none)
+        return openPause(machine, 0);
+    if (flow.pausesUsed[int(side)] < FlowState::kPausesPerSide)
     {
-        if (flow.pausesUsed[side] == FlowState::kPausesPerSide)
-        {
-            flow.online.refusedFrame = match().state.clock.frame;
-            return {};
-        }
-        if (BALL_getPossessingTeam() != side)
-        {
-            flow.online.waitingSide = side;
-            return {};
-        }
-        pause.pauses = ++flow.pausesUsed[side];
+        flow.pauseRequests[int(side)] = machine;
+        return takeRequestedPause();
     }
-    flow.online.waitingSide = {};
-    FE_menuMachine = machine;
-    return pause;
+    if (machine == MATCH_hooks.link.localMachine())
+        flow.online.refusedFrame = match().state.clock.frame;
+    return {};
 }
 
 static constexpr int kScreenFrames = 1500;
@@ -76,6 +95,8 @@ static constexpr int kScreenFrames = 1500;
 void FLOW_limitScreenTime(MatchScreen screen)
 {
     constexpr int kMostScreenFrames = 3 * kScreenFrames;
+    if (screen != MatchScreen::pause)
+        match().flow.pauseRequests = {}; // in a break, both sides can change their teams anyway
     const bool limited = screen == MatchScreen::pause || screen == MatchScreen::periodBreak ||
                          screen == MatchScreen::shootoutOrder;
     match().flow.online.screenFrames = limited ? kScreenFrames : 0;
@@ -108,13 +129,16 @@ int FLOW_getOnlineMessageSeconds()
     return (match().flow.online.screenFrames + kLinkedStepsPerSecond - 1) / kLinkedStepsPerSecond;
 }
 
-std::optional<PauseNotice> FLOW_getPauseNotice()
+std::optional<int> FLOW_getPauseNotice()
 {
     constexpr int kNoPausesLeftText = 10077, kNeedsBallText = 10078;
-    const OnlineState& online = match().flow.online;
-    if (online.padMissing || (!online.refusedFrame && !online.waitingSide))
-        return {};
-    return PauseNotice{online.refusedFrame ? kNoPausesLeftText : kNeedsBallText, FlowState::kPausesPerSide};
+    const FlowState& flow = match().flow;
+    if (match().state.clock.flags & kClockResultFinal || FLOW_isChannel0Active())
+        return {}; // the button skips what is presented
+    if (flow.online.refusedFrame)
+        return kNoPausesLeftText;
+    const std::optional own = MATCH_hooks.link.localMachine();
+    return std::ranges::count(flow.pauseRequests, own) ? std::optional(kNeedsBallText) : std::nullopt;
 }
 
 static void reportLinkFailure(bool& handled, const char* message, MatchScreen screen)
@@ -130,15 +154,25 @@ static void reportLinkFailure(bool& handled, const char* message, MatchScreen sc
     EVENT_post(GameEvent::matchScreenShown, ScreenEvent{screen});
 }
 
-// A notice about a refused pause goes after three seconds, or when the waiting side has the ball.
-static void refreshPauseNotice(OnlineState& online)
+static void endPauseNotice(OnlineState& online)
 {
     constexpr int kNoticeFrames = 180;
     if (online.refusedFrame && match().state.clock.frame - *online.refusedFrame > kNoticeFrames)
         online.refusedFrame = {};
-    if (online.waitingSide == BALL_getPossessingTeam())
-        online.waitingSide = {};
-    online.padMissing = FLOW_isPadMissing();
+}
+
+// A side that has asked for a pause without the ball gets it as soon as it has the ball.
+static void grantWaitingPause(FlowState& flow)
+{
+    const MatchState& state = match().state;
+    if (state.flags & kMatchHalted || state.clock.flags & kClockResultFinal || FLOW_isChannel0Active() ||
+        !arePausesLimited())
+        return;
+    if (const std::optional<ScreenEvent> pause = takeRequestedPause())
+    {
+        EVENT_post(GameEvent::matchScreenShown, *pause);
+        flow.idleFrames = 0;
+    }
 }
 
 void FLOW_onOnlineCheck()
@@ -149,6 +183,8 @@ void FLOW_onOnlineCheck()
         countScreenTime(flow);
     else
         online.screenFrames = 0;
+    endPauseNotice(online);
+    grantWaitingPause(flow);
     if (!FLOW_isOnline())
         return;
     if (g_peerLost)
@@ -156,6 +192,4 @@ void FLOW_onOnlineCheck()
                           MatchScreen::disconnected);
     else if (g_outOfSync)
         reportLinkFailure(online.outOfSyncHandled, ">>> OOS DETECTED <<<\n", MatchScreen::outOfSync);
-    else
-        refreshPauseNotice(online);
 }

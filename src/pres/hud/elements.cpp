@@ -5,6 +5,7 @@
 #include "match/core/match.h"
 #include "match/flow/flow_state.h"
 #include "match/flow/online.h"
+#include "match/flow/screens.h"
 #include "match/line_up/sheet.h"
 #include "pres/hud/button_names.h"
 #include "pres/hud/hud.h"
@@ -199,11 +200,11 @@ void handlePower(HudItem& item, bool right)
 
 void showOnlineNotice(HudItem& item, bool allowed)
 {
-    static std::string text;
-    const std::optional<PauseNotice> notice = FLOW_getPauseNotice();
+    static QueryString s_text;
+    const std::optional<int> notice = FLOW_isPadMissing() ? std::nullopt : FLOW_getPauseNotice();
     item.showIf(allowed && notice);
     if (allowed && notice)
-        item.text = text = std::string_view(FEFMT_langInt(TextId{notice->textId}, notice->pauses));
+        showText(item, TextId{*notice}, s_text);
 }
 
 void handleClock(HudItem& item)

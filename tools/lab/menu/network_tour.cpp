@@ -435,14 +435,15 @@ constexpr SharedTour kLobbyTours[] = {
       "main/title cross main/01_main down down cross main/modes up cross friendly/08_ss friendly/match "
       "play:100 home:1354 away:1318 play:screen pause/B1_pause turn cross play:screen pause/B14de_ol cross "
       "main/modes"}},
-    // The second player gives such a match up, and both report that. The games know the lobby from last time.
+    // The second player gives such a match up while he doesn't have the ball and so can't pause. Both report
+    // that. The games know the lobby from last time.
     {"forfeit",
      false,
      "HALF_SECONDS=60",
      {"main/title cross main/01_main down down cross main/modes up cross friendly/08_ss cross "
       "friendly/match cross play:screen online/70_ps2 see:linkEnd=Bob cross main/modes",
       "main/title cross main/01_main down down cross main/modes up cross friendly/08_ss friendly/match "
-      "play:300 pause pause/B1_pause up cross see:dialog.message=90000659 left cross main/modes"}},
+      "play:open hold main/modes"}},
     // The same invitations, which the games follow by themselves when they start
     {"launched",
      false,

@@ -25,6 +25,7 @@
 #include "match/core/match.h"
 #include "match/core/presentation.h"
 #include "match/flow/flow_state.h"
+#include "match/flow/online.h"
 #include "match/line_up/line_up.h"
 #include "platform/clock.h"
 #include "platform/window.h"
@@ -161,6 +162,8 @@ private:
             return false;
         if (word == "pause")
             return openPause();
+        if (word == "hold")
+            return holdEscape();
         if (word.starts_with("set:"))
         {
             VAR_setint(word.substr(colon + 1), 1);
@@ -568,9 +571,23 @@ private:
     bool openPause()
     {
         constexpr int kFramesBetweenTries = 40;
-        if (!match().flow.screen && m_waited % kFramesBetweenTries == 0)
+        // Without the ball, a lobby match keeps the request: another press could close the menu as it opens.
+        if (!match().flow.screen && !FLOW_getPauseNotice() && m_waited % kFramesBetweenTries == 0)
             press("triangle");
         return match().flow.screen.has_value();
+    }
+
+    // Until that has ended the match. While the side still has pauses, the press may open the menu instead,
+    // which another press closes.
+    bool holdEscape()
+    {
+        constexpr int kFramesOfTry = 400, kFramesHeld = 350, kFramesBetweenPresses = 40;
+        const bool isMenuOpen = !FE_inFrontEnd && match().flow.screen;
+        const bool isHeld = !FE_inFrontEnd && !isMenuOpen && m_waited % kFramesOfTry < kFramesHeld;
+        holdKey(m_devices, "triangle", MenuDevice::keyboard, isHeld);
+        if (isMenuOpen && m_waited % kFramesBetweenPresses == kFramesBetweenPresses - 1)
+            press("triangle");
+        return FE_inFrontEnd;
     }
 
     // Returns whether the wait for other machines is over.

@@ -36,6 +36,7 @@
 //     leave             gives up the match
 //     unplug            pulls out all pads
 //     pause             opens the match's menu, also while something is presented
+//     hold              gives up a match whose menu can't be opened now, by holding Escape
 //     set:NAME          switches this setting on
 //     ends              waits for the program to end by itself
 //     pad:left          a key of the first pad

@@ -310,7 +310,8 @@ private:
             openMain(kLocalNetwork) + " network/games wait:150 see:pc_game_num=1 right cross";
     }
 
-    // The match ends when the partner leaves it.
+    // The match ends when the partner leaves it. If his side doesn't get the ball before half-time, his pause
+    // is that break, in which the home side comes first.
     void playTogether(const std::string& mode, const std::string& backTo)
     {
         add(" friendly/08_ss left see:away=1 cross friendly/teams cross friendly/match turn cross play:open "
@@ -318,7 +319,7 @@ private:
             mode + " play:screen online/70_ps2 cross " + backTo + " triangle");
         m_plan.partnerWords +=
             " friendly/08_ss right friendly/teams turn cross play:open wait:5 seats:a... same:" + mode +
-            " play:300 pause pause/B1_pause up cross left cross " + backTo + " triangle";
+            " play:300 pause turn pause/B1_pause up cross left cross " + backTo + " triangle";
         m_seats.forget();
         m_seats.endMatch();
     }

@@ -17,6 +17,7 @@
 #include "match/core/match.h"
 #include "match/flow/flow_state.h"
 #include "match/flow/online.h"
+#include "shell/clock.h"
 #include "shell/moments.h"
 #include "shell/requests/handlers.h"
 #include "shell/state.h"
@@ -155,11 +156,25 @@ void leaveNow()
     FE_inFrontEnd ? void(OLFE_onServerDisconnect()) : FE_closePauseMenu();
 }
 
+// Whoever has asked for a pause and not got one has no menu to leave by, but can hold the pause button.
+bool isGivingUp()
+{
+    constexpr int kHeldFrames = 3 * kLinkedStepsPerSecond;
+    static int s_framesHeld = 0;
+    int held = 0;
+    for (int pad = 0; pad < kPadsOfMachine; ++pad)
+        held |= INPUTSYS_readpad(pad, INPUTSYS_thisMachine);
+    const bool counts =
+        held & Button::start && !FE_inFrontEnd && !FE_matchMenu.isOpen && FLOW_getPauseNotice();
+    s_framesHeld = counts ? s_framesHeld + 1 : 0;
+    return s_framesHeld == kHeldFrames;
+}
+
 // Whoever looks on has no menu to leave by.
 void watchForLeaving()
 {
     constexpr int kFramesForSecondPress = 100;
-    if (std::exchange(s_leaves, false))
+    if (std::exchange(s_leaves, false) || isGivingUp())
         return leaveNow();
     static int s_framesLeft = 0;
     s_framesLeft = std::max(s_framesLeft - 1, 0);
