@@ -198,8 +198,8 @@ constexpr SharedTour kSharedTours[] = {
      "HALF_SECONDS=60",
      {"main/title cross main/01_main cross friendly/teams cross friendly/teams cross friendly/match cross "
       "play:100 plain leave main/01_main down down down cross network/games cross network/room "
-      "see:pc_machine_num=2 left up cross wait:20 left cross see:pc_machine_num=1 see:pc_machine_num=2 "
-      "triangle "
+      "see:pc_machine_num=2 wait:100 left up cross wait:20 left cross see:pc_machine_num=1 "
+      "see:pc_machine_num=2 wait:100 triangle "
       "network/games cross network/room see:pc_machine_num=2 left cross "
       "friendly/08_ss left see:away=1 cross friendly/teams turn cross friendly/match turn cross "
       "play:screen online/70_ps2 see:linkEnd=P_1_(2) cross network/games cross network/room "
@@ -443,7 +443,7 @@ constexpr SharedTour kLobbyTours[] = {
      {"main/title cross main/01_main down down cross main/modes up cross friendly/08_ss cross "
       "friendly/match cross play:screen online/70_ps2 see:linkEnd=Bob cross main/modes",
       "main/title cross main/01_main down down cross main/modes up cross friendly/08_ss friendly/match "
-      "play:open hold main/modes"}},
+      "play:300 hold main/modes"}},
     // The same invitations, which the games follow by themselves when they start
     {"launched",
      false,

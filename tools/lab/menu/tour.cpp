@@ -97,7 +97,7 @@ public:
             if (CLOCK_islinked()) // so that the machines' logs can be compared
                 std::printf("Done: %s\n", m_words[m_next].c_str());
             ++m_next;
-            m_waited = 0;
+            m_waited = m_steps = 0;
             await(m_next < m_words.size() ? m_words[m_next] : "");
         }
         else if (isFrameOver() && ++m_waited > longestWait)
@@ -148,11 +148,16 @@ private:
         ++m_faults;
     }
 
+    static bool isScreen(const std::string& word)
+    {
+        return word.find('/') != word.npos && word.find(':') == word.npos;
+    }
+
     // Returns whether the word is done with.
     bool follow(const std::string& word)
     {
         const std::size_t colon = word.find(':');
-        if (word.find('/') != word.npos && colon == word.npos)
+        if (isScreen(word))
             return waitFor(word);
         if (word.starts_with("play:"))
             return playMatch(word.substr(colon + 1));
@@ -439,7 +444,10 @@ private:
     // that one of them leaves at once; they read the devices more often or less often than that.
     void countStep()
     {
-        const int stepsOfMotion = FE_inFrontEnd ? 24 : 13;
+        ++m_steps;
+        // Whoever only looks on may see a screen for a moment.
+        const bool looksOn = m_folder.empty() && m_next + 1 < m_words.size() && isScreen(m_words[m_next + 1]);
+        const int stepsOfMotion = looksOn ? 0 : FE_inFrontEnd ? 24 : 13;
         // Menus over a match move with the pictures.
         if (!FE_inFrontEnd && std::exchange(m_pictureOfStep, s_pictures) == s_pictures)
             return;
@@ -472,7 +480,10 @@ private:
     {
         constexpr int kLongestPeriod = 200'000;
         if (FE_inFrontEnd)
+        {
+            m_steps = 0;
             return false;
+        }
         if (length == "open")
             return playUntilOpen();
         if (length == "ball")
@@ -480,7 +491,7 @@ private:
         const bool untilScreen = length == "screen";
         if (CLOCK_islinked()) // every step needs the other machines
         {
-            if (untilScreen ? !match().flow.screen : m_waited < std::atoi(length.c_str()))
+            if (untilScreen ? !match().flow.screen : m_steps < std::atoi(length.c_str()))
                 return false;
             writePicture("match");
             return true;
@@ -577,16 +588,14 @@ private:
         return match().flow.screen.has_value();
     }
 
-    // Until that has ended the match. While the side still has pauses, the press may open the menu instead,
-    // which another press closes.
+    // Until that has ended the match. The first presses skip what is presented. A press may also open the
+    // menu, which another one closes.
     bool holdEscape()
     {
-        constexpr int kFramesOfTry = 400, kFramesHeld = 350, kFramesBetweenPresses = 40;
-        const bool isMenuOpen = !FE_inFrontEnd && match().flow.screen;
-        const bool isHeld = !FE_inFrontEnd && !isMenuOpen && m_waited % kFramesOfTry < kFramesHeld;
+        constexpr int kStepsBetweenPresses = 40;
+        const bool isPressed = m_steps % kStepsBetweenPresses < kStepsBetweenPresses / 2;
+        const bool isHeld = !FE_inFrontEnd && (isPressed || (!match().flow.screen && FLOW_getPauseNotice()));
         holdKey(m_devices, "triangle", MenuDevice::keyboard, isHeld);
-        if (isMenuOpen && m_waited % kFramesBetweenPresses == kFramesBetweenPresses - 1)
-            press("triangle");
         return FE_inFrontEnd;
     }
 
@@ -671,6 +680,7 @@ private:
     MenuDevice m_pressingDevice = MenuDevice::keyboard;
     int m_pause = 0, m_lastPicture = 0, m_waited = 0, m_faults = 0;
     std::string m_awaited; // a screen
+    int m_steps = 0;       // of the game, for the present word
     int m_stepsThere = 0, m_pictureOfStep = 0;
     bool m_hasSettled = false; // the awaited screen has come, and its motion was over
     bool m_hasWaited = false;  // for other machines
