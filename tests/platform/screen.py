@@ -118,12 +118,19 @@ def quit_game(screen, game):
 
 
 def press_until(screen, game, code, place, judge):
-    """For keys that may only skip a presentation or change the screen."""
+    """For keys that may only skip a presentation or change the screen. On a busy machine the picture is late, and
+    another press undoes the first one, so what is found has to last, and each wait is longer than the one before."""
     end = time.monotonic() + 3 * PATIENCE
-    while not judge(screen.pixel(*place)):
+    wait = 1
+    while True:
+        if judge(screen.pixel(*place)):
+            time.sleep(wait)
+            if judge(screen.pixel(*place)):
+                return
         assert game.poll() is None and time.monotonic() < end, f"found {screen.pixel(*place)} at {place}"
         screen.press(code)
-        time.sleep(1)
+        time.sleep(wait)
+        wait += 1
 
 
 def start_friendly(screen, game):
