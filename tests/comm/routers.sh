@@ -84,15 +84,17 @@ meet() { # NETWORK LOBBY NETWORK LOBBY
     wait $host || good=1
     return $good
 }
-finish() { # TEXT EXPECTED
-    if ! grep -qE "$2" "$folder/host" || ! grep -qE "$2" "$folder/guest"; then
+finish() { # TEXT EXPECTED [IN_ONE]: what both have printed, and what at least one has
+    if ! grep -qE "$2" "$folder/host" || ! grep -qE "$2" "$folder/guest" ||
+        ! grep -qE "${3:-$2}" "$folder/host" "$folder/guest"; then
         echo "$1: FAILED"
         cat "$folder/host" "$folder/guest"
         exit 1
     fi
     echo "$1: $(tail -1 "$folder/guest")"
 }
-in_time='They met after [0-9]\.' # seconds; on an idle machine it is one
+# In seconds. On a busy machine, one of them may start much earlier than the other, and then waits for it.
+in_time=('They met after' 'They met after [0-4]\.')
 forward_lobby='iifname "wan" meta l4proto { tcp, udp } th dport 10400 dnat to 192.168.0.2;'
 
 case $1 in
@@ -101,14 +103,14 @@ lobby_elsewhere)
     home 2 masquerade
     start_lobby town
     meet home1 203.0.113.5 home2 203.0.113.5 || true
-    finish "The lobby is elsewhere" "$in_time"
+    finish "The lobby is elsewhere" "${in_time[@]}"
     ;;
 one_router)
     home 1 masquerade
     join_router guestroom router1 192.168.0.3
     start_lobby town
     meet home1 203.0.113.5 guestroom 203.0.113.5 || true
-    finish "Both are behind one router" "$in_time"
+    finish "Both are behind one router" "${in_time[@]}"
     ;;
 other_ports)
     home 1 "masquerade random"
@@ -123,14 +125,14 @@ host_forwards | guest_forwards) # the advice that was given there
     home 2 "masquerade random" "$([ "$1" = host_forwards ] || echo "$forward_game")"
     start_lobby town
     meet home1 203.0.113.5 home2 203.0.113.5 || true
-    finish "The same, but $1" "$in_time"
+    finish "The same, but $1" "${in_time[@]}"
     ;;
 host_runs_lobby)
     home 1 masquerade "$forward_lobby"
     home 2 masquerade
     start_lobby home1
     meet home1 127.0.0.1 home2 203.0.113.11 || true
-    finish "The host also runs the lobby" "$in_time"
+    finish "The host also runs the lobby" "${in_time[@]}"
     ;;
 lobby_at_home)
     home 1 masquerade "$forward_lobby"
@@ -138,6 +140,6 @@ lobby_at_home)
     join_router guestroom router1 192.168.0.3
     start_lobby home1
     meet guestroom 192.168.0.2 home2 203.0.113.11 || true
-    finish "The host's family runs the lobby" "$in_time"
+    finish "The host's family runs the lobby" "${in_time[@]}"
     ;;
 esac

@@ -435,8 +435,8 @@ constexpr SharedTour kLobbyTours[] = {
       "main/title cross main/01_main down down cross main/modes up cross friendly/08_ss friendly/match "
       "play:100 home:1354 away:1318 play:screen pause/B1_pause turn cross play:screen pause/B14de_ol cross "
       "main/modes"}},
-    // The second player gives such a match up while he doesn't have the ball and so can't pause. Both report
-    // that. The games know the lobby from last time.
+    // The second player gives such a match up by holding Escape, and both report that. The games know the
+    // lobby from last time.
     {"forfeit",
      false,
      "HALF_SECONDS=60",

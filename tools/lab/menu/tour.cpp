@@ -432,7 +432,7 @@ private:
         return false;
     }
 
-    // A press during a screen's motion is lost, so its steps are counted from now on.
+    // A press during a screen's motion is lost, so the steps on the screen are counted from now on.
     void await(const std::string& screen)
     {
         m_awaited = screen;
@@ -452,7 +452,7 @@ private:
         if (!FE_inFrontEnd && std::exchange(m_pictureOfStep, s_pictures) == s_pictures)
             return;
         if (KIVINTEGRATION_isRunning() && currentScreen() == m_awaited)
-            m_hasSettled = ++m_stepsThere > stepsOfMotion || m_hasSettled;
+            m_hasSettled = ++m_stepsThere > stepsOfMotion;
     }
 
     bool waitFor(const std::string& screen)
