@@ -60,11 +60,43 @@ TEST_F(MatchFlow, immediateStepsChainAndAWaitOutlastsItsFrames)
     run(1);
     EXPECT_EQ(g_presentationsEnded, 2);
     EXPECT_EQ(1 + framesUntilIdle(), 27);
+}
 
+TEST_F(MatchFlow, noQueueIsTooFullForARestart)
+{
+    const FlowSequence kPresentation[] = {FlowSequence::captureWoodwork, FlowSequence::kickerCloseUp,
+                                          FlowSequence::scorePopup};
+    for (const FlowSequence filler : kPresentation)
+        for (const Channel channel : {Channel::main, Channel::side})
+        {
+            g_presentationsEnded = 0;
+            for (int i = 0; i < FlowChannel::kCapacity + 3; i++)
+                FLOW_queueSequence(filler, channel);
+            for (const FlowSequence sequence : {FlowSequence::goalKick, FlowSequence::fullTimeScreen})
+                FLOW_queueSequence(sequence, channel);
+            framesUntilIdle();
+            EXPECT_EQ(g_presentationsEnded, 1) << int(filler);
+            EXPECT_EQ(g_screens.back(), MatchScreen::fullTime);
+            EVENT_post(GameEvent::matchScreenClosed, ScreenEvent{MatchScreen::pause});
+            framesUntilIdle();
+        }
+    // Even where every sequence is needed, the last one isn't lost.
+    g_screens.clear();
     for (int i = 0; i < FlowChannel::kCapacity + 1; i++)
         FLOW_queueSequence(FlowSequence::resumePlay);
+    FLOW_queueSequence(FlowSequence::fullTimeScreen);
     run(1);
-    EXPECT_EQ(g_presentationsEnded, 2 + FlowChannel::kCapacity);
+    EXPECT_EQ(g_screens, std::vector{MatchScreen::fullTime});
+}
+
+TEST_F(MatchFlow, aBallPinnedToAPostIsCapturedOnce)
+{
+    for (int step = 0; step < 100; step++)
+    {
+        EVENT_post(GameEvent::postHit, FrameHitEvent{});
+        EXPECT_LE(match().flow.channels[0].queued, 1);
+        run(1);
+    }
 }
 
 TEST_F(MatchFlow, everySequenceEndsWithEmptyHooks)

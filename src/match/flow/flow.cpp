@@ -35,13 +35,39 @@ void FLOW_resetSession()
     VAR_setfloat("CROWD_ATTENDANCE_PERCENT", 100);
 }
 
+// Removes the last waiting sequence that only presents something or, if there is none, the last one.
+static void makeRoom(FlowChannel& channel)
+{
+    int place = channel.queued - 1;
+    while (place > 0 && FLOW_isNeeded(channel.at(place)))
+        place--;
+    if (place == 0) // the running sequence stays
+        place = channel.queued - 1;
+    PRINT_message("FLOW_queueSequence - the queue is full: sequence %d gives way\n", int(channel.at(place)));
+    for (channel.queued--; place < channel.queued; place++)
+        channel.at(place) = channel.at(place + 1);
+}
+
 void FLOW_queueSequence(FlowSequence sequence, Channel which)
 {
     FlowChannel& channel = channelOf(which);
     if (channel.queued == FlowChannel::kCapacity)
-        return PRINT_message("FLOW_queueSequence - the queue is full: sequence %d is dropped\n",
-                             int(sequence));
-    channel.queue[(channel.head + channel.queued++) % FlowChannel::kCapacity] = sequence;
+    {
+        if (!FLOW_isNeeded(sequence))
+            return PRINT_message("FLOW_queueSequence - the queue is full: sequence %d is dropped\n",
+                                 int(sequence));
+        makeRoom(channel);
+    }
+    channel.at(channel.queued++) = sequence;
+}
+
+bool FLOW_isQueued(FlowSequence sequence, Channel which)
+{
+    FlowChannel& channel = channelOf(which);
+    for (int place = 0; place < channel.queued; place++)
+        if (channel.at(place) == sequence)
+            return true;
+    return false;
 }
 
 static void beginStep(FlowChannel& channel, int index)
@@ -72,7 +98,7 @@ static void runChannel(Channel which, int frames)
     FlowChannel& channel = channelOf(which);
     while (channel.isActive())
     {
-        const FlowSteps steps = FLOW_getSequence(channel.queue[channel.head]);
+        const FlowSteps steps = FLOW_getSequence(channel.at(0));
         const FlowStep& step = steps[channel.stepIndex];
         if (!step.handler({channel, step.param1, step.param2, step.passSkip && channel.skip}))
         {

@@ -16,8 +16,10 @@ enum class Channel
     main,
     side // for popups and camera changes that run beside the main sequence
 };
-// A full queue refuses the sequence, with a message.
+// If the queue is full, a sequence that the match needs takes the place of one that only presents something,
+// and any other is refused. Both leave a message.
 void FLOW_queueSequence(FlowSequence sequence, Channel channel = Channel::main);
+bool FLOW_isQueued(FlowSequence sequence, Channel channel = Channel::main); // or running
 void FLOW_popSequence(Channel channel);
 // Asks the running step of each channel to end early. Only steps that may be skipped do.
 void FLOW_skipSteps();

@@ -23,6 +23,8 @@ struct FlowChannel
     bool skip = false;  // the user has asked to skip the running step
 
     bool isActive() const { return queued > 0; }
+    // Returns a sequence by its place in the queue; 0 is the running one.
+    FlowSequence& at(int place) { return queue[std::size_t((head + place) % kCapacity)]; }
 
     void addTo(StateHash& hash) const
     {

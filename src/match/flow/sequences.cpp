@@ -289,3 +289,13 @@ FlowSteps FLOW_getSequence(FlowSequence sequence)
     const SequenceRow& row = kSequenceTable[std::size_t(sequence)];
     return std::span(row.steps).first(row.count);
 }
+
+bool FLOW_isNeeded(FlowSequence sequence)
+{
+    static constexpr auto kNeededSteps = {
+        FLOW_stepEndPresentation,      FLOW_stepRestartPlay,   FLOW_stepShowMatchScreen,
+        FLOW_stepPendingSubstitutions, FLOW_stepReplayViewer,  FLOW_stepAfterCutScene,
+        FLOW_stepCameraShot,           FLOW_stepRestartCamera, FLOW_stepDefaultCamera};
+    return std::ranges::any_of(FLOW_getSequence(sequence), [](const FlowStep& step)
+                               { return std::ranges::count(kNeededSteps, step.handler) > 0; });
+}

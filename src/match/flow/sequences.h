@@ -114,3 +114,6 @@ struct FlowStep
 using FlowSteps = std::span<const FlowStep>;
 
 FlowSteps FLOW_getSequence(FlowSequence sequence);
+// Tells whether the match depends on the sequence: it leads to a restart or a screen, or puts the players or
+// the camera back. Any other only presents or records something, and can be left out.
+bool FLOW_isNeeded(FlowSequence sequence);

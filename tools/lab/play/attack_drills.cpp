@@ -325,6 +325,20 @@ bool sprintsAfterBouncingBall(Trial& trial)
     return !trial.playUntil(sprintFrames, turnsRound, [&] { return Hands{trial.stickFor(0), Button::R1}; });
 }
 
+// Runs on when he meets the post, with the ball pinned between it and his foot.
+bool playGoesOnAfterPost(Trial& trial)
+{
+    trial.clearPitch();
+    trial.hold(trial.place(Trial::opponent(0), {2000, 0, 0}));
+    const float beside = PitchModel::kGoalMouthHalfWidth + trial.draw(-10, 10);
+    trial.giveBall(trial.place(Trial::mate(kCarrier), {beside, 0, match().pitch.halfLength - 420}));
+    const auto isOpen = [] { return match().state.playState == PlayState::open; };
+    trial.playUntil(
+        900, [&] { return !isOpen(); }, [&] { return Hands{trial.stickFor(0)}; });
+    trial.releaseAll();
+    return trial.playUntil(4000, isOpen);
+}
+
 constexpr PlayDrill kAttackDrills[] = {{"steering", runsAsThePictureShows, 100},
                                        {"new-ball", turnsWithNewBall, 95},
                                        {"sprint-turn", turnsFromSprint, 95},
@@ -342,7 +356,8 @@ constexpr PlayDrill kAttackDrills[] = {{"steering", runsAsThePictureShows, 100},
                                        {"longer-hold", goesFartherWithLongerHold, 95},
                                        {"shot", shootsWhereAimed, 60},
                                        {"sniper", passesInSniperMode, 85},
-                                       {"trick", cutsAside, 75}};
+                                       {"trick", cutsAside, 75},
+                                       {"post", playGoesOnAfterPost, 100}};
 
 } // namespace
 
