@@ -3,12 +3,14 @@
 #include "ai/team/formation/slots.h"
 #include "ai/team/tactics/proximity.h"
 #include "geom2d/measure.h"
+#include "match/control/handover.h"
 #include "match/core/actors.h"
 #include "match/core/attributes.h"
 #include "match/core/match.h"
 #include "match/core/player_frame.h"
 #include "match/core/search.h"
 #include "match/line_up/line_up.h"
+#include "match/rules/practice.h"
 #include "system/random.h"
 #include "system/settings.h"
 
@@ -107,11 +109,38 @@ void TEAM_setUpSituation(int number)
     LINEUP_assignTeamToFormation(team);
 }
 
+// Whoever steers the player goes on with a team-mate.
+static void takeOff(MatchPlayer& player)
+{
+    const ControllerRef controller = player.controller;
+    LINEUP_removePlayer(*player.team, player);
+    if (const PlayerRef mate = controller ? CONTROL_findHandOverTarget(player.team->index) : nullptr)
+        CONTROL_transferControl(*controller, *mate);
+}
+
 static void removeSentOff(MatchTeam& team)
 {
     for (int i = team.playerCount - 1; i >= 0; i--)
         if (MatchPlayer& player = *team.players[i]; STATS_isSentOff(player))
-            LINEUP_removePlayer(team, player);
+            takeOff(player);
+}
+
+// Returns how many outfield players the team has in a free play. If everybody only watches, the computer
+// plays the side that practises.
+static int practiceSize(const MatchTeam& team)
+{
+    const MatchState& state = match().state;
+    const bool practises = team.humanControllers || team.index == RULES_practiceTeam().index;
+    return practises ? state.practicePlayers : state.practiceComputerPlayers;
+}
+
+// The last of the list leave before anybody is chosen to kick off. A side that the computer plays without
+// outfield players keeps them, off the pitch (keepPracticeSize).
+static void removeSurplus(MatchTeam& team)
+{
+    const int size = practiceSize(team);
+    while (size > 0 && team.playerCount > size + 1)
+        takeOff(*team.players[team.playerCount - 1]);
 }
 
 void TEAM_initForPeriod(MatchTeam& team, int defendedEnd)
@@ -121,6 +150,8 @@ void TEAM_initForPeriod(MatchTeam& team, int defendedEnd)
     FORMATION_orientTeams();
     if (state.matchMode == MatchMode::situation)
         removeSentOff(team);
+    if (PRACTICE_isOpenPlay(state.practiceMode))
+        removeSurplus(team);
     team.focusPlayer = team.nearestToTarget = team.settledChaser = team.bestChaser =
         team.playerCount ? team.players[0] : PlayerRef();
     team.deepestOutfield = team.mostAdvancedOutfield = team.designatedReceiver = nullptr;
@@ -145,17 +176,16 @@ void TEAM_updateRoleBehaviour(MatchTeam& team)
     TACTICS_proximityPass(team);
 }
 
-// A practice is played by fewer.
-static void keepPracticeSize(MatchTeam& team, MatchPlayer& player)
+// A practice is played by fewer, also after people have changed sides.
+static void keepPracticeSize(const MatchTeam& team, MatchPlayer& player)
 {
-    const MatchState& state = match().state;
-    if (player.isKeeper() || !PRACTICE_isOpenPlay(state.practiceMode))
+    if (player.isKeeper() || !PRACTICE_isOpenPlay(match().state.practiceMode))
         return;
-    const int players = team.humanControllers ? state.practicePlayers : state.practiceComputerPlayers;
-    if (!team.humanControllers && players == 0)
+    const int size = practiceSize(team);
+    if (!team.humanControllers && size == 0)
         PLAYER_parkOffPitch(player);
-    else if (player.slot > players)
-        LINEUP_removePlayer(team, player);
+    else if (player.slot > size)
+        takeOff(player);
 }
 
 void TEAM_updatePlayers(MatchTeam& team)

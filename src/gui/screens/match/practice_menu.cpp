@@ -9,7 +9,8 @@
 namespace
 {
 
-constexpr int kMostPlayers = 11; // of a side, with the goalkeeper
+// Of a side, with the goalkeeper. Those who practise need somebody to kick off.
+constexpr int kMostPlayers = 11, kFewestOpponents = 1, kFewestWhoPractise = 2;
 constexpr int kAreas = int(PracticeMode::lastFreeKick) - int(PracticeMode::firstFreeKick) + 1;
 
 // The drills by the numbers that the menu gets, and by the labels that it sends back.
@@ -65,9 +66,9 @@ std::optional<PracticeMode> chosenMode(const FeArgs& arguments)
     }
 }
 
-void setPlayers(std::string_view setting, int count)
+void setPlayers(std::string_view setting, int count, int fewest)
 {
-    if (count >= 1 && count <= kMostPlayers)
+    if (count >= fewest && count <= kMostPlayers)
         VAR_setint(setting, count - 1);
 }
 
@@ -88,8 +89,8 @@ bool FE_changePractice(const FeArgs& arguments)
     if (!VAR_getint("PRACTICE_MODE") || !FEARGS_getInt(arguments, "has_changed"))
         return false;
     MATCH_hooks.cutScenes.stop(); // the introduction, which repeats behind the first menu
-    setPlayers("PRACTICE_PLAYERS", FEARGS_getInt(arguments, "user_count"));
-    setPlayers("PRACTICE_PLAYERS_CPU", FEARGS_getInt(arguments, "cpu_count"));
+    setPlayers("PRACTICE_PLAYERS", FEARGS_getInt(arguments, "user_count"), kFewestWhoPractise);
+    setPlayers("PRACTICE_PLAYERS_CPU", FEARGS_getInt(arguments, "cpu_count"), kFewestOpponents);
     if (const auto mode = chosenMode(arguments))
         VAR_setint("PRACTICE_MODE", int(*mode));
     VAR_setint("PRACTICEMODEFIRSTTIME", int(PracticeVisit::running));
