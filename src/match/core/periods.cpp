@@ -34,6 +34,17 @@ Kinds kindsFor(TieMode tieMode)
     }
 }
 
+// A situation may begin in extra time. It is then played to its end, even if a draw otherwise stands after
+// the second half or leads to a shoot-out at once.
+void playExtraTime(Kinds& kinds)
+{
+    auto& [secondHalf, firstExtra, secondExtra] = kinds;
+    if (firstExtra != PeriodKind::shootout && firstExtra != PeriodKind::last)
+        return;
+    secondExtra = firstExtra == PeriodKind::last ? PeriodKind::last : PeriodKind::nextIfLevel;
+    firstExtra = PeriodKind::nextFollows;
+}
+
 void setLengths(std::array<MatchPeriod, kPeriods>& periods)
 {
     const int half = VAR_getint("OPTIONS/HALF_LENGTH");
@@ -90,7 +101,9 @@ void BESIM_setMatchLength()
         MATCH_setTieMode(TieMode::shootout);
         periods[kFirstHalf].kind = PeriodKind::shootout;
     }
-    const Kinds kinds = kindsFor(MATCH_getTieMode());
+    Kinds kinds = kindsFor(MATCH_getTieMode());
+    if (match().state.matchMode == MatchMode::situation && VAR_getint("SITUATION/HALF") >= kFirstExtraHalf)
+        playExtraTime(kinds);
     for (std::size_t i = 0; i < kinds.size(); i++)
         periods[i + 1].kind = kinds[i];
     periods[kPeriodAfterExtraTime].kind = periods[kPeriodAfterExtraTime + 1].kind =
