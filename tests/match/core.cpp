@@ -6,6 +6,7 @@
 #include "match/core/commands.h"
 #include "match/core/play_state.h"
 #include "match/core/search.h"
+#include "match/core/setup.h"
 #include "match/core/team_state.h"
 #include "match/rules/clock.h"
 #include "match/rules/offside.h"
@@ -19,23 +20,33 @@ class MatchCore : public TwoTeams
 TEST_F(MatchCore, periodsFollowTheOptions)
 {
     using enum PeriodKind;
+    using Kinds = std::array<PeriodKind, 2>;
     struct Case
     {
         int tieMode;
-        std::array<PeriodKind, 3> kinds; // second half, extra time
+        PeriodKind secondHalf;
+        Kinds extraTime, fromSituation; // which begins in extra time
     };
-    for (const Case& c : {Case{0, {last, last, last}},
-                          {1, {nextIfLevel, nextFollows, nextIfLevel}},
-                          {2, {nextIfLevel, shootout, shootout}},
-                          {4, {nextIfLevel, goldenGoal, goldenGoal}},
-                          {6, {nextIfLevel, goldenGoal, goldenGoal}},
-                          {7, {nextIfLevel, nextIfLevel, nextIfLevel}}})
-    {
-        VAR_setint("OPTIONS/TIEMODE", c.tieMode);
-        BE_startmatch(1);
-        for (std::size_t i = 0; i < 3; i++)
-            EXPECT_EQ(state.periods[i + 1].kind, c.kinds[i]) << "tie mode " << c.tieMode;
-    }
+    constexpr Kinds golden{goldenGoal, goldenGoal}, silver{nextIfLevel, nextIfLevel},
+        whole{nextFollows, nextIfLevel};
+    for (const Case& c : {Case{0, last, {last, last}, {nextFollows, last}},
+                          {1, nextIfLevel, whole, whole},
+                          {2, nextIfLevel, {shootout, shootout}, whole},
+                          {4, nextIfLevel, golden, golden},
+                          {6, nextIfLevel, golden, golden},
+                          {7, nextIfLevel, silver, silver}})
+        for (const bool situation : {false, true})
+        {
+            VAR_setint("OPTIONS/TIEMODE", c.tieMode);
+            VAR_setint("FRIENDLY_MODE", situation ? 2 : 0);
+            VAR_setint("SITUATION/HALF", 2);
+            VAR_setint("SITUATION/TIEMODE", c.tieMode);
+            BE_startmatch(1);
+            EXPECT_EQ((Kinds{state.periods[2].kind, state.periods[3].kind}),
+                      situation ? c.fromSituation : c.extraTime)
+                << "tie mode " << c.tieMode;
+            EXPECT_TRUE(situation || state.periods[kSecondHalf].kind == c.secondHalf) << c.tieMode;
+        }
     EXPECT_EQ(state.periods[kFirstHalf].length, 240);
     EXPECT_NE(state.periods[kFirstHalf].kickOffTeam, state.periods[kSecondHalf].kickOffTeam);
 }
@@ -271,6 +282,29 @@ TEST_F(MatchCore, controllersMoveWithTheirCommands)
     EXPECT_EQ(match().teams[1].humanControllers, 1);
     CONTROL_assignController(0, 2);
     EXPECT_EQ(match().teams[1].humanControllers, 0);
+}
+
+TEST_F(MatchCore, whoeverIsLeftByHisPartnerLeadsAllLines)
+{
+    auto& locked = MATCH_setup.lockedGroups;
+    locked[0][std::size_t(PositionGroup::midfield)] = true;
+    locked[3][std::size_t(PositionGroup::defence)] = locked[3][std::size_t(PositionGroup::attack)] = true;
+    begin();
+    // Together, one on each side, one who only watches, and together again.
+    for (const int partnersSide : {0, 1, 2, 0})
+    {
+        CONTROL_assignController(0, 0);
+        CONTROL_assignController(3, partnersSide);
+        BE_stepsim();
+        const auto countLocked = [](const MatchController& controller)
+        { return std::ranges::count(controller.lockedGroups, true); };
+        EXPECT_EQ(countLocked(match().controllers[0]), partnersSide == 0 ? 1 : 0);
+        if (partnersSide != 2)
+        {
+            EXPECT_EQ(countLocked(match().controllers[3]), partnersSide == 0 ? 2 : 0);
+        }
+    }
+    locked = {};
 }
 
 TEST_F(MatchCore, commandsAreBytes)

@@ -16,8 +16,15 @@
 
 void CONTROL_readPadStyle()
 {
+    match().controllers.fill({}); // each pad's layout comes with its input
+    CONTROL_shareLines();
+    match().control.snapAngle = MATCHMATH_degreesToTurns(VAR_getfloat("DIGITAL_SNAPTOANGLE"));
+    match().control.stopThreshold = VAR_getint("PAD_STOP_THRESHOLD");
+}
+
+void CONTROL_shareLines()
+{
     auto& controllers = match().controllers;
-    controllers.fill({}); // each pad's layout comes with its input
     for (std::size_t i = 0; i < controllers.size(); i++)
         controllers[i].lockedGroups = MATCH_setup.lockedGroups[i];
     if (VAR_getint("COMODE_TEST"))
@@ -26,8 +33,19 @@ void CONTROL_readPadStyle()
         controllers[0].lockGroup(PositionGroup::attack);
         controllers[1].lockGroup(PositionGroup::midfield);
     }
-    match().control.snapAngle = MATCHMATH_degreesToTurns(VAR_getfloat("DIGITAL_SNAPTOANGLE"));
-    match().control.stopThreshold = VAR_getint("PAD_STOP_THRESHOLD");
+    for (const MatchTeam& team : match().teams)
+        for (std::size_t group = 0; group < kPositionGroups; group++)
+        {
+            const auto isOnTeam = [&](const MatchController& controller)
+            { return controller.player && controller.player->team == team; };
+            const auto hasLine = [&](const MatchController& controller)
+            { return isOnTeam(controller) && !controller.lockedGroups[group]; };
+            if (std::ranges::any_of(controllers, hasLine))
+                continue;
+            for (MatchController& controller : controllers)
+                if (isOnTeam(controller))
+                    controller.lockedGroups[group] = false;
+        }
 }
 
 void CONTROL_latchPadBits(MatchController& controller)

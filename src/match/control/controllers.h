@@ -5,6 +5,10 @@
 
 // Resets all controllers and reads their settings, at match entry.
 void CONTROL_readPadStyle();
+// Gives each controller the lines (defence, midfield, attack) that it has in a match played side by side. A
+// line that nobody on a team has is open to everybody there, so whoever has lost his partner leads the whole
+// team. Call it after every change of sides.
+void CONTROL_shareLines();
 // Prepares a controller that has just joined or left a side: no input, no running action, empty gauges.
 void CONTROL_latchPadBits(MatchController& controller);
 

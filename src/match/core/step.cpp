@@ -86,6 +86,7 @@ static void takeControllerChanges()
     MatchState& state = match().state;
     if (!(state.flags & kMatchControllersChanged))
         return;
+    CONTROL_shareLines();
     for (const int team : {0, 1})
         CONTROL_reassignAll(team);
     state.flags &= ~kMatchControllersChanged;

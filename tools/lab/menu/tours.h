@@ -152,7 +152,8 @@ inline constexpr TourPlan kTours[] = {
      "up cross "
      "play:200 PRACTICE_MODE:7 PRACTICE_PLAYERS:7 PRACTICE_PLAYERS_CPU:1 "
      "triangle pause/B3a_pse down right down right right up up cross play:800 PRACTICE_MODE:13 "
-     "triangle pause/B3a_pse up cross "
+     "triangle pause/B3a_pse down right down left left left left left left up up cross play:open "
+     "PRACTICE_MODE:1 PRACTICE_PLAYERS:1 players:2 triangle pause/B3a_pse up cross "
      "main/01_main up up cross friendly/teams left cross friendly/teams up cross friendly/match cross "
      "play:100 plain leave main/01_main"},
     {"situation", "HALF_SECONDS=60",
@@ -196,7 +197,7 @@ inline constexpr TourPlan kTours[] = {
      "play:100 plain leave "
      "main/01_main down down cross main/modes up cross friendly/teams right cross friendly/teams down cross "
      "modes/coop down down right down right down cross friendly/match cross play:1500 people:2 awaypeople:2 "
-     "shared:1 unplug triangle pause/B1_pause unplugged:2 finish "
+     "shared:1 unplug triangle pause/B1_pause unplugged:2 triangle play:300 people:1 shared:0 finish "
      "main/01_main up up cross friendly/teams left cross friendly/teams up cross friendly/match cross "
      "play:100 people:1 shared:0 plain leave "
      "main/01_main cross friendly/teams cross friendly/teams cross friendly/match down down cross "
