@@ -189,6 +189,26 @@ TEST_F(TacticsMenuOfPerson, CountsEachPushOnceAndWritesToTheSheet)
                                                               : AiMessageType::tacticsMenu2));
 }
 
+TEST_F(TacticsMenuOfPerson, ANewMentalityKeepsTheFormationAndANewStyleBringsItsOwn)
+{
+    constexpr int mixed = 0, longBall = 1, wingPlay = 2;
+    TeamSettings& sheet = TEAMSHEET_get(0).settings;
+    sheet.attack = wingPlay; // as most sides have it; the match begins in their own formation all the same
+    TEAMMGR_initTeam(0);
+    for (const auto& [attack, mentality, expected] : {std::tuple{wingPlay, SheetMentality::normal, "4_4_2N"},
+                                                      {wingPlay, SheetMentality::attacking, "4_4_2A"},
+                                                      {wingPlay, SheetMentality::normal, "4_4_2N"},
+                                                      {longBall, SheetMentality::normal, "Lon_4N"},
+                                                      {longBall, SheetMentality::defensive, "Lon_4D"},
+                                                      {mixed, SheetMentality::defensive, "4_4_2D"}})
+    {
+        sheet.attack = attack;
+        sheet.mentality = mentality;
+        TEAM_updateManagement();
+        EXPECT_EQ(formation(), expected);
+    }
+}
+
 // There the same button and the stick choose and steer a receiver.
 TEST_F(TacticsMenuOfPerson, IsShutForWhoeverIsInSniperMode)
 {

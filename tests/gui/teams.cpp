@@ -4,7 +4,9 @@
 #include "ai/team/formation/formation_pool.h"
 #include "db/select.h"
 #include "gui/front_end.h"
+#include "gui/team_sheet/team_info.h"
 #include "lab/match/headless_match.h"
+#include "match/control/handover.h"
 #include "match/core/match.h"
 #include "match/line_up/line_up.h"
 #include "match/line_up/sheet.h"
@@ -230,6 +232,62 @@ TEST_F(Teams, aRunningMatchIsChangedAtOnce)
     EXPECT_EQ(textIn(drawing, "playerNum"), "9");
     EXPECT_EQ(textIn(drawing, "playerx1"), "none");
     EXPECT_NE(textIn(drawing, "playerx2"), "none");
+}
+
+// Somebody changes anything in the pause, time and again. What he then sees is what the match has: who plays
+// where, in the list and in the drawing.
+TEST_F(Teams, theLineUpOfThePauseIsThatOfTheMatch)
+{
+    constexpr int kPauses = 60, kChanges = 8;
+    const auto game = Lab::HeadlessMatch::enter({});
+    ASSERT_TRUE(game);
+    FE_inFrontEnd = false;
+    game->start(1);
+    CONTROL_assignController(0, 0);
+    Random32 random;
+    const auto draw = [&](std::size_t count) { return int(random.next() % count); };
+    const std::string sheets =
+        arguments({{"home", TEAMSHEET_get(0).teamId}, {"away", TEAMSHEET_get(1).teamId}});
+    const std::size_t formations = FORMATION_nameLists().base.size();
+    std::array<int, 5> tactics{};
+    for (int pause = 0; pause < kPauses; ++pause)
+    {
+        for (int steps = 50 * draw(20); steps > 0; --steps)
+            game->step();
+        KIVINTEGRATION_doCommand("quor_init_team_mgmt_pause", sheets);
+        for (int change = 0; change < kChanges; ++change)
+        {
+            const GUI::FE_TeamInfo& team = *GUI::FE_findTeam(0);
+            if (draw(3) == 0)
+            {
+                const auto anybody = [&] { return team.players()[std::size_t(draw(18))].playerId; };
+                KIVINTEGRATION_doCommand(
+                    "quor_fe_sub_pause",
+                    arguments({{"side", 0}, {"player1", anybody()}, {"player2", anybody()}}));
+            }
+            else
+            {
+                const std::size_t row = std::size_t(draw(4));
+                tactics[row] = draw(row == 0 ? formations : 3);
+                std::string command = "side=0";
+                for (std::size_t i = 0; i < tactics.size(); ++i)
+                    command += "&formation" + std::to_string(i) + "=" + std::to_string(tactics[i]);
+                KIVINTEGRATION_doCommand("quor_set_formations_pause", command);
+            }
+            const auto icons = team.getFormationMatrix(tactics[0], SheetMentality(tactics[1]), {100, 100});
+            ASSERT_EQ(int(icons.size()), match().teams[0].playerCount);
+            for (const PlayerRef player : match().teams[0].onPitch())
+            {
+                const int shown = SUBST_getSwapPartner(0, player->id).value_or(player->id);
+                const auto listed = std::ranges::find(team.players(), shown, &GUI::FE_PlayerInfo::playerId);
+                ASSERT_NE(listed, team.players().end());
+                EXPECT_EQ(listed->position, player->positionCode) << pause << " " << change;
+                EXPECT_EQ(icons[std::size_t(player->formationSlot)].playerId, shown)
+                    << pause << " " << change;
+            }
+        }
+        KIVINTEGRATION_doCommand("quor_commit_changes_pause", "");
+    }
 }
 
 // While a substitution is noted, whoever takes part in it may be exchanged with somebody else. What the list

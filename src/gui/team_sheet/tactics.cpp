@@ -4,6 +4,8 @@
 #include "ai/team/formation/formation.h"
 #include "ai/team/formation/formation_names.h"
 #include "ai/team/formation/formation_pool.h"
+#include "ai/team/manager/manager.h"
+#include "ai/team/manager/tactics_menu.h"
 #include "gui/team_sheet/stored_team.h"
 #include "match/core/match.h"
 #include "match/line_up/line_up.h"
@@ -52,16 +54,20 @@ bool FE_setMatchTactics(int side, const FE_Tactics& tactics)
     TeamSheet& sheet = TEAMSHEET_get(side);
     const int formation = FORMATION_nameWithMentality(tactics.formation, tactics.mentality)
                               .value_or(sheet.settings.formationId);
-    const bool changes = std::exchange(sheet.settings.formationId, formation) != formation;
+    const int previous = std::exchange(sheet.settings.formationId, formation);
     sheet.settings.withoutBall = tactics.defend;
     sheet.settings.attack = tactics.attack;
     sheet.settings.offsideTrap = tactics.offside;
     sheet.settings.mentality = tactics.mentality;
     if (FE_inFrontEnd)
         sheet.initialSettings = sheet.settings; // the match begins with these
-    else if (changes)
-        LINEUP_assignTeamToFormation(match().teams[side]);
-    return changes;
+    else
+    {
+        if (FORMATION_baseIndex(formation) != FORMATION_baseIndex(previous))
+            TEAMMGR_playOwnFormation(side);
+        TEAMMGR_followSheet(side);
+    }
+    return formation != previous;
 }
 
 FE_Tactics FE_TeamInfo::getTactics() const
@@ -88,7 +94,10 @@ void FE_TeamInfo::commitTactics(const FE_Tactics& tactics)
 
 void FE_TeamInfo::writeTacticsToSheet(const FE_Tactics& tactics)
 {
-    if (FE_setMatchTactics(m_side, tactics))
+    const bool changes = FE_setMatchTactics(m_side, tactics);
+    if (!FE_inFrontEnd)
+        load(); // the match has assigned the positions
+    else if (changes)
         applyFormation(tactics);
 }
 
@@ -96,7 +105,7 @@ void FE_TeamInfo::writeTacticsToSheet(const FE_Tactics& tactics)
 // all formations must not end with a defender up front.
 void FE_TeamInfo::applyFormation(const FE_Tactics& tactics)
 {
-    const auto outfield = std::size_t(playersOnPitch() - 1);
+    constexpr std::size_t outfield = MatchTeam::kPlayers - 1;
     const FormationData* const formation = formationFor(tactics.formation, tactics.mentality, outfield + 1);
     if (!formation || m_players.size() <= outfield)
         return;
@@ -110,10 +119,9 @@ void FE_TeamInfo::applyFormation(const FE_Tactics& tactics)
         starters[i].position = formation->positionCodes[places[i]];
         starters[i].updatePositionInfo();
     }
-    if (FE_inFrontEnd)
-        for (TeamSheetPlayer& listed : TEAMSHEET_get(m_side).listed())
-            if (const FE_PlayerInfo* const player = findPlayer(listed.playerId); player && player->starts())
-                listed.position = player->position;
+    for (TeamSheetPlayer& listed : TEAMSHEET_get(m_side).listed())
+        if (const FE_PlayerInfo* const player = findPlayer(listed.playerId); player && player->starts())
+            listed.position = player->position;
     std::ranges::stable_sort(std::span(m_players).first(outfield + 1), {}, &FE_PlayerInfo::position);
 }
 
@@ -121,8 +129,12 @@ std::vector<FormationIcon> FE_TeamInfo::getFormationMatrix(int formation, SheetM
                                                            DrawingArea area) const
 {
     const auto count = std::min(m_players.size(), std::size_t(playersOnPitch()));
-    const FormationData* const data = count > 1 ? formationFor(formation, mentality, count) : nullptr;
-    if (!data)
+    const FE_Tactics chosen = getTactics();
+    const bool isPlayed = !FE_inFrontEnd && formation == chosen.formation && mentality == chosen.mentality;
+    // During the match the team may play the formation of its style instead of the one that its sheet names.
+    const FormationData* const data =
+        isPlayed ? FORMATION_current(m_side) : formationFor(formation, mentality, count);
+    if (count < 2 || !data)
         return {};
     std::vector<int> wanted;
     for (std::size_t i = 1; i < count; ++i)

@@ -245,12 +245,21 @@ void TEAMMGR_applyFormation(PlayStyle style, Mentality mentality, int team)
 {
     const std::string_view ownName = FORMATION_fullName(TEAMSHEET_get(team).settings.formationId);
     if (const FormationData* const formation = findFormation(style, mentality, ownName))
+    {
+        planOf(team).formationStyle = style;
         LINEUP_assignPositions(*formation, match().teams[team]);
+    }
 }
 
 void TEAMMGR_reapplyFormation(int team)
 {
     TEAMMGR_applyFormation(planOf(team).style, planOf(team).mentality, team);
+}
+
+void TEAMMGR_playOwnFormation(int team)
+{
+    planOf(team).formationStyle = PlayStyle::own;
+    LINEUP_assignTeamToFormation(match().teams[team]);
 }
 
 int TEAMMGR_goalDifference(int team)

@@ -19,6 +19,7 @@ void TEAMMGR_rollMentalityA(int team);
 // Gives the team the formation for this style and mentality. If there is none, nothing changes.
 void TEAMMGR_applyFormation(PlayStyle style, Mentality mentality, int team);
 void TEAMMGR_reapplyFormation(int team); // for its present plan
+void TEAMMGR_playOwnFormation(int team); // the one that the team sheet names
 
 // Returns the team's lead. In a tie over two legs the first leg counts, and away goals are worth one goal.
 int TEAMMGR_goalDifference(int team);

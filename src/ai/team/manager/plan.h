@@ -41,6 +41,9 @@ struct TeamPlan
 {
     Mentality mentality = Mentality::normal;
     PlayStyle style = PlayStyle::own;
+    // The style whose formation the team has taken up. It differs from `style` from the kick-off, which every
+    // team plays in its own formation, until the style changes.
+    PlayStyle formationStyle = PlayStyle::own;
     DefenceSetting defenceSetting = DefenceSetting::normal;
     AttackSetting attackSetting = AttackSetting::normal;
     int strength = 0; // of the starting eleven; only its ratio to the opponents' counts
@@ -48,7 +51,7 @@ struct TeamPlan
 
     void addTo(StateHash& hash) const
     {
-        hash.add(mentality, style, defenceSetting, attackSetting, strength, decidedFor);
+        hash.add(mentality, style, formationStyle, defenceSetting, attackSetting, strength, decidedFor);
     }
 };
 

@@ -62,17 +62,39 @@ void runTacticsMenu(const MatchPlayer& player)
     TEAMMGR_writePlanToSheet(team);
 }
 
-} // namespace
-
-void TEAMMGR_updateHumanTeam(int team)
+void readSheet(int team)
 {
     TeamPlan& plan = match().tactics.plans[team];
-    const TeamPlan before = plan;
     plan.defenceSetting = TEAMMGR_sheetDefence(team);
     plan.style = TEAMMGR_sheetStyle(team);
     plan.mentality = TEAMMGR_sheetMentality(team);
+}
+
+// A new play style brings a formation of its own. With a new mentality the team keeps its formation, and only
+// takes it up farther forward or back.
+void followPlan(int team, const TeamPlan& before)
+{
+    const TeamPlan& plan = match().tactics.plans[team];
+    if (plan.style != before.style)
+        TEAMMGR_reapplyFormation(team);
+    else if (plan.mentality != before.mentality)
+        TEAMMGR_applyFormation(plan.formationStyle, plan.mentality, team);
+}
+
+} // namespace
+
+void TEAMMGR_followSheet(int team)
+{
+    const TeamPlan before = match().tactics.plans[team];
+    readSheet(team);
+    followPlan(team, before);
+}
+
+void TEAMMGR_updateHumanTeam(int team)
+{
+    const TeamPlan before = match().tactics.plans[team];
+    readSheet(team);
     if (const PlayerRef player = CONTROL_findControlledPlayer(team))
         runTacticsMenu(*player);
-    if (plan.style != before.style || plan.mentality != before.mentality)
-        TEAMMGR_reapplyFormation(team);
+    followPlan(team, before);
 }

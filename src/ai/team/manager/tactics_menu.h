@@ -4,3 +4,5 @@
 #pragma once
 
 void TEAMMGR_updateHumanTeam(int team); // once a step
+// Takes over the team sheet's settings at once, so that the menus can show what has become of the line-up.
+void TEAMMGR_followSheet(int team);
