@@ -22,11 +22,23 @@ bool isAnybodyAstray()
     return false;
 }
 
+constexpr int kLongestWait = 30 * kFramesPerSecond;
+
 } // namespace
 
 bool isSceneOrReplayOn()
 {
     return MATCH_hooks.cutScenes.state() != CutSceneState::idle || match().flow.highlightPlays;
+}
+
+bool RestartWatch::isStuckAfterStep()
+{
+    const PlayState play = match().state.playState;
+    if (play == PlayState::open || play == PlayState::shootoutKickInPlay || match().state.isPractice())
+        m_waitingSteps = 0;
+    else if (!isSceneOrReplayOn() && !match().flow.screen)
+        m_waitingSteps++;
+    return m_waitingSteps > kLongestWait;
 }
 
 bool StallWatch::Series::isTooFast(int frames)
@@ -49,17 +61,14 @@ void StallWatch::onRebound()
 
 const char* StallWatch::afterStep()
 {
-    constexpr int kLongestWait = 30 * kFramesPerSecond, kLongestRest = 5 * kFramesPerSecond;
+    constexpr int kLongestRest = 5 * kFramesPerSecond;
     const BallState& ball = match().ball;
-    const PlayState play = match().state.playState;
-    const bool open = play == PlayState::open;
-    m_stoppedSteps =
-        open || play == PlayState::shootoutKickInPlay ? 0 : m_stoppedSteps + !isSceneOrReplayOn();
+    const bool open = match().state.playState == PlayState::open;
     m_restingSteps = open && !ball.possessor && ball.position == m_lastBall ? m_restingSteps + 1 : 0;
     m_keptSteps = open && ball.possessor && ball.possessor == m_lastHolder ? m_keptSteps + 1 : 0;
     m_lastBall = ball.position;
     m_lastHolder = ball.possessor;
-    if (m_stoppedSteps > kLongestWait)
+    if (m_restarts.isStuckAfterStep())
         return "a restart has waited for 30 s";
     if (m_restingSteps > kLongestRest)
         return "the ball has lain untouched for 5 s";

@@ -12,6 +12,17 @@ namespace Lab
 // The match's clock runs on during cut-scenes and replays, but nobody can play.
 bool isSceneOrReplayOn();
 
+// Tells when a restart is never taken, so that a match stands still for ever. People in a practice may wait.
+class RestartWatch
+{
+public:
+    // Returns whether the match has waited for 30 s, not counting cut-scenes, replays and menus.
+    bool isStuckAfterStep();
+
+private:
+    int m_waitingSteps = 0;
+};
+
 class StallWatch
 {
 public:
@@ -34,10 +45,11 @@ private:
         std::size_t m_next = 0;
     };
     Series m_changes, m_rebounds;
+    RestartWatch m_restarts;
     const char* m_pingPong = nullptr; // what was wrong since the last step
     PlayerRef m_lastHolder;
     Vector3 m_lastBall;
-    int m_stoppedSteps = 0, m_restingSteps = 0, m_keptSteps = 0;
+    int m_restingSteps = 0, m_keptSteps = 0;
 };
 
 } // namespace Lab

@@ -2,6 +2,7 @@
 
 #include "geom2d/measure.h"
 #include "lab/expect.h"
+#include "lab/league/stalls.h"
 #include "lab/match/headless_match.h"
 #include "lab/match/leftovers.h"
 #include "lab/match/slow_presentation.h"
@@ -61,6 +62,7 @@ struct Watch
     std::optional<PlayState> restart; // is set up, and the ball has not been played yet
     int throwInsWhilePending = 0;
     LeftoverWatch leftovers;
+    RestartWatch restarts;
 };
 
 Tally g_tally;
@@ -209,6 +211,11 @@ void watchStep()
     if (inPlay && !paused &&
         (isPresentationBusy() || REPLAY_isPlaying() || MATCH_hooks.cutScenes.isPlaying()))
         fault("%s", "play goes on behind a cut-scene or a replay");
+    if (g_watch.restarts.isStuckAfterStep())
+    {
+        fault("a restart has waited for 30 s, in play state %d", int(play));
+        g_watch.restarts = {};
+    }
     g_watch.stoppageFrames = inPlay || isBreak() ? 0 : g_watch.stoppageFrames + 1;
     if (g_watch.hooks == Hooks::slow)
         return;

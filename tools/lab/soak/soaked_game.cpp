@@ -6,6 +6,7 @@
 #include "input/controllers.h"
 #include "kiv/host/callbacks.h"
 #include "lab/fake_device.h"
+#include "lab/league/stalls.h"
 #include "lab/match/leftovers.h"
 #include "lab/memory/bytes_in_use.h"
 #include "lab/menu/menu_session.h"
@@ -54,6 +55,7 @@ struct SoakedGame
     std::size_t warmRegion = 0, warmHeap = 0; // bytes in use after the first matches
     bool wasInFrontEnd = true, failed = false;
     LeftoverWatch leftovers;
+    RestartWatch restarts;
 };
 SoakedGame* s_game;
 
@@ -100,13 +102,20 @@ void endMatch()
                 VAR_getint("STADIUM"), int(match().state.clock.period), s_game->framesHere,
                 int(BE_exitReason));
     std::fflush(stdout);
+    s_game->restarts = {};
 }
 
 void watchMatch()
 {
-    if (s_game)
-        for (const std::string& leftover : s_game->leftovers.afterStep())
-            fail(leftover.c_str());
+    if (!s_game || s_game->failed)
+        return;
+    for (const std::string& leftover : s_game->leftovers.afterStep())
+        fail(leftover.c_str());
+    if (s_game->restarts.isStuckAfterStep())
+    {
+        std::printf("play state %d, step %d\n", int(match().state.playState), match().state.clock.frame);
+        fail("a restart has waited for 30 s");
+    }
 }
 
 // What the first matches leave behind are names, texts and lists that are filled once.
