@@ -1,6 +1,7 @@
 #include "match/control/button_actions.h"
 
 #include "ai/player/receive/kick_starters.h"
+#include "ai/player/receive/receive_plan.h"
 #include "ai/player/tackle/shield.h"
 #include "ai/player/tackle/slide.h"
 #include "ai/player/tackle/table_tackle.h"
@@ -77,8 +78,20 @@ void ASSIST_userTackle(MatchPlayer& player)
         AI_resolveTackle(player);
 }
 
+// Control goes to the receiver of a pass as soon as the passer begins to kick. A second tap on pass that comes
+// before the ball has left his foot is then meant for the passer, and not for a change of player. Somebody else
+// who steered the receiver before may still leave him.
+static bool hasJustPassedTo(const MatchPlayer& receiver)
+{
+    const ReceivePlan* plan = AI_receivePlan(receiver);
+    return plan && plan->awaitsKick && receiver.controller &&
+           receiver.controller->moveFrame == plan->entryFrame;
+}
+
 void ASSIST_switchPlayer(MatchPlayer& player)
 {
+    if (hasJustPassedTo(player))
+        return;
     const MatchState& state = match().state;
     if (state.playState == PlayState::open || state.marker.taker != player)
         CONTROL_pickNextPlayer(player);

@@ -13,18 +13,6 @@ namespace Lab
 namespace
 {
 
-constexpr int kCarrier = 6, kRunner = 9;
-
-// Runs with the ball for a moment, so that the press comes at any phase of the stride.
-MatchPlayer& dribbleFrom(Trial& trial, Vector3 point, float heading = 0)
-{
-    MatchPlayer& player = trial.place(Trial::mate(kCarrier), point, heading);
-    trial.giveBall(player);
-    for (int frames = int(trial.draw(45, 75)); frames > 0; frames--)
-        trial.step({trial.stickFor(heading)});
-    return player;
-}
-
 // An opponent has the ball far away, and the controller may not move to anybody else.
 MatchPlayer& standInMidfield(Trial& trial)
 {

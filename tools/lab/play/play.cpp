@@ -53,7 +53,7 @@ bool runDrills(Seat& seat, const Arguments& arguments, ShapePicture& picture)
     std::vector<int> responses;
     bool good = true;
     int pictured = 0;
-    for (const auto drills : {attackDrills(), defenceDrills(), restartDrills()})
+    for (const auto drills : {attackDrills(), receiveDrills(), defenceDrills(), restartDrills()})
         for (const PlayDrill& drill : drills)
         {
             if (!chosen.empty() && std::ranges::find(chosen, drill.name) == chosen.end())

@@ -143,4 +143,13 @@ PlayerRef Trial::nextToTouch()
     return playUntil(longestWait, [&] { return toucher() != kicker; }) ? toucher() : nullptr;
 }
 
+MatchPlayer& dribbleFrom(Trial& trial, Vector3 point, float heading)
+{
+    MatchPlayer& player = trial.place(Trial::mate(kCarrier), point, heading);
+    trial.giveBall(player);
+    for (int frames = int(trial.draw(45, 75)); frames > 0; frames--)
+        trial.step({trial.stickFor(heading)});
+    return player;
+}
+
 } // namespace Lab

@@ -65,6 +65,11 @@ private:
     std::vector<std::pair<PlayerRef, Vector3>> m_held;
 };
 
+// The slots of the player whom dribbleFrom() sends and of the team-mate who gets the ball from him.
+inline constexpr int kCarrier = 6, kRunner = 9;
+// Runs with the ball for a moment, so that the next press comes at any phase of the stride.
+MatchPlayer& dribbleFrom(Trial& trial, Vector3 point, float heading = 0);
+
 struct PlayDrill
 {
     std::string_view name;
@@ -72,6 +77,7 @@ struct PlayDrill
     float leastPercent;
 };
 std::span<const PlayDrill> attackDrills();
+std::span<const PlayDrill> receiveDrills();
 std::span<const PlayDrill> defenceDrills();
 std::span<const PlayDrill> restartDrills();
 

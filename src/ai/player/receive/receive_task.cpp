@@ -18,7 +18,6 @@
 #include "match/ball/predict.h"
 #include "match/body/dribble_node.h"
 #include "match/body/marking_node.h"
-#include "match/control/buttons.h"
 #include "match/control/handover.h"
 #include "match/core/attributes.h"
 #include "match/core/events.h"
@@ -162,9 +161,11 @@ void stepTrapStand(MatchPlayer& player, ReceivePlan& plan)
     AI_dismissContestPartner(player, {});
     if (!AI_startTrap(player, trap, plan.standFacing))
         return AI_abortReception(player);
-    plan.kick.planned = false;
+    // A person's late press is answered after the trap, with the next touch.
     if (player.controller)
-        CONTROL_resetButtonStates(*player.controller);
+        plan.kick.planFrame = match().state.clock.frame;
+    else
+        plan.kick.planned = false;
 }
 
 void stepContest(MatchPlayer& player, ReceivePlan& plan)
