@@ -1,6 +1,7 @@
 #include "match/control/bindings.h"
 
 #include "ai/player/keeper/distribution.h"
+#include "ai/player/receive/kick_moves.h"
 #include "match/assist/lob.h"
 #include "match/assist/pass.h"
 #include "match/assist/shot.h"
@@ -47,6 +48,15 @@ bool isBallHighAndLoose()
     return !match().ball.possessor && BALL_getMaxHeight() > high;
 }
 
+// Tells whether the shot button clears. So it does under a high ball too far from the goal for a header at
+// it: with a shot planned, the player would leave the header to his opponent.
+bool clearsWithShotButton(const MatchPlayer& player)
+{
+    return PLAYER_isInOwnHalf(player) ||
+           (isBallHighAndLoose() &&
+            PLAYER_distanceTo(player, TEAM_attackedGoal(*player.team)) >= kFarthestVolley);
+}
+
 bool hasClassicLayout(const MatchPlayer& player)
 {
     return player.controller->layout == PadLayout::classic;
@@ -62,7 +72,7 @@ ButtonBinding bindPass(const MatchPlayer& player, PadAction gaugeModifier)
 
 ButtonBinding bindCarriersShot(const MatchPlayer& player)
 {
-    if (PLAYER_isInOwnHalf(player))
+    if (clearsWithShotButton(player))
         return onPress(ASSIST_clearance);
     if (CONTROL_isAction10Held(player))
         return withGauge(ASSIST_chipShot);
@@ -129,7 +139,7 @@ ButtonBinding CONTROL_bindLooseBall(ButtonKey key, const MatchPlayer& player)
 ButtonBinding bindIntercepting(ButtonKey key, const MatchPlayer& player)
 {
     if (key == ButtonKey::circle)
-        return PLAYER_isInOwnHalf(player) ? onPress(ASSIST_clearance) : withGauge(ASSIST_userShot);
+        return clearsWithShotButton(player) ? onPress(ASSIST_clearance) : withGauge(ASSIST_userShot);
     return key == ButtonKey::cross ? bindPass(player, PadAction::L1) : ButtonBinding{};
 }
 

@@ -78,9 +78,9 @@ void ASSIST_userTackle(MatchPlayer& player)
         AI_resolveTackle(player);
 }
 
-// Control goes to the receiver of a pass as soon as the passer begins to kick. A second tap on pass that comes
-// before the ball has left his foot is then meant for the passer, and not for a change of player. Somebody else
-// who steered the receiver before may still leave him.
+// Control goes to the receiver of a pass as soon as the passer begins to kick. A second tap on pass that
+// comes before the ball has left his foot is then meant for the passer, and not for a change of player.
+// Somebody else who steered the receiver before may still leave him.
 static bool hasJustPassedTo(const MatchPlayer& receiver)
 {
     const ReceivePlan* plan = AI_receivePlan(receiver);

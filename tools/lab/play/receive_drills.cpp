@@ -69,7 +69,8 @@ bool tapsPassTwice(Trial& trial)
         frame++;
         return Hands{stick, sinceTap < Trial::kTapFrames ? Button::cross : 0};
     };
-    return trial.playUntil(longestPass, [&] { return bool(receiver.controller); }, hands) &&
+    return trial.playUntil(
+               longestPass, [&] { return bool(receiver.controller); }, hands) &&
            trial.playUntil(
                longestPass, [&] { return !receiver.controller || match().ball.possessor == receiver; },
                hands) &&

@@ -160,6 +160,33 @@ bool takesGoalKick(Trial& trial)
     return takesShortKick(trial, PlayState::goalKick);
 }
 
+// The keeper's long goal kick comes down on a team-mate who has an opponent beside him. With pass or shoot
+// pressed in time, and the stick anywhere, he must often win the header; with nothing pressed he never does.
+bool winsHeader(Trial& trial)
+{
+    constexpr int openPlay = 300, longestKick = 400; // frames
+    constexpr float ballNear = 900;
+    if (!takesKickOff(trial))
+        return false;
+    trial.play(openPlay, {});
+    sendOut(trial, Trial::opponent(2), {900, 0, -3000}, {900, 0, -3500});
+    if (!obeys(trial, PlayState::goalKick, {{}, Button::square}, 25))
+        return false;
+    const int kicks = match().ball.kickCount;
+    const auto isKicked = [&] { return match().ball.kickCount != kicks; };
+    const auto isNear = [&]
+    {
+        return trial.sight().steered > 0 && // not the keeper, who has kicked it
+               MATCHMATH_planarDistance(trial.sight().me(), trial.sight().ball) < ballNear;
+    };
+    trial.playUntil(longestKick, [&] { return isKicked() || isNear(); });
+    const std::optional<float> sticks[] = {std::nullopt, trial.stickFor(0), trial.stickFor(0.25f)};
+    const Hands hands = {sticks[trial.number % 3], trial.number / 3 % 2 ? Button::circle : Button::cross};
+    trial.play(Trial::kTapFrames, hands);
+    return trial.playUntil(longestKick, isKicked, [&] { return Hands{hands.stick}; }) &&
+           match().ball.lastKicker->team->index == 0;
+}
+
 bool takesShortFreeKick(Trial& trial)
 {
     winFreeKick(trial, {trial.draw(-1000, 1000), 0, -1000});
@@ -288,6 +315,7 @@ constexpr PlayDrill kRestartDrills[] = {
     {"throw-in", throwsAtMarker, 95},
     {"throw-unaimed", throwsWithoutAiming, 95},
     {"goal-kick", takesGoalKick, 95},
+    {"header", winsHeader, 45},
     {"corner", takesCorner, 95},
     {"corner-duel", attacksCorner, 15},
     {"corner-marking", marksAtCorner, 30},

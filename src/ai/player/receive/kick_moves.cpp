@@ -316,14 +316,13 @@ const Sequence* standingKickByKey(const MatchPlayer& player, const ReceivePlan& 
 
 bool AI_tryControlPointMove(MatchPlayer& player)
 {
-    constexpr float farthestVolley = 1920;
     const ReceivePlan& plan = *AI_receivePlan(player);
     const bool shoots = plan.kick.kind == KickKind::shot;
     const BankItem* byHeight = MOVEGROUP_find(shoots ? "S_SHOT_CP" : "S_PASS_CP");
     if (plan.meetPoint.y < kGroundBallHeight)
         return tryStandingMove(player, standingKickByKey(player, plan), kWhereItComes) ||
                tryStandingMove(player, byHeight, kWhereItComes);
-    if (shoots && PLAYER_distanceTo(player, plan.kick.target) >= farthestVolley)
+    if (shoots && PLAYER_distanceTo(player, plan.kick.target) >= kFarthestVolley)
         return false;
     if (AI_contestPartnerPlan(player) &&
         tryStandingMove(player, MOVEGROUP_find(plan.contestFirst ? "S_2PL_PASS_CP" : "S_2PW_PASS_CP"),

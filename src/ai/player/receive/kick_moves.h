@@ -4,6 +4,9 @@
 
 #include "ai/player/receive/control_move.h"
 
+// The distance from the goal at which a ball in the air is no longer shot or headed at it.
+inline constexpr float kFarthestVolley = 1920;
+
 // For a player who runs with the ball or onto it. Starts the move at once, or returns false if none fits now.
 bool AI_tryFirstTimeMove(MatchPlayer& player);
 // For a player who stands and waits for a pass. Chooses the move and the frame in which it starts, and takes
