@@ -84,6 +84,7 @@ static void REFEREE_playAdvantage()
         REFEREE_showOwedCard(); // for an earlier foul since play last stopped
         match().referee.owedCard = {foul.offender, foul.offender->id};
     }
+    RULES_announceInjury(foul);
     RULES_clearFoul();
 }
 

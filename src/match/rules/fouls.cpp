@@ -8,6 +8,7 @@
 #include "match/ball/predict.h"
 #include "match/core/actors.h"
 #include "match/core/match.h"
+#include "match/flow/screens.h"
 #include "match/officials/referee.h"
 #include "match/pitch/zones.h"
 #include "match/rules/offside_call.h"
@@ -232,6 +233,13 @@ static void countFoul(const FoulRecord& foul)
         STATS_recordFoul(*foul.offender, *foul.victim, int(foul.offence), foul.position);
 }
 
+void RULES_announceInjury(const FoulRecord& foul)
+{
+    if (foul.injuredVictim() && foul.victim->flags & kPlayerUnavailable)
+        FLOW_showPopup(Popup::injury,
+                       {foul.victim->team->index, foul.victim->id, STATS_of(*foul.victim).injuryKind});
+}
+
 // Both fouls are counted. The second is punished in place of the first if it gives the same team a better
 // kick, and if that lets no card go unshown.
 static void awardBetterOf(const FoulRecord& second)
@@ -271,6 +279,8 @@ void RULES_judgeFoul(const ContactEvent& contact)
         foul.card = Card::red;
     else if (isFairChallenge(contact, angle))
     {
+        RULES_announceInjury(foul);
+        match().foul.injured = nullptr; // or else the player's next foul would count as the cause
         EVENT_post(GameEvent::playedOn, contact);
         return EVENT_post(GameEvent::advantageOver);
     }

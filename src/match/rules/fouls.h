@@ -4,11 +4,16 @@
 
 #include "match/core/events.h"
 
+struct FoulRecord;
+
 void RULES_resetFouls(); // when a period starts
 void RULES_clearFoul();  // when the restart is ready
 
 // Lets play go on, starts watching for an advantage, or awards the foul at once.
 void RULES_judgeFoul(const ContactEvent& contact);
+// Shows at once that the foul's victim is badly hurt, if he is. For fouls without a stoppage, after which the
+// flow would show it.
+void RULES_announceInjury(const FoulRecord& foul);
 // Stops play for the recorded foul.
 void RULES_awardFoul();
 

@@ -6,6 +6,7 @@
 #include "match/flow/online.h"
 #include "match/flow/player_points.h"
 #include "match/line_up/sheet.h"
+#include "match/line_up/substitutions.h"
 #include "match/rules/result.h"
 #include "match/rules/shootout.h"
 #include "match/rules/state.h"
@@ -111,13 +112,25 @@ PopupContent describeStandings()
 
 TextId cupRoundTitle()
 {
-    constexpr int kQuarterFinalRound = 6; // OPTIONS/ROUNDTYPE; the semi-final and the final follow
-    constexpr TextId kGroupStage{10279}, kTwoLegs{12069},
-        kKnockOutRounds[] = {TextId{10280}, TextId{10281}, TextId{8636}};
-    const auto round = std::size_t(VAR_getint("OPTIONS/ROUNDTYPE") - kQuarterFinalRound);
-    return match().state.matchMode == MatchMode::twoLegs ? kTwoLegs
-           : round < std::size(kKnockOutRounds)          ? kKnockOutRounds[round]
-                                                         : kGroupStage;
+    constexpr TextId kGroupStage{10279}, kPlayOffs{6221}, kFirstRound{2016}, kRoundOf16{6201},
+        kQuarterFinal{10280}, kSemiFinal{10281}, kFinal{8636}, kTwoLegs{12069};
+    if (match().state.matchMode == MatchMode::twoLegs)
+        return kTwoLegs;
+    switch (VAR_getint("OPTIONS/ROUNDTYPE"))
+    {
+    case 4: // a championship's play-offs, or the first round of a tournament of 32 teams
+        return MATCH_hooks.competition.form() == CompetitionForm::custom ? kFirstRound : kPlayOffs;
+    case 5:
+        return kRoundOf16;
+    case 6:
+        return kQuarterFinal;
+    case 7:
+        return kSemiFinal;
+    case 8:
+        return kFinal;
+    default:
+        return kGroupStage;
+    }
 }
 
 PopupContent describeCupRound()
@@ -192,16 +205,25 @@ PopupContent describeCard()
             oneSide(booking->team, booking->red ? "red" : "yellow")};
 }
 
+// The computer replaces its injured players while it has substitutes left. People decide for themselves.
+bool willBeReplaced(const PopupSubject& subject)
+{
+    const SwapRecord* const swap = SUBST_findSwap(subject.team, subject.playerId);
+    return (swap && swap->outId == subject.playerId) ||
+           (match().teams[subject.team].humanControllers == 0 && SUBST_getRemaining(subject.team) > 0);
+}
+
 PopupContent describeInjury(const PopupSubject& subject)
 {
-    constexpr TextId kSubstitution{6397};
+    constexpr TextId kSubstitution{6397}, kStillOnPitch{90000716};
     constexpr TextId kTitles[] = {TextId{10293}, TextId{10294}, TextId{10295}, TextId{10296}}; // by severity
     if (!subject.playerId)
         return {"Injury", "There's no injury", " "};
     const int place = TEAMSHEET_findIndexById(subject.team, subject.playerId);
     const int severity = std::clamp(match().statistics.teams[subject.team].players[place].injuryDays, 0, 3);
     return {DB::GetLocalizedText(kTitles[severity]), playerName(subject.team, subject.playerId),
-            severity == 1 || severity == 2 ? DB::GetLocalizedText(kSubstitution) : std::string(),
+            severity == 0 ? std::string() // he soon recovers
+                          : DB::GetLocalizedText(willBeReplaced(subject) ? kSubstitution : kStillOnPitch),
             oneSide(subject.team, "injury")};
 }
 
