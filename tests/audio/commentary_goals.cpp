@@ -59,6 +59,15 @@ TEST_F(CommentaryGoalTest, saysWhatAGoalMeans)
     EXPECT_EQ(post(GameEvent::sketchStarted), Calls());
 }
 
+TEST_F(CommentaryGoalTest, namesWhoeverScoresTheGoldenGoal)
+{
+    state.clock.kind = PeriodKind::goldenGoal;
+    setClock(kFirstExtraHalf, 5);
+    EXPECT_EQ(score(1, 0).front(), "scorer");
+    const Calls calls = score(0, 1, {.ownGoal = true});
+    EXPECT_EQ(std::ranges::count(calls, "scorer"), 0);
+}
+
 TEST_F(CommentaryGoalTest, callsPenaltiesByTheirFlight)
 {
     state.restartKind = PlayState::penaltyKick;

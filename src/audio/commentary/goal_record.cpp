@@ -188,7 +188,11 @@ void COMMENTARY_onGoal(const GoalEvent& event)
     else
         MATCHTRACK_awardGoalPoints(COMMENTARY_distanceToGoal(goal.scorer), goal.scorer, goal.keeper);
     if (golden)
+    {
+        if (!goal.ownGoal)
+            COMMENTARY_say(SpeechEvent::scorer, {std::uint32_t(goal.scorer.id)});
         return COMMENTARY_sayGoldenGoalVerdict();
+    }
     if (penalty)
         return sayPenaltyGoal(goal);
     COMMENTARY_clearSlots();
