@@ -112,11 +112,11 @@ int celebrationKey()
 int foulKey()
 {
     constexpr int kNoCard = 0, kSecondYellow = 1, kDisputedCard = 2, kAcceptedCard = 3;
-    constexpr int kInjury = 4, kInjuryAndSecondYellow = 7; // plus the kind of injury
+    constexpr int kInjury = 4, kInjuryAndRed = 8; // plus the kind of injury, 0 to 3
     constexpr int kTenseFromSeconds = 46 * 60;
     const FoulRecord& foul = match().foul;
     if (foul.injuredVictim())
-        return (foul.secondYellow ? kInjuryAndSecondYellow : kInjury) + STATS_of(*foul.victim).injuryKind;
+        return (foul.card == Card::red ? kInjuryAndRed : kInjury) + STATS_of(*foul.victim).injuryKind;
     if (!foul.card)
         return kNoCard;
     if (foul.secondYellow)

@@ -56,7 +56,7 @@ FeReply answerPossession(const FeArgs&)
 
 struct CardCount
 {
-    int yellow = 0, red = 0; // a red card for a second booking counts as both
+    int yellow = 0, red = 0;
 };
 
 // A player's goals or cards that a situation began with. They have no time and stand in no log.
@@ -65,13 +65,6 @@ struct EarlierEvent
     int team, playerId;
     bool red = false;
 };
-
-template<class Log>
-bool isLogged(const Log& log, int team, int playerId)
-{
-    return std::ranges::any_of(listed(log), [&](const auto& entry)
-                               { return entry.team == team && entry.playerId == playerId; });
-}
 
 // Calls use(team, playerId, statistics) for all players of a situation.
 void forEachInSituation(const auto& use)
@@ -109,9 +102,20 @@ std::vector<EarlierEvent> earlierCards()
     forEachInSituation(
         [&](int team, int playerId, const PlayerStatistics& player)
         {
-            const bool red = player.cards & kCardSentOff;
-            if ((red || player.cards & kCardBooked) && !isLogged(match().statistics.bookings, team, playerId))
-                events.push_back({team, playerId, red});
+            CardCount logged;
+            bool secondYellow = false;
+            for (const BookingEntry& booking : listed(match().statistics.bookings))
+                if (booking.team == team && booking.playerId == playerId)
+                {
+                    ++(booking.red ? logged.red : logged.yellow);
+                    secondYellow |= booking.secondYellow;
+                }
+            // The second yellow card takes the mark of the first one off the player.
+            const int yellow = secondYellow ? 2 : (player.cards & kCardBooked) != 0;
+            if (yellow > logged.yellow)
+                events.push_back({team, playerId, false});
+            if (player.cards & kCardSentOff && !logged.red)
+                events.push_back({team, playerId, true});
         });
     return events;
 }
@@ -124,10 +128,7 @@ CardCount countCards(int team)
             (card.red ? cards.red : cards.yellow)++;
     for (const BookingEntry& booking : listed(match().statistics.bookings))
         if (booking.team == team)
-        {
-            cards.yellow += !booking.red || booking.secondYellow;
-            cards.red += booking.red;
-        }
+            ++(booking.red ? cards.red : cards.yellow); // a second yellow card is logged as both
     return cards;
 }
 

@@ -230,7 +230,7 @@ void addSide(Report& report, int side)
     for (const BookingEntry& booking :
          std::span(statistics.bookings.entries).first(std::size_t(statistics.bookings.count)))
         if (booking.team == side)
-            ++(booking.red && !booking.secondYellow ? red : yellow);
+            ++(booking.red ? red : yellow); // a second booking is listed as both
     for (const GoalEntry& goal :
          std::span(statistics.goals.entries).first(std::size_t(statistics.goals.count)))
         own += goal.team == side && goal.ownGoal;
