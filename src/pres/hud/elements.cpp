@@ -257,8 +257,11 @@ void handleShootoutTeams(HudItem& item)
     if (item.id == kHomeName || item.id == kAwayName)
         item.text = TEAMSHEET_get(item.id == kAwayName).name5;
     else if (item.id == kHomeGoals || item.id == kAwayGoals)
-        item.text = std::string_view("012345").substr(
-            std::ranges::count(gShootoutDisplay.marks[item.id == kAwayGoals], KickMark::scored), 1);
+    {
+        static std::array<std::string, 2> texts;
+        const std::size_t team = item.id == kAwayGoals;
+        item.text = texts[team] = std::to_string(gShootoutDisplay.goals[team]);
+    }
     else if (item.id == kNotice)
         showOnlineNotice(item, true);
 }

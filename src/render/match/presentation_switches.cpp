@@ -61,6 +61,7 @@ void updateShootoutDisplay()
     gShootoutDisplay.shown =
         state.playState == PlayState::afterGoal ||
         (state.playState >= PlayState::shootoutKick && state.playState <= PlayState::stoppage);
+    gShootoutDisplay.goals = match().shootout.goals;
     gShootoutDisplay.marks = match().shootout.marks;
     for (auto& marks : gShootoutDisplay.marks)
         std::ranges::replace(marks, KickMark::next, KickMark::notTaken);

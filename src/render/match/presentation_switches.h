@@ -7,10 +7,11 @@
 // RM_updateScene calls it.
 void RM_updatePresentation();
 
-// The last five kicks of each side in a penalty shoot-out.
 struct ShootoutDisplay
 {
     bool shown = false;
+    std::array<int, 2> goals{}; // all that each side has scored in the shoot-out
+    // The kicks of the present five rounds.
     std::array<std::array<KickMark, ShootoutState::kKicks>, 2> marks{};
 };
 inline ShootoutDisplay gShootoutDisplay;

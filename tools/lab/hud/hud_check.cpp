@@ -11,6 +11,7 @@
 #include "match/core/hooks.h"
 #include "match/line_up/sheet.h"
 #include "match/line_up/substitutions.h"
+#include "match/rules/state.h"
 #include "platform/gpu/fake.h"
 #include "platform/typeface.h"
 #include "pres/hud/hud.h"
@@ -237,7 +238,7 @@ public:
         const auto difference = [&](Popup popup, int events)
         { return std::abs(int(std::ranges::count(s_raised, popup, &Raised::popup)) - events); };
         const int missing = difference(Popup::goal, statistics.goals.count) +
-                            difference(Popup::card, statistics.bookings.count) +
+                            difference(Popup::card, countCardsShown()) +
                             difference(Popup::playerOff, statistics.substitutions.count) +
                             difference(Popup::playerOn, statistics.substitutions.count);
         std::printf("  %d goals, %d cards, %d substitutions\n", statistics.goals.count,
@@ -248,6 +249,14 @@ public:
     }
 
 private:
+    // A second yellow card is logged as a red one as well, and shown as that alone.
+    static int countCardsShown()
+    {
+        const auto& bookings = match().statistics.bookings;
+        return int(std::ranges::count(std::span(bookings.entries).first(std::size_t(bookings.count)), false,
+                                      &BookingEntry::secondYellow));
+    }
+
     struct Raised
     {
         Popup popup;
@@ -333,6 +342,37 @@ bool checkAtSize(std::vector<std::string> settings, int width, int height, int s
     return faults.report() & popupFaults.report();
 }
 
+// Compares the panel of shoot-outs with the log of their kicks, until one has gone beyond five rounds.
+bool checkShootout(std::vector<std::string> settings)
+{
+    constexpr int kMatches = 20, kStepsBetweenFrames = 23;
+    std::printf("shoot-outs\n");
+    settings.push_back("FRIENDLY_MODE=" + std::to_string(int(MatchMode::shootoutOnly)));
+    if (!startMatchRenderer(settings, std::make_unique<FakeGpuSystem>()))
+        return false;
+    int frames = 0, framesBeyond = 0, wrong = 0;
+    for (std::uint32_t seed = 1; seed <= kMatches && framesBeyond == 0; seed++)
+        for (const auto shown = ShownMatch::enter(settings, seed); !shown->isOver();)
+        {
+            shown->step(kStepsBetweenFrames);
+            g_drawn.clear();
+            shown->draw();
+            const Drawn *home = findDrawn(HudElementId::shootoutTeams, 14),
+                        *away = findDrawn(HudElementId::shootoutTeams, 21);
+            if (!home || !away)
+                continue;
+            std::array goals{0, 0};
+            const auto& kicks = match().statistics.shootoutKicks;
+            for (const ShootoutKickEntry& kick : std::span(kicks.entries).first(std::size_t(kicks.count)))
+                goals[std::size_t(kick.team)] += kick.scored;
+            frames++;
+            framesBeyond += match().shootout.round >= ShootoutState::kKicks;
+            wrong += home->text != std::to_string(goals[0]) || away->text != std::to_string(goals[1]);
+        }
+    return expectWithin("  frames after the fifth round", float(framesBeyond), 1, float(frames)) &
+           expectWithin("  wrong scores", float(wrong), 0, 0);
+}
+
 } // namespace
 
 bool checkHud(const std::vector<std::string>& settings, int steps)
@@ -347,6 +387,8 @@ bool checkHud(const std::vector<std::string>& settings, int steps)
         good &= checkAtSize(settings, width, height, steps, ++seed);
         SGR_shutdown();
     }
+    good &= checkShootout(settings);
+    SGR_shutdown();
     gHudObserver = nullptr;
     return good;
 }
