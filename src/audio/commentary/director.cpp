@@ -173,9 +173,9 @@ static void onSubstitution(const EventPayload& payload)
 
 static void onPlayerInjured(const EventPayload& payload)
 {
-    const InjuryEntry* const entry = match().statistics.injuries.newest();
-    s_state.stoppages.injured = EVENT_read<PlayEvent>(payload).player;
-    s_state.stoppages.injurySeverity = entry ? entry->value : 0;
+    const PlayerRef player = EVENT_read<PlayEvent>(payload).player;
+    s_state.stoppages.injured = player;
+    s_state.stoppages.injurySeverity = STATS_of(*player).injuryDays; // the log doesn't have the injury yet
 }
 
 static void onShootoutKickOver(const EventPayload&)
