@@ -134,22 +134,29 @@ static void onScreenClosed(GameEvent, const EventPayload&)
     pauseCrowd(false);
     CHANTS_resume();
     SPEECH_restoreVolume();
-    MUSIC_fadeOut(1200);
-    AUDIO_applyVolumes(); // the pause menu may have changed them
+    JUKEBOX_fadeOut(1200); // or else it would start its next song during play
+    AUDIO_applyVolumes();  // the pause menu may have changed them
+}
+
+// Tells whether the menu over the match interrupts play. In a break and after the match, the crowd is heard
+// behind the menu.
+static bool isPlayInterrupted()
+{
+    const std::optional<MatchScreen> screen = match().flow.screen;
+    return screen == MatchScreen::pause || screen == MatchScreen::padMissing;
 }
 
 // Music takes the crowd's place while highlights run.
 static void onHighlights(GameEvent, const EventPayload& payload)
 {
-    pauseCrowd(EVENT_read<CueEvent>(payload).code);
+    pauseCrowd(EVENT_read<CueEvent>(payload).code || isPlayInterrupted());
 }
 
-// In a break and after the match, the crowd is heard behind the menu if there are no highlights to show.
+// A break without highlights to show.
 static void onCommentaryCue(GameEvent, const EventPayload& payload)
 {
-    const std::optional<MatchScreen> screen = match().flow.screen;
-    if (EVENT_read<CueEvent>(payload).code == int(CommentaryCue::noHighlights) && screen &&
-        screen != MatchScreen::pause)
+    if (EVENT_read<CueEvent>(payload).code == int(CommentaryCue::noHighlights) && match().flow.screen &&
+        !isPlayInterrupted())
         pauseCrowd(false);
 }
 

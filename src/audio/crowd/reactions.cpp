@@ -379,6 +379,9 @@ void REACTIONS_enterMatch()
 void REACTIONS_reset()
 {
     s_reactions = {};
+    // The last match may have been left before the event that ends these sounds.
+    for (const AudioEvent event : {AudioEvent::cornerKickPre, AudioEvent::homeGoal, AudioEvent::ducker})
+        AUDIO_releaseSfx(event);
 }
 
 static void callForBall()

@@ -133,16 +133,28 @@ ImportResult MUSIC_importFolder(const std::string& folder, const std::atomic<boo
             sources.push_back(entry.path());
     }
     std::ranges::sort(sources);
+    fs::path previous;
     for (const fs::path& source : sources)
     {
         const fs::path target = fs::path(source).replace_extension(".asf");
+        if (std::exchange(previous, target) == target)
+        {
+            PRINT_message("MUSIC_importFolder - %s has the name of another song\n",
+                          source.filename().c_str());
+            result.refused.push_back(source.filename());
+            continue;
+        }
         if (fs::exists(target, none) &&
             fs::last_write_time(target, none) >= fs::last_write_time(source, none))
             continue; // it was imported before
         const std::string fault = convert(source, target, stop);
-        if (!fault.empty())
+        if (fault.empty())
+            ++result.imported;
+        else
+        {
             PRINT_message("MUSIC_importFolder - %s %s\n", source.filename().c_str(), fault.c_str());
-        ++(fault.empty() ? result.imported : result.failed);
+            result.refused.push_back(source.filename());
+        }
         if (stop)
             break;
     }

@@ -3,10 +3,12 @@
 
 #include <atomic>
 #include <string>
+#include <vector>
 
 struct ImportResult
 {
-    int imported = 0, failed = 0;
+    int imported = 0;
+    std::vector<std::string> refused{}; // names of the files that can't be converted
 };
 // Converts all MP3 and WAV files of the folder that haven't been converted yet. Any thread may call it;
 // setting `stop` ends it early.

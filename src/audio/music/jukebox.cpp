@@ -1,7 +1,6 @@
 #include "audio/music/jukebox.h"
 
 #include "audio/control.h"
-#include "audio/music/import.h"
 #include "audio/music/music.h"
 #include "audio/random.h"
 #include "file/files.h"
@@ -38,7 +37,8 @@ struct Import
 {
     std::thread thread;
     std::atomic<bool> isRunning = false, stop = false;
-    ImportResult result;
+    ImportResult result; // written by the thread
+    ImportResult lastResult;
 
     ~Import() { cancel(); }
     void finish()
@@ -69,7 +69,8 @@ static void buildSongList()
     const int builtIn = MUSIC_countSongs() - MUSIC_countUserSongs();
     if (!VAR_getint("OPTIONS/JUKEBOX_NOBUILTINTUNES"))
         for (int song = 0; song < std::min(builtIn, kMostEntries); ++song)
-            s_jukebox.entries.push_back({.song = song});
+            if (!MUSIC_isSongExcluded(song))
+                s_jukebox.entries.push_back({.song = song});
     if (!VAR_getint("OPTIONS/JUKEBOX_CUSTOMTUNES"))
         return;
     for (const std::string& name : FILE_find(tunesFolder() + "*.asf"))
@@ -125,13 +126,18 @@ JukeboxState JUKEBOX_getState()
     return s_jukebox.state;
 }
 
-void JUKEBOX_stop()
+void JUKEBOX_fadeOut(int milliseconds)
 {
-    MUSIC_fadeOut(0);
-    MUSIC_stopStream();
+    MUSIC_fadeOut(milliseconds);
     if (s_jukebox.state != JukeboxState::importing)
         s_jukebox.state = JukeboxState::stopped;
     SYNCTASK_remove(watchStream);
+}
+
+void JUKEBOX_stop()
+{
+    JUKEBOX_fadeOut(0);
+    MUSIC_stopStream();
 }
 
 void JUKEBOX_playRandom()
@@ -181,8 +187,9 @@ static void watchImport()
         return;
     s_import.finish();
     SYNCTASK_remove(watchImport);
-    PRINT_message("JUKEBOX_startImport - %d songs imported, %d refused\n", s_import.result.imported,
-                  s_import.result.failed);
+    s_import.lastResult = s_import.result;
+    PRINT_message("JUKEBOX_startImport - %d songs imported, %d refused\n", s_import.lastResult.imported,
+                  int(s_import.lastResult.refused.size()));
     s_jukebox.state = JukeboxState::importComplete;
     buildSongList();
 }
@@ -211,6 +218,16 @@ void JUKEBOX_startImport()
             s_import.result = MUSIC_importFolder(folder, s_import.stop);
             s_import.isRunning = false;
         });
+}
+
+bool JUKEBOX_isImporting()
+{
+    return s_jukebox.state == JukeboxState::importing;
+}
+
+const ImportResult& JUKEBOX_getImportResult()
+{
+    return s_import.lastResult;
 }
 
 const NowPlaying& JUKEBOX_getNowPlaying()

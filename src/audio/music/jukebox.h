@@ -2,6 +2,8 @@
 // MP3 and WAV files in the folder "user/menu tunes" below the save folder. Main thread only.
 #pragma once
 
+#include "audio/music/import.h"
+
 #include <string>
 
 enum class JukeboxState
@@ -17,8 +19,11 @@ void JUKEBOX_playRandom();
 void JUKEBOX_next();
 void JUKEBOX_previous();
 void JUKEBOX_stop();
+void JUKEBOX_fadeOut(int milliseconds); // also ends the jukebox
 // Converts the folder's files in the background. Does nothing if an import is already running.
 void JUKEBOX_startImport();
+bool JUKEBOX_isImporting();
+const ImportResult& JUKEBOX_getImportResult(); // of the last import that has ended
 
 // The song that is playing, for the panel "qv_tunes".
 struct NowPlaying

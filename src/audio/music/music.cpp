@@ -282,12 +282,15 @@ void MUSIC_registerEvents()
 {
     static constexpr int kReelFade = 1200; // ms
     s_music.duckFactor = 1;
-    EVENT_register(GameEvent::highlightReel,
-                   [](GameEvent, const EventPayload& payload)
-                   {
-                       // After the highlights, the away fans' chants get the stream back.
-                       EVENT_read<CueEvent>(payload).code ? MUSIC_start() : MUSIC_fadeOut(kReelFade);
-                   });
+    EVENT_register(
+        GameEvent::highlightReel,
+        [](GameEvent, const EventPayload& payload)
+        {
+            if (EVENT_read<CueEvent>(payload).code)
+                MUSIC_start();
+            else if (MUSIC_isPlaying())   // and not the jukebox, which somebody has started meanwhile
+                MUSIC_fadeOut(kReelFade); // the away fans' chants get the stream back
+        });
     EVENT_register(GameEvent::speechStarted, [](GameEvent, const EventPayload&) { setDucked(true); });
     EVENT_register(GameEvent::speechEnded, [](GameEvent, const EventPayload&) { setDucked(false); });
 }

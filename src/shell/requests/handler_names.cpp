@@ -15,7 +15,7 @@ static constexpr std::string_view kDataNames[] = {
     "data_pad_pluggedness_status", "data_pause_online", "data_pause_title", "data_player_attributes",
     "data_quit_online", "data_quor_language", "data_quor_popup", "data_qv_tunes", "data_qvso_team_league",
     "data_region_language_code", "data_replay", "data_resolution_options", "data_rival", "data_screen",
-    "data_side_count", "data_songlist", "data_starting11", "data_sweden_check", "data_team",
+    "data_side_count", "data_songimport", "data_songlist", "data_starting11", "data_sweden_check", "data_team",
     "data_team_names", "data_timer_online", "database_query", "enable_save_replay", "exitHeavyMode",
     "game_coming_from_be_save", "game_controller_config_enabled", "game_controller_count",
     "game_joint_enabled", "game_in_be", "game_in_practice", "game_lan_enabled", "game_NA_build",

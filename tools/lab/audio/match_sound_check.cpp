@@ -3,16 +3,20 @@
 
 #include "ai/player/receive/receive_plan.h"
 #include "audio/crowd/chants.h"
+#include "audio/music/jukebox.h"
+#include "audio/music/music.h"
 #include "lab/audio/audio_check.h"
 #include "lab/audio/match_sound.h"
 #include "lab/audio/measure.h"
 #include "lab/expect.h"
 #include "match/ball/kick.h"
+#include "match/core/besim.h"
 #include "match/core/events.h"
 #include "match/core/match.h"
 #include "match/flow/flow_state.h"
 #include "snd/core/locks.h"
 #include "snd/voice/voice.h"
+#include "system/periodic.h"
 
 namespace Lab
 {
@@ -249,8 +253,10 @@ static bool checkRises(const Rises& rises)
     const auto check = [&](const char* what, const std::vector<float>& values, float least)
     {
         std::printf("%4zu ", values.size());
-        const bool isHigh = expectWithin(what, medianOf(values), least, 40);
-        good &= isHigh || values.size() < kEnough;
+        if (values.size() >= kEnough)
+            good &= expectWithin(what, medianOf(values), least, 40);
+        else
+            std::printf("%-58s %7.2f  (too few to judge)\n", what, double(medianOf(values)));
     };
     std::printf("median rise from 300 to 6,000 Hz at a random moment: %.1f dB\n",
                 double(medianOf(rises.randomMoments)));
@@ -273,6 +279,59 @@ static bool checkLevels(std::span<const float> levels, const PlayedMatch& played
                              levelOf(samples.subspan(goal + kSecond, kSecond)) - median, 6, 30);
     good &= expectWithin("  the longest silence behind the full-time screen in s",
                          longestSilence(samples.subspan(played.end)), 0, 1.5f);
+    return good;
+}
+
+// Somebody pauses after a goal, lets the highlights end, and asks the jukebox for a song before he plays on.
+static bool checkPauseAfterGoal(const std::vector<std::string>& settings)
+{
+    constexpr float kSilence = -75, kMusic = -50; // dBFS
+    const auto match = HeadlessMatch::enter(settings, Presentation::full);
+    if (!match)
+        return false;
+    MatchSound sound(1);
+    match->start(1);
+    const MatchState& state = ::match().state;
+    const auto playSeconds = [&](int seconds)
+    {
+        for (int step = 0; step < 60 * seconds; ++step)
+        {
+            SYNCTASK_run();
+            if (::match().flow.screen)
+                BE_step(); // HeadlessMatch would answer the screen
+            else
+                match->step();
+            sound.step();
+        }
+        const std::vector<float> samples = sound.room().heard(sound.room().length() - kSecond);
+        return levelOf(samples);
+    };
+    while (!match->isOver() && (::match().statistics.goals.count == 0 || state.playState != PlayState::open ||
+                                ::match().flow.screen))
+    {
+        match->step();
+        sound.step();
+    }
+    if (match->isOver())
+    {
+        std::printf("no goal fell before the pause  FAILS\n");
+        return false;
+    }
+    playSeconds(2);
+    EVENT_post(GameEvent::matchScreenShown, ScreenEvent{MatchScreen::pause});
+    bool good =
+        expectWithin("a pause after a goal, behind its highlights, in dBFS", playSeconds(4), kMusic, 0);
+    good &= expectWithin("after them", playSeconds(20), -200, kSilence);
+    // The jukebox waits for a second on the machine's own clock.
+    const auto waitForJukebox = [] { std::this_thread::sleep_for(std::chrono::milliseconds(1200)); };
+    JUKEBOX_next();
+    waitForJukebox();
+    good &= expectWithin("with a song of the jukebox", playSeconds(4), kMusic, 0);
+    EVENT_post(GameEvent::matchScreenClosed, ScreenEvent{MatchScreen::pause});
+    playSeconds(4);
+    waitForJukebox();
+    good &= expectWithin("the crowd when play goes on, in dBFS", playSeconds(2), -38, -6);
+    good &= expectWithin("songs that play on", float(MUSIC_ownsSharedStream()), 0, 0);
     return good;
 }
 
@@ -309,6 +368,7 @@ bool checkMatchSound(int matches, const std::vector<std::string>& given)
     good &= expectWithin("chants of the home side", float(sung[0]), 1, 1000);
     good &= expectWithin("chants of the away side", float(sung[1]), 1, 1000);
     good &= checkRises(rises);
+    good &= checkPauseAfterGoal(settings);
     return good;
 }
 

@@ -299,7 +299,7 @@ bool checkImport()
     const std::atomic<bool> stop = false;
     const ImportResult result = MUSIC_importFolder(folder, stop), again = MUSIC_importFolder(folder, stop);
     bool isGood = expectWithin("songs imported", float(result.imported), 2, 2);
-    isGood &= expectWithin("files refused", float(result.failed), 1, 1);
+    isGood &= expectWithin("files refused", float(result.refused.size()), 1, 1);
     isGood &= expectWithin("songs imported a second time", float(again.imported), 0, 0);
     isGood &= expectWithin("originals left",
                            float(std::distance(fs::directory_iterator(folder), fs::directory_iterator()) - 2),

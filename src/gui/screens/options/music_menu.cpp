@@ -3,6 +3,7 @@
 
 #include "audio/music/jukebox.h"
 #include "audio/music/music.h"
+#include "db/texts.h"
 #include "save/profiles.h"
 #include "save/saved_files.h"
 #include "shell/requests/handlers.h"
@@ -73,6 +74,27 @@ FeReply answerNowPlaying(const FeArgs&)
     return reply;
 }
 
+// What has become of the player's own files: a line about the songs, and one about the files that were
+// refused.
+FeReply answerImport(const FeArgs&)
+{
+    constexpr TextId kImporting{90000971}, kImported{90000972}, kNothingNew{90000973}, kRefused{90000974};
+    const bool isRunning = JUKEBOX_isImporting();
+    const ImportResult result = isRunning ? ImportResult{} : JUKEBOX_getImportResult();
+    std::string names;
+    for (const std::string& name : result.refused)
+        names += (names.empty() ? "" : ", ") + name;
+    FeReply reply;
+    FEREPLY_addBool(reply, "importing", isRunning);
+    FEREPLY_addString(reply, "imported",
+                      isRunning ? DB::GetLocalizedText(kImporting)
+                      : result.imported > 0 || !result.refused.empty()
+                          ? FEFMT_langInt(kImported, result.imported)
+                          : DB::GetLocalizedText(kNothingNew));
+    FEREPLY_addString(reply, "refused", names.empty() ? "" : FEFMT_langString(kRefused, names));
+    return reply;
+}
+
 void setVolume(const FeArgs& arguments)
 {
     const int volume = std::clamp(FEARGS_getInt(arguments, "value"), 0, 100);
@@ -83,6 +105,7 @@ void setVolume(const FeArgs& arguments)
 const DataHandler kSongs("data_songlist", answerSongs);
 const CommandHandler kSwitch("game_songlist", switchSongs);
 const DataHandler kState("data_getsongstate", answerState);
+const DataHandler kImportResult("data_songimport", answerImport);
 const DataHandler kNowPlaying("data_qv_tunes", answerNowPlaying);
 const CommandHandler kPlay("game_play_music", [](const FeArgs&) { MUSIC_start(); });
 const CommandHandler kStart("game_songstart", [](const FeArgs&) { JUKEBOX_playRandom(); });
