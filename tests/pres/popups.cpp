@@ -91,6 +91,18 @@ TEST_F(Popups, SayWhatHasHappened)
     match().statistics.teams[0].players[3].injuryDays = 2;
     says(Popup::injury, "title1=Badly injured&text1=Player 103&text2=Substitution&side1=1&side2=injury",
          {0, 103});
+    match().teams[0].humanControllers = 1; // people replace their players themselves, or don't
+    says(Popup::injury, "text1=Player 103&text2=Still on the pitch", {0, 103});
+
+    for (const auto& [round, title] : {std::pair(1, "Group stage"),
+                                       {4, "Play-offs"},
+                                       {5, "Round of 16"},
+                                       {6, "Quarter-final"},
+                                       {8, "Final"}})
+    {
+        VAR_setint("OPTIONS/ROUNDTYPE", round);
+        says(Popup::cupRound, "title1=" + std::string(title) + "&");
+    }
 
     match().statistics.teams[0].goals = 2;
     TEAMSHEET_get(1).firstLegGoals = 3;
