@@ -40,7 +40,7 @@ std::optional<CameraView> throwInView(Vector3 point, float side)
 {
     constexpr int kApproachUpdates = 80, kThrowInKValue = -120;
     constexpr float kLead = 0.2f * kTurnsPerRadian, kWidening = 16, kForwardSwing = 0.6f;
-    constexpr float kTargetHeight = 88, kApproachRise = 8, kApproach = 24;
+    constexpr float kTargetHeight = 88, kApproachRise = 8, kApproach = 24, kFallingBack = 1.6f;
     const MarkerCursor& marker = match().state.marker;
     if (!marker.taker || (marker.phase != MarkerPhase::humanDrives && g_camera.subject.smoothedAim))
         return {};
@@ -61,8 +61,11 @@ std::optional<CameraView> throwInView(Vector3 point, float side)
     int& updates = g_camera.placement.throwInUpdates;
     const float left = 1 - float(updates) / kApproachUpdates;
     updates = std::min(updates + 1, kApproachUpdates);
+    // The eye stands a little ahead of the thrower for a view across the pitch. For a view along the line it
+    // falls back behind him, or else he would be out of the picture.
+    const float ahead = offset.z * (1 - kFallingBack * std::max(along, 0.0f));
     const Vector3 eye{taker.x + distance * swing.cosine + kApproach * left, offset.y - kApproachRise * left,
-                      taker.z + (distance * swing.sine - offset.z) * back + kApproach * left};
+                      taker.z + (distance * swing.sine - ahead) * back + kApproach * left};
     g_camera.kValue = kThrowInKValue;
     CameraView view = lookFrom({eye.x * side, eye.y, eye.z}, {target.x * side, kTargetHeight, target.z}, 0);
     view.fieldOfView = entry.fieldOfView;

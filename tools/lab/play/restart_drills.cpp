@@ -7,6 +7,7 @@
 #include "ai/player/set_piece/run.h"
 #include "ai/player/set_piece/set_pieces.h"
 #include "ai/player/tasks/tasks.h"
+#include "lab/camera/projection.h"
 #include "lab/play/trial.h"
 #include "match/ball/ball.h"
 #include "match/ball/kick.h"
@@ -15,6 +16,7 @@
 #include "match/core/events.h"
 #include "match/core/movement.h"
 #include "match/restarts/penalty_state.h"
+#include "pres/camera/camera.h"
 
 namespace Lab
 {
@@ -111,12 +113,17 @@ bool losesBallStandingStill(Trial& trial)
 
 bool throwsAtMarker(Trial& trial)
 {
+    constexpr float kChest = 68;
     const float side = trial.number % 3 ? 1 : -1, along = trial.number % 7 < 4 ? 0 : 0.5f;
     putOutByOpponent(trial, {side * 1950, 0, 0}, {side * 2400, 0, 0});
     if (!waitForRestart(trial, PlayState::throwIn))
         return false;
     for (int frame = 0; frame < 50; frame++)
         trial.step({trial.stickFor(along)});
+    // Whoever aims must still see his thrower.
+    const PlayerRef thrower = match().state.marker.taker;
+    if (thrower && !isInPicture(*CAMERA_state(), PLAYER_getPosition(*thrower) + Vector3{0, kChest, 0}))
+        return false;
     return obeys(trial, PlayState::throwIn, {{}, Button::cross}) &&
            (staysIdle(trial) || MATCHMATH_absWrapTurn(match().ball.heading - Trial::turned(along)) < 0.2f);
 }
