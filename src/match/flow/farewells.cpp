@@ -9,17 +9,29 @@ static std::span<Farewell> farewells()
     return std::span(match().flow.farewells).first(std::size_t(match().flow.farewellCount));
 }
 
-template<class IsOver>
-static void forget(IsOver isOver)
+static Farewell* findByScene(Farewell::Scene scene)
 {
-    const auto rest = std::ranges::remove_if(farewells(), isOver);
-    match().flow.farewellCount -= int(std::ssize(rest));
+    const auto found = std::ranges::find(farewells(), scene, &Farewell::scene);
+    return found == farewells().end() ? nullptr : &*found;
 }
 
-static void showCaption(const Farewell& farewell, Popup popup)
+// Tells whether a scene is still to come for somebody who has been replaced.
+static bool isAnotherLeaving()
 {
-    if (const int id = popup == Popup::playerOff ? farewell.outId : farewell.inId)
-        FLOW_showPopup(popup, {farewell.player->team->index, id});
+    return std::ranges::any_of(farewells(), [](const Farewell& farewell)
+                               { return farewell.inId && farewell.scene == Farewell::Scene::due; });
+}
+
+static void captionLeaving(const Farewell& farewell)
+{
+    FLOW_showPopup(Popup::playerOff, {farewell.player->team->index, farewell.outId});
+}
+
+static void captionSubstitutes()
+{
+    for (const Farewell& farewell : farewells())
+        if (farewell.inId)
+            FLOW_showPopup(Popup::playerOn, {farewell.player->team->index, farewell.inId});
 }
 
 void FLOW_noteFarewell(PlayerRef leaving)
@@ -31,56 +43,71 @@ void FLOW_noteFarewell(PlayerRef leaving)
 
 void FLOW_captionSubstitution(const LineUpEvent& change)
 {
-    const auto noted = std::ranges::find_if(
-        farewells(), [&](const Farewell& farewell)
-        { return farewell.player->team->index == change.team && farewell.outId == change.outId; });
-    if (noted != farewells().end() && !noted->shown)
+    const auto noted = std::ranges::find_if(farewells(),
+                                            [&](const Farewell& farewell)
+                                            {
+                                                return farewell.player->team->index == change.team &&
+                                                       farewell.outId == change.outId &&
+                                                       farewell.scene == Farewell::Scene::due;
+                                            });
+    if (noted != farewells().end())
     {
         noted->inId = change.inId;
         return;
     }
-    if (noted == farewells().end())
-        FLOW_showPopup(Popup::playerOff, {change.team, change.outId});
+    FLOW_showPopup(Popup::playerOff, {change.team, change.outId});
     FLOW_showPopup(Popup::playerOn, {change.team, change.inId});
-    forget([&](const Farewell& farewell) { return farewell.outId == change.outId; });
 }
 
 void FLOW_settleFarewells()
 {
-    for (Farewell& farewell : farewells())
-        if (!std::exchange(farewell.shown, true))
-            for (const Popup popup : {Popup::playerOff, Popup::playerOn})
-                showCaption(farewell, popup);
-    forget([](const Farewell& farewell) { return farewell.inId != 0; });
+    if (isAnotherLeaving())
+    {
+        for (const Farewell& farewell : farewells())
+            if (farewell.inId && farewell.scene == Farewell::Scene::due)
+                captionLeaving(farewell);
+        captionSubstitutes();
+    }
+    match().flow.farewellCount = 0;
 }
 
 bool FLOW_isPredecessorShown(PlayerRef substitute)
 {
-    return std::ranges::any_of(farewells(), [&](const Farewell& farewell)
-                               { return farewell.player == substitute && farewell.inId == substitute->id; });
+    return std::ranges::any_of(farewells(),
+                               [&](const Farewell& farewell)
+                               {
+                                   return farewell.player == substitute && farewell.inId == substitute->id &&
+                                          farewell.scene != Farewell::Scene::over;
+                               });
 }
 
 bool FLOW_stepNextFarewell(const StepCall&)
 {
-    const auto next = std::ranges::find(farewells(), false, &Farewell::shown);
-    if (next != farewells().end())
+    if (const Farewell* const next = findByScene(Farewell::Scene::due))
         match().flow.substituted = next->player;
     return true;
 }
 
 bool FLOW_stepFarewellCaption(const StepCall&)
 {
-    const auto next = std::ranges::find(farewells(), false, &Farewell::shown);
-    if (next == farewells().end())
+    Farewell* const next = findByScene(Farewell::Scene::due);
+    if (!next)
         return true;
-    next->shown = true;
-    for (const Popup popup : {Popup::playerOff, Popup::playerOn})
-        showCaption(*next, popup);
+    next->scene = Farewell::Scene::running;
+    if (!next->inId)
+        return true; // he protests and stays, and is named when he leaves
+    captionLeaving(*next);
+    // Otherwise the names of the substitutes would still be up while the next player leaves.
+    if (!isAnotherLeaving())
+        captionSubstitutes();
     return true;
 }
 
 bool FLOW_stepEndFarewell(const StepCall&)
 {
-    forget([](const Farewell& farewell) { return farewell.shown && farewell.inId != 0; });
+    if (Farewell* const shown = findByScene(Farewell::Scene::running))
+        shown->scene = Farewell::Scene::over;
+    if (!findByScene(Farewell::Scene::due))
+        match().flow.farewellCount = 0;
     return true;
 }

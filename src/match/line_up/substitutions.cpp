@@ -123,22 +123,24 @@ void SUBST_replaceInjured(int team)
                 player->replaced = SUBST_swapPlayers(team, player->id, *substitute);
 }
 
-static SwapReaction rollReaction(const MatchTeam& team)
+static SwapReaction rollReaction(const MatchPlayer& leaving)
 {
     // Out of 100. People see the reactions of their own players more often.
-    const int protests = team.humanControllers ? 37 : 7, reacts = team.humanControllers ? 75 : 15;
+    const bool human = leaving.team->humanControllers;
+    const int protests = human ? 37 : 7, reacts = human ? 75 : 15;
     const int roll = RAND_next16() % 100;
-    return roll < protests ? SwapReaction::protest
-           : roll < reacts ? SwapReaction::farewell
-                           : SwapReaction::none;
+    const bool injured = leaving.flags & kPlayerUnavailable;
+    return roll < protests && !injured ? SwapReaction::protest
+           : roll < reacts             ? SwapReaction::farewell
+                                       : SwapReaction::none;
 }
 
 void SUBST_rollReactions()
 {
     match().substitutions.considered = true;
     for (SwapRecord& record : match().substitutions.records)
-        if (record.inUse && LINEUP_findOnPitch(record.team, record.outId))
-            record.reaction = rollReaction(match().teams[record.team]);
+        if (const PlayerRef leaving = record.inUse ? LINEUP_findOnPitch(record.team, record.outId) : nullptr)
+            record.reaction = rollReaction(*leaving);
         else
             record = {};
 }
@@ -146,16 +148,10 @@ void SUBST_rollReactions()
 static void performSwap(SwapRecord& record, MatchPlayer& leaving)
 {
     const PlayEvent about{.player = leaving, .team = record.team};
-    if (record.delayed)
-        record.reaction = SwapReaction::none;
-    else
-        EVENT_post(GameEvent::substitutionAnnounced, about);
-    if (record.reaction == SwapReaction::protest)
-    {
-        record.delayed = true;
+    if (record.reaction == SwapReaction::protest && !std::exchange(record.delayed, true))
         return EVENT_post(GameEvent::substitutionReaction1, about);
-    }
-    if (record.reaction == SwapReaction::farewell)
+    EVENT_post(GameEvent::substitutionAnnounced, about); // not earlier: whoever protests plays on for a while
+    if (record.reaction != SwapReaction::none)
         EVENT_post(GameEvent::substitutionReaction2, about);
     const SwapRecord swap = std::exchange(record, {});
     LINEUP_substitute(swap.team, swap.outId, swap.inId);
