@@ -135,8 +135,9 @@ void HUD_drawRestartHint()
 {
     constexpr float kAboveBottom = 132; // clear of name bars, gauges and the free kick's panel
     constexpr float kLowAboveBottom = 80;
+    constexpr float kBelowPopups = 0.19f; // of the screen's height, with which the popups grow
     const HudScreen& screen = HUD_getScreen();
     const ShownHint hint = findShownHint();
-    HUD_drawNotice(hint.text, {screen.width / 2, screen.height - (hint.low ? kLowAboveBottom : kAboveBottom)},
-                   HudAlign::centre);
+    const float above = hint.low ? kLowAboveBottom : std::min(kAboveBottom, kBelowPopups * screen.height);
+    HUD_drawNotice(hint.text, {screen.width / 2, screen.height - above}, HudAlign::centre);
 }

@@ -3,9 +3,11 @@
 #include "db/database.h"
 #include "lab/expect.h"
 #include "lab/hud/hud_check.h"
+#include "lab/hud/popup_stage.h"
 #include "lab/play/trial.h"
 #include "lab/view/shown_match.h"
 #include "pres/hud/hud.h"
+#include "pres/popups/popups.h"
 #include "render/frame/renderer.h"
 
 #include <set>
@@ -74,12 +76,17 @@ bool drawHints(const std::vector<std::string>& settings, const std::string& file
     const auto shown = seat ? ShownMatch::show() : nullptr;
     if (!shown)
         return false;
-    constexpr int kColumns = 4;
+    constexpr int kColumns = 4, kStepsToArrive = 30;
     const int width = SGR_getScreenWidth(), height = SGR_getScreenHeight();
     Forge::Picture sheet{kColumns * width, 0, {}};
     int tile = 0;
+    PopupStage popups;
     const auto draw = [&]
     {
+        // Many restarts are set up while a popup tells of a substitution.
+        POPUP_reset();
+        POPUP_enqueue(Popup::playerOff, {0, match().teams[0].players[8]->id});
+        popups.step(kStepsToArrive);
         if (tile % kColumns == 0)
             sheet.height += height;
         sheet.pixels.resize(std::size_t(sheet.width * sheet.height));

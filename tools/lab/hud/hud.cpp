@@ -170,7 +170,7 @@ const Subject kSubject(
      {"--every N", "steps between its pictures (30)"},
      {"--seed N", "which match it shows"},
      {"--hints", "what a person is told at each restart, by keys and by pad"},
-     {"--hint-pictures FILE", "the same, in pictures of the match"},
+     {"--hint-pictures FILE", "the same, in pictures of the match, each with a popup over it"},
      {"--check", "fails if a hint is missing, or what is drawn differs from the match, at three sizes"},
      {"--steps N", "ends each match of the check early"},
      kSettingsOption},
