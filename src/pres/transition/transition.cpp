@@ -116,8 +116,9 @@ const UGroup* loadTree(const std::string& name)
     return tree && !valuesOf<TransitionHead>(*tree, "GLOB").empty() ? tree : nullptr;
 }
 
-// All indices are checked here, so a damaged file draws less instead of reading elsewhere.
-void drawMesh(const UGroup& mesh, int frame, SHAPE* logo)
+// All indices are checked here, so a damaged file draws less instead of reading elsewhere. `logoWidth` scales
+// a team's logo, which must keep its shape when the model is stretched.
+void drawMesh(const UGroup& mesh, int frame, SHAPE* logo, float logoWidth)
 {
     const auto user = valuesOf<TransitionMesh>(mesh, "USER");
     const auto corners = valuesOf<std::int32_t>(mesh, "VTFA"),
@@ -152,7 +153,8 @@ void drawMesh(const UGroup& mesh, int frame, SHAPE* logo)
                                          ? at(colours, colourCorners, corner, 0xFFFFFFFF)
                                          : 0xFFFFFFFF;
         SGR_setColour((colour & 0xFFFFFF) | std::uint32_t(255 * alpha) << 24);
-        SGR_addVertex(at(points, corners, corner, Vector3()));
+        const Vector3 point = at(points, corners, corner, Vector3());
+        SGR_addVertex({hasLogo ? point.x * logoWidth : point.x, point.y, point.z});
     }
     SGR_endPrim();
 }
@@ -169,7 +171,9 @@ void drawFrame(const RunningTransition& transition, int frame)
     const Perspective kept = SGR_getPerspective();
     SGR_clearDepth();
     SGR_setScreenSpace(false);
-    SGR_setWidescreen(false); // the models are made to fill a 4:3 picture, whatever the screen's shape
+    const float shownAspect = SGR_getAspect();
+    SGR_setWidescreen(false); // the models are made for a 4:3 picture, and stretched to the screen's shape
+    const float logoWidth = SGR_getAspect() / shownAspect;
     SGR_setImmediateMatrix(Matrix44());
     SGR_setDepthWrite(true);
     SGR_setDepthTest(true);
@@ -187,7 +191,7 @@ void drawFrame(const RunningTransition& transition, int frame)
         SGR_setViewMatrix(MAT4_multiply(world, view));
         SGR_setPerspective({camera[18], camera[16], camera[17]});
         for (const UGroup& mesh : model->groups())
-            drawMesh(mesh, frame, transition.logo);
+            drawMesh(mesh, frame, transition.logo, logoWidth);
     }
     SGR_setViewMatrix(keptView);
     // Widescreen is still off here, since this field of view has been fitted to the picture already.
