@@ -6,7 +6,9 @@
 #include "match/control/stick.h"
 #include "match/core/hooks.h"
 #include "match/flow/cut_scene_choice.h"
+#include "match/flow/farewells.h"
 #include "match/flow/online.h"
+#include "match/line_up/substitutions.h"
 #include "two_teams.h"
 
 namespace
@@ -14,6 +16,8 @@ namespace
 
 int g_presentationsEnded;
 std::vector<MatchScreen> g_screens;
+std::vector<HighlightKind> g_kept;
+std::vector<Popup> g_popups;
 void (*g_losePeer)();
 
 // The flow alone: the simulation does not step.
@@ -26,6 +30,8 @@ protected:
         FLOW_resetSession();
         g_presentationsEnded = 0;
         g_screens.clear();
+        g_kept.clear();
+        g_popups.clear();
         EVENT_register(GameEvent::stoppageShown,
                        [](GameEvent, const EventPayload&) { g_presentationsEnded++; });
         EVENT_register(GameEvent::matchScreenShown, [](GameEvent, const EventPayload& payload)
@@ -56,10 +62,10 @@ TEST_F(MatchFlow, immediateStepsChainAndAWaitOutlastsItsFrames)
 {
     FLOW_queueSequence(FlowSequence::resumePlay);
     FLOW_queueSequence(FlowSequence::resumePlay);
-    FLOW_queueSequence(FlowSequence::captureWoodwork); // waits 25 frames
+    FLOW_queueSequence(FlowSequence::practicePause); // waits 75 frames
     run(1);
     EXPECT_EQ(g_presentationsEnded, 2);
-    EXPECT_EQ(1 + framesUntilIdle(), 27);
+    EXPECT_EQ(1 + framesUntilIdle(), 77);
 }
 
 TEST_F(MatchFlow, noQueueIsTooFullForARestart)
@@ -216,6 +222,48 @@ TEST_F(MatchFlow, theLeastShownCutSceneOfKindAndKeyIsChosen)
     EXPECT_EQ(FLOW_findCutScene(CutSceneKind::injury), nullptr);
     VAR_setint("DISABLE_NIS", 1);
     EXPECT_EQ(FLOW_findCutScene(CutSceneKind::matchEnd), nullptr);
+}
+
+TEST_F(MatchFlow, aHeaderThatScoresIsKeptOnceAndInTime)
+{
+    constexpr int kFramesToGoal = 30, kUntilGoalIsKept = 60;
+    MATCH_hooks.highlights.capture = [](const Highlight& moment) { g_kept.push_back(moment.kind); };
+    EVENT_post(GameEvent::headerPlanned);
+    framesUntilIdle();
+    EXPECT_EQ(g_kept, std::vector{HighlightKind::nearMiss});
+
+    EVENT_post(GameEvent::headerPlanned);
+    run(kFramesToGoal);
+    EVENT_post(GameEvent::goalAnnounced, GoalEvent{.scorer = player(0, 9)});
+    run(kUntilGoalIsKept);
+    EXPECT_EQ(g_kept, (std::vector{HighlightKind::nearMiss, HighlightKind::goal}));
+    framesUntilIdle();
+    EXPECT_EQ(g_kept.size(), 2);
+}
+
+TEST_F(MatchFlow, whoeverIsCalledOffIsNamedWhenHeGoes)
+{
+    MATCH_hooks.popups.enqueue = [](Popup popup, const PopupSubject&) { g_popups.push_back(popup); };
+    const auto replace = [](int outId, int inId, SwapReaction reaction)
+    {
+        SUBST_swapPlayers(0, outId, inId);
+        SUBST_findSwap(0, outId)->reaction = reaction;
+    };
+    replace(107, 112, SwapReaction::protest);
+    SUBST_performPending();
+    framesUntilIdle();
+    EXPECT_TRUE(g_popups.empty());
+    FLOW_settleFarewells(); // play goes on
+    SUBST_performPending();
+    framesUntilIdle();
+    EXPECT_EQ(g_popups, (std::vector{Popup::playerOff, Popup::playerOn}));
+
+    g_popups.clear();
+    replace(108, 113, SwapReaction::farewell);
+    replace(109, 114, SwapReaction::farewell);
+    SUBST_performPending();
+    framesUntilIdle();
+    EXPECT_EQ(g_popups, (std::vector{Popup::playerOff, Popup::playerOff, Popup::playerOn, Popup::playerOn}));
 }
 
 TEST_F(MatchFlow, spectatorsLeaveAOneSidedMatchEarly)

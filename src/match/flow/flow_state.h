@@ -41,14 +41,21 @@ struct InjuryNote
     void addTo(StateHash& hash) const { hash.add(player, subject); }
 };
 
-// A player who leaves, and gets a cut-scene for it.
+// A player who is called off, and gets a cut-scene for it.
 struct Farewell
 {
-    PlayerRef player;        // his place in the match, which the substitute takes
-    int outId = 0, inId = 0; // player ids; `inId` is 0 until the change is made
-    bool shown = false;      // his scene has begun, and his caption is up
+    enum class Scene : std::uint8_t
+    {
+        due,
+        running,
+        over
+    };
 
-    void addTo(StateHash& hash) const { hash.add(player, outId, inId, shown); }
+    PlayerRef player;        // his place in the match, which the substitute takes
+    int outId = 0, inId = 0; // player ids; `inId` is 0 if he protests and stays until the next stoppage
+    Scene scene = Scene::due;
+
+    void addTo(StateHash& hash) const { hash.add(player, outId, inId, scene); }
 };
 
 // What a linked match shows about its pauses. It differs between machines, so it is not hashed.
@@ -86,7 +93,8 @@ struct FlowState
     bool restartPending = false;                     // from its set-up until play stops again
     std::array<int, 4> setPlayTexts{-1, -1, -1, -1}; // text ids of the four plays to choose from
 
-    Highlight pendingHighlight;
+    Highlight pendingHighlight;  // the moment that has stopped play
+    Highlight openPlayHighlight; // a header or a ball off the goal frame; no frames if there is none
     bool highlightPlays = false;
     bool replayCommented = false;
     bool cardPopupShown = false;
@@ -103,7 +111,7 @@ struct FlowState
         hash.add(channels, idleFrames, hasRun, startAnnounced, sceneHidden, playHeld, gestureBegan,
                  cutSceneStopped, cutScene, substitutionScenes, substituted, farewells, farewellCount,
                  tenseKicker, lastShootoutKickScored, setPieceContest, watchedKickCount, restartPending,
-                 setPlayTexts, pendingHighlight, highlightPlays, replayCommented, cardPopupShown, injuries,
-                 injuryCount, screen, pausesUsed, pauseRequests);
+                 setPlayTexts, pendingHighlight, openPlayHighlight, highlightPlays, replayCommented,
+                 cardPopupShown, injuries, injuryCount, screen, pausesUsed, pauseRequests);
     }
 };

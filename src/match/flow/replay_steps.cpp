@@ -30,6 +30,16 @@ bool FLOW_stepCaptureHighlight(const StepCall&)
     return true;
 }
 
+bool FLOW_stepCaptureOpenPlay(const StepCall& call)
+{
+    Highlight& moment = match().flow.openPlayHighlight;
+    if (moment.frames > 0 && call.channel.elapsed <= call.param1)
+        return false;
+    if (moment.frames > 0)
+        MATCH_hooks.highlights.capture(std::exchange(moment, {}));
+    return true;
+}
+
 bool FLOW_stepCompactHighlights(const StepCall&)
 {
     MATCH_hooks.highlights.compact();

@@ -40,6 +40,10 @@ constexpr FlowStep waitFor(int frames)
 {
     return {FLOW_stepWait, frames};
 }
+constexpr FlowStep captureOpenPlayAfter(int frames)
+{
+    return {FLOW_stepCaptureOpenPlay, frames};
+}
 constexpr FlowStep transition(Transition kind)
 {
     return {FLOW_stepTransition, int(kind)};
@@ -149,8 +153,8 @@ constexpr SequenceRow kSequenceTable[kSequences] = {
     {FlowSequence::cornerAfterSave,
      {waitFor(50), kCaptureHighlight, transition(Transition::fadeToBlack), skippable(kInstantReplay),
       transition(Transition::teamLogo), kEndPresentation}},
-    {FlowSequence::captureWoodwork, {waitFor(25), kCaptureHighlight}},
-    {FlowSequence::captureHeader, {waitFor(87), kCaptureHighlight}},
+    {FlowSequence::captureWoodwork, {captureOpenPlayAfter(25)}},
+    {FlowSequence::captureHeader, {captureOpenPlayAfter(87)}},
     {FlowSequence::shootoutGoalScene,
      {playCutScene(CutSceneKind::shootoutGoal), waitFor(5), skippable(kWaitCutScene), kAfterCutScene,
       transition(Transition::spiral), cameraShot(CameraShot::shootoutPenalty), kEndPresentation}},

@@ -63,7 +63,10 @@ bool FLOW_stepStandAll(const StepCall& call);
 // --- replay_steps.cpp
 bool FLOW_stepSuspendRecording(const StepCall& call);
 bool FLOW_stepResetReplay(const StepCall& call);
-bool FLOW_stepCaptureHighlight(const StepCall& call); // the flow's pending one
+bool FLOW_stepCaptureHighlight(const StepCall& call); // the moment that has stopped play
+// (frames) Waits that long and keeps the noted moment of open play. If a goal, a save or a miss has come out
+// of it meanwhile, that is kept instead, and this step ends at once: the stoppage must not wait for it.
+bool FLOW_stepCaptureOpenPlay(const StepCall& call);
 bool FLOW_stepCompactHighlights(const StepCall& call);
 bool FLOW_stepInstantReplay(const StepCall& call);
 // (behindScreen) Replays all stored highlights; behind a screen only as long as that is open.

@@ -299,14 +299,22 @@ static void FLOW_onPlayStateEvent(GameEvent event, const EventPayload& payload)
 
 static constexpr int kChanceHighlightFrames = 120;
 
+// Notes the moment that has stopped play. It shows what led to it as well, so a header or a ball off the goal
+// frame just before it isn't kept on its own.
+static void noteHighlight(const Highlight& highlight)
+{
+    match().flow.pendingHighlight = highlight;
+    match().flow.openPlayHighlight = {};
+}
+
 static void presentNearMiss()
 {
     if (match().state.isPractice())
         return FLOW_queueSequence(FlowSequence::practiceRestart);
     const int team = 1 - match().state.restartTeam;
     const GoalImportance importance = MATCHTRACK_getSituationClass(team, 1);
-    match().flow.pendingHighlight = {kChanceHighlightFrames, MATCH_hooks.highlights.goalValue(team, true),
-                                     HighlightKind::nearMiss, team, match().ball.lastKicker};
+    noteHighlight({kChanceHighlightFrames, MATCH_hooks.highlights.goalValue(team, true),
+                   HighlightKind::nearMiss, team, match().ball.lastKicker});
     if (importance == GoalImportance::big)
         EVENT_post(GameEvent::bigChanceMissed);
     FLOW_queueSequence(FlowSequence::nearMissReaction);
@@ -321,8 +329,7 @@ static void presentCornerAfterSave()
     const int team = match().state.restartTeam;
     if (MATCHTRACK_getSituationClass(team, 1) == GoalImportance::small)
         return FLOW_queueSequence(FlowSequence::corner);
-    match().flow.pendingHighlight = {kChanceHighlightFrames, kValue, HighlightKind::save, team,
-                                     match().ball.lastKicker};
+    noteHighlight({kChanceHighlightFrames, kValue, HighlightKind::save, team, match().ball.lastKicker});
     FLOW_queueSequence(FlowSequence::cornerAfterSave);
 }
 
@@ -367,9 +374,8 @@ static void presentGoal(const GoalEvent& goal)
     if (state.isPractice())
         return FLOW_queueSequence(FlowSequence::practiceGoal);
     const int team = match().referee.scoringTeam == 1;
-    match().flow.pendingHighlight = {
-        std::min(kLongestHighlight, state.clock.frame - state.lastKickFrame + kLeadIn),
-        MATCH_hooks.highlights.goalValue(team, false), HighlightKind::goal, team, goal.scorer};
+    noteHighlight({std::min(kLongestHighlight, state.clock.frame - state.lastKickFrame + kLeadIn),
+                   MATCH_hooks.highlights.goalValue(team, false), HighlightKind::goal, team, goal.scorer});
     FLOW_queueSequence(FlowSequence::goalPopup, Channel::side);
     // When people play against the computer, its goals are not celebrated.
     if (state.gameMode == GameMode::attract)

@@ -19,10 +19,27 @@ static bool evictHighlight(int value)
     return true;
 }
 
+// Tells whether more than half of the moment is in the last stored one as well.
+static bool repeatsLast(const Highlight& highlight)
+{
+    if (s_highlights.empty())
+        return false;
+    const ReplayClip& last = s_highlights.back().clip;
+    const int shared = last.newest.frame - (REPLAY_getNewestFrame() - highlight.frames);
+    return shared > std::min(last.frames(), highlight.frames) / 2;
+}
+
 bool REPLAY_captureHighlight(const Highlight& highlight)
 {
-    if (REPLAY_isPlaying() || REPLAY_getFrameCount() < 2 ||
-        (s_highlights.size() == kMostHighlights && !evictHighlight(highlight.value)))
+    if (REPLAY_isPlaying() || REPLAY_getFrameCount() < 2)
+        return false;
+    if (repeatsLast(highlight))
+    {
+        if (s_highlights.back().kind == HighlightKind::goal)
+            return false;
+        s_highlights.pop_back();
+    }
+    if (s_highlights.size() == kMostHighlights && !evictHighlight(highlight.value))
         return false;
     const auto& teams = match().statistics.teams;
     StoredHighlight& stored = s_highlights.emplace_back(

@@ -18,8 +18,9 @@ struct StoredHighlight
 };
 inline constexpr std::size_t kMostHighlights = 10;
 
-// Copies the newest steps of the recording. Returns false if something plays, or if the list is full of
-// moments that are worth as much.
+// Copies the newest steps of the recording. A moment that mostly shows the same as the one before it takes
+// its place, except that of a goal. Returns false if nothing is stored: because something plays, the last
+// goal shows it already, or the list is full of moments that are worth as much.
 bool REPLAY_captureHighlight(const Highlight& highlight);
 void REPLAY_clearHighlights();
 const std::vector<StoredHighlight>& REPLAY_highlights();

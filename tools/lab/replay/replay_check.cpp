@@ -38,6 +38,7 @@ struct ReplayTally
     int sketchedReplays = 0; // of goals, with the passes drawn on the pitch
     int refusedFiles = 0;
     int missingGoals = 0; // that the reel should have kept
+    int keptMoments = 0, repeatedMoments = 0, goalsNotInClip = 0;
 };
 
 class ReplayWatch
@@ -143,6 +144,38 @@ private:
     int m_settling = 0;
 };
 
+bool showsBallInGoal(const ReplayClip& clip)
+{
+    ReplayPosition position(clip);
+    do
+        if (std::fabs(position.older().ballPosition.z) > match().pitch.halfLength)
+            return true;
+    while (!position.seek(-ReplayPosition::kFrame));
+    return false;
+}
+
+// Two moments are the same if more than half of the shorter one is in the other as well.
+bool showSameMoment(const ReplayClip& one, const ReplayClip& other)
+{
+    const int from = std::max(one.newest.frame - one.records, other.newest.frame - other.records);
+    return std::min(one.newest.frame, other.newest.frame) - from > std::min(one.records, other.records) / 2;
+}
+
+// Looks at each moment of the reel when it is stored.
+void observeReel(ReplayTally& tally, int& newestFrame)
+{
+    const std::vector<StoredHighlight>& reel = REPLAY_highlights();
+    if (reel.empty() || reel.back().clip.newest.frame == newestFrame)
+        return;
+    const StoredHighlight& newest = reel.back();
+    newestFrame = newest.clip.newest.frame;
+    tally.keptMoments++;
+    tally.repeatedMoments += std::any_of(reel.begin(), reel.end() - 1,
+                                         [&](const StoredHighlight& earlier)
+                                         { return showSameMoment(earlier.clip, newest.clip); });
+    tally.goalsNotInClip += newest.kind == HighlightKind::goal && !showsBallInGoal(newest.clip);
+}
+
 // The reel drops a goal only for ten moments that are worth more.
 int countMissingGoals(int goals)
 {
@@ -227,12 +260,13 @@ bool checkReplays(const std::vector<std::string>& settings, int matches)
         PRINT_enablechannel(PrintChannel::general, false);
         played->start(std::uint32_t(seed));
         ReplayWatch watch(tally, std::uint32_t(seed));
-        int missing = 0, goals = 0;
+        int missing = 0, goals = 0, newestMoment = -1;
         bool viewed = false;
         for (int step = 0; step < kLongestMatch && !played->isOver(); step++)
         {
             played->step();
             watch.observe();
+            observeReel(tally, newestMoment);
             if (step > kStepBeforeViewer && match().state.playState == PlayState::open &&
                 !std::exchange(viewed, true))
                 disturbed += !isLeftAsBefore(*played, tally);
@@ -264,6 +298,10 @@ bool checkReplays(const std::vector<std::string>& settings, int matches)
     good &= expectWithin("matches that the viewer disturbed", float(disturbed), 0, 0);
     good &= expectWithin("keys that do not wind the viewer's replay", float(tally.deadKeys), 0, 0);
     good &= expectWithin("goals that the reel lacks", float(tally.missingGoals), 0, 0);
+    good &= expectWithin("moments that the reel keeps", float(tally.keptMoments), 1, 1e9f);
+    good &= expectWithin("of these, kept before", float(tally.repeatedMoments), 0, 0);
+    good &=
+        expectWithin("goals in it that do not show the ball in the goal", float(tally.goalsNotInClip), 0, 0);
     return good;
 }
 

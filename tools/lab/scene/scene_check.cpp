@@ -239,6 +239,39 @@ int countCelebrations()
     return int(shown.size());
 }
 
+// Counts the occasions that the match can ask a cut-scene for and get none (see FLOW_cutSceneKey).
+int countBareOccasions()
+{
+    struct Occasion
+    {
+        CutSceneKind kind;
+        int firstKey = 0, lastKey = 0;
+    };
+    constexpr Occasion kOccasions[] = {{CutSceneKind::walkOut, 0, 1},
+                                       {CutSceneKind::walkOut, 3, 4},
+                                       {CutSceneKind::periodEnd},
+                                       {CutSceneKind::beforePenalty},
+                                       {CutSceneKind::beforePenalty, 3, 3},
+                                       {CutSceneKind::matchEnd},
+                                       {CutSceneKind::matchEnd, 2, 12},
+                                       {CutSceneKind::goalCelebration, 0, 2},
+                                       {CutSceneKind::foul, 0, 10},
+                                       {CutSceneKind::substitutionProtest, 0, 1},
+                                       {CutSceneKind::substitutionProtest, 3, 3},
+                                       {CutSceneKind::corner, 0, 3},
+                                       {CutSceneKind::substitution},
+                                       {CutSceneKind::injury}};
+    int bare = 0;
+    for (const Occasion& occasion : kOccasions)
+        for (int key = occasion.firstKey; key <= occasion.lastKey; key++)
+            if (!NIS_chooseCutScene(occasion.kind, key))
+            {
+                bare++;
+                std::printf("nothing is shown for kind %d with key %d\n", int(occasion.kind), key);
+            }
+    return bare;
+}
+
 struct SkipTally
 {
     int skips = 0, longest = 0; // frames from the button to the scene's end
@@ -381,6 +414,7 @@ bool checkScenes(const std::vector<std::string>& settings)
     good &= expectWithin("things left over from scenes that were skipped or left", float(leftovers), 0, 0);
     good &= expectWithin("matches left frozen", float(tally.leftBehind), 0, 0);
     good &= expectWithin("wrong cards", float(tally.wrongCards), 0, 0);
+    good &= expectWithin("occasions without a scene", float(countBareOccasions()), 0, 0);
     good &= expectWithin("different celebrations of eight goals", float(celebrations), 4, 8);
     good &= expectWithin("scenes skipped in a match", float(skipped.skips), 1, 1000);
     good &= expectWithin("longest from the button to a scene's end, frames", float(skipped.longest), 0, 120);
