@@ -119,25 +119,43 @@ void compareFixtures(Comparison& comparison)
         }
 }
 
-// Of the finals: each round has its column.
+// Of the finals: each round has its column. The second legs of a round come behind all first ones.
 void compareBracket(Comparison& comparison)
 {
-    std::array<int, 3> ties{};
+    constexpr int kRounds = 3;
+    std::array<std::array<int, kRounds>, 2> ties{}; // by leg
     for (int position = 0; position < int(runningSeason().fixtureCount()); ++position)
     {
         const TM::Fixture& fixture = runningSeason().at(position);
         const int round = int(TM::TMFE_matchKind(fixture)) - int(MatchType::quarterFinal);
-        if (round < 0 || round >= int(ties.size()))
+        if (round < 0 || round >= kRounds)
             continue;
+        const bool isSecond = fixture.isSecondLeg();
         const std::string cell =
-            "cell" + std::to_string(round) + "_" + std::to_string(ties[round]++) + ".tie.";
-        comparison.expect(cell + "teams.0", fixture.homeTeamId);
-        comparison.expect(cell + "teams.1", fixture.awayTeamId);
-        if (!fixture.played)
+            "cell" + std::to_string(round) + "_" + std::to_string(ties[isSecond][round]++) + ".tie.";
+        comparison.expect(cell + "teams.0", isSecond ? fixture.awayTeamId : fixture.homeTeamId);
+        comparison.expect(cell + "teams.1", isSecond ? fixture.homeTeamId : fixture.awayTeamId);
+        if (!fixture.played || fixture.leg == 1)
             continue;
-        comparison.expect(cell + "goals.0", fixture.homeGoals);
-        comparison.expect(cell + "goals.1", fixture.awayGoals);
+        comparison.expect(cell + "goals.0",
+                          isSecond ? fixture.firstLegHomeGoals + fixture.awayGoals : fixture.homeGoals);
+        comparison.expect(cell + "goals.1",
+                          isSecond ? fixture.firstLegAwayGoals + fixture.homeGoals : fixture.awayGoals);
+        comparison.expect(cell + "winner", int(fixture.winner));
     }
+}
+
+// The winner's flag, if people have won. At the end of a league, it is that of their highest side.
+void compareEnd(Comparison& comparison)
+{
+    const int champion = GUI::FE_championOf(runningSeason());
+    if (GUI::FE_isUserTeam(champion))
+        return comparison.expect("ensign.team", champion);
+    constexpr int kLeague = 0;
+    if (TM::isLeague(runningSeason().groups()[kLeague].stageType) && runningSeason().groups().size() == 1)
+        for (int rank = 0; const auto line = runningSeason().tableRow(kLeague, rank); ++rank)
+            if (GUI::FE_isUserTeam(line->teamId))
+                return comparison.expect("ensign.team", line->teamId);
 }
 
 // The sides' matches and goals are those of the season, and the column by which the table is sorted is in
@@ -224,6 +242,8 @@ std::vector<std::string> compareSeasonScreen()
         compareBracket(comparison);
     else if (screen == "championship/statistics")
         compareStatistics(comparison);
+    else if (screen == "championship/end")
+        compareEnd(comparison);
     else
         return {screen + " is no screen of a season"};
     return comparison.differences;

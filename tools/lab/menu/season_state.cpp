@@ -5,6 +5,7 @@
 #include "match/line_up/sheet.h"
 #include "save/store.h"
 #include "shell/requests/handlers.h"
+#include "system/settings.h"
 #include "tm/control/control.h"
 #include "tm/control/season_image.h"
 #include "tm/modes/custom.h"
@@ -47,9 +48,15 @@ void decide(TM::FixtureInfo match, bool wins)
 {
     constexpr int kGoals = 2;
     (match.homeIsUser == wins ? match.homeGoals : match.awayGoals) = kGoals;
-    if (match.isSecondLeg() &&
-        match.firstLegHomeGoals + match.awayGoals == match.firstLegAwayGoals + match.homeGoals)
-        match.homeShootout = 1;
+    // Two sides of people win 2:1 and 1:0 at home. The away goal would decide for one, penalties do for the
+    // other.
+    if (match.homeIsUser && match.awayIsUser && match.leg == 1)
+        match.awayGoals = 1;
+    if (match.homeIsUser && match.awayIsUser && match.isSecondLeg())
+    {
+        match.homeGoals = 1;
+        match.awayShootout = VAR_getint("OPTIONS/AWAY_GOAL_RULE") == 0;
+    }
     TM::moraleMatchStart(match.homeTeamId, match.awayTeamId);
     TM::recordSimulatedMatch(match);
     TM::CompetitionControl::get().season()->recordUserResult(match);

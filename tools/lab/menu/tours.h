@@ -247,8 +247,8 @@ inline constexpr TourPlan kTours[] = {
      "restart "
      "main/title cross main/01_main down cross championship/start cross championship/hub result:21"},
 
-    // A cup of eight over two legs in which people lead all sides, with a restart half-way; the same once
-    // more, with groups; and a league
+    // A cup of eight over two legs in which people lead all sides, with a restart half-way; the same with a final
+    // over two legs that penalties decide, and with groups; and a league
     {"tournament", "HALF_SECONDS=15",
      "main/title cross main/01_main cross friendly/teams cross friendly/teams cross friendly/match cross "
      "play:100 plain leave "
@@ -268,6 +268,10 @@ inline constexpr TourPlan kTours[] = {
      "afterlegs:2 own:01 finish "
      "championship/hub down down down down cross championship/fixtures win:8 triangle championship/hub cross "
      "up up up up cross friendly/08_ss cross play:50 OPTIONS/TIEMODE:6 own:10 finish "
+     "championship/end season down cross tournament/rules up up right up right down down down cross "
+     "tournament/teams cross "
+     "championship/hub down down down down cross championship/fixtures win:all triangle "
+     "championship/end season cross championship/bracket season triangle "
      "championship/end down cross tournament/rules down right up cross tournament/teams cross "
      "championship/hub season cross friendly/08_ss cross play:50 OPTIONS/TIEMODE:0 "
      "own:10 finish championship/hub season down down down down cross championship/fixtures win:all triangle "
