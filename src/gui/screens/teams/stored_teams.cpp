@@ -8,11 +8,28 @@
 #include "gui/team_sheet/stored_team.h"
 #include "match/core/player.h"
 #include "match/line_up/sheet.h"
+#include "tm/people/ratings.h"
 
 namespace
 {
 
 using GUI::FE_KickTakers;
+
+// ---- Ratings
+
+// "rating" and the player's id: how good he is where he stands, as the team's screen before a match shows it.
+FeReply answerRatings(const FeArgs& arguments)
+{
+    const DB::RowSet1 squad = DB::Select("teamplayerlinks", {"teamid", FEARGS_getInt(arguments, "team")});
+    FeReply reply;
+    for (std::size_t row = 0; row < squad.Count(); ++row)
+    {
+        const int id = squad.GetIntByName(row, "playerid");
+        FEREPLY_addIndexedInt(reply, "rating", id,
+                              TM::TMFE_playerRatingAtPosition(squad.GetIntByName(row, "position"), id));
+    }
+    return reply;
+}
 
 // ---- Takers
 
@@ -146,6 +163,7 @@ FeReply tradePlayers(const FeArgs& arguments)
     return reply;
 }
 
+const DataHandler kRatings("data_squad_ratings", answerRatings);
 const DataHandler kStoredTakers("data_tm_fe_kick", answerStoredTakers);
 const CommandHandler kStoreTakers("game_tm_fe_kick", storeTakers);
 const CommandHandler kExchangePlaces("game_fe_sub", exchangePlaces);
