@@ -4,6 +4,7 @@
 #include "ai/team/formation/formation_pool.h"
 #include "db/select.h"
 #include "gui/front_end.h"
+#include "gui/screens/network/session.h"
 #include "gui/team_sheet/team_info.h"
 #include "lab/match/headless_match.h"
 #include "match/control/handover.h"
@@ -125,6 +126,16 @@ TEST_F(Teams, changesForGoodKeepTheFormationsPlaces)
     setTactics(base, 2);
     EXPECT_EQ(playerAt(kHome, 28), right);
     EXPECT_EQ(playerAt(kHome, 26), left);
+    const auto ratingOf = [](int player)
+    {
+        const FeArgs ratings = ask("data_squad_ratings?team=" + std::to_string(kHome));
+        return FEARGS_getInt(ratings, "rating" + std::to_string(player));
+    };
+    const int keeper = playerAt(kHome, 0), inHisPlace = ratingOf(left);
+    const std::string exchange = arguments({{"team", kHome}, {"player1", left}, {"player2", keeper}});
+    KIVINTEGRATION_doCommand("game_fe_sub", exchange);
+    EXPECT_LT(ratingOf(left), inHisPlace * 2 / 3); // a forward in goal
+    KIVINTEGRATION_doCommand("game_fe_sub", exchange);
     const FeArgs tactics = ask("data_tm_fe_tactics?team=" + std::to_string(kHome));
     EXPECT_EQ(textIn(tactics, "formation"), std::to_string(base));
     EXPECT_EQ(textIn(tactics, "mentality"), "1");
@@ -172,6 +183,29 @@ TEST_F(Teams, changesForOneMatchAreForgotten)
     EXPECT_EQ(starters(kHome), before);
     KIVINTEGRATION_doCommand("quor_init_team_mgmt", sheets);
     EXPECT_NE(textIn(ask("quor_get_formations?side=0"), "attack"), "3");
+
+    // Linked machines play with the game's own squads. No change for one match goes from these to the
+    // player's squads, or back.
+    const int formation = FORMATION_baseIndex(FORMATION_nameIndexOfData(*FORMATION_findByName("5_3_2N")));
+    KIVINTEGRATION_doCommand(
+        "game_tm_fe_tactics",
+        arguments({{"teamId", kHome}, {"formation", formation}, {"mentality", 1}, {"attack", 0}}));
+    const std::map<int, int> own = starters(kHome);
+    ASSERT_NE(own, before);
+    const auto changeForOneMatch = [&]
+    {
+        KIVINTEGRATION_doCommand("quor_init_team_mgmt", sheets);
+        KIVINTEGRATION_doCommand("quor_set_formations",
+                                 side + "formation0=1&formation2=2&formation3=3&formation4=1");
+    };
+    changeForOneMatch();
+    GUI::NETWORK_keepOwnData();
+    KIVINTEGRATION_doCommand("quor_clear_subs", "");
+    EXPECT_EQ(starters(kHome), before);
+    changeForOneMatch();
+    GUI::NETWORK_bringBackOwnData();
+    KIVINTEGRATION_doCommand("quor_clear_subs", "");
+    EXPECT_EQ(starters(kHome), own);
 }
 
 TEST_F(Teams, aRunningMatchIsChangedAtOnce)

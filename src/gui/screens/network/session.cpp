@@ -10,6 +10,7 @@
 #include "comm/waiting_notice.h"
 #include "db/database.h"
 #include "gui/screens/online/front_end_state.h"
+#include "gui/team_sheet/team_info.h"
 #include "save/options.h"
 #include "save/squads.h"
 #include "shell/requests/handlers.h"
@@ -244,8 +245,11 @@ void bringBackOwnTeams()
 
 } // namespace
 
+// What was changed for one match alone is undone before the squads are exchanged: it belongs to those in
+// force.
 void NETWORK_keepOwnData()
 {
+    FE_restoreTeams();
     keepOwnTeams();
     Options::Get().SaveOnlineOptions();
     Quor::KeepSquads();
@@ -254,6 +258,7 @@ void NETWORK_keepOwnData()
 
 void NETWORK_bringBackOwnData()
 {
+    FE_restoreTeams();
     bringBackOwnTeams();
     Options::Get().RestoreOnlineOptions();
     Quor::BringBackSquads();
