@@ -4,9 +4,12 @@
 #include "db/select.h"
 #include "db/update.h"
 #include "gui/front_end.h"
+#include "gui/team_sheet/automatic_squad.h"
 #include "lab/menu/season_state.h"
 #include "match/core/match.h"
+#include "match/core/player.h"
 #include "match/line_up/sheet.h"
+#include "match/line_up/squad.h"
 #include "save/options.h"
 #include "save/saved_files.h"
 #include "save/squads.h"
@@ -16,6 +19,7 @@
 #include "tm/control/control.h"
 #include "tm/control/season_image.h"
 #include "tm/modes/quor.h"
+#include "tm/people/ratings.h"
 
 #include <map>
 #include <set>
@@ -273,6 +277,40 @@ TEST_F(Championship, replacesWhoMayNotPlayFromOutsideTheEleven)
         ASSERT_LT(++row, FEARGS_getInt(after, "ITEMS"));
     EXPECT_EQ(FEARGS_getText(after, "r" + std::to_string(row) + "c0"),
               FEARGS_getInt(after, "fitAgain" + std::to_string(row)) ? "$633" : "$632");
+}
+
+// Nobody who is much better in a place stays outside while somebody else comes in for it.
+TEST_F(Championship, findsTheRightMenForEveryPlace)
+{
+    constexpr int kSides[] = {1318, 1325, 1328, 1330, 1335, 1337, 1343, 1354, 1362};
+    constexpr int kMostWorse = 8; // points of the rating
+    ASSERT_TRUE(Lab::enterSeason("qualifying"));
+    for (const int team : kSides)
+        for (int place = 1; place < kPositionsOnPitch; ++place)
+        {
+            const DB::Condition there = DB::Condition("teamid", team).And("position", place);
+            const int leaving = DB::Select("teamplayerlinks", there).GetFirstIntByName("playerid");
+            const DB::FieldRef state = DB::FieldRef::FromKeyedTable("playerstasis", {"playerid", leaving});
+            if (!leaving)
+                continue;
+            state.Apply({DB::ColumnSet("injurydaysout", 30), DB::ColumnSet("injurytype", 1)});
+            GUI::TMFE_autoSelectSquad(team);
+            const int coming = DB::Select("teamplayerlinks", there).GetFirstIntByName("playerid");
+            const DB::RowSet2 squad =
+                DB::Query2::Run({DB::Join::inner, {"teamplayerlinks", {"teamid", team}}, {"players"}});
+            for (std::size_t row = 0; row < squad.Count(); ++row)
+            {
+                const int other = squad.GetIntByName(row, "playerid");
+                if (squad.GetIntByName(row, "position") < kPositionsOnPitch ||
+                    !LINEUP_isPlayerAvailable(other) ||
+                    squad.GetIntByName(row, "preferredposition1") == kKeeperPosition)
+                    continue;
+                EXPECT_LE(TM::TMFE_playerRatingAtPosition(place, other),
+                          TM::TMFE_playerRatingAtPosition(place, coming) + kMostWorse)
+                    << "team " << team << ", place " << place;
+            }
+            state.Apply({DB::ColumnSet("injurydaysout", 0), DB::ColumnSet("injurytype", 0)});
+        }
 }
 
 // Each side names 22 for the finals, once; asking who is in them changes nothing.

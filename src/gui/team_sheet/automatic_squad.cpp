@@ -49,24 +49,27 @@ std::vector<SquadPlayer> readPlayers(int teamId)
     return players;
 }
 
-// Returns the available player with the highest rating at this position, as the squad's screen shows it, who
-// isn't needed more elsewhere. If nobody plays this position, returns the last of the remaining players; but
-// only a goalkeeper can replace a goalkeeper.
+// Returns the best available player for this position who isn't needed more elsewhere. The rating there
+// counts, as the squad's screen shows it, and among players of similar ratings those who name the position as
+// one of theirs come first. Only a goalkeeper can replace a goalkeeper.
 SquadPlayer* findReplacement(std::vector<SquadPlayer>& players, const SquadPlayer& leaving, int position)
 {
     const bool onBench = LINEUP_isOnBench(position);
     const int place = onBench ? leaving.preferred[0] : position;
     const DB::PositionClass wanted = TM::TMFE_positionClass(place);
-    const auto rating = [&](const SquadPlayer& player)
-    { return TM::TMFE_playerRatingAtPosition(place, player.id); };
+    const auto worth = [&](const SquadPlayer& player)
+    {
+        constexpr int kWorthOfExperience = 8; // points of the rating
+        return TM::TMFE_playerRatingAtPosition(place, player.id) +
+               (player.playsIn(wanted) ? kWorthOfExperience : 0);
+    };
     SquadPlayer* chosen = nullptr;
     for (SquadPlayer& player : players)
     {
         const bool isFree = player.available && !player.starts() && !(onBench && player.isInSquad());
         if (!isFree || player.keepsGoal() != (place == kKeeperPosition))
             continue;
-        const bool fits = player.playsIn(wanted);
-        if (!chosen || !chosen->playsIn(wanted) || (fits && rating(player) > rating(*chosen)))
+        if (!chosen || worth(player) > worth(*chosen))
             chosen = &player;
     }
     return chosen;
