@@ -122,7 +122,10 @@ std::string Options::BuildProfileString(std::string_view before)
             continue;
         const bool isCompetitions =
             m_match && std::ranges::find(kMatchOptions, name) != std::end(kMatchOptions);
-        if (entry.source != "command line" && entry.source != kHostOfLinkedGame && !isCompetitions)
+        const bool isOnlineMatchs =
+            m_online && std::ranges::find(kOnlineOptions, name) != std::end(kOnlineOptions);
+        if (entry.source != "command line" && entry.source != kHostOfLinkedGame && !isCompetitions &&
+            !isOnlineMatchs)
             appendOption(text, name, entry.value);
         else
             forEachOption(before,

@@ -27,8 +27,8 @@ public:
     // a message.
     const std::string& BuildOptionsString();
     // Only those that belong to a player: neither the picture's, which belong to the machine, nor those that
-    // a competition or a match sets for itself. What the command line or a linked game's host overrides is
-    // taken from `before`.
+    // a competition or a match sets for itself. What the command line, a competition, a linked game's host or
+    // a challenge overrides is taken from `before`.
     std::string BuildProfileString(std::string_view before);
 
     // Each sets OPTIONS/NAME and holds the value to the setting's range.
@@ -36,7 +36,8 @@ public:
     void ApplyProfileString(std::string_view text); // ignores what does not belong to a player
     void ApplyOptionsList(const FeArgs& arguments); // of "game_options"
 
-    // A match over a network changes some options for its time. Only the first restore after a save counts.
+    // A match over a network changes some options for its time. Until the player's are restored, profiles
+    // keep them as they were. Only the first restore after a save counts.
     void SaveOnlineOptions();
     void RestoreOnlineOptions();
 

@@ -36,7 +36,8 @@ TEST(Options, keepToTheirRangesAndLeaveCompetitionsAlone)
 
     options.RestoreOnlineOptions(); // without a save it does nothing
     options.SaveOnlineOptions();
-    VAR_setint("OPTIONS/HALF_LENGTH", 2);
+    VAR_setint("OPTIONS/HALF_LENGTH", 2); // for a challenge: the profile keeps the player's own
+    EXPECT_NE(options.BuildProfileString("HALF_LENGTH=6").find("HALF_LENGTH=6"), std::string::npos);
     options.RestoreOnlineOptions();
     EXPECT_EQ(VAR_getint("OPTIONS/HALF_LENGTH"), 6);
 
