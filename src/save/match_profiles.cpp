@@ -14,7 +14,7 @@ namespace
 
 constexpr int kNobody = 0;
 
-int s_matchSteps = 0;
+int s_matchSteps = 0; // since the menus were left; a match that is played again adds to them
 std::uint64_t s_seatedProfile = kNobody; // its id, if it was given a side for this match alone
 
 // If no screen has given the profiles their sides, the current one plays where the person at this machine
@@ -35,7 +35,6 @@ void seatCurrentProfile()
 
 void joinMatch()
 {
-    s_matchSteps = 0;
     seatCurrentProfile();
     const std::vector<GUI::UserProfile>& profiles = GUI::ProfileManager::Get().Profiles();
     for (const std::int32_t side : {GUI::UserProfile::kHome, GUI::UserProfile::kAway})

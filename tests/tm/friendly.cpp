@@ -81,12 +81,13 @@ TEST_F(Friendly, reportsWhatTheMatchHasCounted)
     EXPECT_EQ(away.redCards, 1);
     EXPECT_EQ(TM::teamMatchReport(0, 0).foulsWon, 7);
 
+    TM::recordBeforePlayingAgain(); // both matches count
     TM::returnFromMatch();
     const auto& profiles = GUI::ProfileManager::Get().Profiles();
-    EXPECT_EQ(profiles[0].statistics.wins, 1);
+    EXPECT_EQ(profiles[0].statistics.wins, 2);
     EXPECT_EQ(profiles[0].statistics.bestWin.otherTeam, 1318);
-    EXPECT_EQ(profiles[1].statistics.losses, 1);
-    EXPECT_EQ(profiles[1].statistics.redCards, 1);
+    EXPECT_EQ(profiles[1].statistics.losses, 2);
+    EXPECT_EQ(profiles[1].statistics.redCards, 2);
 
     // Neither a situation nor a practice is a match for the records.
     VAR_setint("FRIENDLY_MODE", 2);
@@ -95,5 +96,5 @@ TEST_F(Friendly, reportsWhatTheMatchHasCounted)
     match().state.practiceMode = PracticeMode::freePlay;
     TM::returnFromMatch();
     match().state.practiceMode = PracticeMode::none;
-    EXPECT_EQ(profiles[0].statistics.games, 1);
+    EXPECT_EQ(profiles[0].statistics.games, 2);
 }

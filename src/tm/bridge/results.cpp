@@ -3,6 +3,7 @@
 #include "match/core/match.h"
 #include "match/line_up/sheet.h"
 #include "save/profiles.h"
+#include "save/saved_files.h"
 #include "shell/moments.h"
 #include "shell/state.h"
 #include "system/settings.h"
@@ -41,13 +42,28 @@ static void returnFromFriendly()
             addToProfiles(side, teamMatchReport(side, matchWinner()));
 }
 
+static void forgetWhoIsRecorded()
+{
+    for (GUI::UserProfile& profile : GUI::ProfileManager::Get().Profiles())
+        profile.resultRecorded = false;
+}
+
+void recordBeforePlayingAgain()
+{
+    if (CompetitionControl::get().hasSeason()) // a leg that is played again replaces the one before
+        return;
+    forgetWhoIsRecorded();
+    returnFromFriendly();
+    GUI::GuioStatus::Get().MarkChanged(SaveType::profile);
+    GUI::GUIO::Get().SaveChanges(); // the program may end during the next match
+}
+
 void returnFromMatch()
 {
     TEAMSHEET_store().sheetsBuilt = false;
     if (std::exchange(playsOnHomeGround, false))
         VAR_setint("STADIUM", -1);
-    for (GUI::UserProfile& profile : GUI::ProfileManager::Get().Profiles())
-        profile.resultRecorded = false;
+    forgetWhoIsRecorded();
     if (CompetitionControl::get().hasSeason())
         returnToCompetition();
     else

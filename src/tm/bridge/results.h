@@ -16,6 +16,9 @@ namespace TM
 inline int exitSide = 0;
 
 void returnFromMatch(); // called when the menus open after a match
+// Adds the result of a friendly to the profiles when it is over and played again, since no menus open in
+// between.
+void recordBeforePlayingAgain();
 
 // The functions below read the match that has just ended.
 constexpr int kDraw = -1;

@@ -77,7 +77,11 @@ void decideDraw(const FeArgs& arguments)
 void leaveFinalScreen(const FeArgs& arguments)
 {
     if (isChoice(arguments, "game_final", "replaymatch"))
+    {
+        if (!GUI::NETWORK_isGameShared())
+            TM::recordBeforePlayingAgain();
         return restartMatch(arguments);
+    }
     if (!isChoice(arguments, "game_final", "continue"))
         return;
     BE_exitReason = ExitReason::matchOver;
