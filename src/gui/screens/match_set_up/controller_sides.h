@@ -2,14 +2,15 @@
 #pragma once
 
 #include <array>
+#include <cstdint>
 
 struct FeControllerSide
 {
     static constexpr int kHome = 0, kAway = 1, kNone = 2;
-    static constexpr int kNoProfile = 2;
+    static constexpr std::uint64_t kGuest = 0;
 
     int position = kNone;
-    int profile = kNoProfile;
+    std::uint64_t profileId = kGuest; // stays right when another profile is added or deleted
 };
 inline std::array<FeControllerSide, 8> FE_controllerSides;
 

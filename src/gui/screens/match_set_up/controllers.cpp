@@ -68,9 +68,9 @@ void forgetProfileSides()
     }
 }
 
-void seatProfile(int index, int side, int& position)
+void seatProfile(GUI::UserProfile* profile, int side, int& position)
 {
-    if (GUI::UserProfile* const profile = GUI::ProfileManager::Get().FindByIndex(index))
+    if (profile)
     {
         profile->controllerSide = side;
         profile->controllerPosition = position;
@@ -79,13 +79,18 @@ void seatProfile(int index, int side, int& position)
         ++position;
 }
 
+std::uint64_t idOf(const GUI::UserProfile* profile)
+{
+    return profile ? profile->id : FeControllerSide::kGuest;
+}
+
 // In a linked game each machine has its own profiles. The current one belongs to its first player.
 void seatOwnProfile()
 {
     forgetProfileSides();
     for (int pad = 0, position = 0; pad < kPadsOfMachine && position == 0; ++pad)
         if (isOnSide(pad))
-            seatProfile(GUI::ProfileManager::Get().CurrentIndex(), int(sideOf(pad)), position);
+            seatProfile(GUI::ProfileManager::Get().Current(), int(sideOf(pad)), position);
 }
 
 bool s_sidesAreChosen = false; // on the screen for it, since the last match
@@ -109,7 +114,8 @@ void setProfiles(const FeArgs& arguments)
     {
         const std::string name = "game_controller_profile" + std::to_string(pad + 1);
         if (FEARGS_has(arguments, name))
-            seatProfile(FEARGS_getInt(arguments, name) - 1, int(sideOf(pad)), position);
+            seatProfile(GUI::ProfileManager::Get().FindByIndex(FEARGS_getInt(arguments, name) - 1),
+                        int(sideOf(pad)), position);
     }
 }
 
@@ -129,13 +135,15 @@ void setSidesAndProfiles(const FeArgs& arguments)
             continue;
         FeControllerSide& entry = FE_controllerSides[pad];
         entry.position = FEARGS_getInt(arguments, "game_zero_based_controller_side" + number);
-        entry.profile = FEARGS_getInt(arguments, "game_zero_based_controller_profiles" + number);
+        GUI::UserProfile* const profile = GUI::ProfileManager::Get().FindByIndex(
+            FEARGS_getInt(arguments, "game_zero_based_controller_profiles" + number));
+        entry.profileId = idOf(profile);
         const int side = *sideText ? entry.position : FeControllerSide::kNone;
         if (side < 0)
             continue;
         if (side == FeControllerSide::kHome || side == FeControllerSide::kAway)
             INPUTSYS_assignside(INPUTSYS_thisMachine, InputSide(side), pad);
-        seatProfile(entry.profile, std::min(side, FeControllerSide::kNone), position);
+        seatProfile(profile, std::min(side, FeControllerSide::kNone), position);
     }
 }
 
@@ -181,7 +189,8 @@ void seatPeople(const FeArgs& arguments)
     {
         FE_controllerSides.fill({});
         FE_controllerSides[std::size_t(padOfController(FEARGS_getInt(arguments, "controller")))] = {
-            FEARGS_getIntOr(arguments, "side", FeControllerSide::kHome), FEARGS_getInt(arguments, "profile")};
+            FEARGS_getIntOr(arguments, "side", FeControllerSide::kHome),
+            idOf(GUI::ProfileManager::Get().FindByIndex(FEARGS_getInt(arguments, "profile")))};
     }
     forgetProfileSides();
     INPUTSYS_resetsides();
@@ -189,19 +198,26 @@ void seatPeople(const FeArgs& arguments)
         if (const FeControllerSide& entry = FE_controllerSides[std::size_t(pad)]; isSeated(entry))
         {
             INPUTSYS_assignside(INPUTSYS_thisMachine, InputSide(entry.position), pad);
-            seatProfile(entry.profile, entry.position, position);
+            seatProfile(GUI::ProfileManager::Get().FindById(entry.profileId), entry.position, position);
         }
 }
 
+// Profile numbers from 0, or -1 for a guest. "isKept" tells whether the table holds for the match that is set
+// up or played now.
 FeReply answerSideTable(const FeArgs&)
 {
+    GUI::ProfileManager& profiles = GUI::ProfileManager::Get();
     FeReply reply;
     for (int i = 0; i < int(FE_controllerSides.size()); ++i)
     {
         FEREPLY_addIndexedInt(reply, "controllerPosition", i, FE_controllerSides[i].position);
-        FEREPLY_addIndexedInt(reply, "controllerProfile", i, FE_controllerSides[i].profile);
+        const GUI::UserProfile* const profile = profiles.FindById(FE_controllerSides[i].profileId);
+        FEREPLY_addIndexedInt(reply, "controllerProfile", i,
+                              profile ? int(profile - profiles.Profiles().data())
+                                      : GUI::ProfileManager::kNone);
     }
     FEREPLY_addInt(reply, "numOfControllers", int(FE_controllerSides.size()));
+    FEREPLY_addBool(reply, "isKept", !FE_inFrontEnd || areSidesKept());
     return reply;
 }
 
