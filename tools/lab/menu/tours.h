@@ -247,8 +247,8 @@ inline constexpr TourPlan kTours[] = {
      "restart "
      "main/title cross main/01_main down cross championship/start cross championship/hub result:21"},
 
-    // A cup of eight over two legs in which people lead all sides, with a restart half-way; the same with a final
-    // over two legs that penalties decide, and with groups; and a league
+    // A cup of eight over two legs in which people lead all sides, with a restart half-way; the same with a
+    // final over two legs that penalties decide, and with groups; and a league
     {"tournament", "HALF_SECONDS=15",
      "main/title cross main/01_main cross friendly/teams cross friendly/teams cross friendly/match cross "
      "play:100 plain leave "
