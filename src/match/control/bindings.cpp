@@ -25,6 +25,11 @@ ButtonBinding onPress(ButtonAction action)
     return {.handler = CONTROL_buttonHandler, .action = action};
 }
 
+ButtonBinding kicks(ButtonAction action)
+{
+    return {.handler = CONTROL_kickHandler, .action = action};
+}
+
 ButtonBinding withGauge(ButtonAction action)
 {
     return {.handler = POWERUP_gaugeHandler, .action = action};
@@ -66,14 +71,14 @@ bool hasClassicLayout(const MatchPlayer& player)
 ButtonBinding bindPass(const MatchPlayer& player, PadAction gaugeModifier)
 {
     if (hasClassicLayout(player) && CONTROL_isAction10Held(player))
-        return onPress(ASSIST_smartPass);
-    return CONTROL_isActionHeld(player, gaugeModifier) ? withGauge(ASSIST_groundPass) : onPress(passToFeet);
+        return kicks(ASSIST_smartPass);
+    return CONTROL_isActionHeld(player, gaugeModifier) ? withGauge(ASSIST_groundPass) : kicks(passToFeet);
 }
 
 ButtonBinding bindCarriersShot(const MatchPlayer& player)
 {
     if (clearsWithShotButton(player))
-        return onPress(ASSIST_clearance);
+        return kicks(ASSIST_clearance);
     if (CONTROL_isAction10Held(player))
         return withGauge(ASSIST_chipShot);
     if (!hasClassicLayout(player) && CONTROL_isAction13Held(player))
@@ -94,7 +99,7 @@ ButtonBinding bindCarriersTriangle(const MatchPlayer& player)
     const bool modified = CONTROL_isAction10Held(player);
     if (hasClassicLayout(player))
         return onPress(modified ? ASSIST_firstTimeTouch : ASSIST_firstTimeTouch2);
-    return modified ? withGauge(ASSIST_throughLob) : onPress(ASSIST_smartPass);
+    return modified ? withGauge(ASSIST_throughLob) : kicks(ASSIST_smartPass);
 }
 
 ButtonBinding CONTROL_bindBallCarrier(ButtonKey key, const MatchPlayer& player)
@@ -139,7 +144,7 @@ ButtonBinding CONTROL_bindLooseBall(ButtonKey key, const MatchPlayer& player)
 ButtonBinding bindIntercepting(ButtonKey key, const MatchPlayer& player)
 {
     if (key == ButtonKey::circle)
-        return clearsWithShotButton(player) ? onPress(ASSIST_clearance) : withGauge(ASSIST_userShot);
+        return clearsWithShotButton(player) ? kicks(ASSIST_clearance) : withGauge(ASSIST_userShot);
     return key == ButtonKey::cross ? bindPass(player, PadAction::L1) : ButtonBinding{};
 }
 

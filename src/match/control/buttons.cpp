@@ -2,6 +2,7 @@
 
 #include "match/control/bindings.h"
 #include "match/control/pad_actions.h"
+#include "match/control/stick_run.h"
 #include "match/core/match.h"
 
 static void updateButton(ButtonState& button, bool down, MatchController& controller,
@@ -55,6 +56,14 @@ void CONTROL_resetButtonStates(MatchController& controller)
 
 bool CONTROL_buttonHandler(ButtonState& button, bool)
 {
+    button.binding.action(*button.player);
+    return true;
+}
+
+bool CONTROL_kickHandler(ButtonState& button, bool)
+{
+    if (CONTROL_waitsForEndOfTackle(*button.player))
+        return false;
     button.binding.action(*button.player);
     return true;
 }

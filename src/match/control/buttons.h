@@ -18,5 +18,8 @@ void CONTROL_resetButtonStates(MatchController& controller);
 
 // Starts the action at the press.
 bool CONTROL_buttonHandler(ButtonState& button, bool down);
+// The same for a kick. A player who has just won the ball kicks it when the move of his tackle has ended, in
+// the direction that the stick had at the press.
+bool CONTROL_kickHandler(ButtonState& button, bool down);
 // Starts the action at a release within 10 frames, or else the hold action while the button is still down.
 bool CONTROL_tapOrHoldHandler(ButtonState& button, bool down);

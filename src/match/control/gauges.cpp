@@ -6,6 +6,7 @@
 #include "match/control/control_state.h"
 #include "match/control/handover.h"
 #include "match/control/stick.h"
+#include "match/control/stick_run.h"
 #include "match/core/actors.h"
 #include "system/settings.h"
 
@@ -132,6 +133,11 @@ static std::optional<float> firstTimePower(const MatchPlayer& player, float fill
 
 static bool POWERUP_updateGauge(ButtonState& button, bool down)
 {
+    if (!down && CONTROL_waitsForEndOfTackle(*button.player))
+    {
+        button.heldFrames -= match().state.clock.framesThisStep; // the gauge stands still
+        return false;
+    }
     float power = chargeGauge(button, down, 0);
     if (const auto early = down ? firstTimePower(*button.player, power) : std::nullopt)
     {

@@ -45,7 +45,7 @@ bool challenge(Trial& trial, int button, float range, const std::function<bool()
     return trial.playUntil(240, done, hands);
 }
 
-bool winsBall(Trial& trial, int button, float range, Task tackle)
+bool tackles(Trial& trial, int button, float range, Task tackle)
 {
     const MatchPlayer& attacker = startAttack(trial, {0, 0, 800}, {trial.draw(-300, 300), 0, 0});
     const MatchPlayer& defender = Trial::mate(kDefender);
@@ -57,7 +57,12 @@ bool winsBall(Trial& trial, int button, float range, Task tackle)
     };
     const auto isWon = [&]
     { return isTackled() || (ball.possessor == defender && defender.previousTask == tackle); };
-    return challenge(trial, button, range, isWon) &&
+    return challenge(trial, button, range, isWon);
+}
+
+bool winsBall(Trial& trial, int button, float range, Task tackle)
+{
+    return tackles(trial, button, range, tackle) &&
            !trial.playUntil(30, [] { return match().state.playState != PlayState::open; });
 }
 
@@ -69,6 +74,28 @@ bool winsStanding(Trial& trial)
 bool winsSliding(Trial& trial)
 {
     return winsBall(trial, Button::square, 220, Task::tackleContact);
+}
+
+// Wins the ball in a standing tackle and taps pass while the tackle's move still runs. The pass must be
+// played when it has ended, although stick and button have been let go by then.
+bool passesAfterTackle(Trial& trial)
+{
+    constexpr int attempts = 20, tackleFrames = 15, longestAnswer = 120, otherSeeds = 1000;
+    for (int attempt = 1; attempt <= attempts; attempt++)
+    {
+        Trial run(trial.seat, trial.number + attempt * otherSeeds);
+        if (!tackles(run, Button::circle, 130, Task::tacklerFall))
+            continue;
+        run.hold(run.place(Trial::opponent(kAttacker), {1500, 0, 0}));
+        const Vector3 ball = Trial::turned(match().ball.position);
+        const MatchPlayer& mate = run.place(Trial::mate(7), ball + Vector3{run.draw(-500, 500), 0, 600});
+        run.seat.forgetSights();
+        run.play(int(run.draw(0, tackleFrames)), {});
+        run.play(Trial::kTapFrames, {run.stickAt(mate), Button::cross});
+        return run.playUntil(longestAnswer, [] { return !match().ball.possessor; }) &&
+               run.nextToTouch() == mate;
+    }
+    return false;
 }
 
 bool isWhistledFromBehind(Trial& trial)
@@ -116,6 +143,7 @@ bool callsKeeperOut(Trial& trial)
 
 constexpr PlayDrill kDefenceDrills[] = {
     {"standing-tackle", winsStanding, 20},
+    {"tackle-pass", passesAfterTackle, 85},
     {"slide", winsSliding, 20},
     {"slide-from-behind", isWhistledFromBehind, 50},
     {"switch", [](Trial& trial) { return switchesGoalSide(trial, Button::cross); }, 67},
