@@ -111,7 +111,7 @@ int celebrationKey()
 
 int foulKey()
 {
-    constexpr int kNoCard = 0, kSecondYellow = 1, kDisputedCard = 2, kAcceptedCard = 3;
+    constexpr int kNoCard = 0, kSentOff = 1, kDisputedCard = 2, kAcceptedCard = 3;
     constexpr int kInjury = 4, kInjuryAndRed = 8; // plus the kind of injury, 0 to 3
     constexpr int kTenseFromSeconds = 46 * 60;
     const FoulRecord& foul = match().foul;
@@ -119,8 +119,8 @@ int foulKey()
         return (foul.card == Card::red ? kInjuryAndRed : kInjury) + STATS_of(*foul.victim).injuryKind;
     if (!foul.card)
         return kNoCard;
-    if (foul.secondYellow)
-        return kSecondYellow;
+    if (foul.card == Card::red) // at once, or by a second yellow card
+        return kSentOff;
     const auto& teams = match().statistics.teams;
     const bool tense =
         std::abs(teams[0].goals - teams[1].goals) < 2 && STATS_getMatchClock().seconds >= kTenseFromSeconds;

@@ -255,7 +255,7 @@ int countBareOccasions()
                                        {CutSceneKind::matchEnd},
                                        {CutSceneKind::matchEnd, 2, 12},
                                        {CutSceneKind::goalCelebration, 0, 2},
-                                       {CutSceneKind::foul, 0, 10},
+                                       {CutSceneKind::foul, 0, 11},
                                        {CutSceneKind::substitutionProtest, 0, 1},
                                        {CutSceneKind::substitutionProtest, 3, 3},
                                        {CutSceneKind::corner, 0, 3},
