@@ -1,7 +1,9 @@
 // The sheet "course": how a match goes on, in pictures at equal intervals.
 
+#include "lab/hud/popup_stage.h"
 #include "lab/view/shown_match.h"
 #include "lab/view/view_sheets.h"
+#include "match/core/match.h"
 
 namespace Lab
 {
@@ -16,13 +18,22 @@ std::vector<Forge::Picture> takeCourse(const Arguments& arguments)
                           Presentation::full);
     if (!shown)
         return {};
-    if (const int steps = arguments.number("--steps", 0); steps > 0)
-        shown->step(steps);
+    PopupStage popups;
+    const auto play = [&](int steps)
+    {
+        for (int step = 0; step < steps && !shown->isOver(); step++)
+        {
+            shown->step();
+            popups.step();
+        }
+    };
+    play(arguments.number("--steps", 0));
     std::vector<Forge::Picture> tiles;
     while (int(tiles.size()) < arguments.number("--pictures", kPictures) && !shown->isOver())
     {
-        shown->step(arguments.number("--apart", kHalfSecond));
-        tiles.push_back(halvePicture(shown->picture()));
+        play(arguments.number("--apart", kHalfSecond));
+        if (!arguments.has("--stoppages") || match().state.playState != PlayState::open)
+            tiles.push_back(halvePicture(shown->picture()));
     }
     return tiles;
 }

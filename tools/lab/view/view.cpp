@@ -134,6 +134,7 @@ const Subject kSubject(
      {"--seed N", "of the match"},
      {"--pictures N", "for the sheet course: how many; 30 otherwise"},
      {"--apart N", "for the sheet course: the steps between two pictures; 30 otherwise"},
+     {"--stoppages", "for the sheet course: no pictures of open play"},
      {"--frames N", "draws so many more frames, for a better figure of their time"},
      {"--check", "fails unless the pictures, and what is loaded for them, are as they should be"},
      {"--brief", "with --check: fewer lights, grounds and sides"},
