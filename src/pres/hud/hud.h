@@ -38,6 +38,9 @@ void HUD_drawNotice(std::string_view text, HudPoint place, HudAlign align);
 // Returns the line that tells a person at this machine how to play the restart that waits for him, and which
 // keys or buttons of his device that takes. Empty if nobody needs it.
 std::string HUD_findRestartHint();
+// Returns the share of the picture's height, from the top, that hints and gauges leave free for popups: 1
+// unless a person plays a restart.
+float HUD_findRoomAboveHints();
 void HUD_drawRestartHint();
 // Returns the line that says how to skip a match's first cut-scene, or nothing at any other time.
 std::string HUD_findSkipHint();

@@ -12,6 +12,8 @@
 namespace
 {
 
+constexpr float kAboveBottom = 132; // where hints stand: clear of name bars, gauges and the free kick's panel
+
 struct RestartHint
 {
     TextId text;
@@ -131,13 +133,24 @@ std::string HUD_findSkipHint()
     return FEFMT_lang<std::string_view>(kSkip, HUD_nameButton(device, Button::start));
 }
 
+float HUD_findRoomAboveHints()
+{
+    constexpr float kGap = 4;
+    const MatchState& state = match().state;
+    const bool isPlayed =
+        std::ranges::any_of(match().teams, [](const MatchTeam& team) { return team.humanControllers > 0; });
+    const bool isRestart = state.playState <= PlayState::shootoutKick && !(state.flags & kMatchRefereeBusy) &&
+                           !MATCH_hooks.cutScenes.isPlaying();
+    return isPlayed && (isRestart || !findShownHint().text.empty())
+               ? 1 - (kAboveBottom + kGap) / HUD_getScreen().height
+               : 1;
+}
+
 void HUD_drawRestartHint()
 {
-    constexpr float kAboveBottom = 132; // clear of name bars, gauges and the free kick's panel
     constexpr float kLowAboveBottom = 80;
-    constexpr float kBelowPopups = 0.19f; // of the screen's height, with which the popups grow
     const HudScreen& screen = HUD_getScreen();
     const ShownHint hint = findShownHint();
-    const float above = hint.low ? kLowAboveBottom : std::min(kAboveBottom, kBelowPopups * screen.height);
-    HUD_drawNotice(hint.text, {screen.width / 2, screen.height - above}, HudAlign::centre);
+    HUD_drawNotice(hint.text, {screen.width / 2, screen.height - (hint.low ? kLowAboveBottom : kAboveBottom)},
+                   HudAlign::centre);
 }

@@ -4,6 +4,7 @@
 #include "match/core/hooks.h"
 #include "match/core/match.h"
 #include "match/line_up/sheet.h"
+#include "pres/hud/hud.h"
 #include "shell/moments.h"
 #include "shell/requests/handlers.h"
 
@@ -34,6 +35,9 @@ void show(WaitingPopup next)
     g_current = next.popup;
 }
 
+// In thousandths of the picture's height, from the top.
+const DataHandler kPopupRoom("data_popup_room", [](const FeArgs&)
+                             { return FeReply(std::to_string(int(1000 * HUD_findRoomAboveHints()))); });
 const DataHandler kPopupText("data_popup", [](const FeArgs&) { return g_currentText; });
 const CommandHandler kClosePopup("game_popup", [](const FeArgs&) { POPUP_closeCurrent(); });
 

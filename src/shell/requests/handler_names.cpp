@@ -80,7 +80,7 @@ static constexpr std::string_view kDataNames[] = {
     "loadsave_cansave", "loadsave_get_file_info", "loadsave_get_file_info_for_listbox",
     "loadsave_getrostername", "loadsave_limitfilelength",
     // Popups in a match
-    "data_popup",
+    "data_popup", "data_popup_room",
 };
 // clang-format on
 

@@ -31,7 +31,7 @@ PopupSubject stageEvents()
 // Returns the part of a picture in which popups lie.
 Forge::Picture cutLowerThird(const Forge::Picture& picture)
 {
-    const int left = picture.width / 4, top = picture.height * 65 / 100;
+    const int left = picture.width / 4, top = picture.height * 7 / 10;
     Forge::Picture part{picture.width / 2, picture.height * 17 / 100, {}};
     for (int y = top; y < top + part.height; y++)
     {
