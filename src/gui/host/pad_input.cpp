@@ -234,8 +234,6 @@ int KIVINTEGRATION_Input()
     const ControllerList controllers = FE_listControllers();
     const std::array<bool, kMachines> moving = findMovingPointers();
     int sent = sendPointer(InputPointer::unpack(machine.pointer), moving[std::size_t(FE_menuMachine)]);
-    if (sent > 0)
-        FE_lastControllers[std::size_t(FE_menuMachine)] = 0;
     std::uint16_t allButtons = 0;
     for (int pad = 0, compactNumber = 0; pad < kPadsOfMachine; ++pad)
     {

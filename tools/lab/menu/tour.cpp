@@ -184,11 +184,8 @@ private:
             press(word.substr(colon + 1), MenuDevice::pad);
             return true;
         }
-        if (word.starts_with("click:"))
-        {
-            clickAt(word.substr(colon + 1));
-            return true;
-        }
+        if (word.starts_with("point:") || word.starts_with("click:"))
+            return movePointer(word.substr(colon + 1), word.starts_with("click:"));
         if (word.starts_with("row:"))
             return moveToRow(word.substr(colon + 1));
         if (word == "die") // as a game that is killed
@@ -412,15 +409,29 @@ private:
             report(key + " is no key");
     }
 
-    // "300,200", a place on the stage
-    void clickAt(const std::string& place)
+    // Moves the pointer to "300,200", a place on the stage, as a hand does: over everything that lies on the
+    // way. There it rests, or clicks at once. Returns whether that is done.
+    bool movePointer(const std::string& place, bool clicks)
     {
-        KivPoint point;
-        if (std::sscanf(place.c_str(), "%f,%f", &point.x, &point.y) != 2)
-            return report(place + " is no place");
-        const KivPoint pixel = FE_getStageView().toPicture().apply(point);
-        m_devices.mouse = {int(pixel.x), int(pixel.y), SGR_getScreenWidth(), SGR_getScreenHeight(), true};
-        m_held = "click";
+        constexpr int kMovingFrames = 14, kRestingFrames = 20;
+        KivPoint goal;
+        if (std::sscanf(place.c_str(), "%f,%f", &goal.x, &goal.y) != 2)
+        {
+            report(place + " is no place");
+            return true;
+        }
+        const float share = std::min(float(m_waited) / kMovingFrames, 1.0f);
+        const KivPoint pixel = FE_getStageView().toPicture().apply(
+            {std::lerp(m_pointer.x, goal.x, share), std::lerp(m_pointer.y, goal.y, share)});
+        const bool isThere = m_waited >= kMovingFrames + (clicks ? 1 : kRestingFrames);
+        m_devices.mouse = {int(pixel.x), int(pixel.y), SGR_getScreenWidth(), SGR_getScreenHeight(),
+                           isThere && clicks};
+        if (!isThere)
+            return false;
+        m_pointer = goal;
+        if (clicks)
+            m_held = "click";
+        return true;
     }
 
     // Returns whether the focus is there.
@@ -678,6 +689,7 @@ private:
     DeviceState m_devices;
     std::string m_held, m_pressed;
     MenuDevice m_pressingDevice = MenuDevice::keyboard;
+    KivPoint m_pointer{}; // on the stage
     int m_pause = 0, m_lastPicture = 0, m_waited = 0, m_faults = 0;
     std::string m_awaited; // a screen
     int m_steps = 0;       // of the game, for the present word

@@ -40,7 +40,8 @@
 //     set:NAME          switches this setting on
 //     ends              waits for the program to end by itself
 //     pad:left          a key of the first pad
-//     click:600,200     a click on this place of the stage
+//     point:600,200     moves the pointer to this place of the stage, over all that lies between, and lets it rest
+//     click:600,200     the same, with a click in place of the rest
 //     row:3             moves the focus down to this row, from 0
 //     die               ends the program at once, as if it were killed
 //     cut               pulls out the cable of the first guest

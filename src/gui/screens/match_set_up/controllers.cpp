@@ -168,14 +168,15 @@ bool areSidesKept()
     return s_sidesAreChosen || people > 1;
 }
 
-// Menus count only the controllers that are plugged in. Returns kPadsOfMachine if there are not so many.
+// Menus count only the controllers that are plugged in. Returns the keyboard if there are not so many: a pad
+// may have been unplugged since its last key.
 int padOfController(int number)
 {
     const ControllerList pads = FE_listControllers();
     int pad = 0;
     while (pad < kPadsOfMachine && !(pads.active[std::size_t(pad)] && number-- == 0))
         ++pad;
-    return pad;
+    return pad < kPadsOfMachine ? pad : 0;
 }
 
 // Before a match of this machine alone. Other screens and modes may have emptied the sides since they were
@@ -412,9 +413,12 @@ const DataHandler kControllerList("controller_count", answerPluggedIn);
 const DataHandler kControllerCount("controller_count_data", answerControllerCount);
 const DataHandler kBareCount("game_controller_count",
                              [](const FeArgs&) { return FeReply(std::to_string(countControllers())); });
-const DataHandler
-    kLastController("data_last_controller", [](const FeArgs&)
-                    { return FeReply(std::to_string(FE_lastControllers[std::size_t(FE_menuMachine)])); });
+const DataHandler kLastController("data_last_controller",
+                                  [](const FeArgs&)
+                                  {
+                                      const int last = FE_lastControllers[std::size_t(FE_menuMachine)];
+                                      return FeReply(std::to_string(last < countControllers() ? last : 0));
+                                  });
 const DataHandler kIsKeyboard("check_keyboard", answerIsKeyboard);
 const DataHandler kTypedKey("data_key_press", answerTypedKey);
 const DataHandler kPads("data_pad_pluggedness_status", answerPads);
