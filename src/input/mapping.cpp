@@ -7,7 +7,8 @@
 #include "system/number.h"
 #include "system/print.h"
 
-static constexpr std::byte kVersion{1};
+static constexpr std::byte kVersion{2},
+    kVersionWithAllPads{1}; // that one also held the buttons nobody had changed
 static constexpr std::size_t kVersionAt = 1, kKeysAt = 2, kKeySize = 4, kPadsAt = 80, kPadSize = 18;
 static constexpr int kMostButtons = 32, kMostAxes = 8;
 static_assert(kKeysAt + kDefaultKeys.size() * kKeySize <= kPadsAt &&
@@ -33,7 +34,8 @@ InputMappingBlock MAPPING_pack(const ButtonMap& map)
 
 bool MAPPING_unpack(std::span<const std::byte> bytes, ButtonMap& map)
 {
-    if (bytes.size() != sizeof(InputMappingBlock) || bytes[0] > std::byte{1} || bytes[kVersionAt] != kVersion)
+    if (bytes.size() != sizeof(InputMappingBlock) || bytes[0] > std::byte{1} ||
+        (bytes[kVersionAt] != kVersion && bytes[kVersionAt] != kVersionWithAllPads))
         return false;
     ButtonMap read = map;
     read.changed = bytes[0] != std::byte{0};
@@ -46,13 +48,17 @@ bool MAPPING_unpack(std::span<const std::byte> bytes, ButtonMap& map)
         read.keys[i] = {std::uint8_t(scanCode), BYTES_readLittle<std::uint16_t>(at + 2)};
     }
     for (std::size_t i = 0; i < read.pads.size(); ++i)
-        for (std::size_t button = 0; button < kMappedButtons.size(); ++button)
+    {
+        PadButtons buttons{};
+        for (std::size_t button = 0; button < buttons.size(); ++button)
         {
-            const auto number = BYTES_readLittle<std::uint16_t>(&bytes[kPadsAt + i * kPadSize + button * 2]);
-            if (number > kMostButtons)
+            buttons[button] = BYTES_readLittle<std::uint16_t>(&bytes[kPadsAt + i * kPadSize + button * 2]);
+            if (buttons[button] > kMostButtons)
                 return false;
-            read.pads[i].buttons[button] = number;
         }
+        if (buttons != PadButtons{})
+            read.pads[i].buttons = buttons;
+    }
     map = read;
     return true;
 }
@@ -155,38 +161,44 @@ PadClasses MAPPING_readclasses(std::string_view text)
     return result;
 }
 
-static ButtonMap s_map;
+using PadClassList = std::array<PadClass, kDeviceClasses>;
 
-// Reads the game's own pad classes, and then those of the player, which replace them.
-static std::array<PadClass, kDeviceClasses> readClassFiles()
+static ButtonMap s_map;
+static PadClassList s_gamesClasses; // from the game's own file
+static PadClassList s_usualClasses; // the same, with those that the player's file replaces
+
+static PadClassList readClassFile(const std::string& path, PadClassList classes)
 {
-    std::array<PadClass, kDeviceClasses> classes{};
-    for (const std::string& path :
-         {std::string("data/system/config.csv"), APP_savepath("user", "config.csv")})
-    {
-        PadClasses read = MAPPING_readclasses(FILE_readtext(path).value_or(""));
-        if (read.badLine)
-            PRINT_message("SYSDEVICE_readconfig - %s line %d: class, name, 9 buttons, 4 axes\n", path.c_str(),
-                          read.badLine);
-        for (std::size_t i = 0; i < classes.size(); ++i)
-            if (!read.classes[i].name.empty())
-                classes[i] = std::move(read.classes[i]);
-    }
+    PadClasses read = MAPPING_readclasses(FILE_readtext(path).value_or(""));
+    if (read.badLine)
+        PRINT_message("SYSDEVICE_readconfig - %s line %d: class, name, 9 buttons, 4 axes\n", path.c_str(),
+                      read.badLine);
+    for (std::size_t i = 0; i < classes.size(); ++i)
+        if (!read.classes[i].name.empty())
+            classes[i] = std::move(read.classes[i]);
     return classes;
+}
+
+static void readClassFiles()
+{
+    s_gamesClasses = readClassFile("data/system/config.csv", {});
+    s_usualClasses = readClassFile(APP_savepath("user", "config.csv"), s_gamesClasses);
 }
 
 void SYSDEVICE_readconfig(int deviceClass)
 {
-    s_map.pads[deviceClass] = readClassFiles()[deviceClass];
+    readClassFiles();
+    s_map.pads[deviceClass] = s_usualClasses[deviceClass];
 }
 
 void INPUTSYS_loadmappings()
 {
+    readClassFiles();
     s_map = {};
-    s_map.pads = readClassFiles();
+    s_map.pads = s_usualClasses;
     const std::string path = INPUTSYS_getmappingspath();
     const auto saved = FILE_readtext(path);
-    if (saved && !MAPPING_unpack(std::as_bytes(std::span(*saved)), s_map))
+    if (saved && !INPUTSYS_unpackmappings(std::as_bytes(std::span(*saved))))
         PRINT_message("INPUTSYS_loadmappings - %s is damaged and left aside\n", path.c_str());
 }
 
@@ -198,6 +210,28 @@ const ButtonMap& INPUTSYS_getmappings()
 void INPUTSYS_setmappings(const ButtonMap& map)
 {
     s_map = map;
+}
+
+InputMappingBlock INPUTSYS_packmappings()
+{
+    ButtonMap map = s_map;
+    for (std::size_t i = 0; i < map.pads.size(); ++i)
+        if (map.pads[i].buttons == s_usualClasses[i].buttons)
+            map.pads[i].buttons.fill(0);
+    return MAPPING_pack(map);
+}
+
+bool INPUTSYS_unpackmappings(std::span<const std::byte> bytes)
+{
+    ButtonMap map = s_map;
+    map.pads = s_usualClasses;
+    if (!MAPPING_unpack(bytes, map))
+        return false;
+    for (std::size_t i = 0; i < map.pads.size(); ++i)
+        if (bytes[kVersionAt] == kVersionWithAllPads && map.pads[i].buttons == s_gamesClasses[i].buttons)
+            map.pads[i].buttons = s_usualClasses[i].buttons;
+    s_map = map;
+    return true;
 }
 
 int INPUTSYS_getmapping(int action)
@@ -232,7 +266,7 @@ std::string INPUTSYS_getmappingspath()
 bool INPUTSYS_savemappings()
 {
     FILESYS_makeDirs(APP_getsavefolder() + "/user"); // saving says when it is not there
-    const InputMappingBlock block = MAPPING_pack(s_map);
+    const InputMappingBlock block = INPUTSYS_packmappings();
     return FILE_save(INPUTSYS_getmappingspath(), block.data(), block.size());
 }
 

@@ -53,11 +53,13 @@ enum DeviceClass
     kDeviceClasses = 14 // from 4 on: pads that a player has named in user/config.csv
 };
 
+using PadButtons = std::array<std::uint16_t, kMappedButtons.size()>;
+
 struct PadClass
 {
-    std::string name;                     // part of the names of its pads, for classes from 4 on
-    std::array<std::uint16_t, 9> buttons; // the pad's button for each of kMappedButtons; 0 for none
-    std::array<std::int8_t, 4> axes;      // stick x and y, second x and y; negative when turned round
+    std::string name;                // part of the names of its pads, for classes from 4 on
+    PadButtons buttons;              // the pad's button for each of kMappedButtons; 0 for none
+    std::array<std::int8_t, 4> axes; // stick x and y, second x and y; negative when turned round
 };
 
 struct ButtonMap
@@ -70,7 +72,8 @@ struct ButtonMap
 // The map as it lies in files and profiles: 1351 bytes, the first of them the changed flag.
 using InputMappingBlock = std::array<std::byte, 1351>;
 InputMappingBlock MAPPING_pack(const ButtonMap& map);
-// False, and the map as it was, when the bytes are none of ours.
+// Classes of pads that have no buttons in the bytes stay as they are in the map. Returns false, and leaves
+// the map as it was, if the bytes aren't a map.
 bool MAPPING_unpack(std::span<const std::byte> bytes, ButtonMap& map);
 
 // Gives a key to a button. Other keys lose the button, and the key loses its other buttons. If that leaves
@@ -82,8 +85,13 @@ void MAPPING_swappad(PadClass& pad, int number, int action);
 // The mappings in use. Changes take effect at once; INPUTSYS_savemappings stores them.
 void INPUTSYS_loadmappings(); // the game's own, then what the player has saved
 const ButtonMap& INPUTSYS_getmappings();
-void INPUTSYS_setmappings(const ButtonMap& map); // of another profile
-int INPUTSYS_getmapping(int action);             // the scan code of its key, 0 for none
+void INPUTSYS_setmappings(const ButtonMap& map);
+// What a file or a profile keeps of them: the keys, and the buttons of those classes of pads in which the
+// player has changed something. For all others, user/config.csv and the game's own list count, also after a
+// change.
+InputMappingBlock INPUTSYS_packmappings();
+bool INPUTSYS_unpackmappings(std::span<const std::byte> bytes); // false, and no change, if they aren't a map
+int INPUTSYS_getmapping(int action);                            // the scan code of its key, 0 for none
 void INPUTSYS_setmapping(int scanCode, std::uint16_t button);
 void INPUTSYS_swappadmapping(int number, int action, int deviceClass);
 void INPUTSYS_restorekeys();

@@ -112,7 +112,7 @@ void ProfileManager::StoreLiveSettings()
     if (UserProfile* const profile = Current())
     {
         profile->options = Options::Get().BuildProfileString(profile->options);
-        profile->mapping = MAPPING_pack(INPUTSYS_getmappings());
+        profile->mapping = INPUTSYS_packmappings();
         profile->hasMapping = true;
     }
 }
@@ -130,8 +130,8 @@ void ProfileManager::SetCurrent(int index, bool storeCurrent)
     const std::string language = VAR_format("OPTIONS/TEXT_LANGUAGE");
     Options::Get().ApplyProfileString(profile->options);
     VAR_applycommandline();
-    if (ButtonMap map = INPUTSYS_getmappings(); profile->hasMapping && MAPPING_unpack(profile->mapping, map))
-        INPUTSYS_setmappings(map);
+    if (profile->hasMapping)
+        INPUTSYS_unpackmappings(profile->mapping);
     if (VAR_getint("SPECIAL_LANGUAGE_SCREEN") == 1)
         return VAR_setstring("OPTIONS/TEXT_LANGUAGE", language);
     const Language& languages = Language::get();

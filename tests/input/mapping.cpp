@@ -73,6 +73,33 @@ TEST(ButtonMap, lastsInTheSaveFolder)
     VAR_unset("SAVE_FOLDER");
 }
 
+TEST(ButtonMap, leavesPadsToTheFilesUntilSomebodyChangesThem)
+{
+    constexpr int kNamedClass = 4;
+    constexpr std::uint8_t kVersionWithAllPads = 1; // as older games have saved it
+    constexpr PadButtons kDescribed = {4, 3, 2, 1, 5, 6, 7, 8, 9};
+    const TestFolder folder;
+    VAR_setstring("SAVE_FOLDER", folder.path(""));
+    INPUTSYS_loadmappings();
+    INPUTSYS_swappadmapping(1, 2, kOtherPadClass);
+    const PadButtons changed = INPUTSYS_getmappings().pads[kOtherPadClass].buttons;
+    InputMappingBlock older = MAPPING_pack(INPUTSYS_getmappings());
+    older[1] = std::byte(kVersionWithAllPads);
+
+    for (const InputMappingBlock& kept : {INPUTSYS_packmappings(), older})
+    {
+        folder.write("user/config.csv", std::string("2, known, 4,3,2,1, 5,6,7,8, 9, 1,-2, 3,-4\n"
+                                                    "3, other, 4,3,2,1, 5,6,7,8, 9, 1,-2, 3,-4\n"
+                                                    "4, stick, 4,3,2,1, 5,6,7,8, 9, 1,-2, 3,-4\n"));
+        INPUTSYS_loadmappings();
+        ASSERT_TRUE(INPUTSYS_unpackmappings(kept));
+        EXPECT_EQ(INPUTSYS_getmappings().pads[kStandardPadClass].buttons, kDescribed);
+        EXPECT_EQ(INPUTSYS_getmappings().pads[kNamedClass].buttons, kDescribed);
+        EXPECT_EQ(INPUTSYS_getmappings().pads[kOtherPadClass].buttons, changed);
+    }
+    VAR_unset("SAVE_FOLDER");
+}
+
 TEST(ButtonMap, saysWhichLineIsWrong)
 {
     const struct
