@@ -209,6 +209,14 @@ const ShellStep kReturnToMenus(FrontEndEntry::menus, "saved replay", returnToMen
 
 } // namespace
 
+// Returns the minute that is being played by the clock on the screen: 1 from the kick-off on, and 45 until
+// the end of the first half's added time.
+static int currentMinute()
+{
+    constexpr int kSeconds = 60;
+    return std::max((STATS_getMatchClock().seconds + kSeconds - 1) / kSeconds, 1);
+}
+
 bool FEREPLAY::canSave()
 {
     return !shownFile() && TM::friendlyMode() != MatchMode::dreamMatch;
@@ -222,7 +230,7 @@ void FEREPLAY::saveReplay()
     SavedReplay replay = captureReplay();
     const std::string title = TEAMSHEET_get(0).name5 + " " + std::string(DB::GetLocalizedText(kVersus)) +
                               " " + TEAMSHEET_get(1).name5 + " " +
-                              std::string(FEFMT_langInt(kMinute, match().state.clock.matchTime / 60 + 1));
+                              std::string(FEFMT_langInt(kMinute, currentMinute()));
     s_saveState = SaveState::saving;
     SAVE_writeInBackground(
         SAVE_findFreeName(kFileStem),
