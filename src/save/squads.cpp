@@ -145,6 +145,17 @@ void BringBackSquads()
         putInForce(*squads, "the squads before the competition");
 }
 
+void UseOriginalSquads()
+{
+    const SquadBlobs present = presentSquads();
+    for (const std::string_view table : kSquadTables)
+        DB::OpenTable(table).ResetToFile();
+    if (!s_kept)
+        return;
+    s_kept = presentSquads();
+    putInForce(present, "the squads of the competition");
+}
+
 StoredSquadChangeList& SavedSquads::Get()
 {
     static StoredSquadChangeList list;

@@ -17,6 +17,9 @@ void MarkSquadsChanged();
 void KeepSquads();      // does nothing while some are kept
 void BringBackSquads(); // does nothing when none are kept
 
+// Gives up the player's squads for those of the game. A running competition keeps its own.
+void UseOriginalSquads();
+
 // A copy of the squads while a player edits them, so that cancelling brings them back.
 struct StoredSquadChangeList
 {

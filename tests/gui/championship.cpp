@@ -146,14 +146,20 @@ TEST_F(Championship, teamsLineUpsAndFilesFitTogether)
     send("game_mode_reset");
     EXPECT_EQ(ownNumber(), 77);
     DB::ResetAllTables();
-    send("loadsave_load", "file=" + files[SaveType::rosters]);
+    send("loadsave_load", "type=1&file=" + files[SaveType::rosters]);
     EXPECT_EQ(ownNumber(), 77);
 
-    send("loadsave_load", "file=" + files[SaveType::career]);
+    send("loadsave_load", "type=2&file=" + files[SaveType::career]);
     ASSERT_TRUE(control.season());
     EXPECT_EQ(sidesOf(nextMatch()), next);
     EXPECT_EQ(control.season()->at(second.schedulePosition).homeGoals, 2);
     EXPECT_LT(positionOf(substitute), kPositionsOnPitch);
+
+    // The player's squads are deleted during the season, which keeps its own.
+    send("loadsave_delete", "type=1&file=" + files[SaveType::rosters]);
+    EXPECT_LT(positionOf(substitute), kPositionsOnPitch);
+    send("game_mode_reset");
+    EXPECT_NE(ownNumber(), 77);
 }
 
 TEST_F(Championship, onlyLetsSidesTakePartThatCan)

@@ -109,12 +109,12 @@ TEST(SavedFiles, bringBackTheirOptionsAndRememberWhoPlayedLast)
 
     // Bo's file is loaded once more: it counts, and not what has been set since.
     VAR_setint("OPTIONS/HALF_LENGTH", 10);
-    KIVINTEGRATION_doCommand("loadsave_load", "file=profile1");
+    KIVINTEGRATION_doCommand("loadsave_load", "type=0&file=profile1");
     EXPECT_EQ(VAR_getint("OPTIONS/HALF_LENGTH"), 6);
 
     // Both sides of a change of profile are saved: Bo's options, and that Ada plays.
     VAR_setint("OPTIONS/HALF_LENGTH", 8);
-    KIVINTEGRATION_doCommand("loadsave_load", "file=profile0");
+    KIVINTEGRATION_doCommand("loadsave_load", "type=0&file=profile0");
     KIVINTEGRATION_doCommand("loadsave_autosave", "");
     KIVINTEGRATION_doCommand("loadsave_autoload", "");
     EXPECT_EQ(manager.Current()->name, u"Ada");
@@ -122,6 +122,39 @@ TEST(SavedFiles, bringBackTheirOptionsAndRememberWhoPlayedLast)
     KIVINTEGRATION_doCommand("set_active_profile", "activeProfile=1");
     EXPECT_EQ(VAR_getint("OPTIONS/HALF_LENGTH"), 8);
     VAR_unset("OPTIONS/HALF_LENGTH");
+}
+
+TEST(SavedFiles, areOnlyLoadedAndDeletedAsWhatTheyAre)
+{
+    const SaveFolder folder;
+    auto& guio = GUI::GUIO::Get();
+    const auto name = [](int type)
+    { return std::string(SAVE_findFormat(SaveType(type))->fileStem) + std::to_string(type); };
+    const auto ask = [&](const char* command, int file, const std::string& type)
+    { KIVINTEGRATION_doCommand(command, type + "file=" + name(file)); };
+    constexpr int kTypes = int(SaveType::count);
+    for (int type = 0; type < kTypes; ++type)
+        ASSERT_TRUE(SAVE_write(name(type), image(SaveType(type), u"Ada", 10)));
+
+    for (int file = 0; file < kTypes; ++file)
+        for (int type = -1; type <= kTypes; ++type)
+        {
+            if (type == file)
+                continue;
+            // The last round names no type at all.
+            const std::string argument = type < kTypes ? "type=" + std::to_string(type) + "&" : "";
+            ask("loadsave_delete", file, argument);
+            EXPECT_EQ(guio.problem, GUI::SaveProblem::notDeleted) << file << argument;
+            ask("loadsave_load", file, argument);
+            EXPECT_EQ(guio.problem, GUI::SaveProblem::refused) << file << argument;
+            EXPECT_EQ(SAVE_list().size(), std::size_t(kTypes)) << file << argument;
+        }
+    for (int type = 0; type < kTypes; ++type)
+    {
+        ask("loadsave_delete", type, "type=" + std::to_string(type) + "&");
+        EXPECT_EQ(guio.problem, GUI::SaveProblem::none);
+        EXPECT_EQ(SAVE_list().size(), std::size_t(kTypes - 1 - type));
+    }
 }
 
 TEST(SavedFiles, keepAProblemUntilItIsTold)

@@ -170,6 +170,8 @@ ScreenView ScreenInspector::look()
                     .commands = std::exchange(s_seen.commands, 0),
                     .faults = std::exchange(s_seen.faults, {})};
     view.tab = KivValueToString(*KivGetVariable({&KivGetLevel(0)}, "guide.tabBar.selected", KivLocals::none));
+    view.isAsking =
+        KivToInteger(*KivGetVariable({&KivGetLevel(0)}, "guide.activeGrid.modal", KivLocals::none)) != 0;
     for (const std::string& report : KivReports())
         view.faults.push_back("warning " + report);
     checkTexts(view);

@@ -16,6 +16,7 @@ struct ScreenView
     std::set<std::string> controls;          // the cells that may have the focus
     std::set<std::string> hints;             // the keys that the hints name
     std::map<std::string, KivPoint> buttons; // the middle of each area for the pointer
+    bool isAsking = false;                   // a question over the screen waits for its answer
     std::string texts;                       // all that is written, to see whether a key has changed it
     int commands = 0; // that the game got since the last look: a film, for example, leads back to its screen
     std::vector<std::string> faults;

@@ -165,6 +165,27 @@ private:
             record.hintedKeys.insert(keyOfHint(hint));
         if (FE_inFrontEnd && m_view.screen.starts_with(m_folder) && !m_states.contains(stateName()))
             m_states[stateName()] = {m_route, possibleActions(), m_performed};
+        if (m_view.isAsking && m_device != MenuDevice::mouse)
+            pointAtAnswers(record.reached[std::size_t(MenuDevice::mouse)]);
+    }
+
+    // Some questions come only after certain presses, which a walk by clicks hardly finds. So the pointer goes
+    // over the answers once a key has opened the question. It ends on the one that had the focus.
+    void pointAtAnswers(std::set<std::string>& reached)
+    {
+        if (std::ranges::includes(reached, m_view.controls))
+            return;
+        KivPoint before{};
+        for (const auto& [button, point] : m_view.buttons)
+        {
+            m_session->pointAt(point);
+            const std::vector<std::string> focus = m_inspector->look().focus;
+            reached.insert(focus.begin(), focus.end());
+            if (focus == m_view.focus)
+                before = point;
+        }
+        m_session->pointAt(before);
+        m_session->pointAt({1, 1});
     }
 
     void tryAction(const std::string& action)
@@ -180,16 +201,20 @@ private:
             observe();
         }
         m_route = m_states[stateName()].route;
-        const auto takeAction = [&]
+        const auto takeAction = [&](const std::string& taken)
         {
-            m_route.push_back(action);
-            perform(action);
+            m_route.push_back(taken);
+            perform(taken);
             observe();
         };
-        takeAction();
-        // Triangle first drops a player that was chosen, and only then leaves.
-        if (action == "triangle" && m_view.screen == before.screen && m_view.texts != before.texts)
-            takeAction();
+        takeAction(action);
+        // Triangle may first ask, and leave with the first answer. Or it drops a player that was chosen, and
+        // leaves the next time.
+        if (action == "triangle" && m_view.isAsking && !before.isAsking)
+            for (const char* key : {"left", "cross"})
+                takeAction(key);
+        else if (action == "triangle" && m_view.screen == before.screen && m_view.texts != before.texts)
+            takeAction(action);
         if (m_view.screen != before.screen || m_view.focus != before.focus || m_view.texts != before.texts ||
             m_view.commands > 0 || !FE_inFrontEnd)
             record.effectiveKeys.insert(action);

@@ -1,16 +1,20 @@
 // The handlers with which movies load, save and delete files. content/movies/README.md lists their arguments
-// and replies.
+// and replies. No handler remembers what a screen has listed: whoever wants to know more about a file, load
+// it or delete it names the file and its type, and is refused if that file is of another type.
 
 #include "save/saved_files.h"
 #include "db/texts.h"
 #include "file/paths.h"
 #include "gui/screens/flow.h"
 #include "gui/screens/replays/replay_files.h"
+#include "gui/team_sheet/team_info.h"
 #include "platform/files.h"
 #include "save/autoload.h"
 #include "save/documents.h"
+#include "save/squads.h"
 #include "shell/clock.h"
 #include "shell/requests/handlers.h"
+#include "system/print.h"
 
 #include <ctime>
 
@@ -18,25 +22,42 @@ namespace
 {
 
 constexpr int kAnyType = -1;
-
-int s_chosenType = kAnyType; // of a SaveType, for requests that name none
-std::vector<SavedFile> s_shownFiles;
+constexpr int kDamagedType = -1; // of a file whose header can't be read
 
 GUI::GUIO& guio()
 {
     return GUI::GUIO::Get();
 }
 
+int typeOf(const SavedFile& file)
+{
+    return file.damaged ? kDamagedType : int(file.type);
+}
+
 int typeArgument(const FeArgs& arguments)
 {
-    return FEARGS_getIntOr(arguments, "type", s_chosenType);
+    return FEARGS_getIntOr(arguments, "type", kAnyType);
 }
 
 std::vector<SavedFile> filesOfType(int type)
 {
     std::vector<SavedFile> files = SAVE_list();
-    std::erase_if(files, [&](const SavedFile& file) { return type != kAnyType && int(file.type) != type; });
+    std::erase_if(files, [&](const SavedFile& file) { return type != kAnyType && typeOf(file) != type; });
     return files;
+}
+
+// Returns the file that "file" and "type" name, or nothing, with a message, if there is none of that type.
+std::optional<SavedFile> namedFile(const FeArgs& arguments)
+{
+    const std::string_view name = FEARGS_getText(arguments, "file");
+    const std::vector<SavedFile> files = SAVE_list();
+    const auto found = std::ranges::find(files, name, &SavedFile::name);
+    if (found != files.end() && FEARGS_has(arguments, "type") &&
+        typeOf(*found) == FEARGS_getInt(arguments, "type"))
+        return *found;
+    PRINT_message("Saved files - there is no file \"%.*s\" of the type that was asked for (%s)\n",
+                  int(name.size()), name.data(), std::string(FEARGS_getText(arguments, "type")).c_str());
+    return std::nullopt;
 }
 
 const GUI::SaveFileEntry* documentOf(const SavedFile& file)
@@ -115,30 +136,29 @@ FeReply answerCanSave(const FeArgs& arguments)
 
 FeReply answerFile(const FeArgs& arguments)
 {
-    const auto index = std::size_t(FEARGS_getInt(arguments, "index"));
     FeReply reply;
-    if (index >= s_shownFiles.size())
+    const std::optional<SavedFile> file = namedFile(arguments);
+    if (!file)
         return reply;
-    const SavedFile& file = s_shownFiles[index];
-    FEREPLY_addString(reply, "file", file.name);
-    FEREPLY_addString(reply, "title", titleOf(file));
-    FEREPLY_addInt(reply, "type", int(file.type));
-    FEREPLY_addString(reply, "date", dateOf(file));
-    FEREPLY_addInt(reply, "size", int(file.size));
-    FEREPLY_addBool(reply, "open", documentOf(file) != nullptr);
-    FEREPLY_addBool(reply, "damaged", file.damaged);
+    FEREPLY_addString(reply, "title", titleOf(*file));
+    FEREPLY_addString(reply, "date", dateOf(*file));
+    FEREPLY_addInt(reply, "size", int(file->size));
+    FEREPLY_addBool(reply, "open", documentOf(*file) != nullptr);
+    FEREPLY_addBool(reply, "damaged", file->damaged);
     return reply;
 }
 
-// In the form that the library's table shows: r<row>c<column>, from 1.
+// In the form that the library's table shows: r<row>c<column>, from 1. "file<row>" and "type<row>" name the
+// file in other requests.
 FeReply answerFileTable(const FeArgs& arguments)
 {
     constexpr TextId kState[] = {TextId{90000460}, TextId{90000461}, TextId{90000462}};
-    s_shownFiles = filesOfType(typeArgument(arguments));
+    SAVE_waitForWrites(); // a file that is written for the first time would be missing
+    const std::vector<SavedFile> files = filesOfType(typeArgument(arguments));
     FeReply reply;
-    for (std::size_t i = 0; i < s_shownFiles.size(); ++i)
+    for (std::size_t i = 0; i < files.size(); ++i)
     {
-        const SavedFile& file = s_shownFiles[i];
+        const SavedFile& file = files[i];
         const int row = int(i) + 1;
         FEREPLY_addCell(reply, row, 1, titleOf(file));
         FEREPLY_addCell(reply, row, 2, dateOf(file));
@@ -146,8 +166,10 @@ FeReply answerFileTable(const FeArgs& arguments)
                         DB::GetLocalizedText(kState[file.damaged       ? 2
                                                     : documentOf(file) ? 1
                                                                        : 0]));
+        FEREPLY_addIndexedString(reply, "file", row, file.name);
+        FEREPLY_addIndexedInt(reply, "type", row, typeOf(file));
     }
-    FEREPLY_addInt(reply, "count", int(s_shownFiles.size()));
+    FEREPLY_addInt(reply, "count", int(files.size()));
     addState(reply);
     return reply;
 }
@@ -176,10 +198,17 @@ void forgetProblem(const FeArgs&)
 
 void loadFile(const FeArgs& arguments)
 {
-    const char* const name = FEARGS_getString(arguments, "file");
     guio().problem = GUI::SaveProblem::none;
     SAVE_waitForWrites();
-    if (!name || !guio().LoadFile(name))
+    const std::optional<SavedFile> file = namedFile(arguments);
+    if (!file)
+    {
+        guio().problem = GUI::SaveProblem::refused;
+        return;
+    }
+    GUI::FE_restoreTeams(); // what was changed for one match must not reach the squads or season that is
+                            // loaded
+    if (!guio().LoadFile(file->name))
         return;
     // A profile is loaded to be played with.
     const GUI::SaveFileEntry& entry = GUI::GuioStatus::Get().Entries().back();
@@ -190,21 +219,39 @@ void loadFile(const FeArgs& arguments)
         DOCUMENTS_chooseProfile(int(profile - manager.Profiles().data()), profile != manager.Current());
 }
 
+// Deletes a profile by its name, with or without a file.
+void deleteProfile(std::string_view name)
+{
+    auto& manager = GUI::ProfileManager::Get();
+    const GUI::UserProfile* const profile = manager.FindByName(name);
+    if (!profile)
+        guio().problem = GUI::SaveProblem::notDeleted;
+    else
+        DOCUMENTS_removeProfile(int(profile - manager.Profiles().data()));
+}
+
 void deleteFile(const FeArgs& arguments)
 {
-    const char* const name = FEARGS_getString(arguments, "file");
     guio().problem = GUI::SaveProblem::none;
-    if (const int profile = FEARGS_getIntOr(arguments, "profile", GUI::ProfileManager::kNone); profile >= 0)
-        return void(DOCUMENTS_removeProfile(profile));
-    if (!name)
+    if (FEARGS_has(arguments, "profile"))
+        return deleteProfile(FEARGS_getText(arguments, "profile"));
+    SAVE_waitForWrites(); // the file may be about to appear
+    const std::optional<SavedFile> file = namedFile(arguments);
+    if (!file)
+    {
+        guio().problem = GUI::SaveProblem::notDeleted;
         return;
-    const auto file = SavedFile{.name = name};
-    const GUI::SaveFileEntry* const entry = documentOf(file);
+    }
+    const GUI::SaveFileEntry* const document = documentOf(*file);
     auto& manager = GUI::ProfileManager::Get();
-    if (const GUI::UserProfile* const profile = entry ? manager.FindById(entry->id) : nullptr)
-        DOCUMENTS_removeProfile(int(profile - manager.Profiles().data()));
-    else
-        guio().DeleteFile(name);
+    if (const GUI::UserProfile* const profile = document ? manager.FindById(document->id) : nullptr)
+        return void(DOCUMENTS_removeProfile(int(profile - manager.Profiles().data())));
+    const bool areSquadsInUse = document && document->type == SaveType::rosters;
+    if (guio().DeleteFile(file->name) && areSquadsInUse)
+    {
+        GUI::FE_restoreTeams(); // or what was changed for the last match would bring back the deleted line-up
+        Quor::UseOriginalSquads();
+    }
 }
 
 // Saves what has changed; with a type, all documents of it.
@@ -213,12 +260,6 @@ void saveFiles(const FeArgs& arguments)
     if (FEARGS_has(arguments, "type"))
         GUI::GuioStatus::Get().MarkChanged(SaveType(FEARGS_getInt(arguments, "type")));
     guio().SaveChanges();
-}
-
-void chooseType(const FeArgs& arguments)
-{
-    s_chosenType = FEARGS_getIntOr(arguments, "type", kAnyType);
-    guio().problem = GUI::SaveProblem::none;
 }
 
 void answerSaveQuestion(const FeArgs& arguments)
@@ -241,7 +282,7 @@ const DataHandler kFileTable("loadsave_get_file_info_for_listbox", answerFileTab
 const DataHandler kSquadsName("loadsave_getrostername", answerSquadsName);
 const DataHandler kCutTitle("loadsave_limitfilelength", answerCutTitle);
 const CommandHandler kAcceptTooMany("accepttoomany", forgetProblem);
-const CommandHandler kChooseLoadedType("canload", chooseType);
+const CommandHandler kChooseLoadedType("canload", forgetProblem);
 const CommandHandler kAnswerDialog("load_save_dialog_return", answerSaveQuestion);
 const CommandHandler kLoadAgain("loadsave_autoload", [](const FeArgs&) { SAVE_autoload(); });
 const CommandHandler kAnswerAutoload("loadsave_autoload_dialog_return", forgetProblem);
@@ -257,7 +298,7 @@ const CommandHandler kAnswerFolderCheck("loadsave_bootupcheck_dialog_return", fo
 const CommandHandler kSkipTitle("loadsave_bootupcheck_skipIntro",
                                 [](const FeArgs&) { FE_firstStateRequest = false; });
 const CommandHandler kDelete("loadsave_delete", deleteFile);
-const CommandHandler kEnter("loadsave_enter", chooseType);
+const CommandHandler kEnter("loadsave_enter", forgetProblem);
 const CommandHandler kLoad("loadsave_load", loadFile);
 const CommandHandler kSave("loadsave_save", saveFiles);
 
