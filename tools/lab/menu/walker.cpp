@@ -169,8 +169,8 @@ private:
             pointAtAnswers(record.reached[std::size_t(MenuDevice::mouse)]);
     }
 
-    // Some questions come only after certain presses, which a walk by clicks hardly finds. So the pointer goes
-    // over the answers once a key has opened the question. It ends on the one that had the focus.
+    // Some questions come only after certain presses, which a walk by clicks hardly finds. So the pointer
+    // goes over the answers once a key has opened the question. It ends on the one that had the focus.
     void pointAtAnswers(std::set<std::string>& reached)
     {
         if (std::ranges::includes(reached, m_view.controls))
