@@ -40,18 +40,22 @@
 //     set:NAME          switches this setting on
 //     ends              waits for the program to end by itself
 //     pad:left          a key of the first pad
-//     point:600,200     moves the pointer to this place of the stage, over all that lies between, and lets it
-//     rest click:600,200     the same, with a click in place of the rest row:3             moves the focus
-//     down to this row, from 0 die               ends the program at once, as if it were killed cut pulls out
-//     the cable of the first guest cut:2             plugs it in again after so many seconds hang:9 lets the
-//     game stand still for so many seconds, while its link still answers escape            waits until other
-//     machines are missing, and presses Escape until the game goes on giveup            waits until Escape
-//     ends the link to a missing machine, and presses it patient           from here on waits ten times as
-//     long, for a machine that is busy elsewhere turn              waits until this machine has the menus
-//     that it shares with others see:away=1        waits until this is part of a variable of the screen; _
-//     stands for a blank type:Hello        types a line, with Enter mark:room         notes the time, for the
-//     waits that a network tour measures again:19          starts the tour again so many times; the memory in
-//     use must not grow any other word    a key
+//     point:600,200     moves the pointer over all that lies between to this place of the stage, and rests
+//     click:600,200     the same, with a click in place of the rest
+//     row:3             moves the focus down to this row, from 0
+//     die               ends the program at once, as if it were killed
+//     cut               pulls out the cable of the first guest
+//     cut:2             plugs it in again after so many seconds
+//     hang:9            lets the game stand still for so many seconds, while its link still answers
+//     escape            waits until other machines are missing, and presses Escape until the game goes on
+//     giveup            waits until Escape ends the link to a missing machine, and presses it
+//     patient           from here on waits ten times as long, for a machine that is busy elsewhere
+//     turn              waits until this machine has the menus that it shares with others
+//     see:away=1        waits until this is part of a variable of the screen; _ stands for a blank
+//     type:Hello        types a line, with Enter
+//     mark:room         notes the time, for the waits that a network tour measures
+//     again:19          starts the tour again so many times; the memory in use must not grow
+//     any other word    a key
 #pragma once
 
 #include <string_view>
