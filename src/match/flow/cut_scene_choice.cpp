@@ -85,7 +85,7 @@ MatchEndKey matchEndKey()
     const int winner = MATCHTRACK_getWinner();
     const CompetitionMode mode = competitionMode();
     const bool twoLegs = match().state.matchMode == MatchMode::twoLegs;
-    if (!twoLegs && mode == CompetitionMode::custom)
+    if (!twoLegs && mode == CompetitionMode::custom && matchType() != MatchType::final)
         return kEndHandshakes;
     if (winner == kNeitherTeam)
         return kEndDrawn;

@@ -15,13 +15,6 @@ static Farewell* findByScene(Farewell::Scene scene)
     return found == farewells().end() ? nullptr : &*found;
 }
 
-// Tells whether a scene is still to come for somebody who has been replaced.
-static bool isAnotherLeaving()
-{
-    return std::ranges::any_of(farewells(), [](const Farewell& farewell)
-                               { return farewell.inId && farewell.scene == Farewell::Scene::due; });
-}
-
 static void captionLeaving(const Farewell& farewell)
 {
     FLOW_showPopup(Popup::playerOff, {farewell.player->team->index, farewell.outId});
@@ -61,7 +54,7 @@ void FLOW_captionSubstitution(const LineUpEvent& change)
 
 void FLOW_settleFarewells()
 {
-    if (isAnotherLeaving())
+    if (findByScene(Farewell::Scene::due))
     {
         for (const Farewell& farewell : farewells())
             if (farewell.inId && farewell.scene == Farewell::Scene::due)
@@ -97,17 +90,23 @@ bool FLOW_stepFarewellCaption(const StepCall&)
     if (!next->inId)
         return true; // he protests and stays, and is named when he leaves
     captionLeaving(*next);
-    // Otherwise the names of the substitutes would still be up while the next player leaves.
-    if (!isAnotherLeaving())
+    // Otherwise the name of his substitute would still be up in the scene of another player.
+    if (!findByScene(Farewell::Scene::due))
         captionSubstitutes();
     return true;
 }
 
 bool FLOW_stepEndFarewell(const StepCall&)
 {
-    if (Farewell* const shown = findByScene(Farewell::Scene::running))
-        shown->scene = Farewell::Scene::over;
-    if (!findByScene(Farewell::Scene::due))
-        match().flow.farewellCount = 0;
+    Farewell* const shown = findByScene(Farewell::Scene::running);
+    if (!shown)
+        return true;
+    shown->scene = Farewell::Scene::over;
+    if (findByScene(Farewell::Scene::due))
+        return true;
+    if (!shown->inId) // the last scene was a protest, and the substitutes of the others still wait for their
+                      // captions
+        captionSubstitutes();
+    match().flow.farewellCount = 0;
     return true;
 }
