@@ -85,7 +85,8 @@ void RULES_announceGoal()
                          .end = scorer.team->opponent->defendedEnd};
     EVENT_post(match().referee.shootout ? GameEvent::shootoutGoalAnnounced : GameEvent::goalAnnounced, goal);
     EVENT_post(GameEvent::goalDetails, goal);
-    EVENT_post(goal.byTeam0 ? GameEvent::goalByTeam0 : GameEvent::goalByTeam1);
+    // The fans cheer for the side that gets the goal, whoever put the ball in.
+    EVENT_post(match().referee.scoringTeam == 0 ? GameEvent::goalByTeam0 : GameEvent::goalByTeam1);
 }
 
 void RULES_awardGoal()

@@ -79,6 +79,7 @@ void stageShootout()
     match().state.clock.kind = PeriodKind::shootout;
     match().state.playState = PlayState::shootoutKick;
     match().shootout.marks = {{{scored, missed, scored, next}, {scored, scored, missed}}};
+    match().shootout.goals = {2, 2};
 }
 
 // Four scenes, two in a row, and below them the popups.
