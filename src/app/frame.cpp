@@ -1,12 +1,32 @@
 #include "app/frame.h"
 
 #include "file/loader.h"
+#include "gui/host/pad_input.h"
+#include "input/input_system.h"
+#include "input/recording.h"
 #include "platform/clock.h"
 #include "platform/window.h"
 #include "render/frame/renderer.h"
 #include "render/frame/statistics.h"
 #include "shell/moments.h"
 #include "system/periodic.h"
+
+static bool needsPicture()
+{
+    return INPUTSYS_getmode() == InputMode::menu && (CLOCK_islinked() || RECORDING_isActive()) &&
+           FE_isPointerActive();
+}
+
+bool StepInput::fetch()
+{
+    if (!m_isKept && !INPUTSYS_fetch())
+        return false;
+    m_isKept = !m_isDrawn && needsPicture();
+    if (m_isKept)
+        return false;
+    m_isDrawn = false;
+    return true;
+}
 
 void FRAME_begin()
 {

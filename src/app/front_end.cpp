@@ -25,17 +25,29 @@ static void stepFrame()
     SHELL_run<FrontEndStep>();
 }
 
+// With other machines, the frames that have arrived set the pace, or the slowest picture would delay all of
+// them. Alone, menus that were late go on from where they are.
+static void runSteps(const FrameClock& clock, StepInput& input)
+{
+    constexpr int kMostLinkedSteps = 10; // for one picture
+    for (int i = 0; FE_inFrontEnd && i < (CLOCK_islinked() ? kMostLinkedSteps : std::min(clock.due(), 1)) &&
+                    input.fetch();
+         ++i)
+        stepFrame();
+}
+
 bool FE_run()
 {
     FrameClock clock;
+    StepInput input;
     while (FE_inFrontEnd)
     {
         FRAME_begin();
         clock.advance(PLATFORM_nanoseconds(), true);
-        if ((clock.due() || CLOCK_islinked()) && INPUTSYS_fetch())
-            stepFrame();
-        clock.drop(); // menus that were late go on from where they are
+        runSteps(clock, input);
+        clock.drop();
         FRAME_show();
+        input.notePicture();
         FRAME_wait(clock);
     }
     return FE_quitRequested;

@@ -2,7 +2,6 @@
 
 #include "app/frame.h"
 #include "input/input_system.h"
-#include "input/recording.h"
 #include "platform/clock.h"
 #include "shell/moments.h"
 #include "shell/state.h"
@@ -49,14 +48,7 @@ void BE_enter()
     }
 }
 
-// The pointer finds the buttons of a menu where the last picture has shown them. Linked machines, and a
-// playback, only do the same if each step of the menu is followed by a picture.
-static bool needsPicture()
-{
-    return INPUTSYS_getmode() == InputMode::menu && (CLOCK_islinked() || RECORDING_isActive());
-}
-
-static void runSteps(int most)
+static void runSteps(int most, StepInput& input)
 {
     FrameClock& clock = CLOCK_get();
     // With other machines, the frames that have arrived set the pace.
@@ -66,12 +58,12 @@ static void runSteps(int most)
         const bool paused = CLOCK_isPaused();
         if (!linked && !paused && !clock.due())
             return;
-        if (!INPUTSYS_fetch())
-            return clock.hold(); // another machine's input is on its way
+        if (!input.fetch())
+            return clock.hold(); // another machine's input is on its way, or the picture comes first
         if (paused)
         {
             SHELL_run<PausedMatchStep>(); // the menu that will end the pause
-            if (!linked || needsPicture())
+            if (!linked)
                 return;
             continue;
         }
@@ -80,8 +72,6 @@ static void runSteps(int most)
         ++s_pace.steps;
         if (!linked && CLOCK_isPaused())
             return;
-        if (needsPicture())
-            return clock.hold();
     }
 }
 
@@ -89,15 +79,17 @@ static void runPeriod()
 {
     const int mostSteps = VAR_getint("RENDER_EVERY_AI_FRAME") ? 1 : kMostSteps;
     std::uint64_t shown = 0;
+    StepInput input;
     for (;;)
     {
         const std::uint64_t began = PLATFORM_nanoseconds();
         FRAME_begin();
         CLOCK_tick();
-        runSteps(mostSteps);
+        runSteps(mostSteps, input);
         if (BE_exitReason != ExitReason::none)
             break;
         FRAME_show();
+        input.notePicture();
         const std::uint64_t now = PLATFORM_nanoseconds();
         if (shown)
         {

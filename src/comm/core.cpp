@@ -111,8 +111,12 @@ void Core::removeLink(int slot, bool ownFault)
         MACHINE& machine = m_machines[id];
         if (machine.state == MACHINE::State::absent || machine.slot != slot)
             continue;
-        if (machine.state == MACHINE::State::active && m_quitter == kNobody)
-            m_quitter = ownFault ? m_id.load() : id;
+        if (machine.state == MACHINE::State::active)
+        {
+            if (m_quitter == kNobody)
+                m_quitter = ownFault ? m_id.load() : id;
+            m_latestLoss = {id, ownFault};
+        }
         machine.state = MACHINE::State::absent;
         releaseAll(machine.records);
         m_connectedMask = std::uint8_t(m_connectedMask & ~(1 << id));
@@ -141,6 +145,8 @@ void Core::giveUp(std::uint8_t machines)
             if (!isHost() || machines >> id & 1) // a guest has a link to the host only
                 expel(machine);
         });
+    if (!isHost() && machines != 0)
+        m_latestLoss = {std::countr_zero(machines), false}; // which may be another guest
 }
 
 int Core::countOthers()
@@ -152,6 +158,12 @@ std::optional<int> Core::whoBrokeLink() const
 {
     const int machine = m_quitter;
     return machine == kNobody ? std::nullopt : std::optional(machine);
+}
+
+std::optional<LinkLoss> Core::latestLoss()
+{
+    const std::lock_guard guard(m_lock);
+    return m_latestLoss;
 }
 
 int Core::countPending()

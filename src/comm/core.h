@@ -69,6 +69,13 @@ struct Frame
     std::uint8_t presentMask = 0; // who takes part from this frame on, one bit for each machine
 };
 
+// How a link has ended.
+struct LinkLoss
+{
+    int machine;     // the one that left or fell silent
+    bool isOwnFault; // this machine's player was in another window for too long or too often
+};
+
 // What an operation waits for.
 struct Waiting
 {
@@ -129,6 +136,7 @@ public:
     // left or fell silent, or this one if its player was in another window.
     std::optional<int> whoBrokeLink() const;
     void forgetBrokenLink() { m_quitter = kNobody; }
+    std::optional<LinkLoss> latestLoss(); // since the program's start; a guest only has a link to the host
 
     // Both are called on the timer thread with the lock held, so they may only set a flag.
     std::function<void(int machine)> onMachinesLost; // the last one that was there
@@ -146,9 +154,12 @@ public:
     std::optional<Frame> takeFrame();
     // Returns for which machines the next frame waits, and since when; nothing while frames arrive.
     std::optional<Waiting> findStall();
+    // Whether so many frames have arrived that they should be played before this machine sends more input.
+    bool hasBacklog();
     // Asked once for every step that is due. True if the step should be left out, without a record, because
-    // this machine is ahead of the others.
-    bool mustWait();
+    // this machine is ahead of the others. `dueAtOnce` is the number of steps that are due together, which is
+    // above 1 after a slow picture.
+    bool mustWait(int dueAtOnce = 1);
     // Counts the frames that were played. The checksum must be the same on all machines.
     void advanceFrame(std::uint8_t checksum);
     void pauseOthers(bool paused); // halts or resumes the other machines; only the host may do that
@@ -242,6 +253,7 @@ private:
     std::atomic<int> m_status = 0;
     static constexpr int kNobody = -1;
     std::atomic<int> m_quitter = kNobody;
+    std::optional<LinkLoss> m_latestLoss;
     std::atomic<int> m_id = kHostId;
     bool m_idAssigned = false;
     std::array<MACHINE, kMachines> m_machines; // this one's own record among them

@@ -147,13 +147,20 @@ int Core::framesOfRoundTrip()
     return (milliseconds * kLinkedStepsPerSecond + 999) / 1000;
 }
 
-bool Core::mustWait()
+bool Core::hasBacklog()
 {
-    constexpr int kMostReady = 5, kMostQueued = 10, kMostInFlight = 3;
+    constexpr int kMostReady = 5;
+    const std::lock_guard guard(m_lock);
+    return m_exchangeActive && count(m_ready) >= kMostReady;
+}
+
+bool Core::mustWait(int dueAtOnce)
+{
+    constexpr int kMostQueued = 10, kMostInFlight = 3;
     const std::lock_guard guard(m_lock);
     if (!m_exchangeActive)
         return false;
-    if (count(m_ready) >= kMostReady)
+    if (hasBacklog())
         return true;
     if (!m_connected)
         return false;
@@ -162,7 +169,10 @@ bool Core::mustWait()
                  [&](const PCKTELEM& element) { queued += element.packet.kind() != PacketKind::broadcast; });
     if (m_paused || queued > kMostQueued)
         return true;
-    if (!buildsFrames() && m_framesInFlight > kMostInFlight + framesOfRoundTrip())
+    // With slow pictures, the records for one picture are sent while those for the one before still wait for
+    // the other machines, which send theirs one by one.
+    const int mostInFlight = kMostInFlight + 2 * (dueAtOnce - 1) + framesOfRoundTrip();
+    if (!buildsFrames() && m_framesInFlight > mostInFlight)
         return true;
     // How many steps a machine may be ahead on average. The limits of two machines add up to more than one
     // step, or both would leave out records in turn. A guest's records travel first, so they should wait less

@@ -91,11 +91,28 @@ bool watchWaiting(const Comm::Waiting& waiting)
 
 // ---- Input
 
+// The menus of a machine that has left pass to somebody who plays for the same side, or else to the host.
+void passMenus(std::uint8_t presentMask, InputSide side)
+{
+    const auto find = [&](const auto& isWanted)
+    {
+        int machine = 0;
+        while (machine < kMachines && !(presentMask >> machine & 1 && isWanted(machine)))
+            ++machine;
+        return machine;
+    };
+    const int mate =
+        find([&](int machine) { return side != InputSide::none && INPUTSYS_getcommonside(machine) == side; });
+    FE_menuMachine = mate < kMachines ? mate : find([](int) { return true; });
+}
+
 // A machine that has left presses nothing any more, and the computer plays its men.
 void noticeLeavers(std::uint8_t presentMask)
 {
     const int left = s_game->presentMask & ~presentMask;
     s_game->presentMask = presentMask;
+    if (!(presentMask >> FE_menuMachine & 1))
+        passMenus(presentMask, INPUTSYS_getcommonside(FE_menuMachine));
     for (int machine = 0; machine < kMachines; ++machine)
         if (left >> machine & 1)
         {
@@ -103,8 +120,6 @@ void noticeLeavers(std::uint8_t presentMask)
             FECOMM_control(FECOMM_MSG_APPLYEVENT, nullptr,
                            FECOMM_event(FeCommEvent::machineLeft, std::uint16_t(machine)));
         }
-    while (!(presentMask >> FE_menuMachine & 1))
-        FE_menuMachine = (FE_menuMachine + 1) % kMachines;
     if (!left || FE_inFrontEnd)
         return;
     AICMD_recordSides();
@@ -130,10 +145,10 @@ std::optional<InputFrame> exchangeInput(MachineBlock (*readOwn)())
         game.clock.take();
 
     std::optional<InputFrame> frame;
-    if (core.isConnected())
-        for (; game.clock.due(); game.clock.take())
+    if (core.isConnected() && !core.hasBacklog())
+        for (const int dueAtOnce = game.clock.due(); game.clock.due(); game.clock.take())
         {
-            if (!core.mustWait())
+            if (!core.mustWait(dueAtOnce))
                 core.sendInput(readForAll(readOwn));
         }
     if (const std::optional<Comm::Frame> arrived = core.takeFrame())

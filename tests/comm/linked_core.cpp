@@ -289,6 +289,11 @@ TEST(LinkedCore, allKnowForWhomTheyWait)
     EXPECT_EQ(game.cores[0].whoBrokeLink(), 2);
     game.cores[1].giveUp(kThird);
     EXPECT_FALSE(game.cores[1].isConnected());
+    // Each names the machine that it has really lost last.
+    for (int i = 0; i < 10'000 && game.cores[0].isConnected(); ++i)
+        THREAD_sleep(1);
+    EXPECT_EQ(game.cores[0].latestLoss()->machine, 1);
+    EXPECT_EQ(game.cores[1].latestLoss()->machine, 2);
 }
 
 TEST(LinkedCore, noticesMachinesThatPlayDifferentMatches)
@@ -357,7 +362,9 @@ TEST(LinkedCore, knowsByWhoseFaultALinkHasEnded)
     APP_focusLosses.count = 4;
     APP_focusLosses.isAway = true;
     EXPECT_EQ(waitUntilAlone(game.cores[0]), 0);
+    EXPECT_TRUE(game.cores[0].latestLoss()->isOwnFault);
     EXPECT_EQ(waitUntilAlone(game.cores[1]), 0);
+    EXPECT_FALSE(game.cores[1].latestLoss()->isOwnFault);
     APP_focusLosses.isAway = false;
 }
 

@@ -34,6 +34,7 @@ constexpr std::pair<Button::Mask, MenuKey> kMenuKeys[] = {{Button::up, MenuKey::
                                                           {Button::select, MenuKey::select}};
 
 int s_reportedControllers = 0;
+std::array<InputPointer, kMachines> s_lastPointers; // in the last frame that the menus have taken
 
 MenuSource controllerSource(int compactNumber)
 {
@@ -91,7 +92,6 @@ std::array<bool, kMachines> findMovingPointers()
 {
     // When a link begins or ends, the same numbers mean other places. In a room, a guest gets another number.
     constexpr int kFramesToSettle = 3, kAllMachines = -1;
-    static std::array<InputPointer, kMachines> s_last;
     static int s_source = 0, s_framesLeft = 0;
     const int source = isShared() ? kAllMachines : FE_menuMachine;
     s_framesLeft =
@@ -100,7 +100,7 @@ std::array<bool, kMachines> findMovingPointers()
     for (std::size_t machine = 0; machine < moving.size(); ++machine)
     {
         const auto now = InputPointer::unpack(INPUTSYS_getframe().machines[machine].pointer);
-        const InputPointer last = std::exchange(s_last[machine], now);
+        const InputPointer last = std::exchange(s_lastPointers[machine], now);
         moving[machine] = s_framesLeft == 0 && (now.x != last.x || now.y != last.y);
     }
     return moving;
@@ -225,6 +225,21 @@ InputPointer FE_pointerOnStage(InputPointer pointer)
     const auto steps = [](float share)
     { return int(std::lround(std::clamp(share, 0.0f, 1.0f) * kPointerSteps)); };
     return {steps(point.x / kStageWidth), steps(point.y / kStageHeight), pointer.change};
+}
+
+bool FE_isPointerActive()
+{
+    // Where chooseMenuMachine() may give the menus to another machine in this frame, any of them counts.
+    const bool followsAll = FE_choosingSides || !VAR_getint("IS_ONLINE_FLOW");
+    for (int machine = 0; machine < kMachines; ++machine)
+    {
+        const auto now = InputPointer::unpack(INPUTSYS_getframe().machines[machine].pointer);
+        const InputPointer last = s_lastPointers[std::size_t(machine)];
+        if ((followsAll || machine == FE_menuMachine) &&
+            (now.change != InputPointer::none || now.x != last.x || now.y != last.y))
+            return true;
+    }
+    return false;
 }
 
 int KIVINTEGRATION_Input()

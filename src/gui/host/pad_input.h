@@ -3,6 +3,7 @@
 #pragma once
 
 #include "input/controllers.h"
+#include "input/machines.h"
 
 enum class MenuKey
 {
@@ -50,15 +51,15 @@ ControllerList FE_listControllers();
 inline bool FE_choosingSides = false; // left and right also move the controllers between the sides
 inline bool FE_mappingScreen = false; // the controls screen shows; no keys are sent from MenuSource::any
 
-// The controller that was used last at each machine, in the menus or in the match: 0 is the keyboard with the
-// mouse, the pads are numbered without gaps. Menus that open anew show the keys or buttons of this one.
-inline std::array<int, kMachines> FE_lastControllers{};
 void FE_followLastControllers(); // once for each input frame
 
 // Linked machines have windows of different shapes, so they send each other where on the menus' stage the
 // pointer is, in 1/2047 of its size.
 InputPointer FE_pointerOnStage(InputPointer pointer);
 
+// Whether a pointer that the menus follow moves or clicks in the present input frame, which they haven't
+// taken yet.
+bool FE_isPointerActive();
 // Returns the number of events that the player's input has caused.
 int KIVINTEGRATION_Input();
 void FE_sendKey(MenuKey key, MenuSource source);

@@ -206,9 +206,8 @@ void leaveGame()
 
 void showSlowly()
 {
-    constexpr int kSlowPicture = 40; // milliseconds
     if (s_machine && s_machine->linked.slowMachine == s_machine->machine)
-        THREAD_sleep(kSlowPicture);
+        THREAD_sleep(s_machine->linked.slowPicture);
 }
 
 const ShellStep kPicture(Picture::menus, "lab link", showSlowly);

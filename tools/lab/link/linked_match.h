@@ -47,7 +47,8 @@ struct LinkedMatch
     std::uint32_t seed = 1;
     int seconds = 900;    // after which the machines are stopped
     int stepsInPlay = 0;  // after so many the match is left; 0 plays it to its end
-    int slowMachine = -1; // shows 25 pictures a second
+    int slowMachine = -1; // shows a picture every `slowPicture` milliseconds
+    int slowPicture = 40;
     Incident incident = Incident::none;
     std::vector<std::string> settings;
     std::vector<std::string> lastSettings; // of the last machine, besides those

@@ -71,14 +71,21 @@ const LinkCheck
             {
                 if (brief)
                     return Outcome::tooLong;
-                std::array<Pace, 6> paces = {
+                std::array<Pace, 8> paces = {
                     {{"cable", matchOver({.delay = 1}), 49, 60, 100},
                      {"one slow machine", matchOver({.delay = 1}), 49, 60, 100},
                      {"wireless", matchOver({.lost = 1, .delay = 8, .jitter = 5}), 48, 100, 160},
                      {"direct", matchOver({.delay = 40}), 49, 130, 200},
                      {"direct between peers", matchOver({.lost = 2, .delay = 40}, 3), 48, 120, 250},
-                     {"modem", matchOver({.delay = 50, .baud = 33'600}, 1), 48, 130, 200}}};
+                     {"modem", matchOver({.delay = 50, .baud = 33'600}, 1), 48, 130, 200},
+                     {"ten pictures a second", matchOver({.delay = 1}), 47, 300, 500},
+                     {"ten pictures a second, peers", matchOver({.delay = 1}, 3), 47, 300, 500}}};
                 paces[1].match.slowMachine = 1;
+                for (const int i : {6, 7})
+                {
+                    paces[i].match.slowMachine = 1;
+                    paces[i].match.slowPicture = 95;
+                }
                 paces[5].match.over = "modem";
                 paces[5].match.keyboardsOnly = true;
                 bool good = true;
