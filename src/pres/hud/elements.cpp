@@ -1,6 +1,8 @@
 // The handlers of the HUD's elements. Each changes the primitives that it knows by their ids, which
 // content/hud/hud.txt gives them; all others are drawn as they are.
 
+#include "db/texts.h"
+#include "input/machines.h"
 #include "match/control/cues.h"
 #include "match/core/match.h"
 #include "match/flow/flow_state.h"
@@ -198,13 +200,19 @@ void handlePower(HudItem& item, bool right)
     item.fade(std::max(gauge.flash, gauge.ramp));
 }
 
-void showOnlineNotice(HudItem& item, bool allowed)
+// Answers a press of the pause button, so it also shows where the score doesn't: before a kick-off, and for a
+// player who has switched the display off.
+void showOnlineNotice(HudItem& item)
 {
-    static QueryString s_text;
+    static std::string s_text;
     const std::optional<int> notice = FLOW_isPadMissing() ? std::nullopt : FLOW_getPauseNotice();
-    item.showIf(allowed && notice);
-    if (allowed && notice)
-        showText(item, TextId{*notice}, s_text);
+    item.showIf(notice.has_value());
+    if (!notice)
+        return;
+    const std::string button =
+        HUD_nameButton(FE_lastControllers[std::size_t(INPUTSYS_thisMachine)], Button::start);
+    s_text = FEFMT_lang(TextId{*notice}, std::string_view(button));
+    item.text = s_text;
 }
 
 void handleClock(HudItem& item)
@@ -228,7 +236,7 @@ void handleClock(HudItem& item)
             item.text = RMCLOCK_getTexts().addedTime;
     }
     else if (item.id == kNotice)
-        showOnlineNotice(item, gMatchSetup.presentation.scoreShown);
+        showOnlineNotice(item);
 }
 
 // P1 is the play that is chosen at present.
@@ -263,7 +271,7 @@ void handleShootoutTeams(HudItem& item)
         item.text = texts[team] = std::to_string(gShootoutDisplay.goals[team]);
     }
     else if (item.id == kNotice)
-        showOnlineNotice(item, true);
+        showOnlineNotice(item);
 }
 
 void handleShootoutKicks(HudItem& item)

@@ -123,11 +123,12 @@ struct OfficialsKit
 };
 constexpr OfficialsKit kOfficialsKits[] = {{6079, {40, 205, 200}}, {6078, {26, 26, 30}}};
 
-// Chance decides, unless a side's shirt is so like the drawn one that the other stands out better.
+// The match's random numbers decide, so that linked machines show the same, unless a side's shirt is so like
+// the drawn one that the other stands out better.
 int chooseOfficialsKit()
 {
     constexpr float kClearDistance = 120;
-    const int choice = gLooksRandom.next() % 2;
+    const int choice = int(RM_getLooksSeed() % 2);
     const OfficialsKit &drawn = kOfficialsKits[choice], &other = kOfficialsKits[1 - choice];
     const bool clash =
         distanceFromShirts(drawn.shirt) < std::min(distanceFromShirts(other.shirt), kClearDistance);

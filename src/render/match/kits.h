@@ -12,7 +12,7 @@ std::uint32_t RM_getKitColour(int id); // transparent for an id outside the tabl
 // Returns red, green and blue, from 0 to 255, of one of the two kits that officials wear.
 Vector3 RM_officialsShirt(int kitId);
 
-// For choices that only change the picture, such as the referee's kit. The match never draws from it.
+// For choices that only change the picture, such as the fall of raindrops. The match never draws from it.
 inline Random15 gLooksRandom;
 
 // Clears the whole match set-up and fills its kits. The team sheets must be filled.

@@ -36,7 +36,13 @@ struct SharedTour
     // room: on a busy computer they may miss it.
     std::array<std::string_view, kMachines + 1> words;
     const char* lobbyOptions = "";
+    const char* guestSettings = "";
 };
+
+// Another player's own: none of it may count for the others, and none of theirs for him.
+constexpr const char* kOtherPlayer =
+    "OPTIONS/TEXT_LANGUAGE=\"ger\" OPTIONS/CAMERA=5 OPTIONS/VISUALINDICATORS=0 OPTIONS/HALF_LENGTH=9 "
+    "OPTIONS/DIFFICULTY_LEVEL=3 OPTIONS/OFFSIDE=0 BALL_GRAVITY=-0.3 PAD_STYLE=1";
 
 constexpr std::string_view kLongWander = "wander:";
 
@@ -137,7 +143,7 @@ constexpr SharedTour kSharedTours[] = {
       "see:pc_machine_num=2 wait:120 left cross network/games see:note=P_1_(2)",
       "main/title cross main/01_main down down down cross network/games see:pc_game_num=1 right cross "
       "network/room see:pc_machine_num=2 wait:60 die"}},
-    // Whoever looks on while another one chooses can still leave.
+    // Whoever looks on while another one chooses can still leave, but not by a few presses.
     {"watcher",
      false,
      "HALF_SECONDS=10",
@@ -145,7 +151,21 @@ constexpr SharedTour kSharedTours[] = {
       "see:pc_machine_num=2 left cross friendly/08_ss left cross friendly/teams network/games "
       "see:note=P_1_(2)",
       "main/title cross main/01_main down down down cross network/games see:pc_game_num=1 right cross "
-      "friendly/08_ss friendly/teams triangle triangle network/games"}},
+      "friendly/08_ss friendly/teams triangle triangle pad:triangle pad:triangle wait:40 friendly/teams hold "
+      "network/games"}},
+    // A pause lasts 30 seconds, also for a machine that draws ten pictures a second, and presses of whoever
+    // waits change nothing.
+    {"slow",
+     false,
+     "HALF_SECONDS=300",
+     {"main/title cross main/01_main down down down cross network/games cross network/room "
+      "see:pc_machine_num=2 left cross friendly/08_ss left see:away=1 cross friendly/teams right cross "
+      "friendly/match turn cross play:open pause pause/B1_pause mark:paused resumed mark:resumed",
+      "main/title cross main/01_main down down down cross network/games see:pc_game_num=1 right cross "
+      "friendly/08_ss right slow:10 friendly/teams turn cross play:screen pause/B1_pause triangle triangle "
+      "pad:triangle pad:triangle resumed play:screen online/70_ps2 see:linkEnd=P_1"},
+     "",
+     kOtherPlayer},
     {"cut",
      false,
      "HALF_SECONDS=10",
@@ -215,7 +235,10 @@ constexpr SharedTour kSharedTours[] = {
 // The same two games in a lobby, which runs on the first machine. That one is the first to search, and so the
 // host.
 constexpr SharedTour kLobbyTours[] = {
-    // The first player's friendly after the match is as plain as the one before.
+    // The second player looks at the result for so long that the first one would have given up waiting for
+    // the
+    // ranking, if he didn't wait as long as the lobby. His friendly after the match is as plain as the one
+    // before.
     {"quick",
      true,
      "HALF_SECONDS=10",
@@ -227,7 +250,7 @@ constexpr SharedTour kLobbyTours[] = {
       "friendly/teams cross friendly/match cross play:100 plain leave main/01_main",
       "main/title cross main/01_main down down down down cross online/58_ps2 cross online/lobby "
       "see:cell1_1.who=Player wait:300 cross online/search friendly/08_ss friendly/teams turn cross "
-      "play:100 play:screen pause/B1_pause turn cross play:screen pause/B14de_ol cross "
+      "play:100 play:screen pause/B1_pause turn cross play:screen pause/B14de_ol hang:25 cross "
       "online/lobby see:note=ranking down cross online/ranking see:game0=1"}},
     // One challenges the other, and is refused a second time.
     {"challenge",
@@ -564,20 +587,25 @@ bool checkWaits(const std::vector<std::string>& logs)
         int toMachine;
         std::string_view to;
         double goal; // seconds
+        bool isExact = false;
     };
     constexpr Wait kWaits[] = {{"a new game in the list", 0, "hosts", 1, "listed", 2},
                                {"Join to the room", 1, "joins", 1, "room", 2},
-                               {"Start to the choice of sides", 0, "starts", 0, "sides", 4}};
+                               {"Start to the choice of sides", 0, "starts", 0, "sides", 4},
+                               {"a pause that nobody ends", 0, "paused", 0, "resumed", 30, true}};
     constexpr double kPatience = 4; // times the goal
+    constexpr double kTolerance = 2;
     bool good = true;
     for (const Wait& wait : kWaits)
     {
         const std::optional<double> from = findMark(logs[wait.fromMachine], wait.from),
                                     to = findMark(logs[wait.toMachine], wait.to);
         if (!from || !to)
-            continue; // only one of the tours measures them
-        std::printf("  %-28s %.1f s (goal: %.0f s)\n", wait.text, *to - *from, wait.goal);
-        good = good && *to - *from < kPatience * wait.goal;
+            continue; // other tours measure them
+        const double seconds = *to - *from;
+        std::printf("  %-28s %.1f s (goal: %.0f s)\n", wait.text, seconds, wait.goal);
+        good = good &&
+               (wait.isExact ? std::abs(seconds - wait.goal) <= kTolerance : seconds < kPatience * wait.goal);
     }
     return good;
 }
@@ -616,6 +644,9 @@ bool takeSharedTour(const SharedTour& tour, Place place, const std::string& pict
             std::setvbuf(stdout, nullptr, _IOLBF, 0);
             std::vector<std::string> all = splitWords(tour.settings);
             all.insert(all.begin(), settings.begin(), settings.end());
+            if (machine > 0)
+                for (const std::string& setting : splitWords(tour.guestSettings))
+                    all.push_back(setting);
             all.push_back("SAVE_FOLDER=" + folder + own);
             const auto play = [&]
             { playRun(tour.words[machine], pictureFolder.empty() ? "" : pictureFolder + own, all); };
@@ -628,7 +659,9 @@ bool takeSharedTour(const SharedTour& tour, Place place, const std::string& pict
                 play();
             std::optional<LobbyService> service;
             if (machine == 0)
-                *lobbyPort = service.emplace(splitWords(tour.lobbyOptions)).port();
+                *lobbyPort =
+                    service.emplace(splitWords(("--decide 60 " + std::string(tour.lobbyOptions)).c_str()))
+                        .port();
             while (*lobbyPort == 0)
                 THREAD_sleep(1);
             if (tour.name == "squads" && machine == 0)
@@ -696,8 +729,9 @@ static bool wanderTogether(const std::string& name, const std::string& pictureFo
     int changes = 20;
     std::sscanf(name.c_str(), "wander:%u:%d", &seed, &changes);
     const Wander wander = planWander(seed, changes, true);
-    return takeSharedTour({"wander", false, kWanderSettings, {wander.words, wander.partnerWords}},
-                          Place::lobby, pictureFolder, settings);
+    return takeSharedTour(
+        {"wander", false, kWanderSettings, {wander.words, wander.partnerWords}, "", kOtherPlayer},
+        Place::lobby, pictureFolder, settings);
 }
 
 bool runNetworkTour(const std::string& name, const std::string& pictureFolder,

@@ -52,8 +52,18 @@ namespace Lab
 namespace
 {
 
-int s_pictures = 0; // drawn so far
-const ShellStep kCountPictures(Picture::menus, "tour", [] { ++s_pictures; });
+int s_pictures = 0;                  // drawn so far
+std::uint64_t s_shortestPicture = 0; // nanoseconds from one to the next, as on a slow machine
+std::uint64_t s_latestPicture = 0;
+
+void countPicture()
+{
+    ++s_pictures;
+    if (s_shortestPicture)
+        PLATFORM_sleepUntil(s_latestPicture + s_shortestPicture);
+    s_latestPicture = PLATFORM_nanoseconds();
+}
+const ShellStep kCountPictures(Picture::menus, "tour", countPicture);
 
 class Tour
 {
@@ -169,6 +179,14 @@ private:
             return openPause();
         if (word == "hold")
             return holdEscape();
+        if (word == "resumed")
+            return !match().flow.screen;
+        if (word.starts_with("slow:"))
+        {
+            constexpr std::uint64_t kSecond = 1'000'000'000;
+            s_shortestPicture = kSecond / std::uint64_t(std::atoi(word.c_str() + colon + 1));
+            return true;
+        }
         if (word.starts_with("set:"))
         {
             VAR_setint(word.substr(colon + 1), 1);
@@ -459,8 +477,8 @@ private:
         // Whoever only looks on may see a screen for a moment.
         const bool looksOn = m_folder.empty() && m_next + 1 < m_words.size() && isScreen(m_words[m_next + 1]);
         const int stepsOfMotion = looksOn ? 0 : FE_inFrontEnd ? 24 : 13;
-        // Menus over a match move with the pictures.
-        if (!FE_inFrontEnd && std::exchange(m_pictureOfStep, s_pictures) == s_pictures)
+        // A tour that plays a match by itself steps its menus with the pictures.
+        if (!FE_inFrontEnd && !CLOCK_islinked() && std::exchange(m_pictureOfStep, s_pictures) == s_pictures)
             return;
         if (KIVINTEGRATION_isRunning() && currentScreen() == m_awaited)
             m_hasSettled = ++m_stepsThere > stepsOfMotion;
@@ -599,15 +617,17 @@ private:
         return match().flow.screen.has_value();
     }
 
-    // Until that has ended the match. The first presses skip what is presented. A press may also open the
-    // menu, which another one closes.
+    // Until that has ended the link. In a match, the first presses skip what is presented. A press may also
+    // open the menu, which another one closes.
     bool holdEscape()
     {
         constexpr int kStepsBetweenPresses = 40;
         const bool isPressed = m_steps % kStepsBetweenPresses < kStepsBetweenPresses / 2;
-        const bool isHeld = !FE_inFrontEnd && (isPressed || (!match().flow.screen && FLOW_getPauseNotice()));
+        const bool isLinked = COMM_get().isConnected();
+        const bool isHeld =
+            FE_inFrontEnd ? isLinked : isPressed || (!match().flow.screen && FLOW_getPauseNotice());
         holdKey(m_devices, "triangle", MenuDevice::keyboard, isHeld);
-        return FE_inFrontEnd;
+        return FE_inFrontEnd && !isLinked;
     }
 
     // Returns whether the wait for other machines is over.

@@ -36,7 +36,9 @@
 //     leave             gives up the match
 //     unplug            pulls out all pads
 //     pause             opens the match's menu, also while something is presented
-//     hold              gives up a match whose menu can't be opened now, by holding Escape
+//     hold              leaves other machines by holding Escape, where no menu can be opened now
+//     resumed           waits until the match's menu has closed
+//     slow:10           draws at most so many pictures a second from here on
 //     set:NAME          switches this setting on
 //     ends              waits for the program to end by itself
 //     pad:left          a key of the first pad

@@ -30,6 +30,8 @@ void NETWORK_noteOther(int machine, const std::string& name); // in the same roo
 
 // The menus and the match that all machines play together.
 bool NETWORK_isGameShared();
+// Whether the match is reported to a lobby's ranking or to a league: whoever leaves it gives it up.
+bool NETWORK_isReported();
 std::string NETWORK_nameOf(int machine);
 std::string NETWORK_returnScreen(); // the one that follows the present game, or has followed the last one
 // All machines call it once they are connected. From the next frame on their menus are the same, and begin
@@ -44,7 +46,7 @@ void NETWORK_openMatchMenu(MatchScreen screen);
 bool NETWORK_passTurn(MatchScreen screen); // false if the last one is over
 
 // Why the last game ended; empty if it was played to its end.
-void NETWORK_noteLoss(); // of the last other machine
+void NETWORK_noteLoss(); // of the link that was lost last
 void NETWORK_setEnd(const std::string& sentence);
 
 // Shows a line in the open chat. Lines that are typed there go to the other machines, or else to this

@@ -27,7 +27,8 @@ namespace GUI
 namespace
 {
 
-constexpr TextId kMachineGone{90001661}, kOtherMachineGone{90001666};
+constexpr TextId kMachineGone{90001661}, kNotLost{90001662}, kOtherMachineGone{90001666}, kOwnFault{90001667},
+    kGivenUp{90001668};
 constexpr const char* kFirstScreen = "friendly/08_ss";
 
 struct SharedGame
@@ -36,7 +37,6 @@ struct SharedGame
     std::string returnScreen = "network/games";
     bool isPlayed = false;         // until everybody is back from its match
     bool menusBegin = false;       // in the next frame
-    int lastOther = -1;            // a machine that was there in the last frame
     std::optional<int> flowBefore; // IS_ONLINE_FLOW, which comes back when the game ends
 };
 SharedGame s_game;
@@ -119,32 +119,17 @@ void endGame()
         VAR_setint("IS_ONLINE_FLOW", *flow);
 }
 
-void noteOthers()
-{
-    for (int machine = 0; machine < kMachines; ++machine)
-        if (machine != INPUTSYS_thisMachine && COMM_control(COMM_MSG_ISPRESENT, nullptr, machine))
-            s_game.lastOther = machine;
-}
-
 void updateFrontEnd()
 {
     constexpr int kFramesUntilTold = 10;
     if (std::exchange(s_game.menusBegin, false))
         beginMenus();
-    if (COMM_control(COMM_MSG_ISCONNECTED) && NETWORK_isGameShared())
-        noteOthers();
     if (s_framesSinceLoss >= 0 && ++s_framesSinceLoss > kFramesUntilTold)
     {
         NETWORK_noteLoss();
         endGame();
         OLFE_onServerDisconnect();
     }
-}
-
-void updateMatch()
-{
-    if (COMM_control(COMM_MSG_ISCONNECTED) && NETWORK_isGameShared())
-        noteOthers();
 }
 
 // After a match, whether it was finished or not, everybody is alone and may look for the next game.
@@ -160,12 +145,17 @@ FeReply answerEnd(const FeArgs&)
 {
     FeReply reply;
     FEREPLY_addPlainText(reply, "linkEnd", FE_inFrontEnd ? std::exchange(s_end, {}) : s_end);
+    if (!FE_inFrontEnd) // the match has ended with the link
+    {
+        const std::optional<Comm::LinkLoss> loss = COMM_get().latestLoss();
+        const bool isGivenUp = NETWORK_isReported() && loss && loss->isOwnFault;
+        FEREPLY_addString(reply, "linkVerdict", DB::GetLocalizedText(isGivenUp ? kGivenUp : kNotLost));
+    }
     return reply;
 }
 
 const DataHandler kEnd("data_link_end", answerEnd);
 const ShellStep kUpdateFrontEnd(FrontEndStep::network, "network", updateFrontEnd);
-const ShellStep kUpdateMatch(MatchStep::flow, "network", updateMatch);
 const ShellStep kReturn(FrontEndEntry::menus, "network", returnFromMatch);
 
 } // namespace
@@ -215,14 +205,15 @@ void NETWORK_leaveGame()
 void NETWORK_noteOther(int machine, const std::string& name)
 {
     s_game.names[machine] = name;
-    s_game.lastOther = machine;
 }
 
 void NETWORK_noteLoss()
 {
-    const std::string name = NETWORK_nameOf(s_game.lastOther);
-    NETWORK_setEnd(name.empty() ? std::string(DB::GetLocalizedText(kOtherMachineGone))
-                                : std::string(FEFMT_lang(kMachineGone, std::string_view(name))));
+    const std::optional<Comm::LinkLoss> loss = COMM_get().latestLoss();
+    const std::string name = loss ? NETWORK_nameOf(loss->machine) : std::string();
+    NETWORK_setEnd(loss && loss->isOwnFault ? std::string(DB::GetLocalizedText(kOwnFault))
+                   : name.empty()           ? std::string(DB::GetLocalizedText(kOtherMachineGone))
+                                            : std::string(FEFMT_lang(kMachineGone, std::string_view(name))));
 }
 
 void NETWORK_setEnd(const std::string& sentence)

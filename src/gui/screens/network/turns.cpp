@@ -17,6 +17,7 @@
 #include "match/core/match.h"
 #include "match/flow/flow_state.h"
 #include "match/flow/online.h"
+#include "pres/hud/button_names.h"
 #include "shell/clock.h"
 #include "shell/moments.h"
 #include "shell/requests/handlers.h"
@@ -75,12 +76,6 @@ Notice noticeNow()
                                                                                    : Notice::cover;
 }
 
-// Whoever leaves a match that is reported to a lobby's ranking or to a league gives it up.
-bool isReported()
-{
-    return LOBBYMATCH_isRanked() || MM_status == MatchMakingStatus::linked;
-}
-
 FeReply answerTurn(const FeArgs&)
 {
     constexpr TextId kChooses{90001670}, kChooseSides{90001677}, kHasPaused{90001671}, kChangesTeam{90001672},
@@ -96,9 +91,11 @@ FeReply answerTurn(const FeArgs&)
     FEREPLY_addPlainText(reply, "turnText",
                          notice == Notice::none ? std::string()
                                                 : FEFMT_lang(text, NETWORK_nameOf(FE_menuMachine)));
-    const TextId hint = !FE_inFrontEnd && isReported() ? kHowToGiveUp : kHowToLeave;
+    const TextId hint = !FE_inFrontEnd && NETWORK_isReported() ? kHowToGiveUp : kHowToLeave;
+    const std::string button =
+        HUD_nameButton(FE_lastControllers[std::size_t(INPUTSYS_thisMachine)], Button::start);
     FEREPLY_addString(reply, "turnHint",
-                      notice == Notice::none ? std::string() : std::string(DB::GetLocalizedText(hint)));
+                      notice == Notice::none ? std::string() : FEFMT_lang(hint, std::string_view(button)));
     FEREPLY_addString(reply, "turnSeconds", seconds > 0 ? FEFMT_lang(kSeconds, seconds) : "");
     return reply;
 }
@@ -113,7 +110,7 @@ FeReply answerSides(const FeArgs&)
     FEREPLY_addInt(reply, "homeMachine", machineOf(InputSide::home) + 1);
     FEREPLY_addInt(reply, "awayMachine", machineOf(InputSide::away) + 1);
     FEREPLY_addString(reply, "returnScreen", NETWORK_returnScreen());
-    FEREPLY_addBool(reply, "isReported", isReported());
+    FEREPLY_addBool(reply, "isReported", NETWORK_isReported());
     FEREPLY_addInt(reply, "turnSide", int(INPUTSYS_getcommonside(FE_menuMachine))); // 2 for both or neither
     return reply;
 }
@@ -156,36 +153,29 @@ void leaveNow()
     FE_inFrontEnd ? void(OLFE_onServerDisconnect()) : FE_closePauseMenu();
 }
 
-// Whoever has asked for a pause and not got one has no menu to leave by, but can hold the pause button.
-bool isGivingUp()
+// Whoever only looks on has no menu to leave by, and neither has a player whose request for a pause waits or
+// was refused. Both leave by holding the pause button, so that nobody does it by mistake.
+bool isHoldingToLeave()
 {
     constexpr int kHeldFrames = 3 * kLinkedStepsPerSecond;
     static int s_framesHeld = 0;
+    static bool s_looksOn = false, s_isOldPress = false;
     int held = 0;
     for (int pad = 0; pad < kPadsOfMachine; ++pad)
         held |= INPUTSYS_readpad(pad, INPUTSYS_thisMachine);
-    const bool counts =
-        held & Button::start && !FE_inFrontEnd && !FE_matchMenu.isOpen && FLOW_getPauseNotice();
-    s_framesHeld = counts ? s_framesHeld + 1 : 0;
+    const bool isHeld = held & Button::start;
+    const bool lookedOn = std::exchange(s_looksOn, noticeNow() != Notice::none);
+    // A press that began before the other machine's menu opened was meant for the match.
+    s_isOldPress = isHeld && (s_isOldPress || (s_looksOn && !lookedOn));
+    const bool waitsForPause = !FE_inFrontEnd && !FE_matchMenu.isOpen && FLOW_getPauseNotice();
+    s_framesHeld = isHeld && !s_isOldPress && (s_looksOn || waitsForPause) ? s_framesHeld + 1 : 0;
     return s_framesHeld == kHeldFrames;
 }
 
-// Whoever looks on has no menu to leave by.
 void watchForLeaving()
 {
-    constexpr int kFramesForSecondPress = 100;
-    if (std::exchange(s_leaves, false) || isGivingUp())
-        return leaveNow();
-    static int s_framesLeft = 0;
-    s_framesLeft = std::max(s_framesLeft - 1, 0);
-    if (noticeNow() == Notice::none)
-        return;
-    int pressed = 0;
-    for (int pad = 0; pad < kPadsOfMachine; ++pad)
-        pressed |= INPUTSYS_getcontrol(INPUTSYS_thisMachine, pad).buttons;
-    if (!(pressed & Button::triangle) || std::exchange(s_framesLeft, kFramesForSecondPress) == 0)
-        return;
-    leaveNow();
+    if (std::exchange(s_leaves, false) || isHoldingToLeave())
+        leaveNow();
 }
 
 // From the menus before a match. Whoever else is there stays, unless the host leaves.
@@ -207,6 +197,11 @@ const ShellStep kLeavingMatch(MatchStep::menus, "network", watchForLeaving);
 const ShellStep kTime(MatchStep::menus, "network", watchTime);
 
 } // namespace
+
+bool NETWORK_isReported()
+{
+    return LOBBYMATCH_isRanked() || MM_status == MatchMakingStatus::linked;
+}
 
 void NETWORK_openMatchMenu(MatchScreen screen)
 {
