@@ -125,10 +125,15 @@ void Service::logIn(Client& client, const Request& request)
 
 void Service::welcome(Client& client, const Account& account, const std::string& language)
 {
-    // The other session may be that of a game that has crashed.
+    // The other session may be that of a game that has crashed. Its player reads why it ends.
     for (const auto& [number, other] : m_clients)
         if (other->stage >= Stage::loggedIn && other->account == account.id)
-            lose(*other);
+        {
+            other->send(Message(LobbyCommand::kLogIn, LobbyError::kLoggedIn).bytes());
+            sendOutput(*other);
+            if (!other->isLost)
+                lose(*other);
+        }
     client.stage = Stage::loggedIn;
     client.account = account.id;
     client.accountName = account.name;

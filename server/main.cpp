@@ -26,6 +26,7 @@ constexpr const char* kHelp =
     "    --port N      the port, TCP and UDP (10400)\n"
     "    --folder DIR  where accounts and the lobby's key are kept (~/.local/share/Vorn lobby)\n"
     "    --people N    how many may be there at once (1000)\n"
+    "    --decide N    after how many seconds a match counts that only one player has reported (600)\n"
     "    --test        for tests: passwords are easy to guess from the database\n"
     "While it runs, from another terminal and with the same --folder:\n"
     "./lobby requests         who was reported, and who has lost a password\n"
@@ -76,6 +77,8 @@ std::optional<CommandLine> parse(const std::vector<std::string>& words)
             options.port = std::uint16_t(*port), ++i;
         else if (const auto people = parseNumber(value, 1, 100'000); words[i] == "--people" && people)
             options.people = *people, ++i;
+        else if (const auto time = parseNumber(value, 1, 100'000); words[i] == "--decide" && time)
+            options.reportTime = *time, ++i;
         else if (!words[i].starts_with('-'))
             result.words.push_back(words[i]);
         else

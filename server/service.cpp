@@ -22,9 +22,6 @@ constexpr Milliseconds kClosingTime = 2 * kSecond, kLongestClosingTime = 5 * kSe
 constexpr std::size_t kMostUnread = 256 * 1024; // bytes that a client may leave unread
 constexpr int kSystemBuffer = 64 * 1024;        // bytes that the system holds of each client's output
 
-// In which the second player of a match can report it, in seconds.
-constexpr int kReportTime = 600, kReportTimeInTests = 5;
-
 volatile std::sig_atomic_t s_end = 0;
 
 Milliseconds clockNow()
@@ -45,7 +42,7 @@ Service::Service(const ServiceOptions& options, TlsIdentity identity, std::uniqu
     : m_options(options), m_identity(std::move(identity)), m_store(std::move(store)),
       m_lastNumber(kDatagramsNumber), m_mostConnections(mostConnections()), m_limits(options.testing),
       m_web(options.folder, options.port, m_limits), m_matches(*m_store),
-      m_ranking(*m_store, options.testing ? kReportTimeInTests : kReportTime),
+      m_ranking(*m_store, options.reportTime),
       m_friends(*m_store,
                 [this](Client& client, const Message& success) { replyWhenStored(client, success); }),
       m_passwords(options.testing ? HashCost::testing : HashCost::usual, [this] { m_events.wake(); })

@@ -27,7 +27,8 @@ struct ServiceOptions
 {
     std::uint16_t port = 10400;
     std::string folder;
-    int people = 1000; // how many may be there at once
+    int people = 1000;    // how many may be there at once
+    int reportTime = 600; // seconds in which the second player of a match can report it
     bool testing = false;
 };
 

@@ -215,10 +215,11 @@ void LobbyReturn::finish(Result result, const char* what, Step next)
     m_asked = false;
 }
 
-// The lobby tells everybody in the room of a new record, also the player himself.
+// The lobby tells everybody in the room of a new record, also the player himself. For the opponent's report
+// it waits ten minutes; until it has decided, nothing is known.
 void LobbyReturn::readNewRecord()
 {
-    constexpr int kLongestWait = 20 * TIMER_getfrequency();
+    constexpr int kLongestWait = 11 * 60 * TIMER_getfrequency();
     if (m_lobby.ConnectionPoll() != LobbyConnection::connected ||
         int(TIMER_getticks() - m_reported) > kLongestWait)
         m_step = Step::done;
@@ -233,9 +234,12 @@ void LobbyReturn::readNewRecord()
         return;
     LobbyUserRecord record{.name = m_persona, .persona = m_persona, .isOwn = true};
     record.readFigures(m_lobby.Users()[own]->statistics);
+    const bool isDecided = m_standing.before ? record.figures != m_standing.before->figures
+                                             : record.figure(LobbyFigure::matches) > 0;
+    if (!isDecided)
+        return;
     m_standing.after = record;
-    if (!m_standing.before || record.figures != m_standing.before->figures)
-        m_step = Step::done;
+    m_step = Step::done;
 }
 
 bool LobbyReturn::update()
@@ -325,8 +329,10 @@ void returnAtOnce()
         return reportBeforeEnd();
     if (!VAR_getint("SKIP_FE"))
         return;
+    constexpr int kLongestWait = 20 * TIMER_getfrequency();
+    const std::uint32_t began = TIMER_getticks();
     returnToLobby();
-    while (s_return && !COMM_isWaitingEnded())
+    while (s_return && !COMM_isWaitingEnded() && int(TIMER_getticks() - began) < kLongestWait)
         TIMER_wait(1);
 }
 

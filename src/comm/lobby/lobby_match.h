@@ -20,6 +20,6 @@ bool LOBBYMATCH_isReporting();
 struct LobbyStanding
 {
     std::optional<Comm::LobbyUserRecord> before, after;
-    bool isRefused = false; // the lobby has not stored the match, which doesn't count
+    bool isRefused = false; // the lobby expects no report of the match: it is decided, or was never stored
 };
 std::optional<LobbyStanding> LOBBYMATCH_takeStanding();

@@ -131,6 +131,7 @@ bool CommLobby::Connect(int timeOut)
 {
     Disconnect();
     m_endReason = 0;
+    m_isReplaced = false;
     m_downText.clear();
     m_serverKey.clear();
     const std::string server = VAR_format("COMM_LOBBY_SERVER");
@@ -150,6 +151,8 @@ bool CommLobby::Connect(int timeOut)
         { PRINT_channelmessage(PrintChannel::connection, "%.*s", int(text.size()), text.data()); });
     PRINT_message("\nCommLobby::Connect: LobbyApiCreate : done\n");
     m_client->onChat = [this](const LobbyApi::Event& event) { receiveLine(event); };
+    m_client->onMessage = [this](const LobbyApi::Event& event)
+    { m_isReplaced |= event.code == LobbyCommand::kLogIn && event.status == LobbyError::kLoggedIn; };
     m_client->onConnection = [this](const LobbyApi::Event& event)
     {
         if (event.code == LobbyNotice::kDisconnected)

@@ -149,6 +149,8 @@ public:
     {
         std::string name, password;
     };
+    // Whether the session has ended because another game has logged in with the same account.
+    bool IsReplaced() const { return m_isReplaced; }
     const EnteredRoom& LastRoom() const { return m_lastRoom; }
 
     struct NewRoom
@@ -286,6 +288,7 @@ private:
     std::uint32_t m_deadline = 0; // of the pending request
     TagCode m_pendingCommand = 0; // for which the state waits
     TagCode m_endReason = 0;
+    bool m_isReplaced = false;
     std::string m_downText, m_serverKey;
 
     int m_replyNumber = 0; // of the request whose reply is awaited

@@ -72,8 +72,8 @@ Lab::LobbyService::~LobbyService()
 
 void Lab::LobbyService::start()
 {
-    std::vector<std::string> words = {"--port", std::to_string(m_port), "--folder", m_folder.string(),
-                                      "--test"};
+    std::vector<std::string> words = {
+        "--port", std::to_string(m_port), "--folder", m_folder.string(), "--test", "--decide", "5"};
     words.insert(words.end(), m_options.begin(), m_options.end());
     m_process = startLobby(words, m_folder / "log");
     for (;;)

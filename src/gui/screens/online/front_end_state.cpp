@@ -100,6 +100,7 @@ void ExitLobby()
 
 void OLFE_logoff()
 {
+    CHAT_close(); // the next player at this machine must not read it
     PRINT_message("BuddyListLogout\n");
     gOnlineSession.logOutBuddies();
     ExitLobby();
@@ -112,7 +113,6 @@ void OLFE_logoff()
 
 int OLFE_onServerDisconnect()
 {
-    CHAT_close();
     COMM_control(COMM_MSG_STOP);
     FE_menuMachine = INPUTSYS_thisMachine;
     OLFE_logoff();

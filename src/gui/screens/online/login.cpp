@@ -395,9 +395,10 @@ LoginState stateNow()
     s_login.reset();
     if (std::exchange(s_wasInLobby, false))
     {
-        constexpr TextId kLost{90001852};
+        constexpr TextId kLost{90001852}, kReplaced{90001868};
         const std::string server = CommLobby::ServerName();
-        s_lossText = FEFMT_lang(kLost, std::string_view(server));
+        s_lossText = CommLobby::Get().IsReplaced() ? std::string(DB::GetLocalizedText(kReplaced))
+                                                   : std::string(FEFMT_lang(kLost, std::string_view(server)));
     }
     return s_lossText.empty() ? LoginState::idle : LoginState::failed;
 }
