@@ -6,6 +6,8 @@
 #include "gui/screens/online/kept_account.h"
 #include "gui/screens/online/match_making.h"
 #include "gui/screens/online/messenger.h"
+#include "input/sides.h"
+#include "match/core/match.h"
 #include "system/settings.h"
 
 #include <gtest/gtest.h>
@@ -104,6 +106,24 @@ TEST(Invitation, holdsItsValuesToTheRangesOfTheirSettings)
     MM_record = {};
     MM_status = MatchMakingStatus::nothing;
     CONFIG_load({});
+}
+
+TEST(Invitation, reportsEachPlayersOwnGoalsAfterAChangeOfSides)
+{
+    MM_record = {.localPlayerId = "id-ada", .peerPlayerId = "id-bob", .isHost = true};
+    INPUTSYS_resetsides();
+    INPUTSYS_assignside(0, InputSide::away, 0);
+    INPUTSYS_assignside(1, InputSide::home, 0);
+    MM_noteSides();
+    INPUTSYS_resetsides(); // as when a machine has left
+    MM_noteSides();
+    match().statistics.teams[1].goals = 3;
+    match().state.clock.flags |= kClockResultFinal;
+    const std::string report = MM_resultText({});
+    EXPECT_NE(report.find("playerId1 'id-ada' score1 '3'"), report.npos) << report;
+    EXPECT_NE(report.find("playerId2 'id-bob' score2 '0'"), report.npos) << report;
+    MATCH_reset();
+    MM_record = {};
 }
 
 TEST(KeptAccount, onlyItsOwnerReadsIt)

@@ -190,6 +190,7 @@ void reportScore()
 {
     if (MM_status != MatchMakingStatus::linked)
         return;
+    MM_noteSides();
     const auto& teams = match().statistics.teams;
     constexpr int kMostGoals = 100;
     const int score =

@@ -5,6 +5,7 @@
 #include "db/select.h"
 #include "file/files.h"
 #include "file/paths.h"
+#include "input/sides.h"
 #include "match/core/competition.h"
 #include "match/core/periods.h"
 #include "save/options.h"
@@ -220,13 +221,20 @@ private:
     std::string m_text;
 };
 
-void addSide(Report& report, int side)
+// Player 0 is the host, 1 the guest.
+int sideOf(int player)
 {
+    return player == 0 ? MM_record.hostSide : 1 - MM_record.hostSide;
+}
+
+void addPlayer(Report& report, int player)
+{
+    const int side = sideOf(player);
     const MatchStatistics& statistics = match().statistics;
     const TeamStatistics& team = statistics.teams[side];
     int attempts = 0, yellow = 0, red = 0, own = 0;
-    for (const PlayerStatistics& player : team.players)
-        attempts += player.countedTackles;
+    for (const PlayerStatistics& one : team.players)
+        attempts += one.countedTackles;
     for (const BookingEntry& booking :
          std::span(statistics.bookings.entries).first(std::size_t(statistics.bookings.count)))
         if (booking.team == side)
@@ -248,10 +256,19 @@ void addSide(Report& report, int side)
                                                    {"RED", red},
                                                    {"OWN", own}};
     for (const auto& [name, value] : kFields)
-        report.add(name + std::to_string(side + 1), value);
+        report.add(name + std::to_string(player + 1), value);
 }
 
 } // namespace
+
+void MM_noteSides()
+{
+    constexpr int kHost = 0, kGuest = 1; // machines
+    if (const InputSide side = INPUTSYS_getcommonside(kHost); side != InputSide::none)
+        MM_record.hostSide = int(side);
+    else if (const InputSide other = INPUTSYS_getcommonside(kGuest); other != InputSide::none)
+        MM_record.hostSide = 1 - int(other);
+}
 
 std::string MM_resultText(std::optional<int> machineThatLeft)
 {
@@ -268,12 +285,12 @@ std::string MM_resultText(std::optional<int> machineThatLeft)
     report.add("status", record.reportStatus);
     if (machineThatLeft)
         report.add("discID", *machineThatLeft == 0 ? record.hostPlayer() : record.guestPlayer());
-    for (const int side : {0, 1})
+    for (const int player : {0, 1})
     {
-        report.add("playerId" + std::to_string(side + 1),
-                   side == 0 ? record.hostPlayer() : record.guestPlayer());
+        report.add("playerId" + std::to_string(player + 1),
+                   player == 0 ? record.hostPlayer() : record.guestPlayer());
         if (record.reportStatus == played)
-            addSide(report, side);
+            addPlayer(report, player);
     }
     report.add("atime", MM_settingsDigest());
     return report.text();
@@ -290,9 +307,9 @@ void MM_sendTieMode()
                      : period < kPeriodAfterExtraTime && tieMode == TieMode::goldenGoal ? 4
                                                                                         : 5;
     const auto& teams = match().statistics.teams;
-    FEB_write("score '" + withoutQuotes(MM_record.hostPlayer()) + "' " + std::to_string(teams[0].goals) +
-              " '" + withoutQuotes(MM_record.guestPlayer()) + "' " + std::to_string(teams[1].goals) + ' ' +
-              std::to_string(code));
+    FEB_write("score '" + withoutQuotes(MM_record.hostPlayer()) + "' " +
+              std::to_string(teams[sideOf(0)].goals) + " '" + withoutQuotes(MM_record.guestPlayer()) + "' " +
+              std::to_string(teams[sideOf(1)].goals) + ' ' + std::to_string(code));
 }
 
 std::string MM_teamList()
