@@ -131,7 +131,11 @@ bool Lab::checkLobbyOwner(bool)
     const bool changed = again.greet() && askWithPassword(again, "auth", "ann", kPassword) == "pass" &&
                          askWithPassword(again, "auth", "ann", password) == "0000";
     const bool settled = service.command({"requests"}).find("Nobody") == 0;
-    const bool endedFirst = !ann.isConnected(); // by the second log-in
+    // The second log-in has ended the first session, which was told so.
+    const auto farewell = ann.receive("auth");
+    for (int i = 0; i < kMostSeconds * 100 && ann.isConnected(); ++i)
+        THREAD_sleep(10);
+    const bool endedFirst = farewell && farewell->status == "logn" && !ann.isConnected();
     const bool closed = service.end();
     if (asked && listed && banned && allowed && changed && settled && endedFirst && closed)
         return true;
