@@ -8,11 +8,27 @@
 #include "match/control/stick.h"
 #include "match/core/movement.h"
 
-float ASSIST_wantedDirection(const MatchPlayer& player)
+static float pushedDirection(const MatchPlayer& player)
 {
     if (player.controller && !CONTROL_isDigitalAction(*player.controller, PadAction::stickX))
         return player.controller->smoothedDirection;
     return CONTROL_getRunDirection(player.controller).value_or(PLAYER_getFacing(player));
+}
+
+// Tells whether a ball that the player sends this way goes into his own goal, or only just past it.
+static bool leadsIntoOwnGoal(const MatchPlayer& player, float direction)
+{
+    constexpr float nearMouth = 1.5f * PitchModel::kGoalMouthHalfWidth;
+    const Vector3 way = MATCHMATH_fromHeading(direction, 1);
+    const Vector3 toGoal = match().pitch.goalCentres[player.team->defendedEnd] - PLAYER_getPosition(player);
+    return way.z * toGoal.z > 0 && std::fabs(way.x * toGoal.z / way.z - toGoal.x) < nearMouth;
+}
+
+float ASSIST_wantedDirection(const MatchPlayer& player)
+{
+    const float direction = pushedDirection(player);
+    return player.isKeeper() && leadsIntoOwnGoal(player, direction) ? TEAM_attackHeading(*player.team)
+                                                                    : direction;
 }
 
 float ASSIST_gaugePower(const MatchPlayer& player)

@@ -87,12 +87,24 @@ static void sprintToFirstTouch(const MatchPlayer& player, ReceivePlan& plan, int
         plan.sprint = true;
 }
 
+bool AI_isKeeperHeldBack(const MatchPlayer& player)
+{
+    constexpr float backwards = 0.3f; // leaves room to run along the goal line
+    const std::optional<float> run = CONTROL_getRunDirection(player.controller);
+    return run && player.isKeeper() &&
+           FIELD_isInPenaltyArea(PLAYER_getPosition(player), player.team->defendedEnd) &&
+           MATCHMATH_absWrapTurn(*run - TEAM_attackHeading(*player.team)) > backwards;
+}
+
 static void followController(const MatchPlayer& player, ReceivePlan& plan)
 {
     constexpr int calmFrames = 10;
     constexpr float away = 80, pushed = 0.5f, atBall = 0.125f, fastestWhileChoosing = 6;
-    const bool steers = player.controller->stickMagnitude >= pushed;
-    plan.wantedFacing = CONTROL_getRunDirection(player.controller).value_or(PLAYER_getFacing(player));
+    const bool isHeldBack = AI_isKeeperHeldBack(player);
+    const bool steers = player.controller->stickMagnitude >= pushed && !isHeldBack;
+    plan.wantedFacing = isHeldBack
+                            ? TEAM_attackHeading(*player.team)
+                            : CONTROL_getRunDirection(player.controller).value_or(PLAYER_getFacing(player));
     plan.sprint = CONTROL_isAction11Active(player);
     if (!plan.sprint)
         sprintToFirstTouch(player, plan, calmFrames, away);

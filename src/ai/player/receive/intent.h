@@ -7,3 +7,8 @@
 // Sets the wanted direction and speed in the player's plan, and sends a player who can cut the pass out after
 // it. Returns false when that has ended this player's reception.
 bool AI_steerBallHolder(MatchPlayer& player);
+
+// Tells whether the stick of a person's keeper leads back with the ball in his own penalty area. He doesn't
+// go there: after a pass back, the stick often still points to the goal when control has moved on to him, and
+// he would run with the ball over his own line.
+bool AI_isKeeperHeldBack(const MatchPlayer& player);

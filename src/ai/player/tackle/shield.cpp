@@ -2,6 +2,7 @@
 #include "ai/player/defence/organic.h"
 #include "ai/player/defence/organic_steering.h"
 #include "ai/player/receive/dribbling.h"
+#include "ai/player/receive/intent.h"
 #include "ai/player/receive/kick_starters.h"
 #include "ai/player/receive/reception.h"
 #include "ai/player/situation.h"
@@ -245,7 +246,7 @@ std::optional<float> askWantedDirection(MatchPlayer& holder, ShieldState& state)
     if (holder.controller)
     {
         state.input.addFrame(DUEL_now());
-        return CONTROL_getRunDirection(holder.controller);
+        return AI_isKeeperHeldBack(holder) ? std::nullopt : CONTROL_getRunDirection(holder.controller);
     }
     if (isInShieldMove(holder) || CPUAI_decide(holder, true, state.touchCount, nullptr) != Decision::dribble)
         return {};
