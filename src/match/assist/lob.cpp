@@ -89,14 +89,24 @@ LobReceiver findAcrobat(const MatchPlayer& kicker, LobAim cross, LobButton butto
     return expected;
 }
 
+// Near the goal line, every lob from a wing is a cross. Elsewhere beside the goal it is one if it would fly
+// over the goal line: whoever runs down the wing still has the stick ahead when he crosses.
+bool isCross(const MatchPlayer& player, Vector3 target)
+{
+    const Vector3 position = PLAYER_getPosition(player);
+    return CONTROL_isInDeepCrossingZone(position, *player.team) ||
+           (std::fabs(position.x) > PitchModel::kGoalMouthHalfWidth &&
+            target.z * TEAM_forwardSign(*player.team) > match().pitch.halfLength);
+}
+
 void playUserLob(MatchPlayer& player, LobButton button)
 {
     if (!takeLobRequest(player))
         return;
     const float direction = ASSIST_wantedDirection(player), power = ASSIST_gaugePower(player);
-    LobAim lob = CONTROL_isInDeepCrossingZone(PLAYER_getPosition(player), *player.team)
-                     ? ASSIST_aimCross(player, direction, power)
-                     : ASSIST_aimUserLob(player, direction, power);
+    LobAim lob = ASSIST_aimUserLob(player, direction, power);
+    if (isCross(player, lob.target))
+        lob = ASSIST_aimCross(player, direction, power);
     const bool crafted = button == LobButton::modified || ASSIST_isCutBackSituation(player, lob.target);
     lob.target = ASSIST_keepLobInPlay(lob.target, player);
     const float curl = ASSIST_curlTowards(player, lob.target) * (crafted ? drawCurlFactor(player) : 1);

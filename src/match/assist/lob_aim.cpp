@@ -54,14 +54,17 @@ static float ASSIST_blendTurn(float from, float to, float share)
 
 LobAim ASSIST_aimCross(const MatchPlayer& player, float direction, float power)
 {
-    constexpr float weakPower = 0.33f, weakCrossApex = 240;
+    constexpr float weakPower = 0.33f, weakCrossApex = 240, farthestBehindSpot = 96;
     const Vector3 spot = match().pitch.penaltySpots[1 - player.team->defendedEnd];
     const bool flat = CONTROL_teamAction10(player) || computerKicksFlat(player);
     const LobRange range = flat ? ASSIST_lobRange().flattened() : ASSIST_lobRange();
+    // However long the gauge, the ball comes down just behind the penalty spot and doesn't fly over the box.
+    const float longest = std::max(PLAYER_distanceTo(player, spot) + farthestBehindSpot, range.shortest);
     return aimAlong(
         player,
         ASSIST_blendTurn(PLAYER_angleToPoint(player, spot), direction, VAR_getfloat("CROSS_ANGLE_SCALE")),
-        range.length(power), std::max(range.apex(power), power < weakPower ? weakCrossApex : 0));
+        std::min(range.length(power), longest),
+        std::max(range.apex(power), power < weakPower ? weakCrossApex : 0));
 }
 
 LobAim ASSIST_aimThroughLob(const MatchPlayer& player, float direction, float power)
