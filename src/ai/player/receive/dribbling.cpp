@@ -144,19 +144,34 @@ static bool needsCloseControl(const MatchPlayer& player)
            std::ranges::any_of(player.team->opponent->onPitch(), presses);
 }
 
+// Tells whether a person's dribbler would push the ball over a line with one of his next two touches if he
+// sprinted on, and not into the goal.
+static bool runsOutOfPitch(const MatchPlayer& player, float course)
+{
+    constexpr float twoTouches = 480, roomBesidePost = 48;
+    const Vector3 ahead = PLANE_offset(match().ball.position, twoTouches, course);
+    const bool atGoal = std::fabs(ahead.x) < PitchModel::kGoalMouthHalfWidth + roomBesidePost;
+    return player.controller && !FIELD_isOnPitch(ahead) && !atGoal;
+}
+
 void AI_steerDribble(MatchPlayer& player)
 {
-    constexpr float widestKick = 0.375f, widestInSprint = 0.0625f;
+    constexpr float widestKick = 0.375f, widestBeforeLine = 0.2f, widestInSprint = 0.0625f;
     VORNActor& actor = ACTOR_of(player);
     DribbleNode& node = *actor.currentNode().as<DribbleNode>();
     const ReceivePlan& plan = *AI_receivePlan(player);
+    const bool lineAhead = runsOutOfPitch(player, actor.getNodeFacing());
     float facing = plan.wantedFacing, speed = plan.wantedSpeed;
+    // Before a line he keeps the ball close, so that he can still turn or kick.
+    if (lineAhead)
+        speed = std::min(speed, kDribbleJogSpeed);
     if (plan.kick.planned && node.getActiveInput()->getKind() == NodeKind::moveGroup)
     {
         // He keeps his course for a kick that a move can play from there. For one to the side he checks, and
-        // for one behind him he also turns.
+        // for one behind him he also turns. Before a line there is no room to keep his course.
         const float turn = MATCHMATH_absWrapTurn(plan.kick.direction - actor.getFacing());
-        facing = turn < widestKick ? actor.getNodeFacing() : plan.kick.direction;
+        facing =
+            turn < (lineAhead ? widestBeforeLine : widestKick) ? actor.getNodeFacing() : plan.kick.direction;
         if (turn > widestInSprint)
             speed = std::min(speed, kDribbleJogSpeed);
     }
