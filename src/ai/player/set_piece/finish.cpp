@@ -61,14 +61,34 @@ std::optional<Vector3> SETPIECE_aimAtGoal(float aim)
     return std::fabs(crossing.x) < PitchModel::kGoalAreaHalfWidth ? std::optional(crossing) : std::nullopt;
 }
 
+// Sends the ball through that point at this share of the cross's speed.
+void sendThrough(const MatchPlayer& player, Vector3 point, float incomingSpeed, float share)
+{
+    constexpr float kSlowestCross = 14;
+    const int frames = BALL_findTrajectoryIndex(MATCHMATH_planarDistance(match().ball.position, point),
+                                                std::max(incomingSpeed, kSlowestCross) * share);
+    BALL_kickWithCurl(point, frames, player, 0, {});
+}
+
 // Loops the ball over the bar, which is how a defender clears it off his line.
 void loopOverBar(const MatchPlayer& player, bool defender, Vector3 crossing, float incomingSpeed)
 {
-    constexpr float kSlowestCross = 14, kShare = 0.8f, kDefenderOverBar = 96, kAttackerOverBar = 32;
+    constexpr float kShare = 0.8f, kDefenderOverBar = 96, kAttackerOverBar = 32;
     crossing.y = PitchModel::kCrossbarHeight + (defender ? kDefenderOverBar : kAttackerOverBar);
-    const int frames = BALL_findTrajectoryIndex(MATCHMATH_planarDistance(match().ball.position, crossing),
-                                                std::max(incomingSpeed, kSlowestCross) * kShare);
-    BALL_kickWithCurl(crossing, frames, player, 0, {});
+    sendThrough(player, crossing, incomingSpeed, kShare);
+}
+
+// A person's finish at the goal. He can't choose its height, and with keys he only aims in steps of 45
+// degrees. The ball therefore goes near the aimed point of the mouth, and chance decides how near and how
+// high.
+void finishNear(const MatchPlayer& player, Vector3 crossing, float incomingSpeed)
+{
+    constexpr float kMouth = PitchModel::kGoalMouthHalfWidth, kBar = PitchModel::kCrossbarHeight;
+    constexpr float kSpread = 250, kLowest = 0.3f * kBar, kHighest = 1.6f * kBar;
+    const auto draw = [](float low, float high) { return std::lerp(low, high, float(RAND_percent()) / 100); };
+    crossing.x = std::clamp(crossing.x, -kMouth, kMouth) + draw(-kSpread, kSpread);
+    crossing.y = draw(kLowest, kHighest);
+    sendThrough(player, crossing, incomingSpeed, 1);
 }
 
 // Kicks by the touch itself: the body's speed and the ball's.
@@ -95,6 +115,8 @@ void launchFinish(const MatchPlayer& player, const SetPlayRun& run, float incomi
     if (crossing && std::fabs(crossing->x) < PitchModel::kGoalMouthHalfWidth &&
         (run.defender || (!player.controller && run.finishChoice == FinishChoice::overBar)))
         return loopOverBar(player, run.defender, *crossing, incomingSpeed);
+    if (crossing && player.controller && !run.defender && !run.stolen)
+        return finishNear(player, *crossing, incomingSpeed);
     if (!run.stolen && kickByTouch(player, run))
         return;
     // He has only stuck a foot or his head in.
@@ -133,8 +155,11 @@ std::optional<float> SETPIECE_finishAim(MatchPlayer& player)
 {
     if (!player.controller)
         return SETPIECE_cpuAim(player, SETPIECE_runOf(player));
-    const std::optional<float> stick = CONTROL_getStickDirection(player.controller);
-    return stick ? stick : std::optional<float>(SETPIECE_runOf(player).aim);
+    const SetPlayRun& run = SETPIECE_runOf(player);
+    if (const std::optional<float> stick = CONTROL_getStickDirection(player.controller))
+        return stick;
+    return run.defender ? std::optional<float>(run.aim)
+                        : MATCHMATH_heading(run.contactPoint, goalOfSetPlay());
 }
 
 void SETPIECE_requestFinish(MatchPlayer& player, float heading)

@@ -161,7 +161,8 @@ float SETPIECE_runSpeed(const MatchPlayer& player);
 std::string_view SETPIECE_standGroup(const SetPlayRun& run);
 bool SETPIECE_isStanding(MatchPlayer& player); // in that group
 void SETPIECE_endRun(MatchPlayer& player);
-// Returns the player's aim: by the stick, or by the computer's finish choice. A person may have none.
+// Returns the player's aim: by the stick, or by the computer's finish choice. Without the stick, a person's
+// runner aims at the goal, and his marker may have no aim.
 std::optional<float> SETPIECE_finishAim(MatchPlayer& player);
 // Plays a move and slides the player so that he starts it at `start`, as far as `frames` allow. Returns false
 // if he is too far away.
