@@ -193,11 +193,14 @@ TEST_F(OnTheBall, AHumansShotIsBentIntoTheGoalOnlyFromNearIt)
         EXPECT_GT(side * degreesFor(side * 1), 2);
         EXPECT_LT(side * degreesFor(side * 12), postDegrees);
         EXPECT_LT(side * degreesFor(side * 40), postDegrees);
-        EXPECT_NEAR(side * degreesFor(side * 70), 70, 0.01f);
     }
-    // Between a narrower cone and 45 degrees the shot just misses.
+    // Between a narrower cone and 45 degrees the shot just misses, and beyond that it goes where it is aimed.
     VAR_pushint("SHOT_ASSISTED_ANGLE", 20);
+    VAR_pushint("SHOT_NEARMISS_ANGLE", 12);
     EXPECT_NEAR(degreesFor(35), postDegrees + 5, 5);
+    for (const float side : {-1.0f, 1.0f})
+        EXPECT_NEAR(side * degreesFor(side * 70), 70, 0.01f);
+    VAR_popint("SHOT_NEARMISS_ANGLE");
     VAR_popint("SHOT_ASSISTED_ANGLE");
 
     // With his back to the goal he passes or lobs.

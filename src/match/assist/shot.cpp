@@ -146,8 +146,9 @@ std::optional<float> ASSIST_aimShot(const MatchPlayer& player, float wanted, flo
                     facingWithin = 0.125f;
     const GoalView goal = viewGoal(player);
     const float offset = MATCHMATH_wrapTurn(wanted - goal.middle), size = std::fabs(offset);
-    const float cone = std::max(goal.nearness * MATCHMATH_degreesToTurns(VAR_getfloat("SHOT_ASSISTED_ANGLE")),
-                                narrowestCone);
+    const float cone =
+        std::clamp(goal.nearness * MATCHMATH_degreesToTurns(VAR_getfloat("SHOT_ASSISTED_ANGLE")),
+                   narrowestCone, sideways);
     if (size > cone && size <= sideways)
     {
         const float missBand =

@@ -149,6 +149,55 @@ bool crosses(Trial& trial)
     return trial.kick({trial.stickAt(runner), Button::square}, 8) && trial.nextToTouch() == runner;
 }
 
+// Crosses on the run down the wing, with the stick still ahead. One of three team-mates in the box must get
+// it. The others are caught by the goalkeeper, whom no defender helps.
+bool crossesOnTheRun(Trial& trial)
+{
+    const float side = trial.number % 3 ? 1 : -1, goalLine = match().pitch.halfLength;
+    trial.clearPitch();
+    const MatchPlayer& winger = dribbleFrom(trial, {side * 1600, 0, goalLine - trial.draw(900, 1700)});
+    for (const int i : {-1, 0, 1})
+        trial.place(Trial::mate(kRunner + i),
+                    {float(i) * 300 + trial.draw(-60, 60), 0, goalLine - trial.draw(400, 700)});
+    trial.seat.forgetSights();
+    if (!trial.kick({trial.stickFor(0), Button::square}, int(trial.draw(5, 14))))
+        return false;
+    const PlayerRef receiver = trial.nextToTouch();
+    return receiver && receiver->team == winger.team && !receiver->isKeeper();
+}
+
+// Sprints towards the goal line beside the goal, and passes back to a man in the middle six metres before it.
+bool cutsBack(Trial& trial)
+{
+    constexpr float sixMetres = 312;
+    const float side = trial.number % 3 ? 1 : -1, goalLine = match().pitch.halfLength;
+    trial.clearPitch();
+    const MatchPlayer& winger = dribbleFrom(trial, {side * trial.draw(900, 1500), 0, goalLine - 2000});
+    const MatchPlayer& mate = trial.place(Trial::mate(kRunner), {trial.draw(-200, 200), 0, goalLine - 650});
+    trial.seat.forgetSights();
+    trial.playUntil(
+        300, [&] { return Trial::turned(PLAYER_getPosition(winger)).z > goalLine - sixMetres; },
+        [&] {
+            return Hands{trial.stickFor(0), Button::R1};
+        });
+    return trial.kick({trial.stickAt(mate), Button::cross}) && trial.nextToTouch() == mate;
+}
+
+// Passes back to the keeper and keeps the stick pushed towards him until he has the ball.
+bool passesBackToKeeper(Trial& trial)
+{
+    constexpr int longestPass = 300, afterwards = 240; // frames
+    trial.clearPitch();
+    dribbleFrom(trial, {trial.draw(-500, 500), 0, trial.draw(1000, 1700) - match().pitch.halfLength}, 0.5f);
+    const MatchPlayer& keeper = Trial::mate(0);
+    const float stick = trial.stickAt(keeper);
+    const auto keeperHasBall = [&] { return match().ball.possessor == keeper; };
+    if (!trial.kick({stick, Button::cross}) ||
+        !trial.playUntil(longestPass, keeperHasBall, [&] { return Hands{stick}; }))
+        return false;
+    return !trial.playUntil(afterwards, [] { return match().state.playState != PlayState::open; });
+}
+
 bool callsRun(Trial& trial)
 {
     trial.clearPitch();
@@ -204,6 +253,22 @@ bool shootsWhereAimed(Trial& trial)
     if (!trial.kick(
             {trial.sight().stickTowards(Trial::turned({side * besidePost, 0, goalLine})), Button::circle},
             halfGauge))
+        return false;
+    const auto ball = [] { return Trial::turned(match().ball.position); };
+    return trial.playUntil(120, [&] { return ball().z > goalLine; }) && ball().x * side > 0 &&
+           ball().x * side < PitchModel::kGoalMouthHalfWidth && ball().y < PitchModel::kCrossbarHeight;
+}
+
+// Shoots on the run from 15 to 20 metres with the stick, or two arrow keys, halfway to one side.
+bool shootsDiagonally(Trial& trial)
+{
+    constexpr float metre = 52.5f, runUp = 330;
+    constexpr int halfGauge = 18;
+    const float side = trial.number % 3 ? 1 : -1, goalLine = match().pitch.halfLength;
+    trial.clearPitch();
+    trial.hold(trial.place(Trial::opponent(0), {2000, 0, 0}));
+    dribbleFrom(trial, {trial.draw(-130, 130), 0, goalLine - trial.draw(15, 20) * metre - runUp});
+    if (!trial.kick({trial.stickFor(side * 0.125f), Button::circle}, halfGauge))
         return false;
     const auto ball = [] { return Trial::turned(match().ball.position); };
     return trial.playUntil(120, [&] { return ball().z > goalLine; }) && ball().x * side > 0 &&
@@ -339,10 +404,14 @@ constexpr PlayDrill kAttackDrills[] = {{"steering", runsAsThePictureShows, 100},
                                        {"lofted-through-ball", playsLoftedThroughBall, 50},
                                        {"lob", playsLob, 50},
                                        {"cross", crosses, 50},
+                                       {"wing-cross", crossesOnTheRun, 70},
+                                       {"cut-back", cutsBack, 95},
+                                       {"back-pass", passesBackToKeeper, 97},
                                        {"called-run", callsRun, 85},
                                        {"called-run-from-behind", callsRunFromBehind, 95},
                                        {"longer-hold", goesFartherWithLongerHold, 95},
                                        {"shot", shootsWhereAimed, 60},
+                                       {"diagonal-shot", shootsDiagonally, 90},
                                        {"sniper", passesInSniperMode, 85},
                                        {"trick", cutsAside, 75},
                                        {"post", playGoesOnAfterPost, 100}};

@@ -213,6 +213,15 @@ bool takesCorner(Trial& trial)
     return obeys(trial, PlayState::cornerKick, {{}, Button::circle});
 }
 
+// Chooses the receiver at the near post and leaves the rest to him. His finish must go between the posts.
+bool finishesCorner(Trial& trial)
+{
+    constexpr int longestCross = 700;
+    putOutByOpponent(trial, {1200, 0, 3000}, {1200, 0, 3500});
+    return obeys(trial, PlayState::cornerKick, {{}, Button::circle}) &&
+           trial.playUntil(longestCross, [] { return match().statistics.teams[0].shotsOnTarget > 0; });
+}
+
 // Plays the duel of the steered runner or marker with the stick, and shoves in a jostle. Returns whether he
 // is the first to touch the cross.
 bool fightsForCross(Trial& trial, float heading)
@@ -324,6 +333,7 @@ constexpr PlayDrill kRestartDrills[] = {
     {"goal-kick", takesGoalKick, 95},
     {"header", winsHeader, 45},
     {"corner", takesCorner, 95},
+    {"corner-finish", finishesCorner, 15},
     {"corner-duel", attacksCorner, 15},
     {"corner-marking", marksAtCorner, 30},
     {"wall", movesWall, 95},
