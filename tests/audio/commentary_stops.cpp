@@ -3,6 +3,7 @@
 #include "ai/player/keeper/keeper_moves.h"
 #include "ai/player/receive/receive_plan.h"
 #include "audio/commentary/fouls.h"
+#include "audio/commentary/stoppages.h"
 #include "audio/commentary/tallies.h"
 #include "audio/commentary_stage.h"
 #include "match/rules/state.h"
@@ -109,6 +110,41 @@ TEST_F(CommentaryStopTest, tellsASavedShootoutKickFromOneThatMisses)
     EVENT_post(GameEvent::keeperContest, PlayEvent{.player = keeper, .subKind = int(StopKind::caught)});
     EVENT_post(GameEvent::shootoutKickOver);
     EXPECT_EQ(takeCalls(), Calls{"penalty.caught"});
+}
+
+TEST_F(CommentaryStopTest, saysHowAShootoutStandsBeforeAKick)
+{
+    state.clock.kind = PeriodKind::shootout;
+    match().shootout.goals = {0, 1};
+    // Several lines fit each kick, and those that were heard least often come first.
+    const auto canSay = [&](const std::string& call, int earlierKicks)
+    {
+        match().statistics.shootoutKicks.count = earlierKicks;
+        match().shootout.round = earlierKicks / 2;
+        Calls all;
+        for (int i = 0; i < 10; i++)
+        {
+            commentary().stoppages.announcedShootoutKick = 0;
+            COMMENTARY_sayPenaltyTaken(player(0, 9));
+            std::ranges::copy(takeCalls(), std::back_inserter(all));
+        }
+        return std::ranges::count(all, call) > 0;
+    };
+    EXPECT_FALSE(canSay("shootoutKick.sideHasNotScored", 1));
+    EXPECT_TRUE(canSay("shootoutKick.sideHasNotScored", 3));
+    EXPECT_FALSE(canSay("shootoutKick.suddenDeath", 9));
+    match().shootout.goals = {3, 3};
+    EXPECT_TRUE(canSay("shootoutKick.suddenDeath", 10));
+}
+
+TEST_F(CommentaryStopTest, saysHowBadlySomebodyWhoLeavesIsHurt)
+{
+    MatchPlayer& hurt = player(0, 9);
+    STATS_of(hurt).injuryDays = 2;
+    EVENT_post(GameEvent::playerInjured, PlayEvent{.player = hurt});
+    EVENT_post(GameEvent::substitutionAnnounced, PlayEvent{.player = hurt});
+    wait(100);
+    EXPECT_EQ(takeCalls(), (Calls{"playerLeaves.injured", "injury.fair"}));
 }
 
 TEST_F(CommentaryStopTest, tellsOfTheSubstitutionsOfAStoppageTogether)

@@ -105,7 +105,6 @@ static void offerShootoutScore(int high, int low)
 
 static void sayShootoutKick(const MatchPlayer& kicker)
 {
-    constexpr int kRegularKicks = 5;
     const ShootoutState& shootout = match().shootout;
     if (shootout.decided)
         return;
@@ -115,12 +114,12 @@ static void sayShootoutKick(const MatchPlayer& kicker)
     if (std::exchange(commentary().stoppages.announcedShootoutKick, kicks) != kicks)
     {
         offerShootoutScore(high, low);
-        if (low >= kRegularKicks)
+        if (shootout.round >= ShootoutState::kKicks)
             COMMENTARY_addCandidate(1, "shootoutKick.suddenDeath");
     }
     if (kicks > 0 && high == 0)
         COMMENTARY_addCandidate(1, "shootoutKick.nobodyHasScored");
-    else if (kicks > 0 && shootout.goals[kicker.team->index] == 0)
+    else if (kicks > 1 && shootout.goals[kicker.team->index] == 0)
         COMMENTARY_addCandidate(1, "shootoutKick.sideHasNotScored");
     if (shootout.winsIfScored)
         COMMENTARY_addCandidate(1, "shootoutKick.winsIfScored");
