@@ -280,7 +280,7 @@ constexpr SequenceRow kSequenceTable[kSequences] = {
     {FlowSequence::fullTimeScreen, {showMatchScreen(MatchScreen::fullTime)}},
     {FlowSequence::highlightsBehindScreen, {kClosePopup, waitFor(20), skippable(kReelBehindScreen)}},
     {FlowSequence::closePopup, {kClosePopup}},
-    {FlowSequence::highlightsAfterViewer, {waitFor(20), skippable(kHighlightReel)}},
+    {FlowSequence::highlightsAfterViewer, {waitFor(20), skippable(kReelBehindScreen)}},
     {FlowSequence::replayViewer, {kReplayViewer}},
     {FlowSequence::kickerCloseUp, {skippable(reactionShot(CloseUpSubject::lastKicker, 75))}},
     {FlowSequence::scorerCloseUp, {skippable(reactionShot(CloseUpSubject::scorer, 75))}},
