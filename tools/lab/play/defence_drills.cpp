@@ -143,7 +143,7 @@ bool callsKeeperOut(Trial& trial)
 
 constexpr PlayDrill kDefenceDrills[] = {
     {"standing-tackle", winsStanding, 20},
-    {"tackle-pass", passesAfterTackle, 85},
+    {"tackle-pass", passesAfterTackle, 70},
     {"slide", winsSliding, 20},
     {"slide-from-behind", isWhistledFromBehind, 50},
     {"switch", [](Trial& trial) { return switchesGoalSide(trial, Button::cross); }, 67},

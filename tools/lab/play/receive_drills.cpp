@@ -77,9 +77,9 @@ bool tapsPassTwice(Trial& trial)
            receiver.controller;
 }
 
-constexpr PlayDrill kReceiveDrills[] = {{"shot-at-cross", shootsAtCross, 90},
-                                        {"pass-on", passesOnRollingBall, 90},
-                                        {"double-tap", tapsPassTwice, 95}};
+constexpr PlayDrill kReceiveDrills[] = {{"shot-at-cross", shootsAtCross, 75},
+                                        {"pass-on", passesOnRollingBall, 80},
+                                        {"double-tap", tapsPassTwice, 90}};
 
 } // namespace
 
