@@ -87,7 +87,11 @@ inline constexpr TourPlan kTours[] = {
      "up cross "
      "main/01_main pad:cross friendly/teams pad:cross friendly/teams pad:cross friendly/match pad:cross "
      "play:1500 pad:start pause/B1_pause see:_root.guide.usesPad=true leave "
-     "main/01_main see:_root.guide.usesPad=true"},
+     "main/01_main see:_root.guide.usesPad=true "
+     "cross friendly/teams cross friendly/teams cross friendly/match down down cross "
+     "friendly/08_ss pad:left pad:down see:people.1=1 cross friendly/match cross friendly/08_ss "
+     "see:people.1=1 triangle friendly/match up up cross play:100 pause pause/B1_pause down down down "
+     "cross friendly/08_ss see:people.1=1 triangle pause/B1_pause leave main/01_main"},
     // No goal falls in so short a match.
     {"draw", "HALF_SECONDS=5",
      "main/title cross main/01_main cross friendly/teams cross friendly/teams cross friendly/match cross "
@@ -192,6 +196,9 @@ inline constexpr TourPlan kTours[] = {
      "cst/52_nm_nw cross "
      "main/01_main cross main/modes down down down cross friendly/teams cross friendly/teams cross "
      "modes/legs cross friendly/match cross play:100 leave cst/15_sea see:tie.first.result=0_:_2 cross "
+     "main/01_main cross main/modes down down down cross friendly/teams cross friendly/teams cross "
+     "modes/legs cross friendly/match pad:cross play:100 seats:.h.. finish play:100 leg:2 seats:.a.. "
+     "triangle pause/B1_pause up cross left cross cst/52_nm_nw see:tie.second.result=2_:_0 cross "
      "main/01_main up up cross friendly/teams left cross friendly/teams up cross friendly/match cross "
      "play:100 plain leave main/01_main"},
     // Four people, two on each side, and then nobody
@@ -207,7 +214,8 @@ inline constexpr TourPlan kTours[] = {
      "friendly/08_ss right cross friendly/match up up cross play:600 people:0 awaypeople:0 leave "
      "main/01_main"},
 
-    // Matches at home and away, a final that is lost and one that is won
+    // Matches at home and away, a final that is lost and one that is won; and three sides of one group, of
+    // which one can't reach the finals
     {"championship", "HALF_SECONDS=15",
      "main/title cross main/01_main down cross championship/start cross championship/draw cross "
      "championship/hub season nextmatch cross play:50 asshown finish "
@@ -228,7 +236,12 @@ inline constexpr TourPlan kTours[] = {
      "down down down down cross championship/fixtures win:8 triangle championship/squad triangle left cross "
      "championship/hub cross play:50 own:20 finish championship/end triangle "
      "main/01_main up cross friendly/teams cross friendly/teams cross friendly/match cross "
-     "play:100 plain leave main/01_main"},
+     "play:100 plain leave "
+     "main/01_main down cross championship/start down cross championship/draw "
+     "click:215,100 click:260,100 click:305,100 click:597,371 "
+     "championship/hub down down down down cross championship/fixtures win:5 triangle "
+     "championship/squad triangle left cross wait:40 triangle left cross championship/hub "
+     "see:dialog.message=Out: cross triangle championship/start triangle main/01_main"},
 
     // Neither one press in the fixtures nor a full disk nor a window that is closed on the result takes
     // anything of a season away. At home and away, in a pause and between the halves, people change only
