@@ -73,10 +73,11 @@ HudCall overPlayer(HudCall call, bool liftGrows)
 
 void drawPlayerMark(HudElementId element, const HudCall& message)
 {
-    const HudCall call = overPlayer(message, false);
     const std::optional<CameraShot> shot = CAMERA_getShot();
-    const bool closeUp = shot == CameraShot::closeUp || shot == CameraShot::closeUpOnTrack;
-    if (!call.edgeAngle || (match().state.playState != PlayState::shootoutKick && !closeUp))
+    if (shot == CameraShot::closeUp || shot == CameraShot::closeUpOnTrack)
+        return; // nobody is steered meanwhile, and the mark would hide the player's face
+    const HudCall call = overPlayer(message, false);
+    if (!call.edgeAngle || match().state.playState != PlayState::shootoutKick)
         HUD_drawElement(element, call);
 }
 
