@@ -84,11 +84,16 @@ static void meetNet(BallState& ball)
 
 static void meetGoalFrame(BallState& ball)
 {
+    constexpr int kSameHitFrames = 6;
     if (!(ball.currentFlags & (kPathPost | kPathBar)))
         return;
+    const int now = match().state.clock.frame, last = std::exchange(ball.frameHitFrame, now);
     // A ball that goes in off the post was not deflected.
     if (!BALL_isSecondPathMarkValid() && match().state.clock.kind != PeriodKind::shootout)
         BALL_setDeflection(kDeflectedByGoalFrame);
+    // A ball that is pinned between a foot and the post touches the post again and again.
+    if (last && now - last <= kSameHitFrames)
+        return;
     const PlayerRef toucher = ball.lastToucher[match().state.restartTeam == 1];
     const FrameHitEvent event{toucher ? toucher->team->index : 0, toucher ? toucher->team->defendedEnd : 0};
     EVENT_post(ball.currentFlags & kPathPost ? GameEvent::postHit : GameEvent::barHit, event);

@@ -293,6 +293,7 @@ struct BallState
     PlayerRef heldBy;  // the player whose hand moves it while `held` is set
     NetContact netState = NetContact::none;
     int netContactPart = 0;
+    int frameHitFrame = 0; // in which the ball last touched a post or the bar; 0 if never
 
     AimedBounce aimedBounce;
 
@@ -313,8 +314,8 @@ struct BallState
                  landingOffset, resetPoint, restartSpot, outPoint, possessor, previousPossessor,
                  olderPossessor, controlPlayer, holder, lastPossessionTeam, possessionChangeFrame,
                  lastTurnFrame, lastKicker, lastToucher, kickFlags, kickContext, deflectionKind,
-                 deflectionFlags, held, heldBy, netState, netContactPart, aimedBounce, constants,
-                 dragOverride, curlWindow, gravityWindow, drivenFromOutside, collisionsFrozen,
+                 deflectionFlags, held, heldBy, netState, netContactPart, frameHitFrame, aimedBounce,
+                 constants, dragOverride, curlWindow, gravityWindow, drivenFromOutside, collisionsFrozen,
                  lastUnaimedLoftKick);
     }
 };
