@@ -159,8 +159,8 @@ inline constexpr TourPlan kTours[] = {
      "up cross "
      "play:200 PRACTICE_MODE:7 PRACTICE_PLAYERS:7 PRACTICE_PLAYERS_CPU:1 "
      "triangle pause/B3a_pse down right down right right up up cross play:800 PRACTICE_MODE:13 "
-     "triangle pause/B3a_pse down right down left left left left left left up up cross play:open "
-     "PRACTICE_MODE:1 PRACTICE_PLAYERS:1 play:200 triangle pause/B3a_pse up cross "
+     "triangle pause/B3a_pse down right down left left left left left left up up cross play:300 "
+     "PRACTICE_MODE:1 PRACTICE_PLAYERS:1 play:open play:200 triangle pause/B3a_pse up cross "
      "main/01_main up up cross friendly/teams left cross friendly/teams up cross friendly/match cross "
      "play:100 plain leave main/01_main"},
     {"situation", "HALF_SECONDS=60",
