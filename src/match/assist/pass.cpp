@@ -94,6 +94,15 @@ float powerIntoSpace(const MatchPlayer& player, float direction)
     return (match().ball.possessor ? controlled : firstTime) + (backwards ? backPassExtra : 0);
 }
 
+// Returns the direction turned towards the pitch's centre. Whoever runs along a line with the stick ahead
+// means somebody beside him, not the empty space behind the line.
+float turnInwards(const MatchPlayer& player, float direction)
+{
+    constexpr float farthest = 0.2f;
+    const float turn = MATCHMATH_wrapTurn(PLAYER_angleToPoint(player, {}) - direction);
+    return MATCHMATH_wrapTurn(direction + std::clamp(turn, -farthest, farthest));
+}
+
 } // namespace
 
 PassScale::PassScale()
@@ -139,9 +148,13 @@ void ASSIST_chooseUserPassTarget(MatchPlayer& player, PassMode mode)
     player.passReadyFrame = match().state.clock.frame + kPassLockFrames;
     if (ASSIST_isSniperKick(player))
         return SNIPER_pass(player);
-    const float direction = ASSIST_wantedDirection(player);
-    if (!ASSIST_trySmartPass(player, direction, mode))
-        ASSIST_passIntoSpace(player, powerIntoSpace(player, direction), direction);
+    const float direction = ASSIST_wantedDirection(player), power = powerIntoSpace(player, direction);
+    if (ASSIST_trySmartPass(player, direction, mode))
+        return;
+    // A ball that nobody takes rolls about twice as far.
+    const Vector3 end = PLANE_offset(PLAYER_getPosition(player), 2 * PassScale().length(power), direction);
+    if (FIELD_isOnPitch(end) || !ASSIST_trySmartPass(player, turnInwards(player, direction), PassMode::plain))
+        ASSIST_passIntoSpace(player, power, direction);
 }
 
 void ASSIST_smartPass(MatchPlayer& player)

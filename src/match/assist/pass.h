@@ -12,7 +12,8 @@ enum class PassMode : std::uint8_t
     widened // the receiver is sought in a wider but shorter cone
 };
 
-// Passes to the team-mate who best fits the stick, or else into space.
+// Passes to the team-mate who best fits the stick, or else into space. If the ball would roll off the pitch
+// there, it goes to somebody farther inwards.
 void ASSIST_chooseUserPassTarget(MatchPlayer& player, PassMode mode);
 void ASSIST_smartPass(MatchPlayer& player); // the same, widened
 // Passes along the stick, as far as the power gauge says.

@@ -149,18 +149,18 @@ bool crosses(Trial& trial)
     return trial.kick({trial.stickAt(runner), Button::square}, 8) && trial.nextToTouch() == runner;
 }
 
-// Crosses on the run down the wing, with the stick still ahead. One of three team-mates in the box must get
-// it. The others are caught by the goalkeeper, whom no defender helps.
-bool crossesOnTheRun(Trial& trial)
+// Crosses or passes on the run down the wing, with the stick still ahead. One of three team-mates before the
+// goal must get it. The goalkeeper catches some crosses, because no team-mate is near him.
+bool deliversOnTheRun(Trial& trial, int button, int holdFrames, float matesFromLine)
 {
     const float side = trial.number % 3 ? 1 : -1, goalLine = match().pitch.halfLength;
     trial.clearPitch();
     const MatchPlayer& winger = dribbleFrom(trial, {side * 1600, 0, goalLine - trial.draw(900, 1700)});
     for (const int i : {-1, 0, 1})
-        trial.place(Trial::mate(kRunner + i),
-                    {float(i) * 300 + trial.draw(-60, 60), 0, goalLine - trial.draw(400, 700)});
+        trial.place(Trial::mate(kRunner + i), {float(i) * 300 + trial.draw(-60, 60), 0,
+                                               goalLine - matesFromLine + trial.draw(-150, 150)});
     trial.seat.forgetSights();
-    if (!trial.kick({trial.stickFor(0), Button::square}, int(trial.draw(5, 14))))
+    if (!trial.kick({trial.stickFor(0), button}, holdFrames))
         return false;
     const PlayerRef receiver = trial.nextToTouch();
     return receiver && receiver->team == winger.team && !receiver->isKeeper();
@@ -392,29 +392,33 @@ bool playGoesOnAfterPost(Trial& trial)
     return trial.playUntil(4000, isOpen);
 }
 
-constexpr PlayDrill kAttackDrills[] = {{"steering", runsAsThePictureShows, 100},
-                                       {"new-ball", turnsWithNewBall, 95},
-                                       {"sprint-turn", turnsFromSprint, 95},
-                                       {"bouncing-ball", sprintsAfterBouncingBall, 100},
-                                       {"sprint", sprints, 100},
-                                       {"response", answersPress, 95},
-                                       {"first-time", playsFirstTime, 85},
-                                       {"pass", passesToMate, 85},
-                                       {"through-ball", playsThroughBall, 50},
-                                       {"lofted-through-ball", playsLoftedThroughBall, 50},
-                                       {"lob", playsLob, 50},
-                                       {"cross", crosses, 50},
-                                       {"wing-cross", crossesOnTheRun, 70},
-                                       {"cut-back", cutsBack, 95},
-                                       {"back-pass", passesBackToKeeper, 97},
-                                       {"called-run", callsRun, 85},
-                                       {"called-run-from-behind", callsRunFromBehind, 95},
-                                       {"longer-hold", goesFartherWithLongerHold, 95},
-                                       {"shot", shootsWhereAimed, 60},
-                                       {"diagonal-shot", shootsDiagonally, 90},
-                                       {"sniper", passesInSniperMode, 85},
-                                       {"trick", cutsAside, 75},
-                                       {"post", playGoesOnAfterPost, 100}};
+constexpr PlayDrill kAttackDrills[] = {
+    {"steering", runsAsThePictureShows, 100},
+    {"new-ball", turnsWithNewBall, 95},
+    {"sprint-turn", turnsFromSprint, 95},
+    {"bouncing-ball", sprintsAfterBouncingBall, 100},
+    {"sprint", sprints, 100},
+    {"response", answersPress, 95},
+    {"first-time", playsFirstTime, 85},
+    {"pass", passesToMate, 85},
+    {"through-ball", playsThroughBall, 50},
+    {"lofted-through-ball", playsLoftedThroughBall, 50},
+    {"lob", playsLob, 50},
+    {"cross", crosses, 50},
+    {"wing-cross",
+     [](Trial& trial) { return deliversOnTheRun(trial, Button::square, int(trial.draw(5, 14)), 550); }, 70},
+    {"wing-pass",
+     [](Trial& trial) { return deliversOnTheRun(trial, Button::cross, Trial::kTapFrames, 1000); }, 90},
+    {"cut-back", cutsBack, 95},
+    {"back-pass", passesBackToKeeper, 97},
+    {"called-run", callsRun, 85},
+    {"called-run-from-behind", callsRunFromBehind, 95},
+    {"longer-hold", goesFartherWithLongerHold, 95},
+    {"shot", shootsWhereAimed, 60},
+    {"diagonal-shot", shootsDiagonally, 90},
+    {"sniper", passesInSniperMode, 85},
+    {"trick", cutsAside, 75},
+    {"post", playGoesOnAfterPost, 100}};
 
 } // namespace
 
