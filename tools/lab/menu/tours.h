@@ -93,6 +93,15 @@ inline constexpr TourPlan kTours[] = {
      "see:people.1=1 triangle friendly/match up up cross play:100 pause pause/B1_pause down down down "
      "cross friendly/08_ss see:people.1=1 triangle pause/B1_pause leave main/01_main"},
     // No goal falls in so short a match.
+    // A match that is played again counts in the profile, too.
+    {"again", "HALF_SECONDS=15",
+     "main/title cross main/01_main cross friendly/teams cross friendly/teams cross friendly/match cross "
+     "play:50 own:10 play:screen pause/B1_pause cross play:screen pause/B14b_fnl up cross wait:30 play:100 "
+     "own:01 "
+     "play:screen pause/B1_pause cross play:screen pause/B14b_fnl cross main/01_main down down down down "
+     "down "
+     "down cross profile/list see:card.played.value=2 see:card.won.value=1 see:card.lost.value=1 triangle "
+     "main/01_main"},
     {"draw", "HALF_SECONDS=5",
      "main/title cross main/01_main cross friendly/teams cross friendly/teams cross friendly/match cross "
      "play:screen pause/B1_pause cross play:screen pause/B14a_drw cross play:300 triangle pause/B1_pause "
