@@ -127,13 +127,33 @@ inline constexpr TourPlan kTours[] = {
      "up up up up up up up cross down down down down down down down cross subsleft:0 "
      "up up up cross down down down cross subsleft:0 triangle pause/B1_pause down cross friendly/08_ss "
      "cross pause/B1_pause up up up cross out:2 substitutes:3"},
-    // Two full-backs are traded, and a formation is changed, for good.
+    // Two full-backs are traded, and a formation is changed, for good. Then the original squads come back,
+    // also for good, and neither the championship nor the profile suffers from it.
     {"squads", "",
-     "main/title cross main/01_main down down down down down cross team/squads down cross right down cross "
-     "left r1 team/tactics right triangle team/squads triangle main/01_main "
-     "restart "
-     "main/title cross main/01_main cross friendly/teams cross friendly/teams cross friendly/match down "
-     "cross team/lineup note triangle friendly/match up cross play:100 compare:2 formation:12 plays:20396"},
+     "main/title cross main/01_main down cross championship/start cross championship/draw cross "
+     "championship/hub store triangle championship/start triangle main/01_main down down down down cross "
+     "team/squads down cross right down cross left r1 team/tactics right triangle team/squads triangle "
+     "main/01_main restart main/title cross main/01_main cross friendly/teams cross friendly/teams cross "
+     "friendly/match down cross team/lineup note triangle friendly/match up cross play:100 compare:2 "
+     "formation:12 plays:20396 leave main/01_main down down down down down cross team/squads l2 wait:10 "
+     "left cross wait:10 triangle main/01_main restart main/title cross main/01_main cross friendly/teams "
+     "cross friendly/teams cross friendly/match cross play:100 formation:9 plays:20735 leave main/01_main "
+     "down down down down down down cross profile/list see:card.played.value=2 r1 profile/record r1 "
+     "profile/plays r1 profile/files see:number=2 triangle main/01_main up up up up up cross "
+     "championship/start cross championship/hub unchanged"},
+    // By mouse, a hint acts on what was pointed at, and not on what the pointer has crossed on its way. The
+    // match belongs to the pad that has chosen it, although its last choice was a click.
+    {"pointer", "",
+     "main/title pad:cross main/01_main pad:cross friendly/teams pad:cross friendly/teams pad:cross "
+     "friendly/match click:230,275 play:100 seats:.h.. leave main/01_main cross friendly/teams "
+     "point:294,270 click:440,455 wait:10 see:dressed=1352 see:dressedKit=1 triangle main/01_main down "
+     "cross championship/start down cross tournament/rules up cross tournament/teams point:294,219 "
+     "click:440,455 see:note=Belgium triangle tournament/rules triangle championship/start cross "
+     "championship/draw cross championship/hub triangle championship/start triangle main/01_main down down "
+     "down down down cross profile/list down cross profile/name type:Bo wait:20 cross profile/list "
+     "point:267,137 click:400,455 profile/name see:name=P_1 triangle profile/list r1 profile/record r1 "
+     "profile/plays r1 profile/files point:240,165 click:440,455 see:dialog.message=Germany click:307,288 "
+     "wait:10 profile/files see:number=2 see:r1c1=Bo see:r2c1=P_1"},
     // A replay is saved in one match, and shown after it.
     {"replay", "",
      "main/title cross main/01_main cross friendly/teams right cross friendly/teams down circle cross "
@@ -313,7 +333,8 @@ inline constexpr TourPlan kTours[] = {
      "main/01_main up cross friendly/teams cross friendly/teams cross friendly/match cross "
      "play:100 plain leave main/01_main"},
 
-    // Against the computer; everything left to it; and picked twice
+    // Against the computer; everything left to it; with a way back from the match, which keeps the squads;
+    // and given up, which is asked first
     {"dream", "HALF_SECONDS=15",
      "main/title cross main/01_main cross friendly/teams cross friendly/teams cross friendly/match cross "
      "play:100 plain leave "
@@ -326,7 +347,9 @@ inline constexpr TourPlan kTours[] = {
      "main/01_main cross main/modes up up cross modes/dream select modes/dream cross friendly/match picked "
      "cross play:50 aspicked finish "
      "main/01_main cross main/modes up up cross modes/dream select modes/dream cross friendly/match picked "
-     "triangle modes/dream select modes/dream cross friendly/match picked cross play:50 aspicked leave "
+     "triangle modes/dream cross friendly/match cross play:50 aspicked leave "
+     "main/01_main cross main/modes up up cross modes/dream cross modes/dream triangle wait:10 triangle "
+     "wait:10 modes/dream triangle wait:10 left cross main/modes triangle "
      "main/01_main up up cross friendly/teams cross friendly/teams cross friendly/match cross "
      "play:100 plain leave main/01_main"},
 
