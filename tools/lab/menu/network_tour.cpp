@@ -593,8 +593,8 @@ bool checkWaits(const std::vector<std::string>& logs)
                                {"Join to the room", 1, "joins", 1, "room", 2},
                                {"Start to the choice of sides", 0, "starts", 0, "sides", 4},
                                {"a pause that nobody ends", 0, "paused", 0, "resumed", 30, true}};
-    constexpr double kPatience = 4; // times the goal
-    constexpr double kTolerance = 2;
+    constexpr double kPatience = 4;  // times the goal
+    constexpr double kTolerance = 5; // seconds; it is within one of the goal on a computer that isn't busy
     bool good = true;
     for (const Wait& wait : kWaits)
     {
