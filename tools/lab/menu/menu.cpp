@@ -70,10 +70,13 @@ std::vector<std::string> walkedLanguages(bool brief)
     return brief ? std::vector<std::string>{"ger"} : GUI::Language::get().codes();
 }
 
+// Returns the screens with which a walk through the folder begins. The player's card is reached from others,
+// which tell it whom to show.
 std::vector<std::string> screensIn(std::string_view folder)
 {
     std::vector<std::string> screens = listScreens();
-    std::erase_if(screens, [&](const std::string& screen) { return !screen.starts_with(folder); });
+    std::erase_if(screens, [&](const std::string& screen)
+                  { return !screen.starts_with(folder) || screen == "team/player"; });
     return screens;
 }
 
