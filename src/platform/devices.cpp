@@ -5,6 +5,7 @@
 #include <SDL.h>
 
 static constexpr std::size_t kMostPads = 8;
+static constexpr std::size_t kMostAxes = std::tuple_size_v<decltype(PadDevice::axes)>;
 
 namespace
 {
@@ -20,6 +21,8 @@ struct OpenPad
     SDL_Joystick* joystick;
     SDL_GameController* controller; // null when the layout is unknown
     std::uint32_t tapped = 0;       // buttons that went down since the last reading
+    int tappedDirections = 0;       // of its direction pad, in the same time: SDL_HAT_UP and so on
+    std::array<int, kMostAxes> restingReadings{}; // of each axis: readings in a row near its centre
 };
 
 } // namespace
@@ -147,6 +150,12 @@ static constexpr SDL_GameControllerButton kStandardButtons[] = {
     SDL_CONTROLLER_BUTTON_LEFTSTICK,
     SDL_CONTROLLER_BUTTON_RIGHTSTICK,
 };
+static constexpr std::pair<SDL_GameControllerButton, int> kStandardDirections[] = {
+    {SDL_CONTROLLER_BUTTON_DPAD_UP, SDL_HAT_UP},
+    {SDL_CONTROLLER_BUTTON_DPAD_DOWN, SDL_HAT_DOWN},
+    {SDL_CONTROLLER_BUTTON_DPAD_LEFT, SDL_HAT_LEFT},
+    {SDL_CONTROLLER_BUTTON_DPAD_RIGHT, SDL_HAT_RIGHT},
+};
 static constexpr Sint16 kTriggerPulled = 12000;
 
 // Written while events are gathered, which happens on the main thread.
@@ -222,11 +231,19 @@ static int watch(void*, SDL_Event* event)
         if (OpenPad* pad = findPad(event->jbutton.which); pad && !pad->controller)
             pad->tapped |= event->jbutton.button < 32 ? 1u << event->jbutton.button : 0;
         break;
+    case SDL_JOYHATMOTION:
+        if (OpenPad* pad = findPad(event->jhat.which); pad && !pad->controller && event->jhat.hat == 0)
+            pad->tappedDirections |= event->jhat.value;
+        break;
     case SDL_CONTROLLERBUTTONDOWN:
         if (OpenPad* pad = findPad(event->cbutton.which))
+        {
             for (std::size_t i = 0; i < std::size(kStandardButtons); ++i)
                 if (kStandardButtons[i] == event->cbutton.button)
                     pad->tapped |= 1u << i;
+            for (const auto& [button, direction] : kStandardDirections)
+                pad->tappedDirections |= button == event->cbutton.button ? direction : 0;
+        }
         break;
     case SDL_JOYDEVICEADDED:
     case SDL_JOYDEVICEREMOVED:
@@ -300,36 +317,66 @@ static void openAndClosePads()
     }
 }
 
-static void readStandard(SDL_GameController* controller, PadDevice& pad)
+// Tells whether an axis belongs to a stick. Pedals, throttles and unpowered steering wheels can rest
+// anywhere, where they would move the menus without end. So an axis that was away from its centre when the
+// device was opened doesn't count until it has rested there. Call this once a reading.
+static bool isStick(OpenPad& pad, int axis)
 {
+    constexpr int kNearCentre = 1 << 13, kReadingsAtRest = 30; // a quarter of the way, half a second
+    Sint16 first = 0;
+    SDL_JoystickGetAxisInitialState(pad.joystick, axis, &first);
+    if (std::abs(first) < kNearCentre || axis >= int(kMostAxes))
+        return true;
+    int& readings = pad.restingReadings[std::size_t(axis)];
+    if (readings < kReadingsAtRest)
+        readings = std::abs(SDL_JoystickGetAxis(pad.joystick, axis)) < kNearCentre ? readings + 1 : 0;
+    return readings >= kReadingsAtRest;
+}
+
+static void setDirections(PadDevice& pad, int directions)
+{
+    pad.up = directions & SDL_HAT_UP;
+    pad.down = directions & SDL_HAT_DOWN;
+    pad.left = directions & SDL_HAT_LEFT;
+    pad.right = directions & SDL_HAT_RIGHT;
+}
+
+static void readStandard(OpenPad& open, PadDevice& pad)
+{
+    SDL_GameController* const controller = open.controller;
     const auto button = [&](SDL_GameControllerButton which)
     { return SDL_GameControllerGetButton(controller, which) != 0; };
     const auto axis = [&](SDL_GameControllerAxis which)
     { return SDL_GameControllerGetAxis(controller, which); };
+    const auto stick = [&](SDL_GameControllerAxis which)
+    {
+        const SDL_GameControllerButtonBind source = SDL_GameControllerGetBindForAxis(controller, which);
+        const bool counts =
+            source.bindType != SDL_CONTROLLER_BINDTYPE_AXIS || isStick(open, source.value.axis);
+        return counts ? axis(which) : Sint16(0);
+    };
 
     for (std::size_t i = 0; i < std::size(kStandardButtons); ++i)
         pad.buttons |= std::uint32_t(button(kStandardButtons[i])) << i;
     pad.buttons |= std::uint32_t(axis(SDL_CONTROLLER_AXIS_TRIGGERLEFT) > kTriggerPulled) << 6;
     pad.buttons |= std::uint32_t(axis(SDL_CONTROLLER_AXIS_TRIGGERRIGHT) > kTriggerPulled) << 7;
-    pad.up = button(SDL_CONTROLLER_BUTTON_DPAD_UP);
-    pad.down = button(SDL_CONTROLLER_BUTTON_DPAD_DOWN);
-    pad.left = button(SDL_CONTROLLER_BUTTON_DPAD_LEFT);
-    pad.right = button(SDL_CONTROLLER_BUTTON_DPAD_RIGHT);
-    pad.axes = {axis(SDL_CONTROLLER_AXIS_LEFTX), axis(SDL_CONTROLLER_AXIS_LEFTY),
-                axis(SDL_CONTROLLER_AXIS_RIGHTX), axis(SDL_CONTROLLER_AXIS_RIGHTY)};
+    int directions = std::exchange(open.tappedDirections, 0);
+    for (const auto& [source, direction] : kStandardDirections)
+        directions |= button(source) ? direction : 0;
+    setDirections(pad, directions);
+    pad.axes = {stick(SDL_CONTROLLER_AXIS_LEFTX), stick(SDL_CONTROLLER_AXIS_LEFTY),
+                stick(SDL_CONTROLLER_AXIS_RIGHTX), stick(SDL_CONTROLLER_AXIS_RIGHTY)};
 }
 
-static void readUnknown(SDL_Joystick* joystick, PadDevice& pad)
+static void readUnknown(OpenPad& open, PadDevice& pad)
 {
+    SDL_Joystick* const joystick = open.joystick;
     for (int i = 0; i < std::min(SDL_JoystickNumButtons(joystick), 32); ++i)
         pad.buttons |= std::uint32_t(SDL_JoystickGetButton(joystick, i)) << i;
-    for (int i = 0; i < std::min(SDL_JoystickNumAxes(joystick), int(pad.axes.size())); ++i)
-        pad.axes[i] = SDL_JoystickGetAxis(joystick, i);
-    const int cross = SDL_JoystickNumHats(joystick) ? SDL_JoystickGetHat(joystick, 0) : 0;
-    pad.up = cross & SDL_HAT_UP;
-    pad.down = cross & SDL_HAT_DOWN;
-    pad.left = cross & SDL_HAT_LEFT;
-    pad.right = cross & SDL_HAT_RIGHT;
+    for (int i = 0; i < std::min(SDL_JoystickNumAxes(joystick), int(kMostAxes)); ++i)
+        pad.axes[std::size_t(i)] = isStick(open, i) ? SDL_JoystickGetAxis(joystick, i) : Sint16(0);
+    const int held = SDL_JoystickNumHats(joystick) ? SDL_JoystickGetHat(joystick, 0) : 0;
+    setDirections(pad, held | std::exchange(open.tappedDirections, 0));
 }
 
 static MouseState readMouse()
@@ -364,7 +411,7 @@ const DeviceState& PLATFORM_readDevices()
     {
         PadDevice& pad = s_state.pads[i];
         pad.buttons = std::exchange(s_pads[i].tapped, 0);
-        s_pads[i].controller ? readStandard(s_pads[i].controller, pad) : readUnknown(s_pads[i].joystick, pad);
+        s_pads[i].controller ? readStandard(s_pads[i], pad) : readUnknown(s_pads[i], pad);
     }
     return s_state;
 }

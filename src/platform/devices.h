@@ -15,9 +15,11 @@ struct PadDevice
     // of the four, 5 and 6 the shoulders, 7 and 8 the triggers, 9 and 10 select and start, 11 and 12 the
     // sticks pressed in; axes 1 and 2 are the left stick, 3 and 4 the right one.
     bool standard;
-    std::uint32_t buttons;            // bit n - 1 for button n
-    bool up, down, left, right;       // of its direction pad
-    std::array<std::int16_t, 8> axes; // axis n is element n - 1; right and down are positive
+    std::uint32_t buttons;      // bit n - 1 for button n
+    bool up, down, left, right; // of its direction pad
+    // Axis n is element n - 1; right and down are positive. Stays 0 for an axis that isn't a stick's, such as
+    // that of a pedal.
+    std::array<std::int16_t, 8> axes;
 };
 
 struct MouseState

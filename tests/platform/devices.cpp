@@ -4,17 +4,28 @@
 #include <SDL.h>
 #include <gtest/gtest.h>
 
-// The real road from the system's events and pads; the pad is one that the system only pretends to have.
-TEST(Devices, shortPressesCountAndPadsComeAndGo)
+// The real road from the system's events and pads; the pads are ones that the system only pretends to have.
+class Devices : public testing::Test
 {
-    WINDOW_useNoScreen();
-    const auto window = WINDOW_open("test", 640, 480, WindowStyle::framed);
-    ASSERT_TRUE(window);
-    // Pads must work although this window has no focus.
-    SDL_SetHint(SDL_HINT_JOYSTICK_ALLOW_BACKGROUND_EVENTS, "1");
-    PLATFORM_openDevices();
-    PLATFORM_readDevices();
+protected:
+    void SetUp() override
+    {
+        WINDOW_useNoScreen();
+        m_window = WINDOW_open("test", 640, 480, WindowStyle::framed);
+        ASSERT_TRUE(m_window);
+        // Pads must work although this window has no focus.
+        SDL_SetHint(SDL_HINT_JOYSTICK_ALLOW_BACKGROUND_EVENTS, "1");
+        PLATFORM_openDevices();
+        PLATFORM_readDevices();
+    }
+    void TearDown() override { PLATFORM_closeDevices(); }
 
+private:
+    std::unique_ptr<Window> m_window;
+};
+
+TEST_F(Devices, shortPressesCountAndPadsComeAndGo)
+{
     SDL_Event event{};
     event.type = SDL_KEYDOWN;
     event.key.keysym.scancode = SDL_SCANCODE_RCTRL;
@@ -40,15 +51,82 @@ TEST(Devices, shortPressesCountAndPadsComeAndGo)
     for (const Uint8 held : {1, 0}) // between two readings
     {
         SDL_JoystickSetVirtualButton(pad, SDL_CONTROLLER_BUTTON_A, held);
+        SDL_JoystickSetVirtualButton(pad, SDL_CONTROLLER_BUTTON_DPAD_LEFT, held);
         SDL_JoystickUpdate();
     }
     SDL_JoystickSetVirtualAxis(pad, SDL_CONTROLLER_AXIS_TRIGGERRIGHT, 32767);
     SDL_JoystickUpdate();
-    EXPECT_EQ(PLATFORM_readDevices().pads.back().buttons, 0b1000'0100u);
-    EXPECT_EQ(PLATFORM_readDevices().pads.back().buttons, 0b1000'0000u);
+    const PadDevice tapped = PLATFORM_readDevices().pads.back(),
+                    released = PLATFORM_readDevices().pads.back();
+    EXPECT_EQ(tapped.buttons, 0b1000'0100u);
+    EXPECT_EQ(released.buttons, 0b1000'0000u);
+    EXPECT_TRUE(tapped.left && !released.left);
 
     SDL_JoystickDetachVirtual(device);
     WINDOW_pump();
     EXPECT_EQ(PLATFORM_readDevices().pads.size(), padsBefore);
-    PLATFORM_closeDevices();
+}
+
+// A steering wheel whose second axis is a pedal, which rests at its end.
+struct Wheel
+{
+    static constexpr Sint16 kPressed = -32768, kReleased = 32767;
+
+    SDL_JoystickID id = -1;
+    Sint16 turned = 0, pedal = kReleased;
+
+    static void update(void* self)
+    {
+        const Wheel& wheel = *static_cast<Wheel*>(self);
+        if (SDL_Joystick* const joystick = SDL_JoystickFromInstanceID(wheel.id))
+        {
+            SDL_JoystickSetVirtualAxis(joystick, 0, wheel.turned);
+            SDL_JoystickSetVirtualAxis(joystick, 1, wheel.pedal);
+        }
+    }
+};
+
+TEST_F(Devices, aPedalIsNoStick)
+{
+    for (const auto type : {SDL_JOYSTICK_TYPE_WHEEL, SDL_JOYSTICK_TYPE_GAMECONTROLLER})
+    {
+        Wheel wheel;
+        SDL_VirtualJoystickDesc description{};
+        description.version = SDL_VIRTUAL_JOYSTICK_DESC_VERSION;
+        description.type = Uint16(type);
+        description.naxes = 6;
+        description.nbuttons = 15;
+        description.userdata = &wheel;
+        description.Update = Wheel::update;
+        const int device = SDL_JoystickAttachVirtualEx(&description);
+        ASSERT_GE(device, 0) << SDL_GetError();
+        wheel.id = SDL_JoystickGetDeviceInstanceID(device);
+
+        // Returns both axes after so many readings with the pedal there.
+        const auto hold = [&](Sint16 pedal, int readings)
+        {
+            wheel.pedal = pedal;
+            std::array<std::int16_t, 2> axes{};
+            while (readings-- > 0)
+            {
+                WINDOW_pump();
+                const PadDevice& pad = PLATFORM_readDevices().pads.back();
+                EXPECT_EQ(pad.standard, type == SDL_JOYSTICK_TYPE_GAMECONTROLLER);
+                axes = {pad.axes[0], pad.axes[1]};
+            }
+            return axes;
+        };
+        using Axes = std::array<std::int16_t, 2>;
+        EXPECT_EQ(hold(Wheel::kReleased, 50), Axes({0, 0}));
+        wheel.turned = 20000;
+        EXPECT_EQ(hold(0, 5), Axes({20000, 0})); // on its way
+        EXPECT_EQ(hold(Wheel::kPressed, 50), Axes({20000, 0}));
+        EXPECT_EQ(hold(Wheel::kReleased, 50), Axes({20000, 0}));
+        // A stick that somebody was holding when it was plugged in comes back to its centre.
+        hold(300, 50);
+        EXPECT_EQ(hold(Wheel::kReleased, 1), Axes({20000, Wheel::kReleased}));
+        SDL_JoystickDetachVirtual(device);
+        WINDOW_pump();
+        PLATFORM_readDevices();
+    }
 }
