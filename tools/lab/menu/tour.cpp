@@ -72,8 +72,7 @@ public:
     {
         std::istringstream list{std::string(words)};
         m_words.assign(std::istream_iterator<std::string>(list), {});
-        for (const int id : {1, 2, 3})
-            m_devices.pads.push_back({.id = id, .name = "pad", .standard = true});
+        plugPads();
         INPUTSYS_setobserver([this](const InputFrame&) { countStep(); });
     }
     ~Tour() { INPUTSYS_setobserver(nullptr); }
@@ -131,6 +130,12 @@ public:
 
 private:
     static constexpr std::string_view kEnds = "ends";
+
+    void plugPads()
+    {
+        for (const int id : {1, 2, 3})
+            m_devices.pads.push_back({.id = id, .name = "pad", .standard = true});
+    }
 
     // While the game waits for other machines, it reads the devices much more often.
     bool isFrameOver()
@@ -354,9 +359,11 @@ private:
             BE_exitReason = ExitReason::frontEnd;
             return true;
         }
-        if (word == "unplug")
+        if (word == "unplug" || word == "plug")
         {
             m_devices.pads.clear();
+            if (word == "plug")
+                plugPads();
             return true;
         }
         if (word.starts_with("again:"))

@@ -34,7 +34,7 @@
 //     home:1354         checks a value of the running match (facts.h)
 //     game_replay_save  sends a command, as a screen over the match would
 //     leave             gives up the match
-//     unplug            pulls out all pads
+//     unplug, plug      pulls out all pads, and plugs them in again
 //     pause             opens the match's menu, also while something is presented
 //     hold              leaves other machines by holding Escape, where no menu can be opened now
 //     resumed           waits until the match's menu has closed
@@ -142,10 +142,12 @@ inline constexpr TourPlan kTours[] = {
      "profile/plays r1 profile/files see:number=2 triangle main/01_main up up up up up cross "
      "championship/start cross championship/hub unchanged"},
     // By mouse, a hint acts on what was pointed at, and not on what the pointer has crossed on its way. The
-    // match belongs to the pad that has chosen it, although its last choice was a click.
+    // match belongs to the pad that has chosen it, although its last choice was a click. The pad also gets
+    // its side back when it was unplugged and somebody else has let the match go on.
     {"pointer", "",
      "main/title pad:cross main/01_main pad:cross friendly/teams pad:cross friendly/teams pad:cross "
-     "friendly/match click:230,275 play:100 seats:.h.. leave main/01_main cross friendly/teams "
+     "friendly/match click:230,275 play:100 seats:.h.. unplug pause/B1_pause unplugged:2 cross play:50 "
+     "seats:.... plug play:5 seats:.h.. leave main/01_main cross friendly/teams "
      "point:294,270 click:440,455 wait:10 see:dressed=1352 see:dressedKit=1 triangle main/01_main down "
      "cross championship/start down cross tournament/rules up cross tournament/teams point:294,219 "
      "click:440,455 see:note=Belgium triangle tournament/rules triangle championship/start cross "

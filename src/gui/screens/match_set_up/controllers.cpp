@@ -2,6 +2,7 @@
 // before a match. A controller's number in the menus counts only the ones that are plugged in.
 
 #include "gui/host/pad_input.h"
+#include "gui/screens/match/match_menu.h"
 #include "gui/screens/match_set_up/controller_sides.h"
 #include "input/input_system.h"
 #include "input/machines.h"
@@ -372,10 +373,24 @@ void joinMatch()
     joinWithoutMenus();
 }
 
-void joinRunningMatch() // without menus it begins before any device was read
+// A pad that is unplugged loses its side when the others play on. Gives the side back once the pad is there
+// again; everybody else goes on with the player whom he controls.
+void joinAgain()
 {
-    if (joinWithoutMenus())
+    if (CLOCK_islinked() || VAR_getint("PRACTICE_MODE") || FE_matchMenu.isOpen)
+        return;
+    for (int pad = 1; pad < kPadsOfMachine; ++pad)
+        if (const FeControllerSide& entry = FE_controllerSides[std::size_t(pad)];
+            isSeated(entry) && !isOnSide(pad) && !INPUTSYS_ismissing(pad) &&
+            INPUTSYS_assignside(INPUTSYS_thisMachine, InputSide(entry.position), pad))
+            AICMD_record(CMD_CONTROLLER_SELECT, ControllerSelect{pad, entry.position});
+}
+
+void joinRunningMatch()
+{
+    if (joinWithoutMenus()) // such a match begins before any device was read
         AICMD_recordSides();
+    joinAgain();
 }
 
 const CommandHandler kBeginChoice("data_ss_start", beginChoice);
