@@ -4,6 +4,7 @@
 #include "match/control/handover.h"
 #include "match/core/attributes.h"
 #include "match/core/commands.h"
+#include "match/core/hash.h"
 #include "match/core/play_state.h"
 #include "match/core/search.h"
 #include "match/core/setup.h"
@@ -74,6 +75,22 @@ TEST_F(MatchCore, aSituationBeginsInItsPeriod)
     begin(); // played again, everybody is back
     EXPECT_EQ(match().teams[0].playerCount, 11);
     EXPECT_EQ(match().statistics.teams[1].goals, 0);
+}
+
+TEST_F(MatchCore, aMatchPlayedAgainRemembersNothing)
+{
+    const auto play = [&](std::uint32_t seed, int steps)
+    {
+        BE_startmatch(seed);
+        CONTROL_assignController(0, 0);
+        BESIM_startHalf();
+        for (int step = 0; step < steps; step++)
+            BE_stepsim();
+        return MATCH_hashStates();
+    };
+    const auto first = play(1, 600);
+    play(2, 4000);
+    EXPECT_EQ(play(1, 600), first);
 }
 
 TEST_F(MatchCore, aMissingDivisorIsNamed)

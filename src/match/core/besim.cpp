@@ -4,6 +4,7 @@
 #include "ai/player/keeper/keeper_state.h"
 #include "ai/player/receive/feints.h"
 #include "ai/player/set_piece/set_pieces.h"
+#include "ai/player/set_piece/state.h"
 #include "ai/player/tackle/tackling.h"
 #include "ai/team/formation/formation_pool.h"
 #include "ai/team/levels.h"
@@ -14,6 +15,7 @@
 #include "ai/team/tuning.h"
 #include "match/ball/ball.h"
 #include "match/ball/possession.h"
+#include "match/control/control_state.h"
 #include "match/control/controllers.h"
 #include "match/control/cues.h"
 #include "match/control/handover.h"
@@ -35,12 +37,16 @@
 #include "match/officials/linesmen.h"
 #include "match/officials/referee.h"
 #include "match/pitch/boards.h"
+#include "match/restarts/kick_displays.h"
+#include "match/restarts/penalty_state.h"
 #include "match/rules/clock.h"
 #include "match/rules/dispatch.h"
 #include "match/rules/period_end.h"
 #include "match/rules/practice.h"
 #include "match/rules/shootout.h"
+#include "match/rules/state.h"
 #include "system/print.h"
+#include "system/random.h"
 #include "system/settings.h"
 
 std::string BESIM_findMissingSetting()
@@ -80,6 +86,12 @@ bool BESIM_canEnter()
     return missing.empty() && FORMATION_first();
 }
 
+static void initTeams()
+{
+    PLAYER_initAll();
+    std::ranges::for_each(match().teams, TEAM_nameStarters);
+}
+
 bool BESIM_init()
 {
     AICMD_stop();
@@ -91,10 +103,9 @@ bool BESIM_init()
     AI_loadFeintTuning();
     FIELD_setDimensions(VAR_getfloat("FIELD_WIDTH"), VAR_getfloat("FIELD_LENGTH"));
     FIELD_loadCollisionFile(MATCH_setup.stadium);
-    PLAYER_initAll();
+    initTeams();
     GOALIE_init();
     SETPIECE_initForMatch();
-    std::ranges::for_each(match().teams, TEAM_nameStarters);
     CONTROL_readPadStyle();
     match().debug = {.singlePlayer = VAR_getint("DEBUG_TASK") != 0,
                      .oneOnOne = VAR_getint("ONE_ON_ONE") == 1,
@@ -132,8 +143,6 @@ static void readModes(MatchState& state)
 void BESIM_startMatch()
 {
     MatchState& state = match().state;
-    state = {};
-    match().cues = {};
     AISPACE_create();
     RULES_resetForMatch();
     readModes(state);
@@ -141,7 +150,6 @@ void BESIM_startMatch()
         state.focus.point = match().pitch.penaltySpots[1];
     state.nextPeriod = firstPeriod();
     state.clock = {};
-    FLOW_resetSession();
     SUBST_reset();
     STATS_reset();
     for (const int team : {0, 1})
@@ -291,9 +299,27 @@ void BESIM_endMatch()
     AICMD_release();
 }
 
+// Makes a match that is played again begin as the first one did. Other states than these are set up anew by
+// their own modules when a match starts.
+static void forgetLastMatch()
+{
+    FLOW_resetSession(); // first: it ends a cut-scene, in which the old actors play
+    Match& last = match();
+    const auto renew = [](auto&... states) { ((states = {}), ...); };
+    renew(last.teams, last.players, last.state, last.ball, last.keepers, last.penalty, last.setPiece,
+          last.freeKickAim, last.kickCountdown, last.gauges, last.cues, last.contest, last.foul, last.offside,
+          last.control, last.difficulty.weights);
+    RAND_seed16(0); // each new actor draws how fast he idles
+    last.actors = {};
+    last.actors.owned.reset(new MatchActors);
+    initTeams();
+    CONTROL_readPadStyle();
+}
+
 void BE_startmatch(std::uint32_t seed)
 {
     TEAMSHEET_resetMarks();
+    forgetLastMatch();
     AICMD_record(CMD_OPTIONS_RANDOMSEED, seed);
     AICMD_endFrame();
     BESIM_startMatch();

@@ -102,6 +102,8 @@ void Seat::start(const SeatSetUp& setUp)
     INPUTSYS_fetch();
     INPUTSYS_resetsides();
     INPUTSYS_assignside(0, InputSide::home, int(setUp.device));
+    CAMERA_initForMatch(); // the stick follows the camera, which must not remember the last match
+    CONTROLLERS_setcameraheading(0);
     VAR_setint("PAD_STYLE", int(setUp.layout));
     VAR_setint("OPTIONS/DIFFICULTY_LEVEL", setUp.level);
     for (MatchController& controller : match().controllers)
