@@ -264,6 +264,16 @@ TEST_F(MatchFlow, whoeverIsCalledOffIsNamedWhenHeGoes)
     SUBST_performPending();
     framesUntilIdle();
     EXPECT_EQ(g_popups, (std::vector{Popup::playerOff, Popup::playerOff, Popup::playerOn, Popup::playerOn}));
+
+    // Without a scene, both are named when the ball is put back into play.
+    g_popups.clear();
+    match().substitutions.remaining[0] = 1;
+    replace(110, 115, SwapReaction::none);
+    SUBST_performPending();
+    framesUntilIdle();
+    EXPECT_TRUE(g_popups.empty());
+    EVENT_post(GameEvent::restartSetUp);
+    EXPECT_EQ(g_popups, (std::vector{Popup::playerOff, Popup::playerOn}));
 }
 
 TEST_F(MatchFlow, spectatorsLeaveAOneSidedMatchEarly)

@@ -48,8 +48,20 @@ void FLOW_captionSubstitution(const LineUpEvent& change)
         noted->inId = change.inId;
         return;
     }
-    FLOW_showPopup(Popup::playerOff, {change.team, change.outId});
-    FLOW_showPopup(Popup::playerOn, {change.team, change.inId});
+    FlowState& flow = match().flow;
+    if (flow.heldCaptionCount < std::ssize(flow.heldCaptions))
+        flow.heldCaptions[flow.heldCaptionCount++] = {change.team, change.outId, change.inId};
+}
+
+void FLOW_showHeldCaptions()
+{
+    FlowState& flow = match().flow;
+    for (const HeldCaption& held :
+         std::span(flow.heldCaptions).first(std::size_t(std::exchange(flow.heldCaptionCount, 0))))
+    {
+        FLOW_showPopup(Popup::playerOff, {held.team, held.outId});
+        FLOW_showPopup(Popup::playerOn, {held.team, held.inId});
+    }
 }
 
 void FLOW_settleFarewells()

@@ -7,8 +7,10 @@
 
 // A scene is due for the player, whose substitution follows now or at the next stoppage.
 void FLOW_noteFarewell(PlayerRef leaving);
-// Shows the substitution's captions, or leaves them to its scene.
+// Leaves the substitution's captions to its scene or, without one, holds them until the restart is set up.
+// The picture may show somebody else before that, such as a striker who has just missed.
 void FLOW_captionSubstitution(const LineUpEvent& change);
+void FLOW_showHeldCaptions();
 // Catches up on captions whose scene has never come.
 void FLOW_settleFarewells();
 // Tells whether the picture still has to show the player whom this one has replaced.

@@ -58,6 +58,14 @@ struct Farewell
     void addTo(StateHash& hash) const { hash.add(player, outId, inId, scene); }
 };
 
+// A substitution without a cut-scene.
+struct HeldCaption
+{
+    int team = 0, outId = 0, inId = 0; // player ids
+
+    void addTo(StateHash& hash) const { hash.add(team, outId, inId); }
+};
+
 // What a linked match shows about its pauses. It differs between machines, so it is not hashed.
 struct OnlineState
 {
@@ -85,6 +93,8 @@ struct FlowState
     PlayerRef substituted;                // whom the next of them is about
     std::array<Farewell, 6> farewells{};  // in the order of their scenes
     int farewellCount = 0;
+    std::array<HeldCaption, 6> heldCaptions{};
+    int heldCaptionCount = 0;
     PlayerRef tenseKicker; // the last one who had a cut-scene before his shoot-out kick
     bool lastShootoutKickScored = false;
 
@@ -110,8 +120,9 @@ struct FlowState
     {
         hash.add(channels, idleFrames, hasRun, startAnnounced, sceneHidden, playHeld, gestureBegan,
                  cutSceneStopped, cutScene, substitutionScenes, substituted, farewells, farewellCount,
-                 tenseKicker, lastShootoutKickScored, setPieceContest, watchedKickCount, restartPending,
-                 setPlayTexts, pendingHighlight, openPlayHighlight, highlightPlays, replayCommented,
-                 cardPopupShown, injuries, injuryCount, screen, pausesUsed, pauseRequests);
+                 heldCaptions, heldCaptionCount, tenseKicker, lastShootoutKickScored, setPieceContest,
+                 watchedKickCount, restartPending, setPlayTexts, pendingHighlight, openPlayHighlight,
+                 highlightPlays, replayCommented, cardPopupShown, injuries, injuryCount, screen, pausesUsed,
+                 pauseRequests);
     }
 };

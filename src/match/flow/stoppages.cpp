@@ -100,6 +100,7 @@ static void presentRestartSetUp()
     constexpr int kProjectionFrames = 240;
     const PlayState restart = match().state.playState;
     match().flow.restartPending = true;
+    FLOW_showHeldCaptions();
     if (match().statistics.cardToShow)
         STATS_markCardShown();
     // The other restarts are recorded from the moment of the kick.
@@ -158,6 +159,7 @@ static void presentPlayResumed()
     // Not every taker reports his kick, and open play is always recorded.
     MATCH_hooks.replay.suspendRecording(false);
     FLOW_settleFarewells();
+    FLOW_showHeldCaptions(); // not every restart is set up
     if (match().flow.setPieceContest && (restart == PlayState::cornerKick || restart == PlayState::freeKick))
         FLOW_queueSequence(FlowSequence::cameraBackAfterContest, Channel::side);
     else if (const auto sequence = cameraAfterRestart(restart))
