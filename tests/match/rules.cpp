@@ -186,6 +186,22 @@ TEST_F(Rules, everyoneShownARedCardInOneStoppageLeaves)
     }
 }
 
+// The referee still watches for an advantage after a foul that has hurt somebody.
+TEST_F(Rules, aFairChallengeDoesNotHideWhoWasHurtBefore)
+{
+    begin();
+    RULES_setPlayState(0, PlayState::open);
+    VAR_pushint("REFEREE_STRICTNESS", 1);
+    const ContactEvent challenge{.offender = player(1, 4), .victim = player(0, 6)};
+    match().foul = {.offender = player(1, 3), .victim = player(0, 5), .injured = player(0, 5)};
+    RULES_judgeFoul(challenge);
+    EXPECT_TRUE(match().foul.injuredVictim());
+    match().foul.injured = player(0, 6);
+    RULES_judgeFoul(challenge);
+    EXPECT_FALSE(match().foul.injured);
+    VAR_popint("REFEREE_STRICTNESS");
+}
+
 // Returns how far along z the hand that reaches out farthest gets from the official's feet during his signal.
 static float pointingOf(Animation::VORNActor& official)
 {

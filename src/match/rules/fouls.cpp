@@ -280,7 +280,8 @@ void RULES_judgeFoul(const ContactEvent& contact)
     else if (isFairChallenge(contact, angle))
     {
         RULES_announceInjury(foul);
-        match().foul.injured = nullptr; // or else the player's next foul would count as the cause
+        if (foul.injuredVictim())
+            match().foul.injured = nullptr; // or else the next foul on the player would count as the cause
         EVENT_post(GameEvent::playedOn, contact);
         return EVENT_post(GameEvent::advantageOver);
     }
