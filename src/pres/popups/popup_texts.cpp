@@ -114,19 +114,27 @@ TextId cupRoundTitle()
 {
     constexpr TextId kGroupStage{10279}, kPlayOffs{6221}, kFirstRound{2016}, kRoundOf16{6201},
         kQuarterFinal{10280}, kSemiFinal{10281}, kFinal{8636}, kTwoLegs{12069};
+    enum // the values of OPTIONS/ROUNDTYPE for knock-out rounds
+    {
+        playOffs = 4, // in a user's tournament: the first round of 32 teams
+        lastSixteen = 5,
+        quarterFinal = 6,
+        semiFinal = 7,
+        final = 8
+    };
     if (match().state.matchMode == MatchMode::twoLegs)
         return kTwoLegs;
     switch (VAR_getint("OPTIONS/ROUNDTYPE"))
     {
-    case 4: // a championship's play-offs, or the first round of a tournament of 32 teams
+    case playOffs:
         return MATCH_hooks.competition.form() == CompetitionForm::custom ? kFirstRound : kPlayOffs;
-    case 5:
+    case lastSixteen:
         return kRoundOf16;
-    case 6:
+    case quarterFinal:
         return kQuarterFinal;
-    case 7:
+    case semiFinal:
         return kSemiFinal;
-    case 8:
+    case final:
         return kFinal;
     default:
         return kGroupStage;
