@@ -90,13 +90,14 @@ LobReceiver findAcrobat(const MatchPlayer& kicker, LobAim cross, LobButton butto
 }
 
 // Near the goal line, every lob from a wing is a cross. Elsewhere beside the goal it is one if it would fly
-// over the goal line: whoever runs down the wing still has the stick ahead when he crosses.
+// or bounce over the goal line: whoever runs down the wing still has the stick ahead when he crosses.
 bool isCross(const MatchPlayer& player, Vector3 target)
 {
+    constexpr float bounce = 480;
     const Vector3 position = PLAYER_getPosition(player);
     return CONTROL_isInDeepCrossingZone(position, *player.team) ||
            (std::fabs(position.x) > PitchModel::kGoalMouthHalfWidth &&
-            target.z * TEAM_forwardSign(*player.team) > match().pitch.halfLength);
+            target.z * TEAM_forwardSign(*player.team) > match().pitch.halfLength - bounce);
 }
 
 void playUserLob(MatchPlayer& player, LobButton button)

@@ -150,7 +150,7 @@ bool crosses(Trial& trial)
 }
 
 // Crosses or passes on the run down the wing, with the stick still ahead. One of three team-mates before the
-// goal must get it. The goalkeeper catches some crosses, because no team-mate is near him.
+// goal must get it.
 bool deliversOnTheRun(Trial& trial, int button, int holdFrames, float matesFromLine)
 {
     const float side = trial.number % 3 ? 1 : -1, goalLine = match().pitch.halfLength;
@@ -406,7 +406,7 @@ constexpr PlayDrill kAttackDrills[] = {
     {"lob", playsLob, 50},
     {"cross", crosses, 50},
     {"wing-cross",
-     [](Trial& trial) { return deliversOnTheRun(trial, Button::square, int(trial.draw(5, 14)), 550); }, 70},
+     [](Trial& trial) { return deliversOnTheRun(trial, Button::square, int(trial.draw(5, 14)), 550); }, 90},
     {"wing-pass",
      [](Trial& trial) { return deliversOnTheRun(trial, Button::cross, Trial::kTapFrames, 1000); }, 90},
     {"cut-back", cutsBack, 95},

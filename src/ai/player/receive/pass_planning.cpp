@@ -211,6 +211,24 @@ bool tryLeadingPass(PlannedPass& pass)
     return false;
 }
 
+// A person's cross comes down between these distances from the goal line. Nearer to it, the goalkeeper
+// catches most crosses; farther out, headers at the goal are harmless.
+constexpr float kNearestCross = 480, kFarthestCross = 700;
+
+// Returns the point's distance from the goal line that the player's team attacks.
+float distanceFromAttackedLine(const MatchPlayer& player, Vector3 point)
+{
+    return match().pitch.halfLength - point.z * TEAM_forwardSign(*player.team);
+}
+
+Vector3 moveIntoCrossRange(const MatchPlayer& passer, Vector3 point)
+{
+    const float distance = distanceFromAttackedLine(passer, point);
+    point.z +=
+        (distance - std::clamp(distance, kNearestCross, kFarthestCross)) * TEAM_forwardSign(*passer.team);
+    return point;
+}
+
 // Plans the diving header or the overhead kick that the cross asks for.
 bool AI_tryHeaderOrVolley(PlannedPass& pass)
 {
@@ -239,7 +257,9 @@ bool AI_tryHeaderOrVolley(PlannedPass& pass)
     const BallMeeting meeting = {
         pass.plan.touchFrame + lead.frames, {lead.point.x, move.height, lead.point.z}, lead.runDirection};
     const int now = match().state.clock.frame, frames = meeting.frame - move.frames - now;
-    const auto run = lead.frames > move.frames && FIELD_isOnPitch(lead.point)
+    const bool isForKeeper =
+        pass.passer.controller && distanceFromAttackedLine(pass.passer, lead.point) < kNearestCross;
+    const auto run = lead.frames > move.frames && FIELD_isOnPitch(lead.point) && !isForKeeper
                          ? AI_buildTargetedMove(receiver, {move.startFor(lead.point, lead.runDirection),
                                                            lead.runDirection, runSpeed, frames})
                          : nullptr;
@@ -287,7 +307,11 @@ bool AI_planReceiverTrap(PlannedPass& pass)
         return true;
     if (kick.intoRun)
     {
+        const bool isPersonsCross =
+            pass.passer.controller && FIELD_isInPenaltyArea(kick.target, 1 - pass.passer.team->defendedEnd);
         kick.target = AI_pickRunPoint(pass, kick.target, RunLength::full);
+        if (isPersonsCross)
+            kick.target = moveIntoCrossRange(pass.passer, kick.target);
         if (kick.crossKind != CrossKind::plain && AI_tryHeaderOrVolley(pass))
             return true;
     }
