@@ -143,6 +143,7 @@ void ASSIST_passIntoSpace(MatchPlayer& player, float power, float direction)
 
 void ASSIST_chooseUserPassTarget(MatchPlayer& player, PassMode mode)
 {
+    constexpr float rollFactor = 2.5f; // how much farther than to its target a pass rolls if nobody takes it
     if (!ASSIST_acceptsKick(player) || ASSIST_isBallRunningAway(player))
         return;
     player.passReadyFrame = match().state.clock.frame + kPassLockFrames;
@@ -151,8 +152,8 @@ void ASSIST_chooseUserPassTarget(MatchPlayer& player, PassMode mode)
     const float direction = ASSIST_wantedDirection(player), power = powerIntoSpace(player, direction);
     if (ASSIST_trySmartPass(player, direction, mode))
         return;
-    // A ball that nobody takes rolls about twice as far.
-    const Vector3 end = PLANE_offset(PLAYER_getPosition(player), 2 * PassScale().length(power), direction);
+    const Vector3 end =
+        PLANE_offset(PLAYER_getPosition(player), rollFactor * PassScale().length(power), direction);
     if (FIELD_isOnPitch(end) || !ASSIST_trySmartPass(player, turnInwards(player, direction), PassMode::plain))
         ASSIST_passIntoSpace(player, power, direction);
 }
