@@ -103,6 +103,21 @@ float turnInwards(const MatchPlayer& player, float direction)
     return MATCHMATH_wrapTurn(direction + std::clamp(turn, -farthest, farthest));
 }
 
+// Returns how many frames a pass of that length should take. Where it would roll off the pitch it is played
+// more softly, at down to half its speed, so that a runner can reach it.
+int slowBeforeLine(const MatchPlayer& player, float direction, float length, int frames)
+{
+    constexpr float rollFrames =
+        120; // a free ball rolls as far as it would go in this time at its first speed
+    constexpr float step = 0.25f, slowest = 2;
+    const float roll = length / float(frames) * rollFrames;
+    float slowing = 1;
+    while (slowing < slowest &&
+           !FIELD_isOnPitch(PLANE_offset(PLAYER_getPosition(player), roll / slowing, direction)))
+        slowing += step;
+    return int(float(frames) * slowing);
+}
+
 } // namespace
 
 PassScale::PassScale()
@@ -137,8 +152,9 @@ std::optional<PassLaneRecord> ASSIST_findSmartPassReceiver(const MatchPlayer& pa
 void ASSIST_passIntoSpace(MatchPlayer& player, float power, float direction)
 {
     const PassScale scale;
-    AI_startGroundPass(player, PLANE_offset(PLAYER_getPosition(player), scale.length(power), direction),
-                       scale.frames(power));
+    const float length = scale.length(power);
+    AI_startGroundPass(player, PLANE_offset(PLAYER_getPosition(player), length, direction),
+                       slowBeforeLine(player, direction, length, scale.frames(power)));
 }
 
 void ASSIST_chooseUserPassTarget(MatchPlayer& player, PassMode mode)

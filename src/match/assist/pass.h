@@ -34,5 +34,6 @@ struct PassScale
     float length(float power) const { return shortest + power * extraLength; }
     int frames(float power) const { return int(quickest + power * extraFrames); }
 };
-// Plans a pass to nobody. The power is from 0 to 1.
+// Plans a pass to nobody, which is played more softly if it would roll off the pitch. The power is from 0
+// to 1.
 void ASSIST_passIntoSpace(MatchPlayer& player, float power, float direction);
