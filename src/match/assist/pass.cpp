@@ -107,8 +107,8 @@ float turnInwards(const MatchPlayer& player, float direction)
 // more softly, at down to half its speed, so that a runner can reach it.
 int slowBeforeLine(const MatchPlayer& player, float direction, float length, int frames)
 {
-    constexpr float rollFrames =
-        120; // a free ball rolls as far as it would go in this time at its first speed
+    // A free ball rolls about as far as it would go in this time at its first speed.
+    constexpr float rollFrames = 120;
     constexpr float step = 0.25f, slowest = 2;
     const float roll = length / float(frames) * rollFrames;
     float slowing = 1;

@@ -355,7 +355,11 @@ bool DribbleNode::chooseSlowToStand(bool ballIsNear)
 // Starts what was chosen and plans its kick. A sequence that cannot reach the ball yet is chosen again later.
 void DribbleNode::startTouch(const TouchChoice& choice)
 {
-    m_request.active = m_request.choicePending = false;
+    // In a sprint a push often comes before the feint fits. A person's feint then waits for the next touch.
+    const bool feintWaits =
+        m_player->controller && !choice.requested && match().state.clock.frame < m_request.deadline;
+    if (!feintWaits)
+        m_request.active = m_request.choicePending = false;
     if (!m_touchSequence)
     {
         m_eventCountdown = float(choice.framesToPush);

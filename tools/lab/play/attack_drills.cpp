@@ -319,6 +319,23 @@ bool cutsAside(Trial& trial)
            trial.playUntil(90, goesAside, hands);
 }
 
+// Presses the fake shot in a sprint, in any phase of the stride.
+bool fakesInSprint(Trial& trial)
+{
+    constexpr int longestWait = 50; // frames
+    trial.clearPitch();
+    const MatchPlayer& player = dribbleFrom(trial, {0, 0, -500});
+    trial.play(int(trial.draw(60, 125)), {trial.stickFor(0), Button::R1});
+    const float stick = trial.stickFor(trial.number % 3 ? 0.125f : -0.125f);
+    trial.play(Trial::kTapFrames,
+               {stick, trial.isClassic() ? Button::L2 | Button::triangle : Button::R2 | Button::circle});
+    return trial.playUntil(
+        longestWait, [&] { return AI_isDribbleKicking(player); },
+        [&] {
+            return Hands{stick, Button::R1};
+        });
+}
+
 bool runsWithBall(const MatchPlayer& player, float heading)
 {
     constexpr float leastSpeed = 2, sameWay = 0.07f;
@@ -418,6 +435,7 @@ constexpr PlayDrill kAttackDrills[] = {
     {"diagonal-shot", shootsDiagonally, 90},
     {"sniper", passesInSniperMode, 85},
     {"trick", cutsAside, 75},
+    {"sprint-trick", fakesInSprint, 90},
     {"post", playGoesOnAfterPost, 100}};
 
 } // namespace
