@@ -73,18 +73,17 @@ void beginAiming(MatchPlayer& taker)
                          : computerPause;
 }
 
-// The computer, and a human who has not moved the marker, throws to the nearest team-mate. Otherwise returns
-// the team-mate near the marker, if there is one.
+// The computer, and a human who has not moved the marker, throws to the nearest team-mate. A human who has
+// moved it throws to the team-mate nearest to it, who comes to meet the ball: a short push of the stick
+// leaves the marker where nobody stands, and a throw into space would be the opponents'.
 PlayerRef TASK_throwInTarget(const MatchPlayer& taker)
 {
-    constexpr float nearMarker = 384;
     const MarkerCursor& marker = match().state.marker;
     if (marker.driven && marker.receiver)
         return marker.receiver;
-    const NearestPlayer mate =
-        TEAM_findNearestPlayer(taker.team->index, marker.driven ? marker.point : PLAYER_getPosition(taker),
-                               {.except = taker, .position = kKeeperPosition});
-    return !marker.driven || mate.distance <= nearMarker ? mate.player : PlayerRef();
+    return TEAM_findNearestPlayer(taker.team->index, marker.driven ? marker.point : PLAYER_getPosition(taker),
+                                  {.except = taker, .position = kKeeperPosition})
+        .player;
 }
 
 Vector3 aimPointOf(const MatchPlayer& taker, PlayerRef receiver)

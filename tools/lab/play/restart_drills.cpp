@@ -128,8 +128,9 @@ bool throwsAtMarker(Trial& trial)
            (staysIdle(trial) || MATCHMATH_absWrapTurn(match().ball.heading - Trial::turned(along)) < 0.2f);
 }
 
-// Takes a throw-in of a running match without aiming. The ball must get to a team-mate.
-bool throwsWithoutAiming(Trial& trial)
+// Takes a throw-in of a running match after pushing the stick for a while. The ball must get to a
+// team-mate.
+bool throwsToMate(Trial& trial, int aimFrames, float stick)
 {
     constexpr int openPlay = 300; // frames, in which the teams spread out
     const float side = trial.number % 3 ? 1 : -1, along = trial.draw(-2000, 2000);
@@ -137,10 +138,24 @@ bool throwsWithoutAiming(Trial& trial)
         return false;
     trial.play(openPlay, {});
     sendOut(trial, Trial::opponent(2), {side * 1950, 0, along}, {side * 2400, 0, along});
+    if (aimFrames > 0 && waitForRestart(trial, PlayState::throwIn))
+        trial.play(aimFrames, {trial.stickFor(stick)});
     if (!obeys(trial, PlayState::throwIn, {{}, Button::cross}))
         return false;
     const PlayerRef receiver = trial.nextToTouch();
     return receiver && receiver->team->index == 0;
+}
+
+bool throwsWithoutAiming(Trial& trial)
+{
+    return throwsToMate(trial, 0, 0);
+}
+
+// Pushes the stick only roughly or briefly, so that the marker stays where nobody stands.
+bool throwsRoughly(Trial& trial)
+{
+    const int aimFrames = int(trial.draw(5, 60));
+    return throwsToMate(trial, aimFrames, trial.draw(-0.2f, 0.2f));
 }
 
 // Aims to a side for a second. Cross then plays the ball along the ground, square through the air.
@@ -329,6 +344,7 @@ constexpr PlayDrill kRestartDrills[] = {
     {"standing-still", losesBallStandingStill, 90},
     {"throw-in", throwsAtMarker, 95},
     {"throw-unaimed", throwsWithoutAiming, 95},
+    {"throw-rough", throwsRoughly, 75},
     {"goal-kick", takesGoalKick, 95},
     {"header", winsHeader, 30},
     {"corner", takesCorner, 95},
