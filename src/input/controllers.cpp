@@ -183,6 +183,14 @@ ControllerInfo INPUT_getstate(int controller)
     return pad ? ControllerInfo{true, INPUTSYS_findclass(*pad), pad->name} : ControllerInfo{};
 }
 
+std::optional<int> INPUT_findcontroller(int number)
+{
+    for (int controller = 0; controller < kControllers; ++controller)
+        if (INPUT_getstate(controller).active && number-- == 0)
+            return controller;
+    return std::nullopt;
+}
+
 std::span<const std::uint8_t, 256> KEYBOARD_getstate()
 {
     static constexpr std::array<std::uint8_t, 256> kNone{};

@@ -33,6 +33,8 @@ struct ControllerInfo
     std::string name;
 };
 ControllerInfo INPUT_getstate(int controller);
+// Returns the controller that has this number, from 0, among those that are plugged in. The menus count so.
+std::optional<int> INPUT_findcontroller(int number);
 std::span<const std::uint8_t, 256> KEYBOARD_getstate(); // 1 while held, by scan code
 const MouseState& MOUSE_getstate();
 

@@ -219,6 +219,12 @@ void FE_sendKey(MenuKey key, MenuSource source)
     KivInputButton(int(key), KivKeyState::released, int(source));
 }
 
+Button::Mask FE_buttonOf(MenuKey key)
+{
+    const auto found = std::ranges::find(kMenuKeys, key, &std::pair<Button::Mask, MenuKey>::second);
+    return found == std::end(kMenuKeys) ? Button::Mask{} : found->first;
+}
+
 InputPointer FE_pointerOnStage(InputPointer pointer)
 {
     const KivPoint point = stagePointOf(pointer);

@@ -63,6 +63,7 @@ bool FE_isPointerActive();
 // Returns the number of events that the player's input has caused.
 int KIVINTEGRATION_Input();
 void FE_sendKey(MenuKey key, MenuSource source);
+Button::Mask FE_buttonOf(MenuKey key); // none for keys that no button sends
 
 // The aids for testers in input_aids.cpp. Each does nothing unless its setting is on.
 void FE_runInputAids(std::uint16_t buttons);

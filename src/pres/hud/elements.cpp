@@ -84,21 +84,26 @@ void placeMarkText(HudItem& item)
     item.scaleX = item.scaleY = growth;
 }
 
-// A receiver shows the button that chooses him, or the key that stands for it.
+// A receiver shows the button that chooses him: as a picture of its own, or as the name of the key or the other
+// button that the player has chosen for it.
 void handleReceiver(HudItem& item, const HudCall& call)
 {
-    constexpr int kButton = 4, kKeyCap = 5, kKeyName = 6, kKeyboard = 0;
+    constexpr int kButton = 4, kKeyCap = 5, kKeyName = 6;
     constexpr std::array kButtons = {Button::circle, Button::square, Button::triangle};
+    constexpr std::array kUsualNames = {kPadButtonPictures[1], kPadButtonPictures[3], kPadButtonPictures[0]};
     static std::array<std::string, kButtons.size()> names; // they must last until the texts are drawn
     const MatchState& state = match().state;
     const PlayerRef passer = state.playState == PlayState::open ? match().ball.possessor : state.marker.taker;
-    const bool keys = HUD_findLocalController(passer) == kKeyboard;
+    const std::optional<int> controller = HUD_findLocalController(passer);
+    const auto number = std::size_t(call.p1);
     if (item.id == kButton || item.id == kKeyCap || item.id == kKeyName)
-        item.showIf(keys == (item.id != kButton));
+    {
+        names[number] = controller ? HUD_nameButton(*controller, kButtons[number]) : kUsualNames[number];
+        item.showIf((names[number] != kUsualNames[number]) == (item.id != kButton));
+    }
     if (item.id != kKeyName)
         return placeMark(item, call);
-    const auto number = std::size_t(call.p1);
-    item.text = names[number] = HUD_nameButton(kKeyboard, kButtons[number]);
+    item.text = names[number];
     placeMarkText(item);
 }
 
@@ -209,9 +214,7 @@ void showOnlineNotice(HudItem& item)
     item.showIf(notice.has_value());
     if (!notice)
         return;
-    const std::string button =
-        HUD_nameButton(FE_lastControllers[std::size_t(INPUTSYS_thisMachine)], Button::start);
-    s_text = FEFMT_lang(TextId{*notice}, std::string_view(button));
+    s_text = FEFMT_lang(TextId{*notice}, std::string_view(HUD_nameButtonInUse(Button::start)));
     item.text = s_text;
 }
 

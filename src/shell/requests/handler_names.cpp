@@ -24,7 +24,7 @@ static constexpr std::string_view kDataNames[] = {
     "get_unplugged_controller_string", "get_video_mode", "is_kiv", "lang_make_string", "launch_qvso",
     "newball_get", "quor_data_nextscreen", "quor_is_in_pause_menu", "qvso_mode", "remember_sides",
     "replay_active", "side_count_index", "side_count_left", "side_count_right", "title_mode",
-    "data_last_controller", "data_play_keys", "data_squad_ratings",
+    "data_last_controller", "data_button_names", "data_replay_buttons", "data_squad_ratings",
     // Competitions and the set-up of a match
     "check_entered_centralteam", "check_entered_fixtures", "check_entered_news", "check_entered_qualify",
     "check_entered_report", "check_entered_squad", "check_entered_teamman", "coop_player_list",

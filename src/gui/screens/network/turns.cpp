@@ -92,8 +92,7 @@ FeReply answerTurn(const FeArgs&)
                          notice == Notice::none ? std::string()
                                                 : FEFMT_lang(text, NETWORK_nameOf(FE_menuMachine)));
     const TextId hint = !FE_inFrontEnd && NETWORK_isReported() ? kHowToGiveUp : kHowToLeave;
-    const std::string button =
-        HUD_nameButton(FE_lastControllers[std::size_t(INPUTSYS_thisMachine)], Button::start);
+    const std::string button = HUD_nameButtonInUse(Button::start);
     FEREPLY_addString(reply, "turnHint",
                       notice == Notice::none ? std::string() : FEFMT_lang(hint, std::string_view(button)));
     FEREPLY_addString(reply, "turnSeconds", seconds > 0 ? FEFMT_lang(kSeconds, seconds) : "");

@@ -1,10 +1,11 @@
 // The handlers of the controls screen, which shows and changes the key or button of eight actions for each
 // controller. "controllerIndex" counts the active controllers from 0.
 
-#include "db/texts.h"
 #include "gui/host/pad_input.h"
+#include "gui/screens/button_captions.h"
 #include "input/input_system.h"
 #include "input/mapping.h"
+#include "pres/hud/button_names.h"
 #include "shell/requests/handlers.h"
 
 namespace
@@ -19,37 +20,9 @@ bool s_mappingsUnsaved = false;
 
 std::optional<int> requestedController(const FeArgs& arguments)
 {
-    int before = FEARGS_getInt(arguments, "controllerIndex");
-    for (int slot = 0; slot < kControllers; ++slot)
-        if (INPUT_getstate(slot).active && before-- == 0)
-            return slot;
-    return std::nullopt;
+    return INPUT_findcontroller(FEARGS_getInt(arguments, "controllerIndex"));
 }
 
-std::string bindingName(int deviceClass, int action)
-{
-    constexpr TextId kNotSet{5013}, kButtonNumber{2199};
-    const int number = deviceClass == kKeyboardClass
-                           ? INPUTSYS_getmapping(action)
-                           : INPUTSYS_getmappings().pads[deviceClass].buttons[action];
-    if (number == 0)
-        return DB::GetLocalizedText(kNotSet);
-    return deviceClass == kKeyboardClass ? PLATFORM_keyName(number) : FEFMT_langInt(kButtonNumber, number);
-}
-
-// The keys for the three things that everybody does in a match. Pads have the same buttons for them.
-FeReply answerPlayKeys(const FeArgs&)
-{
-    constexpr std::pair<const char*, Button::Mask> kPlays[] = {
-        {"passKey", Button::cross}, {"shootKey", Button::circle}, {"sprintKey", Button::R1}};
-    FeReply reply;
-    for (const auto& [name, button] : kPlays)
-    {
-        const auto action = std::ranges::find(kMappedButtons, button) - kMappedButtons.begin();
-        FEREPLY_addString(reply, name, bindingName(kKeyboardClass, int(action)));
-    }
-    return reply;
-}
 
 bool captureKey(int action)
 {
@@ -95,8 +68,8 @@ FeReply answerMappings(const FeArgs& arguments)
     FeReply reply;
     FEREPLY_addInt(reply, "num_mappings", slot ? kMappedActions : 0);
     for (int action = 0; slot && action < kMappedActions; ++action)
-        FEREPLY_addIndexedString(reply, "mapping", kReplyNumberOfAction[action],
-                                 bindingName(INPUT_getstate(*slot).deviceClass, action));
+        FE_addButtonName(reply, "mapping", kReplyNumberOfAction[action],
+                         HUD_nameButton(*slot, kMappedButtons[action]));
     return reply;
 }
 
@@ -132,7 +105,6 @@ void saveMappings(const FeArgs&)
 
 const DataHandler kControllerNames("controlmap_controllerlist", answerControllers);
 const DataHandler kMappings("controlmap_mappings", answerMappings);
-const DataHandler kPlayKeys("data_play_keys", answerPlayKeys);
 const DataHandler kCapture("controlmap_waiting", answerCapture);
 const CommandHandler kRestoreMappings("controlmap_restore", restoreMappings);
 const CommandHandler kSaveMappings("controlmap_save", saveMappings);

@@ -1,17 +1,20 @@
 #include "gui/screens/replays/replay_viewer.h"
 
 #include "gui/host/integration.h"
+#include "gui/screens/button_captions.h"
 #include "gui/screens/flow.h"
 #include "gui/screens/replays/replay_files.h"
 #include "input/controllers.h"
 #include "input/input_system.h"
 #include "input/machines.h"
+#include "input/mapping.h"
 #include "input/recording.h"
 #include "kiv/host/player.h"
 #include "match/core/events.h"
 #include "match/core/hooks.h"
 #include "match/core/match.h"
 #include "pres/camera/camera.h"
+#include "pres/hud/button_names.h"
 #include "pres/replay/replay_store.h"
 #include "shell/moments.h"
 #include "shell/requests/handlers.h"
@@ -124,9 +127,14 @@ void nextCamera()
 }
 
 // Linked machines and recorded sessions know of the keyboard only what its player's buttons are mapped to.
+bool hasKeysOfItsOwn(int pad)
+{
+    return pad == 0 && !MATCH_hooks.link.isActive() && !RECORDING_isActive();
+}
+
 std::uint32_t readViewerButtons(int pad)
 {
-    if (pad > 0 || MATCH_hooks.link.isActive() || RECORDING_isActive())
+    if (!hasKeysOfItsOwn(pad))
         return INPUTSYS_readpad(pad, FE_menuMachine);
     std::uint32_t buttons = 0;
     for (const auto& [scanCode, button] : kViewerKeys)
@@ -294,7 +302,33 @@ const DataHandler kReplayActive("replay_active",
                                 [](const FeArgs&) { return FeReply(availableFrames() > 5 ? "1" : "0"); });
 const DataHandler kSaveEnabled("enable_save_replay",
                                [](const FeArgs&) { return FeReply(FEREPLAY::canSave() ? "1" : "0"); });
+// Names what does the same as each of the panel's buttons, on the controller that was used last.
+FeReply answerReplayButtons(const FeArgs&)
+{
+    constexpr std::uint32_t kSave = 0; // only a key saves
+    constexpr std::uint32_t kPanel[] = {kFastRewindButton, kSlowRewindButton,  kPlayButton,   kPlayButton,
+                                        kSlowForwardButton, kFastForwardButton, kCameraButton, kSave,
+                                        kExitButton};
+    const int pad = INPUT_findcontroller(FE_lastControllers[std::size_t(INPUTSYS_thisMachine)]).value_or(0);
+    FeReply reply;
+    for (int i = 0; i < int(std::size(kPanel)); ++i)
+    {
+        DeviceButton button;
+        if (kPanel[i] == kSave)
+            button = {kKeyboardClass, pad == 0 ? kSaveKey : 0};
+        else if (hasKeysOfItsOwn(pad))
+            button = {kKeyboardClass, int(std::ranges::find(kViewerKeys, kPanel[i],
+                                                            &std::pair<std::size_t, std::uint32_t>::second)
+                                              ->first)};
+        else
+            button = HUD_findButton(pad, Button::Mask(kPanel[i]), ButtonUse::play);
+        FE_addButtonName(reply, "button", i, HUD_nameButton(button, NameLength::cap));
+    }
+    return reply;
+}
+
 const DataHandler kReplayData("data_replay", answerReplay);
+const DataHandler kReplayButtons("data_replay_buttons", answerReplayButtons);
 const CommandHandler kEnterViewer("game_replay_enter", requestViewer);
 const CommandHandler kSaveReplay("game_replay_save", [](const FeArgs&) { FEREPLAY::saveReplay(); });
 const CommandHandler kExitViewer("game_replay_exit", [](const FeArgs&) { FEREPLAY::exitViewer(); });
