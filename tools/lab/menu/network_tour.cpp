@@ -257,8 +257,8 @@ constexpr SharedTour kLobbyTours[] = {
      true,
      "HALF_SECONDS=10",
      {"main/title cross main/01_main down down down down cross online/58_ps2 cross online/lobby wait:300 "
-      "right down cross online/person cross online/challenge see:state=against up up up up up up up up right "
-      "see:cell0_0.value=Ranked down down down down down down down down cross see:state=Waiting "
+      "right down cross online/person cross online/challenge see:state=against up up up up up up right "
+      "see:cell0_0.value=Ranked down down down down down down cross see:state=Waiting "
       "friendly/08_ss cross friendly/teams cross friendly/match turn cross "
       "play:100 play:screen pause/B1_pause turn cross play:screen pause/B14de_ol cross "
       "online/lobby see:note=ranking wait:200 right down cross online/person cross online/challenge cross "
@@ -277,7 +277,7 @@ constexpr SharedTour kLobbyTours[] = {
      "HALF_SECONDS=10",
      {"main/title cross main/01_main down down down down cross online/58_ps2 down cross type:Ada wait:40 "
       "cross online/lobby see:cell1_1.who=Bob right down cross online/person cross online/challenge "
-      "up up up up up up up up right see:cell0_0.value=Ranked down down down down down down down down "
+      "up up up up up up right see:cell0_0.value=Ranked down down down down down down "
       "wait:300 "
       "cross friendly/08_ss cross friendly/teams cross friendly/match turn cross "
       "play:100 play:screen pause/B1_pause turn cross play:screen pause/B14de_ol cross "
