@@ -3,6 +3,8 @@
 #include "comm/front_end_link.h"
 #include "comm/linked_game.h"
 #include "db/texts.h"
+#include "input/mapping.h"
+#include "pres/hud/button_names.h"
 #include "render/frame/font_buffers.h"
 #include "render/frame/projection.h"
 #include "render/frame/screen_quads.h"
@@ -52,9 +54,10 @@ static void drawNotice(std::u16string_view text)
 static void drawWaiting(const Comm::Waiting& waiting)
 {
     constexpr TextId kWaiting{90001900}, kEscapeEnds{90001904};
-    drawNotice(System::VornString::toWide(FEFMT_lang(waiting.isEndless() ? kEscapeEnds : kWaiting,
-                                                     std::string_view(COMM_listMachines(waiting.machines)),
-                                                     std::int32_t(waiting.ticks / TIMER_getfrequency()))));
+    constexpr DeviceButton kEscape{kKeyboardClass, 1};
+    drawNotice(System::VornString::toWide(FEFMT_lang(
+        waiting.isEndless() ? kEscapeEnds : kWaiting, std::string_view(COMM_listMachines(waiting.machines)),
+        std::int32_t(waiting.ticks / TIMER_getfrequency()), std::string_view(HUD_nameButton(kEscape)))));
 }
 
 void COMM_showWaiting(const Comm::Waiting& waiting)

@@ -17,12 +17,11 @@ void FE_addButtonName(FeReply& reply, std::string_view prefix, int number, std::
 namespace
 {
 
-// Answers for a controller ("controllerIndex"), a menu key ("key1") and perhaps another one ("key2"). With "play", they
-// stand for the buttons of a match, which players can choose.
+// Answers for a controller ("controllerIndex"), a menu key ("key1") and perhaps another one ("key2"). With
+// "play", they stand for the buttons of a match, which players can choose.
 FeReply answerButtonNames(const FeArgs& arguments)
 {
-    const int controller =
-        INPUT_findcontroller(FEARGS_getInt(arguments, "controllerIndex")).value_or(0);
+    const int controller = INPUT_findcontroller(FEARGS_getInt(arguments, "controllerIndex")).value_or(0);
     const ButtonUse use = FEARGS_getInt(arguments, "play") ? ButtonUse::play : ButtonUse::menu;
     FeReply reply;
     for (const int number : {1, 2})

@@ -9,7 +9,7 @@
 #include "platform/devices.h"
 #include "pres/hud/text_atlas.h"
 
-static constexpr int kStartButton = 10; // of a pad, as PadDevice numbers it
+static constexpr int kStartButton = 10;                              // of a pad, as PadDevice numbers it
 static constexpr int kEscapeKey = 1, kEnterKey = 28, kSpaceKey = 57; // scan codes
 
 std::optional<int> HUD_findLocalController(PlayerRef player)
@@ -26,9 +26,10 @@ DeviceButton HUD_findButton(int controller, Button::Mask button, ButtonUse use)
     const auto action = std::size_t(std::ranges::find(kMappedButtons, button) - kMappedButtons.begin());
     const bool isMapped = action < kMappedButtons.size();
     if (deviceClass != kKeyboardClass)
-        return {deviceClass, !isMapped               ? kStartButton
-                             : use == ButtonUse::menu ? int(action) + 1
-                                                      : INPUTSYS_getmappings().pads[deviceClass].buttons[action]};
+        return {deviceClass, !isMapped ? kStartButton
+                             : use == ButtonUse::menu
+                                 ? int(action) + 1
+                                 : INPUTSYS_getmappings().pads[deviceClass].buttons[action]};
     if (isMapped && use == ButtonUse::play)
         return {kKeyboardClass, INPUTSYS_getmapping(int(action))};
     // Enter and Escape are the last ones in the list, and better known than the letters that do the same.
@@ -54,9 +55,18 @@ std::string HUD_nameButton(DeviceButton button, NameLength length)
 {
     constexpr TextId kNotSet{5013}, kNumber{2199};
     // As PadDevice numbers the buttons of a known layout, from 1
-    constexpr std::array<std::string_view, 12> kPadNames = {
-        kPadButtonPictures[0], kPadButtonPictures[1], kPadButtonPictures[2], kPadButtonPictures[3],
-        "L1", "R1", "L2", "R2", "Select", "Start", "L3", "R3"};
+    constexpr std::array<std::string_view, 12> kPadNames = {kPadButtonPictures[0],
+                                                            kPadButtonPictures[1],
+                                                            kPadButtonPictures[2],
+                                                            kPadButtonPictures[3],
+                                                            "L1",
+                                                            "R1",
+                                                            "L2",
+                                                            "R2",
+                                                            "Select",
+                                                            "Start",
+                                                            "L3",
+                                                            "R3"};
     if (button.number == 0)
         return length == NameLength::cap ? std::string() : std::string(DB::GetLocalizedText(kNotSet));
     if (button.deviceClass == kKeyboardClass)

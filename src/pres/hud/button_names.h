@@ -1,5 +1,5 @@
-// How the game names keys and buttons. Every text and caption that names one gets the name from here: hints on the
-// pitch, the menus, the replay viewer and the page where keys and buttons are chosen.
+// How the game names keys and buttons. Every text and caption that names one gets the name from here: hints
+// on the pitch, the menus, the replay viewer and the page where keys and buttons are chosen.
 #pragma once
 
 #include "input/frame.h"
@@ -31,8 +31,8 @@ enum class NameLength
     full,
     cap // for a small key cap: of "Button 3" only the number
 };
-// Returns a key's name as its keyboard shows it, or a pad's button as a name or a picture (kPadButtonPictures). If
-// nobody knows the pad's layout, its buttons have numbers.
+// Returns a key's name as its keyboard shows it, or a pad's button as a name or a picture
+// (kPadButtonPictures). If nobody knows the pad's layout, its buttons have numbers.
 std::string HUD_nameButton(DeviceButton button, NameLength length = NameLength::full);
 std::string HUD_nameButton(int controller, Button::Mask button);
 // The same for the controller at this machine that was used last.

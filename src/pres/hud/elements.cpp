@@ -84,8 +84,8 @@ void placeMarkText(HudItem& item)
     item.scaleX = item.scaleY = growth;
 }
 
-// A receiver shows the button that chooses him: as a picture of its own, or as the name of the key or the other
-// button that the player has chosen for it.
+// A receiver shows the button that chooses him: as a picture of its own, or as the name of the key or the
+// other button that the player has chosen for it.
 void handleReceiver(HudItem& item, const HudCall& call)
 {
     constexpr int kButton = 4, kKeyCap = 5, kKeyName = 6;

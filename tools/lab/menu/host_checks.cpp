@@ -3,6 +3,7 @@
 #include "file/archive.h"
 #include "file/files.h"
 #include "file/paths.h"
+#include "forge/forge.h"
 #include "gui/host/integration.h"
 #include "gui/host/language.h"
 #include "gui/host/movie_files.h"
@@ -16,6 +17,9 @@
 #include "save/saved_files.h"
 #include "shell/requests/handlers.h"
 #include "system/settings.h"
+
+#include <regex>
+#include <sstream>
 
 namespace Lab
 {
@@ -196,6 +200,29 @@ void checkBackgroundLoading()
     expect(bytesInUse() == before, "stopping during a load frees everything");
 }
 
+// Names of keys and buttons come from HUD_nameButton(): in a movie or a text they would be wrong on another
+// keyboard, on a pad, or once the player has chosen other ones.
+void checkNoFixedKeyNames()
+{
+    const std::regex inMovie(R"re("(([A-Z]|Esc|Enter|Space|F\d+|[LR][123]|START|Start|SELECT)( +|"))+)re"),
+        inText(R"re(^(\d+) .*\b(Enter|Esc|Escape|F\d+|[LR][123])\b)re");
+    const std::set<std::string> namesOfKeys = {"90000201", "90000202"}; // which HUD_nameButton() reads
+    const Forge::Place place(".", ".");
+    const auto search = [&](const std::string& folder, const std::string& ending, const std::regex& wanted)
+    {
+        for (const std::string& file : place.list(folder, ending))
+        {
+            std::istringstream lines(FILE_readtext(file).value_or(""));
+            std::smatch match;
+            for (std::string line; std::getline(lines, line);)
+                if (std::regex_search(line, match, wanted) && !namesOfKeys.contains(match[1]))
+                    expect(false, file + " names a key or button: " + line);
+        }
+    };
+    search("content/movies", ".movie", inMovie);
+    search("content/text", ".txt", inText);
+}
+
 void checkMemory()
 {
     constexpr int kWarmUp = 20, kChanges = 1000;
@@ -220,9 +247,9 @@ void checkMemory()
 bool runMenuHostChecks()
 {
     s_allHold = true;
-    for (const auto check :
-         {checkReplies, checkTeamHandlersWithoutEdit, checkMissingLanguage, checkMapping, checkDamagedSeason,
-          checkPointer, checkTextLayout, checkBadFiles, checkBackgroundLoading, checkMemory})
+    for (const auto check : {checkReplies, checkTeamHandlersWithoutEdit, checkMissingLanguage, checkMapping,
+                             checkDamagedSeason, checkPointer, checkTextLayout, checkBadFiles,
+                             checkBackgroundLoading, checkNoFixedKeyNames, checkMemory})
         check();
     return s_allHold;
 }

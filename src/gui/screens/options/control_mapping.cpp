@@ -23,7 +23,6 @@ std::optional<int> requestedController(const FeArgs& arguments)
     return INPUT_findcontroller(FEARGS_getInt(arguments, "controllerIndex"));
 }
 
-
 bool captureKey(int action)
 {
     const auto keys = KEYBOARD_getstate();

@@ -306,7 +306,7 @@ const DataHandler kSaveEnabled("enable_save_replay",
 FeReply answerReplayButtons(const FeArgs&)
 {
     constexpr std::uint32_t kSave = 0; // only a key saves
-    constexpr std::uint32_t kPanel[] = {kFastRewindButton, kSlowRewindButton,  kPlayButton,   kPlayButton,
+    constexpr std::uint32_t kPanel[] = {kFastRewindButton,  kSlowRewindButton,  kPlayButton,   kPlayButton,
                                         kSlowForwardButton, kFastForwardButton, kCameraButton, kSave,
                                         kExitButton};
     const int pad = INPUT_findcontroller(FE_lastControllers[std::size_t(INPUTSYS_thisMachine)]).value_or(0);
