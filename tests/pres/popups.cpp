@@ -66,6 +66,20 @@ TEST_F(Popups, WaitInTheirOrderAndCloseByTheMoviesCommand)
     EXPECT_FALSE(POPUP_isShowing());
 }
 
+TEST_F(Popups, LetACardComeAtOnce)
+{
+    POPUP_enqueue(Popup::playerOff, {1, 203});
+    POPUP_enqueue(Popup::playerOn, {1, 204});
+    book(player(0, 4), Card::red);
+    POPUP_enqueue(Popup::card, {0, 104});
+    for (const char* text : {"Player 104", "Player 203", "Player 204"})
+    {
+        EXPECT_NE(shown().find(text), std::string::npos) << shown();
+        closeByMovie();
+    }
+    EXPECT_FALSE(POPUP_isShowing());
+}
+
 TEST_F(Popups, SayWhatHasHappened)
 {
     const auto says = [](Popup popup, std::string_view text, const PopupSubject& subject = {})

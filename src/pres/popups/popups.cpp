@@ -35,6 +35,12 @@ void show(WaitingPopup next)
     g_current = next.popup;
 }
 
+// Tells whether the picture shows what the popup tells of, so that it can't wait.
+bool isUrgent(Popup popup)
+{
+    return popup == Popup::goal || popup == Popup::card;
+}
+
 // In thousandths of the picture's height, from the top.
 const DataHandler kPopupRoom("data_popup_room", [](const FeArgs&)
                              { return FeReply(std::to_string(int(1000 * HUD_findRoomAboveHints()))); });
@@ -69,9 +75,14 @@ void POPUP_enqueue(Popup popup, const PopupSubject& subject)
     FEREPLY_addString(next.text, "side3", "pause/cup");
     FEREPLY_addString(next.text, "title2", TEAMSHEET_store().competitionName);
     if (!g_current)
-        show(std::move(next));
-    else if (g_waiting.size() < kMostWaiting)
-        g_waiting.push_back(std::move(next));
+        return show(std::move(next));
+    if (g_waiting.size() >= kMostWaiting)
+        return;
+    if (!isUrgent(popup))
+        return g_waiting.push_back(std::move(next));
+    g_waiting.push_front({*g_current, g_currentText}); // it is shown once more afterwards
+    g_waiting.push_front(std::move(next));
+    POPUP_closeCurrent();
 }
 
 void POPUP_closeCurrent()

@@ -10,7 +10,8 @@
 void POPUP_enterMatch(); // empties the queue and fills the match's hooks
 void POPUP_leaveMatch();
 
-// Shows the popup now or after those that wait. One that has nothing to say is dropped.
+// Shows the popup now or after those that wait. One that tells of a goal or a card interrupts another, which
+// follows again. One that has nothing to say is dropped.
 void POPUP_enqueue(Popup popup, const PopupSubject& subject = {});
 void POPUP_closeCurrent(); // the next one follows
 void POPUP_reset();        // closes all
