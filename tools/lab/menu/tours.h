@@ -146,7 +146,8 @@ inline constexpr TourPlan kTours[] = {
     // its side back when it was unplugged and somebody else has let the match go on.
     {"pointer", "",
      "main/title pad:cross main/01_main pad:cross friendly/teams pad:cross friendly/teams pad:cross "
-     "friendly/match click:230,275 play:100 seats:.h.. unplug pause/B1_pause unplugged:2 cross play:50 "
+     "friendly/match click:230,275 play:100 seats:.h.. unplug pause/B1_pause unplugged:2 plug "
+     "see:note=$90000631 unplug wait:5 cross play:50 "
      "seats:.... plug play:5 seats:.h.. leave main/01_main cross friendly/teams "
      "point:294,270 click:440,455 wait:10 see:dressed=1352 see:dressedKit=1 triangle main/01_main down "
      "cross championship/start down cross tournament/rules up cross tournament/teams point:294,219 "
