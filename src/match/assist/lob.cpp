@@ -100,6 +100,19 @@ bool isCross(const MatchPlayer& player, Vector3 target)
             target.z * TEAM_forwardSign(*player.team) > match().pitch.halfLength - bounce);
 }
 
+// Returns the lob, or a shorter one if it would fly over the player's own goal line: it then comes down
+// before the line, where the goalkeeper can take it.
+LobAim shortenBackLob(const MatchPlayer& player, LobAim lob)
+{
+    constexpr float beforeLine = 200;
+    const Vector3 from = PLAYER_getPosition(player), way = lob.target - from;
+    const float backwards = -TEAM_forwardSign(*player.team);
+    const float room = match().pitch.halfLength - beforeLine - from.z * backwards;
+    if (room <= 0 || way.z * backwards <= room)
+        return lob;
+    return ASSIST_lobWithApex(from + way * (room / (way.z * backwards)), ASSIST_lobRange().apex(0));
+}
+
 void playUserLob(MatchPlayer& player, LobButton button)
 {
     if (!takeLobRequest(player))
@@ -108,6 +121,7 @@ void playUserLob(MatchPlayer& player, LobButton button)
     LobAim lob = ASSIST_aimUserLob(player, direction, power);
     if (isCross(player, lob.target))
         lob = ASSIST_aimCross(player, direction, power);
+    lob = shortenBackLob(player, lob);
     const bool crafted = button == LobButton::modified || ASSIST_isCutBackSituation(player, lob.target);
     lob.target = ASSIST_keepLobInPlay(lob.target, player);
     const float curl = ASSIST_curlTowards(player, lob.target) * (crafted ? drawCurlFactor(player) : 1);

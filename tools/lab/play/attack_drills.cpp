@@ -183,6 +183,18 @@ bool cutsBack(Trial& trial)
     return trial.kick({trial.stickAt(mate), Button::cross}) && trial.nextToTouch() == mate;
 }
 
+// Lobs the ball back to the keeper, who must get it before it goes out or into the goal.
+bool lobsBackToKeeper(Trial& trial)
+{
+    constexpr int afterwards = 180; // frames
+    trial.clearPitch();
+    dribbleFrom(trial, {trial.draw(-600, 600), 0, trial.draw(1000, 1700) - match().pitch.halfLength}, 0.5f);
+    const MatchPlayer& keeper = Trial::mate(0);
+    return trial.kick({trial.stickAt(keeper), Button::square}, int(trial.draw(5, 14))) &&
+           trial.nextToTouch() == keeper &&
+           !trial.playUntil(afterwards, [] { return match().state.playState != PlayState::open; });
+}
+
 // Passes back to the keeper and keeps the stick pushed towards him until he has the ball.
 bool passesBackToKeeper(Trial& trial)
 {
@@ -428,6 +440,7 @@ constexpr PlayDrill kAttackDrills[] = {
      [](Trial& trial) { return deliversOnTheRun(trial, Button::cross, Trial::kTapFrames, 1000); }, 90},
     {"cut-back", cutsBack, 95},
     {"back-pass", passesBackToKeeper, 97},
+    {"back-lob", lobsBackToKeeper, 90},
     {"called-run", callsRun, 85},
     {"called-run-from-behind", callsRunFromBehind, 95},
     {"longer-hold", goesFartherWithLongerHold, 95},
