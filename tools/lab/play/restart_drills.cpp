@@ -344,7 +344,7 @@ constexpr PlayDrill kRestartDrills[] = {
     {"standing-still", losesBallStandingStill, 90},
     {"throw-in", throwsAtMarker, 95},
     {"throw-unaimed", throwsWithoutAiming, 95},
-    {"throw-rough", throwsRoughly, 75},
+    {"throw-rough", throwsRoughly, 60},
     {"goal-kick", takesGoalKick, 95},
     {"header", winsHeader, 30},
     {"corner", takesCorner, 95},
