@@ -290,11 +290,12 @@ bool checkReplays(const std::vector<std::string>& settings, int matches)
     good &= expectWithin("pictures of goals with the ball in them, %",
                          100 * float(tally.picturesWithBall) / float(std::max(tally.pictures, 1)),
                          tally.goalReplays ? 90.0f : 0, 100);
-    good &= expectWithin("different scripts for goals", float(tally.goalScripts.size()),
-                         tally.goals >= 15 ? 4 : 0, 50);
+    const bool areManyGoals = tally.goals >= 15; // enough to judge how often something happens
+    good &= expectWithin("different scripts for goals", float(tally.goalScripts.size()), areManyGoals ? 4 : 0,
+                         50);
     good &= expectWithin("goals whose passes are drawn, %",
                          100 * float(tally.sketchedReplays) / float(std::max(tally.goalReplays, 1)),
-                         tally.goals >= 15 ? 5 : 0, 50);
+                         areManyGoals ? 5 : 0, areManyGoals ? 50 : 100);
     good &= expectWithin("matches that the viewer disturbed", float(disturbed), 0, 0);
     good &= expectWithin("keys that do not wind the viewer's replay", float(tally.deadKeys), 0, 0);
     good &= expectWithin("goals that the reel lacks", float(tally.missingGoals), 0, 0);
