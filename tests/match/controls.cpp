@@ -1,4 +1,5 @@
 #include "ai/player/keeper/keeper_state.h"
+#include "input/devices.h"
 #include "match/control/buttons.h"
 #include "match/control/control_state.h"
 #include "match/control/controllers.h"
@@ -120,6 +121,20 @@ TEST_F(Controls, TapHoldAndReset)
     CONTROL_resetButton(controller, ButtonKey::L2);
     hold(PadAction::L2, 30);
     EXPECT_EQ(g_started.size(), 2u) << "an abandoned press starts nothing";
+}
+
+TEST_F(Controls, ThePressThatClosesAMenuStartsNothingInTheMatch)
+{
+    constexpr std::uint8_t kEnter = 28;
+    TestDevices devices;
+    devices.state.keys[kEnter] = 1;
+    INPUTSYS_fetch();
+    CONTROL_ignoreHeldButtons();
+    g_binding = {CONTROL_buttonHandler, kick};
+    hold(PadAction::cross, 10);
+    EXPECT_TRUE(g_started.empty());
+    hold(PadAction::cross, 10);
+    EXPECT_EQ(g_started.size(), 1u);
 }
 
 TEST_F(Controls, AGaugeKicksAtTheReleaseOrWhenFull)

@@ -1,5 +1,6 @@
 #include "match/control/buttons.h"
 
+#include "input/sides.h"
 #include "match/control/bindings.h"
 #include "match/control/pad_actions.h"
 #include "match/control/stick_run.h"
@@ -52,6 +53,20 @@ void CONTROL_resetButton(MatchController& controller, ButtonKey key)
 void CONTROL_resetButtonStates(MatchController& controller)
 {
     std::ranges::for_each(controller.buttons.entries, abandonAction);
+}
+
+void CONTROL_ignoreHeldButtons()
+{
+    for (MatchController& controller : match().controllers)
+    {
+        if (!controller.player)
+            continue;
+        PadSnapshot& last = controller.snapshots[controller.current];
+        last = INPUTSYS_getsnapshot(ControllerRef(controller).number());
+        const std::int16_t* value = &last.values[std::size_t(PadAction::triangle)];
+        for (ButtonState& button : controller.buttons.entries)
+            button.wasDown = *value++ != 0;
+    }
 }
 
 bool CONTROL_buttonHandler(ButtonState& button, bool)

@@ -15,6 +15,9 @@ void CONTROL_processButtons(MatchController& controller);
 // Abandon the running actions. A button that is held down starts nothing until it is pressed again.
 void CONTROL_resetButton(MatchController& controller, ButtonKey key);
 void CONTROL_resetButtonStates(MatchController& controller);
+// Call this when a menu over the match closes. The button that closed it, and any other that is held down
+// now, starts nothing until it is pressed again.
+void CONTROL_ignoreHeldButtons();
 
 // Starts the action at the press.
 bool CONTROL_buttonHandler(ButtonState& button, bool down);

@@ -1,5 +1,6 @@
 #include "match/flow/screens.h"
 
+#include "match/control/buttons.h"
 #include "match/core/events.h"
 #include "match/core/hooks.h"
 #include "match/core/match.h"
@@ -112,6 +113,7 @@ static void resumeAfterScreen(MatchScreen screen)
     flow.screen = {};
     flow.online.screenFrames = 0;
     match().state.flags &= ~kMatchHalted;
+    CONTROL_ignoreHeldButtons();
 }
 
 static void followPresentationCue(int code)
