@@ -54,7 +54,8 @@ static void drawNotice(std::u16string_view text)
 static void drawWaiting(const Comm::Waiting& waiting)
 {
     constexpr TextId kWaiting{90001900}, kEscapeEnds{90001904};
-    constexpr DeviceButton kEscape{kKeyboardClass, 1};
+    constexpr int kEscapeScanCode = 1;
+    constexpr DeviceButton kEscape{kKeyboardClass, kEscapeScanCode};
     drawNotice(System::VornString::toWide(FEFMT_lang(
         waiting.isEndless() ? kEscapeEnds : kWaiting, std::string_view(COMM_listMachines(waiting.machines)),
         std::int32_t(waiting.ticks / TIMER_getfrequency()), std::string_view(HUD_nameButton(kEscape)))));

@@ -128,8 +128,8 @@ static void followPresentationCue(int code)
         FLOW_showPopup(*MATCH_setup.competitionPopup);
 }
 
-// Events that follow each other closely need only one capture, since it takes the last one. A
-// ball that is pinned between a foot and the post hits the post in every step.
+// Events that follow each other closely need only one capture, since it takes the last one. A ball that is
+// pinned between a foot and the post hits the post in every step.
 static void queueHighlight(const Highlight& highlight, FlowSequence capture)
 {
     match().flow.openPlayHighlight = highlight;
