@@ -5,7 +5,7 @@
 
 static constexpr int kInternational = 5; // OPTIONS/COMPTYPE
 // OPTIONS/ROUNDTYPE.
-static constexpr int kGroup = 1, kLaterGroup = 4, kQuarterFinal = 6, kFinal = 8;
+static constexpr int kGroup = 1, kPlayOffs = 4, kQuarterFinal = 6, kFinal = 8;
 
 bool AUDIO_isPracticeStadium()
 {
@@ -31,7 +31,7 @@ bool AUDIO_isGroupMatch()
 {
     const int round = VAR_getint("OPTIONS/ROUNDTYPE");
     return VAR_getint("OPTIONS/COMPTYPE") == kInternational && !VAR_getint("OPTIONS/QUOR_FRIENDLY") &&
-           !VAR_getint("OPTIONS/QUOR_ROUND_16") && (round == kGroup || round == kLaterGroup);
+           !VAR_getint("OPTIONS/QUOR_ROUND_16") && (round == kGroup || round == kPlayOffs);
 }
 
 bool AUDIO_crowdFavours(int team)

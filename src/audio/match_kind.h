@@ -3,7 +3,7 @@
 
 bool AUDIO_isPracticeStadium();
 bool AUDIO_isPracticeMode();
-bool AUDIO_isKnockoutMatch(); // whether it is a knockout match of national teams, on neutral ground
-bool AUDIO_isGroupMatch();    // whether it is a group match of such a competition
-// Returns whether the crowd supports this team: the home team, or both in a knockout match on neutral ground.
+bool AUDIO_isKnockoutMatch(); // whether it belongs to a championship's final tournament, on neutral ground
+bool AUDIO_isGroupMatch();    // whether it belongs to its qualifying groups or play-offs
+// Returns whether the crowd supports this team: the home team, or both on neutral ground.
 bool AUDIO_crowdFavours(int team);

@@ -1,5 +1,6 @@
 // Goals, what the commentary keeps of them, and the lines that frame the periods.
 
+#include "audio/commentary/competition.h"
 #include "audio/commentary_stage.h"
 #include "match/rules/state.h"
 
@@ -195,6 +196,24 @@ TEST_F(CommentaryGoalTest, namesTheWinnerAndTellsTheScoreAtTheEnd)
         (isTold ? toldTheScore : describedTheWin) = true;
     }
     EXPECT_TRUE(toldTheScore && describedTheWin);
+}
+
+TEST_F(CommentaryGoalTest, tellsWhoWinsAPlayOffAndNotOnlyItsSecondLeg)
+{
+    setClock(1, 45);
+    state.playState = PlayState::fullTimeByGoals;
+    for (const auto& [name, value] : {std::pair{"OPTIONS/COMPTYPE", 5},
+                                      {"OPTIONS/ROUNDTYPE", int(RoundType::playOffs)},
+                                      {"OPTIONS/TIEMODE", int(TieMode::twoLegs)},
+                                      {"OPTIONS/LEG", int(Leg::second)}})
+        VAR_setint(name, value);
+    TEAMSHEET_get(1).firstLegGoals = 2;
+    for (const auto& [goals, line] : {std::pair{1, "stageResult"}, {3, "cupProgress.playOffSecondLegWon"}})
+    {
+        setScore(goals, 0);
+        commentary().story.saidMatchEnd = false;
+        EXPECT_EQ(post(GameEvent::periodWhistle).at(0), line) << goals;
+    }
 }
 
 TEST_F(CommentaryGoalTest, tellsOnceWhoHasWonAShootout)

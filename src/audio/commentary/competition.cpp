@@ -79,18 +79,18 @@ std::uint32_t COMMENTARY_roundMask()
     if (!COMMENTARY_isChampionship() || COMMENTARY_getCompetitionKind() == CompetitionStage::friendly)
         return 0;
     const bool secondLeg = COMMENTARY_getLeg() == Leg::second;
-    const int number = TEAMSHEET_store().groupWord;
+    const int matchesBefore = TEAMSHEET_store().groupWord; // in the group
     switch (COMMENTARY_getRound())
     {
     case RoundType::group:
         if (!VAR_getint("OPTIONS/QUOR_ROUND_16"))
             return secondLeg ? roundBit("laterQualifier") : roundBit("qualifier");
-        return number < 2   ? roundBit("lastSixteenFirst")
-               : number < 4 ? roundBit("lastSixteenSecond")
-               : number < 6 ? roundBit("lastSixteenThird")
-                            : 0;
-    case RoundType::laterGroup:
-        return secondLeg ? roundBit("laterGroupMatch") : roundBit("groupMatch");
+        return matchesBefore < 2   ? roundBit("finalsFirstMatch")
+               : matchesBefore < 4 ? roundBit("finalsSecondMatch")
+               : matchesBefore < 6 ? roundBit("finalsThirdMatch")
+                                   : 0;
+    case RoundType::playOffs:
+        return secondLeg ? roundBit("playOffSecondLeg") : roundBit("playOffFirstLeg");
     case RoundType::quarterFinal:
         return roundBit("quarterFinal");
     case RoundType::semiFinal:

@@ -21,7 +21,7 @@ enum class RoundType : std::uint8_t
     group = 1,
     secondGroup = 2,
     thirdGroup = 3,
-    laterGroup = 4,
+    playOffs = 4, // in a user's tournament: the first round of 32 teams
     lastSixteen = 5,
     quarterFinal = 6,
     semiFinal = 7,

@@ -211,17 +211,20 @@ static bool sayCupProgress(const Outcome& outcome, bool onPenalties)
     {
     case RoundType::group:
         if (VAR_getint("OPTIONS/QUOR_ROUND_16"))
-            return say(won ? PhraseName("cupProgress.lastSixteenWon")
-                           : PhraseName("cupProgress.lastSixteenLost"));
+            return say(won ? PhraseName("cupProgress.finalsMatchWon")
+                           : PhraseName("cupProgress.finalsMatchLost"));
         if (isSecondLeg)
             return say(won ? PhraseName("cupProgress.laterQualifierWon")
                            : PhraseName("cupProgress.laterQualifierLost"));
         return say(won ? PhraseName("cupProgress.qualifierWon") : PhraseName("cupProgress.qualifierLost"));
-    case RoundType::laterGroup:
-        if (isSecondLeg)
-            return say(won ? PhraseName("cupProgress.laterGroupMatchWon")
-                           : PhraseName("cupProgress.laterGroupMatchLost"));
-        return say(won ? PhraseName("cupProgress.groupMatchWon") : PhraseName("cupProgress.groupMatchLost"));
+    case RoundType::playOffs:
+        if (!isSecondLeg)
+            return say(won ? PhraseName("cupProgress.playOffFirstLegWon")
+                           : PhraseName("cupProgress.playOffFirstLegLost"));
+        if (outcome.leader != outcome.tieLeader)
+            return false; // the lines about a stage tell of a winner who is out all the same
+        return say(won ? PhraseName("cupProgress.playOffSecondLegWon")
+                       : PhraseName("cupProgress.playOffSecondLegLost"));
     case RoundType::quarterFinal:
         return say(!won           ? PhraseName("cupProgress.quarterFinalLost")
                    : onPenalties  ? PhraseName("cupProgress.quarterFinalWonOnPenalties")

@@ -1064,12 +1064,12 @@ inline constexpr Phrase kPhraseTable[] = {
     {kNoPhrase, cupProgress, "laterQualifierWon", {0x100}},
     {kNoPhrase, cupProgress, "qualifierLost", {0x200}},
     {kNoPhrase, cupProgress, "laterQualifierLost", {0x400}},
-    {kNoPhrase, cupProgress, "groupMatchWon", {0x800}},
-    {kNoPhrase, cupProgress, "laterGroupMatchWon", {0x80000}},
-    {kNoPhrase, cupProgress, "groupMatchLost", {0x1000}},
-    {kNoPhrase, cupProgress, "laterGroupMatchLost", {0x2000}},
-    {kNoPhrase, cupProgress, "lastSixteenWon", {0x4000}},
-    {kNoPhrase, cupProgress, "lastSixteenLost", {0x8000}},
+    {kNoPhrase, cupProgress, "playOffFirstLegWon", {0x800}},
+    {kNoPhrase, cupProgress, "playOffSecondLegWon", {0x80000}},
+    {kNoPhrase, cupProgress, "playOffFirstLegLost", {0x1000}},
+    {kNoPhrase, cupProgress, "playOffSecondLegLost", {0x2000}},
+    {kNoPhrase, cupProgress, "finalsMatchWon", {0x4000}},
+    {kNoPhrase, cupProgress, "finalsMatchLost", {0x8000}},
 };
 
 // Is not constexpr on purpose: a call at compile time, which an unknown name causes, is then an error.
