@@ -7,6 +7,7 @@
 #include "pres/hud/sketch_pad.h"
 #include "render/format/binding_table.h"
 #include "render/frame/projection.h"
+#include "render/match/frame_capture.h"
 #include "render/modules/field_drawing.h"
 #include "render/scene/model_light.h"
 #include "render/scene/stadium_lighting.h"
@@ -107,7 +108,9 @@ const SceneModule kFieldIndicators({{"RMINDICATORONFIELD_init", RMINDICATORONFIE
 void HUD_updateBallAimMarker()
 {
     constexpr float kTurnsPerPercent = 0.1f / 360;
-    static float spin = 0; // turns
+    static float spin = 0;        // turns
+    static double shownFrame = 0; // when it was drawn last
+    const double frames = RM_getShownFrame() - std::exchange(shownFrame, RM_getShownFrame());
     const FreeKickAim& aim = match().freeKickAim;
     const ScenePresentation& shown = gMatchSetup.presentation;
     SceneBall& ball = gMatchSetup.ball;
@@ -120,5 +123,5 @@ void HUD_updateBallAimMarker()
     MAT4_rotatey(ball.transformHUD, spin);
     MAT4_rotatez(ball.transformHUD, MATH_atan2(aim.curlY, aim.curlX));
     MAT4_translate(ball.transformHUD, gHudAimBallPlace);
-    spin = MATCHMATH_wrapTurn(spin + kTurnsPerPercent * std::hypot(aim.curlX, aim.curlY));
+    spin = MATCHMATH_wrapTurn(spin + float(frames) * kTurnsPerPercent * std::hypot(aim.curlX, aim.curlY));
 }
