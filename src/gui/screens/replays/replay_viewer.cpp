@@ -238,16 +238,24 @@ void updateFreeCamera()
     CAMERA_adjustUserView(turn, lift, zoom);
 }
 
+std::string minutesAndSeconds(int frames)
+{
+    constexpr int kFramesPerSecond = 60;
+    const int seconds = frames / kFramesPerSecond;
+    char time[16];
+    std::snprintf(time, sizeof time, "%02d:%02d", seconds / 60, seconds % 60);
+    return time;
+}
+
 FeReply answerReplay(const FeArgs&)
 {
     FeReply reply;
     if (!s_viewer.active)
         return reply;
-    const int seconds = REPLAY_position()->older().frame / 60;
-    char time[16];
-    std::snprintf(time, sizeof time, "%02d:%02d", seconds / 60, seconds % 60);
-    FEREPLY_addString(reply, "time", time);
-    FEREPLY_addFloat(reply, "percent", REPLAY_position()->share() * 100);
+    const ReplayPosition& position = *REPLAY_position();
+    FEREPLY_addString(reply, "time", minutesAndSeconds(position.older().frame)); // since the match was loaded
+    FEREPLY_addString(reply, "played", minutesAndSeconds(int(position.share() * float(position.frames()))));
+    FEREPLY_addFloat(reply, "percent", position.share() * 100);
     FEREPLY_addInt(reply, "zoom", s_viewer.cameraMove.zoom);
     FEREPLY_addInt(reply, "xrot", s_viewer.cameraMove.turn);
     FEREPLY_addInt(reply, "yrot", s_viewer.cameraMove.lift);
