@@ -31,9 +31,13 @@ std::string fullName(int team)
 
 std::string TMFE_fixtureResultLine(const Fixture& fixture)
 {
-    return std::string(FE_dateText(fixture.date)) + "     " + fullName(fixture.homeTeamId) + " " +
-           std::to_string(fixture.homeGoals) + std::string(kGap) + fullName(fixture.awayTeamId) + " " +
-           std::to_string(fixture.awayGoals);
+    constexpr TextId kPenalties{90000870};
+    std::string line = std::string(FE_dateText(fixture.date)) + "     " + fullName(fixture.homeTeamId) + " " +
+                       std::to_string(fixture.homeGoals) + std::string(kGap) + fullName(fixture.awayTeamId) +
+                       " " + std::to_string(fixture.awayGoals);
+    if (fixture.homeShootout != fixture.awayShootout)
+        line += std::string(kGap) + FEFMT_langIntInt(kPenalties, fixture.homeShootout, fixture.awayShootout);
+    return line;
 }
 
 // ---- Groups
