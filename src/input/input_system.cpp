@@ -3,8 +3,9 @@
 #include "input/controllers.h"
 #include "input/mapping.h"
 
-// A direction that is held in a menu moves on after 0.4 s, then ten times a second.
-static constexpr int kRepeatAfter = 24, kRepeatEvery = 6;
+// A direction that is held in a menu moves on after 0.4 s, then ten times a second. After a quarter of a
+// minute it no longer does: then it is a throttle that somebody has pushed, and not a thumb.
+static constexpr int kRepeatAfter = 24, kRepeatEvery = 6, kRepeatUntil = 900;
 static constexpr int kStickPushed = 64;
 
 namespace
@@ -13,6 +14,7 @@ namespace
 struct MenuPad
 {
     std::uint16_t held = 0, counting = 0;       // counting: what the menus get in this frame
+    std::uint16_t stick = 0;                    // the direction in which the stick is pushed
     int framesHeld = 0;                         // how long the same directions
     std::uint16_t ownHeld = 0, ownCounting = 0; // the same for the unmapped buttons
 };
@@ -31,27 +33,31 @@ void INPUTSYS_init()
     INPUTSYS_loadmappings();
 }
 
-static std::uint16_t stickDirections(const PadBlock& pad)
+// Returns the direction in which the stick is pushed farther. Pushed down a little aslant, it would otherwise
+// also change the option in that line. The last direction ends nearer to the centre than it began, so that an
+// unsteady thumb doesn't press twice.
+static std::uint16_t stickDirection(const PadBlock& pad, std::uint16_t last)
 {
+    constexpr int kSteady = 16;
     if (!(pad.flags & PadBlock::analogue))
         return 0;
     const int x = pad.stickX - kStickCentre, y = pad.stickY - kStickCentre;
-    return std::uint16_t((x >= kStickPushed    ? Button::right
-                          : x <= -kStickPushed ? Button::left
-                                               : 0) |
-                         (y >= kStickPushed    ? Button::up
-                          : y <= -kStickPushed ? Button::down
-                                               : 0));
+    const int across = std::abs(x) + (last & (Button::left | Button::right) ? kSteady : 0);
+    const int along = std::abs(y) + (last & (Button::up | Button::down) ? kSteady : 0);
+    if (std::max(across, along) < kStickPushed)
+        return 0;
+    return across > along ? (x > 0 ? Button::right : Button::left) : (y > 0 ? Button::up : Button::down);
 }
 
 static void advance(MenuPad& menu, const PadBlock& pad)
 {
-    const std::uint16_t held = pad.buttons | stickDirections(pad);
+    menu.stick = stickDirection(pad, menu.stick);
+    const std::uint16_t held = pad.buttons | menu.stick;
     const bool same = (held & Button::directions) == (menu.held & Button::directions);
     menu.framesHeld = same ? menu.framesHeld + 1 : 0;
     const int repeating = menu.framesHeld - kRepeatAfter;
     menu.counting = std::uint16_t(held & ~menu.held);
-    if (repeating >= 0 && repeating % kRepeatEvery == 0)
+    if (repeating >= 0 && repeating % kRepeatEvery == 0 && menu.framesHeld < kRepeatUntil)
         menu.counting |= held & Button::directions;
     menu.held = held;
     menu.ownCounting = std::uint16_t((pad.ownButtons & ~menu.ownHeld & ~Button::directions) |

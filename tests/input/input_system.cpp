@@ -54,6 +54,42 @@ TEST(InputSystem, menusCountAPressOnceAndRepeatDirections)
     EXPECT_FALSE(INPUTSYS_getcontrol(0, 0).buttons & Button::start);
 }
 
+TEST(InputSystem, menusTakeOneDirectionFromAStick)
+{
+    TestDevices devices;
+    devices.plug(10);
+    INPUTSYS_fetch();
+    struct Push
+    {
+        int x, y; // in percent; y is positive downwards
+        int expected;
+    };
+    constexpr Push kPushes[] = {
+        {10, 10, 0},              // a worn stick at rest
+        {60, 80, Button::down},   // aslant
+        {75, 72, 0},              // the thumb slips
+        {10, 45, 0},              // and lets go a little
+        {0, 55, 0},               //
+        {0, 10, 0},               //
+        {0, -55, Button::up},     //
+        {-100, -55, Button::left} // rolled on along the rim
+    };
+    for (const Push& push : kPushes)
+    {
+        devices.state.pads[0].axes = {std::int16_t(push.x * 327), std::int16_t(push.y * 327)};
+        INPUTSYS_fetch();
+        EXPECT_EQ(INPUTSYS_getcontrol(0, 1).buttons, push.expected) << push.x << ", " << push.y;
+    }
+    int steps = 0;
+    for (int second = 0; second < 60; ++second)
+        for (int frame = 0; frame < 60; ++frame)
+        {
+            INPUTSYS_fetch();
+            steps += INPUTSYS_getcontrol(0, 1).buttons != 0;
+        }
+    EXPECT_LT(steps, 200); // a throttle that stays where it was pushed
+}
+
 TEST(InputSystem, noStepWithoutAFrameAndOthersCannotBreakOurs)
 {
     TestDevices devices;
