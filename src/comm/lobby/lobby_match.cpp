@@ -157,12 +157,13 @@ private:
         choosePersona,
         readRecord,
         enterRoom,
+        openRoom,    // if it has closed
         awaitRecord, // until the opponent has reported the match, too
         done
     };
     bool begin(); // the step's request
     template<class Result>
-    void finish(Result result, const char* what, Step next);
+    void finish(Result result, const char* what, Step next, Step otherwise = Step::done);
     void readNewRecord();
 
     std::string m_persona;
@@ -194,6 +195,14 @@ bool LobbyReturn::begin()
         const CommLobby::EnteredRoom room = m_lobby.LastRoom();
         return m_lobby.MoveToRoom(room.name, room.password, kPatience);
     }
+    case Step::openRoom:
+    {
+        // A players' room closes when the last one leaves it, for example because the two who were there play
+        // each other. Whoever comes back first opens it again.
+        const CommLobby::EnteredRoom room = m_lobby.LastRoom();
+        return m_lobby.CreateRoom({.name = room.name, .password = room.password, .enterIfItExists = true},
+                                  kPatience);
+    }
     case Step::awaitRecord:
         m_lobby.SendGameStatsToServer();
         m_reported = TIMER_getticks();
@@ -205,13 +214,13 @@ bool LobbyReturn::begin()
 }
 
 template<class Result>
-void LobbyReturn::finish(Result result, const char* what, Step next)
+void LobbyReturn::finish(Result result, const char* what, Step next, Step otherwise)
 {
     if (result == Result::pending)
         return;
     if (result != Result::done)
         PRINT_message("LOBBYMATCH - %s ends with %d\n", what, int(result));
-    m_step = result == Result::done ? next : Step::done;
+    m_step = result == Result::done ? next : otherwise;
     m_asked = false;
 }
 
@@ -267,7 +276,10 @@ bool LobbyReturn::update()
         m_standing.before = m_lobby.FoundUser();
         break;
     case Step::enterRoom:
-        finish(m_lobby.MoveToRoomPoll(), "the way back to the room", Step::awaitRecord);
+        finish(m_lobby.MoveToRoomPoll(), "the way back to the room", Step::awaitRecord, Step::openRoom);
+        break;
+    case Step::openRoom:
+        finish(m_lobby.CreateRoomPoll(), "the way to open the room again", Step::awaitRecord);
         break;
     case Step::awaitRecord:
         readNewRecord();
