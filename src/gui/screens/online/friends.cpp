@@ -82,8 +82,10 @@ FeReply answerSearch(const FeArgs&)
         if (!lobby.FoundUser() || lobby.FoundUser()->isOwn)
             return ONLINE_replyError("Error_UserNotFound");
         // Lists know people by their exact names, but a search finds them in any capitals.
+        const LobbyUserRecord& found = *lobby.FoundUser();
         FeReply reply = ONLINE_replyDone("status_find_user", "1");
-        FEREPLY_addString(reply, "found_user", lobby.FoundUser()->persona);
+        FEREPLY_addString(reply, "found_user", found.persona);
+        ONLINE_addRecord(reply, found, found.figure(LobbyFigure::place));
         return reply;
     }
     case SearchResult::noSuchUser:

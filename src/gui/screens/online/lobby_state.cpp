@@ -116,4 +116,17 @@ FeReply ONLINE_replyTimeout()
     return reply;
 }
 
+void ONLINE_addRecord(FeReply& reply, const Comm::LobbyUserRecord& record, int place)
+{
+    using Comm::LobbyFigure;
+    const int matches = record.figure(LobbyFigure::matches), left = record.figure(LobbyFigure::disconnects);
+    FEREPLY_addInt(reply, "userWins", record.figure(LobbyFigure::wins));
+    FEREPLY_addInt(reply, "userDraws", record.figure(LobbyFigure::draws));
+    FEREPLY_addInt(reply, "userLosses", record.figure(LobbyFigure::losses));
+    FEREPLY_addInt(reply, "userDisconnectPercentage",
+                   matches > 0 ? int(std::nearbyint(left * 100.0 / matches)) : 0);
+    FEREPLY_addInt(reply, "userDisconnects", left);
+    FEREPLY_addInt(reply, "userRank", place);
+}
+
 } // namespace GUI

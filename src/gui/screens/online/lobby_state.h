@@ -36,4 +36,7 @@ FeReply ONLINE_replyDone(std::string_view name, std::string_view value); // with
 FeReply ONLINE_replyError(std::string_view textId);                      // "errorCode"
 FeReply ONLINE_replyTimeout();
 
+// Adds "userWins", "userDraws", "userLosses", "userDisconnects", "userDisconnectPercentage" and "userRank".
+void ONLINE_addRecord(FeReply& reply, const Comm::LobbyUserRecord& record, int place);
+
 } // namespace GUI

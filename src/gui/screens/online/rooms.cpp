@@ -257,17 +257,8 @@ FeReply answerRecord(const FeArgs& arguments)
     if (index >= 0)
     {
         const LobbyUser& user = *lobby.Users()[index];
-        const LobbyUserRecord record = recordOf(user);
-        const int matches = record.figure(LobbyFigure::matches),
-                  left = record.figure(LobbyFigure::disconnects);
         FEREPLY_addString(reply, "userName", user.name);
-        FEREPLY_addInt(reply, "userWins", record.figure(LobbyFigure::wins));
-        FEREPLY_addInt(reply, "userDraws", record.figure(LobbyFigure::draws));
-        FEREPLY_addInt(reply, "userLosses", record.figure(LobbyFigure::losses));
-        FEREPLY_addInt(reply, "userDisconnectPercentage",
-                       matches > 0 ? int(std::nearbyint(left * 100.0 / matches)) : 0);
-        FEREPLY_addInt(reply, "userDisconnects", left);
-        FEREPLY_addInt(reply, "userRank", user.rank);
+        ONLINE_addRecord(reply, recordOf(user), user.rank);
         FEREPLY_addBool(reply, "userCanPlay", canPlayWith(user));
     }
     FEREPLY_addInt(reply, "done", 1);
