@@ -211,6 +211,14 @@ static void typeKey(SDL_Scancode place)
     }
 }
 
+// Each step reaches the menus in a frame of its own, so a flick of the wheel is cut short.
+static void typeWheel(int stepsUp)
+{
+    constexpr int kMostSteps = 5;
+    s_typed.append(std::size_t(std::min(std::abs(stepsUp), kMostSteps)),
+                   stepsUp > 0 ? kTypedWheelUp : kTypedWheelDown);
+}
+
 // Sees every event of the window system as it arrives, whichever part of the program takes it from the queue
 // later.
 static int watch(void*, SDL_Event* event)
@@ -226,6 +234,9 @@ static int watch(void*, SDL_Event* event)
         break;
     case SDL_MOUSEBUTTONDOWN:
         s_tappedMouse |= SDL_BUTTON(event->button.button & 7);
+        break;
+    case SDL_MOUSEWHEEL:
+        typeWheel(event->wheel.y);
         break;
     case SDL_JOYBUTTONDOWN:
         if (OpenPad* pad = findPad(event->jbutton.which); pad && !pad->controller)

@@ -37,14 +37,17 @@ struct DeviceState
     std::vector<PadDevice> pads; // at most 8, in the order in which they came
 };
 
-// Numbers by which the menus know the keys that write no character, such as the arrow keys.
+// Numbers by which the menus know the keys that write no character, such as the arrow keys, and the steps of
+// the mouse wheel.
 enum TypedKey : char32_t
 {
     kTypedDelete = 6,
     kTypedBackspace = 8,
     kTypedEnter = 13,
     kTypedTab = 18,
-    kTypedEscape = 19
+    kTypedEscape = 19,
+    kTypedWheelUp = 20,
+    kTypedWheelDown = 21
 };
 
 void PLATFORM_openDevices(); // opens the pads; keyboard and mouse come with the window

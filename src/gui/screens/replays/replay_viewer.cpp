@@ -292,6 +292,22 @@ void changeSpeed(const FeArgs&)
         s_viewer.speed = speed;
 }
 
+// Goes to the start and stops there, or goes to `percent` of the replay, which then plays on if it did.
+void goTo(const FeArgs& arguments)
+{
+    if (!s_viewer.active)
+        return;
+    if (!FEARGS_getString(arguments, "percent"))
+    {
+        seekStart();
+        s_viewer.speed = ViewerSpeed::stopped;
+        return;
+    }
+    const float share = float(std::clamp(FEARGS_getInt(arguments, "percent"), 0, 100)) / 100;
+    const float frames = (share - REPLAY_position()->share()) * float(REPLAY_position()->frames() - 1);
+    REPLAY_seek(std::int64_t(frames * ReplayPosition::kFrame));
+}
+
 void chooseCamera(const FeArgs& arguments)
 {
     const int style = FEARGS_getIntOr(arguments, "game_replay_camera", 0);
@@ -351,14 +367,7 @@ const CommandHandler kFastForward("game_replay_fforward", changeSpeed<ViewerSpee
 const CommandHandler kFastRewind("game_replay_frewind", changeSpeed<ViewerSpeed::fastRewind>);
 const CommandHandler kSlowForward("game_replay_sforward", changeSpeed<ViewerSpeed::slowForward>);
 const CommandHandler kSlowRewind("game_replay_srewind", changeSpeed<ViewerSpeed::slowRewind>);
-const CommandHandler kToStart("game_replay_reset",
-                              [](const FeArgs&)
-                              {
-                                  if (!s_viewer.active)
-                                      return;
-                                  seekStart();
-                                  s_viewer.speed = ViewerSpeed::stopped;
-                              });
+const CommandHandler kGoTo("game_replay_reset", goTo);
 const CommandHandler kChooseCamera("game_replay_camera", chooseCamera);
 const CommandHandler kNextCamera("game_replay_next_cam",
                                  [](const FeArgs&)
