@@ -6,6 +6,7 @@
 #include "gui/screens/match/practice_menu.h"
 #include "gui/screens/network/session.h"
 #include "input/machines.h"
+#include "input/sides.h"
 #include "match/core/events.h"
 #include "match/core/hooks.h"
 #include "match/core/match.h"
@@ -268,10 +269,17 @@ FeReply answerPauseController(const FeArgs&)
     return FEREPLY_withInt("ControllerThatPaused", FE_matchMenu.controller);
 }
 
+// Returns the number of the controller whose loss has paused the match, or 0 once it is back.
+int findMissingController()
+{
+    const int number = FE_matchMenu.pulledController;
+    return number > 0 && INPUTSYS_ismissing(FE_menuMachine * kPadsOfMachine + number - 1) ? number : 0;
+}
+
 FeReply answerPulledController(const FeArgs&)
 {
     constexpr TextId kUnplugged{90000001};
-    const int controller = FE_matchMenu.pulledController;
+    const int controller = findMissingController();
     FeReply reply;
     // The first controller is the keyboard, so all menus call the second one "Pad 1".
     if (controller > 0)
@@ -303,7 +311,7 @@ FeReply answerCompetitionMode(const FeArgs&)
 
 const DataHandler kPulledController("get_unplugged_controller_string", answerPulledController);
 const DataHandler kPulledNumber("get_unplugged_controller", [](const FeArgs&)
-                                { return FeReply(std::to_string(FE_matchMenu.pulledController)); });
+                                { return FeReply(std::to_string(findMissingController())); });
 const DataHandler kResumeCheck("game_resume_check_unplug",
                                [](const FeArgs&) { return FEREPLY_withInt("worked", 1); });
 // For commands that do nothing while no menu is open over a match.
