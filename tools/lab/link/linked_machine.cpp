@@ -49,7 +49,7 @@ struct LinkedMachine
     Random32 random;
     LinkedMachineReport& report;
     // Each record of this machine carries a number in place of a typed sign, by which its frame is known.
-    std::array<std::uint64_t, 4096> pressed{}; // when, by that number
+    std::array<std::uint64_t, 4096> pressed{}; // when, by that number; 0 for no press
     std::uint32_t records = 0;
     std::uint64_t lastRecord = 0, lastStep = 0;
     bool wasInPlay = false;
@@ -67,13 +67,12 @@ const DeviceState& press()
     devices = machine.player.advance(place, place == RestlessPlayer::Place::overMatch);
     if (machine.linked.keyboardsOnly)
         devices.pads.clear();
-    // The press came at some moment since the last record.
-    const std::uint64_t now = PLATFORM_nanoseconds(),
-                        since = machine.lastRecord
-                                    ? std::min<std::uint64_t>(now - machine.lastRecord, 40'000'000)
-                                    : 0;
+    // The press came at some moment since the last record. After a slow picture, several records are read at
+    // once; whatever was pressed meanwhile is in the first one, so the others have no press to measure.
+    constexpr std::uint64_t kAtOnce = 1'000'000, kLongest = 100'000'000; // nanoseconds
+    const std::uint64_t now = PLATFORM_nanoseconds(), since = std::min(now - machine.lastRecord, kLongest);
     const std::uint32_t number = machine.records++ % machine.pressed.size();
-    machine.pressed[number] = now - (since ? machine.random.next() % since : 0);
+    machine.pressed[number] = since < kAtOnce ? 0 : now - machine.random.next() % since;
     machine.lastRecord = now;
     devices.typed = char32_t(kFirstSign + number);
     return devices;
@@ -88,7 +87,7 @@ void watchFrame(const InputFrame& frame)
 {
     LinkedMachine& machine = *s_machine;
     const std::uint32_t number = frame.machines[INPUTSYS_thisMachine].typed - kFirstSign;
-    if (FE_inFrontEnd || !isInPlay() || number >= machine.pressed.size())
+    if (FE_inFrontEnd || !isInPlay() || number >= machine.pressed.size() || !machine.pressed[number])
         return;
     const double delay = double(PLATFORM_nanoseconds() - machine.pressed[number]) / kNanosecondsOfMillisecond;
     LinkedMachineReport& report = machine.report;

@@ -71,9 +71,11 @@ const LinkCheck
             {
                 if (brief)
                     return Outcome::tooLong;
+                // With slow pictures, a press waits for the next picture on average for half of one, and its
+                // step is played in the one after that.
                 std::array<Pace, 8> paces = {
                     {{"cable", matchOver({.delay = 1}), 49, 60, 100},
-                     {"one slow machine", matchOver({.delay = 1}), 49, 60, 100},
+                     {"one slow machine", matchOver({.delay = 1}), 49, 75, 100},
                      {"wireless", matchOver({.lost = 1, .delay = 8, .jitter = 5}), 48, 100, 160},
                      {"direct", matchOver({.delay = 40}), 49, 130, 200},
                      {"direct between peers", matchOver({.lost = 2, .delay = 40}, 3), 48, 120, 250},
