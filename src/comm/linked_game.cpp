@@ -38,6 +38,7 @@ struct LinkedGame
     FrameClock clock{kLinkedStepsPerSecond}; // of this machine's own input records
     int machine = Comm::kHostId;             // this one, also after the others have left
     std::uint8_t presentMask = 0;
+    std::array<int, kMachines> replacedPads{}; // the one for which each machine's keyboard plays, 0 for none
 };
 std::optional<LinkedGame> s_game;
 Comm::Core* s_core;
@@ -177,6 +178,7 @@ void enterMatch()
     if (!s_game)
         return;
     auto seed = RAND_next();
+    s_game->replacedPads = {};
     COMM_get().synchronise();
     SHAREDSETTINGS_exchange();
     FECOMM_exchangeValue(seed);
@@ -221,6 +223,40 @@ void endDifferentMatches()
         return;
     core.stop();
     COMM_showMessage(DB::GetLocalizedText(kDifferentMatches));
+}
+
+// Moves a side from one of a machine's devices to another one that has none, if that one presses something.
+bool handOver(int machine, int from, int to)
+{
+    const InputSide side = INPUTSYS_getside(machine, from);
+    if (side == InputSide::none || INPUTSYS_getside(machine, to) != InputSide::none ||
+        !INPUTSYS_getframe().machines[std::size_t(machine)].pads[std::size_t(to)].buttons)
+        return false;
+    INPUTSYS_assignside(machine, InputSide::none, from);
+    INPUTSYS_assignside(machine, side, to);
+    for (const int pad : {to, from})
+        AICMD_record(CMD_CONTROLLER_SELECT,
+                     ControllerSelect{machine * kPadsOfMachine + pad, int(INPUTSYS_getside(machine, pad))});
+    return true;
+}
+
+// The others don't wait for somebody whose pad is unplugged, and their pauses can't change who plays with
+// what. So he may go on with the keyboard, unless somebody else plays with it, until he presses the pad
+// again.
+void replaceMissingPads()
+{
+    if (!s_game || match().state.flags & kMatchHalted)
+        return;
+    for (int machine = 0; machine < kMachines; ++machine)
+    {
+        constexpr int kKeyboard = 0;
+        int& replaced = s_game->replacedPads[std::size_t(machine)];
+        if (replaced && handOver(machine, kKeyboard, replaced))
+            replaced = 0;
+        for (int pad = 1; pad < kPadsOfMachine && !replaced; ++pad)
+            if (INPUTSYS_ismissing(machine * kPadsOfMachine + pad) && handOver(machine, pad, kKeyboard))
+                replaced = pad;
+    }
 }
 
 // The machines compare this checksum, so it must include everything that determines how the match goes on.
@@ -323,6 +359,7 @@ const ShellStep kShare(MatchStart::seed, "link", shareMatchSetup);
 const ShellStep kWatch(MatchEntry::finished, "link", watchPauses);
 const ShellStep kCompare(MatchStart::audio, "link", compareMatches);
 const ShellStep kStep(MatchStep::link, "link", noteStep);
+const ShellStep kPads(MatchStep::period, "link", replaceMissingPads);
 const ShellStep kLeave(MatchEnd::poses, "link", leaveMatch);
 
 } // namespace
