@@ -1,6 +1,8 @@
 #include "gui/screens/button_captions.h"
 
 #include "gui/host/pad_input.h"
+#include "gui/screens/network/session.h"
+#include "input/machines.h"
 #include "pres/hud/button_names.h"
 #include "pres/hud/text_atlas.h"
 #include "shell/requests/handlers.h"
@@ -18,11 +20,15 @@ namespace
 {
 
 // Answers for a controller ("controllerIndex"), a menu key ("key1") and perhaps another one ("key2"). With
-// "play", they stand for the buttons of a match, which players can choose.
+// "play", they stand for the buttons of a match, which players can choose. Linked machines all show the menus
+// of one of them, but each names the buttons by which its own people play.
 FeReply answerButtonNames(const FeArgs& arguments)
 {
-    const int controller = INPUT_findcontroller(FEARGS_getInt(arguments, "controllerIndex")).value_or(0);
     const ButtonUse use = FEARGS_getInt(arguments, "play") ? ButtonUse::play : ButtonUse::menu;
+    const int device = use == ButtonUse::play && GUI::NETWORK_isGameShared()
+                           ? FE_lastControllers[std::size_t(INPUTSYS_thisMachine)]
+                           : FEARGS_getInt(arguments, "controllerIndex");
+    const int controller = INPUT_findcontroller(device).value_or(0);
     FeReply reply;
     for (const int number : {1, 2})
     {
