@@ -64,22 +64,24 @@ constexpr SharedTour kSharedTours[] = {
       "play:100 play:screen pause/B1_pause "
       "play:screen pause/B1_pause turn cross "
       "play:screen pause/B14de_ol cross network/games"}},
-    // Two people at each machine, on both sides, and one of them changes his team at half-time
+    // Two people at each machine, on both sides. Each machine chooses for one of them, before the match and
+    // at half-time, when the first one changes its team.
     {"four",
      true,
      "HALF_SECONDS=10",
      {"main/title cross main/01_main down down down cross network/games cross network/room "
       "see:pc_machine_num=2 left cross friendly/08_ss left pad:right see:home=2 see:away=2 cross "
-      "friendly/teams cross friendly/teams cross friendly/match cross "
+      "friendly/teams cross friendly/match turn cross "
       "play:100 people:2 awaypeople:2 play:screen pause/B1_pause turn down cross team/lineup down cross down "
       "down down down down down down down down down down cross triangle pause/B1_pause up cross "
       "play:screen pause/B14de_ol cross network/games",
       "main/title cross main/01_main down down down cross network/games see:pc_game_num=1 right cross "
-      "friendly/08_ss left pad:right friendly/teams "
-      "play:100 people:2 awaypeople:2 play:screen pause/B1_pause play:screen pause/B14de_ol cross "
+      "friendly/08_ss left pad:right friendly/teams turn cross "
+      "play:100 people:2 awaypeople:2 play:screen pause/B1_pause turn cross play:screen pause/B14de_ol cross "
       "network/games"}},
     // Four machines, each with one person: two on either side. They join one after the other, as the first on
-    // a side chooses for it. Two of them choose by pad and mouse, and the last one pauses the match.
+    // a side chooses for it. Two of them choose by pad and mouse. The one with the pad unplugs it and plays
+    // on with the keyboard for a while, and the last one pauses the match.
     {"machines",
      true,
      "HALF_SECONDS=12",
@@ -93,11 +95,12 @@ constexpr SharedTour kSharedTours[] = {
       "play:100 play:screen pause/B1_pause play:screen pause/B14de_ol cross network/games",
       "main/title cross main/01_main down down down cross network/games see:pc_game_player1=2 right cross "
       "friendly/08_ss pad:right friendly/teams turn down cross "
-      "play:100 play:screen pause/B1_pause turn pause/B1_pause cross "
+      "play:100 seats:.a.. unplug cross play:50 seats:a... plug pad:cross play:50 seats:.a.. "
+      "play:screen pause/B1_pause turn pause/B1_pause cross "
       "play:screen pause/B14de_ol cross network/games",
       "main/title cross main/01_main down down down cross network/games see:pc_game_player1=3 right cross "
       "friendly/08_ss click:620,250 friendly/teams "
-      "play:200 pause pause/B1_pause wait:100 cross "
+      "play:400 pause pause/B1_pause wait:100 cross "
       "play:screen pause/B14de_ol cross network/games"}},
     // The guest has another version, and tries it in both ways.
     {"version",

@@ -38,13 +38,30 @@ bool isOnSide(int machine, InputSide side)
     return false;
 }
 
-// Returns the first machine with somebody on that side. A side without people is the host's.
+// Returns the machine that chooses for that side: the first one whose people all play for it, or else one
+// with somebody on it. If people of both sides share machines, the visitors' is another one than the home
+// side's where that is possible. A side without people is the host's.
 int machineOf(InputSide side)
 {
+    enum Claim
+    {
+        nobody,
+        someOfHomesMachine,
+        some,
+        all
+    };
+    const auto claimOf = [&](int machine)
+    {
+        return !isOnSide(machine, side)                                           ? nobody
+               : INPUTSYS_getcommonside(machine) == side                          ? all
+               : side == InputSide::away && machine == machineOf(InputSide::home) ? someOfHomesMachine
+                                                                                  : some;
+    };
+    int chosen = Comm::kHostId;
     for (int machine = 0; machine < kMachines; ++machine)
-        if (isOnSide(machine, side))
-            return machine;
-    return Comm::kHostId;
+        if (claimOf(machine) > claimOf(chosen))
+            chosen = machine;
+    return chosen;
 }
 
 // ---- A break in the match: home changes its team first, then away
@@ -99,6 +116,18 @@ FeReply answerTurn(const FeArgs&)
     return reply;
 }
 
+// Returns whose team the menus over a match show first.
+InputSide sideToShow()
+{
+    const int machine = FE_menuMachine, pressed = FE_matchMenu.controller;
+    if (const InputSide common = INPUTSYS_getcommonside(machine); common != InputSide::none)
+        return common;
+    if (takesTurns(FE_matchMenu.kind))
+        return machine == machineOf(InputSide::home) ? InputSide::home : InputSide::away;
+    const InputSide side = pressed < 0 ? InputSide::none : INPUTSYS_getside(machine, pressed);
+    return side == InputSide::away ? InputSide::away : InputSide::home;
+}
+
 // The same on all machines, so that scripts may go by it.
 FeReply answerSides(const FeArgs&)
 {
@@ -111,6 +140,9 @@ FeReply answerSides(const FeArgs&)
     FEREPLY_addString(reply, "returnScreen", NETWORK_returnScreen());
     FEREPLY_addBool(reply, "isReported", NETWORK_isReported());
     FEREPLY_addInt(reply, "turnSide", int(INPUTSYS_getcommonside(FE_menuMachine))); // 2 for both or neither
+    FEREPLY_addInt(reply, "shownSide", int(sideToShow()));
+    FEREPLY_addBool(reply, "choosesHome", FE_menuMachine == machineOf(InputSide::home));
+    FEREPLY_addBool(reply, "choosesAway", FE_menuMachine == machineOf(InputSide::away));
     return reply;
 }
 
