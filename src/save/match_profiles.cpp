@@ -25,7 +25,7 @@ void seatCurrentProfile()
     const bool chosen = std::ranges::any_of(manager.Profiles(), [](const GUI::UserProfile& profile)
                                             { return profile.controllerSide != GUI::UserProfile::kNoSide; });
     GUI::UserProfile* const current = manager.Current();
-    if (chosen || !current)
+    if (chosen || !current || manager.isForGuests)
         return;
     s_seatedProfile = current->id;
     current->controllerSide = INPUTSYS_countside(InputSide::home) > 0   ? GUI::UserProfile::kHome

@@ -90,6 +90,8 @@ public:
     void StoreLiveSettings(); // in the current profile
     void Remove(int index);   // the next one becomes current
 
+    bool isForGuests = false; // whether those who play the next match have all chosen "Guest"
+
 private:
     std::vector<UserProfile> m_profiles;
     int m_current = kNone;

@@ -62,6 +62,7 @@ void reassignMissingPads(const FeArgs&)
 
 void forgetProfileSides()
 {
+    GUI::ProfileManager::Get().isForGuests = false;
     for (GUI::UserProfile& profile : GUI::ProfileManager::Get().Profiles())
     {
         profile.controllerSide = GUI::UserProfile::kNoSide;
@@ -107,6 +108,20 @@ void endChoice(const FeArgs&)
         tellMatch();
 }
 
+bool isSeated(const FeControllerSide& entry)
+{
+    return entry.position == FeControllerSide::kHome || entry.position == FeControllerSide::kAway;
+}
+
+// Must follow the seating of profiles: a match without any would count for the current one.
+void noteGuests()
+{
+    const auto isGuest = [](const FeControllerSide& entry)
+    { return entry.profileId == FeControllerSide::kGuest; };
+    auto people = FE_controllerSides | std::views::filter(isSeated);
+    GUI::ProfileManager::Get().isForGuests = !people.empty() && std::ranges::all_of(people, isGuest);
+}
+
 // Profile numbers from 1, for controllers whose sides are chosen already.
 void setProfiles(const FeArgs& arguments)
 {
@@ -146,11 +161,7 @@ void setSidesAndProfiles(const FeArgs& arguments)
             INPUTSYS_assignside(INPUTSYS_thisMachine, InputSide(side), pad);
         seatProfile(profile, std::min(side, FeControllerSide::kNone), position);
     }
-}
-
-bool isSeated(const FeControllerSide& entry)
-{
-    return entry.position == FeControllerSide::kHome || entry.position == FeControllerSide::kAway;
+    noteGuests();
 }
 
 // A choice of sides holds for the next match, and for as long as several people play at this machine. It is
@@ -202,6 +213,7 @@ void seatPeople(const FeArgs& arguments)
             INPUTSYS_assignside(INPUTSYS_thisMachine, InputSide(entry.position), pad);
             seatProfile(GUI::ProfileManager::Get().FindById(entry.profileId), entry.position, position);
         }
+    noteGuests();
 }
 
 // Profile numbers from 0, or -1 for a guest. "isKept" tells whether the table holds for the match that is set
