@@ -3,8 +3,10 @@
 #include "db/select.h"
 #include "db/update.h"
 #include "gui/front_end.h"
+#include "save/profiles.h"
 #include "system/settings.h"
 #include "tm/control/control.h"
+#include "tm/control/season_image.h"
 
 namespace
 {
@@ -83,6 +85,30 @@ TEST_F(Tournament, tellsWhichSideLacksElevenMen)
     const TM::Fixture& lost = season.at(position);
     EXPECT_EQ(side == 0 ? lost.awayGoals : lost.homeGoals, 2);
     EXPECT_EQ(side == 0 ? lost.homeGoals : lost.awayGoals, 0);
+}
+
+// Several people share the machine, so each side keeps the profile that has led it, also in a saved season.
+TEST_F(Tournament, remembersWhoLeadsEachSide)
+{
+    GUI::ProfileManager& manager = GUI::ProfileManager::Get();
+    manager = {};
+    for (const std::uint64_t id : {7, 8})
+        manager.Profiles().emplace_back().id = id;
+    ASSERT_TRUE(start({0, 4, 2}));
+    const FeArgs next = ask("quor_tournament_get_next_teams");
+    const bool isAway = FEARGS_getInt(next, "awayTeamId") == kTeams[1];
+    const std::string leader =
+        FEARGS_getInt(next, isAway ? "awayTeamId" : "homeTeamId") == kTeams[1] ? "leader1" : "leader0";
+    EXPECT_EQ(FEARGS_getInt(ask("data_side_leaders"), leader), -1);
+    send("data_seat_people", std::string("controller=0&profile=1&side=") + (isAway ? "1" : "0"));
+    send("data_keep_leaders");
+    const auto image = TM::saveSeason();
+    end();
+    ASSERT_TRUE(image && TM::loadSeason(*image, "test"));
+    EXPECT_EQ(FEARGS_getInt(ask("data_side_leaders"), leader), 1);
+    manager.Profiles().pop_back();
+    EXPECT_EQ(FEARGS_getInt(ask("data_side_leaders"), leader), -1);
+    manager = {};
 }
 
 // Ties that are level after two legs: away goals decide them only where the player wants it.

@@ -57,6 +57,7 @@ static constexpr std::string_view kDataNames[] = {
     "quor_stadium_info", "quor_stadiums", "quor_stats_player", "quor_stats_team",
     "quor_tournament_get_next_teams", "quor_tournament_landk_portion", "quor_tournament_return_from_be",
     "quor_tourney_in_finals", "restore_tournament_settings", "simulate_to_match_number", "tourny_get_round",
+    "data_side_leaders",
     // Linked and online play
     "check_enable_online", "data_09_whichMachineAmI", "data_81_60_status", "data_90_58_status",
     "data_93_58_status", "data_get_buddy_num", "data_get_online_supported_teams", "data_ol_add_buddy",
@@ -119,7 +120,7 @@ static constexpr std::string_view kCommandNames[] = {
     "save_squads", "set_active_profile", "set_coop", "set_entered_centralteam", "set_entered_fixtures",
     "set_entered_news", "set_entered_qualify", "set_entered_report", "set_entered_squad",
     "set_entered_teamman", "set_fixture_opponent", "set_homeandaway", "set_music_volume", "set_pk_kickers",
-    "set_profile", "set_situationcreator", "start_quor_mode", "tournament_options",
+    "set_profile", "set_situationcreator", "start_quor_mode", "tournament_options", "data_keep_leaders",
     // Linked and online play
     "CancelRosterDownload", "data_09_switchWhoHasControl", "data_90_58_cancel", "data_90_58_init",
     "data_ol_lobby_game_chat", "data_ol_roster_init", "Enter_58_lobby", "Enter_p181", "Enter_p81",

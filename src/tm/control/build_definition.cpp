@@ -104,6 +104,7 @@ void buildDefinition(TmControlImpl& definition, int number, std::span<const int>
     }
     if (number == kMatchWithoutSeason)
         return;
+    definition.leaders.fill(0);
     for (const int team : teams)
         restPlayers(team);
     definition.results.clear();

@@ -41,6 +41,7 @@ enum Offset : std::size_t
     kHasFinalsTeams = 13545,
     kSeasonCount = 13548,
     kDefinitionNumber = 13552,
+    kLeaders = 13560,
     kOptionBytes = 13632,
     kMatchOptions = 13640,
     kCustomOptions = 13656,
@@ -179,6 +180,9 @@ void streamDefinition(ImageStream& image, TmControlImpl& definition)
             image.byte(*value);
     image.seek(kDefinitionNumber);
     image.field<std::uint16_t>(definition.definition);
+    image.seek(kLeaders);
+    for (std::uint64_t& profile : definition.leaders)
+        image.field<std::uint64_t>(profile);
     image.seek(kOptionBytes);
     for (const std::size_t i : {0, 2, 1, 3, 4, 5, 6, 7})
         image.byte(definition.optionBytes[i]);
