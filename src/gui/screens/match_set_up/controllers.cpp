@@ -259,6 +259,12 @@ FeReply answerRememberedSides(const FeArgs&)
         FEREPLY_addIndexedInt(reply, "side", slot + 1, int(sideOf(slot)));
     }
     FEREPLY_addInt(reply, "controller_num", countControllers());
+    // The place of each controller of this machine in the list above, from 0: a pad before it may be
+    // unplugged.
+    int number = 0;
+    for (int pad = 0; pad < kPadsOfMachine; ++pad)
+        if (INPUTSYS_getframe().machines[INPUTSYS_thisMachine].pads[pad].flags & PadBlock::present)
+            FEREPLY_addIndexedInt(reply, "slot", number++, pad);
     FEREPLY_addInt(reply, "own_controller_num", INPUTSYS_countpressed(INPUTSYS_thisMachine));
     return reply;
 }
