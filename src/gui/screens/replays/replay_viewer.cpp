@@ -36,7 +36,8 @@ enum class ViewerSpeed
 };
 
 constexpr int kViewerPads = kPadsOfMachine, kFewestFrames = 3;
-constexpr int kSaveKey = 60; // F2, by scan code
+constexpr int kSaveKey = 60;         // F2, by scan code
+constexpr float kPauseShare = 0.99f; // in a pause, the last moment is what people want to see
 constexpr std::uint32_t kCameraButton = Button::triangle, kFastForwardButton = Button::circle,
                         kPlayButton = Button::cross, kFastRewindButton = Button::square,
                         kSlowRewindButton = Button::L1, kSlowForwardButton = Button::R1,
@@ -82,10 +83,12 @@ void seekStart()
     REPLAY_seek(-std::int64_t(REPLAY_position()->frames()) * ReplayPosition::kFrame);
 }
 
-// At the end, the replay begins anew.
+// At the end, the replay begins anew. So it does from the moment at which a pause shows it first, since
+// nothing would be seen of the rest.
 void playOn()
 {
-    if (isAtEnd())
+    constexpr float kNearlyOver = kPauseShare - 0.01f;
+    if (REPLAY_position()->share() >= kNearlyOver)
         seekStart();
     s_viewer.speed = ViewerSpeed::play;
 }
@@ -390,7 +393,6 @@ const ShellStep kCloseWithMatch(MatchEnd::simulation, "replay viewer", FEREPLAY:
 
 void FEREPLAY::enterViewer()
 {
-    constexpr float kPauseShare = 0.99f; // in a pause, the last moment is what people want to see
     const ReplayClip* const file = shownFile();
     if (s_viewer.active || availableFrames() < kFewestFrames ||
         !(file ? REPLAY_startPlayback(*file) : REPLAY_startPlayback()))
@@ -406,6 +408,9 @@ void FEREPLAY::enterViewer()
     flags |= kMatchHalted;
     MATCH_hooks.popups.reset();
     INPUTSYS_setmode(InputMode::menu);
+    // The button that has chosen "Replay" may still be held, and is not for the viewer.
+    for (int pad = 0; pad < kViewerPads; pad++)
+        s_viewer.lastButtons[pad] = readViewerButtons(pad);
     VAR_pushint("OPTIONS/VISUALINDICATORS", 0);
     if (KIVINTEGRATION_isRunning())
     {
