@@ -169,10 +169,15 @@ MachineBlock CONTROLLERS_read()
     for (std::size_t i = 1; i < block.pads.size(); ++i)
         if (const PadDevice* pad = findPad(s_padOf[i]))
             block.pads[i] = readPad(*pad);
-    if (VAR_getint("PAD_STYLE"))
+    if (INPUT_hassecondlayout())
         for (PadBlock& pad : block.pads)
             pad.flags |= pad.flags ? kPadStyleFlag : 0;
     return block;
+}
+
+bool INPUT_hassecondlayout()
+{
+    return VAR_getint("PAD_STYLE") || VAR_getint("OPTIONS/PAD_STYLE");
 }
 
 ControllerInfo INPUT_getstate(int controller)

@@ -11,8 +11,12 @@
 #include <string>
 
 constexpr int kControllers = 8;
-// A flag of PadBlock: this machine's PAD_STYLE, which every linked machine must know of the others.
+// A flag of PadBlock: this machine has chosen the second layout, which every linked machine must know of the
+// others.
 constexpr std::uint8_t kPadStyleFlag = 4;
+
+// Tells whether people here play with the second layout, by the option or by the setting PAD_STYLE.
+bool INPUT_hassecondlayout();
 
 void CONTROLLERS_init();
 // Reads all devices for the next frame. Signs typed faster than frames pass wait for the next.

@@ -66,6 +66,7 @@ FeReply answerMappings(const FeArgs& arguments)
     const std::optional<int> slot = requestedController(arguments);
     FeReply reply;
     FEREPLY_addInt(reply, "num_mappings", slot ? kMappedActions : 0);
+    FEREPLY_addBool(reply, "hasSecondLayout", INPUT_hassecondlayout());
     for (int action = 0; slot && action < kMappedActions; ++action)
         FE_addButtonName(reply, "mapping", kReplyNumberOfAction[action],
                          HUD_nameButton(*slot, kMappedButtons[action]));
