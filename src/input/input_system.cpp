@@ -98,6 +98,11 @@ void INPUTSYS_setobserver(std::function<void(const InputFrame&)> observer)
 
 void INPUTSYS_setmode(InputMode mode)
 {
+    // Whoever pauses while his player runs still holds that direction. It must not run through the menu.
+    if (mode == InputMode::menu && s_mode == InputMode::match)
+        for (auto& machine : s_menuPads)
+            for (MenuPad& pad : machine)
+                pad.framesHeld = kRepeatUntil;
     s_mode = mode;
 }
 

@@ -50,8 +50,11 @@ TEST(InputSystem, menusCountAPressOnceAndRepeatDirections)
     EXPECT_TRUE(INPUTSYS_getcontrol(0, 0).buttons & Button::cross);
     EXPECT_TRUE(INPUTSYS_getcontrol(0, 0).buttons & Button::start);
     INPUTSYS_setmode(InputMode::menu);
-    INPUTSYS_fetch();
-    EXPECT_FALSE(INPUTSYS_getcontrol(0, 0).buttons & Button::start);
+    for (int frame = 0; frame < 60; ++frame)
+    {
+        INPUTSYS_fetch();
+        EXPECT_EQ(INPUTSYS_getcontrol(0, 0).buttons, 0); // neither is the direction in which somebody ran
+    }
 }
 
 TEST(InputSystem, menusTakeOneDirectionFromAStick)
