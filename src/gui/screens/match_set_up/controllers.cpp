@@ -135,16 +135,22 @@ void setProfiles(const FeArgs& arguments)
     }
 }
 
-// Sides and profile numbers from 0. A side of -1 leaves the controller out.
+// Sides and profile numbers from 0. A side of -1 leaves the controller out. A pad that is missing from a
+// running match keeps its entry, from which joinAgain() seats it.
 void setSidesAndProfiles(const FeArgs& arguments)
 {
     if (CLOCK_islinked()) // the sides of all machines are chosen already
         return seatOwnProfile();
     forgetProfileSides();
     INPUTSYS_resetsides();
-    FE_controllerSides.fill({});
+    const auto before = std::exchange(FE_controllerSides, {});
     for (int pad = 0, position = 0; pad < kPadsOfMachine; ++pad)
     {
+        if (!FE_inFrontEnd && INPUTSYS_ismissing(pad))
+        {
+            FE_controllerSides[std::size_t(pad)] = before[std::size_t(pad)];
+            continue;
+        }
         const std::string number = std::to_string(pad);
         const char* const sideText = FEARGS_getString(arguments, "game_zero_based_controller_side" + number);
         if (!sideText)
