@@ -35,7 +35,7 @@ class EventMemory : public SndAllocator
 struct AudioControl
 {
     bool isOn = false;
-    bool isPaused = false;  // whether a screen over the match or the highlights silence the crowd
+    bool isPaused = false;
     bool isLoading = false; // whether a match is being loaded, with the effects ready for it
     void* heap = nullptr;   // the sound library's memory
 };
@@ -120,6 +120,11 @@ static void pauseCrowd(bool isPaused)
 {
     s_control.isPaused = isPaused;
     isPaused ? AUDIO_holdSfx(AudioEvent::pause) : AUDIO_releaseSfx(AudioEvent::pause);
+}
+
+bool AUDIO_isPaused()
+{
+    return s_control.isPaused;
 }
 
 static void onScreenShown(GameEvent, const EventPayload&)

@@ -20,7 +20,8 @@ void AUDIO_enterMatch();
 // Called at the kick-off, also when the match is played again. All random decisions of the audio depend on
 // the seed.
 void AUDIO_resetForMatchLoad(std::uint32_t seed);
-void AUDIO_update(); // called once a step
+void AUDIO_update();   // called once a step
+bool AUDIO_isPaused(); // whether a screen over the match or the highlights silence the crowd
 void AUDIO_leaveMatch();
 
 void AUDIO_suspend();           // silences everything when the window loses the focus

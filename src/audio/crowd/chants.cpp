@@ -373,6 +373,11 @@ void CHANTS_resume()
     s_crowd.singing.isPaused = false;
 }
 
+bool CHANTS_isPaused()
+{
+    return s_crowd.singing.isPaused;
+}
+
 void CHANTS_setLevel(int level, int milliseconds)
 {
     s_crowd.level = level;

@@ -52,6 +52,7 @@ void CHANTS_leaveMatch();
 
 void CHANTS_pause(); // fades out, and starts no new chants
 void CHANTS_resume();
+bool CHANTS_isPaused();
 void CHANTS_setLevel(int level, int milliseconds); // 0..127
 void CHANTS_setAnthemLevel(int level);
 

@@ -2,6 +2,8 @@
 
 #include "ai/player/steering.h"
 #include "audio/commentary/speech.h"
+#include "audio/control.h"
+#include "audio/crowd/chants.h"
 #include "gui/host/pad_input.h"
 #include "input/input_system.h"
 #include "input/sides.h"
@@ -170,6 +172,8 @@ std::vector<std::string> listMatchState()
     add("match frozen", (state.flags & kMatchFrozen) != 0);
     add("recording suspended", MATCH_hooks.replay.isRecordingSuspended());
     add("commentator paused", SPEECH_isPaused());
+    add("sound paused", AUDIO_isPaused());
+    add("songs of the fans paused", CHANTS_isPaused());
     add("marks over players", presentation.indicatorsAllowed);
     add("clock shown", presentation.timeShown);
     add("replay state", presentation.replayState);
@@ -183,6 +187,7 @@ std::vector<std::string> listMatchState()
     {
         const std::string name = side == 0 ? "home: " : "away: ";
         add(name + "people", INPUTSYS_countside(InputSide(side)));
+        add(name + "pauses used", match().flow.pausesUsed[side]);
         add(name + "qualifies by winning", MATCH_setup.qualifiesByWinning[side]);
         add(name + "matches won in a row", MATCH_setup.form[side].won);
         add(name + "matches unbeaten in a row", MATCH_setup.form[side].unbeaten);

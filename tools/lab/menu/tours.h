@@ -127,7 +127,8 @@ inline constexpr TourPlan kTours[] = {
      "up up up up up up up up cross down down down down down down down down down cross "
      "up up up up up up up cross down down down down down down down cross subsleft:0 "
      "up up up cross down down down cross subsleft:0 triangle pause/B1_pause down cross friendly/08_ss "
-     "cross pause/B1_pause up up up cross out:2 substitutes:3"},
+     "cross pause/B1_pause up up up cross out:2 substitutes:3 leave main/01_main cross friendly/teams cross "
+     "friendly/teams cross friendly/match cross play:100 plays:20735 formation:9 leave main/01_main"},
     // Two full-backs are traded, and a formation is changed, for good. Then the original squads come back,
     // also for good, and neither the championship nor the profile suffers from it.
     {"squads", "",

@@ -117,6 +117,7 @@ public:
         m_plan = {"main/title cross", "main/title cross patient"};
         if (m_hasPartner)
             m_plan.words += " patient";
+        playPartnersFriendly();
         saveReplay();
         for (int i = 0; i < changes; ++i)
         {
@@ -203,7 +204,9 @@ private:
             const std::string same = " same:pause" + std::to_string(++m_pauses);
             add(" play:open wait:5" + same +
                 " pause pause/B1_pause right right left triangle play:open wait:5" + same +
-                " seats:" + m_seats.sides());
+                " seats:" + m_seats.sides() + " pause pause/B1_pause up cross left cross");
+            m_seats.endMatch();
+            return;
         }
         leave();
     }
@@ -274,7 +277,9 @@ private:
 
     void playChampionship()
     {
-        add(openSeason(1) + " championship/draw cross");
+        // A season keeps its own length and difficulty.
+        add(openSeason(1) + " championship/draw cross championship/hub" + select(8) +
+            " options/game right down right triangle championship/hub row:0");
         playSeason();
     }
 
@@ -303,6 +308,14 @@ private:
 
     // ---- With the partner
 
+    // He comes back from each match together with his own options.
+    void playPartnersFriendly()
+    {
+        m_plan.partnerWords += openMain(kKickOff) +
+                               " friendly/teams cross friendly/teams cross friendly/match "
+                               "cross play:100 same:partner leave";
+    }
+
     void meet()
     {
         add(openMain(kLocalNetwork) + " network/games cross network/room see:pc_machine_num=2 left cross");
@@ -318,8 +331,9 @@ private:
             "wait:5 seats:h... same:" +
             mode + " play:screen online/70_ps2 cross " + backTo + " triangle");
         m_plan.partnerWords +=
-            " friendly/08_ss right friendly/teams turn cross play:open wait:5 seats:a... same:" + mode +
+            " friendly/08_ss right friendly/teams turn right cross play:open wait:5 seats:a... same:" + mode +
             " play:300 pause turn pause/B1_pause up cross left cross " + backTo + " triangle";
+        playPartnersFriendly();
         m_seats.forget();
         m_seats.endMatch();
     }
