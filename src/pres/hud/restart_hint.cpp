@@ -95,20 +95,28 @@ ShownHint findShownHint()
     const MatchState& state = match().state;
     if (CLOCK_isPaused())
         return {};
+    ShownHint shown;
     for (const MatchController& controller : match().controllers)
     {
         const std::optional<int> device = HUD_findLocalController(controller.player);
         const std::optional<RestartHint> hint = device ? findHint(*controller.player) : std::nullopt;
         if (!hint || (hint->waits && state.clock.frame - state.playStateFrame < kHesitation))
             continue;
+        // Between two people, everybody waits for the one who takes the kick.
+        const bool takesKick = controller.player->team->index == state.restartTeam;
+        if (!shown.text.empty() && !takesKick)
+            continue;
         const auto name = [&](Button::Mask button) { return HUD_nameButton(*device, button); };
-        return {FEFMT_lang<std::string_view, std::string_view, std::string_view, std::string_view,
-                           std::string_view>(
-                    hint->text, name(Button::cross), name(Button::circle), name(Button::square),
-                    name(Button::triangle), DB::GetLocalizedText(*device == kKeyboard ? kArrowKeys : kStick)),
-                hint->low};
+        shown = {
+            FEFMT_lang<std::string_view, std::string_view, std::string_view, std::string_view,
+                       std::string_view>(hint->text, name(Button::cross), name(Button::circle),
+                                         name(Button::square), name(Button::triangle),
+                                         DB::GetLocalizedText(*device == kKeyboard ? kArrowKeys : kStick)),
+            hint->low};
+        if (takesKick)
+            break;
     }
-    return {};
+    return shown;
 }
 
 } // namespace
