@@ -3,6 +3,8 @@
 
 #include "input/sides.h"
 #include "match/core/commands.h"
+#include "match/core/events.h"
+#include "match/core/hooks.h"
 #include "save/options.h"
 #include "save/profiles.h"
 #include "shell/moments.h"
@@ -33,9 +35,9 @@ void seatCurrentProfile()
                                                                         : GUI::UserProfile::kNoSide;
 }
 
-void joinMatch()
+// A side plays the set plays of the first profile on it.
+void takeSetPlays()
 {
-    seatCurrentProfile();
     const std::vector<GUI::UserProfile>& profiles = GUI::ProfileManager::Get().Profiles();
     for (const std::int32_t side : {GUI::UserProfile::kHome, GUI::UserProfile::kAway})
     {
@@ -43,6 +45,19 @@ void joinMatch()
         std::optional<SetPlayChoices>& choices = MATCH_setup.setPlayChoices[side];
         choices = player != profiles.end() ? std::optional(player->setPlays) : std::nullopt;
     }
+}
+
+void joinMatch()
+{
+    seatCurrentProfile();
+    takeSetPlays();
+}
+
+// People may have changed sides or profiles. Linked matches have no set plays of profiles.
+void onMenuClosed(GameEvent, const EventPayload&)
+{
+    if (!MATCH_hooks.link.isActive())
+        takeSetPlays();
 }
 
 void addPlayTime()
@@ -67,6 +82,8 @@ const ShellStep kOptions(StartUp::savedFiles, "options",
                              { Options::Get().ApplyOptionsString(text); };
                          });
 const ShellStep kJoinMatch(MatchStart::sheets, "profiles", joinMatch);
+const ShellStep kFollowSides(MatchEntry::finished, "profiles",
+                             [] { EVENT_register(GameEvent::matchScreenClosed, onMenuClosed); });
 const ShellStep kCountSteps(MatchStep::period, "play time", [] { ++s_matchSteps; });
 const ShellStep kAddPlayTime(FrontEndEntry::results, "play time", addPlayTime);
 const ShellStep kLeaveMatch(FrontEndEntry::modes, "profiles", leaveMatch);
