@@ -143,7 +143,8 @@ enum class MoveResult
     wrongPassword = 3,
     failed = 4,
     timedOut = 5,
-    disconnected = 6
+    disconnected = 6,
+    full = 7
 };
 
 enum class SearchResult

@@ -12,7 +12,8 @@ namespace
 constexpr Failure<CreateRoomResult> kRoomFailures[] = {{tagCode("dupl"), CreateRoomResult::taken},
                                                        {tagCode("full"), CreateRoomResult::full},
                                                        {tagCode("filt"), CreateRoomResult::forbiddenName}};
-constexpr Failure<MoveResult> kMoveFailures[] = {{tagCode("pass"), MoveResult::wrongPassword}};
+constexpr Failure<MoveResult> kMoveFailures[] = {{tagCode("pass"), MoveResult::wrongPassword},
+                                                 {tagCode("full"), MoveResult::full}};
 constexpr Failure<SearchResult> kSearchFailures[] = {{tagCode("imst"), SearchResult::noSuchUser},
                                                      {tagCode("uusr"), SearchResult::noSuchUser},
                                                      {tagCode("iper"), SearchResult::noSuchUser}};

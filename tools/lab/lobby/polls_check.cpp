@@ -176,7 +176,7 @@ const std::vector<Row> kRows = {
      5,
      6,
      4,
-     {{"pass", 3}}},
+     {{"pass", 3}, {"full", 7}}},
     {"search among those present",
      LobbyCommand::kFindOnline,
      LobbyState::idle,

@@ -369,6 +369,8 @@ FeReply answerMoved(const char* name, const char* notSent)
         return ONLINE_replyDone(name, "1");
     case MoveResult::wrongPassword:
         return ONLINE_replyError("Error_IncorrectPassword");
+    case MoveResult::full:
+        return ONLINE_replyError("Error_RoomFull");
     case MoveResult::failed:
         return ONLINE_replyError("Error_GenericErrorP154");
     case MoveResult::timedOut:
