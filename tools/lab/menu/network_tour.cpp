@@ -274,23 +274,28 @@ constexpr SharedTour kLobbyTours[] = {
       "online/lobby see:note=ranking online/challenge see:state=challenges_you wait:60 down cross "
       "online/lobby "
       "wait:300"}},
-    // Both choose the options of a challenge until each has sent his. That makes one match.
+    // In a room of their own, both choose the options of a challenge until each has sent his. That makes one
+    // match. The room closes meanwhile, and is there again for both.
     {"crossed",
      true,
      "HALF_SECONDS=10",
      {"main/title cross main/01_main down down down down cross online/58_ps2 down cross type:Ada wait:40 "
-      "cross online/lobby see:cell1_1.who=Bob right down cross online/person cross online/challenge "
+      "cross online/lobby down down down down down cross online/room cross type:Club wait:40 cross cross "
+      "online/lobby see:cell1_1.who=Bob right cross online/person cross online/challenge "
       "up up up up up up right see:cell0_0.value=Ranked down down down down down down "
       "wait:300 "
       "cross friendly/08_ss cross friendly/teams cross friendly/match turn cross "
       "play:100 play:screen pause/B1_pause turn cross play:screen pause/B14de_ol cross "
-      "online/lobby see:note=ranking wait:300 online/lobby down cross online/ranking see:name0=Ada "
+      "online/lobby see:note=ranking see:roomTitle=Club see:totalUsers=3 wait:300 online/lobby down cross "
+      "online/ranking see:name0=Ada "
       "see:game0=1",
       "main/title cross main/01_main down down down down cross online/58_ps2 down cross type:Bob wait:40 "
-      "cross online/lobby see:cell1_1.who=Ada right down cross online/person cross online/challenge wait:300 "
+      "cross online/lobby see:cell0_7.label=Club down down down down down down down cross see:roomTitle=Club "
+      "see:cell1_1.who=Ada right cross online/person cross online/challenge wait:300 "
       "cross friendly/08_ss friendly/teams turn cross "
       "play:100 play:screen pause/B1_pause turn cross play:screen pause/B14de_ol cross "
-      "online/lobby see:note=ranking wait:300 online/lobby down cross online/ranking see:name0=Bob "
+      "online/lobby see:note=ranking see:roomTitle=Club see:totalUsers=3 wait:300 online/lobby down cross "
+      "online/ranking see:name0=Bob "
       "see:game0=1"}},
     // The challenged player takes back his own challenge first; then his game is killed before he has
     // answered.
@@ -369,7 +374,7 @@ constexpr SharedTour kLobbyTours[] = {
      false,
      "",
      {"main/title cross main/01_main down down down down cross online/58_ps2 down cross type:Ada wait:40 "
-      "cross online/lobby see:cell1_1.who=Ada type:Hello wait:100 see:cell2_0.pc_chat_message=Hello right "
+      "cross online/lobby see:cell1_1.who=Ada type:Hello wait:100 see:cell2_0.pc_chat_message=Hello left "
       "down cross online/person down cross type:How_are_you? wait:40 cross see:note=90002036 down cross "
       "see:note=90002034 triangle online/lobby left cross online/ranking see:state=90002094 triangle "
       "online/lobby down cross online/news see:squadState=90002114 triangle online/lobby down cross "
