@@ -34,6 +34,7 @@ struct MusicPlayer
     float duckFactor = 1; // below 1 while the commentator speaks
     int current = -1;     // index of the song
     int resumed = -1;     // the song that was stopped when the window lost the focus
+    bool isMuted = false; // while the window lacks the focus, a song of the jukebox goes on unheard
     bool userSongsAllowed = false;
 };
 
@@ -41,6 +42,7 @@ struct MusicPlayer
 
 static constexpr const char* kUserFolder = "/user/ditty/";
 static constexpr std::string_view kMenuMusic = "MISC_MUSIC_MENU"; // name of the menus' music in the mix file
+static constexpr int kReturn = 500; // how long a song takes to be heard again, in ms
 static MusicPlayer s_music;
 
 AudioStream& MUSIC_sharedStream()
@@ -109,6 +111,8 @@ static void setVolume(int level, int milliseconds)
 {
     if (!s_music.isOn || !s_music.ownsStream)
         return;
+    if (s_music.isMuted)
+        level = 0;
     const float volume = float(VAR_getint(kMenuMusic)) * s_music.duckFactor * float(level) * 0.01f;
     AUDIO_setStreamVolume(s_music.stream, std::clamp(int(volume), 0, 127), milliseconds);
 }
@@ -178,7 +182,6 @@ void MUSIC_playFile(const std::string& path, int milliseconds)
 
 void MUSIC_start()
 {
-    constexpr int kReturn = 500; // ms
     if (!s_music.isOn || s_music.songs.empty())
         return;
     const bool isFadingOut = s_music.state == State::stopping;
@@ -237,7 +240,10 @@ bool MUSIC_isPlaying()
 void MUSIC_suspend()
 {
     if (s_music.state != State::playing)
-        return;
+    {
+        s_music.isMuted = true;
+        return setVolume(0, 0);
+    }
     const int song = s_music.current;
     MUSIC_stopStream();
     s_music.resumed = song;
@@ -245,6 +251,8 @@ void MUSIC_suspend()
 
 void MUSIC_resume()
 {
+    if (std::exchange(s_music.isMuted, false) && s_music.state != State::stopping)
+        setVolume(s_music.level, kReturn);
     if (s_music.resumed >= 0)
         s_music.state = State::playing;
 }
