@@ -86,6 +86,16 @@ TEST_F(Substitution, askedForInTheBreakIsCarriedOutBeforeTheRestart)
     EXPECT_FALSE(SUBST_hasPending());
 }
 
+TEST_F(Substitution, isRefusedFromTheLastWhistleBeforeAShootoutOn)
+{
+    begin();
+    state.periods[state.nextPeriod].kind = PeriodKind::shootout;
+    EXPECT_EQ(SUBST_getRemaining(0), 3);
+    state.clock.flags |= kClockPeriodOver;
+    EXPECT_EQ(SUBST_getRemaining(0), 0);
+    EXPECT_FALSE(SUBST_swapPlayers(0, 107, 112));
+}
+
 TEST_F(Substitution, theComputerReplacesAnInjuredPlayerByTheMostAlike)
 {
     begin();

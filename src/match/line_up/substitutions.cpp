@@ -14,9 +14,17 @@ void SUBST_reset()
     match().substitutions = {};
 }
 
+// Tells whether a shoot-out runs, or is the next thing that follows.
+static bool isShootoutDue()
+{
+    const MatchState& state = match().state;
+    return match().referee.shootout || (state.clock.flags & kClockPeriodOver && state.nextPeriod < kPeriods &&
+                                        state.periods[state.nextPeriod].kind == PeriodKind::shootout);
+}
+
 int SUBST_getRemaining(int team)
 {
-    return match().substitutions.remaining[team];
+    return isShootoutDue() ? 0 : match().substitutions.remaining[team];
 }
 
 bool SUBST_hasPending()
