@@ -64,6 +64,23 @@ int machineOf(InputSide side)
     return chosen;
 }
 
+// In a match that counts, people at one machine play together. Otherwise one of them could join the
+// opponent's team and play against it.
+void keepMachinesTogether()
+{
+    if (!NETWORK_isGameShared() || !NETWORK_isReported())
+        return;
+    for (int machine = 0; machine < kMachines; ++machine)
+    {
+        InputSide first = InputSide::none;
+        for (int pad = 0; pad < kPadsOfMachine; ++pad)
+            if (const InputSide side = INPUTSYS_getside(machine, pad); first == InputSide::none)
+                first = side;
+            else if (side != first)
+                INPUTSYS_assignside(machine, InputSide::none, pad);
+    }
+}
+
 // ---- A break in the match: home changes its team first, then away
 
 bool takesTurns(MatchScreen screen)
@@ -223,6 +240,7 @@ const CommandHandler kLeaveByMenu("data_link_leave", leaveByMenu);
 const CommandHandler kSwitch("data_09_switchWhoHasControl", switchControl);
 const CommandHandler kWait("wait_for_other_machine", waitForOthers);
 const CommandHandler kWaitToo("game_94_58", waitForOthers);
+const ShellStep kTogether(FrontEndStep::afterMenus, "sides of machines", keepMachinesTogether);
 const ShellStep kLeaving(FrontEndStep::afterMenus, "network", watchForLeaving);
 const ShellStep kLeavingMatch(MatchStep::menus, "network", watchForLeaving);
 const ShellStep kTime(MatchStep::menus, "network", watchTime);
