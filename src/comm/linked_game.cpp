@@ -107,11 +107,15 @@ void passMenus(std::uint8_t presentMask, InputSide side)
     FE_menuMachine = mate < kMachines ? mate : find([](int) { return true; });
 }
 
-// A machine that has left presses nothing any more, and the computer plays its men.
+// A machine that has left presses nothing any more, and the computer plays its men. Without any others, a
+// screen says how the game ends.
 void noticeLeavers(std::uint8_t presentMask)
 {
+    constexpr TextId kHasLeft{90001661};
     const int left = s_game->presentMask & ~presentMask;
     s_game->presentMask = presentMask;
+    if (left && presentMask & ~(1 << s_game->machine))
+        COMM_showMessage(FEFMT_lang(kHasLeft, std::string_view(COMM_listMachines(std::uint8_t(left)))));
     if (!(presentMask >> FE_menuMachine & 1))
         passMenus(presentMask, INPUTSYS_getcommonside(FE_menuMachine));
     for (int machine = 0; machine < kMachines; ++machine)
