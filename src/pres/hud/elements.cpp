@@ -4,6 +4,7 @@
 #include "db/texts.h"
 #include "input/machines.h"
 #include "match/control/cues.h"
+#include "match/core/hooks.h"
 #include "match/core/match.h"
 #include "match/flow/flow_state.h"
 #include "match/flow/online.h"
@@ -205,16 +206,32 @@ void handlePower(HudItem& item, bool right)
     item.fade(std::max(gauge.flash, gauge.ramp));
 }
 
-// Answers a press of the pause button, so it also shows where the score doesn't: before a kick-off, and for a
-// player who has switched the display off.
+// Linked machines play on without a pad that was unplugged. Returns what its player reads, or nothing. If
+// nobody plays with the keyboard, he can take it (comm/linked_game.cpp).
+std::string describeMissingPad()
+{
+    constexpr TextId kPlugIn{90000001}, kPlugInOrTakeKeyboard{90001906};
+    if (!FLOW_isOnline())
+        return {};
+    const auto& controllers = match().controllers;
+    const int keyboard = kPadsOfMachine * MATCH_hooks.link.localMachine();
+    for (const MatchController& controller : controllers)
+        if (const std::optional<int> pad = HUD_findLocalController(controller.player);
+            pad && MATCH_hooks.isPadMissing(ControllerRef(controller).number()))
+            return controllers[std::size_t(keyboard)].player ? FEFMT_langIntInt(kPlugIn, 0, *pad)
+                                                             : FEFMT_langInt(kPlugInOrTakeKeyboard, *pad);
+    return {};
+}
+
+// A notice about the pause answers a press of its button, so it also shows where the score doesn't: before a
+// kick-off, and for a player who has switched the display off.
 void showOnlineNotice(HudItem& item)
 {
     static std::string s_text;
-    const std::optional<int> notice = FLOW_isPadMissing() ? std::nullopt : FLOW_getPauseNotice();
-    item.showIf(notice.has_value());
-    if (!notice)
-        return;
-    s_text = FEFMT_lang(TextId{*notice}, std::string_view(HUD_nameButtonInUse(Button::start)));
+    s_text = describeMissingPad();
+    if (const std::optional<int> notice = FLOW_getPauseNotice(); notice && !FLOW_isPadMissing())
+        s_text = FEFMT_lang(TextId{*notice}, std::string_view(HUD_nameButtonInUse(Button::start)));
+    item.showIf(!s_text.empty());
     item.text = s_text;
 }
 
