@@ -33,6 +33,9 @@ void addMatch(FeReply& reply, int number, const FixtureInfo& fixture)
     FEREPLY_addIndexedString(reply, "matchResult", number,
                              fixture.played ? FEFMT_langIntInt(TextId{1190}, home, away)
                                             : System::VornString("-"));
+    FEREPLY_addIndexedString(reply, "matchScore", number,
+                             FEFMT_langIntInt(TextId{1190}, fixture.homeGoals, fixture.awayGoals));
+    FEREPLY_addIndexedString(reply, "matchShootout", number, GUI::FE_shootoutText(fixture));
     FEREPLY_addIndexedBool(reply, "matchPlayed", number, fixture.played);
     FEREPLY_addIndexedInt(reply, "matchNumber", number, fixture.schedulePosition);
 }

@@ -178,6 +178,9 @@ void addTie(FeReply& reply, int row, const TM::Fixture& fixture)
     const auto [home, away] = GUI::FE_shownScore(fixture);
     FEREPLY_addCell(reply, row, 1, home);
     FEREPLY_addCell(reply, row, 4, away);
+    FEREPLY_addIndexedString(reply, "score", row,
+                             std::to_string(fixture.homeGoals) + ":" + std::to_string(fixture.awayGoals));
+    FEREPLY_addIndexedString(reply, "shootout", row, GUI::FE_shootoutText(fixture));
 }
 
 // The first five of the round, and the team's own if it comes later.

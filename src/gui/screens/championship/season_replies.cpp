@@ -19,6 +19,13 @@ std::array<int, 2> FE_shownScore(const TM::Fixture& fixture)
             fixture.awayGoals + (fixture.awayShootout > fixture.homeShootout)};
 }
 
+std::string FE_shootoutText(const TM::Fixture& fixture)
+{
+    return fixture.homeShootout == fixture.awayShootout ? std::string()
+                                                        : "(" + std::to_string(fixture.homeShootout) + ":" +
+                                                              std::to_string(fixture.awayShootout) + ")";
+}
+
 System::VornString FE_dateText(const TM::SeasonDate& date)
 {
     return FEFMT_langInt3(TextId{10675}, date.day + 1, date.month + 1, TM::kFirstYear + date.year);

@@ -14,6 +14,10 @@ System::VornString FE_seasonTeamName(int teamId, TeamNameForm form);
 // The goals by which a played fixture is shown: the winner of a shoot-out has one more.
 std::array<int, 2> FE_shownScore(const TM::Fixture& fixture);
 
+// A shoot-out's result such as "(3:1)", for the screens that show it beside the score in play; empty without
+// one.
+std::string FE_shootoutText(const TM::Fixture& fixture);
+
 System::VornString FE_dateText(const TM::SeasonDate& date); // such as "16/10/2002"
 
 bool FE_isUserTeam(int teamId); // of the running competition
