@@ -11,7 +11,7 @@
 namespace
 {
 
-TEST(Hud, AnchorsKeepToTheirEdgesAndTheHudGrowsAbove768Rows)
+TEST(Hud, AnchorsKeepToTheirEdgesAndTheHudFollowsSmallAndLargeScreens)
 {
     struct Case
     {
@@ -20,7 +20,7 @@ TEST(Hud, AnchorsKeepToTheirEdgesAndTheHudGrowsAbove768Rows)
     };
     for (const Case& c : {Case{1024, 768, {-200, -200}, {120, 728}}, Case{1024, 768, {0, 0}, {512, 240}},
                           Case{1024, 768, {0, -150}, {512, 678}}, Case{1024, 768, {200, 200}, {904, 40}},
-                          Case{2048, 1536, {-200, -200}, {240, 1456}}})
+                          Case{2048, 1536, {-200, -200}, {240, 1456}}, Case{720, 360, {200, 200}, {630, 30}}})
     {
         const HudScreen screen = HUD_measureScreen(c.width, c.height, {20, 20, c.width - 40, c.height - 40});
         const HudPoint at = HUD_placeAnchor(c.anchor, screen);

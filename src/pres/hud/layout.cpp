@@ -113,8 +113,8 @@ HudLayout HUD_onFileLoaded(std::span<std::byte> file)
 
 HudScreen HUD_measureScreen(int width, int height, ScreenRect safeFrame)
 {
-    constexpr float kMostRows = 768;
-    const float scale = std::max(float(height) / kMostRows, 1.0f);
+    constexpr float kFewestRows = kHudReferenceHeight, kMostRows = 768;
+    const float scale = float(height) / std::clamp(float(height), kFewestRows, kMostRows);
     return {scale, float(width) / scale, float(height) / scale, {float(safeFrame.x), float(safeFrame.y)}};
 }
 

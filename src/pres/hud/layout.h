@@ -58,7 +58,8 @@ struct HudLayout
 // and a missing or overfull group an empty element; either is reported once.
 HudLayout HUD_onFileLoaded(std::span<std::byte> file);
 
-// The HUD is laid out in its own pixels. They are the screen's up to 768 rows, and larger above that.
+// The HUD is laid out in its own pixels. They are the screen's from 480 to 768 rows, smaller below and larger
+// above.
 struct HudScreen
 {
     float scale = 1; // screen pixels for one of the HUD's
