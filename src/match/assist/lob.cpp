@@ -113,6 +113,21 @@ LobAim shortenBackLob(const MatchPlayer& player, LobAim lob)
     return ASSIST_lobWithApex(from + way * (room / (way.z * backwards)), ASSIST_lobRange().apex(0));
 }
 
+// Returns the lob, or a shorter one if it would fly over a touch line, where somebody on the wing can get it.
+// Who is so near to the line that no lob stays in play means to kick the ball out.
+LobAim shortenSideLob(const MatchPlayer& player, LobAim lob)
+{
+    constexpr float beforeLine = 300;
+    const Vector3 from = PLAYER_getPosition(player), way = lob.target - from;
+    const float room = match().pitch.halfWidth - beforeLine - std::copysign(from.x, from.x * way.x);
+    const LobRange range = ASSIST_lobRange();
+    const float share = room / std::fabs(way.x), length = share * MATCHMATH_planarLength(way);
+    if (std::fabs(way.x) <= room || length < range.shortest)
+        return lob;
+    const float power = (length - range.shortest) / (range.longest - range.shortest);
+    return ASSIST_lobWithApex(from + way * share, range.apex(power));
+}
+
 void playUserLob(MatchPlayer& player, LobButton button)
 {
     if (!takeLobRequest(player))
@@ -121,7 +136,7 @@ void playUserLob(MatchPlayer& player, LobButton button)
     LobAim lob = ASSIST_aimUserLob(player, direction, power);
     if (isCross(player, lob.target))
         lob = ASSIST_aimCross(player, direction, power);
-    lob = shortenBackLob(player, lob);
+    lob = shortenSideLob(player, shortenBackLob(player, lob));
     const bool crafted = button == LobButton::modified || ASSIST_isCutBackSituation(player, lob.target);
     lob.target = ASSIST_keepLobInPlay(lob.target, player);
     const float curl = ASSIST_curlTowards(player, lob.target) * (crafted ? drawCurlFactor(player) : 1);
