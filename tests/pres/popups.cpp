@@ -80,6 +80,23 @@ TEST_F(Popups, LetACardComeAtOnce)
     EXPECT_FALSE(POPUP_isShowing());
 }
 
+TEST_F(Popups, NamePlayersTogetherWhoComeOrGoTogether)
+{
+    for (const int player : {1, 2, 3, 4})
+        POPUP_enqueue(Popup::playerOff, {0, 100 + player});
+    POPUP_enqueue(Popup::playerOff, {1, 201});
+    EXPECT_NE(shown().find("text1=Player 101&"), std::string::npos);
+    EXPECT_NE(shown().find("&name2=Player 102&name3=Player 103"), std::string::npos) << shown();
+    POPUP_enqueue(Popup::playerOff, {1, 202});
+    closeByMovie();
+    EXPECT_NE(shown().find("text1=Player 104&"), std::string::npos) << shown();
+    closeByMovie();
+    EXPECT_NE(shown().find("&name2=Player 202"), std::string::npos) << shown();
+    POPUP_enqueue(Popup::playerOff, {1, 203}); // the movie has read its names
+    closeByMovie();
+    EXPECT_NE(shown().find("text1=Player 203&"), std::string::npos) << shown();
+}
+
 TEST_F(Popups, SayWhatHasHappened)
 {
     const auto says = [](Popup popup, std::string_view text, const PopupSubject& subject = {})

@@ -56,12 +56,12 @@ void FLOW_captionSubstitution(const LineUpEvent& change)
 void FLOW_showHeldCaptions()
 {
     FlowState& flow = match().flow;
-    for (const HeldCaption& held :
-         std::span(flow.heldCaptions).first(std::size_t(std::exchange(flow.heldCaptionCount, 0))))
-    {
-        FLOW_showPopup(Popup::playerOff, {held.team, held.outId});
-        FLOW_showPopup(Popup::playerOn, {held.team, held.inId});
-    }
+    const auto held =
+        std::span(flow.heldCaptions).first(std::size_t(std::exchange(flow.heldCaptionCount, 0)));
+    for (const HeldCaption& caption : held) // neighbours share a popup
+        FLOW_showPopup(Popup::playerOff, {caption.team, caption.outId});
+    for (const HeldCaption& caption : held)
+        FLOW_showPopup(Popup::playerOn, {caption.team, caption.inId});
 }
 
 void FLOW_settleFarewells()

@@ -16,23 +16,43 @@ namespace
 struct WaitingPopup
 {
     Popup popup;
+    int team; // of the player whom it tells of
     FeReply text;
+    int names = 1;
 };
 constexpr std::size_t kMostWaiting = 16;
 
 std::deque<WaitingPopup> g_waiting;
-std::optional<Popup> g_current;
-FeReply g_currentText; // outlasts its popup, because the movie may ask late
+bool g_isShowing = false;
+bool g_isRead = false;    // by the movie
+WaitingPopup g_current{}; // outlasts its time on the screen, because the movie may ask late
 
 constexpr std::string_view kLevel = "_level0";
 
 void show(WaitingPopup next)
 {
-    g_currentText = std::move(next.text);
+    g_current = std::move(next);
     if (match().state.flags & kMatchHalted)
         return; // a menu has the level
     KivLoadMovieInto("pause/dial", kLevel);
-    g_current = next.popup;
+    g_isShowing = true;
+    g_isRead = false;
+}
+
+// Several players of a side who come or go together share a popup. One for each would last far into open
+// play.
+bool joinLast(Popup popup, const PopupSubject& subject)
+{
+    constexpr int kMostNames = 3;
+    WaitingPopup* const last = !g_waiting.empty()         ? &g_waiting.back()
+                               : g_isShowing && !g_isRead ? &g_current
+                                                          : nullptr;
+    if ((popup != Popup::playerOff && popup != Popup::playerOn) || !last || last->popup != popup ||
+        last->team != subject.team || last->names == kMostNames)
+        return false;
+    FEREPLY_addString(last->text, "name" + std::to_string(++last->names),
+                      TEAMSHEET_findById(subject.team, subject.playerId).displayName);
+    return true;
 }
 
 // Tells whether the picture shows what the popup tells of, so that it can't wait.
@@ -44,7 +64,12 @@ bool isUrgent(Popup popup)
 // In thousandths of the picture's height, from the top.
 const DataHandler kPopupRoom("data_popup_room", [](const FeArgs&)
                              { return FeReply(std::to_string(int(1000 * HUD_findRoomAboveHints()))); });
-const DataHandler kPopupText("data_popup", [](const FeArgs&) { return g_currentText; });
+const DataHandler kPopupText("data_popup",
+                             [](const FeArgs&)
+                             {
+                                 g_isRead = true;
+                                 return g_current.text;
+                             });
 const CommandHandler kClosePopup("game_popup", [](const FeArgs&) { POPUP_closeCurrent(); });
 
 const ShellStep kEnterPopups(MatchEntry::choreography, "popups", POPUP_enterMatch);
@@ -61,33 +86,35 @@ void POPUP_enterMatch()
 void POPUP_leaveMatch()
 {
     POPUP_reset();
-    g_currentText.clear();
+    g_current = {};
     MATCH_hooks.popups = {};
 }
 
 void POPUP_enqueue(Popup popup, const PopupSubject& subject)
 {
-    WaitingPopup next{popup, POPUP_buildText(popup, subject)};
+    if (joinLast(popup, subject))
+        return;
+    WaitingPopup next{popup, subject.team, POPUP_buildText(popup, subject)};
     if (next.text.empty())
         return;
     if (popup == Popup::finalScore) // nobody cares for the last substitutions any more
         POPUP_reset();
     FEREPLY_addString(next.text, "side3", "pause/cup");
     FEREPLY_addString(next.text, "title2", TEAMSHEET_store().competitionName);
-    if (!g_current)
+    if (!g_isShowing)
         return show(std::move(next));
     if (g_waiting.size() >= kMostWaiting)
         return;
     if (!isUrgent(popup))
         return g_waiting.push_back(std::move(next));
-    g_waiting.push_front({*g_current, g_currentText}); // it is shown once more afterwards
+    g_waiting.push_front(g_current); // it is shown once more afterwards
     g_waiting.push_front(std::move(next));
     POPUP_closeCurrent();
 }
 
 void POPUP_closeCurrent()
 {
-    if (std::exchange(g_current, {}))
+    if (std::exchange(g_isShowing, false))
         KivLoadMovieInto("", kLevel);
     if (g_waiting.empty())
         return;
@@ -104,5 +131,5 @@ void POPUP_reset()
 
 bool POPUP_isShowing()
 {
-    return g_current.has_value();
+    return g_isShowing;
 }

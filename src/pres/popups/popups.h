@@ -24,5 +24,5 @@ bool POPUP_isShowing();
 //     text1, text2    the lines below
 //     side1, side2    a word for each side: its team id (shows the flag), "1" (the popup is about this side),
 //                     "none", or the sign beside the other side's "1": "yellow", "red" or "injury"
-// The caller adds the rest.
+// The caller adds the rest, such as name2 and name3 of players who are substituted together with the first.
 std::string POPUP_buildText(Popup popup, const PopupSubject& subject);
