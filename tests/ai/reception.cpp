@@ -57,7 +57,7 @@ TEST_F(Reception, ALooseBallIsFetchedByWhoeverGetsThereFirst)
     } cases[] = {{"nearer to a ball at rest", {0, 0, -200}, {0, 0, 900}, {}, 0.5f, striker, 1},
                  {"in the path of a pass", {0, 0, -200}, {0, 0, 900}, {0, 0, 1200}, 0.5f, stopper, 1},
                  {"as near, but turned away", {0, 0, -300}, {0, 0, 300}, {}, 0, striker, 2},
-                 {"out of everybody's reach", {0, 0, -2500}, {0, 0, 2500}, {}, 0.5f, nullptr, 0}};
+                 {"at rest far from everybody", {0, 0, -2400}, {0, 0, 2500}, {}, 0.5f, striker, 0}};
     for (const auto& each : cases)
     {
         SCOPED_TRACE(each.what);

@@ -4,6 +4,7 @@
 #include "ai/player/set_piece/set_pieces.h"
 #include "match/ball/predict.h"
 #include "match/core/movement.h"
+#include "match/core/search.h"
 #include "system/settings.h"
 #include "system/sort.h"
 
@@ -166,6 +167,21 @@ bool isFreeToChase(const MatchPlayer& player)
            player.task == Task::supportRun;
 }
 
+// With only a few players on the pitch, a ball can roll out where nobody gets to it within the horizon.
+PlayerRef findNearestToSlowBall()
+{
+    constexpr float slow = 2;
+    if (match().ball.horizontalSpeed > slow)
+        return nullptr;
+    NearestPlayer nearest;
+    for (const MatchTeam& team : match().teams)
+        for (const PlayerRef player : team.onPitch().subspan(std::min(team.playerCount, 1)))
+            if (const float distance = PLAYER_distanceTo(*player, match().ball.position);
+                isFreeToChase(*player) && (!nearest || distance < nearest.distance))
+                nearest = {player, distance};
+    return nearest;
+}
+
 bool isKeeperOnHisWay(const MatchTeam& team)
 {
     const Task task = team.playerCount > 0 ? team.players[0]->task : Task::keeperAlert;
@@ -203,4 +219,6 @@ void BESIM_updateFreeBall()
     for (const BallReachEntry& entry : list.entries())
         if (entry.player != thrower && isFreeToChase(*entry.player))
             return AI_startReception(*entry.player);
+    if (const PlayerRef player = list.count == 0 ? findNearestToSlowBall() : nullptr)
+        AI_startReception(*player);
 }
