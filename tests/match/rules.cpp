@@ -3,6 +3,7 @@
 
 #include "match/ball/possession.h"
 #include "match/line_up/line_up.h"
+#include "match/rules/advantage.h"
 #include "match/rules/awards.h"
 #include "match/rules/clock.h"
 #include "match/rules/fouls.h"
@@ -183,6 +184,22 @@ TEST_F(Rules, everyoneShownARedCardInOneStoppageLeaves)
         EXPECT_EQ(match().statistics.teams[1].bookings, c.bookings) << c.name;
         EXPECT_FALSE(LINEUP_findOnPitch(1, player(1, 3).id)) << c.name;
         EXPECT_EQ(match().foul.card, c.players < 10 || c.offender == 3 ? Card::red : Card::yellow) << c.name;
+    }
+}
+
+TEST_F(Rules, aFoulThatBringsACardCountsEvenIfPlayGoesOn)
+{
+    for (const std::optional<Card> card : {std::optional<Card>(), {Card::yellow}})
+    {
+        begin();
+        RULES_setPlayState(0, PlayState::open);
+        BALL_setPossessor(player(0, 6), Touch::controlled);
+        match().foul = {.card = card, .offender = player(1, 4), .victim = player(0, 5)};
+        match().referee.behaviour = RefereeBehaviour::watchAdvantage;
+        match().referee.frames = 30;
+        REFEREE_watchAdvantage();
+        EXPECT_FALSE(match().foul.offender); // it is settled
+        EXPECT_EQ(match().statistics.teams[1].fouls, card ? 1 : 0);
     }
 }
 

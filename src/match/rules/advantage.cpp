@@ -81,6 +81,7 @@ static void REFEREE_playAdvantage()
     EVENT_post(GameEvent::advantageOver);
     if (foul.card)
     {
+        RULES_countFoul(foul);
         REFEREE_showOwedCard(); // for an earlier foul since play last stopped
         match().referee.owedCard = {foul.offender, foul.offender->id};
     }

@@ -227,7 +227,7 @@ static bool isFairChallenge(const ContactEvent& contact, float angle)
     return (angle > limits.playOn && !contact.flagB) || (angle > limits.card && contact.flagA);
 }
 
-static void countFoul(const FoulRecord& foul)
+void RULES_countFoul(const FoulRecord& foul)
 {
     if (foul.offender && foul.victim)
         STATS_recordFoul(*foul.offender, *foul.victim, int(foul.offence), foul.position);
@@ -251,10 +251,10 @@ static void awardBetterOf(const FoulRecord& second)
     const bool better = second.victim->team == first.victim->team &&
                         (second.penalty != first.penalty ? second.penalty : nearerGoal);
     if (better && first.card <= second.card)
-        countFoul(std::exchange(first, second));
+        RULES_countFoul(std::exchange(first, second));
     else
     {
-        countFoul(second);
+        RULES_countFoul(second);
         if (better)
         {
             first.position = second.position;
@@ -304,7 +304,7 @@ void RULES_awardFoul()
     if (!foul.offender)
         return;
     referee.awarding = true;
-    countFoul(foul);
+    RULES_countFoul(foul);
     state.clock.flags |= kClockStoppage;
     state.restartTeam = foul.offender->team->opponent->index;
     state.restartKind = foul.penalty ? PlayState::penaltyKick : PlayState::freeKick;

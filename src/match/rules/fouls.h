@@ -14,6 +14,9 @@ void RULES_judgeFoul(const ContactEvent& contact);
 // Shows at once that the foul's victim is badly hurt, if he is. For fouls without a stoppage, after which the
 // flow would show it.
 void RULES_announceInjury(const FoulRecord& foul);
+// Adds the foul to the match's statistics. They leave out fouls after which play went on, but for those that
+// bring a card.
+void RULES_countFoul(const FoulRecord& foul);
 // Stops play for the recorded foul.
 void RULES_awardFoul();
 
