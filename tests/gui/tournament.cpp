@@ -99,7 +99,7 @@ TEST_F(Tournament, remembersWhoLeadsEachSide)
     const bool isAway = FEARGS_getInt(next, "awayTeamId") == kTeams[1];
     const std::string leader =
         FEARGS_getInt(next, isAway ? "awayTeamId" : "homeTeamId") == kTeams[1] ? "leader1" : "leader0";
-    EXPECT_EQ(FEARGS_getInt(ask("data_side_leaders"), leader), -1);
+    EXPECT_EQ(FEARGS_getInt(ask("data_side_leaders"), leader), -2);
     send("data_seat_people", std::string("controller=0&profile=1&side=") + (isAway ? "1" : "0"));
     send("data_keep_leaders");
     const auto image = TM::saveSeason();
@@ -107,6 +107,9 @@ TEST_F(Tournament, remembersWhoLeadsEachSide)
     ASSERT_TRUE(image && TM::loadSeason(*image, "test"));
     EXPECT_EQ(FEARGS_getInt(ask("data_side_leaders"), leader), 1);
     manager.Profiles().pop_back();
+    EXPECT_EQ(FEARGS_getInt(ask("data_side_leaders"), leader), -2);
+    send("data_seat_people", std::string("controller=0&profile=-1&side=") + (isAway ? "1" : "0"));
+    send("data_keep_leaders");
     EXPECT_EQ(FEARGS_getInt(ask("data_side_leaders"), leader), -1);
     manager = {};
 }

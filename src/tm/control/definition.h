@@ -74,8 +74,9 @@ struct TmControlImpl
     bool keepSeeds = false;         // whether the next competition uses the present seeds instead of new ones
 
     std::vector<int> userTeams;
-    // The id of the profile that led each of them last; 0 before its first match, and after one by a guest
+    // The id of the profile that led each of them last, or kLedByGuest; 0 before its first match
     std::array<std::uint64_t, kMostUserTeams> leaders{};
+    static constexpr std::uint64_t kLedByGuest = ~std::uint64_t(0);
     std::vector<CompetitionEntry> competitions;
     std::vector<CompetitionHeader> headers; // read from the scripts, one for each competition
     std::array<std::uint32_t, 36> seeds{};  // the first twelve are the seeds of the random streams

@@ -16,18 +16,21 @@ TM::TmControlImpl& definition()
     return TM::CompetitionControl::get().definition();
 }
 
-// For each side of people, in the order of "userTeam": the number of its profile from 0, or -1 if that is
-// unknown or deleted, and the profile's name.
+// For each side of people, in the order of "userTeam": the number of its profile from 0, -1 for a guest, or
+// -2 if nobody has led it yet or his profile is deleted; and the profile's name.
 FeReply answerSideLeaders(const FeArgs&)
 {
+    constexpr int kGuest = -1, kUnknown = -2;
     GUI::ProfileManager& profiles = GUI::ProfileManager::Get();
     FeReply reply;
     for (std::size_t i = 0; i < definition().userTeams.size(); ++i)
     {
-        const GUI::UserProfile* const profile = profiles.FindById(definition().leaders[i]);
+        const std::uint64_t leader = definition().leaders[i];
+        const GUI::UserProfile* const profile = profiles.FindById(leader);
         FEREPLY_addIndexedInt(reply, "leader", int(i),
                               profile ? int(profile - profiles.Profiles().data())
-                                      : GUI::ProfileManager::kNone);
+                              : leader == TM::TmControlImpl::kLedByGuest ? kGuest
+                                                                         : kUnknown);
         FEREPLY_addIndexedString(reply, "leaderName", int(i),
                                  profile ? System::VornString::fromWide(profile->name)
                                          : System::VornString());
@@ -48,7 +51,9 @@ void keepSideLeaders(const FeArgs&)
             std::ranges::find(teams, side == FeControllerSide::kHome ? next.homeTeamId : next.awayTeamId);
         const auto leader = std::ranges::find(FE_controllerSides, side, &FeControllerSide::position);
         if (team != teams.end() && leader != FE_controllerSides.end())
-            definition().leaders[std::size_t(team - teams.begin())] = leader->profileId;
+            definition().leaders[std::size_t(team - teams.begin())] =
+                leader->profileId == FeControllerSide::kGuest ? TM::TmControlImpl::kLedByGuest
+                                                              : leader->profileId;
     }
     TM::noteSeasonChange();
 }
