@@ -115,12 +115,11 @@ LobAim shortenBackLob(const MatchPlayer& player, LobAim lob)
 
 // Returns the lob, or a shorter one if it would fly over a touch line, where somebody on the wing can get it.
 // Who is so near to the line that no lob stays in play means to kick the ball out.
-LobAim shortenSideLob(const MatchPlayer& player, LobAim lob)
+LobAim shortenSideLob(const MatchPlayer& player, LobAim lob, const LobRange& range)
 {
     constexpr float beforeLine = 300;
     const Vector3 from = PLAYER_getPosition(player), way = lob.target - from;
     const float room = match().pitch.halfWidth - beforeLine - std::copysign(from.x, from.x * way.x);
-    const LobRange range = ASSIST_lobRange();
     const float share = room / std::fabs(way.x), length = share * MATCHMATH_planarLength(way);
     if (std::fabs(way.x) <= room || length < range.shortest)
         return lob;
@@ -136,7 +135,7 @@ void playUserLob(MatchPlayer& player, LobButton button)
     LobAim lob = ASSIST_aimUserLob(player, direction, power);
     if (isCross(player, lob.target))
         lob = ASSIST_aimCross(player, direction, power);
-    lob = shortenSideLob(player, shortenBackLob(player, lob));
+    lob = shortenSideLob(player, shortenBackLob(player, lob), ASSIST_lobRange());
     const bool crafted = button == LobButton::modified || ASSIST_isCutBackSituation(player, lob.target);
     lob.target = ASSIST_keepLobInPlay(lob.target, player);
     const float curl = ASSIST_curlTowards(player, lob.target) * (crafted ? drawCurlFactor(player) : 1);
@@ -208,8 +207,9 @@ void ASSIST_throughLob(MatchPlayer& player)
     constexpr float inLine = 0.125f, beyondRunner = 200;
     if (!takeLobRequest(player))
         return;
-    const LobAim lob =
-        ASSIST_aimThroughLob(player, ASSIST_wantedDirection(player), ASSIST_gaugePower(player));
+    const LobAim lob = shortenSideLob(
+        player, ASSIST_aimThroughLob(player, ASSIST_wantedDirection(player), ASSIST_gaugePower(player)),
+        ASSIST_throughLobRange());
     Vector3 target = ASSIST_keepLobInPlay(lob.target, player);
     target = ASSIST_playablePoint(target).value_or(target);
     if (const PlayerRef nearest = ASSIST_forceTeammateAdvantage(player, target, OpponentHandicap::no))

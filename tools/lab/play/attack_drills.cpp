@@ -239,6 +239,19 @@ bool callsRunFromBehind(Trial& trial)
     return forward.task == Task::runToPoint;
 }
 
+// Lobs to the side with a full gauge. The ball must come down on the pitch.
+bool lobsToWing(Trial& trial, int buttons)
+{
+    constexpr int fullGauge = 20, longestFlight = 240; // frames
+    const float side = trial.number % 3 ? 1 : -1;
+    trial.clearPitch();
+    dribbleFrom(trial, {trial.draw(-600, 600), 0, trial.draw(-1500, 500)});
+    const float stick = trial.stickFor(side * trial.draw(0.15f, 0.25f));
+    const auto comesDown = [] { return match().ball.velocity.y < 0 && match().ball.position.y < 20; };
+    return trial.kick({stick, buttons}, fullGauge) && trial.playUntil(longestFlight, comesDown) &&
+           FIELD_isOnPitch(match().ball.position);
+}
+
 bool goesFartherWithLongerHold(Trial& trial)
 {
     const auto lengthOf = [&](int holdFrames)
@@ -443,6 +456,11 @@ constexpr PlayDrill kAttackDrills[] = {
     {"back-lob", lobsBackToKeeper, 90},
     {"called-run", callsRun, 85},
     {"called-run-from-behind", callsRunFromBehind, 95},
+    {"wing-lob", [](Trial& trial) { return lobsToWing(trial, Button::square); }, 90},
+    {"wing-through-lob",
+     [](Trial& trial)
+     { return lobsToWing(trial, Button::L2 | (trial.isClassic() ? Button::square : Button::triangle)); },
+     90},
     {"longer-hold", goesFartherWithLongerHold, 95},
     {"shot", shootsWhereAimed, 60},
     {"diagonal-shot", shootsDiagonally, 90},
