@@ -99,6 +99,17 @@ bool takesKickOff(Trial& trial)
     return obeys(trial, PlayState::kickOff, {{}, Button::cross});
 }
 
+// Presses lob once more, without a direction, while the kick-off rolls. The partner must keep the ball.
+bool repeatsKickOff(Trial& trial)
+{
+    constexpr int press = 15, longestRoll = 90; // frames
+    if (!takesKickOff(trial))
+        return false;
+    trial.play(press, {{}, Button::square});
+    return trial.playUntil(longestRoll, [] { return bool(match().ball.possessor); }) &&
+           !trial.playUntil(longestRoll, [&] { return match().ball.position.y > 60; });
+}
+
 // An opponent comes for the ball of somebody who takes the kick-off and then presses nothing.
 bool losesBallStandingStill(Trial& trial)
 {
@@ -341,6 +352,7 @@ bool distributes(Trial& trial, int button)
 
 constexpr PlayDrill kRestartDrills[] = {
     {"kick-off", takesKickOff, 100},
+    {"kick-off-twice", repeatsKickOff, 95},
     {"standing-still", losesBallStandingStill, 90},
     {"throw-in", throwsAtMarker, 95},
     {"throw-unaimed", throwsWithoutAiming, 95},
