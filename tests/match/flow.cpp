@@ -244,6 +244,7 @@ TEST_F(MatchFlow, aHeaderThatScoresIsKeptOnceAndInTime)
 TEST_F(MatchFlow, whoeverIsCalledOffIsNamedWhenHeGoes)
 {
     MATCH_hooks.popups.enqueue = [](Popup popup, const PopupSubject&) { g_popups.push_back(popup); };
+    MATCH_hooks.popups.reset = [] { g_popups.clear(); };
     const auto replace = [](int outId, int inId, SwapReaction reaction)
     {
         SUBST_swapPlayers(0, outId, inId);
@@ -263,7 +264,8 @@ TEST_F(MatchFlow, whoeverIsCalledOffIsNamedWhenHeGoes)
     replace(109, 114, SwapReaction::farewell);
     SUBST_performPending();
     framesUntilIdle();
-    EXPECT_EQ(g_popups, (std::vector{Popup::playerOff, Popup::playerOff, Popup::playerOn, Popup::playerOn}));
+    // The first one's name is gone when the picture shows the second.
+    EXPECT_EQ(g_popups, (std::vector{Popup::playerOff, Popup::playerOn, Popup::playerOn}));
 
     // Without a scene, both are named when the ball is put back into play.
     g_popups.clear();

@@ -1,5 +1,6 @@
 #include "match/flow/farewells.h"
 
+#include "match/core/hooks.h"
 #include "match/core/match.h"
 #include "match/flow/flow_state.h"
 #include "match/flow/screens.h"
@@ -99,6 +100,7 @@ bool FLOW_stepFarewellCaption(const StepCall&)
     if (!next)
         return true;
     next->scene = Farewell::Scene::running;
+    MATCH_hooks.popups.reset(); // one that still names somebody else would seem to mean him
     if (!next->inId)
         return true; // he protests and stays, and is named when he leaves
     captionLeaving(*next);
