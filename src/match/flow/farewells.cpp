@@ -106,7 +106,10 @@ bool FLOW_stepFarewellCaption(const StepCall&)
     captionLeaving(*next);
     // Otherwise the name of his substitute would still be up in the scene of another player.
     if (!findByScene(Farewell::Scene::due))
+    {
+        FLOW_showHeldCaptions(); // in the same popups
         captionSubstitutes();
+    }
     return true;
 }
 

@@ -7,8 +7,9 @@
 
 // A scene is due for the player, whose substitution follows now or at the next stoppage.
 void FLOW_noteFarewell(PlayerRef leaving);
-// Leaves the substitution's captions to its scene or, without one, holds them until the restart is set up.
-// The picture may show somebody else before that, such as a striker who has just missed.
+// Leaves the substitution's captions to its scene or, without one, holds them until another player's scene or
+// until the restart is set up. The picture may show somebody else before that, such as a striker who has just
+// missed.
 void FLOW_captionSubstitution(const LineUpEvent& change);
 void FLOW_showHeldCaptions();
 // Catches up on captions whose scene has never come.
