@@ -23,6 +23,7 @@ static void captionLeaving(const Farewell& farewell)
 
 static void captionSubstitutes()
 {
+    FLOW_showHeldCaptions(); // first, so that all substitutes share a popup
     for (const Farewell& farewell : farewells())
         if (farewell.inId)
             FLOW_showPopup(Popup::playerOn, {farewell.player->team->index, farewell.inId});
@@ -106,10 +107,7 @@ bool FLOW_stepFarewellCaption(const StepCall&)
     captionLeaving(*next);
     // Otherwise the name of his substitute would still be up in the scene of another player.
     if (!findByScene(Farewell::Scene::due))
-    {
-        FLOW_showHeldCaptions(); // in the same popups
         captionSubstitutes();
-    }
     return true;
 }
 
