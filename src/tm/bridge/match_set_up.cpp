@@ -36,6 +36,7 @@ static void resetCompetitionOptions()
         VAR_setint(name, value);
     TEAMSHEET_store().knockoutMatch = false;
     TEAMSHEET_store().groupWord = 0;
+    TEAMSHEET_store().competitionName.clear(); // a friendly's captions name no competition
     MATCH_setup.afterTwoLegs = ExtraTime::goldenGoal;
     MATCH_setup.everybodyFresh = true;
     MATCH_setup.suspensionsWaived = false;
