@@ -74,17 +74,28 @@ std::optional<float> POWERUP_getRecentKick(const MatchPlayer& player)
     return gauge.lastKickValue;
 }
 
+static GaugeKind kindOf(const ButtonState& button, GaugeKind otherwise)
+{
+    switch (button.key)
+    {
+    case ButtonKey::square:
+        return GaugeKind::highBall;
+    case ButtonKey::circle:
+        return GaugeKind::shot;
+    case ButtonKey::cross:
+    case ButtonKey::triangle:
+        return GaugeKind::pass;
+    default:
+        return otherwise;
+    }
+}
+
 static void beginGauge(const ButtonState& button)
 {
     if (button.heldFrames > 0)
         return;
     GaugeKind& kind = gaugeOf(*button.player).kind;
-    if (button.key == ButtonKey::square)
-        kind = GaugeKind::highBall;
-    else if (button.key == ButtonKey::circle)
-        kind = GaugeKind::shot;
-    else if (button.key == ButtonKey::cross || button.key == ButtonKey::triangle)
-        kind = GaugeKind::pass;
+    kind = kindOf(button, kind);
 }
 
 // Keeps the player running as he does, so that the kick goes where he was heading at the press.
@@ -103,8 +114,9 @@ static float chargeGauge(ButtonState& button, bool down, int delay)
     lockRunDirection(*button.player);
     if (down)
         button.charge += match().state.clock.framesThisStep * kButtonPressure;
-    return POWERUP_rate(gaugeOf(*button.player).kind, button.charge, std::max(button.heldFrames - delay, 0))
-        .fill;
+    // With two buttons down, the team's gauge has the kind of the later one, which may fill much faster.
+    const GaugeKind kind = kindOf(button, gaugeOf(*button.player).kind);
+    return POWERUP_rate(kind, button.charge, std::max(button.heldFrames - delay, 0)).fill;
 }
 
 static void releaseKick(const ButtonState& button, float power)

@@ -284,6 +284,18 @@ bool shootsWhereAimed(Trial& trial)
            ball().x * side < PitchModel::kGoalMouthHalfWidth && ball().y < PitchModel::kCrossbarHeight;
 }
 
+// Shoots from 45 yards and presses lob at the same time. As with the shot alone, the gauge must not fill so
+// fast that the ball flies out beside the goal.
+bool shootsWithLobPressed(Trial& trial)
+{
+    constexpr float fortyFiveYards = 2160, runUp = 330;
+    constexpr int quarterGauge = 9, longestFlight = 400; // frames
+    trial.clearPitch();
+    dribbleFrom(trial, {trial.draw(-300, 300), 0, match().pitch.halfLength - fortyFiveYards - runUp});
+    return trial.kick({trial.stickFor(0), Button::circle | Button::square}, quarterGauge) &&
+           !trial.playUntil(longestFlight, [] { return match().state.playState == PlayState::goalKick; });
+}
+
 // Shoots on the run from 15 to 20 metres with the stick, or two arrow keys, halfway to one side.
 bool shootsDiagonally(Trial& trial)
 {
@@ -464,6 +476,7 @@ constexpr PlayDrill kAttackDrills[] = {
     {"longer-hold", goesFartherWithLongerHold, 95},
     {"shot", shootsWhereAimed, 60},
     {"diagonal-shot", shootsDiagonally, 90},
+    {"shot-with-lob", shootsWithLobPressed, 85},
     {"sniper", passesInSniperMode, 85},
     {"trick", cutsAside, 75},
     {"sprint-trick", fakesInSprint, 90},
