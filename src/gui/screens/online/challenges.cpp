@@ -125,26 +125,33 @@ FeReply answerAccepted(const FeArgs&)
 // ---- The challenger
 
 // Of two who challenge each other, only one may accept. Both find the same one: whoever has the greater place
-// in the ranking, or the later name.
-void checkCrossedChallenges()
+// in the ranking, or the later name. If the other's options differ from his own, he is asked first: the match
+// may be ranked. Returns whether he is.
+bool checkCrossedChallenges()
 {
     CommLobby& lobby = CommLobby::Get();
     CommLobbyChallenge* const challenge = heldChallenge();
     const KeyTableEqual isSame;
     if (s_crossed || lobby.state() != LobbyState::challengeSent || !challenge ||
         !isSame(challenge->Challenger(), lobby.ChallengeTarget()))
-        return;
+        return false;
     const int own = lobby.FindUser(lobby.Persona()), other = lobby.FindUser(challenge->Challenger());
     if (own < 0 || other < 0)
-        return;
+        return false;
     const LobbyUser &self = *lobby.Users()[own], &opponent = *lobby.Users()[other];
     const bool isLater = std::ranges::lexicographical_compare(opponent.name, self.name, {}, System::lowerCase,
                                                               System::lowerCase);
     if (opponent.rank > self.rank || (opponent.rank == self.rank && !isLater))
-        return;
+        return false;
+    if (challenge->Options().values != LobbyMatchOptions::ofGame({}).values)
+    {
+        lobby.CancelChallenge();
+        return true;
+    }
     s_crossed = true;
     dropOldMatch();
     challenge->Accept();
+    return false;
 }
 
 FeReply answerCrossed()
@@ -186,7 +193,8 @@ bool isOpponentGone(CommLobby& lobby)
 FeReply answerOwnChallenge(const FeArgs&)
 {
     sendChallenge();
-    checkCrossedChallenges();
+    if (checkCrossedChallenges())
+        return ONLINE_replyDone("isAsked", "1");
     if (s_crossed)
         return answerCrossed();
     CommLobby& lobby = CommLobby::Get();
