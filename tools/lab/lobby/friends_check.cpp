@@ -39,6 +39,8 @@ const Line kFirstVisit[] = {
     {"ann <", "RGET 0000\nID=1\nSIZE=0\n"},
 
     {"ben >", "PSET\nRSRC=CSO\nSHOW=CHAT\nSTAT=\"P%3dohtc\"\nPROD=\"VORN:1\"\n"},
+    {"ben >", "RGET\nLRSC=CSO\nLIST=I\nPRES=Y\nID=1\n"}, // its answer tells that the line above has been read
+    {"ben <", "RGET 0000\nID=1\nSIZE=0\n"},
     {"ann >", "RADD\nLRSC=CSO\nID=101\nLIST=B\nPRES=Y\nUSER=BEN\nGROUP=\n"},
     {"ann <", "PGET 0000\nUSER=ben\nSHOW=CHAT\nSTAT=P%3dohtc\nPROD=VORN%3a1\n"},
     {"ann <", "RADD 0000\nID=101\nFUSR=ben\n"},
