@@ -232,7 +232,7 @@ inline constexpr TourPlan kTours[] = {
      "modes/legs cross friendly/match cross play:100 leave cst/15_sea see:tie.first.result=0_:_2 cross "
      "main/01_main cross main/modes down down down cross friendly/teams cross friendly/teams cross "
      "modes/legs cross friendly/match pad:cross play:100 seats:.h.. finish play:100 leg:2 seats:.a.. "
-     "triangle pause/B1_pause up cross left cross cst/52_nm_nw see:tie.second.result=2_:_0 cross "
+     "pause pause/B1_pause up cross left cross cst/52_nm_nw see:tie.second.result=2_:_0 cross "
      "main/01_main up up cross friendly/teams left cross friendly/teams up cross friendly/match cross "
      "play:100 plain leave main/01_main"},
     // Four people, two on each side, and then nobody
