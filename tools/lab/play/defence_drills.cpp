@@ -1,6 +1,7 @@
 // The drills of `lab play` against a computer player who runs at the seat's goal.
 
 #include "lab/play/trial.h"
+#include "match/ball/kick.h"
 #include "match/control/handover.h"
 #include "match/core/movement.h"
 #include "match/core/search.h"
@@ -141,6 +142,22 @@ bool callsKeeperOut(Trial& trial)
         });
 }
 
+// Calls the keeper out towards a winger, whose cross then comes to a defender before the goal. The keeper
+// must turn back.
+bool returnsFromCross(Trial& trial)
+{
+    constexpr int callFrames = 30, flight = 90;
+    constexpr float besideGoal = 400;
+    const float line = -match().pitch.halfLength, side = trial.number % 3 ? 1 : -1;
+    const MatchPlayer& winger = startAttack(trial, {1500 * side, 0, line + 500}, {0, 0, line + 140});
+    const Hands call{{}, Button::triangle};
+    trial.play(callFrames, call);
+    BALL_kickWithCurl(Trial::turned({0, 100, line + 140}), flight, winger, kKickPass, {.corrects = true});
+    match().ball.controlPlayer = nullptr;
+    trial.play(flight, call);
+    return std::fabs(PLAYER_getPosition(Trial::mate(0)).x) < besideGoal;
+}
+
 constexpr PlayDrill kDefenceDrills[] = {
     {"standing-tackle", winsStanding, 20},
     {"tackle-pass", passesAfterTackle, 70},
@@ -149,7 +166,8 @@ constexpr PlayDrill kDefenceDrills[] = {
     {"switch", [](Trial& trial) { return switchesGoalSide(trial, Button::cross); }, 67},
     {"automatic-switch", [](Trial& trial) { return switchesGoalSide(trial, 0); }, 67},
     {"second-defender", callsSecondDefender, 85},
-    {"keeper-out", callsKeeperOut, 85}};
+    {"keeper-out", callsKeeperOut, 85},
+    {"keeper-at-cross", returnsFromCross, 90}};
 
 } // namespace
 

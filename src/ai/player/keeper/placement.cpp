@@ -145,7 +145,10 @@ KeeperTarget GOALIE_chooseTarget(const MatchPlayer& keeper, const KeeperThreat& 
 {
     constexpr float besidePost = 16, offLine = 32;
     const KeeperTuning& tuning = GOALIE_tuning();
-    if (GOALIE_stateOf(keeper).humanPositionRequest)
+    // He isn't called to a ball that a team-mate gets first: the charge ends there each time, and he would
+    // run on in the direction that he had, away from his goal.
+    const bool mateGetsBall = threat.player && threat.player->team == keeper.team;
+    if (GOALIE_stateOf(keeper).humanPositionRequest && !mateGetsBall)
     {
         const Vector3 point =
             FIELD_clampToPitch(GOALIE_anticipate(threat, keeper, tuning.targetAnticipation));
