@@ -111,13 +111,16 @@ bool isCross(const MatchPlayer& player, Vector3 target)
 }
 
 // Returns the lob, or a shorter one if it would fly over the player's own goal line: it then comes down
-// before the line, where the goalkeeper can take it.
+// before the line, where the goalkeeper can take it. On a wing, where he can't, the ball must not roll over
+// the line either.
 LobAim shortenBackLob(const MatchPlayer& player, LobAim lob)
 {
-    constexpr float beforeLine = 200;
+    constexpr float beforeLine = 200, shareOnWing = 0.45f;
     const Vector3 from = PLAYER_getPosition(player), way = lob.target - from;
     const float backwards = -TEAM_forwardSign(*player.team);
-    const float room = match().pitch.halfLength - beforeLine - from.z * backwards;
+    const float toLine = match().pitch.halfLength - from.z * backwards;
+    const bool onWing = std::fabs(lob.target.x) > PitchModel::kPenaltyAreaHalfWidth;
+    const float room = onWing ? toLine * shareOnWing : toLine - beforeLine;
     if (room <= 0 || way.z * backwards <= room)
         return lob;
     return ASSIST_lobWithApex(from + way * (room / (way.z * backwards)), ASSIST_lobRange().apex(0));
