@@ -253,7 +253,8 @@ TEST_F(MatchFlow, whoeverIsCalledOffIsNamedWhenHeGoes)
     replace(107, 112, SwapReaction::protest);
     SUBST_performPending();
     framesUntilIdle();
-    EXPECT_TRUE(g_popups.empty());
+    EXPECT_EQ(g_popups, std::vector{Popup::playerOff}); // which says that he stays for now
+    g_popups.clear();
     FLOW_settleFarewells(); // play goes on
     SUBST_performPending();
     framesUntilIdle();

@@ -102,11 +102,10 @@ bool FLOW_stepFarewellCaption(const StepCall&)
         return true;
     next->scene = Farewell::Scene::running;
     MATCH_hooks.popups.reset(); // one that still names somebody else would seem to mean him
-    if (!next->inId)
-        return true; // he protests and stays, and is named when he leaves
     captionLeaving(*next);
-    // Otherwise the name of his substitute would still be up in the scene of another player.
-    if (!findByScene(Farewell::Scene::due))
+    // Otherwise the name of his substitute would still be up in the scene of another player. Who protests
+    // stays for now, and so does his substitute.
+    if (next->inId && !findByScene(Farewell::Scene::due))
         captionSubstitutes();
     return true;
 }

@@ -213,6 +213,8 @@ PopupContent describeCard()
             oneSide(booking->team, booking->red ? "red" : "yellow")};
 }
 
+constexpr TextId kStillOnPitch{90000716};
+
 // The computer replaces its injured players while it has substitutes left. People decide for themselves.
 bool willBeReplaced(const PopupSubject& subject)
 {
@@ -223,7 +225,7 @@ bool willBeReplaced(const PopupSubject& subject)
 
 PopupContent describeInjury(const PopupSubject& subject)
 {
-    constexpr TextId kSubstitution{6397}, kStillOnPitch{90000716};
+    constexpr TextId kSubstitution{6397};
     constexpr TextId kTitles[] = {TextId{10293}, TextId{10294}, TextId{10295}, TextId{10296}}; // by severity
     if (!subject.playerId)
         return {"Injury", "There's no injury", " "};
@@ -356,7 +358,9 @@ PopupContent describe(Popup popup, const PopupSubject& subject)
     case Popup::injury:
         return describeInjury(subject);
     case Popup::playerOff:
-        return describeSubstitution(subject, kComingOff);
+        // Who has protested plays on until the next stoppage.
+        return describeSubstitution(subject, SUBST_findSwap(subject.team, subject.playerId) ? kStillOnPitch
+                                                                                            : kComingOff);
     case Popup::playerOn:
         return describeSubstitution(subject, kComingOn);
     case Popup::shootoutKicker:
