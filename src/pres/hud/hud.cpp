@@ -208,13 +208,15 @@ void HUD_drawNotice(std::string_view text, HudPoint place, HudAlign align)
     constexpr std::uint32_t kShadow = 0xC0000000, kLetters = 0xC0FFFFFF;
     constexpr HudPoint kShadowOffset{2, 2};
     const float width = g_hud.screen.width;
-    const float left = place.x - (align == HudAlign::right    ? width
-                                  : align == HudAlign::centre ? width / 2
-                                                              : 0);
+    HudBox box{place.x - width / 2, place.y, width, g_hud.pointSize};
+    if (align == HudAlign::left)
+        box = {place.x, place.y, width - place.x, g_hud.pointSize};
+    else if (align == HudAlign::right)
+        box = {0, place.y, place.x, g_hud.pointSize};
     TEXTATLAS_queue(g_hud.texts, text,
-                    onScreen({left + kShadowOffset.x, place.y + kShadowOffset.y, width, g_hud.pointSize}),
+                    onScreen({box.x + kShadowOffset.x, box.y + kShadowOffset.y, box.width, box.height}),
                     align, kShadow);
-    TEXTATLAS_queue(g_hud.texts, text, onScreen({left, place.y, width, g_hud.pointSize}), align, kLetters);
+    TEXTATLAS_queue(g_hud.texts, text, onScreen(box), align, kLetters);
 }
 
 void HUD_refreshPlayerName(int record)

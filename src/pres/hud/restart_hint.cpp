@@ -7,6 +7,8 @@
 #include "match/restarts/kick_displays.h"
 #include "pres/hud/button_names.h"
 #include "pres/hud/hud.h"
+#include "render/frame/projection.h"
+#include "render/match/scene_update.h"
 #include "shell/clock.h"
 
 namespace
@@ -14,11 +16,19 @@ namespace
 
 constexpr float kAboveBottom = 132; // where hints stand: clear of name bars, gauges and the free kick's panel
 
+enum class HintPlace
+{
+    middle,
+    low,        // below the list of set plays, where no name bar is then
+    high,       // over the stand: the taker is in front of the camera, and a long hint doesn't fit beside him
+    besideTaker // if he is in front of the camera
+};
+
 struct RestartHint
 {
     TextId text;
     bool waits = true; // until the person has had time to begin by himself
-    bool low = false;  // below the list of set plays, where no name bar is then
+    HintPlace place = HintPlace::middle;
 };
 
 std::optional<RestartHint> hintIf(bool needed, int text, bool waits = true)
@@ -49,16 +59,18 @@ std::optional<RestartHint> findTakersHint(const MatchPlayer& taker)
     case Task::kickOffPartner:
         return {{TextId{90000010}}};
     case Task::throwIn:
-        return {{TextId{90000011}}};
+        return {{TextId{90000011}, true, HintPlace::besideTaker}};
     case Task::shortFreeKick:
-        return {{TextId{90000012}}};
+        return {{TextId{90000012}, true, HintPlace::high}};
     case Task::penaltyKick:
     case Task::shootoutKick:
         return hintIf(match().state.restartWaiting, 90000013);
     case Task::freeKickTaker:
         return findFreeKickHint();
     case Task::setPieceReceiver:
-        return hintIf(SETPIECE_isChoosingReceiver(), 90000017);
+        if (!SETPIECE_isChoosingReceiver())
+            return {};
+        return {{TextId{90000017}, true, HintPlace::besideTaker}};
     default:
         return {};
     }
@@ -68,7 +80,7 @@ std::optional<RestartHint> findHint(MatchPlayer& player)
 {
     const MatchState& state = match().state;
     if (AIMSG_hasMessage(AIMSG_playerSlot(player), AiMessageType::setPlayChoice1))
-        return {{TextId{90000023}, false, true}};
+        return {{TextId{90000023}, false, HintPlace::low}};
     if (state.flags & kMatchRefereeBusy || MATCH_hooks.cutScenes.isPlaying())
         return {};
     const bool penalty =
@@ -85,7 +97,7 @@ std::optional<RestartHint> findHint(MatchPlayer& player)
 struct ShownHint
 {
     std::string text;
-    bool low = false;
+    HintPlace place = HintPlace::middle;
 };
 
 ShownHint findShownHint()
@@ -112,7 +124,7 @@ ShownHint findShownHint()
                        std::string_view>(hint->text, name(Button::cross), name(Button::circle),
                                          name(Button::square), name(Button::triangle),
                                          DB::GetLocalizedText(*device == kKeyboard ? kArrowKeys : kStick)),
-            hint->low};
+            hint->place};
         if (takesKick)
             break;
     }
@@ -156,9 +168,22 @@ float HUD_findRoomAboveHints()
 
 void HUD_drawRestartHint()
 {
-    constexpr float kLowAboveBottom = 80;
+    constexpr float kLowAboveBottom = 80, kBelowClock = 84;
     const HudScreen& screen = HUD_getScreen();
     const ShownHint hint = findShownHint();
-    HUD_drawNotice(hint.text, {screen.width / 2, screen.height - (hint.low ? kLowAboveBottom : kAboveBottom)},
-                   HudAlign::centre);
+    const float top = hint.place == HintPlace::high  ? kBelowClock
+                      : hint.place == HintPlace::low ? screen.height - kLowAboveBottom
+                                                     : screen.height - kAboveBottom;
+    const PlayerRef taker = match().state.restartPlayer;
+    if (hint.place == HintPlace::besideTaker && taker)
+    {
+        constexpr float kRightPart = 0.6f;
+        const float gap = screen.height / 10;
+        const Vector4 feet = SGR_projectToScreen(RM_getPersonOfActor(AIMSG_playerSlot(*taker)).position);
+        const float x = std::clamp(feet.x / screen.scale, 0.0f, screen.width);
+        if (feet.y / screen.scale > top)
+            return x > kRightPart * screen.width ? HUD_drawNotice(hint.text, {x - gap, top}, HudAlign::right)
+                                                 : HUD_drawNotice(hint.text, {x + gap, top}, HudAlign::left);
+    }
+    HUD_drawNotice(hint.text, {screen.width / 2, top}, HudAlign::centre);
 }
