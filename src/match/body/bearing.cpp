@@ -3,6 +3,7 @@
 #include "ai/player/move_groups.h"
 #include "ai/player/tasks/task_table.h"
 #include "match/body/injuries.h"
+#include "match/core/hooks.h"
 #include "match/core/movement.h"
 #include "system/random.h"
 
@@ -134,7 +135,8 @@ void PLAYER_updateHeadTracking(MatchPlayer& player)
     Animation::VORNActor& actor = ACTOR_of(player);
     actor.setTransitionsEnabled(!AITASK_hasFlag(player.task, kTaskNoTurnMoves) &&
                                 PLAYER_distanceTo(player, match().ball.position) > kNearBall);
-    if (!AITASK_hasFlag(player.task, kTaskOwnsHead))
+    // A cut-scene turns the heads itself.
+    if (!AITASK_hasFlag(player.task, kTaskOwnsHead) && !MATCH_hooks.cutScenes.isPlaying())
         if (const auto target = PLAYER_lookTarget(player))
             actor.lookAt(*target);
     actor.setAutoGait(mayIdle(player));
