@@ -18,15 +18,19 @@ using GUI::FE_KickTakers;
 // ---- Ratings
 
 // "rating" and the player's id: how good he is where he stands, as the team's screen before a match shows it.
+// "own" and his id: whether that place has the same name as his best one.
 FeReply answerRatings(const FeArgs& arguments)
 {
     const DB::RowSet1 squad = DB::Select("teamplayerlinks", {"teamid", FEARGS_getInt(arguments, "team")});
     FeReply reply;
     for (std::size_t row = 0; row < squad.Count(); ++row)
     {
-        const int id = squad.GetIntByName(row, "playerid");
-        FEREPLY_addIndexedInt(reply, "rating", id,
-                              TM::TMFE_playerRatingAtPosition(squad.GetIntByName(row, "position"), id));
+        const int id = squad.GetIntByName(row, "playerid"), position = squad.GetIntByName(row, "position");
+        const DB::RowSet1 player = DB::Select("players", {"playerid", id});
+        const int best = player.Count() ? player.GetIntByName(0, "preferredposition1") : position;
+        FEREPLY_addIndexedInt(reply, "rating", id, TM::TMFE_playerRatingAtPosition(position, id));
+        FEREPLY_addIndexedInt(reply, "own", id,
+                              TM::TMFE_positionClass(position) == TM::TMFE_positionClass(best));
     }
     return reply;
 }
