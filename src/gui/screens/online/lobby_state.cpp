@@ -36,10 +36,11 @@ void logOutBuddies()
     return true;
 }();
 
-// After a match, the session logs in again by itself, and the friends follow.
+// After a match, the session logs in again by itself, and the friends follow. The messenger exists by then if
+// somebody has written during the match.
 void watchSession()
 {
-    if (QvMessenger::Find() || !ONLINE_isInLobby())
+    if (s_buddyReady || !ONLINE_isInLobby())
         return;
     ONLINE_enterLobby();
     NETWORK_bringBackOwnData(); // restores the player's own options, which the match had replaced
