@@ -208,12 +208,12 @@ constexpr SharedTour kSharedTours[] = {
      "HALF_SECONDS=60",
      {"main/title cross main/01_main down down down cross network/games cross network/room "
       "see:pc_machine_num=2 left cross friendly/08_ss left cross friendly/teams right cross friendly/match "
-      "turn cross giveup play:screen online/70_ps2 see:linkEnd=P_1_(2) cross "
-      "network/games",
+      "turn cross giveup play:screen online/70_ps2 see:linkEnd=P_1_(2) wait:60 "
+      "cross network/games",
       "main/title cross main/01_main down down down cross network/games see:pc_game_num=1 right cross "
       "friendly/08_ss right friendly/teams turn down cross play:100 cut:2 escape "
       "pause pause/B1_pause cross play:300 people:1 awaypeople:1 hang:12 play:screen online/70_ps2 "
-      "see:linkEnd=P_1 cross network/games"}},
+      "see:linkEnd=P_1 wait:60 cross network/games"}},
     // Everybody who is left alone reads why, and then finds the other one again. A friendly afterwards is as
     // plain as the one before.
     {"partings",
@@ -225,7 +225,7 @@ constexpr SharedTour kSharedTours[] = {
       "see:pc_machine_num=2 wait:100 triangle "
       "network/games cross network/room see:pc_machine_num=2 left cross "
       "friendly/08_ss left see:away=1 cross friendly/teams turn cross friendly/match turn cross "
-      "play:screen online/70_ps2 see:linkEnd=P_1_(2) cross network/games cross network/room "
+      "play:screen online/70_ps2 see:linkEnd=P_1_(2) wait:60 cross network/games cross network/room "
       "see:pc_machine_num=2 left cross friendly/08_ss network/games "
       "see:note=P_1_(2) triangle main/01_main up up up cross friendly/teams cross friendly/teams cross "
       "friendly/match cross play:100 plain leave main/01_main",
@@ -431,7 +431,7 @@ constexpr SharedTour kLobbyTours[] = {
      "HALF_SECONDS=60",
      {"main/title cross main/01_main down down down down cross online/58_ps2 cross online/lobby cross "
       "online/search friendly/08_ss cross friendly/teams cross friendly/match turn cross play:screen "
-      "online/70_ps2 see:linkEnd=has_left cross online/lobby see:note=ranking",
+      "online/70_ps2 see:linkEnd=has_left wait:60 cross online/lobby see:note=ranking",
       "main/title cross main/01_main down down down down cross online/58_ps2 cross online/lobby "
       "see:cell1_1.who=Player wait:300 cross online/search friendly/08_ss friendly/teams turn cross "
       "play:100 pause pause/B1_pause up cross see:dialog.message=90000659 left cross online/lobby "
@@ -450,7 +450,7 @@ constexpr SharedTour kLobbyTours[] = {
       "main/title cross main/01_main down down down down cross online/58_ps2 cross online/lobby "
       "see:cell1_1.who=Player wait:300 cross online/search friendly/08_ss online/lobby wait:40 triangle "
       "main/01_main up cross network/games see:pc_game_num=1 right cross friendly/08_ss right friendly/teams "
-      "turn cross play:screen online/70_ps2 cross network/games"}},
+      "turn cross play:screen online/70_ps2 wait:60 cross network/games"}},
     // Two invitations of a league lead to a match, and to two reports of the same one. Afterwards a friendly
     // is as plain as the one before.
     {"invitation",
@@ -472,7 +472,7 @@ constexpr SharedTour kLobbyTours[] = {
      false,
      "HALF_SECONDS=60",
      {"main/title cross main/01_main down down cross main/modes up cross friendly/08_ss cross "
-      "friendly/match cross play:screen online/70_ps2 see:linkEnd=Bob cross main/modes",
+      "friendly/match cross play:screen online/70_ps2 see:linkEnd=Bob wait:60 cross main/modes",
       "main/title cross main/01_main down down cross main/modes up cross friendly/08_ss friendly/match "
       "play:300 hold main/modes"}},
     // The same invitations, which the games follow by themselves when they start

@@ -329,7 +329,7 @@ private:
     {
         add(" friendly/08_ss left see:away=1 cross friendly/teams cross friendly/match turn cross play:open "
             "wait:5 seats:h... same:" +
-            mode + " play:screen online/70_ps2 cross " + backTo + " triangle");
+            mode + " play:screen online/70_ps2 wait:60 cross " + backTo + " triangle");
         m_plan.partnerWords +=
             " friendly/08_ss right friendly/teams turn right cross play:open wait:5 seats:a... same:" + mode +
             " play:300 pause turn pause/B1_pause up cross left cross " + backTo + " triangle";
