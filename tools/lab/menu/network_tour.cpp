@@ -425,16 +425,23 @@ constexpr SharedTour kLobbyTours[] = {
      "OPTIONS/TEXT_LANGUAGE=\"ger\"",
      {"main/title cross main/01_main down down down down cross online/58_ps2 cross online/lobby down down "
       "cross online/news see:news=Es_gibt_nichts_Neues"}},
-    // Whoever leaves a ranked match reads that he gives it up.
+    // Whoever leaves a ranked match reads that he gives it up. Then he writes to the other one, who still
+    // looks
+    // at the end of the match, and finds the message in the lobby.
     {"givenup",
      false,
      "HALF_SECONDS=60",
-     {"main/title cross main/01_main down down down down cross online/58_ps2 cross online/lobby cross "
+     {"main/title cross main/01_main down down down down cross online/58_ps2 down cross type:Ada wait:40 "
+      "cross online/lobby see:cell1_1.who=Bob cross "
       "online/search friendly/08_ss cross friendly/teams cross friendly/match turn cross play:screen "
-      "online/70_ps2 see:linkEnd=has_left wait:60 cross online/lobby see:note=ranking",
-      "main/title cross main/01_main down down down down cross online/58_ps2 cross online/lobby "
-      "see:cell1_1.who=Player wait:300 cross online/search friendly/08_ss friendly/teams turn cross "
-      "play:100 pause pause/B1_pause up cross see:dialog.message=90000659 left cross online/lobby "
+      "online/70_ps2 see:linkEnd=has_left wait:1200 cross online/lobby see:note=90001890 down "
+      "see:note=ranking down down cross online/friends see:cell1_0.who=Bob",
+      "main/title cross main/01_main down down down down cross online/58_ps2 down cross type:Bob wait:40 "
+      "cross online/lobby see:cell1_1.who=Ada wait:300 cross online/search friendly/08_ss friendly/teams "
+      "turn cross play:100 pause pause/B1_pause up cross see:dialog.message=90000659 left cross online/lobby "
+      "see:totalUsers=2 down down down cross online/friends cross type:ada wait:40 cross online/person "
+      "wait:60 cross type:Sorry wait:40 cross see:note=90002036 triangle online/friends triangle "
+      "online/lobby "
       "see:note=ranking"}},
     // Two players leave a ranked match before it begins, and then play in the local network, where leaving
     // isn't giving up.
