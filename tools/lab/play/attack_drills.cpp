@@ -446,6 +446,24 @@ bool playGoesOnAfterPost(Trial& trial)
     return trial.playUntil(4000, isOpen);
 }
 
+// Runs a yard inside his own goal line from the corner towards the goal. The ball must stay in play.
+bool runsAlongGoalLine(Trial& trial)
+{
+    constexpr float fromLine = 60, besideGoal = 260;
+    constexpr int longestRun = 500; // frames
+    const float side = trial.number % 3 ? 1 : -1, heading = -0.25f * side;
+    trial.clearPitch();
+    for (int slot = 1; slot < MatchTeam::kPlayers; slot++)
+        for (MatchPlayer* player : {&Trial::mate(slot), &Trial::opponent(slot)})
+            trial.hold(trial.place(*player, {50 * float(slot), 0, 0}));
+    trial.giveBall(
+        trial.place(Trial::mate(kCarrier), {1550 * side, 0, fromLine - match().pitch.halfLength}, heading));
+    return trial.playUntil(
+               longestRun, [] { return std::fabs(match().ball.position.x) < besideGoal; },
+               [&] { return Hands{trial.stickFor(heading)}; }) &&
+           match().state.playState == PlayState::open;
+}
+
 constexpr PlayDrill kAttackDrills[] = {
     {"steering", runsAsThePictureShows, 100},
     {"new-ball", turnsWithNewBall, 95},
@@ -478,6 +496,7 @@ constexpr PlayDrill kAttackDrills[] = {
     {"diagonal-shot", shootsDiagonally, 90},
     {"shot-with-lob", shootsWithLobPressed, 85},
     {"sniper", passesInSniperMode, 85},
+    {"goal-line", runsAlongGoalLine, 95},
     {"trick", cutsAside, 75},
     {"sprint-trick", fakesInSprint, 90},
     {"post", playGoesOnAfterPost, 100}};

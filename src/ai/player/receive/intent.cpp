@@ -96,15 +96,33 @@ bool AI_isKeeperHeldBack(const MatchPlayer& player)
            MATCHMATH_absWrapTurn(*run - TEAM_attackHeading(*player.team)) > backwards;
 }
 
+// Returns the course, or the direction of a line beside the ball if the course would cross that line at a
+// small angle. The arrow keys follow the camera, which looks slightly aslant, so nobody can run along a line
+// with them.
+static float keepInsideLine(float course)
+{
+    constexpr float besideLine = 150, smallAngle = 0.2f; // its sine
+    const PitchModel& pitch = match().pitch;
+    const Vector3 ball = match().ball.position, way = MATCHMATH_fromHeading(course, 1);
+    const auto crosses = [](float line, float place, float speed)
+    { return line - std::fabs(place) < besideLine && speed * place > 0 && std::fabs(speed) < smallAngle; };
+    if (crosses(pitch.halfWidth, ball.x, way.x))
+        return way.z > 0 ? 0 : 0.5f;
+    if (crosses(pitch.halfLength, ball.z, way.z) && std::fabs(ball.x) > PitchModel::kGoalMouthHalfWidth)
+        return std::copysign(0.25f, way.x);
+    return course;
+}
+
 static void followController(const MatchPlayer& player, ReceivePlan& plan)
 {
     constexpr int calmFrames = 10;
     constexpr float away = 80, pushed = 0.5f, atBall = 0.125f, fastestWhileChoosing = 6;
     const bool isHeldBack = AI_isKeeperHeldBack(player);
     const bool steers = player.controller->stickMagnitude >= pushed && !isHeldBack;
-    plan.wantedFacing = isHeldBack
-                            ? TEAM_attackHeading(*player.team)
-                            : CONTROL_getRunDirection(player.controller).value_or(PLAYER_getFacing(player));
+    plan.wantedFacing =
+        isHeldBack
+            ? TEAM_attackHeading(*player.team)
+            : keepInsideLine(CONTROL_getRunDirection(player.controller).value_or(PLAYER_getFacing(player)));
     plan.sprint = CONTROL_isAction11Active(player);
     if (!plan.sprint)
         sprintToFirstTouch(player, plan, calmFrames, away);
