@@ -425,9 +425,8 @@ constexpr SharedTour kLobbyTours[] = {
      "OPTIONS/TEXT_LANGUAGE=\"ger\"",
      {"main/title cross main/01_main down down down down cross online/58_ps2 cross online/lobby down down "
       "cross online/news see:news=Es_gibt_nichts_Neues"}},
-    // Whoever leaves a ranked match reads that he gives it up. Then he writes to the other one, who still
-    // looks
-    // at the end of the match, and finds the message in the lobby.
+    // Whoever leaves a ranked match reads that he gives it up. Then he writes to the other one, who is still
+    // told of the end of the match, and finds the message in the lobby.
     {"givenup",
      false,
      "HALF_SECONDS=60",
@@ -441,8 +440,7 @@ constexpr SharedTour kLobbyTours[] = {
       "turn cross play:100 pause pause/B1_pause up cross see:dialog.message=90000659 left cross online/lobby "
       "see:totalUsers=2 down down down cross online/friends cross type:ada wait:40 cross online/person "
       "wait:60 cross type:Sorry wait:40 cross see:note=90002036 triangle online/friends triangle "
-      "online/lobby "
-      "see:note=ranking"}},
+      "online/lobby see:note=ranking"}},
     // Two players leave a ranked match before it begins, and then play in the local network, where leaving
     // isn't giving up.
     {"abandoned",
