@@ -292,7 +292,15 @@ bool isStatusLine(std::string_view text)
                                });
 }
 
-// Also shows the line in the open chat.
+bool isFromBlocked(const LobbyLine& line)
+{
+    return std::ranges::any_of(ONLINE_roster(),
+                               [&](const RosterUser& user) {
+                                   return user.kind == RosterUser::Kind::blocked && user.name == line.sender;
+                               });
+}
+
+// Also shows the line in the open chat, unless the player has blocked its sender.
 FeReply answerLine(const FeArgs&)
 {
     constexpr std::size_t kLongestSender = 20, kLongestText = 63;
@@ -304,7 +312,8 @@ FeReply answerLine(const FeArgs&)
         FEREPLY_addIndexedString(reply, "userName", 1,
                                  TagFieldGetString({}, kLongestSender + 1, line->sender));
         FEREPLY_addPlainText(reply, "message1", TagFieldGetString({}, kLongestText + 1, line->text));
-        CHAT_show({line->sender, line->text});
+        if (!isFromBlocked(*line))
+            CHAT_show({line->sender, line->text});
     }
     FEREPLY_addInt(reply, "messagesTotal", isShown);
     FEREPLY_addInt(reply, "done", 1);
