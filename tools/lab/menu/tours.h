@@ -90,7 +90,7 @@ inline constexpr TourPlan kTours[] = {
      "play:1500 pad:start pause/B1_pause see:_root.guide.usesPad=true leave "
      "main/01_main see:_root.guide.usesPad=true "
      "cross friendly/teams cross friendly/teams cross friendly/match down down cross "
-     "friendly/08_ss pad:left pad:down see:people.1=1 cross friendly/match cross friendly/08_ss "
+     "friendly/08_ss right pad:left pad:down see:people.1=1 cross friendly/match cross friendly/08_ss "
      "see:people.1=1 triangle friendly/match up up cross play:100 pause pause/B1_pause down down down "
      "cross friendly/08_ss see:people.1=1 triangle pause/B1_pause leave main/01_main"},
     // No goal falls in so short a match.

@@ -46,11 +46,6 @@ void tellMatch()
     AICMD_endFrame();
 }
 
-void beginChoice(const FeArgs&)
-{
-    FE_choosingSides = true;
-}
-
 void reassignMissingPads(const FeArgs&)
 {
     if (VAR_getint("PRACTICE_MODE") || MATCH_hooks.link.isActive())
@@ -222,8 +217,7 @@ void seatPeople(const FeArgs& arguments)
     noteGuests();
 }
 
-// Profile numbers from 0, or -1 for a guest. "isKept" tells whether the table holds for the match that is set
-// up or played now.
+// Profile numbers from 0, or -1 for a guest.
 FeReply answerSideTable(const FeArgs&)
 {
     GUI::ProfileManager& profiles = GUI::ProfileManager::Get();
@@ -237,7 +231,6 @@ FeReply answerSideTable(const FeArgs&)
                                       : GUI::ProfileManager::kNone);
     }
     FEREPLY_addInt(reply, "numOfControllers", int(FE_controllerSides.size()));
-    FEREPLY_addBool(reply, "isKept", !FE_inFrontEnd || areSidesKept());
     return reply;
 }
 
@@ -398,16 +391,31 @@ void joinMatch()
 }
 
 // A pad that is unplugged loses its side when the others play on. Gives the side back once the pad is there
-// again; everybody else goes on with the player whom he controls.
+// again, and returns whether it did.
+bool seatAgain(int pad)
+{
+    if (CLOCK_islinked() || VAR_getint("PRACTICE_MODE"))
+        return false;
+    const FeControllerSide& entry = FE_controllerSides[std::size_t(pad)];
+    return isSeated(entry) && !isOnSide(pad) && !INPUTSYS_ismissing(pad) &&
+           INPUTSYS_assignside(INPUTSYS_thisMachine, InputSide(entry.position), pad);
+}
+
+// Everybody else goes on with the player whom he controls.
 void joinAgain()
 {
-    if (CLOCK_islinked() || VAR_getint("PRACTICE_MODE") || FE_matchMenu.isOpen)
-        return;
-    for (int pad = 1; pad < kPadsOfMachine; ++pad)
-        if (const FeControllerSide& entry = FE_controllerSides[std::size_t(pad)];
-            isSeated(entry) && !isOnSide(pad) && !INPUTSYS_ismissing(pad) &&
-            INPUTSYS_assignside(INPUTSYS_thisMachine, InputSide(entry.position), pad))
-            AICMD_record(CMD_CONTROLLER_SELECT, ControllerSelect{pad, entry.position});
+    for (int pad = 1; pad < kPadsOfMachine && !FE_matchMenu.isOpen; ++pad)
+        if (seatAgain(pad))
+            AICMD_record(CMD_CONTROLLER_SELECT,
+                         ControllerSelect{pad, FE_controllerSides[std::size_t(pad)].position});
+}
+
+// In the pause, a pad that is there again is shown on its side.
+void beginChoice(const FeArgs&)
+{
+    FE_choosingSides = true;
+    for (int pad = 1; pad < kPadsOfMachine && !FE_inFrontEnd; ++pad)
+        seatAgain(pad);
 }
 
 void joinRunningMatch()
