@@ -176,9 +176,12 @@ TEST_F(Competition, playsAUsersMatchAndGoesOn)
     EXPECT_EQ(TEAMSHEET_get(0).teamId, first.homeTeamId);
     EXPECT_EQ(control.season()->leagueRecord(first.homeTeamId).all.points, 3);
 
-    // Who leaves a match loses it.
+    // Who leaves a match loses it, and doesn't win by it in his profile if he played for the other side.
     TM::FixtureInfo second;
     ASSERT_EQ(control.nextFixture(second), TM::Advance::userMatch);
+    auto& profiles = GUI::ProfileManager::Get().Profiles();
+    profiles.assign(1, {});
+    profiles[0].controllerSide = TM::exitSide = second.homeIsUser;
     const auto defeats = []
     {
         const DB::RowSet row = DB::Select("teamstats", {"teamid", team});
@@ -187,6 +190,8 @@ TEST_F(Competition, playsAUsersMatchAndGoesOn)
     const int defeatsBefore = defeats();
     playMatch(5, 5, ExitReason::frontEnd);
     EXPECT_EQ(defeats(), defeatsBefore + 1);
+    EXPECT_EQ(profiles[0].statistics.games, 0);
+    profiles.clear();
     const TM::Fixture& left = control.season()->at(second.schedulePosition);
     EXPECT_EQ(left.homeIsUser ? left.homeGoals : left.awayGoals, 0);
     EXPECT_EQ(left.homeIsUser ? left.awayGoals : left.homeGoals, 2);

@@ -42,6 +42,13 @@ static std::array<int, 2> countedGoals(const FixtureInfo& fixture)
                                                   : goalsAfterForfeit(forfeitingSide(fixture));
 }
 
+// Tells whether the people on this side have given the match up and win by it, as opponents of the side that
+// they lead in the season.
+static bool winsByLeaving(int side, const FixtureInfo& fixture)
+{
+    return BE_exitReason != ExitReason::matchOver && side == exitSide && side != forfeitingSide(fixture);
+}
+
 static void copyScore(FixtureInfo& fixture)
 {
     const auto [homeGoals, awayGoals] = RULES_getGoalsInPlay();
@@ -143,7 +150,8 @@ static void updatePeople(const FixtureInfo& fixture)
             teamMatchReport(side, goals[0] == goals[1] ? kDraw : goals[1] > goals[0], goals);
         report.possession = averagePossession(report.teamId, STATS_getPossessionPercent(side));
         updateTeamStats(report);
-        addToProfiles(side, report);
+        if (!winsByLeaving(side, fixture))
+            addToProfiles(side, report);
     }
 }
 
