@@ -312,11 +312,13 @@ std::string CompetitionControl::competitionName(int key) const
         {215, "$9607"}, {216, "$10678"}, {217, "$9601"}, {218, "$9608"}, {219, "$9602"},
         {220, "$9603"}, {221, "$9606"},  {223, "$3230"}, {224, "$3231"}, {226, "$9588"}};
     constexpr int firstCup = 201, lastCup = 230;
-    constexpr TextId kChampionship{90001356}, kCustomTournament{90001357};
+    constexpr TextId kChampionship{90001356}, kCustomTournament{90001357}, kHomeAndAway{12069};
     if (key == kChampionshipKey)
         return DB::GetLocalizedText(kChampionship);
     if (key == kCustomKey)
         return DB::GetLocalizedText(kCustomTournament);
+    if (key == kTournamentKey) // a tie of two teams, not the league that contains them
+        return DB::GetLocalizedText(kHomeAndAway);
     if (key >= firstCup && key <= lastCup)
     {
         const auto cup = std::ranges::find(cups, key, &std::pair<int, std::string_view>::first);
