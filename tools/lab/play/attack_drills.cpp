@@ -446,10 +446,10 @@ bool playGoesOnAfterPost(Trial& trial)
     return trial.playUntil(4000, isOpen);
 }
 
-// Runs a yard inside his own goal line from the corner towards the goal. The ball must stay in play.
+// Runs a yard inside his own goal line from the corner past the goal. The ball must stay in play.
 bool runsAlongGoalLine(Trial& trial)
 {
-    constexpr float fromLine = 60, besideGoal = 260;
+    constexpr float fromLine = 60, pastGoal = 260;
     constexpr int longestRun = 500; // frames
     const float side = trial.number % 3 ? 1 : -1, heading = -0.25f * side;
     trial.clearPitch();
@@ -459,7 +459,7 @@ bool runsAlongGoalLine(Trial& trial)
     trial.giveBall(
         trial.place(Trial::mate(kCarrier), {1550 * side, 0, fromLine - match().pitch.halfLength}, heading));
     return trial.playUntil(
-               longestRun, [] { return std::fabs(match().ball.position.x) < besideGoal; },
+               longestRun, [&] { return Trial::turned(match().ball.position).x * side < -pastGoal; },
                [&] { return Hands{trial.stickFor(heading)}; }) &&
            match().state.playState == PlayState::open;
 }

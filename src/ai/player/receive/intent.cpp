@@ -99,7 +99,7 @@ bool AI_isKeeperHeldBack(const MatchPlayer& player)
 // Returns the course, or the direction of a line beside the ball if the course would cross that line at a
 // small angle. The arrow keys follow the camera, which looks slightly aslant, so nobody can run along a line
 // with them.
-static float keepInsideLine(float course)
+static float keepInsideLine(const MatchPlayer& player, float course)
 {
     constexpr float besideLine = 150, smallAngle = 0.2f; // its sine
     const PitchModel& pitch = match().pitch;
@@ -108,7 +108,9 @@ static float keepInsideLine(float course)
     { return line - std::fabs(place) < besideLine && speed * place > 0 && std::fabs(speed) < smallAngle; };
     if (crosses(pitch.halfWidth, ball.x, way.x))
         return way.z > 0 ? 0 : 0.5f;
-    if (crosses(pitch.halfLength, ball.z, way.z) && std::fabs(ball.x) > PitchModel::kGoalMouthHalfWidth)
+    const bool mayScore =
+        std::fabs(ball.x) < PitchModel::kGoalMouthHalfWidth && ball.z * TEAM_forwardSign(*player.team) > 0;
+    if (crosses(pitch.halfLength, ball.z, way.z) && !mayScore)
         return std::copysign(0.25f, way.x);
     return course;
 }
@@ -122,7 +124,8 @@ static void followController(const MatchPlayer& player, ReceivePlan& plan)
     plan.wantedFacing =
         isHeldBack
             ? TEAM_attackHeading(*player.team)
-            : keepInsideLine(CONTROL_getRunDirection(player.controller).value_or(PLAYER_getFacing(player)));
+            : keepInsideLine(player,
+                             CONTROL_getRunDirection(player.controller).value_or(PLAYER_getFacing(player)));
     plan.sprint = CONTROL_isAction11Active(player);
     if (!plan.sprint)
         sprintToFirstTouch(player, plan, calmFrames, away);
