@@ -217,9 +217,11 @@ public:
         };
         MATCH_hooks.popups.enqueue = [](Popup popup, const PopupSubject& subject)
         {
+            POPUP_enqueue(popup, subject);
+            if (popup == Popup::playerOff && SUBST_findSwap(subject.team, subject.playerId))
+                return; // he refuses to leave, and will have another one when he goes
             s_raised.push_back({popup, POPUP_buildText(popup, subject)});
             s_wrong += !isRight(s_raised.back());
-            POPUP_enqueue(popup, subject);
         };
     }
 
