@@ -1,5 +1,9 @@
+#include "match/line_up/line_up.h"
+#include "match/two_teams.h"
 #include "pres/replay/clip.h"
 #include "pres/replay/director.h"
+#include "pres/replay/highlights.h"
+#include "pres/replay/replay_store.h"
 #include "system/random.h"
 
 #include <gtest/gtest.h>
@@ -106,6 +110,41 @@ TEST(ReplayDirector, RefusesADamagedFile)
         damaged[place] = std::byte(value);
         EXPECT_FALSE(HIGHLIGHT_parseReplayScript(damaged, "test"));
     }
+}
+
+using ReplayHighlights = TwoTeams;
+
+// A dismissal moves the players behind the one who goes up by a slot.
+TEST_F(ReplayHighlights, showAGoalWithItsPlayersAfterADismissal)
+{
+    constexpr int offender = 4, scorer = 9, steps = 10;
+    begin();
+    REPLAY_resetBuffers();
+    REPLAY_setSuspended(false);
+    for (int step = 0; step < steps; step++)
+    {
+        place(0, scorer, float(100 * step), 400);
+        place(0, offender, 0, float(-100 * step));
+        REPLAY_recordStep();
+    }
+    REPLAY_clearHighlights();
+    ASSERT_TRUE(REPLAY_captureHighlight({.frames = steps, .value = 80, .kind = HighlightKind::goal}));
+    StoredHighlight goal = REPLAY_highlights().back();
+    goal.events.append({.kinds = maskOf(MomentKind::groundPass), .playerId = player(0, offender).id});
+    goal.events.append({.kinds = maskOf(MomentKind::goal), .playerId = player(0, scorer).id});
+
+    LINEUP_removePlayer(match().teams[0], player(0, offender));
+    EXPECT_TRUE(REPLAY_isHighlightValid(goal));
+    const ReplayClip clip = REPLAY_findClip(goal);
+    ASSERT_EQ(clip.frames(), steps);
+    const ReplayPosition position(clip);
+    EXPECT_EQ(position.newer().placements[scorer - 1].position.x, 900);
+    EXPECT_EQ(position.older().placements[scorer - 1].position.x, 800);
+    EXPECT_EQ(position.newer().placements[MatchTeam::kPlayers - 1].position.z, -900)
+        << "he still played then";
+
+    LINEUP_removePlayer(match().teams[0], player(0, scorer));
+    EXPECT_FALSE(REPLAY_isHighlightValid(goal));
 }
 
 } // namespace

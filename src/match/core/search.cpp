@@ -5,6 +5,8 @@
 #include "match/core/actors.h"
 #include "match/core/match.h"
 
+#include <bitset>
+
 static bool isPassedOver(const MatchPlayer& player, const Passing& passing)
 {
     return player.flags & kPlayerExcluded || player.positionCode == passing.position ||
@@ -106,4 +108,32 @@ PlayerRef TEAM_findPlayerById(int team, int playerId)
         if (player->id == playerId)
             return player;
     return nullptr;
+}
+
+std::array<int, MatchTeam::kPlayers> TEAM_findSlots(int team,
+                                                    const std::array<int, MatchTeam::kPlayers>& playerIds)
+{
+    constexpr int kNone = -1;
+    const auto& players = match().teams[team].players;
+    std::array<int, MatchTeam::kPlayers> slots;
+    std::bitset<MatchTeam::kPlayers> taken;
+    for (std::size_t i = 0; i < slots.size(); i++)
+    {
+        slots[i] = kNone;
+        for (std::size_t slot = 0; slot < players.size() && slots[i] == kNone; slot++)
+            if (!taken[slot] && players[slot]->id == playerIds[i])
+            {
+                slots[i] = int(slot);
+                taken[slot] = true;
+            }
+    }
+    int freeSlot = 0;
+    for (int& slot : slots)
+        if (slot == kNone)
+        {
+            while (taken[std::size_t(freeSlot)])
+                freeSlot++;
+            slot = freeSlot++;
+        }
+    return slots;
 }

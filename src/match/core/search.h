@@ -3,6 +3,7 @@
 #pragma once
 
 #include "match/core/player.h"
+#include "match/core/team.h"
 
 // Which players a search skips. Players with kPlayerExcluded are always skipped.
 struct Passing
@@ -38,3 +39,7 @@ PlayerRef TEAM_findBestChaser(int team, Passing passing);
 PlayerRef TEAM_getGoalkeeper(int team);
 bool TEAM_hasFlaggedPlayer(int team); // some player has kPlayerNotInPlace set
 PlayerRef TEAM_findPlayerById(int team, int playerId);
+// Returns the slots that these players have now, in the given order. Whoever was replaced gets one of the
+// slots that remain.
+std::array<int, MatchTeam::kPlayers> TEAM_findSlots(int team,
+                                                    const std::array<int, MatchTeam::kPlayers>& playerIds);

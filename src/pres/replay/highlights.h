@@ -8,6 +8,7 @@
 struct StoredHighlight
 {
     ReplayClip clip;
+    std::array<std::array<int, MatchTeam::kPlayers>, 2> playerIds{}; // by side and slot
     HighlightKind kind{};
     int value = 0;
     int team = 0;
@@ -24,8 +25,11 @@ inline constexpr std::size_t kMostHighlights = 10;
 bool REPLAY_captureHighlight(const Highlight& highlight);
 void REPLAY_clearHighlights();
 const std::vector<StoredHighlight>& REPLAY_highlights();
-// Tells whether the players of the moment are still on the pitch.
+// Tells whether the players of the moment are still on the pitch. Before a goal, a substitute may stand in
+// for anybody but the scorer.
 bool REPLAY_isHighlightValid(const StoredHighlight& highlight);
+// Returns the moment's clip with the players in their present slots. These change when somebody is sent off.
+ReplayClip REPLAY_findClip(const StoredHighlight& highlight);
 
 // Move a cursor through the valid highlights in the order of their capture. They return false at the end.
 bool REPLAY_firstHighlight();

@@ -4,6 +4,7 @@
 #include "input/controllers.h"
 #include "match/core/hooks.h"
 #include "match/core/match.h"
+#include "match/core/search.h"
 #include "match/flow/farewells.h"
 #include "render/match/driver.h"
 #include "render/match/frame_capture.h"
@@ -98,24 +99,13 @@ void updateSceneBall(SceneBall& ball, const InterpolatedScene& scene)
 
 // Lets each record follow its player to his present slot, which can change (see RM_getPersonOfActor).
 // Records whose players are gone take the slots that remain, so only a substitute's record is dressed again.
-void reslotSide(const MatchTeam& team, std::span<ScenePlayer> records)
+void reslotSide(int side, std::span<ScenePlayer> records)
 {
-    std::bitset<MatchTeam::kPlayers> taken, found;
-    for (std::size_t i = 0; i < records.size(); ++i)
-        for (std::size_t slot = 0; slot < team.players.size() && !found[i]; ++slot)
-            if (!taken[slot] && team.players[slot]->id == records[i].playerId)
-            {
-                records[i].indexInSide = int(slot);
-                taken[slot] = found[i] = true;
-            }
-    std::size_t freeSlot = 0;
-    for (std::size_t i = 0; i < records.size(); ++i)
-        if (!found[i])
-        {
-            while (taken[freeSlot])
-                ++freeSlot;
-            records[i].indexInSide = int(freeSlot++);
-        }
+    std::array<int, MatchTeam::kPlayers> ids;
+    std::ranges::transform(records, ids.begin(), &ScenePlayer::playerId);
+    const auto slots = TEAM_findSlots(side, ids);
+    for (std::size_t i = 0; i < slots.size(); ++i)
+        records[i].indexInSide = slots[i];
 }
 
 void dressAgain(int record)
@@ -134,7 +124,8 @@ void followLineUps()
     {
         const int first = team.index * MatchTeam::kPlayers;
         gMatchSetup.playersOfSide[team.index] = team.playerCount;
-        reslotSide(team, std::span(gMatchSetup.player).subspan(std::size_t(first), MatchTeam::kPlayers));
+        reslotSide(team.index,
+                   std::span(gMatchSetup.player).subspan(std::size_t(first), MatchTeam::kPlayers));
         for (int record = first; record < first + MatchTeam::kPlayers; ++record)
         {
             const ScenePlayer& person = gMatchSetup.player[record];
@@ -150,7 +141,7 @@ void followLineUps()
 bool takesPart(const ScenePlayer& person, const ReplayFrameState& state)
 {
     if (person.side != kOfficialsSide)
-        return person.indexInSide < gMatchSetup.playersOfSide[person.side] &&
+        return (gPicture.replay || person.indexInSide < gMatchSetup.playersOfSide[person.side]) &&
                state.isPresent(RM_getActorIndex(person));
     if (person.indexInSide > 0)
         return gMatchSetup.allplayers.linesmenShown;
