@@ -158,7 +158,8 @@ def keys(screen):
 def whole_match(screen):
     """The player shoots whenever he can, goes on at half-time and leaves the match as it ends."""
     half_time = (-27, -57)
-    first, third, fourth = (-27, -37), (-27, 8), (-27, 35)  # choices at full time; only a level match has a fourth
+    # Choices at full time; only a level match has more than three.
+    first, third, fourth, fifth = (-27, -37), (-27, 8), (-27, 30), (-27, 53)
 
     def wait_for(*choices):
         end = time.monotonic() + 5 * PATIENCE
@@ -178,9 +179,10 @@ def whole_match(screen):
                 screen.press(ENTER)
                 time.sleep(2)
             screen.press(UP)
-            is_level = wait_for(third, fourth) == fourth
-            screen.press(UP if is_level else DOWN)
-            wait_for(third if is_level else first)
+            is_level = wait_for(third, fifth) == fifth
+            for key, choice in ((UP, fourth), (UP, third)) if is_level else ((DOWN, first),):
+                screen.press(key)
+                wait_for(choice)
             screen.press(ENTER)
             screen.expect(game, MENU)
             quit_game(screen, game)
