@@ -12,10 +12,40 @@ static constexpr std::pair<std::uint8_t, Button::Mask> kArrowKeys[] = {
 static constexpr int kFirstFixedButton = 10; // start, and the sticks pressed in, are the same on every pad
 static constexpr Button::Mask kFixedButtons[] = {Button::start, Button::L3, Button::R3};
 
+namespace
+{
+
+// A stick that is let go swings past its centre for a moment. That isn't a push to the other side.
+struct StickPush
+{
+    int x = 0, y = 0, farthest = 0; // the last push, and the square of how far it went
+    int framesSince = 0, framesOpposite = 0;
+
+    // Takes the stick's deflection, once a frame, and returns whether the stick only swings back.
+    bool swingsBack(int nowX, int nowY)
+    {
+        constexpr int soon = 8, longestSwing = 4; // frames
+        const int squaredLength = nowX * nowX + nowY * nowY;
+        const bool isOpposite = nowX * x + nowY * y < 0;
+        const bool isOver = ++framesSince > soon;
+        // No stick swings back by two thirds of its push. A thumb pushes farther than that, or for longer.
+        if (isOver || squaredLength * 9 >= farthest * 4)
+        {
+            *this = {nowX, nowY, isOver || isOpposite ? squaredLength : std::max(squaredLength, farthest)};
+            return false;
+        }
+        return isOpposite && ++framesOpposite <= longestSwing;
+    }
+};
+
+} // namespace
+
 static std::function<const DeviceState&()> s_readDevices = PLATFORM_readDevices;
 static const DeviceState* s_devices = nullptr;
 static std::array<int, kControllers> s_padOf; // device ids; that of the keyboard is not used
+static std::array<std::array<StickPush, 2>, kControllers> s_pushes; // of each controller's two sticks
 static std::u32string s_typed;
+static std::array<bool, 256> s_keyTypes; // by scan code
 static InputPointer s_pointer;
 static bool s_pointerPressed;
 static std::int16_t s_cameraHeading;
@@ -32,7 +62,9 @@ void CONTROLLERS_setdevices(std::function<const DeviceState&()> read)
     s_readDevices = read ? std::move(read) : PLATFORM_readDevices;
     s_devices = nullptr;
     s_padOf.fill(kNobody);
+    s_pushes = {};
     s_typed.clear();
+    s_keyTypes = {};
 }
 
 void CONTROLLERS_setcameraheading(float heading)
@@ -75,13 +107,23 @@ static void assignPads()
     }
 }
 
-static PadBlock readKeyboard(std::array<std::uint8_t, 256> keys)
+// A key that types isn't a button until it comes up: the last letter may still be held when the text has
+// ended and the next screen is there.
+static void dropTypedKeys(std::array<std::uint8_t, 256>& keys)
 {
     constexpr std::size_t kNotTyped[] = {1, 28, 200, 203, 205, 208}; // Escape, Enter and the arrows
-    if (CONTROLLERS_typing)
-        for (std::size_t scanCode = 0; scanCode < keys.size(); ++scanCode)
-            if (!std::ranges::count(kNotTyped, scanCode))
-                keys[scanCode] = 0;
+    for (std::size_t scanCode = 0; scanCode < keys.size(); ++scanCode)
+    {
+        const bool types = CONTROLLERS_typing && !std::ranges::count(kNotTyped, scanCode);
+        s_keyTypes[scanCode] = keys[scanCode] && (types || s_keyTypes[scanCode]);
+        if (s_keyTypes[scanCode])
+            keys[scanCode] = 0;
+    }
+}
+
+static PadBlock readKeyboard(std::array<std::uint8_t, 256> keys)
+{
+    dropTypedKeys(keys);
     const auto held = [&](const auto& bindings)
     {
         std::uint16_t buttons = 0;
@@ -138,6 +180,12 @@ static PadBlock readPad(const PadDevice& pad)
             .ownButtons = std::uint16_t(own)};
 }
 
+static void ignoreSwing(StickPush& push, std::uint8_t& x, std::uint8_t& y)
+{
+    if (push.swingsBack(x - kStickCentre, y - kStickCentre))
+        x = y = kStickCentre;
+}
+
 static std::uint32_t readPointer(const MouseState& mouse)
 {
     if (mouse.width > 0 && mouse.height > 0)
@@ -168,7 +216,11 @@ MachineBlock CONTROLLERS_read()
     block.pads[0] = readKeyboard(s_devices->keys);
     for (std::size_t i = 1; i < block.pads.size(); ++i)
         if (const PadDevice* pad = findPad(s_padOf[i]))
-            block.pads[i] = readPad(*pad);
+        {
+            PadBlock& read = block.pads[i] = readPad(*pad);
+            ignoreSwing(s_pushes[i][0], read.stickX, read.stickY);
+            ignoreSwing(s_pushes[i][1], read.secondX, read.secondY);
+        }
     if (INPUT_hassecondlayout())
         for (PadBlock& pad : block.pads)
             pad.flags |= pad.flags ? kPadStyleFlag : 0;

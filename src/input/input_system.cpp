@@ -49,10 +49,19 @@ static std::uint16_t stickDirection(const PadBlock& pad, std::uint16_t last)
     return across > along ? (x > 0 ? Button::right : Button::left) : (y > 0 ? Button::up : Button::down);
 }
 
-static void advance(MenuPad& menu, const PadBlock& pad)
+// A thumb that rolls over a direction pad presses two directions for a moment. Only the one that was there
+// first counts; if both come at once, neither does until one of them is alone.
+static std::uint16_t withoutDiagonal(std::uint16_t held, std::uint16_t last)
+{
+    constexpr std::uint16_t across = Button::left | Button::right, along = Button::up | Button::down;
+    return held & across && held & along ? std::uint16_t(held & (~Button::directions | last)) : held;
+}
+
+static void advance(MenuPad& menu, const PadBlock& pad, bool meansDiagonals)
 {
     menu.stick = stickDirection(pad, menu.stick);
-    const std::uint16_t held = pad.buttons | menu.stick;
+    const std::uint16_t pressed = pad.buttons | menu.stick;
+    const std::uint16_t held = meansDiagonals ? pressed : withoutDiagonal(pressed, menu.held);
     const bool same = (held & Button::directions) == (menu.held & Button::directions);
     menu.framesHeld = same ? menu.framesHeld + 1 : 0;
     const int repeating = menu.framesHeld - kRepeatAfter;
@@ -75,7 +84,11 @@ bool INPUTSYS_fetch()
     s_frame = *frame;
     for (std::size_t machine = 0; machine < kMachines; ++machine)
         for (std::size_t pad = 0; pad < kPadsOfMachine; ++pad)
-            advance(s_menuPads[machine][pad], s_frame.machines[machine].pads[pad]);
+        {
+            // Whoever presses two arrow keys means both, and so does whoever runs in a match.
+            const bool meansDiagonals = pad == 0 || s_mode == InputMode::match;
+            advance(s_menuPads[machine][pad], s_frame.machines[machine].pads[pad], meansDiagonals);
+        }
     if (s_observer)
         s_observer(s_frame);
     return true;

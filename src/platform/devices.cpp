@@ -22,6 +22,7 @@ struct OpenPad
     SDL_GameController* controller; // null when the layout is unknown
     std::uint32_t tapped = 0;       // buttons that went down since the last reading
     int tappedDirections = 0;       // of its direction pad, in the same time: SDL_HAT_UP and so on
+    std::array<bool, 2> pulled{};   // the left and the right trigger
     std::array<int, kMostAxes> restingReadings{}; // of each axis: readings in a row near its centre
 };
 
@@ -156,7 +157,9 @@ static constexpr std::pair<SDL_GameControllerButton, int> kStandardDirections[] 
     {SDL_CONTROLLER_BUTTON_DPAD_LEFT, SDL_HAT_LEFT},
     {SDL_CONTROLLER_BUTTON_DPAD_RIGHT, SDL_HAT_RIGHT},
 };
-static constexpr Sint16 kTriggerPulled = 12000;
+// A trigger that is held near the point at which it counts doesn't press again and again.
+static constexpr Sint16 kTriggerPulled = 12000, kTriggerReleased = 8000;
+static constexpr int kFirstTrigger = 6; // the number of its bit in PadDevice::buttons
 
 // Written while events are gathered, which happens on the main thread.
 static DeviceState s_state;
@@ -369,8 +372,13 @@ static void readStandard(OpenPad& open, PadDevice& pad)
 
     for (std::size_t i = 0; i < std::size(kStandardButtons); ++i)
         pad.buttons |= std::uint32_t(button(kStandardButtons[i])) << i;
-    pad.buttons |= std::uint32_t(axis(SDL_CONTROLLER_AXIS_TRIGGERLEFT) > kTriggerPulled) << 6;
-    pad.buttons |= std::uint32_t(axis(SDL_CONTROLLER_AXIS_TRIGGERRIGHT) > kTriggerPulled) << 7;
+    for (std::size_t i = 0; i < open.pulled.size(); ++i)
+    {
+        bool& pulled = open.pulled[i];
+        const Sint16 reading = axis(i ? SDL_CONTROLLER_AXIS_TRIGGERRIGHT : SDL_CONTROLLER_AXIS_TRIGGERLEFT);
+        pulled = reading > (pulled ? kTriggerReleased : kTriggerPulled);
+        pad.buttons |= std::uint32_t(pulled) << (kFirstTrigger + i);
+    }
     int directions = std::exchange(open.tappedDirections, 0);
     for (const auto& [source, direction] : kStandardDirections)
         directions |= button(source) ? direction : 0;

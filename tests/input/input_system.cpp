@@ -57,6 +57,24 @@ TEST(InputSystem, menusCountAPressOnceAndRepeatDirections)
     }
 }
 
+TEST(InputSystem, aKeyThatTypesIsNoButtonUntilItComesUp)
+{
+    TestDevices devices;
+    const auto press = [&](std::uint8_t key, bool held, bool types)
+    {
+        CONTROLLERS_typing = types;
+        devices.state.keys[key] = held;
+        INPUTSYS_fetch();
+        return INPUTSYS_getcontrol(0, 0).buttons;
+    };
+    EXPECT_EQ(press(kD, true, true), 0);
+    EXPECT_EQ(press(kEnter, true, true), Button::cross); // ends the text, and leads to the next screen
+    EXPECT_EQ(press(kEnter, false, false), 0);
+    EXPECT_EQ(press(kD, true, false), 0);
+    press(kD, false, false);
+    EXPECT_EQ(press(kD, true, false), Button::cross);
+}
+
 TEST(InputSystem, menusTakeOneDirectionFromAStick)
 {
     TestDevices devices;
@@ -74,7 +92,8 @@ TEST(InputSystem, menusTakeOneDirectionFromAStick)
         {10, 45, 0},              // and lets go a little
         {0, 55, 0},               //
         {0, 10, 0},               //
-        {0, -55, Button::up},     //
+        {0, -55, 0},              // then the stick swings back past its centre
+        {0, -100, Button::up},    //
         {-100, -55, Button::left} // rolled on along the rim
     };
     for (const Push& push : kPushes)
@@ -91,6 +110,65 @@ TEST(InputSystem, menusTakeOneDirectionFromAStick)
             steps += INPUTSYS_getcontrol(0, 1).buttons != 0;
         }
     EXPECT_LT(steps, 200); // a throttle that stays where it was pushed
+}
+
+TEST(InputSystem, aStickThatIsLetGoIsNotPushedBack)
+{
+    constexpr int kStep = 258; // a device's reading for one step of a PadBlock
+    const struct
+    {
+        const char* what;
+        std::vector<int> pushed, counts; // to the right in each frame, in steps of a PadBlock
+    } kCases[] = {
+        {"let go", {127, 90, 40, -76, -50, -25, 0}, {127, 90, 40, 0, 0, 0, 0}},
+        {"let go after a gentle push", {0, 50, 51, 10, -30, 0}, {0, 50, 51, 10, 0, 0}},
+        {"turned round", {127, 25, -40, -110, -50}, {127, 25, 0, -110, -50}},
+        {"turned round gently", {127, 0, -50, -50, -50, -50, -50}, {127, 0, 0, 0, 0, 0, -50}},
+        {"pushed gently a moment later",
+         {127, 0, 0, 0, 0, 0, 0, 0, 0, -50},
+         {127, 0, 0, 0, 0, 0, 0, 0, 0, -50}},
+    };
+    for (const auto& expected : kCases)
+        for (const int axis : {0, 2})
+        {
+            TestDevices devices;
+            devices.plug(10);
+            std::vector<int> counts;
+            for (const int push : expected.pushed)
+            {
+                devices.state.pads[0].axes[std::size_t(axis)] = std::int16_t(push * kStep);
+                INPUTSYS_fetch();
+                counts.push_back(INPUTSYS_getpadaxis(1, axis) - kStickCentre);
+            }
+            EXPECT_EQ(counts, expected.counts) << expected.what << ", axis " << axis;
+        }
+}
+
+TEST(InputSystem, aThumbThatRollsOverADirectionPadPressesOnce)
+{
+    TestDevices devices;
+    devices.plug(10);
+    PadDevice& pad = devices.state.pads[0];
+    const auto press = [&](bool down, bool right)
+    {
+        pad.down = down;
+        pad.right = right;
+        INPUTSYS_fetch();
+        return INPUTSYS_getcontrol(0, 1).buttons;
+    };
+    EXPECT_EQ(press(true, false), Button::down);
+    EXPECT_EQ(press(true, true), 0);
+    EXPECT_EQ(press(true, false), 0);
+    EXPECT_EQ(press(true, true), 0);
+    EXPECT_EQ(press(false, true), Button::right); // rolled on
+    press(false, false);
+
+    // The way in which somebody ran when a screen came presses nothing there.
+    INPUTSYS_setmode(InputMode::match);
+    press(true, false);
+    EXPECT_EQ(press(true, true), Button::down | Button::right);
+    INPUTSYS_setmode(InputMode::menu);
+    EXPECT_EQ(press(false, true), 0);
 }
 
 TEST(InputSystem, noStepWithoutAFrameAndOthersCannotBreakOurs)

@@ -61,6 +61,17 @@ TEST_F(Devices, shortPressesCountAndPadsComeAndGo)
     EXPECT_EQ(tapped.buttons, 0b1000'0100u);
     EXPECT_EQ(released.buttons, 0b1000'0000u);
     EXPECT_TRUE(tapped.left && !released.left);
+    // A finger that trembles on a trigger, just where it begins to count
+    int presses = 0;
+    std::uint32_t held = released.buttons;
+    for (const int pulled : {0, 11900, 12100, 11900, 12100, 11900})
+    {
+        SDL_JoystickSetVirtualAxis(pad, SDL_CONTROLLER_AXIS_TRIGGERRIGHT, Sint16(2 * pulled - 32768));
+        SDL_JoystickUpdate();
+        const std::uint32_t before = std::exchange(held, PLATFORM_readDevices().pads.back().buttons);
+        presses += held > before;
+    }
+    EXPECT_EQ(presses, 1);
 
     SDL_JoystickDetachVirtual(device);
     WINDOW_pump();
