@@ -487,7 +487,9 @@ private:
         // A tour that plays a match by itself steps its menus with the pictures.
         if (!FE_inFrontEnd && !CLOCK_islinked() && std::exchange(m_pictureOfStep, s_pictures) == s_pictures)
             return;
-        if (KIVINTEGRATION_isRunning() && currentScreen() == m_awaited)
+        // The screen is named before its files have been loaded.
+        if (KIVINTEGRATION_isRunning() && currentScreen() == m_awaited &&
+            readVariable("guide.arrived") == "true")
             m_hasSettled = ++m_stepsThere > stepsOfMotion;
     }
 
