@@ -300,7 +300,7 @@ private:
 
     void watchReplay()
     {
-        add(openMain(kProfiles) + " profile/list r1 r1 r1 profile/files down");
+        add(openMain(kProfiles) + " profile/list r1 profile/record r1 profile/plays r1 profile/files down");
         for (int i = 0; i < m_seasons; ++i) // the newest file comes first
             add(" down");
         add(" cross play:10 wait:10 game_replay_exit profile/files triangle");
