@@ -29,6 +29,15 @@ enum class PadLayout : std::uint8_t
     flickStick // the second stick plays the first touch, and some buttons change places
 };
 
+// Where the person points; see aim.h.
+struct StickAim
+{
+    int x = 0, y = 0;   // the stick's deflection
+    int framesLess = 0; // for how long the stick has been pushed clearly less far than that
+
+    void addTo(StateHash& hash) const { hash.add(x, y, framesLess); }
+};
+
 struct MatchController
 {
     PlayerRef player;
@@ -42,6 +51,7 @@ struct MatchController
     float stickMagnitude = 0;
     float stickAngle = 0;     // as the stick is held
     float stickDirection = 0; // as a heading on the pitch
+    StickAim aim;
     float forcedDirection = 0;
     int forcedEndFrame = 0;      // the forced direction replaces the stick's before this frame
     float smoothedDirection = 0; // follows small changes of the target direction slowly, large ones at once
@@ -64,7 +74,7 @@ struct MatchController
     void addTo(StateHash& hash) const
     {
         hash.add(player, lockedGroups, layout, snapshots, current, stickMagnitude, stickAngle, stickDirection,
-                 forcedDirection, forcedEndFrame, smoothedDirection, targetDirection, previousDirection,
+                 aim, forcedDirection, forcedEndFrame, smoothedDirection, targetDirection, previousDirection,
                  directionChangeFrame, moveFrame, movedByTactics, manualSwitchFrame, switchCycle, context,
                  buttons);
     }

@@ -1,6 +1,7 @@
 #include "match/control/stick.h"
 
 #include "geom2d/measure.h"
+#include "match/control/aim.h"
 #include "match/control/control_state.h"
 #include "match/core/actors.h"
 
@@ -66,6 +67,7 @@ void CONTROL_updateStick(MatchController& controller)
     controller.stickMagnitude = stick.magnitude;
     controller.stickAngle = stick.angle;
     controller.stickDirection = CONTROL_cameraRelativeAngle(controller, stick.angle);
+    CONTROL_updateAim(controller);
     CONTROL_smoothDirection(controller);
 }
 
