@@ -196,11 +196,12 @@ ButtonBinding findFixedBinding(ControlContext context, ButtonKey key)
 {
     using enum ControlContext;
     using enum ButtonKey;
-    static constexpr ButtonHandler press = CONTROL_buttonHandler, gauge = POWERUP_gaugeHandler;
+    static constexpr ButtonHandler press = CONTROL_buttonHandler, gauge = POWERUP_gaugeHandler,
+                                   thrown = CONTROL_throwHandler;
     static constexpr FixedBinding kBindings[] = {
-        {restartTaker, square, {press, ASSIST_takeRestart}},
-        {restartTaker, cross, {press, ASSIST_takeRestart}},
-        {restartTaker, circle, {press, ASSIST_takeRestart}},
+        {restartTaker, square, {thrown, ASSIST_takeRestart}},
+        {restartTaker, cross, {thrown, ASSIST_takeRestart}},
+        {restartTaker, circle, {thrown, ASSIST_takeRestart}},
         {shortFreeKick, square, {gauge, ASSIST_takeSetPieceKick}},
         {shortFreeKick, cross, {gauge, ASSIST_takeSetPieceLob}},
         {shortFreeKick, circle, {gauge, ASSIST_takeFreeKick}},
@@ -211,9 +212,9 @@ ButtonBinding findFixedBinding(ControlContext context, ButtonKey key)
         {restartMate, triangle, {press, CONTROL_restartMateCallback}},
         {restartMate, circle, {press, CONTROL_restartMateCallback}},
         {restartMate, square, {press, CONTROL_restartMateCallback}},
-        {keeperWithBall, cross, {press, GOALIE_throwOrRoll}},
+        {keeperWithBall, cross, {thrown, GOALIE_throwOrRoll}},
         {keeperWithBall, triangle, {press, GOALIE_juggleStart}},
-        {keeperWithBall, circle, {press, GOALIE_punt}},
+        {keeperWithBall, circle, {thrown, GOALIE_punt}},
         {receiverChoice, circle, {press, pickReceiver<0>}},
         {receiverChoice, square, {press, pickReceiver<1>}},
         {receiverChoice, triangle, {press, pickReceiver<2>}},

@@ -2,6 +2,7 @@
 
 #include "ai/team/messages.h"
 #include "geom2d/measure.h"
+#include "match/control/aim.h"
 #include "match/control/control_state.h"
 #include "match/control/cues.h"
 #include "match/control/handover.h"
@@ -39,17 +40,23 @@ PlayerRef nearestMateOf(const MatchPlayer& taker)
                                   {.except = taker, .position = kKeeperPosition});
 }
 
-void setUpMarker(const MatchPlayer& taker)
+// Returns where the marker of a throw-in lies until a human moves it.
+Vector3 markerStart()
 {
     constexpr float insideTouchLine = 240;
-    MarkerCursor& marker = match().state.marker;
     const Vector3 spot = match().ball.restartSpot;
+    return {std::copysign(match().pitch.halfWidth - insideTouchLine, spot.x), 0, spot.z};
+}
+
+void setUpMarker(const MatchPlayer& taker)
+{
+    MarkerCursor& marker = match().state.marker;
     marker.driven = taker.controller && match().state.playState == PlayState::throwIn;
     marker.phase = marker.driven ? MarkerPhase::humanDrives : MarkerPhase::computerChose;
     marker.controller = marker.driven ? taker.controller : nullptr;
     if (marker.driven)
     {
-        marker.point = {std::copysign(match().pitch.halfWidth - insideTouchLine, spot.x), 0, spot.z};
+        marker.point = markerStart();
         marker.receiver = nearestMateOf(taker);
     }
     else
@@ -77,6 +84,22 @@ Vector3 keepOutOfArea(Vector3 point, Vector3 before)
 }
 
 } // namespace
+
+std::optional<float> CONTROL_getAimHeading(ControllerRef controller)
+{
+    const std::optional<StickPolar> aim = CONTROL_getAim(controller);
+    return aim ? std::optional(CONTROL_cameraRelativeAngle(*controller, aim->angle)) : std::nullopt;
+}
+
+StickSide CONTROL_getStickSide(ControllerRef controller, float ahead)
+{
+    constexpr float straight = 1.0f / 16; // half-way between one arrow key and two
+    const std::optional<float> direction = CONTROL_getStickDirection(controller);
+    const float turn = direction ? MATCHMATH_wrapTurn(*direction - ahead) : 0;
+    if (std::fabs(turn) <= straight || std::fabs(turn) >= 0.5f - straight)
+        return StickSide::none;
+    return turn > 0 ? StickSide::left : StickSide::right;
+}
 
 void CONTROL_setUpHumanRestart(MatchPlayer& player, float heading, Announce announce)
 {
@@ -144,4 +167,14 @@ void CONTROL_updateMarkerCursor()
     marker.point = AI_clampToPitch(marker.point, lineMargin);
     if (state.playState == PlayState::goalKick)
         marker.point = keepOutOfArea(marker.point, before);
+}
+
+std::optional<float> CONTROL_getMarkerPush()
+{
+    constexpr float backAtStart = 8, hardlyMoved = 240;
+    const MarkerCursor& marker = match().state.marker;
+    const PlaneHeading way = PLANE_distanceheading(marker.point, markerStart());
+    if (!marker.driven || marker.receiver || way.distance < backAtStart || way.distance > hardlyMoved)
+        return {};
+    return way.heading;
 }

@@ -1,7 +1,24 @@
-// How a human aims a throw-in: the stick either moves a marker over the pitch or turns the thrower's aim.
+// How a human aims at restarts. At a throw-in the stick either moves a marker over the pitch or turns the
+// thrower's aim.
 #pragma once
 
 #include "match/core/player.h"
+
+// Stick and button that are pressed together hardly ever come down in the same frame. What has time, as a
+// throw or a penalty does, waits this many frames after the button for the stick.
+inline constexpr int kLateStickFrames = 4;
+
+// Returns where the person aims (aim.h), as a heading on the pitch.
+std::optional<float> CONTROL_getAimHeading(ControllerRef controller);
+
+enum class StickSide : std::int8_t
+{
+    none, // straight ahead or back, or at rest
+    left,
+    right
+};
+// Returns to which side of this heading the stick is pushed. Two arrow keys are a push to the side.
+StickSide CONTROL_getStickSide(ControllerRef controller, float ahead);
 
 enum class Announce : bool
 {
@@ -16,3 +33,6 @@ void CONTROL_updateRestartAim(MatchPlayer& player);
 // Lets the stick move the marker. Until it has been moved, the nearest team-mate is the receiver of a
 // throw-in, and the marker shows at his feet. Runs once a step, after the controllers.
 void CONTROL_updateMarkerCursor();
+// Returns the heading of a push that has hardly moved the marker: the person has pointed in a direction, not
+// at a place. Returns nothing without such a push, and once the marker has gone farther.
+std::optional<float> CONTROL_getMarkerPush();

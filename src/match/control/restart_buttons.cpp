@@ -2,9 +2,22 @@
 
 #include "ai/player/set_piece/set_pieces.h"
 #include "match/assist/kick_request.h"
-#include "match/control/stick.h"
-#include "match/core/actors.h"
+#include "match/control/aim.h"
+#include "match/control/restart_aim.h"
 #include "match/restarts/short_free_kick.h"
+
+bool CONTROL_throwHandler(ButtonState& button, bool)
+{
+    MatchPlayer& player = *button.player;
+    if (button.heldFrames < kLateStickFrames && player.task != Task::freeKickTaker)
+    {
+        if (player.controller)
+            CONTROL_holdAim(*player.controller);
+        return false;
+    }
+    button.binding.action(player);
+    return true;
+}
 
 void ASSIST_takeRestart(MatchPlayer& player)
 {
@@ -27,10 +40,12 @@ void ASSIST_takeSetPieceLob(MatchPlayer& player)
 
 void ASSIST_takeFreeKick(MatchPlayer& player)
 {
+    constexpr float softest = 0.33f; // the nearest opponent would head a softer free kick away
     if (player.task == Task::freeKickTaker)
-        SETPIECE_pressFreeKickButton(player);
-    else
-        ASSIST_takeSetPieceKick(player);
+        return SETPIECE_pressFreeKickButton(player);
+    const float power = ASSIST_gaugePower(player);
+    SETPIECE_aimPoint(player,
+                      match().state.playState == PlayState::freeKick ? std::max(power, softest) : power);
 }
 
 void CONTROL_penaltyAimCallback(MatchPlayer& player, PenaltyAim aim)
@@ -57,6 +72,5 @@ void ASSIST_pickSetPieceReceiver(int index)
 
 void ASSIST_faceRunDirection(MatchPlayer& player)
 {
-    SETPIECE_requestFinish(player,
-                           CONTROL_getRunDirection(player.controller).value_or(PLAYER_getFacing(player)));
+    SETPIECE_requestFinish(player, CONTROL_getAimHeading(player.controller));
 }

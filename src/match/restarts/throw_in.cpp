@@ -74,15 +74,18 @@ void beginAiming(MatchPlayer& taker)
 }
 
 // The computer, and a human who has not moved the marker, throws to the nearest team-mate. A human who has
-// moved it throws to the team-mate nearest to it, who comes to meet the ball: a short push of the stick
-// leaves the marker where nobody stands, and a throw into space would be the opponents'.
+// moved it throws to the team-mate nearest to it, who comes to meet the ball: a throw into space would be the
+// opponents'. After a short push of the stick that is the team-mate in its direction.
 PlayerRef TASK_throwInTarget(const MatchPlayer& taker)
 {
+    constexpr float usualThrow = 720;
     const MarkerCursor& marker = match().state.marker;
     if (marker.driven && marker.receiver)
         return marker.receiver;
-    return TEAM_findNearestPlayer(taker.team->index, marker.driven ? marker.point : PLAYER_getPosition(taker),
-                                  {.except = taker, .position = kKeeperPosition})
+    Vector3 point = marker.driven ? marker.point : PLAYER_getPosition(taker);
+    if (const std::optional<float> push = CONTROL_getMarkerPush())
+        point = PLANE_offset(PLAYER_getPosition(taker), usualThrow, *push);
+    return TEAM_findNearestPlayer(taker.team->index, point, {.except = taker, .position = kKeeperPosition})
         .player;
 }
 
@@ -145,8 +148,8 @@ void aim(MatchPlayer& taker, ThrowTask& task)
     task.receiver = TASK_throwInTarget(taker);
     if (task.receiver)
         taker.team->nearestToTarget = task.receiver;
-    const bool aims = marker.driven && !marker.receiver;
-    turnTowards(taker, aims ? marker.point : aimPointOf(taker, task.receiver));
+    const bool aimsAtMarker = marker.driven && !marker.receiver && !CONTROL_getMarkerPush();
+    turnTowards(taker, aimsAtMarker ? marker.point : aimPointOf(taker, task.receiver));
     if (wantsToThrow(taker, task))
         startThrow(taker, task);
 }

@@ -10,7 +10,7 @@
 #include "ai/team/space/space.h"
 #include "match/assist/pass.h"
 #include "match/ball/possession.h"
-#include "match/control/stick.h"
+#include "match/control/restart_aim.h"
 #include "match/control/stick_run.h"
 #include "match/core/attributes.h"
 #include "match/core/search.h"
@@ -75,13 +75,13 @@ bool GOALIE_opponentInFront(const MatchPlayer& keeper)
                                });
 }
 
-// Returns where the stick's direction, mirrored up the pitch if need be, meets the halfway line.
+// Returns where the person's aim, mirrored up the pitch if need be, meets the halfway line.
 Vector3 stickPuntTarget(const MatchPlayer& keeper)
 {
     constexpr float flattest = 0.05f;
     const Vector3 position = PLAYER_getPosition(keeper);
     const Vector3 way = MATCHMATH_fromHeading(
-        CONTROL_getStickDirection(keeper.controller).value_or(GOALIE_upfieldHeading(keeper)), 1);
+        CONTROL_getAimHeading(keeper.controller).value_or(GOALIE_upfieldHeading(keeper)), 1);
     return {position.x + way.x * std::fabs(position.z) / std::max(std::fabs(way.z), flattest), 0, 0};
 }
 
@@ -141,7 +141,7 @@ PlayerRef chooseThrowReceiver(MatchPlayer& keeper)
     constexpr float nearest = 192, farthest = 1280, leastRoom = 160, stickShare = 0.6f;
     if (keeper.controller)
     {
-        const float direction = CONTROL_getRunDirection(keeper.controller).value_or(PLAYER_getFacing(keeper));
+        const float direction = CONTROL_getAimHeading(keeper.controller).value_or(PLAYER_getFacing(keeper));
         if (const auto lane = ASSIST_findSmartPassReceiver(keeper, direction, false, PassMode::plain))
             return lane->receiver;
         const Vector3 position = PLAYER_getPosition(keeper);

@@ -8,7 +8,7 @@
 #include "match/ball/kick.h"
 #include "match/ball/possession.h"
 #include "match/ball/predict.h"
-#include "match/control/stick.h"
+#include "match/control/restart_aim.h"
 #include "match/core/events.h"
 #include "system/random.h"
 
@@ -156,18 +156,20 @@ std::optional<float> SETPIECE_finishAim(MatchPlayer& player)
     if (!player.controller)
         return SETPIECE_cpuAim(player, SETPIECE_runOf(player));
     const SetPlayRun& run = SETPIECE_runOf(player);
-    if (const std::optional<float> stick = CONTROL_getStickDirection(player.controller))
-        return stick;
+    if (const std::optional<float> aim = CONTROL_getAimHeading(player.controller))
+        return aim;
     return run.defender ? std::optional<float>(run.aim)
                         : MATCHMATH_heading(run.contactPoint, goalOfSetPlay());
 }
 
-void SETPIECE_requestFinish(MatchPlayer& player, float heading)
+void SETPIECE_requestFinish(MatchPlayer& player, std::optional<float> heading)
 {
     if (player.task != Task::setPlayRun)
         return;
     SetPlayRun& run = SETPIECE_runOf(player);
-    (run.duelState == DuelState::jostle ? run.shoveAngle : run.aim) = heading;
+    const bool shoves = run.duelState == DuelState::jostle;
+    if (heading || shoves || run.defender)
+        (shoves ? run.shoveAngle : run.aim) = heading.value_or(PLAYER_getFacing(player));
 }
 
 bool SETPIECE_playFrom(MatchPlayer& player, const Animation::Sequence& move, Vector3 start, float facing,

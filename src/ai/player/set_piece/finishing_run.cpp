@@ -4,7 +4,7 @@
 #include "ai/player/set_piece/run_geometry.h"
 #include "ai/player/set_piece/tuning.h"
 #include "ai/player/tackle/duel_moves.h"
-#include "match/control/stick.h"
+#include "match/control/restart_aim.h"
 #include "match/core/attributes.h"
 #include "system/random.h"
 
@@ -128,8 +128,8 @@ float SETPIECE_duelPick(MatchPlayer& runner, MatchPlayer& marker, float heading)
     SETPLAY_attackerBeatsMarker(runner);
     SETPLAY_trackRun(marker);
     const bool runnersWay = attack.runnerAway == defence.runnerAway ? attack.runnerAway : RAND_next16() & 1;
-    if (const auto stick = CONTROL_getStickDirection((runnersWay ? runner : marker).controller))
-        return MATCHMATH_wrapTurn(*stick - heading);
+    if (const auto aim = CONTROL_getAimHeading((runnersWay ? runner : marker).controller))
+        return MATCHMATH_wrapTurn(*aim - heading);
     const float angle = (runnersWay ? attack : defence).runAngle;
     const bool markerOnLeft = MATCHMATH_wrapTurn(DUEL_bearing(runner, marker) - heading) > 0;
     return markerOnLeft ? -angle : angle;
