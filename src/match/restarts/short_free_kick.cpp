@@ -6,7 +6,7 @@
 #include "ai/player/tasks/tasks.h"
 #include "match/ball/possession.h"
 #include "match/control/controllers.h"
-#include "match/control/stick.h"
+#include "match/control/restart_aim.h"
 #include "match/core/attributes.h"
 #include "match/core/events.h"
 #include "match/core/movement.h"
@@ -88,11 +88,10 @@ ShortKickTask* undecidedKickOf(MatchPlayer& taker)
 void turnAimByStick(const MatchPlayer& taker, ShortKickTask& task)
 {
     constexpr float turnRate = 1.0f / 720, widest = 1.0f / 12;
-    const auto direction = CONTROL_getStickDirection(taker.controller);
-    const float side = direction ? MATCHMATH_wrapTurn(*direction - task.kick.aim) : 0;
-    if (std::fabs(side) <= 0.125f || std::fabs(side) >= 0.375f)
+    const StickSide side = CONTROL_getStickSide(taker.controller, task.startAim);
+    if (side == StickSide::none)
         return;
-    const float turned = task.kick.aim + std::copysign(turnRate, side);
+    const float turned = task.kick.aim + (side == StickSide::left ? turnRate : -turnRate);
     task.kick.aim = MATCHMATH_wrapTurn(
         task.startAim + std::clamp(MATCHMATH_wrapTurn(turned - task.startAim), -widest, widest));
 }

@@ -6,7 +6,7 @@
 #include "ai/player/set_piece/set_pieces.h"
 #include "ai/player/set_piece/state.h"
 #include "match/control/controllers.h"
-#include "match/control/stick.h"
+#include "match/control/restart_aim.h"
 #include "match/core/search.h"
 #include "system/random.h"
 
@@ -88,13 +88,9 @@ bool isKickImminent(const MatchPlayer& player)
 void SETPIECE_wallDecide(const MatchPlayer& player)
 {
     constexpr float kFirmStick = 0.5f;
-    if (const auto direction = CONTROL_getStickDirection(player.controller);
-        direction && player.controller->stickMagnitude > kFirmStick)
-    {
-        const float side = MATCHMATH_wrapTurn(*direction - PLAYER_getFacing(player));
-        if (std::fabs(side) > 0.125f && std::fabs(side) < 0.375f)
-            SETPIECE_wallAction(side > 0 ? WallAction::stepLeft : WallAction::stepRight, player);
-    }
+    if (const StickSide side = CONTROL_getStickSide(player.controller, PLAYER_getFacing(player));
+        side != StickSide::none && player.controller->stickMagnitude > kFirmStick)
+        SETPIECE_wallAction(side == StickSide::left ? WallAction::stepLeft : WallAction::stepRight, player);
     const bool automatic =
         player.team->humanControllers == 0 ||
         (match().setPiece.play.kind == SetPlayKind::indirectFreeKick && !SETPIECE_wallHasHuman());
