@@ -165,7 +165,8 @@ TEST_F(Restarts, AFreeKickIsStruckWithThePreferredFootAndReachesItsReceiver)
 TEST_F(Restarts, AHumanKeeperMayChangeHisDiveDuringTheRunUp)
 {
     // By PenaltyDirection.
-    constexpr std::array<float, kPenaltyDirections> stickAngles = {0.375f, -0.375f, 0.25f, 0.125f, -0.125f};
+    constexpr std::array<StickAim, kPenaltyDirections> aims = {
+        {{-127, 127}, {-127, -127}, {0, 127}, {127, 127}, {127, -127}}};
     CONTROL_assignController(0, 1);
     VAR_setint("PK_RESULT", int(PenaltyOutcome::hard));
     MatchPlayer& keeper = *TEAM_getGoalkeeper(1);
@@ -174,8 +175,7 @@ TEST_F(Restarts, AHumanKeeperMayChangeHisDiveDuringTheRunUp)
         setUp(PlayState::penaltyKick);
         runUntil([&] { return keeper.task == Task::restartWait && keeper.subStateFrames == 40; });
         ASSERT_TRUE(keeper.controller);
-        keeper.controller->stickMagnitude = 1;
-        keeper.controller->stickAngle = stickAngles[int(match().penalty.shotDirection)];
+        keeper.controller->aim = aims[std::size_t(match().penalty.shotDirection)];
         PLAYER_runCallbacks(keeper);
         run(match().penalty.targetFrame - state.clock.frame);
         EXPECT_EQ(match().ball.lastKicker, keeper);

@@ -7,8 +7,10 @@
 #include "anim/actor/locomotion_tables.h"
 #include "match/ball/kick.h"
 #include "match/ball/possession.h"
+#include "match/control/aim.h"
 #include "match/control/controllers.h"
 #include "match/control/cues.h"
+#include "match/control/restart_aim.h"
 #include "match/core/attributes.h"
 #include "match/core/events.h"
 #include "match/core/hooks.h"
@@ -19,12 +21,13 @@
 #include "system/random.h"
 #include "system/settings.h"
 
-PenaltyDirection CONTROL_getThrowDirection(const MatchPlayer& player)
+std::optional<PenaltyDirection> CONTROL_getThrowDirection(const MatchPlayer& player)
 {
     constexpr float leastPush = 0.5f, middleWidth = 0.05f;
-    if (!player.controller || player.controller->stickMagnitude < leastPush)
-        return PenaltyDirection::middle;
-    const float fromUp = MATCHMATH_wrapTurn(player.controller->stickAngle - 0.25f);
+    const std::optional<StickPolar> aim = CONTROL_getAim(player.controller);
+    if (!aim || aim->magnitude < leastPush)
+        return {};
+    const float fromUp = MATCHMATH_wrapTurn(aim->angle - 0.25f);
     if (std::fabs(fromUp) < middleWidth || std::fabs(fromUp) > 0.5f - middleWidth)
         return PenaltyDirection::middle;
     const bool low = std::fabs(fromUp) > 0.25f;
@@ -89,7 +92,8 @@ enum class PenaltyStep
 
 struct PenaltyTask
 {
-    int strikeFrame; // of the run-up
+    int framesSinceButton; // since a person has let go of it
+    int strikeFrame;       // of the run-up
 };
 
 PlayerRef opposingKeeper(const MatchPlayer& taker)
@@ -139,6 +143,15 @@ bool isReadyToRunUp(const MatchPlayer& taker)
     return !match().state.restartWaiting || taker.subStateFrames >= humanPatience;
 }
 
+// Many people push the stick only as they let go of the button.
+bool waitsForLateStick(MatchPlayer& taker)
+{
+    if (!taker.controller || match().state.restartWaiting)
+        return false;
+    CONTROL_holdAim(*taker.controller);
+    return AITASK_data<PenaltyTask>(taker).framesSinceButton++ < kLateStickFrames;
+}
+
 // The moves are made for the left foot, to either side. A right-footed taker mirrors the other side's.
 std::string_view runUpMoveOf(const PenaltyState& penalty, bool leftFooted)
 {
@@ -180,9 +193,10 @@ int playRunUp(const MatchPlayer& taker)
 // would otherwise shoot at each other's standing keeper for ever.
 PenaltyDirection chooseDirection(const MatchPlayer& taker, bool timeRanOut)
 {
-    const PenaltyDirection aimed = CONTROL_getThrowDirection(taker);
-    const bool chosen = taker.controller && (!timeRanOut || aimed != PenaltyDirection::middle);
-    return chosen ? aimed : PenaltyDirection(RAND_next16() % kPenaltyDirections);
+    const std::optional<PenaltyDirection> aimed = CONTROL_getThrowDirection(taker);
+    if (aimed || (taker.controller && !timeRanOut))
+        return aimed.value_or(PenaltyDirection::middle);
+    return PenaltyDirection(RAND_next16() % kPenaltyDirections);
 }
 
 void startRunUp(MatchPlayer& taker)
@@ -244,7 +258,7 @@ void AITASK_penaltyKick(MatchPlayer& taker)
         state.restartWaiting = true;
         return AITASK_goToStep(taker, PenaltyStep::aim);
     case PenaltyStep::aim:
-        if (!isReadyToRunUp(taker))
+        if (!isReadyToRunUp(taker) || waitsForLateStick(taker))
             return;
         startRunUp(taker);
         return AITASK_goToStep(taker, PenaltyStep::runUp);

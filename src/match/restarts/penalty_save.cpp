@@ -103,16 +103,18 @@ void PENALTY_chooseSave(PlayerRef keeper)
         aimAtMove(penalty, move, origin);
 }
 
-// A human may change his dive on every tenth frame until the ball is on its way.
+// A human may change his dive on every tenth frame until the ball is on its way. His last push counts, even
+// if he has let go of the stick since.
 void reconsiderDive(MatchPlayer& keeper)
 {
     constexpr int interval = 10, lastFrame = 60;
     constexpr float ballAtRest = 5;
-    if (!keeper.controller || keeper.subStateFrames % interval != 0 || keeper.subStateFrames > lastFrame ||
-        match().ball.horizontalSpeed >= ballAtRest)
+    if (!keeper.controller || keeper.subStateFrames > lastFrame || match().ball.horizontalSpeed >= ballAtRest)
         return;
-    const PenaltyDirection direction = CONTROL_getThrowDirection(keeper);
-    if (std::exchange(match().penalty.diveDirection, direction) != direction)
+    PenaltyDirection& choice = match().keepers[keeper.team->index].penaltyDiveChoice;
+    choice = CONTROL_getThrowDirection(keeper).value_or(choice);
+    if (keeper.subStateFrames % interval == 0 &&
+        std::exchange(match().penalty.diveDirection, choice) != choice)
         PENALTY_chooseSave(keeper);
 }
 

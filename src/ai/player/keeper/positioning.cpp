@@ -58,7 +58,9 @@ static void chooseDive(MatchPlayer& keeper)
     if (team.humanControllers == 0)
         choice = PenaltyDirection(RAND_next16() % kPenaltyDirections);
     else if (keeper.controller)
-        choice = CONTROL_getThrowDirection(keeper);
+        // His last push since the whistle counts. Before it, he may still hold the stick from open play.
+        choice = CONTROL_getThrowDirection(keeper).value_or(
+            match().state.flags & kMatchRefereeBusy ? PenaltyDirection::middle : choice);
     else
         CONTROL_switchToTeamController(keeper, ++team.restartController);
 }
