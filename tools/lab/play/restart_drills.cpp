@@ -15,6 +15,7 @@
 #include "match/control/handover.h"
 #include "match/core/events.h"
 #include "match/core/movement.h"
+#include "match/restarts/kick_displays.h"
 #include "match/restarts/penalty_state.h"
 #include "pres/camera/camera.h"
 
@@ -43,7 +44,8 @@ bool waitForRestart(Trial& trial, PlayState restart)
         [&] { return match().state.playState == restart && !(match().state.flags & kMatchRefereeBusy); });
 }
 
-// The restart must wait for the person, and follow his presses sooner than it would be taken without them.
+// The restart must wait for the person, and follow his presses sooner than it would be taken without them. He
+// lets go of stick and button together.
 bool obeys(Trial& trial, PlayState restart, const Hands& hands, int holdFrames = Trial::kTapFrames)
 {
     constexpr int hesitation = 130, longestAnswer = 330, pressInterval = 60;
@@ -52,11 +54,19 @@ bool obeys(Trial& trial, PlayState restart, const Hands& hands, int holdFrames =
     if (staysIdle(trial))
         return trial.playUntil(kLongestWait, isInPlay);
     int frame = 0;
-    return trial.playUntil(
-        longestAnswer, isInPlay,
-        [&] {
-            return Hands{hands.stick, frame++ % pressInterval < holdFrames ? hands.buttons : 0};
-        });
+    return trial.playUntil(longestAnswer, isInPlay,
+                           [&] { return frame++ % pressInterval < holdFrames ? hands : Hands{}; });
+}
+
+// Presses stick and button for a moment each, the stick that many frames later, or earlier if negative.
+void tapWithStick(Trial& trial, float stick, int button, int stickDelay)
+{
+    const int stickStart = std::max(stickDelay, 0), buttonStart = std::max(-stickDelay, 0);
+    const auto isDown = [](int frame, int start)
+    { return frame >= start && frame < start + Trial::kTapFrames; };
+    for (int frame = 0; frame < std::max(stickStart, buttonStart) + Trial::kTapFrames; frame++)
+        trial.step({isDown(frame, stickStart) ? std::optional(stick) : std::nullopt,
+                    isDown(frame, buttonStart) ? button : 0});
 }
 
 void sendOut(Trial& trial, MatchPlayer& kicker, Vector3 from, Vector3 to)
@@ -99,15 +109,25 @@ bool takesKickOff(Trial& trial)
     return obeys(trial, PlayState::kickOff, {{}, Button::cross});
 }
 
-// Presses lob once more, without a direction, while the kick-off rolls. The partner must keep the ball.
+// Presses pass or lob once more before the ball has arrived, in some trials with the stick pushed ahead. The
+// team must keep the ball.
+bool keepsBallAfterSecondPress(Trial& trial)
+{
+    constexpr int afterwards = 120; // frames
+    const std::optional<float> stick = trial.number % 7 < 4 ? std::optional(trial.stickFor(0)) : std::nullopt;
+    trial.play(int(trial.draw(1, 30)), {stick});
+    trial.play(Trial::kTapFrames, {stick, trial.number % 3 ? Button::cross : Button::square});
+    const auto isLost = []
+    {
+        const PlayerRef holder = match().ball.possessor;
+        return !isInPlay() || (holder && holder->team->index == 1);
+    };
+    return !trial.playUntil(afterwards, isLost);
+}
+
 bool repeatsKickOff(Trial& trial)
 {
-    constexpr int press = 15, longestRoll = 90; // frames
-    if (!takesKickOff(trial))
-        return false;
-    trial.play(press, {{}, Button::square});
-    return trial.playUntil(longestRoll, [] { return bool(match().ball.possessor); }) &&
-           !trial.playUntil(longestRoll, [&] { return match().ball.position.y > 60; });
+    return takesKickOff(trial) && keepsBallAfterSecondPress(trial);
 }
 
 // An opponent comes for the ball of somebody who takes the kick-off and then presses nothing.
@@ -139,18 +159,22 @@ bool throwsAtMarker(Trial& trial)
            (staysIdle(trial) || MATCHMATH_absWrapTurn(match().ball.heading - Trial::turned(along)) < 0.2f);
 }
 
-// Takes a throw-in of a running match after pushing the stick for a while. The ball must get to a
-// team-mate.
-bool throwsToMate(Trial& trial, int aimFrames, float stick)
+// Lets the ball go out in a running match, and pushes the stick for a while.
+void winThrowIn(Trial& trial, int aimFrames, float stick)
 {
     constexpr int openPlay = 300; // frames, in which the teams spread out
     const float side = trial.number % 3 ? 1 : -1, along = trial.draw(-2000, 2000);
-    if (!takesKickOff(trial))
-        return false;
+    takesKickOff(trial);
     trial.play(openPlay, {});
     sendOut(trial, Trial::opponent(2), {side * 1950, 0, along}, {side * 2400, 0, along});
     if (aimFrames > 0 && waitForRestart(trial, PlayState::throwIn))
         trial.play(aimFrames, {trial.stickFor(stick)});
+}
+
+// The ball must get to a team-mate.
+bool throwsToMate(Trial& trial, int aimFrames, float stick)
+{
+    winThrowIn(trial, aimFrames, stick);
     if (!obeys(trial, PlayState::throwIn, {{}, Button::cross}))
         return false;
     const PlayerRef receiver = trial.nextToTouch();
@@ -162,6 +186,12 @@ bool throwsWithoutAiming(Trial& trial)
     return throwsToMate(trial, 0, 0);
 }
 
+bool repeatsThrowIn(Trial& trial)
+{
+    winThrowIn(trial, 0, 0);
+    return obeys(trial, PlayState::throwIn, {{}, Button::cross}) && keepsBallAfterSecondPress(trial);
+}
+
 // Pushes the stick only roughly or briefly, so that the marker stays where nobody stands.
 bool throwsRoughly(Trial& trial)
 {
@@ -169,12 +199,13 @@ bool throwsRoughly(Trial& trial)
     return throwsToMate(trial, aimFrames, trial.draw(-0.2f, 0.2f));
 }
 
-// Aims to a side for a second. Cross then plays the ball along the ground, square through the air.
+// Aims to a side for a second, with one arrow key or with two. Cross then plays the ball along the ground,
+// square through the air.
 bool takesShortKick(Trial& trial, PlayState restart)
 {
     constexpr int aimFrames = 60;
     const bool high = trial.number % 3 != 0;
-    const float side = trial.number % 7 < 4 ? 0.25f : -0.25f;
+    const float side = (trial.number % 7 < 4 ? 1 : -1) * (trial.number / 2 % 2 ? 0.25f : 0.125f);
     if (!waitForRestart(trial, restart))
         return false;
     for (int frame = 0; frame < aimFrames && !staysIdle(trial); frame++)
@@ -227,8 +258,15 @@ bool takesShortFreeKick(Trial& trial)
 
 bool takesDirectFreeKick(Trial& trial)
 {
+    constexpr int aimFrames = 20;
+    const float side = trial.number % 3 ? 1 : -1;
     winFreeKick(trial, {trial.draw(-400, 400), 0, 2100});
-    return obeys(trial, PlayState::freeKick, {{}, Button::circle}, 15);
+    if (!waitForRestart(trial, PlayState::freeKick))
+        return false;
+    trial.play(aimFrames, {side > 0 ? 0.0f : 0.5f});
+    // To the right is -x for somebody who looks along +z.
+    return Trial::turned(match().freeKickAim.aimPoint).x * side < 0 &&
+           obeys(trial, PlayState::freeKick, {{}, Button::circle}, 15);
 }
 
 bool takesCorner(Trial& trial)
@@ -317,21 +355,33 @@ bool aimsPenalty(Trial& trial)
            (staysIdle(trial) || match().penalty.shotDirection == PenaltyDirection(direction));
 }
 
+// Pushes the stick for a moment, just before the run-up or during it.
 bool divesAtPenalty(Trial& trial)
 {
+    constexpr int shortPush = 12, longestPause = 30; // frames
     const int direction = trial.number % kPenaltyDirections;
     trial.clearPitch();
     commitFoul(trial, Trial::mate(2), Trial::opponent(9), {600, 0, -2700});
-    return waitForRestart(trial, PlayState::penaltyKick) &&
-           trial.playUntil(kLongestWait, isInPlay, [&] { return Hands{kPenaltySticks[direction]}; }) &&
+    const bool early = trial.number % 3 == 0;
+    const auto isWaiting = [&]
+    { return early ? match().state.restartWaiting : match().penalty.saveStartFrame > 0; };
+    if (!waitForRestart(trial, PlayState::penaltyKick) || !trial.playUntil(kLongestWait, isWaiting))
+        return false;
+    trial.play(int(trial.draw(1, longestPause)), {});
+    trial.play(shortPush, {kPenaltySticks[direction]});
+    return trial.playUntil(kLongestWait, isInPlay) &&
            match().penalty.diveDirection == PenaltyDirection(direction);
 }
 
+// Three men are free. The stick points at one of those at the sides, at about the time of the press.
 bool distributes(Trial& trial, int button)
 {
+    constexpr int kLeft = 1, kAhead = 7, kRight = 4, kLongestDelay = 3;
+    const MatchPlayer& receiver = Trial::mate(trial.number % 3 ? kRight : kLeft);
     trial.clearPitch();
-    for (const int slot : {1, 4})
-        trial.place(Trial::mate(slot), {slot == 1 ? -900.0f : 900.0f, 0, -1900});
+    trial.place(Trial::mate(kLeft), {-900, 0, -1900});
+    trial.place(Trial::mate(kAhead), {0, 0, -1700});
+    trial.place(Trial::mate(kRight), {900, 0, -1900});
     for (int slot = 1; slot < MatchTeam::kPlayers; slot++)
         trial.hold(trial.place(Trial::opponent(slot), {100 * float(slot), 0, 2000}));
     MatchPlayer& keeper = trial.place(Trial::mate(0), {0, 0, -2900});
@@ -344,19 +394,22 @@ bool distributes(Trial& trial, int button)
         return false;
     if (staysIdle(trial))
         return trial.playUntil(kLongestWait, isReleased);
-    trial.play(Trial::kTapFrames, {trial.stickAt(Trial::mate(4)), button});
-    const bool kicks = match().keepers[0].distributionChoice == DistributionKind::punt ||
-                       match().keepers[0].distributionChoice == DistributionKind::dropKick;
-    return trial.playUntil(120, isReleased) && kicks == (button == Button::circle);
+    tapWithStick(trial, trial.stickAt(receiver), button, trial.number % 7 - kLongestDelay);
+    const KeeperState& state = match().keepers[0];
+    const bool kicks = state.distributionChoice == DistributionKind::punt ||
+                       state.distributionChoice == DistributionKind::dropKick;
+    return trial.playUntil(120, isReleased) && kicks == (button == Button::circle) &&
+           state.distributionRequest.receiver == receiver;
 }
 
 constexpr PlayDrill kRestartDrills[] = {
     {"kick-off", takesKickOff, 100},
-    {"kick-off-twice", repeatsKickOff, 95},
+    {"kick-off-twice", repeatsKickOff, 50},
     {"standing-still", losesBallStandingStill, 90},
     {"throw-in", throwsAtMarker, 95},
     {"throw-unaimed", throwsWithoutAiming, 95},
     {"throw-rough", throwsRoughly, 60},
+    {"throw-twice", repeatsThrowIn, 25},
     {"goal-kick", takesGoalKick, 95},
     {"header", winsHeader, 30},
     {"corner", takesCorner, 95},
