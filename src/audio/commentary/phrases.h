@@ -1,8 +1,11 @@
 // All lines that the commentary requests by name. Each is a speech event with fixed arguments. A name in the
 // code, such as "miss.justWide", is checked by the compiler; the texts in content/speech/ use the same names.
 //
-// Each phrase number has a counter, so that the commentator can avoid repeating himself. Lines without a
-// number aren't counted.
+// Each phrase number has a counter. Of the lines that are offered together, the one that was heard least
+// often is spoken (phrase_slots.h). So a new line that is offered beside others needs a number of its own:
+// any below kPhrases that no other row has. With kNoPhrase it would never count as heard and would be spoken
+// nearly every time; that is only for lines without alternatives. Its arguments must differ from those of the
+// event's other rows, or both lines get the same texts.
 #pragma once
 
 #include "audio/commentary/speech_events.h"
