@@ -274,9 +274,10 @@ static bool checkLevels(std::span<const float> levels, const PlayedMatch& played
     good &= expectWithin("  the loudest second", levels.back(), -32, -6);
     good &= expectWithin("  clipped samples in 10,000", played.clipped, 0, 1);
     const std::span samples = played.samples;
+    constexpr float kHomeGoal = 9; // dB: the few fans of the visitors don't get that loud
     for (const std::size_t goal : played.heard.homeGoals)
         good &= expectWithin("  a home goal, over the median in dB",
-                             levelOf(samples.subspan(goal + kSecond, kSecond)) - median, 6, 30);
+                             levelOf(samples.subspan(goal + kSecond, kSecond)) - median, kHomeGoal, 30);
     good &= expectWithin("  the longest silence behind the full-time screen in s",
                          longestSilence(samples.subspan(played.end)), 0, 1.5f);
     return good;

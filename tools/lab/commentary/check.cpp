@@ -294,9 +294,9 @@ bool CommentaryFigures::check(bool strict) const
     good &= expectWithin("goals after which the leader is not named", float(m_unnamedLeaders), 0, 0);
     good &= expectWithin("matches without the winner's name and the score at the end",
                          float(m_unnamedResults), 0, 0);
-    const bool isVaried =
-        expectWithin("different texts in all matches", float(m_different.size()), 300, 100000);
-    return good && (isVaried || !strict);
+    if (strict) // a few matches don't have that many
+        good &= expectWithin("different texts in all matches", float(m_different.size()), 300, 100000);
+    return good;
 }
 
 // Returns by how many LU the commentator is louder than what is heard under him, while he speaks.
