@@ -177,6 +177,8 @@ protected:
 
 TEST_F(TacticsMenuOfPerson, CountsEachPushOnceAndWritesToTheSheet)
 {
+    CONTROL_assignController(1, 0); // somebody else on the side, whose player comes first in the line-up
+    CONTROL_transferControl(match().controllers[1], *match().teams[0].players[0]);
     for (const PadAction axis : {PadAction::stickY, PadAction::stickX, PadAction::stickY, PadAction::stickX,
                                  PadAction::stickY, PadAction::stickY})
         push(axis);

@@ -262,6 +262,10 @@ TEST_F(Tactics, AHumanWhoCallsGetsASecondDefenderAndKeepsHisPlayer)
     constexpr std::int16_t stickPad = 4;
     arrange(400, 500);
     MatchController& controller = control(stage.defender(kLeftStriker));
+    // Somebody else on the side presses nothing. His player comes first in the line-up.
+    CONTROL_assignController(1, controller.player->team->index);
+    CONTROL_transferControl(match().controllers[1], stage.defender(kRightBack));
+    match().controllers[1].lockedGroups.fill(true); // so that he keeps him
     auto& values = controller.snapshots[controller.current].values;
     values[std::size_t(PadAction::style)] = stickPad;
     values[std::size_t(PadAction::L2)] = 1;

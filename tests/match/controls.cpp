@@ -216,6 +216,16 @@ TEST_F(Controls, TwoControllersSwapAndNeverShareAPlayer)
     EXPECT_EQ(match().teams[0].humanControllers, 2);
 }
 
+TEST_F(Controls, AModifierCountsForTheKickOfWhoeverHoldsIt)
+{
+    CONTROL_assignController(3, 0);
+    const MatchPlayer &own = *controller.player, &other = *match().controllers[3].player;
+    set(PadAction::L1, 1);
+    step();
+    EXPECT_TRUE(CONTROL_teamAction12(own));
+    EXPECT_FALSE(CONTROL_teamAction12(other));
+}
+
 TEST_F(Controls, TheTacticsMenuReadsTheStickInSteps)
 {
     set(PadAction::L1, 1);

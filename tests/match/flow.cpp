@@ -156,7 +156,9 @@ TEST_F(MatchFlow, aSetPlayIsChosenWithTheStickOrAfterFiveSeconds)
     EXPECT_NEAR(framesUntilIdle(), 310, 3);
     EXPECT_EQ(state.setPlaySlot, 3);
 
-    pad[8] = 1; // cross
+    pad[8] = 1;                                     // cross
+    CONTROL_assignController(1, state.restartTeam); // somebody else, whose player comes first in the line-up
+    CONTROL_transferControl(match().controllers[1], *match().teams[state.restartTeam].players[0]);
     FLOW_queueSequence(FlowSequence::freeKickSetPlay);
     EXPECT_LT(framesUntilIdle(), 15);
     EXPECT_EQ(g_presentationsEnded, 3);

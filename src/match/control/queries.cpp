@@ -13,7 +13,8 @@ bool CONTROL_isActionHeld(const MatchPlayer& player, PadAction action)
 
 static bool isHeldByTeam(const MatchPlayer& player, PadAction action)
 {
-    const PlayerRef human = CONTROL_findControlledPlayer(player.team->index);
+    const PlayerRef human =
+        player.controller ? PlayerRef(player) : CONTROL_findControlledPlayer(player.team->index);
     return human && CONTROL_isActionHeld(*human, action);
 }
 

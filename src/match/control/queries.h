@@ -24,7 +24,7 @@ inline bool CONTROL_isAction13Held(const MatchPlayer& player)
     return CONTROL_isActionHeld(player, PadAction::R2);
 }
 
-// These ask the first human of the player's team.
+// These ask the player's own human, or if nobody steers him the first one of his team.
 bool CONTROL_teamAction10(const MatchPlayer& player);
 bool CONTROL_teamAction12(const MatchPlayer& player);
 

@@ -2,7 +2,7 @@
 
 #include "ai/player/set_piece/set_pieces.h"
 #include "ai/team/messages.h"
-#include "match/control/handover.h"
+#include "match/control/controllers.h"
 #include "match/control/stick.h"
 #include "match/core/besim.h"
 #include "match/core/events.h"
@@ -65,17 +65,42 @@ static bool hasPlaysToChoose()
     return std::ranges::max(match().flow.setPlayTexts) >= 0;
 }
 
-static void showSetPlayChoice(PlayerRef chooser)
+// Every machine with a person on the side shows the choice. The first player stays the same when control
+// moves, so it never shows twice.
+static PlayerRef setPlayAddressee()
+{
+    return match().teams[match().state.restartTeam].players[0];
+}
+
+static void showSetPlayChoice()
 {
     constexpr int kShownFrames = 1000;
-    AIMSG_cancel(chooser, AiMessageType::setPlayChoice1);
-    AIMSG_post(chooser, kShownFrames, AiMessageType::setPlayChoice1, float(match().state.setPlaySlot));
+    const PlayerRef addressee = setPlayAddressee();
+    AIMSG_cancel(addressee, AiMessageType::setPlayChoice1);
+    AIMSG_post(addressee, kShownFrames, AiMessageType::setPlayChoice1, float(match().state.setPlaySlot));
 }
 
 // The four plays lie up, right, down and left of the stick.
 static int slotAtStickAngle(float turns)
 {
     return int(std::lround(5 - 4 * turns)) % 4;
+}
+
+// Everybody on the side can choose with the stick. Returns whether one of them confirms the choice.
+static bool readSetPlayChoice(const MatchTeam& team)
+{
+    bool confirmed = false;
+    for (int person = 0; person < team.humanControllers; person++)
+    {
+        const ControllerRef controller = CONTROL_getTeamController(team, person);
+        if (const auto angle = CONTROL_getStickAngle(controller))
+        {
+            match().state.setPlaySlot = slotAtStickAngle(*angle);
+            showSetPlayChoice();
+        }
+        confirmed |= CONTROL_isActionPressed(*controller, PadAction::cross);
+    }
+    return confirmed;
 }
 
 bool FLOW_stepChooseSetPlay(const StepCall& call)
@@ -88,35 +113,29 @@ bool FLOW_stepChooseSetPlay(const StepCall& call)
     };
     constexpr int kPatienceFrames = 300, kLingerFrames = 10;
     MatchState& state = match().state;
-    const PlayerRef chooser = CONTROL_findControlledPlayer(state.restartTeam);
+    const MatchTeam& team = match().teams[state.restartTeam];
+    const bool isPlayed = team.humanControllers > 0;
     if (call.stage<Stage>() == Stage::open)
     {
         state.setPlaySlot = 0;
         match().flow.setPlayTexts =
-            chooser ? SETPIECE_offeredPlayTexts() : std::array<int, 4>{-1, -1, -1, -1};
+            isPlayed ? SETPIECE_offeredPlayTexts() : std::array<int, 4>{-1, -1, -1, -1};
         if (!hasPlaysToChoose())
             return true; // the computer chooses for itself, or only a shot is possible from there
         if (MATCH_hooks.cutScenes.state() == CutSceneState::ready)
             MATCH_hooks.cutScenes.start(true);
-        showSetPlayChoice(chooser);
+        showSetPlayChoice();
         call.enter(Stage::choose);
     }
-    if (chooser && call.stage<Stage>() == Stage::choose)
+    if (isPlayed && call.stage<Stage>() == Stage::choose)
     {
-        if (const auto angle = CONTROL_getStickAngle(chooser->controller))
-        {
-            state.setPlaySlot = slotAtStickAngle(*angle);
-            showSetPlayChoice(chooser);
-        }
-        if (call.skip || CONTROL_isActionPressed(*chooser->controller, PadAction::cross) ||
-            call.framesInStage() >= kPatienceFrames)
+        if (readSetPlayChoice(team) || call.skip || call.framesInStage() >= kPatienceFrames)
             call.enter(Stage::linger);
         return false;
     }
-    if (chooser && call.framesInStage() < kLingerFrames)
+    if (isPlayed && call.framesInStage() < kLingerFrames)
         return false;
-    for (const PlayerRef player : match().teams[state.restartTeam].onPitch())
-        AIMSG_cancel(player, AiMessageType::setPlayChoice1);
+    AIMSG_cancel(setPlayAddressee(), AiMessageType::setPlayChoice1);
     return true;
 }
 

@@ -3,6 +3,7 @@
 #include "ai/team/manager/manager.h"
 #include "ai/team/messages.h"
 #include "ai/team/tactics/state.h"
+#include "match/control/controllers.h"
 #include "match/control/handover.h"
 #include "match/control/queries.h"
 #include "match/core/match.h"
@@ -81,6 +82,16 @@ void followPlan(int team, const TeamPlan& before)
         TEAMMGR_applyFormation(plan.formationStyle, plan.mentality, team);
 }
 
+// Of several people on a side, returns the one who holds the menu's buttons, or the first one.
+PlayerRef findMenuUser(const MatchTeam& team)
+{
+    for (int person = 0; person < team.humanControllers; person++)
+        if (const PlayerRef player = CONTROL_getTeamController(team, person)->player;
+            CONTROL_isRestartActionPressed(*player))
+            return player;
+    return CONTROL_findControlledPlayer(team.index);
+}
+
 } // namespace
 
 void TEAMMGR_followSheet(int team)
@@ -94,7 +105,7 @@ void TEAMMGR_updateHumanTeam(int team)
 {
     const TeamPlan before = match().tactics.plans[team];
     readSheet(team);
-    if (const PlayerRef player = CONTROL_findControlledPlayer(team))
+    if (const PlayerRef player = findMenuUser(match().teams[team]))
         runTacticsMenu(*player);
     followPlan(team, before);
 }

@@ -6,6 +6,7 @@
 #include "ai/team/tactics/state.h"
 #include "ai/team/tactics/view.h"
 #include "match/control/control_state.h"
+#include "match/control/controllers.h"
 #include "match/control/handover.h"
 #include "match/control/prompt.h"
 #include "match/control/stick.h"
@@ -100,6 +101,11 @@ private:
     bool m_shotIsOn, m_ballAdvances;
 };
 
+ControlSwitch& lastSwitchOf(ControllerRef controller)
+{
+    return match().tactics.lastSwitches[std::size_t(controller.number())];
+}
+
 // A human who asks again soon is offered another choice.
 void advanceSwitchCycle(MatchController& controller)
 {
@@ -116,37 +122,39 @@ bool isAutomaticSwitchDue(const MatchPlayer& player, float strength)
     const MatchController& controller = *player.controller;
     const auto pass = AI_pendingReception();
     return !TACTICS_isPlayingBall(player) && !(pass && pass->arrivalFrame - frame > settleFrames) &&
-           float(frame - match().tactics.lastSwitch.frame) >= (2 - strength) * settleFrames &&
+           float(frame - lastSwitchOf(controller).frame) >= (2 - strength) * settleFrames &&
            (controller.movedByTactics || frame - controller.moveFrame >= settleFrames);
 }
 
 void switchControl(MatchPlayer& from, MatchPlayer& to)
 {
     MatchController& controller = *from.controller;
-    match().tactics.lastSwitch = {match().state.clock.frame,
-                                  CONTROL_getStickDirection(controller).value_or(0)};
+    lastSwitchOf(controller) = {match().state.clock.frame, CONTROL_getStickDirection(controller).value_or(0)};
     CONTROL_transferControl(controller, to);
     controller.movedByTactics = true;
+}
+
+void helpDefender(MatchPlayer& player)
+{
+    constexpr int hintFrames = 5;
+    constexpr float strengthPerLevel = 0.1f;
+    TACTICS_callSecondDefender(player);
+    const bool inMenu = match().control.sniper.owner != player && CONTROL_isAction12Held(player) &&
+                        CONTROL_isAction13Held(player);
+    if (!inMenu && CONTROL_isAction10Held(player))
+        return AI_showPrompt("L2 : call 2nd defender", hintFrames);
+    const int level = VAR_getint(player.team->index == 0 ? VAR_name("OPTIONS/HOME_AUTO_SWITCH_LEVEL")
+                                                         : VAR_name("OPTIONS/AWAY_AUTO_SWITCH_LEVEL"));
+    TACTICS_autoSwitch(player, SwitchKind::automatic,
+                       match().tactics.settings.autoSwitchScale * float(level) * strengthPerLevel);
 }
 
 } // namespace
 
 void TACTICS_helpHumanDefence(const MatchTeam& team)
 {
-    constexpr int hintFrames = 5;
-    constexpr float strengthPerLevel = 0.1f;
-    const PlayerRef player = CONTROL_findControlledPlayer(team.index);
-    if (!player)
-        return;
-    TACTICS_callSecondDefender(*player);
-    const bool inMenu = match().control.sniper.owner != player && CONTROL_isAction12Held(*player) &&
-                        CONTROL_isAction13Held(*player);
-    if (!inMenu && CONTROL_isAction10Held(*player))
-        return AI_showPrompt("L2 : call 2nd defender", hintFrames);
-    const int level = VAR_getint(team.index == 0 ? VAR_name("OPTIONS/HOME_AUTO_SWITCH_LEVEL")
-                                                 : VAR_name("OPTIONS/AWAY_AUTO_SWITCH_LEVEL"));
-    TACTICS_autoSwitch(*player, SwitchKind::automatic,
-                       match().tactics.settings.autoSwitchScale * float(level) * strengthPerLevel);
+    for (int person = 0; person < team.humanControllers; person++)
+        helpDefender(*CONTROL_getTeamController(team, person)->player);
 }
 
 bool TACTICS_autoSwitch(MatchPlayer& player, SwitchKind kind, float strength)
@@ -186,9 +194,11 @@ bool TACTICS_recentAutoSwitch(const MatchPlayer& player)
 {
     constexpr int longest = 25, longestWithoutStick = 9;
     constexpr float sameDirection = MATCHMATH_degreesToTurns(22);
-    ControlSwitch& last = match().tactics.lastSwitch;
+    if (!player.controller)
+        return false;
+    ControlSwitch& last = lastSwitchOf(player.controller);
     const int age = match().state.clock.frame - last.frame;
-    if (!player.controller || age < 0 || age > longest)
+    if (age < 0 || age > longest)
         return false;
     const auto direction = CONTROL_getStickDirection(player.controller);
     if (!direction)

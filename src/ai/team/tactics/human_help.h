@@ -4,7 +4,7 @@
 
 #include "match/core/team.h"
 
-// Helps the first human of the defending team in both ways. Called once a step, in open play.
+// Helps each human of the defending team in both ways. Called once a step, in open play.
 void TACTICS_helpHumanDefence(const MatchTeam& team);
 
 enum class SwitchKind

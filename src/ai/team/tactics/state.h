@@ -153,7 +153,7 @@ struct TacticsSettings
     }
 };
 
-// The last time that the tactics moved a human's control.
+// The last time that the tactics moved a controller.
 struct ControlSwitch
 {
     int frame = 0;
@@ -268,7 +268,7 @@ struct TacticsState
     std::array<TacticalRole, 22> roles; // attackers have none
 
     PositioningSnapshot snapshot;
-    ControlSwitch lastSwitch;
+    std::array<ControlSwitch, 20> lastSwitches; // by ControllerRef::number()
     SupportAttackManager support;
     OneTwoRecord oneTwo;
 
@@ -276,7 +276,7 @@ struct TacticsState
     {
         hash.add(plans, manager, settings, attackingTeam, attackingSince, reference, updateFrame, level,
                  offsideLine, lastLineDepth, attackersBeyondBall, defendersBeyondBall, attackPhase,
-                 defencePhase, assignment, supportPoints, foulRiskFrame, orders, roles, snapshot, lastSwitch,
-                 support, oneTwo);
+                 defencePhase, assignment, supportPoints, foulRiskFrame, orders, roles, snapshot,
+                 lastSwitches, support, oneTwo);
     }
 };
