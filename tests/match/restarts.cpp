@@ -144,6 +144,54 @@ TEST_F(Restarts, AThrowInReachesItsReceiverAndAnInterruptedOneFreesTheBall)
     EXPECT_FALSE(AI_isMoveLocked(*thrower));
 }
 
+TEST_F(Restarts, AHumansMarkerTellsWhereTheThrowInGoes)
+{
+    enum Mate
+    {
+        near,
+        ahead,
+        behind,
+        inwards,
+        nobody
+    };
+    constexpr std::array<Vector3, nobody> places = {
+        {{1900, 0, 300}, {1900, 0, 1000}, {1900, 0, -400}, {1100, 0, 300}}};
+    constexpr Vector3 farAway = {-1500, 0, 2000};
+    constexpr struct
+    {
+        float inwards, along; // by which the marker has been moved
+        Mate receiver;
+    } cases[] = {{0, 0, near},      {0, 100, ahead},  {0, -100, behind},  {100, 0, inwards},
+                 {700, 0, inwards}, {300, 300, near}, {900, -800, nobody}};
+    CONTROL_assignController(0, 0);
+    for (const auto& c : cases)
+    {
+        SCOPED_TRACE(testing::Message() << c.inwards << ", " << c.along);
+        setUp(PlayState::throwIn, {2160, 0, 300});
+        runUntil([&] { return state.restartWaiting; });
+        std::vector<PlayerRef> mates;
+        for (int slot = 1; slot < 11; slot++)
+            if (player(0, slot) != state.marker.taker)
+            {
+                ACTOR_of(player(0, slot))
+                    .setPosition(mates.size() < places.size() ? places[mates.size()] : farAway);
+                mates.push_back(player(0, slot));
+            }
+        state.marker.receiver = nullptr;
+        state.marker.point = state.marker.point + Vector3{-c.inwards, 0, c.along};
+        const Vector3 marker = state.marker.point;
+        state.restartWaiting = false;
+        run(1);
+        EXPECT_EQ(state.restartTarget, c.receiver == nobody ? PlayerRef() : mates[c.receiver]);
+        runUntilTaken();
+        if (c.receiver == nobody)
+        {
+            run(10);
+            EXPECT_LT(MATCHMATH_planarDistance(match().ball.landingPoint, marker), 150);
+        }
+    }
+}
+
 TEST_F(Restarts, AFreeKickIsStruckWithThePreferredFootAndReachesItsReceiver)
 {
     for (const bool leftFooted : {false, true})

@@ -144,7 +144,7 @@ void CONTROL_updateMarkerCursor()
     constexpr float unitsPerFrame = 16, lineMargin = 32;
     const MatchState& state = match().state;
     MarkerCursor& marker = match().state.marker;
-    if (!marker.driven || !marker.controller)
+    if (!marker.driven)
         return;
     const Vector3 before = marker.point;
     if (const auto direction = CONTROL_getRunDirection(marker.controller))

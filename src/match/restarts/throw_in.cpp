@@ -73,20 +73,23 @@ void beginAiming(MatchPlayer& taker)
                          : computerPause;
 }
 
-// The computer, and a human who has not moved the marker, throws to the nearest team-mate. A human who has
-// moved it throws to the team-mate nearest to it, who comes to meet the ball: a throw into space would be the
-// opponents'. After a short push of the stick that is the team-mate in its direction.
+// The computer, and a human who has not moved the marker, throws to the nearest team-mate. After a short push
+// of the stick, that is the team-mate in its direction, and after a longer one the team-mate nearest to the
+// marker. He comes to meet the ball, since a throw into space would mostly be the opponents'. Only a marker
+// that has been driven far away, to where nobody stands, means that spot. Nobody is returned then.
 PlayerRef TASK_throwInTarget(const MatchPlayer& taker)
 {
-    constexpr float usualThrow = 720;
+    constexpr float usualThrow = 720, farAway = 960, atMarker = 384;
     const MarkerCursor& marker = match().state.marker;
     if (marker.driven && marker.receiver)
         return marker.receiver;
     Vector3 point = marker.driven ? marker.point : PLAYER_getPosition(taker);
     if (const std::optional<float> push = CONTROL_getMarkerPush())
         point = PLANE_offset(PLAYER_getPosition(taker), usualThrow, *push);
-    return TEAM_findNearestPlayer(taker.team->index, point, {.except = taker, .position = kKeeperPosition})
-        .player;
+    const NearestPlayer mate =
+        TEAM_findNearestPlayer(taker.team->index, point, {.except = taker, .position = kKeeperPosition});
+    const bool isFarAway = marker.driven && PLAYER_distanceTo(taker, marker.point) > farAway;
+    return isFarAway && mate.distance > atMarker ? nullptr : mate.player;
 }
 
 Vector3 aimPointOf(const MatchPlayer& taker, PlayerRef receiver)
@@ -127,6 +130,7 @@ void startThrow(MatchPlayer& taker, ThrowTask& task)
     MatchState& state = match().state;
     state.restartWaiting = false;
     state.restartTarget = task.receiver;
+    state.marker.controller = nullptr; // from now on the marker stays where it is
     state.clock.countdown = noOffsideFrames;
     if (const auto* move = Animation::ANIM_findSequence("KI_THROW_IN"))
     {
@@ -154,18 +158,19 @@ void aim(MatchPlayer& taker, ThrowTask& task)
         startThrow(taker, task);
 }
 
-// A throw to a team-mate is a lob to his feet; one into space is short and flat.
+// A throw to a team-mate or to the marker is a lob. If there is neither, it is short and flat.
 void releaseBall(MatchPlayer& taker, PlayerRef receiver)
 {
     constexpr float longestThrow = 1440, longestIntoSpace = 384, leastApex = 100, apexPerUnit = 0.06f;
     constexpr float leastFrames = 8, framesPerUnit = 0.04f;
     const Vector3 from = match().ball.position;
     const PlaneHeading way = PLANE_distanceheading(aimPointOf(taker, receiver), from);
-    const float distance = std::min(way.distance, receiver ? longestThrow : longestIntoSpace);
+    const bool isLob = receiver || match().state.marker.driven;
+    const float distance = std::min(way.distance, isLob ? longestThrow : longestIntoSpace);
     const Vector3 target =
         FIELD_clampToPitch(PLANE_offset({from.x, 0, from.z}, distance, clampThrowHeading(way.heading)));
-    const int frames = receiver ? BALL_framesForLob(from, target, leastApex + distance * apexPerUnit)
-                                : int(leastFrames + distance * framesPerUnit);
+    const int frames = isLob ? BALL_framesForLob(from, target, leastApex + distance * apexPerUnit)
+                             : int(leastFrames + distance * framesPerUnit);
     AI_startFirstTouch(taker, target, frames, receiver, KickKind::lofted);
     match().state.lastRestartTaker = taker;
     match().state.marker.driven = false;
