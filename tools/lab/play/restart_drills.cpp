@@ -276,13 +276,23 @@ bool takesCorner(Trial& trial)
     return obeys(trial, PlayState::cornerKick, {{}, Button::circle});
 }
 
-// Chooses the receiver at the near post and leaves the rest to him. His finish must go between the posts.
+// Chooses the receiver at the near post, and then only presses a button just before the ball arrives. The
+// finish must go between the posts.
 bool finishesCorner(Trial& trial)
 {
-    constexpr int longestCross = 700;
+    constexpr int longestCross = 700, lastMoment = 3; // frames
     putOutByOpponent(trial, {1200, 0, 3000}, {1200, 0, 3500});
-    return obeys(trial, PlayState::cornerKick, {{}, Button::circle}) &&
-           trial.playUntil(longestCross, [] { return match().statistics.teams[0].shotsOnTarget > 0; });
+    if (!obeys(trial, PlayState::cornerKick, {{}, Button::circle}))
+        return false;
+    const auto isArriving = []
+    {
+        MatchPlayer& player = *CONTROL_findControlledPlayer(0);
+        return player.task == Task::setPlayRun &&
+               SETPIECE_runOf(player).arrivalFrame - SETPIECE_now() <= lastMoment;
+    };
+    trial.playUntil(longestCross, isArriving);
+    trial.play(Trial::kTapFrames, {{}, Button::circle});
+    return trial.playUntil(longestCross, [] { return match().statistics.teams[0].shotsOnTarget > 0; });
 }
 
 // Plays the duel of the steered runner or marker with the stick, and shoves in a jostle. Returns whether he
@@ -340,7 +350,7 @@ bool movesWall(Trial& trial)
         return false;
     const MatchPlayer& man = *CONTROL_findControlledPlayer(0);
     const float start = Trial::turned(PLAYER_getPosition(man)).x;
-    trial.play(120, {trial.stickFor(0.25f)});
+    trial.play(120, {trial.stickFor(trial.number % 3 ? 0.25f : 0.125f)});
     return man.task == Task::setPiecePhase && Trial::turned(PLAYER_getPosition(man)).x > start + 16;
 }
 
