@@ -465,7 +465,7 @@ static MaybePhrase tieOutcome(const Outcome& outcome)
         return through ? PhraseName("tieOutcome.throughToFinal") : PhraseName("tieOutcome.outBeforeFinal");
     if (outcome.round == RoundType::quarterFinal)
         return through ? PhraseName("tieOutcome.throughToSemiFinal")
-                       : PhraseName("tieOutcome.outInSemiFinal");
+                       : PhraseName("tieOutcome.outInQuarterFinal");
     if (hasFirstLeg && sum == 0)
         return through ? PhraseName("tieOutcome.throughOnAwayGoals")
                        : PhraseName("tieOutcome.outOnAwayGoals");

@@ -969,7 +969,7 @@ inline constexpr Phrase kPhraseTable[] = {
     {97, tieOutcome, "groupThrough", {4}},
     {98, tieOutcome, "secondLegNotWon", {8}},
     {99, tieOutcome, "outOnPenalties", {0x10}},
-    {100, tieOutcome, "outInSemiFinal", {0x20}},
+    {100, tieOutcome, "outInQuarterFinal", {0x20}},
     {101, tieOutcome, "outBeforeFinal", {0x40}},
     {102, tieOutcome, "outNarrowly", {0x80}},
     {103, tieOutcome, "out", {0x100}},
