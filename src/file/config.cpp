@@ -88,6 +88,8 @@ const SettingRule* CONFIG_findrule(std::string_view name)
     return rule != settingRules().end() ? &rule->second : nullptr;
 }
 
+// The menus keep the picture's options in this file, too: a slip of the player must not put them out of
+// force.
 static void loadUserFile(const std::string& path, SettingChecker& checker)
 {
     if (const auto text = FILE_readtext(path))

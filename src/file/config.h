@@ -15,7 +15,8 @@
 //                                            player's
 //   the words of the command line            also read first: they may name the save folder
 // In user.ini and on the command line, an unknown name gets a warning, and a value that does not fit its
-// setting (setting_rules.h) is reported and ignored.
+// setting (setting_rules.h) is reported and ignored. So is an invalid line of user.ini; of the other files,
+// one with an invalid line is ignored as a whole.
 void CONFIG_load(std::vector<std::string> commandLine);
 
 // The texts in the two archives, in order; `lab settings` shows their comments. Ends the program when one is

@@ -94,9 +94,9 @@ VarValue VAR_parsevalue(std::string_view text);
 
 // Reads ini text: [section], key = value, // comments. Sets PREFIX/SECTION/KEY and returns the number of
 // entries. "key =" without a value removes what an earlier source set; key = "" sets an empty text. If a line
-// is invalid, nothing is set: the call logs the source's name and the line, and returns -1. Entries for which
-// `accepts` returns false are skipped. Settings that are loaded after the program's start must be followed by
-// VAR_applycommandline().
+// is invalid, nothing is set: the call logs the source's name and the line, and returns -1. With `accepts`,
+// for a player's own file, it skips such lines, and entries for which `accepts` returns false. Settings that
+// are loaded after the program's start must be followed by VAR_applycommandline().
 struct VarLine;
 int VAR_parseini(std::string_view text, std::string_view source, std::string_view prefix = {},
                  const std::function<bool(const VarLine&)>& accepts = {});

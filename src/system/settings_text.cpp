@@ -86,12 +86,12 @@ static void setText(std::string_view name, std::string_view value)
         VAR_set(name, VAR_parsevalue(value));
 }
 
-static bool readSection(std::string_view line, std::string& section)
+// Returns what comes before the names of the section's entries, or nothing if the line is invalid.
+static std::optional<std::string> readSection(std::string_view line)
 {
     line = trim(line.substr(0, line.find("//")));
     const std::string_view name = trim(line.substr(1, line.size() - 2));
-    section = VAR_normalname(name) + "/";
-    return line.ends_with(']') && !name.empty();
+    return line.ends_with(']') && !name.empty() ? std::optional(VAR_normalname(name) + "/") : std::nullopt;
 }
 
 // "//" within quotes doesn't begin a comment.
@@ -111,11 +111,13 @@ static bool readEntry(std::string_view line, VarLine& entry)
            (rest.empty() || rest.starts_with("//"));
 }
 
-VarText VAR_readini(std::string_view text)
+// Returns the good lines, and adds the numbers of the invalid ones to `broken`. The entries below an invalid
+// section line are left out, too.
+static std::vector<VarLine> readLines(std::string_view text, std::vector<int>& broken)
 {
     const auto isBinary = [](char c) { return c >= 0 && c < ' ' && c != '\t'; };
-    VarText read;
-    std::string section;
+    std::vector<VarLine> lines;
+    std::optional<std::string> section = "";
     for (int number = 1; !text.empty(); ++number)
     {
         const std::size_t end = std::min(text.find('\n'), text.size());
@@ -124,40 +126,51 @@ VarText VAR_readini(std::string_view text)
         if (line.empty() || line.starts_with("//"))
             continue;
 
-        VarLine entry{number, {}, {}, {}};
-        const bool isSection = line.starts_with('[');
-        if (std::any_of(line.begin(), line.end(), isBinary) ||
-            !(isSection ? readSection(line, section) : readEntry(line, entry)))
+        const bool isText = std::none_of(line.begin(), line.end(), isBinary);
+        if (line.starts_with('['))
         {
-            read.brokenLine = number;
-            break;
+            section = isText ? readSection(line) : std::nullopt;
+            if (!section)
+                broken.push_back(number);
         }
-        if (!isSection)
+        else if (VarLine entry{number, {}, {}, {}}; !isText || !readEntry(line, entry))
+            broken.push_back(number);
+        else if (section)
         {
-            entry.name.insert(0, section);
-            read.lines.push_back(std::move(entry));
+            entry.name.insert(0, *section);
+            lines.push_back(std::move(entry));
         }
     }
+    return lines;
+}
+
+VarText VAR_readini(std::string_view text)
+{
+    std::vector<int> broken;
+    VarText read{readLines(text, broken)};
+    read.brokenLine = broken.empty() ? 0 : broken.front();
     return read;
 }
 
 int VAR_parseini(std::string_view text, std::string_view source, std::string_view prefix,
                  const std::function<bool(const VarLine&)>& accepts)
 {
-    const VarText read = VAR_readini(text);
-    if (read.brokenLine)
+    std::vector<int> broken;
+    const std::vector<VarLine> lines = readLines(text, broken);
+    for (const int number : broken)
     {
-        PRINT_message(
-            "VAR_parseini - %.*s:%d is neither \"[section]\" nor \"key = value\": the text is refused\n",
-            int(source.size()), source.data(), read.brokenLine);
-        return -1;
+        PRINT_message("VAR_parseini - %.*s:%d is neither \"[section]\" nor \"key = value\": the %s\n",
+                      int(source.size()), source.data(), number,
+                      accepts ? "line is ignored" : "text is refused");
+        if (!accepts)
+            return -1;
     }
     const VarSource from(source);
     const std::string before = prefix.empty() ? "" : std::string(prefix) + "/";
-    for (const VarLine& line : read.lines)
+    for (const VarLine& line : lines)
         if (!accepts || accepts(line))
             setText(before + line.name, line.value);
-    return int(read.lines.size());
+    return int(lines.size());
 }
 
 static std::vector<std::string>& commandLine()

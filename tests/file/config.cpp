@@ -31,19 +31,22 @@ TEST(Config, laterSourcesWin)
         std::filesystem::remove(APP_getsavefolder() + name);
 }
 
-TEST(Config, badValuesAreReportedAndIgnored)
+TEST(Config, badValuesAndLinesAreReportedAndIgnored)
 {
     const std::string file = APP_getsavefolder() + "/user.ini";
-    const std::string_view text = "SKIP_BE = 2\nAUTO_EXIT = 5\nSKIP_FEE = 1";
+    const std::string_view text = "SKIP_BE = 2\n; my settings\nAUTO_EXIT = 5\nSKIP_FEE = 1\n"
+                                  "[DISPLAY\nAUTO_EXIT = 6\n[DISPLAY]\nWIDTH = 999";
     ASSERT_TRUE(FILE_save(file, text.data(), text.size()));
 
     testing::internal::CaptureStdout();
     CONFIG_load({"skip_fee", "AUTO_EXIT=soon", "SKIP_FE=0.5", "INPUT_PLAY=7"});
     const std::string log = testing::internal::GetCapturedStdout();
-    EXPECT_EQ(std::ranges::count(log, '\n'), 5) << log; // the unknown name only once
-    EXPECT_NE(log.find("user.ini:1: SKIP_BE = 2 is not within 0..1"), std::string::npos);
+    EXPECT_EQ(std::ranges::count(log, '\n'), 7) << log; // the unknown name only once
+    for (const char* fault : {"user.ini:1: SKIP_BE = 2 is not within 0..1", "user.ini:2 ", "user.ini:5 "})
+        EXPECT_NE(log.find(fault), std::string::npos) << fault;
     EXPECT_EQ(VAR_getint("SKIP_BE"), 0);
     EXPECT_EQ(VAR_getint("AUTO_EXIT"), 5);
+    EXPECT_EQ(VAR_getint("DISPLAY/WIDTH"), 999);
     EXPECT_EQ(VAR_getfloat("SKIP_FE"), 0);
     EXPECT_FALSE(VAR_exists("INPUT_PLAY"));
 
