@@ -11,8 +11,12 @@
 #include "gui/host/text_fields.h"
 #include "input/mapping.h"
 #include "kiv/host/player.h"
+#include "kiv/host/runtime.h"
+#include "kiv/script/variables.h"
+#include "kiv/value/convert.h"
 #include "lab/memory/bytes_in_use.h"
 #include "lab/menu/menu_session.h"
+#include "lab/menu/screen_inspector.h"
 #include "render/frame/font_set.h"
 #include "save/saved_files.h"
 #include "shell/requests/handlers.h"
@@ -139,6 +143,62 @@ void checkPointer()
     }
 }
 
+std::string variableOfScreen(const std::string& name)
+{
+    return std::string(std::string_view(KivValueToString(
+        *KivGetVariable({&KivGetLevel(0)}, KivName("holder.slide.content." + name), KivLocals::none))));
+}
+
+// A double click counts once, also where the screen stays, or where a question or another hint comes to its
+// place.
+void checkDoubleClicks()
+{
+    const struct
+    {
+        const char *screen, *season, *button, *variable, *value; // one click gives the variable this value
+    } kCases[] = {{"championship/hub", "new", "cell0_1", "today", "16 October 2002"},
+                  {"championship/fixtures", "new", "cell0_8", "target", "-1"}, // and nothing is simulated yet
+                  {"modes/dream", "", "cell0_3", "slot", "1"},
+                  {"team/squads", "", "hint_circle", "choosing", "true"},
+                  {"tournament/teams", "", "cell3_1", "progress", "1 / 16"}};
+    for (const auto& [screen, season, button, variable, value] : kCases)
+    {
+        gSessionSeason = season;
+        MenuSession session(screen);
+        session.settle();
+        const std::map<std::string, KivPoint> buttons = ScreenInspector(session).look().buttons;
+        const auto found = std::ranges::find_if(buttons, [&](const auto& one)
+                                                { return one.first.find(button) != std::string::npos; });
+        for (int click = 0; click < 2 && found != buttons.end(); ++click)
+            session.click(found->second);
+        session.settle();
+        expect(variableOfScreen(variable) == value, std::string(screen) + ": a double click on " + button +
+                                                        " makes " + variable + " " +
+                                                        variableOfScreen(variable));
+    }
+    gSessionSeason.clear();
+}
+
+// The hand trembles on the lower edge of a row, and then crosses other rows on its way to the hint.
+void checkHintOfPointedRow()
+{
+    constexpr int kProfiles = 5, kTrembles = 20, kStepsOfWay = 14;
+    constexpr KivPoint kEdgeOfSecondRow{300, 171.5f}, kRename{400, 455};
+    gSessionProfiles = kProfiles;
+    MenuSession session("profile/list");
+    session.settle();
+    for (int i = 0; i < kTrembles; ++i)
+        session.pointAt({kEdgeOfSecondRow.x + float(i % 2), kEdgeOfSecondRow.y});
+    for (int i = 1; i < kStepsOfWay; ++i)
+        session.pointAt({std::lerp(kEdgeOfSecondRow.x, kRename.x, float(i) / kStepsOfWay),
+                         std::lerp(kEdgeOfSecondRow.y, kRename.y, float(i) / kStepsOfWay)});
+    session.click(kRename);
+    session.settle();
+    expect(session.screen() == "profile/name" && variableOfScreen("number") == "2",
+           "a hint acts on the row that was pointed at, and not on number " + variableOfScreen("number"));
+    gSessionProfiles = 1;
+}
+
 void checkTextLayout()
 {
     const MenuSession session("");
@@ -247,9 +307,10 @@ void checkMemory()
 bool runMenuHostChecks()
 {
     s_allHold = true;
-    for (const auto check : {checkReplies, checkTeamHandlersWithoutEdit, checkMissingLanguage, checkMapping,
-                             checkDamagedSeason, checkPointer, checkTextLayout, checkBadFiles,
-                             checkBackgroundLoading, checkNoFixedKeyNames, checkMemory})
+    for (const auto check :
+         {checkReplies, checkTeamHandlersWithoutEdit, checkMissingLanguage, checkMapping, checkDamagedSeason,
+          checkPointer, checkDoubleClicks, checkHintOfPointedRow, checkTextLayout, checkBadFiles,
+          checkBackgroundLoading, checkNoFixedKeyNames, checkMemory})
         check();
     return s_allHold;
 }
