@@ -86,18 +86,66 @@ void replace(std::vector<SquadPlayer>& players, SquadPlayer& leaving, int newPos
     coming->position = position;
 }
 
+// Gives one player who has lost his place, and is available again, that of the starter over whom he has the
+// greatest advantage there. Returns false if nobody is better than a starter.
+bool bringBackBest(std::vector<SquadPlayer>& players)
+{
+    SquadPlayer *coming = nullptr, *leaving = nullptr;
+    int greatestAdvantage = 0;
+    for (SquadPlayer& recovered : players)
+    {
+        if (recovered.position != kLostPlacePosition || !recovered.available)
+            continue;
+        for (SquadPlayer& starter : players)
+        {
+            if (!starter.starts() || recovered.keepsGoal() != (starter.position == kKeeperPosition))
+                continue;
+            const int advantage = TM::TMFE_playerRatingAtPosition(starter.position, recovered.id) -
+                                  TM::TMFE_playerRatingAtPosition(starter.position, starter.id);
+            if (advantage <= greatestAdvantage)
+                continue;
+            greatestAdvantage = advantage;
+            coming = &recovered;
+            leaving = &starter;
+        }
+    }
+    if (coming)
+        coming->position = std::exchange(leaving->position, kReservePosition);
+    return coming;
+}
+
+// Lets `rearrange` change the players' positions, and stores those that are new.
+void changePositions(int teamId, const auto& rearrange)
+{
+    std::vector<SquadPlayer> players = readPlayers(teamId);
+    const std::vector<SquadPlayer> before = players;
+    rearrange(players);
+    for (std::size_t i = 0; i < players.size(); ++i)
+        if (players[i].position != before[i].position)
+            FE_storePosition(teamId, players[i].id, players[i].position);
+}
+
 } // namespace
 
 void TMFE_autoSelectSquad(int teamId)
 {
-    std::vector<SquadPlayer> players = readPlayers(teamId);
-    const std::vector<SquadPlayer> before = players;
-    for (SquadPlayer& player : players)
-        if (player.isInSquad() && !player.available)
-            replace(players, player, kLostPlacePosition);
-    for (std::size_t i = 0; i < players.size(); ++i)
-        if (players[i].position != before[i].position)
-            FE_storePosition(teamId, players[i].id, players[i].position);
+    changePositions(teamId,
+                    [](std::vector<SquadPlayer>& players)
+                    {
+                        for (SquadPlayer& player : players)
+                            if (player.isInSquad() && !player.available)
+                                replace(players, player, kLostPlacePosition);
+                    });
+}
+
+void TMFE_bringBackRecovered(int teamId)
+{
+    changePositions(teamId,
+                    [](std::vector<SquadPlayer>& players)
+                    {
+                        while (bringBackBest(players))
+                            ;
+                    });
 }
 
 } // namespace GUI

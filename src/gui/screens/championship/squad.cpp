@@ -28,6 +28,21 @@ enum FinalSquads : std::uint8_t
     kNamed = 2
 };
 
+std::vector<int> listUserFinalists()
+{
+    std::vector<int> teams = TM::Quor::get().finalsTeams;
+    std::erase_if(teams, [](int team) { return !GUI::FE_isUserTeam(team); });
+    return teams;
+}
+
+// With the best eleven of those who can play. It must come before the bench is filled for the finals, which
+// takes in all reserves: from then on nothing tells who has lost his place and recovered.
+void prepareFinalSquad(int team)
+{
+    GUI::TMFE_autoSelectSquad(team);
+    GUI::TMFE_bringBackRecovered(team);
+}
+
 // ---- The squad of one side
 
 void openSquad(const FeArgs& arguments)
@@ -36,8 +51,11 @@ void openSquad(const FeArgs& arguments)
     if (!CompetitionControl::get().hasSeason() || !GUI::FE_isUserTeam(team))
         return;
     // While the squads of the finals are named, the bench is the player's choice: who is out now may travel.
-    const bool isNaming = CompetitionControl::get().definition().optionBytes[kFinalSquads] == kSeen;
-    if (!isNaming)
+    const std::uint8_t state = CompetitionControl::get().definition().optionBytes[kFinalSquads];
+    const bool isNaming = state == kSeen;
+    if (state == kNotSeen && std::ranges::count(listUserFinalists(), team) > 0)
+        prepareFinalSquad(team);
+    else if (!isNaming)
         GUI::TMFE_autoSelectSquad(team);
     LINEUP_buildAutomaticLineup(team); // the bench of the finals is longer
     if (isNaming)
@@ -125,9 +143,8 @@ FeReply answerFinalists(const FeArgs&)
     FeReply reply;
     int count = 0;
     if (CompetitionControl::get().hasSeason())
-        for (const int team : TM::Quor::get().finalsTeams)
-            if (GUI::FE_isUserTeam(team))
-                FEREPLY_addIndexedInt(reply, "userTeam", count++, team);
+        for (const int team : listUserFinalists())
+            FEREPLY_addIndexedInt(reply, "userTeam", count++, team);
     FEREPLY_addInt(reply, "numUserTeams", count);
     return reply;
 }
@@ -142,7 +159,11 @@ FeReply answerFinalSquadSeen(const FeArgs&)
     FEREPLY_addBool(reply, "hasSeen", state != kNotSeen);
     FEREPLY_addBool(reply, "areNamed", state == kNamed);
     if (control.hasSeason() && state == kNotSeen)
+    {
         state = kSeen;
+        for (const int team : listUserFinalists())
+            prepareFinalSquad(team);
+    }
     return reply;
 }
 
