@@ -145,12 +145,15 @@ inline constexpr TourPlan kTours[] = {
      "championship/start cross championship/hub unchanged"},
     // By mouse, a hint acts on what was pointed at, and not on what the pointer has crossed on its way. The
     // match belongs to the pad that has chosen it, although its last choice was a click. The pad also gets
-    // its side back when it was unplugged and somebody else has let the match go on.
+    // its side back when it was unplugged and somebody else has let the match go on, unless the keyboard has
+    // taken its place.
     {"pointer", "",
      "main/title pad:cross main/01_main pad:cross friendly/teams pad:cross friendly/teams pad:cross "
      "friendly/match click:230,275 play:100 seats:.h.. unplug pause/B1_pause unplugged:2 plug "
      "see:note=$90000631 unplug wait:5 cross play:50 "
-     "seats:.... plug play:5 seats:.h.. leave main/01_main cross friendly/teams "
+     "seats:.... plug play:5 seats:.h.. "
+     "unplug pause/B1_pause down down down cross friendly/08_ss left cross pause/B1_pause triangle play:50 "
+     "seats:h... plug play:20 seats:h... leave main/01_main cross friendly/teams "
      "point:294,270 click:440,455 wait:10 see:dressed=1352 see:dressedKit=1 triangle main/01_main down "
      "cross championship/start down cross tournament/rules up cross tournament/teams point:294,219 "
      "click:440,455 see:note=Belgium triangle tournament/rules triangle championship/start cross "
@@ -203,9 +206,10 @@ inline constexpr TourPlan kTours[] = {
      "play:100 plain leave "
      "main/01_main down down cross main/modes down cross friendly/teams right cross friendly/teams down "
      "cross "
-     "modes/situation down down right right down right down down down down right down down cross "
+     "modes/situation down right right right down right right down right down down down down right down down "
+     "cross "
      "friendly/match cross play:100 "
-     "period:1 minute:75 homegoals:2 awaygoals:1 homeyellow:1 awayred:1 finish "
+     "period:1 minute:60 homegoals:2 awaygoals:1 homeyellow:1 awayred:1 finish "
      "main/01_main cross main/modes down cross friendly/teams cross friendly/teams cross "
      "modes/situation up cross friendly/match cross play:100 homegoals:0 leave "
      "main/01_main up up cross friendly/teams left cross friendly/teams up cross friendly/match cross "

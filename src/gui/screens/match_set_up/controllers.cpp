@@ -90,19 +90,6 @@ void seatOwnProfile()
             seatProfile(GUI::ProfileManager::Get().Current(), int(sideOf(pad)), position);
 }
 
-bool s_sidesAreChosen = false; // on the screen for it, since the last match
-
-void endChoice(const FeArgs&)
-{
-    FE_choosingSides = false;
-    if (CLOCK_islinked())
-        seatOwnProfile();
-    else
-        s_sidesAreChosen = true;
-    if (!FE_inFrontEnd)
-        tellMatch();
-}
-
 bool isSeated(const FeControllerSide& entry)
 {
     return entry.position == FeControllerSide::kHome || entry.position == FeControllerSide::kAway;
@@ -115,6 +102,43 @@ void noteGuests()
     { return entry.profileId == FeControllerSide::kGuest; };
     auto people = FE_controllerSides | std::views::filter(isSeated);
     GUI::ProfileManager::Get().isForGuests = !people.empty() && std::ranges::all_of(people, isGuest);
+}
+
+bool s_sidesAreChosen = false;                    // on the screen for it, since the last match
+decltype(FE_controllerSides) s_sidesBeforeChoice; // when that screen opened
+
+// Whoever has joined a side from which a pad is missing plays on in that pad's place. Otherwise the pad would
+// join the side again as a second person, and one of the two players would stand still.
+void replaceMissingPads()
+{
+    for (std::size_t newcomer = 0; newcomer < kPadsOfMachine; ++newcomer)
+    {
+        const FeControllerSide& joined = FE_controllerSides[newcomer];
+        if (!isSeated(joined) || isSeated(s_sidesBeforeChoice[newcomer]))
+            continue;
+        for (int pad = 0; pad < kPadsOfMachine; ++pad)
+            if (FeControllerSide& left = FE_controllerSides[std::size_t(pad)];
+                INPUTSYS_ismissing(pad) && left.position == joined.position)
+            {
+                left = {};
+                break;
+            }
+    }
+    noteGuests();
+}
+
+void endChoice(const FeArgs&)
+{
+    FE_choosingSides = false;
+    if (CLOCK_islinked())
+        seatOwnProfile();
+    else
+        s_sidesAreChosen = true;
+    if (FE_inFrontEnd)
+        return;
+    if (!CLOCK_islinked())
+        replaceMissingPads();
+    tellMatch();
 }
 
 // Profile numbers from 1, for controllers whose sides are chosen already.
@@ -131,7 +155,7 @@ void setProfiles(const FeArgs& arguments)
 }
 
 // Sides and profile numbers from 0. A side of -1 leaves the controller out. A pad that is missing from a
-// running match keeps its entry, from which joinAgain() seats it.
+// running match keeps its entry, from which joinAgain() seats it, unless somebody replaces it.
 void setSidesAndProfiles(const FeArgs& arguments)
 {
     if (CLOCK_islinked()) // the sides of all machines are chosen already
@@ -416,6 +440,7 @@ void beginChoice(const FeArgs&)
     FE_choosingSides = true;
     for (int pad = 1; pad < kPadsOfMachine && !FE_inFrontEnd; ++pad)
         seatAgain(pad);
+    s_sidesBeforeChoice = FE_controllerSides;
 }
 
 void joinRunningMatch()
