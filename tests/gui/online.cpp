@@ -122,6 +122,13 @@ TEST(Invitation, reportsEachPlayersOwnGoalsAfterAChangeOfSides)
     const std::string report = MM_resultText({});
     EXPECT_NE(report.find("playerId1 'id-ada' score1 '3'"), report.npos) << report;
     EXPECT_NE(report.find("playerId2 'id-bob' score2 '0'"), report.npos) << report;
+
+    // Together against the computer
+    INPUTSYS_assignside(0, InputSide::home, 0);
+    INPUTSYS_assignside(1, InputSide::home, 0);
+    MM_noteSides();
+    EXPECT_TRUE(MM_resultText({}).starts_with("status '1' playerId1 'id-ada' playerId2 'id-bob' atime"));
+    INPUTSYS_resetsides();
     MATCH_reset();
     MM_record = {};
 }

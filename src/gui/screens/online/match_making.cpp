@@ -264,10 +264,13 @@ void addPlayer(Report& report, int player)
 void MM_noteSides()
 {
     constexpr int kHost = 0, kGuest = 1; // machines
-    if (const InputSide side = INPUTSYS_getcommonside(kHost); side != InputSide::none)
-        MM_record.hostSide = int(side);
-    else if (const InputSide other = INPUTSYS_getcommonside(kGuest); other != InputSide::none)
-        MM_record.hostSide = 1 - int(other);
+    const InputSide host = INPUTSYS_getcommonside(kHost), guest = INPUTSYS_getcommonside(kGuest);
+    if (host != InputSide::none && guest != InputSide::none)
+        MM_record.isSideShared = host == guest;
+    if (host != InputSide::none)
+        MM_record.hostSide = int(host);
+    else if (guest != InputSide::none)
+        MM_record.hostSide = 1 - int(guest);
 }
 
 std::string MM_resultText(std::optional<int> machineThatLeft)
@@ -278,9 +281,9 @@ std::string MM_resultText(std::optional<int> machineThatLeft)
         ended = 1, // before its time, by both
         abandoned = 2
     };
-    const bool isFinal = match().state.clock.flags & kClockResultFinal;
     MatchMakingRecord& record = MM_record;
-    record.reportStatus = machineThatLeft ? abandoned : isFinal ? played : ended;
+    const bool isDecided = (match().state.clock.flags & kClockResultFinal) && !record.isSideShared;
+    record.reportStatus = machineThatLeft ? abandoned : isDecided ? played : ended;
     Report report;
     report.add("status", record.reportStatus);
     if (machineThatLeft)
@@ -298,7 +301,7 @@ std::string MM_resultText(std::optional<int> machineThatLeft)
 
 void MM_sendTieMode()
 {
-    if (!MM_record.isHost)
+    if (!MM_record.isHost || MM_record.isSideShared)
         return;
     const int period = match().state.clock.period;
     const auto tieMode = MATCH_getTieMode();

@@ -23,7 +23,8 @@ struct MatchMakingRecord
     std::int32_t gameType = 0, halfLength = 0, skill = 0;
     bool injuries = false, bookings = false, offside = false;
     std::int32_t opponentTeamId = 0, teamId = 0;
-    int hostSide = 0; // in the match, before which both may have changed sides
+    int hostSide = 0;          // in the match, before which both may have changed sides
+    bool isSideShared = false; // both play for it, against the computer, so neither has goals of his own
     // How a level match ends: 0 by a golden goal, 1 by a silver goal, 2 by a shoot-out.
     static constexpr std::int32_t kUnknownEnd = 7; // in place of any other number
     std::int32_t gameEndType = 0;
@@ -65,6 +66,8 @@ void MM_applyMatchOptions();
 std::string MM_settingsDigest(); // the same on both machines
 // Remembers who plays for which side. A machine that has left plays for neither any more.
 void MM_noteSides();
+// If both have played for the same side, the match is reported like one that has ended early, without a
+// score.
 std::string MM_resultText(std::optional<int> machineThatLeft);
-void MM_sendTieMode(); // the running score, on the host only
+void MM_sendTieMode(); // the running score, on the host only, and only if the two play against each other
 std::string MM_teamList();
