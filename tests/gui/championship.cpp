@@ -4,6 +4,7 @@
 #include "db/select.h"
 #include "db/update.h"
 #include "gui/front_end.h"
+#include "gui/host/language.h"
 #include "gui/team_sheet/automatic_squad.h"
 #include "lab/menu/season_state.h"
 #include "match/core/match.h"
@@ -50,6 +51,11 @@ protected:
         TM::FixtureInfo next;
         EXPECT_EQ(TM::CompetitionControl::get().nextFixture(next), TM::Advance::userMatch);
         return next;
+    }
+    static void setDaysOut(int player, int days)
+    {
+        DB::FieldRef::FromKeyedTable("playerstasis", {"playerid", player})
+            .Apply({DB::ColumnSet("injurydaysout", days), DB::ColumnSet("injurytype", days > 0)});
     }
     // The road of a match that people play, without playing it.
     static void playMatch(int homeGoals, int awayGoals)
@@ -255,11 +261,6 @@ TEST_F(Championship, replacesWhoMayNotPlayFromOutsideTheEleven)
         send("quor_squad_init", "teamId=" + std::to_string(kTeam));
         return ask("quor_squad_select");
     };
-    const auto setDaysOut = [](int player, int days)
-    {
-        DB::FieldRef::FromKeyedTable("playerstasis", {"playerid", player})
-            .Apply({DB::ColumnSet("injurydaysout", days), DB::ColumnSet("injurytype", days > 0)});
-    };
     const FeArgs before = openSquad();
     const std::set<int> eleven = idsInTable(before, 11);
     const int starter = FEARGS_getInt(before, "playerId3"), substitute = FEARGS_getInt(before, "playerId13");
@@ -317,6 +318,29 @@ TEST_F(Championship, findsTheRightMenForEveryPlace)
             }
             state.Apply({DB::ColumnSet("injurydaysout", 0), DB::ColumnSet("injurytype", 0)});
         }
+}
+
+// During the qualification, the side's leader decides when a recovered player takes his place again. For the
+// finals it happens when a squad is opened for the first match, or for the others when they begin to be
+// named.
+TEST_F(Championship, bringsRecoveredPlayersBackForTheFinals)
+{
+    ASSERT_TRUE(Lab::enterSeason("finals"));
+    const auto openSquad = [] { send("quor_squad_init", "teamId=" + std::to_string(kTeam)); };
+    openSquad();
+    const FeArgs squad = ask("quor_squad_select");
+    const auto ratingIn = [&](int row) { return FEARGS_getInt(squad, "r" + std::to_string(row) + "c4"); };
+    const int best = *std::ranges::max_element(std::views::iota(1, 11), {}, ratingIn);
+    const int starter = FEARGS_getInt(squad, "playerId" + std::to_string(best));
+    for (const bool isNaming : {false, true})
+    {
+        setDaysOut(starter, 3);
+        openSquad();
+        ASSERT_GE(positionOf(starter), kReservePosition);
+        setDaysOut(starter, 0);
+        isNaming ? void(ask("quor_seen_final_squad")) : openSquad();
+        EXPECT_LT(positionOf(starter), kPositionsOnPitch) << isNaming;
+    }
 }
 
 // Each side names 22 for the finals, once; asking who is in them changes nothing.
@@ -379,6 +403,22 @@ TEST_F(Championship, takesSuspendedPlayersToTheFinals)
     EXPECT_EQ(travelling.Count(), 22u);
     EXPECT_EQ(DB::Select("teamplayerlinks", DB::Condition("teamid", kTeam).And("playerid", last)).Count(),
               1u);
+}
+
+TEST_F(Championship, translatesTheNamesOfARunningMatch)
+{
+    ASSERT_TRUE(Lab::enterSeason("new"));
+    ASSERT_TRUE(TM::startCompetitionFromFrontEnd());
+    const auto names = [] { return std::array{TEAMSHEET_get(0).name15, TEAMSHEET_store().competitionName}; };
+    GUI::Language::get().reset();
+    send("game_set_language", "lang=eng");
+    const auto english = names();
+    send("game_set_language", "lang=ger");
+    const auto german = names();
+    send("game_set_language", "lang=eng");
+    for (std::size_t i = 0; i < english.size(); ++i)
+        EXPECT_TRUE(!german[i].empty() && german[i] != english[i]) << english[i];
+    EXPECT_EQ(names(), english);
 }
 
 TEST_F(Championship, goesOnInAnotherLanguage)

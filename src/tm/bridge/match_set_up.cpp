@@ -63,6 +63,14 @@ void setMatchTeams(int home, int away)
         buildTeamSheets(home, away);
 }
 
+void translateMatchNames()
+{
+    nameTeams();
+    std::string& competition = TEAMSHEET_store().competitionName;
+    if (!competition.empty())
+        competition = CompetitionControl::get().competitionName(TeamSelect::get().competitionKey);
+}
+
 static void applyOnlineRules()
 {
     constexpr int rankedMatch = 4;

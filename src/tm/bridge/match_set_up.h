@@ -23,6 +23,10 @@ void fillMatchHooks();
 // Fills the team sheets, unless the menus have already filled them for these teams.
 void setMatchTeams(int home, int away);
 
+// Must be called when the language has changed: the captions and screens of a match have copies of its teams'
+// and its competition's names.
+void translateMatchNames();
+
 // True while STADIUM holds the ground of a competition match's home side. STADIUM was -1 before, which it
 // becomes again after the match.
 inline bool playsOnHomeGround = false;

@@ -2,6 +2,7 @@
 
 #include "ai/team/formation/formation_names.h"
 #include "db/select.h"
+#include "gui/screens/teams/team_texts.h"
 #include "match/core/setup.h"
 #include "match/line_up/line_up.h"
 #include "match/line_up/sheet.h"
@@ -146,8 +147,6 @@ static void fillTeam(int side, int teamId)
         DB::Query1Arg(DB::Join::outer, DB::Selection::Make(DB::Condition("teamid", teamId), "teams"),
                       "specialteamplayers"));
     const auto number = [&](std::string_view name) { return team.GetFirstIntByName(name); };
-    sheet.name15 = team.GetFirstStringByName("_teamname15");
-    sheet.name5 = team.GetFirstStringByName("_teamname5");
     sheet.leagueId = kTournamentKey;
     sheet.speechCountryId = number("speechcountryid");
     sheet.useTeamKit = friendlyMode() != MatchMode::dreamMatch;
@@ -172,6 +171,18 @@ static void fillTeam(int side, int teamId)
     }
 }
 
+void nameTeams()
+{
+    for (const int side : {0, 1})
+    {
+        TeamSheet& sheet = TEAMSHEET_get(side);
+        const auto name = [&](TeamNameForm form)
+        { return DB::GetLocalizedText(teamNameText(sheet.teamId, form)); };
+        sheet.name15 = name(TeamNameForm::short15);
+        sheet.name5 = name(TeamNameForm::letters3);
+    }
+}
+
 void buildTeamSheets(int homeTeamId, int awayTeamId)
 {
     if (friendlyMode() != MatchMode::dreamMatch)
@@ -186,6 +197,7 @@ void buildTeamSheets(int homeTeamId, int awayTeamId)
         fillTeam(side, teamId);
         side++;
     }
+    nameTeams();
     TEAMSHEET_store().sheetsBuilt = true;
 }
 

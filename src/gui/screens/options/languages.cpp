@@ -4,6 +4,7 @@
 #include "gui/host/language.h"
 #include "shell/requests/handlers.h"
 #include "system/settings.h"
+#include "tm/bridge/match_set_up.h"
 
 namespace
 {
@@ -38,7 +39,10 @@ FeReply answerLanguageCodes(const FeArgs&)
 void switchLanguageByArgument(const FeArgs& arguments, std::string_view name)
 {
     if (const char* code = FEARGS_getString(arguments, name))
+    {
         FE_switchLanguage(code);
+        TM::translateMatchNames();
+    }
 }
 
 FeReply answerFilledText(const FeArgs& arguments)
