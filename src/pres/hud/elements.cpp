@@ -170,7 +170,7 @@ void handleTactics(HudItem& item, const HudCall& call, bool right)
     constexpr TextId kHeadings[] = {TextId{10593}, TextId{10594}, TextId{10595}};
     constexpr TextId kChoices[][3] = {{TextId{10108}, TextId{6392}, TextId{10111}},
                                       {TextId{3217}, TextId{5019}, TextId{9072}},
-                                      {TextId{6356}, TextId{5019}, TextId{31}}};
+                                      {TextId{6356}, TextId{5019}, TextId{90000701}}};
     static QueryString headings[2], choices[2];
     const int row = std::clamp(int(call.p1), 1, 3) - 1, column = std::clamp(int(call.p2), 1, 3) - 1;
     if (right && isOneOf(item.id, {1, 2}))
