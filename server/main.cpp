@@ -31,8 +31,8 @@ constexpr const char* kHelp =
     "While it runs, from another terminal and with the same --folder:\n"
     "./lobby requests         who was reported, and who has lost a password\n"
     "./lobby password NAME    gives an account a new password, and prints it\n"
-    "./lobby ban NAME         ends the player's session and refuses the account that has this name or "
-    "persona\n"
+    "./lobby ban NAME         ends the player's session and refuses his account, whichever of his names you "
+    "give\n"
     "./lobby unban NAME       lets the player in again\n";
 
 struct CommandLine
@@ -134,7 +134,7 @@ int runCommand(const std::vector<std::string>& words, const ServiceOptions& opti
         account = store->findOwner(words[1]);
     if (!account)
     {
-        std::printf("There is no account or persona %s.\n", words[1].c_str());
+        std::printf("No account has the name %s.\n", words[1].c_str());
         return 1;
     }
     constexpr std::size_t kPasswordLength = 10;
