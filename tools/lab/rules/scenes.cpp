@@ -198,6 +198,21 @@ void addOffsideScenes(std::vector<RulesScene>& scenes)
     pass("offside by inches", 15, 300, {open});
     pass("back from offside", 150, -150, {open});
     pass("offside switched off", 150, 300, {open}, "OPTIONS/OFFSIDE=0");
+    scenes.push_back({"onside behind the ball",
+                      {"OPTIONS/OFFSIDE=1"},
+                      [](Stage& stage)
+                      {
+                          // The striker is beyond the defence, but the pass goes back to him.
+                          const Vector3 place{600, 0, 1500};
+                          MatchPlayer& striker = stage.attacker(kStriker);
+                          holdDefenceAt(stage, 700);
+                          stage.hold(striker, place);
+                          stage.play(3);
+                          stage.kick(stage.attacker(kMidfielder), {1500, 0, 2200}, place, 70);
+                          stage.play(70);
+                          stage.give(striker, place);
+                      },
+                      Verdict{open}});
     scenes.push_back({"no offside from a throw-in",
                       {},
                       [](Stage& stage)
