@@ -197,7 +197,7 @@ ButtonBinding findFixedBinding(ControlContext context, ButtonKey key)
     using enum ControlContext;
     using enum ButtonKey;
     static constexpr ButtonHandler press = CONTROL_buttonHandler, gauge = POWERUP_gaugeHandler,
-                                   thrown = CONTROL_throwHandler;
+                                   thrown = CONTROL_throwHandler, wall = CONTROL_wallHandler;
     static constexpr FixedBinding kBindings[] = {
         {restartTaker, square, {thrown, ASSIST_takeRestart}},
         {restartTaker, cross, {thrown, ASSIST_takeRestart}},
@@ -209,9 +209,9 @@ ButtonBinding findFixedBinding(ControlContext context, ButtonKey key)
          circle,
          {.handler = POWERUP_penaltyGaugeHandler, .aimedAction = CONTROL_penaltyAimCallback}},
         {restartMate, cross, {press, ASSIST_switchPlayer}},
-        {restartMate, triangle, {press, CONTROL_restartMateCallback}},
-        {restartMate, circle, {press, CONTROL_restartMateCallback}},
-        {restartMate, square, {press, CONTROL_restartMateCallback}},
+        {restartMate, triangle, {wall, CONTROL_restartMateCallback}},
+        {restartMate, circle, {wall, CONTROL_restartMateCallback}},
+        {restartMate, square, {wall, CONTROL_restartMateCallback}},
         {keeperWithBall, cross, {thrown, GOALIE_throwOrRoll}},
         {keeperWithBall, triangle, {press, GOALIE_juggleStart}},
         {keeperWithBall, circle, {thrown, GOALIE_punt}},

@@ -19,6 +19,14 @@ bool CONTROL_throwHandler(ButtonState& button, bool)
     return true;
 }
 
+bool CONTROL_wallHandler(ButtonState& button, bool)
+{
+    if (SETPIECE_isWallStepping())
+        return false;
+    button.binding.action(*button.player);
+    return true;
+}
+
 void ASSIST_takeRestart(MatchPlayer& player)
 {
     MatchState& state = match().state;

@@ -7,6 +7,8 @@
 // Starts the action of a throw, or of the keeper's punt, a moment after the press, so that a stick that is
 // pushed together with the button counts. A direct free kick starts at once: its meter needs the exact frame.
 bool CONTROL_throwHandler(ButtonState& button, bool down);
+// Starts the action at the press, or as soon as the wall has ended its step to the side.
+bool CONTROL_wallHandler(ButtonState& button, bool down);
 // Takes a throw-in or a direct free kick.
 void ASSIST_takeRestart(MatchPlayer& player);
 // These take a goal kick or a short free kick with the gauge's power: the first and third as a high ball, the

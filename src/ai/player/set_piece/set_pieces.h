@@ -50,3 +50,5 @@ enum class WallAction : std::uint8_t
 };
 // Orders the whole wall to act, unless it is acting already. The initiator leads.
 void SETPIECE_wallAction(WallAction action, const MatchPlayer& initiator);
+// Tells whether somebody in the wall still has to end his step to the side.
+bool SETPIECE_isWallStepping();

@@ -200,3 +200,13 @@ void SETPIECE_wallAction(WallAction action, const MatchPlayer& initiator)
                                    task.actionFrame += RAND_next16() % (longestDelay + 1);
                            });
 }
+
+bool SETPIECE_isWallStepping()
+{
+    return anyInWall(
+        [](MatchPlayer& player)
+        {
+            const WallAction action = AITASK_data<WallTask>(player).action;
+            return action == WallAction::stepLeft || action == WallAction::stepRight;
+        });
+}
