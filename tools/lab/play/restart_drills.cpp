@@ -342,8 +342,11 @@ bool marksAtCorner(Trial& trial)
     return waitForRestart(trial, PlayState::cornerKick) && fightsForCross(trial, 0);
 }
 
+// Shuffles to the side, and then jumps.
 bool movesWall(Trial& trial)
 {
+    constexpr int longestStep = 60; // frames
+    constexpr float leastHeight = 8;
     trial.clearPitch();
     commitFoul(trial, Trial::mate(2), Trial::opponent(9), {trial.draw(-400, 400), 0, -2100});
     if (!waitForRestart(trial, PlayState::freeKick))
@@ -351,7 +354,12 @@ bool movesWall(Trial& trial)
     const MatchPlayer& man = *CONTROL_findControlledPlayer(0);
     const float start = Trial::turned(PLAYER_getPosition(man)).x;
     trial.play(120, {trial.stickFor(trial.number % 3 ? 0.25f : 0.125f)});
-    return man.task == Task::setPiecePhase && Trial::turned(PLAYER_getPosition(man)).x > start + 16;
+    if (man.task != Task::setPiecePhase || Trial::turned(PLAYER_getPosition(man)).x <= start + 16)
+        return false;
+    trial.play(Trial::kTapFrames, {{}, Button::circle});
+    const float height = ACTOR_of(man).getBoneWorldPosition(0).position.y;
+    return trial.playUntil(
+        longestStep, [&] { return ACTOR_of(man).getBoneWorldPosition(0).position.y > height + leastHeight; });
 }
 
 // By PenaltyDirection.
