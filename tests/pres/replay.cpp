@@ -147,4 +147,31 @@ TEST_F(ReplayHighlights, showAGoalWithItsPlayersAfterADismissal)
     EXPECT_FALSE(REPLAY_isHighlightValid(goal));
 }
 
+TEST_F(ReplayHighlights, keepEveryGoalAndThenTheBestChances)
+{
+    begin();
+    REPLAY_resetBuffers();
+    REPLAY_setSuspended(false);
+    REPLAY_clearHighlights();
+    const auto capture = [&](HighlightKind kind, int value)
+    {
+        constexpr int steps = 10;
+        for (int step = 0; step < steps; step++)
+        {
+            state.clock.frame++;
+            REPLAY_recordStep();
+        }
+        return REPLAY_captureHighlight({.frames = steps, .value = value, .kind = kind});
+    };
+    for (std::size_t i = 0; i < kMostHighlights - 1; i++)
+        EXPECT_TRUE(capture(HighlightKind::goal, 12));
+    EXPECT_TRUE(capture(HighlightKind::save, 50));
+    EXPECT_TRUE(capture(HighlightKind::woodwork, 70)); // in the place of the save
+    EXPECT_FALSE(capture(HighlightKind::save, 50));
+    EXPECT_TRUE(capture(HighlightKind::goal, 12));
+    EXPECT_FALSE(capture(HighlightKind::woodwork, 70));
+    EXPECT_EQ(std::ranges::count(REPLAY_highlights(), HighlightKind::goal, &StoredHighlight::kind),
+              kMostHighlights);
+}
+
 } // namespace

@@ -181,7 +181,7 @@ enum class HighlightKind : std::uint8_t
 struct Highlight
 {
     int frames = 0; // how far it reaches back
-    int value = 0;  // 0..200; the least valuable are dropped first
+    int value = 0;  // 0..200; the least valuable are dropped first, and all chances before goals
     HighlightKind kind = HighlightKind::nearMiss;
     int team = 0;
     PlayerRef player;

@@ -7,13 +7,21 @@
 static std::vector<StoredHighlight> s_highlights;
 static std::size_t s_currentHighlight = 0;
 
-// Makes room for a moment of that value. Returns false if there is none.
-static bool evictHighlight(int value)
+// Orders moments by what they are worth: no chance takes the place of a goal, however little the goal has
+// changed.
+static std::pair<bool, int> worthOf(const auto& moment)
+{
+    return {moment.kind == HighlightKind::goal, moment.value};
+}
+
+// Makes room for the next moment. Returns false if all that are stored are worth as much.
+static bool evictHighlight(const Highlight& next)
 {
     auto victim = std::ranges::find_if_not(s_highlights, REPLAY_isHighlightValid);
     if (victim == s_highlights.end())
-        victim = std::ranges::min_element(s_highlights, {}, &StoredHighlight::value);
-    if (REPLAY_isHighlightValid(*victim) && victim->value >= value)
+        victim = std::ranges::min_element(s_highlights, {},
+                                          [](const StoredHighlight& stored) { return worthOf(stored); });
+    if (REPLAY_isHighlightValid(*victim) && worthOf(*victim) >= worthOf(next))
         return false;
     s_highlights.erase(victim);
     return true;
@@ -39,7 +47,7 @@ bool REPLAY_captureHighlight(const Highlight& highlight)
             return false;
         s_highlights.pop_back();
     }
-    if (s_highlights.size() == kMostHighlights && !evictHighlight(highlight.value))
+    if (s_highlights.size() == kMostHighlights && !evictHighlight(highlight))
         return false;
     const auto& teams = match().statistics.teams;
     StoredHighlight& stored = s_highlights.emplace_back(

@@ -1,4 +1,5 @@
-// The moments that are kept for the highlight reel: up to ten, of which the least valuable make room.
+// The moments that are kept for the highlight reel: up to ten, of which the least valuable make room. Every goal
+// is worth more than any chance.
 #pragma once
 
 #include "match/core/presentation.h"
