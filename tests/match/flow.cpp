@@ -4,7 +4,9 @@
 #include "match/ball/possession.h"
 #include "match/control/handover.h"
 #include "match/control/stick.h"
+#include "match/core/competition.h"
 #include "match/core/hooks.h"
+#include "match/core/periods.h"
 #include "match/flow/cut_scene_choice.h"
 #include "match/flow/farewells.h"
 #include "match/flow/online.h"
@@ -224,6 +226,29 @@ TEST_F(MatchFlow, theLeastShownCutSceneOfKindAndKeyIsChosen)
     EXPECT_EQ(FLOW_findCutScene(CutSceneKind::injury), nullptr);
     VAR_setint("DISABLE_NIS", 1);
     EXPECT_EQ(FLOW_findCutScene(CutSceneKind::matchEnd), nullptr);
+}
+
+TEST_F(MatchFlow, aTournamentsCupIsLiftedAfterTheLastMatchOfTheFinal)
+{
+    constexpr int kFirstLeg = 0, kSecondLeg = 1, kSingleMatch = 3;
+    constexpr int kHandshakes = 0, kLostWithCup = 3, kWonWithCup = 10; // keys of content/scenes
+    VAR_setint("QUOR_GAME_MODE", int(CompetitionMode::custom));
+    match().teams[0].humanControllers = 1;
+    TEAMSHEET_get(1).firstLegGoals = 1;
+    const auto keyAfter = [&](MatchType round, int leg, std::array<int, 2> goals)
+    {
+        VAR_setint("QUOR_MATCH_TYPE", int(round));
+        VAR_setint("OPTIONS/LEG", leg);
+        MATCH_setTieMode(leg == kSecondLeg ? TieMode::twoLegs : TieMode::drawStands);
+        for (const int team : {0, 1})
+            match().statistics.teams[team].goals = goals[team];
+        return FLOW_cutSceneKey(CutSceneKind::matchEnd);
+    };
+    EXPECT_EQ(keyAfter(MatchType::semiFinal, kSingleMatch, {1, 0}), kHandshakes);
+    EXPECT_EQ(keyAfter(MatchType::final, kSingleMatch, {1, 0}), kWonWithCup);
+    EXPECT_EQ(keyAfter(MatchType::final, kFirstLeg, {1, 0}), kHandshakes);
+    EXPECT_EQ(keyAfter(MatchType::final, kSecondLeg, {2, 0}), kWonWithCup); // also after a shoot-out
+    EXPECT_EQ(keyAfter(MatchType::final, kSecondLeg, {2, 2}), kLostWithCup);
 }
 
 TEST_F(MatchFlow, aHeaderThatScoresIsKeptOnceAndInTime)

@@ -1,4 +1,5 @@
 #include "pres/popups/popups.h"
+#include "match/core/periods.h"
 #include "match/rules/state.h"
 #include "match/two_teams.h"
 #include "shell/requests/handlers.h"
@@ -138,9 +139,10 @@ TEST_F(Popups, SayWhatHasHappened)
     match().statistics.teams[0].goals = 2;
     TEAMSHEET_get(1).firstLegGoals = 3;
     says(Popup::finalScore, "title1=Full time&text1=2 - 0");
+    MATCH_setTieMode(TieMode::twoLegs); // of a friendly, a tournament or a championship
+    says(Popup::finalScore, "title1=Score over both legs&text1=2 - 3");
     state.matchMode = MatchMode::twoLegs;
     VAR_setint("OPTIONS/LEG", 1);
-    says(Popup::finalScore, "title1=Score over both legs&text1=2 - 3");
     says(Popup::cupRound, "title1=Home and away&text1=Second leg&text2=First leg 0 - 3");
 
     VAR_setstring("OPTIONS/TEXT_LANGUAGE", "ger");

@@ -82,17 +82,20 @@ MatchEndKey competitionEndKey(int winner, CompetitionMode mode)
 // "Won" and "lost" are seen from the side that people play.
 MatchEndKey matchEndKey()
 {
+    constexpr int kFirstLeg = 0;
     const int winner = MATCHTRACK_getWinner();
     const CompetitionMode mode = competitionMode();
     const bool twoLegs = match().state.matchMode == MatchMode::twoLegs;
-    if (!twoLegs && mode == CompetitionMode::custom && matchType() != MatchType::final)
+    const bool firstLeg = VAR_getint("OPTIONS/LEG") == kFirstLeg;
+    const bool decidesTournament = matchType() == MatchType::final && !firstLeg;
+    if (!twoLegs && mode == CompetitionMode::custom && !decidesTournament)
         return kEndHandshakes;
     if (winner == kNeitherTeam)
         return kEndDrawn;
     if (!twoLegs)
         return mode == CompetitionMode::none ? kEndWon : competitionEndKey(winner, mode);
     const bool peopleWon = match().teams[winner].humanControllers > 0;
-    if (VAR_getint("OPTIONS/LEG") == 0)
+    if (firstLeg)
         return peopleWon ? kEndFirstLegWon : kEndFirstLegLost;
     return peopleWon ? kEndWon : kEndKnockedOut;
 }

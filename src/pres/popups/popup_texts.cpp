@@ -318,15 +318,15 @@ PopupContent describeBestPlayer()
 PopupContent describeFinalScore()
 {
     constexpr TextId kFullTime{6369}, kOverBothLegs{12417}, kPenalties{90000870};
-    const bool secondLeg = match().state.matchMode == MatchMode::twoLegs && VAR_getint("OPTIONS/LEG") == 1;
+    const bool overBothLegs = RULES_isTieOverTwoLegs();
     // Plain sums: the rules' own score counts some away goals twice.
     const auto goalsOf = [&](std::size_t team)
-    { return RULES_getGoalsInPlay()[team] + (secondLeg ? TEAMSHEET_get(int(team)).firstLegGoals : 0); };
+    { return RULES_getGoalsInPlay()[team] + (overBothLegs ? TEAMSHEET_get(int(team)).firstLegGoals : 0); };
     const auto& kicks = match().shootout.goals;
     if (match().state.matchMode == MatchMode::shootoutOnly)
         return {DB::GetLocalizedText(kFullTime), FEFMT_formatIntInt("{0} - {1}", kicks[0], kicks[1]), "",
                 bothTeams()};
-    return {DB::GetLocalizedText(secondLeg ? kOverBothLegs : kFullTime),
+    return {DB::GetLocalizedText(overBothLegs ? kOverBothLegs : kFullTime),
             FEFMT_formatIntInt("{0} - {1}", goalsOf(0), goalsOf(1)),
             match().shootout.decided ? FEFMT_langIntInt(kPenalties, kicks[0], kicks[1]) : std::string(),
             bothTeams()};

@@ -27,6 +27,7 @@
 #include "match/flow/flow_state.h"
 #include "match/flow/online.h"
 #include "match/line_up/line_up.h"
+#include "match/rules/state.h"
 #include "platform/clock.h"
 #include "platform/window.h"
 #include "render/frame/renderer.h"
@@ -401,12 +402,14 @@ private:
             std::ofstream(folder) << "full";
     }
 
-    // Goals that fall afterwards don't count, so that a tour knows how its match ends.
+    // Goals that fall afterwards don't count, so that a tour knows how its match ends. Only the goal with which
+    // the rules credit the winner of a shoot-out stays.
     void setScore() const
     {
+        if (!m_score || match().shootout.decided)
+            return;
         for (const std::size_t team : {0, 1})
-            if (m_score)
-                match().statistics.teams[team].goals = (*m_score)[team];
+            match().statistics.teams[team].goals = (*m_score)[team];
     }
 
     static std::string readVariable(const std::string& path)
