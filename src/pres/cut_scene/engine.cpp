@@ -26,6 +26,7 @@ void startShot(const SceneNode& node)
     g_scene->frame = node.shot.startFrame;
     g_scene->lastFrame = node.shot.endFrame;
     g_scene->nextCue = 0;
+    NIS_settleSide(shot, g_scene->script->kind);
     NIS_placeShot(shot, g_scene->script->kind);
     NIS_endShot();
     NIS_enterPeople(shot);
@@ -57,7 +58,7 @@ void playStep()
         const SceneNode& node = *g_scene->selection[g_scene->nextNode++];
         if (node.type == SceneNode::Type::transition)
         {
-            MATCH_hooks.startTransition(Transition(node.transition.kind), g_scene->side);
+            MATCH_hooks.startTransition(Transition(node.transition.kind), 0); // a fade, which shows no logo
             return;
         }
         startShot(node);
@@ -105,14 +106,6 @@ void prepare()
     g_scene->nextNode = 0;
     g_scene->shotName.clear();
     g_scene->roles.clear();
-    for (const SceneNode* const node : g_scene->selection)
-        if (node->type == SceneNode::Type::shot)
-            if (const SceneShot* const shot =
-                    g_scene->library.findShot(g_scene->library.text(node->shot.name)))
-            {
-                NIS_settleSide(*shot, g_scene->script->kind);
-                break;
-            }
     g_scene->state = g_scene->hold ? SceneStage::playing : SceneStage::waiting;
 }
 
@@ -170,6 +163,7 @@ bool NIS_queueScript(const CutSceneEntry& entry)
         return false;
     g_scene->script = &*found;
     g_scene->script->timesShown++;
+    g_scene->occasion.reset();
     g_scene->state = SceneStage::preparing;
     return true;
 }

@@ -119,8 +119,11 @@ void NIS_settleSide(const SceneShot& shot, CutSceneKind kind)
 
 void NIS_placeShot(const SceneShot& shot, CutSceneKind kind)
 {
+    // All shots share the place of the first one, which clears the pitch: afterwards nobody is where he was.
+    if (!g_scene->occasion)
+        g_scene->occasion = placementOf(kind);
     ScenePlacement& placement = g_scene->placement;
-    placement = shot.fixed ? ScenePlacement() : placementOf(kind);
+    placement = shot.fixed ? ScenePlacement() : *g_scene->occasion;
     placement.origin += placement.turn(offsetOf(shot.anchor));
 }
 

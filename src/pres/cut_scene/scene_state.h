@@ -47,11 +47,12 @@ struct SceneEngine
     std::vector<const SceneNode*> selection;
     std::size_t nextNode = 0;
     SceneRoles roles;
-    int side = 0;
-    ScenePlacement placement;
+    std::optional<ScenePlacement> occasion; // where the script began
 
     // The shot that is on.
     const SceneShot* shot = nullptr;
+    int side = 0; // which the shot is about
+    ScenePlacement placement;
     std::string shotName;
     int frame = 0, lastFrame = 0;
     std::size_t nextCue = 0;
@@ -77,7 +78,8 @@ inline bool NIS_isCast(int person)
 
 // --- placement.cpp
 
-// Chooses the side that the scene is about.
+// Chooses the side that the shot is about: one scene can show the man who is hurt and then the one who is
+// sent off.
 void NIS_settleSide(const SceneShot& shot, CutSceneKind kind);
 void NIS_placeShot(const SceneShot& shot, CutSceneKind kind);
 

@@ -1,5 +1,5 @@
-// The moments that are kept for the highlight reel: up to ten, of which the least valuable make room. Every goal
-// is worth more than any chance.
+// The moments that are kept for the highlight reel: up to ten, of which the least valuable make room. Every
+// goal is worth more than any chance.
 #pragma once
 
 #include "match/core/presentation.h"

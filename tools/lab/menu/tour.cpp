@@ -402,8 +402,8 @@ private:
             std::ofstream(folder) << "full";
     }
 
-    // Goals that fall afterwards don't count, so that a tour knows how its match ends. Only the goal with which
-    // the rules credit the winner of a shoot-out stays.
+    // Goals that fall afterwards don't count, so that a tour knows how its match ends. Only the goal with
+    // which the rules credit the winner of a shoot-out stays.
     void setScore() const
     {
         if (!m_score || match().shootout.decided)

@@ -34,19 +34,22 @@ struct SceneTally
     int eyesInBodies = 0, eyesUnderGround = 0, eyesInStands = 0, closeBodies = 0;
     int ballsInHand = 0, ballsInTheAir = 0; // frames; in the air: held by nothing
     int unfinished = 0, leftBehind = 0, wrongCards = 0, wronglyCast = 0;
+    int elsewhere = 0; // shots that take place far from the first one of their scene
 };
 
-// Tells whether the body is the one that the role asks for, after stageScene(). A man plays one role only: as
-// captain, the goalkeeper leaves his own to another.
+// Tells whether the body is the one that the role asks for, after stageScene(), and plays for the role's
+// side. A man plays one role only: as captain, the goalkeeper leaves his own to another.
 bool isRightMan(const SceneMoment& moment, const ScenePerson& role, int body)
 {
     const StagedMoment staged = stagedMoment();
-    const auto is = [&](PlayerRef player) { return std::ranges::count(moment.cast, player.number()) > 0; };
     const int side = role.side == SceneSide::own     ? moment.side
                      : role.side == SceneSide::other ? 1 - moment.side
                      : role.side == SceneSide::home  ? 0
                      : role.side == SceneSide::away  ? 1
                                                      : -1;
+    const auto isOfSide = [&](PlayerRef player) { return side < 0 || player->team->index == side; };
+    const auto is = [&](PlayerRef player)
+    { return std::ranges::count(moment.cast, player.number()) > 0 && isOfSide(player); };
     switch (role.casting)
     {
     case SceneCasting::referee:
@@ -66,7 +69,7 @@ bool isRightMan(const SceneMoment& moment, const ScenePerson& role, int body)
     case SceneCasting::goalkeeper:
         return is(TEAM_getGoalkeeper(side));
     default:
-        return side < 0 || PlayerRef::fromNumber(body)->team->index == side;
+        return isOfSide(PlayerRef::fromNumber(body));
     }
 }
 
@@ -139,6 +142,23 @@ private:
                 std::printf("%s, %s: body %d plays %s\n", m_name.c_str(), moment.shot.c_str(), moment.cast[i],
                             moment.people[i].role.data());
             }
+        comparePlace(moment);
+    }
+
+    void comparePlace(const SceneMoment& moment)
+    {
+        constexpr float kFar = 40 * kMetre;
+        const auto first = std::ranges::find_if(moment.cast, [](int body) { return body >= 0; });
+        if (first == moment.cast.end())
+            return;
+        const Vector3 place = match().actors->all[std::size_t(*first)].getPosition();
+        if (!m_firstPlace)
+            m_firstPlace = place;
+        else if (MATCHMATH_planarDistance(*m_firstPlace, place) > kFar)
+        {
+            m_tally.elsewhere++;
+            std::printf("%s, %s: it takes place elsewhere\n", m_name.c_str(), moment.shot.c_str());
+        }
     }
 
     void observeHead(const CameraView& view, const Animation::VORNActor& watched)
@@ -184,6 +204,7 @@ private:
     std::string m_name, m_shot, m_complained;
     int m_closeFrames = 0, m_framesWithHisHead = 0;
     Vector3 m_ball;
+    std::optional<Vector3> m_firstPlace;
 };
 
 constexpr int kReferee = 22;
@@ -403,6 +424,7 @@ bool checkScenes(const std::vector<std::string>& settings)
     good &= expectWithin("close shots", float(tally.closeShots), 100, 1e9f);
     good &= expectWithin("of these without the man's head", float(tally.headlessShots), 0, 0);
     good &= expectWithin("roles with the wrong man", float(tally.wronglyCast), 0, 0);
+    good &= expectWithin("shots far from the first one of their scene", float(tally.elsewhere), 0, 0);
     good &= expectWithin("frames with the eye in a stand", float(tally.eyesInStands), 0, 0);
     good &= expectWithin("frames with the eye under the ground", float(tally.eyesUnderGround), 0, 0);
     good &= expectWithin("frames with the eye in a body", float(tally.eyesInBodies), 0, 0);
