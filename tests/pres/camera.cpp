@@ -122,6 +122,31 @@ TEST_F(Camera, CutsAtOnceAndBlendsOverTheGivenTime)
     EXPECT_EQ(s_cuts, 1);
 }
 
+TEST_F(Camera, AMovingPictureNeitherStopsNorSwingsRoundWhenItBlends)
+{
+    constexpr int kIntoSweep = 150;
+    CAMERA_setShot(CameraShot::kickOff, ShotChange::cut);
+    Vector3 last = run(kIntoSweep);
+    const auto moved = [&]
+    {
+        const Vector3 before = std::exchange(last, run(1));
+        return VEC3_distance(before, last);
+    };
+    const float speed = moved();
+    s_cuts = 0;
+    CAMERA_setShot(CameraShot::openPlay, ShotChange::blendOrCut);
+    for (int step = 0; step < 10; step++)
+        EXPECT_GT(moved(), speed / 2) << step;
+    EXPECT_EQ(s_cuts, 0);
+
+    CAMERA_setShot(CameraShot::penalty, ShotChange::cut);
+    run(1);
+    s_cuts = 0;
+    CAMERA_setShot(CameraShot::openPlay, ShotChange::blendOrCut);
+    run(1);
+    EXPECT_EQ(s_cuts, 1);
+}
+
 TEST_F(Camera, APortraitFramesItsPlayerAloneAndEnds)
 {
     MatchPlayer& scorer = match().players[9];

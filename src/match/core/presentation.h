@@ -50,7 +50,8 @@ enum class ShotChange : std::uint8_t
     cut,
     quiet, // selects the shot without announcing a cut
     blend,
-    blendThroughWaypoint
+    blendThroughWaypoint,
+    blendOrCut // blends if both shots look about the same way, where a cut would seem to be a fault
 };
 
 enum class CloseUpSubject : std::uint8_t

@@ -50,19 +50,24 @@ static CameraShot shotOfPlayState()
     }
 }
 
+// Tenths of a second. The camera has a long way from a kick-off or a corner to open play.
+static constexpr int kBlendTime = 15, kShortBlendTime = 10;
+
 bool FLOW_stepCameraShot(const StepCall& call)
 {
-    constexpr int kBlendTime = 50;
-    MATCH_hooks.camera.setShot({.shot = CameraShot(call.param1), .blendTime = kBlendTime});
+    MATCH_hooks.camera.setShot(
+        {.shot = CameraShot(call.param1), .change = ShotChange(call.param2), .blendTime = kBlendTime});
     return true;
 }
 
 bool FLOW_stepRestartCamera(const StepCall& call)
 {
-    constexpr int kBlendTime = 10;
+    const auto change = ShotChange(call.param1);
     if (const CameraShot shot = shotOfPlayState(); MATCH_hooks.camera.shot() != shot)
         MATCH_hooks.camera.setShot(
-            {.shot = shot, .change = ShotChange(call.param1), .blendTime = kBlendTime});
+            {.shot = shot,
+             .change = change,
+             .blendTime = change == ShotChange::blendOrCut ? kBlendTime : kShortBlendTime});
     return true;
 }
 
@@ -70,7 +75,8 @@ bool FLOW_stepDefaultCamera(const StepCall&)
 {
     if (match().state.playState == PlayState::open && MATCH_hooks.camera.shot() != CameraShot::openPlay)
     {
-        MATCH_hooks.camera.setShot({.shot = CameraShot::openPlay});
+        MATCH_hooks.camera.setShot(
+            {.shot = CameraShot::openPlay, .change = ShotChange::blendOrCut, .blendTime = kBlendTime});
         match().flow.watchedKickCount = 0;
     }
     return true;

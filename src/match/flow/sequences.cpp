@@ -52,9 +52,9 @@ constexpr FlowStep playCutScene(CutSceneKind kind)
 {
     return {FLOW_stepPlayCutScene, int(kind)};
 }
-constexpr FlowStep cameraShot(CameraShot shot)
+constexpr FlowStep cameraShot(CameraShot shot, ShotChange change = ShotChange::cut)
 {
-    return {FLOW_stepCameraShot, int(shot)};
+    return {FLOW_stepCameraShot, int(shot), int(change)};
 }
 constexpr FlowStep restartCamera(ShotChange change)
 {
@@ -172,14 +172,14 @@ constexpr SequenceRow kSequenceTable[kSequences] = {
      {playCutScene(CutSceneKind::beforePenalty), waitFor(5), skippable(kWaitCutScene), kAfterCutScene,
       transition(Transition::teamLogo), cameraShot(CameraShot::shootoutPenalty), kEndPresentation}},
     {FlowSequence::cameraBack, {waitFor(37), kRestartCamera}},
-    {FlowSequence::cameraBackLate, {waitFor(50), kRestartCamera}},
+    {FlowSequence::cameraBackLate, {waitFor(50), restartCamera(ShotChange::blendOrCut)}},
     {FlowSequence::cameraBackSoon, {waitFor(12), kRestartCamera}},
     {FlowSequence::cameraBackQuietly, {waitFor(37), restartCamera(ShotChange::quiet)}},
     {FlowSequence::cameraBlendBackLate, {waitFor(37), restartCamera(ShotChange::blend)}},
     {FlowSequence::cameraBackAtOnce, {kRestartCamera}},
     {FlowSequence::cameraBlendBack, {restartCamera(ShotChange::blend)}},
     {FlowSequence::cameraBackAfterShot, {kWaitForKick, waitFor(37), kRestartCamera}},
-    {FlowSequence::cameraBackAfterKick, {kWaitForKick, waitFor(10), kRestartCamera}},
+    {FlowSequence::cameraBackAfterKick, {kWaitForKick, waitFor(10), restartCamera(ShotChange::blendOrCut)}},
     {FlowSequence::cameraBackAfterContest, {waitFor(125), kDefaultCamera}},
     {FlowSequence::practiceGoal,
      {waitFor(75), transition(Transition::fadeToBlack), cameraShot(CameraShot::kickOff), kEndPresentation}},
@@ -246,7 +246,7 @@ constexpr SequenceRow kSequenceTable[kSequences] = {
      {kPostFlowEvent, transition(Transition::competitionLogo), cameraShot(CameraShot::kickOff),
       kEndPresentation}},
     {FlowSequence::savedReplayStart, {transition(Transition::fadeFromBlack)}},
-    {FlowSequence::cameraAfterKickOff, {waitFor(15), cameraShot(CameraShot::openPlay)}},
+    {FlowSequence::cameraAfterKickOff, {waitFor(15), cameraShot(CameraShot::openPlay, ShotChange::blend)}},
     {FlowSequence::shootoutStart,
      {kHideScene, kResetPopups, kPostFlowEvent, kShowScene, transition(Transition::fadeFromBlack), kStandAll,
       cameraShot(CameraShot::orbit), showMatchScreen(MatchScreen::shootoutOrder),

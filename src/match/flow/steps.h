@@ -46,7 +46,7 @@ bool FLOW_stepShowMatchScreen(const StepCall& call); // (MatchScreen)
 bool FLOW_stepPendingSubstitutions(const StepCall& call);
 
 // --- camera_steps.cpp
-bool FLOW_stepCameraShot(const StepCall& call);    // (CameraShot)
+bool FLOW_stepCameraShot(const StepCall& call);    // (CameraShot, ShotChange)
 bool FLOW_stepRestartCamera(const StepCall& call); // (ShotChange) the shot that suits the play state
 bool FLOW_stepDefaultCamera(const StepCall& call);
 bool FLOW_stepWaitForKick(const StepCall& call);

@@ -53,12 +53,21 @@ struct PlacementStage : CameraStage<PlacementChoice>
     float actionZoom = 0; // added to the zoom level in CameraStyle::action
 };
 
+// How fast a view moves and zooms, in units and radians a second.
+struct ViewSpeed
+{
+    Vector3 position, target;
+    float fieldOfView = 0;
+};
+
 // A timed change from an earlier view to the shot's. The times are in seconds.
 struct CameraBlend
 {
     float timeLeft = 0, duration = 0;
     bool linear = false;
+    bool orCut = false; // cuts if the shot looks another way
     CameraView from;
+    ViewSpeed fromSpeed;
     int fromKValue = 0;
     std::optional<CameraView> waypoint;
     std::optional<float> split; // the share of the time that the leg behind the waypoint takes
@@ -79,6 +88,7 @@ struct WobbleOscillator
 struct TransitionStage : CameraStage<TransitionChoice>
 {
     CameraView output;
+    ViewSpeed speed; // of the output
     bool announceCut = false;
     CameraBlend blend;
     float smoothing = 0;

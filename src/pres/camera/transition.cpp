@@ -18,8 +18,36 @@ constexpr float kFullChaseGain = 10;
 void startBlend(CameraParam time, CameraParam linear)
 {
     const float seconds = float(g_camera.param(time)) * 0.1f;
-    g_camera.transition.blend = {seconds, seconds, g_camera.param(linear) != 0, g_camera.transition.output,
-                                 PRES_kValue};
+    TransitionStage& stage = g_camera.transition;
+    stage.blend = {.timeLeft = seconds,
+                   .duration = seconds,
+                   .linear = g_camera.param(linear) != 0,
+                   .from = stage.output,
+                   .fromSpeed = stage.speed,
+                   .fromKValue = PRES_kValue};
+}
+
+// Forgets the movement of the shot before, with which only a blend goes on.
+void beginAfresh(bool cut)
+{
+    TransitionStage& stage = g_camera.transition;
+    stage.blend = {};
+    stage.chase = {};
+    stage.chaseGain = kFullChaseGain;
+    if (cut)
+        stage.announceCut = g_cameraHasCut = true;
+}
+
+// Lets the view from which a blend leads go on moving, and slows it down with a time constant of half a
+// second. Otherwise a moving picture would stop when the blend begins.
+void moveOn(CameraView& view, ViewSpeed& speed)
+{
+    constexpr float kSlowing = 2; // a second
+    const float kept = std::max(1 - kSlowing * g_camera.step, 0.0f);
+    view.position += speed.position * g_camera.step;
+    view.target += speed.target * g_camera.step;
+    view.fieldOfView += speed.fieldOfView * g_camera.step;
+    speed = {speed.position * kept, speed.target * kept, speed.fieldOfView * kept};
 }
 
 // A low camera must not cut off the ground in front of it, so its near plane ends where the pitch begins.
@@ -42,6 +70,7 @@ CameraView advanceBlend(const CameraView& shot)
     if (!blend.linear)
         left = CAMERA_smoothStep(left);
     blend.timeLeft -= g_camera.step;
+    moveOn(blend.from, blend.fromSpeed);
 
     const CameraView *from = &blend.from, *to = &shot;
     if (blend.waypoint)
@@ -96,7 +125,7 @@ CameraView blendAndChase(const CameraView& shot)
     {
         ChaseComponent& component = stage.chase[i];
         if (stage.changed)
-            component = {*values[i], *values[i], 0};
+            component.previousInput = component.value = *values[i];
         else if (k > 0)
             chase(component, *values[i], k);
         component.velocity *= kDamping;
@@ -169,7 +198,11 @@ float advanceOscillator(WobbleOscillator& wave)
 
 CameraView transitionView(CameraView shot)
 {
+    constexpr float kLargestSwing = 0.125f; // turns
     TransitionStage& stage = g_camera.transition;
+    if (stage.changed && stage.blend.orCut &&
+        MATCHMATH_absWrapTurn((shot.heading - stage.blend.from.heading) * kTurnsPerRadian) > kLargestSwing)
+        beginAfresh(true);
     switch (stage.mode)
     {
     case TransitionMode::smooth:
@@ -230,25 +263,34 @@ void CAMERA_setTransition(const TransitionChoice& choice, ShotChange how)
     stage.holdStart = g_camera.clock;
     stage.aimRotation = 0;
     stage.aimStart = taker ? SETPIECE_shortFreeKickAngle(*taker) : 0;
-    stage.chaseGain = kFullChaseGain;
     stage.blend = {};
 
-    if (how == ShotChange::blend)
+    if (how == ShotChange::blend || how == ShotChange::blendOrCut)
+    {
         startBlend(CameraParam::blendTime, CameraParam::blendLinear);
+        stage.blend.orCut = how == ShotChange::blendOrCut;
+    }
     else if (how == ShotChange::blendThroughWaypoint)
     {
         startBlend(CameraParam::waypointTime, CameraParam::waypointLinear);
         stage.blend.waypoint = CAMERA_viewByPossession(g_camera.param(CameraParam::waypointEntry));
     }
-    else if (how == ShotChange::cut || !same)
-        stage.announceCut = g_cameraHasCut = true;
+    else
+        beginAfresh(how == ShotChange::cut || !same);
 }
 
 void CAMERA_updateTransition()
 {
     constexpr int kBlendAfterHold = 50;
     TransitionStage& stage = g_camera.transition;
+    const CameraView before = stage.output;
     stage.output = transitionView(g_camera.placement.view);
+    if (stage.changed)
+        stage.speed = {};
+    else if (g_camera.step > 0)
+        stage.speed = {(stage.output.position - before.position) / g_camera.step,
+                       (stage.output.target - before.target) / g_camera.step,
+                       (stage.output.fieldOfView - before.fieldOfView) / g_camera.step};
     stage.changed = false;
     if (stage.mode == TransitionMode::holdThenCut && g_camera.clock - stage.holdStart >= float(stage.a) / 60)
     {

@@ -14,6 +14,7 @@
 #include "pres/cut_scene/engine.h"
 #include "pres/replay/replay_store.h"
 #include "render/frame/renderer.h"
+#include "system/settings.h"
 
 namespace Lab
 {
@@ -136,12 +137,9 @@ public:
         good &= expectWithin("  views with a subject behind the stands", float(m_hiddenSubjects), 0, 0);
         if (style < CameraStyle::demo)
             good &= expectWithin("  restarts that begin without their taker", float(m_hiddenTakers), 0, 0);
-        good &= expectWithin("  ball in the picture, % of open play", percent(m_ballSeen),
-                             forPlaying && defaultLevels        ? 99
-                             : defaultLevels && isInMenu(style) ? 97
-                             : isInMenu(style)                  ? 95
-                                                                : 0,
-                             100);
+        good &= expectWithin("  ball in the picture or above 12 m, % of open play", percent(m_ballSeen),
+                             isInMenu(style) ? 99 : 0, 100);
+        good &= expectWithin("  jumps of the picture", float(m_jumps), 0, 0);
         if (forPlaying && defaultLevels)
         {
             good &= expectWithin("  player at the ball 3.5 to 12 % high, %", percent(m_wellSized), 90, 100);
@@ -192,11 +190,13 @@ private:
 
     void observeOpenPlay(const CameraView& view)
     {
-        constexpr float kPlayerHeight = 95, kLargestJerk = 0.004f;
-        constexpr int kLongestBlend = 60;
+        // A view that shows the players from near enough loses a ball that flies higher.
+        constexpr float kHighBall = 630;
+        constexpr float kPlayerHeight = 95, kLargestJerk = 0.004f, kLargestSlide = 0.05f;
+        constexpr int kLongestBlend = 90;
         const Vector3 ball = match().ball.position, ground{ball.x, 0, ball.z};
         m_steps++;
-        m_ballSeen += isInPicture(view, ball);
+        m_ballSeen += ball.y > kHighBall || isInPicture(view, ball);
         const auto foot = project(view, ground), head = project(view, ground + Vector3{0, kPlayerHeight, 0});
         const double height = foot && head ? (head->y - foot->y) / 2 : 0;
         m_wellSized += height >= 0.035 && height <= 0.12;
@@ -208,13 +208,24 @@ private:
         const Point slide{centre.x / 2, centre.y * 0.375}, last = std::exchange(m_slide, slide);
         m_jerks +=
             m_stepsInShot > kLongestBlend && std::hypot(slide.x - last.x, slide.y - last.y) >= kLargestJerk;
+        m_jumps += std::hypot(slide.x, slide.y) > kLargestSlide && isSameSight(m_previous, view);
+    }
+
+    // Tells whether both views look down on the pitch from about the same side, so that a cut from one to the
+    // other seems to be a fault.
+    static bool isSameSight(const CameraView& one, const CameraView& other)
+    {
+        constexpr float kHigh = 10 * 52.5f, kLargestTurn = 1 / 12.0f;
+        return std::min(one.position.y, other.position.y) > kHigh &&
+               MATCHMATH_absWrapTurn((one.heading - other.heading) * kTurnsPerRadian) < kLargestTurn;
     }
 
     const Stands* m_stands;
     CameraView m_previous;
     CameraShot m_shot = CameraShot::openPlay;
     Point m_slide{};
-    int m_stepsInShot = 0, m_steps = 0, m_ballSeen = 0, m_wellSized = 0, m_playersSeen = 0, m_jerks = 0;
+    int m_stepsInShot = 0, m_steps = 0, m_ballSeen = 0, m_wellSized = 0, m_playersSeen = 0, m_jerks = 0,
+        m_jumps = 0;
     int m_allSteps = 0, m_broken = 0, m_hiddenTakers = 0, m_missingPlayers = 0, m_hiddenSubjects = 0;
 };
 
@@ -225,9 +236,10 @@ bool checkStyle(Seat& seat, CameraStyle style, int level, int matches, const Sta
     CameraTally tally(stands);
     for (int number = 0; number < matches; number++)
     {
-        CAMERA_setStyle(style);
-        CAMERA_setStyleLevelA(style, level);
-        CAMERA_setStyleLevelB(style, level);
+        // The match reads the options when it starts, and after each replay.
+        VAR_setint("OPTIONS/CAMERA", int(style));
+        VAR_setint("OPTIONS/CAMERA_HEIGHT", level);
+        VAR_setint("OPTIONS/CAMERA_ZOOM", level);
         seat.start({.seed = std::uint32_t(number + 1), .device = Device(number % 2)});
         Script script(seat);
         for (int step = 0; step < kLongestMatch && !seat.isOver(); step++)
