@@ -95,6 +95,8 @@ public:
 
     // Why the last session has ended, or could not begin: one of LobbyApi's reasons, or 0.
     TagCode EndReason() const { return m_endReason; }
+    // Whether the session has ended because another game has logged in with the same account.
+    bool IsReplaced() const { return m_isReplaced; }
     // The lobby's own words if it takes nobody in.
     const std::string& DownText() const { return m_downText; }
     // The key with which the lobby has answered last, and the way to trust it after LobbyApi::kWrongKey: the
@@ -149,8 +151,6 @@ public:
     {
         std::string name, password;
     };
-    // Whether the session has ended because another game has logged in with the same account.
-    bool IsReplaced() const { return m_isReplaced; }
     const EnteredRoom& LastRoom() const { return m_lastRoom; }
 
     struct NewRoom

@@ -217,8 +217,8 @@ void DribbleNode::addTo(StateHash& hash) const
     AnimNode::addTo(hash);
     hash.add(m_player, m_blend, m_run, m_touchInput, idOf(m_group), m_targetSpeed, m_targetFacing,
              m_closeControl, m_jostling, m_blendFrame, m_jostleSide, m_turnLevel, m_touchLevel);
-    hash.add(m_request.active, m_request.choicePending, m_request.followUp, m_request.useController,
-             m_request.kind, m_request.reference, m_request.wanted, m_request.deadline, idOf(m_request.move));
+    hash.add(m_request.active, m_request.choicePending, m_request.useController, m_request.kind,
+             m_request.reference, m_request.wanted, m_request.deadline, idOf(m_request.move));
     hash.add(m_speed, m_phase, m_minimumSpeed, m_class, m_inAfterTouchRun, m_needsPlan, m_touchFound, m_time,
              m_touchFrames, m_touchPoint, m_plan, m_highBall, idOf(m_touchSequence), idOf(m_trapSequence),
              m_slide, m_countdown, m_eventCountdown, m_stopCountdown, m_trapCountdown, m_touchCount,

@@ -101,9 +101,6 @@ public:
     int getTouchCount() const { return m_touchCount; }
     int getFramesSinceTouch() const { return m_framesSinceTouch; }
     bool hasMoveRequest() const { return m_request.active; }
-    int getRequestDeadline() const { return m_request.deadline; }
-    // Returns whether a requested move has been chosen and no feint has started since.
-    bool isFeintDue() const { return m_request.followUp; }
     // Returns the run or, during a touch sequence, that sequence's node.
     NodeRef<> getActiveInput() const { return m_run ? NodeRef<>(m_run) : NodeRef<>(m_touchInput); }
     NodeRef<> copyDominantInput() const override;
@@ -142,7 +139,7 @@ private:
 
     struct MoveRequest
     {
-        bool active = false, choicePending = false, followUp = false, useController = false;
+        bool active = false, choicePending = false, useController = false;
         FeintId kind = FeintId::none;
         float reference = 0, wanted = 0;
         int deadline = 0;

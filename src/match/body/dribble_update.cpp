@@ -297,7 +297,6 @@ void DribbleNode::takeRequestedMove(TouchChoice& choice)
     }
     if (chosen.opponent)
         startDefenderReaction(player, *chosen.feint, *chosen.opponent);
-    m_request.followUp = true;
     m_request.choicePending = false;
 }
 
@@ -375,8 +374,6 @@ void DribbleNode::startTouch(const TouchChoice& choice)
     const ItemLink* entry = sequence.getDefaultLink();
     if (!playTouch(ANIM_allocNode<SequenceInstance>(sequence), m_facing, entry ? entry->blendFrames : 0))
         return;
-    if (isFeintChosen())
-        m_request.followUp = false;
 
     const SequenceEvent* second = choice.requested == &sequence
                                       ? sequence.findEventAfter(EventKind::ballContact, contact.frame)

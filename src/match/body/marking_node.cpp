@@ -230,7 +230,6 @@ void MarkingNode::update(float frames)
         const Meeting meeting = aerial.value_or(earliest);
         m_meetTime = meeting.time;
         m_meetPoint = meeting.point;
-        m_aimPoint = PLANE_offset(m_position, meeting.distance, meeting.heading);
 
         const float rate = ANIM_turnRate(m_speed);
         const float turn = steer(meeting, aerial && timeToReach(meeting) < meeting.time);
@@ -279,7 +278,7 @@ void MarkingNode::addTo(StateHash& hash) const
     AnimNode::addTo(hash);
     hash.add(m_followUp ? m_followUp->id : ~0u, m_player, m_speed, m_phase, m_speedCap, m_speedLimit,
              m_bodyFacing, m_lookOffset, m_elapsed, m_notBefore, m_meetTime, m_trapHeight, m_meetPoint,
-             m_aimPoint, m_shown, m_poseSpeed);
+             m_shown, m_poseSpeed);
 }
 
 } // namespace Animation

@@ -23,13 +23,11 @@ public:
     MarkingNode(const MatchPlayer& player, float speed, float phase, float notBefore = 0);
 
     void setSpeedLimit(float speed);
-    float getNotBefore() const { return m_notBefore; }
     void setNotBefore(float frames) { m_notBefore = frames; }
 
     // The frames until the trap starts (kEndless before the first update), and where it meets the ball.
     float getMeetTime() const { return m_meetTime; }
     Vector3 getMeetPoint() const { return m_meetPoint; }
-    Vector3 getAimPoint() const { return m_aimPoint; } // where the trap starts
     // Returns the ball contact of the trap for a ball on the ground, with which the meeting is predicted.
     const SequenceEvent& getContactEvent() const { return m_contact; }
 
@@ -84,7 +82,7 @@ private:
     float m_lookOffset = 0; // the body's facing relative to the direction of the run
     float m_elapsed = 0, m_notBefore;
     float m_meetTime = kEndless, m_trapHeight = 0;
-    Vector3 m_meetPoint, m_aimPoint;
+    Vector3 m_meetPoint;
     ShownStride m_shown;
     float m_poseSpeed; // follows the speed, which may drop from one frame to the next
 };
