@@ -126,7 +126,7 @@ static void followController(const MatchPlayer& player, ReceivePlan& plan)
             ? TEAM_attackHeading(*player.team)
             : keepInsideLine(player,
                              CONTROL_getRunDirection(player.controller).value_or(PLAYER_getFacing(player)));
-    plan.sprint = CONTROL_isAction11Active(player);
+    plan.sprint = CONTROL_isAction11Active(player) && !isHeldBack;
     if (!plan.sprint)
         sprintToFirstTouch(player, plan, calmFrames, away);
     plan.wantedSpeed = plan.sprint ? topSpeedWithBall(player) : steers ? kDribbleJogSpeed : 0;
