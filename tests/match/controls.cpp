@@ -1,4 +1,5 @@
 #include "ai/player/keeper/keeper_state.h"
+#include "ai/player/receive/receive_plan.h"
 #include "input/devices.h"
 #include "match/control/buttons.h"
 #include "match/control/control_state.h"
@@ -54,6 +55,7 @@ protected:
             state.clock.frame++;
             controller.current = 1 - controller.current;
             controller.snapshots[controller.current] = pad;
+            CONTROL_hideMenuPresses(controller);
             CONTROL_updateStick(controller);
             CONTROL_updateButtonList(controller,
                                      [](ControlContext, ButtonKey, MatchPlayer&) { return g_binding; });
@@ -109,18 +111,19 @@ TEST_F(Controls, SmallTurnsAreSmoothedAndLargeOnesSnap)
     EXPECT_EQ(controller.smoothedDirection, 0.125f);
 }
 
-TEST_F(Controls, TapHoldAndReset)
+TEST_F(Controls, OnlyATapCallsForARun)
 {
-    g_binding = {CONTROL_tapOrHoldHandler, kick, [](MatchPlayer&) { g_started.push_back("hold"); }};
-    hold(PadAction::L2, 10);
+    g_binding = {CONTROL_tappedCallHandler, kick};
     hold(PadAction::L2, 30);
-    EXPECT_EQ(g_started, (std::vector<std::string>{"kick", "hold"}));
+    EXPECT_TRUE(g_started.empty());
+    hold(PadAction::L2, 10);
+    EXPECT_EQ(g_started.size(), 1u);
 
     set(PadAction::L2, 1);
     step(3);
     CONTROL_resetButton(controller, ButtonKey::L2);
-    hold(PadAction::L2, 30);
-    EXPECT_EQ(g_started.size(), 2u) << "an abandoned press starts nothing";
+    hold(PadAction::L2, 3);
+    EXPECT_EQ(g_started.size(), 1u) << "an abandoned press starts nothing";
 }
 
 TEST_F(Controls, ThePressThatClosesAMenuStartsNothingInTheMatch)
@@ -130,11 +133,14 @@ TEST_F(Controls, ThePressThatClosesAMenuStartsNothingInTheMatch)
     devices.state.keys[kEnter] = 1;
     INPUTSYS_fetch();
     CONTROL_ignoreHeldButtons();
+    CONTROL_assignController(0, 1); // a change of sides in the menu
     g_binding = {CONTROL_buttonHandler, kick};
     hold(PadAction::cross, 10);
     EXPECT_TRUE(g_started.empty());
+    EXPECT_FALSE(CONTROL_isKickoffButtonReleased(*controller.player));
     hold(PadAction::cross, 10);
     EXPECT_EQ(g_started.size(), 1u);
+    EXPECT_TRUE(CONTROL_isKickoffButtonReleased(*controller.player));
 }
 
 TEST_F(Controls, AGaugeKicksAtTheReleaseOrWhenFull)
@@ -173,11 +179,39 @@ TEST_F(Controls, AGaugeReleasesBeforeThePassArrives)
     EXPECT_TRUE(match().control.firstTimeKick);
 }
 
+TEST_F(Controls, AKickThatIsPressedAfterAPassIsTheReceivers)
+{
+    MatchPlayer &passer = *controller.player, &receiver = player(0, 7);
+    BallState& ball = match().ball;
+    passer.task = receiver.task = Task::receiveBall;
+    AITASK_data<ReceivePlan>(passer).kick = {.planned = true, .kind = KickKind::groundPass};
+    ball.possessor = ball.controlPlayer = passer;
+    g_binding = {POWERUP_gaugeHandler, kick};
+    hold(PadAction::circle, 10);
+    step(20);
+    EXPECT_TRUE(g_started.empty());
+
+    passer.task = Task::openPlay;
+    place(0, 7, 500, 500);
+    ball.possessor = nullptr;
+    ball.controlPlayer = receiver;
+    ball.lastKicker = passer;
+    ball.pathBase = 20;
+    AITASK_data<ReceivePlan>(receiver).arrivalFrame = state.clock.frame + 60;
+    CONTROL_transferControl(controller, receiver);
+    step(15);
+    EXPECT_TRUE(g_started.empty()) << "the ball is still far away";
+    step(10);
+    EXPECT_EQ(g_started.size(), 1u);
+    EXPECT_NEAR(g_power, 0.28f, 0.02f) << "the gauge has stood still";
+}
+
 TEST_F(Controls, AChargingShotFollowsControlToThePlayerUnderTheBall)
 {
     place(0, 7, 500, 500);
     match().ball.apexHeight = 200;
     match().ball.landingPoint = {500, 0, 500};
+    match().ball.path.marks[PathMark::firstBounce] = 60;
     g_binding = {POWERUP_shotGaugeHandler, kick};
     hold(PadAction::circle, 20);
     EXPECT_EQ(controller.player, player(0, 7));

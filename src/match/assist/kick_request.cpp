@@ -36,24 +36,12 @@ float ASSIST_gaugePower(const MatchPlayer& player)
     return match().gauges[player.team->index].value;
 }
 
-bool ASSIST_isTooFarFromBall(const MatchPlayer& player)
-{
-    constexpr float farthest = 1200;
-    return PLAYER_distanceTo(player, match().ball.position) > farthest;
-}
-
 bool ASSIST_isBallRunningAway(const MatchPlayer& player)
 {
     constexpr float outOfReach = 480, fasterThanRunner = 9;
     const BallState& ball = match().ball;
     return PLAYER_distanceTo(player, ball.position) > outOfReach && ball.horizontalSpeed > fasterThanRunner &&
            AI_dotXZ(ball.velocity, ball.position - PLAYER_getPosition(player)) > 0;
-}
-
-bool ASSIST_acceptsKick(const MatchPlayer& player)
-{
-    return !CONTROL_isBallJustPlayed(player) && !ASSIST_isTooFarFromBall(player) &&
-           match().state.clock.frame >= player.passReadyFrame;
 }
 
 bool ASSIST_isSniperKick(const MatchPlayer& player)

@@ -11,11 +11,7 @@ inline constexpr float kAssistAngle = 0.06111111f;
 float ASSIST_wantedDirection(const MatchPlayer& player);
 float ASSIST_gaugePower(const MatchPlayer& player); // of his team's gauge, 0 to 1
 
-bool ASSIST_isTooFarFromBall(const MatchPlayer& player);
 // Tells whether the ball is well out of the player's reach and rolling away from him.
 bool ASSIST_isBallRunningAway(const MatchPlayer& player);
-// Tells whether a kick may be asked for: the ball is near enough and was not just played, and the player has
-// not just asked for a pass.
-bool ASSIST_acceptsKick(const MatchPlayer& player);
 // Tells whether the kick goes to the team-mate who is selected in sniper mode.
 bool ASSIST_isSniperKick(const MatchPlayer& player);

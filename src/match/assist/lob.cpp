@@ -8,7 +8,7 @@
 #include "match/assist/lob_receiver.h"
 #include "match/control/queries.h"
 #include "match/control/sniper_mode.h"
-#include "match/control/stick.h"
+#include "match/control/waiting_press.h"
 #include "match/core/attributes.h"
 #include "match/core/movement.h"
 #include "system/random.h"
@@ -28,22 +28,13 @@ struct LobReceiver
     CrossKind kind = CrossKind::plain;
 };
 
-// Somebody who takes the kick-off often presses again before he sees the ball roll. Without a direction, that
-// isn't meant as a lob by the man who gets it.
-bool repeatsKickOff(const MatchPlayer& player)
-{
-    const MatchState& state = match().state;
-    return state.previousPlayState == PlayState::kickOff && state.restartPlayer && !match().ball.possessor &&
-           !CONTROL_getRunDirection(player.controller);
-}
-
 // Returns false if the press is ignored, or if sniper mode has played the kick.
 bool takeLobRequest(MatchPlayer& player)
 {
     if (!player.controller)
         return false;
     if (!ASSIST_isSniperKick(player))
-        return ASSIST_acceptsKick(player) && !repeatsKickOff(player);
+        return CONTROL_acceptsKick(player);
     SNIPER_lob(player);
     return false;
 }
@@ -240,7 +231,7 @@ void ASSIST_throughLob(MatchPlayer& player)
 
 void ASSIST_clearance(MatchPlayer& player)
 {
-    if (ASSIST_isTooFarFromBall(player) || match().state.clock.frame < player.passReadyFrame)
+    if (CONTROL_isTooFarFromBall(player) || match().state.clock.frame < player.passReadyFrame)
         return;
     const bool inOwnArea = PLAYER_isInOwnHalf(player) && FIELD_isInAnyPenaltyArea(PLAYER_getPosition(player));
     const bool defendsDeep = PLAYER_getThird(player) == Third::defensive &&

@@ -5,6 +5,8 @@
 #include "match/assist/kick_request.h"
 #include "match/assist/receiver_rating.h"
 #include "match/control/sniper_mode.h"
+#include "match/control/stick.h"
+#include "match/control/waiting_press.h"
 #include "match/core/movement.h"
 #include "match/core/search.h"
 #include "system/settings.h"
@@ -118,6 +120,18 @@ int slowBeforeLine(const MatchPlayer& player, float direction, float length, int
     return int(float(frames) * slowing);
 }
 
+// Whoever gives no direction means the nearest team-mate if nobody stands ahead of him.
+bool passesToNearest(MatchPlayer& player)
+{
+    if (CONTROL_getRunDirection(player.controller))
+        return false;
+    const PlayerRef mate =
+        TEAM_findNearestPlayer(player.team->index, PLAYER_getPosition(player),
+                               {.except = player, .position = kKeeperPosition, .busy = true});
+    return mate && ASSIST_trySmartPass(player, PLAYER_angleToPoint(player, PLAYER_getPosition(*mate)),
+                                       PassMode::plain);
+}
+
 } // namespace
 
 PassScale::PassScale()
@@ -160,13 +174,14 @@ void ASSIST_passIntoSpace(MatchPlayer& player, float power, float direction)
 void ASSIST_chooseUserPassTarget(MatchPlayer& player, PassMode mode)
 {
     constexpr float rollFactor = 2.5f; // how much farther than to its target a pass rolls if nobody takes it
-    if (!ASSIST_acceptsKick(player) || ASSIST_isBallRunningAway(player))
+    if (!CONTROL_acceptsKick(player) || ASSIST_isBallRunningAway(player))
         return;
     player.passReadyFrame = match().state.clock.frame + kPassLockFrames;
     if (ASSIST_isSniperKick(player))
         return SNIPER_pass(player);
     const float direction = ASSIST_wantedDirection(player), power = powerIntoSpace(player, direction);
-    if (ASSIST_trySmartPass(player, direction, mode))
+    if (ASSIST_trySmartPass(player, direction, mode) || passesToNearest(player) ||
+        CONTROL_isRestartOnItsWay())
         return;
     const Vector3 end =
         PLANE_offset(PLAYER_getPosition(player), rollFactor * PassScale().length(power), direction);
@@ -186,7 +201,7 @@ void ASSIST_groundPass(MatchPlayer& player)
     constexpr float powerSteps[] = {0, -0.02f, 0.02f, -0.04f, 0.04f};
     constexpr float degreeSteps[] = {0, -1, 1, -2, 2, -3, 3, -4, 4, -5, 5};
     constexpr float clearLane = 1.0f / 24, safest = 0.999f;
-    if (!ASSIST_acceptsKick(player))
+    if (!CONTROL_acceptsKick(player))
         return;
     player.passReadyFrame = match().state.clock.frame + kPassLockFrames;
     if (ASSIST_isSniperKick(player))

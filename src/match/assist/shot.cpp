@@ -11,6 +11,7 @@
 #include "match/control/control_state.h"
 #include "match/control/queries.h"
 #include "match/control/stick.h"
+#include "match/control/waiting_press.h"
 #include "match/core/attributes.h"
 #include "match/core/movement.h"
 #include "match/core/search.h"
@@ -138,6 +139,16 @@ void delayKeeperForChip(const MatchPlayer& shooter)
         match().state.clock.frame + int(std::min(delay, longestDelay));
 }
 
+// Whoever waits for the ball faces it. Without a direction he means the goal all the same.
+float wantedShotDirection(const MatchPlayer& player)
+{
+    const ReceivePlan* plan = AI_receivePlan(player);
+    const bool waitsForBall = plan && plan->touchCount == 0;
+    return waitsForBall && !CONTROL_getRunDirection(player.controller)
+               ? PLAYER_angleToPoint(player, TEAM_attackedGoal(*player.team))
+               : ASSIST_wantedDirection(player);
+}
+
 } // namespace
 
 std::optional<float> ASSIST_aimShot(const MatchPlayer& player, float wanted, float power)
@@ -175,9 +186,9 @@ float ASSIST_getAimOffset(const MatchPlayer& shooter, float aim, float planned, 
 
 void ASSIST_userShot(MatchPlayer& player)
 {
-    if (!ASSIST_acceptsKick(player))
+    if (!CONTROL_acceptsKick(player))
         return;
-    const float power = drawShotPower(player), wanted = ASSIST_wantedDirection(player);
+    const float power = drawShotPower(player), wanted = wantedShotDirection(player);
     match().decision.shotTarget.placedShot = CONTROL_teamAction12(player);
     if (const auto aim = ASSIST_aimShot(player, wanted, power))
         AI_startPoweredKick(player, *aim, power);

@@ -31,11 +31,14 @@ void CONTROL_holdAim(MatchController& controller)
     controller.aim.framesLess = 0;
 }
 
-void CONTROL_steerByAim(MatchController& controller)
+std::optional<float> CONTROL_getAimHeading(ControllerRef controller)
 {
     const std::optional<StickPolar> aim = CONTROL_getAim(controller);
-    if (!aim)
-        return;
-    controller.smoothedDirection = CONTROL_cameraRelativeAngle(controller, aim->angle);
-    CONTROL_forceDirection(controller, controller.smoothedDirection, 1);
+    return aim ? std::optional(CONTROL_cameraRelativeAngle(*controller, aim->angle)) : std::nullopt;
+}
+
+void CONTROL_steerTowards(MatchController& controller, float heading)
+{
+    controller.smoothedDirection = heading;
+    CONTROL_forceDirection(controller, heading, 1);
 }

@@ -12,9 +12,10 @@ void CONTROL_updateAim(MatchController& controller);
 // Returns the aim as the stick was held; nothing once the stick has been at rest for longer than a moment, or
 // for a player without a controller.
 std::optional<StickPolar> CONTROL_getAim(ControllerRef controller);
+std::optional<float> CONTROL_getAimHeading(ControllerRef controller); // the same as a heading on the pitch
 
-// Call this in each step in which a released kick still has to wait: the aim then stays although the stick is
-// at rest. A new push replaces it.
+// Call this in each step in which an action still has to wait: the aim then stays although the stick is at
+// rest. A new push replaces it.
 void CONTROL_holdAim(MatchController& controller);
-// Lets the aim stand in for the stick until the end of this step, for the action that starts now.
-void CONTROL_steerByAim(MatchController& controller);
+// Lets this heading stand in for the stick until the end of this step, for the action that starts now.
+void CONTROL_steerTowards(MatchController& controller, float heading);

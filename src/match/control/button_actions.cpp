@@ -78,20 +78,8 @@ void ASSIST_userTackle(MatchPlayer& player)
         AI_resolveTackle(player);
 }
 
-// Control goes to the receiver of a pass as soon as the passer begins to kick. A second tap on pass that
-// comes before the ball has left his foot is then meant for the passer, and not for a change of player.
-// Somebody else who steered the receiver before may still leave him.
-static bool hasJustPassedTo(const MatchPlayer& receiver)
-{
-    const ReceivePlan* plan = AI_receivePlan(receiver);
-    return plan && plan->awaitsKick && receiver.controller &&
-           receiver.controller->moveFrame == plan->entryFrame;
-}
-
 void ASSIST_switchPlayer(MatchPlayer& player)
 {
-    if (hasJustPassedTo(player))
-        return;
     const MatchState& state = match().state;
     if (state.playState == PlayState::open || state.marker.taker != player)
         CONTROL_pickNextPlayer(player);
@@ -100,9 +88,13 @@ void ASSIST_switchPlayer(MatchPlayer& player)
 PlayerRef CONTROL_findLandingReceiver(const MatchPlayer& player)
 {
     constexpr float highBall = 96;
-    if (match().ball.possessor == player || BALL_getMaxHeight() <= highBall)
+    const BallState& ball = match().ball;
+    // The path is worked out over several frames. Before it comes down, the landing point is the kicker's
+    // place.
+    const bool comesDown = ball.path.marks[PathMark::firstBounce] >= 0;
+    if (ball.possessor == player || BALL_getMaxHeight() <= highBall || !comesDown)
         return nullptr;
-    return TEAM_findNearestPlayer(player.team->index, match().ball.landingPoint);
+    return TEAM_findNearestPlayer(player.team->index, ball.landingPoint);
 }
 
 void ASSIST_switchToLandingReceiver(MatchPlayer& player)

@@ -3,6 +3,8 @@
 
 #include "match/core/refs.h"
 
+#include <optional>
+
 // The values are bits, so that a mask can name several buttons.
 enum class ButtonKey : std::uint8_t
 {
@@ -31,7 +33,6 @@ struct ButtonBinding
 {
     ButtonHandler handler = nullptr;
     void (*action)(MatchPlayer&) = nullptr;
-    void (*holdAction)(MatchPlayer&) = nullptr;              // of CONTROL_tapOrHoldHandler
     void (*aimedAction)(MatchPlayer&, PenaltyAim) = nullptr; // of POWERUP_penaltyGaugeHandler
 };
 
@@ -40,16 +41,20 @@ struct ButtonState
     ButtonKey key{};
     bool skip = false; // the button is ignored for one frame
     bool wasDown = false;
+    bool closedMenu = false;               // pressed in a menu over the match, and still down
     ButtonBinding binding;                 // without a handler no action is running
     PlayerRef player;                      // whom the action works on
-    int heldFrames = 0;                    // since the press
+    PlayerRef passer;                      // who is to play the ball away before the press counts
+    bool waits = false;                    // the person has done his part, and the action is not possible yet
+    std::optional<float> heading;          // of a kick: where he pointed then
+    int heldFrames = 0;                    // since the press, until the action waits
     int charge = 0;                        // of a power gauge
     std::int64_t aimSumX = 0, aimSumY = 0; // of the penalty gauge: the stick's deflections, 16 fraction bits
 
     void addTo(StateHash& hash) const
     {
-        hash.add(key, skip, wasDown, binding.handler != nullptr, player, heldFrames, charge, aimSumX,
-                 aimSumY);
+        hash.add(key, skip, wasDown, closedMenu, binding.handler != nullptr, player, passer, waits, heading,
+                 heldFrames, charge, aimSumX, aimSumY);
     }
 };
 

@@ -1,25 +1,48 @@
 #include "match/control/buttons.h"
 
 #include "input/sides.h"
+#include "match/control/aim.h"
 #include "match/control/bindings.h"
 #include "match/control/pad_actions.h"
-#include "match/control/stick_run.h"
 #include "match/core/match.h"
+
+static void beginAction(ButtonState& button, const MatchController& controller, BindingDispatcher dispatcher)
+{
+    if (!CONTROL_repeatsKick(controller, button.key))
+        button = {.key = button.key,
+                  .binding = dispatcher(controller.context, button.key, *controller.player),
+                  .player = controller.player,
+                  .passer = CONTROL_findPasserBefore(controller, button.key)};
+}
+
+// Tells whether L1 or L2 has come down just after the kick's own button. Two buttons that are meant together
+// hardly ever come down in the same frame.
+static bool isJoinedByModifier(const ButtonState& button, const MatchController& controller)
+{
+    constexpr int togetherFrames = 4;
+    return button.heldFrames <= togetherFrames && controller.context == ControlContext::ballCarrier &&
+           (CONTROL_isActionPressed(controller, PadAction::L1) ||
+            CONTROL_isActionPressed(controller, PadAction::L2));
+}
 
 static void updateButton(ButtonState& button, bool down, MatchController& controller,
                          BindingDispatcher dispatcher)
 {
     if (std::exchange(button.skip, false))
         return;
-    if (!button.binding.handler && down && !button.wasDown)
-        button = {.key = button.key,
-                  .binding = dispatcher(controller.context, button.key, *controller.player),
-                  .player = controller.player};
+    const bool isRunning = button.binding.handler && !button.waits;
+    if (down && !button.wasDown && !isRunning)
+        beginAction(button, controller, dispatcher);
+    else if (down && isRunning && isJoinedByModifier(button, controller))
+        if (const ButtonBinding both = dispatcher(controller.context, button.key, *controller.player);
+            both.handler)
+            button.binding = both;
     if (const ButtonHandler handler = button.binding.handler)
     {
         if (handler(button, down))
             button.binding.handler = nullptr;
-        button.heldFrames += match().state.clock.framesThisStep;
+        if (!button.waits)
+            button.heldFrames += match().state.clock.framesThisStep;
     }
     button.wasDown = down;
 }
@@ -31,18 +54,22 @@ void CONTROL_updateButtonList(MatchController& controller, BindingDispatcher dis
         updateButton(button, *value++ != 0, controller, dispatcher);
 }
 
-void CONTROL_processButtons(MatchController& controller)
-{
-    if (controller.context == ControlContext::none)
-        CONTROL_resetButtonStates(controller);
-    else
-        CONTROL_updateButtonList(controller, CONTROL_dispatchBinding);
-}
-
 static void abandonAction(ButtonState& button)
 {
     button.skip = true;
     button.binding.handler = nullptr;
+}
+
+void CONTROL_processButtons(MatchController& controller)
+{
+    // Whoever holds a button while somebody pauses the match goes on afterwards.
+    if (match().state.flags & kMatchHalted)
+        return;
+    if (controller.context != ControlContext::none)
+        return CONTROL_updateButtonList(controller, CONTROL_dispatchBinding);
+    for (ButtonState& button : controller.buttons.entries)
+        if (!CONTROL_outlastsContext(button, controller.context, controller.context))
+            abandonAction(button);
 }
 
 void CONTROL_resetButton(MatchController& controller, ButtonKey key)
@@ -55,17 +82,47 @@ void CONTROL_resetButtonStates(MatchController& controller)
     std::ranges::for_each(controller.buttons.entries, abandonAction);
 }
 
+static std::int16_t* buttonValuesOf(PadSnapshot& snapshot)
+{
+    return &snapshot.values[std::size_t(PadAction::triangle)];
+}
+
+// Whoever runs on after the menu already holds the sprint button down, and it must count.
+static bool isShoulderButton(ButtonKey key)
+{
+    return key == ButtonKey::L1 || key == ButtonKey::L2 || key == ButtonKey::R1 || key == ButtonKey::R2;
+}
+
 void CONTROL_ignoreHeldButtons()
 {
     for (MatchController& controller : match().controllers)
     {
-        if (!controller.player)
-            continue;
         PadSnapshot& last = controller.snapshots[controller.current];
-        last = INPUTSYS_getsnapshot(ControllerRef(controller).number());
-        const std::int16_t* value = &last.values[std::size_t(PadAction::triangle)];
+        PadSnapshot now = INPUTSYS_getsnapshot(ControllerRef(controller).number());
+        const std::int16_t *before = buttonValuesOf(last), *value = buttonValuesOf(now);
         for (ButtonState& button : controller.buttons.entries)
-            button.wasDown = *value++ != 0;
+        {
+            button.wasDown = *value != 0;
+            button.closedMenu = *value && !*before && !isShoulderButton(button.key);
+            if (!*value)
+                button.binding.handler = nullptr; // let go in the menu
+            before++;
+            value++;
+        }
+        last = now;
+        CONTROL_hideMenuPresses(controller);
+    }
+}
+
+void CONTROL_hideMenuPresses(MatchController& controller)
+{
+    std::int16_t* value = buttonValuesOf(controller.snapshots[controller.current]);
+    for (ButtonState& button : controller.buttons.entries)
+    {
+        button.closedMenu = button.closedMenu && *value;
+        if (button.closedMenu)
+            *value = 0;
+        value++;
     }
 }
 
@@ -75,20 +132,44 @@ bool CONTROL_buttonHandler(ButtonState& button, bool)
     return true;
 }
 
-bool CONTROL_kickHandler(ButtonState& button, bool)
+PressVerdict CONTROL_readyKick(ButtonState& button, std::optional<float> heading)
 {
-    if (CONTROL_waitsForEndOfTackle(*button.player))
-        return false;
-    button.binding.action(*button.player);
-    return true;
+    if (!button.waits)
+        button.heading = heading;
+    const PressVerdict verdict = CONTROL_judgeKick(button);
+    button.waits = verdict == PressVerdict::wait;
+    if (const ControllerRef controller = button.player->controller;
+        controller && verdict == PressVerdict::act)
+    {
+        if (button.heading)
+            CONTROL_steerTowards(*controller, *button.heading);
+        controller->lastKick = {button.player, button.key, button.heading};
+    }
+    return verdict;
 }
 
-bool CONTROL_tapOrHoldHandler(ButtonState& button, bool down)
+bool CONTROL_kickHandler(ButtonState& button, bool)
+{
+    const ControllerRef controller = button.player->controller;
+    const std::optional<float> stick = CONTROL_getStickDirection(controller);
+    const PressVerdict verdict = CONTROL_readyKick(button, stick ? stick : CONTROL_getAimHeading(controller));
+    if (verdict == PressVerdict::act)
+        button.binding.action(*button.player);
+    return verdict != PressVerdict::wait;
+}
+
+bool CONTROL_callHandler(ButtonState& button, bool)
+{
+    button.waits = CONTROL_judgeCall(button) == PressVerdict::wait;
+    if (!button.waits)
+        button.binding.action(*button.player);
+    return !button.waits;
+}
+
+bool CONTROL_tappedCallHandler(ButtonState& button, bool down)
 {
     constexpr int longestTap = 10;
-    const bool held = button.heldFrames > longestTap;
-    if (!held && down)
-        return false;
-    (held ? button.binding.holdAction : button.binding.action)(*button.player);
-    return true;
+    if (button.heldFrames > longestTap)
+        return true;
+    return !down && CONTROL_callHandler(button, down);
 }

@@ -2,7 +2,7 @@
 // whose handler then runs every frame until it reports the action finished.
 #pragma once
 
-#include "match/control/controller.h"
+#include "match/control/waiting_press.h"
 
 // Returns what a new press of this key starts in this context; no handler if it starts nothing.
 using BindingDispatcher = ButtonBinding (*)(ControlContext context, ButtonKey key, MatchPlayer& player);
@@ -15,14 +15,21 @@ void CONTROL_processButtons(MatchController& controller);
 // Abandon the running actions. A button that is held down starts nothing until it is pressed again.
 void CONTROL_resetButton(MatchController& controller, ButtonKey key);
 void CONTROL_resetButtonStates(MatchController& controller);
-// Call this when a menu over the match closes. The button that closed it, and any other that is held down
-// now, starts nothing until it is pressed again.
+// Call this when a menu over the match closes. The button that closed it starts nothing until it is pressed
+// again. One that has been held down since before the menu goes on.
 void CONTROL_ignoreHeldButtons();
+// Call this for each new input. Until the button that closed the menu has come up, it counts as up.
+void CONTROL_hideMenuPresses(MatchController& controller);
 
 // Starts the action at the press.
 bool CONTROL_buttonHandler(ButtonState& button, bool down);
-// The same for a kick. A player who has just won the ball kicks it when the move of his tackle has ended, in
-// the direction that the stick had at the press.
+// Call this in each step from when the person has done his part for a kick, and pointed in that direction. It
+// says whether the kick is to be played now, and if so, lets it go there.
+PressVerdict CONTROL_readyKick(ButtonState& button, std::optional<float> heading);
+// Starts a kick at the press, or when it becomes possible.
 bool CONTROL_kickHandler(ButtonState& button, bool down);
-// Starts the action at a release within 10 frames, or else the hold action while the button is still down.
-bool CONTROL_tapOrHoldHandler(ButtonState& button, bool down);
+// Calls for a run at the press. While a team-mate is about to pass, it waits until the ball has left his
+// foot, for it may be he who is to run.
+bool CONTROL_callHandler(ButtonState& button, bool down);
+// The same for a button that is also held down together with others: only a tap is a call.
+bool CONTROL_tappedCallHandler(ButtonState& button, bool down);

@@ -88,7 +88,7 @@ void ASSIST_startCalledRun(MatchPlayer& runner)
     constexpr float blend = 8;
     const bool down = runner.task == Task::knockedDown ||
                       (runner.task == Task::injuredDown && runner.injuryLockFrames >= longOnTheGround);
-    if (runner.controller || runner.flags & kPlayerUnavailable || down ||
+    if (runner.controller || runner.flags & kPlayerUnavailable || down || runner.task == Task::receiveBall ||
         match().state.playState != PlayState::open)
         return;
     AITASK_reset(runner);

@@ -106,24 +106,11 @@ ControlContext contextInOpenPlay(const MatchPlayer& player)
         return ControlContext::keeperWithBall;
     if (!ball.controlPlayer)
         return contextAtLooseBall(player);
-    if (ball.controlPlayer != player)
+    if (ball.controlPlayer != player && !CONTROL_awaitsPass(player))
         return ball.controlPlayer->team == player.team ? contextOffTheBall(player)
                                                        : ControlContext::defending;
     notePreferredReceiver(player);
     return ControlContext::ballCarrier;
-}
-
-// Returns the ButtonKey bits of the buttons whose running actions outlast a change of context. So a shot
-// that is charged while a pass is on its way is still played when the pass arrives.
-std::uint8_t keepMaskOf(ControlContext from, ControlContext to)
-{
-    // The rows are the old contexts up to the penalty, the columns the four new contexts of open play.
-    constexpr std::uint8_t masks[7][4] = {{0xFF, 0x10, 0x10, 0x10}, {0x17, 0xFF, 0x10, 0xFF},
-                                          {0x10, 0x10, 0xFF, 0x12}, {0x17, 0xFF, 0x1F, 0xFF},
-                                          {0x10, 0x10, 0x10, 0x10}, {0x10, 0x10, 0x10, 0x10},
-                                          {0x10, 0x10, 0x10, 0x10}};
-    const auto row = std::size_t(from), column = std::size_t(to);
-    return row < std::size(masks) && column < std::size(masks[0]) ? masks[row][column] : 0;
 }
 
 } // namespace
@@ -155,8 +142,7 @@ void ASSIST_updateControlContext(MatchPlayer& player)
     const ControlContext from = std::exchange(controller.context, to);
     if (from == to || from == ControlContext::none || to == ControlContext::none)
         return;
-    const std::uint8_t kept = keepMaskOf(from, to);
     for (const ButtonState& button : controller.buttons.entries)
-        if (!(kept & std::uint8_t(button.key)))
+        if (!CONTROL_outlastsContext(button, from, to))
             CONTROL_resetButton(controller, button.key);
 }

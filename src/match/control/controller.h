@@ -38,6 +38,16 @@ struct StickAim
     void addTo(StateHash& hash) const { hash.add(x, y, framesLess); }
 };
 
+// What the person has last asked for with a kick button.
+struct KickRequest
+{
+    PlayerRef kicker;
+    ButtonKey key{};
+    std::optional<float> heading; // where he pointed
+
+    void addTo(StateHash& hash) const { hash.add(kicker, key, heading); }
+};
+
 struct MatchController
 {
     PlayerRef player;
@@ -65,6 +75,7 @@ struct MatchController
 
     ControlContext context = ControlContext::ballCarrier;
     ButtonStateList buttons;
+    KickRequest lastKick;
 
     const PadSnapshot& now() const { return snapshots[current]; }
     const PadSnapshot& before() const { return snapshots[1 - current]; }
@@ -76,6 +87,6 @@ struct MatchController
         hash.add(player, lockedGroups, layout, snapshots, current, stickMagnitude, stickAngle, stickDirection,
                  aim, forcedDirection, forcedEndFrame, smoothedDirection, targetDirection, previousDirection,
                  directionChangeFrame, moveFrame, movedByTactics, manualSwitchFrame, switchCycle, context,
-                 buttons);
+                 buttons, lastKick);
     }
 };

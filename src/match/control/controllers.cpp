@@ -50,8 +50,16 @@ void CONTROL_shareLines()
 
 void CONTROL_latchPadBits(MatchController& controller)
 {
-    controller = {
-        .player = controller.player, .lockedGroups = controller.lockedGroups, .layout = controller.layout};
+    const MatchController before = std::exchange(controller, {.player = controller.player,
+                                                              .lockedGroups = controller.lockedGroups,
+                                                              .layout = controller.layout,
+                                                              .snapshots = controller.snapshots,
+                                                              .current = controller.current});
+    for (std::size_t i = 0; i < before.buttons.entries.size(); i++)
+    {
+        controller.buttons.entries[i].wasDown = before.buttons.entries[i].wasDown;
+        controller.buttons.entries[i].closedMenu = before.buttons.entries[i].closedMenu;
+    }
     POWERUP_resetTeamGauges();
 }
 
@@ -71,6 +79,7 @@ static void CONTROL_updateFlick(MatchController& controller)
 
 static void CONTROL_updateController(MatchController& controller)
 {
+    CONTROL_hideMenuPresses(controller);
     CONTROL_updateStick(controller);
     ASSIST_updateControlContext(*controller.player);
     CONTROL_updateFlick(controller);

@@ -2,7 +2,9 @@
 
 #include "ai/player/keeper/keeper_state.h"
 #include "ai/player/receive/reception.h"
+#include "match/control/aim.h"
 #include "match/control/button_actions.h"
+#include "match/control/buttons.h"
 #include "match/control/control_state.h"
 #include "match/control/handover.h"
 #include "match/control/stick.h"
@@ -145,11 +147,6 @@ static std::optional<float> firstTimePower(const MatchPlayer& player, float fill
 
 static bool POWERUP_updateGauge(ButtonState& button, bool down)
 {
-    if (!down && CONTROL_waitsForEndOfTackle(*button.player))
-    {
-        button.heldFrames -= match().state.clock.framesThisStep; // the gauge stands still
-        return false;
-    }
     float power = chargeGauge(button, down, 0);
     if (const auto early = down ? firstTimePower(*button.player, power) : std::nullopt)
     {
@@ -161,8 +158,10 @@ static bool POWERUP_updateGauge(ButtonState& button, bool down)
         POWERUP_setTeamGauge(*button.player->team, power);
         return false;
     }
-    releaseKick(button, power);
-    return true;
+    const PressVerdict verdict = CONTROL_readyKick(button, CONTROL_getAimHeading(button.player->controller));
+    if (verdict == PressVerdict::act)
+        releaseKick(button, power);
+    return verdict != PressVerdict::wait;
 }
 
 static bool hasLostBall(const MatchPlayer& player)

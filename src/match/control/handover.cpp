@@ -28,9 +28,11 @@ static void attach(MatchController& controller, MatchPlayer& player)
 static void moveActions(MatchController& controller, RunningActions actions)
 {
     for (ButtonState& button : controller.buttons.entries)
+    {
         button.player = controller.player;
-    if (actions == RunningActions::abandon)
-        CONTROL_resetButtonStates(controller);
+        if (actions == RunningActions::abandon && !CONTROL_outlastsHandOver(button, *controller.player))
+            CONTROL_resetButton(controller, button.key);
+    }
 }
 
 void CONTROL_transferControl(MatchController& controller, MatchPlayer& to, RunningActions actions)
@@ -56,6 +58,9 @@ void CONTROL_assignController(int number, int side)
         return;
     MatchController& controller = match().controllers[number];
     MatchState& state = match().state;
+    state.flags |= kMatchControllersChanged;
+    if (controller.player && controller.player->team->index == side)
+        return;
     if (state.activeController == controller)
         state.activeController = nullptr;
     release(controller);
@@ -63,7 +68,6 @@ void CONTROL_assignController(int number, int side)
         if (const PlayerRef player = CONTROL_findHandOverTarget(side))
             attach(controller, *player);
     CONTROL_latchPadBits(controller);
-    state.flags |= kMatchControllersChanged;
 }
 
 // The weaker the computer's team plays, the more the people's team is helped.

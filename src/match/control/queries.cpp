@@ -105,15 +105,3 @@ bool CONTROL_isInDeepCrossingZone(Vector3 point, const MatchTeam& team)
 {
     return isInCrossingZone(point, team, 240);
 }
-
-bool CONTROL_isBallJustPlayed(const MatchPlayer& player)
-{
-    constexpr int longFrames = 25, shortFrames = 10, deflectedByPlayer = 128;
-    const BallState& ball = match().ball;
-    const PlayerRef kicker = ball.lastKicker;
-    if (ball.possessor || !kicker || kicker == match().state.marker.taker)
-        return false;
-    if (kicker->team != player.team)
-        return !kicker->isKeeper() && ball.pathBase < longFrames;
-    return ball.pathBase < (ball.deflectionKind == deflectedByPlayer ? longFrames : shortFrames);
-}

@@ -54,5 +54,3 @@ int CONTROL_getActionAxis(const MatchPlayer& player, StickAxis axis);
 // Tell whether the point lies on a wing from which the team would cross, in open play.
 bool CONTROL_isInCrossingZone(Vector3 point, const MatchTeam& team);
 bool CONTROL_isInDeepCrossingZone(Vector3 point, const MatchTeam& team);
-// Tells whether the loose ball was kicked so recently that a press cannot have been meant for it.
-bool CONTROL_isBallJustPlayed(const MatchPlayer& player);

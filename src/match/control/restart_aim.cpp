@@ -85,12 +85,6 @@ Vector3 keepOutOfArea(Vector3 point, Vector3 before)
 
 } // namespace
 
-std::optional<float> CONTROL_getAimHeading(ControllerRef controller)
-{
-    const std::optional<StickPolar> aim = CONTROL_getAim(controller);
-    return aim ? std::optional(CONTROL_cameraRelativeAngle(*controller, aim->angle)) : std::nullopt;
-}
-
 StickSide CONTROL_getStickSide(ControllerRef controller, float ahead)
 {
     constexpr float straight = 1.0f / 16; // half-way between one arrow key and two

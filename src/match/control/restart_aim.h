@@ -2,14 +2,12 @@
 // thrower's aim.
 #pragma once
 
+#include "match/control/aim.h"
 #include "match/core/player.h"
 
 // Stick and button that are pressed together hardly ever come down in the same frame. What has time, as a
 // throw or a penalty does, waits this many frames after the button for the stick.
 inline constexpr int kLateStickFrames = 4;
-
-// Returns where the person aims (aim.h), as a heading on the pitch.
-std::optional<float> CONTROL_getAimHeading(ControllerRef controller);
 
 enum class StickSide : std::int8_t
 {

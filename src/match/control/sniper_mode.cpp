@@ -62,7 +62,7 @@ void SNIPER_cycleOrEnd()
 void ASSIST_sniperModeAction(MatchPlayer& player)
 {
     const bool inTacticsMenu = CONTROL_isAction12Held(player) && CONTROL_isAction13Held(player);
-    if (match().state.playState != PlayState::open || inTacticsMenu)
+    if (match().state.playState != PlayState::open || match().ball.controlPlayer != player || inTacticsMenu)
         return;
     if (match().control.sniper.active)
         SNIPER_cycleOrEnd();

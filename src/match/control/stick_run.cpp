@@ -140,17 +140,6 @@ PlayerRef PLAYER_pickTeammateByBearing(const MatchPlayer& player, float bearing,
     return findBestMate(player, score);
 }
 
-bool CONTROL_waitsForEndOfTackle(const MatchPlayer& player)
-{
-    constexpr int untilNextFrame = 2;
-    const bool tackles = player.task == Task::tackle || player.task == Task::tacklerFall;
-    if (!player.controller || !tackles || match().ball.possessor != player)
-        return false;
-    if (const auto direction = CONTROL_getRunDirection(player.controller))
-        CONTROL_forceDirection(*player.controller, *direction, untilNextFrame);
-    return true;
-}
-
 bool CONTROL_pickNextPlayer(MatchPlayer& player)
 {
     const PlayState state = match().state.playState;

@@ -29,6 +29,3 @@ PlayerRef PLAYER_pickTeammateByBearing(const MatchPlayer& player, float bearing,
 // Chooses the team-mate who takes over from a controlled player, and moves the controller to him. Returns
 // whether it moved. It never leaves the player who has the ball.
 bool CONTROL_pickNextPlayer(MatchPlayer& player);
-// Tells whether the player has won the ball in a tackle whose move is still running, so that he can't kick
-// yet. The stick's direction is then kept for the next frame.
-bool CONTROL_waitsForEndOfTackle(const MatchPlayer& player);

@@ -140,6 +140,27 @@ bool playsLob(Trial& trial)
     return findsRunner(trial, Button::square, 9);
 }
 
+// Lobs to one side, and lets go of everything at once. Of two arrow keys, one comes up first.
+bool lobsWhileLettingGo(Trial& trial)
+{
+    constexpr int halfGauge = 10;
+    constexpr float sameWay = 0.08f;
+    const float side = trial.number % 3 ? 1 : -1;
+    const bool twoKeys = trial.number % 7 < 4;
+    trial.clearPitch();
+    dribbleFrom(trial, {0, 0, -500});
+    const float stick = trial.stickFor(side * (twoKeys ? 0.125f : 0.25f));
+    trial.play(halfGauge, {stick, Button::square});
+    if (twoKeys && trial.seat.setUp().device == Device::keys)
+        trial.play(int(trial.draw(1, 6)),
+                   {stick + (trial.number % 5 < 2 ? 0.125f : -0.125f), Button::square});
+    trial.play(int(trial.draw(0, 4)), {{}, Button::square});
+    if (!trial.kick({}, 0))
+        return false;
+    const float way = PLANE_distanceheading(match().ball.velocity).heading;
+    return MATCHMATH_absWrapTurn(trial.sight().stickFor(way) - stick) < sameWay;
+}
+
 bool crosses(Trial& trial)
 {
     trial.clearPitch();
@@ -476,6 +497,7 @@ constexpr PlayDrill kAttackDrills[] = {
     {"through-ball", playsThroughBall, 50},
     {"lofted-through-ball", playsLoftedThroughBall, 50},
     {"lob", playsLob, 50},
+    {"lob-let-go", lobsWhileLettingGo, 90},
     {"cross", crosses, 50},
     {"wing-cross",
      [](Trial& trial) { return deliversOnTheRun(trial, Button::square, int(trial.draw(5, 14)), 550); }, 90},

@@ -2,7 +2,10 @@
 
 #include "lab/play/trial.h"
 #include "match/control/handover.h"
+#include "match/core/commands.h"
+#include "match/core/events.h"
 #include "match/core/movement.h"
+#include "match/flow/flow_state.h"
 
 namespace Lab
 {
@@ -34,6 +37,100 @@ bool shootsAtCross(Trial& trial)
     return trial.kick({trial.stickAt(striker), Button::square}, 8) &&
            waitForBall(trial, striker, trial.draw(250, 800)) &&
            trial.kick({trial.stickFor(0), Button::circle}, halfGauge);
+}
+
+// Presses shoot right after a pass, for the man before the goal.
+bool shootsAfterPass(Trial& trial)
+{
+    constexpr int halfGauge = 15, longestPass = 300; // frames
+    const float goalLine = match().pitch.halfLength;
+    trial.clearPitch();
+    trial.hold(trial.place(Trial::opponent(0), {2000, 0, 0}));
+    dribbleFrom(trial, {trial.draw(-800, 800), 0, goalLine - 2600});
+    const int sprint = trial.number % 3 ? Button::R1 : 0;
+    trial.play(30, {trial.stickFor(0), sprint});
+    const MatchPlayer& striker =
+        trial.place(Trial::mate(kRunner), {trial.draw(-300, 300), 0, goalLine - 750});
+    trial.seat.forgetSights();
+    trial.play(Trial::kTapFrames, {trial.stickAt(striker), Button::cross | sprint});
+    trial.play(int(trial.draw(1, 15)), {trial.stickAt(striker), sprint});
+    trial.play(halfGauge, {trial.stickFor(0), Button::circle | sprint});
+    return trial.playUntil(longestPass, [] { return match().statistics.teams[0].shots > 0; });
+}
+
+// Crosses, and presses shoot right away. The man before the goal must shoot.
+bool shootsAfterCross(Trial& trial)
+{
+    constexpr int longestCross = 300; // frames
+    const float side = trial.number % 3 ? 1 : -1, goalLine = match().pitch.halfLength;
+    trial.clearPitch();
+    trial.hold(trial.place(Trial::opponent(0), {2000, 0, 0}));
+    dribbleFrom(trial, {side * 1600, 0, goalLine - 1200});
+    const MatchPlayer& striker =
+        trial.place(Trial::mate(kRunner), {trial.draw(-300, 300), 0, goalLine - trial.draw(550, 750)});
+    trial.seat.forgetSights();
+    trial.play(8, {trial.stickAt(striker), Button::square});
+    trial.play(int(trial.draw(1, 30)), {trial.stickAt(striker)});
+    trial.play(int(trial.draw(5, 30)), {trial.stickFor(0), Button::circle});
+    return trial.playUntil(longestCross, [] { return match().statistics.teams[0].shots > 0; });
+}
+
+// Taps pass, and calls for a run at once. The pass must be played, and the passer must run on for the return.
+bool runsOnAfterPass(Trial& trial)
+{
+    constexpr int longestWait = 120; // frames
+    trial.clearPitch();
+    const MatchPlayer& passer = dribbleFrom(trial, {0, 0, -500});
+    const MatchPlayer& receiver =
+        trial.place(Trial::mate(kRunner), {trial.draw(-300, 300), 0, 700}, trial.draw(0, 1));
+    trial.seat.forgetSights();
+    trial.play(Trial::kTapFrames, {trial.stickAt(receiver), Button::cross});
+    trial.play(int(trial.draw(1, 20)), {trial.stickAt(receiver)});
+    trial.play(Trial::kTapFrames, {trial.stickAt(receiver), Button::L2});
+    return trial.playUntil(longestWait, [&] { return passer.task == Task::runToPoint; }) &&
+           trial.nextToTouch() == receiver;
+}
+
+// Pauses the match, and goes on as the menu does, which changes the sides anew. `closing` is the button that
+// chooses "Resume" and is still down then.
+bool pauseMatch(Trial& trial, int held, int closing)
+{
+    constexpr int longestWait = 30, pauseFrames = 20;
+    const auto isPaused = [] { return bool(match().flow.screen); };
+    if (!trial.playUntil(longestWait, isPaused, [&] { return Hands{{}, held | Button::start}; }))
+        return false;
+    trial.play(pauseFrames, {{}, held});
+    trial.step({{}, held | closing});
+    EVENT_post(GameEvent::matchScreenClosed, ScreenEvent{*match().flow.screen});
+    AICMD_recordSides();
+    AICMD_endFrame();
+    return true;
+}
+
+// Chooses "Resume" with cross, which is also pass. The man on the ball must keep it.
+bool keepsBallAfterPause(Trial& trial)
+{
+    constexpr int longPress = 6, second = 60; // frames
+    trial.clearPitch();
+    const MatchPlayer& player = dribbleFrom(trial, {0, 0, -500});
+    if (!pauseMatch(trial, 0, Button::cross))
+        return false;
+    trial.play(longPress, {{}, Button::cross});
+    trial.play(second, {});
+    return match().ball.possessor == player && player.controller;
+}
+
+// Holds a shot while somebody pauses the match. It must be played afterwards.
+bool shootsAfterPause(Trial& trial)
+{
+    constexpr int quarterGauge = 9, longestWait = 120; // frames
+    trial.clearPitch();
+    dribbleFrom(trial, {trial.draw(-300, 300), 0, match().pitch.halfLength - 1200});
+    trial.play(quarterGauge, {trial.stickFor(0), Button::circle});
+    if (!pauseMatch(trial, Button::circle, 0))
+        return false;
+    trial.play(quarterGauge, {trial.stickFor(0), Button::circle});
+    return trial.playUntil(longestWait, [] { return match().statistics.teams[0].shots > 0; });
 }
 
 // Taps pass while the ball rolls to a man who stands. He must play it on, to the man meant.
@@ -77,9 +174,11 @@ bool tapsPassTwice(Trial& trial)
            receiver.controller;
 }
 
-constexpr PlayDrill kReceiveDrills[] = {{"shot-at-cross", shootsAtCross, 75},
-                                        {"pass-on", passesOnRollingBall, 80},
-                                        {"double-tap", tapsPassTwice, 90}};
+constexpr PlayDrill kReceiveDrills[] = {
+    {"shot-at-cross", shootsAtCross, 75},       {"shot-after-pass", shootsAfterPass, 90},
+    {"shot-after-cross", shootsAfterCross, 90}, {"run-after-pass", runsOnAfterPass, 90},
+    {"pass-on", passesOnRollingBall, 80},       {"double-tap", tapsPassTwice, 90},
+    {"resume", keepsBallAfterPause, 100},       {"shot-over-pause", shootsAfterPause, 90}};
 
 } // namespace
 

@@ -341,6 +341,11 @@ void AI_startShieldTrap(MatchPlayer& player, int arrivalFrames)
     CONTROL_giveControlToPlayer(player);
 }
 
+bool JOSTLE_isPassing(const MatchPlayer& player)
+{
+    return player.task == Task::jostleTest && player.taskScratch.as<ContactState>().pass.move;
+}
+
 void JOSTLE_startPass(MatchPlayer& holder, MatchPlayer& challenger, const ShieldPass& pass)
 {
     enterContact(challenger, {.partner = holder}, ContactStep::handOver);

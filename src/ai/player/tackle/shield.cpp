@@ -341,6 +341,12 @@ bool AI_isShieldHolder(const MatchPlayer& player)
     return player.task == Task::shield && player.taskScratch.as<ShieldState>().mode == ShieldMode::holder;
 }
 
+bool AI_isPassingFromShield(const MatchPlayer& player)
+{
+    return AI_isShieldHolder(player) ? bool(player.taskScratch.as<ShieldState>().pass.move)
+                                     : JOSTLE_isPassing(player);
+}
+
 void AI_shieldTurnFromStick(MatchPlayer& player)
 {
     const std::optional<float> stick = CONTROL_getRunDirection(player.controller);

@@ -14,6 +14,8 @@ enum class ShieldMode : std::uint8_t
 void AI_startShield(MatchPlayer& player, ShieldMode mode);
 // Tells whether the player is in the shielding task as the ball's holder.
 bool AI_isShieldHolder(const MatchPlayer& player);
+// Tells whether the player is passing out of a duel, in Task::shield or Task::jostleTest.
+bool AI_isPassingFromShield(const MatchPlayer& player);
 // Records the human holder's stick, and starts the shield move that its recent directions ask for.
 void AI_shieldTurnFromStick(MatchPlayer& player);
 // Returns where the ball lies at the touch of the trap that a player makes with an opponent at his back.

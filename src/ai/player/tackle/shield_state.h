@@ -65,3 +65,4 @@ bool SHIELD_enter(MatchPlayer& player, ShieldMode mode);
 void SHIELD_stepChallenger(MatchPlayer& challenger);
 // Makes the holder of a locked pair pass out of it, in Task::jostleTest.
 void JOSTLE_startPass(MatchPlayer& holder, MatchPlayer& challenger, const ShieldPass& pass);
+bool JOSTLE_isPassing(const MatchPlayer& player);

@@ -1,0 +1,189 @@
+#include "match/control/waiting_press.h"
+
+#include "ai/player/receive/receive_plan.h"
+#include "ai/player/tackle/shield.h"
+#include "match/control/aim.h"
+#include "match/core/movement.h"
+
+namespace
+{
+
+constexpr int kLongestPass = 150; // frames, after which nobody still waits for the ball
+
+bool isAboutToPass(const MatchPlayer& player)
+{
+    const ReceivePlan* plan = AI_receivePlan(player);
+    return (plan && plan->kick.planned && plan->kick.kind != KickKind::shot) ||
+           AI_isPassingFromShield(player);
+}
+
+bool hasJustKicked(const MatchPlayer& player)
+{
+    const BallState& ball = match().ball;
+    return !ball.possessor && ball.lastKicker == player && ball.pathBase < kLongestPass;
+}
+
+// Returns the team-mate whose pass the player gets next, before and after the kick.
+PlayerRef findPasserTo(const MatchPlayer& player)
+{
+    const BallState& ball = match().ball;
+    if (CONTROL_awaitsPass(player))
+        return ball.controlPlayer;
+    const PlayerRef kicker = ball.lastKicker;
+    return ball.controlPlayer == player && kicker && kicker != player && kicker->team == player.team &&
+                   hasJustKicked(*kicker)
+               ? kicker
+               : nullptr;
+}
+
+bool isBallLost(const MatchTeam& team)
+{
+    const PlayerRef holder = match().ball.possessor;
+    return match().state.playState != PlayState::open || (holder && holder->team != team);
+}
+
+// Tells whether the player has won the ball in a tackle whose move is still running, so that he can't kick
+// yet.
+bool isFinishingTackle(const MatchPlayer& player)
+{
+    return (player.task == Task::tackle || player.task == Task::tacklerFall) &&
+           match().ball.possessor == player;
+}
+
+// Tells whether the loose ball was kicked so recently that a kick can't have been meant for it.
+bool isBallJustPlayed(const MatchPlayer& player)
+{
+    constexpr int opponentsKick = 25, passFromMate = 10, deflectedByPlayer = 128;
+    const BallState& ball = match().ball;
+    const PlayerRef kicker = ball.lastKicker;
+    if (ball.possessor || !kicker || kicker == match().state.marker.taker)
+        return false;
+    if (kicker->team != player.team)
+        return !kicker->isKeeper() && ball.pathBase < opponentsKick;
+    return ball.pathBase < (ball.deflectionKind == deflectedByPlayer ? opponentsKick : passFromMate);
+}
+
+// Tells whether the ball still needs so long that a kick which is planned now would be forgotten, or played
+// too early, before it is there.
+bool isBallFarAway(const MatchPlayer& player)
+{
+    constexpr int longestPlan = 40; // frames
+    const ReceivePlan* plan = AI_receivePlan(player);
+    const bool isAnnounced = plan && plan->arrivalFrame > 0;
+    return plan && plan->touchCount == 0 &&
+           (!isAnnounced || plan->arrivalFrame - match().state.clock.frame > longestPlan);
+}
+
+// Tells whether the press is the same as the one that asked for the last kick. Another direction means
+// another player; one arrow key of two may be up already.
+bool isSameRequest(const MatchController& controller, ButtonKey key)
+{
+    constexpr float otherDirection = 1 / 6.0f;
+    const KickRequest& last = controller.lastKick;
+    const std::optional<float> heading = CONTROL_getAimHeading(controller);
+    return key == last.key &&
+           (!heading || !last.heading || MATCHMATH_absWrapTurn(*heading - *last.heading) < otherDirection);
+}
+
+// Whoever takes a kick-off or a throw-in often presses again before he sees the ball move. That isn't meant
+// for the man who gets it, and neither is a later press without a direction. A shot always is.
+bool repeatsRestart(const ButtonState& button)
+{
+    constexpr int reactionFrames = 20;
+    const MatchPlayer& player = *button.player;
+    const bool isShot = button.key == ButtonKey::circle && !PLAYER_isInOwnHalf(player);
+    return CONTROL_isRestartOnItsWay() && !isShot &&
+           (match().ball.pathBase - button.heldFrames < reactionFrames || !CONTROL_getAim(player.controller));
+}
+
+// Returns the ButtonKey bits of the buttons whose running actions outlast a change of context. So a shot
+// that is charged while a pass is on its way is still played when the pass arrives.
+std::uint8_t keepMaskOf(ControlContext from, ControlContext to)
+{
+    // The rows are the old contexts up to the penalty, the columns the four new contexts of open play.
+    constexpr std::uint8_t masks[7][4] = {{0xFF, 0x10, 0x10, 0x10}, {0x17, 0xFF, 0x10, 0xFF},
+                                          {0x10, 0x10, 0xFF, 0x12}, {0x17, 0xFF, 0x1F, 0xFF},
+                                          {0x10, 0x10, 0x10, 0x10}, {0x10, 0x10, 0x10, 0x10},
+                                          {0x10, 0x10, 0x10, 0x10}};
+    const auto row = std::size_t(from), column = std::size_t(to);
+    return row < std::size(masks) && column < std::size(masks[0]) ? masks[row][column] : 0;
+}
+
+} // namespace
+
+bool CONTROL_repeatsKick(const MatchController& controller, ButtonKey key)
+{
+    const MatchPlayer& player = *controller.player;
+    const PlayerRef passer = findPasserTo(player);
+    return passer && passer == controller.lastKick.kicker && isSameRequest(controller, key) &&
+           (CONTROL_awaitsPass(player) || isBallJustPlayed(player));
+}
+
+PlayerRef CONTROL_findPasserBefore(const MatchController& controller, ButtonKey key)
+{
+    const MatchPlayer& player = *controller.player;
+    const PlayerRef holder = match().ball.controlPlayer;
+    if (!holder || holder->team != player.team || !isAboutToPass(*holder))
+        return findPasserTo(player);
+    return holder == player && isSameRequest(controller, key) ? nullptr : holder;
+}
+
+PressVerdict CONTROL_judgeKick(const ButtonState& button)
+{
+    const MatchPlayer& player = *button.player;
+    if (isFinishingTackle(player))
+        return PressVerdict::wait;
+    const bool isBallComing = button.passer && !isBallLost(*player.team);
+    // After the kick, control moves to whoever goes for the ball.
+    if (button.passer == player)
+        return isBallComing && (isAboutToPass(player) || hasJustKicked(player)) ? PressVerdict::wait
+                                                                                : PressVerdict::drop;
+    if (isBallComing && (CONTROL_awaitsPass(player) ||
+                         (findPasserTo(player) && (isBallFarAway(player) || !CONTROL_acceptsKick(player)))))
+        return PressVerdict::wait;
+    return repeatsRestart(button) ? PressVerdict::drop : PressVerdict::act;
+}
+
+PressVerdict CONTROL_judgeCall(const ButtonState& button)
+{
+    const PlayerRef holder = match().ball.controlPlayer;
+    return holder && holder->team == button.player->team && isAboutToPass(*holder) ? PressVerdict::wait
+                                                                                   : PressVerdict::act;
+}
+
+bool CONTROL_outlastsHandOver(const ButtonState& button, const MatchPlayer& to)
+{
+    return button.passer && (to.task == Task::receiveBall || to.task == Task::jostleTest);
+}
+
+bool CONTROL_outlastsContext(const ButtonState& button, ControlContext from, ControlContext to)
+{
+    return keepMaskOf(from, to) & std::uint8_t(button.key) ||
+           (button.passer && !isBallLost(*button.passer->team));
+}
+
+bool CONTROL_awaitsPass(const MatchPlayer& player)
+{
+    const ReceivePlan* plan = AI_receivePlan(player);
+    const PlayerRef passer = match().ball.controlPlayer;
+    return plan && plan->awaitsKick && passer && passer != player && passer->team == player.team;
+}
+
+bool CONTROL_isRestartOnItsWay()
+{
+    const MatchState& state = match().state;
+    return (state.previousPlayState == PlayState::kickOff || state.previousPlayState == PlayState::throwIn) &&
+           state.playState == PlayState::open && state.restartPlayer && !match().ball.possessor;
+}
+
+bool CONTROL_isTooFarFromBall(const MatchPlayer& player)
+{
+    constexpr float farthest = 1200;
+    return PLAYER_distanceTo(player, match().ball.position) > farthest;
+}
+
+bool CONTROL_acceptsKick(const MatchPlayer& player)
+{
+    return !isBallJustPlayed(player) && !CONTROL_isTooFarFromBall(player) &&
+           match().state.clock.frame >= player.passReadyFrame;
+}

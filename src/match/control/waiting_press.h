@@ -1,0 +1,44 @@
+// People press ahead: for whoever will get the pass that they have just asked for, while a tackle still runs,
+// or while the ball is far away. Such a press waits for the player and the moment that it was meant for. All
+// limits of that are here; the buttons, the gauges and whoever moves a controller only ask.
+#pragma once
+
+#include "match/control/controller.h"
+
+// --- At the press
+
+// Tells whether the press only repeats the last kick: the ball has just left, or is about to, and the person
+// can't have seen it yet.
+bool CONTROL_repeatsKick(const MatchController& controller, ButtonKey key);
+// Returns the team-mate who is to play the ball away before the press counts, because he has been told to. He
+// may be the steered player himself. Returns nobody if the press is meant for the steered player as things
+// are.
+PlayerRef CONTROL_findPasserBefore(const MatchController& controller, ButtonKey key);
+
+// --- From when the person has done his part until the action starts
+
+enum class PressVerdict : std::uint8_t
+{
+    act,
+    wait, // ask again in the next step
+    drop
+};
+PressVerdict CONTROL_judgeKick(const ButtonState& button);
+PressVerdict CONTROL_judgeCall(const ButtonState& button); // of a call for a run
+
+// --- While an action runs
+
+// Tell whether it goes on when its controller has moved to that player, and when his control context changes.
+bool CONTROL_outlastsHandOver(const ButtonState& button, const MatchPlayer& to);
+bool CONTROL_outlastsContext(const ButtonState& button, ControlContext from, ControlContext to);
+
+// --- The limits themselves
+
+// Tells whether a team-mate has begun to pass to the player, and the ball hasn't left his foot yet.
+bool CONTROL_awaitsPass(const MatchPlayer& player);
+// Tells whether the ball of a kick-off or throw-in has not reached anybody yet.
+bool CONTROL_isRestartOnItsWay();
+bool CONTROL_isTooFarFromBall(const MatchPlayer& player);
+// Tells whether a kick may be planned for the player now: the ball is near enough and was not just played,
+// and he has not just been told to pass.
+bool CONTROL_acceptsKick(const MatchPlayer& player);
