@@ -159,22 +159,22 @@ bool throwsAtMarker(Trial& trial)
            (staysIdle(trial) || MATCHMATH_absWrapTurn(match().ball.heading - Trial::turned(along)) < 0.2f);
 }
 
-// Lets the ball go out in a running match, and pushes the stick for a while.
-void winThrowIn(Trial& trial, int aimFrames, float stick)
+// Lets the ball go out in a running match, that far up the pitch.
+void winThrowIn(Trial& trial, float along)
 {
     constexpr int openPlay = 300; // frames, in which the teams spread out
-    const float side = trial.number % 3 ? 1 : -1, along = trial.draw(-2000, 2000);
+    const float side = trial.number % 3 ? 1 : -1;
     takesKickOff(trial);
     trial.play(openPlay, {});
     sendOut(trial, Trial::opponent(2), {side * 1950, 0, along}, {side * 2400, 0, along});
-    if (aimFrames > 0 && waitForRestart(trial, PlayState::throwIn))
-        trial.play(aimFrames, {trial.stickFor(stick)});
 }
 
-// The ball must get to a team-mate.
+// Pushes the stick for a while and throws. The ball must get to a team-mate.
 bool throwsToMate(Trial& trial, int aimFrames, float stick)
 {
-    winThrowIn(trial, aimFrames, stick);
+    winThrowIn(trial, trial.draw(-2000, 2000));
+    if (aimFrames > 0 && waitForRestart(trial, PlayState::throwIn))
+        trial.play(aimFrames, {trial.stickFor(stick)});
     if (!obeys(trial, PlayState::throwIn, {{}, Button::cross}))
         return false;
     const PlayerRef receiver = trial.nextToTouch();
@@ -186,9 +186,10 @@ bool throwsWithoutAiming(Trial& trial)
     return throwsToMate(trial, 0, 0);
 }
 
+// From places where a single press hardly ever loses the ball.
 bool repeatsThrowIn(Trial& trial)
 {
-    winThrowIn(trial, 0, 0);
+    winThrowIn(trial, trial.draw(-500, 1400));
     return obeys(trial, PlayState::throwIn, {{}, Button::cross}) && keepsBallAfterSecondPress(trial);
 }
 
@@ -422,12 +423,12 @@ bool distributes(Trial& trial, int button)
 
 constexpr PlayDrill kRestartDrills[] = {
     {"kick-off", takesKickOff, 100},
-    {"kick-off-twice", repeatsKickOff, 50},
+    {"kick-off-twice", repeatsKickOff, 95},
     {"standing-still", losesBallStandingStill, 90},
     {"throw-in", throwsAtMarker, 95},
     {"throw-unaimed", throwsWithoutAiming, 95},
     {"throw-rough", throwsRoughly, 60},
-    {"throw-twice", repeatsThrowIn, 25},
+    {"throw-twice", repeatsThrowIn, 80},
     {"goal-kick", takesGoalKick, 95},
     {"header", winsHeader, 30},
     {"corner", takesCorner, 95},
