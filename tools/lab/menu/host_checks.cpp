@@ -179,24 +179,43 @@ void checkDoubleClicks()
     gSessionSeason.clear();
 }
 
-// The hand trembles on the lower edge of a row, and then crosses other rows on its way to the hint.
-void checkHintOfPointedRow()
+// The hand trembles on what it points at, and then crosses other rows and lists on its way to the hint.
+void clickHintFor(MenuSession& session, KivPoint pointed, KivPoint hint)
 {
-    constexpr int kProfiles = 5, kTrembles = 20, kStepsOfWay = 14;
-    constexpr KivPoint kEdgeOfSecondRow{300, 171.5f}, kRename{400, 455};
-    gSessionProfiles = kProfiles;
-    MenuSession session("profile/list");
-    session.settle();
+    constexpr int kTrembles = 20, kStepsOfWay = 14;
     for (int i = 0; i < kTrembles; ++i)
-        session.pointAt({kEdgeOfSecondRow.x + float(i % 2), kEdgeOfSecondRow.y});
+        session.pointAt({pointed.x + float(i % 2), pointed.y});
     for (int i = 1; i < kStepsOfWay; ++i)
-        session.pointAt({std::lerp(kEdgeOfSecondRow.x, kRename.x, float(i) / kStepsOfWay),
-                         std::lerp(kEdgeOfSecondRow.y, kRename.y, float(i) / kStepsOfWay)});
-    session.click(kRename);
+        session.pointAt({std::lerp(pointed.x, hint.x, float(i) / kStepsOfWay),
+                         std::lerp(pointed.y, hint.y, float(i) / kStepsOfWay)});
+    session.click(hint);
     session.settle();
-    expect(session.screen() == "profile/name" && variableOfScreen("number") == "2",
-           "a hint acts on the row that was pointed at, and not on number " + variableOfScreen("number"));
+}
+
+void checkHints()
+{
+    constexpr int kProfiles = 5;
+    constexpr KivPoint kEdgeOfSecondRow{300, 171.5f}, kRename{400, 455}, kThirdLeaderOfCards{620, 256},
+        kCard{200, 455};
+    gSessionProfiles = kProfiles;
+    {
+        MenuSession session("profile/list");
+        session.settle();
+        clickHintFor(session, kEdgeOfSecondRow, kRename);
+        expect(session.screen() == "profile/name" && variableOfScreen("number") == "2",
+               "Rename takes the profile that was pointed at, and not number " + variableOfScreen("number"));
+    }
     gSessionProfiles = 1;
+    gSessionSeason = "finals";
+    {
+        MenuSession session("championship/leaders");
+        session.settle();
+        const std::string name = variableOfScreen("reply2.r2c1");
+        clickHintFor(session, kThirdLeaderOfCards, kCard);
+        expect(session.screen() == "team/player" && variableOfScreen("cell0_0.value") == name,
+               "Card shows " + variableOfScreen("cell0_0.value") + " for " + name);
+    }
+    gSessionSeason.clear();
 }
 
 void checkTextLayout()
@@ -307,10 +326,9 @@ void checkMemory()
 bool runMenuHostChecks()
 {
     s_allHold = true;
-    for (const auto check :
-         {checkReplies, checkTeamHandlersWithoutEdit, checkMissingLanguage, checkMapping, checkDamagedSeason,
-          checkPointer, checkDoubleClicks, checkHintOfPointedRow, checkTextLayout, checkBadFiles,
-          checkBackgroundLoading, checkNoFixedKeyNames, checkMemory})
+    for (const auto check : {checkReplies, checkTeamHandlersWithoutEdit, checkMissingLanguage, checkMapping,
+                             checkDamagedSeason, checkPointer, checkDoubleClicks, checkHints, checkTextLayout,
+                             checkBadFiles, checkBackgroundLoading, checkNoFixedKeyNames, checkMemory})
         check();
     return s_allHold;
 }
