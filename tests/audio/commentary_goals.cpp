@@ -2,6 +2,7 @@
 
 #include "audio/commentary/competition.h"
 #include "audio/commentary_stage.h"
+#include "match/core/periods.h"
 #include "match/rules/state.h"
 
 struct StagedGoal
@@ -213,6 +214,87 @@ TEST_F(CommentaryGoalTest, tellsWhoWinsAPlayOffAndNotOnlyItsSecondLeg)
         setScore(goals, 0);
         commentary().story.saidMatchEnd = false;
         EXPECT_EQ(post(GameEvent::periodWhistle).at(0), line) << goals;
+    }
+}
+
+class CommentaryTieTest : public CommentaryGoalTest
+{
+protected:
+    // The second match of a cup's tie. The away side has won the first one with three goals.
+    CommentaryTieTest()
+    {
+        MATCH_hooks.competition.form = [] { return CompetitionForm::custom; };
+        MATCH_setTieMode(TieMode::twoLegs);
+        VAR_setint("OPTIONS/LEG", int(Leg::second));
+        TEAMSHEET_get(1).firstLegGoals = 3;
+        match().teams[0].humanControllers = 1; // "they" are the home side
+        COMMENTARY_setCallListener(
+            [](const SpokenCall& call)
+            {
+                if (call.phrase)
+                    s_calls.emplace_back(call.phrase->name);
+                else if (call.event == SpeechEvent::stageResult)
+                    s_calls.emplace_back(call.arguments[2] ? "won" : "lost");
+                else
+                    s_calls.emplace_back(SPEECH_infoOf(call.event).name);
+            });
+    }
+    ~CommentaryTieTest() override { MATCH_hooks.competition = {}; }
+    static Calls takeCalls() { return std::exchange(s_calls, {}); }
+
+private:
+    static inline Calls s_calls;
+};
+
+TEST_F(CommentaryTieTest, aGoldenGoalWinsTheTieAndNotOnlyItsSecondMatch)
+{
+    state.clock.kind = PeriodKind::goldenGoal;
+    setClock(kFirstExtraHalf, 5);
+    state.nextPeriod = kSecondExtraHalf;
+    score(3, 1, {.team = 1});
+    EXPECT_EQ(takeCalls(), (Calls{"scorer", "lost", "tieWinner", "secondLegNotWon"}));
+    score(4, 0);
+    EXPECT_EQ(takeCalls(), (Calls{"scorer", "won", "finalScore", "secondLegWon"}));
+}
+
+TEST_F(CommentaryTieTest, tellsWhoIsThroughWhoeverWinsTheSecondMatch)
+{
+    const auto end = [&](int home, int away)
+    {
+        setScore(home, away);
+        state.playState = PlayState::fullTimeByRules;
+        commentary().story.saidMatchEnd = false;
+        post(GameEvent::periodWhistle);
+        return takeCalls();
+    };
+    setClock(kSecondHalf, 40);
+    EXPECT_EQ(end(1, 0), (Calls{"won", "tieWinner", "out"}));
+    EXPECT_EQ(end(1, 1), (Calls{"lost", "tieWinner", "out"}));
+    EXPECT_EQ(end(4, 0).at(1), "finalScore");
+    MATCH_hooks.competition.form = [] { return CompetitionForm::tournament; };
+    EXPECT_EQ(end(1, 0), (Calls{"friendlyOver", "tieWinner", "secondLegNotWon"}));
+
+    state.playState = PlayState::open;
+    score(3, 0);
+    EXPECT_EQ(takeCalls(), (Calls{"goal", "scorer", "goalScore"})) << "the tie is level";
+    score(4, 0);
+    EXPECT_EQ(takeCalls().at(2), "routToNilLate");
+}
+
+TEST_F(CommentaryTieTest, awayGoalsDecideALevelTieOnlyIfTheyCount)
+{
+    state.playState = PlayState::anotherPeriod;
+    setScore(4, 1);
+    for (const auto& [rule, line] : {std::pair{0, "tieDeadLevel"}, {1, "awayGoalsDecide"}})
+    {
+        VAR_setint("OPTIONS/AWAY_GOAL_RULE", rule);
+        Calls calls;
+        while (std::ranges::find(calls, "leadIn") == calls.end()) // the summary is drawn half of the time
+        {
+            post(GameEvent::periodWhistle);
+            calls = takeCalls();
+        }
+        EXPECT_EQ(calls.back(), line);
     }
 }
 

@@ -13,6 +13,9 @@ void COMMENTARY_sayGoalReaction(PhraseName firstHalf)
 {
     constexpr float kLate = 0.7f; // share of the half that has been played
     const MatchClock& clock = match().state.clock;
+    // After the first half, most of these lines foretell the winner, who may be another one in a second leg.
+    if (clock.period > kFirstHalf && COMMENTARY_hasOtherTieLeader())
+        return;
     const bool second = clock.period == kSecondHalf || clock.period == kSecondExtraHalf;
     const bool late = float(clock.periodTime) > kLate * float(clock.periodLength);
     COMMENTARY_say(firstHalf + (!second ? 0 : late ? 2 : 1));

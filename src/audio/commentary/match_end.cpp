@@ -29,6 +29,8 @@ struct Outcome
     bool lost() const { return leader == other; }
     bool goesThrough() const { return tieLeader == team; }
     bool isOut() const { return tieLeader == other; }
+    // Returns whether they win the tie, of which this may be the second leg, or else the match.
+    bool wonOverall() const { return tieLeader == kNeitherTeam ? won() : goesThrough(); }
     int skillGap() const { return TEAMSHEET_get(team).overallSkill - TEAMSHEET_get(other).overallSkill; }
     int extraPlayers() const { return match().teams[team].playerCount - match().teams[other].playerCount; }
 };
@@ -142,11 +144,11 @@ static bool sayGoldenGoalStage(const Outcome& outcome)
         return false;
     const bool ownGoal = decidedByOwnGoal(), isFinal = outcome.round == RoundType::final;
     StageMasks masks;
-    if (isFinal && outcome.won())
+    if (isFinal && outcome.wonOverall())
         masks.lost = ownGoal ? lostBit("finalWonByGoldenOwnGoal") : lostBit("finalWonByGoldenGoal");
     else if (isFinal)
         masks.lost = ownGoal ? lostBit("finalLostByGoldenOwnGoal") : lostBit("finalLostByGoldenGoal");
-    else if (outcome.won())
+    else if (outcome.wonOverall())
         masks.won = ownGoal ? wonBit("goldenOwnGoalWon") : wonBit("goldenGoalWon");
     else
         masks.lost = ownGoal ? lostBit("goldenOwnGoalLost") : lostBit("goldenGoalLost");
@@ -249,6 +251,11 @@ static bool sayCupProgress(const Outcome& outcome, bool onPenalties)
 static bool sayFinalScore(const Outcome& outcome)
 {
     constexpr int kHeavy = 3, kManyGoals = 7;
+    if (COMMENTARY_hasOtherTieLeader()) // "They've done it!" would be wrong
+    {
+        COMMENTARY_sayUncounted("result.friendlyOver");
+        return false;
+    }
     COMMENTARY_clearSlots();
     const ScoreHighLow score = COMMENTARY_getScoreHighLow();
     const bool isHeavy = score.high > kHeavy && score.isOneSided();
@@ -290,7 +297,7 @@ static void sayShootoutResult(const Outcome& outcome)
 static void sayGoldenGoalResult(const Outcome& outcome)
 {
     const bool ownGoal = decidedByOwnGoal();
-    if (outcome.won())
+    if (outcome.wonOverall())
         COMMENTARY_sayUncounted(ownGoal ? PhraseName("result.wonByGoldenOwnGoal")
                                         : PhraseName("result.wonByGoldenGoal"));
     else
@@ -481,6 +488,12 @@ static MaybePhrase tieOutcome(const Outcome& outcome)
 
 // --- the verdicts
 
+static PhraseName verdictOnTie(const Outcome& outcome)
+{
+    return outcome.wonOverall() ? PhraseName("tieOutcome.secondLegWon")
+                                : PhraseName("tieOutcome.secondLegNotWon");
+}
+
 static bool sayVerdict(PhraseName phrase)
 {
     COMMENTARY_clearSlots();
@@ -509,6 +522,8 @@ static bool sayMatchVerdict(const Outcome& outcome)
         commentary().story.saidFinalLine = true;
         return false;
     }
+    if (!phrase && COMMENTARY_hasOtherTieLeader())
+        phrase = verdictOnTie(outcome);
     if (!phrase)
         phrase = outcome.won() ? whyWon(outcome) : outcome.lost() ? whyLost(outcome) : whyDrawn(outcome);
     return sayVerdict(phrase.value_or(PhraseName("verdict.over")));
@@ -552,11 +567,11 @@ static MaybePhrase whyLostByGoldenGoal(const Outcome& outcome)
 static bool sayFocusResult(const Outcome& outcome)
 {
     if (outcome.stage == CompetitionStage::knockout && COMMENTARY_getLeg() == Leg::second)
-        return sayVerdict(outcome.won() ? PhraseName("tieOutcome.secondLegWon")
-                                        : PhraseName("tieOutcome.secondLegNotWon"));
+        return sayVerdict(verdictOnTie(outcome));
     if (decidedByOwnGoal())
         return false;
-    const MaybePhrase phrase = outcome.won() ? whyWonByGoldenGoal(outcome) : whyLostByGoldenGoal(outcome);
+    const MaybePhrase phrase =
+        outcome.wonOverall() ? whyWonByGoldenGoal(outcome) : whyLostByGoldenGoal(outcome);
     return phrase && sayVerdict(*phrase);
 }
 

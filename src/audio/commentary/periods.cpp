@@ -10,6 +10,7 @@
 #include "audio/commentary/state.h"
 #include "audio/commentary/tallies.h"
 #include "audio/match_kind.h"
+#include "match/flow/tracker.h"
 #include "match/rules/result.h"
 
 #include <numeric>
@@ -124,18 +125,12 @@ std::optional<HalfStory> storyOfHalf()
 
 // --- the summary
 
-// Describes a tie that is level after both legs, where away goals count double.
 std::optional<PhraseName> lineOfLevelTie()
 {
-    if (COMMENTARY_getCompetitionKind() != CompetitionStage::knockout || COMMENTARY_getLeg() != Leg::second ||
-        !RULES_isTieOverTwoLegs())
+    if (COMMENTARY_getCompetitionKind() != CompetitionStage::knockout || !COMMENTARY_isLevelOverBothLegs())
         return {};
-    const std::array first{TEAMSHEET_get(0).firstLegGoals, TEAMSHEET_get(1).firstLegGoals};
-    const std::array now{COMMENTARY_goalsOf(0), COMMENTARY_goalsOf(1)};
-    if (first[0] + now[0] != first[1] + now[1])
-        return {};
-    return now[0] + 2 * first[0] == first[1] + 2 * now[1] ? PhraseName("halfTimeSummary.tieDeadLevel")
-                                                          : PhraseName("halfTimeSummary.awayGoalsDecide");
+    return MATCHTRACK_getWinner() == kNeitherTeam ? PhraseName("halfTimeSummary.tieDeadLevel")
+                                                  : PhraseName("halfTimeSummary.awayGoalsDecide");
 }
 
 std::optional<PhraseName> lineOfIncidents()

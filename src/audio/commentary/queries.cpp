@@ -87,6 +87,17 @@ int COMMENTARY_getTieLeader()
     return leader == kNeitherTeam && leg == Leg::second ? COMMENTARY_getLeader() : leader;
 }
 
+bool COMMENTARY_hasOtherTieLeader()
+{
+    return RULES_isTieOverTwoLegs() && leaderOf(COMMENTARY_getTieScores()) != COMMENTARY_getLeader();
+}
+
+bool COMMENTARY_isLevelOverBothLegs()
+{
+    return RULES_isTieOverTwoLegs() &&
+           COMMENTARY_leadOf(0) == TEAMSHEET_get(1).firstLegGoals - TEAMSHEET_get(0).firstLegGoals;
+}
+
 // --- groups and leagues
 
 GroupOutlook COMMENTARY_outlookOf(int team)

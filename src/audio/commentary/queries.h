@@ -10,6 +10,11 @@ int COMMENTARY_getLeader();
 int COMMENTARY_getTieLeader(); // who would win the tie with the present score
 int COMMENTARY_getTieLeaderFromScores(std::array<int, 2> scores);
 std::array<int, 2> COMMENTARY_getTieScores(); // over both legs
+// Returns whether the score of a second leg is misleading: the other side is ahead in the tie, or neither.
+bool COMMENTARY_hasOtherTieLeader();
+// Returns whether both sides have scored equally often over both legs. Away goals may still decide such a
+// tie.
+bool COMMENTARY_isLevelOverBothLegs();
 
 // Places in the group or league, from 1, after this match: the worst and the best possible one with the
 // present result, and those with any result.

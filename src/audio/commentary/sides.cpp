@@ -40,6 +40,14 @@ void COMMENTARY_sayWhoLeadsAtHalfTime()
 
 void COMMENTARY_sayWinner(bool toldScore)
 {
+    if (COMMENTARY_hasOtherTieLeader())
+    {
+        const int winner = COMMENTARY_getTieLeader();
+        if (!isUnlistedDraw(COMMENTARY_getScoreHighLow()))
+            COMMENTARY_say(SpeechEvent::tieWinner,
+                           {numberOf(winner), numberOf(1 - winner), COMMENTARY_scoreMask()});
+        return;
+    }
     // The winner isn't always the side with more goals: the match may have been abandoned, or decided by a
     // shoot-out, for which the match's score gives its winner a goal that nobody has seen.
     const int leader = COMMENTARY_getLeader(), named = leader == kNeitherTeam ? 0 : leader;

@@ -7,4 +7,5 @@ void COMMENTARY_sayScoreAfterGoal(int scoringTeam);
 // Tells who is ahead or that the teams are level. Follows the score.
 void COMMENTARY_sayWhoLeadsAtHalfTime();
 // Names the winner, and the score unless `toldScore` is set. After a draw, names both teams and the score.
+// After a second leg, names whoever wins the tie.
 void COMMENTARY_sayWinner(bool toldScore);

@@ -89,6 +89,7 @@ enum class SpeechEvent : std::uint8_t
     winner = 124,
     sideName = 125, // isn't used in calls: the recordings of team names have this number
     halfTimeLevel = 126,
+    tieWinner = 127,
 };
 
 // The kinds of arguments.
@@ -257,6 +258,7 @@ inline constexpr SpeechEventInfo kEvents[] = {
     {SpeechEvent::finalScore, "finalScore", 3, {team, team, score}},
     {SpeechEvent::winner, "winner", 2, {team, team}},
     {SpeechEvent::halfTimeLevel, "halfTimeLevel", 2, {team, team}},
+    {SpeechEvent::tieWinner, "tieWinner", 3, {team, team, score}},
 };
 } // namespace SpeechEventNames
 

@@ -362,16 +362,11 @@ static std::optional<PhraseName> describeClosingMinutes()
             return PhraseName("clock.firstHalfClosesOneGoalApart");
         return std::nullopt;
     case kSecondHalf:
-        if (COMMENTARY_getCompetitionKind() == CompetitionStage::knockout &&
-            COMMENTARY_getLeg() == Leg::second)
-        {
-            const int home = COMMENTARY_goalsOf(0), away = COMMENTARY_goalsOf(1);
-            const int homeBefore = TEAMSHEET_get(0).firstLegGoals,
-                      awayBefore = TEAMSHEET_get(1).firstLegGoals;
-            if (home + homeBefore == away + awayBefore)
-                return homeBefore == away ? PhraseName("clock.tieClosesLevel")
-                                          : PhraseName("clock.tieClosesOnAwayGoals");
-        }
+        if (COMMENTARY_getCompetitionKind() == CompetitionStage::knockout && COMMENTARY_isLevelOverBothLegs())
+            return MATCHTRACK_getWinner() == kNeitherTeam ? PhraseName("clock.tieClosesLevel")
+                                                          : PhraseName("clock.tieClosesOnAwayGoals");
+        if (COMMENTARY_hasOtherTieLeader())
+            return std::nullopt;
         if (score.high == 0)
             return PhraseName("clock.matchClosesGoalless");
         if (score.isLevel())

@@ -68,14 +68,15 @@ static int goalsOf(int team)
     return match().statistics.teams[team].goals;
 }
 
-// Returns whether the crowd applauds its team at the end: if it has won, or was the better one in a draw.
+// Returns whether the crowd applauds its team at the end: if it has won, or was the better one in a draw. In
+// a second leg, the score over both legs counts.
 static bool isApplauseDue()
 {
     if (AUDIO_isKnockoutMatch())
         return true;
+    if (const int winner = MATCHTRACK_getWinner(); winner != kNeitherTeam)
+        return winner == 0;
     const auto& teams = match().statistics.teams;
-    if (teams[0].goals != teams[1].goals)
-        return teams[0].goals > teams[1].goals;
     return teams[0].possessionFrames[0] > teams[1].possessionFrames[0];
 }
 

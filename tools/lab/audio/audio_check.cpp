@@ -1,6 +1,7 @@
 #include "lab/audio/audio_check.h"
 
 #include "audio/control.h"
+#include "audio/crowd/reactions.h"
 #include "audio/effects/effects.h"
 #include "file/files.h"
 #include "forge/module/module_writer.h"
@@ -8,6 +9,10 @@
 #include "lab/audio/measure.h"
 #include "lab/expect.h"
 #include "match/core/events.h"
+#include "match/core/match.h"
+#include "match/core/periods.h"
+#include "match/line_up/sheet.h"
+#include "match/officials/signals.h"
 #include "snd/core/exports.h"
 #include "snd/module/module.h"
 
@@ -246,6 +251,27 @@ static void checkCrowd(Verdict& verdict, const std::vector<std::string>& setting
     verdict.within("the crowd in a pause in dB", paused, -200, -75);
 }
 
+// The home fans applaud whoever wins the tie, and not only its second match.
+static void checkApplause(Verdict& verdict, const std::vector<std::string>& settings)
+{
+    const auto soundsAtEnd = [&](TieMode mode)
+    {
+        EventStage stage({AudioEvent::applause}, settings);
+        REACTIONS_enterMatch();
+        MATCH_setTieMode(mode);
+        match().statistics.teams[0].goals = 1;
+        TEAMSHEET_get(1).firstLegGoals = 3;
+        const int before = SND_countRecords();
+        EVENT_post(GameEvent::timeIsUp, SignalEvent{.matchOver = true});
+        const int sounds = SND_countRecords() - before;
+        match().statistics.teams[0].goals = TEAMSHEET_get(1).firstLegGoals = 0;
+        EVENT_clearAll();
+        return sounds;
+    };
+    const int won = soundsAtEnd(TieMode::drawStands), out = soundsAtEnd(TieMode::twoLegs);
+    verdict.that(won > out, "the fans applaud a side that is out");
+}
+
 // The last match was left in a pause.
 static void checkNextMatch(Verdict& verdict, const std::vector<std::string>& settings)
 {
@@ -302,6 +328,7 @@ bool checkEventSounds(const std::vector<std::string>& settings)
     checkHeldAgain(verdict, settings);
     checkLoweredAgain(verdict, settings);
     checkGoalRoar(verdict, settings);
+    checkApplause(verdict, settings);
     checkNextMatch(verdict, settings);
     checkLoops(verdict, settings);
     return verdict.good();
