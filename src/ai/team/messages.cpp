@@ -36,6 +36,11 @@ int AIMSG_playerSlot(PlayerRef player)
     return player ? player->team->index * MatchTeam::kPlayers + player->slot : -1;
 }
 
+PlayerRef AIMSG_addresseeOf(const MatchTeam& team)
+{
+    return team.players[0];
+}
+
 bool AIMSG_post(PlayerRef player, int lifetime, AiMessageType type, float p1, float p2, float p3, float p4)
 {
     for (AiMessage& message : match().messages.slots)

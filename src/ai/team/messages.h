@@ -58,6 +58,9 @@ bool AIMSG_post(PlayerRef player, int lifetime, AiMessageType type, float p1 = 0
                 float p4 = 0);
 bool AIMSG_cancel(PlayerRef player, AiMessageType type); // cancels the first match
 int AIMSG_playerSlot(PlayerRef player); // 11 * team + his place in the team; -1 for no player
+// Returns the player in whose name to post a message to everybody on a side. Each of their machines shows it.
+// He stays the same when control moves, so AIMSG_cancel finds the last message.
+PlayerRef AIMSG_addresseeOf(const MatchTeam& team);
 
 // For the display. Messages marked as handled are skipped.
 bool AIMSG_hasMessage(int playerSlot, AiMessageType type);

@@ -65,17 +65,10 @@ static bool hasPlaysToChoose()
     return std::ranges::max(match().flow.setPlayTexts) >= 0;
 }
 
-// Every machine with a person on the side shows the choice. The first player stays the same when control
-// moves, so it never shows twice.
-static PlayerRef setPlayAddressee()
-{
-    return match().teams[match().state.restartTeam].players[0];
-}
-
-static void showSetPlayChoice()
+static void showSetPlayChoice(const MatchTeam& team)
 {
     constexpr int kShownFrames = 1000;
-    const PlayerRef addressee = setPlayAddressee();
+    const PlayerRef addressee = AIMSG_addresseeOf(team);
     AIMSG_cancel(addressee, AiMessageType::setPlayChoice1);
     AIMSG_post(addressee, kShownFrames, AiMessageType::setPlayChoice1, float(match().state.setPlaySlot));
 }
@@ -96,7 +89,7 @@ static bool readSetPlayChoice(const MatchTeam& team)
         if (const auto angle = CONTROL_getStickAngle(controller))
         {
             match().state.setPlaySlot = slotAtStickAngle(*angle);
-            showSetPlayChoice();
+            showSetPlayChoice(team);
         }
         confirmed |= CONTROL_isActionPressed(*controller, PadAction::cross);
     }
@@ -124,7 +117,7 @@ bool FLOW_stepChooseSetPlay(const StepCall& call)
             return true; // the computer chooses for itself, or only a shot is possible from there
         if (MATCH_hooks.cutScenes.state() == CutSceneState::ready)
             MATCH_hooks.cutScenes.start(true);
-        showSetPlayChoice();
+        showSetPlayChoice(team);
         call.enter(Stage::choose);
     }
     if (isPlayed && call.stage<Stage>() == Stage::choose)
@@ -135,7 +128,7 @@ bool FLOW_stepChooseSetPlay(const StepCall& call)
     }
     if (isPlayed && call.framesInStage() < kLingerFrames)
         return false;
-    AIMSG_cancel(setPlayAddressee(), AiMessageType::setPlayChoice1);
+    AIMSG_cancel(AIMSG_addresseeOf(team), AiMessageType::setPlayChoice1);
     return true;
 }
 

@@ -79,7 +79,7 @@ std::optional<RestartHint> findTakersHint(const MatchPlayer& taker)
 std::optional<RestartHint> findHint(MatchPlayer& player)
 {
     const MatchState& state = match().state;
-    if (AIMSG_hasMessage(AIMSG_playerSlot(player.team->players[0]), AiMessageType::setPlayChoice1))
+    if (AIMSG_hasMessage(AIMSG_playerSlot(AIMSG_addresseeOf(*player.team)), AiMessageType::setPlayChoice1))
         return {{TextId{90000023}, false, HintPlace::low}};
     if (state.flags & kMatchRefereeBusy || MATCH_hooks.cutScenes.isPlaying())
         return {};

@@ -55,9 +55,7 @@ void runTacticsMenu(const MatchPlayer& player)
     const int value = stepRow(match().tactics.plans[team], menu.row, step);
     const AiMessageType message =
         player.team->defendedEnd == 1 ? AiMessageType::tacticsMenu1 : AiMessageType::tacticsMenu2;
-    // A message about a player shows only on his own machine. The first player stays the same when control
-    // moves, so the menu never shows twice.
-    const PlayerRef addressee = player.team->players[0];
+    const PlayerRef addressee = AIMSG_addresseeOf(*player.team);
     AIMSG_cancel(addressee, message);
     AIMSG_post(addressee, shownFrames, message, float(menu.row) + 1, float(value));
     TEAMMGR_writePlanToSheet(team);
