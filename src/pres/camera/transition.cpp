@@ -263,7 +263,6 @@ void CAMERA_setTransition(const TransitionChoice& choice, ShotChange how)
     stage.holdStart = g_camera.clock;
     stage.aimRotation = 0;
     stage.aimStart = taker ? SETPIECE_shortFreeKickAngle(*taker) : 0;
-    stage.blend = {};
 
     if (how == ShotChange::blend || how == ShotChange::blendOrCut)
     {
