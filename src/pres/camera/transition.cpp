@@ -27,15 +27,18 @@ void startBlend(CameraParam time, CameraParam linear)
                    .fromKValue = PRES_kValue};
 }
 
-// Forgets the movement of the shot before, with which only a blend goes on.
-void beginAfresh(bool cut)
+// Stops a running blend and the chase's movement, which would otherwise go on in the new shot.
+void stopMovement()
 {
     TransitionStage& stage = g_camera.transition;
     stage.blend = {};
     stage.chase = {};
     stage.chaseGain = kFullChaseGain;
-    if (cut)
-        stage.announceCut = g_cameraHasCut = true;
+}
+
+void announceCut()
+{
+    g_camera.transition.announceCut = g_cameraHasCut = true;
 }
 
 // Lets the view from which a blend leads go on moving, and slows it down with a time constant of half a
@@ -202,7 +205,10 @@ CameraView transitionView(CameraView shot)
     TransitionStage& stage = g_camera.transition;
     if (stage.changed && stage.blend.orCut &&
         MATCHMATH_absWrapTurn((shot.heading - stage.blend.from.heading) * kTurnsPerRadian) > kLargestSwing)
-        beginAfresh(true);
+    {
+        stopMovement();
+        announceCut();
+    }
     switch (stage.mode)
     {
     case TransitionMode::smooth:
@@ -275,7 +281,11 @@ void CAMERA_setTransition(const TransitionChoice& choice, ShotChange how)
         stage.blend.waypoint = CAMERA_viewByPossession(g_camera.param(CameraParam::waypointEntry));
     }
     else
-        beginAfresh(how == ShotChange::cut || !same);
+    {
+        stopMovement();
+        if (how == ShotChange::cut || !same)
+            announceCut();
+    }
 }
 
 void CAMERA_updateTransition()

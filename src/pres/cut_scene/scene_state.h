@@ -47,7 +47,7 @@ struct SceneEngine
     std::vector<const SceneNode*> selection;
     std::size_t nextNode = 0;
     SceneRoles roles;
-    std::optional<ScenePlacement> occasion; // where the script began
+    std::optional<ScenePlacement> occasion; // the place of the whole scene, which its first shot settles
 
     // The shot that is on.
     const SceneShot* shot = nullptr;

@@ -7,8 +7,8 @@
 static std::vector<StoredHighlight> s_highlights;
 static std::size_t s_currentHighlight = 0;
 
-// Orders moments by what they are worth: no chance takes the place of a goal, however little the goal has
-// changed.
+// Returns what to compare moments by: every goal is worth more than any chance. Between two goals, or two
+// chances, the value decides.
 static std::pair<bool, int> worthOf(const auto& moment)
 {
     return {moment.kind == HighlightKind::goal, moment.value};
