@@ -191,7 +191,7 @@ private:
     void observeOpenPlay(const CameraView& view)
     {
         // A view that shows the players from near enough loses a ball that flies higher.
-        constexpr float kHighBall = 630;
+        constexpr float kHighBall = 12 * kMetre;
         constexpr float kPlayerHeight = 95, kLargestJerk = 0.004f, kLargestSlide = 0.05f;
         constexpr int kLongestBlend = 90;
         const Vector3 ball = match().ball.position, ground{ball.x, 0, ball.z};
@@ -215,11 +215,12 @@ private:
     // other seems to be a fault.
     static bool isSameSight(const CameraView& one, const CameraView& other)
     {
-        constexpr float kHigh = 10 * 52.5f, kLargestTurn = 1 / 12.0f;
+        constexpr float kHigh = 10 * kMetre, kLargestTurn = 1 / 12.0f;
         return std::min(one.position.y, other.position.y) > kHigh &&
                MATCHMATH_absWrapTurn((one.heading - other.heading) * kTurnsPerRadian) < kLargestTurn;
     }
 
+    static constexpr float kMetre = 52.5f; // units of the match
     const Stands* m_stands;
     CameraView m_previous;
     CameraShot m_shot = CameraShot::openPlay;
