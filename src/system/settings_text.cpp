@@ -111,12 +111,17 @@ static bool readEntry(std::string_view line, VarLine& entry)
            (rest.empty() || rest.starts_with("//"));
 }
 
-// Returns the good lines, and adds the numbers of the invalid ones to `broken`. The entries below an invalid
-// section line are left out, too.
-static std::vector<VarLine> readLines(std::string_view text, std::vector<int>& broken)
+struct IniLines
+{
+    std::vector<VarLine> entries;
+    std::vector<int> broken; // the numbers of the invalid lines
+};
+
+// The entries below an invalid section line are left out.
+static IniLines readLines(std::string_view text)
 {
     const auto isBinary = [](char c) { return c >= 0 && c < ' ' && c != '\t'; };
-    std::vector<VarLine> lines;
+    IniLines lines;
     std::optional<std::string> section = "";
     for (int number = 1; !text.empty(); ++number)
     {
@@ -131,14 +136,14 @@ static std::vector<VarLine> readLines(std::string_view text, std::vector<int>& b
         {
             section = isText ? readSection(line) : std::nullopt;
             if (!section)
-                broken.push_back(number);
+                lines.broken.push_back(number);
         }
         else if (VarLine entry{number, {}, {}, {}}; !isText || !readEntry(line, entry))
-            broken.push_back(number);
+            lines.broken.push_back(number);
         else if (section)
         {
             entry.name.insert(0, *section);
-            lines.push_back(std::move(entry));
+            lines.entries.push_back(std::move(entry));
         }
     }
     return lines;
@@ -146,18 +151,15 @@ static std::vector<VarLine> readLines(std::string_view text, std::vector<int>& b
 
 VarText VAR_readini(std::string_view text)
 {
-    std::vector<int> broken;
-    VarText read{readLines(text, broken)};
-    read.brokenLine = broken.empty() ? 0 : broken.front();
-    return read;
+    IniLines lines = readLines(text);
+    return {std::move(lines.entries), lines.broken.empty() ? 0 : lines.broken.front()};
 }
 
 int VAR_parseini(std::string_view text, std::string_view source, std::string_view prefix,
                  const std::function<bool(const VarLine&)>& accepts)
 {
-    std::vector<int> broken;
-    const std::vector<VarLine> lines = readLines(text, broken);
-    for (const int number : broken)
+    const IniLines lines = readLines(text);
+    for (const int number : lines.broken)
     {
         PRINT_message("VAR_parseini - %.*s:%d is neither \"[section]\" nor \"key = value\": the %s\n",
                       int(source.size()), source.data(), number,
@@ -167,10 +169,10 @@ int VAR_parseini(std::string_view text, std::string_view source, std::string_vie
     }
     const VarSource from(source);
     const std::string before = prefix.empty() ? "" : std::string(prefix) + "/";
-    for (const VarLine& line : lines)
+    for (const VarLine& line : lines.entries)
         if (!accepts || accepts(line))
             setText(before + line.name, line.value);
-    return int(lines.size());
+    return int(lines.entries.size());
 }
 
 static std::vector<std::string>& commandLine()
