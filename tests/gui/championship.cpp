@@ -341,6 +341,17 @@ TEST_F(Championship, bringsRecoveredPlayersBackForTheFinals)
         isNaming ? void(ask("quor_seen_final_squad")) : openSquad();
         EXPECT_LT(positionOf(starter), kPositionsOnPitch) << isNaming;
     }
+
+    // A tournament that follows finds the championship's finalists still listed.
+    const std::vector<int> finalists = TM::Quor::get().finalsTeams;
+    ASSERT_TRUE(Lab::enterSeason("cup"));
+    TM::Quor::get().finalsTeams = finalists;
+    ASSERT_LT(positionOf(starter), kPositionsOnPitch);
+    setDaysOut(starter, 3);
+    openSquad();
+    setDaysOut(starter, 0);
+    openSquad();
+    EXPECT_GE(positionOf(starter), kReservePosition);
 }
 
 // Each side names 22 for the finals, once; asking who is in them changes nothing.

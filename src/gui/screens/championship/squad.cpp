@@ -30,6 +30,8 @@ enum FinalSquads : std::uint8_t
 
 std::vector<int> listUserFinalists()
 {
+    if (!TM::TMFE_isQuorMode()) // finalsTeams may still hold those of a championship before
+        return {};
     std::vector<int> teams = TM::Quor::get().finalsTeams;
     std::erase_if(teams, [](int team) { return !GUI::FE_isUserTeam(team); });
     return teams;
