@@ -45,8 +45,7 @@ public:
     void close(int slot);
     void closeAll();
 
-    bool isRefused(); // the other machine has answered, but closed the connection before it came about
-    bool isLinked(int slot) const { return m_slots[slot].link != nullptr; }
+    bool isRefused();        // the other machine has answered, but closed the connection before it came about
     int roundTrip(int slot); // in milliseconds; 0 without a link
     // Of the first link, also after its end.
     LinkStatus figures();

@@ -14,7 +14,6 @@ public:
     Circle(Point centre, float radius) : m_centre(centre), m_radius(radius) {}
 
     Point getCentre() const { return m_centre; }
-    void setCentre(Point centre) { m_centre = centre; }
     float getRadius() const { return m_radius; }
     void setRadius(float radius) { m_radius = radius; }
     bool isEqual(const Circle& other) const; // the centre within the tolerance, the radius exactly

@@ -23,7 +23,6 @@ public:
     SequenceBank(const SequenceBank&) = delete;
     SequenceBank& operator=(const SequenceBank&) = delete;
 
-    std::uint16_t id() const { return m_id; }
     std::span<const std::unique_ptr<BankItem>> items() const { return m_file.items; }
     std::span<const ItemLink> links() const { return m_file.links; }
     // Returns null when the item is no sequence. The bank number in the id is ignored.

@@ -20,7 +20,6 @@ class ClipNode : public AnimNode
 {
 public:
     bool isMirrored() const { return m_mirror; }
-    void setRate(float rate) { m_rate = rate; }
     // Moves the clock without moving the root.
     void advanceTime(float frames) { m_time += frames; }
     // Returns the sequence played; of two mixed ones, that with the larger share.

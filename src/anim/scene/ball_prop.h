@@ -29,7 +29,6 @@ public:
     void update(float frames, const Actor& actor);
 
     Vector3 position() const { return m_position; } // of the ball's lowest point
-    const PropPath& path() const { return m_path; }
 
 private:
     enum class Mode

@@ -75,7 +75,6 @@ public:
 
     const TagHeader& header() const { return m_header; } // once complete
     std::string_view text() const;                       // ends at its first 0
-    std::span<const std::byte> body() const { return std::as_bytes(std::span(m_body)); }
 
     std::string takeText(); // and clears
     void clear();           // for the next message

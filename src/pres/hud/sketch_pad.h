@@ -58,8 +58,6 @@ public:
     void Draw() const;
     void Reset() { m_strokes.clear(); }
 
-    const std::vector<SketchStroke>& strokes() const { return m_strokes; }
-
 private:
     std::vector<SketchStroke> m_strokes;
 };

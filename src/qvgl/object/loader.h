@@ -39,7 +39,6 @@ public:
 
     // Looks up the imports, relocates and constructs the objects. Later calls do nothing.
     void Resolve();
-    bool isRefused() const { return m_refused; }
 
     // An import whose name begins so describes an object that the loader makes (symbols.h).
     static constexpr std::string_view kRuntimePrefix = "RUNTIME_ALLOC::";

@@ -35,7 +35,6 @@ public:
     void setGroupTeam(std::size_t group, std::size_t place, int teamId) { m_groups[group][place] = teamId; }
 
     void setUserTeams(std::span<const int> teams); // at most eight; the others are ignored
-    std::span<const int> userTeams() const { return m_userTeams; }
     bool hasUserTeam(int teamId) const;
 
     bool start();            // false if the championship can't be started

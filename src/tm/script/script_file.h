@@ -71,7 +71,6 @@ public:
     static std::optional<ScriptFile> open(std::string_view path);
     static std::optional<ScriptFile> read(std::span<const std::byte> file, std::string_view name);
 
-    std::size_t count() const { return m_competitions.size(); }
     // Returns null, with a message, if the file has no such competition.
     const CompetitionScript* competition(int index) const;
 

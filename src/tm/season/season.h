@@ -67,12 +67,10 @@ public:
     void placeTeam(int teamId, int position); // makes the team the opponent in the friendly at this position
 
     // Queries. A position is an index in the schedule.
-    bool isOver() const { return m_over; }
     int position() const { return m_position; } // of the next fixture
     std::size_t fixtureCount() const { return m_fixtures.size(); }
     const Fixture& at(int position) const { return m_fixtures[m_schedule[position]]; }
     std::span<const SeasonGroup> groups() const { return m_groups; }
-    std::span<const int> userTeams() const { return m_userTeams; }
     std::span<const int> teamIds() const { return m_teamIds; }
     const SeasonDate& today() const { return m_today; }
     int pitchWear(int teamId) const; // 0 to 3, for its home ground

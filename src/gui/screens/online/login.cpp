@@ -55,7 +55,6 @@ public:
     LoginState state() const { return m_state; }
     const std::string& problem() const { return m_problem; }
     Way way() const { return m_way; }
-    const Wish& wish() const { return m_wish; }
 
 private:
     enum class Step
