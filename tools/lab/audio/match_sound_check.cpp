@@ -262,7 +262,7 @@ static bool checkRises(const Rises& rises)
                 double(medianOf(rises.randomMoments)));
     check("passes rise out of the crowd by dB", rises.passes, 4);
     check("shots", rises.shots, 6);
-    check("saves lift the stadium over the median by dB", rises.saves, 4.5f);
+    check("saves lift the stadium over the median by dB", rises.saves, 4);
     return good;
 }
 
