@@ -19,17 +19,27 @@ constexpr int kPassLockFrames = 20; // after a pass has been asked for, further 
 // The sector around the wanted direction in which a receiver is sought.
 struct PassCone
 {
+    Vector3 origin; // where the ball is played
     float direction, halfAngle;
     float nearest, farthest;
 };
 
-PassCone passCone(float direction, bool shortPass, PassMode mode)
+// Returns where the player has the ball, or where he will meet it.
+Vector3 kickPointOf(const MatchPlayer& player)
+{
+    const ReceivePlan* plan = AI_receivePlan(player);
+    const bool isComing = !match().ball.possessor && plan && plan->arrivalFrame >= match().state.clock.frame;
+    return isComing ? plan->arrivalPoint : match().ball.position;
+}
+
+PassCone passCone(const MatchPlayer& passer, float direction, bool shortPass, PassMode mode)
 {
     const float angleScale = mode == PassMode::widened ? 1.5f : 1,
                 rangeScale = mode == PassMode::widened ? 0.8f : 1;
     const float farthest = shortPass ? VAR_getfloat("SMART_SHORT_PASS_ASSISTED_DISTANCE_MAX")
                                      : VAR_getfloat("SMART_PASS_ASSISTED_DISTANCE_MAX");
-    return {direction, MATCHMATH_degreesToTurns(VAR_getfloat("SMART_PASS_ASSISTED_ANGLE_MAX")) * angleScale,
+    return {kickPointOf(passer), direction,
+            MATCHMATH_degreesToTurns(VAR_getfloat("SMART_PASS_ASSISTED_ANGLE_MAX")) * angleScale,
             MATCHMATH_feetToUnits(VAR_getfloat("SMART_PASS_ASSISTED_DISTANCE_MIN")) * rangeScale,
             MATCHMATH_feetToUnits(farthest) * rangeScale};
 }
@@ -55,7 +65,7 @@ bool canTakePass(const MatchPlayer& mate)
 bool ASSIST_isPassCandidate(const MatchPlayer& mate, const PassCone& cone)
 {
     constexpr float lengthwaysShare = 0.7f;
-    const PlaneDifference way = PLANE_approxdistance(PLAYER_getPosition(mate), match().ball.position);
+    const PlaneDifference way = PLANE_approxdistance(PLAYER_getPosition(mate), cone.origin);
     return (mate.isKeeper() || std::fabs(way.dz) <= lengthwaysShare * cone.farthest) &&
            way.length >= cone.nearest && way.length <= cone.farthest &&
            MATCHMATH_absWrapTurn(MATH_atan2(way.dx, way.dz) - cone.direction) <= cone.halfAngle;
@@ -144,14 +154,14 @@ PassScale::PassScale()
 std::optional<PassLaneRecord> ASSIST_findSmartPassReceiver(const MatchPlayer& passer, float direction,
                                                            bool shortPass, PassMode mode)
 {
-    const PassCone cone = passCone(direction, shortPass, mode);
+    const PassCone cone = passCone(passer, direction, shortPass, mode);
     PlayerRef best;
     float bestScore = 0;
     for (const PlayerRef mate : passer.team->onPitch())
     {
         if (mate == passer || !ASSIST_isPassCandidate(*mate, cone) || !canTakePass(*mate))
             continue;
-        const PlaneHeading way = PLANE_distanceheading(PLAYER_getPosition(*mate), match().ball.position);
+        const PlaneHeading way = PLANE_distanceheading(PLAYER_getPosition(*mate), cone.origin);
         const float score =
             ASSIST_scorePassCandidate(way.distance, MATCHMATH_absWrapTurn(way.heading - direction));
         if (!best || score >= bestScore)
