@@ -185,7 +185,9 @@ static void AI_chooseFootTrap(Actor&, NodeChange&, int number)
     if (!plan || plan->kickCount != match().ball.kickCount)
         return;
     AI_safetyKick(player, false);
-    if (plan->kick.planned && match().state.clock.frame - plan->kick.planFrame >= freshPlanFrames)
+    // The computer decides anew. What a person has asked for stays, also if the ball has bounced past him
+    // once.
+    if (!player.controller && match().state.clock.frame - plan->kick.planFrame >= freshPlanFrames)
         plan->kick.planned = false;
     if (plan->kick.planned && AI_tryFirstTimeMove(player))
         return BALL_setPossessor(player, Touch::plain);
