@@ -18,6 +18,11 @@ enum class ButtonKey : std::uint8_t
     R2 = 128
 };
 
+inline bool CONTROL_isShoulderButton(ButtonKey key)
+{
+    return key == ButtonKey::L1 || key == ButtonKey::L2 || key == ButtonKey::R1 || key == ButtonKey::R2;
+}
+
 // A point in the goal mouth, in pitch units: x from the goal's centre, y from the ground.
 struct PenaltyAim
 {

@@ -87,12 +87,6 @@ static std::int16_t* buttonValuesOf(PadSnapshot& snapshot)
     return &snapshot.values[std::size_t(PadAction::triangle)];
 }
 
-// Whoever runs on after the menu already holds the sprint button down, and it must count.
-static bool isShoulderButton(ButtonKey key)
-{
-    return key == ButtonKey::L1 || key == ButtonKey::L2 || key == ButtonKey::R1 || key == ButtonKey::R2;
-}
-
 void CONTROL_ignoreHeldButtons()
 {
     for (MatchController& controller : match().controllers)
@@ -103,7 +97,8 @@ void CONTROL_ignoreHeldButtons()
         for (ButtonState& button : controller.buttons.entries)
         {
             button.wasDown = *value != 0;
-            button.closedMenu = *value && !*before && !isShoulderButton(button.key);
+            // Whoever wants to run on at once already holds the sprint button down.
+            button.closedMenu = *value && !*before && !CONTROL_isShoulderButton(button.key);
             if (!*value)
                 button.binding.handler = nullptr; // let go in the menu
             before++;
@@ -143,7 +138,7 @@ PressVerdict CONTROL_readyKick(ButtonState& button, std::optional<float> heading
     {
         if (button.heading)
             CONTROL_steerTowards(*controller, *button.heading);
-        controller->lastKick = {button.player, button.key, button.heading};
+        controller->lastKick = {button.player, button.key, match().state.clock.frame, button.heading};
     }
     return verdict;
 }

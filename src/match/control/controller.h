@@ -43,9 +43,10 @@ struct KickRequest
 {
     PlayerRef kicker;
     ButtonKey key{};
+    int frame = 0;
     std::optional<float> heading; // where he pointed
 
-    void addTo(StateHash& hash) const { hash.add(kicker, key, heading); }
+    void addTo(StateHash& hash) const { hash.add(kicker, key, frame, heading); }
 };
 
 struct MatchController

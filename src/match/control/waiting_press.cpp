@@ -1,5 +1,6 @@
 #include "match/control/waiting_press.h"
 
+#include "ai/player/receive/kick_moves.h"
 #include "ai/player/receive/receive_plan.h"
 #include "ai/player/tackle/shield.h"
 #include "match/control/aim.h"
@@ -8,7 +9,7 @@
 namespace
 {
 
-constexpr int kLongestPass = 150; // frames, after which nobody still waits for the ball
+constexpr int kLongestPass = 240; // frames, after which nobody still waits for the ball
 
 bool isAboutToPass(const MatchPlayer& player)
 {
@@ -74,26 +75,49 @@ bool isBallFarAway(const MatchPlayer& player)
            (!isAnnounced || plan->arrivalFrame - match().state.clock.frame > longestPlan);
 }
 
+// Tells whether the ball that the press is meant for still has to be passed, or to come nearer.
+bool isPassStillComing(const ButtonState& button)
+{
+    const MatchPlayer& player = *button.player;
+    if (button.passer == player) // after the kick, control moves to whoever goes for the ball
+        return isAboutToPass(player) || hasJustKicked(player);
+    return CONTROL_awaitsPass(player) ||
+           (findPasserTo(player) && (isBallFarAway(player) || !CONTROL_acceptsKick(player)));
+}
+
 // Tells whether the press is the same as the one that asked for the last kick. Another direction means
 // another player; one arrow key of two may be up already.
 bool isSameRequest(const MatchController& controller, ButtonKey key)
 {
-    constexpr float otherDirection = 1 / 6.0f;
+    constexpr float otherDirection = 0.14f; // one arrow key of two makes 0.125
     const KickRequest& last = controller.lastKick;
     const std::optional<float> heading = CONTROL_getAimHeading(controller);
     return key == last.key &&
            (!heading || !last.heading || MATCHMATH_absWrapTurn(*heading - *last.heading) < otherDirection);
 }
 
+// Tells whether the thumb has only touched the button as it pressed another one, which has kicked already.
+bool isTouchedByChance(const ButtonState& button)
+{
+    constexpr int sameTime = 4, shortTouch = 5; // frames
+    const KickRequest& last = button.player->controller->lastKick;
+    const int pressFrame = match().state.clock.frame - button.heldFrames;
+    return !button.waits && button.key != last.key && button.heldFrames <= shortTouch &&
+           pressFrame - last.frame <= sameTime;
+}
+
 // Whoever takes a kick-off or a throw-in often presses again before he sees the ball move. That isn't meant
-// for the man who gets it, and neither is a later press without a direction. A shot always is.
+// for the man who gets it, and neither is a later press without a direction. The shot button is for him only
+// if he can volley the ball at the goal.
 bool repeatsRestart(const ButtonState& button)
 {
     constexpr int reactionFrames = 20;
     const MatchPlayer& player = *button.player;
-    const bool isShot = button.key == ButtonKey::circle && !PLAYER_isInOwnHalf(player);
-    return CONTROL_isRestartOnItsWay() && !isShot &&
-           (match().ball.pathBase - button.heldFrames < reactionFrames || !CONTROL_getAim(player.controller));
+    if (!CONTROL_isRestartOnItsWay())
+        return false;
+    if (button.key == ButtonKey::circle)
+        return PLAYER_distanceTo(player, TEAM_attackedGoal(*player.team)) >= kFarthestVolley;
+    return match().ball.pathBase - button.heldFrames < reactionFrames || !CONTROL_getAim(player.controller);
 }
 
 // Returns the ButtonKey bits of the buttons whose running actions outlast a change of context. So a shot
@@ -133,15 +157,12 @@ PressVerdict CONTROL_judgeKick(const ButtonState& button)
     const MatchPlayer& player = *button.player;
     if (isFinishingTackle(player))
         return PressVerdict::wait;
-    const bool isBallComing = button.passer && !isBallLost(*player.team);
-    // After the kick, control moves to whoever goes for the ball.
-    if (button.passer == player)
-        return isBallComing && (isAboutToPass(player) || hasJustKicked(player)) ? PressVerdict::wait
-                                                                                : PressVerdict::drop;
-    if (isBallComing && (CONTROL_awaitsPass(player) ||
-                         (findPasserTo(player) && (isBallFarAway(player) || !CONTROL_acceptsKick(player)))))
+    if (button.passer && (isBallLost(*player.team) || isTouchedByChance(button)))
+        return PressVerdict::drop;
+    if (button.passer && isPassStillComing(button))
         return PressVerdict::wait;
-    return repeatsRestart(button) ? PressVerdict::drop : PressVerdict::act;
+    const bool hasKeptBall = button.passer == player;
+    return hasKeptBall || repeatsRestart(button) ? PressVerdict::drop : PressVerdict::act;
 }
 
 PressVerdict CONTROL_judgeCall(const ButtonState& button)
