@@ -46,12 +46,13 @@ struct ButtonState
     ButtonKey key{};
     bool skip = false; // the button is ignored for one frame
     bool wasDown = false;
-    bool closedMenu = false;               // pressed in a menu over the match, and still down
-    ButtonBinding binding;                 // without a handler no action is running
-    PlayerRef player;                      // whom the action works on
-    PlayerRef passer;                      // who is to play the ball away before the press counts
-    bool waits = false;                    // the person has done his part, and the action is not possible yet
-    std::optional<float> heading;          // of a kick: where he pointed then
+    bool closedMenu = false;      // pressed in a menu over the match, and still down
+    ButtonBinding binding;        // without a handler no action is running
+    PlayerRef player;             // whom the action works on
+    PlayerRef passer;             // who is to play the ball away before the press counts
+    bool waits = false;           // the person has done his part, and the action is not possible yet
+    std::optional<float> heading; // of a kick: where he pointed then
+    int pressFrame = 0;
     int heldFrames = 0;                    // since the press, until the action waits
     int charge = 0;                        // of a power gauge
     std::int64_t aimSumX = 0, aimSumY = 0; // of the penalty gauge: the stick's deflections, 16 fraction bits
@@ -59,7 +60,7 @@ struct ButtonState
     void addTo(StateHash& hash) const
     {
         hash.add(key, skip, wasDown, closedMenu, binding.handler != nullptr, player, passer, waits, heading,
-                 heldFrames, charge, aimSumX, aimSumY);
+                 pressFrame, heldFrames, charge, aimSumX, aimSumY);
     }
 };
 

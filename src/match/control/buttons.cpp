@@ -6,13 +6,16 @@
 #include "match/control/pad_actions.h"
 #include "match/core/match.h"
 
-static void beginAction(ButtonState& button, const MatchController& controller, BindingDispatcher dispatcher)
+static void beginAction(ButtonState& button, MatchController& controller, BindingDispatcher dispatcher)
 {
-    if (!CONTROL_repeatsKick(controller, button.key))
-        button = {.key = button.key,
-                  .binding = dispatcher(controller.context, button.key, *controller.player),
-                  .player = controller.player,
-                  .passer = CONTROL_findPasserBefore(controller, button.key)};
+    if (CONTROL_repeatsKick(controller, button.key))
+        return;
+    CONTROL_dropReplacedShot(controller, button.key);
+    button = {.key = button.key,
+              .binding = dispatcher(controller.context, button.key, *controller.player),
+              .player = controller.player,
+              .passer = CONTROL_findPasserBefore(controller, button.key),
+              .pressFrame = match().state.clock.frame};
 }
 
 // Tells whether L1 or L2 has come down just after the kick's own button. Two buttons that are meant together
@@ -138,7 +141,7 @@ PressVerdict CONTROL_readyKick(ButtonState& button, std::optional<float> heading
     {
         if (button.heading)
             CONTROL_steerTowards(*controller, *button.heading);
-        controller->lastKick = {button.player, button.key, match().state.clock.frame, button.heading};
+        CONTROL_noteKick(*controller, button);
     }
     return verdict;
 }

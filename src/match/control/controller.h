@@ -43,7 +43,7 @@ struct KickRequest
 {
     PlayerRef kicker;
     ButtonKey key{};
-    int frame = 0;
+    int frame = 0;                // of the press
     std::optional<float> heading; // where he pointed
 
     void addTo(StateHash& hash) const { hash.add(kicker, key, frame, heading); }

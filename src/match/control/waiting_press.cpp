@@ -85,6 +85,19 @@ bool isPassStillComing(const ButtonState& button)
            (findPasserTo(player) && (isBallFarAway(player) || !CONTROL_acceptsKick(player)));
 }
 
+// Tells whether the button asks for a kick that isn't possible yet.
+bool isWaitingKick(const ButtonState& button)
+{
+    return button.binding.handler && button.waits && !CONTROL_isShoulderButton(button.key);
+}
+
+// Tells whether another kick comes first: they are played in the order of the presses.
+bool isKickBefore(const ButtonState& button)
+{
+    return std::ranges::any_of(button.player->controller->buttons.entries, [&](const ButtonState& other)
+                               { return isWaitingKick(other) && other.pressFrame < button.pressFrame; });
+}
+
 // Tells whether the press is the same as the one that asked for the last kick. Another direction means
 // another player; one arrow key of two may be up already.
 bool isSameRequest(const MatchController& controller, ButtonKey key)
@@ -101,9 +114,8 @@ bool isTouchedByChance(const ButtonState& button)
 {
     constexpr int sameTime = 4, shortTouch = 5; // frames
     const KickRequest& last = button.player->controller->lastKick;
-    const int pressFrame = match().state.clock.frame - button.heldFrames;
     return !button.waits && button.key != last.key && button.heldFrames <= shortTouch &&
-           pressFrame - last.frame <= sameTime;
+           button.pressFrame - last.frame <= sameTime;
 }
 
 // Whoever takes a kick-off or a throw-in often presses again before he sees the ball move. That isn't meant
@@ -117,7 +129,8 @@ bool repeatsRestart(const ButtonState& button)
         return false;
     if (button.key == ButtonKey::circle)
         return PLAYER_distanceTo(player, TEAM_attackedGoal(*player.team)) >= kFarthestVolley;
-    return match().ball.pathBase - button.heldFrames < reactionFrames || !CONTROL_getAim(player.controller);
+    const int framesUntilPress = match().ball.pathBase - (match().state.clock.frame - button.pressFrame);
+    return framesUntilPress < reactionFrames || !button.heading;
 }
 
 // Returns the ButtonKey bits of the buttons whose running actions outlast a change of context. So a shot
@@ -149,7 +162,19 @@ PlayerRef CONTROL_findPasserBefore(const MatchController& controller, ButtonKey 
     const PlayerRef holder = match().ball.controlPlayer;
     if (!holder || holder->team != player.team || !isAboutToPass(*holder))
         return findPasserTo(player);
-    return holder == player && isSameRequest(controller, key) ? nullptr : holder;
+    if (holder != player)
+        return holder;
+    // A press replaces the kick if it is of the same kind, or if the player has planned it by himself in
+    // danger.
+    const bool isFollowed = controller.lastKick.kicker == player && !isSameRequest(controller, key);
+    return isFollowed ? holder : nullptr;
+}
+
+void CONTROL_dropReplacedShot(MatchController& controller, ButtonKey key)
+{
+    for (ButtonState& other : controller.buttons.entries)
+        if (isWaitingKick(other) && other.key == ButtonKey::circle && !CONTROL_isShoulderButton(key))
+            other.binding.handler = nullptr;
 }
 
 PressVerdict CONTROL_judgeKick(const ButtonState& button)
@@ -157,12 +182,16 @@ PressVerdict CONTROL_judgeKick(const ButtonState& button)
     const MatchPlayer& player = *button.player;
     if (isFinishingTackle(player))
         return PressVerdict::wait;
-    if (button.passer && (isBallLost(*player.team) || isTouchedByChance(button)))
+    if (repeatsRestart(button))
         return PressVerdict::drop;
-    if (button.passer && isPassStillComing(button))
+    if (!button.passer)
+        return PressVerdict::act;
+    if (isBallLost(*player.team) || isTouchedByChance(button))
+        return PressVerdict::drop;
+    if (isPassStillComing(button) || isKickBefore(button))
         return PressVerdict::wait;
     const bool hasKeptBall = button.passer == player;
-    return hasKeptBall || repeatsRestart(button) ? PressVerdict::drop : PressVerdict::act;
+    return hasKeptBall ? PressVerdict::drop : PressVerdict::act;
 }
 
 PressVerdict CONTROL_judgeCall(const ButtonState& button)
@@ -170,6 +199,14 @@ PressVerdict CONTROL_judgeCall(const ButtonState& button)
     const PlayerRef holder = match().ball.controlPlayer;
     return holder && holder->team == button.player->team && isAboutToPass(*holder) ? PressVerdict::wait
                                                                                    : PressVerdict::act;
+}
+
+void CONTROL_noteKick(MatchController& controller, const ButtonState& button)
+{
+    controller.lastKick = {button.player, button.key, button.pressFrame, button.heading};
+    for (ButtonState& other : controller.buttons.entries)
+        if (other.passer && other.pressFrame > button.pressFrame)
+            other.passer = button.player;
 }
 
 bool CONTROL_outlastsHandOver(const ButtonState& button, const MatchPlayer& to)

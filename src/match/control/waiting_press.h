@@ -15,6 +15,9 @@ bool CONTROL_repeatsKick(const MatchController& controller, ButtonKey key);
 // are.
 PlayerRef CONTROL_findPasserBefore(const MatchController& controller, ButtonKey key);
 
+// A shot that waits is given up for a later press: nothing could follow it.
+void CONTROL_dropReplacedShot(MatchController& controller, ButtonKey key);
+
 // --- From when the person has done his part until the action starts
 
 enum class PressVerdict : std::uint8_t
@@ -25,6 +28,8 @@ enum class PressVerdict : std::uint8_t
 };
 PressVerdict CONTROL_judgeKick(const ButtonState& button);
 PressVerdict CONTROL_judgeCall(const ButtonState& button); // of a call for a run
+// Call this when a kick starts. Those that were pressed after it are then meant for the next player.
+void CONTROL_noteKick(MatchController& controller, const ButtonState& button);
 
 // --- While an action runs
 

@@ -91,6 +91,28 @@ bool runsOnAfterPass(Trial& trial)
            trial.nextToTouch() == receiver;
 }
 
+// Presses three times in quick succession: the first man passes to the second, who passes on to the third,
+// who must shoot.
+bool playsCombination(Trial& trial)
+{
+    constexpr int quarterGauge = 9, longestWait = 400; // frames
+    const float side = trial.number % 3 ? 1 : -1, goalLine = match().pitch.halfLength;
+    trial.clearPitch();
+    trial.hold(trial.place(Trial::opponent(0), {2000, 0, 0}));
+    dribbleFrom(trial, {0, 0, goalLine - 2000});
+    const MatchPlayer& second = trial.place(Trial::mate(kRunner), {0, 0, goalLine - 900}, 0.5f);
+    const MatchPlayer& third =
+        trial.place(Trial::mate(kRunner + 1), {side * trial.draw(600, 800), 0, goalLine - 850});
+    trial.seat.forgetSights();
+    trial.play(Trial::kTapFrames, {trial.stickAt(second), Button::cross});
+    trial.play(int(trial.draw(3, 20)), {trial.stickAt(second)});
+    trial.play(Trial::kTapFrames, {trial.stickFor(side * 0.25f), Button::cross});
+    trial.play(int(trial.draw(3, 20)), {trial.stickFor(side * 0.25f)});
+    trial.play(quarterGauge, {trial.stickFor(0), Button::circle});
+    return trial.playUntil(longestWait, [] { return match().statistics.teams[0].shots > 0; }) &&
+           match().ball.lastKicker == third;
+}
+
 // Pauses the match, and goes on as the menu does, which changes the sides anew. `closing` is the button that
 // chooses "Resume" and is still down then.
 bool pauseMatch(Trial& trial, int held, int closing)
@@ -178,7 +200,8 @@ constexpr PlayDrill kReceiveDrills[] = {
     {"shot-at-cross", shootsAtCross, 75},       {"shot-after-pass", shootsAfterPass, 90},
     {"shot-after-cross", shootsAfterCross, 90}, {"run-after-pass", runsOnAfterPass, 90},
     {"pass-on", passesOnRollingBall, 80},       {"double-tap", tapsPassTwice, 90},
-    {"resume", keepsBallAfterPause, 100},       {"shot-over-pause", shootsAfterPause, 90}};
+    {"combination", playsCombination, 90},      {"resume", keepsBallAfterPause, 100},
+    {"shot-over-pause", shootsAfterPause, 90}};
 
 } // namespace
 
