@@ -60,6 +60,11 @@ void CommLobbyChallenge::Accept()
 
 void CommLobbyChallenge::Decline()
 {
+    if (m_state == State::accepted) // and has thought better of it; the lobby may have arranged the match
+    {
+        m_session.withdrawMatch();
+        m_session.callOffMatchWith(m_challenger);
+    }
     answer("DECL", State::declined);
 }
 

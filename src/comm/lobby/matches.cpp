@@ -26,11 +26,19 @@ void CommLobby::sendChallengeText(const std::string& to, std::string_view text)
 void CommLobby::receiveChallengeText(const std::string& sender, std::string_view text)
 {
     const KeyTableEqual isSame;
-    if (m_challenge.m_state != CommLobbyChallenge::State::none && isSame(sender, m_challenge.Challenger()) &&
-        text.starts_with("CNCL"))
+    // Of a match that the lobby has arranged, the news may be still to come, or wait to be taken.
+    const bool isMatchOver = text.starts_with(kMatchCalledOff);
+    const CommLobbyChallenge::State challenge = m_challenge.m_state;
+    if (challenge != CommLobbyChallenge::State::none && isSame(sender, m_challenge.Challenger()) &&
+        (text.starts_with("CNCL") || (isMatchOver && challenge == CommLobbyChallenge::State::accepted)))
         m_challenge.withdraw();
-    if (isSame(sender, m_match.opponent()) && text.starts_with(kMatchCalledOff))
+    if (isMatchOver && isSame(sender, m_match.opponent()))
         m_match.isCalledOff = true;
+    if (isMatchOver && m_state == LobbyState::challengeAccepted && isSame(sender, m_challengeTarget))
+    {
+        withdrawMatch(true);
+        m_state = LobbyState::challengeDeclined;
+    }
     if (m_state == LobbyState::challengeSent && isSame(sender, m_challengeTarget))
     {
         if (text.starts_with("BLOC"))
@@ -152,6 +160,13 @@ void CommLobby::CancelChallenge()
     m_state = LobbyState::idle;
 }
 
+void CommLobby::RevokeChallenge()
+{
+    if (m_state == LobbyState::challengeAccepted || m_state == LobbyState::matchArranged)
+        callOffMatchWith(m_challengeTarget);
+    CancelChallenge();
+}
+
 void CommLobby::LeaveMatchOffer()
 {
     if (m_state == LobbyState::challengeAccepted || m_state == LobbyState::matchArranged)
@@ -163,7 +178,12 @@ void CommLobby::LeaveMatchOffer()
 void CommLobby::CallOffMatch()
 {
     if (!m_match.opponent().empty())
-        sendChallengeText(m_match.opponent(), kMatchCalledOff);
+        callOffMatchWith(m_match.opponent());
+}
+
+void CommLobby::callOffMatchWith(const std::string& opponent)
+{
+    sendChallengeText(opponent, kMatchCalledOff);
 }
 
 CommLobbyChallenge* CommLobby::HeldChallenge()
@@ -175,7 +195,10 @@ CommLobbyChallenge* CommLobby::HeldChallenge()
 
 bool CommLobby::StartQuickMatch()
 {
-    if (!isFree() || !request(LobbyCommand::kQuickMatch, "KIND=48\n"))
+    if (!isFree())
+        return false;
+    m_client->clearMatch(); // one that was called off before this game knew of it
+    if (!request(LobbyCommand::kQuickMatch, "KIND=48\n"))
         return false;
     m_state = LobbyState::searchingMatch;
     return true;

@@ -195,6 +195,9 @@ public:
     bool SendChallenge(const std::string& target);
     ChallengeResult GetChallengeState();
     void CancelChallenge();
+    // The same for the player, who may press at the moment in which his opponent accepts: that one is told,
+    // too, or he would look for the way to the match.
+    void RevokeChallenge();
     const std::string& ChallengeTarget() const { return m_challengeTarget; }
     void LeaveMatchOffer();
     void CallOffMatch();                 // tells the opponent of Match(), who would wait otherwise
@@ -277,6 +280,7 @@ private:
     void SendChallengeMsg(const std::string& target);
     void offerMatch(const std::string& opponent, bool hosts);
     void withdrawMatch(bool hosts = false);
+    void callOffMatchWith(const std::string& opponent);
     std::string describeMatch(const OnlineMatchRecord& record, int hostsMachine) const;
     void deliverReports();
     std::string accountAddress() const; // "name@server:port"

@@ -6,6 +6,7 @@
 #include "gui/host/drawing.h"
 #include "gui/host/movie_sounds.h"
 #include "gui/host/pad_input.h"
+#include "gui/host/screen_guard.h"
 #include "gui/host/small_objects.h"
 #include "gui/host/text_fields.h"
 #include "input/input_system.h"
@@ -155,8 +156,13 @@ const DataHandler kMemoryStatistics("data_mem_stats",
 void KIVINTEGRATION_init()
 {
     s_host = std::make_unique<MenuHost>();
+    const bool isLinked = MATCH_hooks.link.isActive();
+    if (isLinked) // the menus that all machines share come when the host wants them
+        SCREENGUARD_begin();
+    else
+        SCREENGUARD_end();
     // The scripts of linked machines must come to the same results.
-    KivRandomSeed(MATCH_hooks.link.isActive() ? 1 : std::uint32_t(PLATFORM_nanoseconds()));
+    KivRandomSeed(isLinked ? 1 : std::uint32_t(PLATFORM_nanoseconds()));
     KIVINTEGRATION_setHostCallbacks();
     KivAuxInitialize();
     CURSOR_load();

@@ -2,6 +2,7 @@
 
 #include "gui/host/cursor.h"
 #include "gui/host/integration.h"
+#include "gui/host/screen_guard.h"
 #include "input/input_system.h"
 #include "input/machines.h"
 #include "input/recording.h"
@@ -109,6 +110,8 @@ std::array<bool, kMachines> findMovingPointers()
 // A resting pointer sends nothing, or it would take the focus on every new screen.
 int sendPointer(InputPointer pointer, bool moves)
 {
+    if (pointer.change == InputPointer::pressed && SCREENGUARD_isOn())
+        pointer.change = InputPointer::none;
     const bool linked = isShared(), settling = !linked && isWindowSettling();
     if ((settling || !moves) && pointer.change == InputPointer::none)
         return 0;
@@ -148,6 +151,8 @@ void sendOtherPointers(const std::array<bool, kMachines>& moving)
 
 int sendController(int pad, int compactNumber)
 {
+    if (SCREENGUARD_isOn())
+        return 0;
     const ControlValue value = INPUTSYS_getcontrol(FE_menuMachine, pad);
     int sent = 0;
     if (const InputSide side = INPUTSYS_getside(FE_menuMachine, pad); side != InputSide::none)
@@ -166,7 +171,7 @@ int sendController(int pad, int compactNumber)
 void chooseMenuMachine()
 {
     if (FE_inFrontEnd || !isShared() || VAR_getint("IS_ONLINE_FLOW") || !match().flow.screen ||
-        match().flow.screen == MatchScreen::pause)
+        match().flow.screen == MatchScreen::pause || SCREENGUARD_isOn())
         return;
     const auto presses = [](int machine)
     {
@@ -175,7 +180,10 @@ void chooseMenuMachine()
     };
     for (int machine = 0; machine < kMachines && !presses(FE_menuMachine); ++machine)
         if (presses(machine))
+        {
             FE_menuMachine = machine;
+            SCREENGUARD_end();
+        }
 }
 
 // Controllers are numbered without gaps, so it is always the highest numbers that come and go.
@@ -250,6 +258,7 @@ bool FE_isPointerActive()
 
 int KIVINTEGRATION_Input()
 {
+    SCREENGUARD_step();
     chooseMenuMachine();
     const MachineBlock& machine = INPUTSYS_getframe().machines[FE_menuMachine];
     const ControllerList controllers = FE_listControllers();

@@ -25,6 +25,7 @@ static constexpr std::string_view kDataNames[] = {
     "newball_get", "quor_data_nextscreen", "quor_is_in_pause_menu", "qvso_mode", "remember_sides",
     "replay_active", "side_count_index", "side_count_left", "side_count_right", "title_mode",
     "data_last_controller", "data_button_names", "data_replay_buttons", "data_squad_ratings",
+    "data_screen_guard",
     // Competitions and the set-up of a match
     "check_entered_centralteam", "check_entered_fixtures", "check_entered_news", "check_entered_qualify",
     "check_entered_report", "check_entered_squad", "check_entered_teamman", "coop_player_list",
@@ -100,7 +101,8 @@ static constexpr std::string_view kCommandNames[] = {
     "game_reset_database", "game_restart", "game_resume", "game_rosters", "game_set_language",
     "game_songlist", "game_start", "game_support", "game_zero_based_controller_profiles",
     "legal_screen_active", "newball_set", "quor_game_set_overtime", "quor_set_nextscreen",
-    "reassign_aipads", "teamlogo_init", "teamlogo_shutdown", "teamlogo_update", "video_play",
+    "reassign_aipads", "screen_comes_by_itself", "teamlogo_init", "teamlogo_shutdown", "teamlogo_update",
+    "video_play",
     // Competitions and the set-up of a match
     "begin_loading_player_stats", "clear_coop", "clear_homeandaway", "clear_situationcreator",
     "clear_stats_cache", "data_player_selected_by_human", "data_selection_done", "data_userprofile",

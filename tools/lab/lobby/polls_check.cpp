@@ -300,12 +300,11 @@ private:
                 LobbyState after);
     void tryRow(const Row& row);
     void leaveBehind(const Row& row);
-    // Waits until the puppet has heard the command, and looks for these lines in its text.
+    // Waits until the puppet has heard the command with these lines in its text.
     void expectHeard(TagCode command, std::string_view lines)
     {
         std::string heard;
-        updateUntil([&] { return !(heard = m_puppet.heard(command)).empty(); });
-        if (heard.find(lines) != heard.npos)
+        if (updateUntil([&] { return (heard = m_puppet.heard(command)).find(lines) != heard.npos; }))
             return;
         std::printf("  \"%s\" lacks\n%s\nand says\n%s\n", tagCodeText(command).c_str(),
                     std::string(lines).c_str(), heard.c_str());
@@ -440,6 +439,15 @@ void PollsCheck::tryOwnChallenge()
     m_lobby.CancelChallenge();
     expect("a challenge that is taken back", int(m_lobby.state()), 9);
 
+    // One of the two thinks better of it when the other one has just agreed.
+    challenge("a challenge that is accepted", "ACPT", 4, LobbyState::challengeAccepted);
+    m_lobby.RevokeChallenge();
+    expectHeard(LobbyCommand::kSay, "PRIV=bob\nTEXT=GONE\n");
+    challenge("a challenge that is accepted", "ACPT", 4, LobbyState::challengeAccepted);
+    bobSays("GONE");
+    expect("an opponent who has accepted too early",
+           updateUntil([&] { return m_lobby.GetChallengeState() == ChallengeResult::declined; }), true);
+
     enterRoomWithBob();
     m_lobby.SendChallenge("bob");
     m_puppet.whenAsked(LobbyCommand::kPeek, Manner::hangUp);
@@ -483,6 +491,16 @@ void PollsCheck::tryHeldChallenge()
     CommLobbyChallenge& blocked = receive();
     blocked.Block();
     becomes(blocked, State::blocked);
+
+    CommLobbyChallenge& takenBack = receive();
+    takenBack.Accept();
+    bobSays("GONE");
+    becomes(takenBack, State::withdrawn);
+    CommLobbyChallenge& regretted = receive();
+    regretted.Accept();
+    regretted.Decline();
+    becomes(regretted, State::declined);
+    expectHeard(LobbyCommand::kSay, "PRIV=bob\nTEXT=GONE\n");
 
     CommLobbyChallenge& accepted = receive();
     accepted.Accept();

@@ -176,7 +176,8 @@ constexpr SharedTour kSharedTours[] = {
       "see:pc_machine_num=2 left cross friendly/08_ss network/games see:note=P_1_(2)",
       "main/title cross main/01_main down down down cross network/games see:pc_game_num=1 right cross "
       "friendly/08_ss cut network/games see:note=P_1"}},
-    // A host stays in his room when his last guest leaves it, also if he has lost his own host before.
+    // A host stays in his room when his last guest leaves it, also if he has lost his own host before. He was
+    // writing then, and reads what has happened.
     {"hosts",
      false,
      "",
@@ -185,7 +186,8 @@ constexpr SharedTour kSharedTours[] = {
       "cross network/room see:pc_machine_num=2 see:cell0_1.part=90001613 wait:60 triangle network/games "
       "wait:300",
       "main/title cross main/01_main down down down cross network/games see:pc_game_num=1 right cross "
-      "network/room network/games see:note=P_1 cross network/room see:pc_machine_num=2 see:pc_machine_num=1 "
+      "network/room write:and_has_anybody_played_a_good_match_today network/games see:note=P_1 cross "
+      "network/room see:pc_machine_num=2 see:pc_machine_num=1 "
       "wait:300 see:room_state=Waiting"}},
     // A fifth machine, which comes by address, reads at once that there is no place.
     {"crowd",
@@ -255,7 +257,7 @@ constexpr SharedTour kLobbyTours[] = {
       "see:cell1_1.who=Player wait:300 cross online/search friendly/08_ss friendly/teams turn cross "
       "play:100 play:screen pause/B1_pause turn cross play:screen pause/B14de_ol hang:25 cross "
       "online/lobby see:note=ranking down cross online/ranking see:game0=1"}},
-    // One challenges the other, and is refused a second time.
+    // One challenges the other, and is refused a second time. The other one is writing in the chat then.
     {"challenge",
      true,
      "HALF_SECONDS=10",
@@ -265,15 +267,15 @@ constexpr SharedTour kLobbyTours[] = {
       "friendly/08_ss cross friendly/teams cross friendly/match turn cross "
       "play:100 play:screen pause/B1_pause turn cross play:screen pause/B14de_ol cross "
       "online/lobby see:note=ranking wait:200 right down cross online/person cross online/challenge cross "
-      "online/lobby see:note=does_not_want",
+      "online/lobby see:note=does_not_want see:cell2_0.pc_chat_message=more",
       "main/title cross main/01_main down down down down cross online/58_ps2 cross online/lobby wait:100 "
       "online/challenge see:state=challenges_you see:cell0_0.value=Ranked wait:60 cross friendly/08_ss "
       "friendly/teams "
       "turn cross "
       "play:100 play:screen pause/B1_pause turn cross play:screen pause/B14de_ol cross "
-      "online/lobby see:note=ranking online/challenge see:state=challenges_you wait:60 down cross "
-      "online/lobby "
-      "wait:300"}},
+      "online/lobby see:note=ranking "
+      "write:that_was_a_hard_match_and_a_draw_shall_we_play_once_more "
+      "online/challenge see:state=challenges_you wait:60 down cross online/lobby wait:300"}},
     // In a room of their own, both choose the options of a challenge until each has sent his. That makes one
     // match. The room closes meanwhile, and is there again for both.
     {"crossed",
@@ -297,18 +299,21 @@ constexpr SharedTour kLobbyTours[] = {
       "online/lobby see:note=ranking see:roomTitle=Club see:totalUsers=3 wait:300 online/lobby down cross "
       "online/ranking see:name0=Bob "
       "see:game0=1"}},
-    // The challenged player takes back his own challenge first; then his game is killed before he has
-    // answered.
+    // The first player is writing a message when he is challenged, and sends it. The other one takes his
+    // challenge back; then he is challenged himself, and his game is killed before he has answered.
     {"gone",
      false,
      "",
      {"main/title cross main/01_main down down down down cross online/58_ps2 cross online/lobby "
+      "see:cell1_1.who=Player right down cross online/person down cross wait:40 "
+      "write:i_am_writing_to_you_while_you_ask_me_for_a_match "
       "online/challenge see:state=challenges_you online/lobby see:note=90001886 "
       "right down cross online/person cross online/challenge cross "
       "see:state=Waiting online/lobby see:note=has_left wait:40",
       "main/title cross main/01_main down down down down cross online/58_ps2 cross online/lobby "
       "see:cell1_1.who=Player right down cross online/person cross online/challenge cross see:state=Waiting "
-      "wait:300 triangle online/lobby online/challenge see:state=challenges_you wait:100 die"}},
+      "see:note=90001890 wait:100 triangle online/lobby online/challenge see:state=challenges_you wait:100 "
+      "die"}},
     // The opponent's game is killed on the way to the match. Both games begin with the way into the lobby.
     {"vanished",
      false,
@@ -396,7 +401,8 @@ constexpr SharedTour kLobbyTours[] = {
       "see:cell1_1.who=Player see:cell1_1.help=90001860 wait:400",
       "main/title cross main/01_main down down down down cross online/58_ps2 cross "
       "see:panelText=another_key wait:40 cross wait:40 cross wait:100 left cross online/lobby "
-      "see:cell1_1.who=Player see:cell1_1.help=90001860 online/58_ps2 see:panelText=has_ended cross "
+      "see:cell1_1.who=Player see:cell1_1.help=90001860 write:and_had_you_said_that_a_day_ago_i_had_added_it "
+      "online/58_ps2 see:panelText=has_ended cross "
       "see:panelText=This_lobby_is_closing wait:600 cross see:panelText=does_not_answer wait:40"}},
     // Two players who can't reach each other
     {"blocked",

@@ -4,6 +4,7 @@
 #include "comm/linked_game.h"
 #include "forge/forge.h"
 #include "gui/host/integration.h"
+#include "gui/host/screen_guard.h"
 #include "gui/screens/flow.h"
 #include "input/controllers.h"
 #include "input/input_system.h"
@@ -88,7 +89,7 @@ public:
             CLOCK_islinked() || m_isPatient ? 30'000 : 3000; // a linked match keeps to the clock
         // A match that is behind its clock takes several steps for one picture, but its menus move with the
         // pictures.
-        const bool isMenuOverMatch = !FE_inFrontEnd && match().flow.screen;
+        const bool isMenuOverMatch = !FE_inFrontEnd && match().flow.screen && !isEarlyPress();
         if (m_isAdvancing || (isMenuOverMatch && std::exchange(m_lastPicture, s_pictures) == s_pictures) ||
             --m_pause > 0)
             return m_devices;
@@ -169,6 +170,8 @@ private:
         return word.find('/') != word.npos && word.find(':') == word.npos;
     }
 
+    bool isEarlyPress() const { return m_next < m_words.size() && m_words[m_next].starts_with("early:"); }
+
     // Returns whether the word is done with.
     bool follow(const std::string& word)
     {
@@ -201,6 +204,14 @@ private:
         if (word.starts_with("mark:"))
         {
             std::printf("%s %llu\n", word.c_str(), static_cast<unsigned long long>(PLATFORM_nanoseconds()));
+            return true;
+        }
+        if (isEarlyPress())
+        {
+            constexpr int kStepsUntilLoaded = 15;
+            if (!match().flow.screen || m_steps < kStepsUntilLoaded)
+                return false;
+            press(word.substr(colon + 1));
             return true;
         }
         if (word.starts_with("pad:"))
@@ -240,7 +251,7 @@ private:
         if (word == "patient")
             return m_isPatient = true;
         if (word == "turn")
-            return FE_menuMachine == INPUTSYS_thisMachine;
+            return FE_menuMachine == INPUTSYS_thisMachine && !SCREENGUARD_isOn();
         if (word.starts_with("see:"))
             return isSeen(word.substr(colon + 1));
         if (word.starts_with("type:"))
@@ -249,6 +260,8 @@ private:
             m_devices.typed += char32_t(kTypedEnter);
             return true;
         }
+        if (word.starts_with("write:"))
+            return writeLine(std::string_view(word).substr(colon + 1));
         if (word == "plain" || word.starts_with("same:"))
             return compareState(word);
         if (word.starts_with("seats:"))
@@ -462,6 +475,32 @@ private:
         return true;
     }
 
+    // Writes as a person does: five signs a second, each with its key, and Enter. Returns whether that is
+    // done.
+    bool writeLine(std::string_view text)
+    {
+        constexpr int kStepsOfSign = 12, kStepsHeld = 6;
+        constexpr std::pair<int, std::string_view> kRows[] = {
+            {16, "qwertyuiop"}, {30, "asdfghjkl"}, {44, "zxcvbnm"}, {57, "_"}}; // by their first scan codes
+        constexpr int kEnter = 28;
+        const auto written = std::size_t(m_steps / kStepsOfSign);
+        m_devices.keys.fill(0);
+        if (written > text.size())
+            return true;
+        int key = kEnter;
+        for (const auto& [first, row] : kRows)
+            if (const std::size_t place = written < text.size() ? row.find(text[written]) : row.npos;
+                place != row.npos)
+                key = first + int(place);
+        const int step = m_steps % kStepsOfSign;
+        m_devices.keys[std::size_t(key)] = step < kStepsHeld;
+        if (step == 0)
+            m_devices.typed = written == text.size() ? char32_t(kTypedEnter)
+                              : text[written] == '_' ? U' '
+                                                     : char32_t(text[written]);
+        return false;
+    }
+
     // Returns whether the focus is there.
     bool moveToRow(const std::string& row)
     {
@@ -490,9 +529,9 @@ private:
         // A tour that plays a match by itself steps its menus with the pictures.
         if (!FE_inFrontEnd && !CLOCK_islinked() && std::exchange(m_pictureOfStep, s_pictures) == s_pictures)
             return;
-        // The screen is named before its files have been loaded.
+        // The screen is named before its files have been loaded, and may not take buttons yet.
         if (KIVINTEGRATION_isRunning() && currentScreen() == m_awaited &&
-            readVariable("guide.arrived") == "true")
+            readVariable("guide.arrived") == "true" && (looksOn || !SCREENGUARD_isOn()))
             m_hasSettled = ++m_stepsThere > stepsOfMotion;
     }
 

@@ -5,6 +5,7 @@
 //     play:open         lets the match run until the ball is in play
 //     play:ball         lets the match run until a person has the ball
 //     finish            lets the match run to its end, and answers each of its screens
+//     early:cross       presses a key over the match as soon as a screen has come, before anybody can see it
 //     wait:40           lets so many frames pass, in which a screen over the match can answer
 //     score:21          gives the home side two goals and the visitors one; `finish` keeps it so
 //     own:20            gives the side that people lead two goals and the other one none
@@ -55,6 +56,7 @@
 //     turn              waits until this machine has the menus that it shares with others
 //     see:away=1        waits until this is part of a variable of the screen; _ stands for a blank
 //     type:Hello        types a line, with Enter
+//     write:a_line      writes small letters and Enter as a person does, whatever screen comes meanwhile
 //     mark:room         notes the time, for the waits that a network tour measures
 //     again:19          starts the tour again so many times; the memory in use must not grow
 //     any other word    a key
@@ -77,7 +79,8 @@ inline constexpr TourPlan kTours[] = {
      "main/title cross main/01_main cross friendly/teams right cross friendly/teams down circle cross "
      "friendly/match cross play:1500 home:1318 away:1330 play:open wait:5 same:pause "
      "pause pause/B1_pause up up up up cross pause/facts triangle pause/B1_pause triangle play:open "
-     "wait:5 same:pause play:300 pause pause/B1_pause up cross left cross "
+     "wait:5 same:pause play:300 pause early:triangle resumed play:100 pause pause/B1_pause up cross left "
+     "cross "
      "main/01_main cross friendly/teams down cross friendly/teams right cross friendly/match right down "
      "cross "
      "friendly/ground right down down right cross friendly/match triangle friendly/teams cross "
@@ -97,17 +100,16 @@ inline constexpr TourPlan kTours[] = {
     // A match that is played again counts in the profile, too.
     {"again", "HALF_SECONDS=15",
      "main/title cross main/01_main cross friendly/teams cross friendly/teams cross friendly/match cross "
-     "play:50 own:10 play:screen pause/B1_pause cross play:screen pause/B14b_fnl up cross wait:30 play:100 "
-     "own:01 "
+     "play:50 own:10 play:screen early:cross pause/B1_pause cross play:screen early:cross pause/B14b_fnl up "
+     "cross wait:30 play:100 own:01 "
      "play:screen pause/B1_pause cross play:screen pause/B14b_fnl cross main/01_main down down down down "
      "down "
      "down cross profile/list see:card.played.value=2 see:card.won.value=1 see:card.lost.value=1 triangle "
      "main/01_main"},
     {"draw", "HALF_SECONDS=5",
      "main/title cross main/01_main cross friendly/teams cross friendly/teams cross friendly/match cross "
-     "play:screen pause/B1_pause cross play:screen pause/B14a_drw cross play:300 triangle pause/B1_pause "
-     "cross "
-     "play:screen pause/B1_pause up cross left cross "
+     "play:screen early:triangle pause/B1_pause cross play:screen early:cross pause/B14a_drw cross play:300 "
+     "triangle pause/B1_pause cross play:screen pause/B1_pause up cross left cross "
      "main/01_main cross friendly/teams cross friendly/teams cross friendly/match cross play:screen "
      "pause/B1_pause cross play:screen pause/B14a_drw down cross play:screen pause/kickers cross "
      "play:screen pause/B14b_fnl cross main/01_main"},
@@ -246,7 +248,7 @@ inline constexpr TourPlan kTours[] = {
      "play:100 plain leave "
      "main/01_main down down cross main/modes up cross friendly/teams right cross friendly/teams down cross "
      "modes/coop down down right down right down cross friendly/match cross play:1500 people:2 awaypeople:2 "
-     "shared:1 unplug triangle pause/B1_pause unplugged:2 triangle play:300 people:1 shared:0 finish "
+     "shared:1 unplug early:cross pause/B1_pause unplugged:2 triangle play:300 people:1 shared:0 finish "
      "main/01_main up up cross friendly/teams left cross friendly/teams up cross friendly/match cross "
      "play:100 people:1 shared:0 plain leave "
      "main/01_main cross friendly/teams cross friendly/teams cross friendly/match down down cross "

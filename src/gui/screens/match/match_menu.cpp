@@ -2,6 +2,7 @@
 
 #include "gui/host/cursor.h"
 #include "gui/host/integration.h"
+#include "gui/host/screen_guard.h"
 #include "gui/screens/flow.h"
 #include "gui/screens/network/session.h"
 #include "input/input_system.h"
@@ -83,6 +84,11 @@ void openMenu(const ScreenEvent& screen)
     POPUP_reset();
     FE_setUiOverMatch(true);
     FE_restartMatchMenu();
+    // Whoever pauses the match may go on at once. All other screens come by themselves, and so does a pause
+    // that has waited for the ball.
+    const bool isPause = screen.kind == MatchScreen::pause || screen.kind == MatchScreen::padMissing;
+    if (isPause && INPUTSYS_anynewbutton() & Button::start)
+        SCREENGUARD_end();
 }
 
 // Applies changes of side; a pad that was unplugged gives up its place.
@@ -151,6 +157,7 @@ const ShellStep kForget(MatchEnd::menus, "match menu", forgetMenu);
 void FE_restartMatchMenu()
 {
     FE_nextScreen = screenFor(FE_matchMenu.kind);
+    SCREENGUARD_begin();
     FE_loadGlobalMovie();
 }
 

@@ -256,7 +256,7 @@ const CommandHandler kRevoke("game_ol_challenge_revoke",
                              [](const FeArgs&)
                              {
                                  s_unsentTo.clear();
-                                 CommLobby::Get().CancelChallenge();
+                                 CommLobby::Get().RevokeChallenge();
                              });
 const CommandHandler kAccept("game_ol_challenge_accept", acceptChallenge);
 const CommandHandler kDecline("game_ol_challenge_decline", declineChallenge);
