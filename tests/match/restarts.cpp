@@ -177,6 +177,8 @@ TEST_F(Restarts, AHumansMarkerTellsWhereTheThrowInGoes)
                     .setPosition(mates.size() < places.size() ? places[mates.size()] : farAway);
                 mates.push_back(player(0, slot));
             }
+        for (int slot = 1; slot < 11; slot++)
+            ACTOR_of(player(1, slot)).setPosition(farAway);
         state.marker.receiver = nullptr;
         state.marker.point = state.marker.point + Vector3{-c.inwards, 0, c.along};
         const Vector3 marker = state.marker.point;

@@ -76,7 +76,8 @@ void beginAiming(MatchPlayer& taker)
 // The computer, and a human who has not moved the marker, throws to the nearest team-mate. After a short push
 // of the stick, that is the team-mate in its direction, and after a longer one the team-mate nearest to the
 // marker. He comes to meet the ball, since a throw into space would mostly be the opponents'. Only a marker
-// that has been driven far away, to where nobody stands, means that spot. Nobody is returned then.
+// that has been driven far away, to where nobody stands and a team-mate is the first to come, means that
+// spot. Nobody is returned then.
 PlayerRef TASK_throwInTarget(const MatchPlayer& taker)
 {
     constexpr float usualThrow = 720, farAway = 960, atMarker = 384;
@@ -88,8 +89,10 @@ PlayerRef TASK_throwInTarget(const MatchPlayer& taker)
         point = PLANE_offset(PLAYER_getPosition(taker), usualThrow, *push);
     const NearestPlayer mate =
         TEAM_findNearestPlayer(taker.team->index, point, {.except = taker, .position = kKeeperPosition});
+    const NearestPlayer opponent = TEAM_findNearestPlayer(taker.team->opponent->index, point);
     const bool isFarAway = marker.driven && PLAYER_distanceTo(taker, marker.point) > farAway;
-    return isFarAway && mate.distance > atMarker ? nullptr : mate.player;
+    const bool isSpotMeant = isFarAway && mate.distance > atMarker && mate.distance < opponent.distance;
+    return isSpotMeant ? nullptr : mate.player;
 }
 
 Vector3 aimPointOf(const MatchPlayer& taker, PlayerRef receiver)

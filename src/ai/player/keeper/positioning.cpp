@@ -62,7 +62,7 @@ static void chooseDive(MatchPlayer& keeper)
         choice = CONTROL_getThrowDirection(keeper).value_or(
             match().state.flags & kMatchRefereeBusy ? PenaltyDirection::middle : choice);
     else
-        CONTROL_switchToTeamController(keeper, ++team.restartController);
+        CONTROL_switchToTeamController(keeper, team.restartController); // a kick moves the turn on
 }
 
 static void awaitPenalty(MatchPlayer& keeper)
