@@ -185,6 +185,7 @@ TEST_F(Controls, AKickThatIsPressedAfterAPassIsTheReceivers)
     BallState& ball = match().ball;
     passer.task = receiver.task = Task::receiveBall;
     AITASK_data<ReceivePlan>(passer).kick = {.planned = true, .kind = KickKind::groundPass};
+    controller.lastKick = {.kicker = passer, .key = ButtonKey::cross};
     ball.possessor = ball.controlPlayer = passer;
     g_binding = {POWERUP_gaugeHandler, kick};
     hold(PadAction::circle, 10);
