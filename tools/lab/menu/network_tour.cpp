@@ -400,9 +400,8 @@ constexpr SharedTour kLobbyTours[] = {
      {"main/title cross main/01_main down down down down cross online/58_ps2 cross online/lobby "
       "see:cell1_1.who=Player see:cell1_1.help=90001860 wait:400",
       "main/title cross main/01_main down down down down cross online/58_ps2 cross "
-      "see:panelText=another_key wait:40 cross wait:40 cross wait:100 left cross online/lobby "
-      "see:cell1_1.who=Player see:cell1_1.help=90001860 write:and_had_you_said_that_a_day_ago_i_had_added_it "
-      "online/58_ps2 see:panelText=has_ended cross "
+      "see:panelText=another_key wait:80 cross wait:40 cross wait:160 left cross online/lobby "
+      "see:cell1_1.who=Player see:cell1_1.help=90001860 online/58_ps2 see:panelText=has_ended cross "
       "see:panelText=This_lobby_is_closing wait:600 cross see:panelText=does_not_answer wait:40"}},
     // Two players who can't reach each other
     {"blocked",
