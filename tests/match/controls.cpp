@@ -111,19 +111,18 @@ TEST_F(Controls, SmallTurnsAreSmoothedAndLargeOnesSnap)
     EXPECT_EQ(controller.smoothedDirection, 0.125f);
 }
 
-TEST_F(Controls, OnlyATapCallsForARun)
+TEST_F(Controls, TapHoldAndReset)
 {
-    g_binding = {CONTROL_tappedCallHandler, kick};
-    hold(PadAction::L2, 30);
-    EXPECT_TRUE(g_started.empty());
+    g_binding = {CONTROL_tapOrHoldHandler, kick, [](MatchPlayer&) { g_started.push_back("hold"); }};
     hold(PadAction::L2, 10);
-    EXPECT_EQ(g_started.size(), 1u);
+    hold(PadAction::L2, 30);
+    EXPECT_EQ(g_started, (std::vector<std::string>{"kick", "hold"}));
 
     set(PadAction::L2, 1);
     step(3);
     CONTROL_resetButton(controller, ButtonKey::L2);
-    hold(PadAction::L2, 3);
-    EXPECT_EQ(g_started.size(), 1u) << "an abandoned press starts nothing";
+    hold(PadAction::L2, 30);
+    EXPECT_EQ(g_started.size(), 2u) << "an abandoned press starts nothing";
 }
 
 TEST_F(Controls, ThePressThatClosesAMenuStartsNothingInTheMatch)

@@ -231,7 +231,7 @@ void ASSIST_throughLob(MatchPlayer& player)
 
 void ASSIST_clearance(MatchPlayer& player)
 {
-    if (CONTROL_isTooFarFromBall(player) || match().state.clock.frame < player.passReadyFrame)
+    if (ASSIST_isTooFarFromBall(player) || match().state.clock.frame < player.passReadyFrame)
         return;
     const bool inOwnArea = PLAYER_isInOwnHalf(player) && FIELD_isInAnyPenaltyArea(PLAYER_getPosition(player));
     const bool defendsDeep = PLAYER_getThird(player) == Third::defensive &&

@@ -40,6 +40,8 @@ ButtonBinding withShotGauge(ButtonAction action)
     return {.handler = POWERUP_shotGaugeHandler, .action = action};
 }
 
+void CONTROL_noAction(MatchPlayer&) {}
+
 void passToFeet(MatchPlayer& player)
 {
     ASSIST_chooseUserPassTarget(player, PassMode::plain);
@@ -114,7 +116,8 @@ ButtonBinding CONTROL_bindBallCarrier(ButtonKey key, const MatchPlayer& player)
     case ButtonKey::triangle:
         return isBallHighAndLoose() ? ButtonBinding{} : bindCarriersTriangle(player);
     case ButtonKey::L2:
-        return {.handler = CONTROL_tappedCallHandler, .action = ASSIST_callForRun};
+        return {
+            .handler = CONTROL_tapOrHoldHandler, .action = ASSIST_callForRun, .holdAction = CONTROL_noAction};
     default:
         return key == (classic ? ButtonKey::R2 : ButtonKey::L1) ? onPress(ASSIST_sniperModeAction)
                                                                 : ButtonBinding{};

@@ -38,6 +38,7 @@ struct ButtonBinding
 {
     ButtonHandler handler = nullptr;
     void (*action)(MatchPlayer&) = nullptr;
+    void (*holdAction)(MatchPlayer&) = nullptr;              // of CONTROL_tapOrHoldHandler
     void (*aimedAction)(MatchPlayer&, PenaltyAim) = nullptr; // of POWERUP_penaltyGaugeHandler
 };
 

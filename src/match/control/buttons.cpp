@@ -102,7 +102,7 @@ void CONTROL_ignoreHeldButtons()
             button.wasDown = *value != 0;
             // Whoever wants to run on at once already holds the sprint button down.
             button.closedMenu = *value && !*before && !CONTROL_isShoulderButton(button.key);
-            if (!*value)
+            if (!*value && !button.waits)
                 button.binding.handler = nullptr; // let go in the menu
             before++;
             value++;
@@ -164,10 +164,11 @@ bool CONTROL_callHandler(ButtonState& button, bool)
     return !button.waits;
 }
 
-bool CONTROL_tappedCallHandler(ButtonState& button, bool down)
+bool CONTROL_tapOrHoldHandler(ButtonState& button, bool down)
 {
     constexpr int longestTap = 10;
-    if (button.heldFrames > longestTap)
-        return true;
-    return !down && CONTROL_callHandler(button, down);
+    if (button.heldFrames <= longestTap)
+        return !down && CONTROL_callHandler(button, down);
+    button.binding.holdAction(*button.player);
+    return true;
 }

@@ -31,5 +31,6 @@ bool CONTROL_kickHandler(ButtonState& button, bool down);
 // Calls for a run at the press. While a team-mate is about to pass, it waits until the ball has left his
 // foot, for it may be he who is to run.
 bool CONTROL_callHandler(ButtonState& button, bool down);
-// The same for a button that is also held down together with others: only a tap is a call.
-bool CONTROL_tappedCallHandler(ButtonState& button, bool down);
+// The same for a button that is also held down together with others: only a tap is a call. Held for longer,
+// it starts the hold action.
+bool CONTROL_tapOrHoldHandler(ButtonState& button, bool down);

@@ -9,7 +9,8 @@ void CONTROL_readPadStyle();
 // line that nobody on a team has is open to everybody there, so whoever has lost his partner leads the whole
 // team. Call it after every change of sides.
 void CONTROL_shareLines();
-// Prepares a controller that has just joined or left a side: no input, no running action, empty gauges.
+// Prepares a controller that has just joined or left a side: no running action, empty gauges.
+// What is held down counts as held since before.
 void CONTROL_latchPadBits(MatchController& controller);
 
 // Reads the stick and runs the buttons of every controller that steers a player. First in the match step.

@@ -51,19 +51,6 @@ bool isFinishingTackle(const MatchPlayer& player)
            match().ball.possessor == player;
 }
 
-// Tells whether the loose ball was kicked so recently that a kick can't have been meant for it.
-bool isBallJustPlayed(const MatchPlayer& player)
-{
-    constexpr int opponentsKick = 25, passFromMate = 10, deflectedByPlayer = 128;
-    const BallState& ball = match().ball;
-    const PlayerRef kicker = ball.lastKicker;
-    if (ball.possessor || !kicker || kicker == match().state.marker.taker)
-        return false;
-    if (kicker->team != player.team)
-        return !kicker->isKeeper() && ball.pathBase < opponentsKick;
-    return ball.pathBase < (ball.deflectionKind == deflectedByPlayer ? opponentsKick : passFromMate);
-}
-
 // Tells whether the ball still needs so long that a kick which is planned now would be forgotten, or played
 // too early, before it is there.
 bool isBallFarAway(const MatchPlayer& player)
@@ -153,7 +140,7 @@ bool CONTROL_repeatsKick(const MatchController& controller, ButtonKey key)
     const MatchPlayer& player = *controller.player;
     const PlayerRef passer = findPasserTo(player);
     return passer && passer == controller.lastKick.kicker && isSameRequest(controller, key) &&
-           (CONTROL_awaitsPass(player) || isBallJustPlayed(player));
+           (CONTROL_awaitsPass(player) || CONTROL_isBallJustPlayed(player));
 }
 
 PlayerRef CONTROL_findPasserBefore(const MatchController& controller, ButtonKey key)
@@ -234,14 +221,26 @@ bool CONTROL_isRestartOnItsWay()
            state.playState == PlayState::open && state.restartPlayer && !match().ball.possessor;
 }
 
-bool CONTROL_isTooFarFromBall(const MatchPlayer& player)
+bool ASSIST_isTooFarFromBall(const MatchPlayer& player)
 {
     constexpr float farthest = 1200;
     return PLAYER_distanceTo(player, match().ball.position) > farthest;
 }
 
+bool CONTROL_isBallJustPlayed(const MatchPlayer& player)
+{
+    constexpr int opponentsKick = 25, passFromMate = 10, deflectedByPlayer = 128;
+    const BallState& ball = match().ball;
+    const PlayerRef kicker = ball.lastKicker;
+    if (ball.possessor || !kicker || kicker == match().state.marker.taker)
+        return false;
+    if (kicker->team != player.team)
+        return !kicker->isKeeper() && ball.pathBase < opponentsKick;
+    return ball.pathBase < (ball.deflectionKind == deflectedByPlayer ? opponentsKick : passFromMate);
+}
+
 bool CONTROL_acceptsKick(const MatchPlayer& player)
 {
-    return !isBallJustPlayed(player) && !CONTROL_isTooFarFromBall(player) &&
+    return !CONTROL_isBallJustPlayed(player) && !ASSIST_isTooFarFromBall(player) &&
            match().state.clock.frame >= player.passReadyFrame;
 }

@@ -43,7 +43,9 @@ bool CONTROL_outlastsContext(const ButtonState& button, ControlContext from, Con
 bool CONTROL_awaitsPass(const MatchPlayer& player);
 // Tells whether the ball of a kick-off or throw-in has not reached anybody yet.
 bool CONTROL_isRestartOnItsWay();
-bool CONTROL_isTooFarFromBall(const MatchPlayer& player);
+bool ASSIST_isTooFarFromBall(const MatchPlayer& player);
+// Tells whether the loose ball was kicked so recently that a kick can't have been meant for it.
+bool CONTROL_isBallJustPlayed(const MatchPlayer& player);
 // Tells whether a kick may be planned for the player now: the ball is near enough and was not just played,
 // and he has not just been told to pass.
 bool CONTROL_acceptsKick(const MatchPlayer& player);
