@@ -257,8 +257,9 @@ int show(const Lab::Arguments& arguments)
         return !good;
     }
     if (arguments.has("--check"))
-        return std::ranges::count(std::array{checkScreens(arguments.has("--brief"), *company),
-                                             checkWalkerSeesFaults(), Lab::runMenuHostChecks()},
+        return std::ranges::count(std::array{Lab::runMenuHostChecks(),
+                                             checkScreens(arguments.has("--brief"), *company),
+                                             checkWalkerSeesFaults()},
                                   false) != 0;
     if (arguments.has("--sheet"))
         return drawSheet(arguments);

@@ -5,6 +5,7 @@
 #include "gui/host/integration.h"
 #include "gui/host/language.h"
 #include "gui/host/pad_input.h"
+#include "gui/host/screen_guard.h"
 #include "gui/screens/flow.h"
 #include "gui/screens/match/match_menu.h"
 #include "input/input_system.h"
@@ -177,6 +178,8 @@ void MenuSession::settle()
 {
     constexpr int kLongestMotion = 13;
     step(kLongestMotion);
+    while (SCREENGUARD_isOn())
+        step();
 }
 
 void MenuSession::draw()

@@ -311,7 +311,8 @@ constexpr SharedTour kLobbyTours[] = {
       "right down cross online/person cross online/challenge cross "
       "see:state=Waiting online/lobby see:note=has_left wait:40",
       "main/title cross main/01_main down down down down cross online/58_ps2 cross online/lobby "
-      "see:cell1_1.who=Player right down cross online/person cross online/challenge cross see:state=Waiting "
+      "see:cell1_1.who=Player wait:300 right down cross online/person cross online/challenge cross "
+      "see:state=Waiting "
       "see:note=90001890 wait:100 triangle online/lobby online/challenge see:state=challenges_you wait:100 "
       "die"}},
     // The opponent's game is killed on the way to the match. Both games begin with the way into the lobby.
