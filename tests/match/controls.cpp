@@ -206,6 +206,28 @@ TEST_F(Controls, AKickThatIsPressedAfterAPassIsTheReceivers)
     EXPECT_NEAR(g_power, 0.28f, 0.02f) << "the gauge has stood still";
 }
 
+TEST_F(Controls, ACallForARunWaitsForThePassAndEndsWithTheBallLost)
+{
+    BallState& ball = match().ball;
+    MatchPlayer& passer = *controller.player;
+    passer.task = Task::receiveBall;
+    g_binding = {CONTROL_callHandler, kick};
+    for (const bool isLost : {false, true})
+    {
+        AITASK_data<ReceivePlan>(passer).kick = {.planned = true, .kind = KickKind::groundPass};
+        ball.possessor = ball.controlPlayer = passer;
+        g_started.clear();
+        hold(PadAction::L2, 5);
+        EXPECT_TRUE(g_started.empty()) << "he hasn't passed yet";
+
+        AITASK_data<ReceivePlan>(passer).kick = {};
+        if (isLost)
+            ball.possessor = ball.controlPlayer = player(1, 7);
+        step(2);
+        EXPECT_EQ(g_started.size(), isLost ? 0u : 1u);
+    }
+}
+
 TEST_F(Controls, AChargingShotFollowsControlToThePlayerUnderTheBall)
 {
     place(0, 7, 500, 500);

@@ -159,7 +159,7 @@ def whole_match(screen):
     """The player shoots whenever he can, goes on at half-time and leaves the match as it ends."""
     half_time = (-27, -57)
     # Choices at full time; only a level match has more than three.
-    first, third, fourth, fifth = (-27, -37), (-27, 8), (-27, 30), (-27, 53)
+    first, second, third, fourth, fifth = ((-27, y) for y in (-37, -14, 8, 30, 53))
 
     def wait_for(*choices):
         end = time.monotonic() + 5 * PATIENCE
@@ -178,11 +178,10 @@ def whole_match(screen):
             while wait_for(half_time, first) == half_time:
                 screen.press(ENTER)
                 time.sleep(2)
-            screen.press(UP)
-            is_level = wait_for(third, fifth) == fifth
-            for key, choice in ((UP, fourth), (UP, third)) if is_level else ((DOWN, first),):
-                screen.press(key)
-                wait_for(choice)
+            # The choices take no press in their first moment.
+            press_until(screen, game, UP, first, lambda colour: colour != ACCENT)
+            is_level = wait_for(second, third, fourth, fifth) in (fourth, fifth)
+            press_until(screen, game, UP, third if is_level else first, lambda colour: colour == ACCENT)
             screen.press(ENTER)
             screen.expect(game, MENU)
             quit_game(screen, game)

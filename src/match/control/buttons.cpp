@@ -158,8 +158,9 @@ bool CONTROL_kickHandler(ButtonState& button, bool)
 
 bool CONTROL_callHandler(ButtonState& button, bool)
 {
-    button.waits = CONTROL_judgeCall(button) == PressVerdict::wait;
-    if (!button.waits)
+    const PressVerdict verdict = CONTROL_judgeCall(button);
+    button.waits = verdict == PressVerdict::wait;
+    if (verdict == PressVerdict::act)
         button.binding.action(*button.player);
     return !button.waits;
 }

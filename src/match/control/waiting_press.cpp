@@ -138,8 +138,11 @@ std::uint8_t keepMaskOf(ControlContext from, ControlContext to)
 bool CONTROL_repeatsKick(const MatchController& controller, ButtonKey key)
 {
     const MatchPlayer& player = *controller.player;
+    const KickRequest& last = controller.lastKick;
     const PlayerRef passer = findPasserTo(player);
-    return passer && passer == controller.lastKick.kicker && isSameRequest(controller, key) &&
+    // Somebody else may have had the same team-mate pass since then.
+    const bool isRecent = match().state.clock.frame - last.frame < kLongestPass;
+    return passer && passer == last.kicker && isRecent && isSameRequest(controller, key) &&
            (CONTROL_awaitsPass(player) || CONTROL_isBallJustPlayed(player));
 }
 
@@ -183,9 +186,11 @@ PressVerdict CONTROL_judgeKick(const ButtonState& button)
 
 PressVerdict CONTROL_judgeCall(const ButtonState& button)
 {
+    const MatchTeam& team = *button.player->team;
+    if (isBallLost(team))
+        return PressVerdict::drop;
     const PlayerRef holder = match().ball.controlPlayer;
-    return holder && holder->team == button.player->team && isAboutToPass(*holder) ? PressVerdict::wait
-                                                                                   : PressVerdict::act;
+    return holder && holder->team == team && isAboutToPass(*holder) ? PressVerdict::wait : PressVerdict::act;
 }
 
 void CONTROL_noteKick(MatchController& controller, const ButtonState& button)
