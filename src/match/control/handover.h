@@ -29,5 +29,5 @@ bool CONTROL_takeControlFromFarthest(MatchPlayer& player, PlayerRef excluded);
 // Returns the player to switch to in defence: one who approaches the ball from the side of his own goal.
 PlayerRef CONTROL_findSwitchTarget(int team, int excludedPosition);
 PlayerRef CONTROL_findSwitchTargetOrNearest(int team, int excludedPosition);
-// Returns the controlled player nearest to the ball, preferring outfield players.
+// Returns the player nearest to the ball whom nobody steers, the keeper only if there is nobody else.
 PlayerRef CONTROL_findHandOverTarget(int team);

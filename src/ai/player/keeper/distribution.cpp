@@ -10,7 +10,7 @@
 #include "ai/team/space/space.h"
 #include "match/assist/pass.h"
 #include "match/ball/possession.h"
-#include "match/control/restart_aim.h"
+#include "match/control/aim.h"
 #include "match/control/stick_run.h"
 #include "match/core/attributes.h"
 #include "match/core/search.h"

@@ -8,7 +8,7 @@
 #include "match/ball/kick.h"
 #include "match/ball/possession.h"
 #include "match/ball/predict.h"
-#include "match/control/restart_aim.h"
+#include "match/control/aim.h"
 #include "match/core/events.h"
 #include "system/random.h"
 

@@ -4,7 +4,7 @@
 #include "ai/player/set_piece/run_geometry.h"
 #include "ai/player/set_piece/tuning.h"
 #include "ai/player/tackle/duel_moves.h"
-#include "match/control/restart_aim.h"
+#include "match/control/aim.h"
 #include "match/core/attributes.h"
 #include "system/random.h"
 
