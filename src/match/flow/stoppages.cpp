@@ -121,12 +121,6 @@ static bool isSpecialShotShown()
     return MATCH_hooks.camera.shot().value_or(CameraShot::openPlay) != CameraShot::openPlay;
 }
 
-static FlowSequence cameraBackAfterSetPiece()
-{
-    return match().state.restartKind == PlayState::cornerKick ? FlowSequence::cameraBackLate
-                                                              : FlowSequence::cameraBack;
-}
-
 // Returns how the camera goes back to open play after a restart has been taken.
 static std::optional<FlowSequence> cameraAfterRestart(PlayState restart)
 {
@@ -147,7 +141,7 @@ static std::optional<FlowSequence> cameraAfterRestart(PlayState restart)
     case PlayState::freeKick:
         return taker && (taker->task == Task::shortFreeKick || taker->task == Task::freeKickTaker)
                    ? FlowSequence::cameraBackAtOnce
-                   : cameraBackAfterSetPiece();
+                   : FlowSequence::cameraBackLate;
     default:
         return {};
     }
@@ -286,7 +280,7 @@ static void FLOW_onPlayStateEvent(GameEvent event, const EventPayload& payload)
             flow.setPieceContest = false;
         else if (isSpecialShotShown())
             FLOW_queueSequence(event == GameEvent::setPlayRunWon ? FlowSequence::cameraBackAtOnce
-                                                                 : cameraBackAfterSetPiece());
+                                                                 : FlowSequence::cameraBackLate);
         break;
     case GameEvent::tensePenalty:
         if (std::exchange(flow.tenseKicker, match().state.shootoutKicker) != match().state.shootoutKicker)

@@ -206,9 +206,11 @@ private:
         // The slide is how far the last picture's centre has moved, as a share of the picture's width.
         const Point centre = project(view, m_previous.target).value_or(Point{});
         const Point slide{centre.x / 2, centre.y * 0.375}, last = std::exchange(m_slide, slide);
-        m_jerks +=
-            m_stepsInShot > kLongestBlend && std::hypot(slide.x - last.x, slide.y - last.y) >= kLargestJerk;
-        m_jumps += std::hypot(slide.x, slide.y) > kLargestSlide && isSameSight(m_previous, view);
+        const double length = std::hypot(slide.x, slide.y),
+                     change = std::hypot(slide.x - last.x, slide.y - last.y);
+        m_jerks += m_stepsInShot > kLongestBlend && change >= kLargestJerk;
+        // A camera that follows a hard shot may slide as far, but not all of a sudden.
+        m_jumps += std::min(length, change) > kLargestSlide && isSameSight(m_previous, view);
     }
 
     // Tells whether both views look down on the pitch from about the same side, so that a cut from one to the
