@@ -11,6 +11,7 @@
 #include "system/timer.h"
 
 #include <filesystem>
+#include <limits>
 #include <malloc.h>
 
 namespace
@@ -658,17 +659,21 @@ void PollsCheck::tryRanking()
 void PollsCheck::countMemory()
 {
     // The libraries' caches grow for some hundred sessions. What a session loses takes 24 bytes at least.
-    constexpr int kSessions = 1000, kCounted = 500;
-    constexpr std::size_t kLeast = 24 * kCounted;
-    std::size_t before = 0;
+    // What other threads hold for a moment is left out by looking at the end of several sessions.
+    constexpr int kSessions = 1000, kCounted = 500, kLooks = 20;
+    constexpr std::size_t kLeast = 24 * (kCounted - kLooks);
+    std::size_t before = 0, after = std::numeric_limits<std::size_t>::max();
     for (int i = 0; i < kSessions && m_good; ++i)
     {
         if (i == kSessions - kCounted)
             before = mallinfo2().uordblks;
         reach(LobbyState::idle);
         m_lobby.Disconnect();
+        if (i >= kSessions - kLooks)
+            after = std::min(after, mallinfo2().uordblks);
     }
-    const std::size_t after = mallinfo2().uordblks;
+    if (!m_good)
+        return;
     std::printf("  the last %d of %d sessions took %td bytes more\n", kCounted, kSessions,
                 std::ptrdiff_t(after - before));
     expect("memory grows", after > before + kLeast, false);
