@@ -180,9 +180,17 @@ static PadBlock readPad(const PadDevice& pad)
             .ownButtons = std::uint16_t(own)};
 }
 
-static void ignoreSwing(StickPush& push, std::uint8_t& x, std::uint8_t& y)
+// A worn stick comes to rest beside its centre.
+static bool isAtRest(int x, int y)
 {
-    if (push.swingsBack(x - kStickCentre, y - kStickCentre))
+    constexpr int farthest = 25; // a fifth of the way
+    return x * x + y * y <= farthest * farthest;
+}
+
+static void readStick(StickPush& push, std::uint8_t& x, std::uint8_t& y)
+{
+    const int fromCentreX = x - kStickCentre, fromCentreY = y - kStickCentre;
+    if (push.swingsBack(fromCentreX, fromCentreY) || isAtRest(fromCentreX, fromCentreY))
         x = y = kStickCentre;
 }
 
@@ -218,8 +226,8 @@ MachineBlock CONTROLLERS_read()
         if (const PadDevice* pad = findPad(s_padOf[i]))
         {
             PadBlock& read = block.pads[i] = readPad(*pad);
-            ignoreSwing(s_pushes[i][0], read.stickX, read.stickY);
-            ignoreSwing(s_pushes[i][1], read.secondX, read.secondY);
+            readStick(s_pushes[i][0], read.stickX, read.stickY);
+            readStick(s_pushes[i][1], read.secondX, read.secondY);
         }
     if (INPUT_hassecondlayout())
         for (PadBlock& pad : block.pads)

@@ -142,8 +142,10 @@ static bool readClass(std::string_view line, std::array<PadClass, kDeviceClasses
             return false;
         axis = std::int8_t(*cell);
     }
+    if (!line.empty())
+        return false;
     classes[*number] = std::move(read);
-    return line.empty();
+    return true;
 }
 
 PadClasses MAPPING_readclasses(std::string_view text)
@@ -155,8 +157,8 @@ PadClasses MAPPING_readclasses(std::string_view text)
         text.remove_prefix(std::min(line.size() + 1, text.size()));
         if (line.ends_with('\r'))
             line.remove_suffix(1);
-        if (!line.empty() && !line.starts_with('#') && !readClass(line, result.classes))
-            return {{}, number};
+        if (!line.empty() && !line.starts_with('#') && !readClass(line, result.classes) && !result.badLine)
+            result.badLine = number;
     }
     return result;
 }
