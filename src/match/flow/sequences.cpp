@@ -81,6 +81,8 @@ constexpr FlowStep skippable(FlowStep step)
 // A cut-scene starts at once, and nothing is recorded during it. Without this pause neither the spectators
 // nor the replay would see how the foul ends.
 constexpr FlowStep kSeeTheFall = waitFor(30);
+// The same holds for a shoot-out's kick: the scene would hide the ball in the net, or how the keeper lands.
+constexpr FlowStep kSeeTheKick = waitFor(45);
 
 struct SequenceRow
 {
@@ -157,14 +159,16 @@ constexpr SequenceRow kSequenceTable[kSequences] = {
     {FlowSequence::captureWoodwork, {captureOpenPlayAfter(25)}},
     {FlowSequence::captureHeader, {captureOpenPlayAfter(87)}},
     {FlowSequence::shootoutGoalScene,
-     {playCutScene(CutSceneKind::shootoutGoal), waitFor(5), skippable(kWaitCutScene), kAfterCutScene,
-      transition(Transition::spiral), cameraShot(CameraShot::shootoutPenalty), kEndPresentation}},
+     {kSeeTheKick, playCutScene(CutSceneKind::shootoutGoal), waitFor(5), skippable(kWaitCutScene),
+      kAfterCutScene, transition(Transition::spiral), cameraShot(CameraShot::shootoutPenalty),
+      kEndPresentation}},
     {FlowSequence::shootoutGoal,
      {waitFor(150), transition(Transition::teamLogo), cameraShot(CameraShot::shootoutPenalty),
       kEndPresentation}},
     {FlowSequence::shootoutMissScene,
-     {playCutScene(CutSceneKind::shootoutMiss), waitFor(5), skippable(kWaitCutScene), kAfterCutScene,
-      transition(Transition::spiral), cameraShot(CameraShot::shootoutPenalty), kEndPresentation}},
+     {kSeeTheKick, playCutScene(CutSceneKind::shootoutMiss), waitFor(5), skippable(kWaitCutScene),
+      kAfterCutScene, transition(Transition::spiral), cameraShot(CameraShot::shootoutPenalty),
+      kEndPresentation}},
     {FlowSequence::shootoutMiss,
      {waitFor(75), transition(Transition::teamLogo), cameraShot(CameraShot::shootoutPenalty),
       kEndPresentation}},
