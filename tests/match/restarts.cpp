@@ -161,8 +161,8 @@ TEST_F(Restarts, AHumansMarkerTellsWhereTheThrowInGoes)
     {
         float inwards, along; // by which the marker has been moved
         Mate receiver;
-    } cases[] = {{0, 0, near},      {0, 100, ahead},  {0, -100, behind},  {100, 0, inwards},
-                 {700, 0, inwards}, {300, 300, near}, {900, -800, nobody}};
+    } cases[] = {{0, 0, near},      {0, 100, ahead}, {0, -100, behind},  {100, 0, inwards},
+                 {700, 0, inwards}, {0, 300, ahead}, {900, -800, nobody}};
     CONTROL_assignController(0, 0);
     for (const auto& c : cases)
     {

@@ -191,7 +191,7 @@ void ASSIST_chooseUserPassTarget(MatchPlayer& player, PassMode mode)
         return SNIPER_pass(player);
     const float direction = ASSIST_wantedDirection(player), power = powerIntoSpace(player, direction);
     if (ASSIST_trySmartPass(player, direction, mode) || passesToNearest(player) ||
-        CONTROL_isRestartOnItsWay())
+        CONTROL_isRestartOnItsWay(*player.team))
         return;
     const Vector3 end =
         PLANE_offset(PLAYER_getPosition(player), rollFactor * PassScale().length(power), direction);

@@ -8,6 +8,7 @@
 #include "match/assist/kick_request.h"
 #include "match/assist/lob_aim.h"
 #include "match/assist/pass.h"
+#include "match/control/aim.h"
 #include "match/control/control_state.h"
 #include "match/control/queries.h"
 #include "match/control/stick.h"
@@ -180,6 +181,9 @@ std::optional<float> ASSIST_aimShot(const MatchPlayer& player, float wanted, flo
 float ASSIST_getAimOffset(const MatchPlayer& shooter, float aim, float planned, float power)
 {
     const auto stick = CONTROL_getStickDirection(shooter.controller);
+    const ReceivePlan* plan = AI_receivePlan(shooter);
+    if (stick && plan && plan->touchCount == 0 && CONTROL_isArrowLeftOver(shooter, *stick))
+        return planned;
     const auto steered = stick ? ASSIST_aimShot(shooter, *stick, power) : std::nullopt;
     return steered && MATCHMATH_absWrapTurn(*steered - aim) <= kAssistAngle ? *steered : planned;
 }

@@ -165,7 +165,10 @@ private:
     void countDown(float frames);
     void startTrap();
     void returnToRun();
+    bool breaksOffStop() const;
+    void runOnFromStop();
     bool wantsToTurn() const;
+    bool isTurnedByPerson() const;
     bool hurriesToTurn() const;
     void updateRun(float frames);
     float chaseSpeed() const;

@@ -46,6 +46,8 @@ void DribbleNode::update(float frames)
     countDown(frames);
     if (hasRunOut(m_trapCountdown))
         startTrap();
+    if (breaksOffStop())
+        runOnFromStop();
     if (!m_run && (!m_touchInput || m_touchInput->getTimeLeft() < frames))
         returnToRun();
     if (m_run)
@@ -107,10 +109,38 @@ void DribbleNode::returnToRun()
     playRun(link.way, m_touchInput->getBlendOutTime());
 }
 
+// Returns whether a person pushes the stick while the player only brings the ball to rest. A ball that drops
+// from the chest has to be stopped first.
+bool DribbleNode::breaksOffStop() const
+{
+    const DribbleTables& tables = ANIM_getDribbleTables();
+    const bool trapsAgain = m_touchCount > 0 && m_touchSequence == m_trapSequence &&
+                            (m_trapSequence == tables.trapFromGround || !m_eventCountdown);
+    return m_touchInput && m_touchSequence && (m_touchSequence == tables.slowToStand || trapsAgain) &&
+           m_targetSpeed > 0 && CONTROL_getRunDirection(m_player->controller);
+}
+
+void DribbleNode::runOnFromStop()
+{
+    constexpr float kFade = 6;
+    m_speed = m_touchInput->getSpeed();
+    m_touchSequence = m_trapSequence = nullptr;
+    m_plan.kick = DribblePlan::Kick::ground;
+    m_eventCountdown.reset();
+    m_countdown = 0;
+    playRun(0, kFade);
+}
+
 // Returns whether the wanted direction needs a move of its own, and not only a push to the side.
 bool DribbleNode::wantsToTurn() const
 {
     return ANIM_directionSector(MATCHMATH_wrapTurn(m_targetFacing - m_facing)) != kStraightOn;
+}
+
+bool DribbleNode::isTurnedByPerson() const
+{
+    return CONTROL_getRunDirection(m_player->controller) && m_targetSpeed > 0 && !m_jostling && !m_highBall &&
+           wantsToTurn();
 }
 
 // A turn that a person asks for doesn't wait for the planned touch: the player runs up to the ball and turns
@@ -118,8 +148,7 @@ bool DribbleNode::wantsToTurn() const
 bool DribbleNode::hurriesToTurn() const
 {
     constexpr int kFramesBetweenTouches = 12;
-    return CONTROL_getRunDirection(m_player->controller) && m_targetSpeed > 0 && !m_jostling && !m_highBall &&
-           m_touchCount > 0 && m_framesSinceTouch >= kFramesBetweenTouches && wantsToTurn();
+    return m_touchCount > 0 && m_framesSinceTouch >= kFramesBetweenTouches && isTurnedByPerson();
 }
 
 void DribbleNode::updateRun(float frames)
@@ -228,11 +257,11 @@ DribbleNode::TouchChoice DribbleNode::chooseTouch(float ballDistance, const Reac
     m_touchSequence = nullptr;
     const float turn = MATCHMATH_wrapTurn(m_targetFacing - m_facing);
     // A first touch leaves the ball just within this distance or just beyond it. Whoever then wants to turn
-    // does so at once: a push would send the ball half a second's run the wrong way.
-    const bool turnsWithNewBall = m_touchCount == 1 && wantsToTurn();
+    // does so at once: a push would send the ball half a second's run the wrong way. A person never wants
+    // that.
+    const bool turnsAtOnce = (m_touchCount == 1 && wantsToTurn()) || isTurnedByPerson();
     // No foot reaches a ball above the player's head: he waits until it comes down.
-    const bool pushes =
-        ballDistance < reach.near && match().ball.position.y < kBodyHeight && !turnsWithNewBall;
+    const bool pushes = ballDistance < reach.near && match().ball.position.y < kBodyHeight && !turnsAtOnce;
     TouchChoice choice = {.decided = pushes, .framesToPush = pushes ? 0 : reach.lookAhead};
     if (pushes)
     {
@@ -270,6 +299,18 @@ static void startDefenderReaction(MatchPlayer& dribbler, const Feint& feint, Mat
     actor.setPositionCorrection(way.x, way.z, float(feint.partnerExitFrame));
 }
 
+// Beside a touch line a person's trick straight ahead goes inwards, or half of them would put the ball out.
+static float keepTrickOnPitch(const MatchPlayer& player, float turn)
+{
+    constexpr float straight = 1 / 16.0f, besideLine = 200, inwards = 0.125f;
+    const Vector3 position = PLAYER_getPosition(player);
+    if (!player.controller || std::fabs(turn) > straight ||
+        match().pitch.halfWidth - std::fabs(position.x) > besideLine)
+        return turn;
+    const float toMiddle = PLAYER_angleToPoint(player, {0, 0, position.z}) - PLAYER_getFacing(player);
+    return std::copysign(inwards, MATCHMATH_wrapTurn(toMiddle));
+}
+
 // Takes the requested move if it can reach the ball now. Otherwise the request waits for a later frame.
 void DribbleNode::takeRequestedMove(TouchChoice& choice)
 {
@@ -281,7 +322,7 @@ void DribbleNode::takeRequestedMove(TouchChoice& choice)
             m_request.useController && player.controller
                 ? CONTROL_getRunDirection(player.controller).value_or(PLAYER_getFacing(player))
                 : m_request.wanted;
-        const float turn = MATCHMATH_wrapTurn(wanted - m_request.reference);
+        const float turn = keepTrickOnPitch(player, MATCHMATH_wrapTurn(wanted - m_request.reference));
         chosen = ANIM_chooseBallControlMove(player, turn, true, m_request.kind);
         m_request.move = chosen.feint ? chosen.feint->sequence : ANIM_fakeCutGroup(player, turn);
     }

@@ -17,5 +17,8 @@ std::optional<float> CONTROL_getAimHeading(ControllerRef controller); // the sam
 // Call this in each step in which an action still has to wait: the aim then stays although the stick is at
 // rest. A new push replaces it.
 void CONTROL_holdAim(MatchController& controller);
+// Tells whether an arrow that points past the goal is still where it was for the last kick. It then says
+// nothing about a shot.
+bool CONTROL_isArrowLeftOver(const MatchPlayer& shooter, float heading);
 // Lets this heading stand in for the stick until the end of this step, for the action that starts now.
 void CONTROL_steerTowards(MatchController& controller, float heading);

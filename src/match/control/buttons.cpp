@@ -5,6 +5,7 @@
 #include "match/control/bindings.h"
 #include "match/control/pad_actions.h"
 #include "match/core/match.h"
+#include "match/core/movement.h"
 
 static void beginAction(ButtonState& button, MatchController& controller, BindingDispatcher dispatcher)
 {
@@ -130,6 +131,18 @@ bool CONTROL_buttonHandler(ButtonState& button, bool)
     return true;
 }
 
+// Returns where the kick is meant to go. A shot at a pass ignores an arrow that is still down from the pass.
+static std::optional<float> headingOf(const ButtonState& button)
+{
+    const MatchPlayer& player = *button.player;
+    const PlayerRef passer = player.controller->lastKick.kicker;
+    const bool isFromMate = button.passer && button.passer == passer && passer != player;
+    return isFromMate && button.key == ButtonKey::circle && button.heading &&
+                   CONTROL_isArrowLeftOver(player, *button.heading)
+               ? PLAYER_angleToPoint(player, TEAM_attackedGoal(*player.team))
+               : button.heading;
+}
+
 PressVerdict CONTROL_readyKick(ButtonState& button, std::optional<float> heading)
 {
     if (!button.waits)
@@ -139,8 +152,8 @@ PressVerdict CONTROL_readyKick(ButtonState& button, std::optional<float> heading
     if (const ControllerRef controller = button.player->controller;
         controller && verdict == PressVerdict::act)
     {
-        if (button.heading)
-            CONTROL_steerTowards(*controller, *button.heading);
+        if (const std::optional<float> aim = headingOf(button))
+            CONTROL_steerTowards(*controller, *aim);
         CONTROL_noteKick(*controller, button);
     }
     return verdict;

@@ -165,10 +165,10 @@ void CONTROL_updateMarkerCursor()
 
 std::optional<float> CONTROL_getMarkerPush()
 {
-    constexpr float backAtStart = 8, hardlyMoved = 240;
+    constexpr float backAtStart = 8, shortPush = 640;
     const MarkerCursor& marker = match().state.marker;
     const PlaneHeading way = PLANE_distanceheading(marker.point, markerStart());
-    if (!marker.driven || marker.receiver || way.distance < backAtStart || way.distance > hardlyMoved)
+    if (!marker.driven || marker.receiver || way.distance < backAtStart || way.distance > shortPush)
         return {};
     return way.heading;
 }

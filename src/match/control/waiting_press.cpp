@@ -1,6 +1,7 @@
 #include "match/control/waiting_press.h"
 
 #include "ai/player/receive/kick_moves.h"
+#include "ai/player/receive/kick_starters.h"
 #include "ai/player/receive/receive_plan.h"
 #include "ai/player/tackle/shield.h"
 #include "match/control/aim.h"
@@ -43,6 +44,12 @@ bool isBallLost(const MatchTeam& team)
     return match().state.playState != PlayState::open || (holder && holder->team != team);
 }
 
+// Tells whether the player plays a feint, so that he can't kick yet.
+bool isFeinting(const MatchPlayer& player)
+{
+    return match().ball.possessor == player && (AI_isPlayingKickMove(player) || AI_isDribbleKicking(player));
+}
+
 // Tells whether the player has won the ball in a tackle whose move is still running, so that he can't kick
 // yet.
 bool isFinishingTackle(const MatchPlayer& player)
@@ -55,11 +62,13 @@ bool isFinishingTackle(const MatchPlayer& player)
 // too early, before it is there.
 bool isBallFarAway(const MatchPlayer& player)
 {
-    constexpr int longestPlan = 40; // frames
+    constexpr int longestPlan = 40, earliestDive = 9; // frames
     const ReceivePlan* plan = AI_receivePlan(player);
+    const int now = match().state.clock.frame;
+    if (plan && plan->headerKind == CrossKind::divingHeader && plan->touchFrame - now > earliestDive)
+        return true;
     const bool isAnnounced = plan && plan->arrivalFrame > 0;
-    return plan && plan->touchCount == 0 &&
-           (!isAnnounced || plan->arrivalFrame - match().state.clock.frame > longestPlan);
+    return plan && plan->touchCount == 0 && (!isAnnounced || plan->arrivalFrame - now > longestPlan);
 }
 
 // Tells whether the ball that the press is meant for still has to be passed, or to come nearer.
@@ -112,12 +121,21 @@ bool repeatsRestart(const ButtonState& button)
 {
     constexpr int reactionFrames = 20;
     const MatchPlayer& player = *button.player;
-    if (!CONTROL_isRestartOnItsWay())
+    if (!CONTROL_isRestartOnItsWay(*player.team))
         return false;
     if (button.key == ButtonKey::circle)
         return PLAYER_distanceTo(player, TEAM_attackedGoal(*player.team)) >= kFarthestVolley;
     const int framesUntilPress = match().ball.pathBase - (match().state.clock.frame - button.pressFrame);
     return framesUntilPress < reactionFrames || !button.heading;
+}
+
+// Whoever taps the tackle button again before he sees that he has won the ball doesn't mean a kick.
+bool repeatsTackle(const ButtonState& button)
+{
+    constexpr int reactionFrames = 15, longestTackle = 60;
+    const MatchPlayer& player = *button.player;
+    return button.key == ButtonKey::circle && button.pressFrame - player.lastGainFrame < reactionFrames &&
+           player.lastGainFrame - player.tackle.lastLungeFrame < longestTackle;
 }
 
 // Returns the ButtonKey bits of the buttons whose running actions outlast a change of context. So a shot
@@ -170,7 +188,9 @@ void CONTROL_dropReplacedShot(MatchController& controller, ButtonKey key)
 PressVerdict CONTROL_judgeKick(const ButtonState& button)
 {
     const MatchPlayer& player = *button.player;
-    if (isFinishingTackle(player))
+    if (repeatsTackle(button))
+        return PressVerdict::drop;
+    if (isFinishingTackle(player) || isFeinting(player))
         return PressVerdict::wait;
     if (repeatsRestart(button))
         return PressVerdict::drop;
@@ -208,7 +228,9 @@ bool CONTROL_outlastsHandOver(const ButtonState& button, const MatchPlayer& to)
 
 bool CONTROL_outlastsContext(const ButtonState& button, ControlContext from, ControlContext to)
 {
-    return keepMaskOf(from, to) & std::uint8_t(button.key) ||
+    // An opponent may seem to be first at the ball for a moment only.
+    const bool isStillHis = from == ControlContext::ballCarrier && match().ball.possessor == button.player;
+    return isStillHis || keepMaskOf(from, to) & std::uint8_t(button.key) ||
            (button.passer && !isBallLost(*button.passer->team));
 }
 
@@ -219,11 +241,12 @@ bool CONTROL_awaitsPass(const MatchPlayer& player)
     return plan && plan->awaitsKick && passer && passer != player && passer->team == player.team;
 }
 
-bool CONTROL_isRestartOnItsWay()
+bool CONTROL_isRestartOnItsWay(const MatchTeam& team)
 {
     const MatchState& state = match().state;
     return (state.previousPlayState == PlayState::kickOff || state.previousPlayState == PlayState::throwIn) &&
-           state.playState == PlayState::open && state.restartPlayer && !match().ball.possessor;
+           state.playState == PlayState::open && state.restartPlayer && state.restartPlayer->team == team &&
+           !match().ball.possessor;
 }
 
 bool ASSIST_isTooFarFromBall(const MatchPlayer& player)

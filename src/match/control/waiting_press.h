@@ -41,8 +41,8 @@ bool CONTROL_outlastsContext(const ButtonState& button, ControlContext from, Con
 
 // Tells whether a team-mate has begun to pass to the player, and the ball hasn't left his foot yet.
 bool CONTROL_awaitsPass(const MatchPlayer& player);
-// Tells whether the ball of a kick-off or throw-in has not reached anybody yet.
-bool CONTROL_isRestartOnItsWay();
+// Tells whether the ball of the team's kick-off or throw-in has not reached anybody yet.
+bool CONTROL_isRestartOnItsWay(const MatchTeam& team);
 bool ASSIST_isTooFarFromBall(const MatchPlayer& player);
 // Tells whether the loose ball was kicked so recently that a kick can't have been meant for it.
 bool CONTROL_isBallJustPlayed(const MatchPlayer& player);

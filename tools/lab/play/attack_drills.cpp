@@ -91,6 +91,19 @@ bool passesToMate(Trial& trial)
     return trial.kick({trial.stickAt(mate), Button::cross}) && trial.nextToTouch() == mate;
 }
 
+// Turns back on the run, taps pass for the man behind him, and lets go of everything. The ball has rolled on.
+bool passesAfterTurningBack(Trial& trial)
+{
+    trial.clearPitch();
+    dribbleFrom(trial, {0, 0, 300});
+    const MatchPlayer& mate = trial.place(Trial::mate(kRunner), {trial.draw(-200, 200), 0, -300});
+    trial.seat.forgetSights();
+    const float stick = trial.stickFor(0.5f);
+    trial.play(int(trial.draw(15, 30)), {stick});
+    trial.play(Trial::kTapFrames, {stick, Button::cross});
+    return trial.kick({}, 0) && trial.nextToTouch() == mate;
+}
+
 bool playsFirstTime(Trial& trial)
 {
     constexpr float ballNear = 650;
@@ -140,11 +153,17 @@ bool playsLob(Trial& trial)
     return findsRunner(trial, Button::square, 9);
 }
 
+bool isKickedTowards(const Trial& trial, float stick)
+{
+    constexpr float sameWay = 0.08f;
+    const float way = PLANE_distanceheading(match().ball.velocity).heading;
+    return MATCHMATH_absWrapTurn(trial.sight().stickFor(way) - stick) < sameWay;
+}
+
 // Lobs to one side, and lets go of everything at once. Of two arrow keys, one comes up first.
 bool lobsWhileLettingGo(Trial& trial)
 {
     constexpr int halfGauge = 10;
-    constexpr float sameWay = 0.08f;
     const float side = trial.number % 3 ? 1 : -1;
     const bool twoKeys = trial.number % 7 < 4;
     trial.clearPitch();
@@ -155,10 +174,17 @@ bool lobsWhileLettingGo(Trial& trial)
         trial.play(int(trial.draw(1, 6)),
                    {stick + (trial.number % 5 < 2 ? 0.125f : -0.125f), Button::square});
     trial.play(int(trial.draw(0, 4)), {{}, Button::square});
-    if (!trial.kick({}, 0))
-        return false;
-    const float way = PLANE_distanceheading(match().ball.velocity).heading;
-    return MATCHMATH_absWrapTurn(trial.sight().stickFor(way) - stick) < sameWay;
+    return trial.kick({}, 0) && isKickedTowards(trial, stick);
+}
+
+// Runs diagonally, and taps lob together with another arrow. The lob must go where that one points.
+bool lobsToNewArrow(Trial& trial)
+{
+    trial.clearPitch();
+    dribbleFrom(trial, {0, 0, 0}, 0.125f);
+    const float stick = trial.stickFor(trial.number % 3 ? -0.25f : 0.5f);
+    trial.play(Trial::kTapFrames, {stick, Button::square});
+    return trial.kick({}, 0) && isKickedTowards(trial, stick);
 }
 
 bool crosses(Trial& trial)
@@ -356,25 +382,48 @@ bool passesInSniperMode(Trial& trial)
     return kicked && trial.nextToTouch() == candidates[choice] && !match().control.sniper.active;
 }
 
-// Keys have no second stick, so with the second layout they only have the fake shot.
 bool cutsAside(Trial& trial)
 {
     trial.clearPitch();
     const MatchPlayer& player = dribbleFrom(trial, {0, 0, 300});
-    const float side = trial.number % 3 ? 0.25f : -0.25f, stick = trial.stickFor(side);
-    if (trial.isClassic())
-        trial.play(Trial::kTapFrames, {stick, Button::triangle});
-    else if (trial.seat.setUp().device == Device::pad)
-        trial.play(Trial::kTapFrames, {.stick = trial.stickFor(0), .secondStick = trial.stickFor(-side)});
-    else
-        trial.play(Trial::kTapFrames, {stick, Button::R2 | Button::circle});
-    const bool flicked = !trial.isClassic() && trial.seat.setUp().device == Device::pad;
-    const auto hands = [&] { return Hands{flicked ? trial.stickFor(0) : stick}; };
+    const float side = trial.number % 3 ? 0.25f : -0.25f;
+    const Hands trick = trickTo(trial, side);
+    trial.play(Trial::kTapFrames, trick);
+    const auto hands = [&] { return Hands{trick.stick}; };
     const auto goesAside = [&]
     { return match().ball.possessor == player && Trial::turned(match().ball.position).x * side > 10; };
     return trial.playUntil(
                45, [&] { return AI_isDribbleKicking(player); }, hands) &&
            trial.playUntil(90, goesAside, hands);
+}
+
+// Plays a trick straight ahead, a yard or three beside the touch line. The ball must stay in play.
+bool playsTrickBesideLine(Trial& trial)
+{
+    constexpr int afterwards = 120; // frames
+    const float side = trial.number % 3 ? 1 : -1;
+    trial.clearPitch();
+    dribbleFrom(trial, {side * (match().pitch.halfWidth - trial.draw(50, 150)), 0, 300});
+    trial.play(Trial::kTapFrames, trickTo(trial, 0));
+    return !trial.playUntil(
+        afterwards, [] { return match().state.playState != PlayState::open; },
+        [&] { return Hands{trial.stickFor(0)}; });
+}
+
+// Taps pass while a trick is running, and lets go of everything. The pass must follow the trick.
+bool passesAfterTrick(Trial& trial)
+{
+    trial.clearPitch();
+    dribbleFrom(trial, {0, 0, 300});
+    const MatchPlayer& mate = trial.place(Trial::mate(kRunner), {trial.draw(-200, 200), 0, 1000});
+    trial.seat.forgetSights();
+    const Hands trick = trickTo(trial, trial.number % 3 ? 0.25f : -0.25f);
+    trial.play(Trial::kTapFrames, trick);
+    trial.play(int(trial.draw(1, 20)), {trick.stick});
+    trial.play(Trial::kTapFrames, {trial.stickAt(mate), Button::cross});
+    const bool kicked = trial.kick({}, 0);
+    trial.responseFrames.reset(); // the trick has to end first
+    return kicked;
 }
 
 // Presses the fake shot in a sprint, in any phase of the stride.
@@ -494,10 +543,12 @@ constexpr PlayDrill kAttackDrills[] = {
     {"response", answersPress, 95},
     {"first-time", playsFirstTime, 85},
     {"pass", passesToMate, 85},
+    {"pass-behind", passesAfterTurningBack, 90},
     {"through-ball", playsThroughBall, 50},
     {"lofted-through-ball", playsLoftedThroughBall, 50},
     {"lob", playsLob, 50},
     {"lob-let-go", lobsWhileLettingGo, 90},
+    {"lob-new-arrow", lobsToNewArrow, 90},
     {"cross", crosses, 50},
     {"wing-cross",
      [](Trial& trial) { return deliversOnTheRun(trial, Button::square, int(trial.draw(5, 14)), 550); }, 90},
@@ -520,6 +571,8 @@ constexpr PlayDrill kAttackDrills[] = {
     {"sniper", passesInSniperMode, 85},
     {"goal-line", runsAlongGoalLine, 95},
     {"trick", cutsAside, 75},
+    {"pass-after-trick", passesAfterTrick, 85},
+    {"trick-beside-line", playsTrickBesideLine, 85},
     {"sprint-trick", fakesInSprint, 90},
     {"post", playGoesOnAfterPost, 100}};
 

@@ -51,13 +51,14 @@ bool runDrills(Seat& seat, const Arguments& arguments, ShapePicture& picture)
     const int trials = std::max(arguments.number("--trials", 40), 1);
     const std::vector<std::string>& chosen = arguments.words();
     std::vector<int> responses;
-    bool good = true;
+    bool good = true, found = false;
     int pictured = 0;
     for (const auto drills : {attackDrills(), receiveDrills(), defenceDrills(), restartDrills()})
         for (const PlayDrill& drill : drills)
         {
             if (!chosen.empty() && std::ranges::find(chosen, drill.name) == chosen.end())
                 continue;
+            found = true;
             std::string outcomes;
             for (int number = 0; number < trials; number++)
             {
@@ -78,7 +79,9 @@ bool runDrills(Seat& seat, const Arguments& arguments, ShapePicture& picture)
         }
     if (!responses.empty())
         good &= expectResponse(responses);
-    return good;
+    if (!found)
+        std::puts("lab play: there is no such drill");
+    return good && found;
 }
 
 int showPlay(const Arguments& arguments)

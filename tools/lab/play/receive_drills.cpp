@@ -58,6 +58,25 @@ bool shootsAfterPass(Trial& trial)
     return trial.playUntil(longestPass, [] { return match().statistics.teams[0].shots > 0; });
 }
 
+// Passes to the man before the empty goal and shoots right away, with the arrow of the pass still down.
+bool scoresAfterSquarePass(Trial& trial)
+{
+    constexpr int halfGauge = 15, longestPass = 300; // frames
+    const float side = trial.number % 3 ? 1 : -1, goalLine = match().pitch.halfLength;
+    trial.clearPitch();
+    trial.hold(trial.place(Trial::opponent(0), {2000, 0, 0}));
+    dribbleFrom(trial, {side * 900, 0, goalLine - 1100});
+    const MatchPlayer& striker =
+        trial.place(Trial::mate(kRunner), {trial.draw(-150, 150), 0, goalLine - 650});
+    trial.seat.forgetSights();
+    const float stick = trial.stickAt(striker);
+    trial.play(Trial::kTapFrames, {stick, Button::cross});
+    trial.play(int(trial.draw(1, 15)), {stick});
+    trial.play(halfGauge, {stick, Button::circle});
+    return trial.playUntil(
+        longestPass, [] { return match().statistics.teams[0].goals > 0; }, [&] { return Hands{stick}; });
+}
+
 // Crosses, and presses shoot right away. The man before the goal must shoot.
 bool shootsAfterCross(Trial& trial)
 {
@@ -196,12 +215,16 @@ bool tapsPassTwice(Trial& trial)
            receiver.controller;
 }
 
-constexpr PlayDrill kReceiveDrills[] = {
-    {"shot-at-cross", shootsAtCross, 75},       {"shot-after-pass", shootsAfterPass, 90},
-    {"shot-after-cross", shootsAfterCross, 90}, {"run-after-pass", runsOnAfterPass, 90},
-    {"pass-on", passesOnRollingBall, 80},       {"double-tap", tapsPassTwice, 90},
-    {"combination", playsCombination, 90},      {"resume", keepsBallAfterPause, 100},
-    {"shot-over-pause", shootsAfterPause, 90}};
+constexpr PlayDrill kReceiveDrills[] = {{"shot-at-cross", shootsAtCross, 75},
+                                        {"shot-after-pass", shootsAfterPass, 90},
+                                        {"goal-after-pass", scoresAfterSquarePass, 90},
+                                        {"shot-after-cross", shootsAfterCross, 90},
+                                        {"run-after-pass", runsOnAfterPass, 90},
+                                        {"pass-on", passesOnRollingBall, 80},
+                                        {"double-tap", tapsPassTwice, 90},
+                                        {"combination", playsCombination, 90},
+                                        {"resume", keepsBallAfterPause, 100},
+                                        {"shot-over-pause", shootsAfterPause, 90}};
 
 } // namespace
 

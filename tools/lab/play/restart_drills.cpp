@@ -226,7 +226,8 @@ bool takesGoalKick(Trial& trial)
 }
 
 // The keeper's long goal kick comes down on a team-mate who has an opponent beside him. With shoot pressed in
-// time he must often win the header, far from the goal as it is; with nothing pressed he never does.
+// time he must often win the header and send it forward, far from the goal as it is; with nothing pressed he
+// never does.
 bool winsHeader(Trial& trial)
 {
     constexpr int openPlay = 300, longestKick = 400; // frames
@@ -248,7 +249,7 @@ bool winsHeader(Trial& trial)
     const float stick = trial.stickFor(trial.number % 3 ? 0 : 0.25f);
     trial.play(Trial::kTapFrames, {stick, Button::circle});
     return trial.playUntil(longestKick, isKicked, [&] { return Hands{stick}; }) &&
-           match().ball.lastKicker->team->index == 0;
+           match().ball.lastKicker->team->index == 0 && Trial::turned(match().ball.velocity).z > 0;
 }
 
 bool takesShortFreeKick(Trial& trial)

@@ -156,7 +156,7 @@ static bool runsOutOfPitch(const MatchPlayer& player, float course)
 
 void AI_steerDribble(MatchPlayer& player)
 {
-    constexpr float widestKick = 0.375f, widestBeforeLine = 0.2f, widestInSprint = 0.0625f;
+    constexpr float widestKick = 0.375f, widestBeforeLine = 0.2f, widestInSprint = 0.0625f, atHisFeet = 40;
     VORNActor& actor = ACTOR_of(player);
     DribbleNode& node = *actor.currentNode().as<DribbleNode>();
     const ReceivePlan& plan = *AI_receivePlan(player);
@@ -174,6 +174,11 @@ void AI_steerDribble(MatchPlayer& player)
             turn < (lineAhead ? widestBeforeLine : widestKick) ? actor.getNodeFacing() : plan.kick.direction;
         if (turn > widestInSprint)
             speed = std::min(speed, kDribbleJogSpeed);
+        // He has to catch up with a ball that rolls away, whatever the stick does, or he never kicks.
+        const BallState& ball = match().ball;
+        if (player.controller && PLAYER_distanceTo(player, ball.position) > atHisFeet)
+            speed = ball.horizontalSpeed > kDribbleJogSpeed ? PLAYER_getSprintSpeed(player)
+                                                            : std::max(speed, kDribbleJogSpeed);
     }
     node.setTargetFacing(facing);
     node.setTargetSpeed(speed);

@@ -172,7 +172,9 @@ float clearanceDirection(const MatchPlayer& holder)
 {
     constexpr float unpressed = 720, sideTurn = 0.125f, wishShare = 1.0f / 9;
     const Vector3 position = PLAYER_getPosition(holder);
-    const float upfield = position.z < 0 ? 0 : 0.5f;
+    // A person also clears in the other half, under a high ball.
+    const float forward = holder.controller ? TEAM_forwardSign(*holder.team) : position.z < 0 ? 1 : -1;
+    const float upfield = forward > 0 ? 0 : 0.5f;
     const PlayerRef challenger = AISPACE_ownerAtPlayer(holder);
     if (!holder.controller && !holder.isKeeper() &&
         (!challenger || PLAYER_distanceToPlayer(holder, *challenger) > unpressed))
@@ -184,7 +186,7 @@ float clearanceDirection(const MatchPlayer& holder)
             .value_or(plan && !holder.controller ? plan->wantedFacing : PLAYER_getFacing(holder));
     const float off = MATCHMATH_wrapTurn(upfield - wanted);
     // The nearer he is to a touch line, the less he turns the ball towards it.
-    const bool outwards = off * position.x * position.z > 0;
+    const bool outwards = off * position.x * forward < 0;
     const float share =
         outwards ? std::clamp(1.1f - std::fabs(position.x) / match().pitch.halfLength, 0.1f, 1.0f) : 1;
     return upfield - (off == 0 ? 0 : std::copysign(share * sideTurn, off)) - off * wishShare;
