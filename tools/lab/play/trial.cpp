@@ -152,4 +152,13 @@ MatchPlayer& dribbleFrom(Trial& trial, Vector3 point, float heading)
     return player;
 }
 
+Hands trickTo(const Trial& trial, float side)
+{
+    if (trial.isClassic())
+        return {trial.stickFor(side), Button::triangle};
+    if (trial.seat.setUp().device == Device::pad)
+        return {.stick = trial.stickFor(0), .secondStick = trial.stickFor(side + 0.5f)};
+    return {trial.stickFor(side), Button::R2 | Button::circle};
+}
+
 } // namespace Lab

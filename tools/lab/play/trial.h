@@ -69,6 +69,9 @@ private:
 inline constexpr int kCarrier = 6, kRunner = 9;
 // Runs with the ball for a moment, so that the next press comes at any phase of the stride.
 MatchPlayer& dribbleFrom(Trial& trial, Vector3 point, float heading = 0);
+// Returns what asks for a trick to that side while he runs up the pitch. Keys have no second stick, so with
+// the second layout they only have the fake shot.
+Hands trickTo(const Trial& trial, float side);
 
 struct PlayDrill
 {
