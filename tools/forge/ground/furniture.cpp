@@ -61,10 +61,10 @@ void addBoards(Building& building, const BoardBox& board)
     // The housing slopes to the ground behind.
     const Vector3 ridge = middle + up - facing * kStandOff, heel = middle - up - facing * 0.55f,
                   toe = ridge - up * 2;
-    const Vector3 housing = rgb(0x565A60);
+    const Vector3 housing = rgb(0x7A7F86);
     Face back = {{ridge - right, ridge + right, heel + right, heel - right}, -facing, housing};
     back.columns = int(boards);
-    building.add(wallPiece("X"), back.show(Band::concrete, boards / 2));
+    building.add(wallPiece("X"), back.show(Band::cladding, boards * kBoardLength / 14));
     for (const Vector3 end : {-right, right})
         building.add(
             wallPiece("X"),
@@ -143,6 +143,17 @@ void addTunnel(Building& building, const Design& design, float standFront)
         wallPiece(kSectorTags[kCameraSector]),
         box({mouth, 0, -kTunnelHalfWidth}, {standFront + kTunnelDepth, kHeight, kTunnelHalfWidth}),
         design.stands[kCameraSector].tiers.front().seats * 0.8f);
+    // The canvas over it hangs on hoops.
+    constexpr float kLength = kReach + kTunnelDepth, y = kHeight + 0.02f;
+    const Vector3 canvas = mix(design.stands[kCameraSector].tiers.front().seats, grey(0.9f), 0.2f);
+    const float end = mouth + kLength;
+    building.add(wallPiece(kSectorTags[kCameraSector]), Face{{{{mouth, y, kTunnelHalfWidth},
+                                                               {end, y, kTunnelHalfWidth},
+                                                               {end, y, -kTunnelHalfWidth},
+                                                               {mouth, y, -kTunnelHalfWidth}}},
+                                                             {0, 1, 0},
+                                                             canvas}
+                                                            .show(Band::glazing, kLength / 14));
     const float x = mouth - 0.05f, z = kTunnelHalfWidth - 0.3f;
     building.add(wallPiece(kSectorTags[kCameraSector]),
                  Face{{{{x, kHeight, -z}, {x, kHeight, z}, {x, 0, z}, {x, 0, -z}}}, {-1, 0, 0}}.show(

@@ -133,6 +133,24 @@ void StandBuilder::addSeats(const Bay& bay, const Tier& tier, bool isHigh)
     }
 }
 
+// Returns the strip as leaves that stand zigzag, like those of a folding screen.
+Mesh fold(const Face& strip, int leaves, Vector3 depth)
+{
+    Mesh mesh;
+    for (int leaf = 0; leaf < leaves; ++leaf)
+    {
+        const auto share = [&](int edge) { return float(edge) / float(leaves); };
+        const auto at = [&](int edge, std::size_t left, std::size_t right)
+        { return mix(strip.corners[left], strip.corners[right], share(edge)) + depth * float(edge % 2); };
+        Face part = strip;
+        part.corners = {at(leaf, 0, 1), at(leaf + 1, 0, 1), at(leaf + 1, 3, 2), at(leaf, 3, 2)};
+        part.topLeft.u = std::lerp(strip.topLeft.u, strip.bottomRight.u, share(leaf));
+        part.bottomRight.u = std::lerp(strip.topLeft.u, strip.bottomRight.u, share(leaf + 1));
+        mesh.append(part.mesh());
+    }
+    return mesh;
+}
+
 // Fills a part of a row with short strips. Each shows other people of the page, in another phase of their
 // motion.
 void StandBuilder::addRow(const Bay& bay, const Tier& tier, int row, float from, float to, bool isHigh)
@@ -154,9 +172,12 @@ void StandBuilder::addRow(const Bay& bay, const Tier& tier, int row, float from,
         if (taken <= 0 || first + taken > seats)
             continue;
         const auto along = [&](int number) { return std::lerp(from, to, float(number) / float(seats)); };
-        // A strip leans back, so that it also shows from above and from along its row.
-        constexpr float kLean = 0.6f;
-        const Spot top = {floor.out + kLean, floor.up + kCrowdCellHeight * m_dice.between(0.9f, 1.02f)};
+        // A strip leans back, so that it also shows from above. Behind the goals, where the cameras look
+        // along the rows, people would then look like slats. Strips are folded there instead, two people to a
+        // leaf.
+        const float lean = isEnd ? 0.1f : 0.6f;
+        const int leaves = isEnd ? (taken + 1) / 2 : 1;
+        const Spot top = {floor.out + lean, floor.up + kCrowdCellHeight * m_dice.between(0.9f, 1.02f)};
         Face strip =
             bay.face(top, floor, grey(m_dice.between(0.88f, 1.06f)), along(first), along(first + taken));
 
@@ -178,7 +199,8 @@ void StandBuilder::addRow(const Bay& bay, const Tier& tier, int row, float from,
         // A person is round, and so takes more light from above than a wall does.
         const Vector3 normal = VEC3_normalize(bay.inwards() + kUp * 0.9f);
         m_building.crowd[{cullGroup(tag(isHigh)), "CutOut", page, Finish::thin}].append(
-            strip.mesh().forEachVertex([&](MeshVertex& vertex) { vertex.normal = normal; }));
+            fold(strip, leaves, bay.inwards() * (0.1f - kRowDepth))
+                .forEachVertex([&](MeshVertex& vertex) { vertex.normal = normal; }));
     }
 }
 
