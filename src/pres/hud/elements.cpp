@@ -131,8 +131,8 @@ void handleCaption(HudItem& item)
                             : reel ? std::pair(kHighlights, TextId{7})
                             : live ? std::pair(kLive, TextId{10803})
                                    : std::pair(kReplay, TextId{76});
-    item.showIf((!live || gMatchSetup.presentation.timeShown) && (!item.isText() || item.id == id));
-    if (item.id == id)
+    item.showIf((!live || gMatchSetup.presentation.timeShown) && item.id == id);
+    if (item.isText() && item.id == id)
         showText(item, text, caption);
 }
 
@@ -375,6 +375,8 @@ void HUD_handlePrimitive(HudElementId element, HudItem& item, const HudCall& cal
         handleCountdown(item, call);
     else if (element < blankReceiver)
         handleReceiver(item, call);
+    else if (element == notice)
+        item.scaleX = call.p1 / item.width;
     else
         item.colours.fill(0);
 }

@@ -205,18 +205,23 @@ void HUD_drawElement(HudElementId id, const HudCall& call)
 
 void HUD_drawNotice(std::string_view text, HudPoint place, HudAlign align)
 {
-    constexpr std::uint32_t kShadow = 0xC0000000, kLetters = 0xC0FFFFFF;
-    constexpr HudPoint kShadowOffset{2, 2};
-    const float width = g_hud.screen.width;
-    HudBox box{place.x - width / 2, place.y, width, g_hud.pointSize};
-    if (align == HudAlign::left)
-        box = {place.x, place.y, width - place.x, g_hud.pointSize};
-    else if (align == HudAlign::right)
-        box = {0, place.y, place.x, g_hud.pointSize};
-    TEXTATLAS_queue(g_hud.texts, text,
-                    onScreen({box.x + kShadowOffset.x, box.y + kShadowOffset.y, box.width, box.height}),
-                    align, kShadow);
-    TEXTATLAS_queue(g_hud.texts, text, onScreen(box), align, kLetters);
+    constexpr std::uint32_t kLetters = 0xFFF4F7FB;
+    constexpr float kMargin = 10;
+    if (text.empty())
+        return;
+    const HudScreen& screen = g_hud.screen;
+    const float room = align == HudAlign::centre ? screen.width
+                       : align == HudAlign::left ? screen.width - place.x
+                                                 : place.x;
+    const float width =
+        std::min(float(TEXTATLAS_measure(g_hud.texts, text)) / screen.scale, room - 2 * kMargin);
+    const float left = place.x - (align == HudAlign::centre  ? width / 2
+                                  : align == HudAlign::right ? width
+                                                             : 0);
+    HUD_drawElement(HudElementId::notice,
+                    {.p1 = width + 2 * kMargin, .place = HudPoint{left - kMargin, place.y}});
+    TEXTATLAS_queue(g_hud.texts, text, onScreen({left, place.y, width, g_hud.pointSize}), HudAlign::centre,
+                    kLetters);
 }
 
 void HUD_refreshPlayerName(int record)

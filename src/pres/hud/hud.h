@@ -33,13 +33,13 @@ void HUD_handlePrimitive(HudElementId element, HudItem& item, const HudCall& cal
 void HUD_handleFreeKick(HudItem& item);
 // Draws what the simulation's messages ask for, the gauges and the mode's text.
 void HUD_drawMessageElements();
-// Draws a text with a shadow; `place` is its top left, centre or right.
+// Draws a text on a plate; `place` is the text's top left, centre or right.
 void HUD_drawNotice(std::string_view text, HudPoint place, HudAlign align);
 // Returns the line that tells a person at this machine how to play the restart that waits for him, and which
 // keys or buttons of his device that takes. Empty if nobody needs it.
 std::string HUD_findRestartHint();
-// Returns the share of the picture's height, from the top, that hints and gauges leave free for popups: 1
-// unless a person plays a restart.
+// Returns the share of the picture's height, from the top, that hints, gauges and the taker of a restart
+// leave free for popups.
 float HUD_findRoomAboveHints();
 void HUD_drawRestartHint();
 // Returns the line that says how to skip a match's first cut-scene, or nothing at any other time.

@@ -37,7 +37,8 @@ constexpr std::array<std::string_view, std::size_t(HudElementId::count)> kHudGro
     "hd_PC1",
     "hd_PC1",
     "hd_PC1",
-    "hd_PC1"};
+    "hd_PC1",
+    "hd_notice"};
 
 bool hasName(const System::UGroup& group, std::string_view wanted)
 {

@@ -30,7 +30,8 @@ enum class HudElementId : std::uint8_t
     countdown,          // and two more, for the left and the right side
     receiver = 23,      // and two more
     blankReceiver = 26, // and three more
-    count = 30
+    notice = 30,
+    count
 };
 constexpr HudElementId operator+(HudElementId first, int number)
 {

@@ -15,6 +15,7 @@ namespace
 {
 
 constexpr float kAboveBottom = 132; // where hints stand: clear of name bars, gauges and the free kick's panel
+constexpr float kBelowClock = 84;   // where the high ones stand
 
 enum class HintPlace
 {
@@ -131,6 +132,20 @@ ShownHint findShownHint()
     return shown;
 }
 
+// Tells whether a popup in the lower third would hide the player who is about to take the restart, or his
+// ball.
+bool isTakerBehindPopups()
+{
+    constexpr float kPopupTop = 0.67f, kPopupLeft = 0.22f; // as shares of the picture
+    const PlayerRef taker = match().state.restartPlayer;
+    if (!taker)
+        return false;
+    const HudScreen& screen = HUD_getScreen();
+    const Vector4 feet = SGR_projectToScreen(RM_getPersonOfActor(AIMSG_playerSlot(*taker)).position);
+    const float x = feet.x / screen.scale / screen.width, y = feet.y / screen.scale / screen.height;
+    return y > kPopupTop && x > kPopupLeft && x < 1 - kPopupLeft;
+}
+
 } // namespace
 
 std::string HUD_findRestartHint()
@@ -155,20 +170,24 @@ std::string HUD_findSkipHint()
 
 float HUD_findRoomAboveHints()
 {
-    constexpr float kGap = 4;
+    constexpr float kGap = 10, kBelowHighHint = kBelowClock + 36, kHighest = 60, kPopupHeight = 0.13f;
     const MatchState& state = match().state;
+    const float height = HUD_getScreen().height;
+    const ShownHint hint = findShownHint();
     const bool isPlayed =
         std::ranges::any_of(match().teams, [](const MatchTeam& team) { return team.humanControllers > 0; });
-    const bool isRestart = state.playState <= PlayState::shootoutKick && !(state.flags & kMatchRefereeBusy) &&
-                           !MATCH_hooks.cutScenes.isPlaying();
-    return isPlayed && (isRestart || !findShownHint().text.empty())
-               ? 1 - (kAboveBottom + kGap) / HUD_getScreen().height
+    const bool isRestart = state.playState <= PlayState::shootoutKick && !MATCH_hooks.cutScenes.isPlaying();
+    // Above a corner's taker stand those among whom he chooses.
+    if (isRestart && state.playState != PlayState::cornerKick && isTakerBehindPopups())
+        return (hint.place == HintPlace::high ? kBelowHighHint : kHighest) / height + kPopupHeight;
+    return isPlayed && ((isRestart && !(state.flags & kMatchRefereeBusy)) || !hint.text.empty())
+               ? 1 - (kAboveBottom + kGap) / height
                : 1;
 }
 
 void HUD_drawRestartHint()
 {
-    constexpr float kLowAboveBottom = 80, kBelowClock = 84;
+    constexpr float kLowAboveBottom = 80;
     const HudScreen& screen = HUD_getScreen();
     const ShownHint hint = findShownHint();
     const float top = hint.place == HintPlace::high  ? kBelowClock

@@ -13,11 +13,12 @@ constexpr int kAtlasWidth = 1024, kAtlasHeight = 512;
 constexpr std::size_t kMostCharactersInFrame = 400;
 constexpr std::uint16_t kClearWhite = 0x0FFF; // so that filtering does not darken the edges
 
-// Draws four dots at the places of a pad's buttons. `filled` counts clockwise from the upper one.
+// Draws a dot for one of a pad's buttons and rings for the others, which can be told apart even over a crowd.
+// `filled` counts clockwise from the upper one.
 Typeface::Glyph drawPadButton(int filled, int pixelSize)
 {
-    constexpr float kOrbit = 0.31f, kRadius = 0.17f, kFilledRadius = 0.2f; // of the picture's side
-    constexpr float kPaleCoverage = 110, kFullCoverage = 255;
+    constexpr float kOrbit = 0.31f, kRadius = 0.17f, kFilledRadius = 0.2f, kRingWidth = 0.07f; // of its side
+    constexpr float kRingCoverage = 190, kDotCoverage = 255;
     constexpr float kAcross[] = {0, 1, 0, -1}, kDown[] = {-1, 0, 1, 0};
     constexpr int kGap = 1; // pixels on either side
     const int side = pixelSize;
@@ -35,9 +36,11 @@ Typeface::Glyph drawPadButton(int filled, int pixelSize)
                 const float dy = float(y) + 0.5f - float(side) * (0.5f + kOrbit * kDown[dot]);
                 const float inside =
                     float(side) * (dot == filled ? kFilledRadius : kRadius) - std::hypot(dx, dy);
+                const float disc = std::clamp(inside + 0.5f, 0.0f, 1.0f),
+                            hole = std::clamp(inside - float(side) * kRingWidth + 0.5f, 0.0f, 1.0f);
                 std::uint8_t& coverage = picture.coverage[x + y * side];
-                coverage = std::max(coverage, std::uint8_t(std::clamp(inside + 0.5f, 0.0f, 1.0f) *
-                                                           (dot == filled ? kFullCoverage : kPaleCoverage)));
+                coverage = std::max(coverage, std::uint8_t(dot == filled ? disc * kDotCoverage
+                                                                         : (disc - hole) * kRingCoverage));
             }
     return picture;
 }

@@ -83,6 +83,9 @@ bool drawHints(const std::vector<std::string>& settings, const std::string& file
     PopupStage popups;
     const auto draw = [&]
     {
+        // This picture is thrown away: the free kick's large ball is one picture late, and popups look for
+        // the taker in the last one.
+        shown->picture();
         // Many restarts are set up while a popup tells of a substitution.
         POPUP_reset();
         POPUP_enqueue(Popup::playerOff, {0, match().teams[0].players[8]->id});
@@ -90,7 +93,6 @@ bool drawHints(const std::vector<std::string>& settings, const std::string& file
         if (tile % kColumns == 0)
             sheet.height += height;
         sheet.pixels.resize(std::size_t(sheet.width * sheet.height));
-        shown->picture(); // the free kick's large ball is one picture late, and this one is thrown away
         Forge::pastePicture(sheet, shown->picture(), tile % kColumns * width, sheet.height - height);
         tile++;
     };
