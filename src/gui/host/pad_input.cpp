@@ -110,7 +110,8 @@ std::array<bool, kMachines> findMovingPointers()
 // A resting pointer sends nothing, or it would take the focus on every new screen.
 int sendPointer(InputPointer pointer, bool moves)
 {
-    if (pointer.change == InputPointer::pressed && SCREENGUARD_isOn())
+    constexpr int kKeyboard = 0; // whose pointer it is
+    if (pointer.change == InputPointer::pressed && SCREENGUARD_stops(kKeyboard))
         pointer.change = InputPointer::none;
     const bool linked = isShared(), settling = !linked && isWindowSettling();
     if ((settling || !moves) && pointer.change == InputPointer::none)
@@ -151,7 +152,7 @@ void sendOtherPointers(const std::array<bool, kMachines>& moving)
 
 int sendController(int pad, int compactNumber)
 {
-    if (SCREENGUARD_isOn())
+    if (SCREENGUARD_stops(pad))
         return 0;
     const ControlValue value = INPUTSYS_getcontrol(FE_menuMachine, pad);
     int sent = 0;

@@ -15,6 +15,7 @@ struct ScreenGuard
 {
     int machine = 0; // whose people have the menus
     int framesLeft = 0;
+    int askingPad = -1;
     bool isWriting = false; // as they did when the screen came
     std::uint32_t lastSign = 0;
 };
@@ -40,6 +41,11 @@ void SCREENGUARD_end()
     s_guard = {.machine = FE_menuMachine};
 }
 
+void SCREENGUARD_letThrough(int pad)
+{
+    s_guard.askingPad = pad;
+}
+
 // Tells whether the turn has come to people who have only looked on so far.
 static bool isNewTurn()
 {
@@ -49,6 +55,11 @@ static bool isNewTurn()
 bool SCREENGUARD_isOn()
 {
     return s_guard.framesLeft > 0 || isNewTurn();
+}
+
+bool SCREENGUARD_stops(int pad)
+{
+    return SCREENGUARD_isOn() && pad != s_guard.askingPad;
 }
 
 void SCREENGUARD_step()

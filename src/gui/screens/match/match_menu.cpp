@@ -84,11 +84,11 @@ void openMenu(const ScreenEvent& screen)
     POPUP_reset();
     FE_setUiOverMatch(true);
     FE_restartMatchMenu();
-    // Whoever pauses the match may go on at once. All other screens come by themselves, and so does a pause
-    // that has waited for the ball.
+    // Whoever pauses the match may go on at once; the others may still play. All other screens come by
+    // themselves, and so does a pause that has waited for the ball.
     const bool isPause = screen.kind == MatchScreen::pause || screen.kind == MatchScreen::padMissing;
     if (isPause && INPUTSYS_anynewbutton() & Button::start)
-        SCREENGUARD_end();
+        SCREENGUARD_letThrough(FE_matchMenu.controller);
 }
 
 // Applies changes of side; a pad that was unplugged gives up its place.

@@ -136,13 +136,20 @@ void leaveRoom()
     LANGAME_withdraw();
 }
 
+// Two who both host a game would wait for each other in vain.
+std::string describeEmptyRoom()
+{
+    constexpr TextId kWaitingForOthers{90001626}, kOtherHost{90001636};
+    const std::vector<LanGame> others = LANGAME_list();
+    return others.empty() ? FEFMT_lang(kWaitingForOthers, COMM_getLocalAddress())
+                          : FEFMT_lang(kOtherHost, std::string_view(others[0].name));
+}
+
 std::string describeRoom(std::span<const std::string> names, bool isHost)
 {
-    constexpr TextId kWaitingForOthers{90001626}, kWaitingForHost{90001627}, kAllHere{90001635},
-        kJoining{90001617};
+    constexpr TextId kWaitingForHost{90001627}, kAllHere{90001635}, kJoining{90001617};
     if (isHost)
-        return names.size() < 2 ? std::string(FEFMT_lang(kWaitingForOthers, COMM_getLocalAddress()))
-                                : std::string(DB::GetLocalizedText(kAllHere));
+        return names.size() < 2 ? describeEmptyRoom() : std::string(DB::GetLocalizedText(kAllHere));
     return names.empty() ? std::string(DB::GetLocalizedText(kJoining)) // the host's list is on its way
                          : std::string(FEFMT_lang(kWaitingForHost, std::string_view(names[0])));
 }
