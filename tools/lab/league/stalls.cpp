@@ -22,7 +22,9 @@ bool isAnybodyAstray()
     return false;
 }
 
-constexpr int kLongestWait = 30 * kFramesPerSecond;
+constexpr int kLongestHold = 30 * kFramesPerSecond;
+// Longer than a restart waits for somebody who presses nothing.
+constexpr int kLongestRestart = 60 * kFramesPerSecond;
 
 } // namespace
 
@@ -38,7 +40,7 @@ bool RestartWatch::isStuckAfterStep()
         m_waitingSteps = 0;
     else if (!isSceneOrReplayOn() && !match().flow.screen)
         m_waitingSteps++;
-    return m_waitingSteps > kLongestWait;
+    return m_waitingSteps > kLongestRestart;
 }
 
 bool StallWatch::Series::isTooFast(int frames)
@@ -69,10 +71,10 @@ const char* StallWatch::afterStep()
     m_lastBall = ball.position;
     m_lastHolder = ball.possessor;
     if (m_restarts.isStuckAfterStep())
-        return "a restart has waited for 30 s";
+        return "a restart has waited for a minute";
     if (m_restingSteps > kLongestRest)
         return "the ball has lain untouched for 5 s";
-    if (m_keptSteps > kLongestWait)
+    if (m_keptSteps > kLongestHold)
         return "one player has kept the ball for 30 s";
     if (const char* what = std::exchange(m_pingPong, nullptr))
         return what;

@@ -16,7 +16,7 @@ bool isSceneOrReplayOn();
 class RestartWatch
 {
 public:
-    // Returns whether the match has waited for 30 s, not counting cut-scenes, replays and menus.
+    // Returns whether the match has waited for a minute, not counting cut-scenes, replays and menus.
     bool isStuckAfterStep();
 
 private:

@@ -6,13 +6,14 @@
 
 bool Lab::runLinkChecks(bool brief, const std::vector<std::string>& words)
 {
-    bool good = true;
+    bool good = true, found = false;
     for (const LinkCheck* check : linkChecks())
     {
         const auto isMeant = [&](const std::string& word)
         { return check->name.find(word) != std::string::npos; };
         if (!words.empty() && std::ranges::none_of(words, isMeant))
             continue;
+        found = true;
         const Outcome outcome = check->run(brief);
         std::printf("%-90s %s\n", check->name.c_str(),
                     outcome == Outcome::good      ? "good"
@@ -22,7 +23,9 @@ bool Lab::runLinkChecks(bool brief, const std::vector<std::string>& words)
         std::fflush(stdout);
         good = good && outcome != Outcome::bad;
     }
-    return good;
+    if (!found)
+        std::puts("lab link: no check has that word in its name");
+    return good && found;
 }
 
 namespace

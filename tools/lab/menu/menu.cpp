@@ -249,6 +249,8 @@ int show(const Lab::Arguments& arguments)
     if (arguments.has("--check") && arguments.has("--folder"))
     {
         const std::string folder = arguments.value("--folder");
+        if (screensIn(folder).empty())
+            return std::fprintf(stderr, "lab menu: there is no such --folder\n"), Lab::kUsageError;
         const std::vector<std::string> languages = walkedLanguages(arguments.has("--brief"));
         bool good = reportWalk(Lab::walkMenus(screensIn(folder), languages, folder));
         Lab::gSessionCompany = &*company;

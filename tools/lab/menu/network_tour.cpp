@@ -760,14 +760,19 @@ bool runNetworkTour(const std::string& name, const std::string& pictureFolder,
         return wanderTogether(name, pictureFolder, settings);
     const bool inLobby = name.starts_with("online");
     const std::string_view wanted = std::string_view(name).substr(std::min(name.size(), name.find(':')));
-    bool good = true;
+    bool good = true, found = false;
     for (const SharedTour& tour : inLobby ? std::span<const SharedTour>(kLobbyTours) : kSharedTours)
         if (wanted.empty() || wanted.substr(1) == tour.name)
+        {
+            found = true;
             good = takeSharedTour(tour, inLobby ? Place::lobby : Place::localNetwork,
                                   pictureFolder.empty() ? "" : pictureFolder + "/" + std::string(tour.name),
                                   settings) &&
                    good;
-    return good;
+        }
+    if (!found)
+        std::printf("FAILED there is no tour %s\n", name.c_str());
+    return good && found;
 }
 
 } // namespace Lab

@@ -54,7 +54,9 @@ bool drawReplays(const Arguments& arguments)
             strip.add(shown->picture());
         drawn = true;
     }
-    return !strip.isEmpty() && Forge::writePicture(strip.sheet(), arguments.value("--png"));
+    if (strip.isEmpty())
+        return std::puts("lab replay: this match has no such replay; try another --seed"), false;
+    return Forge::writePicture(strip.sheet(), arguments.value("--png"));
 }
 
 // Opens the viewer in the running match, and presses its buttons through the panel's commands.

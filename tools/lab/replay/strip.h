@@ -39,9 +39,9 @@ private:
 };
 
 class Arguments;
-// Enters the match that --seed and --set choose, with all that the game shows around it, in pictures of the
-// strip's size. The arguments' settings go before the given ones. Returns null, with a message, if that
-// fails.
+// Enters the match that --seed and the arguments' settings choose, with all that the game shows around it, in
+// pictures of the strip's size. The arguments' settings go before the given ones. Returns null, with a
+// message, if that fails.
 std::unique_ptr<ShownMatch> enterForStrip(const Arguments& arguments, std::vector<std::string> settings = {});
 
 } // namespace Lab
