@@ -328,6 +328,15 @@ void handleCountdown(HudItem& item, const HudCall& call)
         item.colours.fill(0xA00000FF);
 }
 
+// The file holds the element for an empty text. P1 is the text's width, by which the element grows.
+void handleNotice(HudItem& item, const HudCall& call)
+{
+    item.x += call.p1 / 2; // the centre
+    item.width += call.p1;
+    if (item.isText())
+        item.text = call.text;
+}
+
 } // namespace
 
 void HUD_initElements()
@@ -376,7 +385,7 @@ void HUD_handlePrimitive(HudElementId element, HudItem& item, const HudCall& cal
     else if (element < blankReceiver)
         handleReceiver(item, call);
     else if (element == notice)
-        item.scaleX = call.p1 / item.width;
+        handleNotice(item, call);
     else
         item.colours.fill(0);
 }

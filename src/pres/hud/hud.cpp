@@ -7,6 +7,7 @@
 #include "match/flow/flow_state.h"
 #include "render/format/binding_table.h"
 #include "render/frame/frame_timer.h"
+#include "render/frame/projection.h"
 #include "render/frame/text_cache.h"
 #include "render/match/presentation_switches.h"
 #include "render/scene/model_set.h"
@@ -205,23 +206,19 @@ void HUD_drawElement(HudElementId id, const HudCall& call)
 
 void HUD_drawNotice(std::string_view text, HudPoint place, HudAlign align)
 {
-    constexpr std::uint32_t kLetters = 0xFFF4F7FB;
-    constexpr float kMargin = 10;
+    constexpr float kFromEdge = 24; // of the picture, as the file's anchors
     if (text.empty())
         return;
-    const HudScreen& screen = g_hud.screen;
-    const float room = align == HudAlign::centre ? screen.width
-                       : align == HudAlign::left ? screen.width - place.x
-                                                 : place.x;
+    const float left = align == HudAlign::left ? place.x : kFromEdge;
+    const float right = align == HudAlign::right ? place.x : g_hud.screen.width - kFromEdge;
     const float width =
-        std::min(float(TEXTATLAS_measure(g_hud.texts, text)) / screen.scale, room - 2 * kMargin);
-    const float left = place.x - (align == HudAlign::centre  ? width / 2
-                                  : align == HudAlign::right ? width
-                                                             : 0);
-    HUD_drawElement(HudElementId::notice,
-                    {.p1 = width + 2 * kMargin, .place = HudPoint{left - kMargin, place.y}});
-    TEXTATLAS_queue(g_hud.texts, text, onScreen({left, place.y, width, g_hud.pointSize}), HudAlign::centre,
-                    kLetters);
+        std::min(float(TEXTATLAS_measure(g_hud.texts, text)) / g_hud.screen.scale, right - left);
+    HudPoint start{left, place.y};
+    if (align == HudAlign::right)
+        start.x = right - width;
+    else if (align == HudAlign::centre)
+        start.x = place.x - width / 2;
+    HUD_drawElement(HudElementId::notice, {.p1 = width, .text = text, .place = start});
 }
 
 void HUD_refreshPlayerName(int record)
@@ -232,6 +229,18 @@ void HUD_refreshPlayerName(int record)
 const HudScreen& HUD_getScreen()
 {
     return g_hud.screen;
+}
+
+HudPoint HUD_project(Vector3 point)
+{
+    const Vector4 pixel = SGR_projectToScreen(point);
+    return {pixel.x / g_hud.screen.scale, pixel.y / g_hud.screen.scale};
+}
+
+Vector3 HUD_findTopOfHead(const ScenePlayer& player)
+{
+    constexpr float kUnitsPerCentimetre = 0.57f; // gives a little more than his height
+    return player.position + Vector3{0, kUnitsPerCentimetre * float(player.centimetres), 0};
 }
 
 bool HUD_isLocalPlayer(int playerSlot)

@@ -7,11 +7,14 @@
 #include "pres/hud/layout.h"
 #include "pres/hud/text_atlas.h"
 
+struct ScenePlayer;
+
 // What an element's handler is told.
 struct HudCall
 {
     int playerSlot = -1; // AIMSG_playerSlot()
     float p1 = 0, p2 = 0, p3 = 0, p4 = 0;
+    std::string_view text;          // of a notice
     std::optional<HudPoint> place;  // replaces the element's anchor
     std::optional<float> edgeAngle; // set if the place was moved to the screen's edge; turns from the right
 };
@@ -33,21 +36,26 @@ void HUD_handlePrimitive(HudElementId element, HudItem& item, const HudCall& cal
 void HUD_handleFreeKick(HudItem& item);
 // Draws what the simulation's messages ask for, the gauges and the mode's text.
 void HUD_drawMessageElements();
-// Draws a text on a plate; `place` is the text's top left, centre or right.
+// Draws a text on a plate that is as wide as the text needs. `place` is the top of the plate and, by the
+// alignment, the left end, the middle or the right end of the text, which is condensed where the picture
+// leaves too little room.
 void HUD_drawNotice(std::string_view text, HudPoint place, HudAlign align);
 // Returns the line that tells a person at this machine how to play the restart that waits for him, and which
 // keys or buttons of his device that takes. Empty if nobody needs it.
 std::string HUD_findRestartHint();
-// Returns the share of the picture's height, from the top, that hints, gauges and the taker of a restart
-// leave free for popups.
-float HUD_findRoomAboveHints();
 void HUD_drawRestartHint();
+// Returns where the top of a popup has to lie so that it hides neither the hint nor the gauge of a restart,
+// nor the player who takes it. `usual` is where the popup lies if nothing is in its way. All lengths are the
+// HUD's pixels.
+float HUD_findPopupTop(const HudBox& usual);
 // Returns the line that says how to skip a match's first cut-scene, or nothing at any other time.
 std::string HUD_findSkipHint();
 // Prepares the characters of the name in this record of the match set-up, when a substitute has come on.
 void HUD_refreshPlayerName(int record);
 
-const HudScreen& HUD_getScreen(); // of the frame that is being drawn
+const HudScreen& HUD_getScreen();                     // of the frame that is being drawn
+HudPoint HUD_project(Vector3 point);                  // into the HUD's pixels
+Vector3 HUD_findTopOfHead(const ScenePlayer& player); // or a little more
 // Tells whether people at this machine play for the player's team. True for no player.
 bool HUD_isLocalPlayer(int playerSlot);
 // Where the free-kick display wants its ball, and how large, in screen pixels.

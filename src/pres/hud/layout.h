@@ -64,7 +64,7 @@ HudLayout HUD_onFileLoaded(std::span<std::byte> file);
 struct HudScreen
 {
     float scale = 1; // screen pixels for one of the HUD's
-    float width = 0, height = 0;
+    float width = kHudReferenceWidth, height = kHudReferenceHeight;
     HudPoint safeMargin; // of the safe frame
 };
 HudScreen HUD_measureScreen(int width, int height, ScreenRect safeFrame);

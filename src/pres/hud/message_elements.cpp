@@ -53,15 +53,14 @@ void moveToEdge(HudCall& call, Vector3 point)
 // Places the call above its player's head, or at the screen's edge if he is not in the picture.
 HudCall overPlayer(HudCall call, bool liftGrows)
 {
-    constexpr float kUnitsPerCentimetre = 0.57f;     // gives a little more than his height
     constexpr float kLift = 11, kLiftAtKickOff = 20; // pixels
     const HudScreen& screen = HUD_getScreen();
     const ScenePlayer& player = RM_getPersonOfActor(call.playerSlot);
-    const Vector3 top = player.position + Vector3{0, kUnitsPerCentimetre * float(player.centimetres), 0};
-    const Vector4 pixel = SGR_projectToScreen(top);
+    const Vector3 top = HUD_findTopOfHead(player);
+    const HudPoint head = HUD_project(top);
     const float lift = (CAMERA_getShot() == CameraShot::kickOff ? kLiftAtKickOff : kLift) *
                        (liftGrows ? screen.height / kHudReferenceHeight : 1);
-    const HudPoint at{pixel.x / screen.scale, pixel.y / screen.scale - lift};
+    const HudPoint at{head.x, head.y - lift};
     const bool inside = std::fabs(at.x - screen.width / 2) <= screen.width / 2 - screen.safeMargin.x &&
                         std::fabs(at.y - screen.height / 2) <= screen.height / 2 - screen.safeMargin.y;
     if (player.drawn && inside)
@@ -142,7 +141,9 @@ void HUD_drawModeText()
         RMINDICATOR_cacheText(TextId{54}, leaving);
         HUD_drawNotice(leaving.text.data(), {screen.width / 2, screen.height / 2}, HudAlign::centre);
     }
-    HUD_drawNotice(HUD_findSkipHint(), {screen.width - kFromCorner, kFromCorner}, HudAlign::right);
+    // The corner belongs to captions such as "Live", which cut-scenes don't have.
+    constexpr float kSkipFromRight = 34, kSkipFromTop = 22;
+    HUD_drawNotice(HUD_findSkipHint(), {screen.width - kSkipFromRight, kSkipFromTop}, HudAlign::right);
 }
 
 } // namespace

@@ -14,9 +14,6 @@
 namespace
 {
 
-constexpr float kAboveBottom = 132; // where hints stand: clear of name bars, gauges and the free kick's panel
-constexpr float kBelowClock = 84;   // where the high ones stand
-
 enum class HintPlace
 {
     middle,
@@ -132,18 +129,56 @@ ShownHint findShownHint()
     return shown;
 }
 
-// Tells whether a popup in the lower third would hide the player who is about to take the restart, or his
-// ball.
-bool isTakerBehindPopups()
+// Returns the top of a hint's plate.
+float findHintTop(HintPlace place)
 {
-    constexpr float kPopupTop = 0.67f, kPopupLeft = 0.22f; // as shares of the picture
+    constexpr float kBelowScore = 80;           // leaves room for the notice between them
+    constexpr float kAboveBottom = 136;         // clear of name bars, gauges and the free kick's panel
+    constexpr float kAboveBottomBelowList = 84; // clear of the list of set plays
+    switch (place)
+    {
+    case HintPlace::high:
+        return kBelowScore;
+    case HintPlace::low:
+        return HUD_getScreen().height - kAboveBottomBelowList;
+    default:
+        return HUD_getScreen().height - kAboveBottom;
+    }
+}
+
+bool isRestartSetUp()
+{
+    return match().state.playState <= PlayState::shootoutKick && !MATCH_hooks.cutScenes.isPlaying();
+}
+
+// Tells whether a restart's hint or gauge is on the screen, or may come soon.
+bool isRoomKeptForHint()
+{
+    const bool peoplePlay = match().teams[0].humanControllers || match().teams[1].humanControllers;
+    const bool isRefereeBusy = match().state.flags & kMatchRefereeBusy;
+    return peoplePlay && ((isRestartSetUp() && !isRefereeBusy) || !findShownHint().text.empty());
+}
+
+// Returns the part of the picture that holds the player who is about to take a restart, the mark over his
+// head and the ball. Empty if there is no restart.
+HudBox findTaker()
+{
     const PlayerRef taker = match().state.restartPlayer;
-    if (!taker)
-        return false;
-    const HudScreen& screen = HUD_getScreen();
-    const Vector4 feet = SGR_projectToScreen(RM_getPersonOfActor(AIMSG_playerSlot(*taker)).position);
-    const float x = feet.x / screen.scale / screen.width, y = feet.y / screen.scale / screen.height;
-    return y > kPopupTop && x > kPopupLeft && x < 1 - kPopupLeft;
+    if (!taker || !isRestartSetUp())
+        return {};
+    const float markHeight = HUD_getScreen().height / 16;
+    const ScenePlayer& person = RM_getPersonOfActor(AIMSG_playerSlot(*taker));
+    const HudPoint feet = HUD_project(person.position), head = HUD_project(HUD_findTopOfHead(person)),
+                   ball = HUD_project(gMatchSetup.ball.position);
+    const float halfWidth = (feet.y - head.y) / 4;
+    const float left = std::min(feet.x, ball.x) - halfWidth, right = std::max(feet.x, ball.x) + halfWidth,
+                top = std::min(head.y - markHeight, ball.y), bottom = std::max(feet.y, ball.y);
+    return {left, top, right - left, bottom - top};
+}
+
+bool overlap(const HudBox& a, const HudBox& b)
+{
+    return a.x < b.x + b.width && b.x < a.x + a.width && a.y < b.y + b.height && b.y < a.y + a.height;
 }
 
 } // namespace
@@ -168,41 +203,41 @@ std::string HUD_findSkipHint()
     return FEFMT_lang<std::string_view>(kSkip, HUD_nameButton(device, Button::start));
 }
 
-float HUD_findRoomAboveHints()
+float HUD_findPopupTop(const HudBox& usual)
 {
-    constexpr float kGap = 10, kBelowHighHint = kBelowClock + 36, kHighest = 60, kPopupHeight = 0.13f;
-    const MatchState& state = match().state;
-    const float height = HUD_getScreen().height;
-    const ShownHint hint = findShownHint();
-    const bool isPlayed =
-        std::ranges::any_of(match().teams, [](const MatchTeam& team) { return team.humanControllers > 0; });
-    const bool isRestart = state.playState <= PlayState::shootoutKick && !MATCH_hooks.cutScenes.isPlaying();
-    // Above a corner's taker stand those among whom he chooses.
-    if (isRestart && state.playState != PlayState::cornerKick && isTakerBehindPopups())
-        return (hint.place == HintPlace::high ? kBelowHighHint : kHighest) / height + kPopupHeight;
-    return isPlayed && ((isRestart && !(state.flags & kMatchRefereeBusy)) || !hint.text.empty())
-               ? 1 - (kAboveBottom + kGap) / height
-               : 1;
+    constexpr float kGap = 6, kBelowScore = 52;
+    constexpr float kHintHeight = 26; // as content/hud/hud.txt has it
+    HudBox popup = usual;
+    if (isRoomKeptForHint())
+        popup.y = std::min(popup.y, findHintTop(HintPlace::middle) - kGap - popup.height);
+    const HudBox taker = findTaker();
+    if (!overlap(popup, taker))
+        return popup.y;
+    // The players among whom a corner's taker chooses stand at the top, and nobody between them and him.
+    if (match().state.playState == PlayState::cornerKick)
+        return std::max(taker.y - popup.height, kBelowScore);
+    // A high hint may still come while the popup is there.
+    const PlayerRef player = match().state.restartPlayer;
+    const std::optional<RestartHint> hint =
+        HUD_findLocalController(player) ? findTakersHint(*player) : std::nullopt;
+    return hint && hint->place == HintPlace::high ? findHintTop(HintPlace::high) + kHintHeight + kGap
+                                                  : kBelowScore;
 }
 
 void HUD_drawRestartHint()
 {
-    constexpr float kLowAboveBottom = 80;
-    const HudScreen& screen = HUD_getScreen();
     const ShownHint hint = findShownHint();
-    const float top = hint.place == HintPlace::high  ? kBelowClock
-                      : hint.place == HintPlace::low ? screen.height - kLowAboveBottom
-                                                     : screen.height - kAboveBottom;
+    const float top = findHintTop(hint.place), width = HUD_getScreen().width;
     const PlayerRef taker = match().state.restartPlayer;
     if (hint.place == HintPlace::besideTaker && taker)
     {
         constexpr float kRightPart = 0.6f;
-        const float gap = screen.height / 10;
-        const Vector4 feet = SGR_projectToScreen(RM_getPersonOfActor(AIMSG_playerSlot(*taker)).position);
-        const float x = std::clamp(feet.x / screen.scale, 0.0f, screen.width);
-        if (feet.y / screen.scale > top)
-            return x > kRightPart * screen.width ? HUD_drawNotice(hint.text, {x - gap, top}, HudAlign::right)
-                                                 : HUD_drawNotice(hint.text, {x + gap, top}, HudAlign::left);
+        const float gap = HUD_getScreen().height / 10;
+        const HudPoint feet = HUD_project(RM_getPersonOfActor(AIMSG_playerSlot(*taker)).position);
+        const float x = std::clamp(feet.x, 0.0f, width);
+        if (feet.y > top)
+            return x > kRightPart * width ? HUD_drawNotice(hint.text, {x - gap, top}, HudAlign::right)
+                                          : HUD_drawNotice(hint.text, {x + gap, top}, HudAlign::left);
     }
-    HUD_drawNotice(hint.text, {screen.width / 2, top}, HudAlign::centre);
+    HUD_drawNotice(hint.text, {width / 2, top}, HudAlign::centre);
 }

@@ -16,7 +16,7 @@ inline constexpr std::array<std::string_view, 4> kPadButtonPictures = {"\uE000",
                                                                        "\uE003"};
 inline constexpr char32_t kFirstPadButtonPicture = 0xE000;
 
-// In screen pixels.
+// In screen pixels, or in those of the HUD where a comment says so.
 struct HudBox
 {
     float x = 0, y = 0, width = 0, height = 0;

@@ -61,9 +61,19 @@ bool isUrgent(Popup popup)
     return popup == Popup::goal || popup == Popup::card;
 }
 
-// In thousandths of the picture's height, from the top.
-const DataHandler kPopupRoom("data_popup_room", [](const FeArgs&)
-                             { return FeReply(std::to_string(int(1000 * HUD_findRoomAboveHints()))); });
+// The movie tells where on its stage the popup usually lies, and is answered how high it has to stand now.
+FeReply findRoom(const FeArgs& arguments)
+{
+    constexpr float kStageWidth = 640, kStageHeight = 480; // as high as the picture, and in its middle
+    const HudScreen& screen = HUD_getScreen();
+    const float scale = screen.height / kStageHeight;
+    const auto length = [&](std::string_view name) { return scale * float(FEARGS_getInt(arguments, name)); };
+    const HudBox usual{screen.width / 2 - scale * kStageWidth / 2 + length("x"), length("y"), length("width"),
+                       length("height")};
+    return FEREPLY_withInt("top", int(std::lround(HUD_findPopupTop(usual) / scale)));
+}
+
+const DataHandler kPopupRoom("data_popup_room", findRoom);
 const DataHandler kPopupText("data_popup",
                              [](const FeArgs&)
                              {
