@@ -328,12 +328,15 @@ void handleCountdown(HudItem& item, const HudCall& call)
         item.colours.fill(0xA00000FF);
 }
 
-// The file holds the element for an empty text. P1 is the text's width, by which the element grows.
+// The file holds plate and text for an empty text. P1 is the text's width, by which both grow.
 void handleNotice(HudItem& item, const HudCall& call)
 {
+    constexpr int kPlate = 1, kText = 2;
+    if (!isOneOf(item.id, {kPlate, kText}))
+        return;
     item.x += call.p1 / 2; // the centre
     item.width += call.p1;
-    if (item.isText())
+    if (item.id == kText)
         item.text = call.text;
 }
 

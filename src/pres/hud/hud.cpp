@@ -204,6 +204,18 @@ void HUD_drawElement(HudElementId id, const HudCall& call)
     }
 }
 
+HudBox HUD_findPlate(HudElementId id)
+{
+    const HudElement& element = g_hud.layout.elements[std::size_t(id)];
+    if (element.primitives.empty())
+        return {};
+    HudItem plate{element.primitives.front()};
+    const HudPoint anchor = HUD_placeAnchor(element.anchor, g_hud.screen);
+    plate.offsetX = anchor.x;
+    plate.offsetY = anchor.y;
+    return boxOf(plate);
+}
+
 void HUD_drawNotice(std::string_view text, HudPoint place, HudAlign align)
 {
     constexpr float kFromEdge = 24; // of the picture, as the file's anchors

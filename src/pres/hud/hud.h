@@ -29,6 +29,8 @@ struct HudItem : HudPrimitive
 };
 
 void HUD_drawElement(HudElementId element, const HudCall& call = {});
+// Returns where the element's plate lies, which is its first primitive, in the HUD's pixels.
+HudBox HUD_findPlate(HudElementId element);
 // Reads the handlers' settings and registers their listeners, when the scene starts.
 void HUD_initElements();
 // Applies the element's rules to one primitive.

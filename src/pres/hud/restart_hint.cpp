@@ -133,7 +133,7 @@ ShownHint findShownHint()
 float findHintTop(HintPlace place)
 {
     constexpr float kBelowScore = 80;           // leaves room for the notice between them
-    constexpr float kAboveBottom = 136;         // clear of name bars, gauges and the free kick's panel
+    constexpr float kAboveBottom = 130;         // clear of name bars, gauges and the free kick's panel
     constexpr float kAboveBottomBelowList = 84; // clear of the list of set plays
     switch (place)
     {
@@ -205,23 +205,30 @@ std::string HUD_findSkipHint()
 
 float HUD_findPopupTop(const HudBox& usual)
 {
-    constexpr float kGap = 6, kBelowScore = 52;
-    constexpr float kHintHeight = 26; // as content/hud/hud.txt has it
+    constexpr float kGap = 6;
     HudBox popup = usual;
+    const auto standAbove = [&](float top) { popup.y = std::min(popup.y, top - kGap - popup.height); };
     if (isRoomKeptForHint())
-        popup.y = std::min(popup.y, findHintTop(HintPlace::middle) - kGap - popup.height);
-    const HudBox taker = findTaker();
+        standAbove(findHintTop(HintPlace::middle));
+    // In a narrow picture the list of set plays reaches below the popup.
+    if (const HudBox list = HUD_findPlate(HudElementId::setPlaysLeft);
+        findShownHint().place == HintPlace::low && popup.x < list.x + list.width)
+        standAbove(list.y);
+
+    const HudBox taker = findTaker(), score = HUD_findPlate(HudElementId::clock);
     if (!overlap(popup, taker))
         return popup.y;
+    const float belowScore = score.y + score.height;
     // The players among whom a corner's taker chooses stand at the top, and nobody between them and him.
     if (match().state.playState == PlayState::cornerKick)
-        return std::max(taker.y - popup.height, kBelowScore);
+        return std::max(taker.y - popup.height, belowScore);
     // A high hint may still come while the popup is there.
     const PlayerRef player = match().state.restartPlayer;
     const std::optional<RestartHint> hint =
         HUD_findLocalController(player) ? findTakersHint(*player) : std::nullopt;
-    return hint && hint->place == HintPlace::high ? findHintTop(HintPlace::high) + kHintHeight + kGap
-                                                  : kBelowScore;
+    return hint && hint->place == HintPlace::high
+               ? findHintTop(HintPlace::high) + HUD_findPlate(HudElementId::notice).height + kGap
+               : belowScore;
 }
 
 void HUD_drawRestartHint()

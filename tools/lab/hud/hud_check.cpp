@@ -97,7 +97,7 @@ struct HudFaults
 {
     int frames = 0, clocks = 0, names = 0, marks = 0, gauges = 0;
     int wrongScore = 0, wrongClock = 0, wrongName = 0, wrongGauge = 0, strayMark = 0, lostPlayer = 0,
-        offScreen = 0, overlaps = 0;
+        offScreen = 0, overlaps = 0, restarts = 0, hiddenTaker = 0;
     std::set<std::string> squeezed;
 
     void compareClock()
@@ -163,12 +163,42 @@ struct HudFaults
         wrongGauge += std::fabs(fill->box.width - gauge.value * kWidth * scale) > 2 * scale;
     }
 
+    // Asks where a popup would stand, as content/movies/pause/dial.movie does for its own. The stage of 640 x
+    // 480 units is as high as the picture.
+    void comparePopupPlace()
+    {
+        constexpr int kLeft = 130, kUsualTop = 346, kWidth = 380, kHeight = 62;
+        constexpr float kChestHeight = 65; // units of the pitch
+        const PlayerRef taker = match().state.restartPlayer;
+        if (!taker || match().state.playState > PlayState::shootoutKick || MATCH_hooks.cutScenes.isPlaying())
+            return;
+        FeReply band;
+        for (const auto& [name, value] :
+             {std::pair("x", kLeft), {"y", kUsualTop}, {"width", kWidth}, {"height", kHeight}})
+            FEREPLY_addInt(band, name, value);
+        const int top =
+            FEARGS_getInt(FEARGS_parse("?" + KIVINTEGRATION_getData("data_popup_room?" + band)), "top");
+        const float unit = float(SGR_getScreenHeight()) / 480;
+        const auto isHidden = [&](Vector3 point)
+        {
+            const Vector4 pixel = SGR_projectToScreen(point);
+            const float x = (pixel.x - float(SGR_getScreenWidth()) / 2) / unit + 320, y = pixel.y / unit;
+            return x > kLeft && x < kLeft + kWidth && y > float(top) && y < float(top + kHeight);
+        };
+        restarts++;
+        hiddenTaker += isHidden(PLAYER_getPosition(*taker) + Vector3{0, kChestHeight, 0}) ||
+                       isHidden(match().ball.position);
+    }
+
     // Marks over players aside, different elements must not cover each other.
     void comparePlates(Ruler& ruler)
     {
         constexpr float kNarrowest = 0.8f; // a text that is condensed further is hard to read
         const auto isPlate = [](const Drawn& d)
-        { return d.element >= HudElementId::caption && d.element <= HudElementId::clock; };
+        {
+            return d.element == HudElementId::notice ||
+                   (d.element >= HudElementId::caption && d.element <= HudElementId::clock);
+        };
         for (const Drawn& a : g_drawn | std::views::filter(isPlate))
         {
             if (!a.text.empty() && a.box.width < kNarrowest * ruler.measure(a.text))
@@ -197,6 +227,8 @@ struct HudFaults
                             float(wrongScore + wrongClock + wrongName + wrongGauge), 0, 0) &
                expectWithin("  marks that are not above his head", float(strayMark), 0, 0) &
                expectWithin("  frames of open play without mark or arrow", float(lostPlayer), 0, 0) &
+               expectWithin("  frames of restarts", float(restarts), 1, float(frames)) &
+               expectWithin("  of them, a popup would hide taker or ball", float(hiddenTaker), 0, 0) &
                expectWithin("  plates off the screen or on each other", float(offScreen + overlaps), 0, 0) &
                expectWithin("  texts too long for their plates", float(squeezed.size()), 0, 0);
     }
@@ -340,6 +372,7 @@ bool checkAtSize(std::vector<std::string> settings, int width, int height, int s
             faults.comparePlayer(*steered);
         faults.compareGauge();
         faults.comparePlates(*ruler);
+        faults.comparePopupPlace();
     }
     return faults.report() & popupFaults.report();
 }
