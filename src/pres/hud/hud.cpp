@@ -218,7 +218,7 @@ HudBox HUD_findPlate(HudElementId id)
 
 void HUD_drawNotice(std::string_view text, HudPoint place, HudAlign align)
 {
-    constexpr float kFromEdge = 24; // of the picture, as the file's anchors
+    constexpr float kFromEdge = 24; // how far texts keep from the sides of the picture
     if (text.empty())
         return;
     const float left = align == HudAlign::left ? place.x : kFromEdge;
@@ -251,7 +251,7 @@ HudPoint HUD_project(Vector3 point)
 
 Vector3 HUD_findTopOfHead(const ScenePlayer& player)
 {
-    constexpr float kUnitsPerCentimetre = 0.57f; // gives a little more than his height
+    constexpr float kUnitsPerCentimetre = 0.57f; // a little more than the scale of the pitch
     return player.position + Vector3{0, kUnitsPerCentimetre * float(player.centimetres), 0};
 }
 

@@ -57,7 +57,7 @@ void HUD_refreshPlayerName(int record);
 
 const HudScreen& HUD_getScreen();                     // of the frame that is being drawn
 HudPoint HUD_project(Vector3 point);                  // into the HUD's pixels
-Vector3 HUD_findTopOfHead(const ScenePlayer& player); // or a little more
+Vector3 HUD_findTopOfHead(const ScenePlayer& player); // or a point just above it
 // Tells whether people at this machine play for the player's team. True for no player.
 bool HUD_isLocalPlayer(int playerSlot);
 // Where the free-kick display wants its ball, and how large, in screen pixels.

@@ -141,7 +141,7 @@ void HUD_drawModeText()
         RMINDICATOR_cacheText(TextId{54}, leaving);
         HUD_drawNotice(leaving.text.data(), {screen.width / 2, screen.height / 2}, HudAlign::centre);
     }
-    // The corner belongs to captions such as "Live", which cut-scenes don't have.
+    // It stands where captions such as "Live" do otherwise; cut-scenes have none.
     constexpr float kSkipFromRight = 34, kSkipFromTop = 22;
     HUD_drawNotice(HUD_findSkipHint(), {screen.width - kSkipFromRight, kSkipFromTop}, HudAlign::right);
 }

@@ -61,10 +61,12 @@ bool isUrgent(Popup popup)
     return popup == Popup::goal || popup == Popup::card;
 }
 
-// The movie tells where on its stage the popup usually lies, and is answered how high it has to stand now.
+// The movie tells where on its stage the popup usually lies, and the reply is the top that it needs at
+// present.
 FeReply findRoom(const FeArgs& arguments)
 {
-    constexpr float kStageWidth = 640, kStageHeight = 480; // as high as the picture, and in its middle
+    // In the middle of the picture, and as high (where that is at least 4:3)
+    constexpr float kStageWidth = 640, kStageHeight = 480;
     const HudScreen& screen = HUD_getScreen();
     const float scale = screen.height / kStageHeight;
     const auto length = [&](std::string_view name) { return scale * float(FEARGS_getInt(arguments, name)); };
