@@ -137,7 +137,7 @@ const Subject
              {"--twice", "that tournament with two legs"},
              {"--dream", "the squads of a dream match, picked by the computer"},
              {"--check", "fails unless many championships come out as they should"},
-             {"--championships N", "how many (200)"},
+             {"--championships COUNT", "how many (200)"},
              kSettingsOption},
             show);
 
