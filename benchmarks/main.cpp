@@ -112,13 +112,17 @@ int main(int count, char** words)
     int used = 1;
     benchmark::Initialize(&used, words);
     std::printf("%-58s %10s %-5s %10s\n", "hot path", "figure", "", "budget");
-    int run = 0;
-    bool good = true;
+    bool found = false, good = true;
     for (const HotPath& path : hotPaths())
         if (std::string_view(path.name).find(filter) != std::string_view::npos)
         {
-            ++run;
+            found = true;
             good &= runAlone(path);
         }
-    return check && (run == 0 || !good) ? 1 : 0;
+    if (!found)
+    {
+        std::fprintf(stderr, "No hot path has \"%s\" in its name.\n", filter.c_str());
+        return 2;
+    }
+    return check && !good ? 1 : 0;
 }

@@ -15,5 +15,10 @@ int main(int count, char** words)
     setenv("SDL_AUDIODRIVER", "dummy", 1);
     const int result = RUN_ALL_TESTS();
     std::filesystem::remove_all(home);
+    if (!GTEST_FLAG_GET(list_tests) && testing::UnitTest::GetInstance()->test_to_run_count() == 0)
+    {
+        std::fputs("No test fits --gtest_filter.\n", stderr);
+        return 1;
+    }
     return result;
 }

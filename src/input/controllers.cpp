@@ -180,17 +180,19 @@ static PadBlock readPad(const PadDevice& pad)
             .ownButtons = std::uint16_t(own)};
 }
 
-// A worn stick comes to rest beside its centre.
-static bool isAtRest(int x, int y)
+// Returns whether the stick is as near to its centre as a worn one may come to rest. In a match, each push
+// beyond an eighth of the way is a run.
+static bool isAtRest(int deviationX, int deviationY)
 {
-    constexpr int farthest = 25; // a fifth of the way
-    return x * x + y * y <= farthest * farthest;
+    constexpr int kFarthestRest = kStickCentre / 5;
+    return deviationX * deviationX + deviationY * deviationY <= kFarthestRest * kFarthestRest;
 }
 
-static void readStick(StickPush& push, std::uint8_t& x, std::uint8_t& y)
+// Centres the stick in the pad's block unless a thumb pushes it.
+static void centreUnlessPushed(StickPush& push, std::uint8_t& x, std::uint8_t& y)
 {
-    const int fromCentreX = x - kStickCentre, fromCentreY = y - kStickCentre;
-    if (push.swingsBack(fromCentreX, fromCentreY) || isAtRest(fromCentreX, fromCentreY))
+    const int deviationX = x - kStickCentre, deviationY = y - kStickCentre;
+    if (push.swingsBack(deviationX, deviationY) || isAtRest(deviationX, deviationY))
         x = y = kStickCentre;
 }
 
@@ -226,8 +228,8 @@ MachineBlock CONTROLLERS_read()
         if (const PadDevice* pad = findPad(s_padOf[i]))
         {
             PadBlock& read = block.pads[i] = readPad(*pad);
-            readStick(s_pushes[i][0], read.stickX, read.stickY);
-            readStick(s_pushes[i][1], read.secondX, read.secondY);
+            centreUnlessPushed(s_pushes[i][0], read.stickX, read.stickY);
+            centreUnlessPushed(s_pushes[i][1], read.secondX, read.secondY);
         }
     if (INPUT_hassecondlayout())
         for (PadBlock& pad : block.pads)

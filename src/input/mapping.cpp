@@ -157,8 +157,8 @@ PadClasses MAPPING_readclasses(std::string_view text)
         text.remove_prefix(std::min(line.size() + 1, text.size()));
         if (line.ends_with('\r'))
             line.remove_suffix(1);
-        if (!line.empty() && !line.starts_with('#') && !readClass(line, result.classes) && !result.badLine)
-            result.badLine = number;
+        if (!line.empty() && !line.starts_with('#') && !readClass(line, result.classes))
+            result.badLines.push_back(number);
     }
     return result;
 }
@@ -172,9 +172,10 @@ static PadClassList s_usualClasses; // the same, with those that the player's fi
 static PadClassList readClassFile(const std::string& path, PadClassList classes)
 {
     PadClasses read = MAPPING_readclasses(FILE_readtext(path).value_or(""));
-    if (read.badLine)
-        PRINT_message("SYSDEVICE_readconfig - %s line %d: class, name, 9 buttons, 4 axes\n", path.c_str(),
-                      read.badLine);
+    for (const int line : read.badLines)
+        PRINT_message("SYSDEVICE_readconfig - %s:%d is not \"class, name, 9 buttons, 4 axes\": the line is "
+                      "ignored\n",
+                      path.c_str(), line);
     for (std::size_t i = 0; i < classes.size(); ++i)
         if (!read.classes[i].name.empty())
             classes[i] = std::move(read.classes[i]);

@@ -102,11 +102,10 @@ bool INPUTSYS_savemappings(); // false, with a message, when it cannot be writte
 struct PadDevice;
 int INPUTSYS_findclass(const PadDevice& pad);
 
-// One line a device class: its number and name, nine buttons, four axes. `line` names the first bad one; 0
-// when all are good.
+// One line a device class: its number and name, nine buttons, four axes. Invalid lines are left out.
 struct PadClasses
 {
-    std::array<PadClass, kDeviceClasses> classes{};
-    int badLine = 0;
+    std::array<PadClass, kDeviceClasses> classes{}; // without a name where no line describes the class
+    std::vector<int> badLines;                      // the numbers of the invalid lines, from 1
 };
 PadClasses MAPPING_readclasses(std::string_view text);

@@ -123,7 +123,7 @@ TEST(InputSystem, aStickThatIsLetGoIsNotPushedBack)
         {"let go", {127, 90, 40, -76, -50, -25, 0}, {127, 90, 40, 0, 0, 0, 0}},
         {"let go after a gentle push", {0, 50, 51, 30, -30, 0}, {0, 50, 51, 30, 0, 0}},
         {"turned round", {127, 30, -40, -110, -50}, {127, 30, 0, -110, -50}},
-        {"worn, never quite at its centre", {24, 24, 24, 127, 24}, {0, 0, 0, 127, 0}},
+        {"worn, never quite at its centre", {24, 24, 26, 127, 24, -20}, {0, 0, 26, 127, 0, 0}},
         {"turned round gently", {127, 0, -50, -50, -50, -50, -50}, {127, 0, 0, 0, 0, 0, -50}},
         {"pushed gently a moment later",
          {127, 0, 0, 0, 0, 0, 0, 0, 0, -50},

@@ -100,21 +100,21 @@ TEST(ButtonMap, leavesPadsToTheFilesUntilSomebodyChangesThem)
     VAR_unset("SAVE_FOLDER");
 }
 
-TEST(ButtonMap, saysWhichLineIsWrong)
+TEST(ButtonMap, leavesOutWrongLinesAlone)
 {
-    const struct
+    const std::string first = "4, first, 1,2,3,4,5,6,7,8,9, 1,-2,3,-4\n",
+                      last = "5, last, 1,2,3,4,5,6,7,8,9, 1,-2,3,-4\n";
+    for (const char* const wrong :
+         {"6, pad, 1,2,3,4,5,6,7,8,9, 1,-2,3", "6, pad, 1,2,3,4,5,6,7,8,9, 1,-2,3,-4, 5",
+          "1, keyboard, 1,2,3,4,5,6,7,8,9, 1,-2,3,-4", "14, pad, 1,2,3,4,5,6,7,8,9, 1,-2,3,-4",
+          "6, pad, 1,2,3,4,5,6,7,8,33, 1,-2,3,-4", "6, pad, 1,2,3,4,5,6,7,8,9, 1,-2,3,-9", "6"})
     {
-        const char* text;
-        int badLine;
-    } kCases[] = {
-        {"# pads\n\n3, any, 1,2,3,4,5,6,7,8,9, 1,-2,3,-4\n", 0},
-        {"3, any, 1,2,3,4,5,6,7,8,9, 1,-2,3", 1},
-        {"3, any, 1,2,3,4,5,6,7,8,9, 1,-2,3,-4, 5", 1},
-        {"\n1, keyboard, 1,2,3,4,5,6,7,8,9, 1,-2,3,-4", 2},
-        {"14, pad, 1,2,3,4,5,6,7,8,9, 1,-2,3,-4", 1},
-        {"4, pad, 1,2,3,4,5,6,7,8,33, 1,-2,3,-4", 1},
-        {"4, pad, 1,2,3,4,5,6,7,8,9, 1,-2,3,-9", 1},
-    };
-    for (const auto& expected : kCases)
-        EXPECT_EQ(MAPPING_readclasses(expected.text).badLine, expected.badLine) << expected.text;
+        const PadClasses read = MAPPING_readclasses("# pads\n\n" + first + wrong + "\n" + last + wrong);
+        EXPECT_EQ(read.badLines, (std::vector<int>{4, 6})) << wrong;
+        std::vector<std::string> names;
+        for (const PadClass& pad : read.classes)
+            if (!pad.name.empty())
+                names.push_back(pad.name);
+        EXPECT_EQ(names, (std::vector<std::string>{"first", "last"})) << wrong;
+    }
 }

@@ -7,7 +7,8 @@
 //                                         {"--check", "fails if a block is damaged"}},
 //                                        show);
 //
-// Anything else on the command line ends lab with exit code 2, and --help prints the options. A subject
+// Anything else on the command line ends lab with exit code 2, and --help prints the options. Words that name
+// checks, drills or the like go through Lab::chooseByName (choice.h), which refuses unknown ones. A subject
 // writes no file unless an option names it. Diagrams are drawn on a Lab::Board (drawing/board.h).
 #pragma once
 
@@ -15,6 +16,7 @@
 #include <map>
 #include <optional>
 #include <span>
+#include <stdexcept>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -25,8 +27,8 @@ namespace Lab
 struct Option
 {
     // How it is typed. "--hash" is a switch, and each further word stands for a value: "--png FILE". A value
-    // called N must be a whole number. Without the dashes it stands for plain words: "FORMATION" for one,
-    // "NAME ..." for any number.
+    // called N must be a whole number, and one called COUNT a whole number from 1 on. Without the dashes it
+    // stands for plain words: "FORMATION" for one, "NAME ..." for any number.
     std::string_view form;
     std::string_view help;
 };
@@ -62,6 +64,11 @@ private:
 using Show = std::function<int(const Arguments&)>;
 
 inline constexpr int kUsageError = 2; // the exit code for a command line that makes no sense
+// A subject throws this to end lab with that exit code and a message.
+struct UsageError : std::runtime_error
+{
+    using std::runtime_error::runtime_error;
+};
 
 struct Subject
 {

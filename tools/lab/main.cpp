@@ -1,5 +1,6 @@
 // lab SUBJECT [options] runs one subject; without a subject it lists them.
 
+#include "forge/forge.h"
 #include "lab/lab.h"
 
 static void listSubjects()
@@ -21,7 +22,22 @@ static int run(const Lab::Subject& subject, const std::vector<std::string>& word
         return 0;
     }
     const auto arguments = Lab::Arguments::parse(subject.options, words);
-    return arguments ? subject.show(*arguments) : Lab::kUsageError;
+    if (!arguments)
+        return Lab::kUsageError;
+    try
+    {
+        return subject.show(*arguments);
+    }
+    catch (const Lab::UsageError& error)
+    {
+        std::fprintf(stderr, "lab %s: %s\n", subject.name.c_str(), error.what());
+        return Lab::kUsageError;
+    }
+    catch (const Forge::Error& error) // in a text that the subject compiles
+    {
+        std::fprintf(stderr, "%s\n", error.what());
+        return 1;
+    }
 }
 
 int main(int count, char** words)

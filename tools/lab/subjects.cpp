@@ -63,8 +63,11 @@ std::optional<Arguments> Arguments::parse(std::span<const Option> options, std::
             {
                 if (++i == words.size() || words[i].starts_with("--"))
                     return refuse(word, placeholder + " is missing");
-                if (placeholder == "N" && !NUMBER_read<int>(words[i]))
+                const auto number = NUMBER_read<int>(words[i]);
+                if (placeholder == "N" && !number)
                     return refuse(word, words[i] + " is no whole number");
+                if (placeholder == "COUNT" && number.value_or(0) < 1)
+                    return refuse(word, words[i] + " is no whole number from 1 on");
                 values.push_back(words[i]);
             }
         }

@@ -12,8 +12,8 @@ static void build(const Place& place)
 {
     const std::string text = place.readText(kSource);
     const PadClasses read = MAPPING_readclasses(text);
-    if (read.badLine)
-        throw Error(std::string(kSource) + ":" + std::to_string(read.badLine) +
+    if (!read.badLines.empty())
+        throw Error(std::string(kSource) + ":" + std::to_string(read.badLines.front()) +
                     ": class, name, 9 buttons, 4 axes");
     place.write("data/system/config.csv", text);
 }

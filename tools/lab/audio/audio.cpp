@@ -128,7 +128,7 @@ const Lab::Subject
               {"--sheet FILE", "draws all events"},
               {"--devices", "plays device voices and the effects bus, which the game doesn't use"},
               {"--check", "fails if a sound is missing or wrong, or matches don't sound as they should"},
-              {"--matches N", "how many matches --check plays (8)"},
+              {"--matches COUNT", "how many matches --check plays (8)"},
               Lab::kSettingsOption},
              audio);
 

@@ -330,7 +330,7 @@ const Subject kSubject("camera", "the match camera's shots and styles",
                         {"--check",
                          "plays matches and fails if a style loses the play or jerks, or if a match "
                          "with its scenes has pictures without anybody"},
-                        {"--matches N", "how many for each of the menu's styles, and with scenes (10)"},
+                        {"--matches COUNT", "how many for each of the menu's styles, and with scenes (10)"},
                         kSettingsOption},
                        showCamera);
 

@@ -150,7 +150,7 @@ const Lab::Subject kSubject(
      Lab::kSayOption,
      {"--wav FILE", "writes what is heard"},
      {"--pictures DIR", "writes what is seen"},
-     {"--every N", "steps between two pictures (120)"},
+     {"--every COUNT", "steps between two pictures (120)"},
      {"--from N", "the frame of the first picture"},
      {"--to N", "ends the match at this frame"},
      {"--check", "fails if a call has no text, or matches sound wrong"},

@@ -134,7 +134,7 @@ int showShots(const Arguments& arguments)
 
 const Subject
     kShotsSubject("shots", "where the computer's shots cross the goal line",
-                  {{"--shots N", "how many are taken"},
+                  {{"--shots COUNT", "how many are taken"},
                    {"--png FILE", "draws the goal mouth: green on target, red off it, orange mishit"},
                    {"--check", "fails unless 80 % of the well struck shots are on target at every distance"},
                    kSettingsOption},

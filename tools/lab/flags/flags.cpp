@@ -47,20 +47,7 @@ int paintAll(const Lab::Arguments& arguments)
     return !arguments.has("--png") || Forge::writePicture(makeSheet(flags), arguments.value("--png")) ? 0 : 1;
 }
 
-int show(const Lab::Arguments& arguments)
-{
-    try
-    {
-        return paintAll(arguments);
-    }
-    catch (const Forge::Error& error)
-    {
-        std::fprintf(stderr, "%s\n", error.what());
-        return 1;
-    }
-}
-
 const Lab::Subject kSubject("flags", "paints every team's flag; fails if one is missing or faulty",
-                            {{"--png FILE", "writes them as one sheet"}}, show);
+                            {{"--png FILE", "writes them as one sheet"}}, paintAll);
 
 } // namespace

@@ -20,6 +20,6 @@ static const Lab::Subject
     kSubject("geometry", "shapes in the plane: where they meet, and what they contain",
              {{"--png FILE", "draws a field for each pair of classes"},
               {"--check", "compares random pairs with their boundaries, followed step by step"},
-              {"--pairs N", "how many of each two classes; 100000 otherwise"},
+              {"--pairs COUNT", "how many of each two classes; 100000 otherwise"},
               {"--seed N", "draws others"}},
              show);

@@ -147,7 +147,7 @@ int show(const Lab::Arguments& arguments)
 const Lab::Subject
     kSubject("keeper", "a goalkeeper saves shots, collects loose balls and crosses, and distributes",
              {{"--check", "fails if a figure is out of its range"},
-              {"--shots N", "how many; a twentieth as many of the other balls"},
+              {"--shots COUNT", "how many; a twentieth as many of the other balls"},
               {"--moves", "counts the shots by the move that he plays"},
               {"--png FILE", "draws his places, the goal mouth and six saves"},
               {"MOVE ...", "with --png: films moves that have these words in their names instead"},

@@ -90,16 +90,21 @@ bool drawKeeper(GoalDrill& drill, const std::string& file, std::vector<std::stri
         drawGoalMouth(drill, sheet.board(), {middle, area.top, area.right, area.bottom});
     }
     for (const std::string& name : names)
-        if (const auto result = filmMove(drill, name))
+    {
+        const auto result = filmMove(drill, name);
+        if (!result)
         {
-            std::vector<BodyShot> shots;
-            std::vector<Vector3> path;
-            for (const int moment : moments)
-                shots.push_back(
-                    result->film[std::clamp(result->contactFrame + moment, 0, int(result->film.size()) - 1)]);
-            std::ranges::transform(result->film, std::back_inserter(path), &BodyShot::root);
-            sheet.addRow(result->move, shots, path);
+            std::printf("he plays no move with %s in its name\n", name.c_str());
+            return false;
         }
+        std::vector<BodyShot> shots;
+        std::vector<Vector3> path;
+        for (const int moment : moments)
+            shots.push_back(
+                result->film[std::clamp(result->contactFrame + moment, 0, int(result->film.size()) - 1)]);
+        std::ranges::transform(result->film, std::back_inserter(path), &BodyShot::root);
+        sheet.addRow(result->move, shots, path);
+    }
     return sheet.save(file);
 }
 

@@ -18,7 +18,7 @@ std::vector<Fixture> fixturesFor(const Arguments& arguments, const SideSetup& si
         if (arguments.has(option))
             settings.push_back(setting + arguments.value(option));
     const int firstSeed = arguments.number("--seed", 1);
-    std::vector<Fixture> fixtures(std::size_t(std::max(arguments.number("--matches", 400), 0)));
+    std::vector<Fixture> fixtures(std::size_t(arguments.number("--matches", 400)));
     for (std::size_t i = 0; i < fixtures.size(); i++)
         fixtures[i] = {.settings = settings,
                        .seed = std::uint32_t(firstSeed) + std::uint32_t(i),
@@ -36,15 +36,12 @@ std::vector<Fixture> fixturesFor(const Arguments& arguments, const SideSetup& si
 
 int showLeague(const Arguments& arguments)
 {
-    const int jobs = arguments.number("--jobs", int(std::thread::hardware_concurrency()));
+    const int jobs = std::max(1, arguments.number("--jobs", int(std::thread::hardware_concurrency())));
     const auto sides = SideSetup::parse(arguments);
     const auto expectations = Expectations::read();
     if (!sides || !expectations)
         return kUsageError;
     const std::vector<Fixture> fixtures = fixturesFor(arguments, *sides);
-    if (fixtures.empty() || jobs < 1)
-        return std::printf("lab league needs a match and a job\n"), kUsageError;
-
     const std::vector<MatchCounts> matches = countMatches(fixtures, jobs);
     const bool inBands = printFigures(fixtures, matches, *expectations);
     std::printf("To watch a match: %s\n", fixtures.front().command().c_str());
@@ -60,14 +57,14 @@ int showLeague(const Arguments& arguments)
 
 const Subject
     kSubject("league", "many matches between computer sides, in figures; fails if one stalls or crashes",
-             {{"--matches N", "how many (400)"},
+             {{"--matches COUNT", "how many (400)"},
               {"--seed N", "of the first match (1)"},
               {"--home TEAM", "the home side's id; without either, each match draws both sides"},
               {"--away TEAM", "the away side's id"},
               kLevelsOption,
               kAttacksOption,
               kMissingOption,
-              {"--jobs N", "matches played at once; one for each processor otherwise"},
+              {"--jobs COUNT", "matches played at once; one for each processor otherwise"},
               {"--png FILE", "where to draw maps of the touches, passes, shots and goals"},
               {"--shown", "with the game's replays and cut-scenes"},
               {"--use", "also prints how often each task, kind of option and family of moves occurs"},

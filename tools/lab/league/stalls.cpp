@@ -4,7 +4,6 @@
 #include "match/core/match.h"
 #include "match/core/movement.h"
 #include "match/flow/flow_state.h"
-#include "shell/clock.h"
 
 namespace Lab
 {
@@ -22,10 +21,6 @@ bool isAnybodyAstray()
     return false;
 }
 
-constexpr int kLongestHold = 30 * kFramesPerSecond;
-// Longer than a restart waits for somebody who presses nothing.
-constexpr int kLongestRestart = 60 * kFramesPerSecond;
-
 } // namespace
 
 bool isSceneOrReplayOn()
@@ -40,7 +35,7 @@ bool RestartWatch::isStuckAfterStep()
         m_waitingSteps = 0;
     else if (!isSceneOrReplayOn() && !match().flow.screen)
         m_waitingSteps++;
-    return m_waitingSteps > kLongestRestart;
+    return m_waitingSteps > kLongestWait;
 }
 
 bool StallWatch::Series::isTooFast(int frames)
@@ -63,7 +58,7 @@ void StallWatch::onRebound()
 
 const char* StallWatch::afterStep()
 {
-    constexpr int kLongestRest = 5 * kFramesPerSecond;
+    constexpr int kLongestRest = 5 * kFramesPerSecond, kLongestHold = 30 * kFramesPerSecond;
     const BallState& ball = match().ball;
     const bool open = match().state.playState == PlayState::open;
     m_restingSteps = open && !ball.possessor && ball.position == m_lastBall ? m_restingSteps + 1 : 0;
@@ -71,7 +66,7 @@ const char* StallWatch::afterStep()
     m_lastBall = ball.position;
     m_lastHolder = ball.possessor;
     if (m_restarts.isStuckAfterStep())
-        return "a restart has waited for a minute";
+        return RestartWatch::kFault;
     if (m_restingSteps > kLongestRest)
         return "the ball has lain untouched for 5 s";
     if (m_keptSteps > kLongestHold)

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "match/core/refs.h"
+#include "shell/clock.h"
 #include "system/vector.h"
 
 #include <array>
@@ -16,10 +17,14 @@ bool isSceneOrReplayOn();
 class RestartWatch
 {
 public:
-    // Returns whether the match has waited for a minute, not counting cut-scenes, replays and menus.
+    static constexpr const char* kFault = "a restart has waited for a minute";
+
+    // Returns whether that has happened, not counting cut-scenes, replays and menus.
     bool isStuckAfterStep();
 
 private:
+    // For a person who presses nothing, the taker waits up to 25 s, and at a direct free kick up to 40 s.
+    static constexpr int kLongestWait = 60 * kFramesPerSecond;
     int m_waitingSteps = 0;
 };
 

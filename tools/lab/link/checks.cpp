@@ -1,19 +1,15 @@
 // That packets arrive whole and in order over each kind of line, and in time over the first choice.
 
+#include "lab/choice.h"
 #include "lab/expect.h"
 #include "lab/link/check.h"
 #include "lab/link/traffic.h"
 
 bool Lab::runLinkChecks(bool brief, const std::vector<std::string>& words)
 {
-    bool good = true, found = false;
-    for (const LinkCheck* check : linkChecks())
+    bool good = true;
+    for (const LinkCheck* check : chooseByName(linkChecks(), &LinkCheck::name, words, NameMatch::part))
     {
-        const auto isMeant = [&](const std::string& word)
-        { return check->name.find(word) != std::string::npos; };
-        if (!words.empty() && std::ranges::none_of(words, isMeant))
-            continue;
-        found = true;
         const Outcome outcome = check->run(brief);
         std::printf("%-90s %s\n", check->name.c_str(),
                     outcome == Outcome::good      ? "good"
@@ -23,9 +19,7 @@ bool Lab::runLinkChecks(bool brief, const std::vector<std::string>& words)
         std::fflush(stdout);
         good = good && outcome != Outcome::bad;
     }
-    if (!found)
-        std::puts("lab link: no check has that word in its name");
-    return good && found;
+    return good;
 }
 
 namespace

@@ -65,6 +65,9 @@ int show(const Lab::Arguments& arguments)
                    : 1;
     }
 
+    const bool playsMatch = !arguments.words().empty();
+    if (playsMatch && arguments.words()[0] != "match")
+        throw Lab::UsageError("\"" + arguments.words()[0] + "\" is neither \"match\" nor a word for --check");
     const std::string over = arguments.value("--over", "udp");
     const auto kind = std::ranges::find(Lab::lineKinds(), over, &Lab::LinkLineKind::name);
     if (kind == Lab::lineKinds().end())
@@ -88,7 +91,7 @@ int show(const Lab::Arguments& arguments)
     const auto line = (*kind)->open(faults);
     if (!line)
         return std::printf("This machine has no such line\n") < 0;
-    if (arguments.words() == std::vector<std::string>{"match"})
+    if (playsMatch)
         return Lab::printLinkedMatch(
                    Lab::playLinkedMatch({.over = over,
                                          .machines = std::clamp(arguments.number("--machines", 2), 2, 4),

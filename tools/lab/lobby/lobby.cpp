@@ -18,7 +18,7 @@ static int show(const Lab::Arguments& arguments)
         return Lab::checkLobbyPlay(arguments.has("--brief")) ? 0 : 1;
     if (arguments.has("--crowd"))
     {
-        const int people = std::max(arguments.number("--crowd", 0), 1);
+        const int people = arguments.number("--crowd", 1);
         const Lab::LobbyService service({"--people", std::to_string(people + 100)});
         constexpr double kLinesEach = 0.4; // a second
         const Lab::CrowdResult result = Lab::runLobbyCrowd(
@@ -39,7 +39,7 @@ static const Lab::Subject kSubject(
     {{"SERVER", "the machine on which the lobby runs, and its port if it isn't 10400: \"localhost:10400\""},
      {"--name NAME", "under which name to enter; lab asks for the password"},
      {"--new-key", "trusts the key that the lobby has now, as its owner has said"},
-     {"--crowd N", "starts a lobby, lets so many people chat in it for 30 seconds and measures it"},
+     {"--crowd COUNT", "starts a lobby, lets so many people chat in it for 30 seconds and measures it"},
      {"--check", "starts the real service and fails if it breaks a promise"},
      {"--polls", "fails if the game misunderstands any answer of a lobby"},
      {"--play", "lets two games meet in the lobby and play, and fails if the ranking does not follow"},

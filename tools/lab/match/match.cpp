@@ -68,7 +68,7 @@ const Lab::Subject
               {"--wav FILE", "writes what is heard of it"},
               {"--hash", "prints the state's hash every 60 steps"},
               {"--check", "plays many matches, plain, with --slow and with --shown, and checks their course"},
-              {"--seeds N", "how many matches the check plays"},
+              {"--seeds COUNT", "how many matches the check plays"},
               Lab::kSettingsOption},
              show);
 

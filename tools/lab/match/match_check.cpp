@@ -213,7 +213,7 @@ void watchStep()
         fault("%s", "play goes on behind a cut-scene or a replay");
     if (g_watch.restarts.isStuckAfterStep())
     {
-        fault("a restart has waited for a minute, in play state %d", int(play));
+        fault("%s, in play state %d", Lab::RestartWatch::kFault, int(play));
         g_watch.restarts = {};
     }
     g_watch.stoppageFrames = inPlay || isBreak() ? 0 : g_watch.stoppageFrames + 1;

@@ -171,7 +171,7 @@ int memory(const Lab::Arguments& arguments)
 }
 
 const Lab::Subject kSubject("memory", "arenas at work: fills, empties and checks them at random",
-                            {{"--steps N", "how many blocks to allocate or free"},
+                            {{"--steps COUNT", "how many blocks to allocate or free"},
                              {"--seed N", "for the random choices"}},
                             memory);
 

@@ -1,6 +1,7 @@
 // lab menu plays the menus through the game's own host. --check and --sheet read content/movies, so they are
 // called in the program's top folder.
 
+#include "file/loader.h"
 #include "forge/forge.h"
 #include "gui/host/integration.h"
 #include "gui/host/language.h"
@@ -21,6 +22,7 @@
 #include "save/profiles.h"
 #include "shell/requests/handlers.h"
 #include "system/print.h"
+#include "system/settings.h"
 
 #include <filesystem>
 
@@ -233,8 +235,14 @@ int show(const Lab::Arguments& arguments)
     }
     if (arguments.has("--ask"))
     {
+        const std::string request = arguments.value("--ask");
+        if (!FEHANDLER_isWritten(HandlerKind::data, request.substr(0, request.find('?'))))
+        {
+            std::fprintf(stderr, "lab menu: there is no such request\n");
+            return Lab::kUsageError;
+        }
         FE_switchLanguage(arguments.value("--language", "eng"));
-        return std::puts(KIVINTEGRATION_getData(arguments.value("--ask")).c_str()) < 0;
+        return std::puts(KIVINTEGRATION_getData(request).c_str()) < 0;
     }
     Lab::gSessionSeason = arguments.value("--season");
     if (!Lab::gSessionSeason.empty() &&
@@ -250,7 +258,10 @@ int show(const Lab::Arguments& arguments)
     {
         const std::string folder = arguments.value("--folder");
         if (screensIn(folder).empty())
-            return std::fprintf(stderr, "lab menu: there is no such --folder\n"), Lab::kUsageError;
+        {
+            std::fprintf(stderr, "lab menu: there is no such --folder\n");
+            return Lab::kUsageError;
+        }
         const std::vector<std::string> languages = walkedLanguages(arguments.has("--brief"));
         bool good = reportWalk(Lab::walkMenus(screensIn(folder), languages, folder));
         Lab::gSessionCompany = &*company;
@@ -265,8 +276,13 @@ int show(const Lab::Arguments& arguments)
                                   false) != 0;
     if (arguments.has("--sheet"))
         return drawSheet(arguments);
-    return playScreen(arguments.words().empty() ? "" : arguments.words()[0], arguments,
-                      arguments.value("--size"), arguments.value("--png"));
+    const std::string screen = arguments.words().empty() ? "" : arguments.words()[0];
+    if (!screen.empty() && !System::AsynchLoader::get().fileExists(VAR_format("FE_DIR") + screen + ".big"))
+    {
+        std::fprintf(stderr, "lab menu: there is no such screen\n");
+        return Lab::kUsageError;
+    }
+    return playScreen(screen, arguments, arguments.value("--size"), arguments.value("--png"));
 }
 
 const Lab::Subject kSubject(

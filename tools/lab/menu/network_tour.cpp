@@ -8,12 +8,14 @@
 #include "file/config.h"
 #include "file/files.h"
 #include "input/frame.h"
+#include "lab/choice.h"
 #include "lab/fake_device.h"
 #include "lab/link/machines.h"
 #include "lab/link/own_network.h"
 #include "lab/lobby/service.h"
 #include "lab/menu/tour.h"
 #include "lab/menu/wander.h"
+#include "system/number.h"
 #include "system/threads.h"
 
 #include <filesystem>
@@ -44,7 +46,8 @@ constexpr const char* kOtherPlayer =
     "OPTIONS/TEXT_LANGUAGE=\"ger\" OPTIONS/CAMERA=5 OPTIONS/VISUALINDICATORS=0 OPTIONS/HALF_LENGTH=9 "
     "OPTIONS/DIFFICULTY_LEVEL=3 OPTIONS/OFFSIDE=0 BALL_GRAVITY=-0.3 PAD_STYLE=1";
 
-constexpr std::string_view kLongWander = "wander:";
+// What the names of tours begin with.
+constexpr std::string_view kOverNetwork = "network", kInLobby = "online", kWander = "wander";
 
 constexpr SharedTour kSharedTours[] = {
     {"match",
@@ -735,19 +738,30 @@ bool takeSharedTour(const SharedTour& tour, Place place, const std::string& pict
 
 } // namespace
 
-bool isNetworkTour(std::string_view name)
+static std::string_view groupOf(std::string_view tour)
 {
-    return name.starts_with("network") || name.starts_with("online") || name.starts_with(kLongWander);
+    return tour.substr(0, tour.find(':'));
 }
 
-// "wander:7:20" takes 20 changes by the seed 7.
+bool isNetworkTour(std::string_view name)
+{
+    const std::string_view group = groupOf(name);
+    return group == kOverNetwork || group == kInLobby || (group == kWander && name != group);
+}
+
+// "wander:7:20" takes 20 changes by the seed 7, and so does "wander:7".
 static bool wanderTogether(const std::string& name, const std::string& pictureFolder,
                            const std::vector<std::string>& settings)
 {
-    unsigned seed = 1;
-    int changes = 20;
-    std::sscanf(name.c_str(), "wander:%u:%d", &seed, &changes);
-    const Wander wander = planWander(seed, changes, true);
+    constexpr int kUsualChanges = 20;
+    const std::string numbers = name.substr(kWander.size() + 1);
+    const std::size_t colon = numbers.find(':');
+    const std::optional<unsigned> seed = NUMBER_read<unsigned>(numbers.substr(0, colon));
+    const std::optional<int> changes =
+        colon == numbers.npos ? kUsualChanges : NUMBER_read<int>(numbers.substr(colon + 1));
+    if (!seed || changes.value_or(0) < 1)
+        throw UsageError(name + " isn't of the form wander:SEED:CHANGES");
+    const Wander wander = planWander(*seed, *changes, true);
     return takeSharedTour(
         {"wander", false, kWanderSettings, {wander.words, wander.partnerWords}, "", kOtherPlayer},
         Place::lobby, pictureFolder, settings);
@@ -756,23 +770,23 @@ static bool wanderTogether(const std::string& name, const std::string& pictureFo
 bool runNetworkTour(const std::string& name, const std::string& pictureFolder,
                     const std::vector<std::string>& settings)
 {
-    if (name.starts_with(kLongWander))
+    const std::string_view group = groupOf(name);
+    if (group == kWander)
         return wanderTogether(name, pictureFolder, settings);
-    const bool inLobby = name.starts_with("online");
-    const std::string_view wanted = std::string_view(name).substr(std::min(name.size(), name.find(':')));
-    bool good = true, found = false;
-    for (const SharedTour& tour : inLobby ? std::span<const SharedTour>(kLobbyTours) : kSharedTours)
-        if (wanted.empty() || wanted.substr(1) == tour.name)
-        {
-            found = true;
-            good = takeSharedTour(tour, inLobby ? Place::lobby : Place::localNetwork,
-                                  pictureFolder.empty() ? "" : pictureFolder + "/" + std::string(tour.name),
-                                  settings) &&
-                   good;
-        }
-    if (!found)
-        std::printf("FAILED there is no tour %s\n", name.c_str());
-    return good && found;
+    const bool inLobby = group == kInLobby;
+    const std::span<const SharedTour> tours =
+        inLobby ? std::span<const SharedTour>(kLobbyTours) : kSharedTours;
+    std::vector<std::string> wanted;
+    if (name != group)
+        wanted.push_back(name.substr(group.size() + 1));
+    bool good = true;
+    for (const SharedTour& tour :
+         chooseByName(std::vector(tours.begin(), tours.end()), &SharedTour::name, wanted))
+        good = takeSharedTour(tour, inLobby ? Place::lobby : Place::localNetwork,
+                              pictureFolder.empty() ? "" : pictureFolder + "/" + std::string(tour.name),
+                              settings) &&
+               good;
+    return good;
 }
 
 } // namespace Lab

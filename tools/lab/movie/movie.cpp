@@ -159,17 +159,9 @@ int play(const std::string& file, const Lab::Arguments& arguments)
 
 int show(const Lab::Arguments& arguments)
 {
-    try
-    {
-        if (arguments.has("--check"))
-            return Lab::checkMovieScripts() ? 0 : 1;
-        return play(arguments.words().empty() ? "example/menu" : arguments.words()[0], arguments);
-    }
-    catch (const Forge::Error& error)
-    {
-        std::fprintf(stderr, "%s\n", error.what());
-        return 1;
-    }
+    if (arguments.has("--check"))
+        return Lab::checkMovieScripts() ? 0 : 1;
+    return play(arguments.words().empty() ? "example/menu" : arguments.words()[0], arguments);
 }
 
 const Lab::Subject

@@ -324,6 +324,8 @@ int showMusic(const Arguments& arguments)
     }
     const std::vector<std::int16_t> frames =
         playSong(arguments.number("--song", 0), arguments.number("--seconds", 200));
+    if (frames.empty())
+        return std::puts("lab music: there is no such song"), 1;
     const std::vector<float> samples = bothSidesOf(frames);
     std::printf("%.1f s, %.1f dBFS; octaves from 63 Hz:", double(samples.size()) / SoundRoom::kRate,
                 double(levelOf(samples)));

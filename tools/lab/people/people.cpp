@@ -2,7 +2,7 @@
 
 #include "db/database.h"
 #include "file/config.h"
-#include "lab/lab.h"
+#include "lab/choice.h"
 #include "lab/people/studio.h"
 #include "lab/render/exhibit.h"
 
@@ -216,28 +216,24 @@ void appendTiles(Forge::Picture& picture, const Tiles& tiles)
     }
 }
 
-int drawSheets(const Lab::Arguments& arguments)
+int drawSheets(const std::vector<Sheet>& sheets, const Lab::Arguments& arguments)
 {
     const auto light = std::ranges::find(kLightNames, arguments.value("--light", "sun"), &LightName::name);
-    const std::vector<std::string>& wanted = arguments.words();
-    const auto isSheet = [](const std::string& name)
-    { return std::ranges::count(kSheets, name, &Sheet::name) > 0; };
-    if (light == std::end(kLightNames) || !std::ranges::all_of(wanted, isSheet))
+    if (light == std::end(kLightNames))
     {
-        std::fprintf(stderr, "lab people: there is no such light or sheet\n");
+        std::fprintf(stderr, "lab people: there is no such light\n");
         return Lab::kUsageError;
     }
     Studio studio(LightCode(light - std::begin(kLightNames)));
     if (!studio.ready())
         return 1;
     Forge::Picture picture = {kSheetWidth, 0, {}};
-    for (const Sheet& sheet : kSheets)
-        if (wanted.empty() || std::ranges::count(wanted, sheet.name))
-        {
-            Tiles tiles;
-            sheet.draw(studio, tiles);
-            appendTiles(picture, tiles);
-        }
+    for (const Sheet& sheet : sheets)
+    {
+        Tiles tiles;
+        sheet.draw(studio, tiles);
+        appendTiles(picture, tiles);
+    }
     return Forge::writePicture(picture, arguments.value("--png")) ? 0 : 1;
 }
 
@@ -248,12 +244,14 @@ int showPeople(const Lab::Arguments& arguments)
         std::fprintf(stderr, "lab people needs --png FILE\n");
         return Lab::kUsageError;
     }
+    const std::vector<Sheet> sheets = Lab::chooseByName(std::vector(std::begin(kSheets), std::end(kSheets)),
+                                                        &Sheet::name, arguments.words());
     CONFIG_load({});
     DB::LoadFrontEndDatabases();
     WINDOW_useNoScreen();
     int result = 1;
     if (Lab::startRenderer("lab people", 640, 480))
-        result = drawSheets(arguments);
+        result = drawSheets(sheets, arguments);
     SGR_shutdown();
     return result;
 }

@@ -1,7 +1,7 @@
 // lab play lets a scripted person play drills and whole matches, by keys and by pad.
 
+#include "lab/choice.h"
 #include "lab/expect.h"
-#include "lab/lab.h"
 #include "lab/play/matches.h"
 #include "lab/play/trial.h"
 #include "lab/shape/shape_picture.h"
@@ -46,61 +46,64 @@ bool expectResponse(std::vector<int> frames)
            good;
 }
 
-bool runDrills(Seat& seat, const Arguments& arguments, ShapePicture& picture)
+std::vector<PlayDrill> chooseDrills(const std::vector<std::string>& names)
 {
-    const int trials = std::max(arguments.number("--trials", 40), 1);
-    const std::vector<std::string>& chosen = arguments.words();
+    std::vector<PlayDrill> drills;
+    for (const auto more : {attackDrills(), receiveDrills(), defenceDrills(), restartDrills()})
+        drills.insert(drills.end(), more.begin(), more.end());
+    return chooseByName(std::move(drills), &PlayDrill::name, names);
+}
+
+bool runDrills(Seat& seat, const std::vector<PlayDrill>& drills, const Arguments& arguments,
+               ShapePicture& picture)
+{
+    const int trials = arguments.number("--trials", 40);
+    const std::size_t named = arguments.words().size();
     std::vector<int> responses;
-    bool good = true, found = false;
+    bool good = true;
     int pictured = 0;
-    for (const auto drills : {attackDrills(), receiveDrills(), defenceDrills(), restartDrills()})
-        for (const PlayDrill& drill : drills)
+    for (const PlayDrill& drill : drills)
+    {
+        std::string outcomes;
+        for (int number = 0; number < trials; number++)
         {
-            if (!chosen.empty() && std::ranges::find(chosen, drill.name) == chosen.end())
-                continue;
-            found = true;
-            std::string outcomes;
-            for (int number = 0; number < trials; number++)
-            {
-                Trial trial(seat, number);
-                const bool succeeded = drill.run(trial);
-                outcomes += succeeded ? '+' : '-';
-                if (trial.responseFrames)
-                    responses.push_back(*trial.responseFrames);
-                if (number < kPicturedTrials / std::max(std::ssize(chosen), 1L) &&
-                    pictured++ < kPicturedTrials)
-                    drawTrial(picture, trial, drill.name, succeeded);
-            }
-            good &= expectWithin((std::string(drill.name) + ", %").c_str(),
-                                 100 * float(std::ranges::count(outcomes, '+')) / float(trials),
-                                 drill.leastPercent, 100);
-            if (!chosen.empty())
-                std::printf("    %s\n", outcomes.c_str());
+            Trial trial(seat, number);
+            const bool succeeded = drill.run(trial);
+            outcomes += succeeded ? '+' : '-';
+            if (trial.responseFrames)
+                responses.push_back(*trial.responseFrames);
+            if (number < kPicturedTrials / std::max(int(named), 1) && pictured++ < kPicturedTrials)
+                drawTrial(picture, trial, drill.name, succeeded);
         }
+        good &= expectWithin((std::string(drill.name) + ", %").c_str(),
+                             100 * float(std::ranges::count(outcomes, '+')) / float(trials),
+                             drill.leastPercent, 100);
+        if (named > 0)
+            std::printf("    %s\n", outcomes.c_str());
+    }
     if (!responses.empty())
         good &= expectResponse(responses);
-    if (!found)
-        std::puts("lab play: there is no such drill");
-    return good && found;
+    return good;
 }
 
 int showPlay(const Arguments& arguments)
 {
-    const bool drills = !arguments.has("--matches") && !arguments.has("--mash");
+    const bool playsDrills = !arguments.has("--matches") && !arguments.has("--mash");
+    const std::vector<PlayDrill> drills = chooseDrills(arguments.words());
     std::vector<std::string> settings = arguments.settings();
-    if (drills)
+    if (playsDrills)
         settings.insert(settings.begin(), {"OFFSIDES_OFF=1", "NEVERENDING_GAME=1"});
     std::unique_ptr<Seat> seat = Seat::enter(settings);
     if (!seat)
         return 1;
     ShapePicture picture(kPicturedTrials);
-    const int matches = std::max(arguments.number("--matches", 20), 1);
-    bool good = drills                    ? runDrills(*seat, arguments, picture)
+    const int matches = arguments.number("--matches", 20);
+    bool good = playsDrills               ? runDrills(*seat, drills, arguments, picture)
                 : arguments.has("--mash") ? survivesMashing(*seat, matches)
                                           : playLevels(*seat, matches);
     const bool saved = !arguments.has("--png") || picture.save(arguments.value("--png"));
     seat.reset();
-    if (drills && arguments.words().empty())
+    if (playsDrills && arguments.words().empty())
         good &= replaysTheSame(settings);
     return saved && (good || !arguments.has("--check")) ? 0 : 1;
 }
@@ -108,9 +111,9 @@ int showPlay(const Arguments& arguments)
 const Subject
     kPlaySubject("play", "a scripted person plays drills and matches, by keys and by pad",
                  {{"DRILL ...", "runs only these drills, and shows the outcome of each trial"},
-                  {"--trials N", "how often each drill is run (40)"},
+                  {"--trials COUNT", "how often each drill is run (40)"},
                   {"--png FILE", "draws the first six trials, with the presses on the paths"},
-                  {"--matches N", "plays that many matches at each level instead"},
+                  {"--matches COUNT", "plays that many matches at each level instead"},
                   {"--mash", "lets four controllers press at random through 20 matches, or --matches"},
                   {"--check", "fails if a figure is outside its limits"},
                   kSettingsOption},

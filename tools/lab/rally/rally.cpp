@@ -330,7 +330,7 @@ int show(const Arguments& arguments)
 }
 
 const Subject kSubject("rally", "passes, lobs and crosses between players who stand, jog and sprint",
-                       {{"--count N", "how many passes to play"},
+                       {{"--count COUNT", "how many passes to play"},
                         {"--faults", "lists the passes that went wrong"},
                         {"--pass N", "tells the pass of that number frame by frame"},
                         {"--png FILE", "film strips of traps, a first-time pass and a header duel"},

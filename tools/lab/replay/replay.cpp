@@ -136,12 +136,12 @@ const Subject
              {{"--png FILE", "draws replays as strips of pictures"},
               {"--film FILE", "draws the match's first goal with all that follows it"},
               {"--viewer FILE", "draws the replay viewer at work"},
-              {"--replays N", "how many"},
+              {"--replays COUNT", "how many"},
               {"--key N", "of which occasion: 0 foul, 1 offside, 2 near miss, 3 save, 5 goal, 6 reel"},
-              {"--apart N", "how many steps lie between two pictures"},
+              {"--apart COUNT", "how many steps lie between two pictures"},
               {"--seed N", "the match"},
               {"--check", "fails if replays differ from what was played, or do not show it"},
-              {"--matches N", "how many the check plays"},
+              {"--matches COUNT", "how many the check plays"},
               kSettingsOption},
              showReplay);
 

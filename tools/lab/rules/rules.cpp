@@ -2,7 +2,7 @@
 // compares the restart, the card and the score that follow with what the laws of the game demand.
 
 #include "geom2d/measure.h"
-#include "lab/lab.h"
+#include "lab/choice.h"
 #include "lab/rules/scenes.h"
 #include "lab/shape/shape_picture.h"
 
@@ -71,14 +71,8 @@ bool endsInRestart(const RulesScene& scene)
 
 int showRules(const Lab::Arguments& arguments)
 {
-    std::vector<RulesScene> scenes = Lab::rulesScenes();
-    std::erase_if(scenes, [only = arguments.value("--only")](const RulesScene& scene)
-                  { return scene.name.find(only) == std::string::npos; });
-    if (scenes.empty())
-    {
-        std::printf("no scene has that name\n");
-        return Lab::kUsageError;
-    }
+    const std::vector<RulesScene> scenes =
+        chooseByName(Lab::rulesScenes(), &RulesScene::name, arguments.values("--only"), Lab::NameMatch::part);
     std::optional<Lab::ShapePicture> picture;
     constexpr Stage::Variant variants[] = {{0, 0}, {1, 0}, {0, 1}, {1, 1}};
     int played = 0, failed = 0;

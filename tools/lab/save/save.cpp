@@ -49,6 +49,8 @@ struct QuietLog
 
 int listFiles(const std::string& folder)
 {
+    if (!std::filesystem::is_directory(folder))
+        return std::printf("there is no folder %s\n", folder.c_str()), 1;
     VAR_setstring("SAVE_FOLDER", folder);
     const std::vector<SavedFile> files = SAVE_list();
     for (const SavedFile& file : files)

@@ -63,7 +63,7 @@ int showScene(const Arguments& arguments)
 const Subject kSubject("scene", "cut-scenes, played by the match's own players",
                        {{"NAME ...", "scripts of content/scenes"},
                         {"--png FILE", "draws them as strips of pictures"},
-                        {"--apart N", "how many steps lie between two pictures"},
+                        {"--apart COUNT", "how many steps lie between two pictures"},
                         {"--side N", "whose scene it is: 0 home, 1 away"},
                         {"--end N", "at which end: 0 or 1"},
                         {"--seed N", "of the match"},

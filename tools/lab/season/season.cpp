@@ -1,5 +1,6 @@
 // lab season: plays competitions through, and checks them.
 
+#include "db/select.h"
 #include "lab/lab.h"
 #include "lab/season/season_check.h"
 #include "lab/season/tables.h"
@@ -110,6 +111,14 @@ int showDreamMatch(UserMatches how)
     return 0;
 }
 
+// Returns the team, which the database must have.
+int knownTeam(int team)
+{
+    if (DB::Select("teams", DB::Condition("teamid", team)).Count() == 0)
+        throw UsageError("there is no team " + std::to_string(team));
+    return team;
+}
+
 int show(const Arguments& arguments)
 {
     const auto seed = std::uint32_t(arguments.number("--seed", 7));
@@ -118,13 +127,14 @@ int show(const Arguments& arguments)
     CompetitionRun run(seed, arguments.settings());
     const UserMatches how = arguments.has("--play") ? UserMatches::played : UserMatches::simulated;
     if (const auto legs = arguments.values("--legs"); legs.size() == 2)
-        return showLegs(run, std::atoi(legs[0].c_str()), std::atoi(legs[1].c_str()), how);
+        return showLegs(run, knownTeam(std::atoi(legs[0].c_str())), knownTeam(std::atoi(legs[1].c_str())),
+                        how);
     if (const auto custom = arguments.values("--custom"); custom.size() == 2)
         return showCustom(run, custom[0], std::atoi(custom[1].c_str()), arguments.has("--twice") ? 2 : 1,
                           how);
     if (arguments.has("--dream"))
         return showDreamMatch(how);
-    return showChampionship(run, arguments.number("--team", kHome), how);
+    return showChampionship(run, knownTeam(arguments.number("--team", kHome)), how);
 }
 
 const Subject
@@ -137,7 +147,7 @@ const Subject
              {"--twice", "that tournament with two legs"},
              {"--dream", "the squads of a dream match, picked by the computer"},
              {"--check", "fails unless many championships come out as they should"},
-             {"--championships N", "how many (200)"},
+             {"--championships COUNT", "how many (200)"},
              kSettingsOption},
             show);
 

@@ -95,7 +95,7 @@ static int showMissing(const std::string& sources)
             ++missing;
         }
     std::printf("%zu reads, %d without a line in content/settings\n", reads.size(), missing);
-    return missing || !described.twice.empty() ? 1 : 0;
+    return reads.empty() || missing || !described.twice.empty() ? 1 : 0;
 }
 
 static int show(const Lab::Arguments& arguments)

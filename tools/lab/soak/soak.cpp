@@ -35,8 +35,7 @@ class Soak
 public:
     Soak(const Lab::Arguments& arguments)
         : m_settings(arguments.settings()), m_nextSeed(std::uint32_t(arguments.number("--seed", 1))),
-          m_matchesLeft(arguments.number("--matches", 200)),
-          m_matchesInRun(std::max(1, arguments.number("--run", 10))),
+          m_matchesLeft(arguments.number("--matches", 200)), m_matchesInRun(arguments.number("--run", 10)),
           m_jobs(
               std::size_t(std::max(1, arguments.number("--jobs", int(std::thread::hardware_concurrency()))))),
           m_verbose(arguments.has("--verbose"))
@@ -237,10 +236,10 @@ bool playLinked(const Lab::Arguments& arguments)
 
 const Lab::Subject
     kSubject("soak", "plays random matches by random presses, and names the seed of each fault",
-             {{"--matches N", "how many; 200 without it"},
+             {{"--matches COUNT", "how many; 200 without it"},
               {"--seed N", "of the first run"},
-              {"--run N", "how many matches a process plays, one after another; 10 without it"},
-              {"--jobs N", "how many runs at a time"},
+              {"--run COUNT", "how many matches a process plays, one after another; 10 without it"},
+              {"--jobs COUNT", "how many runs at a time"},
               {"--linked N", "matches of N machines, which must all play the same"},
               {"--verbose", "prints all that the runs say"},
               Lab::kSettingsOption},

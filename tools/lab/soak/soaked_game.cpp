@@ -114,17 +114,17 @@ void watchMatch()
     if (s_game->restarts.isStuckAfterStep())
     {
         std::printf("play state %d, step %d\n", int(match().state.playState), match().state.clock.frame);
-        fail("a restart has waited for a minute");
+        fail(RestartWatch::kFault);
     }
 }
 
-// What the first matches leave behind are names, texts and lists that are filled once. Letters are kept in
-// each size in which a screen has shown them, which is several megabytes before the oldest go.
 void checkMemory()
 {
-    constexpr int kWarmMatches = 3;
-    constexpr std::size_t kRegionTolerance = 64 * 1024, kHeapTolerance = 4 * 1024 * 1024,
-                          kHeapPerMatch = 64 * 1024;
+    constexpr int kWarmMatches = 3; // until the names, texts and lists that are filled once are there
+    constexpr std::size_t kRegionTolerance = 64 * 1024, kHeapPerMatch = 64 * 1024;
+    // Fonts keep their letters in each size in which a screen has shown them. In matches at random, that adds
+    // up to 3 MB after the first ones.
+    constexpr std::size_t kHeapTolerance = 4 * 1024 * 1024;
     const std::size_t region = bytesInUse(), heap = heapInUse();
     std::printf("memory %zu bytes in the region, %zu in the heap\n", region, heap);
     const int matches = s_game->progress.matches;

@@ -183,7 +183,7 @@ int showTackles(const Arguments& arguments)
 
 const Subject
     kTacklesSubject("tackles", "duels for the ball: tackles, slides, jostles, shielding, feints and blocks",
-                    {{"--duels N", "how many of each kind are counted (1000)"},
+                    {{"--duels COUNT", "how many of each kind are counted (1000)"},
                      {"--check", "fails if an outcome is missing or out of its range"},
                      {"--png FILE", "draws a film strip of each kind instead"},
                      {"--kind N", "with --png: eight strips of one kind, counted from 0"},

@@ -116,13 +116,13 @@ const Lab::Subject
     kTacticsSubject("tactics", "the teams' roles, targets and runs in a match, from above",
                     {{"--seed N", "the same seed gives the same match"},
                      {"--from N", "the frame from which open play is shown"},
-                     {"--every N", "the frames between two moments"},
+                     {"--every COUNT", "the frames between two moments"},
                      {"--defence N", "both sides keep this defence setting, 0 to 2"},
                      {"--support", "switches support runs on and waits for one"},
                      {"--onetwo", "lets a player start a one-two"},
                      {"--png FILE", "draws twelve moments"},
                      {"--check", "measures pressing, marking, spacing and runs over whole matches"},
-                     {"--seeds N", "how many matches the check plays"},
+                     {"--seeds COUNT", "how many matches the check plays"},
                      Lab::kSettingsOption},
                     showTactics);
 

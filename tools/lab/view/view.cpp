@@ -89,8 +89,6 @@ std::optional<Forge::Picture> takeCameraShots(const Arguments& arguments)
 
 int runView(const Arguments& arguments)
 {
-    if (arguments.has("--check"))
-        return !runViewChecks(ViewCheck::Subject::view, arguments);
     const std::string name = arguments.words().empty() ? "game" : arguments.words()[0];
     std::optional<Forge::Picture> picture;
     if (name == "all")
@@ -118,6 +116,8 @@ int runView(const Arguments& arguments)
 
 int showView(const Arguments& arguments)
 {
+    if (arguments.has("--check"))
+        return !runViewChecks(ViewCheck::Subject::view, arguments);
     const int result = startMatchRenderer(arguments.settings()) ? runView(arguments) : 1;
     SGR_shutdown();
     return result;

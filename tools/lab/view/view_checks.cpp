@@ -1,5 +1,9 @@
 #include "lab/view/view_checks.h"
 
+#include "lab/choice.h"
+#include "lab/view/shown_match.h"
+#include "render/frame/renderer.h"
+
 namespace Lab
 {
 
@@ -18,21 +22,21 @@ ViewCheck::ViewCheck(std::string_view checkName, Run check, Subject of)
 bool runViewChecks(ViewCheck::Subject subject, const Arguments& arguments)
 {
     const auto form = arguments.has("--brief") ? ViewCheck::Form::brief : ViewCheck::Form::whole;
-    const std::string only = arguments.value("--only");
-    std::ranges::sort(viewChecks(), {}, &ViewCheck::name);
-    bool allPassed = true, found = false;
-    for (const ViewCheck* check : viewChecks())
+    std::vector<const ViewCheck*> checks = viewChecks();
+    std::erase_if(checks, [&](const ViewCheck* check) { return check->subject != subject; });
+    checks = chooseByName(std::move(checks), &ViewCheck::name, arguments.values("--only"), NameMatch::part);
+    std::ranges::sort(checks, {}, &ViewCheck::name);
+    bool allPassed = startMatchRenderer(arguments.settings());
+    if (!allPassed)
+        checks.clear();
+    for (const ViewCheck* check : checks)
     {
-        if (check->subject != subject || check->name.find(only) == std::string_view::npos)
-            continue;
-        found = true;
         const bool passed = check->run(form);
         std::printf("%-4s %s\n", passed ? "ok" : "FAIL", std::string(check->name).c_str());
         allPassed &= passed;
     }
-    if (!found)
-        std::puts("no check has that text in its name");
-    return allPassed && found;
+    SGR_shutdown();
+    return allPassed;
 }
 
 } // namespace Lab

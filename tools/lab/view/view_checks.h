@@ -33,7 +33,8 @@ struct ViewCheck
     Subject subject;
 };
 
-// Runs the subject's checks, as the options of `lab view` say. Returns whether all have passed.
+// Opens the renderer and runs the subject's checks, as the options of `lab view` say. Returns whether all
+// have passed.
 bool runViewChecks(ViewCheck::Subject subject, const Arguments& arguments);
 
 } // namespace Lab

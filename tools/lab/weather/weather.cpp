@@ -1,8 +1,6 @@
 // lab weather: checks of what moves and changes round the players. `lab view` shows it: rain, for example.
 
-#include "lab/view/shown_match.h"
 #include "lab/view/view_checks.h"
-#include "render/frame/renderer.h"
 
 namespace Lab
 {
@@ -17,10 +15,7 @@ int checkWeather(const Arguments& arguments)
         std::fprintf(stderr, "lab weather only has --check; lab view rain shows pictures\n");
         return kUsageError;
     }
-    const bool passed =
-        startMatchRenderer(arguments.settings()) && runViewChecks(ViewCheck::Subject::weather, arguments);
-    SGR_shutdown();
-    return !passed;
+    return !runViewChecks(ViewCheck::Subject::weather, arguments);
 }
 
 const Subject kWeather("weather", "rain, particles, goal nets, dirt and the grounds",
