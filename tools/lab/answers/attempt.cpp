@@ -16,7 +16,7 @@ namespace
 
 constexpr int kLongestWait = 120; // frames
 
-// The last kick by the foot. It is no member because an event's listener has no state of its own.
+// The kick by the foot in this frame, if any. An event's listener has no state of its own.
 struct
 {
     PlayerRef kicker;
@@ -30,13 +30,14 @@ void noteKick(GameEvent, const EventPayload& payload)
         lastKick = {event.player, MATCHMATH_heading({}, match().ball.velocity)};
 }
 
-// Fingers that stay where they are for that many frames.
+// Fingers that stay where they are for that many frames. None or fewer are left out.
 struct Hold
 {
     Hands hands;
     int frames;
 };
 
+// Draws what he does, plays it and takes the time of what comes of it.
 class Person
 {
 public:
@@ -89,8 +90,8 @@ private:
         }
     }
 
-    // Returns the number of frames until the match has answered, without the first ones, or nothing if play
-    // stops or the ball changes hands before.
+    // Plays these fingers until the match has answered. Returns after how many frames, less the uncounted
+    // ones before the answer was due, or nothing if play stops or the ball changes hands first.
     template<class Test>
     std::optional<int> follow(std::initializer_list<Hold> holds, int uncounted, Test isAnswered)
     {
@@ -180,7 +181,7 @@ private:
         case Before::trick:
         {
             Hands trick = trickTo(m_trial, Trial::turned(m_oldWay));
-            trick.stick = on.stick;
+            trick.stick = on.stick; // he runs on
             const int wait = draw(1, 30);
             m_trickFrames = trickFrames - wait;
             return follows({{on, 10}, {trick, Trial::kTapFrames}, {on, wait}});
