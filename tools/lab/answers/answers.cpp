@@ -106,15 +106,17 @@ bool judge(const Rule& rule, std::map<Names, Answers> kinds)
     return good;
 }
 
-// Stops when the steered player or an opponent has the ball.
+// Stops when the steered player or an opponent has the ball, and the steered player is on his feet.
 void playToNextMoment(Seat& seat, Script& script)
 {
     constexpr int pause = 30, pauseAfterPress = 60; // the script's own kicks must be over
+    constexpr std::array down = {Task::injuredDown, Task::knockedDown, Task::tackleContact,
+                                 Task::tacklerFall};
     const PlayerRef &me = seat.controller().player, &holder = match().ball.possessor;
     const auto canAct = [&]
     {
         return match().state.playState == PlayState::open && me && !me->isKeeper() && holder &&
-               (holder == me || holder->team != me->team);
+               (holder == me || holder->team != me->team) && std::ranges::count(down, me->task) == 0;
     };
     for (int wait = pause; wait > 0 || !canAct(); wait--)
     {
