@@ -16,254 +16,243 @@ namespace
 
 constexpr int kLongestWait = 120; // frames
 
-struct Kick
+// The kick by the foot in this frame, if any. An event's listener has no state of its own.
+struct
 {
     PlayerRef kicker;
-    float heading;
-};
-std::vector<Kick> kicks; // by the foot; an event's listener has no state of its own
+    float heading = 0;
+} lastKick;
 
 void noteKick(GameEvent, const EventPayload& payload)
 {
     const PlayEvent event = EVENT_read<PlayEvent>(payload);
     if (!(event.subKind & kTouchInAir))
-        kicks.push_back({event.player, MATCHMATH_heading({}, match().ball.velocity)});
+        lastKick = {event.player, MATCHMATH_heading({}, match().ball.velocity)};
 }
 
+// Fingers that stay where they are for that many frames. None or fewer are left out.
+struct Hold
+{
+    Hands hands;
+    int frames;
+};
+
+// Draws what he does, plays it and takes the time of what comes of it.
 class Person
 {
 public:
-    Person(Trial& trial, int number) : m_trial(trial), m_me(controller().player)
+    Person(Trial& trial, int number) : m_trial(trial), m_attempt{.number = number}
     {
         constexpr std::uint32_t scatter = 2654435761; // neighbouring seeds begin alike
         m_random.seed(std::uint32_t(number) * scatter);
-        m_oldWay = m_newWay = PLAYER_getFacing(*m_me);
-        m_hasBall = match().ball.possessor == m_me;
-        kicks.clear();
         EVENT_register(GameEvent::kickMade, noteKick);
     }
 
-    Attempt play();
+    Attempt play()
+    {
+        constexpr float nearby = 350;
+        const auto isNear = [&](const MatchPlayer& other)
+        { return m_me != other && PLAYER_distanceTo(other, PLAYER_getPosition(*m_me)) < nearby; };
+        if (std::ranges::none_of(match().players, isNear) && draw(0, 1))
+            takeLooseBall();
+        else
+        {
+            choose();
+            if (actBefore() && m_controller.player == m_me)
+                m_attempt.press >= Press::pass ? kick() : run();
+        }
+        answer(Answer::kicksWithoutPress) = m_kicks;
+        return m_attempt;
+    }
 
 private:
-    MatchController& controller() const { return match().controllers[int(m_trial.seat.setUp().device)]; }
     int draw(int low, int high) { return low + m_random.next() % (high - low + 1); }
-    Hands push(float way, int buttons = 0) const { return {m_trial.sight().stickFor(way), buttons}; }
+
     std::optional<int>& answer(Answer which) { return m_attempt.answers[std::size_t(which)]; }
 
-    bool isAlone() const;
-    void choose();
-    bool step(const Hands& hands, int frames = 1);
-    bool actBefore();
-    void run();
-    void kick();
-    void takeLooseBall();
+    Hands push(float way, int buttons = 0) const
+    {
+        const float stick = m_trial.sight().stickFor(way);
+        const bool byKeys = m_trial.seat.setUp().device == Device::keys; // which know eight ways only
+        return {byKeys ? std::round(stick * 8) / 8 : stick, buttons};
+    }
+
+    Hands handsAfter()
+    {
+        switch (m_attempt.after)
+        {
+        case After::letsGo:
+            return {};
+        case After::turnsAway:
+            return push(m_newWay + (draw(0, 1) ? 0.25f : 0.5f));
+        default:
+            return push(m_newWay, m_attempt.after == After::sprints ? Button::R1 : 0);
+        }
+    }
+
+    // Plays these fingers until the match has answered. Returns after how many frames, less the uncounted
+    // ones before the answer was due, or nothing if play stops or the ball changes hands first.
+    template<class Test>
+    std::optional<int> follow(std::initializer_list<Hold> holds, int uncounted, Test isAnswered)
+    {
+        int frame = -uncounted;
+        for (const Hold& hold : holds)
+            for (int i = 0; i < hold.frames; i++, frame++)
+            {
+                const PlayerRef steered = m_controller.player;
+                lastKick.kicker = nullptr;
+                m_trial.step(hold.hands);
+                // While he passes, his controller may already steer the receiver.
+                m_kicks += lastKick.kicker && (lastKick.kicker == steered || lastKick.kicker == m_me);
+                if (isAnswered())
+                    return std::max(frame, 0);
+                const BallState& ball = match().ball;
+                if (match().state.playState != PlayState::open ||
+                    (m_hasBall ? ball.controlPlayer != m_me : ball.possessor == m_me))
+                    return {};
+            }
+        return Attempt::kNever;
+    }
+
+    void takeLooseBall()
+    {
+        m_newWay = float(draw(0, 15)) / 16;
+        const Vector3 place = PLANE_offset(PLAYER_getPosition(*m_me), float(draw(30, 140)), m_newWay);
+        m_attempt.before = Before::looseBall;
+        m_attempt.after = After(draw(0, int(After::sprints)));
+        if (!FIELD_isOnPitch(place))
+            return;
+        for (MatchPlayer& player : match().players)
+            AI_abortReception(player);
+        match().state.expected = {};
+        BALL_reset(place, KeepHolder::no);
+        match().ball.controlPlayer = nullptr;
+        m_hasBall = false;
+        const PlayerRef& holder = match().ball.possessor;
+        const auto frames = follow({{handsAfter(), kLongestWait}}, 0, [&] { return bool(holder); });
+        if (!holder || holder == m_me)
+            answer(Answer::looseBall) = frames;
+    }
+
+    void choose()
+    {
+        constexpr float shootingRange = 1300;
+        constexpr int outfieldPlayers = 10;
+        const Vector3 me = PLAYER_getPosition(*m_me), goal = TEAM_attackedGoal(*m_me->team);
+        const Press last = !m_hasBall                                           ? Press::arrowBack
+                           : MATCHMATH_planarDistance(me, goal) < shootingRange ? Press::shot
+                                                                                : Press::lob;
+        // With the second layout, keys have no trick that doesn't clear the ball from one's own half.
+        const bool hasTrick =
+            m_hasBall && (m_trial.isClassic() || m_trial.seat.setUp().device == Device::pad);
+        m_attempt.before = Before(draw(0, int(hasTrick ? Before::trick : Before::letGo)));
+        m_attempt.press = Press(draw(int(Press::arrowAside), int(last)));
+        if (m_attempt.press < Press::pass)
+        {
+            m_attempt.after = draw(0, 1) ? After::holds : After::sprints;
+            const int eighths = m_attempt.press == Press::arrowAside ? 2 : draw(3, 4);
+            m_newWay += float(draw(0, 1) ? eighths : -eighths) / 8;
+            return;
+        }
+        m_attempt.after = After(draw(0, int(After::sprints)));
+        const int mate = (m_me->slot - 1 + draw(1, outfieldPlayers - 1)) % outfieldPlayers + 1;
+        m_newWay = MATCHMATH_heading(
+            me, m_attempt.press == Press::shot ? goal : PLAYER_getPosition(Trial::mate(mate)));
+    }
+
+    // Returns false if the match prevents it.
+    bool actBefore()
+    {
+        constexpr int trickFrames = 45;
+        const auto follows = [&](std::initializer_list<Hold> holds)
+        { return follow(holds, 0, [&] { return m_kicks > 0; }) == Attempt::kNever; };
+        const Hands on = push(m_oldWay);
+        switch (m_attempt.before)
+        {
+        case Before::sprinted:
+            return follows({{push(m_oldWay, Button::R1), 20}});
+        case Before::turned:
+        {
+            const float way = m_attempt.press >= Press::pass ? m_newWay : m_oldWay + float(draw(1, 7)) / 8;
+            return follows({{on, 10}, {push(way), draw(5, 30)}});
+        }
+        case Before::letGo:
+            return follows({{on, 20}, {{}, draw(10, 60)}});
+        case Before::trick:
+        {
+            Hands trick = trickTo(m_trial, Trial::turned(m_oldWay));
+            trick.stick = on.stick; // he runs on
+            const int wait = draw(1, 30);
+            m_trickFrames = trickFrames - wait;
+            return follows({{on, 10}, {trick, Trial::kTapFrames}, {on, wait}});
+        }
+        default:
+            return follows({{on, 20}});
+        }
+    }
+
+    void run()
+    {
+        constexpr float running = 2, tolerance = 30.0f / 360;
+        constexpr int steadyFrames = 4;
+        int steady = 0;
+        Vector3 from = PLAYER_getPosition(*m_me);
+        const auto obeys = [&]
+        {
+            const Vector3 way = PLAYER_getPosition(*m_me) - from;
+            from += way;
+            const float off = MATCHMATH_heading({}, way) - m_controller.stickDirection;
+            steady = VEC3_length(way) > running && MATCHMATH_absWrapTurn(off) < tolerance ? steady + 1 : 0;
+            return m_controller.player != m_me || steady == steadyFrames;
+        };
+        const auto frames = follow({{handsAfter(), kLongestWait}}, steadyFrames + m_trickFrames, obeys);
+        if (m_controller.player == m_me)
+            answer(!m_hasBall                          ? Answer::runWithoutBall
+                   : m_attempt.before == Before::letGo ? Answer::runAfterPause
+                                                       : Answer::runWithBall) = frames;
+    }
+
+    void kick()
+    {
+        const int cross = m_attempt.press != Press::throughBall ? Button::cross
+                          : m_trial.isClassic()                 ? Button::cross | Button::L1
+                                                                : Button::cross | Button::L2;
+        const int buttons = m_attempt.press == Press::lob    ? Button::square
+                            : m_attempt.press == Press::shot ? Button::circle
+                                                             : cross;
+        const int held = m_attempt.press == Press::pass || draw(0, 1) ? draw(3, 6) : draw(9, 18);
+        // Fingers that let go of both come up a little apart.
+        const int arrowLag = m_attempt.after == After::letsGo      ? draw(-2, 3)
+                             : m_attempt.after == After::turnsAway ? draw(1, 10)
+                                                                   : 0;
+        const int together = held + std::min(arrowLag, 0);
+        const Hands arrow = push(m_newWay), after = handsAfter();
+        answer(Answer::kick) = follow({{push(m_newWay, buttons), together},
+                                       {{{}, buttons}, held - together},
+                                       {arrow, arrowLag},
+                                       {after, kLongestWait}},
+                                      held + m_trickFrames, [&] { return m_kicks > 0; });
+        if (m_kicks == 0)
+            return;
+        const float aim = CONTROL_cameraRelativeAngle(m_controller, *arrow.stick);
+        answer(Answer::aim) = int(360 * MATCHMATH_absWrapTurn(lastKick.heading - aim));
+        m_kicks = 0; // until now, this kick was the only one
+        m_hasBall = false;
+        follow({{after, kLongestWait / 2}}, 0, [] { return false; });
+    }
 
     Trial& m_trial;
+    const MatchController& m_controller = m_trial.seat.controller();
+    const PlayerRef m_me = m_controller.player;
+    bool m_hasBall = match().ball.possessor == m_me;
+    float m_oldWay = PLAYER_getFacing(*m_me), m_newWay = m_oldWay; // headings on the pitch
     Random16 m_random;
-    const PlayerRef m_me;
-    float m_oldWay, m_newWay; // headings on the pitch
-    bool m_hasBall;
-    int m_busyFrames = 0; // until his trick has ended
-    int m_kicksWithoutPress = 0;
+    int m_trickFrames = 0; // that his trick still takes
+    int m_kicks = 0;       // by him or whoever else was steered
     Attempt m_attempt;
 };
 
-bool Person::isAlone() const
-{
-    constexpr float nearby = 350;
-    return std::ranges::none_of(
-        match().players, [&](const MatchPlayer& other)
-        { return m_me != other && PLAYER_distanceTo(other, PLAYER_getPosition(*m_me)) < nearby; });
-}
-
-void Person::choose()
-{
-    constexpr float shootingRange = 1300;
-    constexpr int outfieldPlayers = 10;
-    const Vector3 goal = TEAM_attackedGoal(*m_me->team);
-    const Press last = !m_hasBall                                       ? Press::arrowBack
-                       : PLAYER_distanceTo(*m_me, goal) < shootingRange ? Press::shot
-                                                                        : Press::lob;
-    // With the second layout, keys have no trick that doesn't clear the ball from one's own half.
-    const bool hasTrick = m_hasBall && (m_trial.isClassic() || m_trial.seat.setUp().device == Device::pad);
-    m_attempt.before = Before(draw(0, int(hasTrick ? Before::trick : Before::letGo)));
-    m_attempt.press = Press(draw(int(Press::arrowAside), int(last)));
-    m_attempt.after = After(draw(0, int(After::sprints)));
-    const MatchPlayer& receiver =
-        Trial::mate((m_me->slot - 1 + draw(1, outfieldPlayers - 1)) % outfieldPlayers + 1);
-    if (m_attempt.press >= Press::pass)
-        m_newWay = MATCHMATH_heading(PLAYER_getPosition(*m_me),
-                                     m_attempt.press == Press::shot ? goal : PLAYER_getPosition(receiver));
-    else
-    {
-        m_attempt.after = draw(0, 1) ? After::holds : After::sprints;
-        const int eighths = m_attempt.press == Press::arrowAside ? 2 : draw(3, 4);
-        m_newWay += float(draw(0, 1) ? eighths : -eighths) / 8;
-    }
-}
-
-// Returns false if play has stopped or the ball has changed hands.
-bool Person::step(const Hands& hands, int frames)
-{
-    bool goesOn = true;
-    for (int frame = 0; frame < frames; frame++)
-    {
-        const PlayerRef steered = controller().player;
-        const std::size_t kicksBefore = kicks.size();
-        m_trial.step(hands);
-        for (std::size_t i = kicksBefore; i < kicks.size(); i++)
-            m_kicksWithoutPress += kicks[i].kicker == steered;
-        goesOn &= match().state.playState == PlayState::open &&
-                  (m_hasBall ? match().ball.controlPlayer == m_me : match().ball.possessor != m_me);
-    }
-    return goesOn;
-}
-
-bool Person::actBefore()
-{
-    constexpr int trickFrames = 45;
-    const Hands on = push(m_oldWay);
-    switch (m_attempt.before)
-    {
-    case Before::sprinted:
-        return step(push(m_oldWay, Button::R1), 20);
-    case Before::turned:
-        return step(on, 10) &&
-               step(push(m_attempt.press >= Press::pass ? m_newWay : m_oldWay + float(draw(1, 7)) / 8),
-                    draw(5, 30));
-    case Before::letGo:
-        return step(on, 20) && step({}, draw(10, 60));
-    case Before::trick:
-    {
-        Hands trick = trickTo(m_trial, Trial::turned(m_oldWay));
-        trick.stick = on.stick;
-        const int waits = draw(1, 30);
-        m_busyFrames = trickFrames - waits;
-        return step(on, 10) && step(trick, Trial::kTapFrames) && step(on, waits);
-    }
-    default:
-        return step(on, 20);
-    }
-}
-
-void Person::run()
-{
-    constexpr float running = 2, tolerance = 30.0f / 360;
-    constexpr int steadyFrames = 4;
-    std::optional<int>& frames = answer(!m_hasBall                          ? Answer::runWithoutBall
-                                        : m_attempt.before == Before::letGo ? Answer::runAfterPause
-                                                                            : Answer::runWithBall);
-    const Hands hands = push(m_newWay, m_attempt.after == After::sprints ? Button::R1 : 0);
-    int steady = 0;
-    for (int frame = 0; frame < kLongestWait; frame++)
-    {
-        const Vector3 from = PLAYER_getPosition(*m_me);
-        if (!step(hands) || controller().player != m_me)
-            return;
-        const Vector3 to = PLAYER_getPosition(*m_me);
-        const float off = MATCHMATH_heading(from, to) - controller().stickDirection;
-        const bool obeys =
-            MATCHMATH_planarDistance(from, to) > running && MATCHMATH_absWrapTurn(off) < tolerance;
-        steady = obeys ? steady + 1 : 0;
-        if (steady == steadyFrames)
-        {
-            frames = std::max(frame - steadyFrames - m_busyFrames, 0);
-            return;
-        }
-    }
-    frames = Attempt::kNever;
-}
-
-void Person::kick()
-{
-    const int modifier = m_attempt.press != Press::throughBall ? 0
-                         : m_trial.isClassic()                 ? Button::L1
-                                                               : Button::L2;
-    const int button = m_attempt.press == Press::lob    ? Button::square
-                       : m_attempt.press == Press::shot ? Button::circle
-                                                        : Button::cross;
-    const int held = m_attempt.press == Press::pass || draw(0, 1) ? draw(3, 6) : draw(9, 18);
-    // Fingers that let go come up a little before or after the button.
-    const int arrowHeld = m_attempt.after == After::letsGo      ? std::max(held + draw(-3, 3), 1)
-                          : m_attempt.after == After::turnsAway ? held + draw(1, 10)
-                                                                : held + kLongestWait;
-    const float otherWay = m_newWay + (draw(0, 1) ? 0.25f : 0.5f);
-    if (modifier && !step(push(m_newWay, modifier), 3))
-        return;
-    float aim = m_newWay;
-    for (int frame = 0; frame < held + kLongestWait; frame++)
-    {
-        Hands hands = frame < arrowHeld                     ? push(m_newWay)
-                      : m_attempt.after == After::turnsAway ? push(otherWay)
-                                                            : Hands{};
-        hands.buttons = frame < held ? button | modifier : m_attempt.after == After::sprints ? Button::R1 : 0;
-        const bool goesOn = step(hands);
-        if (frame < std::min(held, arrowHeld))
-            aim = controller().stickDirection; // keys know eight ways only
-        if (!kicks.empty() && kicks.front().kicker == m_me)
-        {
-            answer(Answer::kick) = std::max(frame - held - m_busyFrames, 0);
-            answer(Answer::aim) = int(360 * MATCHMATH_absWrapTurn(kicks.front().heading - aim));
-            m_kicksWithoutPress = 0; // until now, this kick was the only one
-            hands.buttons = 0;
-            step(hands, kLongestWait / 2);
-            return;
-        }
-        if (!goesOn)
-            return;
-    }
-    answer(Answer::kick) = Attempt::kNever;
-}
-
-void Person::takeLooseBall()
-{
-    m_attempt.before = Before::looseBall;
-    m_attempt.after = After(draw(0, int(After::sprints)));
-    const float way = float(draw(0, 15)) / 16;
-    const Vector3 place = PLANE_offset(PLAYER_getPosition(*m_me), float(draw(30, 140)), way);
-    if (!FIELD_isOnPitch(place))
-        return;
-    for (MatchPlayer& player : match().players)
-        AI_abortReception(player);
-    match().state.expected = {};
-    BALL_reset(place, KeepHolder::no);
-    match().ball.controlPlayer = nullptr;
-    m_hasBall = false;
-    const Hands hands = m_attempt.after == After::letsGo      ? Hands{}
-                        : m_attempt.after == After::turnsAway ? push(way + 0.5f)
-                        : m_attempt.after == After::sprints   ? push(way, Button::R1)
-                                                              : push(way);
-    int frame = 0;
-    while (frame < kLongestWait && step(hands) && !match().ball.possessor)
-        frame++;
-    if (!match().ball.possessor || match().ball.possessor == m_me)
-        answer(Answer::looseBall) = frame < kLongestWait ? frame : Attempt::kNever;
-}
-
-Attempt Person::play()
-{
-    if (isAlone() && draw(0, 1))
-        takeLooseBall();
-    else
-    {
-        choose();
-        if (actBefore() && controller().player == m_me)
-            m_attempt.press >= Press::pass ? kick() : run();
-    }
-    answer(Answer::kicksWithoutPress) = m_kicksWithoutPress;
-    return m_attempt;
-}
-
 } // namespace
-
-bool canAttempt(const Seat& seat)
-{
-    const PlayerRef me = match().controllers[int(seat.setUp().device)].player,
-                    holder = match().ball.possessor;
-    return match().state.playState == PlayState::open && me && !me->isKeeper() && holder &&
-           (holder == me || holder->team != me->team);
-}
 
 Attempt playAttempt(Trial& trial, int number)
 {

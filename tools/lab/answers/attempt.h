@@ -1,5 +1,5 @@
-// One attempt of `lab answers`: in a moment of a match, a person has just done one thing, presses another and
-// then moves his fingers on. The attempt tells how the match answers.
+// One attempt of `lab answers`: at some moment of a match, a person has just done one thing, presses another
+// and then moves his fingers on. The attempt tells how the match answers.
 #pragma once
 
 #include "lab/play/trial.h"
@@ -46,10 +46,12 @@ enum class Answer : std::uint8_t
 };
 inline constexpr std::size_t kAnswers = 7;
 
+// Plain data, since it travels between processes.
 struct Attempt
 {
-    static constexpr int kNever = 999;
+    static constexpr int kNever = 999; // frames
 
+    int number = 0; // which alone decides what is done
     Before before{};
     Press press{};
     After after{};
@@ -57,9 +59,7 @@ struct Attempt
     std::array<std::optional<int>, kAnswers> answers;
 };
 
-// Tells whether the steered player can act now: he or an opponent has the ball.
-bool canAttempt(const Seat& seat);
-// Plays the attempt that belongs to this number.
+// Plays the attempt with this number. The steered player or an opponent must have the ball.
 Attempt playAttempt(Trial& trial, int number);
 
 } // namespace Lab

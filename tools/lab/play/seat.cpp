@@ -123,6 +123,7 @@ void Seat::start(const SeatSetUp& setUp)
 
 void Seat::step(const Hands& hands)
 {
+    m_hands = hands;
     if (m_setUp.device == Device::keys)
         pressKeys(m_devices, hands);
     else
@@ -151,7 +152,7 @@ Sight Seat::look() const
 {
     const CameraView* camera = CAMERA_state();
     Sight seen = {.ball = match().ball.position,
-                  .steered = match().controllers[int(m_setUp.device)].player.number(),
+                  .steered = controller().player.number(),
                   .holder = match().ball.possessor.number(),
                   .gauge = match().gauges[0].value,
                   .play = match().state.playState,

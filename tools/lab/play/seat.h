@@ -79,6 +79,9 @@ public:
     void forgetSights();
 
     const SeatSetUp& setUp() const { return m_setUp; }
+    MatchController& controller() const { return match().controllers[int(m_setUp.device)]; }
+    // Returns how the seat's own device was held last.
+    const Hands& hands() const { return m_hands; }
     DeviceState& devices() { return m_devices; }
 
     // If set, called after each step.
@@ -93,6 +96,7 @@ private:
 
     std::unique_ptr<HeadlessMatch> m_match;
     SeatSetUp m_setUp;
+    Hands m_hands;
     DeviceState m_devices;
     std::deque<Sight> m_sights; // the oldest first
 };

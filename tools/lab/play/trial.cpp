@@ -83,7 +83,7 @@ void Trial::giveBall(MatchPlayer& player)
 
 void Trial::steer(MatchPlayer& player)
 {
-    CONTROL_transferControl(match().controllers[int(seat.setUp().device)], player);
+    CONTROL_transferControl(seat.controller(), player);
     seat.forgetSights();
 }
 
