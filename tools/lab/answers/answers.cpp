@@ -215,8 +215,8 @@ int showAnswers(const Arguments& arguments)
 {
     const int matches = arguments.number("--matches", arguments.has("--brief") ? 8 : 40),
               first = arguments.number("--seed", 0), attempt = arguments.number("--attempt", 0);
-    if (matches < 1 || first < 0 || first > kLastMatch - matches || attempt < 0)
-        return std::puts("lab answers: there is no such match or attempt"), kUsageError;
+    if (first < 0 || first > kLastMatch - matches || attempt < 0)
+        throw UsageError("there is no such match or attempt");
     const std::unique_ptr<Seat> seat = Seat::enter(arguments.settings());
     if (!seat)
         return 1;
@@ -227,7 +227,7 @@ int showAnswers(const Arguments& arguments)
 
 const Subject kAnswersSubject("answers",
                               "asks in moments of matches whether the game does what the fingers say",
-                              {{"--matches N", "how many matches are stopped at 12 moments each (40)"},
+                              {{"--matches COUNT", "how many matches are stopped at 12 moments each (40)"},
                                {"--seed N", "of the first match (0)"},
                                {"--brief", "plays 8 matches"},
                                {"--attempt N", "plays this attempt alone, and prints each step"},

@@ -168,12 +168,12 @@ const Subject kSubject(
     {{"--png FILE", "four pictures that together show every element, and all popups"},
      {"--film FILE", "twelve pictures of a match that a scripted person plays"},
      {"--from N", "the film's first step (600)"},
-     {"--every N", "steps between its pictures (30)"},
+     {"--every COUNT", "steps between its pictures (30)"},
      {"--seed N", "which match it shows"},
      {"--hints", "what a person is told at each restart, by keys and by pad"},
      {"--hint-pictures FILE", "the same, in pictures of the match, each with a popup over it"},
      {"--check", "fails if a hint is missing, or what is drawn differs from the match, at three sizes"},
-     {"--steps N", "ends each match of the check early"},
+     {"--steps COUNT", "ends each match of the check early"},
      kSettingsOption},
     showHud);
 
