@@ -61,7 +61,7 @@ void addBoards(Building& building, const BoardBox& board)
     // The housing slopes to the ground behind.
     const Vector3 ridge = middle + up - facing * kStandOff, heel = middle - up - facing * 0.55f,
                   toe = ridge - up * 2;
-    const Vector3 housing = rgb(0x7A7F86);
+    const Vector3 housing = rgb(0x8C9198);
     Face back = {{ridge - right, ridge + right, heel + right, heel - right}, -facing, housing};
     back.columns = int(boards);
     building.add(wallPiece("X"), back.show(Band::cladding, length / kBayLength));
