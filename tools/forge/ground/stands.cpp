@@ -133,6 +133,24 @@ void StandBuilder::addSeats(const Bay& bay, const Tier& tier, bool isHigh)
     }
 }
 
+// How the people of a row stand.
+struct RowForm
+{
+    float lean;        // metres, of a strip backwards at its top
+    int peoplePerLeaf; // of a folded strip; 0 for flat ones
+};
+
+// Most cameras look across the pitch, and so along the rows behind the goals, where people on flat strips
+// would look like leaning slats. These strips are folded, the more finely the nearer they are to the cameras.
+// The others are flat, which takes fewer triangles, and lean back so that they show from above.
+RowForm chooseRowForm(const Bay& bay, bool isBehindGoal, bool isHigh)
+{
+    const Vector3 inwards = bay.inwards();
+    if (std::fabs(inwards.z) <= std::fabs(inwards.x))
+        return {0.6f, 0};
+    return {0.1f, isBehindGoal && !isHigh ? 2 : 3};
+}
+
 // Returns the strip as a folding screen: leaves of equal width, with every other edge between them moved by
 // `depth`.
 Mesh foldStrip(const Face& strip, int leaves, Vector3 depth)
@@ -165,12 +183,7 @@ void StandBuilder::addRow(const Bay& bay, const Tier& tier, int row, float from,
     const float length = bay.lengthAt(floor.out);
     const int seats = int((to - from) * length / kSeatWidth + 0.5f);
     const bool isEnd = m_sector == kHomeEndSector || m_sector == kVisitorsSector;
-    // Most cameras look across the pitch, and so along the rows behind the goals, where people on flat strips
-    // would look like leaning slats. These strips are folded, the more finely the nearer they are to the
-    // cameras. The others are flat, which takes fewer triangles, and lean back so that they show from above.
-    const bool isFolded = std::fabs(bay.inwards().z) > std::fabs(bay.inwards().x);
-    const int peoplePerLeaf = isEnd && !isHigh ? 2 : 3;
-    const float lean = isFolded ? 0.1f : 0.6f;
+    const RowForm form = chooseRowForm(bay, isEnd, isHigh);
     for (int seat = 0; seat < seats;)
     {
         int count = kShortestStrip + m_dice.below(kLongestStrip - kShortestStrip + 1);
@@ -183,7 +196,7 @@ void StandBuilder::addRow(const Bay& bay, const Tier& tier, int row, float from,
         if (taken <= 0 || first + taken > seats)
             continue;
         const auto along = [&](int number) { return std::lerp(from, to, float(number) / float(seats)); };
-        const Spot top = {floor.out + lean, floor.up + kCrowdCellHeight * m_dice.between(0.9f, 1.02f)};
+        const Spot top = {floor.out + form.lean, floor.up + kCrowdCellHeight * m_dice.between(0.9f, 1.02f)};
         Face strip =
             bay.face(top, floor, grey(m_dice.between(0.88f, 1.06f)), along(first), along(first + taken));
 
@@ -203,9 +216,8 @@ void StandBuilder::addRow(const Bay& bay, const Tier& tier, int row, float from,
         const int phase = m_dice.below(isMinor ? kFewPhases : kPhases);
         const std::string page = (m_sector == kVisitorsSector ? "awy" : "hom") + std::to_string(phase);
         constexpr float kFoldDepth = kRowDepth - 0.1f;
-        Mesh people = isFolded ? foldStrip(strip, (taken + peoplePerLeaf - 1) / peoplePerLeaf,
-                                           bay.inwards() * -kFoldDepth)
-                               : strip.mesh();
+        const int leaves = form.peoplePerLeaf ? (taken + form.peoplePerLeaf - 1) / form.peoplePerLeaf : 0;
+        Mesh people = leaves ? foldStrip(strip, leaves, bay.inwards() * -kFoldDepth) : strip.mesh();
         // A person is round, and so takes more light from above than a wall does.
         const Vector3 normal = VEC3_normalize(bay.inwards() + kUp * 0.9f);
         m_building.crowd[{cullGroup(tag(isHigh)), "CutOut", page, Finish::thin}].append(
