@@ -1,6 +1,6 @@
 // What stands between the pitch and the stands: goals, boards, dugouts, the tunnel, stewards and cameramen.
 
-#include "forge/ground/building.h"
+#include "forge/ground/bay.h"
 #include "forge/ground/crowd_page.h"
 #include "forge/model/surfaces.h"
 #include "match/pitch/pitch.h"
@@ -61,10 +61,10 @@ void addBoards(Building& building, const BoardBox& board)
     // The housing slopes to the ground behind.
     const Vector3 ridge = middle + up - facing * kStandOff, heel = middle - up - facing * 0.55f,
                   toe = ridge - up * 2;
-    const Vector3 housing = rgb(0x7A7F86);
+    const Vector3 housing = rgb(0x8C9198);
     Face back = {{ridge - right, ridge + right, heel + right, heel - right}, -facing, housing};
     back.columns = int(boards);
-    building.add(wallPiece("X"), back.show(Band::cladding, boards * kBoardLength / 14));
+    building.add(wallPiece("X"), back.show(Band::cladding, length / kBayLength));
     for (const Vector3 end : {-right, right})
         building.add(
             wallPiece("X"),
@@ -135,29 +135,28 @@ void addSafetyNet(Building& building, float z)
     building.add({kSafetyNetsGroup, "Blended", "nett", Finish::thin}, net);
 }
 
+// The roofed passage from the stand to the touch line. Its roof is of panels, like those of the dugouts.
 void addTunnel(Building& building, const Design& design, float standFront)
 {
-    constexpr float kHeight = 2.7f, kReach = 1.2f;
-    const float mouth = standFront - kReach;
-    building.addPlain(
-        wallPiece(kSectorTags[kCameraSector]),
-        box({mouth, 0, -kTunnelHalfWidth}, {standFront + kTunnelDepth, kHeight, kTunnelHalfWidth}),
-        design.stands[kCameraSector].tiers.front().seats * 0.8f);
-    // The canvas over it hangs on hoops.
-    constexpr float kLength = kReach + kTunnelDepth, y = kHeight + 0.02f;
-    const Vector3 canvas = mix(design.stands[kCameraSector].tiers.front().seats, grey(0.9f), 0.2f);
-    const float end = mouth + kLength;
-    building.add(wallPiece(kSectorTags[kCameraSector]), Face{{{{mouth, y, kTunnelHalfWidth},
-                                                               {end, y, kTunnelHalfWidth},
-                                                               {end, y, -kTunnelHalfWidth},
-                                                               {mouth, y, -kTunnelHalfWidth}}},
-                                                             {0, 1, 0},
-                                                             canvas}
-                                                            .show(Band::glazing, kLength / 14));
-    const float x = mouth - 0.05f, z = kTunnelHalfWidth - 0.3f;
-    building.add(wallPiece(kSectorTags[kCameraSector]),
-                 Face{{{{x, kHeight, -z}, {x, kHeight, z}, {x, 0, z}, {x, 0, -z}}}, {-1, 0, 0}}.show(
-                     Band::exit, 1.0f / 8));
+    constexpr float kHeight = 2.7f, kReach = 1.2f, kHalfWidth = kTunnelHalfWidth;
+    constexpr float kDoorStandOff = 0.05f, kDoorFrame = 0.3f;
+    const Piece piece = wallPiece(kSectorTags[kCameraSector]);
+    const Vector3 seats = design.stands[kCameraSector].tiers.front().seats;
+    const float mouth = standFront - kReach, end = standFront + kTunnelDepth;
+    building.addPlain(piece, box({mouth, 0, -kHalfWidth}, {end, kHeight, kHalfWidth}), seats * 0.8f);
+
+    constexpr float kRoof = kHeight + 0.02f; // just above the box
+    Face roof = {{{{mouth, kRoof, kHalfWidth},
+                   {end, kRoof, kHalfWidth},
+                   {end, kRoof, -kHalfWidth},
+                   {mouth, kRoof, -kHalfWidth}}},
+                 {0, 1, 0},
+                 mix(seats, grey(0.9f), 0.2f)};
+    building.add(piece, roof.show(Band::glazing, (end - mouth) / kBayLength));
+
+    const float x = mouth - kDoorStandOff, z = kHalfWidth - kDoorFrame;
+    building.add(piece, Face{{{{x, kHeight, -z}, {x, kHeight, z}, {x, 0, z}, {x, 0, -z}}}, {-1, 0, 0}}.show(
+                            Band::exit, 1.0f / 8));
 }
 
 // The cells of the texture "folk".

@@ -1,6 +1,7 @@
 // forge ground: each stadium of content/grounds in four lights, with its pitch and sky, and the equipment
 // that all share. The README there lists the files.
 
+#include "forge/ground/crowd_page.h"
 #include "forge/ground/equipment.h"
 #include "forge/ground/pitch.h"
 #include "forge/ground/places.h"
@@ -25,13 +26,24 @@ constexpr Variant kVariants[] = {{0, LightCode::sun},
                                  {100, LightCode::night, LightCode::nightRain},
                                  {150, LightCode::sunset}};
 
-// For practice: the first strip of each draw.
+// For practice: keeps a few people of each draw. Its faces show people side by side, some only two or three.
 std::vector<ModelPart> fewSpectators(std::vector<ModelPart> parts)
 {
+    constexpr float kFewest = 6;
+    constexpr std::size_t kCorners = 4;
     for (ModelPart& part : parts)
     {
-        part.mesh.vertices.resize(4);
-        part.mesh.triangles.resize(2);
+        auto& vertices = part.mesh.vertices;
+        std::size_t faces = 0;
+        for (float people = 0; people < kFewest && kCorners * faces < vertices.size(); ++faces)
+        {
+            const auto corners = std::span(vertices).subspan(kCorners * faces, kCorners);
+            const auto [left, right] =
+                std::ranges::minmax(corners, {}, [](const MeshVertex& corner) { return corner.uv.u; });
+            people += (right.uv.u - left.uv.u) * kCrowdColumns;
+        }
+        vertices.resize(kCorners * faces);
+        part.mesh.triangles.resize(2 * faces);
     }
     return parts;
 }

@@ -133,19 +133,42 @@ void StandBuilder::addSeats(const Bay& bay, const Tier& tier, bool isHigh)
     }
 }
 
-// Returns the strip as leaves that stand zigzag, like those of a folding screen.
-Mesh fold(const Face& strip, int leaves, Vector3 depth)
+// How the people of a row stand.
+struct RowForm
+{
+    float lean;        // metres, of a strip backwards at its top
+    int peoplePerLeaf; // of a folded strip; 0 for flat ones
+};
+
+// Most cameras look across the pitch, and so along the rows behind the goals, where people on flat strips
+// would look like leaning slats. These strips are folded, the more finely the nearer they are to the cameras.
+// The others are flat, which takes fewer triangles, and lean back so that they show from above.
+RowForm chooseRowForm(const Bay& bay, bool isBehindGoal, bool isHigh)
+{
+    const Vector3 inwards = bay.inwards();
+    if (std::fabs(inwards.z) <= std::fabs(inwards.x))
+        return {0.6f, 0};
+    return {0.1f, isBehindGoal && !isHigh ? 2 : 3};
+}
+
+// Returns the strip as a folding screen: leaves of equal width, with every other edge between them moved by
+// `depth`.
+Mesh foldStrip(const Face& strip, int leaves, Vector3 depth)
 {
     Mesh mesh;
     for (int leaf = 0; leaf < leaves; ++leaf)
     {
-        const auto share = [&](int edge) { return float(edge) / float(leaves); };
-        const auto at = [&](int edge, std::size_t left, std::size_t right)
-        { return mix(strip.corners[left], strip.corners[right], share(edge)) + depth * float(edge % 2); };
+        const float from = float(leaf) / float(leaves), to = float(leaf + 1) / float(leaves);
+        const auto corner = [&](std::size_t left, std::size_t right, int edge)
+        {
+            return mix(strip.corners[left], strip.corners[right], float(edge) / float(leaves)) +
+                   depth * float(edge % 2);
+        };
         Face part = strip;
-        part.corners = {at(leaf, 0, 1), at(leaf + 1, 0, 1), at(leaf + 1, 3, 2), at(leaf, 3, 2)};
-        part.topLeft.u = std::lerp(strip.topLeft.u, strip.bottomRight.u, share(leaf));
-        part.bottomRight.u = std::lerp(strip.topLeft.u, strip.bottomRight.u, share(leaf + 1));
+        part.corners = {corner(0, 1, leaf), corner(0, 1, leaf + 1), corner(3, 2, leaf + 1),
+                        corner(3, 2, leaf)};
+        part.topLeft.u = std::lerp(strip.topLeft.u, strip.bottomRight.u, from);
+        part.bottomRight.u = std::lerp(strip.topLeft.u, strip.bottomRight.u, to);
         mesh.append(part.mesh());
     }
     return mesh;
@@ -160,6 +183,7 @@ void StandBuilder::addRow(const Bay& bay, const Tier& tier, int row, float from,
     const float length = bay.lengthAt(floor.out);
     const int seats = int((to - from) * length / kSeatWidth + 0.5f);
     const bool isEnd = m_sector == kHomeEndSector || m_sector == kVisitorsSector;
+    const RowForm form = chooseRowForm(bay, isEnd, isHigh);
     for (int seat = 0; seat < seats;)
     {
         int count = kShortestStrip + m_dice.below(kLongestStrip - kShortestStrip + 1);
@@ -172,12 +196,7 @@ void StandBuilder::addRow(const Bay& bay, const Tier& tier, int row, float from,
         if (taken <= 0 || first + taken > seats)
             continue;
         const auto along = [&](int number) { return std::lerp(from, to, float(number) / float(seats)); };
-        // A strip leans back, so that it also shows from above. Behind the goals, where the cameras look
-        // along the rows, people would then look like slats. Strips are folded there instead, two people to a
-        // leaf.
-        const float lean = isEnd ? 0.1f : 0.6f;
-        const int leaves = isEnd ? (taken + 1) / 2 : 1;
-        const Spot top = {floor.out + lean, floor.up + kCrowdCellHeight * m_dice.between(0.9f, 1.02f)};
+        const Spot top = {floor.out + form.lean, floor.up + kCrowdCellHeight * m_dice.between(0.9f, 1.02f)};
         Face strip =
             bay.face(top, floor, grey(m_dice.between(0.88f, 1.06f)), along(first), along(first + taken));
 
@@ -196,11 +215,13 @@ void StandBuilder::addRow(const Bay& bay, const Tier& tier, int row, float from,
         const bool isMinor = m_sector % 2 || m_sector == kHomeEndSector || tag(isHigh) == "L";
         const int phase = m_dice.below(isMinor ? kFewPhases : kPhases);
         const std::string page = (m_sector == kVisitorsSector ? "awy" : "hom") + std::to_string(phase);
+        constexpr float kFoldDepth = kRowDepth - 0.1f;
+        const int leaves = form.peoplePerLeaf ? (taken + form.peoplePerLeaf - 1) / form.peoplePerLeaf : 0;
+        Mesh people = leaves ? foldStrip(strip, leaves, bay.inwards() * -kFoldDepth) : strip.mesh();
         // A person is round, and so takes more light from above than a wall does.
         const Vector3 normal = VEC3_normalize(bay.inwards() + kUp * 0.9f);
         m_building.crowd[{cullGroup(tag(isHigh)), "CutOut", page, Finish::thin}].append(
-            fold(strip, leaves, bay.inwards() * (0.1f - kRowDepth))
-                .forEachVertex([&](MeshVertex& vertex) { vertex.normal = normal; }));
+            people.forEachVertex([&](MeshVertex& vertex) { vertex.normal = normal; }));
     }
 }
 
