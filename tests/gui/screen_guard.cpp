@@ -16,6 +16,20 @@ TEST(ScreenGuard, holdsForPeopleWhoseTurnItIsNow)
     SCREENGUARD_end();
 }
 
+TEST(ScreenGuard, letsThroughWhoeverHasAsked)
+{
+    TestDevices devices;
+    constexpr int kAsker = 2;
+    SCREENGUARD_begin();
+    SCREENGUARD_letThrough(kAsker);
+    for (int controller = 0; controller < kPadsOfMachine; ++controller)
+        EXPECT_EQ(SCREENGUARD_stops(controller), controller != kAsker);
+    SCREENGUARD_begin(); // another screen, for which nobody has asked
+    EXPECT_TRUE(SCREENGUARD_stops(kAsker));
+    SCREENGUARD_end();
+    EXPECT_FALSE(SCREENGUARD_stops(0));
+}
+
 TEST(ScreenGuard, lastsUntilSomebodyCanHaveSeenTheScreen)
 {
     constexpr int kFramesToSee = 45, kFramesBetweenLetters = 12, kLongest = 600;

@@ -110,7 +110,7 @@ std::array<bool, kMachines> findMovingPointers()
 // A resting pointer sends nothing, or it would take the focus on every new screen.
 int sendPointer(InputPointer pointer, bool moves)
 {
-    constexpr int kKeyboard = 0; // whose pointer it is
+    constexpr int kKeyboard = 0; // the mouse belongs to whoever has it
     if (pointer.change == InputPointer::pressed && SCREENGUARD_stops(kKeyboard))
         pointer.change = InputPointer::none;
     const bool linked = isShared(), settling = !linked && isWindowSettling();

@@ -9,13 +9,13 @@
 namespace
 {
 
-constexpr int kFramesToSee = 45;
+constexpr int kFramesToSee = 45, kNobody = -1;
 
 struct ScreenGuard
 {
     int machine = 0; // whose people have the menus
     int framesLeft = 0;
-    int askingPad = -1;
+    int asker = kNobody;    // the controller that is let through
     bool isWriting = false; // as they did when the screen came
     std::uint32_t lastSign = 0;
 };
@@ -41,9 +41,9 @@ void SCREENGUARD_end()
     s_guard = {.machine = FE_menuMachine};
 }
 
-void SCREENGUARD_letThrough(int pad)
+void SCREENGUARD_letThrough(int controller)
 {
-    s_guard.askingPad = pad;
+    s_guard.asker = controller;
 }
 
 // Tells whether the turn has come to people who have only looked on so far.
@@ -57,9 +57,9 @@ bool SCREENGUARD_isOn()
     return s_guard.framesLeft > 0 || isNewTurn();
 }
 
-bool SCREENGUARD_stops(int pad)
+bool SCREENGUARD_stops(int controller)
 {
-    return SCREENGUARD_isOn() && pad != s_guard.askingPad;
+    return SCREENGUARD_isOn() && controller != s_guard.asker;
 }
 
 void SCREENGUARD_step()

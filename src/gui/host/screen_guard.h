@@ -7,8 +7,9 @@
 // for a moment; whoever was writing and writes on delays its end. Movies send the command
 // "screen_comes_by_itself".
 void SCREENGUARD_begin();
-void SCREENGUARD_end();               // somebody has asked for the screen after all
-void SCREENGUARD_letThrough(int pad); // this one has asked for it, and the others may still play
+// Lets this controller use the screen at once, for which it has asked while the others may still play.
+void SCREENGUARD_letThrough(int controller);
+void SCREENGUARD_end(); // for everybody
 bool SCREENGUARD_isOn();
-bool SCREENGUARD_stops(int pad);
-void SCREENGUARD_step(); // once for each input frame that the menus take
+bool SCREENGUARD_stops(int controller); // drops the presses of this one
+void SCREENGUARD_step();                // once for each input frame that the menus take

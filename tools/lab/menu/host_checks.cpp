@@ -8,6 +8,7 @@
 #include "gui/host/language.h"
 #include "gui/host/movie_files.h"
 #include "gui/host/pad_input.h"
+#include "gui/host/screen_guard.h"
 #include "gui/host/text_fields.h"
 #include "input/mapping.h"
 #include "kiv/host/player.h"
@@ -179,6 +180,31 @@ void checkDoubleClicks()
     gSessionSeason.clear();
 }
 
+// A press counts at once on what another one has opened, but not yet on what has come by itself.
+void checkFirstPresses()
+{
+    const struct
+    {
+        std::string first, keys, press, shown;
+        bool isGuarded = false;
+    } kCases[] = {{"main/01_main", "", "", "main/01_main"},
+                  {"main/01_main", "", "cross", "friendly/teams"},
+                  {"options/game", "right", "triangle", "main/01_main"}, // comes once the option is saved
+                  {"profile/list", "", "select", "profile/list"},        // asks whether to delete it
+                  {"cst/52_nm_nw", "", "", "cst/52_nm_nw", true}};       // after the last match of a tie
+    for (const auto& expected : kCases)
+    {
+        MenuSession session(expected.first);
+        if (!expected.press.empty())
+        {
+            session.play(expected.keys);
+            session.press(expected.press, MenuDevice::keyboard);
+        }
+        expect(session.screen() == expected.shown && SCREENGUARD_isOn() == expected.isGuarded,
+               expected.first + " " + expected.press + ": the first press counts as it should");
+    }
+}
+
 // The hand trembles on what it points at, and then crosses other rows and lists on its way to the hint.
 void clickHintFor(MenuSession& session, KivPoint pointed, KivPoint hint)
 {
@@ -326,9 +352,10 @@ void checkMemory()
 bool runMenuHostChecks()
 {
     s_allHold = true;
-    for (const auto check : {checkReplies, checkTeamHandlersWithoutEdit, checkMissingLanguage, checkMapping,
-                             checkDamagedSeason, checkPointer, checkDoubleClicks, checkHints, checkTextLayout,
-                             checkBadFiles, checkBackgroundLoading, checkNoFixedKeyNames, checkMemory})
+    for (const auto check :
+         {checkReplies, checkTeamHandlersWithoutEdit, checkMissingLanguage, checkMapping, checkDamagedSeason,
+          checkPointer, checkDoubleClicks, checkFirstPresses, checkHints, checkTextLayout, checkBadFiles,
+          checkBackgroundLoading, checkNoFixedKeyNames, checkMemory})
         check();
     return s_allHold;
 }

@@ -235,6 +235,7 @@ bool MenuSession::play(const std::string& words)
 {
     constexpr std::string_view kPad = "pad:", kType = "type:";
     std::istringstream list(words);
+    settle(); // the first screen has come by itself
     for (std::string word; list >> word; settle())
         if (KivPoint point; std::sscanf(word.c_str(), "%f,%f", &point.x, &point.y) == 2)
             click(point);

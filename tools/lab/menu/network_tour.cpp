@@ -118,7 +118,8 @@ constexpr SharedTour kSharedTours[] = {
      false,
      "HALF_SECONDS=10",
      {"adverts", "main/title cross main/01_main down down down cross network/games see:pc_game_num=2 "
-                 "see:pc_game_open1=0 see:pc_game_open2=0 wait:60"}},
+                 "see:pc_game_open1=0 see:pc_game_open2=0 wait:60 cross network/room wait:60 "
+                 "see:room_state=Waiting"}},
     // One types the other's address, and after the choice of sides the host changes his mind. The guest's
     // picture doesn't show the question that the host is asked.
     {"address",
@@ -180,18 +181,18 @@ constexpr SharedTour kSharedTours[] = {
       "main/title cross main/01_main down down down cross network/games see:pc_game_num=1 right cross "
       "friendly/08_ss cut network/games see:note=P_1"}},
     // A host stays in his room when his last guest leaves it, also if he has lost his own host before. He was
-    // writing then, and reads what has happened.
+    // writing then, and reads what has happened. In the end both host, and read that of each other.
     {"hosts",
      false,
      "",
      {"main/title cross main/01_main down down down cross network/games cross network/room "
       "see:pc_machine_num=2 see:cell0_0.part=90001634 wait:60 triangle network/games see:pc_game_num=1 right "
       "cross network/room see:pc_machine_num=2 see:cell0_1.part=90001613 wait:60 triangle network/games "
-      "wait:300",
+      "wait:600 cross network/room see:room_state=Another_game wait:300",
       "main/title cross main/01_main down down down cross network/games see:pc_game_num=1 right cross "
       "network/room write:and_has_anybody_played_a_good_match_today network/games see:note=P_1 cross "
       "network/room see:pc_machine_num=2 see:pc_machine_num=1 "
-      "wait:300 see:room_state=Waiting"}},
+      "wait:300 see:room_state=Waiting see:room_state=Another_game"}},
     // A fifth machine, which comes by address, reads at once that there is no place.
     {"crowd",
      false,

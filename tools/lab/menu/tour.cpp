@@ -172,6 +172,16 @@ private:
 
     bool isEarlyPress() const { return m_next < m_words.size() && m_words[m_next].starts_with("early:"); }
 
+    // Over a match any screen, elsewhere the one that the next word names.
+    bool hasScreenJustCome() const
+    {
+        constexpr int kStepsUntilLoaded = 15;
+        if (!FE_inFrontEnd)
+            return match().flow.screen && m_steps >= kStepsUntilLoaded;
+        return KIVINTEGRATION_isRunning() && m_next + 1 < m_words.size() &&
+               currentScreen() == m_words[m_next + 1] && readVariable("guide.arrived") == "true";
+    }
+
     // Returns whether the word is done with.
     bool follow(const std::string& word)
     {
@@ -208,8 +218,7 @@ private:
         }
         if (isEarlyPress())
         {
-            constexpr int kStepsUntilLoaded = 15;
-            if (!match().flow.screen || m_steps < kStepsUntilLoaded)
+            if (!hasScreenJustCome())
                 return false;
             press(word.substr(colon + 1));
             return true;

@@ -5,7 +5,8 @@
 //     play:open         lets the match run until the ball is in play
 //     play:ball         lets the match run until a person has the ball
 //     finish            lets the match run to its end, and answers each of its screens
-//     early:cross       presses a key over the match as soon as a screen has come, before anybody can see it
+//     early:cross       presses a key as soon as a screen has come, before anybody can see it. Where no match
+//                       runs, the next word names that screen
 //     wait:40           lets so many frames pass, in which a screen over the match can answer
 //     score:21          gives the home side two goals and the visitors one; `finish` keeps it so
 //     own:20            gives the side that people lead two goals and the other one none
@@ -248,7 +249,8 @@ inline constexpr TourPlan kTours[] = {
      "play:100 plain leave "
      "main/01_main down down cross main/modes up cross friendly/teams right cross friendly/teams down cross "
      "modes/coop down down right down right down cross friendly/match cross play:1500 people:2 awaypeople:2 "
-     "shared:1 unplug early:cross pause/B1_pause unplugged:2 triangle play:300 people:1 shared:0 finish "
+     "shared:1 pad:start early:cross pause/B1_pause triangle play:50 "
+     "unplug early:cross pause/B1_pause unplugged:2 triangle play:300 people:1 shared:0 finish "
      "main/01_main up up cross friendly/teams left cross friendly/teams up cross friendly/match cross "
      "play:100 people:1 shared:0 plain leave "
      "main/01_main cross friendly/teams cross friendly/teams cross friendly/match down down cross "
@@ -260,7 +262,8 @@ inline constexpr TourPlan kTours[] = {
     {"championship", "HALF_SECONDS=15",
      "main/title cross main/01_main down cross championship/start cross championship/draw cross "
      "championship/hub season nextmatch cross play:50 asshown finish "
-     "championship/hub season nextmatch cross play:50 asshown own:30 finish championship/hub season store "
+     "early:cross championship/hub season nextmatch cross play:50 asshown own:30 finish championship/hub "
+     "season store "
      "restart "
      "main/title cross main/01_main down cross championship/start cross championship/hub unchanged season "
      "nextmatch cross play:50 asshown finish "
@@ -282,7 +285,7 @@ inline constexpr TourPlan kTours[] = {
      "main/01_main down cross championship/start down cross championship/draw "
      "click:215,100 click:260,100 click:305,100 click:597,371 "
      "championship/hub down down down down cross championship/fixtures win:5 triangle "
-     "championship/squad triangle left cross wait:40 triangle left cross championship/hub "
+     "championship/squad triangle left cross wait:40 triangle left cross early:cross championship/hub "
      "see:dialog.message=Out: cross triangle championship/start triangle main/01_main"},
 
     // Neither one press in the fixtures nor a full disk nor a window that is closed on the result takes

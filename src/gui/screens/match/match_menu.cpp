@@ -84,8 +84,8 @@ void openMenu(const ScreenEvent& screen)
     POPUP_reset();
     FE_setUiOverMatch(true);
     FE_restartMatchMenu();
-    // Whoever pauses the match may go on at once; the others may still play. All other screens come by
-    // themselves, and so does a pause that has waited for the ball.
+    // A pause belongs to whoever has just pressed for it. All other screens come by themselves, and so does a
+    // pause that has waited for the ball.
     const bool isPause = screen.kind == MatchScreen::pause || screen.kind == MatchScreen::padMissing;
     if (isPause && INPUTSYS_anynewbutton() & Button::start)
         SCREENGUARD_letThrough(FE_matchMenu.controller);

@@ -50,6 +50,16 @@ bool isInRoom()
 
 // ---- The list
 
+bool isFull(const LanGame& game)
+{
+    return game.machines >= kMachines;
+}
+
+bool isOtherVersion(const LanGame& game)
+{
+    return game.version != COMM_getNetVersion();
+}
+
 FeReply answerGames(const FeArgs&)
 {
     constexpr TextId kFull{90001607}, kOtherVersion{90001608}, kMachinesText{90001609}, kJoin{90001614},
@@ -61,19 +71,19 @@ FeReply answerGames(const FeArgs&)
     for (const LanGame& game : LANGAME_list())
     {
         ++number;
-        const bool isFull = game.machines >= kMachines, isOther = game.version != COMM_getNetVersion();
+        const bool full = isFull(game), other = isOtherVersion(game);
         FEREPLY_addPlainText(reply, "pc_game_name" + std::to_string(number), game.name);
         FEREPLY_addIndexedString(reply, "pc_game_token", number, game.address);
         FEREPLY_addIndexedInt(reply, "pc_game_player", number, game.machines);
-        FEREPLY_addIndexedBool(reply, "pc_game_open", number, !isFull && !isOther);
+        FEREPLY_addIndexedBool(reply, "pc_game_open", number, !full && !other);
         FEREPLY_addIndexedString(reply, "pc_game_state", number,
-                                 isOther  ? DB::GetLocalizedText(kOtherVersion)
-                                 : isFull ? DB::GetLocalizedText(kFull)
-                                          : FEFMT_lang(kMachinesText, game.machines));
+                                 other  ? DB::GetLocalizedText(kOtherVersion)
+                                 : full ? DB::GetLocalizedText(kFull)
+                                        : FEFMT_lang(kMachinesText, game.machines));
         FEREPLY_addIndexedString(reply, "pc_game_help", number,
-                                 DB::GetLocalizedText(isOther  ? kWhyOtherVersion
-                                                      : isFull ? kWhyFull
-                                                               : kJoin));
+                                 DB::GetLocalizedText(other  ? kWhyOtherVersion
+                                                      : full ? kWhyFull
+                                                             : kJoin));
     }
     FEREPLY_addInt(reply, "pc_game_num", number);
     return reply;
@@ -136,13 +146,15 @@ void leaveRoom()
     LANGAME_withdraw();
 }
 
-// Two who both host a game would wait for each other in vain.
+// Two who both host a game would wait for each other in vain, so the room names another game that could be
+// joined.
 std::string describeEmptyRoom()
 {
-    constexpr TextId kWaitingForOthers{90001626}, kOtherHost{90001636};
-    const std::vector<LanGame> others = LANGAME_list();
-    return others.empty() ? FEFMT_lang(kWaitingForOthers, COMM_getLocalAddress())
-                          : FEFMT_lang(kOtherHost, std::string_view(others[0].name));
+    constexpr TextId kWaitingForOthers{90001626}, kOtherGame{90001636};
+    for (const LanGame& game : LANGAME_list())
+        if (!isFull(game) && !isOtherVersion(game))
+            return FEFMT_lang(kOtherGame, std::string_view(game.name));
+    return FEFMT_lang(kWaitingForOthers, COMM_getLocalAddress());
 }
 
 std::string describeRoom(std::span<const std::string> names, bool isHost)
