@@ -1,6 +1,7 @@
 // The dribble node's work in each frame: running after the ball, choosing the next touch and starting it.
 
 #include "ai/player/defence/organic.h"
+#include "ai/player/receive/control_move.h"
 #include "ai/player/receive/receive_plan.h"
 #include "anim/actor/locomotion_tables.h"
 #include "match/ball/predict.h"
@@ -46,8 +47,8 @@ void DribbleNode::update(float frames)
     countDown(frames);
     if (hasRunOut(m_trapCountdown))
         startTrap();
-    if (breaksOffStop())
-        runOnFromStop();
+    if (isHeldByStop())
+        leaveStop();
     if (!m_run && (!m_touchInput || m_touchInput->getTimeLeft() < frames))
         returnToRun();
     if (m_run)
@@ -109,24 +110,29 @@ void DribbleNode::returnToRun()
     playRun(link.way, m_touchInput->getBlendOutTime());
 }
 
-// Returns whether a person pushes the stick while the player only brings the ball to rest. A ball that drops
-// from the chest has to be stopped first.
-bool DribbleNode::breaksOffStop() const
+// Returns whether a person pushes the stick and the player may run.
+bool DribbleNode::isSteered() const
 {
-    const DribbleTables& tables = ANIM_getDribbleTables();
-    const bool trapsAgain = m_touchCount > 0 && m_touchSequence == m_trapSequence &&
-                            (m_trapSequence == tables.trapFromGround || !m_eventCountdown);
-    return m_touchInput && m_touchSequence && (m_touchSequence == tables.slowToStand || trapsAgain) &&
-           m_targetSpeed > 0 && CONTROL_getRunDirection(m_player->controller);
+    return m_targetSpeed > 0 && CONTROL_getRunDirection(m_player->controller);
 }
 
-void DribbleNode::runOnFromStop()
+// Returns whether the playing move only brings player and ball to rest, although a person steers on. A first
+// touch must still be made, and a ball in the air be stopped.
+bool DribbleNode::isHeldByStop() const
+{
+    const bool mustTouch = m_eventCountdown && m_plan.kick != DribblePlan::Kick::stop;
+    return m_touchInput && m_touchSequence && m_touchSequence->successorLink.speed <= 0 && !mustTouch &&
+           match().ball.position.y < kOnGround && isSteered();
+}
+
+void DribbleNode::leaveStop()
 {
     constexpr float kFade = 6;
     m_speed = m_touchInput->getSpeed();
     m_touchSequence = m_trapSequence = nullptr;
     m_plan.kick = DribblePlan::Kick::ground;
     m_eventCountdown.reset();
+    m_trapCountdown.reset();
     m_countdown = 0;
     playRun(0, kFade);
 }
@@ -137,10 +143,10 @@ bool DribbleNode::wantsToTurn() const
     return ANIM_directionSector(MATCHMATH_wrapTurn(m_targetFacing - m_facing)) != kStraightOn;
 }
 
+// Returns whether a person steers so far aside that the player must turn with a ball on the ground.
 bool DribbleNode::isTurnedByPerson() const
 {
-    return CONTROL_getRunDirection(m_player->controller) && m_targetSpeed > 0 && !m_jostling && !m_highBall &&
-           wantsToTurn();
+    return isSteered() && !m_jostling && !m_highBall && wantsToTurn();
 }
 
 // A turn that a person asks for doesn't wait for the planned touch: the player runs up to the ball and turns
@@ -221,13 +227,17 @@ void DribbleNode::advanceRun()
         m_facing = MATCHMATH_wrapTurn(
             m_facing + std::clamp(MATCHMATH_wrapTurn(ball.heading - m_facing), -kTurnRate, kTurnRate));
     float heading = ball.distance > kAtHisFeet ? ball.heading : m_facing, stride;
+    // Back to the ball's line he keeps the pace in which the touch has ended. A person's player speeds up at
+    // once, unless he has to meet a ball that bounces.
+    const bool keepsPace = m_inAfterTouchRun && (m_plan.isAerial() || !m_player->controller);
     if (m_inAfterTouchRun)
     {
         heading = m_plan.afterTouchHeading;
-        stride = m_speed = m_plan.afterTouchSpeed;
         m_inAfterTouchRun = m_countdown > 0;
         m_needsPlan |= !m_inAfterTouchRun;
     }
+    if (keepsPace)
+        stride = m_speed = m_plan.afterTouchSpeed;
     else
     {
         const float change = std::clamp(chaseSpeed() - m_speed, -kAcceleration, kAcceleration);
@@ -256,10 +266,9 @@ DribbleNode::TouchChoice DribbleNode::chooseTouch(float ballDistance, const Reac
     constexpr float kWidestPush = 1 / 16.0f, kBouncing = 16, kTurnMargin = 6, kBodyHeight = 96;
     m_touchSequence = nullptr;
     const float turn = MATCHMATH_wrapTurn(m_targetFacing - m_facing);
-    // A first touch leaves the ball just within this distance or just beyond it. Whoever then wants to turn
-    // does so at once: a push would send the ball half a second's run the wrong way. A person never wants
-    // that.
-    const bool turnsAtOnce = (m_touchCount == 1 && wantsToTurn()) || isTurnedByPerson();
+    // A push would send the ball half a second's run the old way. A person never wants that. The computer's
+    // players turn at once only after a first touch, which leaves the ball at the edge of this distance.
+    const bool turnsAtOnce = isTurnedByPerson() || (m_touchCount == 1 && wantsToTurn());
     // No foot reaches a ball above the player's head: he waits until it comes down.
     const bool pushes = ballDistance < reach.near && match().ball.position.y < kBodyHeight && !turnsAtOnce;
     TouchChoice choice = {.decided = pushes, .framesToPush = pushes ? 0 : reach.lookAhead};
@@ -299,16 +308,18 @@ static void startDefenderReaction(MatchPlayer& dribbler, const Feint& feint, Mat
     actor.setPositionCorrection(way.x, way.z, float(feint.partnerExitFrame));
 }
 
-// Beside a touch line a person's trick straight ahead goes inwards, or half of them would put the ball out.
+// Returns the change of direction that a trick aims at. Straight ahead, the slightest deviation decides to
+// which side the player cuts. Beside a touch line a person's player then cuts inwards, to keep the ball in
+// play.
 static float keepTrickOnPitch(const MatchPlayer& player, float turn)
 {
-    constexpr float straight = 1 / 16.0f, besideLine = 200, inwards = 0.125f;
+    constexpr float kStraight = 1 / 16.0f, kBesideLine = 200, kSlightest = 1 / 360.0f;
     const Vector3 position = PLAYER_getPosition(player);
-    if (!player.controller || std::fabs(turn) > straight ||
-        match().pitch.halfWidth - std::fabs(position.x) > besideLine)
+    if (!player.controller || std::abs(turn) > kStraight ||
+        match().pitch.halfWidth - std::abs(position.x) > kBesideLine)
         return turn;
-    const float toMiddle = PLAYER_angleToPoint(player, {0, 0, position.z}) - PLAYER_getFacing(player);
-    return std::copysign(inwards, MATCHMATH_wrapTurn(toMiddle));
+    const float inwards = MATCHMATH_wrapTurn(std::copysign(0.25f, -position.x) - PLAYER_getFacing(player));
+    return std::copysign(std::max(std::abs(turn), kSlightest), inwards);
 }
 
 // Takes the requested move if it can reach the ball now. Otherwise the request waits for a later frame.
@@ -349,6 +360,19 @@ static const Sequence* skilledVariantOf(const Sequence* turn)
     return turn;
 }
 
+// Returns the move with which a standing player takes a ball at his feet to the side or behind him, or null
+// if he runs, if the ball is too far away, or if nobody steers him. The other turns are made for a run.
+const Sequence* DribbleNode::findTurnFromStand(float turn) const
+{
+    constexpr float kFastestStep = 4; // towards the ball, in units per frame
+    if (!isTurnedByPerson() || ANIM_speedClass(false, m_speed) != DribbleClass::slow)
+        return nullptr;
+    const Sequence* move = AI_standingGroundTrap(turn).sequence;
+    const bool takesBallAlong = move && move->successorLink.speed > 0;
+    return takesBallAlong && MATCHMATH_planarLength(slideOnto(ballContactOf(*move))) < kFastestStep ? move
+                                                                                                    : nullptr;
+}
+
 void DribbleNode::chooseTurn(float turn, TouchChoice& choice)
 {
     // The sector that is played for each wanted one. A jostling player turns only by a quarter, a sprinter
@@ -370,7 +394,9 @@ void DribbleNode::chooseTurn(float turn, TouchChoice& choice)
     if (m_class == DribbleClass::jostling && m_plan.exitSector == kStraightOn)
         return;
     choice.decided = true;
-    m_touchSequence = ANIM_findTrap(m_highBall, m_class, float(m_plan.exitSector) / 8, m_phase);
+    m_touchSequence = findTurnFromStand(turn);
+    if (!m_touchSequence)
+        m_touchSequence = ANIM_findTrap(m_highBall, m_class, float(m_plan.exitSector) / 8, m_phase);
     if (PLAYER_getAttribute(*m_player, Attribute::ballControl) > kSkillForVariant)
         m_touchSequence = skilledVariantOf(m_touchSequence);
 }
