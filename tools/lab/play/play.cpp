@@ -53,7 +53,8 @@ bool runDrills(Seat& seat, const Arguments& arguments, ShapePicture& picture)
     std::vector<int> responses;
     bool good = true, found = false;
     int pictured = 0;
-    for (const auto drills : {attackDrills(), receiveDrills(), defenceDrills(), restartDrills()})
+    for (const auto drills :
+         {attackDrills(), receiveDrills(), defenceDrills(), restartDrills(), steeringDrills()})
         for (const PlayDrill& drill : drills)
         {
             if (!chosen.empty() && std::ranges::find(chosen, drill.name) == chosen.end())
