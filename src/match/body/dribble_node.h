@@ -136,6 +136,7 @@ private:
         int lookAhead;
     };
     static Reach reachOf(DribbleClass pace, bool highBall);
+    static bool meetsBallOnGround(const Sequence& move);
 
     struct MoveRequest
     {

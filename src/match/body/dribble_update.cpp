@@ -33,6 +33,12 @@ static bool isWithinContactDistance(Vector3 position, const SequenceEvent& conta
            contact.contact.distance;
 }
 
+// Returns whether the ball will be on the ground when a move that starts now meets it.
+bool DribbleNode::meetsBallOnGround(const Sequence& move)
+{
+    return BALL_predictPosition(ballContactOf(move).frame, Extend::yes).y < kOnGround;
+}
+
 static bool hasRunOut(const std::optional<float>& countdown)
 {
     return countdown && *countdown <= 0;
@@ -288,7 +294,8 @@ DribbleNode::TouchChoice DribbleNode::chooseTouch(float ballDistance, const Reac
     const Reach turnReach =
         hurriesToTurn() ? reachOf(std::max(m_class, ANIM_speedClass(false, m_speed)), false) : reach;
     const Vector3 ahead = BALL_predictPosition(turnReach.lookAhead, Extend::yes);
-    if (!pushes && needsSequence && ahead.y < kOnGround &&
+    // A person's turn only needs the ball on the ground when it meets it, and so may begin under a bounce.
+    if (!pushes && needsSequence && (ahead.y < kOnGround || isTurnedByPerson()) &&
         MATCHMATH_planarDistance(m_position, ahead) <= turnReach.far + kTurnMargin)
         chooseTurn(turn, choice);
     return choice;
@@ -339,7 +346,7 @@ void DribbleNode::takeRequestedMove(TouchChoice& choice)
     }
     if (!m_request.move || m_jostling || isSlideTooFast(slideOnto(ballContactOf(*m_request.move))))
         return;
-    if (BALL_predictPosition(ballContactOf(*m_request.move).frame, Extend::yes).y < kOnGround)
+    if (meetsBallOnGround(*m_request.move))
     {
         choice.decided = true;
         choice.requested = m_touchSequence = m_request.move;
@@ -399,6 +406,11 @@ void DribbleNode::chooseTurn(float turn, TouchChoice& choice)
         m_touchSequence = ANIM_findTrap(m_highBall, m_class, float(m_plan.exitSector) / 8, m_phase);
     if (PLAYER_getAttribute(*m_player, Attribute::ballControl) > kSkillForVariant)
         m_touchSequence = skilledVariantOf(m_touchSequence);
+    if (isTurnedByPerson() && m_touchSequence && !meetsBallOnGround(*m_touchSequence))
+    {
+        m_touchSequence = nullptr;
+        choice.decided = false;
+    }
 }
 
 // Chooses the move that stops the ball, if a running player wants to stand and the move can reach the ball.
@@ -411,8 +423,7 @@ bool DribbleNode::chooseSlowToStand(bool ballIsNear)
         match().ball.horizontalSpeed <= kRolling)
         return false;
     const SequenceEvent& contact = ballContactOf(*stop);
-    if (!(ballIsNear || isWithinContactDistance(m_position, contact)) ||
-        BALL_predictPosition(contact.frame, Extend::yes).y >= kOnGround)
+    if (!(ballIsNear || isWithinContactDistance(m_position, contact)) || !meetsBallOnGround(*stop))
         return false;
     m_touchSequence = stop;
     return true;
