@@ -201,10 +201,16 @@ float DribbleNode::chaseSpeed() const
     // A pushed ball is as fast as a sprinter, who would reach it only when it slows down. For the few steps
     // up to a turn he may therefore run a little faster than he can sprint.
     constexpr float kFasterThanBall = 1.5f, kShareOfSprint = 1.1f;
+    constexpr float kCloseBehind = 40;
+    const BallState& ball = match().ball;
     const float usual = std::max(m_targetSpeed, m_minimumSpeed);
+    // Whoever waits for a bouncing ball to come down before he turns would run through it.
+    if (isTurnedByPerson() && ball.position.y >= kOnGround &&
+        MATCHMATH_planarDistance(m_position, ball.position) < kCloseBehind)
+        return std::min(usual, ball.horizontalSpeed);
     if (!hurriesToTurn())
         return usual;
-    return std::max(usual, std::min(match().ball.horizontalSpeed + kFasterThanBall,
+    return std::max(usual, std::min(ball.horizontalSpeed + kFasterThanBall,
                                     PLAYER_getSprintSpeed(*m_player) * kShareOfSprint));
 }
 
