@@ -136,6 +136,7 @@ private:
         int lookAhead;
     };
     static Reach reachOf(DribbleClass pace, bool highBall);
+    static bool meetsBallOnGround(const Sequence& move);
 
     struct MoveRequest
     {
@@ -165,8 +166,9 @@ private:
     void countDown(float frames);
     void startTrap();
     void returnToRun();
-    bool breaksOffStop() const;
-    void runOnFromStop();
+    bool isSteered() const;
+    bool isHeldByStop() const;
+    void leaveStop();
     bool wantsToTurn() const;
     bool isTurnedByPerson() const;
     bool hurriesToTurn() const;
@@ -177,6 +179,7 @@ private:
     void updateClass();
     TouchChoice chooseTouch(float ballDistance, const Reach& reach);
     void takeRequestedMove(TouchChoice& choice);
+    const Sequence* findTurnFromStand(float turn) const;
     void chooseTurn(float turn, TouchChoice& choice);
     bool chooseSlowToStand(bool ballIsNear);
     void startTouch(const TouchChoice& choice);

@@ -1,6 +1,7 @@
 // The dribble node's work in each frame: running after the ball, choosing the next touch and starting it.
 
 #include "ai/player/defence/organic.h"
+#include "ai/player/receive/control_move.h"
 #include "ai/player/receive/receive_plan.h"
 #include "anim/actor/locomotion_tables.h"
 #include "match/ball/predict.h"
@@ -32,6 +33,12 @@ static bool isWithinContactDistance(Vector3 position, const SequenceEvent& conta
            contact.contact.distance;
 }
 
+// Returns whether the ball will be on the ground when a move that starts now meets it.
+bool DribbleNode::meetsBallOnGround(const Sequence& move)
+{
+    return BALL_predictPosition(ballContactOf(move).frame, Extend::yes).y < kOnGround;
+}
+
 static bool hasRunOut(const std::optional<float>& countdown)
 {
     return countdown && *countdown <= 0;
@@ -46,8 +53,8 @@ void DribbleNode::update(float frames)
     countDown(frames);
     if (hasRunOut(m_trapCountdown))
         startTrap();
-    if (breaksOffStop())
-        runOnFromStop();
+    if (isHeldByStop())
+        leaveStop();
     if (!m_run && (!m_touchInput || m_touchInput->getTimeLeft() < frames))
         returnToRun();
     if (m_run)
@@ -109,24 +116,29 @@ void DribbleNode::returnToRun()
     playRun(link.way, m_touchInput->getBlendOutTime());
 }
 
-// Returns whether a person pushes the stick while the player only brings the ball to rest. A ball that drops
-// from the chest has to be stopped first.
-bool DribbleNode::breaksOffStop() const
+// Returns whether a person pushes the stick and the player may run.
+bool DribbleNode::isSteered() const
 {
-    const DribbleTables& tables = ANIM_getDribbleTables();
-    const bool trapsAgain = m_touchCount > 0 && m_touchSequence == m_trapSequence &&
-                            (m_trapSequence == tables.trapFromGround || !m_eventCountdown);
-    return m_touchInput && m_touchSequence && (m_touchSequence == tables.slowToStand || trapsAgain) &&
-           m_targetSpeed > 0 && CONTROL_getRunDirection(m_player->controller);
+    return m_targetSpeed > 0 && CONTROL_getRunDirection(m_player->controller);
 }
 
-void DribbleNode::runOnFromStop()
+// Returns whether the playing move only brings player and ball to rest, although a person steers on. A first
+// touch must still be made, and a ball in the air be stopped.
+bool DribbleNode::isHeldByStop() const
+{
+    const bool mustTouch = m_eventCountdown && m_plan.kick != DribblePlan::Kick::stop;
+    return m_touchInput && m_touchSequence && m_touchSequence->successorLink.speed <= 0 && !mustTouch &&
+           match().ball.position.y < kOnGround && isSteered();
+}
+
+void DribbleNode::leaveStop()
 {
     constexpr float kFade = 6;
     m_speed = m_touchInput->getSpeed();
     m_touchSequence = m_trapSequence = nullptr;
     m_plan.kick = DribblePlan::Kick::ground;
     m_eventCountdown.reset();
+    m_trapCountdown.reset();
     m_countdown = 0;
     playRun(0, kFade);
 }
@@ -137,10 +149,10 @@ bool DribbleNode::wantsToTurn() const
     return ANIM_directionSector(MATCHMATH_wrapTurn(m_targetFacing - m_facing)) != kStraightOn;
 }
 
+// Returns whether a person steers so far aside that the player must turn with a ball on the ground.
 bool DribbleNode::isTurnedByPerson() const
 {
-    return CONTROL_getRunDirection(m_player->controller) && m_targetSpeed > 0 && !m_jostling && !m_highBall &&
-           wantsToTurn();
+    return isSteered() && !m_jostling && !m_highBall && wantsToTurn();
 }
 
 // A turn that a person asks for doesn't wait for the planned touch: the player runs up to the ball and turns
@@ -189,10 +201,16 @@ float DribbleNode::chaseSpeed() const
     // A pushed ball is as fast as a sprinter, who would reach it only when it slows down. For the few steps
     // up to a turn he may therefore run a little faster than he can sprint.
     constexpr float kFasterThanBall = 1.5f, kShareOfSprint = 1.1f;
+    constexpr float kCloseBehind = 40;
+    const BallState& ball = match().ball;
     const float usual = std::max(m_targetSpeed, m_minimumSpeed);
+    // Whoever waits for a bouncing ball to come down before he turns would run through it.
+    if (isTurnedByPerson() && ball.position.y >= kOnGround &&
+        MATCHMATH_planarDistance(m_position, ball.position) < kCloseBehind)
+        return std::min(usual, ball.horizontalSpeed);
     if (!hurriesToTurn())
         return usual;
-    return std::max(usual, std::min(match().ball.horizontalSpeed + kFasterThanBall,
+    return std::max(usual, std::min(ball.horizontalSpeed + kFasterThanBall,
                                     PLAYER_getSprintSpeed(*m_player) * kShareOfSprint));
 }
 
@@ -221,13 +239,17 @@ void DribbleNode::advanceRun()
         m_facing = MATCHMATH_wrapTurn(
             m_facing + std::clamp(MATCHMATH_wrapTurn(ball.heading - m_facing), -kTurnRate, kTurnRate));
     float heading = ball.distance > kAtHisFeet ? ball.heading : m_facing, stride;
+    // Back to the ball's line he keeps the pace in which the touch has ended. A person's player speeds up at
+    // once, unless he has to meet a ball that bounces.
+    const bool keepsPace = m_inAfterTouchRun && (m_plan.isAerial() || !m_player->controller);
     if (m_inAfterTouchRun)
     {
         heading = m_plan.afterTouchHeading;
-        stride = m_speed = m_plan.afterTouchSpeed;
         m_inAfterTouchRun = m_countdown > 0;
         m_needsPlan |= !m_inAfterTouchRun;
     }
+    if (keepsPace)
+        stride = m_speed = m_plan.afterTouchSpeed;
     else
     {
         const float change = std::clamp(chaseSpeed() - m_speed, -kAcceleration, kAcceleration);
@@ -256,10 +278,9 @@ DribbleNode::TouchChoice DribbleNode::chooseTouch(float ballDistance, const Reac
     constexpr float kWidestPush = 1 / 16.0f, kBouncing = 16, kTurnMargin = 6, kBodyHeight = 96;
     m_touchSequence = nullptr;
     const float turn = MATCHMATH_wrapTurn(m_targetFacing - m_facing);
-    // A first touch leaves the ball just within this distance or just beyond it. Whoever then wants to turn
-    // does so at once: a push would send the ball half a second's run the wrong way. A person never wants
-    // that.
-    const bool turnsAtOnce = (m_touchCount == 1 && wantsToTurn()) || isTurnedByPerson();
+    // A push would send the ball half a second's run the old way. A person never wants that. The computer's
+    // players turn at once only after a first touch, which leaves the ball at the edge of this distance.
+    const bool turnsAtOnce = isTurnedByPerson() || (m_touchCount == 1 && wantsToTurn());
     // No foot reaches a ball above the player's head: he waits until it comes down.
     const bool pushes = ballDistance < reach.near && match().ball.position.y < kBodyHeight && !turnsAtOnce;
     TouchChoice choice = {.decided = pushes, .framesToPush = pushes ? 0 : reach.lookAhead};
@@ -279,7 +300,8 @@ DribbleNode::TouchChoice DribbleNode::chooseTouch(float ballDistance, const Reac
     const Reach turnReach =
         hurriesToTurn() ? reachOf(std::max(m_class, ANIM_speedClass(false, m_speed)), false) : reach;
     const Vector3 ahead = BALL_predictPosition(turnReach.lookAhead, Extend::yes);
-    if (!pushes && needsSequence && ahead.y < kOnGround &&
+    // A person's turn only needs the ball on the ground when it meets it, and so may begin under a bounce.
+    if (!pushes && needsSequence && (ahead.y < kOnGround || isTurnedByPerson()) &&
         MATCHMATH_planarDistance(m_position, ahead) <= turnReach.far + kTurnMargin)
         chooseTurn(turn, choice);
     return choice;
@@ -299,16 +321,18 @@ static void startDefenderReaction(MatchPlayer& dribbler, const Feint& feint, Mat
     actor.setPositionCorrection(way.x, way.z, float(feint.partnerExitFrame));
 }
 
-// Beside a touch line a person's trick straight ahead goes inwards, or half of them would put the ball out.
+// Returns the change of direction that a trick aims at. Straight ahead, the slightest deviation decides to
+// which side the player cuts. Beside a touch line a person's player then cuts inwards, to keep the ball in
+// play.
 static float keepTrickOnPitch(const MatchPlayer& player, float turn)
 {
-    constexpr float straight = 1 / 16.0f, besideLine = 200, inwards = 0.125f;
+    constexpr float kStraight = 1 / 16.0f, kBesideLine = 200, kSlightest = 1 / 360.0f;
     const Vector3 position = PLAYER_getPosition(player);
-    if (!player.controller || std::fabs(turn) > straight ||
-        match().pitch.halfWidth - std::fabs(position.x) > besideLine)
+    if (!player.controller || std::abs(turn) > kStraight ||
+        match().pitch.halfWidth - std::abs(position.x) > kBesideLine)
         return turn;
-    const float toMiddle = PLAYER_angleToPoint(player, {0, 0, position.z}) - PLAYER_getFacing(player);
-    return std::copysign(inwards, MATCHMATH_wrapTurn(toMiddle));
+    const float inwards = MATCHMATH_wrapTurn(std::copysign(0.25f, -position.x) - PLAYER_getFacing(player));
+    return std::copysign(std::max(std::abs(turn), kSlightest), inwards);
 }
 
 // Takes the requested move if it can reach the ball now. Otherwise the request waits for a later frame.
@@ -328,7 +352,7 @@ void DribbleNode::takeRequestedMove(TouchChoice& choice)
     }
     if (!m_request.move || m_jostling || isSlideTooFast(slideOnto(ballContactOf(*m_request.move))))
         return;
-    if (BALL_predictPosition(ballContactOf(*m_request.move).frame, Extend::yes).y < kOnGround)
+    if (meetsBallOnGround(*m_request.move))
     {
         choice.decided = true;
         choice.requested = m_touchSequence = m_request.move;
@@ -347,6 +371,19 @@ static const Sequence* skilledVariantOf(const Sequence* turn)
         if (turn && turn == plain && skilled)
             return skilled;
     return turn;
+}
+
+// Returns the move with which a standing player takes a ball at his feet to the side or behind him, or null
+// if he runs, if the ball is too far away, or if nobody steers him. The other turns are made for a run.
+const Sequence* DribbleNode::findTurnFromStand(float turn) const
+{
+    constexpr float kFastestStep = 4; // towards the ball, in units per frame
+    if (!isTurnedByPerson() || ANIM_speedClass(false, m_speed) != DribbleClass::slow)
+        return nullptr;
+    const Sequence* move = AI_standingGroundTrap(turn).sequence;
+    const bool takesBallAlong = move && move->successorLink.speed > 0;
+    return takesBallAlong && MATCHMATH_planarLength(slideOnto(ballContactOf(*move))) < kFastestStep ? move
+                                                                                                    : nullptr;
 }
 
 void DribbleNode::chooseTurn(float turn, TouchChoice& choice)
@@ -370,9 +407,16 @@ void DribbleNode::chooseTurn(float turn, TouchChoice& choice)
     if (m_class == DribbleClass::jostling && m_plan.exitSector == kStraightOn)
         return;
     choice.decided = true;
-    m_touchSequence = ANIM_findTrap(m_highBall, m_class, float(m_plan.exitSector) / 8, m_phase);
+    m_touchSequence = findTurnFromStand(turn);
+    if (!m_touchSequence)
+        m_touchSequence = ANIM_findTrap(m_highBall, m_class, float(m_plan.exitSector) / 8, m_phase);
     if (PLAYER_getAttribute(*m_player, Attribute::ballControl) > kSkillForVariant)
         m_touchSequence = skilledVariantOf(m_touchSequence);
+    if (isTurnedByPerson() && m_touchSequence && !meetsBallOnGround(*m_touchSequence))
+    {
+        m_touchSequence = nullptr;
+        choice.decided = false;
+    }
 }
 
 // Chooses the move that stops the ball, if a running player wants to stand and the move can reach the ball.
@@ -385,8 +429,7 @@ bool DribbleNode::chooseSlowToStand(bool ballIsNear)
         match().ball.horizontalSpeed <= kRolling)
         return false;
     const SequenceEvent& contact = ballContactOf(*stop);
-    if (!(ballIsNear || isWithinContactDistance(m_position, contact)) ||
-        BALL_predictPosition(contact.frame, Extend::yes).y >= kOnGround)
+    if (!(ballIsNear || isWithinContactDistance(m_position, contact)) || !meetsBallOnGround(*stop))
         return false;
     m_touchSequence = stop;
     return true;

@@ -119,7 +119,8 @@ bool Trial::kick(const Hands& hands, int frames)
 {
     constexpr int longestWait = 120;
     const BallState& ball = match().ball;
-    const PlayerRef kicker = CONTROL_findControlledPlayer(0);
+    // As soon as the kick begins, control moves on to the receiver.
+    const PlayerRef kicker = ball.possessor ? ball.possessor : CONTROL_findControlledPlayer(0);
     const int kicksBefore = ball.kickCount;
     int frame = 0;
     const bool kicked = playUntil(

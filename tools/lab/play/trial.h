@@ -83,5 +83,6 @@ std::span<const PlayDrill> attackDrills();
 std::span<const PlayDrill> receiveDrills();
 std::span<const PlayDrill> defenceDrills();
 std::span<const PlayDrill> restartDrills();
+std::span<const PlayDrill> steeringDrills();
 
 } // namespace Lab

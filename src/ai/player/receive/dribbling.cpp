@@ -2,6 +2,7 @@
 
 #include "ai/player/defence/organic.h"
 #include "ai/player/receive/control_move.h"
+#include "ai/player/receive/intent.h"
 #include "ai/player/receive/reception.h"
 #include "ai/player/receive/run_to_ball.h"
 #include "ai/player/receive/touch.h"
@@ -77,9 +78,12 @@ void AI_runOnWithBall(MatchPlayer& player, float speed, float phase)
     ReceivePlan& plan = *AI_receivePlan(player);
     plan.wantedSpeed = std::max(speed, slowest);
     plan.wantedFacing = PLAYER_getFacing(player);
+    // The node may choose its first touch before the task has run again.
+    if (player.controller)
+        AI_followController(player, plan);
     playDribbleNode(player,
                     ANIM_allocNode<DribbleNode>(player, kReceiverCallbacks, speed, plan.wantedSpeed, phase),
-                    plan.wantedFacing);
+                    PLAYER_getFacing(player));
 }
 
 void AI_startDribble(MatchPlayer& player, float speed, float phase, bool runNow)

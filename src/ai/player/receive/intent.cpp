@@ -115,7 +115,7 @@ static float keepInsideLine(const MatchPlayer& player, float course)
     return course;
 }
 
-static void followController(const MatchPlayer& player, ReceivePlan& plan)
+void AI_followController(const MatchPlayer& player, ReceivePlan& plan)
 {
     constexpr int calmFrames = 10;
     constexpr float away = 80, pushed = 0.5f, atBall = 0.125f, fastestWhileChoosing = 6;
@@ -198,7 +198,7 @@ bool AI_steerBallHolder(MatchPlayer& player)
     if (!plan)
         return false;
     if (player.controller)
-        followController(player, *plan);
+        AI_followController(player, *plan);
     else if (player.team->humanControllers == 0)
         followComputer(player, *plan);
     if (plan->turnMode)

@@ -99,6 +99,8 @@ void stepRunToBall(MatchPlayer& player, ReceivePlan& plan)
     AnimNode& node = ACTOR_of(player).currentNode();
     if (auto* run = node.as<MarkingNode>())
         return chaseBall(player, plan, *run);
+    if (AI_isHeldByStop(player))
+        return AI_runOnWithBall(player, PLAYER_getSpeed(player), ACTOR_of(player).getPhase());
     // Otherwise he runs to a planned point, finishes a move, or has lost a duel and waits to be dismissed.
     if (node.getKind() == NodeKind::targetedMove
             ? leavesPlannedRun(player, plan)

@@ -14,6 +14,7 @@
 #include "match/ball/predict.h"
 #include "match/body/marking_node.h"
 #include "match/control/handover.h"
+#include "match/control/stick.h"
 #include "match/core/movement.h"
 
 using namespace Animation;
@@ -57,11 +58,33 @@ bool AI_planReceptionMove(MatchPlayer& player, int frames)
     return true;
 }
 
+// Tells whether a slow ball lies at the player's feet.
+static bool hasBallAtFeet(const MatchPlayer& player)
+{
+    constexpr float near = 25, slow = 3;
+    const BallState& ball = match().ball;
+    return BALL_getMaxHeight() < kGroundBallHeight && ball.horizontalSpeed < slow &&
+           PLAYER_distanceTo(player, ball.position) < near;
+}
+
+bool AI_isHeldByStop(const MatchPlayer& player)
+{
+    const auto* const move = ACTOR_of(player).currentNode().as<SequenceInstance>();
+    const SequenceEvent* const contact =
+        move ? move->getSequence().findEvent(EventKind::ballContact) : nullptr;
+    return contact && move->getTime() >= float(contact->frame) &&
+           move->getSequence().successorLink.speed <= 0 && CONTROL_getRunDirection(player.controller) &&
+           hasBallAtFeet(player);
+}
+
 static void startMarkingRun(MatchPlayer& player, int horizon)
 {
     constexpr float running = 3, blend = 10;
     constexpr int leeway = 6;
     const VORNActor& actor = ACTOR_of(player);
+    // A trap would push the ball on the way that he faces. A person's player goes where he is steered.
+    if (player.controller && hasBallAtFeet(player))
+        return AI_runOnWithBall(player, actor.getSpeed(), actor.getPhase());
     // The node holds back the start of the trap, which comes before the meeting.
     const int notBefore = std::max(horizon - AI_controlMove("J_TRAP_CP").frames - leeway, 0);
     AI_playBallNode(player,

@@ -9,6 +9,9 @@
 // cannot be there in time.
 bool AI_planReceptionMove(MatchPlayer& player, int frames);
 
+// Tells whether a person steers on although the player has met the ball and only comes to rest with it.
+bool AI_isHeldByStop(const MatchPlayer& player);
+
 // Returns the follow-up for a run to the ball, which plays a planned kick or starts a trap and the dribble.
 Animation::FollowUp AI_footTrapFollowUp(const MatchPlayer& player);
 
