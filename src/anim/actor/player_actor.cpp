@@ -368,8 +368,8 @@ void VORNActor::tryTransition()
                  transition->segments.back().overlap);
 }
 
-// Adds to the turn that the sequence makes by itself, so that the body faces the way to the target as soon as
-// its hips can and still does so at the sequence's end.
+// Adds to the turn that the sequence makes by itself, so that the body faces the move target as soon as its
+// hips can turn there, and still does at the end.
 void VORNActor::turnSequence(float frames)
 {
     constexpr float kHipsRate = 10 / 360.0f; // in a frame
@@ -381,14 +381,16 @@ void VORNActor::turnSequence(float frames)
     const float time = playing->getTime();
     const float ownTurn = sequence.getTurn(playing->isMirrored(), time, time + frames * playing->getRate());
     const float ownRest = sequence.getTurn(playing->isMirrored(), time, sequence.length());
-    // Half of the sequence's own turn decides the side: who is asked to look behind him turns on.
+    // Counted from the middle of the sequence's own turn, so that a player who has to face backwards goes on
+    // turning to the same side.
     const float wanted = MATCHMATH_wrapTurn(m_wantedDirection - getFacing() - ownRest / 2) + ownRest / 2;
     const float most = frames * kLargestShare * (wanted - ownRest);
     const float turn = std::clamp(wanted, -frames * kHipsRate, frames * kHipsRate) - ownTurn;
     turnOnStandingFoot(std::clamp(turn, std::min(most, 0.0f), std::max(most, 0.0f)));
 }
 
-// The foot turns on the spot. While both feet stand nothing turns, or one of them would be dragged along.
+// Turns the body about the foot that stands, so that the foot stays where it is. While both feet stand
+// nothing turns, since one of them would be dragged along.
 void VORNActor::turnOnStandingFoot(float turn)
 {
     constexpr float kStandingToes = 2;                      // the highest that their joint is; flat it is 1.3
