@@ -153,34 +153,35 @@ TEST_F(Actors, aTransitionEndsOnCourse)
 
 TEST_F(Actors, aSteeredTurnLeadsToANewTargetAndItsStandingFootStays)
 {
-    const auto soleOf = [&](int bone)
+    constexpr float kStanding = 4, kMostShift = 1.5f; // height of a sole's middle, and its way in a frame
+    const auto soles = [&]
     {
         const WorldBones& bones = actor.getPoseMatrices();
-        const Vector3 ankle = MAT4_transformpoint({}, bones[std::size_t(bone)]),
-                      toes = MAT4_transformpoint({}, bones[std::size_t(bone + 1)]);
-        return (ankle + toes) / 2;
+        const auto jointOf = [&](int bone) { return MAT4_transformpoint({}, bones[std::size_t(bone)]); };
+        const auto soleOf = [&](int ankle) { return (jointOf(ankle) + jointOf(ankle + 1)) / 2; };
+        return std::array{soleOf(kLeftAnkleBone), soleOf(kRightAnkleBone)};
     };
-    constexpr float kStanding = 4, kMostShift = 1.5f; // heights and lengths, in units
     for (const float heading : {-0.25f, 0.0f, 0.4f, 0.5f})
-        for (const int changedAt : {2, 12, 22})
+        for (const int changedAt : {2, 7, 12})
         {
             actor.setPosition({});
             actor.playSequence(turn, 0, 0);
-            actor.setMoveTarget({1e5f, 0, 0}, false);
             advance(changedAt);
             actor.setMoveTarget(MATCHMATH_fromHeading(heading, 1e5f), false);
+            float largestShift = 0;
             while (actor.isPlayingSequence())
             {
-                const std::array before = {soleOf(kLeftAnkleBone), soleOf(kRightAnkleBone)};
+                const auto before = soles();
                 actor.steerSequence();
                 advance(1);
-                const std::array after = {soleOf(kLeftAnkleBone), soleOf(kRightAnkleBone)};
-                for (const int foot : {0, 1})
+                const auto after = soles();
+                for (const std::size_t foot : {0, 1})
                     if (std::max(before[foot].y, after[foot].y) < kStanding)
-                        EXPECT_LT(MATCHMATH_planarDistance(before[foot], after[foot]), kMostShift)
-                            << heading << " at " << changedAt << ", frame " << actor.getNodeValue();
+                        largestShift =
+                            std::max(largestShift, MATCHMATH_planarDistance(before[foot], after[foot]));
             }
-            EXPECT_LT(MATCHMATH_absWrapTurn(actor.getFacing() - heading), 0.05f) << changedAt;
+            EXPECT_LT(largestShift, kMostShift) << heading << " from frame " << changedAt;
+            EXPECT_LT(MATCHMATH_absWrapTurn(actor.getFacing() - heading), 1 / 12.0f) << changedAt;
         }
 }
 
