@@ -185,6 +185,27 @@ TEST_F(Actors, aSteeredTurnLeadsToANewTargetAndItsStandingFootStays)
         }
 }
 
+TEST_F(Actors, aTurnThatIsTakenBackAtOnceCostsNoSpeed)
+{
+    const auto runTo = [&](float heading, int frames)
+    {
+        actor.setMoveTarget(MATCHMATH_fromHeading(heading, 1e6f), false);
+        actor.setTargetFacing(heading);
+        for (int frame = 0; frame < frames; frame++)
+        {
+            actor.steerSequence();
+            advance(1);
+        }
+    };
+    actor.setSpeed(5.5f);
+    runTo(0, 200);
+    runTo(0.5f, 4);
+    ASSERT_TRUE(actor.isPlayingSequence());
+    runTo(0, 1);
+    EXPECT_TRUE(actor.isInLocomotion());
+    EXPECT_FLOAT_EQ(actor.getSpeed(), 5.5f);
+}
+
 TEST_F(Actors, restartingKeepsTheFacingAndIdlesWaitForTheKickOff)
 {
     world.awaitsKickOff = true;

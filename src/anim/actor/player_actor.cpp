@@ -368,6 +368,18 @@ void VORNActor::tryTransition()
                  transition->segments.back().overlap);
 }
 
+// Returns the phase of the run in which a sequence has only just begun; nothing once it has left that run.
+static std::optional<float> runPhaseOf(const SequenceInstance& playing, const MoveGroup& group, float speed)
+{
+    constexpr float kStillRuns = 8; // frames
+    const ItemLink* const entry = playing.getSequence().getDefaultLink();
+    if (!entry || playing.getTime() > kStillRuns)
+        return {};
+    const float otherFoot = playing.isMirrored() ? 0.5f : 0;
+    return ANIM_wrapPhase(entry->phase + otherFoot +
+                          playing.getTime() / MOVEGROUP_getCycleLength(group, 0, speed));
+}
+
 // Adds to the turn that the sequence makes by itself, so that the body faces the move target as soon as its
 // hips can turn there, and still does at the end.
 void VORNActor::turnSequence(float frames)
@@ -379,6 +391,14 @@ void VORNActor::turnSequence(float frames)
         return;
     const Sequence& sequence = playing->getSequence();
     const float time = playing->getTime();
+    // A turn that is taken back at once costs no speed: the run goes on.
+    constexpr float kNoTurnWithin = 1 / 6.0f; // of the run's direction; a new turn would start beyond it
+    const std::optional<float> phase = runPhaseOf(*playing, *m_locomotionGroup, m_speed);
+    if (phase && MATCHMATH_absWrapTurn(m_wantedDirection - m_moveDirection) <= kNoTurnWithin)
+    {
+        m_phase = *phase;
+        return setNode(makeLocomotionNode(*m_locomotionGroup), m_bodyFacing, kGaitBlend);
+    }
     const float ownTurn = sequence.getTurn(playing->isMirrored(), time, time + frames * playing->getRate());
     const float ownRest = sequence.getTurn(playing->isMirrored(), time, sequence.length());
     // Counted from the middle of the sequence's own turn, so that a player who has to face backwards goes on
