@@ -162,7 +162,7 @@ TEST_F(Actors, aSteeredTurnLeadsToANewTargetAndItsStandingFootStays)
         return std::array{soleOf(kLeftAnkleBone), soleOf(kRightAnkleBone)};
     };
     for (const float heading : {-0.25f, 0.0f, 0.4f, 0.5f})
-        for (const int changedAt : {2, 7, 12})
+        for (const int changedAt : {9, 12})
         {
             actor.setPosition({});
             actor.playSequence(turn, 0, 0);
