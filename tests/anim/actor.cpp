@@ -151,6 +151,61 @@ TEST_F(Actors, aTransitionEndsOnCourse)
     }
 }
 
+TEST_F(Actors, aSteeredTurnLeadsToANewTargetAndItsStandingFootStays)
+{
+    constexpr float kStanding = 4, kMostShift = 1.5f; // height of a sole's middle, and its way in a frame
+    const auto soles = [&]
+    {
+        const WorldBones& bones = actor.getPoseMatrices();
+        const auto jointOf = [&](int bone) { return MAT4_transformpoint({}, bones[std::size_t(bone)]); };
+        const auto soleOf = [&](int ankle) { return (jointOf(ankle) + jointOf(ankle + 1)) / 2; };
+        return std::array{soleOf(kLeftAnkleBone), soleOf(kRightAnkleBone)};
+    };
+    for (const float heading : {-0.25f, 0.0f, 0.4f, 0.5f})
+        for (const int changedAt : {9, 12})
+        {
+            actor.setPosition({});
+            actor.playSequence(turn, 0, 0);
+            advance(changedAt);
+            actor.setMoveTarget(MATCHMATH_fromHeading(heading, 1e5f), false);
+            float largestShift = 0;
+            while (actor.isPlayingSequence())
+            {
+                const auto before = soles();
+                actor.steerSequence();
+                advance(1);
+                const auto after = soles();
+                for (const std::size_t foot : {0, 1})
+                    if (std::max(before[foot].y, after[foot].y) < kStanding)
+                        largestShift =
+                            std::max(largestShift, MATCHMATH_planarDistance(before[foot], after[foot]));
+            }
+            EXPECT_LT(largestShift, kMostShift) << heading << " from frame " << changedAt;
+            EXPECT_LT(MATCHMATH_absWrapTurn(actor.getFacing() - heading), 1 / 12.0f) << changedAt;
+        }
+}
+
+TEST_F(Actors, aTurnThatIsTakenBackAtOnceCostsNoSpeed)
+{
+    const auto runTo = [&](float heading, int frames)
+    {
+        actor.setMoveTarget(MATCHMATH_fromHeading(heading, 1e6f), false);
+        actor.setTargetFacing(heading);
+        for (int frame = 0; frame < frames; frame++)
+        {
+            actor.steerSequence();
+            advance(1);
+        }
+    };
+    actor.setSpeed(5.5f);
+    runTo(0, 200);
+    runTo(0.5f, 4);
+    ASSERT_TRUE(actor.isPlayingSequence());
+    runTo(0, 1);
+    EXPECT_TRUE(actor.isInLocomotion());
+    EXPECT_FLOAT_EQ(actor.getSpeed(), 5.5f);
+}
+
 TEST_F(Actors, restartingKeepsTheFacingAndIdlesWaitForTheKickOff)
 {
     world.awaitsKickOff = true;

@@ -3,6 +3,7 @@
 #include "anim/actor/locomotion_tables.h"
 #include "anim/match_animation.h"
 #include "anim/node/targeted_move_node.h"
+#include "geom2d/geometry.h"
 #include "system/random.h"
 
 namespace Animation
@@ -11,7 +12,8 @@ namespace Animation
 namespace
 {
 
-constexpr float kStandingSpeed = 0.1f; // slower than this an actor has no direction of its own
+constexpr float kStandingSpeed = 0.1f;    // slower than this an actor has no direction of its own
+constexpr float kShortestWayToTurn = 240; // a target that is nearer starts no turn and leads none
 constexpr float kGaitBlend = 8, kIdleBlend = 35, kLeaveIdleBlend = 12; // frames
 
 // Idles play slower than they were made, each at its own rate, so that no two actors move in step.
@@ -182,6 +184,8 @@ void VORNActor::update(float frames, bool handOverStep)
         if (!handOverStep && m_transitionsEnabled)
             tryTransition();
     }
+    if (!handOverStep && std::exchange(m_steersSequence, false))
+        turnSequence(frames);
     Actor::update(frames, handOverStep);
     if (const std::optional<float> phase = currentNode().getSteeredPhase())
         m_phase = *phase;
@@ -346,9 +350,9 @@ void VORNActor::steer(LocomotionNode& node, float frames)
 // Plays a turn sequence when a runner at his wanted speed has to change direction sharply.
 void VORNActor::tryTransition()
 {
-    constexpr float kLeastDistance = 240, kSpeedTolerance = 1;
+    constexpr float kSpeedTolerance = 1;
     if (std::fabs(m_wantedSpeed - m_speed) >= kSpeedTolerance ||
-        MATCHMATH_planarDistance(getPosition(), m_moveTarget) <= kLeastDistance)
+        MATCHMATH_planarDistance(getPosition(), m_moveTarget) <= kShortestWayToTurn)
         return;
     const TurnRequest request{.turn = MATCHMATH_wrapTurn(m_wantedDirection - m_moveDirection),
                               .speed = m_speed,
@@ -362,6 +366,72 @@ void VORNActor::tryTransition()
     const float shortfall = request.turn - transition->getTurn(false, 0, transition->length());
     playSequence(*transition, MATCHMATH_wrapTurn(m_moveDirection + shortfall),
                  transition->segments.back().overlap);
+}
+
+// Returns the phase of the run in which a sequence has only just begun; nothing once it has left that run.
+static std::optional<float> runPhaseOf(const SequenceInstance& playing, const MoveGroup& group, float speed)
+{
+    constexpr float kStillRuns = 8; // frames
+    const ItemLink* const entry = playing.getSequence().getDefaultLink();
+    if (!entry || playing.getTime() > kStillRuns)
+        return {};
+    const float otherFoot = playing.isMirrored() ? 0.5f : 0;
+    return ANIM_wrapPhase(entry->phase + otherFoot +
+                          playing.getTime() / MOVEGROUP_getCycleLength(group, 0, speed));
+}
+
+// Adds to the turn that the sequence makes by itself, so that the body faces the move target as soon as its
+// hips can turn there, and still does at the end.
+void VORNActor::turnSequence(float frames)
+{
+    constexpr float kHipsRate = 10 / 360.0f; // in a frame
+    constexpr float kLargestShare = 0.25f;   // of what is missing, in a frame: small corrections are gentle
+    const SequenceInstance* const playing = currentNode().as<SequenceInstance>();
+    if (!playing || MATCHMATH_planarDistance(getPosition(), m_moveTarget) <= kShortestWayToTurn)
+        return;
+    const Sequence& sequence = playing->getSequence();
+    const float time = playing->getTime();
+    // A turn that is taken back at once costs no speed: the run goes on.
+    constexpr float kNoTurnWithin = 1 / 6.0f; // of the run's direction; a new turn would start beyond it
+    const std::optional<float> phase = runPhaseOf(*playing, *m_locomotionGroup, m_speed);
+    if (phase && MATCHMATH_absWrapTurn(m_wantedDirection - m_moveDirection) <= kNoTurnWithin)
+    {
+        m_phase = *phase;
+        return setNode(makeLocomotionNode(*m_locomotionGroup), m_bodyFacing, kGaitBlend);
+    }
+    const float ownTurn = sequence.getTurn(playing->isMirrored(), time, time + frames * playing->getRate());
+    const float ownRest = sequence.getTurn(playing->isMirrored(), time, sequence.length());
+    // Counted from the middle of the sequence's own turn, so that a player who has to face backwards goes on
+    // turning to the same side.
+    const float wanted = MATCHMATH_wrapTurn(m_wantedDirection - getFacing() - ownRest / 2) + ownRest / 2;
+    const float most = frames * kLargestShare * (wanted - ownRest);
+    const float turn = std::clamp(wanted, -frames * kHipsRate, frames * kHipsRate) - ownTurn;
+    turnOnStandingFoot(std::clamp(turn, std::min(most, 0.0f), std::max(most, 0.0f)));
+}
+
+// Turns the body about the foot that stands, so that the foot stays where it is. While both feet stand
+// nothing turns, since one of them would be dragged along.
+void VORNActor::turnOnStandingFoot(float turn)
+{
+    constexpr float kStandingToes = 2;                      // the highest that their joint is; flat it is 1.3
+    constexpr float kFlatAnkle = 5.25f, kRaisedHeel = 7.5f; // heights of the ankle
+    const WorldBones& bones = getPoseMatrices();
+    const auto jointOf = [&](int bone) { return MAT4_transformpoint({}, bones[std::size_t(bone)]); };
+    std::optional<Vector3> pivot;
+    for (const int bone : {kLeftAnkleBone, kRightAnkleBone})
+    {
+        const Vector3 ankle = jointOf(bone), toes = jointOf(bone + 1);
+        if (toes.y > kStandingToes)
+            continue;
+        if (pivot)
+            return;
+        // A flat foot turns about its middle, which is below the ankle, and a raised one on its ball.
+        const float raised = std::clamp((ankle.y - kFlatAnkle) / (kRaisedHeel - kFlatAnkle), 0.0f, 1.0f);
+        pivot = ankle + raised * (toes - ankle);
+    }
+    if (pivot)
+        setPosition(*pivot + AI_rotateXZ(getPosition() - *pivot, -turn));
+    m_root.setFacing(MATCHMATH_wrapTurn(getFacing() + turn));
 }
 
 void VORNActor::applyPositionCorrection(float frames)
@@ -428,6 +498,8 @@ void VORNActor::addTo(StateHash& hash) const
              m_standingFrames, m_idleWait, m_idleMask, m_idleMirror, m_firstIdle, m_lookYawTarget,
              m_lookPitchTarget, m_lookRequested, m_lookEnabled, m_correction, m_correctionFrames,
              m_rootMotion);
+    if (m_steersSequence) // so that matches without a steered player have the hashes of earlier versions
+        hash.add(m_steersSequence);
 }
 
 } // namespace Animation

@@ -75,6 +75,9 @@ public:
     void stopSequence(bool restart);
     // Moves the clock of a sequence that is playing.
     void advanceSequenceTime(float frames);
+    // Makes a sequence that is playing lead towards the move target, wherever its clips lead. Must be
+    // repeated every frame.
+    void steerSequence() { m_steersSequence = true; }
     // Returns a node with an idle drawn by weight from those that the idle mask allows.
     NodeRef<SequenceInstance> makeIdleNode(bool randomStart = false) const;
 
@@ -113,6 +116,8 @@ private:
     void updateLook();
     void steer(LocomotionNode& node, float frames);
     void tryTransition();
+    void turnSequence(float frames);
+    void turnOnStandingFoot(float turn);
     void applyPositionCorrection(float frames);
 
     void adoptStride(const LocomotionNode& node);
@@ -129,6 +134,7 @@ private:
     float m_speedRequest = 0, m_targetFacing = 0;
     float m_wantedSpeed = 0, m_wantedFacing = 0, m_wantedDirection = 0;
     float m_cruiseSpeed = 6, m_maxSpeed = 9, m_acceleration = 0.4f;
+    bool m_steersSequence = false; // asked for since the last step
 
     // The stride as of the last frame of locomotion.
     float m_speed = 0, m_bodyFacing = 0, m_moveDirection = 0, m_phase = 0, m_lean = 0;

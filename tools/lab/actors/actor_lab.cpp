@@ -25,11 +25,13 @@ std::unique_ptr<Drill> Drill::enter(const std::vector<std::string>& settings, Pr
     return drill;
 }
 
-void Drill::step()
+void Drill::step(PlayerRef exempt)
 {
     match().state.clock.flags |= kClockHeld;
     for (MatchPlayer& player : match().players)
     {
+        if (exempt == player)
+            continue;
         player.task = Task::unused31;
         player.flags &= ~kPlayerTakesDefaultTask;
     }

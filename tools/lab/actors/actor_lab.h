@@ -24,8 +24,8 @@ public:
     static std::unique_ptr<Drill> enter(const std::vector<std::string>& settings,
                                         Presentation presentation = Presentation::none);
 
-    // Runs one step of the simulation, with every player in a task that does nothing.
-    void step();
+    // Runs one step of the simulation, with every player but this one in a task that does nothing.
+    void step(PlayerRef exempt = {});
     // Begin a match of its own in which everybody plays, and run a step of it.
     void startMatch(std::uint32_t seed) { m_match->start(seed); }
     void stepMatch() { m_match->step(); }

@@ -43,32 +43,16 @@ static void setSpeedUnlessThere(const MatchPlayer& player, float speed)
     AI_setSpeed(player, AI_distanceToTarget(player) < there ? 0 : speed);
 }
 
-// A person who points elsewhere before a turn has ended doesn't wait for its end. In the middle of it he
-// leaves it only for a direction that he nearly faces already, or his feet would slide and his hips jerk.
-static void leaveTurnByStick(const MatchPlayer& player)
-{
-    using namespace Animation;
-    constexpr float elsewhere = 0.15f, nearlyFaced = 1 / 6.0f, hardlyTurns = 1 / 30.0f, blend = 12;
-    const std::optional<float> stick = CONTROL_getRunDirection(player.controller);
-    const auto* const move = ACTOR_of(player).currentNode().as<SequenceInstance>();
-    if (!stick || !move || move->getSequence().category != kCategoryTransition)
-        return;
-    const Sequence& turn = move->getSequence();
-    const float turnLeft = turn.getTurn(move->isMirrored(), move->getTime(), turn.length());
-    const float aside = MATCHMATH_wrapTurn(*stick - move->getFacing());
-    if (MATCHMATH_absWrapTurn(aside - turnLeft) > elsewhere &&
-        (std::fabs(aside) <= nearlyFaced || std::fabs(turnLeft) <= hardlyTurns))
-        MOVEGROUP_start(player, kRunGroup, blend);
-}
-
 static void runByStick(MatchPlayer& player)
 {
     constexpr float sprintSpeed = 9, blend = 12;
-    leaveTurnByStick(player);
     AI_setSpeed(player, CONTROL_isAction11Active(player) ? sprintSpeed : ACTOR_of(player).getCruiseSpeed());
     const Vector3 target = CONTROL_updateStickRun(player);
     AI_setSteerTarget(player, match().debug.freeKickOff ? target : TASK_clampKickOffHalf(player, target));
     AI_faceTravelOrBall(player, kFaceBallWithin);
+    // A person who changes his mind during a sharp turn is obeyed before it ends.
+    if (ACTOR_of(player).getCurrentSequence().category == Animation::kCategoryTransition)
+        ACTOR_of(player).steerSequence();
     // Before a kick-off an actor does not leave an idle by itself.
     if (match().state.playState == PlayState::kickOff && ACTOR_of(player).isIdling() &&
         player.idleStickFrames == 0)
