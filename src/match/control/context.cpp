@@ -104,9 +104,11 @@ ControlContext contextInOpenPlay(const MatchPlayer& player)
     const BallState& ball = match().ball;
     if (ball.possessor == player && player.isKeeper() && match().keepers[player.team->index].ballInHands)
         return ControlContext::keeperWithBall;
-    if (!ball.controlPlayer)
+    // Between two touches an opponent may seem to be first at the ball, for a moment only.
+    const bool hasBall = ball.possessor == player || ball.controlPlayer == player;
+    if (!ball.controlPlayer && !hasBall)
         return contextAtLooseBall(player);
-    if (ball.controlPlayer != player && !CONTROL_awaitsPass(player))
+    if (!hasBall && !CONTROL_awaitsPass(player))
         return ball.controlPlayer->team == player.team ? contextOffTheBall(player)
                                                        : ControlContext::defending;
     notePreferredReceiver(player);

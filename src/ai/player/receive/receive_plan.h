@@ -9,6 +9,8 @@
 
 // The speed of a dribbler who does not sprint.
 inline constexpr float kDribbleJogSpeed = 5.5f;
+// A person who asks for a diving header so many frames before its move is due throws himself too early.
+inline constexpr int kTooEarlyForHeader = 10;
 
 // The steps of the task.
 enum class ReceiveStep
