@@ -217,6 +217,7 @@ TEST_F(Controls, AShotAtACrossWaitsUntilTheDivingHeaderIsDue)
     ball.controlPlayer = striker;
     ball.lastKicker = player(0, 7);
     ball.pathBase = 20;
+    controller.lastKick.frame = -100; // the press doesn't belong to the pass
     ReceivePlan& plan = AITASK_data<ReceivePlan>(striker);
     plan.headerKind = CrossKind::divingHeader;
     plan.touchFrame = state.clock.frame + kFramesUntilDue;
