@@ -104,11 +104,10 @@ ControlContext contextInOpenPlay(const MatchPlayer& player)
     const BallState& ball = match().ball;
     if (ball.possessor == player && player.isKeeper() && match().keepers[player.team->index].ballInHands)
         return ControlContext::keeperWithBall;
-    // Between two touches an opponent may seem to be first at the ball, for a moment only.
-    const bool hasBall = ball.possessor == player || ball.controlPlayer == player;
-    if (!ball.controlPlayer && !hasBall)
+    const bool isOnBall = CONTROL_isOnBall(player);
+    if (!ball.controlPlayer && !isOnBall)
         return contextAtLooseBall(player);
-    if (!hasBall && !CONTROL_awaitsPass(player))
+    if (!isOnBall && !CONTROL_awaitsPass(player))
         return ball.controlPlayer->team == player.team ? contextOffTheBall(player)
                                                        : ControlContext::defending;
     notePreferredReceiver(player);

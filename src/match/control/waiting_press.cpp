@@ -44,12 +44,11 @@ bool isBallLost(const MatchTeam& team)
     return match().state.playState != PlayState::open || (holder && holder->team != team);
 }
 
-// Tells whether the player has the ball in play but can't kick it before his move has ended: a feint, or the
-// tackle in which he has won the ball.
+// Tells whether the ball is the player's, but he can't kick it before his move has ended: a feint, or the
+// tackle that has won it.
 bool isFinishingMove(const MatchPlayer& player)
 {
-    return match().state.playState == PlayState::open && match().ball.possessor == player &&
-           !AI_mayPlanKick(player);
+    return match().state.playState == PlayState::open && CONTROL_isOnBall(player) && !AI_mayPlanKick(player);
 }
 
 // Tells whether the ball still needs so long that a kick which is planned now would be forgotten, or played
@@ -230,6 +229,12 @@ bool CONTROL_outlastsContext(const ButtonState& button, ControlContext from, Con
 {
     return keepMaskOf(from, to) & std::uint8_t(button.key) ||
            (button.passer && !isBallLost(*button.passer->team));
+}
+
+bool CONTROL_isOnBall(const MatchPlayer& player)
+{
+    const BallState& ball = match().ball;
+    return ball.possessor == player || ball.controlPlayer == player;
 }
 
 bool CONTROL_awaitsPass(const MatchPlayer& player)
