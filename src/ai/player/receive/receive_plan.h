@@ -9,7 +9,7 @@
 
 // The speed of a dribbler who does not sprint.
 inline constexpr float kDribbleJogSpeed = 5.5f;
-// A person who asks for a diving header so many frames before its move is due throws himself too early.
+// A person who asks for a diving header this many frames before its move is due, or more, misses the ball.
 inline constexpr int kTooEarlyForHeader = 10;
 
 // The steps of the task.
