@@ -2,6 +2,7 @@
 #include "ai/player/receive/receive_plan.h"
 #include "input/devices.h"
 #include "match/control/buttons.h"
+#include "match/control/context.h"
 #include "match/control/control_state.h"
 #include "match/control/controllers.h"
 #include "match/control/cues.h"
@@ -204,6 +205,40 @@ TEST_F(Controls, AKickThatIsPressedAfterAPassIsTheReceivers)
     step(10);
     EXPECT_EQ(g_started.size(), 1u);
     EXPECT_NEAR(g_power, 0.28f, 0.02f) << "the gauge has stood still";
+}
+
+TEST_F(Controls, AShotAtACrossWaitsUntilTheDivingHeaderIsDue)
+{
+    constexpr int kFramesUntilDue = 30;
+    MatchPlayer& striker = *controller.player;
+    BallState& ball = match().ball;
+    striker.task = Task::receiveBall;
+    ACTOR_of(striker).setPosition({});
+    ball.controlPlayer = striker;
+    ball.lastKicker = player(0, 7);
+    ball.pathBase = 20;
+    controller.lastKick.frame = -100; // the press doesn't belong to the pass
+    ReceivePlan& plan = AITASK_data<ReceivePlan>(striker);
+    plan.headerKind = CrossKind::divingHeader;
+    plan.touchFrame = state.clock.frame + kFramesUntilDue;
+    plan.arrivalFrame = plan.touchFrame + 5;
+    g_binding = {CONTROL_kickHandler, kick};
+    hold(PadAction::circle, 5);
+    step(kFramesUntilDue - kTooEarlyForHeader - 6);
+    EXPECT_TRUE(g_started.empty()) << "he would throw himself too early";
+    step();
+    EXPECT_EQ(g_started.size(), 1u);
+}
+
+TEST_F(Controls, ADribblerKeepsHisButtonsWhileAnOpponentSeemsToBeFirstAtTheBall)
+{
+    const PlayerRef dribbler = controller.player, opponent = player(1, 7);
+    match().ball.possessor = dribbler;
+    for (const PlayerRef next : {dribbler, opponent, PlayerRef()})
+    {
+        match().ball.controlPlayer = next;
+        EXPECT_EQ(ASSIST_chooseControlContext(*dribbler), ControlContext::ballCarrier);
+    }
 }
 
 TEST_F(Controls, ACallForARunWaitsForThePassAndEndsWithTheBallLost)

@@ -182,6 +182,7 @@ float ASSIST_getAimOffset(const MatchPlayer& shooter, float aim, float planned, 
 {
     const auto stick = CONTROL_getStickDirection(shooter.controller);
     const ReceivePlan* plan = AI_receivePlan(shooter);
+    // A first-time shot may have been asked for with the arrow of the pass still down.
     if (stick && plan && plan->touchCount == 0 && CONTROL_isArrowLeftOver(shooter, *stick))
         return planned;
     const auto steered = stick ? ASSIST_aimShot(shooter, *stick, power) : std::nullopt;

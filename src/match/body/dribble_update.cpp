@@ -163,6 +163,13 @@ bool DribbleNode::hurriesToTurn() const
     return m_touchCount > 0 && m_framesSinceTouch >= kFramesBetweenTouches && isTurnedByPerson();
 }
 
+// Returns whether a person has asked for a kick. The player then runs straight up to the ball, and doesn't
+// push it out of his reach once more.
+static bool isPersonsKickNext(const MatchPlayer& player)
+{
+    return player.controller && AI_isTouchPlanned(player);
+}
+
 void DribbleNode::updateRun(float frames)
 {
     advanceRun();
@@ -175,7 +182,7 @@ void DribbleNode::updateRun(float frames)
     const float ballDistance = MATCHMATH_planarDistance(m_position, ball.position);
     const bool catchesUp =
         ballDistance < reach.near && ball.horizontalSpeed < m_speed && ball.position.y < kOnGround;
-    if (catchesUp || hurriesToTurn())
+    if (catchesUp || hurriesToTurn() || isPersonsKickNext(*m_player))
         m_countdown = std::min(m_countdown, 0);
     TouchChoice choice;
     // A player who has stopped the ball leaves it alone until he is asked to run again.
@@ -282,7 +289,8 @@ DribbleNode::TouchChoice DribbleNode::chooseTouch(float ballDistance, const Reac
     // players turn at once only after a first touch, which leaves the ball at the edge of this distance.
     const bool turnsAtOnce = isTurnedByPerson() || (m_touchCount == 1 && wantsToTurn());
     // No foot reaches a ball above the player's head: he waits until it comes down.
-    const bool pushes = ballDistance < reach.near && match().ball.position.y < kBodyHeight && !turnsAtOnce;
+    const bool pushes = ballDistance < reach.near && match().ball.position.y < kBodyHeight && !turnsAtOnce &&
+                        !isPersonsKickNext(*m_player);
     TouchChoice choice = {.decided = pushes, .framesToPush = pushes ? 0 : reach.lookAhead};
     if (pushes)
     {

@@ -25,6 +25,11 @@ ButtonBinding onPress(ButtonAction action)
     return {.handler = CONTROL_buttonHandler, .action = action};
 }
 
+ButtonBinding tackles(ButtonAction action)
+{
+    return {.handler = CONTROL_tackleHandler, .action = action};
+}
+
 ButtonBinding kicks(ButtonAction action)
 {
     return {.handler = CONTROL_kickHandler, .action = action};
@@ -136,7 +141,7 @@ ButtonBinding CONTROL_bindLooseBall(ButtonKey key, const MatchPlayer& player)
 {
     const bool inFlight = match().ball.pathBase >= 1;
     if (key == ButtonKey::square)
-        return inFlight ? withShotGauge(ASSIST_userCrossC) : onPress(ASSIST_userChallenge);
+        return inFlight ? withShotGauge(ASSIST_userCrossC) : tackles(ASSIST_userChallenge);
     return key == ButtonKey::circle && inFlight ? bindShotAtLooseBall(player) : ButtonBinding{};
 }
 
@@ -157,8 +162,8 @@ ButtonBinding CONTROL_bindDefending(ButtonKey key, const MatchPlayer& player)
     if (isBallHighAndLoose())
         return {};
     if (key == ButtonKey::square)
-        return onPress(ASSIST_userChallenge);
-    return key == ButtonKey::circle ? onPress(ASSIST_userTackle) : ButtonBinding{};
+        return tackles(ASSIST_userChallenge);
+    return key == ButtonKey::circle ? tackles(ASSIST_userTackle) : ButtonBinding{};
 }
 
 ButtonBinding CONTROL_bindSupporting(ButtonKey key, const MatchPlayer& player)

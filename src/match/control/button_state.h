@@ -54,6 +54,7 @@ struct ButtonState
     bool waits = false;           // the person has done his part, and the action is not possible yet
     std::optional<float> heading; // of a kick: where he pointed then
     int pressFrame = 0;
+    std::optional<int> tackleFrame;        // in which it last asked for a tackle
     int heldFrames = 0;                    // since the press, until the action waits
     int charge = 0;                        // of a power gauge
     std::int64_t aimSumX = 0, aimSumY = 0; // of the penalty gauge: the stick's deflections, 16 fraction bits
@@ -61,7 +62,7 @@ struct ButtonState
     void addTo(StateHash& hash) const
     {
         hash.add(key, skip, wasDown, closedMenu, binding.handler != nullptr, player, passer, waits, heading,
-                 pressFrame, heldFrames, charge, aimSumX, aimSumY);
+                 pressFrame, tackleFrame, heldFrames, charge, aimSumX, aimSumY);
     }
 };
 

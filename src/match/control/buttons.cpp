@@ -16,7 +16,8 @@ static void beginAction(ButtonState& button, MatchController& controller, Bindin
               .binding = dispatcher(controller.context, button.key, *controller.player),
               .player = controller.player,
               .passer = CONTROL_findPasserBefore(controller, button.key),
-              .pressFrame = match().state.clock.frame};
+              .pressFrame = match().state.clock.frame,
+              .tackleFrame = button.tackleFrame};
 }
 
 // Tells whether L1 or L2 has come down just after the kick's own button. Two buttons that are meant together
@@ -131,14 +132,20 @@ bool CONTROL_buttonHandler(ButtonState& button, bool)
     return true;
 }
 
+bool CONTROL_tackleHandler(ButtonState& button, bool down)
+{
+    button.tackleFrame = button.pressFrame;
+    return CONTROL_buttonHandler(button, down);
+}
+
 // Returns where the kick is meant to go. A shot at a pass ignores an arrow that is still down from the pass.
 static std::optional<float> headingOf(const ButtonState& button)
 {
     const MatchPlayer& player = *button.player;
     const PlayerRef passer = player.controller->lastKick.kicker;
-    const bool isFromMate = button.passer && button.passer == passer && passer != player;
-    return isFromMate && button.key == ButtonKey::circle && button.heading &&
-                   CONTROL_isArrowLeftOver(player, *button.heading)
+    const bool shootsAtPass =
+        button.key == ButtonKey::circle && button.passer && button.passer == passer && passer != player;
+    return shootsAtPass && button.heading && CONTROL_isArrowLeftOver(player, *button.heading)
                ? PLAYER_angleToPoint(player, TEAM_attackedGoal(*player.team))
                : button.heading;
 }

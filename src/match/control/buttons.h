@@ -23,6 +23,8 @@ void CONTROL_hideMenuPresses(MatchController& controller);
 
 // Starts the action at the press.
 bool CONTROL_buttonHandler(ButtonState& button, bool down);
+// The same for a tackle. It is noted, because people tap the button until they see that the ball is won.
+bool CONTROL_tackleHandler(ButtonState& button, bool down);
 // Call this in each step from when the person has done his part for a kick, and pointed in that direction. It
 // says whether the kick is to be played now, and if so, lets it go there.
 PressVerdict CONTROL_readyKick(ButtonState& button, std::optional<float> heading);

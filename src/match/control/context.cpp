@@ -104,9 +104,10 @@ ControlContext contextInOpenPlay(const MatchPlayer& player)
     const BallState& ball = match().ball;
     if (ball.possessor == player && player.isKeeper() && match().keepers[player.team->index].ballInHands)
         return ControlContext::keeperWithBall;
-    if (!ball.controlPlayer)
+    const bool isOnBall = CONTROL_isOnBall(player);
+    if (!ball.controlPlayer && !isOnBall)
         return contextAtLooseBall(player);
-    if (ball.controlPlayer != player && !CONTROL_awaitsPass(player))
+    if (!isOnBall && !CONTROL_awaitsPass(player))
         return ball.controlPlayer->team == player.team ? contextOffTheBall(player)
                                                        : ControlContext::defending;
     notePreferredReceiver(player);

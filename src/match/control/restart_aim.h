@@ -31,6 +31,6 @@ void CONTROL_updateRestartAim(MatchPlayer& player);
 // Lets the stick move the marker. Until it has been moved, the nearest team-mate is the receiver of a
 // throw-in, and the marker shows at his feet. Runs once a step, after the controllers.
 void CONTROL_updateMarkerCursor();
-// Returns the heading of a push that has hardly moved the marker: the person has pointed in a direction, not
-// at a place. Returns nothing without such a push, and once the marker has gone farther.
+// Returns the heading of a push that has moved the marker by less than the distance at which team-mates
+// usually wait: the person has pointed in a direction, not at a place. Returns nothing without such a push.
 std::optional<float> CONTROL_getMarkerPush();

@@ -44,31 +44,25 @@ bool isBallLost(const MatchTeam& team)
     return match().state.playState != PlayState::open || (holder && holder->team != team);
 }
 
-// Tells whether the player plays a feint, so that he can't kick yet.
-bool isFeinting(const MatchPlayer& player)
+// Tells whether the ball is the player's, but he can't kick it before his move has ended: a feint, or the
+// tackle that has won it.
+bool isFinishingMove(const MatchPlayer& player)
 {
-    return match().ball.possessor == player && (AI_isPlayingKickMove(player) || AI_isDribbleKicking(player));
-}
-
-// Tells whether the player has won the ball in a tackle whose move is still running, so that he can't kick
-// yet.
-bool isFinishingTackle(const MatchPlayer& player)
-{
-    return (player.task == Task::tackle || player.task == Task::tacklerFall) &&
-           match().ball.possessor == player;
+    return match().state.playState == PlayState::open && CONTROL_isOnBall(player) && !AI_mayPlanKick(player);
 }
 
 // Tells whether the ball still needs so long that a kick which is planned now would be forgotten, or played
 // too early, before it is there.
 bool isBallFarAway(const MatchPlayer& player)
 {
-    constexpr int longestPlan = 40, earliestDive = 9; // frames
+    constexpr int longestPlan = 40; // frames
     const ReceivePlan* plan = AI_receivePlan(player);
     const int now = match().state.clock.frame;
-    if (plan && plan->headerKind == CrossKind::divingHeader && plan->touchFrame - now > earliestDive)
-        return true;
-    const bool isAnnounced = plan && plan->arrivalFrame > 0;
-    return plan && plan->touchCount == 0 && (!isAnnounced || plan->arrivalFrame - now > longestPlan);
+    if (!plan || plan->touchCount > 0)
+        return false;
+    if (plan->headerKind == CrossKind::divingHeader)
+        return plan->touchFrame - now >= kTooEarlyForHeader;
+    return plan->arrivalFrame <= 0 || plan->arrivalFrame - now > longestPlan;
 }
 
 // Tells whether the ball that the press is meant for still has to be passed, or to come nearer.
@@ -114,28 +108,35 @@ bool isTouchedByChance(const ButtonState& button)
            button.pressFrame - last.frame <= sameTime;
 }
 
-// Whoever takes a kick-off or a throw-in often presses again before he sees the ball move. That isn't meant
-// for the man who gets it, and neither is a later press without a direction. The shot button is for him only
-// if he can volley the ball at the goal.
+// People press again until they see that they have got what they wanted. Tells whether the button came down
+// before the person can have seen that the ball was kicked, or won, for the last time.
+bool isPressedUnseeing(const ButtonState& button)
+{
+    constexpr int reactionFrames = 15;
+    const BallState& ball = match().ball;
+    const int lastChange =
+        ball.possessor ? ball.possessor->lastGainFrame : match().state.clock.frame - ball.pathBase;
+    return button.pressFrame - lastChange < reactionFrames;
+}
+
+// A second press at a kick-off or a throw-in isn't meant for the man who gets the ball, and neither is a
+// later one without a direction. The shot button is for him only if he can volley the ball at the goal.
 bool repeatsRestart(const ButtonState& button)
 {
-    constexpr int reactionFrames = 20;
     const MatchPlayer& player = *button.player;
     if (!CONTROL_isRestartOnItsWay(*player.team))
         return false;
     if (button.key == ButtonKey::circle)
         return PLAYER_distanceTo(player, TEAM_attackedGoal(*player.team)) >= kFarthestVolley;
-    const int framesUntilPress = match().ball.pathBase - (match().state.clock.frame - button.pressFrame);
-    return framesUntilPress < reactionFrames || !button.heading;
+    return isPressedUnseeing(button) || !button.heading;
 }
 
-// Whoever taps the tackle button again before he sees that he has won the ball doesn't mean a kick.
+// Tells whether the press was meant for the tackle that has won the ball.
 bool repeatsTackle(const ButtonState& button)
 {
-    constexpr int reactionFrames = 15, longestTackle = 60;
-    const MatchPlayer& player = *button.player;
-    return button.key == ButtonKey::circle && button.pressFrame - player.lastGainFrame < reactionFrames &&
-           player.lastGainFrame - player.tackle.lastLungeFrame < longestTackle;
+    constexpr int longestTackle = 60; // frames
+    return !button.passer && button.tackleFrame && button.pressFrame - *button.tackleFrame < longestTackle &&
+           isPressedUnseeing(button);
 }
 
 // Returns the ButtonKey bits of the buttons whose running actions outlast a change of context. So a shot
@@ -188,12 +189,10 @@ void CONTROL_dropReplacedShot(MatchController& controller, ButtonKey key)
 PressVerdict CONTROL_judgeKick(const ButtonState& button)
 {
     const MatchPlayer& player = *button.player;
-    if (repeatsTackle(button))
+    if (repeatsRestart(button) || repeatsTackle(button))
         return PressVerdict::drop;
-    if (isFinishingTackle(player) || isFeinting(player))
+    if (isFinishingMove(player))
         return PressVerdict::wait;
-    if (repeatsRestart(button))
-        return PressVerdict::drop;
     if (!button.passer)
         return PressVerdict::act;
     if (isBallLost(*player.team) || isTouchedByChance(button))
@@ -228,10 +227,14 @@ bool CONTROL_outlastsHandOver(const ButtonState& button, const MatchPlayer& to)
 
 bool CONTROL_outlastsContext(const ButtonState& button, ControlContext from, ControlContext to)
 {
-    // An opponent may seem to be first at the ball for a moment only.
-    const bool isStillHis = from == ControlContext::ballCarrier && match().ball.possessor == button.player;
-    return isStillHis || keepMaskOf(from, to) & std::uint8_t(button.key) ||
+    return keepMaskOf(from, to) & std::uint8_t(button.key) ||
            (button.passer && !isBallLost(*button.passer->team));
+}
+
+bool CONTROL_isOnBall(const MatchPlayer& player)
+{
+    const BallState& ball = match().ball;
+    return ball.possessor == player || ball.controlPlayer == player;
 }
 
 bool CONTROL_awaitsPass(const MatchPlayer& player)

@@ -1,6 +1,8 @@
-// People press ahead: for whoever will get the pass that they have just asked for, while a tackle still runs,
-// or while the ball is far away. Such a press waits for the player and the moment that it was meant for. All
-// limits of that are here; the buttons, the gauges and whoever moves a controller only ask.
+// People press ahead: for whoever will get the pass that they have just asked for, while a tackle or a feint
+// still runs, or while the ball is far away. Such a press waits for the player and the moment that it was
+// meant for. They also press again until they see that they have got what they wanted, which isn't meant for
+// anything that follows. All limits of that are here; the buttons, the gauges and whoever moves a controller
+// only ask.
 #pragma once
 
 #include "match/control/controller.h"
@@ -39,6 +41,9 @@ bool CONTROL_outlastsContext(const ButtonState& button, ControlContext from, Con
 
 // --- The limits themselves
 
+// Tells whether the player has the ball or will be the next to touch it. A dribbler stays on the ball while
+// an opponent seems to be first at it, which is often so for a moment between two touches.
+bool CONTROL_isOnBall(const MatchPlayer& player);
 // Tells whether a team-mate has begun to pass to the player, and the ball hasn't left his foot yet.
 bool CONTROL_awaitsPass(const MatchPlayer& player);
 // Tells whether the ball of the team's kick-off or throw-in has not reached anybody yet.

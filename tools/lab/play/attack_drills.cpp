@@ -101,7 +101,22 @@ bool passesAfterTurningBack(Trial& trial)
     const float stick = trial.stickFor(0.5f);
     trial.play(int(trial.draw(15, 30)), {stick});
     trial.play(Trial::kTapFrames, {stick, Button::cross});
-    return trial.kick({}, 0) && trial.nextToTouch() == mate;
+    return trial.nextToTouch() == mate;
+}
+
+// Sprints, and taps pass for somebody to the side or behind. The ball must leave his foot within a second.
+bool passesOutOfSprint(Trial& trial)
+{
+    constexpr int second = 60; // frames
+    trial.clearPitch();
+    const MatchPlayer& player = dribbleFrom(trial, {0, 0, -500});
+    trial.play(int(trial.draw(60, 125)), {trial.stickFor(0), Button::R1});
+    const MatchPlayer& mate =
+        trial.place(Trial::mate(kRunner),
+                    PLANE_offset(Trial::turned(PLAYER_getPosition(player)), 700, trial.draw(0.2f, 0.8f)));
+    trial.seat.forgetSights();
+    trial.kick({trial.stickAt(mate), Button::cross});
+    return std::exchange(trial.responseFrames, std::nullopt) <= Trial::kTapFrames + second;
 }
 
 bool playsFirstTime(Trial& trial)
@@ -544,6 +559,7 @@ constexpr PlayDrill kAttackDrills[] = {
     {"first-time", playsFirstTime, 85},
     {"pass", passesToMate, 85},
     {"pass-behind", passesAfterTurningBack, 90},
+    {"sprint-pass", passesOutOfSprint, 90},
     {"through-ball", playsThroughBall, 50},
     {"lofted-through-ball", playsLoftedThroughBall, 50},
     {"lob", playsLob, 50},

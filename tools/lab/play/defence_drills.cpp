@@ -29,9 +29,9 @@ MatchPlayer& startAttack(Trial& trial, Vector3 attackerAt, Vector3 defenderAt)
 }
 
 // Runs at the ball and presses the button whenever it seems to be within that range, until `done`.
-bool challenge(Trial& trial, int button, float range, const std::function<bool()>& done)
+bool challenge(Trial& trial, int button, float range, const std::function<bool()>& done, int pauseFrames = 25)
 {
-    constexpr int glance = 6, pauseFrames = 25;
+    constexpr int glance = 6;
     constexpr float ahead = float(Seat::kReactionFrames) / glance;
     int sincePress = pauseFrames;
     const auto hands = [&]
@@ -99,6 +99,27 @@ bool passesAfterTackle(Trial& trial)
     return false;
 }
 
+// Taps the tackle button, five times a second, until he sees that he has won the ball. The last tap comes too
+// late for the tackle, and mustn't kick the ball away.
+bool keepsWonBall(Trial& trial)
+{
+    constexpr int attempts = 20, tapInterval = 11, afterwards = 90, otherSeeds = 1000; // frames
+    constexpr float threeYards = 144;
+    const MatchPlayer& defender = Trial::mate(kDefender);
+    const auto seesItWon = [&] { return trial.sight().holder == PlayerRef(defender).number(); };
+    for (int attempt = 1; attempt <= attempts; attempt++)
+    {
+        Trial run(trial.seat, trial.number + attempt * otherSeeds);
+        startAttack(run, {0, 0, -900}, {run.draw(-100, 100), 0, -1700});
+        if (!challenge(run, Button::circle, 130, seesItWon, tapInterval))
+            continue;
+        run.hold(run.place(Trial::opponent(kAttacker), {1500, 0, 0}));
+        run.play(afterwards, {});
+        return PLAYER_distanceTo(defender, match().ball.position) < threeYards;
+    }
+    return false;
+}
+
 bool isWhistledFromBehind(Trial& trial)
 {
     startAttack(trial, {0, 0, 800}, {trial.draw(-10, 10), 0, 860});
@@ -161,6 +182,7 @@ bool returnsFromCross(Trial& trial)
 constexpr PlayDrill kDefenceDrills[] = {
     {"standing-tackle", winsStanding, 20},
     {"tackle-pass", passesAfterTackle, 70},
+    {"tackle-taps", keepsWonBall, 85},
     {"slide", winsSliding, 20},
     {"slide-from-behind", isWhistledFromBehind, 50},
     {"switch", [](Trial& trial) { return switchesGoalSide(trial, Button::cross); }, 67},

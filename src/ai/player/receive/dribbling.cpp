@@ -158,9 +158,26 @@ static bool runsOutOfPitch(const MatchPlayer& player, float course)
     return player.controller && !FIELD_isOnPitch(ahead) && !atGoal;
 }
 
+// Returns how fast a dribbler who wants to run at `speed` comes to the kick that is planned for him. `turn`
+// is the angle from his facing to the kick.
+static float speedToKick(const MatchPlayer& player, float speed, float turn)
+{
+    constexpr float widestInSprint = 0.0625f, atHisFeet = 20, fasterThanBall = 1.5f, shareOfSprint = 1.1f;
+    if (turn > widestInSprint)
+        speed = std::min(speed, kDribbleJogSpeed);
+    const Vector3 ball = match().ball.position;
+    if (!player.controller || PLAYER_distanceTo(player, ball) <= atHisFeet)
+        return speed;
+    // A person's player catches up with a ball that rolls away, whatever the stick does, or he would never
+    // kick it. A pushed one is as fast as a sprinter, so for these few steps he is a little faster than that.
+    return std::max({speed, kDribbleJogSpeed,
+                     std::min(match().ball.horizontalSpeed + fasterThanBall,
+                              PLAYER_getSprintSpeed(player) * shareOfSprint)});
+}
+
 void AI_steerDribble(MatchPlayer& player)
 {
-    constexpr float widestKick = 0.375f, widestBeforeLine = 0.2f, widestInSprint = 0.0625f, atHisFeet = 40;
+    constexpr float widestKick = 0.375f, widestBeforeLine = 0.2f;
     VORNActor& actor = ACTOR_of(player);
     DribbleNode& node = *actor.currentNode().as<DribbleNode>();
     const ReceivePlan& plan = *AI_receivePlan(player);
@@ -176,13 +193,7 @@ void AI_steerDribble(MatchPlayer& player)
         const float turn = MATCHMATH_absWrapTurn(plan.kick.direction - actor.getFacing());
         facing =
             turn < (lineAhead ? widestBeforeLine : widestKick) ? actor.getNodeFacing() : plan.kick.direction;
-        if (turn > widestInSprint)
-            speed = std::min(speed, kDribbleJogSpeed);
-        // He has to catch up with a ball that rolls away, whatever the stick does, or he never kicks.
-        const BallState& ball = match().ball;
-        if (player.controller && PLAYER_distanceTo(player, ball.position) > atHisFeet)
-            speed = ball.horizontalSpeed > kDribbleJogSpeed ? PLAYER_getSprintSpeed(player)
-                                                            : std::max(speed, kDribbleJogSpeed);
+        speed = speedToKick(player, speed, turn);
     }
     node.setTargetFacing(facing);
     node.setTargetSpeed(speed);

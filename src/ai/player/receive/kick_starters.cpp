@@ -34,6 +34,12 @@ static bool isFeinting(const MatchPlayer& player)
     return AI_isPlayingKickMove(player) || AI_isDribbleKicking(player);
 }
 
+bool AI_mayPlanKick(const MatchPlayer& player)
+{
+    return !isFeinting(player) && (player.task == Task::receiveBall || player.task == Task::shield ||
+                                   player.task == Task::jostleTest);
+}
+
 // Returns the player's plan if a kick of this kind may be written into it.
 static ReceivePlan* planOpenFor(MatchPlayer& player, KickKind kind)
 {

@@ -28,6 +28,8 @@ void AI_startFirstTouch(MatchPlayer& player, Vector3 target, int frames, PlayerR
 int AI_passFrames(float distance, Vector3 from);
 int AI_loftFrames(Vector3 from, Vector3 to);
 
+// Tells whether a starter can plan a kick for the player: he has the ball or goes for it, and plays no feint.
+bool AI_mayPlanKick(const MatchPlayer& player);
 // Tell whether the player is in the middle of a feint: as a move of its own, or within a dribble.
 bool AI_isPlayingKickMove(const MatchPlayer& player);
 bool AI_isDribbleKicking(const MatchPlayer& player);

@@ -9,6 +9,8 @@
 
 // The speed of a dribbler who does not sprint.
 inline constexpr float kDribbleJogSpeed = 5.5f;
+// A person who asks for a diving header this many frames before its move is due, or more, misses the ball.
+inline constexpr int kTooEarlyForHeader = 10;
 
 // The steps of the task.
 enum class ReceiveStep

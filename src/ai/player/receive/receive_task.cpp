@@ -233,9 +233,10 @@ void stepKickChosen(MatchPlayer& player, ReceivePlan& plan)
 // Tells whether a player who has been asked for a diving header or a volley goes for it too early.
 bool mistimesHeader(const MatchPlayer& player, const ReceivePlan& plan)
 {
-    constexpr int leastPercent = 20, earlyFrames = 10;
+    constexpr int leastPercent = 20;
     if (player.team->humanControllers > 0)
-        return plan.headerKind != CrossKind::overheadKick && framesUntil(plan.touchFrame) >= earlyFrames;
+        return plan.headerKind != CrossKind::overheadKick &&
+               framesUntil(plan.touchFrame) >= kTooEarlyForHeader;
     return RAND_percent() <
            DIFFICULTY_value(DifficultyColumn::cpuBadShotPercent, player.team->index) / 2 + leastPercent;
 }
