@@ -497,9 +497,7 @@ void VORNActor::addTo(StateHash& hash) const
              m_locomotionGroup->id, m_runGroup->id, m_gaitChangeFrames, m_autoGait, m_transitionsEnabled,
              m_standingFrames, m_idleWait, m_idleMask, m_idleMirror, m_firstIdle, m_lookYawTarget,
              m_lookPitchTarget, m_lookRequested, m_lookEnabled, m_correction, m_correctionFrames,
-             m_rootMotion);
-    if (m_steersSequence) // so that matches without a steered player have the hashes of earlier versions
-        hash.add(m_steersSequence);
+             m_rootMotion, m_steersSequence);
 }
 
 } // namespace Animation
