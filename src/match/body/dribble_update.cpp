@@ -403,6 +403,10 @@ void DribbleNode::chooseTurn(float turn, TouchChoice& choice)
     constexpr int kSkillForVariant = 80;
     const int sector = ANIM_directionSector(turn);
     m_class = std::max(m_class, DribbleClass::running);
+    // Whoever presses sprint together with the turn still jogs. The sprinter's turn would first carry him on.
+    if (m_class == DribbleClass::sprinting && isTurnedByPerson() &&
+        ANIM_speedClass(false, m_speed) != DribbleClass::sprinting)
+        m_class = DribbleClass::running;
     // Only the slower run has a move that takes a bouncing ball straight on.
     if (m_class == DribbleClass::sprinting && sector == kStraightOn)
         m_class = DribbleClass::running;
