@@ -17,9 +17,16 @@ public:
         INPUTSYS_setmappings(map);
         INPUTSYS_setexchange(nullptr);
         INPUTSYS_setmode(InputMode::menu);
-        INPUTSYS_fetch(); // lets go of what the last test held
+        INPUTSYS_fetch();
     }
-    ~TestDevices() { CONTROLLERS_setdevices(nullptr); }
+    // Releases everything, or the last frame would steer the players of a later test's match.
+    ~TestDevices()
+    {
+        state = {};
+        INPUTSYS_setexchange(nullptr);
+        INPUTSYS_fetch();
+        CONTROLLERS_setdevices(nullptr);
+    }
     TestDevices(const TestDevices&) = delete;
     TestDevices& operator=(const TestDevices&) = delete;
 

@@ -225,7 +225,7 @@ constexpr SequenceRow kSequenceTable[kSequences] = {
      {waitFor(37), transition(Transition::fadeToBlack), skippable(kInstantReplay),
       transition(Transition::teamLogo)}},
     {FlowSequence::injury,
-     {kSuspendRecording, playCutScene(CutSceneKind::injury), transition(Transition::fadeToBlack),
+     {kSeeTheFall, kSuspendRecording, playCutScene(CutSceneKind::injury), transition(Transition::fadeToBlack),
       skippable(kWaitCutScene), kAfterCutScene, transition(Transition::teamLogo), kEndPresentation,
       kRestartCamera}},
     {FlowSequence::offside,

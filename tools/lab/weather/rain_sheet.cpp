@@ -4,6 +4,7 @@
 #include "lab/view/view_sheets.h"
 #include "match/core/hooks.h"
 #include "match/core/match.h"
+#include "match/core/search.h"
 #include "pres/replay/replay_store.h"
 #include "render/effects/match_particles.h"
 #include "render/effects/rain.h"
@@ -41,10 +42,17 @@ std::unique_ptr<ShownMatch> enterLight(const Arguments& arguments, LightCode lig
 std::optional<Vector3> s_bounce;
 void (*s_splash)(Vector3) = nullptr;
 
-// Plays until the ball bounces on a wet pitch, and shows the splash from the main camera's place.
+bool isAnybodyNear(Vector3 place)
+{
+    constexpr float kNear = 200; // units
+    return std::min(TEAM_findNearestPlayer(0, place).distance, TEAM_findNearestPlayer(1, place).distance) <
+           kNear;
+}
+
+// Plays until the ball bounces on a wet pitch with nobody near, and shows the splash over the others' heads.
 Picture takeSplash(ShownMatch& shown)
 {
-    constexpr int kSplashSteps = 7;
+    constexpr int kSplashSteps = 4;
     shown.draw();
     s_bounce.reset();
     s_splash = std::exchange(MATCH_hooks.ballSplash,
@@ -53,13 +61,14 @@ Picture takeSplash(ShownMatch& shown)
                                  s_bounce = position;
                                  s_splash(position);
                              });
-    while (!s_bounce || std::fabs(s_bounce->z) > 2000)
+    while (!s_bounce || std::fabs(s_bounce->z) > 2000 || isAnybodyNear(*s_bounce))
     {
         s_bounce.reset();
         shown.step();
     }
     MATCH_hooks.ballSplash = s_splash;
-    const FixedView closeUp = {findReferenceShot("broadcast")->view()->eye, *s_bounce, 3, true};
+    // Particles that start within 1,200 units of the camera are transparent.
+    const FixedView closeUp = {*s_bounce + Vector3{1200, 700, 0}, *s_bounce, 6, true};
     return watch(shown, closeUp, kSplashSteps);
 }
 
