@@ -427,7 +427,7 @@ constexpr PlayDrill kRestartDrills[] = {
     {"kick-off-twice", repeatsKickOff, 95},
     {"standing-still", losesBallStandingStill, 90},
     {"throw-in", throwsAtMarker, 95},
-    {"throw-unaimed", throwsWithoutAiming, 95},
+    {"throw-unaimed", throwsWithoutAiming, 90},
     {"throw-rough", throwsRoughly, 60},
     {"throw-twice", repeatsThrowIn, 80},
     {"goal-kick", takesGoalKick, 95},
