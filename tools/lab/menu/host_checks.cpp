@@ -189,9 +189,10 @@ void checkFirstPresses()
         bool isGuarded = false;
     } kCases[] = {{"main/01_main", "", "", "main/01_main"},
                   {"main/01_main", "", "cross", "friendly/teams"},
-                  {"options/game", "right", "triangle", "main/01_main"}, // comes once the option is saved
-                  {"profile/list", "", "select", "profile/list"},        // asks whether to delete it
-                  {"cst/52_nm_nw", "", "", "cst/52_nm_nw", true}};       // after the last match of a tie
+                  {"options/game", "right", "triangle", "main/01_main"},  // comes once the option is saved
+                  {"championship/draw", "", "cross", "championship/hub"}, // comes once the season is set up
+                  {"profile/list", "", "select", "profile/list"},         // asks whether to delete it
+                  {"cst/52_nm_nw", "", "", "cst/52_nm_nw", true}};        // after the last match of a tie
     for (const auto& expected : kCases)
     {
         MenuSession session(expected.first);
