@@ -100,6 +100,8 @@ public:
     const DribblePlan& getPlan() const { return m_plan; }
     int getTouchCount() const { return m_touchCount; }
     int getFramesSinceTouch() const { return m_framesSinceTouch; }
+    // Returns how fast a person's player runs up to a ball that rolls away, to turn with it or to kick it.
+    float getCatchUpSpeed() const;
     bool hasMoveRequest() const { return m_request.active; }
     // Returns the run or, during a touch sequence, that sequence's node.
     NodeRef<> getActiveInput() const { return m_run ? NodeRef<>(m_run) : NodeRef<>(m_touchInput); }

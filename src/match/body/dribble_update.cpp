@@ -202,12 +202,18 @@ void DribbleNode::updateRun(float frames)
         startTouch(choice);
 }
 
+float DribbleNode::getCatchUpSpeed() const
+{
+    // A pushed ball is as fast as a sprinter, who would reach it only when it slows down. For these few steps
+    // he may therefore run a little faster than he can sprint.
+    constexpr float kFasterThanBall = 1.5f, kShareOfSprint = 1.1f;
+    return std::min(match().ball.horizontalSpeed + kFasterThanBall,
+                    PLAYER_getSprintSpeed(*m_player) * kShareOfSprint);
+}
+
 // Returns the speed at which the player wants to run after the ball.
 float DribbleNode::chaseSpeed() const
 {
-    // A pushed ball is as fast as a sprinter, who would reach it only when it slows down. For the few steps
-    // up to a turn he may therefore run a little faster than he can sprint.
-    constexpr float kFasterThanBall = 1.5f, kShareOfSprint = 1.1f;
     constexpr float kCloseBehind = 40;
     const BallState& ball = match().ball;
     const float usual = std::max(m_targetSpeed, m_minimumSpeed);
@@ -215,10 +221,7 @@ float DribbleNode::chaseSpeed() const
     if (isTurnedByPerson() && ball.position.y >= kOnGround &&
         MATCHMATH_planarDistance(m_position, ball.position) < kCloseBehind)
         return std::min(usual, ball.horizontalSpeed);
-    if (!hurriesToTurn())
-        return usual;
-    return std::max(usual, std::min(ball.horizontalSpeed + kFasterThanBall,
-                                    PLAYER_getSprintSpeed(*m_player) * kShareOfSprint));
+    return hurriesToTurn() ? std::max(usual, getCatchUpSpeed()) : usual;
 }
 
 // Returns how far the run's phase advances in this frame. On the way to a touch the steps are a little

@@ -2,6 +2,7 @@
 
 #include "ai/player/keeper/keeper_state.h"
 #include "match/assist/kick_request.h"
+#include "match/ball/possession.h"
 #include "match/ball/predict.h"
 #include "match/control/buttons.h"
 #include "match/control/queries.h"
@@ -104,7 +105,8 @@ ControlContext contextInOpenPlay(const MatchPlayer& player)
     const BallState& ball = match().ball;
     if (ball.possessor == player && player.isKeeper() && match().keepers[player.team->index].ballInHands)
         return ControlContext::keeperWithBall;
-    const bool isOnBall = CONTROL_isOnBall(player);
+    // An opponent often seems to be first at the ball for a moment between two touches of a dribbler.
+    const bool isOnBall = BALL_isPossessorOrControl(player);
     if (!ball.controlPlayer && !isOnBall)
         return contextAtLooseBall(player);
     if (!isOnBall && !CONTROL_awaitsPass(player))

@@ -4,6 +4,7 @@
 #include "ai/player/receive/kick_starters.h"
 #include "ai/player/receive/receive_plan.h"
 #include "ai/player/tackle/shield.h"
+#include "match/ball/possession.h"
 #include "match/control/aim.h"
 #include "match/core/movement.h"
 
@@ -48,7 +49,8 @@ bool isBallLost(const MatchTeam& team)
 // tackle that has won it.
 bool isFinishingMove(const MatchPlayer& player)
 {
-    return match().state.playState == PlayState::open && CONTROL_isOnBall(player) && !AI_mayPlanKick(player);
+    return match().state.playState == PlayState::open && BALL_isPossessorOrControl(player) &&
+           !AI_mayPlanKick(player);
 }
 
 // Tells whether the ball still needs so long that a kick which is planned now would be forgotten, or played
@@ -229,12 +231,6 @@ bool CONTROL_outlastsContext(const ButtonState& button, ControlContext from, Con
 {
     return keepMaskOf(from, to) & std::uint8_t(button.key) ||
            (button.passer && !isBallLost(*button.passer->team));
-}
-
-bool CONTROL_isOnBall(const MatchPlayer& player)
-{
-    const BallState& ball = match().ball;
-    return ball.possessor == player || ball.controlPlayer == player;
 }
 
 bool CONTROL_awaitsPass(const MatchPlayer& player)

@@ -41,9 +41,6 @@ bool CONTROL_outlastsContext(const ButtonState& button, ControlContext from, Con
 
 // --- The limits themselves
 
-// Tells whether the player has the ball or will be the next to touch it. A dribbler stays on the ball while
-// an opponent seems to be first at it, which is often so for a moment between two touches.
-bool CONTROL_isOnBall(const MatchPlayer& player);
 // Tells whether a team-mate has begun to pass to the player, and the ball hasn't left his foot yet.
 bool CONTROL_awaitsPass(const MatchPlayer& player);
 // Tells whether the ball of the team's kick-off or throw-in has not reached anybody yet.

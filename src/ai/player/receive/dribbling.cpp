@@ -160,19 +160,15 @@ static bool runsOutOfPitch(const MatchPlayer& player, float course)
 
 // Returns how fast a dribbler who wants to run at `speed` comes to the kick that is planned for him. `turn`
 // is the angle from his facing to the kick.
-static float speedToKick(const MatchPlayer& player, float speed, float turn)
+static float speedToKick(const MatchPlayer& player, const DribbleNode& node, float speed, float turn)
 {
-    constexpr float widestInSprint = 0.0625f, atHisFeet = 20, fasterThanBall = 1.5f, shareOfSprint = 1.1f;
+    constexpr float widestInSprint = 0.0625f, atHisFeet = 20;
     if (turn > widestInSprint)
         speed = std::min(speed, kDribbleJogSpeed);
-    const Vector3 ball = match().ball.position;
-    if (!player.controller || PLAYER_distanceTo(player, ball) <= atHisFeet)
+    if (!player.controller || PLAYER_distanceTo(player, match().ball.position) <= atHisFeet)
         return speed;
-    // A person's player catches up with a ball that rolls away, whatever the stick does, or he would never
-    // kick it. A pushed one is as fast as a sprinter, so for these few steps he is a little faster than that.
-    return std::max({speed, kDribbleJogSpeed,
-                     std::min(match().ball.horizontalSpeed + fasterThanBall,
-                              PLAYER_getSprintSpeed(player) * shareOfSprint)});
+    // A person's player goes after the ball whatever the stick does, or he would never kick it.
+    return std::max({speed, kDribbleJogSpeed, node.getCatchUpSpeed()});
 }
 
 void AI_steerDribble(MatchPlayer& player)
@@ -193,7 +189,7 @@ void AI_steerDribble(MatchPlayer& player)
         const float turn = MATCHMATH_absWrapTurn(plan.kick.direction - actor.getFacing());
         facing =
             turn < (lineAhead ? widestBeforeLine : widestKick) ? actor.getNodeFacing() : plan.kick.direction;
-        speed = speedToKick(player, speed, turn);
+        speed = speedToKick(player, node, speed, turn);
     }
     node.setTargetFacing(facing);
     node.setTargetSpeed(speed);
