@@ -123,11 +123,12 @@ bool DribbleNode::isSteered() const
 }
 
 // Returns whether the playing move only brings player and ball to rest, although a person steers on. A first
-// touch must still be made, and a ball in the air be stopped.
+// touch must still be made, and a ball in the air be stopped. The move is faded in first, or the legs would
+// jump from the mixed pose into its own.
 bool DribbleNode::isHeldByStop() const
 {
     const bool mustTouch = m_eventCountdown && m_plan.kick != DribblePlan::Kick::stop;
-    return m_touchInput && m_touchSequence && m_touchSequence->successorLink.speed <= 0 && !mustTouch &&
+    return m_touchInput && !m_blend.secondary() && m_touchSequence && m_touchSequence->successorLink.speed <= 0 && !mustTouch &&
            match().ball.position.y < kOnGround && isSteered();
 }
 
