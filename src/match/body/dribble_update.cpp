@@ -128,8 +128,9 @@ bool DribbleNode::isSteered() const
 bool DribbleNode::isHeldByStop() const
 {
     const bool mustTouch = m_eventCountdown && m_plan.kick != DribblePlan::Kick::stop;
-    return m_touchInput && !m_blend.secondary() && m_touchSequence && m_touchSequence->successorLink.speed <= 0 && !mustTouch &&
-           match().ball.position.y < kOnGround && isSteered();
+    return m_touchInput && !m_blend.secondary() && m_touchSequence &&
+           m_touchSequence->successorLink.speed <= 0 && !mustTouch && match().ball.position.y < kOnGround &&
+           isSteered();
 }
 
 void DribbleNode::leaveStop()
