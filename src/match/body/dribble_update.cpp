@@ -396,6 +396,16 @@ const Sequence* DribbleNode::findTurnFromStand(float turn) const
                                                                                                     : nullptr;
 }
 
+// Returns whether a person's sprinter is in the middle of another step than that with which the turn begins.
+// He finishes it first, which takes three frames at most, or his standing foot would be dragged along.
+bool DribbleNode::isBetweenSteps(const Sequence& turn) const
+{
+    constexpr float kWidestMiss = 0.2f; // of a stride, which has two steps
+    const ItemLink* const entry = turn.getDefaultLink();
+    return m_player->controller && m_class == DribbleClass::sprinting && entry &&
+           MATCHMATH_absWrapTurn(entry->phase - m_phase) > kWidestMiss;
+}
+
 void DribbleNode::chooseTurn(float turn, TouchChoice& choice)
 {
     // The sector that is played for each wanted one. A jostling player turns only by a quarter, a sprinter
@@ -426,7 +436,8 @@ void DribbleNode::chooseTurn(float turn, TouchChoice& choice)
         m_touchSequence = ANIM_findTrap(m_highBall, m_class, float(m_plan.exitSector) / 8, m_phase);
     if (PLAYER_getAttribute(*m_player, Attribute::ballControl) > kSkillForVariant)
         m_touchSequence = skilledVariantOf(m_touchSequence);
-    if (isTurnedByPerson() && m_touchSequence && !meetsBallOnGround(*m_touchSequence))
+    if (m_touchSequence &&
+        (isBetweenSteps(*m_touchSequence) || (isTurnedByPerson() && !meetsBallOnGround(*m_touchSequence))))
     {
         m_touchSequence = nullptr;
         choice.decided = false;
