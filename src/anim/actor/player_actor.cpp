@@ -184,8 +184,8 @@ void VORNActor::update(float frames, bool handOverStep)
         if (!handOverStep && m_transitionsEnabled)
             tryTransition();
     }
-    if (!handOverStep && std::exchange(m_steersSequence, false))
-        turnSequence(frames);
+    if (!handOverStep)
+        m_addedTurn = std::exchange(m_steersSequence, false) ? turnSequence(frames) : 0;
     Actor::update(frames, handOverStep);
     if (const std::optional<float> phase = currentNode().getSteeredPhase())
         m_phase = *phase;
@@ -381,14 +381,15 @@ static std::optional<float> runPhaseOf(const SequenceInstance& playing, const Mo
 }
 
 // Adds to the turn that the sequence makes by itself, so that the body faces the move target as soon as its
-// hips can turn there, and still does at the end.
-void VORNActor::turnSequence(float frames)
+// hips can turn there, and still does at the end. Returns what was added in this step.
+float VORNActor::turnSequence(float frames)
 {
-    constexpr float kHipsRate = 10 / 360.0f; // in a frame
-    constexpr float kLargestShare = 0.25f;   // of what is missing, in a frame: small corrections are gentle
+    constexpr float kHipsRate = 10 / 360.0f;  // in a frame
+    constexpr float kRateChange = 4 / 360.0f; // from frame to frame, or a body that turns back would jerk
+    constexpr float kLargestShare = 0.25f;    // of what is missing, in a frame: small corrections are gentle
     const SequenceInstance* const playing = currentNode().as<SequenceInstance>();
     if (!playing || MATCHMATH_planarDistance(getPosition(), m_moveTarget) <= kShortestWayToTurn)
-        return;
+        return 0;
     const Sequence& sequence = playing->getSequence();
     const float time = playing->getTime();
     // A turn that is taken back at once costs no speed: the run goes on.
@@ -397,7 +398,8 @@ void VORNActor::turnSequence(float frames)
     if (phase && MATCHMATH_absWrapTurn(m_wantedDirection - m_moveDirection) <= kNoTurnWithin)
     {
         m_phase = *phase;
-        return setNode(makeLocomotionNode(*m_locomotionGroup), m_bodyFacing, kGaitBlend);
+        setNode(makeLocomotionNode(*m_locomotionGroup), m_bodyFacing, kGaitBlend);
+        return 0;
     }
     const float ownTurn = sequence.getTurn(playing->isMirrored(), time, time + frames * playing->getRate());
     const float ownRest = sequence.getTurn(playing->isMirrored(), time, sequence.length());
@@ -405,13 +407,15 @@ void VORNActor::turnSequence(float frames)
     // turning to the same side.
     const float wanted = MATCHMATH_wrapTurn(m_wantedDirection - getFacing() - ownRest / 2) + ownRest / 2;
     const float most = frames * kLargestShare * (wanted - ownRest);
-    const float turn = std::clamp(wanted, -frames * kHipsRate, frames * kHipsRate) - ownTurn;
-    turnOnStandingFoot(std::clamp(turn, std::min(most, 0.0f), std::max(most, 0.0f)));
+    const float turn = std::clamp(std::clamp(wanted, -frames * kHipsRate, frames * kHipsRate) - ownTurn,
+                                  std::min(most, 0.0f), std::max(most, 0.0f));
+    const float change = frames * kRateChange;
+    return turnOnStandingFoot(std::clamp(turn, m_addedTurn - change, m_addedTurn + change));
 }
 
 // Turns the body about the foot that stands, so that the foot stays where it is. While both feet stand
-// nothing turns, since one of them would be dragged along.
-void VORNActor::turnOnStandingFoot(float turn)
+// nothing turns, since one of them would be dragged along. Returns by how much the body has turned.
+float VORNActor::turnOnStandingFoot(float turn)
 {
     constexpr float kStandingToes = 2;                      // the highest that their joint is; flat it is 1.3
     constexpr float kFlatAnkle = 5.25f, kRaisedHeel = 7.5f; // heights of the ankle
@@ -424,7 +428,7 @@ void VORNActor::turnOnStandingFoot(float turn)
         if (toes.y > kStandingToes)
             continue;
         if (pivot)
-            return;
+            return 0;
         // A flat foot turns about its middle, which is below the ankle, and a raised one on its ball.
         const float raised = std::clamp((ankle.y - kFlatAnkle) / (kRaisedHeel - kFlatAnkle), 0.0f, 1.0f);
         pivot = ankle + raised * (toes - ankle);
@@ -432,6 +436,7 @@ void VORNActor::turnOnStandingFoot(float turn)
     if (pivot)
         setPosition(*pivot + AI_rotateXZ(getPosition() - *pivot, -turn));
     m_root.setFacing(MATCHMATH_wrapTurn(getFacing() + turn));
+    return turn;
 }
 
 void VORNActor::applyPositionCorrection(float frames)
@@ -497,7 +502,7 @@ void VORNActor::addTo(StateHash& hash) const
              m_locomotionGroup->id, m_runGroup->id, m_gaitChangeFrames, m_autoGait, m_transitionsEnabled,
              m_standingFrames, m_idleWait, m_idleMask, m_idleMirror, m_firstIdle, m_lookYawTarget,
              m_lookPitchTarget, m_lookRequested, m_lookEnabled, m_correction, m_correctionFrames,
-             m_rootMotion, m_steersSequence);
+             m_rootMotion, m_steersSequence, m_addedTurn);
 }
 
 } // namespace Animation

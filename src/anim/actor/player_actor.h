@@ -116,8 +116,8 @@ private:
     void updateLook();
     void steer(LocomotionNode& node, float frames);
     void tryTransition();
-    void turnSequence(float frames);
-    void turnOnStandingFoot(float turn);
+    float turnSequence(float frames);
+    float turnOnStandingFoot(float turn);
     void applyPositionCorrection(float frames);
 
     void adoptStride(const LocomotionNode& node);
@@ -135,6 +135,7 @@ private:
     float m_wantedSpeed = 0, m_wantedFacing = 0, m_wantedDirection = 0;
     float m_cruiseSpeed = 6, m_maxSpeed = 9, m_acceleration = 0.4f;
     bool m_steersSequence = false; // asked for since the last step
+    float m_addedTurn = 0;         // to that of the steered sequence, in the last step
 
     // The stride as of the last frame of locomotion.
     float m_speed = 0, m_bodyFacing = 0, m_moveDirection = 0, m_phase = 0, m_lean = 0;

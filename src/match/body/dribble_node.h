@@ -182,6 +182,7 @@ private:
     TouchChoice chooseTouch(float ballDistance, const Reach& reach);
     void takeRequestedMove(TouchChoice& choice);
     const Sequence* findTurnFromStand(float turn) const;
+    bool isBetweenSteps(const Sequence& turn) const;
     void chooseTurn(float turn, TouchChoice& choice);
     bool chooseSlowToStand(bool ballIsNear);
     void startTouch(const TouchChoice& choice);

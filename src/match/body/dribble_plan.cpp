@@ -1,6 +1,7 @@
 // How the dribble node plans a kick, so that the ball is just ahead of the player at the touch after it, and
 // how it makes that kick.
 
+#include "ai/player/receive/receive_plan.h"
 #include "anim/actor/locomotion_tables.h"
 #include "match/ball/flight.h"
 #include "match/ball/kick.h"
@@ -276,12 +277,13 @@ void DribbleNode::touchBall()
 }
 
 // A person may have moved the stick since the turn began. The ball, and the run after it, still follow the
-// stick by up to an eighth of a turn from the planned way.
+// stick by up to an eighth of a turn from the planned way. A turn towards a kick doesn't: its direction is
+// settled, and the ball would roll away from the player.
 void DribbleNode::turnPushWithStick()
 {
     constexpr float kWidestChange = 1 / 8.0f;
-    if (!CONTROL_getRunDirection(m_player->controller) || m_jostling || m_touchCount == 0 ||
-        m_plan.exitSector == kStraightOn || isFeintChosen())
+    if (!CONTROL_getRunDirection(m_player->controller) || AI_isTouchPlanned(*m_player) || m_jostling ||
+        m_touchCount == 0 || m_plan.exitSector == kStraightOn || isFeintChosen())
         return;
     const float change =
         std::clamp(MATCHMATH_wrapTurn(m_targetFacing - m_plan.exitHeading), -kWidestChange, kWidestChange);

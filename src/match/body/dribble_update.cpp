@@ -123,12 +123,14 @@ bool DribbleNode::isSteered() const
 }
 
 // Returns whether the playing move only brings player and ball to rest, although a person steers on. A first
-// touch must still be made, and a ball in the air be stopped.
+// touch must still be made, and a ball in the air be stopped. The move is faded in first, or the legs would
+// jump from the mixed pose into its own.
 bool DribbleNode::isHeldByStop() const
 {
     const bool mustTouch = m_eventCountdown && m_plan.kick != DribblePlan::Kick::stop;
-    return m_touchInput && m_touchSequence && m_touchSequence->successorLink.speed <= 0 && !mustTouch &&
-           match().ball.position.y < kOnGround && isSteered();
+    return m_touchInput && !m_blend.secondary() && m_touchSequence &&
+           m_touchSequence->successorLink.speed <= 0 && !mustTouch && match().ball.position.y < kOnGround &&
+           isSteered();
 }
 
 void DribbleNode::leaveStop()
@@ -397,6 +399,16 @@ const Sequence* DribbleNode::findTurnFromStand(float turn) const
                                                                                                     : nullptr;
 }
 
+// Returns whether a person's sprinter is in the middle of another step than that with which the turn begins.
+// He finishes it first, which takes three frames at most, or his standing foot would be dragged along.
+bool DribbleNode::isBetweenSteps(const Sequence& turn) const
+{
+    constexpr float kWidestMiss = 0.2f; // of a stride, which has two steps
+    const ItemLink* const entry = turn.getDefaultLink();
+    return m_player->controller && m_class == DribbleClass::sprinting && entry &&
+           MATCHMATH_absWrapTurn(entry->phase - m_phase) > kWidestMiss;
+}
+
 void DribbleNode::chooseTurn(float turn, TouchChoice& choice)
 {
     // The sector that is played for each wanted one. A jostling player turns only by a quarter, a sprinter
@@ -427,7 +439,8 @@ void DribbleNode::chooseTurn(float turn, TouchChoice& choice)
         m_touchSequence = ANIM_findTrap(m_highBall, m_class, float(m_plan.exitSector) / 8, m_phase);
     if (PLAYER_getAttribute(*m_player, Attribute::ballControl) > kSkillForVariant)
         m_touchSequence = skilledVariantOf(m_touchSequence);
-    if (isTurnedByPerson() && m_touchSequence && !meetsBallOnGround(*m_touchSequence))
+    if (m_touchSequence &&
+        (isBetweenSteps(*m_touchSequence) || (isTurnedByPerson() && !meetsBallOnGround(*m_touchSequence))))
     {
         m_touchSequence = nullptr;
         choice.decided = false;

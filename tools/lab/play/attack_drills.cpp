@@ -104,7 +104,8 @@ bool passesAfterTurningBack(Trial& trial)
     return trial.nextToTouch() == mate;
 }
 
-// Sprints, and taps pass for somebody to the side or behind. The ball must leave his foot within a second.
+// Sprints, taps pass for somebody to the side or behind, and steers aside at once. The ball must leave his
+// foot within a second.
 bool passesOutOfSprint(Trial& trial)
 {
     constexpr int second = 60; // frames
@@ -115,8 +116,10 @@ bool passesOutOfSprint(Trial& trial)
         trial.place(Trial::mate(kRunner),
                     PLANE_offset(Trial::turned(PLAYER_getPosition(player)), 700, trial.draw(0.2f, 0.8f)));
     trial.seat.forgetSights();
-    trial.kick({trial.stickAt(mate), Button::cross});
-    return std::exchange(trial.responseFrames, std::nullopt) <= Trial::kTapFrames + second;
+    const float stick = trial.stickAt(mate);
+    trial.play(Trial::kTapFrames, {stick, Button::cross});
+    trial.kick({stick + std::copysign(0.25f, trial.draw(-1, 1))}, 0);
+    return std::exchange(trial.responseFrames, std::nullopt) <= second;
 }
 
 bool playsFirstTime(Trial& trial)
