@@ -238,13 +238,12 @@ void HUD_drawRestartHint()
     const PlayerRef taker = match().state.restartPlayer;
     if (hint.place == HintPlace::besideTaker && taker)
     {
-        constexpr float kRightPart = 0.6f;
         const float gap = HUD_getScreen().height / 10;
         const HudPoint feet = HUD_project(RM_getPersonOfActor(AIMSG_playerSlot(*taker)).position);
         const float x = std::clamp(feet.x, 0.0f, width);
-        if (feet.y > top)
-            return x > kRightPart * width ? HUD_drawNotice(hint.text, {x - gap, top}, HudAlign::right)
-                                          : HUD_drawNotice(hint.text, {x + gap, top}, HudAlign::left);
+        if (feet.y > top) // on the side that has more room
+            return x > width / 2 ? HUD_drawNotice(hint.text, {x - gap, top}, HudAlign::right)
+                                 : HUD_drawNotice(hint.text, {x + gap, top}, HudAlign::left);
     }
     HUD_drawNotice(hint.text, {width / 2, top}, HudAlign::centre);
 }
