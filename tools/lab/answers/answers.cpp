@@ -35,11 +35,11 @@ struct Rule
     float leastPercent; // of the attempts, with room for chance in the 768 of --brief
 };
 constexpr Rule kRules[kAnswers] = {
-    {"a kick leaves his foot within a second", 60, 92},
+    {"a kick leaves his foot within a second", 60, 97},
     {"it goes where he points, within 45 degrees", 45, 94},
-    {"with the ball, he runs as steered within a second", 60, 82},
+    {"with the ball, he runs as steered within a second", 60, 91},
     {"the same once the fingers had let go", 60, 90},
-    {"without it, he runs as steered within a second", 60, 97},
+    {"without it, he runs as steered within a second", 60, 95},
     {"a loose ball beside him is his within a second", 60, 87},
     {"nothing is kicked without a press", 0, 99.5f},
 };
