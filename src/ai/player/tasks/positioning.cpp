@@ -15,7 +15,6 @@
 #include "anim/actor/locomotion_tables.h"
 #include "match/control/queries.h"
 #include "match/control/sniper.h"
-#include "match/control/stick.h"
 #include "match/control/stick_run.h"
 #include "match/core/debug_switches.h"
 #include "match/core/movement.h"
