@@ -397,8 +397,7 @@ void BALL_steerShotToKeeper(const MatchPlayer& shooter, ShotKick kind, float pac
     const int end = ball.velocity.z > 0;
     const MatchTeam& team = match().teams[match().teams[1].defendedEnd == end];
     const PlayerRef keeper = TEAM_getGoalkeeper(team.index);
-    if (!keeper || GOALIE_isSteered(*keeper) || AI_isMoveLocked(*keeper) ||
-        !FIELD_isInPenaltyArea(PLAYER_getPosition(*keeper), end))
+    if (!keeper || AI_isMoveLocked(*keeper) || !FIELD_isInPenaltyArea(PLAYER_getPosition(*keeper), end))
         return;
     const bool occupied = GOALIE_dropPlan(*keeper);
     if (!threatensGoal())

@@ -1,5 +1,6 @@
 // The drills of `lab play` against a computer player who runs at the seat's goal.
 
+#include "ai/player/keeper/keeper_state.h"
 #include "lab/play/trial.h"
 #include "match/ball/kick.h"
 #include "match/control/handover.h"
@@ -163,6 +164,23 @@ bool callsKeeperOut(Trial& trial)
         });
 }
 
+// Calls the keeper out towards an attacker who is through. He must try to save the shot.
+bool savesWhenCalledOut(Trial& trial)
+{
+    constexpr int longestAttack = 400; // frames
+    constexpr float twentyTwoYards = 1056;
+    const float line = -match().pitch.halfLength, x = trial.draw(-400, 400);
+    const MatchPlayer& attacker = startAttack(trial, {x, 0, line + 1900}, {x, 0, line + 2300});
+    return trial.playUntil(
+               longestAttack, [] { return match().statistics.teams[1].shots > 0; },
+               [&]
+               {
+                   const bool isNear = Trial::turned(PLAYER_getPosition(attacker)).z < line + twentyTwoYards;
+                   return Hands{{}, isNear ? Button::triangle : 0};
+               }) &&
+           match().keepers[0].plan.plannedKick == match().ball.kickCount;
+}
+
 // Calls the keeper out towards a winger, whose cross then comes to a defender before the goal. The keeper
 // must turn back.
 bool returnsFromCross(Trial& trial)
@@ -189,6 +207,7 @@ constexpr PlayDrill kDefenceDrills[] = {
     {"automatic-switch", [](Trial& trial) { return switchesGoalSide(trial, 0); }, 67},
     {"second-defender", callsSecondDefender, 85},
     {"keeper-out", callsKeeperOut, 85},
+    {"keeper-out-save", savesWhenCalledOut, 80},
     {"keeper-at-cross", returnsFromCross, 90}};
 
 } // namespace

@@ -39,11 +39,6 @@ ShotLineClass GOALIE_shotLineClass(const MatchPlayer& kicker)
                            : ShotLineClass::nearKeeper;
 }
 
-bool GOALIE_isSteered(const MatchPlayer& keeper)
-{
-    return bool(GOALIE_stateOf(keeper).humanPositionRequest);
-}
-
 bool GOALIE_dropPlan(MatchPlayer& keeper)
 {
     SavePlan& plan = GOALIE_stateOf(keeper).plan;

@@ -25,8 +25,6 @@ enum class ShotLineClass
 };
 ShotLineClass GOALIE_shotLineClass(const MatchPlayer& kicker);
 
-// Tells whether a human is calling him out, so that he attempts no save of his own.
-bool GOALIE_isSteered(const MatchPlayer& keeper);
 // Cancels his plan for the previous ball. Returns true if that was the save of a shot: he is then
 // wrong-footed.
 bool GOALIE_dropPlan(MatchPlayer& keeper);
