@@ -11,6 +11,7 @@
 #include "match/ball/possession.h"
 #include "match/ball/predict.h"
 #include "match/body/ball_hits.h"
+#include "match/control/handover.h"
 #include "match/core/attributes.h"
 #include "system/random.h"
 #include "system/settings.h"
@@ -36,6 +37,7 @@ struct ConsTackleState
     Vector3 releasePoint; // where the ball is played when he gets it
     bool live;
     bool eventsPending;
+    ControllerRef controller; // that steered him when he began, if any
     // If he has knocked his target down: the frame by which he must have got to the ball, unless the two part
     // sooner. Otherwise 0.
     int foulFrame;
@@ -157,7 +159,8 @@ ConsTackleState& playLunge(MatchPlayer& player, const Lunge& lunge, float touchP
                .move = &move,
                .mirrored = lunge.mirrored,
                .releasePoint = actor.getPosition() + lunge.slide + push * touchPenalty,
-               .eventsPending = true};
+               .eventsPending = true,
+               .controller = player.controller};
 }
 
 // --- The task
@@ -259,6 +262,9 @@ void takeBall(MatchPlayer& player, ConsTackleState& state, KnockDown knockDown)
     if (state.target && !AITASK_isOutOfPlay(state.target->task))
         AITASK_start(*state.target, Task::injuredDown, {.arguments = {kVictimPause}});
     BALL_setPossessor(player, Touch::plain);
+    // While the ball was nobody's, a team-mate may have been sent after it, and control gone with him.
+    if (state.controller)
+        CONTROL_transferControl(*state.controller, player);
 }
 
 // Plays the exit after which the player faces the ball most directly.
