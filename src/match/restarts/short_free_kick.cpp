@@ -114,6 +114,15 @@ void decideKick(MatchPlayer& taker, ShortKickTask& task)
                                                                                         task.kick.power);
 }
 
+// Tells whether the taker may choose his kick before the referee lets him play it. The picture doesn't show
+// that the referee is still busy, so a person presses as soon as he has seen the taker. An even earlier press
+// was meant to skip the scene before.
+bool choosesEarly(const MatchPlayer& taker)
+{
+    constexpr int reactionFrames = 20;
+    return taker.controller && taker.subStateFrames >= reactionFrames;
+}
+
 void startShortRunUp(MatchPlayer& taker, ShortKickTask& task)
 {
     constexpr float blend = 6;
@@ -161,6 +170,7 @@ void AITASK_shortFreeKick(MatchPlayer& taker)
     constexpr float inPlace = 16;
     MatchState& state = match().state;
     ShortKickTask& task = AITASK_data<ShortKickTask>(taker);
+    const bool isRefereeBusy = state.flags & kMatchRefereeBusy;
     const auto step = AITASK_step<ShortKickStep>(taker);
     if (step == ShortKickStep::followThrough ? !AI_isMoveLocked(taker)
                                              : state.playState > PlayState::freeKick)
@@ -170,13 +180,13 @@ void AITASK_shortFreeKick(MatchPlayer& taker)
     switch (step)
     {
     case ShortKickStep::waitForReferee:
-        if (state.flags & kMatchRefereeBusy)
+        if (isRefereeBusy && !choosesEarly(taker))
             return;
         state.restartWaiting = true;
         return AITASK_goToStep(taker, ShortKickStep::decide);
     case ShortKickStep::decide:
         decideKick(taker, task);
-        if (!task.decided)
+        if (!task.decided || isRefereeBusy)
             return;
         state.restartWaiting = false;
         AITASK_goToStep(taker, ShortKickStep::stepToPlace);
