@@ -258,6 +258,20 @@ bool takesShortFreeKick(Trial& trial)
     return takesShortKick(trial, PlayState::freeKick);
 }
 
+// Taps pass as soon as he has seen the taker, while the referee is still busy.
+bool takesFreeKickAtOnce(Trial& trial)
+{
+    constexpr float quickest = 22, slowest = 42; // frames, of his reaction
+    constexpr int longestAnswer = 200;           // frames
+    winFreeKick(trial, {trial.draw(-1000, 1000), 0, -1000});
+    trial.releaseAll();
+    if (!trial.playUntil(kLongestWait, [] { return match().state.playState == PlayState::freeKick; }))
+        return false;
+    trial.play(int(trial.draw(quickest, slowest)), {});
+    trial.play(Trial::kTapFrames, {{}, Button::cross});
+    return trial.playUntil(longestAnswer, isInPlay);
+}
+
 bool takesDirectFreeKick(Trial& trial)
 {
     constexpr int aimFrames = 20;
@@ -342,6 +356,29 @@ bool marksAtCorner(Trial& trial)
     trial.clearPitch();
     sendOut(trial, Trial::mate(2), {1200, 0, -3000}, {1200, 0, -3500});
     return waitForRestart(trial, PlayState::cornerKick) && fightsForCross(trial, 0);
+}
+
+// Taps shoot without a direction until the steered marker has headed the corner. The ball must go up the
+// pitch.
+bool clearsCorner(Trial& trial)
+{
+    constexpr int longestCross = 700, tapInterval = 12; // frames
+    trial.clearPitch();
+    sendOut(trial, Trial::mate(2), {1200, 0, -3000}, {1200, 0, -3500});
+    if (!waitForRestart(trial, PlayState::cornerKick))
+        return false;
+    const auto isHeaded = []
+    {
+        const PlayerRef player = CONTROL_findControlledPlayer(0);
+        return player->task == Task::setPlayRun && match().ball.lastKicker == player;
+    };
+    int frame = 0;
+    return trial.playUntil(
+               longestCross, isHeaded,
+               [&] {
+                   return Hands{{}, frame++ % tapInterval < Trial::kTapFrames ? Button::circle : 0};
+               }) &&
+           Trial::turned(match().ball.velocity).z > 0;
 }
 
 // Shuffles to the side, and then jumps.
@@ -436,8 +473,10 @@ constexpr PlayDrill kRestartDrills[] = {
     {"corner-finish", finishesCorner, 15},
     {"corner-duel", attacksCorner, 15},
     {"corner-marking", marksAtCorner, 30},
+    {"corner-clearance", clearsCorner, 30},
     {"wall", movesWall, 95},
     {"short-free-kick", takesShortFreeKick, 95},
+    {"quick-free-kick", takesFreeKickAtOnce, 95},
     {"direct-free-kick", takesDirectFreeKick, 95},
     {"penalty", aimsPenalty, 95},
     {"penalty-save", divesAtPenalty, 95},

@@ -8,8 +8,10 @@
 #include "match/ball/kick.h"
 #include "match/ball/possession.h"
 #include "match/ball/predict.h"
+#include "match/ball/tables.h"
 #include "match/control/aim.h"
 #include "match/core/events.h"
+#include "match/core/movement.h"
 #include "system/random.h"
 
 namespace
@@ -167,9 +169,10 @@ void SETPIECE_requestFinish(MatchPlayer& player, std::optional<float> heading)
     if (player.task != Task::setPlayRun)
         return;
     SetPlayRun& run = SETPIECE_runOf(player);
-    const bool shoves = run.duelState == DuelState::jostle;
-    if (heading || shoves || run.defender)
-        (shoves ? run.shoveAngle : run.aim) = heading.value_or(PLAYER_getFacing(player));
+    if (run.duelState == DuelState::jostle)
+        run.shoveAngle = heading.value_or(PLAYER_getFacing(player));
+    else if (heading || run.defender) // who often faces his own goal, and wants the ball away from it
+        run.aim = heading.value_or(TEAM_attackHeading(*player.team));
 }
 
 bool SETPIECE_playFrom(MatchPlayer& player, const Animation::Sequence& move, Vector3 start, float facing,

@@ -35,8 +35,8 @@ bool SETPIECE_isChoosingReceiver();
 // Chooses the runner (0 to 2) who gets the cross. Only the first choice counts.
 void SETPIECE_pickKickReceiver(int index);
 // Asks a runner or his marker to play the cross along this heading, unless the stick says otherwise by then.
-// In a jostle he shoves that way instead. Without a heading a runner keeps his aim at the goal, and the
-// others play or shove where they look.
+// In a jostle he shoves that way instead, or else where he looks. Without a heading a runner keeps his aim at
+// the goal, and his marker clears up the pitch.
 void SETPIECE_requestFinish(MatchPlayer& player, std::optional<float> heading);
 // One of the three presses that take a direct free kick.
 void SETPIECE_pressFreeKickButton(MatchPlayer& taker);
