@@ -117,6 +117,12 @@ LobAim shortenBackLob(const MatchPlayer& player, LobAim lob)
     return ASSIST_lobWithApex(from + way * (room / (way.z * backwards)), ASSIST_lobRange().apex(0));
 }
 
+// Returns the lob that flies only this share of the way.
+LobAim lobOverShare(Vector3 from, Vector3 way, float share, const LobRange& range)
+{
+    return ASSIST_lobWithApex(from + way * share, range.apexOver(share * MATCHMATH_planarLength(way)));
+}
+
 // Returns the lob, or a shorter one if it would fly over a touch line, where somebody on the wing can get it.
 // Who is so near to the line that no lob stays in play means to kick the ball out.
 LobAim shortenSideLob(const MatchPlayer& player, LobAim lob, const LobRange& range)
@@ -124,11 +130,23 @@ LobAim shortenSideLob(const MatchPlayer& player, LobAim lob, const LobRange& ran
     constexpr float beforeLine = 300;
     const Vector3 from = PLAYER_getPosition(player), way = lob.target - from;
     const float room = match().pitch.halfWidth - beforeLine - std::copysign(from.x, from.x * way.x);
-    const float share = room / std::fabs(way.x), length = share * MATCHMATH_planarLength(way);
-    if (std::fabs(way.x) <= room || length < range.shortest)
+    const float share = room / std::fabs(way.x);
+    if (std::fabs(way.x) <= room || share * MATCHMATH_planarLength(way) < range.shortest)
         return lob;
-    const float power = (length - range.shortest) / (range.longest - range.shortest);
-    return ASSIST_lobWithApex(from + way * share, range.apex(power));
+    return lobOverShare(from, way, share, range);
+}
+
+// Returns the through ball, or a shorter one if it would fly or bounce over the opponents' goal line before
+// anybody can reach it. Near the line there is no room for a shorter one.
+LobAim shortenForwardLob(const MatchPlayer& player, LobAim lob, const LobRange& range)
+{
+    constexpr float beforeLine = 640, leastRoom = 300;
+    const Vector3 from = PLAYER_getPosition(player), way = lob.target - from;
+    const float forward = TEAM_forwardSign(*player.team);
+    const float room = match().pitch.halfLength - beforeLine - from.z * forward;
+    if (room < leastRoom || way.z * forward <= room)
+        return lob;
+    return lobOverShare(from, way, room / (way.z * forward), range);
 }
 
 void playUserLob(MatchPlayer& player, LobButton button)
@@ -211,9 +229,9 @@ void ASSIST_throughLob(MatchPlayer& player)
     constexpr float inLine = 0.125f, beyondRunner = 200;
     if (!takeLobRequest(player))
         return;
-    const LobAim lob = shortenSideLob(
-        player, ASSIST_aimThroughLob(player, ASSIST_wantedDirection(player), ASSIST_gaugePower(player)),
-        ASSIST_throughLobRange());
+    const LobRange range = ASSIST_throughLobRange();
+    LobAim lob = ASSIST_aimThroughLob(player, ASSIST_wantedDirection(player), ASSIST_gaugePower(player));
+    lob = shortenForwardLob(player, shortenSideLob(player, lob, range), range);
     Vector3 target = ASSIST_keepLobInPlay(lob.target, player);
     target = ASSIST_playablePoint(target).value_or(target);
     if (const PlayerRef nearest = ASSIST_forceTeammateAdvantage(player, target, OpponentHandicap::no))

@@ -12,6 +12,11 @@ struct LobRange
 
     float length(float power) const { return std::lerp(shortest, longest, power); }
     float apex(float power) const { return std::lerp(lowest, highest, power); }
+    // Returns the apex of a ball of this length; a shorter one than `shortest` doesn't fly lower.
+    float apexOver(float length) const
+    {
+        return apex(std::max((length - shortest) / (longest - shortest), 0.0f));
+    }
     LobRange flattened() const { return {shortest, longest, lowest / 2, highest / 2}; }
 };
 LobRange ASSIST_lobRange();

@@ -143,6 +143,12 @@ bool playsFirstTime(Trial& trial)
            match().ball.kickCount <= pass + launchesOfKick;
 }
 
+// Returns the buttons that ask for a lofted through ball.
+int loftedThroughBall(const Trial& trial)
+{
+    return Button::L2 | (trial.isClassic() ? Button::square : Button::triangle);
+}
+
 bool findsRunner(Trial& trial, int buttons, int holdFrames)
 {
     constexpr Vector3 space = {0, 0, 300};
@@ -163,7 +169,20 @@ bool playsThroughBall(Trial& trial)
 
 bool playsLoftedThroughBall(Trial& trial)
 {
-    return findsRunner(trial, Button::L2 | (trial.isClassic() ? Button::square : Button::triangle), 11);
+    return findsRunner(trial, loftedThroughBall(trial), 11);
+}
+
+// Plays a lofted through ball straight ahead to a runner near the goal line. It must not fly out.
+bool keepsThroughBallInPlay(Trial& trial)
+{
+    constexpr int longestFlight = 300; // frames
+    const float goalLine = match().pitch.halfLength;
+    trial.clearPitch();
+    dribbleFrom(trial, {0, 0, goalLine - trial.draw(1500, 2200)});
+    trial.place(Trial::mate(kRunner), {trial.draw(-300, 300), 0, goalLine - trial.draw(260, 1700)});
+    trial.seat.forgetSights();
+    return trial.kick({trial.stickFor(0), loftedThroughBall(trial)}, int(trial.draw(5, 14))) &&
+           !trial.playUntil(longestFlight, [] { return match().state.playState != PlayState::open; });
 }
 
 bool playsLob(Trial& trial)
@@ -565,6 +584,7 @@ constexpr PlayDrill kAttackDrills[] = {
     {"sprint-pass", passesOutOfSprint, 90},
     {"through-ball", playsThroughBall, 50},
     {"lofted-through-ball", playsLoftedThroughBall, 50},
+    {"through-ball-in-play", keepsThroughBallInPlay, 90},
     {"lob", playsLob, 50},
     {"lob-let-go", lobsWhileLettingGo, 90},
     {"lob-new-arrow", lobsToNewArrow, 90},
@@ -579,10 +599,7 @@ constexpr PlayDrill kAttackDrills[] = {
     {"called-run", callsRun, 85},
     {"called-run-from-behind", callsRunFromBehind, 95},
     {"wing-lob", [](Trial& trial) { return lobsToWing(trial, Button::square); }, 90},
-    {"wing-through-lob",
-     [](Trial& trial)
-     { return lobsToWing(trial, Button::L2 | (trial.isClassic() ? Button::square : Button::triangle)); },
-     90},
+    {"wing-through-lob", [](Trial& trial) { return lobsToWing(trial, loftedThroughBall(trial)); }, 90},
     {"longer-hold", goesFartherWithLongerHold, 95},
     {"shot", shootsWhereAimed, 60},
     {"diagonal-shot", shootsDiagonally, 90},
