@@ -181,9 +181,8 @@ std::optional<float> ASSIST_aimShot(const MatchPlayer& player, float wanted, flo
 float ASSIST_getAimOffset(const MatchPlayer& shooter, float aim, float planned, float power)
 {
     const auto stick = CONTROL_getStickDirection(shooter.controller);
-    const ReceivePlan* plan = AI_receivePlan(shooter);
-    // A first-time shot may have been asked for with the arrow of the pass still down.
-    if (stick && plan && plan->touchCount == 0 && CONTROL_isArrowLeftOver(shooter, *stick))
+    // The arrow of the pass before it may still be down.
+    if (stick && shooter.controller->lastKick.ignoresArrow && CONTROL_isArrowLeftOver(shooter, *stick))
         return planned;
     const auto steered = stick ? ASSIST_aimShot(shooter, *stick, power) : std::nullopt;
     return steered && MATCHMATH_absWrapTurn(*steered - aim) <= kAssistAngle ? *steered : planned;

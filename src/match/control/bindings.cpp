@@ -102,6 +102,8 @@ ButtonBinding bindCarriersLob(const MatchPlayer& player)
 ButtonBinding bindCarriersTriangle(const MatchPlayer& player)
 {
     const bool modified = CONTROL_isAction10Held(player);
+    if (hasClassicLayout(player) && isBallHighAndLoose())
+        return {}; // there is nothing to feint with yet
     if (hasClassicLayout(player))
         return onPress(modified ? ASSIST_firstTimeTouch : ASSIST_firstTimeTouch2);
     return modified ? withGauge(ASSIST_throughLob) : kicks(ASSIST_smartPass);
@@ -117,9 +119,9 @@ ButtonBinding CONTROL_bindBallCarrier(ButtonKey key, const MatchPlayer& player)
     case ButtonKey::cross:
         return bindPass(player, classic ? PadAction::L1 : PadAction::L2);
     case ButtonKey::square:
-        return isBallHighAndLoose() ? ButtonBinding{} : bindCarriersLob(player);
+        return bindCarriersLob(player);
     case ButtonKey::triangle:
-        return isBallHighAndLoose() ? ButtonBinding{} : bindCarriersTriangle(player);
+        return bindCarriersTriangle(player);
     case ButtonKey::L2:
         return {
             .handler = CONTROL_tapOrHoldHandler, .action = ASSIST_callForRun, .holdAction = CONTROL_noAction};

@@ -138,16 +138,14 @@ bool CONTROL_tackleHandler(ButtonState& button, bool down)
     return CONTROL_buttonHandler(button, down);
 }
 
-// Returns where the kick is meant to go. A shot at a pass ignores an arrow that is still down from the pass.
-static std::optional<float> headingOf(const ButtonState& button)
+// Tells whether the button shoots at a pass, while the arrow is still down from that pass.
+static bool isShotWithPassArrow(const ButtonState& button)
 {
     const MatchPlayer& player = *button.player;
     const PlayerRef passer = player.controller->lastKick.kicker;
     const bool shootsAtPass =
         button.key == ButtonKey::circle && button.passer && button.passer == passer && passer != player;
-    return shootsAtPass && button.heading && CONTROL_isArrowLeftOver(player, *button.heading)
-               ? PLAYER_angleToPoint(player, TEAM_attackedGoal(*player.team))
-               : button.heading;
+    return shootsAtPass && button.heading && CONTROL_isArrowLeftOver(player, *button.heading);
 }
 
 PressVerdict CONTROL_readyKick(ButtonState& button, std::optional<float> heading)
@@ -159,9 +157,13 @@ PressVerdict CONTROL_readyKick(ButtonState& button, std::optional<float> heading
     if (const ControllerRef controller = button.player->controller;
         controller && verdict == PressVerdict::act)
     {
-        if (const std::optional<float> aim = headingOf(button))
-            CONTROL_steerTowards(*controller, *aim);
-        CONTROL_noteKick(*controller, button);
+        const MatchPlayer& player = *button.player;
+        const bool ignoresArrow = isShotWithPassArrow(button);
+        if (ignoresArrow)
+            CONTROL_steerTowards(*controller, PLAYER_angleToPoint(player, TEAM_attackedGoal(*player.team)));
+        else if (button.heading)
+            CONTROL_steerTowards(*controller, *button.heading);
+        CONTROL_noteKick(*controller, button, ignoresArrow);
     }
     return verdict;
 }

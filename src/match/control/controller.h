@@ -45,8 +45,9 @@ struct KickRequest
     ButtonKey key{};
     int frame = 0;                // of the press
     std::optional<float> heading; // where he pointed
+    bool ignoresArrow = false;    // a shot at the goal: the arrow was still down from the pass before it
 
-    void addTo(StateHash& hash) const { hash.add(kicker, key, frame, heading); }
+    void addTo(StateHash& hash) const { hash.add(kicker, key, frame, heading, ignoresArrow); }
 };
 
 struct MatchController

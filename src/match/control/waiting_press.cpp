@@ -104,7 +104,7 @@ bool isSameRequest(const MatchController& controller, ButtonKey key)
 // Tells whether the thumb has only touched the button as it pressed another one, which has kicked already.
 bool isTouchedByChance(const ButtonState& button)
 {
-    constexpr int sameTime = 4, shortTouch = 5; // frames
+    constexpr int sameTime = 4, shortTouch = 8; // frames
     const KickRequest& last = button.player->controller->lastKick;
     return !button.waits && button.key != last.key && button.heldFrames <= shortTouch &&
            button.pressFrame - last.frame <= sameTime;
@@ -214,9 +214,9 @@ PressVerdict CONTROL_judgeCall(const ButtonState& button)
     return holder && holder->team == team && isAboutToPass(*holder) ? PressVerdict::wait : PressVerdict::act;
 }
 
-void CONTROL_noteKick(MatchController& controller, const ButtonState& button)
+void CONTROL_noteKick(MatchController& controller, const ButtonState& button, bool ignoresArrow)
 {
-    controller.lastKick = {button.player, button.key, button.pressFrame, button.heading};
+    controller.lastKick = {button.player, button.key, button.pressFrame, button.heading, ignoresArrow};
     for (ButtonState& other : controller.buttons.entries)
         if (other.passer && other.pressFrame > button.pressFrame)
             other.passer = button.player;

@@ -30,8 +30,9 @@ enum class PressVerdict : std::uint8_t
 };
 PressVerdict CONTROL_judgeKick(const ButtonState& button);
 PressVerdict CONTROL_judgeCall(const ButtonState& button); // of a call for a run
-// Call this when a kick starts. Those that were pressed after it are then meant for the next player.
-void CONTROL_noteKick(MatchController& controller, const ButtonState& button);
+// Call this when a kick starts. Those that were pressed after it are then meant for the next player. See
+// KickRequest for `ignoresArrow`.
+void CONTROL_noteKick(MatchController& controller, const ButtonState& button, bool ignoresArrow);
 
 // --- While an action runs
 

@@ -65,13 +65,13 @@ bool scoresAfterSquarePass(Trial& trial)
     const float side = trial.number % 3 ? 1 : -1, goalLine = match().pitch.halfLength;
     trial.clearPitch();
     trial.hold(trial.place(Trial::opponent(0), {2000, 0, 0}));
-    dribbleFrom(trial, {side * 900, 0, goalLine - 1100});
+    dribbleFrom(trial, {side * trial.draw(400, 900), 0, goalLine - 1100});
     const MatchPlayer& striker =
         trial.place(Trial::mate(kRunner), {trial.draw(-150, 150), 0, goalLine - 650});
     trial.seat.forgetSights();
     const float stick = trial.stickAt(striker);
     trial.play(Trial::kTapFrames, {stick, Button::cross});
-    trial.play(int(trial.draw(1, 15)), {stick});
+    trial.play(int(trial.draw(1, 30)), {stick});
     trial.play(halfGauge, {stick, Button::circle});
     return trial.playUntil(
         longestPass, [] { return match().statistics.teams[0].goals > 0; }, [&] { return Hands{stick}; });
@@ -92,6 +92,48 @@ bool shootsAfterCross(Trial& trial)
     trial.play(int(trial.draw(1, 30)), {trial.stickAt(striker)});
     trial.play(int(trial.draw(5, 30)), {trial.stickFor(0), Button::circle});
     return trial.playUntil(longestCross, [] { return match().statistics.teams[0].shots > 0; });
+}
+
+// Lobs to a man, and taps lob again before the ball has come down to him. He must play it on with his first
+// touch.
+bool playsHighBallOn(Trial& trial)
+{
+    constexpr int halfGauge = 9, longestFlight = 300; // frames
+    constexpr int launchesOfKick = 2;                 // a trap before it would be a further one
+    const float side = trial.number % 3 ? 1 : -1;
+    trial.clearPitch();
+    dribbleFrom(trial, {-side * 500, 0, 300});
+    const MatchPlayer& winger =
+        trial.place(Trial::mate(kRunner), {side * trial.draw(700, 1000), 0, trial.draw(600, 1000)});
+    trial.seat.forgetSights();
+    if (!trial.kick({trial.stickAt(winger), Button::square}, halfGauge))
+        return false;
+    const BallState& ball = match().ball;
+    const int lob = ball.kickCount;
+    trial.play(int(trial.draw(1, 50)), {});
+    trial.play(Trial::kTapFrames, {trial.stickFor(0), Button::square});
+    return trial.playUntil(longestFlight,
+                           [&] { return ball.lastKicker == winger && ball.possessor != winger; }) &&
+           ball.kickCount <= lob + launchesOfKick;
+}
+
+// Means to tap pass, and touches lob at about the same time. The receiver must keep the ball.
+bool passesTouchingLob(Trial& trial)
+{
+    constexpr int longestPass = 300, afterwards = 60; // frames
+    trial.clearPitch();
+    dribbleFrom(trial, {0, 0, -500});
+    const MatchPlayer& receiver = trial.place(Trial::mate(kRunner), {trial.draw(-300, 300), 0, 700}, 0.5f);
+    trial.seat.forgetSights();
+    const float stick = trial.stickAt(receiver);
+    const int passFrames = int(trial.draw(1, 4)), touchFrames = int(trial.draw(5, 8));
+    trial.play(passFrames, {stick, Button::cross});
+    trial.play(touchFrames - 1, {stick, Button::cross | Button::square});
+    const auto hasBall = [&] { return match().ball.possessor == receiver; };
+    if (!trial.playUntil(longestPass, hasBall))
+        return false;
+    trial.play(afterwards, {});
+    return hasBall();
 }
 
 // Taps pass, and calls for a run at once. The pass must be played, and the passer must run on for the return.
@@ -219,6 +261,8 @@ constexpr PlayDrill kReceiveDrills[] = {{"shot-at-cross", shootsAtCross, 75},
                                         {"shot-after-pass", shootsAfterPass, 90},
                                         {"goal-after-pass", scoresAfterSquarePass, 90},
                                         {"shot-after-cross", shootsAfterCross, 90},
+                                        {"lob-after-lob", playsHighBallOn, 85},
+                                        {"two-buttons", passesTouchingLob, 90},
                                         {"run-after-pass", runsOnAfterPass, 90},
                                         {"pass-on", passesOnRollingBall, 80},
                                         {"double-tap", tapsPassTwice, 90},
