@@ -143,18 +143,20 @@ bool FLOW_stepHighlightReel(const StepCall& call)
         endReel(Transition::fadeToBlack);
         return true;
     }
-    if (call.stage<Stage>() == Stage::startNext && highlights.startReplay(ReplaySource::storedHighlight))
-        call.enter(Stage::play);
-    if (call.stage<Stage>() == Stage::play && !highlights.stepReplay())
+    // The next one begins in the step in which the last one ends, or the match would flash up between them.
+    do
     {
-        if (call.channel.elapsed > kReplayCommentFrames && !std::exchange(flow.replayCommented, true))
-            EVENT_post158(CommentaryCue::highlightsPlay);
-        return false;
-    }
-    highlights.endReplay();
-    call.enter(Stage::startNext);
-    if (highlights.next())
-        return false;
+        if (call.stage<Stage>() == Stage::startNext && highlights.startReplay(ReplaySource::storedHighlight))
+            call.enter(Stage::play);
+        if (call.stage<Stage>() == Stage::play && !highlights.stepReplay())
+        {
+            if (call.channel.elapsed > kReplayCommentFrames && !std::exchange(flow.replayCommented, true))
+                EVENT_post158(CommentaryCue::highlightsPlay);
+            return false;
+        }
+        highlights.endReplay();
+        call.enter(Stage::startNext);
+    } while (highlights.next());
     endReel(Transition::fadeFromHighlights);
     return true;
 }
