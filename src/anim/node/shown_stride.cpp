@@ -1,5 +1,7 @@
 #include "anim/node/shown_stride.h"
 
+#include "geom2d/measure.h"
+
 #include <algorithm>
 #include <array>
 #include <cmath>

@@ -4,6 +4,7 @@
 #include "match/assist/kick_request.h"
 #include "match/control/aim.h"
 #include "match/control/restart_aim.h"
+#include "match/core/match.h"
 #include "match/restarts/short_free_kick.h"
 
 bool CONTROL_throwHandler(ButtonState& button, bool)

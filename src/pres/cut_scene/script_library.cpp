@@ -6,6 +6,8 @@
 #include "system/memory.h"
 #include "system/print.h"
 
+#include <numeric>
+
 namespace Animation
 {
 

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "match/core/presentation.h"
+#include "match/core/team.h"
 #include "pres/replay/clip.h"
 #include "pres/replay/highlight_events.h"
 

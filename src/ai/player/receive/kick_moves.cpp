@@ -5,6 +5,7 @@
 #include "ai/player/receive/reception.h"
 #include "ai/player/tasks/tasks.h"
 #include "anim/actor/locomotion_tables.h"
+#include "anim/match_animation.h"
 #include "match/ball/predict.h"
 #include "match/body/dribble_node.h"
 #include "match/core/attributes.h"

@@ -7,6 +7,7 @@
 #include "ai/player/tasks/task_table.h"
 #include "ai/player/tasks/tasks.h"
 #include "ai/team/levels.h"
+#include "match/ball/kick.h"
 #include "match/ball/possession.h"
 #include "match/ball/predict.h"
 #include "match/body/dribble_node.h"
