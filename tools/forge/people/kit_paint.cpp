@@ -30,6 +30,15 @@ float folds(Vector3 at, std::uint32_t seed)
     return 0.32f * (height(kStep) - height(-kStep)) / kStep + 0.45f * (height(0) + 0.42f);
 }
 
+// Adds what the cloth reflects into its own folds to the light that falls on it. White cloth reflects the
+// most, so that its folds stay pale: dark ones look like dirt.
+float withReflections(float light, Vector3 colour)
+{
+    constexpr float kMostReflected = 0.75f;
+    const float reflected = kMostReflected * std::min({colour.x, colour.y, colour.z});
+    return light < 1 ? light / (1 - reflected * (1 - light)) : light;
+}
+
 float weave(Vector3 at)
 {
     return 1 + 0.02f * solidNoise(at * 14, 1) + 0.012f * solidNoise(at * 90, 2);
@@ -227,9 +236,10 @@ Forge::Picture KitPainter::Cloth::dye(const std::function<Vector3(const SurfaceP
     return paintSurface(map,
                         [&](const SurfacePoint& point)
                         {
-                            const float lit = *texelLight++,
+                            const Vector3 colour = colourAt(point);
+                            const float lit = withReflections(*texelLight++, colour),
                                         grey = kFloor + kSheen * std::max(lit - 0.96f, 0.0f);
-                            return Texel{colourAt(point) * (kRange * lit) + Vector3{grey, grey, grey}};
+                            return Texel{colour * (kRange * lit) + Vector3{grey, grey, grey}};
                         });
 }
 
