@@ -400,7 +400,7 @@ const Sequence* DribbleNode::findTurnFromStand(float turn) const
 }
 
 // Returns whether a person's sprinter is in the middle of another step than that with which the turn begins.
-// He finishes it first, which takes three frames at most, or his standing foot would be dragged along.
+// He finishes it first, or his standing foot would be dragged along.
 bool DribbleNode::isBetweenSteps(const Sequence& turn) const
 {
     constexpr float kWidestMiss = 0.2f; // of a stride, which has two steps
