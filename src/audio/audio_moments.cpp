@@ -3,18 +3,24 @@
 #include "audio/commentary/director.h"
 #include "audio/control.h"
 #include "audio/music/music.h"
+#include "audio/random.h"
 #include "shell/moments.h"
 #include "shell/state.h"
 #include "system/periodic.h"
 #include "system/random.h"
 #include "system/shutdown.h"
 
-// Derives the audio's seed from that of the match, without drawing from the match's random numbers.
-static void startMatchAudio()
+// Derives a seed for the audio from the state of the game's random numbers, without drawing from them.
+static std::uint32_t makeAudioSeed()
 {
     StateHash hash;
     RAND_addTo(hash);
-    AUDIO_resetForMatchLoad(std::uint32_t(hash.result()));
+    return std::uint32_t(hash.result());
+}
+
+static void startMatchAudio()
+{
+    AUDIO_resetForMatchLoad(makeAudioSeed());
 }
 
 static void watchFocus()
@@ -26,6 +32,7 @@ static void watchFocus()
 
 static void startAudio()
 {
+    AUDIO_seedRandom(makeAudioSeed()); // or else the menus would choose the same songs after every start
     COMMENTARY_install();
     SHUTDOWN_add(AUDIO_shutdown);
     AUDIO_init();

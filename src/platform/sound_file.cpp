@@ -21,7 +21,11 @@ std::unique_ptr<SoundFile> SoundFile::open(const std::string& path)
 {
     auto handle = std::make_unique<Handle>();
     handle->file = sf_open(path.c_str(), SFM_READ, &handle->info);
-    if (!handle->file || handle->info.channels < 1 || handle->info.samplerate < 1)
+    // A limit that no valid file reaches. Whoever reduces the rate needs memory in proportion to it, which a
+    // damaged file could exhaust.
+    constexpr int kHighestRate = 1'000'000;
+    if (!handle->file || handle->info.channels < 1 || handle->info.samplerate < 1 ||
+        handle->info.samplerate > kHighestRate)
         return nullptr;
     return std::unique_ptr<SoundFile>(new SoundFile(std::move(handle)));
 }

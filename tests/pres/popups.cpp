@@ -65,6 +65,10 @@ TEST_F(Popups, WaitInTheirOrderAndCloseByTheMoviesCommand)
     EXPECT_NE(shown().find("title1=Full time"), std::string::npos);
     POPUP_reset();
     EXPECT_FALSE(POPUP_isShowing());
+
+    VAR_setint("OPTIONS/VISUALINDICATORS", 0); // the player has switched off all displays
+    POPUP_enqueue(Popup::halfTime);
+    EXPECT_FALSE(POPUP_isShowing());
 }
 
 TEST_F(Popups, LetACardComeAtOnce)

@@ -86,6 +86,14 @@ static void sayStage(RoundType round, const StageMasks& masks)
 
 constexpr int kNoPlaces = 99; // the value of OPTIONS/TEAMSTOGOTHROUGH if no team qualifies
 
+// After the group's last match its table is final, although the outlook may not tell who is through: it only
+// compares points, and goals decide between teams that are level.
+static bool isGroupOver(const TeamSheet& sheet)
+{
+    const int matchesBefore = TEAMSHEET_store().groupWord;
+    return matchesBefore + 1 == sheet.groupMatches * sheet.groupSize / 2;
+}
+
 static bool sayGroupStatus(const Outcome& outcome)
 {
     constexpr int kLastMatches = 2;
@@ -108,7 +116,7 @@ static bool sayGroupStatus(const Outcome& outcome)
         bits = alreadyOut ? byResult(groupBit("wonAlreadyOut"), groupBit("drawnAlreadyOut"),
                                      groupBit("lostAlreadyOut"))
                           : byResult(groupBit("wonOut"), groupBit("drawnOut"), groupBit("lostOut"));
-    else if (sheet.groupPlayed >= sheet.groupMatches - kLastMatches)
+    else if (sheet.groupPlayed >= sheet.groupMatches - kLastMatches && !isGroupOver(sheet))
         bits = byResult(groupBit("wonStillOpen"), groupBit("drawnStillOpen"), groupBit("lostStillOpen"));
     if (bits)
         sayStage(outcome.round, {.group = bits});

@@ -7,6 +7,7 @@
 #include "pres/hud/hud.h"
 #include "shell/moments.h"
 #include "shell/requests/handlers.h"
+#include "system/settings.h"
 
 #include <deque>
 
@@ -104,7 +105,7 @@ void POPUP_leaveMatch()
 
 void POPUP_enqueue(Popup popup, const PopupSubject& subject)
 {
-    if (joinLast(popup, subject))
+    if (!VAR_getint("OPTIONS/VISUALINDICATORS") || joinLast(popup, subject))
         return;
     WaitingPopup next{popup, subject.team, POPUP_buildText(popup, subject)};
     if (next.text.empty())

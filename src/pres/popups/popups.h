@@ -11,7 +11,8 @@ void POPUP_enterMatch(); // empties the queue and fills the match's hooks
 void POPUP_leaveMatch();
 
 // Shows the popup now or after those that wait. One that tells of a goal or a card interrupts another, which
-// follows again. One that has nothing to say is dropped.
+// follows again. One that has nothing to say is dropped, and so is every one while the player has switched
+// off all displays. He can only do that in a menu, which closes all popups when it opens.
 void POPUP_enqueue(Popup popup, const PopupSubject& subject = {});
 void POPUP_closeCurrent(); // the next one follows
 void POPUP_reset();        // closes all

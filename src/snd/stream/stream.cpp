@@ -111,7 +111,10 @@ Stream::Stream(const SndPlayParams& start, int blocks, int pieces)
 
 Stream::~Stream()
 {
-    stop();
+    {
+        const std::lock_guard guard(SND_mixerLock());
+        stop();
+    }
     STRM_destroy(m_ownBuffer);
 }
 
@@ -431,9 +434,8 @@ int SND_closeStream(int handle)
     // Waiting for the disk must not hold up the mixer.
     std::unique_ptr<Stream> closed;
     const int result = withStream(handle,
-                                  [&](Stream& stream)
+                                  [&](Stream&)
                                   {
-                                      stream.stop();
                                       closed = std::move(s_streams[handle]);
                                       return int(SND_OK);
                                   });

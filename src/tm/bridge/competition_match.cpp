@@ -230,8 +230,8 @@ static bool qualifiesByWinning(const FixtureInfo& fixture, int side)
         return side ? lead >= 0 : lead <= 0;
     }
     const TeamSheet& sheet = TEAMSHEET_get(side);
-    const int othersWhoCanGetThreeMore = sheet.outlook[3];
-    return isLeague(fixture.stageType) && sheet.groupPlayed > 0 && othersWhoCanGetThreeMore == 0;
+    const int othersWhoCanCatchUp = sheet.outlook[3];
+    return isLeague(fixture.stageType) && sheet.groupPlayed > 0 && othersWhoCanCatchUp == 0;
 }
 
 static RecentForm formOf(const TeamSeasonRecord& record)

@@ -12,6 +12,8 @@
 #include "tm/people/morale.h"
 #include "tm/people/news.h"
 
+#include <ranges>
+
 namespace TM
 {
 

@@ -187,10 +187,13 @@ std::array<int, 6> Season::standingOutlook(int groupIndex, int teamId, int oppon
         constexpr int kPoints[] = {3, 1, 0}, kOpponentsPoints[] = {0, 1, 3}; // for a win, a draw and a defeat
         for (std::size_t i = 0; i < std::size(kPoints); i++)
         {
-            const int least = other.points + (other.teamId == opponentId ? kOpponentsPoints[i] : 0),
-                      most = best(own) - kPoints[0] + kPoints[i];
-            counts[i] += least > most;
-            counts[i + 3] += best(other) >= own.points + kPoints[i];
+            // The team's result also decides what its opponent gets for this match.
+            const bool isOpponent = other.teamId == opponentId;
+            const int ownLeast = own.points + kPoints[i], ownMost = best(own) - kPoints[0] + kPoints[i],
+                      least = other.points + (isOpponent ? kOpponentsPoints[i] : 0),
+                      most = best(other) - (isOpponent ? kPoints[0] - kOpponentsPoints[i] : 0);
+            counts[i] += least > ownMost;
+            counts[i + 3] += most >= ownLeast;
         }
     }
     return counts;

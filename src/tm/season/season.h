@@ -103,7 +103,7 @@ public:
 
     // Compares the team with the others of its group, before its match against this opponent. Elements 0 to
     // 2: how many of them will certainly have more points in the end if the team wins, draws or loses this
-    // match. Elements 3 to 5: how many can still reach at least 3, 1 or 0 points more than the team has now.
+    // match. Elements 3 to 5: how many can then still catch up with it on points.
     std::array<int, 6> standingOutlook(int groupIndex, int teamId, int opponentId);
 
     const TeamSeasonRecord& leagueRecord(int teamId) const;

@@ -4,6 +4,7 @@
 #include "comm/shared_settings.h"
 #include "input/controllers.h"
 #include "input/input_system.h"
+#include "input/machines.h"
 #include "match/core/hash.h"
 #include "match/core/hooks.h"
 #include "match/core/match.h"
@@ -21,8 +22,6 @@ namespace Lab
 namespace
 {
 
-int s_machine = 0;
-
 template<class Condition>
 void waitUntil(Condition isTrue)
 {
@@ -34,7 +33,7 @@ void waitUntil(Condition isTrue)
 
 void followFirstMachine(Lockstep& lockstep)
 {
-    if (s_machine == 0)
+    if (INPUTSYS_thisMachine == 0)
     {
         const std::string settings = SHAREDSETTINGS_describe();
         std::ranges::copy(settings, lockstep.settings.begin());
@@ -62,11 +61,11 @@ void compare(const Lockstep::Frame& frame, int machines)
 
 InputFrame exchange(Lockstep& lockstep, int machines, const MachineBlock& own)
 {
-    const int number = lockstep.written[s_machine];
+    const int number = lockstep.written[INPUTSYS_thisMachine];
     Lockstep::Frame& frame = lockstep.frames[std::size_t(number) % Lockstep::kFrames];
-    frame.input.machines[s_machine] = own;
-    std::ranges::copy(MATCH_hashStates(), frame.states[s_machine].begin());
-    ++lockstep.written[s_machine];
+    frame.input.machines[INPUTSYS_thisMachine] = own;
+    std::ranges::copy(MATCH_hashStates(), frame.states[INPUTSYS_thisMachine].begin());
+    ++lockstep.written[INPUTSYS_thisMachine];
     waitUntil(
         [&]
         {
@@ -85,10 +84,10 @@ InputFrame exchange(Lockstep& lockstep, int machines, const MachineBlock& own)
 void playInLockstep(int machine, int machines, Lockstep& lockstep)
 {
     constexpr std::uint32_t kSeed = 1;
-    s_machine = machine;
+    INPUTSYS_thisMachine = machine;
     followFirstMachine(lockstep);
     MATCH_hooks.link.isActive = [] { return true; };
-    MATCH_hooks.link.localMachine = [] { return s_machine; };
+    MATCH_hooks.link.localMachine = [] { return INPUTSYS_thisMachine; };
     RAND_seed(kSeed);
     RAND_seed16(kSeed);
     CLOCK_setlinked(true);

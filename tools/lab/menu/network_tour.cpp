@@ -120,16 +120,18 @@ constexpr SharedTour kSharedTours[] = {
      {"adverts", "main/title cross main/01_main down down down cross network/games see:pc_game_num=2 "
                  "see:pc_game_open1=0 see:pc_game_open2=0 wait:60 cross network/room wait:60 "
                  "see:room_state=Waiting"}},
-    // One types the other's address, and after the choice of sides the host changes his mind. The guest's
-    // picture doesn't show the question that the host is asked.
+    // One types the other's address, but gives up as soon as the machines are linked, and the host leaves the
+    // screen. Both try again, and after the choice of sides the host changes his mind. The guest's picture
+    // doesn't show the question that the host is asked.
     {"address",
      false,
      "HALF_SECONDS=10",
      {"main/title cross main/01_main down down down cross network/games down cross network/address cross "
+      "see:dialog.asked=94 wait:600 cross wait:40 triangle network/games cross network/address cross "
       "friendly/08_ss triangle wait:200 left cross network/games",
       "main/title cross main/01_main down down down cross network/games down cross network/address "
-      "type:169.254.7.1 wait:60 cross friendly/08_ss see:dialog.asked=92 wait:40 network/games "
-      "see:note=P_1"}},
+      "type:169.254.7.1 wait:60 cross see:dialog.asked=93 wait:10 cross wait:900 cross friendly/08_ss "
+      "see:dialog.asked=92 wait:40 network/games see:note=P_1"}},
     // The address may also be that of a host whose game didn't show in the list. A third machine has another
     // version: it is turned away, and the game starts without it.
     {"room",
@@ -150,16 +152,17 @@ constexpr SharedTour kSharedTours[] = {
       "see:pc_machine_num=2 wait:120 left cross network/games see:note=P_1_(2)",
       "main/title cross main/01_main down down down cross network/games see:pc_game_num=1 right cross "
       "network/room see:pc_machine_num=2 wait:60 die"}},
-    // Whoever looks on while another one chooses can still leave, but not by a few presses.
+    // Whoever looks on while another one chooses can still leave, but not by a few presses. He also leaves if
+    // Escape first gives his own turn back, and the other one passes it on again while he holds the key.
     {"watcher",
      false,
      "HALF_SECONDS=10",
      {"main/title cross main/01_main down down down cross network/games cross network/room "
-      "see:pc_machine_num=2 left cross friendly/08_ss left cross friendly/teams network/games "
-      "see:note=P_1_(2)",
+      "see:pc_machine_num=2 left cross friendly/08_ss left see:away=1 cross friendly/teams wait:130 cross "
+      "wait:30 turn wait:40 cross network/games see:note=P_1_(2)",
       "main/title cross main/01_main down down down cross network/games see:pc_game_num=1 right cross "
-      "friendly/08_ss friendly/teams triangle triangle pad:triangle pad:triangle wait:40 friendly/teams hold "
-      "network/games"}},
+      "friendly/08_ss right friendly/teams triangle triangle pad:triangle pad:triangle wait:40 "
+      "friendly/teams turn hold network/games"}},
     // A pause lasts 30 seconds, also for a machine that draws ten pictures a second, and presses of whoever
     // waits change nothing.
     {"slow",
@@ -298,7 +301,7 @@ constexpr SharedTour kLobbyTours[] = {
       "main/title cross main/01_main down down down down cross online/58_ps2 down cross type:Bob wait:40 "
       "cross online/lobby see:cell0_7.label=Club down down down down down down down cross see:roomTitle=Club "
       "see:cell1_1.who=Ada right cross online/person cross online/challenge wait:300 "
-      "cross friendly/08_ss friendly/teams turn cross "
+      "cross see:state=challenges_you wait:60 cross friendly/08_ss friendly/teams turn cross "
       "play:100 play:screen pause/B1_pause turn cross play:screen pause/B14de_ol cross "
       "online/lobby see:note=ranking see:roomTitle=Club see:totalUsers=3 wait:300 online/lobby down cross "
       "online/ranking see:name0=Bob "
@@ -391,8 +394,8 @@ constexpr SharedTour kLobbyTours[] = {
       "online/friends see:cell1_0.who=Ada triangle online/lobby down cross online/account down cross "
       "triangle triangle online/lobby down cross online/room cross type:Club wait:40 cross cross "
       "online/lobby "
-      "see:roomTitle=Club up up up up up cross online/search see:state=90002010 down cross online/lobby "
-      "triangle main/01_main up up up up cross friendly/teams",
+      "see:roomTitle=Club up up up up up cross online/search see:state=90002010 wait:60 down cross "
+      "online/lobby triangle main/01_main up up up up cross friendly/teams",
       "main/title cross main/01_main down down down down cross online/58_ps2 wait:100 down cross type:Ada "
       "wait:40 cross see:panelText=called_Ada cross online/lobby wait:600 down down down cross "
       "online/friends see:cell1_0.state=90002084 wait:1500 triangle online/lobby triangle main/01_main cross "
@@ -451,20 +454,22 @@ constexpr SharedTour kLobbyTours[] = {
       "see:totalUsers=2 down down down cross online/friends cross type:ada wait:40 cross online/person "
       "wait:60 cross type:Sorry wait:40 cross see:note=90002036 triangle online/friends triangle "
       "online/lobby see:note=ranking"}},
-    // Two players leave a ranked match before it begins, and then play in the local network, where leaving
-    // isn't giving up.
+    // Two players leave a ranked match before it begins, and then meet in the local network. When the host
+    // leaves his room, the guest comes back to the list of games. Then they play, and leaving isn't giving
+    // up.
     {"abandoned",
      false,
      "HALF_SECONDS=60",
      {"main/title cross main/01_main down down down down cross online/58_ps2 cross online/lobby cross "
       "online/search friendly/08_ss triangle wait:20 left cross online/lobby wait:40 triangle main/01_main "
-      "up cross network/games cross network/room see:pc_machine_num=2 left cross friendly/08_ss left "
-      "see:away=1 "
+      "up cross network/games cross network/room see:pc_machine_num=2 wait:100 triangle network/games cross "
+      "network/room see:pc_machine_num=2 left cross friendly/08_ss left see:away=1 "
       "cross friendly/teams cross friendly/match turn cross play:100 pause pause/B1_pause up cross wait:20 "
       "see:dialog.message=90000679 left cross network/games",
       "main/title cross main/01_main down down down down cross online/58_ps2 cross online/lobby "
       "see:cell1_1.who=Player wait:300 cross online/search friendly/08_ss online/lobby wait:40 triangle "
-      "main/01_main up cross network/games see:pc_game_num=1 right cross friendly/08_ss right friendly/teams "
+      "main/01_main up cross network/games see:pc_game_num=1 right cross network/room network/games "
+      "see:note=P_1 wait:150 see:pc_game_num=1 right cross friendly/08_ss right friendly/teams "
       "turn cross play:screen online/70_ps2 wait:60 cross network/games"}},
     // Two invitations of a league lead to a match, and to two reports of the same one. Afterwards a friendly
     // is as plain as the one before.

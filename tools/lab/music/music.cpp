@@ -285,25 +285,29 @@ bool checkTone(const fs::path& file, float seconds, float pitch)
     return isGood;
 }
 
-// An MP3, a WAV, and a file that is neither.
+// An MP3, a WAV, a WAV whose damaged header names an absurd sample rate, and a file that is neither.
 bool checkImport()
 {
     constexpr float kSeconds = 2, kPitch = 440;
+    constexpr std::size_t kPlaceOfRate = 24, kRateBytes = 4;
     const fs::path folder =
         fs::temp_directory_path() / ("vorn-import-" + std::to_string(PLATFORM_processId()));
     fs::create_directories(folder);
     fs::copy_file("tests/audio/tone.mp3", folder / "tone.mp3");
-    std::ofstream(folder / "wave.wav", std::ios::binary) << makeWav(double(kSeconds), double(kPitch));
+    std::string wave = makeWav(double(kSeconds), double(kPitch));
+    std::ofstream(folder / "wave.wav", std::ios::binary) << wave;
+    std::ofstream(folder / "damaged.wav", std::ios::binary)
+        << wave.replace(kPlaceOfRate, kRateBytes, kRateBytes, '\x7F');
     std::ofstream(folder / "junk.mp3", std::ios::binary) << std::string(5000, 'x');
 
     const std::atomic<bool> stop = false;
     const ImportResult result = MUSIC_importFolder(folder, stop), again = MUSIC_importFolder(folder, stop);
     bool isGood = expectWithin("songs imported", float(result.imported), 2, 2);
-    isGood &= expectWithin("files refused", float(result.refused.size()), 1, 1);
+    isGood &= expectWithin("files refused", float(result.refused.size()), 2, 2);
     isGood &= expectWithin("songs imported a second time", float(again.imported), 0, 0);
     isGood &= expectWithin("originals left",
                            float(std::distance(fs::directory_iterator(folder), fs::directory_iterator()) - 2),
-                           3, 3);
+                           4, 4);
     for (const char* const name : {"tone.asf", "wave.asf"})
         isGood &= checkTone(folder / name, kSeconds, kPitch);
     fs::remove_all(folder);

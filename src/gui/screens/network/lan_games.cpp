@@ -312,7 +312,7 @@ void NETWORK_enterRoom()
     NETWORK_setShownName("");
     if (const std::vector<LanMachine> machines = LANGAME_getMachines(); !machines.empty())
         NETWORK_noteOther(Comm::kHostId, machines[0].name);
-    OLFE_registerDisconnect();
+    OLFE_registerDisconnect("network/games");
 }
 
 } // namespace GUI

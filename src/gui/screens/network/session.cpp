@@ -9,6 +9,7 @@
 #include "comm/net/address.h"
 #include "comm/waiting_notice.h"
 #include "db/database.h"
+#include "db/texts.h"
 #include "gui/screens/online/front_end_state.h"
 #include "gui/team_sheet/team_info.h"
 #include "save/options.h"

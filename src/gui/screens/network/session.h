@@ -33,7 +33,7 @@ bool NETWORK_isGameShared();
 // Whether the match is reported to a lobby's ranking or to a league: whoever leaves it gives it up.
 bool NETWORK_isReported();
 std::string NETWORK_nameOf(int machine);
-std::string NETWORK_returnScreen(); // the one that follows the present game, or has followed the last one
+std::string NETWORK_returnScreen(); // the one that follows the present room or game, or has followed the last
 // All machines call it once they are connected. From the next frame on their menus are the same, and begin
 // with the choice of sides. Afterwards the given screen follows. Returns false if somebody is missing.
 bool PCNET_startGame(std::string_view returnScreen = "network/games");

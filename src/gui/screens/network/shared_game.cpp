@@ -81,8 +81,9 @@ void OLFE_forgetDisconnect()
         COMM_setCallback(event, [](CommEvent, int) { return 0; });
 }
 
-void OLFE_registerDisconnect()
+void OLFE_registerDisconnect(std::string_view returnScreen)
 {
+    s_game.returnScreen = returnScreen;
     s_framesSinceLoss = -1;
     COMM_setCallback(COMM_CB_MACHINELOST, [](CommEvent, int machine) { return FE_onlinklost(machine), 0; });
     COMM_setCallback(COMM_CB_OUTOFSYNCH, [](CommEvent, int) { return FE_onlinklost(Comm::kHostId), 0; });
@@ -187,9 +188,8 @@ bool PCNET_startGame(std::string_view returnScreen)
     if (!s_game.flowBefore)
         s_game.flowBefore = VAR_getint("IS_ONLINE_FLOW");
     VAR_setint("IS_ONLINE_FLOW", 1);
-    OLFE_registerDisconnect();
+    OLFE_registerDisconnect(returnScreen);
     s_end.clear();
-    s_game.returnScreen = returnScreen;
     s_game.isPlayed = s_game.menusBegin = true;
     return true;
 }

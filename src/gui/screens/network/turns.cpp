@@ -213,10 +213,14 @@ bool isHoldingToLeave()
         held |= INPUTSYS_readpad(pad, INPUTSYS_thisMachine);
     const bool isHeld = held & Button::start;
     const bool lookedOn = std::exchange(s_looksOn, noticeNow() != Notice::none);
-    // A press that began before the other machine's menu opened was meant for the match.
-    s_isOldPress = isHeld && (s_isOldPress || (s_looksOn && !lookedOn));
+    // A press that began before the other machine's menu opened over the match was meant for the match.
+    s_isOldPress = isHeld && (s_isOldPress || (!FE_inFrontEnd && s_looksOn && !lookedOn));
     const bool waitsForPause = !FE_inFrontEnd && !FE_matchMenu.isOpen && FLOW_getPauseNotice();
-    s_framesHeld = isHeld && !s_isOldPress && (s_looksOn || waitsForPause) ? s_framesHeld + 1 : 0;
+    // Before a match, another machine may pass the turn to this one while the button is held. That must not
+    // stop whoever is leaving.
+    const bool hasBegunToLeave = s_framesHeld > 0 && FE_inFrontEnd && NETWORK_isGameShared();
+    const bool counts = s_looksOn || waitsForPause || hasBegunToLeave;
+    s_framesHeld = isHeld && !s_isOldPress && counts ? s_framesHeld + 1 : 0;
     return s_framesHeld == kHeldFrames;
 }
 

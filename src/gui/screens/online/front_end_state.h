@@ -31,8 +31,9 @@ void ExitLobby();
 void OLFE_logoff(); // leaves the lobby, friends and any other machine
 // The server or the last other machine is lost: ends everything and tells the movies.
 int OLFE_onServerDisconnect();
-void OLFE_forgetDisconnect();           // whoever ends the link himself has lost nobody
-void OLFE_registerDisconnect();         // from now on a lost machine has that effect, ten frames later
+void OLFE_forgetDisconnect(); // whoever ends the link himself has lost nobody
+// From now on a lost machine has that effect, ten frames later, and the movies go on with this screen.
+void OLFE_registerDisconnect(std::string_view returnScreen);
 void OLFE_replyTimeout(FeReply& reply); // adds "errorCode"
 
 } // namespace GUI
