@@ -115,12 +115,12 @@ void decideKick(MatchPlayer& taker, ShortKickTask& task)
 }
 
 // Tells whether the taker may choose his kick before the referee lets him play it. The picture doesn't show
-// that the referee is still busy, so a person presses as soon as he has seen the taker. An even earlier press
-// was meant to skip the scene before.
+// that the referee is still busy, so a person presses as soon as he has seen the taker. A press before that
+// was meant to skip the scene that the wipe ends.
 bool choosesEarly(const MatchPlayer& taker)
 {
-    constexpr int reactionFrames = 20;
-    return taker.controller && taker.subStateFrames >= reactionFrames;
+    constexpr int hiddenByWipe = 24, reactionFrames = 15;
+    return taker.controller && taker.subStateFrames >= hiddenByWipe + reactionFrames;
 }
 
 void startShortRunUp(MatchPlayer& taker, ShortKickTask& task)

@@ -261,7 +261,7 @@ bool takesShortFreeKick(Trial& trial)
 // Taps pass as soon as he has seen the taker, while the referee is still busy.
 bool takesFreeKickAtOnce(Trial& trial)
 {
-    constexpr float quickest = 22, slowest = 42; // frames, of his reaction
+    constexpr float quickest = 40, slowest = 50; // frames after the cut, which a wipe hides at first
     constexpr int longestAnswer = 200;           // frames
     winFreeKick(trial, {trial.draw(-1000, 1000), 0, -1000});
     trial.releaseAll();
