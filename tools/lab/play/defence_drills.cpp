@@ -47,9 +47,12 @@ bool challenge(Trial& trial, int button, float range, const std::function<bool()
     return trial.playUntil(240, done, hands);
 }
 
-bool tackles(Trial& trial, int button, float range, Task tackle)
+// That many team-mates stand beside the attacker's way.
+bool tackles(Trial& trial, int button, float range, Task tackle, int matesBeside = 0)
 {
     const MatchPlayer& attacker = startAttack(trial, {0, 0, 800}, {trial.draw(-300, 300), 0, 0});
+    for (int i = 0; i < matesBeside; i++)
+        trial.place(Trial::mate(kDefender + 1 + i), {250 + 50 * float(i), 0, 100});
     const MatchPlayer& defender = Trial::mate(kDefender);
     const BallState& ball = match().ball;
     const auto isTackled = [&]
@@ -76,6 +79,21 @@ bool winsStanding(Trial& trial)
 bool winsSliding(Trial& trial)
 {
     return winsBall(trial, Button::square, 220, Task::tackleContact);
+}
+
+// Wins the ball in standing tackles. While it is nobody's, one of the team-mates near may be sent after it,
+// but the person must then steer the man who has won it.
+bool steersBallWinner(Trial& trial)
+{
+    constexpr int tackleCount = 20, matesBeside = 4, otherSeeds = 1000;
+    for (int i = 1; i <= tackleCount; i++)
+    {
+        Trial run(trial.seat, trial.number + i * otherSeeds);
+        if (tackles(run, Button::circle, 130, Task::tacklerFall, matesBeside) &&
+            !Trial::mate(kDefender).controller)
+            return false;
+    }
+    return true;
 }
 
 // Wins the ball in a standing tackle and taps pass while the tackle's move still runs. The pass must be
@@ -199,6 +217,7 @@ bool returnsFromCross(Trial& trial)
 
 constexpr PlayDrill kDefenceDrills[] = {
     {"standing-tackle", winsStanding, 20},
+    {"tackle-steering", steersBallWinner, 95},
     {"tackle-pass", passesAfterTackle, 70},
     {"tackle-taps", keepsWonBall, 85},
     {"slide", winsSliding, 20},

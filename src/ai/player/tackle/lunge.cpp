@@ -261,10 +261,10 @@ void takeBall(MatchPlayer& player, ConsTackleState& state, KnockDown knockDown)
         AI_postTackleOutcome(player, player.tackle.target, TackleOutcome::ballWon, knockDown);
     if (state.target && !AITASK_isOutOfPlay(state.target->task))
         AITASK_start(*state.target, Task::injuredDown, {.arguments = {kVictimPause}});
-    BALL_setPossessor(player, Touch::plain);
     // While the ball was nobody's, a team-mate may have been sent after it, and control gone with him.
-    if (state.controller)
+    if (state.controller && !player.controller)
         CONTROL_transferControl(*state.controller, player);
+    BALL_setPossessor(player, Touch::plain);
 }
 
 // Plays the exit after which the player faces the ball most directly.
