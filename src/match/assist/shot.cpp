@@ -181,7 +181,7 @@ std::optional<float> ASSIST_aimShot(const MatchPlayer& player, float wanted, flo
 float ASSIST_getAimOffset(const MatchPlayer& shooter, float aim, float planned, float power)
 {
     const auto stick = CONTROL_getStickDirection(shooter.controller);
-    // The arrow of the pass before it may still be down.
+    // The arrow may still be down from the pass before this shot.
     if (stick && shooter.controller->lastKick.ignoresArrow && CONTROL_isArrowLeftOver(shooter, *stick))
         return planned;
     const auto steered = stick ? ASSIST_aimShot(shooter, *stick, power) : std::nullopt;

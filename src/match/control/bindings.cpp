@@ -102,11 +102,11 @@ ButtonBinding bindCarriersLob(const MatchPlayer& player)
 ButtonBinding bindCarriersTriangle(const MatchPlayer& player)
 {
     const bool modified = CONTROL_isAction10Held(player);
-    if (hasClassicLayout(player) && isBallHighAndLoose())
-        return {}; // there is nothing to feint with yet
-    if (hasClassicLayout(player))
-        return onPress(modified ? ASSIST_firstTimeTouch : ASSIST_firstTimeTouch2);
-    return modified ? withGauge(ASSIST_throughLob) : kicks(ASSIST_smartPass);
+    if (!hasClassicLayout(player))
+        return modified ? withGauge(ASSIST_throughLob) : kicks(ASSIST_smartPass);
+    if (isBallHighAndLoose())
+        return {}; // he can't feint before the ball has come down
+    return onPress(modified ? ASSIST_firstTimeTouch : ASSIST_firstTimeTouch2);
 }
 
 ButtonBinding CONTROL_bindBallCarrier(ButtonKey key, const MatchPlayer& player)

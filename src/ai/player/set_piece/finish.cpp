@@ -169,9 +169,10 @@ void SETPIECE_requestFinish(MatchPlayer& player, std::optional<float> heading)
     if (player.task != Task::setPlayRun)
         return;
     SetPlayRun& run = SETPIECE_runOf(player);
+    // A marker often faces his own goal. Without a heading, he clears up the pitch.
     if (run.duelState == DuelState::jostle)
         run.shoveAngle = heading.value_or(PLAYER_getFacing(player));
-    else if (heading || run.defender) // who often faces his own goal, and wants the ball away from it
+    else if (heading || run.defender)
         run.aim = heading.value_or(TEAM_attackHeading(*player.team));
 }
 
