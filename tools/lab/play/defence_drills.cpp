@@ -65,6 +65,13 @@ bool tackles(Trial& trial, int button, float range, Task tackle, int matesBeside
     return challenge(trial, button, range, isWon);
 }
 
+// Returns a further run of the same drill, with another seed.
+Trial repeat(const Trial& trial, int attempt)
+{
+    constexpr int otherSeeds = 1000;
+    return Trial(trial.seat, trial.number + attempt * otherSeeds);
+}
+
 bool winsBall(Trial& trial, int button, float range, Task tackle)
 {
     return tackles(trial, button, range, tackle) &&
@@ -85,25 +92,28 @@ bool winsSliding(Trial& trial)
 // but the person must then steer the man who has won it.
 bool steersBallWinner(Trial& trial)
 {
-    constexpr int tackleCount = 20, matesBeside = 4, otherSeeds = 1000;
-    for (int i = 1; i <= tackleCount; i++)
+    constexpr int attempts = 20, matesBeside = 4;
+    bool hasWon = false;
+    for (int attempt = 1; attempt <= attempts; attempt++)
     {
-        Trial run(trial.seat, trial.number + i * otherSeeds);
-        if (tackles(run, Button::circle, 130, Task::tacklerFall, matesBeside) &&
-            !Trial::mate(kDefender).controller)
+        Trial run = repeat(trial, attempt);
+        if (!tackles(run, Button::circle, 130, Task::tacklerFall, matesBeside))
+            continue;
+        if (!Trial::mate(kDefender).controller)
             return false;
+        hasWon = true;
     }
-    return true;
+    return hasWon;
 }
 
 // Wins the ball in a standing tackle and taps pass while the tackle's move still runs. The pass must be
 // played when it has ended, although stick and button have been let go by then.
 bool passesAfterTackle(Trial& trial)
 {
-    constexpr int attempts = 20, tackleFrames = 15, longestAnswer = 120, otherSeeds = 1000;
+    constexpr int attempts = 20, tackleFrames = 15, longestAnswer = 120;
     for (int attempt = 1; attempt <= attempts; attempt++)
     {
-        Trial run(trial.seat, trial.number + attempt * otherSeeds);
+        Trial run = repeat(trial, attempt);
         if (!tackles(run, Button::circle, 130, Task::tacklerFall))
             continue;
         run.hold(run.place(Trial::opponent(kAttacker), {1500, 0, 0}));
@@ -122,13 +132,13 @@ bool passesAfterTackle(Trial& trial)
 // late for the tackle, and mustn't kick the ball away.
 bool keepsWonBall(Trial& trial)
 {
-    constexpr int attempts = 20, tapInterval = 11, afterwards = 90, otherSeeds = 1000; // frames
+    constexpr int attempts = 20, tapInterval = 11, afterwards = 90; // frames
     constexpr float threeYards = 144;
     const MatchPlayer& defender = Trial::mate(kDefender);
     const auto seesItWon = [&] { return trial.sight().holder == PlayerRef(defender).number(); };
     for (int attempt = 1; attempt <= attempts; attempt++)
     {
-        Trial run(trial.seat, trial.number + attempt * otherSeeds);
+        Trial run = repeat(trial, attempt);
         startAttack(run, {0, 0, -900}, {run.draw(-100, 100), 0, -1700});
         if (!challenge(run, Button::circle, 130, seesItWon, tapInterval))
             continue;

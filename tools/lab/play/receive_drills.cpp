@@ -126,9 +126,8 @@ bool passesTouchingLob(Trial& trial)
     const MatchPlayer& receiver = trial.place(Trial::mate(kRunner), {trial.draw(-300, 300), 0, 700}, 0.5f);
     trial.seat.forgetSights();
     const float stick = trial.stickAt(receiver);
-    const int passFrames = int(trial.draw(1, 4)), touchFrames = int(trial.draw(5, 8));
-    trial.play(passFrames, {stick, Button::cross});
-    trial.play(touchFrames - 1, {stick, Button::cross | Button::square});
+    trial.play(int(trial.draw(1, 4)), {stick, Button::cross});
+    trial.play(int(trial.draw(4, 7)), {stick, Button::cross | Button::square});
     const auto hasBall = [&] { return match().ball.possessor == receiver; };
     if (!trial.playUntil(longestPass, hasBall))
         return false;

@@ -351,11 +351,16 @@ bool attacksCorner(Trial& trial)
     return fightsForCross(trial, 0);
 }
 
-bool marksAtCorner(Trial& trial)
+bool concedeCorner(Trial& trial)
 {
     trial.clearPitch();
     sendOut(trial, Trial::mate(2), {1200, 0, -3000}, {1200, 0, -3500});
-    return waitForRestart(trial, PlayState::cornerKick) && fightsForCross(trial, 0);
+    return waitForRestart(trial, PlayState::cornerKick);
+}
+
+bool marksAtCorner(Trial& trial)
+{
+    return concedeCorner(trial) && fightsForCross(trial, 0);
 }
 
 // Taps shoot without a direction until the steered marker has headed the corner. The ball must go up the
@@ -363,9 +368,7 @@ bool marksAtCorner(Trial& trial)
 bool clearsCorner(Trial& trial)
 {
     constexpr int longestCross = 700, tapInterval = 12; // frames
-    trial.clearPitch();
-    sendOut(trial, Trial::mate(2), {1200, 0, -3000}, {1200, 0, -3500});
-    if (!waitForRestart(trial, PlayState::cornerKick))
+    if (!concedeCorner(trial))
         return false;
     const auto isHeaded = []
     {
