@@ -57,7 +57,8 @@ public:
     // advance() processes one fixture. If it is a match that people play, it isn't simulated: the call fills
     // `info` and returns userMatch.
     std::optional<Advance> advance(FixtureInfo& info);
-    // Simulates the next fixture, even if people play in it.
+    // Simulates the next fixture, even if people play in it. Returns false, and plays nothing, if its
+    // position is greater than `lastPosition` or the season is over.
     bool playNext(int lastPosition, FixtureInfo& info);
     void playToEnd();                        // simulates up to the last match of a user's team
     bool simulateCurrent(FixtureInfo& info); // simulates the next match, which is one that people play
