@@ -137,3 +137,23 @@ TEST_F(Tournament, countsAwayGoalsInSimulatedTies)
         EXPECT_EQ(decided[1 - counts], 0);
     }
 }
+
+// A second leg that is given up can level the tie. Whether away goals count then is the tournament's own
+// rule, although the settings of the game don't tell it while a saved tournament is loaded.
+TEST_F(Tournament, keepsItsWinnersWhenLoaded)
+{
+    ASSERT_TRUE(start({1, 4, 4, 2}));
+    const auto season = [] { return TM::CompetitionControl::get().season(); };
+    TM::FixtureInfo firstLeg;
+    firstLeg.homeGoals = 1;
+    firstLeg.awayGoals = 3;
+    for (int tie = 0; tie < 2; ++tie)
+        season()->recordUserResult(firstLeg);
+    const int position = season()->position();
+    season()->forfeitNext(0);                                   // 3-3 in all, so whoever has given up is out
+    EXPECT_EQ(season()->at(position).winner, TM::Winner::home); // by the sides of the first leg
+    const auto image = TM::saveSeason();
+    end();
+    ASSERT_TRUE(image && TM::loadSeason(*image, "test"));
+    EXPECT_EQ(season()->at(position).winner, TM::Winner::home);
+}
