@@ -3,8 +3,10 @@
 #include "db/select.h"
 #include "db/update.h"
 #include "gui/front_end.h"
+#include "match/line_up/sheet.h"
 #include "save/profiles.h"
 #include "system/settings.h"
+#include "tm/bridge/match_set_up.h"
 #include "tm/control/control.h"
 #include "tm/control/season_image.h"
 
@@ -156,4 +158,25 @@ TEST_F(Tournament, keepsItsWinnersWhenLoaded)
     end();
     ASSERT_TRUE(image && TM::loadSeason(*image, "test"));
     EXPECT_EQ(season()->at(position).winner, TM::Winner::home);
+}
+
+// A group of four before its last two matches. In one of them the side with two victories meets the one with
+// two defeats. In the other the sides with three points meet, so only one of them can still get six.
+TEST_F(Tournament, knowsWhoIsThroughAndWhoIsOut)
+{
+    constexpr int kMatchesBefore = 4;
+    ASSERT_TRUE(start({2, 4, 4}));
+    TM::Season& season = *TM::CompetitionControl::get().season();
+    const int best = season.at(kMatchesBefore).homeTeamId, worst = season.at(kMatchesBefore).awayTeamId;
+    while (season.position() < kMatchesBefore)
+    {
+        const TM::Fixture& match = season.at(season.position());
+        TM::FixtureInfo result;
+        result.homeGoals = match.homeTeamId == best || match.awayTeamId == worst;
+        result.awayGoals = !result.homeGoals;
+        season.recordUserResult(result);
+    }
+    ASSERT_TRUE(TM::startCompetitionFromFrontEnd());
+    EXPECT_EQ(TEAMSHEET_get(0).outlook, (std::array{0, 0, 0, 0, 0, 1}));
+    EXPECT_EQ(TEAMSHEET_get(1).outlook, (std::array{2, 3, 3, 3, 3, 3}));
 }

@@ -102,10 +102,10 @@ public:
     std::vector<ListedStage> stageList(int competition) const;
     std::optional<Standing> tableRow(int groupIndex, int rank); // sorts the table before reading it
 
-    // Compares the team with the others of its group, before its match against this opponent. Elements 0 to
-    // 2: how many of them will certainly have more points in the end if the team wins, draws or loses this
-    // match. Elements 3 to 5: how many can then still catch up with it on points.
-    std::array<int, 6> standingOutlook(int groupIndex, int teamId, int opponentId);
+    // The places that a side of this match, which is still to be played, can reach in its group, as
+    // groupOutlook() counts them. Before the team's first match, and outside leagues and groups, all places
+    // count as possible.
+    std::array<int, 6> standingOutlook(const Fixture& match, int side) const;
 
     const TeamSeasonRecord& leagueRecord(int teamId) const;
     const TeamSeasonRecord& cupRecord(int teamId) const;
