@@ -116,6 +116,36 @@ TEST_F(Tournament, remembersWhoLeadsEachSide)
     manager = {};
 }
 
+// When two people's sides meet, everybody belongs on the one that he has led before.
+TEST_F(Tournament, remembersWithWhichControllerEachSideWasLed)
+{
+    const auto sidesOfControllers = []
+    {
+        const auto sideOf = [](const char* request)
+        { return FEARGS_getIntOr(ask(request), "sideOfController", -1); };
+        return std::array{sideOf("data_side_leaders?controller=0"), sideOf("data_side_leaders?controller=1")};
+    };
+    const auto play = [](int side)
+    {
+        send("data_seat_people", "controller=0&profile=-1&side=" + std::to_string(side));
+        send("data_keep_leaders");
+    };
+    constexpr std::array kUnknown{0, 0}, kAsLed{1, 0};
+    ASSERT_TRUE(start({0, 4, 4}));
+    EXPECT_EQ(sidesOfControllers(), kUnknown);
+    play(1);
+    EXPECT_EQ(sidesOfControllers(), kAsLed);
+    const auto image = TM::saveSeason();
+    end();
+    ASSERT_TRUE(image && TM::loadSeason(*image, "test"));
+    EXPECT_EQ(sidesOfControllers(), kAsLed);
+    play(0);
+    EXPECT_EQ(sidesOfControllers(), (std::array{0, 1}));
+    end();
+    ASSERT_TRUE(start({0, 4, 4})); // perhaps with other people
+    EXPECT_EQ(sidesOfControllers(), kUnknown);
+}
+
 // Ties that are level after two legs: away goals decide them only where the player wants it.
 TEST_F(Tournament, countsAwayGoalsInSimulatedTies)
 {
