@@ -3,6 +3,7 @@
 #include "db/select.h"
 #include "db/update.h"
 #include "gui/front_end.h"
+#include "gui/screens/match_set_up/controller_sides.h"
 #include "match/line_up/sheet.h"
 #include "save/profiles.h"
 #include "system/settings.h"
@@ -116,34 +117,38 @@ TEST_F(Tournament, remembersWhoLeadsEachSide)
     manager = {};
 }
 
-// When two people's sides meet, everybody belongs on the one that he has led before.
+// In the second leg everybody belongs on the side that he has led in the first, even if he has led another one
+// in between.
 TEST_F(Tournament, remembersWithWhichControllerEachSideWasLed)
 {
-    const auto sidesOfControllers = []
+    using Sides = std::array<int, 2>; // of the keyboard and the first pad
+    const auto remembered = []
     {
         const auto sideOf = [](const char* request)
         { return FEARGS_getIntOr(ask(request), "sideOfController", -1); };
-        return std::array{sideOf("data_side_leaders?controller=0"), sideOf("data_side_leaders?controller=1")};
+        return Sides{sideOf("data_side_leaders?controller=0"), sideOf("data_side_leaders?controller=1")};
     };
-    const auto play = [](int side)
+    const auto play = [](const Sides& sides)
     {
-        send("data_seat_people", "controller=0&profile=-1&side=" + std::to_string(side));
+        for (std::size_t controller = 0; controller < sides.size(); ++controller)
+            FE_controllerSides[controller].position = sides[controller];
         send("data_keep_leaders");
+        TM::CompetitionControl::get().season()->recordUserResult({});
     };
-    constexpr std::array kUnknown{0, 0}, kAsLed{1, 0};
-    ASSERT_TRUE(start({0, 4, 4}));
-    EXPECT_EQ(sidesOfControllers(), kUnknown);
-    play(1);
-    EXPECT_EQ(sidesOfControllers(), kAsLed);
+    constexpr Sides kUnknown{0, 0}, kFirstLeg{1, 0}, kSecondLeg{0, 1};
+    ASSERT_TRUE(start({1, 4, 4, 2}));
+    EXPECT_EQ(remembered(), kUnknown);
+    play(kFirstLeg);
+    play(kFirstLeg); // of the other tie
+    EXPECT_EQ(remembered(), kSecondLeg);
     const auto image = TM::saveSeason();
     end();
     ASSERT_TRUE(image && TM::loadSeason(*image, "test"));
-    EXPECT_EQ(sidesOfControllers(), kAsLed);
-    play(0);
-    EXPECT_EQ(sidesOfControllers(), (std::array{0, 1}));
+    EXPECT_EQ(remembered(), kSecondLeg);
     end();
-    ASSERT_TRUE(start({0, 4, 4})); // perhaps with other people
-    EXPECT_EQ(sidesOfControllers(), kUnknown);
+    ASSERT_TRUE(start({1, 4, 4, 2})); // perhaps with other people
+    EXPECT_EQ(remembered(), kUnknown);
+    FE_controllerSides.fill({});
 }
 
 // Ties that are level after two legs: away goals decide them only where the player wants it.

@@ -1,5 +1,5 @@
-// Who leads which side in a season of several people: each side belongs to the profile, and until the program
-// ends to the controller, that played its last match.
+// Who leads which side in a season of several people. Each side belongs to the profile that played its last
+// match. Until the program ends, it also belongs to the controllers with which that match was played.
 
 #include "gui/screens/match_set_up/controller_sides.h"
 #include "save/profiles.h"
@@ -16,29 +16,30 @@ TM::TmControlImpl& definition()
     return TM::CompetitionControl::get().definition();
 }
 
-using TeamsOfControllers = std::array<int, std::tuple_size_v<decltype(FE_controllerSides)>>;
+using ControllersOfTeams = std::map<int, std::bitset<std::tuple_size_v<decltype(FE_controllerSides)>>>;
 
-// Returns the team that each controller has led last in the present season, 0 if none. This isn't saved: the
-// next time, the pads may be plugged in differently.
-TeamsOfControllers& teamsOfControllers()
+// Returns the controllers with which each team's last match in the present season was played. They aren't
+// saved, because the next time the program runs, the pads may be plugged in differently.
+ControllersOfTeams& controllersOfTeams()
 {
-    static TeamsOfControllers teams{};
-    static auto season = definition().seeds; // each season has its own
+    static ControllersOfTeams controllers;
+    static auto season = definition().seeds; // no two seasons have the same ones
     if (season != definition().seeds)
     {
         season = definition().seeds;
-        teams.fill(0);
+        controllers.clear();
     }
-    return teams;
+    return controllers;
 }
 
-// Returns where the person with this controller belongs if the next match is one between two people: on the
-// side that he has led last, or else on one that no other controller has led.
+// Returns the side of the person with this controller when the teams of two people meet: the team that he has
+// led before, or else one that nobody has led yet.
 int sideOfController(std::size_t controller)
 {
-    const TeamsOfControllers& teams = teamsOfControllers();
-    const auto claimTo = [&](int team) {
-        return teams[controller] == team ? 2 : std::ranges::count(teams, team) == 0 ? 1 : 0;
+    const auto claimTo = [&](int team)
+    {
+        const auto& leaders = controllersOfTeams()[team];
+        return leaders.test(controller) ? 2 : leaders.none() ? 1 : 0;
     };
     TM::FixtureInfo next;
     TM::TMFE_nextUserFixture(next);
@@ -47,8 +48,9 @@ int sideOfController(std::size_t controller)
 }
 
 // For each side of people, in the order of "userTeam": the number of its profile from 0, -1 for a guest, or
-// -2 if nobody has led it yet or his profile is deleted; and the profile's name. With "controller", the place
-// of one in the answer of "remember_sides": the side on which it belongs in a match between two people.
+// -2 if nobody has led it yet or his profile is deleted; and the profile's name. If the request has a
+// "controller" (0 is the keyboard, the others are pads), the reply also tells its side in a match between two
+// people.
 FeReply answerSideLeaders(const FeArgs& arguments)
 {
     constexpr int kGuest = -1, kUnknown = -2;
@@ -90,8 +92,7 @@ void keepSideLeaders(const FeArgs&)
             leader->profileId == FeControllerSide::kGuest ? TM::TmControlImpl::kLedByGuest
                                                           : leader->profileId;
         for (std::size_t controller = 0; controller < FE_controllerSides.size(); ++controller)
-            if (FE_controllerSides[controller].position == side)
-                teamsOfControllers()[controller] = *team;
+            controllersOfTeams()[*team].set(controller, FE_controllerSides[controller].position == side);
     }
     TM::noteSeasonChange();
 }
