@@ -117,8 +117,8 @@ TEST_F(Tournament, remembersWhoLeadsEachSide)
     manager = {};
 }
 
-// In the second leg everybody belongs on the side that he has led in the first, even if he has led another one
-// in between.
+// In the second leg everybody belongs on the side that he has led in the first, even if he has led another
+// one in between.
 TEST_F(Tournament, remembersWithWhichControllerEachSideWasLed)
 {
     using Sides = std::array<int, 2>; // of the keyboard and the first pad

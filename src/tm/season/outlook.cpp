@@ -12,7 +12,7 @@ namespace
 
 constexpr int kPointsForWin = 3;
 
-// The points that both sides of a match get.
+// The points that the two teams of a match get for its result.
 struct Result
 {
     int team, opponent;
@@ -31,6 +31,7 @@ struct PointRange
 // For each team, by slot: the points with which it can still finish.
 using FinalPoints = std::vector<PointRange>;
 
+// `matches` are those that are still to be played, and `points` the present points.
 FinalPoints finalPointsBefore(std::span<const Pairing> matches, std::span<const int> points)
 {
     FinalPoints teams;
@@ -42,6 +43,7 @@ FinalPoints finalPointsBefore(std::span<const Pairing> matches, std::span<const 
     return teams;
 }
 
+// Narrows the ranges of both teams: the match is no longer open.
 void enterResult(FinalPoints& teams, const Pairing& match, const Result& result)
 {
     const auto enter = [&](std::size_t slot, int points)
@@ -53,11 +55,10 @@ void enterResult(FinalPoints& teams, const Pairing& match, const Result& result)
     enter(match.opponent, result.opponent);
 }
 
-// Returns how many teams can, at most, finish within the wanted range in one and the same final table. The
-// range is open at its upper or its lower end, so each team on its own gets there by winning or by losing all
-// its matches. Only a match between two teams that both still depend on its result can prevent that, so these
-// matches are tried with all their results. After `depth` of them, the rest counts as if no team were in
-// another's way.
+// Returns how many teams can finish within the wanted range at the same time. The range has no upper or no
+// lower limit. So either every team that isn't sure to get there needs points, or every one must avoid them.
+// Two such teams can't both have their best result in a match against each other, so all three results are
+// tried. After `depth` of these matches the others aren't considered, and the number may be too high.
 int countWithin(const PointRange& wanted, const FinalPoints& teams, std::span<const Pairing> matches,
                 int depth)
 {
@@ -88,14 +89,16 @@ enum class Course
     worst // the team loses them all, and the others finish above it or level with it if they can
 };
 
-// Returns how many of the others can do so at the same time.
+// Returns how many of the other teams can finish at the same time where this course of the group wants them.
 int countOthers(Course course, FinalPoints teams, std::size_t team, std::span<const Pairing> matches)
 {
     constexpr int kMostTried = 8; // that is, 6561 combinations of results: a few milliseconds
     const bool wins = course == Course::best;
     for (const Pairing& match : matches)
-        if (match.team == team || match.opponent == team)
-            enterResult(teams, match, wins == (match.team == team) ? kWin : kDefeat);
+        if (match.team == team)
+            enterResult(teams, match, wins ? kWin : kDefeat);
+        else if (match.opponent == team)
+            enterResult(teams, match, wins ? kDefeat : kWin);
     const int own = teams[team].least;
     const PointRange wanted = wins ? PointRange{0, own} : PointRange{own, std::numeric_limits<int>::max()};
     return countWithin(wanted, teams, matches, kMostTried) - 1; // without the team itself

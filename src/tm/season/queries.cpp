@@ -184,7 +184,7 @@ std::array<int, 6> Season::standingOutlook(const Fixture& match, int side) const
         points.push_back(line.points);
     std::vector<Pairing> later;
     for (const Fixture& fixture : m_fixtures)
-        if (fixture.groupIndex == match.groupIndex && !fixture.played &&
+        if (fixture.groupIndex == match.groupIndex && fixture.hasBothTeams() && !fixture.played &&
             fixture.schedulePosition != match.schedulePosition)
             later.push_back({std::size_t(fixture.homeSlot), std::size_t(fixture.awaySlot)});
     return groupOutlook(points, next, later);

@@ -102,9 +102,9 @@ public:
     std::vector<ListedStage> stageList(int competition) const;
     std::optional<Standing> tableRow(int groupIndex, int rank); // sorts the table before reading it
 
-    // The places that a side of this match, which is still to be played, can reach in its group, as
-    // groupOutlook() counts them. Before the team's first match, and outside leagues and groups, all places
-    // count as possible.
+    // Returns the best and the worst places that a side of this match can still reach in its group, as
+    // groupOutlook() does (outlook.h). The match must not have been played. Before the team's first match,
+    // and outside leagues and groups, all places count as possible.
     std::array<int, 6> standingOutlook(const Fixture& match, int side) const;
 
     const TeamSeasonRecord& leagueRecord(int teamId) const;
