@@ -253,6 +253,38 @@ TEST_F(Championship, takesAnOpponentForTheFriendly)
     EXPECT_EQ(choose(1356), 1354); // once
 }
 
+// Two people's sides can meet in the friendly. Then both of them have their match that day, and nobody else
+// can choose them or is offered to them.
+TEST_F(Championship, letsPeopleChooseEachOtherForTheFriendly)
+{
+    constexpr int kFriend = 1318, kThird = 1356; // of three groups
+    send("load_new_quor_tournament");
+    send("start_quor_mode", "numUserTeams=3&teamId0=" + std::to_string(kTeam) +
+                                "&teamId1=" + std::to_string(kFriend) + "&teamId2=" + std::to_string(kThird));
+    const TM::Season& season = *TM::CompetitionControl::get().season();
+    const auto openFriendlyOf = [](int team)
+    {
+        const FeArgs matches = ask("get_match_list?teamId=" + std::to_string(team));
+        for (int i = 0; i < FEARGS_getInt(matches, "numFixtures"); ++i)
+            if (FEARGS_getInt(matches, "matchType" + std::to_string(i)) == int(MatchType::openFriendly))
+                return FEARGS_getInt(matches, "matchNumber" + std::to_string(i));
+        return -1;
+    };
+    const auto choose = [&](int position, int team)
+    {
+        send("set_fixture_opponent",
+             "gameNumber=" + std::to_string(position) + "&teamId=" + std::to_string(team));
+        return season.at(position).awayTeamId == team;
+    };
+    const int own = openFriendlyOf(kTeam), friends = openFriendlyOf(kFriend), third = openFriendlyOf(kThird);
+    EXPECT_TRUE(choose(own, kFriend));
+    EXPECT_EQ(openFriendlyOf(kFriend), -1);
+    EXPECT_FALSE(choose(friends, kThird));
+    EXPECT_FALSE(choose(third, kFriend));
+    EXPECT_EQ(openFriendlyOf(kThird), third);
+    EXPECT_TRUE(choose(third, 1354));
+}
+
 TEST_F(Championship, replacesWhoMayNotPlayFromOutsideTheEleven)
 {
     ASSERT_TRUE(Lab::enterSeason("qualifying"));

@@ -3,8 +3,11 @@
 #include "db/select.h"
 #include "db/update.h"
 #include "gui/front_end.h"
+#include "gui/screens/match_set_up/controller_sides.h"
+#include "match/line_up/sheet.h"
 #include "save/profiles.h"
 #include "system/settings.h"
+#include "tm/bridge/match_set_up.h"
 #include "tm/control/control.h"
 #include "tm/control/season_image.h"
 
@@ -114,6 +117,40 @@ TEST_F(Tournament, remembersWhoLeadsEachSide)
     manager = {};
 }
 
+// In the second leg everybody belongs on the side that he has led in the first, even if he has led another
+// one in between.
+TEST_F(Tournament, remembersWithWhichControllerEachSideWasLed)
+{
+    using Sides = std::array<int, 2>; // of the keyboard and the first pad
+    const auto remembered = []
+    {
+        const auto sideOf = [](const char* request)
+        { return FEARGS_getIntOr(ask(request), "sideOfController", -1); };
+        return Sides{sideOf("data_side_leaders?controller=0"), sideOf("data_side_leaders?controller=1")};
+    };
+    const auto play = [](const Sides& sides)
+    {
+        for (std::size_t controller = 0; controller < sides.size(); ++controller)
+            FE_controllerSides[controller].position = sides[controller];
+        send("data_keep_leaders");
+        TM::CompetitionControl::get().season()->recordUserResult({});
+    };
+    constexpr Sides kUnknown{0, 0}, kFirstLeg{1, 0}, kSecondLeg{0, 1};
+    ASSERT_TRUE(start({1, 4, 4, 2}));
+    EXPECT_EQ(remembered(), kUnknown);
+    play(kFirstLeg);
+    play(kFirstLeg); // of the other tie
+    EXPECT_EQ(remembered(), kSecondLeg);
+    const auto image = TM::saveSeason();
+    end();
+    ASSERT_TRUE(image && TM::loadSeason(*image, "test"));
+    EXPECT_EQ(remembered(), kSecondLeg);
+    end();
+    ASSERT_TRUE(start({1, 4, 4, 2})); // perhaps with other people
+    EXPECT_EQ(remembered(), kUnknown);
+    FE_controllerSides.fill({});
+}
+
 // Ties that are level after two legs: away goals decide them only where the player wants it.
 TEST_F(Tournament, countsAwayGoalsInSimulatedTies)
 {
@@ -136,4 +173,45 @@ TEST_F(Tournament, countsAwayGoalsInSimulatedTies)
         EXPECT_GT(decided[counts], 5);
         EXPECT_EQ(decided[1 - counts], 0);
     }
+}
+
+// A second leg that is given up can level the tie. Whether away goals count then is the tournament's own
+// rule, although the settings of the game don't tell it while a saved tournament is loaded.
+TEST_F(Tournament, keepsItsWinnersWhenLoaded)
+{
+    ASSERT_TRUE(start({1, 4, 4, 2}));
+    const auto season = [] { return TM::CompetitionControl::get().season(); };
+    TM::FixtureInfo firstLeg;
+    firstLeg.homeGoals = 1;
+    firstLeg.awayGoals = 3;
+    for (int tie = 0; tie < 2; ++tie)
+        season()->recordUserResult(firstLeg);
+    const int position = season()->position();
+    season()->forfeitNext(0);                                   // 3-3 in all, so whoever has given up is out
+    EXPECT_EQ(season()->at(position).winner, TM::Winner::home); // by the sides of the first leg
+    const auto image = TM::saveSeason();
+    end();
+    ASSERT_TRUE(image && TM::loadSeason(*image, "test"));
+    EXPECT_EQ(season()->at(position).winner, TM::Winner::home);
+}
+
+// A group of four before its last two matches. In one of them the side with two victories meets the one with
+// two defeats. In the other the sides with three points meet, so only one of them can still get six.
+TEST_F(Tournament, knowsWhoIsThroughAndWhoIsOut)
+{
+    constexpr int kMatchesBefore = 4;
+    ASSERT_TRUE(start({2, 4, 4}));
+    TM::Season& season = *TM::CompetitionControl::get().season();
+    const int best = season.at(kMatchesBefore).homeTeamId, worst = season.at(kMatchesBefore).awayTeamId;
+    while (season.position() < kMatchesBefore)
+    {
+        const TM::Fixture& match = season.at(season.position());
+        TM::FixtureInfo result;
+        result.homeGoals = match.homeTeamId == best || match.awayTeamId == worst;
+        result.awayGoals = !result.homeGoals;
+        season.recordUserResult(result);
+    }
+    ASSERT_TRUE(TM::startCompetitionFromFrontEnd());
+    EXPECT_EQ(TEAMSHEET_get(0).outlook, (std::array{0, 0, 0, 0, 0, 1}));
+    EXPECT_EQ(TEAMSHEET_get(1).outlook, (std::array{2, 3, 3, 3, 3, 3}));
 }

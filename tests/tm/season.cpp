@@ -197,6 +197,24 @@ TEST_F(Competition, playsAUsersMatchAndGoesOn)
     EXPECT_EQ(left.homeIsUser ? left.awayGoals : left.homeGoals, 2);
 }
 
+// The menus ask for the next match until there is none up to the chosen one.
+TEST_F(Competition, injuresNobodyWhileNothingIsPlayed)
+{
+    TM::Quor::get().setUserTeams(std::array{1335});
+    ASSERT_TRUE(TM::Quor::get().start());
+    TM::Season& season = *TM::CompetitionControl::get().season();
+    TM::FixtureInfo info;
+    while (!TM::isFriendly(season.at(season.position()).stageType)) // follows a break with training
+        ASSERT_TRUE(season.playNext(season.position(), info));
+    const auto injured = [] {
+        return DB::Select(DB::Selection::AllRows("playerstasis"), DB::FieldIntNe("injurydaysout", 0)).Count();
+    };
+    const std::size_t before = injured();
+    for (int i = 0; i < 10; i++)
+        EXPECT_FALSE(season.playNext(season.position() - 1, info));
+    EXPECT_EQ(injured(), before);
+}
+
 TEST_F(Competition, playsTwoLegsWithSidesExchanged)
 {
     TM::HomeAndAway& tie = TM::HomeAndAway::get();

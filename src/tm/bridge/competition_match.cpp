@@ -200,7 +200,7 @@ static void describeGroup(const FixtureInfo& fixture)
         VAR_setint("PARTIAL_STADIUM", TEAMSHEET_get(0).groupPosition >= fixture.groupTeamCount / 2);
 }
 
-static void describeSituation(Season& season, const FixtureInfo& fixture)
+static void describeSituation(const Season& season, const FixtureInfo& fixture)
 {
     constexpr std::size_t finalWord = 1, knockoutWord = 2;
     for (const int side : {0, 1})
@@ -208,9 +208,7 @@ static void describeSituation(Season& season, const FixtureInfo& fixture)
         TeamSheet& sheet = TEAMSHEET_get(side);
         sheet.scenarioA.fill(-1);
         sheet.scenarioB.fill(-1);
-        const int team = side ? fixture.awayTeamId : fixture.homeTeamId,
-                  opponent = side ? fixture.homeTeamId : fixture.awayTeamId;
-        sheet.outlook = season.standingOutlook(fixture.groupIndex, team, opponent);
+        sheet.outlook = season.standingOutlook(fixture, side);
         if (fixture.round == Round::final)
             sheet.scenarioA[finalWord] = 0;
         if (isKnockout(fixture.stageType) && fixture.leg != 1)

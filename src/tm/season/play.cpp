@@ -199,11 +199,9 @@ bool Season::playNext(int lastPosition, FixtureInfo& info)
 {
     info = {};
     Fixture* const fixture = current();
-    if (!fixture)
+    if (!fixture || fixture->schedulePosition > lastPosition)
         return false;
     runDatedUpdates();
-    if (fixture->schedulePosition > lastPosition)
-        return false;
     if (fixture->stageType == StageType::openMatches && !fixture->hasBothTeams())
     {
         moveOn();

@@ -1,5 +1,6 @@
 // Answers the questions of menus and matches about the season.
 
+#include "tm/season/outlook.h"
 #include "tm/season/season.h"
 
 namespace TM
@@ -169,34 +170,24 @@ std::optional<Standing> Season::tableRow(int groupIndex, int rank)
     return group.standings[group.rankOrder[rank]];
 }
 
-std::array<int, 6> Season::standingOutlook(int groupIndex, int teamId, int opponentId)
+std::array<int, 6> Season::standingOutlook(const Fixture& match, int side) const
 {
-    const SeasonGroup& group = m_groups[groupIndex];
-    const auto slot = group.slotOf(teamId);
+    const SeasonGroup& group = m_groups[match.groupIndex];
     const int others = int(group.teamCount()) - 1;
-    if (!slot || group.standings[*slot].played == 0)
+    Pairing next{std::size_t(match.homeSlot), std::size_t(match.awaySlot)};
+    if (side == 1)
+        std::swap(next.team, next.opponent);
+    if (!isLeague(match.stageType) || group.standings[next.team].played == 0)
         return {0, 0, 0, others, others, others};
-    const auto best = [&](const Standing& line)
-    { return line.points + 3 * (others * group.legs - line.played); };
-    const Standing& own = group.standings[*slot];
-    std::array<int, 6> counts{};
-    for (const Standing& other : group.standings)
-    {
-        if (&other == &own)
-            continue;
-        constexpr int kPoints[] = {3, 1, 0}, kOpponentsPoints[] = {0, 1, 3}; // for a win, a draw and a defeat
-        for (std::size_t i = 0; i < std::size(kPoints); i++)
-        {
-            // The team's result also decides what its opponent gets for this match.
-            const bool isOpponent = other.teamId == opponentId;
-            const int ownLeast = own.points + kPoints[i], ownMost = best(own) - kPoints[0] + kPoints[i],
-                      least = other.points + (isOpponent ? kOpponentsPoints[i] : 0),
-                      most = best(other) - (isOpponent ? kPoints[0] - kOpponentsPoints[i] : 0);
-            counts[i] += least > ownMost;
-            counts[i + 3] += most >= ownLeast;
-        }
-    }
-    return counts;
+    std::vector<int> points;
+    for (const Standing& line : group.standings)
+        points.push_back(line.points);
+    std::vector<Pairing> later;
+    for (const Fixture& fixture : m_fixtures)
+        if (fixture.groupIndex == match.groupIndex && fixture.hasBothTeams() && !fixture.played &&
+            fixture.schedulePosition != match.schedulePosition)
+            later.push_back({std::size_t(fixture.homeSlot), std::size_t(fixture.awaySlot)});
+    return groupOutlook(points, next, later);
 }
 
 int Season::pitchWear(int teamId) const

@@ -2,8 +2,8 @@
 
 #include "db/select.h"
 #include "system/settings.h"
+#include "tm/control/control.h"
 #include "tm/control/random.h"
-#include "tm/season/match_type.h"
 
 namespace TM
 {
@@ -68,10 +68,12 @@ void addGoal(Fixture& fixture, bool home)
     fixture.extraGoal = true;
 }
 
-// In a tournament of the user's own, he decides this.
+// In a tournament of the user's own, he decides this. The competition's definition tells it, because the mode
+// and the settings of the game are still those of before while a saved tournament is loaded.
 bool doAwayGoalsCount()
 {
-    return !TMFE_isCustomMode() || VAR_getint("OPTIONS/AWAY_GOAL_RULE") != 0;
+    const TmControlImpl& definition = CompetitionControl::get().definition();
+    return definition.definition != kCustomDefinition || definition.customOptions.awayGoals != 0;
 }
 
 void settleDraw(Fixture& fixture)

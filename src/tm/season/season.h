@@ -57,7 +57,8 @@ public:
     // advance() processes one fixture. If it is a match that people play, it isn't simulated: the call fills
     // `info` and returns userMatch.
     std::optional<Advance> advance(FixtureInfo& info);
-    // Simulates the next fixture, even if people play in it.
+    // Simulates the next fixture, even if people play in it. Returns false, and plays nothing, if its
+    // position is greater than `lastPosition` or the season is over.
     bool playNext(int lastPosition, FixtureInfo& info);
     void playToEnd();                        // simulates up to the last match of a user's team
     bool simulateCurrent(FixtureInfo& info); // simulates the next match, which is one that people play
@@ -101,10 +102,10 @@ public:
     std::vector<ListedStage> stageList(int competition) const;
     std::optional<Standing> tableRow(int groupIndex, int rank); // sorts the table before reading it
 
-    // Compares the team with the others of its group, before its match against this opponent. Elements 0 to
-    // 2: how many of them will certainly have more points in the end if the team wins, draws or loses this
-    // match. Elements 3 to 5: how many can then still catch up with it on points.
-    std::array<int, 6> standingOutlook(int groupIndex, int teamId, int opponentId);
+    // Returns the best and the worst places that a side of this match can still reach in its group, as
+    // groupOutlook() does (outlook.h). The match must not have been played. Before the team's first match,
+    // and outside leagues and groups, all places count as possible.
+    std::array<int, 6> standingOutlook(const Fixture& match, int side) const;
 
     const TeamSeasonRecord& leagueRecord(int teamId) const;
     const TeamSeasonRecord& cupRecord(int teamId) const;

@@ -131,10 +131,7 @@ public:
         m_outlooks = {};
         if (!fixture.hasBothTeams() || !TM::isLeague(fixture.stageType))
             return;
-        const auto outlook = [&](int team, int opponent)
-        { return season().standingOutlook(fixture.groupIndex, team, opponent); };
-        m_outlooks = {outlook(fixture.homeTeamId, fixture.awayTeamId),
-                      outlook(fixture.awayTeamId, fixture.homeTeamId)};
+        m_outlooks = {season().standingOutlook(fixture, 0), season().standingOutlook(fixture, 1)};
     }
     void after(const TM::Fixture& fixture)
     {

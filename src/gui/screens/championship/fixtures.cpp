@@ -56,11 +56,33 @@ FeReply answerMatches(auto findNext)
     return reply;
 }
 
+bool isIn(const TM::Fixture& fixture, int team)
+{
+    return fixture.homeTeamId == team || fixture.awayTeamId == team;
+}
+
+// Returns whether the team has a match on that day. A friendly without an opponent doesn't count.
+bool isBusy(const Season& season, int team, TM::DateKey day)
+{
+    for (int position = 0; position < int(season.fixtureCount()); ++position)
+        if (const TM::Fixture& fixture = season.at(position);
+            fixture.matchDay() == day && fixture.hasBothTeams() && isIn(fixture, team))
+            return true;
+    return false;
+}
+
+// Leaves out the team's friendly without an opponent if somebody else has chosen the team for his own.
 FeReply answerMatchesOfTeam(const FeArgs& arguments)
 {
     const int team = FEARGS_getInt(arguments, "teamId");
-    return answerMatches([&](Season& season, FixtureInfo& fixture)
-                         { return season.findNextFixtureOfTeam(team, fixture); });
+    return answerMatches(
+        [&](Season& season, FixtureInfo& fixture)
+        {
+            while (season.findNextFixtureOfTeam(team, fixture))
+                if (fixture.hasBothTeams() || !isBusy(season, team, fixture.matchDay()))
+                    return true;
+            return false;
+        });
 }
 
 FeReply answerMatchesOfDay(const FeArgs& arguments)
@@ -152,20 +174,18 @@ FeReply simulateOneMatch(const FeArgs& arguments)
 
 // ---- Friendlies whose opponent is chosen
 
-// Returns whether the team can be chosen as the opponent: it must be from another group, free on that day,
-// and not scheduled to meet the user's team anyway.
+// Returns whether the team can be chosen as the opponent: it must be from another group and not scheduled to
+// meet the user's team anyway, and both must be free on that day. Sides that other people lead can be chosen,
+// too.
 bool canBeOpponent(const Season& season, int user, TM::DateKey day, int team)
 {
     const TM::Quor& quor = TM::Quor::get();
-    if (team == user || quor.findGroupOfTeam(team) == quor.findGroupOfTeam(user))
+    if (team == user || quor.findGroupOfTeam(team) == quor.findGroupOfTeam(user) ||
+        isBusy(season, user, day) || isBusy(season, team, day))
         return false;
     for (int position = 0; position < int(season.fixtureCount()); ++position)
-    {
-        const TM::Fixture& fixture = season.at(position);
-        const auto plays = [&](int id) { return fixture.homeTeamId == id || fixture.awayTeamId == id; };
-        if (plays(team) && (fixture.matchDay() == day || plays(user)))
+        if (isIn(season.at(position), team) && isIn(season.at(position), user))
             return false;
-    }
     return true;
 }
 

@@ -1,5 +1,5 @@
-// Which profile leads which side in a season of several people: each side belongs to the profile that played
-// its last match.
+// Who leads which side in a season of several people. Each side belongs to the profile that played its last
+// match. Until the program ends, it also belongs to the controllers with which that match was played.
 
 #include "gui/screens/match_set_up/controller_sides.h"
 #include "save/profiles.h"
@@ -16,9 +16,42 @@ TM::TmControlImpl& definition()
     return TM::CompetitionControl::get().definition();
 }
 
+using ControllersOfTeams = std::map<int, std::bitset<std::tuple_size_v<decltype(FE_controllerSides)>>>;
+
+// Returns the controllers with which each team's last match in the present season was played. They aren't
+// saved, because the next time the program runs, the pads may be plugged in differently.
+ControllersOfTeams& controllersOfTeams()
+{
+    static ControllersOfTeams controllers;
+    static auto season = definition().seeds; // no two seasons have the same ones
+    if (season != definition().seeds)
+    {
+        season = definition().seeds;
+        controllers.clear();
+    }
+    return controllers;
+}
+
+// Returns the side of the person with this controller when the teams of two people meet: the team that he has
+// led before, or else one that nobody has led yet.
+int sideOfController(std::size_t controller)
+{
+    const auto claimTo = [&](int team)
+    {
+        const auto& leaders = controllersOfTeams()[team];
+        return leaders.test(controller) ? 2 : leaders.none() ? 1 : 0;
+    };
+    TM::FixtureInfo next;
+    TM::TMFE_nextUserFixture(next);
+    return claimTo(next.awayTeamId) > claimTo(next.homeTeamId) ? FeControllerSide::kAway
+                                                               : FeControllerSide::kHome;
+}
+
 // For each side of people, in the order of "userTeam": the number of its profile from 0, -1 for a guest, or
-// -2 if nobody has led it yet or his profile is deleted; and the profile's name.
-FeReply answerSideLeaders(const FeArgs&)
+// -2 if nobody has led it yet or his profile is deleted; and the profile's name. If the request has a
+// "controller" (0 is the keyboard, the others are pads), the reply also tells its side in a match between two
+// people.
+FeReply answerSideLeaders(const FeArgs& arguments)
 {
     constexpr int kGuest = -1, kUnknown = -2;
     GUI::ProfileManager& profiles = GUI::ProfileManager::Get();
@@ -35,6 +68,9 @@ FeReply answerSideLeaders(const FeArgs&)
                                  profile ? System::VornString::fromWide(profile->name)
                                          : System::VornString());
     }
+    const int controller = FEARGS_getIntOr(arguments, "controller", -1);
+    if (controller >= 0 && controller < int(FE_controllerSides.size()))
+        FEREPLY_addInt(reply, "sideOfController", sideOfController(std::size_t(controller)));
     return reply;
 }
 
@@ -50,10 +86,13 @@ void keepSideLeaders(const FeArgs&)
         const auto team =
             std::ranges::find(teams, side == FeControllerSide::kHome ? next.homeTeamId : next.awayTeamId);
         const auto leader = std::ranges::find(FE_controllerSides, side, &FeControllerSide::position);
-        if (team != teams.end() && leader != FE_controllerSides.end())
-            definition().leaders[std::size_t(team - teams.begin())] =
-                leader->profileId == FeControllerSide::kGuest ? TM::TmControlImpl::kLedByGuest
-                                                              : leader->profileId;
+        if (team == teams.end() || leader == FE_controllerSides.end())
+            continue;
+        definition().leaders[std::size_t(team - teams.begin())] =
+            leader->profileId == FeControllerSide::kGuest ? TM::TmControlImpl::kLedByGuest
+                                                          : leader->profileId;
+        for (std::size_t controller = 0; controller < FE_controllerSides.size(); ++controller)
+            controllersOfTeams()[*team].set(controller, FE_controllerSides[controller].position == side);
     }
     TM::noteSeasonChange();
 }
