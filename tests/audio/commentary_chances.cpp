@@ -143,7 +143,8 @@ TEST_F(CommentaryChanceTest, tellsWhoWonATackle)
     EXPECT_EQ(match().points[1][defender.sheetIndex].defence, 1);
     meetAt(0, 2400);
     EXPECT_EQ(tackle(TackleOutcome::ballWon, shooter).size(), 0u) << "the ball is lost again";
-    EXPECT_EQ(tackle(TackleOutcome::moveEnded, shooter), Calls{"tackle.missed"});
+    place(1, 3, 0, forward * (match().pitch.halfLength - 2500));
+    EXPECT_EQ(tackle(TackleOutcome::missed, shooter), Calls{"tackle.missed"}) << "he has got past him";
 }
 
 } // namespace

@@ -395,17 +395,26 @@ void offerWonDuel(const DuelView& duel)
         offer("attackRemark.sideStillWithoutGoal");
 }
 
+// Returns whether the challenger has missed the ball, and the other player has got past him with it.
+bool isBeaten(const DuelView& duel)
+{
+    constexpr float kPast = 64;
+    const float ahead = (PLAYER_getPosition(duel.challenged).z - PLAYER_getPosition(duel.challenger).z) *
+                        TEAM_forwardSign(*duel.challenged.team);
+    return duel.challenge.result == TackleOutcome::missed && duel.challenge.hadBall && ahead > kPast;
+}
+
 // Lines for a challenged player who has kept the ball.
 void offerLostDuel(const DuelView& duel)
 {
     constexpr float kNear = 144, kFairlyNear = 224;
     constexpr int kSlippery = 40, kNearlyLost = 40; // chances in per cent
     const float distance = PLAYER_distanceToPlayer(duel.challenger, duel.challenged);
-    if (duel.challenge.result == TackleOutcome::moveEnded)
+    if (isBeaten(duel))
     {
-        offer(duel.sliding ? PhraseName("tackle.slips") : PhraseName("tackle.missed"));
-        if (duel.byMarker)
+        if (duel.byMarker && distance > kNear)
             offer("tackle.byMarkerMissed");
+        return offer(duel.sliding ? PhraseName("tackle.slips") : PhraseName("tackle.missed"));
     }
     if (!isQuiet() || distance > kFairlyNear)
         return;
