@@ -176,7 +176,8 @@ TEST_F(CommentaryChanceTest, tellsWhoWonATackle)
         shootFrom(toGoalLine);
         place(0, 9, x, forward * (match().pitch.halfLength - toGoalLine));
         place(1, 3, x + 20, forward * (match().pitch.halfLength - toGoalLine));
-        commentary().challenges.lastLine.set(); // no small talk
+        commentary().challenges.lastLine.clear();
+        commentary().kicks.passLine.set(); // no small talk
     };
     meetAt(0, 600);
     EXPECT_EQ(tackle(TackleOutcome::ballWon, defender), Calls{"tackle.wonInOwnBox"});
@@ -185,6 +186,7 @@ TEST_F(CommentaryChanceTest, tellsWhoWonATackle)
     EXPECT_EQ(tackle(TackleOutcome::ballWon, shooter).size(), 0u) << "the ball is lost again";
     place(1, 3, 0, forward * (match().pitch.halfLength - 2500));
     EXPECT_EQ(tackle(TackleOutcome::missed, shooter), Calls{"tackle.missed"}) << "he has got past him";
+    EXPECT_EQ(tackle(TackleOutcome::missed, shooter), Calls()) << "just after that";
 }
 
 } // namespace
