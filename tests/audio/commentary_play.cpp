@@ -132,10 +132,10 @@ TEST_F(CommentaryPlayTest, tellsWhenAFreeKickHitsTheWall)
 
 TEST_F(CommentaryPlayTest, tellsOfNewTacticsWhenTheBallHasLeftThePlayer)
 {
-    const auto change = [&](CommentaryCue cue, int lastHolder)
+    const auto change = [&](CommentaryCue cue, int lastKicker)
     {
         match().ball.possessor = nullptr;
-        match().ball.previousPossessor = player(lastHolder, 6);
+        match().ball.lastKicker = player(lastKicker, 6);
         EVENT_post(GameEvent::commentaryCue, CueEvent{int(cue), player(0, 0)});
         return takeCalls();
     };

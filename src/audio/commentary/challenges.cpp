@@ -123,8 +123,8 @@ static void sayTactics(const CueEvent& cue)
 {
     // The manager decides while the ball is going out, when usually nobody has it any more.
     const BallState& ball = match().ball;
-    const PlayerRef lastHolder = ball.possessor ? ball.possessor : ball.previousPossessor;
-    if (!isShortOfAttack(lastHolder) || !cue.player || lastHolder->team != cue.player->team)
+    const PlayerRef player = ball.possessor ? ball.possessor : ball.lastKicker;
+    if (!isShortOfAttack(player) || !cue.player || player->team != cue.player->team)
         return;
     if (cue.code == int(CommentaryCue::teamHoldsLead)) // which happens in the last minutes only
         COMMENTARY_say("tactics.holdsLead");
