@@ -2,6 +2,7 @@
 
 #include "ai/player/keeper/keeper_moves.h"
 #include "ai/player/receive/receive_plan.h"
+#include "audio/commentary/competition.h"
 #include "audio/commentary/fouls.h"
 #include "audio/commentary/missed_chance.h"
 #include "audio/commentary/tallies.h"
@@ -105,6 +106,45 @@ TEST_F(CommentaryChanceTest, tellsHowAShotMissed)
     EXPECT_EQ(missBy(500, -100), "") << "a pass that went out";
 }
 
+// A missed goal is mentioned with what it would have meant, and only if that is true.
+TEST_F(CommentaryChanceTest, tellsWhatAGoalWouldHaveMeant)
+{
+    constexpr int kChampionship = 5;
+    VAR_setint("OPTIONS/COMPTYPE", kChampionship);
+    VAR_setint("OPTIONS/LEG", int(Leg::second));
+    VAR_setint("OPTIONS/TEAMSTOGOTHROUGH", 2);
+    struct Case
+    {
+        const char* name;
+        int period, firstLeg, otherFirstLeg, goals, otherGoals;
+        const char* call;
+    };
+    const auto miss = [&](RoundType round, const Case& c)
+    {
+        VAR_setint("OPTIONS/ROUNDTYPE", int(round));
+        setClock(c.period, 20);
+        setScore(c.goals, c.otherGoals);
+        TEAMSHEET_get(0).firstLegGoals = c.firstLeg;
+        TEAMSHEET_get(1).firstLegGoals = c.otherFirstLeg;
+        COMMENTARY_clearSlots();
+        COMMENTARY_offerMissConsequences(shooter, MissClass::other);
+        COMMENTARY_flush();
+        const Calls calls = takeCalls();
+        EXPECT_EQ(calls.size() < 2 ? "" : calls[1], c.call) << c.name; // the score comes first
+    };
+    for (const Case& c : {Case{"the first leg was level", kFirstHalf, 1, 1, 0, 2, "chance.tieLevel"},
+                          {"its lead is kept", kFirstHalf, 2, 0, 0, 1, "chance.tieAheadFirstLeg"},
+                          {"its lead is lost", kFirstHalf, 2, 0, 0, 3, ""},
+                          {"its deficit is made up", kFirstHalf, 0, 1, 2, 0, ""},
+                          {"level over both legs", kSecondHalf, 0, 1, 1, 0, "chance.tieOneGoalShort"}})
+        miss(RoundType::semiFinal, c);
+    TEAMSHEET_get(0).outlook = {0, 1, 2, 0, 1, 2}; // a draw is enough for the second place
+    for (const Case& c : {Case{"behind", kFirstHalf, 0, 0, 0, 1, "chance.groupWouldGoThrough"},
+                          {"far behind", kFirstHalf, 0, 0, 0, 2, "chance.groupGoingOut"},
+                          {"through with this score", kFirstHalf, 0, 0, 1, 1, ""}})
+        miss(RoundType::group, c);
+}
+
 TEST_F(CommentaryChanceTest, tellsOfPostAndBar)
 {
     shootFrom(800);
@@ -136,14 +176,17 @@ TEST_F(CommentaryChanceTest, tellsWhoWonATackle)
         shootFrom(toGoalLine);
         place(0, 9, x, forward * (match().pitch.halfLength - toGoalLine));
         place(1, 3, x + 20, forward * (match().pitch.halfLength - toGoalLine));
-        commentary().challenges.lastLine.set(); // no small talk
+        commentary().challenges.lastLine.clear();
+        commentary().kicks.passLine.set(); // no small talk
     };
     meetAt(0, 600);
     EXPECT_EQ(tackle(TackleOutcome::ballWon, defender), Calls{"tackle.wonInOwnBox"});
     EXPECT_EQ(match().points[1][defender.sheetIndex].defence, 1);
     meetAt(0, 2400);
     EXPECT_EQ(tackle(TackleOutcome::ballWon, shooter).size(), 0u) << "the ball is lost again";
-    EXPECT_EQ(tackle(TackleOutcome::moveEnded, shooter), Calls{"tackle.missed"});
+    place(1, 3, 0, forward * (match().pitch.halfLength - 2500));
+    EXPECT_EQ(tackle(TackleOutcome::missed, shooter), Calls{"tackle.missed"}) << "he has got past him";
+    EXPECT_EQ(tackle(TackleOutcome::missed, shooter), Calls()) << "just after that";
 }
 
 } // namespace

@@ -109,6 +109,44 @@ TEST_F(CommentaryPlayTest, countsABlockedShotForTheShooter)
     EXPECT_EQ(block(), Calls()) << "nobody has kicked the ball";
 }
 
+TEST_F(CommentaryPlayTest, tellsWhenAFreeKickHitsTheWall)
+{
+    const auto stopBy = [&](MatchPlayer& defender)
+    {
+        for (const int slot : {4, 5})
+        {
+            place(1, slot, 0, 2500);
+            player(1, slot).task = Task::setPiecePhase;
+        }
+        kick(player(0, 9), {0, 0, 2000}, {1500, 0, 2800}, std::uint32_t(KickKind::shot));
+        EVENT_post(GameEvent::freeKickDelivered, PlayEvent{.player = player(0, 9)});
+        takeCalls();
+        EVENT_post(GameEvent::ballGained, PlayEvent{.player = defender});
+        EVENT_post(GameEvent::deflected, PlayEvent{.player = defender});
+        return takeCalls();
+    };
+    place(1, 6, 0, 2900);
+    EXPECT_EQ(stopBy(player(1, 4)), Calls{"defending.freeKickBlocked"});
+    EXPECT_EQ(stopBy(player(1, 6)), Calls{"defending.shotBlocked"});
+}
+
+TEST_F(CommentaryPlayTest, tellsOfNewTacticsWhenTheBallHasLeftThePlayer)
+{
+    const auto change = [&](CommentaryCue cue, int lastKicker)
+    {
+        match().ball.possessor = nullptr;
+        match().ball.lastKicker = player(lastKicker, 6);
+        EVENT_post(GameEvent::commentaryCue, CueEvent{int(cue), player(0, 0)});
+        return takeCalls();
+    };
+    setClock(kSecondHalf, 20);
+    EXPECT_EQ(change(CommentaryCue::teamAttacks, 0), Calls{"tactics.attacks"});
+    EXPECT_EQ(change(CommentaryCue::teamAttacks, 1), Calls()) << "he speaks of the side that had the ball";
+    setClock(kSecondHalf, 42);
+    EXPECT_EQ(change(CommentaryCue::teamAttacks, 0), Calls());
+    EXPECT_EQ(change(CommentaryCue::teamHoldsLead, 0), Calls{"tactics.holdsLead"});
+}
+
 TEST_F(CommentaryPlayTest, tellsOfPassesByLengthAndPlace)
 {
     const auto ground = std::uint32_t(KickKind::groundPass), lofted = std::uint32_t(KickKind::lofted);

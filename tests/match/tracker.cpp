@@ -1,5 +1,6 @@
 #include "match/flow/tracker.h"
 #include "ai/player/keeper/keeper_moves.h"
+#include "match/ball/possession.h"
 #include "match/flow/excitement.h"
 #include "match/flow/player_points.h"
 #include "match/pitch/zones.h"
@@ -55,6 +56,28 @@ TEST_F(Tracker, aGoalMattersByTheScore)
         state.clock.period = period;
         EXPECT_EQ(MATCHTRACK_getSituationClass(0, 1), importance) << own << "-" << other;
     }
+}
+
+TEST_F(Tracker, timesHowLongAPlayerKeepsTheBall)
+{
+    begin();
+    state.playState = PlayState::open;
+    state.clock.framesThisStep = 1;
+    const auto touch = [&](int team, int slot)
+    {
+        constexpr int kFramesBetween = 20;
+        BALL_setPossessor(player(team, slot), Touch::plain);
+        for (int frame = 0; frame < kFramesBetween; frame++)
+            MATCHTRACK_update();
+        return match().tracker.holdFrames;
+    };
+    EXPECT_EQ(touch(0, 9), 19);
+    EXPECT_EQ(touch(0, 9), 39) << "the next touch of his dribble";
+    EXPECT_EQ(touch(1, 4), 19) << "an opponent has taken the ball off him";
+    BALL_clearPossessor(player(1, 4));
+    MATCHTRACK_update();
+    EXPECT_EQ(match().tracker.holdFrames, 0);
+    EXPECT_EQ(touch(1, 4), 19);
 }
 
 TEST_F(Tracker, pointsNameTheBestPlayer)

@@ -117,13 +117,20 @@ static bool isShortOfAttack(PlayerRef player)
     return player && PLAYER_getThird(*player) != Third::attacking;
 }
 
-// Speaks about a change of tactics that the computer's manager has made. The call names that side's
+// Speaks about a change of tactics that the computer's manager has made. The cue names that side's
 // goalkeeper.
-static void sayTactics(PlayerRef ofSide, PhraseName phrase)
+static void sayTactics(const CueEvent& cue)
 {
-    const PlayerRef holder = match().ball.possessor;
-    if (isShortOfAttack(holder) && ofSide && holder->team == ofSide->team && !COMMENTARY_isLateInMatch())
-        COMMENTARY_say(phrase);
+    // The manager decides while the ball is going out, when usually nobody has it any more.
+    const BallState& ball = match().ball;
+    const PlayerRef player = ball.possessor ? ball.possessor : ball.lastKicker;
+    if (!isShortOfAttack(player) || !cue.player || player->team != cue.player->team)
+        return;
+    if (cue.code == int(CommentaryCue::teamHoldsLead)) // which happens in the last minutes only
+        COMMENTARY_say("tactics.holdsLead");
+    else if (!COMMENTARY_isLateInMatch())
+        COMMENTARY_say(cue.code == int(CommentaryCue::teamAttacks) ? PhraseName("tactics.attacks")
+                                                                   : PhraseName("tactics.defends"));
 }
 
 static void sayNearMissReplay()
@@ -193,11 +200,9 @@ void COMMENTARY_onRefereeSignal(const CueEvent& cue)
             COMMENTARY_say("buildUp.patient");
         return;
     case int(CommentaryCue::teamAttacks):
-        return sayTactics(cue.player, "tactics.attacks");
     case int(CommentaryCue::teamDefends):
-        return sayTactics(cue.player, "tactics.defends");
     case int(CommentaryCue::teamHoldsLead):
-        return sayTactics(cue.player, "tactics.holdsLead");
+        return sayTactics(cue);
     case int(CommentaryCue::foulReplay):
         return COMMENTARY_say("replay.foul");
     case int(CommentaryCue::offsideReplay):

@@ -344,11 +344,15 @@ std::uint32_t COMMENTARY_tableMask()
 
 std::optional<int> COMMENTARY_getGoalsToWinTie(int team)
 {
+    return COMMENTARY_getGoalsToWinTie(team, COMMENTARY_goalsOf(1 - team));
+}
+
+std::optional<int> COMMENTARY_getGoalsToWinTie(int team, int otherGoals)
+{
     const Leg leg = COMMENTARY_getLeg();
     if (COMMENTARY_getCompetitionKind() != CompetitionStage::knockout ||
         COMMENTARY_getRound() == RoundType::final || (leg != Leg::second && leg != Leg::single))
         return {};
-    const int otherGoals = COMMENTARY_goalsOf(1 - team);
     if (leg == Leg::single)
         return otherGoals + 1;
     const std::array<int, 2> firstLeg = {TEAMSHEET_get(0).firstLegGoals, TEAMSHEET_get(1).firstLegGoals};
@@ -357,8 +361,10 @@ std::optional<int> COMMENTARY_getGoalsToWinTie(int team)
         return 0;
     // The home side had its away goals in the first leg. The side with more away goals needs only a draw.
     const int homesAwayGoals = firstLeg[0];
-    const bool drawIsEnough = VAR_getint("OPTIONS/AWAY_GOAL_RULE") == 1 &&
-                              (team == 0 ? homesAwayGoals > otherGoals : toDraw > homesAwayGoals);
+    const bool doAwayGoalsCount =
+        VAR_getint("OPTIONS/AWAY_GOAL_RULE") == 1 && match().state.clock.period <= kSecondHalf;
+    const bool drawIsEnough =
+        doAwayGoalsCount && (team == 0 ? homesAwayGoals > otherGoals : toDraw > homesAwayGoals);
     return drawIsEnough ? toDraw : toDraw + 1;
 }
 

@@ -53,8 +53,9 @@ std::uint32_t COMMENTARY_tableMask();
 std::uint32_t COMMENTARY_standingMask(int team);
 
 // Returns the number of goals in this match with which the team would win the tie; nothing if no tie is
-// played.
+// played. Unless told otherwise, the opponents have the goals that they have scored.
 std::optional<int> COMMENTARY_getGoalsToWinTie(int team);
+std::optional<int> COMMENTARY_getGoalsToWinTie(int team, int otherGoals);
 
 MaskSet COMMENTARY_buildIntroContext();
 

@@ -250,11 +250,22 @@ static void onPenaltyRunUp(const EventPayload& payload)
     COMMENTARY_sayPenaltyTaken(EVENT_read<PlayEvent>(payload).player);
 }
 
+// Tells the tracker who stands in the wall.
+static void reportWall()
+{
+    for (const MatchTeam& team : match().teams)
+        for (const PlayerRef player : team.onPitch())
+            if (player->task == Task::setPiecePhase)
+                EVENT_post(GameEvent::playerInvolved, PlayEvent{.player = player, .team = team.index});
+}
+
 static void onFreeKick(const EventPayload& payload)
 {
     s_state.challenges.foulCalled = false;
-    if (EVENT_read<PlayEvent>(payload).player)
-        MATCHTRACK_setPhase(PlayPhase::freeKick);
+    if (!EVENT_read<PlayEvent>(payload).player)
+        return;
+    MATCHTRACK_setPhase(PlayPhase::freeKick);
+    reportWall();
 }
 
 static void onAddedTime(const EventPayload&)
@@ -290,11 +301,11 @@ static void onShortRestart(const EventPayload&)
     s_state.challenges.foulCalled = s_state.chances.nearMissShown = false;
 }
 
-// Restarts the time since the last remark while a team combines in the attack, so that nobody talks over it.
+// Restarts the time since the last remark when a free kick is shot at a wall, so that nobody talks over it.
 static void onPlayerInvolved(const EventPayload&)
 {
-    constexpr int kInvolved = 3;
-    if (!SUBST_hasPending() && match().tracker.involvement.count >= kInvolved)
+    constexpr int kWall = 3;
+    if (!SUBST_hasPending() && match().tracker.involvement.count >= kWall)
         COMMENTARY_holdBack();
 }
 

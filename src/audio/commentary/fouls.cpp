@@ -338,9 +338,10 @@ struct DuelView
     bool byMarker; // whether the challenger marks the other player, who is attacking
 };
 
+constexpr int kQuiet = 250; // frames since the last line, after which small things are mentioned again
+
 bool isQuiet()
 {
-    constexpr int kQuiet = 250; // frames
     return !commentary().challenges.lastLine.isWithin(kQuiet) &&
            !commentary().kicks.passLine.isWithin(kQuiet);
 }
@@ -395,17 +396,30 @@ void offerWonDuel(const DuelView& duel)
         offer("attackRemark.sideStillWithoutGoal");
 }
 
+// Returns whether the challenger has missed both the ball and the other player, who has got past him with it.
+bool isBeaten(const DuelView& duel)
+{
+    constexpr float kPast = 64;
+    const float ahead = (PLAYER_getPosition(duel.challenged).z - PLAYER_getPosition(duel.challenger).z) *
+                        TEAM_forwardSign(*duel.challenged.team);
+    return duel.challenge.result == TackleOutcome::missed && duel.challenge.severity == KnockDown::none &&
+           duel.challenge.hadBall && ahead > kPast;
+}
+
 // Lines for a challenged player who has kept the ball.
 void offerLostDuel(const DuelView& duel)
 {
     constexpr float kNear = 144, kFairlyNear = 224;
     constexpr int kSlippery = 40, kNearlyLost = 40; // chances in per cent
     const float distance = PLAYER_distanceToPlayer(duel.challenger, duel.challenged);
-    if (duel.challenge.result == TackleOutcome::moveEnded)
+    // Whoever slides at everything would otherwise hear the same remark again and again.
+    if (commentary().challenges.lastLine.isWithin(kQuiet))
+        return;
+    if (isBeaten(duel))
     {
-        offer(duel.sliding ? PhraseName("tackle.slips") : PhraseName("tackle.missed"));
-        if (duel.byMarker)
+        if (duel.byMarker && distance > kNear)
             offer("tackle.byMarkerMissed");
+        return offer(duel.sliding ? PhraseName("tackle.slips") : PhraseName("tackle.missed"));
     }
     if (!isQuiet() || distance > kFairlyNear)
         return;

@@ -81,8 +81,8 @@ void COMMENTARY_trackPossession()
         return noteNewOwner(*player);
     announceOwner(*player);
     const TrackerState& tracker = match().tracker;
-    if (tracker.holdPlayer && tracker.holdFrames > kHeldLong)
-        COMMENTARY_sayPossessionPlay(*tracker.holdPlayer);
+    if (tracker.holdPlayer == player && tracker.holdFrames > kHeldLong)
+        COMMENTARY_sayPossessionPlay(*player);
 }
 
 // --- the carrier's run
@@ -599,6 +599,7 @@ static bool isReturnPass(const MatchPlayer& player)
 void COMMENTARY_sayPlayerName(const MatchPlayer& player, bool force)
 {
     constexpr int kSameNameAgain = 1000, kBetweenNames = 75, kSamePlayer = 100; // frames
+    constexpr int kWaiting = 48; // frames for which a name waits its turn before it is dropped
     constexpr int kChance = 50;
     NamedPlayers& names = commentary().names;
     if (!isNameWelcome(player))
@@ -607,7 +608,8 @@ void COMMENTARY_sayPlayerName(const MatchPlayer& player, bool force)
     const bool same = names.current == player;
     if ((same && excited == names.currentExcited && names.lastName.isWithin(kSameNameAgain)) ||
         (!excited && names.lastName.isWithin(kBetweenNames)) ||
-        (same && names.lastName.isWithin(kSamePlayer)))
+        (same && names.lastName.isWithin(kSamePlayer)) ||
+        (names.queued == player && names.queuedExcited == excited && names.lastRequest.isWithin(kWaiting)))
         return;
     // Whether a name was spoken recently depends on the sound, which differs between linked machines. Counted
     // phrases must be the same on all of them, so neither of these two is counted.
@@ -617,6 +619,7 @@ void COMMENTARY_sayPlayerName(const MatchPlayer& player, bool force)
         return;
     names.queued = player;
     names.queuedExcited = excited;
+    names.lastRequest.set();
     const bool isDreamMatch = match().state.matchMode == MatchMode::dreamMatch;
     COMMENTARY_say(SpeechEvent::playerName, {std::uint32_t(player.id),
                                              excited ? MASK_of(SpeechMask::emphasis, "excited")

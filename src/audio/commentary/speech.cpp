@@ -97,7 +97,7 @@ static void playFragment(const SpchSample& sample)
 
 void SPEECH_init()
 {
-    s_speech = {};
+    s_speech = {.nameListener = s_speech.nameListener}; // who stays registered
     if (!VAR_getint("SPEECH"))
         return;
     // The recordings' data rate: the number of bytes for a tenth of a second.

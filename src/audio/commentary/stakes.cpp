@@ -16,10 +16,11 @@ struct Places
 };
 
 // The places after the better and the worse of two results: the present one, and the one that the missed goal
-// would have brought.
+// would have brought. A team that is two or more goals behind would have needed more than that goal.
 struct Prospects
 {
     Places better, worse;
+    bool isOneGoalEnough = true;
 };
 
 struct Stakes
@@ -33,7 +34,7 @@ struct Stakes
 
 } // namespace
 
-// Returns nothing if one goal would not have changed the result.
+// Returns nothing if such a goal can't change the result, for example because the team leads already.
 static std::optional<Prospects> prospectsOf(const Stakes& stakes)
 {
     const GroupOutlook places = COMMENTARY_outlookOf(stakes.team);
@@ -43,7 +44,7 @@ static std::optional<Prospects> prospectsOf(const Stakes& stakes)
     if (stakes.lead == 0)
         return stakes.goal == MissedGoal::forTeam ? Prospects{win, draw} : Prospects{draw, loss};
     if (stakes.goal == MissedGoal::forTeam && stakes.lead < 0)
-        return Prospects{draw, loss};
+        return Prospects{draw, loss, stakes.lead == -1};
     if (stakes.goal == MissedGoal::againstTeam && stakes.lead == 1)
         return Prospects{win, draw};
     return std::nullopt;
@@ -60,32 +61,47 @@ static void offerGroupStakes(const Stakes& stakes)
     if (COMMENTARY_getBestPlaceIfWinning(stakes.team) > places)
         return stakes.offer(stakes.phrases.groupSurelyOut);
     const std::optional<Prospects> prospects = prospectsOf(stakes);
-    if (prospects && prospects->better.worst <= places)
+    if (!prospects)
+        return;
+    const auto& [better, worse, isOneGoalEnough] = *prospects;
+    if (isOneGoalEnough && better.worst <= places && worse.worst > places)
         stakes.offer(stakes.phrases.groupThrough);
-    else if (prospects && prospects->worse.best > places)
+    else if (better.best <= places && worse.best > places)
         stakes.offer(stakes.phrases.groupOut);
+}
+
+// The lead from the first leg isn't mentioned any more once the other team has made it up.
+static void offerFirstLeg(const Stakes& stakes)
+{
+    const int before =
+        TEAMSHEET_get(stakes.team).firstLegGoals - TEAMSHEET_get(1 - stakes.team).firstLegGoals;
+    const int now = before + stakes.lead;
+    if (before == 0)
+        stakes.offer(stakes.phrases.levelFirstLeg);
+    else if (before < 0 && now < 0)
+        stakes.offer(stakes.phrases.behindFirstLeg);
+    else if (before > 0 && now > 0)
+        stakes.offer(stakes.phrases.aheadFirstLeg);
 }
 
 static void offerTieStakes(const Stakes& stakes)
 {
-    const int before = TEAMSHEET_get(stakes.team).firstLegGoals,
-              otherBefore = TEAMSHEET_get(1 - stakes.team).firstLegGoals;
     const bool isSecondLeg = COMMENTARY_getLeg() == Leg::second;
     if (match().state.clock.period == kFirstHalf && isSecondLeg)
-        return stakes.offer(before < otherBefore   ? stakes.phrases.behindFirstLeg
-                            : before > otherBefore ? stakes.phrases.aheadFirstLeg
-                                                   : stakes.phrases.levelFirstLeg);
+        return offerFirstLeg(stakes);
     const std::optional<int> needed = COMMENTARY_getGoalsToWinTie(stakes.team);
     if (!needed)
         return;
-    const int goals = COMMENTARY_goalsOf(stakes.team);
+    const int goals = COMMENTARY_goalsOf(stakes.team), otherGoals = COMMENTARY_goalsOf(1 - stakes.team);
     if (goals == *needed)
         stakes.offer(stakes.phrases.tieGoingThrough);
     else if (goals == *needed - 1)
         stakes.offer(stakes.phrases.tieOneGoalShort);
     else if (goals < *needed)
         stakes.offer(stakes.phrases.tieFar);
-    if (isSecondLeg && stakes.lead + before - otherBefore == -1)
+    // With one more goal neither team would win the tie, not even by away goals.
+    if (isSecondLeg && goals + 1 < *needed &&
+        otherGoals < *COMMENTARY_getGoalsToWinTie(1 - stakes.team, goals + 1))
         stakes.offer(stakes.phrases.tieWouldBeLevel);
 }
 
@@ -103,11 +119,12 @@ static void offerLeagueStakes(const Stakes& stakes)
     if (best == size)
         return stakes.offer(phrases.leagueLast);
     const std::optional<Prospects> prospects = prospectsOf(stakes);
-    if (!prospects)
+    if (!prospects || !prospects->isOneGoalEnough)
         return;
-    const auto& [better, worse] = *prospects;
+    const Places &better = prospects->better, &worse = prospects->worse;
     const int firstRelegated = size - relegated + 1;
-    if (relegated > 0 && better.worst < firstRelegated && worse.worst >= firstRelegated)
+    const bool isNearBottom = position - 1 > size / 2;
+    if (relegated > 0 && isNearBottom && better.worst < firstRelegated && worse.worst >= firstRelegated)
         stakes.offer(phrases.relegation);
     const bool isNearTop = position - 1 <= size / 3;
     if (isNearTop && better.best == 1 && worse.best > 1)

@@ -119,7 +119,7 @@ struct NamedPlayers
 {
     PlayerRef current, previous, queued;
     bool currentExcited = false, queuedExcited = false;
-    FrameMark lastName;
+    FrameMark lastName, lastRequest;
 };
 
 // --- kicks (kicks.h)

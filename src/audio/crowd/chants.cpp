@@ -218,6 +218,7 @@ static void sing(int side, const ChantRecord& record)
         singing.stepsSinceAway = 0;
         singing.homeDrownedAway = false;
     }
+    singing.sangOncePerMatch |= record.category == std::int16_t(Song::oncePerMatch);
     ++singing.sung[side];
 }
 
@@ -423,7 +424,6 @@ static ChantCategory chooseCategory(int side)
     const auto chance = [](const char* percent) { return AUDIO_happens(VAR_getint(percent)); };
     const MatchState& state = match().state;
     const int lead = leadOf(side);
-    SingingState& singing = s_crowd.singing;
     if (-lead >= std::max(VAR_getint("CHANTS_MOTIVATIONAL_SPREAD"), 1) && chance("CHANTS_MOTIV_PERCENTAGE"))
         return Song::motivating;
     const bool isLate =
@@ -432,11 +432,8 @@ static ChantCategory chooseCategory(int side)
         return Song::gloating;
     if (lead >= 0 && lead <= 2 && chance("CHANTS_TIED_OR_WINNING_PERCENTAGE"))
         return Song::winning;
-    if (!singing.sangOncePerMatch && chance("CHANTS_ONCE_PER_MATCH_PERCENTAGE"))
-    {
-        singing.sangOncePerMatch = true;
+    if (!s_crowd.singing.sangOncePerMatch && chance("CHANTS_ONCE_PER_MATCH_PERCENTAGE"))
         return Song::oncePerMatch;
-    }
     if (side == kAway && TEAMSHEET_get(kHome).leagueId == TEAMSHEET_get(kAway).leagueId &&
         chance("CHANTS_AWAY_CROWD_PERCENTAGE"))
         return Song::awayCrowd;

@@ -122,7 +122,7 @@ enum class GameEvent : std::uint8_t
     substitutionAnnounced = 119,
     keeperStruck = 120,
     deflected = 121,
-    playerInvolved = 122, // in the present attack
+    playerInvolved = 122, // as one of the wall, when a free kick is taken
     knockedDown = 123,
     highlightStarted = 124,
     replayEnded = 125,

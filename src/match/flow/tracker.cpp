@@ -32,12 +32,12 @@ void MATCHTRACK_update()
     TrackerState& tracker = match().tracker;
     const PlayerRef holder = match().ball.possessor;
     const int frames = match().state.clock.framesThisStep;
-    const bool keepsBall = holder && holder == tracker.holder;
+    const bool keepsBall = holder && holder == tracker.holdPlayer;
     const bool looseOnGround = !holder && match().ball.position.y < kGroundHeight;
     tracker.previousHolder = holder ? tracker.holder : nullptr;
     tracker.holder = holder;
     tracker.holdFrames = keepsBall ? tracker.holdFrames + frames : 0;
-    tracker.holdPlayer = keepsBall ? holder : nullptr;
+    tracker.holdPlayer = holder;
     tracker.looseGroundFrames = looseOnGround ? tracker.looseGroundFrames + frames : 0;
 }
 
@@ -48,7 +48,7 @@ static void MATCHTRACK_notePossession(PlayerRef player, bool gained)
     if (newHolder && !gained)
         return;
     tracker.previousHolder = tracker.holder;
-    tracker.holder = newHolder ? player : nullptr;
+    tracker.holder = gained ? player : nullptr; // a dribbler gains the ball again with each touch
     tracker.lastHolder = player;
     tracker.ballIncident = BallIncident::none;
     if (!newHolder)

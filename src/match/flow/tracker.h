@@ -35,7 +35,7 @@ enum class BallIncident : std::uint8_t
     blocked // by a player in his own defensive third
 };
 
-// Who has taken part in the present attack.
+// Who stood in the wall when the last free kick was taken, until somebody stops the ball or kicks it again.
 struct Involvement
 {
     bool active = false;

@@ -215,8 +215,11 @@ static void supplyStreams()
             return SND_queueStreamFile(shared.stream, prebuffer, shared.file,
                                        shared.fileOffset + std::uint64_t(std::uint32_t(offset)));
         };
-        if (!std::exchange(shared.started, true))
-            shared.introBlock = queue(loops ? 1000 : 0, shared.entry.first);
+        const bool starts = !std::exchange(shared.started, true);
+        if (!loops && starts)
+            queue(0, shared.entry.first);
+        else if (starts)
+            shared.introBlock = queue(1000, shared.entry.first);
         else if (loops)
             queue(0, shared.entry.second); // fails while all blocks are taken
     }

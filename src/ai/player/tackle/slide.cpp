@@ -187,8 +187,10 @@ void bringTargetDown(MatchPlayer& player, SlideState& state)
     const std::optional<Injury> injury = BODY_rollInjuryOnContact(target, player);
     const TackleeReaction reaction =
         AI_chooseTackleeReaction(target, player, state.ballTouched, injury.has_value());
+    // Only a foul injures. After a clean tackle the victim merely falls, though he plays the same move.
     if (state.ballTouched || !state.foulIfNoBall)
-        AI_postTackleOutcome(player, target, TackleOutcome::moveEnded, reaction.kind);
+        AI_postTackleOutcome(player, target, TackleOutcome::moveEnded,
+                             reaction.kind == KnockDown::injury ? KnockDown::fall : reaction.kind);
     else
         AI_postFoulEvents(player, target, true, injury, reaction.kind);
     if (reaction.move)
