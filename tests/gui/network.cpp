@@ -88,6 +88,7 @@ TEST(NetworkChat, enterSendsOneLineASecond)
     EXPECT_FALSE(box.takeKey('x', 1011));
     EXPECT_TRUE(box.takeKey(kTypedBackspace, 1011));
     EXPECT_FALSE(box.takeKey(U'ü', 1011)); // it takes two bytes, and one is left
+    EXPECT_FALSE(box.takeKey('x', 1011));
 }
 
 TEST(NetworkNames, whoeverComesLaterGetsANumber)

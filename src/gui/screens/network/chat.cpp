@@ -112,6 +112,7 @@ bool ChatEditBox::takeKey(char32_t key, std::uint32_t milliseconds)
     {
         if (!m_text.empty())
             m_text.pop_back();
+        m_isFull = false;
         return true;
     }
     if (key == kTypedEnter)
@@ -119,17 +120,19 @@ bool ChatEditBox::takeKey(char32_t key, std::uint32_t milliseconds)
         if (!m_text.empty() && (!m_lastSent || milliseconds - *m_lastSent > kPause))
         {
             m_lastSent = milliseconds;
-            m_send(System::VornString::fromWide(std::exchange(m_text, {})));
+            const std::string line = text();
+            clear();
+            m_send(line);
         }
         return true;
     }
     if (!canBeShown(key))
         return false;
     const WideString longer = m_text + char16_t(key);
-    if (System::VornString::fromWide(longer).size() > ChatLine::kLongestText)
-        return false;
-    m_text = longer;
-    return true;
+    m_isFull = m_isFull || System::VornString::fromWide(longer).size() > ChatLine::kLongestText;
+    if (!m_isFull)
+        m_text = longer;
+    return !m_isFull;
 }
 
 std::string ChatEditBox::lastSigns(std::size_t count) const

@@ -52,13 +52,18 @@ public:
     // Returns whether the key was for the line: a sign, backspace or Enter. Enter does nothing within a
     // second after the last line. `milliseconds` is the time by any clock.
     bool takeKey(char32_t key, std::uint32_t milliseconds);
-    void clear() { m_text.clear(); }
+    void clear()
+    {
+        m_text.clear();
+        m_isFull = false;
+    }
     std::string text() const { return System::VornString::fromWide(m_text); }
     std::string lastSigns(std::size_t count) const; // all of a shorter line
 
 private:
     std::function<void(const std::string&)> m_send;
-    WideString m_text; // takes up to ChatLine::kLongestText bytes in UTF-8, as which it is sent
+    WideString m_text;     // takes up to ChatLine::kLongestText bytes in UTF-8, as which it is sent
+    bool m_isFull = false; // a character didn't fit; a shorter one behind it would hide that it is missing
     std::optional<std::uint32_t> m_lastSent;
 };
 
