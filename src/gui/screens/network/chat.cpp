@@ -1,7 +1,6 @@
 #include "gui/screens/network/chat.h"
 
 #include "platform/devices.h"
-#include "system/text.h"
 
 #include <algorithm>
 
