@@ -444,8 +444,11 @@ void Core::receiveControl(int sender, const Packet& packet)
     switch (ControlCode(packet.payload[0]))
     {
     case ControlCode::assignId:
-        if (m_creator && !asksTooMuch(sender))
-            sendControl(ControlCode::assignId, std::uint32_t(sender), answerTo);
+        if (m_creator)
+        {
+            if (!asksTooMuch(sender))
+                sendControl(ControlCode::assignId, std::uint32_t(sender), answerTo);
+        }
         else if (!m_idAssigned && value > kHostId && value < kMachines)
         {
             m_id = int(value);

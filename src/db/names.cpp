@@ -20,19 +20,17 @@ bool FE_stringLess(std::string_view a, std::string_view b)
                                         [](char x, char y) { return std::int8_t(x) < std::int8_t(y); });
 }
 
-// Returns the letter without its accent, in lower case.
-static char plainLetter(char32_t character)
+char FE_plainLetter(char32_t character)
 {
     constexpr char32_t kFirst = 0xC0;
     // The replacements for the characters U+00C0 to U+017F.
-    constexpr std::string_view kPlain = "aaaaaaaceeeeiiiidnooooo*ouuuuytsaaaaaaaceeeeiiiidnooooo/ouuuuyty"
-                                        "aaaaaaccccccccddddeeeeeeeeeegggggggghhhhiiiiiiiiiiiijjkkkllllllllll"
-                                        "nnnnnnnnnoooooooorrrrrrssssssssttttttuuuuuuuuuuuuwwyyyzzzzzzs";
+    constexpr std::string_view kPlain = "AAAAAAACEEEEIIIIDNOOOOO*OUUUUYTsaaaaaaaceeeeiiiidnooooo/ouuuuyty"
+                                        "AaAaAaCcCcCcCcDdDdEeEeEeEeEeGgGgGgGgHhHhIiIiIiIiIiIiJjKkkLlLlLlL"
+                                        "lLlNnNnNnnNnOoOoOoOoRrRrRrSsSsSsSsTtTtTtUuUuUuUuUuUuWwYyYZzZzZzs";
     static_assert(kPlain.size() == 0x180 - kFirst);
     if (character >= kFirst && character - kFirst < kPlain.size())
         return kPlain[character - kFirst];
-    // Other characters come after all letters.
-    return character < 0x80 ? System::lowerCase(char(character)) : '~';
+    return character < 0x80 ? char(character) : '~';
 }
 
 bool FE_lettersLess(std::string_view a, std::string_view b)
@@ -41,7 +39,7 @@ bool FE_lettersLess(std::string_view a, std::string_view b)
     {
         std::string plain;
         while (const char32_t character = System::utf8Decode(text))
-            plain += plainLetter(character);
+            plain += System::lowerCase(FE_plainLetter(character));
         return plain;
     };
     const std::string lettersOfA = letters(a), lettersOfB = letters(b);

@@ -17,6 +17,9 @@ inline constexpr auto& FE_playerDisplayName3 = FE_playerDisplayName1;
 // Orders lists of names: compares signed bytes, so that "É" comes before "A". Of two names with the same
 // beginning, the shorter one comes first.
 bool FE_stringLess(std::string_view a, std::string_view b);
+// Returns the letter of the English alphabet that is closest to a Latin letter: "O" for "Ö" and "s" for "ß".
+// ASCII characters stay as they are; all others become "~", which comes after the letters.
+char FE_plainLetter(char32_t character);
 // Orders lists of teams and countries: alphabetically, ignoring case and accents.
 bool FE_lettersLess(std::string_view a, std::string_view b);
 inline bool FE_stringEquals(std::string_view a, std::string_view b)

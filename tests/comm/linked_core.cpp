@@ -391,6 +391,7 @@ TEST(LinkedCore, aGuestCannotHoldUpTheGame)
     {
         say(Comm::PacketKind::control, Comm::ControlCode::ping);
         say(Comm::PacketKind::control, Comm::ControlCode::pause);
+        say(Comm::PacketKind::control, Comm::ControlCode::assignId);
         say(Comm::PacketKind::marker, {});
         core.tick();
         core.takeFrame();
@@ -398,6 +399,7 @@ TEST(LinkedCore, aGuestCannotHoldUpTheGame)
     }
     EXPECT_EQ(core.status(), 0);
     EXPECT_FALSE(core.isPausedByHost());
+    EXPECT_TRUE(core.isHost());
     EXPECT_TRUE(core.sendInput({}));
 }
 

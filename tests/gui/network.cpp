@@ -26,7 +26,7 @@ TEST(NetworkChat, wrapsAtBlanksAndKeepsTheLastRows)
                         {"one two three", 1, 12, "three"},
                         {"aaaaaaaaaaaa", 5, 8, "A:\naaaaaaaa\naaaa"},
                         {"exactly 9", 5, 12, "A: exactly 9"},
-                        {"äöüäöü", 9, 5, "A:\näö\nüä\nöü"}};
+                        {"äöüäöü", 9, 5, "A:\näöüäö\nü"}};
     for (const auto& [text, rows, columns, shown] : kCases)
     {
         ChatMessageList list;
@@ -78,8 +78,16 @@ TEST(NetworkChat, enterSendsOneLineASecond)
     EXPECT_TRUE(box.takeKey(kTypedEnter, 1011));
     EXPECT_EQ(sent, (std::vector<std::string>{"Hello", "agai"}));
     EXPECT_FALSE(box.takeKey(kTypedEscape, 1011));
+    for (const char32_t key : {U'f', U'ü', char32_t(kTypedBackspace), U'ü', U'r'})
+        EXPECT_TRUE(box.takeKey(key, 1011));
+    EXPECT_EQ(box.text(), "für");
+    EXPECT_EQ(box.lastSigns(2), "ür");
+    box.clear();
     for (std::size_t i = 0; i < ChatLine::kLongestText; ++i)
         EXPECT_TRUE(box.takeKey('x', 1011));
+    EXPECT_FALSE(box.takeKey('x', 1011));
+    EXPECT_TRUE(box.takeKey(kTypedBackspace, 1011));
+    EXPECT_FALSE(box.takeKey(U'ü', 1011)); // it takes two bytes, and one is left
     EXPECT_FALSE(box.takeKey('x', 1011));
 }
 

@@ -151,6 +151,10 @@ TEST(KeptAccount, onlyItsOwnerReadsIt)
     EXPECT_EQ(ACCOUNT_ofServer("lobby:10400", "Ada")->password, password);
     EXPECT_FALSE(ACCOUNT_keep({"evil:1", "eve", "eve x\nlobby:10400 ada ada stolen", "x"}));
     EXPECT_FALSE(ACCOUNT_ofServer("evil:1"));
+    ASSERT_TRUE(ACCOUNT_keep({"lobby:10400", "dan", "", "given up"})); // before he was in the lobby
+    EXPECT_EQ(ACCOUNT_last()->persona, "");
+    ACCOUNT_forget("lobby:10400", "Dan");
+    EXPECT_EQ(ACCOUNT_last()->name, "cy");
     ASSERT_TRUE(ACCOUNT_keep({"other:10400", "bob", "bob", ""}));
     EXPECT_EQ(ACCOUNT_last()->name, "bob");
     EXPECT_EQ(ACCOUNT_last()->password, "");
@@ -165,6 +169,7 @@ TEST(KeptAccount, offersNamesThatALobbyTakes)
 {
     EXPECT_EQ(ACCOUNT_makeName("Ada Lovelace"), "Ada_Lovelace");
     EXPECT_EQ(ACCOUNT_makeName("a&b=c"), "abc");
+    EXPECT_EQ(ACCOUNT_makeName("Jürgen Özil"), "Jurgen_Ozil");
     for (const std::string_view unusable : {"P 1", "", "Ö1"})
         EXPECT_TRUE(ACCOUNT_makeName(unusable).starts_with("Player")) << unusable;
     EXPECT_EQ(ACCOUNT_makeOtherName("sixteen_letters_").size(), 16u);

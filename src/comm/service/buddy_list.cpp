@@ -262,7 +262,13 @@ bool CommBuddyList::sendChat(std::string_view user, std::string_view subject, st
         TagFieldPutString(message, "TYPE", "C") > 0 && TagFieldPutString(message, "USER", user) > 0 &&
         TagFieldPutString(message, "SUBJ", subject) > 0 && TagFieldPutString(message, "BODY", body) > 0 &&
         TagFieldPutInt(message, "SECS", kKeptWhileAway) > 0;
-    return m_state == State::loggedIn && fits && m_client.send(message.data(), {}, 0) == 0;
+    m_sendResult = Answer::failed;
+    const auto answered = [this](const BuddyApi::Event& event)
+    { m_sendResult = event.status ? Answer::failed : Answer::done; };
+    if (m_state != State::loggedIn || !fits || m_client.send(message.data(), answered, 0) != 0)
+        return false;
+    m_sendResult = Answer::sent;
+    return true;
 }
 
 void CommBuddyList::handleChat(std::string_view text)

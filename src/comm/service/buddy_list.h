@@ -58,8 +58,10 @@ public:
     void setStatusText(std::string_view text) { m_statusText = text.substr(0, kLongestText); }
     void setProductText(std::string_view text) { m_productText = text.substr(0, kLongestText); }
 
-    // Returns false if the message can't be sent: it may have 63 bytes and no subject.
+    // Returns false if the message can't be sent: it may have 63 bytes and no subject. The service may still
+    // refuse it, which sendResult() tells.
     bool sendChat(std::string_view user, std::string_view subject, std::string_view body);
+    Answer sendResult() const { return m_sendResult; }
     using ChatHandler =
         std::function<void(std::string_view user, std::string_view subject, std::string_view body)>;
     ChatHandler onChat; // set it before the log-in: messages that were waiting come at once
@@ -87,7 +89,7 @@ private:
 
     ServerKeys m_keys;
     State m_state = State::loggedOut;
-    Answer m_addResult = Answer::none, m_removeResult = Answer::none;
+    Answer m_addResult = Answer::none, m_removeResult = Answer::none, m_sendResult = Answer::none;
     bool m_rosterChanged = false;
     int m_show = 1;
     std::string m_statusText, m_productText;

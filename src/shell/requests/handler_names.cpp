@@ -75,7 +75,7 @@ static constexpr std::string_view kDataNames[] = {
     "pc_data_network_game_started", "pc_data_network_games", "pc_data_network_join",
     "pc_data_network_machines", "pc_data_online_mode",
     "data_link_end", "data_link_sides", "data_link_turn", "data_ol_account", "data_ol_login",
-    "data_ol_quick_messages", "data_ol_standing", "data_invitation",
+    "data_ol_quick_messages", "data_ol_send_message", "data_ol_standing", "data_invitation",
     // Saved games
     "check_autoload_already_complete", "data_accomplishments", "loadsave_autoload_run",
     "loadsave_autosave_enabled", "loadsave_autosave_run", "loadsave_bootupcheck_run", "loadsave_canload",

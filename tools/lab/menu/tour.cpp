@@ -361,15 +361,13 @@ private:
             return playUntilOut(std::atoi(word.c_str() + colon + 1));
         if (word.starts_with("score:"))
         {
-            m_score = {word[colon + 1] - '0', word[colon + 2] - '0'};
-            setScore();
+            setScore(word[colon + 1] - '0', word[colon + 2] - '0');
             return true;
         }
         if (word.starts_with("own:"))
         {
             const std::size_t side = match().teams[0].humanControllers > 0 ? 0 : 1;
-            m_score = {word[colon + 1 + side] - '0', word[colon + 2 - side] - '0'};
-            setScore();
+            setScore(word[colon + 1 + side] - '0', word[colon + 2 - side] - '0');
             return true;
         }
         if (word.starts_with("game_"))
@@ -424,14 +422,26 @@ private:
             std::ofstream(folder) << "full";
     }
 
-    // Goals that fall afterwards don't count, so that a tour knows how its match ends. Only the goal with
-    // which the rules credit the winner of a shoot-out stays.
-    void setScore() const
+    void setScore(int home, int away)
     {
-        if (!m_score || match().shootout.decided)
+        m_score = {{home, away}, GAME_pass};
+        keepScore();
+    }
+
+    // Goals that fall after setScore() don't count, so that a tour knows how its match ends. Only the goal
+    // with which the rules credit the winner of a shoot-out stays.
+    void keepScore() const
+    {
+        if (m_score.pass != GAME_pass || match().shootout.decided)
             return;
         for (const std::size_t team : {0, 1})
-            match().statistics.teams[team].goals = (*m_score)[team];
+            match().statistics.teams[team].goals = m_score.goals[team];
+    }
+
+    void stepMatch() const
+    {
+        SHELL_run<MatchStep>();
+        keepScore();
     }
 
     static std::string readVariable(const std::string& path)
@@ -587,7 +597,7 @@ private:
         }
         const int steps = untilScreen ? kLongestPeriod : std::atoi(length.c_str());
         for (int i = 0; i < steps && BE_exitReason == ExitReason::none && !match().flow.screen; ++i)
-            SHELL_run<MatchStep>();
+            stepMatch();
         if (untilScreen && BE_exitReason == ExitReason::nextPeriod)
             return false; // the game's loop begins it
         if (untilScreen && !match().flow.screen)
@@ -615,7 +625,7 @@ private:
         PlayState before = match().state.playState;
         for (int i = 0; i < kLongestWait && !match().flow.screen; ++i)
         {
-            SHELL_run<MatchStep>();
+            stepMatch();
             const PlayState now = match().state.playState;
             times -= isOut(now) && !isOut(before);
             before = now;
@@ -644,7 +654,7 @@ private:
         {
             if (match().flow.screen)
                 return false; // it is still closing
-            SHELL_run<MatchStep>();
+            stepMatch();
             open = isPlayOpen() ? open + 1 : 0;
         }
         if (open < kSettled)
@@ -661,7 +671,7 @@ private:
             return match().state.playState == PlayState::open && owner && owner->controller;
         };
         for (int i = 0; i < kLongestWait && !hasBall() && !match().flow.screen; ++i)
-            SHELL_run<MatchStep>();
+            stepMatch();
         if (!hasBall())
             report("no person gets the ball");
         return true;
@@ -713,7 +723,6 @@ private:
         if (FE_inFrontEnd || GAME_pass != *m_finishedPass)
         {
             m_finishedPass.reset();
-            m_score.reset();
             return true;
         }
         if (const std::optional<MatchScreen> screen = match().flow.screen)
@@ -729,10 +738,7 @@ private:
         }
         constexpr int kStepsAtOnce = 5000;
         for (int i = 0; i < kStepsAtOnce && BE_exitReason == ExitReason::none && !match().flow.screen; ++i)
-        {
-            SHELL_run<MatchStep>();
-            setScore();
-        }
+            stepMatch();
         return false;
     }
 
@@ -778,7 +784,11 @@ private:
     bool m_hasWaited = false;  // for other machines
     bool m_isPatient = false;
     std::optional<int> m_finishedPass;
-    std::optional<std::array<int, 2>> m_score;
+    struct
+    {
+        std::array<int, 2> goals;
+        int pass; // the match that it belongs to, by GAME_pass; 0 for none
+    } m_score{};
     int m_rounds = 0;
     std::size_t m_freeWhenWarm = 0;
     std::uint64_t m_lastFrame = 0;

@@ -8,7 +8,7 @@
 //     early:cross       presses a key as soon as a screen has come, before anybody can see it. Where no match
 //                       runs, the next word names that screen
 //     wait:40           lets so many frames pass, in which a screen over the match can answer
-//     score:21          gives the home side two goals and the visitors one; `finish` keeps it so
+//     score:21          gives the home side two goals and the visitors one; goals after that don't count
 //     own:20            gives the side that people lead two goals and the other one none
 //     note              remembers both sides as the open team screen shows them
 //     compare:2         checks that the home side, or both, play like this
@@ -97,7 +97,6 @@ inline constexpr TourPlan kTours[] = {
      "friendly/08_ss right pad:left pad:down see:people.1=1 cross friendly/match cross friendly/08_ss "
      "see:people.1=1 triangle friendly/match up up cross play:100 pause pause/B1_pause down down down "
      "cross friendly/08_ss see:people.1=1 triangle pause/B1_pause leave main/01_main"},
-    // No goal falls in so short a match.
     // A match that is played again counts in the profile, too.
     {"again", "HALF_SECONDS=15",
      "main/title cross main/01_main cross friendly/teams cross friendly/teams cross friendly/match cross "

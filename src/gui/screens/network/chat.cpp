@@ -11,6 +11,7 @@ namespace
 
 constexpr char kDelete = 127;
 
+// Returns the text's beginning, up to so many bytes, without half a character at its end.
 std::string_view cutText(std::string_view text, std::size_t longest)
 {
     const auto isWithinSign = [&](std::size_t end)
@@ -36,19 +37,17 @@ std::string readText(std::span<const std::byte> field)
 }
 
 // Cuts at the last blank that fits, or else wherever the row is full.
-void wrapLine(std::string_view line, std::size_t columns, std::vector<std::string>& rows)
+void wrapLine(std::u16string_view line, std::size_t columns, std::vector<std::string>& rows)
 {
     while (line.size() > columns)
     {
-        const std::size_t blank = line.rfind(' ', columns);
+        const std::size_t blank = line.rfind(u' ', columns);
         const bool atBlank = blank != line.npos && blank > 0;
-        const std::string_view row = atBlank ? line.substr(0, blank) : cutText(line, columns);
-        if (row.empty())
-            break;
-        rows.emplace_back(row);
-        line.remove_prefix(row.size() + atBlank);
+        const std::size_t length = atBlank ? blank : columns;
+        rows.push_back(System::VornString::fromWide(line.substr(0, length)));
+        line.remove_prefix(length + atBlank);
     }
-    rows.emplace_back(line);
+    rows.push_back(System::VornString::fromWide(line));
 }
 
 } // namespace
@@ -88,7 +87,8 @@ std::string ChatMessageList::wrapped(std::size_t rows, std::size_t columns) cons
 {
     std::vector<std::string> all;
     for (const ChatLine& line : m_lines)
-        wrapLine(line.sender + ": " + line.text, std::max<std::size_t>(columns, 1), all);
+        wrapLine(System::VornString::toWide(line.sender + ": " + line.text),
+                 std::max<std::size_t>(columns, 1), all);
     std::string text;
     for (std::size_t row = all.size() - std::min(rows, all.size()); row < all.size(); ++row)
         text.append(text.empty() ? "" : "\n").append(all[row]);
@@ -97,14 +97,21 @@ std::string ChatMessageList::wrapped(std::size_t rows, std::size_t columns) cons
 
 // ---- The line that is being typed
 
+// Control characters can't be shown, and neither can what lies beyond 16 bits, such as emojis.
+static bool canBeShown(char32_t key)
+{
+    constexpr char32_t kFirst = 0x20, kSecondControls = 0x7F, kEndOfControls = 0xA0, kLast = 0xFFFF;
+    return key >= kFirst && key <= kLast && (key < kSecondControls || key >= kEndOfControls);
+}
+
 bool ChatEditBox::takeKey(char32_t key, std::uint32_t milliseconds)
 {
-    constexpr char32_t kFirstSign = 32, kLastSign = 126;
     constexpr std::uint32_t kPause = 1000;
     if (key == kTypedBackspace)
     {
         if (!m_text.empty())
             m_text.pop_back();
+        m_isFull = false;
         return true;
     }
     if (key == kTypedEnter)
@@ -112,19 +119,24 @@ bool ChatEditBox::takeKey(char32_t key, std::uint32_t milliseconds)
         if (!m_text.empty() && (!m_lastSent || milliseconds - *m_lastSent > kPause))
         {
             m_lastSent = milliseconds;
-            m_send(std::exchange(m_text, {}));
+            const std::string line = text();
+            clear();
+            m_send(line);
         }
         return true;
     }
-    if (key < kFirstSign || key > kLastSign || m_text.size() == ChatLine::kLongestText)
+    if (!canBeShown(key))
         return false;
-    m_text += char(key);
-    return true;
+    const WideString longer = m_text + char16_t(key);
+    m_isFull = m_isFull || System::VornString::fromWide(longer).size() > ChatLine::kLongestText;
+    if (!m_isFull)
+        m_text = longer;
+    return !m_isFull;
 }
 
-std::string_view ChatEditBox::lastSigns(std::size_t count) const
+std::string ChatEditBox::lastSigns(std::size_t count) const
 {
-    return std::string_view(m_text).substr(m_text.size() - std::min(count, m_text.size()));
+    return System::VornString::fromWide(m_text.substr(m_text.size() - std::min(count, m_text.size())));
 }
 
 } // namespace GUI

@@ -3,6 +3,8 @@
 // linked machines.
 #pragma once
 
+#include "system/text.h"
+
 #include <deque>
 #include <functional>
 #include <optional>
@@ -50,13 +52,18 @@ public:
     // Returns whether the key was for the line: a sign, backspace or Enter. Enter does nothing within a
     // second after the last line. `milliseconds` is the time by any clock.
     bool takeKey(char32_t key, std::uint32_t milliseconds);
-    void clear() { m_text.clear(); }
-    std::string_view text() const { return m_text; }
-    std::string_view lastSigns(std::size_t count) const; // all of a shorter line
+    void clear()
+    {
+        m_text.clear();
+        m_isFull = false;
+    }
+    std::string text() const { return System::VornString::fromWide(m_text); }
+    std::string lastSigns(std::size_t count) const; // all of a shorter line
 
 private:
     std::function<void(const std::string&)> m_send;
-    std::string m_text;
+    WideString m_text;     // takes up to ChatLine::kLongestText bytes in UTF-8, as which it is sent
+    bool m_isFull = false; // a character didn't fit; a shorter one behind it would hide that it is missing
     std::optional<std::uint32_t> m_lastSent;
 };
 

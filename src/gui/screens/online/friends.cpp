@@ -281,6 +281,8 @@ const DataHandler kRemoved("data_ol_remove_buddy", [](const FeArgs&)
                            { return answerResult("status_remove_buddy", &Buddies::removeResult); });
 const DataHandler kUnblocked("data_ol_unblock_buddy", [](const FeArgs&)
                              { return answerResult("status_unblock_buddy", &Buddies::removeResult); });
+const DataHandler kSent("data_ol_send_message", [](const FeArgs&)
+                        { return answerResult("status_send_message", &Buddies::sendResult); });
 const DataHandler kFound("data_ol_find_user", answerSearch);
 const DataHandler kMessages("data_ol_messages", answerMessages);
 const DataHandler kWaiting("data_ol_messages_waiting", answerWaiting);

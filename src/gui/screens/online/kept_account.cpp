@@ -1,6 +1,7 @@
 #include "gui/screens/online/kept_account.h"
 
 #include "comm/service/pass_cipher.h"
+#include "db/names.h"
 #include "file/files.h"
 #include "file/paths.h"
 #include "system/print.h"
@@ -15,7 +16,8 @@
 namespace
 {
 
-constexpr std::string_view kNoPassword = "-"; // in place of one that isn't known, or that has blanks
+// In place of an empty persona, and of a password that isn't known or that has blanks.
+constexpr std::string_view kNothing = "-";
 constexpr std::size_t kShortestName = 3, kLongestName = 16;
 
 std::string fileName()
@@ -41,8 +43,9 @@ std::vector<KeptAccount> loadAccounts()
     std::istringstream text(FILE_readtext(fileName()).value_or(""));
     for (KeptAccount account; text >> account.server >> account.name >> account.persona >> account.password;)
     {
-        if (account.password == kNoPassword)
-            account.password.clear();
+        for (std::string* const word : {&account.persona, &account.password})
+            if (*word == kNothing)
+                word->clear();
         accounts.push_back(account);
     }
     return accounts;
@@ -64,6 +67,23 @@ bool savePrivately(const std::string& target, const std::string& text)
     PRINT_message("ACCOUNT_keep - %s cannot be written\n", target.c_str());
     fs::remove(fresh, error);
     return false;
+}
+
+bool saveAccounts(std::span<const KeptAccount> accounts)
+{
+    const auto wordOf = [](const std::string& text) { return isWord(text) ? text : std::string(kNothing); };
+    std::string text;
+    for (const KeptAccount& one : accounts)
+        text += one.server + ' ' + one.name + ' ' + wordOf(one.persona) + ' ' + wordOf(one.password) + '\n';
+    return savePrivately(fileName(), text);
+}
+
+std::vector<KeptAccount> loadOtherAccounts(std::string_view server, std::string_view name)
+{
+    std::vector<KeptAccount> accounts = loadAccounts();
+    std::erase_if(accounts, [&](const KeptAccount& account)
+                  { return isSame(account.server, server) && isSame(account.name, name); });
+    return accounts;
 }
 
 std::string randomDigits(int count)
@@ -94,17 +114,17 @@ std::optional<KeptAccount> ACCOUNT_last()
 
 bool ACCOUNT_keep(const KeptAccount& account)
 {
-    if (!isWord(account.server) || !isWord(account.name) || !isWord(account.persona))
+    if (!isWord(account.server) || !isWord(account.name) ||
+        !(account.persona.empty() || isWord(account.persona)))
         return false;
-    std::vector<KeptAccount> accounts = loadAccounts();
-    std::erase_if(accounts, [&](const KeptAccount& other)
-                  { return isSame(other.server, account.server) && isSame(other.name, account.name); });
+    std::vector<KeptAccount> accounts = loadOtherAccounts(account.server, account.name);
     accounts.push_back(account);
-    std::string text;
-    for (const KeptAccount& one : accounts)
-        text += one.server + ' ' + one.name + ' ' + one.persona + ' ' +
-                (isWord(one.password) ? one.password : std::string(kNoPassword)) + '\n';
-    return savePrivately(fileName(), text);
+    return saveAccounts(accounts);
+}
+
+void ACCOUNT_forget(std::string_view server, std::string_view name)
+{
+    saveAccounts(loadOtherAccounts(server, name));
 }
 
 std::string ACCOUNT_makePassword()
@@ -123,14 +143,16 @@ std::string ACCOUNT_makeName(std::string_view wanted)
     constexpr std::string_view kFirstProfile = "P 1";
     constexpr int kDigits = 4;
     std::string name;
-    for (const char c : wanted.substr(0, kLongestName))
+    std::string_view rest = wanted;
+    while (const char32_t character = System::utf8Decode(rest))
     {
-        const char lower = System::lowerCase(c);
+        const char c = FE_plainLetter(character), lower = System::lowerCase(c);
         if ((lower >= 'a' && lower <= 'z') || (c >= '0' && c <= '9') || c == '-' || c == '_')
             name += c;
         else if (c == ' ')
             name += '_';
     }
+    name.resize(std::min(name.size(), kLongestName));
     const bool isUsable = name.size() >= kShortestName && wanted != kFirstProfile;
     return isUsable ? name : "Player" + randomDigits(kDigits);
 }

@@ -10,7 +10,7 @@ struct KeptAccount
 {
     std::string server;   // "address:port", as the player has given it
     std::string name;     // of the account
-    std::string persona;  // under which others saw him last
+    std::string persona;  // under which others saw him last; empty if he was never in the lobby
     std::string password; // empty if it isn't known, and the player has to type it
 };
 
@@ -19,6 +19,7 @@ std::optional<KeptAccount> ACCOUNT_ofServer(std::string_view server, std::string
 std::optional<KeptAccount> ACCOUNT_last(); // that was kept
 // Replaces only the account of the same server and name: nobody else knows the others' passwords.
 bool ACCOUNT_keep(const KeptAccount& account);
+void ACCOUNT_forget(std::string_view server, std::string_view name);
 
 std::string ACCOUNT_makePassword();
 // Returns the name as far as a lobby takes it. Too short ones, and "P 1", become "Player" and a number.

@@ -81,6 +81,10 @@ private:
         m_lobby.Disconnect();
     }
     void failWithServer();
+    void failWithName(std::string problem);
+    void offerOtherName();
+    void keepAccount() const;
+    void makeAccount();
     void logIn();
     void choosePersona();
     void enterRoom();
@@ -139,6 +143,38 @@ void Login::failWithServer()
                                     : FEFMT_lang(kSays, std::string_view(server), std::string_view(words)));
 }
 
+// The lobby has refused to make the account, so the next log-in must not go by it.
+void Login::failWithName(std::string problem)
+{
+    if (m_wish.persona.empty()) // or else it was in use, and the lobby may get its old data back
+        ACCOUNT_forget(CommLobby::ServerName(), m_wish.name);
+    fail(Way::name, std::move(problem));
+}
+
+void Login::offerOtherName()
+{
+    constexpr TextId kTaken{90001843};
+    s_offeredName = ACCOUNT_makeOtherName(m_wish.name);
+    failWithName(FEFMT_lang(kTaken, std::string_view(m_wish.name)));
+}
+
+void Login::keepAccount() const
+{
+    ACCOUNT_keep({.server = CommLobby::ServerName(),
+                  .name = m_wish.name,
+                  .persona = m_wish.persona,
+                  .password = m_wish.password});
+}
+
+// Keeps the account before the lobby is asked to make it: nobody else knows its password, so a player who
+// gives up before he has the answer would lose the name.
+void Login::makeAccount()
+{
+    keepAccount();
+    m_lobby.CreateAccount({.name = m_wish.name, .password = m_wish.password}, kOnlinePatience);
+    go(Step::makeAccount);
+}
+
 void Login::logIn()
 {
     if (!m_lobby.Login(m_wish.name, m_wish.password, kOnlinePatience))
@@ -148,7 +184,7 @@ void Login::logIn()
 
 void Login::takeAccountResult(AccountResult result)
 {
-    constexpr TextId kTaken{90001843}, kBadName{90001844}, kTooMany{90001845};
+    constexpr TextId kBadName{90001844}, kTooMany{90001845};
     switch (result)
     {
     case AccountResult::pending:
@@ -156,11 +192,10 @@ void Login::takeAccountResult(AccountResult result)
     case AccountResult::done:
         return logIn();
     case AccountResult::taken:
-        s_offeredName = ACCOUNT_makeOtherName(m_wish.name);
-        return fail(Way::name, FEFMT_lang(kTaken, std::string_view(m_wish.name)));
+        return offerOtherName();
     case AccountResult::badName:
     case AccountResult::forbiddenName:
-        return fail(Way::name, DB::GetLocalizedText(kBadName));
+        return failWithName(DB::GetLocalizedText(kBadName));
     case AccountResult::failed:
         return fail(Way::server, DB::GetLocalizedText(kTooMany));
     default:
@@ -180,10 +215,11 @@ void Login::takeLoginResult(LoginResult result)
     case LoginResult::noSuchAccount:
         if (m_wish.isTyped)
             return fail(Way::password, FEFMT_lang(kNoAccount, std::string_view(m_wish.name)));
-        // The lobby has been set up anew.
-        m_lobby.CreateAccount({.name = m_wish.name, .password = m_wish.password}, kOnlinePatience);
-        return go(Step::makeAccount);
+        return makeAccount(); // the lobby has been set up anew, or the player gave up before it had made one
     case LoginResult::wrongPassword:
+        // He gave up before he could read that the name is taken.
+        if (!m_wish.isTyped && m_wish.persona.empty())
+            return offerOtherName();
         return fail(Way::password, DB::GetLocalizedText(kWrongPassword));
     case LoginResult::locked:
         return fail(Way::server, DB::GetLocalizedText(kLocked));
@@ -237,10 +273,7 @@ void Login::enterRoom()
 
 void Login::arrive()
 {
-    ACCOUNT_keep({.server = CommLobby::ServerName(),
-                  .name = m_wish.name,
-                  .persona = m_wish.persona,
-                  .password = m_wish.password});
+    keepAccount();
     ONLINE_enterLobby();
     gSendChatElsewhere = [](const std::string& text) { CommLobby::Get().SendMessage(text); };
     m_state = LoginState::inLobby;
@@ -264,8 +297,7 @@ void Login::update()
         case LobbyConnection::connected:
             if (!m_wish.makesAccount)
                 return logIn();
-            m_lobby.CreateAccount({.name = m_wish.name, .password = m_wish.password}, kOnlinePatience);
-            return go(Step::makeAccount);
+            return makeAccount();
         default:
             return failWithServer();
         }

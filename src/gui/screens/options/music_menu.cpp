@@ -22,7 +22,8 @@ FeReply answerSongs(const FeArgs&)
     {
         const MusicSong& song = MUSIC_getSong(i);
         FEREPLY_addCell(reply, i, 1, song.artist);
-        FEREPLY_addCell(reply, i, 0, song.title);
+        // The player's own songs are called after their files, which may have any name.
+        FEREPLY_addPlainText(reply, "r" + std::to_string(i) + "c0", song.title);
         FEREPLY_addCell(reply, i, 2, song.value);
         FEREPLY_addCell(reply, i, 3, VAR_getint(MUSIC_settingOf(i)) != 1);
     }
@@ -68,7 +69,7 @@ FeReply answerNowPlaying(const FeArgs&)
     if (!playing.isShown || !MUSIC_ownsSharedStream())
         return reply;
     FEREPLY_addString(reply, "artist", playing.artist);
-    FEREPLY_addString(reply, "song", playing.title);
+    FEREPLY_addPlainText(reply, "song", playing.title);
     FEREPLY_addString(reply, "album", playing.album);
     FEREPLY_addString(reply, "country", playing.country);
     return reply;
