@@ -135,13 +135,25 @@ TEST_F(ReplayHighlights, showAGoalWithItsPlayersAfterADismissal)
 
     LINEUP_removePlayer(match().teams[0], player(0, offender));
     EXPECT_TRUE(REPLAY_isHighlightValid(goal));
-    const ReplayClip clip = REPLAY_findClip(goal);
-    ASSERT_EQ(clip.frames(), steps);
-    const ReplayPosition position(clip);
-    EXPECT_EQ(position.newer().placements[scorer - 1].position.x, 900);
-    EXPECT_EQ(position.older().placements[scorer - 1].position.x, 800);
-    EXPECT_EQ(position.newer().placements[MatchTeam::kPlayers - 1].position.z, -900)
-        << "he still played then";
+    const auto expectPlaces = [](const ReplayFrameState& shown, int step)
+    {
+        EXPECT_EQ(shown.placements[scorer - 1].position.x, float(100 * step));
+        EXPECT_EQ(shown.placements[MatchTeam::kPlayers - 1].position.z, float(-100 * step))
+            << "he still played then";
+    };
+    ASSERT_TRUE(REPLAY_startPlayback(goal.clip));
+    expectPlaces(REPLAY_getPlayback()->older, steps - 2);
+    expectPlaces(REPLAY_getPlayback()->newer, steps - 1);
+    REPLAY_endPlayback();
+
+    REPLAY_recordStep(); // the last seconds hold both orders then
+    ASSERT_TRUE(REPLAY_startPlayback());
+    expectPlaces(REPLAY_getPlayback()->older, steps - 1);
+    EXPECT_FALSE(REPLAY_getPlayback()->newer.isPresent(MatchTeam::kPlayers - 1));
+    REPLAY_endPlayback();
+    const ReplayClip file = REPLAY_copyForFile();
+    ASSERT_EQ(file.frames(), steps + 1);
+    expectPlaces(ReplayPosition(file).older(), steps - 1);
 
     LINEUP_removePlayer(match().teams[0], player(0, scorer));
     EXPECT_FALSE(REPLAY_isHighlightValid(goal));

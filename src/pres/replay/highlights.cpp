@@ -58,9 +58,6 @@ bool REPLAY_captureHighlight(const Highlight& highlight)
                         .goals = {teams[0].goals, teams[1].goals},
                         .matchTime = match().state.clock.matchTime,
                         .events = HIGHLIGHT_pickNext(highlight.team, true)});
-    for (const MatchTeam& team : match().teams)
-        std::ranges::transform(team.players, stored.playerIds[std::size_t(team.index)].begin(),
-                               [](PlayerRef player) { return player->id; });
     REPLAY_copyRecent(highlight.frames, stored.clip);
     return true;
 }
@@ -88,39 +85,6 @@ bool REPLAY_isHighlightValid(const StoredHighlight& highlight)
                                           (event.opponentId == 0 ||
                                            TEAM_findPlayerById(1 - event.side, event.opponentId));
                                });
-}
-
-ReplayClip REPLAY_findClip(const StoredHighlight& highlight)
-{
-    const std::array slots = {TEAM_findSlots(0, highlight.playerIds[0]),
-                              TEAM_findSlots(1, highlight.playerIds[1])};
-    if (std::ranges::all_of(slots, [](const auto& side) { return std::ranges::is_sorted(side); }))
-        return highlight.clip;
-    const auto moveToSlots = [&](const ReplayFrameState& state)
-    {
-        ReplayFrameState moved = state;
-        for (int side = 0; side < 2; side++)
-            for (int slot = 0; slot < MatchTeam::kPlayers; slot++)
-            {
-                const int from = side * MatchTeam::kPlayers + slot;
-                const int to = side * MatchTeam::kPlayers + slots[side][slot];
-                moved.placements[to] = state.placements[from];
-                moved.poses[to] = state.poses[from];
-            }
-        if (state.holder.team >= 0)
-            moved.holder.slot = std::int8_t(slots[state.holder.team][state.holder.slot]);
-        return REPLAY_packFrame(moved);
-    };
-    ReplayPosition position(highlight.clip);
-    while (!position.seek(-ReplayPosition::kFrame))
-        ;
-    ReplayRing ring;
-    ring.append(moveToSlots(position.older()));
-    for (int i = 0; i < highlight.clip.records; i++, position.seek(ReplayPosition::kFrame))
-        ring.append(moveToSlots(position.newer()));
-    ReplayClip clip{.dirt = highlight.clip.dirt};
-    ring.copyRecent(highlight.clip.records, clip);
-    return clip;
 }
 
 bool REPLAY_firstHighlight()

@@ -3,14 +3,12 @@
 #pragma once
 
 #include "match/core/presentation.h"
-#include "match/core/team.h"
 #include "pres/replay/clip.h"
 #include "pres/replay/highlight_events.h"
 
 struct StoredHighlight
 {
     ReplayClip clip;
-    std::array<std::array<int, MatchTeam::kPlayers>, 2> playerIds{}; // by side and slot
     HighlightKind kind{};
     int value = 0;
     int team = 0;
@@ -30,8 +28,6 @@ const std::vector<StoredHighlight>& REPLAY_highlights();
 // Tells whether the players of the moment are still on the pitch. Before a goal, a substitute may stand in
 // for anybody but the scorer.
 bool REPLAY_isHighlightValid(const StoredHighlight& highlight);
-// Returns the moment's clip with the players in their present slots. These change when somebody is sent off.
-ReplayClip REPLAY_findClip(const StoredHighlight& highlight);
 
 // Move a cursor through the valid highlights in the order of their capture. They return false at the end.
 bool REPLAY_firstHighlight();
