@@ -1,3 +1,4 @@
+#include "ai/player/keeper/keeper_moves.h"
 #include "match/line_up/line_up.h"
 #include "match/two_teams.h"
 #include "pres/replay/clip.h"
@@ -157,6 +158,38 @@ TEST_F(ReplayHighlights, showAGoalWithItsPlayersAfterADismissal)
 
     LINEUP_removePlayer(match().teams[0], player(0, scorer));
     EXPECT_FALSE(REPLAY_isHighlightValid(goal));
+}
+
+// A saved ball often takes longer to roll out than the moment was to show.
+TEST_F(ReplayHighlights, showASaveWithItsShot)
+{
+    constexpr int beforeShot = 150, beforeSave = 30, afterSave = 170;
+    begin();
+    HIGHLIGHT_registerEvents();
+    HIGHLIGHT_clearEvents();
+    REPLAY_resetBuffers();
+    REPLAY_setSuspended(false);
+    REPLAY_clearHighlights();
+    const auto record = [&](int steps)
+    {
+        for (; steps > 0; steps--)
+        {
+            state.clock.frame++;
+            REPLAY_recordStep();
+        }
+    };
+    EVENT_post(GameEvent::ballHandled, PlayEvent{.player = player(0, 9)});
+    record(beforeShot);
+    EVENT_post(GameEvent::kickMade, PlayEvent{.player = player(0, 9), .subKind = 4});
+    record(beforeSave);
+    EXPECT_FALSE(HIGHLIGHT_followsHighlight(0));
+    EVENT_post(GameEvent::keeperContest,
+               PlayEvent{.player = player(1, 0), .subKind = int(StopKind::parried)});
+    EXPECT_TRUE(HIGHLIGHT_followsHighlight(0));
+    record(afterSave);
+    ASSERT_TRUE(REPLAY_captureHighlight({.frames = 120, .value = 50, .kind = HighlightKind::save}));
+    EXPECT_GT(REPLAY_highlights().back().clip.frames(), beforeSave + afterSave);
+    HIGHLIGHT_clearEvents();
 }
 
 TEST_F(ReplayHighlights, keepEveryGoalAndThenTheBestChances)

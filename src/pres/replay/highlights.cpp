@@ -37,10 +37,33 @@ static bool repeatsLast(const Highlight& highlight)
     return shared > std::min(last.frames(), highlight.frames) / 2;
 }
 
-bool REPLAY_captureHighlight(const Highlight& highlight)
+// Returns how many of the newest steps show the side's last chance, from a second before the shot on. If
+// there was no shot, as when the keeper cuts out a cross, the steps count from a second before the save.
+// Returns 0 if that was more than five seconds ago.
+static int framesOfChance(int side)
+{
+    using enum MomentKind;
+    const auto framesSince = [](int bySide, std::uint32_t kinds)
+    {
+        constexpr int kLeadIn = 60, kLongest = 300;
+        const auto events = HIGHLIGHT_events().events();
+        const auto last = std::find_if(events.rbegin(), events.rend(),
+                                       [&](const HighlightEvent& event)
+                                       { return event.side == bySide && event.hasAny(kinds); });
+        const int frames = last == events.rend() ? 0 : REPLAY_getNewestFrame() - last->frame + kLeadIn;
+        return frames <= kLongest ? frames : 0;
+    };
+    const int sinceShot = framesSince(side, maskOf(shot, header));
+    return sinceShot ? sinceShot : framesSince(1 - side, maskOf(wildSave, parry, catchOfBall));
+}
+
+bool REPLAY_captureHighlight(Highlight highlight)
 {
     if (REPLAY_isPlaying() || REPLAY_getFrameCount() < 2)
         return false;
+    // A ball that was saved can take three seconds to roll out.
+    if (highlight.kind != HighlightKind::goal)
+        highlight.frames = std::max(highlight.frames, framesOfChance(highlight.team));
     if (repeatsLast(highlight))
     {
         if (s_highlights.back().kind == HighlightKind::goal)

@@ -19,10 +19,11 @@ struct StoredHighlight
 };
 inline constexpr std::size_t kMostHighlights = 10;
 
-// Copies the newest steps of the recording. A moment that mostly shows the same as the one before it takes
-// its place, except that of a goal. Returns false if nothing is stored: because something plays, the last
-// goal shows it already, or the list is full of moments that are worth as much.
-bool REPLAY_captureHighlight(const Highlight& highlight);
+// Copies the newest steps of the recording: as many as the highlight says, and for a missed chance at least
+// those since shortly before the shot. A moment that mostly shows the same as the one before it takes its
+// place, except that of a goal. Returns false if nothing is stored: because something plays, the last goal
+// shows it already, or the list is full of moments that are worth as much.
+bool REPLAY_captureHighlight(Highlight highlight);
 void REPLAY_clearHighlights();
 const std::vector<StoredHighlight>& REPLAY_highlights();
 // Tells whether the players of the moment are still on the pitch. Before a goal, a substitute may stand in
