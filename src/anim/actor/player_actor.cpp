@@ -60,6 +60,10 @@ void VORNActor::lookAt(Vector3 point)
     const PlaneDifference offset = PLANE_approxdistance(point, getPosition());
     m_lookYawTarget = offset.length == 0 ? getFacing() : MATH_atan2(offset.dx, offset.dz);
     m_lookPitchTarget = -MATH_atan2(point.y - kEyeHeight, offset.length);
+    // The pose turns chest and head by this pitch each. Upwards, half of it leads the eyes to the point.
+    // Downwards the double turn is right: whoever watches a ball on the ground looks at a point above it.
+    if (m_lookPitchTarget < 0)
+        m_lookPitchTarget /= 2;
     m_lookRequested = true;
 }
 
