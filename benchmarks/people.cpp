@@ -40,7 +40,7 @@ HOT_PATH("people: 25 posed between two steps", at_most(200, "us"))
 {
     const PeopleOnScreen scene;
     const ModuleFunction render = SCENEBIND_lookup("RMPLAYER_render")->function;
-    gPicture.sameHeight = true; // the transforms, which heights would stretch, are not renewed here
+    gPicture.sameHeight = true; // nothing resets the transforms here, so each call would stretch them more
     for (auto _ : state)
         for (int index = 0; index < kScenePeople; ++index)
         {

@@ -152,9 +152,18 @@ TEST_F(ReplayHighlights, showAGoalWithItsPlayersAfterADismissal)
     expectPlaces(REPLAY_getPlayback()->older, steps - 1);
     EXPECT_FALSE(REPLAY_getPlayback()->newer.isPresent(MatchTeam::kPlayers - 1));
     REPLAY_endPlayback();
+    for (const MatchPlayer& player : match().players) // as the renderer follows the line-ups
+    {
+        ScenePlayer& person = gMatchSetup.player[PlayerRef(player).number()];
+        person.side = player.team->index;
+        person.indexInSide = player.slot;
+    }
+    gMatchSetup.player[scorer].kitDirt[0] = kHighestStain;
     const ReplayClip file = REPLAY_copyForFile();
+    gMatchSetup.player[scorer].kitDirt[0] = 0;
     ASSERT_EQ(file.frames(), steps + 1);
     expectPlaces(ReplayPosition(file).older(), steps - 1);
+    EXPECT_EQ(file.dirt[scorer - 1][0], kHighestStain);
 
     LINEUP_removePlayer(match().teams[0], player(0, scorer));
     EXPECT_FALSE(REPLAY_isHighlightValid(goal));

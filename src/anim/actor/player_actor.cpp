@@ -60,8 +60,9 @@ void VORNActor::lookAt(Vector3 point)
     const PlaneDifference offset = PLANE_approxdistance(point, getPosition());
     m_lookYawTarget = offset.length == 0 ? getFacing() : MATH_atan2(offset.dx, offset.dz);
     m_lookPitchTarget = -MATH_atan2(point.y - kEyeHeight, offset.length);
-    // The pose turns chest and head by this pitch each. Upwards, half of it leads the eyes to the point.
-    // Downwards the double turn is right: whoever watches a ball on the ground looks at a point above it.
+    // The pose turns the chest and the head by this pitch each, so half of it is enough to look up at the
+    // point. Looking down, both turn by all of it: players who watch a ball on the ground are given a point
+    // above it.
     if (m_lookPitchTarget < 0)
         m_lookPitchTarget /= 2;
     m_lookRequested = true;

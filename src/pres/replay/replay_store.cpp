@@ -5,6 +5,7 @@
 #include "pres/camera/camera.h"
 #include "render/match/frame_capture.h"
 #include "render/match/picture.h"
+#include "render/match/scene_update.h"
 
 namespace
 {
@@ -16,7 +17,7 @@ struct ReplayStore
     ReplayClip played;       // keeps its memory for the next replay
     KitDirtState liveDirt{}; // while a replay shows the kits as they were
     std::optional<ReplayPosition> position;
-    std::array<ReplayFrameState, 2> shown; // the states around the position, by slot
+    std::array<ReplayFrameState, 2> shown; // the states around the position, with the players by slot
 };
 
 ReplayStore& store()
@@ -31,7 +32,7 @@ enum class PlayerOrder
     byNumber // as they are recorded
 };
 
-// Returns the state, which has its players in the other order, with its players in this order.
+// Converts a state from one order to the other. `order` is that of the result.
 ReplayFrameState reorderPlayers(const ReplayFrameState& state, PlayerOrder order)
 {
     ReplayFrameState reordered = state;
@@ -119,8 +120,10 @@ ReplayClip REPLAY_copyForFile()
     ring.append(pack(position.older()));
     for (int record = 0; record < recorded.records; record++, position.seek(ReplayPosition::kFrame))
         ring.append(pack(position.newer()));
-    ReplayClip clip{.dirt = recorded.dirt};
+    ReplayClip clip;
     ring.copyRecent(recorded.records, clip);
+    for (std::size_t actor = 0; actor < clip.dirt.size(); actor++)
+        clip.dirt[actor] = recorded.dirt[&RM_getPersonOfActor(int(actor)) - gMatchSetup.player];
     return clip;
 }
 

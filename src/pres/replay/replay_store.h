@@ -23,8 +23,8 @@ int REPLAY_getFrameCount();
 int REPLAY_getNewestFrame();
 // Fills the clip with the newest states, at most that many.
 void REPLAY_copyRecent(int frames, ReplayClip& clip);
-// Returns the whole recording with the players in their present slots. The match that shows a file gives each
-// slot to the player with the same number.
+// Returns the whole recording with the players, and the dirt on their kits, in the order of their present
+// slots. The match that shows a file begins with each player in the slot that he has there.
 ReplayClip REPLAY_copyForFile();
 
 // Begin at the end of what is played: the whole recording, or a copy of the clip. They return false if that
