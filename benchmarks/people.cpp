@@ -2,6 +2,7 @@
 #include "lab/view/shown_match.h"
 #include "platform/gpu/fake.h"
 #include "render/format/binding_table.h"
+#include "render/match/picture.h"
 #include "render/people/kit_text.h"
 #include "render/people/player_module.h"
 #include "system/print.h"
@@ -39,14 +40,14 @@ HOT_PATH("people: 25 posed between two steps", at_most(200, "us"))
 {
     const PeopleOnScreen scene;
     const ModuleFunction render = SCENEBIND_lookup("RMPLAYER_render")->function;
-    RMPLAYER_setScaling(false); // the transforms are not renewed here
+    gPicture.sameHeight = true; // nothing resets the transforms here, so each call would stretch them more
     for (auto _ : state)
         for (int index = 0; index < kScenePeople; ++index)
         {
             gMatchSetup.player[index].posed = 0;
             render(*RMPLAYER_getModelSet(index), &gMatchSetup.player[index]);
         }
-    RMPLAYER_setScaling(true);
+    gPicture.sameHeight = false;
     if (!std::ranges::all_of(gMatchSetup.player, &ScenePlayer::posed))
         state.SkipWithError("not everybody is on the screen");
 }

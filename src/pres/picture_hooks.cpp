@@ -19,6 +19,8 @@ static void describePicture(ShownPicture& picture)
     picture.replay.reset();
     if (const std::optional<StatePair> states = REPLAY_getPlayback())
         picture.replay.emplace(*states);
+    // The camera stays with a scene for some steps after its end.
+    picture.sameHeight = picture.shot == CameraShot::cutScene && NIS_hasSameHeight();
 }
 
 static void drawOverScene()

@@ -1,6 +1,6 @@
-// Transforms arrays of points. Game code uses MAT4_transformn(). The functions below it keep their settings
-// between calls; they also translate and project points, select them by an index list, and work on records of
-// any size.
+// Transforms arrays of points. MAT4_transformn() rotates and scales them. MAT4_batchtransform() can also
+// translate and project them, select them by an index list, and work on records of any size; it keeps its
+// settings between calls.
 #pragma once
 
 #include "system/matrix.h"

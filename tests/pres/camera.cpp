@@ -177,6 +177,21 @@ TEST_F(Camera, ACloseUpTakesTheChosenPlayerAndCanHandOverToPlay)
     EXPECT_EQ(CAMERA_getShot(), CameraShot::openPlay);
 }
 
+TEST_F(Camera, ALongLensKeepsThePitchBelowAHighBallInThePicture)
+{
+    constexpr int kLongestLens = 10;
+    match().ball.position = {300, 1400, 600};
+    using enum CameraStyle;
+    for (const CameraStyle style : {broadcast, endToEnd, action, side, tele})
+    {
+        CAMERA_setStyleLevelA(style, kLongestLens);
+        CAMERA_setStyle(style);
+        CAMERA_setShot(CameraShot::openPlay, ShotChange::cut);
+        run(200);
+        EXPECT_TRUE(Lab::isInPicture(*CAMERA_state(), {300, 0, 600})) << int(style);
+    }
+}
+
 TEST_F(Camera, AReplayLeavesTheDevelopersSchemeAsItIs)
 {
     VAR_setint("CAMERA_SCHEME", int(CameraStyle::tower));

@@ -1,3 +1,4 @@
+#include "ai/player/keeper/keeper_moves.h"
 #include "match/line_up/line_up.h"
 #include "match/two_teams.h"
 #include "pres/replay/clip.h"
@@ -135,16 +136,69 @@ TEST_F(ReplayHighlights, showAGoalWithItsPlayersAfterADismissal)
 
     LINEUP_removePlayer(match().teams[0], player(0, offender));
     EXPECT_TRUE(REPLAY_isHighlightValid(goal));
-    const ReplayClip clip = REPLAY_findClip(goal);
-    ASSERT_EQ(clip.frames(), steps);
-    const ReplayPosition position(clip);
-    EXPECT_EQ(position.newer().placements[scorer - 1].position.x, 900);
-    EXPECT_EQ(position.older().placements[scorer - 1].position.x, 800);
-    EXPECT_EQ(position.newer().placements[MatchTeam::kPlayers - 1].position.z, -900)
-        << "he still played then";
+    const auto expectPlaces = [](const ReplayFrameState& shown, int step)
+    {
+        EXPECT_EQ(shown.placements[scorer - 1].position.x, float(100 * step));
+        EXPECT_EQ(shown.placements[MatchTeam::kPlayers - 1].position.z, float(-100 * step))
+            << "he still played then";
+    };
+    ASSERT_TRUE(REPLAY_startPlayback(goal.clip));
+    expectPlaces(REPLAY_getPlayback()->older, steps - 2);
+    expectPlaces(REPLAY_getPlayback()->newer, steps - 1);
+    REPLAY_endPlayback();
+
+    REPLAY_recordStep(); // the last seconds hold both orders then
+    ASSERT_TRUE(REPLAY_startPlayback());
+    expectPlaces(REPLAY_getPlayback()->older, steps - 1);
+    EXPECT_FALSE(REPLAY_getPlayback()->newer.isPresent(MatchTeam::kPlayers - 1));
+    REPLAY_endPlayback();
+    for (const MatchPlayer& player : match().players) // as the renderer follows the line-ups
+    {
+        ScenePlayer& person = gMatchSetup.player[PlayerRef(player).number()];
+        person.side = player.team->index;
+        person.indexInSide = player.slot;
+    }
+    gMatchSetup.player[scorer].kitDirt[0] = kHighestStain;
+    const ReplayClip file = REPLAY_copyForFile();
+    gMatchSetup.player[scorer].kitDirt[0] = 0;
+    ASSERT_EQ(file.frames(), steps + 1);
+    expectPlaces(ReplayPosition(file).older(), steps - 1);
+    EXPECT_EQ(file.dirt[scorer - 1][0], kHighestStain);
 
     LINEUP_removePlayer(match().teams[0], player(0, scorer));
     EXPECT_FALSE(REPLAY_isHighlightValid(goal));
+}
+
+// A saved ball often takes longer to roll out than the moment was to show.
+TEST_F(ReplayHighlights, showASaveWithItsShot)
+{
+    constexpr int beforeShot = 150, beforeSave = 30, afterSave = 170;
+    begin();
+    HIGHLIGHT_registerEvents();
+    HIGHLIGHT_clearEvents();
+    REPLAY_resetBuffers();
+    REPLAY_setSuspended(false);
+    REPLAY_clearHighlights();
+    const auto record = [&](int steps)
+    {
+        for (; steps > 0; steps--)
+        {
+            state.clock.frame++;
+            REPLAY_recordStep();
+        }
+    };
+    EVENT_post(GameEvent::ballHandled, PlayEvent{.player = player(0, 9)});
+    record(beforeShot);
+    EVENT_post(GameEvent::kickMade, PlayEvent{.player = player(0, 9), .subKind = 4});
+    record(beforeSave);
+    EXPECT_FALSE(HIGHLIGHT_followsHighlight(0));
+    EVENT_post(GameEvent::keeperContest,
+               PlayEvent{.player = player(1, 0), .subKind = int(StopKind::parried)});
+    EXPECT_TRUE(HIGHLIGHT_followsHighlight(0));
+    record(afterSave);
+    ASSERT_TRUE(REPLAY_captureHighlight({.frames = 120, .value = 50, .kind = HighlightKind::save}));
+    EXPECT_GT(REPLAY_highlights().back().clip.frames(), beforeSave + afterSave);
+    HIGHLIGHT_clearEvents();
 }
 
 TEST_F(ReplayHighlights, keepEveryGoalAndThenTheBestChances)

@@ -60,6 +60,11 @@ void VORNActor::lookAt(Vector3 point)
     const PlaneDifference offset = PLANE_approxdistance(point, getPosition());
     m_lookYawTarget = offset.length == 0 ? getFacing() : MATH_atan2(offset.dx, offset.dz);
     m_lookPitchTarget = -MATH_atan2(point.y - kEyeHeight, offset.length);
+    // The pose turns the chest and the head by this pitch each, so half of it is enough to look up at the
+    // point. Looking down, both turn by all of it: players who watch a ball on the ground are given a point
+    // above it.
+    if (m_lookPitchTarget < 0)
+        m_lookPitchTarget /= 2;
     m_lookRequested = true;
 }
 

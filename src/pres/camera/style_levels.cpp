@@ -1,6 +1,7 @@
 // Applies the user's height and zoom levels to the views of open play. Each change of height or lens comes
 // with a shift of the target that keeps the play well placed in the picture.
 
+#include "geom2d/measure.h"
 #include "match/core/match.h"
 #include "pres/camera/stages.h"
 
@@ -42,6 +43,21 @@ void applyHeight(CameraView& view, float raise)
         towardsCamera(view.target) += 350 * raise * ballNearness();
 }
 
+// Lowers the target so far that the ground below the point is in the picture. With a long lens, a camera that
+// followed a high ball would show nothing but the stands.
+void keepGroundInPicture(CameraView& view, Vector3 point)
+{
+    constexpr float kPictureHeight = 0.75f; // of its width
+    constexpr float kLowest = 0.5f;         // place of that ground: half-way down from the picture's middle
+    const auto distanceOf = [&](Vector3 there) { return MATCHMATH_planarDistance(view.position, there); };
+    const SineCosine lens = MATH_sincos(view.fieldOfView / 2 * kTurnsPerRadian);
+    const float belowMiddle = MATH_atan2(kLowest * kPictureHeight * lens.sine, lens.cosine);
+    const float groundBelowHorizon = MATH_atan2(view.position.y, distanceOf(point));
+    const SineCosine pitch = MATH_sincos(belowMiddle - groundBelowHorizon);
+    const float highest = view.position.y + distanceOf(view.target) * pitch.sine / pitch.cosine;
+    view.target.y = std::min(view.target.y, highest);
+}
+
 // `widen` is -1 for the longest lens and 1 or more for the widest.
 void applyZoom(CameraView& view, float widen)
 {
@@ -60,6 +76,7 @@ void applyZoom(CameraView& view, float widen)
         view.target.y -= 115 * widen;
     else if (style != CameraStyle::action)
         towardsCamera(view.target) += 600 * widen * ballNearness();
+    keepGroundInPicture(view, g_camera.target.point);
 }
 
 } // namespace

@@ -26,6 +26,7 @@ void startShot(const SceneNode& node)
     g_scene->frame = node.shot.startFrame;
     g_scene->lastFrame = node.shot.endFrame;
     g_scene->nextCue = 0;
+    g_scene->sameHeight = shot.sameHeight;
     NIS_settleSide(shot, g_scene->script->kind);
     NIS_placeShot(shot, g_scene->script->kind);
     NIS_endShot();
@@ -105,6 +106,7 @@ void prepare()
     g_scene->selection = NIS_selectShots(g_scene->script->roots, context);
     g_scene->nextNode = 0;
     g_scene->shotName.clear();
+    g_scene->sameHeight = false;
     g_scene->roles.clear();
     g_scene->state = g_scene->hold ? SceneStage::playing : SceneStage::waiting;
 }
@@ -198,6 +200,11 @@ void NIS_restorePlayers()
 std::optional<CameraView> NIS_cameraView()
 {
     return g_scene ? g_scene->view : std::nullopt;
+}
+
+bool NIS_hasSameHeight()
+{
+    return g_scene && g_scene->sameHeight;
 }
 
 SceneMoment NIS_currentMoment()

@@ -32,6 +32,8 @@ void NIS_restorePlayers();
 
 // Returns nothing while no scene plays.
 std::optional<CameraView> NIS_cameraView();
+// Tells whether the last shot, which may be over, is to show everybody at the same height.
+bool NIS_hasSameHeight();
 
 // What is on, for checks: the script, the shot, and the frame within it.
 struct SceneMoment

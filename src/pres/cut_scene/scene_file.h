@@ -164,7 +164,8 @@ struct ShotFileHeader
     std::uint8_t fixed = 0; // the shot takes place where it is written, not where the match stopped
     SceneAnchor anchor{};
     std::array<float, 2> ball{};
-    std::uint32_t hasBall = 0;
+    std::uint16_t hasBall = 0;
+    std::uint16_t sameHeight = 0; // everybody is drawn equally tall, so that hands meet
 
     static constexpr std::array<char, 4> kSignature = {'S', 'H', 'O', 'T'};
 };

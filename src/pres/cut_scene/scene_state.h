@@ -54,6 +54,7 @@ struct SceneEngine
     int side = 0; // which the shot is about
     ScenePlacement placement;
     std::string shotName;
+    bool sameHeight = false; // as the last shot has it, since the camera stays with it for some steps
     int frame = 0, lastFrame = 0;
     std::size_t nextCue = 0;
     SceneCast cast;

@@ -126,7 +126,7 @@ bool ScriptLibrary::readShot(std::string name, std::span<const std::byte> bytes)
 {
     ByteReader file(bytes);
     const auto header = file.take<ShotFileHeader>();
-    SceneShot shot{.fixed = header.fixed != 0, .anchor = header.anchor};
+    SceneShot shot{.fixed = header.fixed != 0, .sameHeight = header.sameHeight != 0, .anchor = header.anchor};
     if (header.hasBall)
         shot.ball = Vector3{header.ball[0], 0, header.ball[1]};
     shot.people = file.take<ScenePerson>(header.people);

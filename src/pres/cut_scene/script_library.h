@@ -40,7 +40,7 @@ struct SceneScript
 
 struct SceneShot
 {
-    bool fixed = false;
+    bool fixed = false, sameHeight = false;
     SceneAnchor anchor{};
     std::optional<Vector3> ball;
     std::vector<ScenePerson> people;

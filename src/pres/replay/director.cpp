@@ -447,8 +447,7 @@ bool HIGHLIGHT_startReplay(ReplaySource source)
                                                 .chain = stored->events}
                                : HIGHLIGHT_liveMoment();
     s_director.script = chooseScript(s_director.moment);
-    if (!s_director.script ||
-        !(stored ? REPLAY_startPlayback(REPLAY_findClip(*stored)) : REPLAY_startPlayback()))
+    if (!s_director.script || !(stored ? REPLAY_startPlayback(stored->clip) : REPLAY_startPlayback()))
         return false;
     s_director.playing = true;
     s_director.scriptNumber = int(s_director.script - s_library.scripts.data());

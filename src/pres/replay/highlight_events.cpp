@@ -96,6 +96,7 @@ void noteSave(const PlayEvent& save)
         return note(wildSave, save.player);
     case StopKind::caughtHigh:
     case StopKind::caught:
+    case StopKind::atTheFeet:
         return note(catchOfBall, save.player);
     case StopKind::parried:
         return note(parry, save.player);
@@ -274,13 +275,7 @@ int HIGHLIGHT_goalValue(int side, bool missed)
 bool HIGHLIGHT_followsHighlight(int side)
 {
     constexpr int kTwoSeconds = 120;
-    std::optional<int> newest;
-    for (const HighlightEvent& event : s_history.events() | std::views::reverse)
-        if (event.side == side)
-        {
-            if (newest)
-                return *newest - event.frame < kTwoSeconds;
-            newest = event.frame;
-        }
-    return false;
+    const HighlightEventList attack = HIGHLIGHT_pickNext(side, true);
+    const auto events = attack.events();
+    return events.size() > 1 && events.back().frame - events[events.size() - 2].frame < kTwoSeconds;
 }

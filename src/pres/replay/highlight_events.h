@@ -37,7 +37,7 @@ enum class MomentKind : std::uint8_t
     shotFromSetPiece = 22,
     passForward = 23, // the receiver of a pass that gained much ground
     chance = 24,      // the receiver of a pass was through on goal
-    nearGoal = 25     // the ball went out through the goal's mouth
+    nearGoal = 25     // the ball went out over the bar
 };
 inline constexpr int kMomentKinds = 26;
 
@@ -100,5 +100,6 @@ bool HIGHLIGHT_isFresh(std::uint32_t kinds);
 HighlightEventList HIGHLIGHT_pickNext(int side, bool attackOnly);
 // Returns the worth of a goal of that side, 0 to 200. With `missed` it is one that nearly fell.
 int HIGHLIGHT_goalValue(int side, bool missed);
-// Tells whether the side's last two events were less than two seconds apart.
+// Tells whether the last two events of the side's attack, usually a shot and its save, were less than two
+// seconds apart.
 bool HIGHLIGHT_followsHighlight(int side);

@@ -37,10 +37,33 @@ static bool repeatsLast(const Highlight& highlight)
     return shared > std::min(last.frames(), highlight.frames) / 2;
 }
 
-bool REPLAY_captureHighlight(const Highlight& highlight)
+// Returns how many of the newest steps show the side's last chance, from a second before the shot on. If
+// there was no shot, as when the keeper cuts out a cross, the steps count from a second before the save.
+// Returns 0 if that was more than five seconds ago.
+static int framesOfChance(int side)
+{
+    using enum MomentKind;
+    const auto framesSince = [](int bySide, std::uint32_t kinds)
+    {
+        constexpr int kLeadIn = 60, kLongest = 300;
+        const auto events = HIGHLIGHT_events().events();
+        const auto last = std::find_if(events.rbegin(), events.rend(),
+                                       [&](const HighlightEvent& event)
+                                       { return event.side == bySide && event.hasAny(kinds); });
+        const int frames = last == events.rend() ? 0 : REPLAY_getNewestFrame() - last->frame + kLeadIn;
+        return frames <= kLongest ? frames : 0;
+    };
+    const int sinceShot = framesSince(side, maskOf(shot, header));
+    return sinceShot ? sinceShot : framesSince(1 - side, maskOf(wildSave, parry, catchOfBall));
+}
+
+bool REPLAY_captureHighlight(Highlight highlight)
 {
     if (REPLAY_isPlaying() || REPLAY_getFrameCount() < 2)
         return false;
+    // A ball that was saved can take three seconds to roll out.
+    if (highlight.kind != HighlightKind::goal)
+        highlight.frames = std::max(highlight.frames, framesOfChance(highlight.team));
     if (repeatsLast(highlight))
     {
         if (s_highlights.back().kind == HighlightKind::goal)
@@ -58,9 +81,6 @@ bool REPLAY_captureHighlight(const Highlight& highlight)
                         .goals = {teams[0].goals, teams[1].goals},
                         .matchTime = match().state.clock.matchTime,
                         .events = HIGHLIGHT_pickNext(highlight.team, true)});
-    for (const MatchTeam& team : match().teams)
-        std::ranges::transform(team.players, stored.playerIds[std::size_t(team.index)].begin(),
-                               [](PlayerRef player) { return player->id; });
     REPLAY_copyRecent(highlight.frames, stored.clip);
     return true;
 }
@@ -88,39 +108,6 @@ bool REPLAY_isHighlightValid(const StoredHighlight& highlight)
                                           (event.opponentId == 0 ||
                                            TEAM_findPlayerById(1 - event.side, event.opponentId));
                                });
-}
-
-ReplayClip REPLAY_findClip(const StoredHighlight& highlight)
-{
-    const std::array slots = {TEAM_findSlots(0, highlight.playerIds[0]),
-                              TEAM_findSlots(1, highlight.playerIds[1])};
-    if (std::ranges::all_of(slots, [](const auto& side) { return std::ranges::is_sorted(side); }))
-        return highlight.clip;
-    const auto moveToSlots = [&](const ReplayFrameState& state)
-    {
-        ReplayFrameState moved = state;
-        for (int side = 0; side < 2; side++)
-            for (int slot = 0; slot < MatchTeam::kPlayers; slot++)
-            {
-                const int from = side * MatchTeam::kPlayers + slot;
-                const int to = side * MatchTeam::kPlayers + slots[side][slot];
-                moved.placements[to] = state.placements[from];
-                moved.poses[to] = state.poses[from];
-            }
-        if (state.holder.team >= 0)
-            moved.holder.slot = std::int8_t(slots[state.holder.team][state.holder.slot]);
-        return REPLAY_packFrame(moved);
-    };
-    ReplayPosition position(highlight.clip);
-    while (!position.seek(-ReplayPosition::kFrame))
-        ;
-    ReplayRing ring;
-    ring.append(moveToSlots(position.older()));
-    for (int i = 0; i < highlight.clip.records; i++, position.seek(ReplayPosition::kFrame))
-        ring.append(moveToSlots(position.newer()));
-    ReplayClip clip{.dirt = highlight.clip.dirt};
-    ring.copyRecent(highlight.clip.records, clip);
-    return clip;
 }
 
 bool REPLAY_firstHighlight()

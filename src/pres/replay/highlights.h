@@ -3,14 +3,12 @@
 #pragma once
 
 #include "match/core/presentation.h"
-#include "match/core/team.h"
 #include "pres/replay/clip.h"
 #include "pres/replay/highlight_events.h"
 
 struct StoredHighlight
 {
     ReplayClip clip;
-    std::array<std::array<int, MatchTeam::kPlayers>, 2> playerIds{}; // by side and slot
     HighlightKind kind{};
     int value = 0;
     int team = 0;
@@ -21,17 +19,16 @@ struct StoredHighlight
 };
 inline constexpr std::size_t kMostHighlights = 10;
 
-// Copies the newest steps of the recording. A moment that mostly shows the same as the one before it takes
-// its place, except that of a goal. Returns false if nothing is stored: because something plays, the last
-// goal shows it already, or the list is full of moments that are worth as much.
-bool REPLAY_captureHighlight(const Highlight& highlight);
+// Copies the newest steps of the recording: as many as the highlight says, and for a missed chance at least
+// those since shortly before the shot. A moment that mostly shows the same as the one before it takes its
+// place, except that of a goal. Returns false if nothing is stored: because something plays, the last goal
+// shows it already, or the list is full of moments that are worth as much.
+bool REPLAY_captureHighlight(Highlight highlight);
 void REPLAY_clearHighlights();
 const std::vector<StoredHighlight>& REPLAY_highlights();
 // Tells whether the players of the moment are still on the pitch. Before a goal, a substitute may stand in
 // for anybody but the scorer.
 bool REPLAY_isHighlightValid(const StoredHighlight& highlight);
-// Returns the moment's clip with the players in their present slots. These change when somebody is sent off.
-ReplayClip REPLAY_findClip(const StoredHighlight& highlight);
 
 // Move a cursor through the valid highlights in the order of their capture. They return false at the end.
 bool REPLAY_firstHighlight();

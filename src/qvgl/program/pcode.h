@@ -202,6 +202,7 @@ inline constexpr auto kOpcodes = []
     using enum Opcode;
     using enum ParameterAccess;
     std::array<OpcodeInfo, 78> table;
+    table.fill({}); // GCC 12 would zero elements that are never assigned, not give them their defaults
     const auto add = [&](OpcodeInfo info, std::initializer_list<int> others = {})
     {
         table[std::size_t(info.operation)] = info;

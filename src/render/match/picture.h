@@ -15,6 +15,7 @@ struct ShownPicture
 
     int kValue = kDefaultKValue;     // camera_view.h
     std::optional<StatePair> replay; // what a replay shows; nothing in the live match
+    bool sameHeight = false;         // everybody is drawn equally tall, and not at his own height
 };
 inline ShownPicture gPicture;
 

@@ -83,7 +83,7 @@ float heightScaleAt(Vector3 place, const InterpolatedScene& scene)
         const float distance = MATCHMATH_planarDistance(scene.positions[RM_getActorIndex(person)], place);
         const float weight = std::clamp((kFree - distance) / (kFree - kReach), 0.0f, 1.0f);
         weights += weight;
-        growth += weight * (person.heightScale - 1);
+        growth += weight * (RMPLAYER_getHeightScale(person) - 1);
     }
     return 1 + growth / std::max(weights, 1.0f);
 }

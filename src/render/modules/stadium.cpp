@@ -118,7 +118,8 @@ void RMSTADIUM_render(SGR::ModelSet&, void*)
     if (!gMatchSetup.stadium.nSkyEnable)
         RMSTADIUM_setClearColour();
     const ViewPlanes planes = KivAuxComputeViewPlanes();
-    const bool mainShot = gPicture.shot == CameraShot::openPlay;
+    // In the replay viewer the shot is that of open play, too, but the user can turn its camera to any stand.
+    const bool mainShot = gPicture.shot == CameraShot::openPlay && gPicture.style != CameraStyle::userOrbit;
     for (const CulledGroup& group : s_stadium.groups)
         group.state->shown =
             group.tag == CullTag::always || (!(mainShot && isHiddenFromMainCamera(group.tag)) &&

@@ -40,7 +40,7 @@ struct PeopleState
     std::array<int, 4> bodyEntries = {}; // by BodyDetail; all sets have the same
     std::array<int, 3> headEntries = {};
     PosePolicy posePolicy;
-    bool posesEverybody = false, scaling = true;
+    bool posesEverybody = false;
 
     // The light is worked out in every other frame, and again when the camera changes its style or shot.
     std::array<BufferedLight, kScenePeople> lights;
@@ -150,8 +150,7 @@ void RMPLAYER_render(SGR::ModelSet& set, void* argument)
         if (person.bDrawShadow[light])
             person.shadowTransform[light] = RM_shadowProjection(light, person.position);
     set.shadowStrength = 1 - LIGHTS_getCoverage(person.position, gStadiumLighting); // no sun, no shadow
-    if (s_people.scaling)
-        person.transform[1][1] *= person.heightScale;
+    person.transform[1][1] *= RMPLAYER_getHeightScale(person);
     person.posed = needsPose(person);
     if (person.posed)
         posePerson(set, person);
@@ -246,9 +245,9 @@ void RMPLAYER_forgetLights()
     s_people.lights = {};
 }
 
-void RMPLAYER_setScaling(bool on)
+float RMPLAYER_getHeightScale(const ScenePlayer& person)
 {
-    s_people.scaling = on;
+    return gPicture.sameHeight ? 1 : person.heightScale;
 }
 
 SGR::ModelSet* RMPLAYER_getModelSet(int index)

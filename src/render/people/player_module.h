@@ -17,8 +17,9 @@ void RMPLAYER_resetKitDirt(); // of everybody
 // A person's light is kept for a second frame. This has all lights worked out anew, as after a camera cut.
 void RMPLAYER_forgetLights();
 
-// While this is on, people are drawn at their own heights. Cut-scenes switch it off, so that hands meet.
-void RMPLAYER_setScaling(bool on);
+// Returns the factor by which the person's model is drawn taller: his own, except in scenes that show
+// everybody at the same height.
+float RMPLAYER_getHeightScale(const ScenePlayer& person);
 
 enum class BodyDetail
 {

@@ -138,6 +138,7 @@ PresentationCue readSound(const std::string& word)
                                       {"yellow_card", kYellowCardCue},
                                       {"red_card", kRedCardCue},
                                       {"champions", kTrophyCue},
+                                      {"remark", kFirstRemarkCue},
                                       {"cheer", kCheerCue},
                                       {"boos", kBoosCue},
                                       {"cheering", kCheeringCue},
@@ -457,6 +458,11 @@ private:
     {
         if (first == "fixed")
             m_shot->header.fixed = 1;
+        else if (first == "same")
+        {
+            line.expect("height");
+            m_shot->header.sameHeight = 1;
+        }
         else if (first == "near")
             m_shot->header.anchor = readName<SceneAnchor>(line.next("a line"),
                                                           {{"touch_line", SceneAnchor::touchLine},

@@ -84,7 +84,8 @@ private:
     void compare(const ReplayFrameState& replayed)
     {
         const auto live = std::ranges::find(m_live, replayed.frame, &ReplayFrameState::frame);
-        if (live == m_live.end())
+        // A file has the players in their present slots, which change when somebody is sent off.
+        if (live == m_live.end() || live->playerCounts != m_live.back().playerCounts)
             return;
         m_tally.compared++;
         for (std::size_t actor = 0; actor < replayed.poses.size(); actor++)

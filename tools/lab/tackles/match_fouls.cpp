@@ -55,7 +55,7 @@ void addFoul(Strip& strip, ShownMatch& shown, const FoulRecord& foul)
     {
         const float away = float(foul.frame + moment) - REPLAY_position()->frame();
         REPLAY_seek(std::int64_t(away * float(ReplayPosition::kFrame)));
-        strip.add(shown.picture(viewOf(foul, REPLAY_position()->older())));
+        strip.add(shown.picture(viewOf(foul, REPLAY_getPlayback()->older)));
     }
     REPLAY_endPlayback();
 }

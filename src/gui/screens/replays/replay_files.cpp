@@ -89,7 +89,7 @@ SavedReplay captureReplay()
     for (const MatchTeam& team : match().teams)
         for (std::size_t slot = 0; slot < team.players.size(); slot++)
             replay.players[team.index][slot] = team.players[slot] ? team.players[slot]->id : -1;
-    REPLAY_copyRecent(REPLAY_getFrameCount(), replay.clip);
+    replay.clip = REPLAY_copyForFile();
     replay.moveList = Animation::ANIM_getMoveListHash();
     return replay;
 }
