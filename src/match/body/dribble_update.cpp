@@ -213,15 +213,20 @@ float DribbleNode::getCatchUpSpeed() const
                     PLAYER_getSprintSpeed(*m_player) * kShareOfSprint);
 }
 
+static constexpr float kAtHisFeet = 10;
+
 // Returns the speed at which the player wants to run after the ball.
 float DribbleNode::chaseSpeed() const
 {
     constexpr float kCloseBehind = 40;
     const BallState& ball = match().ball;
     const float usual = std::max(m_targetSpeed, m_minimumSpeed);
+    const float distance = MATCHMATH_planarDistance(m_position, ball.position);
     // Whoever waits for a bouncing ball to come down before he turns would run through it.
-    if (isTurnedByPerson() && ball.position.y >= kOnGround &&
-        MATCHMATH_planarDistance(m_position, ball.position) < kCloseBehind)
+    const bool waitsForBounce = isTurnedByPerson() && ball.position.y >= kOnGround && distance < kCloseBehind;
+    // Whoever is to kick a slow ball would run past it again and again, and no kicking move would ever fit.
+    const bool waitsForKick = isPersonsKickNext(*m_player) && distance < kAtHisFeet;
+    if (waitsForBounce || waitsForKick)
         return std::min(usual, ball.horizontalSpeed);
     return hurriesToTurn() ? std::max(usual, getCatchUpSpeed()) : usual;
 }
@@ -245,7 +250,7 @@ float DribbleNode::phaseStep(float stride) const
 // feet or above him doesn't turn him round: he runs on.
 void DribbleNode::advanceRun()
 {
-    constexpr float kAtHisFeet = 10, kTurnRate = 1 / 24.0f;
+    constexpr float kTurnRate = 1 / 24.0f;
     const PlaneHeading ball = PLANE_distanceheading(match().ball.position, m_position);
     if (ball.distance > kAtHisFeet)
         m_facing = MATCHMATH_wrapTurn(
