@@ -13,6 +13,7 @@
 #include "match/control/queries.h"
 #include "match/control/restart_buttons.h"
 #include "match/control/sniper_mode.h"
+#include "match/control/waiting_press.h"
 #include "match/core/movement.h"
 
 namespace
@@ -147,12 +148,23 @@ ButtonBinding CONTROL_bindLooseBall(ButtonKey key, const MatchPlayer& player)
     return key == ButtonKey::circle && inFlight ? bindShotAtLooseBall(player) : ButtonBinding{};
 }
 
-// A defender who is about to cut the ball out may already play it on.
+// A defender who is about to cut the ball out may already play it on. While an opponents' ground pass is
+// still out of his reach, though, the pass button changes the player, as it does whenever they have the ball.
 ButtonBinding bindIntercepting(ButtonKey key, const MatchPlayer& player)
 {
-    if (key == ButtonKey::circle)
+    const bool isHigh = isBallHighAndLoose();
+    const bool isOutOfReach = CONTROL_isBallJustPlayed(player) || ASSIST_isTooFarFromBall(player);
+    switch (key)
+    {
+    case ButtonKey::circle:
         return clearsWithShotButton(player) ? kicks(ASSIST_clearance) : withGauge(ASSIST_userShot);
-    return key == ButtonKey::cross ? bindPass(player, PadAction::L1) : ButtonBinding{};
+    case ButtonKey::cross:
+        return isHigh || !isOutOfReach ? bindPass(player, PadAction::L1) : onPress(ASSIST_switchPlayer);
+    case ButtonKey::square:
+        return isHigh ? bindCarriersLob(player) : ButtonBinding{};
+    default:
+        return {};
+    }
 }
 
 ButtonBinding CONTROL_bindDefending(ButtonKey key, const MatchPlayer& player)
