@@ -213,22 +213,22 @@ float DribbleNode::getCatchUpSpeed() const
                     PLAYER_getSprintSpeed(*m_player) * kShareOfSprint);
 }
 
-static constexpr float kAtHisFeet = 10;
-
 // Returns the speed at which the player wants to run after the ball.
 float DribbleNode::chaseSpeed() const
 {
     constexpr float kCloseBehind = 40;
+    constexpr float kClosingRate = 0.1f; // share of the way to the ball in a frame
     const BallState& ball = match().ball;
     const float usual = std::max(m_targetSpeed, m_minimumSpeed);
     const float distance = MATCHMATH_planarDistance(m_position, ball.position);
     // Whoever waits for a bouncing ball to come down before he turns would run through it.
-    const bool waitsForBounce = isTurnedByPerson() && ball.position.y >= kOnGround && distance < kCloseBehind;
-    // Whoever is to kick a slow ball would run past it again and again, and no kicking move would ever fit.
-    const bool waitsForKick = isPersonsKickNext(*m_player) && distance < kAtHisFeet;
-    if (waitsForBounce || waitsForKick)
+    if (isTurnedByPerson() && ball.position.y >= kOnGround && distance < kCloseBehind)
         return std::min(usual, ball.horizontalSpeed);
-    return hurriesToTurn() ? std::max(usual, getCatchUpSpeed()) : usual;
+    const float speed = hurriesToTurn() ? std::max(usual, getCatchUpSpeed()) : usual;
+    // Whoever is to kick a slow ball slows down on his way to it. At full pace he would run past it again and
+    // again, and no kicking move would fit.
+    return isPersonsKickNext(*m_player) ? std::min(speed, ball.horizontalSpeed + kClosingRate * distance)
+                                        : speed;
 }
 
 // Returns how far the run's phase advances in this frame. On the way to a touch the steps are a little
@@ -250,7 +250,7 @@ float DribbleNode::phaseStep(float stride) const
 // feet or above him doesn't turn him round: he runs on.
 void DribbleNode::advanceRun()
 {
-    constexpr float kTurnRate = 1 / 24.0f;
+    constexpr float kAtHisFeet = 10, kTurnRate = 1 / 24.0f;
     const PlaneHeading ball = PLANE_distanceheading(match().ball.position, m_position);
     if (ball.distance > kAtHisFeet)
         m_facing = MATCHMATH_wrapTurn(
