@@ -152,19 +152,13 @@ ButtonBinding CONTROL_bindLooseBall(ButtonKey key, const MatchPlayer& player)
 // still out of his reach, though, the pass button changes the player, as it does whenever they have the ball.
 ButtonBinding bindIntercepting(ButtonKey key, const MatchPlayer& player)
 {
-    const bool isHigh = isBallHighAndLoose();
-    const bool isOutOfReach = CONTROL_isBallJustPlayed(player) || ASSIST_isTooFarFromBall(player);
-    switch (key)
-    {
-    case ButtonKey::circle:
+    if (key == ButtonKey::circle)
         return clearsWithShotButton(player) ? kicks(ASSIST_clearance) : withGauge(ASSIST_userShot);
-    case ButtonKey::cross:
-        return isHigh || !isOutOfReach ? bindPass(player, PadAction::L1) : onPress(ASSIST_switchPlayer);
-    case ButtonKey::square:
-        return isHigh ? bindCarriersLob(player) : ButtonBinding{};
-    default:
+    if (key != ButtonKey::cross)
         return {};
-    }
+    const bool isOutOfReach = CONTROL_isBallJustPlayed(player) || ASSIST_isTooFarFromBall(player);
+    return isOutOfReach && !isBallHighAndLoose() ? onPress(ASSIST_switchPlayer)
+                                                 : bindPass(player, PadAction::L1);
 }
 
 ButtonBinding CONTROL_bindDefending(ButtonKey key, const MatchPlayer& player)

@@ -122,9 +122,9 @@ bool isPressedUnseeing(const ButtonState& button)
     return button.pressFrame - lastChange < kReactionFrames;
 }
 
-// While a ball that an opponent has kicked away is under way, tells whether a press that comes now may still
-// be meant for a tackle or for another player: the person can't have seen the kick yet, or taps on. `last` is
-// the button as its last press has left it. One that still waits for the ball was meant for it.
+// While a ball that nobody has passed to the player is under way, tells whether a press that comes now may
+// still be meant for a tackle or for another player: the person can't have seen the kick yet, or taps on.
+// `last` is the button as its last press has left it. One that still waits for the ball was meant for it.
 bool isMeantForOpponent(const ButtonState& last)
 {
     constexpr int longestPause = 30; // frames between two taps
@@ -185,7 +185,8 @@ PlayerRef CONTROL_findSender(const MatchController& controller, const ButtonStat
     if (!holder || holder->team != player.team || !isAboutToPass(*holder))
     {
         const PlayerRef sender = findSenderTo(player);
-        return sender && sender->team != player.team && isMeantForOpponent(button) ? nullptr : sender;
+        const bool isPass = sender && sender->team == player.team && holder && holder->team == player.team;
+        return isPass || !isMeantForOpponent(button) ? sender : nullptr;
     }
     if (holder != player)
         return holder;
