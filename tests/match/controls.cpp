@@ -207,6 +207,37 @@ TEST_F(Controls, AKickThatIsPressedAfterAPassIsTheReceivers)
     EXPECT_NEAR(g_power, 0.28f, 0.02f) << "the gauge has stood still";
 }
 
+TEST_F(Controls, AKickForAnOpponentsBallWaitsForItUnlessThePersonTapsOn)
+{
+    constexpr int kFramesUntilThere = 80, kLongAgo = 40;
+    const struct
+    {
+        int kickedBefore; // frames before the press
+        bool isLost, waits;
+        std::size_t kicks;
+    } cases[] = {{kLongAgo, false, true, 1}, {kLongAgo, true, true, 0}, {5, false, false, 1}};
+    MatchPlayer& receiver = *controller.player;
+    BallState& ball = match().ball;
+    receiver.task = Task::receiveBall;
+    ACTOR_of(receiver).setPosition({});
+    ball.lastKicker = player(1, 7);
+    g_binding = {CONTROL_kickHandler, kick};
+    for (const auto& c : cases)
+    {
+        step(kLongAgo); // the last press is over
+        g_started.clear();
+        ball.possessor = nullptr;
+        ball.pathBase = c.kickedBefore;
+        AITASK_data<ReceivePlan>(receiver).arrivalFrame = state.clock.frame + kFramesUntilThere;
+        hold(PadAction::cross, 5);
+        EXPECT_EQ(g_started.empty(), c.waits);
+        if (c.isLost)
+            ball.possessor = player(1, 8);
+        step(kFramesUntilThere);
+        EXPECT_EQ(g_started.size(), c.kicks);
+    }
+}
+
 TEST_F(Controls, AShotAtACrossWaitsUntilTheDivingHeaderIsDue)
 {
     constexpr int kFramesUntilDue = 30;

@@ -64,6 +64,8 @@ TEST_F(MatchCore, aSituationBeginsInItsPeriod)
     EXPECT_EQ(state.clock.periodTime, 35 * 300 / 45);
     EXPECT_EQ(state.clock.matchTime, 300 + 35 * 300 / 45);
     EXPECT_EQ(STATS_getMatchClock().seconds, 45 * 60 + 233 * 9); // 300 clock seconds are 45 minutes
+    state.clock.kind = PeriodKind::shootout;
+    EXPECT_EQ(STATS_getMatchClock().seconds, 45 * 60) << "the clock stands still";
     EXPECT_EQ(match().statistics.teams[1].goals, 25);
     ASSERT_EQ(match().teams[0].playerCount, 9);
     for (int slot = 0; slot < 9; slot++)

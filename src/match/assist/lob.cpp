@@ -3,6 +3,7 @@
 #include "ai/player/receive/dribbling.h"
 #include "ai/player/receive/kick_starters.h"
 #include "ai/team/decide/execute.h"
+#include "ai/team/tactics/orders.h"
 #include "match/assist/interception.h"
 #include "match/assist/kick_request.h"
 #include "match/assist/lob_receiver.h"
@@ -191,6 +192,8 @@ bool ASSIST_isChallengeOn(const MatchPlayer& player)
     constexpr int recentFrames = 30;
     constexpr float onTheBall = 80, equallyNear = 32;
     const BallState& ball = match().ball;
+    if (TACTICS_ballOwner() == player)
+        return false;
     for (const PlayerRef rival : {ball.possessor, ball.previousPossessor, ball.olderPossessor})
     {
         if (!rival || rival->team == player.team)

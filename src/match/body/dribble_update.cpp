@@ -217,13 +217,18 @@ float DribbleNode::getCatchUpSpeed() const
 float DribbleNode::chaseSpeed() const
 {
     constexpr float kCloseBehind = 40;
+    constexpr float kClosingRate = 0.1f; // share of the way to the ball in a frame
     const BallState& ball = match().ball;
     const float usual = std::max(m_targetSpeed, m_minimumSpeed);
+    const float distance = MATCHMATH_planarDistance(m_position, ball.position);
     // Whoever waits for a bouncing ball to come down before he turns would run through it.
-    if (isTurnedByPerson() && ball.position.y >= kOnGround &&
-        MATCHMATH_planarDistance(m_position, ball.position) < kCloseBehind)
+    if (isTurnedByPerson() && ball.position.y >= kOnGround && distance < kCloseBehind)
         return std::min(usual, ball.horizontalSpeed);
-    return hurriesToTurn() ? std::max(usual, getCatchUpSpeed()) : usual;
+    const float speed = hurriesToTurn() ? std::max(usual, getCatchUpSpeed()) : usual;
+    // Whoever is to kick a slow ball slows down on his way to it. At full pace he would run past it again and
+    // again, and no kicking move would fit.
+    return isPersonsKickNext(*m_player) ? std::min(speed, ball.horizontalSpeed + kClosingRate * distance)
+                                        : speed;
 }
 
 // Returns how far the run's phase advances in this frame. On the way to a touch the steps are a little

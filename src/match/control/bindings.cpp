@@ -13,6 +13,7 @@
 #include "match/control/queries.h"
 #include "match/control/restart_buttons.h"
 #include "match/control/sniper_mode.h"
+#include "match/control/waiting_press.h"
 #include "match/core/movement.h"
 
 namespace
@@ -147,12 +148,17 @@ ButtonBinding CONTROL_bindLooseBall(ButtonKey key, const MatchPlayer& player)
     return key == ButtonKey::circle && inFlight ? bindShotAtLooseBall(player) : ButtonBinding{};
 }
 
-// A defender who is about to cut the ball out may already play it on.
+// A defender who is about to cut the ball out may already play it on. While an opponents' ground pass is
+// still out of his reach, though, the pass button changes the player, as it does whenever they have the ball.
 ButtonBinding bindIntercepting(ButtonKey key, const MatchPlayer& player)
 {
     if (key == ButtonKey::circle)
         return clearsWithShotButton(player) ? kicks(ASSIST_clearance) : withGauge(ASSIST_userShot);
-    return key == ButtonKey::cross ? bindPass(player, PadAction::L1) : ButtonBinding{};
+    if (key != ButtonKey::cross)
+        return {};
+    const bool isOutOfReach = CONTROL_isBallJustPlayed(player) || ASSIST_isTooFarFromBall(player);
+    return isOutOfReach && !isBallHighAndLoose() ? onPress(ASSIST_switchPlayer)
+                                                 : bindPass(player, PadAction::L1);
 }
 
 ButtonBinding CONTROL_bindDefending(ButtonKey key, const MatchPlayer& player)

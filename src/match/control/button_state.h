@@ -50,7 +50,7 @@ struct ButtonState
     bool closedMenu = false;      // pressed in a menu over the match, and still down
     ButtonBinding binding;        // without a handler no action is running
     PlayerRef player;             // whom the action works on
-    PlayerRef passer;             // who is to play the ball away before the press counts
+    PlayerRef sender;             // whose kick brings the ball that the press is meant for
     bool waits = false;           // the person has done his part, and the action is not possible yet
     std::optional<float> heading; // of a kick: where he pointed then
     int pressFrame = 0;
@@ -61,7 +61,7 @@ struct ButtonState
 
     void addTo(StateHash& hash) const
     {
-        hash.add(key, skip, wasDown, closedMenu, binding.handler != nullptr, player, passer, waits, heading,
+        hash.add(key, skip, wasDown, closedMenu, binding.handler != nullptr, player, sender, waits, heading,
                  pressFrame, tackleFrame, heldFrames, charge, aimSumX, aimSumY);
     }
 };

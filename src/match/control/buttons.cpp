@@ -11,11 +11,12 @@ static void beginAction(ButtonState& button, MatchController& controller, Bindin
 {
     if (CONTROL_repeatsKick(controller, button.key))
         return;
+    const PlayerRef sender = CONTROL_findSender(controller, button);
     CONTROL_dropReplacedShot(controller, button.key);
     button = {.key = button.key,
               .binding = dispatcher(controller.context, button.key, *controller.player),
               .player = controller.player,
-              .passer = CONTROL_findPasserBefore(controller, button.key),
+              .sender = sender,
               .pressFrame = match().state.clock.frame,
               .tackleFrame = button.tackleFrame};
 }
@@ -144,7 +145,7 @@ static bool isShotWithPassArrow(const ButtonState& button)
     const MatchPlayer& player = *button.player;
     const PlayerRef passer = player.controller->lastKick.kicker;
     const bool shootsAtPass =
-        button.key == ButtonKey::circle && button.passer && button.passer == passer && passer != player;
+        button.key == ButtonKey::circle && button.sender && button.sender == passer && passer != player;
     return shootsAtPass && button.heading && CONTROL_isArrowLeftOver(player, *button.heading);
 }
 

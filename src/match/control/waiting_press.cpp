@@ -11,7 +11,8 @@
 namespace
 {
 
-constexpr int kLongestPass = 240; // frames, after which nobody still waits for the ball
+constexpr int kLongestPass = 240;   // frames, after which nobody still waits for the ball
+constexpr int kReactionFrames = 15; // before which nobody has seen what has happened
 
 bool isAboutToPass(const MatchPlayer& player)
 {
@@ -26,17 +27,16 @@ bool hasJustKicked(const MatchPlayer& player)
     return !ball.possessor && ball.lastKicker == player && ball.pathBase < kLongestPass;
 }
 
-// Returns the team-mate whose pass the player gets next, before and after the kick.
-PlayerRef findPasserTo(const MatchPlayer& player)
+// Returns whose kick brings the ball that the player may get next: a team-mate's pass, before and after it is
+// played, or a ball that an opponent has kicked away. Returns nobody if it goes to another team-mate.
+PlayerRef findSenderTo(const MatchPlayer& player)
 {
     const BallState& ball = match().ball;
     if (CONTROL_awaitsPass(player))
         return ball.controlPlayer;
-    const PlayerRef kicker = ball.lastKicker;
-    return ball.controlPlayer == player && kicker && kicker != player && kicker->team == player.team &&
-                   hasJustKicked(*kicker)
-               ? kicker
-               : nullptr;
+    const PlayerRef kicker = ball.lastKicker, next = ball.controlPlayer;
+    const bool isForMate = next && next != player && next->team == player.team;
+    return kicker && kicker != player && hasJustKicked(*kicker) && !isForMate ? kicker : nullptr;
 }
 
 bool isBallLost(const MatchTeam& team)
@@ -64,17 +64,19 @@ bool isBallFarAway(const MatchPlayer& player)
         return false;
     if (plan->headerKind == CrossKind::divingHeader)
         return plan->touchFrame - now >= kTooEarlyForHeader;
-    return plan->arrivalFrame <= 0 || plan->arrivalFrame - now > longestPlan;
+    // The challenger in a header duel isn't announced as the ball's receiver.
+    const int arrivalFrame = plan->arrivalFrame > 0 ? plan->arrivalFrame : plan->meetFrame;
+    return arrivalFrame <= 0 || arrivalFrame - now > longestPlan;
 }
 
-// Tells whether the ball that the press is meant for still has to be passed, or to come nearer.
-bool isPassStillComing(const ButtonState& button)
+// Tells whether the ball that the press is meant for still has to be kicked, or to come nearer.
+bool isBallStillComing(const ButtonState& button)
 {
     const MatchPlayer& player = *button.player;
-    if (button.passer == player) // after the kick, control moves to whoever goes for the ball
+    if (button.sender == player) // after the kick, control moves to whoever goes for the ball
         return isAboutToPass(player) || hasJustKicked(player);
     return CONTROL_awaitsPass(player) ||
-           (findPasserTo(player) && (isBallFarAway(player) || !CONTROL_acceptsKick(player)));
+           (findSenderTo(player) && (isBallFarAway(player) || !CONTROL_acceptsKick(player)));
 }
 
 // Tells whether the button asks for a kick that isn't possible yet.
@@ -114,11 +116,20 @@ bool isTouchedByChance(const ButtonState& button)
 // before the person can have seen that the ball was kicked, or won, for the last time.
 bool isPressedUnseeing(const ButtonState& button)
 {
-    constexpr int reactionFrames = 15;
     const BallState& ball = match().ball;
     const int lastChange =
         ball.possessor ? ball.possessor->lastGainFrame : match().state.clock.frame - ball.pathBase;
-    return button.pressFrame - lastChange < reactionFrames;
+    return button.pressFrame - lastChange < kReactionFrames;
+}
+
+// While a ball that nobody has passed to the player is under way, tells whether a press that comes now may
+// still be meant for a tackle or for another player: the person can't have seen the kick yet, or taps on.
+// `last` is the button as its last press has left it. One that still waits for the ball was meant for it.
+bool isMeantForOpponent(const ButtonState& last)
+{
+    constexpr int longestPause = 30; // frames between two taps
+    const bool tapsOn = !last.binding.handler && match().state.clock.frame - last.pressFrame < longestPause;
+    return tapsOn || match().ball.pathBase < kReactionFrames;
 }
 
 // A second press at a kick-off or a throw-in isn't meant for the man who gets the ball, and neither is a
@@ -137,7 +148,7 @@ bool repeatsRestart(const ButtonState& button)
 bool repeatsTackle(const ButtonState& button)
 {
     constexpr int longestTackle = 60; // frames
-    return !button.passer && button.tackleFrame && button.pressFrame - *button.tackleFrame < longestTackle &&
+    return !button.sender && button.tackleFrame && button.pressFrame - *button.tackleFrame < longestTackle &&
            isPressedUnseeing(button);
 }
 
@@ -160,24 +171,28 @@ bool CONTROL_repeatsKick(const MatchController& controller, ButtonKey key)
 {
     const MatchPlayer& player = *controller.player;
     const KickRequest& last = controller.lastKick;
-    const PlayerRef passer = findPasserTo(player);
+    const PlayerRef sender = findSenderTo(player);
     // Somebody else may have had the same team-mate pass since then.
     const bool isRecent = match().state.clock.frame - last.frame < kLongestPass;
-    return passer && passer == last.kicker && isRecent && isSameRequest(controller, key) &&
+    return sender && sender == last.kicker && isRecent && isSameRequest(controller, key) &&
            (CONTROL_awaitsPass(player) || CONTROL_isBallJustPlayed(player));
 }
 
-PlayerRef CONTROL_findPasserBefore(const MatchController& controller, ButtonKey key)
+PlayerRef CONTROL_findSender(const MatchController& controller, const ButtonState& button)
 {
     const MatchPlayer& player = *controller.player;
     const PlayerRef holder = match().ball.controlPlayer;
     if (!holder || holder->team != player.team || !isAboutToPass(*holder))
-        return findPasserTo(player);
+    {
+        const PlayerRef sender = findSenderTo(player);
+        const bool isPass = sender && sender->team == player.team && holder && holder->team == player.team;
+        return isPass || !isMeantForOpponent(button) ? sender : nullptr;
+    }
     if (holder != player)
         return holder;
     // A press replaces the kick if it is of the same kind, or if the player has planned it by himself in
     // danger.
-    const bool isFollowed = controller.lastKick.kicker == player && !isSameRequest(controller, key);
+    const bool isFollowed = controller.lastKick.kicker == player && !isSameRequest(controller, button.key);
     return isFollowed ? holder : nullptr;
 }
 
@@ -195,14 +210,15 @@ PressVerdict CONTROL_judgeKick(const ButtonState& button)
         return PressVerdict::drop;
     if (isFinishingMove(player))
         return PressVerdict::wait;
-    if (!button.passer)
+    if (!button.sender)
         return PressVerdict::act;
     if (isBallLost(*player.team) || isTouchedByChance(button))
         return PressVerdict::drop;
-    if (isPassStillComing(button) || isKickBefore(button))
+    if (isBallStillComing(button) || isKickBefore(button))
         return PressVerdict::wait;
-    const bool hasKeptBall = button.passer == player;
-    return hasKeptBall ? PressVerdict::drop : PressVerdict::act;
+    const PlayerRef holder = match().ball.possessor;
+    const bool hasKeptBall = button.sender == player, hasMateGotBall = holder && holder != player;
+    return hasKeptBall || hasMateGotBall ? PressVerdict::drop : PressVerdict::act;
 }
 
 PressVerdict CONTROL_judgeCall(const ButtonState& button)
@@ -218,19 +234,19 @@ void CONTROL_noteKick(MatchController& controller, const ButtonState& button, bo
 {
     controller.lastKick = {button.player, button.key, button.pressFrame, button.heading, ignoresArrow};
     for (ButtonState& other : controller.buttons.entries)
-        if (other.passer && other.pressFrame > button.pressFrame)
-            other.passer = button.player;
+        if (other.sender && other.pressFrame > button.pressFrame)
+            other.sender = button.player;
 }
 
 bool CONTROL_outlastsHandOver(const ButtonState& button, const MatchPlayer& to)
 {
-    return button.passer && (to.task == Task::receiveBall || to.task == Task::jostleTest);
+    return button.sender && (to.task == Task::receiveBall || to.task == Task::jostleTest);
 }
 
 bool CONTROL_outlastsContext(const ButtonState& button, ControlContext from, ControlContext to)
 {
     return keepMaskOf(from, to) & std::uint8_t(button.key) ||
-           (button.passer && !isBallLost(*button.passer->team));
+           (button.sender && !isBallLost(*button.player->team));
 }
 
 bool CONTROL_awaitsPass(const MatchPlayer& player)

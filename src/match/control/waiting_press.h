@@ -1,8 +1,8 @@
-// People press ahead: for whoever will get the pass that they have just asked for, while a tackle or a feint
-// still runs, or while the ball is far away. Such a press waits for the player and the moment that it was
-// meant for. They also press again until they see that they have got what they wanted, which isn't meant for
-// anything that follows. All limits of that are here; the buttons, the gauges and whoever moves a controller
-// only ask.
+// People press ahead: for whoever will get the pass that they have just asked for, for a ball that an
+// opponent has kicked away, while a tackle or a feint still runs, or while the ball is far away. Such a press
+// waits for the player and the moment that it was meant for. They also press again until they see that they
+// have got what they wanted, which isn't meant for anything that follows. All limits of that are here; the
+// buttons, the gauges and whoever moves a controller only ask.
 #pragma once
 
 #include "match/control/controller.h"
@@ -12,10 +12,11 @@
 // Tells whether the press only repeats the last kick: the ball has just left, or is about to, and the person
 // can't have seen it yet.
 bool CONTROL_repeatsKick(const MatchController& controller, ButtonKey key);
-// Returns the team-mate who is to play the ball away before the press counts, because he has been told to. He
-// may be the steered player himself. Returns nobody if the press is meant for the steered player as things
-// are.
-PlayerRef CONTROL_findPasserBefore(const MatchController& controller, ButtonKey key);
+// Returns whose kick brings the ball that a press of the button is meant for: a team-mate who has passed or
+// has been told to, who may be the steered player himself, or an opponent who has kicked the ball away.
+// Returns nobody if the press is meant for the steered player as things are. The button must still be as its
+// last press has left it.
+PlayerRef CONTROL_findSender(const MatchController& controller, const ButtonState& button);
 
 // A shot that waits is given up for a later press: nothing could follow it.
 void CONTROL_dropReplacedShot(MatchController& controller, ButtonKey key);

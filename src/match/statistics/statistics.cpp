@@ -53,7 +53,8 @@ MatchTime STATS_getMatchClock()
     for (int i = 0; i < clock.period; i++)
         base += 60 * state.periods[i].minutes;
     const int minutes = state.periods[clock.period].minutes;
-    if (clock.periodLength == 0)
+    // The clock stands still in a shoot-out, which may come in place of extra time.
+    if (clock.periodLength == 0 || clock.kind == PeriodKind::shootout)
         return {base, 0};
     const int played = minutes * (clock.periodTime * 60 + clock.framesTowardSecond) / clock.periodLength;
     return {base + std::min(played, 60 * minutes), std::max(played - 60 * minutes, 0)};

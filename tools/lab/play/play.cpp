@@ -49,8 +49,8 @@ bool expectResponse(std::vector<int> frames)
 std::vector<PlayDrill> chooseDrills(const std::vector<std::string>& names)
 {
     std::vector<PlayDrill> drills;
-    for (const auto more :
-         {attackDrills(), receiveDrills(), defenceDrills(), restartDrills(), steeringDrills()})
+    for (const auto more : {attackDrills(), receiveDrills(), wonBallDrills(), defenceDrills(),
+                            restartDrills(), steeringDrills()})
         drills.insert(drills.end(), more.begin(), more.end());
     return chooseByName(std::move(drills), &PlayDrill::name, names);
 }

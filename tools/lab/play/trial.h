@@ -81,6 +81,7 @@ struct PlayDrill
 };
 std::span<const PlayDrill> attackDrills();
 std::span<const PlayDrill> receiveDrills();
+std::span<const PlayDrill> wonBallDrills();
 std::span<const PlayDrill> defenceDrills();
 std::span<const PlayDrill> restartDrills();
 std::span<const PlayDrill> steeringDrills();

@@ -124,19 +124,29 @@ void AI_startLoftedKick(MatchPlayer& player, Vector3 target, int frames, float c
     ONETWO_onLoftedKick(player, receiver);
 }
 
+// Tells whether the player may shoot from that far away although he has only just got the ball. The computer
+// decides anew in each frame, and so shoots a little later. A person's shot would be lost: he presses once.
+// Only from very far away it has to follow a pass, because people tap on for a tackle after they have won the
+// ball.
+static bool mayShootAtOnce(const MatchPlayer& player, float distance)
+{
+    constexpr float near = 1200, far = 1920;
+    const PlayerRef passer = match().ball.previousPossessor;
+    const bool isPass = passer && passer->team == player.team, isPersons = bool(player.controller);
+    return distance <= near || (isPass && isPersons) || ((isPass || isPersons) && distance < far);
+}
+
 void AI_startPoweredKick(MatchPlayer& player, float direction, float loft)
 {
     constexpr int settledFrames = 40;
-    constexpr float aimHeight = 32, near = 1200, farthestAfterPass = 1920;
+    constexpr float aimHeight = 32;
     const bool shielded = leaveShieldToKick(player);
     ReceivePlan* plan = planOpenFor(player, KickKind::shot);
     if (!plan)
         return;
     const Vector3 goal = {0, aimHeight, TEAM_attackedGoal(*player.team).z};
-    const float distance = PLAYER_distanceTo(player, goal);
-    const PlayerRef passer = match().ball.previousPossessor;
-    if (match().state.clock.frame - plan->entryFrame < settledFrames && distance > near && !shielded &&
-        !(passer && passer->team == player.team && distance < farthestAfterPass))
+    const bool isSettled = shielded || match().state.clock.frame - plan->entryFrame >= settledFrames;
+    if (!isSettled && !mayShootAtOnce(player, PLAYER_distanceTo(player, goal)))
         return;
     plan->kick = kickTowards(player, KickKind::shot, goal, 0);
     plan->kick.direction = direction;
