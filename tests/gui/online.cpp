@@ -151,10 +151,14 @@ TEST(KeptAccount, onlyItsOwnerReadsIt)
     EXPECT_EQ(ACCOUNT_ofServer("lobby:10400", "Ada")->password, password);
     EXPECT_FALSE(ACCOUNT_keep({"evil:1", "eve", "eve x\nlobby:10400 ada ada stolen", "x"}));
     EXPECT_FALSE(ACCOUNT_ofServer("evil:1"));
-    ASSERT_TRUE(ACCOUNT_keep({"lobby:10400", "dan", "", "given up"})); // before he was in the lobby
-    EXPECT_EQ(ACCOUNT_last()->persona, "");
-    ACCOUNT_forget("lobby:10400", "Dan");
+    // Somebody who gave up before he was in the lobby doesn't take the place of the account in use.
+    ASSERT_TRUE(ACCOUNT_keep({"lobby:10400", "dan", "", "given-up"}));
+    EXPECT_EQ(ACCOUNT_ofServer("lobby:10400")->name, "cy");
     EXPECT_EQ(ACCOUNT_last()->name, "cy");
+    EXPECT_EQ(ACCOUNT_ofServer("lobby:10400", "Dan")->password, "given-up");
+    EXPECT_EQ(ACCOUNT_ofServer("lobby:10400", "Dan")->persona, "");
+    ACCOUNT_forget("lobby:10400", "Dan");
+    EXPECT_FALSE(ACCOUNT_ofServer("lobby:10400", "Dan"));
     ASSERT_TRUE(ACCOUNT_keep({"other:10400", "bob", "bob", ""}));
     EXPECT_EQ(ACCOUNT_last()->name, "bob");
     EXPECT_EQ(ACCOUNT_last()->password, "");

@@ -147,6 +147,8 @@ void BuddyApi::disconnect()
     m_lookup.reset();
     m_connectDeadline.reset();
     m_nextPresence.reset();
+    for (Request& request : m_requests)
+        request.answered = {}; // or else its deadline would end the next connection
     if (before == State::online)
         changeState(State::lost);
     if (before != State::disconnected)

@@ -265,7 +265,7 @@ bool CommBuddyList::sendChat(std::string_view user, std::string_view subject, st
     m_sendResult = Answer::failed;
     const auto answered = [this](const BuddyApi::Event& event)
     { m_sendResult = event.status ? Answer::failed : Answer::done; };
-    if (m_state != State::loggedIn || !fits || m_client.send(message.data(), answered, 0) != 0)
+    if (m_state != State::loggedIn || !fits || m_client.send(message.data(), answered, kPatience) != 0)
         return false;
     m_sendResult = Answer::sent;
     return true;

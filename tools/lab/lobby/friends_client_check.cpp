@@ -186,6 +186,14 @@ void checkMessages(Stage& stage)
     // A request that nobody answers ends the connection.
     client.send("USER=ben\nBODY=Hi\n", stage.teller(), 1);
     stage.told("conn 6|send -4|");
+
+    // One that was given up by logging out leaves the next connection alone.
+    constexpr int kLongerThanDeadline = 1200; // milliseconds
+    stage.logIn();
+    client.send("USER=ben\nBODY=Hi\n", stage.teller(), 1);
+    stage.logIn();
+    stage.waitFor([&] { return !stage.events.empty(); }, kLongerThanDeadline);
+    stage.expect("what the game is told", stage.events, "");
 }
 
 // The game's list of friends, with answers that take their time
@@ -228,6 +236,12 @@ void checkWaiting(Stage& stage)
     stage.service.say(wireMessage("RADD", "user", "ID=101\n"));
     step("the answer was no",
          waitFor([&] { return list.addResult() == CommBuddyList::Answer::failed; }) && !list.find("ben"));
+    step("a message waits for the answer",
+         list.sendChat("ben", "", "Hi") && waitFor([&] { return heard.find("BODY=Hi\n") != heard.npos; }) &&
+             list.sendResult() == CommBuddyList::Answer::sent);
+    stage.service.say(wireMessage("SEND", "full", ""));
+    step("the message was refused",
+         waitFor([&] { return list.sendResult() == CommBuddyList::Answer::failed; }));
     // Somebody who has written may become a friend; one who is blocked may not.
     step("a stranger becomes a friend", list.add("carl", CommBuddyList::Kind::other) &&
                                             list.add("carl", CommBuddyList::Kind::isFriend) &&

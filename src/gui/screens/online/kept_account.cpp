@@ -36,7 +36,8 @@ bool isSame(std::string_view a, std::string_view b)
     return std::ranges::equal(a, b, {}, System::lowerCase, System::lowerCase);
 }
 
-// A line for each: server, name, persona, password. The one that was used last comes last.
+// A line for each: server, name, persona, password. The one that was used last comes last, and those with
+// which nobody has been in the lobby yet come first.
 std::vector<KeptAccount> loadAccounts()
 {
     std::vector<KeptAccount> accounts;
@@ -118,7 +119,9 @@ bool ACCOUNT_keep(const KeptAccount& account)
         !(account.persona.empty() || isWord(account.persona)))
         return false;
     std::vector<KeptAccount> accounts = loadOtherAccounts(account.server, account.name);
-    accounts.push_back(account);
+    const auto firstUsed =
+        std::ranges::find_if(accounts, [](const KeptAccount& other) { return !other.persona.empty(); });
+    accounts.insert(account.persona.empty() ? firstUsed : accounts.end(), account);
     return saveAccounts(accounts);
 }
 

@@ -14,9 +14,10 @@ struct KeptAccount
     std::string password; // empty if it isn't known, and the player has to type it
 };
 
-// The one that was used last, of this name if one is given.
+// The one that was used last, of this name if one is given. One that was never in the lobby is returned only
+// if no other one fits.
 std::optional<KeptAccount> ACCOUNT_ofServer(std::string_view server, std::string_view name = {});
-std::optional<KeptAccount> ACCOUNT_last(); // that was kept
+std::optional<KeptAccount> ACCOUNT_last(); // of all servers
 // Replaces only the account of the same server and name: nobody else knows the others' passwords.
 bool ACCOUNT_keep(const KeptAccount& account);
 void ACCOUNT_forget(std::string_view server, std::string_view name);

@@ -143,11 +143,14 @@ void Login::failWithServer()
                                     : FEFMT_lang(kSays, std::string_view(server), std::string_view(words)));
 }
 
-// The lobby has refused to make the account, so the next log-in must not go by it.
+// The lobby has refused to make the account, so the next log-in must not go by it. One that was in use stays:
+// the lobby may get its old data back, or another game of this player has just made it.
 void Login::failWithName(std::string problem)
 {
-    if (m_wish.persona.empty()) // or else it was in use, and the lobby may get its old data back
-        ACCOUNT_forget(CommLobby::ServerName(), m_wish.name);
+    const std::string server = CommLobby::ServerName();
+    const std::optional<KeptAccount> kept = ACCOUNT_ofServer(server, m_wish.name);
+    if (kept && kept->persona.empty() && kept->password == m_wish.password)
+        ACCOUNT_forget(server, m_wish.name);
     fail(Way::name, std::move(problem));
 }
 
@@ -167,10 +170,12 @@ void Login::keepAccount() const
 }
 
 // Keeps the account before the lobby is asked to make it: nobody else knows its password, so a player who
-// gives up before he has the answer would lose the name.
+// gives up before he has the answer would lose the name. Another game of his may have kept one since the
+// log-in began, whose password must not be replaced.
 void Login::makeAccount()
 {
-    keepAccount();
+    if (!ACCOUNT_ofServer(CommLobby::ServerName(), m_wish.name))
+        keepAccount();
     m_lobby.CreateAccount({.name = m_wish.name, .password = m_wish.password}, kOnlinePatience);
     go(Step::makeAccount);
 }
