@@ -5,6 +5,7 @@
 #include "audio/control.h"
 #include "audio/crowd/chants.h"
 #include "gui/host/pad_input.h"
+#include "gui/screens/replays/replay_viewer.h"
 #include "input/input_system.h"
 #include "input/sides.h"
 #include "match/core/attributes.h"
@@ -212,8 +213,9 @@ std::vector<std::string> LeftoverWatch::findChangedSettings()
     const bool wasOn = std::exchange(m_sceneIsOn, MATCH_hooks.cutScenes.state() != CutSceneState::idle);
     if (m_sceneIsOn && !wasOn)
         m_settings = listSettings();
-    if (match().flow.screen)
-        m_settings.clear(); // people may change them there
+    // People may change settings in a menu, and the replay viewer hides the score while it is open.
+    if (match().flow.screen || FEREPLAY::isActive())
+        m_settings.clear();
     if (m_sceneIsOn || !wasOn || m_settings.empty())
         return {};
     std::vector<std::string> changed = newLines(listSettings(), m_settings);
