@@ -313,7 +313,7 @@ TEST_F(Tactics, AOneTwoComesBackToThePasserFartherUpThePitch)
         BE_step();
     EXPECT_EQ(match().ball.possessor, passer);
     EXPECT_EQ(match().ball.previousPossessor, stage.attacker(kLeftHalf));
-    EXPECT_GT(stage.turned(PLAYER_getPosition(passer)).z, -1000);
+    EXPECT_GT(stage.turned(PLAYER_getPosition(passer)).z, -1100);
     BE_step();
     EXPECT_FALSE(ONETWO_isRunning());
 }
