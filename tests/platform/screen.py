@@ -136,7 +136,8 @@ def press_until(screen, game, code, place, judge):
 def start_friendly(screen, game):
     """Both sides and the match as they are offered."""
     press_until(screen, game, ENTER, (-27, -100), lambda colour: colour != ACCENT)
-    press_until(screen, game, ENTER, (60, 100), lambda colour: colour[1] > 1.5 * colour[2] and colour[1] > 60)
+    # On the grass, below the hint that names the key for the kick-off.
+    press_until(screen, game, ENTER, (60, 130), lambda colour: colour[1] > 1.5 * colour[2] and colour[1] > 60)
 
 
 def keys(screen):
