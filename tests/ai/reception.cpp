@@ -5,6 +5,7 @@
 #include "ai/player/receive/ball_reach.h"
 #include "ai/player/receive/dribbling.h"
 #include "ai/player/receive/kick_starters.h"
+#include "ai/player/receive/pass_planning.h"
 #include "ai/player/tasks/forward_run.h"
 #include "ai/player/tasks/tasks.h"
 #include "lab/decide/situations.h"
@@ -132,6 +133,18 @@ TEST_F(Reception, TheReceiverIsCalledOffWhenThePassIsNeverPlayed)
         AITASK_receiveBall(winger);
         EXPECT_EQ(winger.task, Task::openPlay);
     }
+}
+
+TEST_F(Reception, ThePasserIsNotSentToChallengeForHisOwnLob)
+{
+    stage.stand(striker, {}, 0);
+    stage.stand(stopper, {0, 0, 500}, 0.5f);
+    ReceivePlan& plan = *AI_enterReceiveTask(striker);
+    plan.touchFrame = now() + 60; // by then, he could be under the ball himself
+    AI_startLoftedKick(striker, PLAYER_getPosition(stopper), 120, 0, stopper);
+    AI_planPassReception(striker, plan);
+    EXPECT_EQ(plan.kick.receiver, stopper);
+    EXPECT_TRUE(AI_receivePlan(stopper)->awaitsKick);
 }
 
 TEST_F(Reception, OnlyAFreeComputerPlayerIsSentOnAForwardRun)

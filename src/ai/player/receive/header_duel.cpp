@@ -27,14 +27,15 @@ static const Sequence* jostleMove(bool challenger)
     return item ? item->bank->getSequence(item->id) : nullptr;
 }
 
-void AI_findHeaderContest(MatchPlayer& receiver)
+void AI_findHeaderContest(MatchPlayer& receiver, PlayerRef passer)
 {
     ReceivePlan& plan = *AI_receivePlan(receiver);
     const int now = match().state.clock.frame;
     const PlayerRef challenger =
         ASSIST_findFastestOpponent(receiver, plan.meetPoint, float(plan.meetFrame - now));
     const Sequence *first = jostleMove(false), *second = jostleMove(true);
-    if (!challenger || !first || !second || !AI_canBeCalledToBall(*challenger))
+    const bool isFree = challenger && challenger != passer && AI_canBeCalledToBall(*challenger);
+    if (!isFree || !first || !second)
         return;
     const Vector3 spot = AI_standingTrapFor(plan.meetPoint.y).startFor(plan.meetPoint, plan.standFacing);
     const PlaneHeading beside = first->bank->getDisplacementBetween(first->id, second->id);

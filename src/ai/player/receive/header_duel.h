@@ -5,7 +5,10 @@
 #include "ai/player/receive/control_move.h"
 
 // Sends the nearest opponent who can be there in time to challenge a receiver who waits for a high ball.
-void AI_findHeaderContest(MatchPlayer& receiver);
+// While the pass is only planned, `passer` is the player who is about to kick it; once the ball is in the
+// air, nobody. He may be an opponent of the receiver, but he can't be the challenger: that would replace the
+// plan of his kick.
+void AI_findHeaderContest(MatchPlayer& receiver, PlayerRef passer);
 // Starts the jostle, once the challenger and the receiver both stand at their spots.
 void AI_startHeaderJostle(MatchPlayer& challenger);
 // Returns whether the player, whose kicking move is due, gets to the ball. The loser is sent back to

@@ -293,7 +293,7 @@ bool planStandingReception(PlannedPass& pass)
     kick.frames = std::max(kick.frames, trap.frames);
     AI_awaitBall(receiver, run, {pass.meetFrame(), kick.target, facing});
     if (kick.kind == KickKind::lofted)
-        AI_findHeaderContest(receiver);
+        AI_findHeaderContest(receiver, pass.passer);
     return true;
 }
 

@@ -53,7 +53,7 @@ bool AI_planReceptionMove(MatchPlayer& player, int frames)
     const int meetFrame = match().state.clock.frame + frames;
     AI_awaitBall(player, run, {meetFrame, point, facing});
     if (point.y > contestedAbove)
-        AI_findHeaderContest(player);
+        AI_findHeaderContest(player, nullptr);
     AI_announceReception(player, meetFrame, point);
     return true;
 }
