@@ -77,6 +77,25 @@ TEST_F(Tackles, APlayerPausesAfterALungeAndAComputerPlayerAfterASlide)
     EXPECT_TRUE(AI_startTackleAttempt(defender, TackleAttempt::slide));
 }
 
+TEST_F(Tackles, ABallThatTouchesATacklerWhoHasMissedStaysWithHim)
+{
+    constexpr float fastestTouch = 4; // units a frame
+    AI_placeStanding(attacker, {0, 0, -1500}, 0);
+    BALL_clearPossessor(attacker);
+    BALL_reset({0, 0, -300}, KeepHolder::no);
+    AI_resolveTackle(defender);
+    const auto turnsToBall = [&]
+    { return ACTOR_of(defender).getCurrentSequence().name.starts_with("RECOVER"); };
+    for (int frame = 0; frame < 60 && !turnsToBall(); frame++)
+        BE_stepsim();
+    ASSERT_TRUE(turnsToBall());
+    BALL_reset(PLAYER_getPosition(defender), KeepHolder::no);
+    for (int frame = 0; frame < 10 && match().ball.possessor != defender; frame++)
+        BE_stepsim();
+    EXPECT_EQ(match().ball.possessor, defender);
+    EXPECT_LT(match().ball.horizontalSpeed, fastestTouch);
+}
+
 TEST_F(Tackles, WhoHasJustWonTheBallIsSpared)
 {
     EXPECT_FALSE(AI_canTackle(defender, attacker));

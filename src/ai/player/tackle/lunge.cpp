@@ -295,6 +295,10 @@ void takeBestExit(MatchPlayer& player, ConsTackleState& state)
     state.move = &exit;
     state.endFrame = DUEL_endOf(exit);
     state.exitFrame = DUEL_now() - 1;
+    // A ball that he meets on the way is taken along to where the move ends. The lunge's own point and frame
+    // lie behind him by now, and the ball would be shot back there.
+    state.releaseFrame = state.endFrame;
+    state.releasePoint = PLAYER_getPosition(player) + DUEL_travel(exit, bestFacing, state.mirrored);
 }
 
 void stepLunge(MatchPlayer& player, ConsTackleState& state, KnockDown knockDown)
