@@ -167,7 +167,7 @@ protected:
     }
     static void push(PadAction axis)
     {
-        for (const int value : {-1, -1, -1, 0})
+        for (const int value : {1, 1, 1, 0}) // up, or to the right
         {
             hold(axis, value);
             TEAM_updateManagement();

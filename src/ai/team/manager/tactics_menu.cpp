@@ -17,11 +17,12 @@ Choice stepChoice(Choice choice, int step, Choice first, Choice last)
     return Choice(std::clamp(int(choice) + step, int(first), int(last)));
 }
 
-// Returns the step that the stick asks for. Only the moment in which it leaves the centre counts.
+// Returns the step that the stick asks for: 1 for up or right, which raise the value or go on to the next
+// row, -1 for down or left. Only the moment in which it leaves the centre counts.
 int readMenuStep(const MatchPlayer& player, StickAxis axis, int& previous)
 {
     const int value = CONTROL_getActionAxis(player, axis);
-    return std::exchange(previous, value) == 0 ? -value : 0;
+    return std::exchange(previous, value) == 0 ? value : 0;
 }
 
 // Changes the row's setting, and returns it as the display counts it, from 1 to 3.
