@@ -14,6 +14,7 @@
 #include "match/control/pad_actions.h"
 #include "match/core/match.h"
 #include "match/line_up/line_up.h"
+#include "match/line_up/positions.h"
 #include "match/line_up/sheet.h"
 #include "match/line_up/substitutions.h"
 #include "system/settings.h"
@@ -84,6 +85,11 @@ TEST_F(Manager, ScoreAndTimeDecideMentalityFormationAndSubstitutions)
         EXPECT_EQ(seen, formations) << played << ' ' << lead;
         EXPECT_EQ(SUBST_getRemaining(0), substitution ? 2 : 3) << played << ' ' << lead;
         EXPECT_EQ(match().tactics.manager.lastReason, substitution.value_or(SubstitutionReason::likeForLike));
+        for (const SwapRecord& change :
+             match().substitutions.records | std::views::filter(&SwapRecord::inUse))
+            EXPECT_EQ(LINEUP_groupOf(TEAMSHEET_findById(0, change.inId).preferredPosition),
+                      lead < 0 ? PositionGroup::attack : PositionGroup::defence)
+                << played << ' ' << lead;
     }
 }
 

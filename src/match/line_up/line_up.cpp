@@ -103,18 +103,17 @@ PlayerRef LINEUP_findOnPitch(int team, int id)
 
 std::optional<int> LINEUP_findSheetPlayerNearPosition(int team, int position)
 {
-    constexpr int kLaneWeight = 4;
     std::optional<int> nearest;
-    int least = std::numeric_limits<int>::max();
+    std::pair<int, int> least;
     for (const TeamSheetPlayer& record : TEAMSHEET_get(team).listed())
     {
         const int preferred = record.preferredPosition;
         if (record.playerId <= 0 || record.unavailable || preferred == kKeeperPosition ||
             !LINEUP_isOnBench(TEAMSHEET_getRoleCode(team, record.playerId)))
             continue;
-        const int distance = std::abs(int(LINEUP_groupOf(preferred)) - int(LINEUP_groupOf(position))) +
-                             kLaneWeight * std::abs(LINEUP_laneOf(preferred) - LINEUP_laneOf(position));
-        if (distance < least)
+        const std::pair distance(std::abs(int(LINEUP_groupOf(preferred)) - int(LINEUP_groupOf(position))),
+                                 std::abs(LINEUP_laneOf(preferred) - LINEUP_laneOf(position)));
+        if (!nearest || distance < least)
         {
             least = distance;
             nearest = record.playerId;

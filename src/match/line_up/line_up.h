@@ -17,7 +17,8 @@ void LINEUP_assignPositions(const FormationData& formation, MatchTeam& team);
 void LINEUP_assignTeamToFormation(MatchTeam& team); // uses the formation of the team sheet
 
 PlayerRef LINEUP_findOnPitch(int team, int id);
-// Returns the outfield player on the bench whose preferred position is nearest to this one.
+// Returns the outfield player on the bench whose preferred position is nearest to this one. Their group
+// (defence, midfield or attack) counts first, and the lane across the pitch only between equals.
 std::optional<int> LINEUP_findSheetPlayerNearPosition(int team, int position);
 // The substitute takes over the MatchPlayer, the position and the controller of the player who leaves.
 void LINEUP_substitute(int team, int outId, int inId);
