@@ -13,6 +13,8 @@
 #include "match/line_up/sheet.h"
 #include "match/line_up/substitutions.h"
 #include "save/saved_files.h"
+#include "system/settings.h"
+#include "tm/modes/home_and_away.h"
 
 namespace
 {
@@ -206,6 +208,37 @@ TEST_F(Teams, changesForOneMatchAreForgotten)
     GUI::NETWORK_bringBackOwnData();
     KIVINTEGRATION_doCommand("quor_clear_subs", "");
     EXPECT_EQ(starters(kHome), own);
+}
+
+TEST_F(Teams, changesForATieCountInBothLegsAndDoNotLast)
+{
+    const std::map<int, int> before = starters(kHome);
+    const int back = playerAt(kHome, 4), substitute = playerAt(kHome, 36);
+    KIVINTEGRATION_doCommand("quor_init_team_mgmt", arguments({{"home", kHome}, {"away", kAway}}));
+    KIVINTEGRATION_doCommand("quor_fe_sub",
+                             "side=0&" + arguments({{"player1", back}, {"player2", substitute}}));
+    KIVINTEGRATION_doCommand("quor_set_formations",
+                             "side=0&formation0=1&formation1=1&formation2=2&formation3=1");
+    KIVINTEGRATION_doCommand("quor_set_kick_takers", "side=0&" + arguments({{"kicker0", substitute},
+                                                                            {"kicker1", substitute},
+                                                                            {"kicker2", substitute},
+                                                                            {"kicker3", substitute}}));
+    const TeamSheet first = TEAMSHEET_get(0);
+    TEAMSHEET_get(0).settings.mentality = SheetMentality::defensive; // during the first leg
+
+    VAR_setint("HOME_TEAM", kHome);
+    VAR_setint("AWAY_TEAM", kAway);
+    TM::HomeAndAway::prepareSecondLeg();
+    TeamSheet& second = TEAMSHEET_get(1);
+    EXPECT_EQ(second.teamId, kHome);
+    EXPECT_EQ(second.settings.formationId, first.settings.formationId);
+    EXPECT_EQ(second.settings.mentality, first.settings.mentality);
+    EXPECT_EQ(second.settings.withoutBall, 2);
+    EXPECT_EQ(second.settings.takers[GUI::FE_KickTakers::penalty], substitute);
+    for (const TeamSheetPlayer& player : second.listed())
+        EXPECT_EQ(player.position,
+                  std::ranges::find(first.players, player.playerId, &TeamSheetPlayer::playerId)->position);
+    EXPECT_EQ(starters(kHome), before);
 }
 
 TEST_F(Teams, aRunningMatchIsChangedAtOnce)

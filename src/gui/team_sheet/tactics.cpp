@@ -38,15 +38,19 @@ const FormationData* formationFor(int formation, SheetMentality mentality, std::
     return data ? FORMATION_reduce(data, int(players)) : nullptr;
 }
 
+FE_Tactics tacticsOf(const TeamSettings& settings)
+{
+    return {FORMATION_baseIndex(settings.formationId), settings.mentality, settings.attack,
+            settings.withoutBall, settings.offsideTrap};
+}
+
 } // namespace
 
 // ---- Tactics
 
 FE_Tactics FE_matchTactics(int side)
 {
-    const TeamSettings& settings = TEAMSHEET_get(side).settings;
-    return {FORMATION_baseIndex(settings.formationId), settings.mentality, settings.attack,
-            settings.withoutBall, settings.offsideTrap};
+    return tacticsOf(TEAMSHEET_get(side).settings);
 }
 
 bool FE_setMatchTactics(int side, const FE_Tactics& tactics)
@@ -239,6 +243,21 @@ void FE_TeamInfo::saveSnapshot()
     for (const FE_PlayerInfo& player :
          std::span(m_players).first(std::min(m_players.size(), std::size_t(TeamSheet::kPlayers))))
         snapshot->lineUp.emplace_back(player.playerId, player.position);
+}
+
+void FE_storeTeamsOfMatch()
+{
+    for (std::size_t side = 0; side < s_snapshots.size(); ++side)
+    {
+        TeamSheet& sheet = TEAMSHEET_get(int(side));
+        if (!s_snapshots[side] || s_snapshots[side]->teamId != sheet.teamId)
+            continue;
+        FE_storeTactics(sheet.teamId, tacticsOf(sheet.initialSettings));
+        for (const TeamSheetPlayer& player : sheet.listed())
+            FE_storePosition(sheet.teamId, player.playerId, player.position);
+        for (std::size_t role = 0; role < FE_KickTakers::kRoles; ++role)
+            FE_storeTaker(sheet.teamId, role, sheet.initialSettings.takers[role]);
+    }
 }
 
 void FE_restoreTeams()

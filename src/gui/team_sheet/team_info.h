@@ -159,5 +159,8 @@ FE_TeamInfo& FE_openTeam(int side, int teamId, EditPurpose purpose); // loads it
 void FE_closeTeams();
 // Writes back what the sides were before their line-ups were changed for one match.
 void FE_restoreTeams();
+// Writes into the database how the sides that were changed for the last match began it, so that the team
+// sheets of another one can be built like that. Call FE_restoreTeams() afterwards, or the changes would last.
+void FE_storeTeamsOfMatch();
 
 } // namespace GUI

@@ -1,11 +1,13 @@
 #include "tm/modes/home_and_away.h"
 
 #include "gui/screens/match_set_up/controller_sides.h"
+#include "gui/team_sheet/team_info.h"
 #include "input/sides.h"
 #include "match/pitch/conditions.h"
 #include "save/profiles.h"
 #include "shell/state.h"
 #include "system/settings.h"
+#include "tm/bridge/team_sheets.h"
 #include "tm/control/control.h"
 #include "tm/control/team_select.h"
 #include "tm/modes/friendly_mode.h"
@@ -75,6 +77,12 @@ void HomeAndAway::prepareSecondLeg()
         if (profile.controllerSide != GUI::UserProfile::kNoSide)
             profile.controllerSide = 1 - profile.controllerSide;
     VAR_setint("OPTIONS/SUSPENSIONS", 1);
+
+    // What people have changed for the tie also counts in this leg, but must not get into the squads. So the
+    // database holds it only until the team sheets are built.
+    GUI::FE_storeTeamsOfMatch();
+    buildTeamSheets(home, away);
+    GUI::FE_restoreTeams();
 }
 
 } // namespace TM

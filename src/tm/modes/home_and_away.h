@@ -18,7 +18,8 @@ public:
     // Called by the game's main loop after each match. Returns whether the second leg must be played now. If
     // not, and a tie is over or was given up, this ends it.
     static bool isSecondLegDue();
-    // Prepares the second leg: exchanges the two teams, their people and the ground.
+    // Prepares the second leg: exchanges the two teams, their people and the ground, and builds the team
+    // sheets.
     static void prepareSecondLeg();
 
 private:
