@@ -1,6 +1,8 @@
 #include "ai/player/keeper/keeper_state.h"
 #include "ai/player/receive/receive_plan.h"
 #include "input/devices.h"
+#include "match/ball/kick.h"
+#include "match/control/bindings.h"
 #include "match/control/buttons.h"
 #include "match/control/context.h"
 #include "match/control/control_state.h"
@@ -236,6 +238,22 @@ TEST_F(Controls, AKickForAnOpponentsBallWaitsForItUnlessThePersonTapsOn)
         step(kFramesUntilThere);
         EXPECT_EQ(g_started.size(), c.kicks);
     }
+}
+
+TEST_F(Controls, TheHighBallButtonPlaysAnOpponentsHighBallUnlessItIsMeantForASlide)
+{
+    constexpr float apex = 500;
+    MatchPlayer& receiver = *controller.player;
+    receiver.task = Task::receiveBall;
+    BALL_kickLob({0, 0, 1000}, apex, player(1, 7), 0, true);
+    ButtonState button{.key = ButtonKey::square,
+                       .binding =
+                           CONTROL_dispatchBinding(ControlContext::defending, ButtonKey::square, receiver),
+                       .player = receiver};
+    ASSERT_TRUE(button.binding.handler);
+    EXPECT_TRUE(button.binding.handler(button, true)) << "a press for a slide ends at once";
+    button.sender = player(1, 7);
+    EXPECT_FALSE(button.binding.handler(button, true)) << "the gauge fills";
 }
 
 TEST_F(Controls, AShotAtACrossWaitsUntilTheDivingHeaderIsDue)

@@ -148,12 +148,21 @@ ButtonBinding CONTROL_bindLooseBall(ButtonKey key, const MatchPlayer& player)
     return key == ButtonKey::circle && inFlight ? bindShotAtLooseBall(player) : ButtonBinding{};
 }
 
+// The high ball's button also slides. So it plays an opponents' high ball only if the press is meant for that
+// (CONTROL_findSender), and does nothing if the person taps on for a slide, or can't have seen the kick yet.
+bool meantHighBallHandler(ButtonState& button, bool down)
+{
+    return !button.sender || POWERUP_gaugeHandler(button, down);
+}
+
 // A defender who is about to cut the ball out may already play it on. While an opponents' ground pass is
 // still out of his reach, though, the pass button changes the player, as it does whenever they have the ball.
 ButtonBinding bindIntercepting(ButtonKey key, const MatchPlayer& player)
 {
     if (key == ButtonKey::circle)
         return clearsWithShotButton(player) ? kicks(ASSIST_clearance) : withGauge(ASSIST_userShot);
+    if (key == ButtonKey::square && isBallHighAndLoose())
+        return {.handler = meantHighBallHandler, .action = ASSIST_userCross};
     if (key != ButtonKey::cross)
         return {};
     const bool isOutOfReach = CONTROL_isBallJustPlayed(player) || ASSIST_isTooFarFromBall(player);
