@@ -131,9 +131,23 @@ void noticeLeavers(std::uint8_t presentMask)
     AICMD_endFrame(); // must run before the match's flow finds a player without a controller
 }
 
+// A record travels with the number of the match frame in which it was read, or rather with that number's low
+// 16 bits. Its age follows from that once it is played, and is the same on all machines.
+std::uint16_t currentMatchFrame()
+{
+    return std::uint16_t(match().state.clock.frame);
+}
+
+void replaceFramesByAges(InputFrame& input)
+{
+    for (MachineBlock& block : input.machines)
+        block.age = std::uint16_t(currentMatchFrame() - block.age);
+}
+
 MachineBlock readForAll(MachineBlock (*readOwn)())
 {
     MachineBlock block = readOwn();
+    block.age = currentMatchFrame();
     block.pointer = FE_pointerOnStage(InputPointer::unpack(block.pointer)).packed();
     return block;
 }
@@ -156,8 +170,9 @@ std::optional<InputFrame> exchangeInput(MachineBlock (*readOwn)())
             if (!core.mustWait(dueAtOnce))
                 core.sendInput(readForAll(readOwn));
         }
-    if (const std::optional<Comm::Frame> arrived = core.takeFrame())
+    if (std::optional<Comm::Frame> arrived = core.takeFrame())
     {
+        replaceFramesByAges(arrived->input);
         noticeLeavers(arrived->presentMask);
         FECOMM_control(FECOMM_MSG_FRAMEDONE);
         return arrived->input;

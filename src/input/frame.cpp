@@ -58,12 +58,15 @@ static PadBlock clamped(PadBlock pad)
 
 void INPUTFRAME_clamp(InputFrame& frame)
 {
+    // So old is a record over the slowest link that can be played over. One that was read before the match
+    // began would seem much older.
+    constexpr std::uint16_t oldest = 50;
     for (MachineBlock& machine : frame.machines)
     {
         machine.pointer = InputPointer::unpack(machine.pointer).packed();
         if (const std::uint32_t sign = machine.typed; sign > 0x10FFFF || (sign >= 0xD800 && sign <= 0xDFFF))
             machine.typed = 0;
-        machine.unused = 0;
+        machine.age = std::min(machine.age, oldest);
         std::ranges::transform(machine.pads, machine.pads.begin(), clamped);
     }
 }

@@ -69,9 +69,9 @@ struct EvenWord
 
 struct MachineBlock
 {
-    EvenWord pointer; // as InputPointer::packed
-    EvenWord typed;   // the sign that was typed in this frame, 0 for none
-    std::uint16_t unused;
+    EvenWord pointer;  // as InputPointer::packed
+    EvenWord typed;    // the sign that was typed in this frame, 0 for none
+    std::uint16_t age; // in match frames, since the machine read it: 0 unless it came over a link
     std::array<PadBlock, kPadsOfMachine> pads;
 };
 static_assert(sizeof(MachineBlock) == 58);

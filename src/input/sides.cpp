@@ -108,6 +108,12 @@ PadSnapshot INPUTSYS_getsnapshot(int controller)
     return PADSNAPSHOT_decode(machine.pads[controller % kPadsOfMachine]);
 }
 
+int INPUTSYS_getage(int controller)
+{
+    const int machine = controller / kPadsOfMachine;
+    return machine < kMachines ? INPUTSYS_getframe().machines[machine].age : 0;
+}
+
 bool INPUTSYS_ismissing(int controller)
 {
     return INPUTSYS_getsnapshot(controller) == PadSnapshot{};

@@ -31,4 +31,5 @@ constexpr int kMatchControllers = 20;
 // Tells the match of each controller's side, at its start and after every change.
 void INPUTSYS_recordsides(const std::function<void(int controller, InputSide side)>& attach);
 PadSnapshot INPUTSYS_getsnapshot(int controller); // of the current frame
+int INPUTSYS_getage(int controller);              // of that snapshot, in match frames; see MachineBlock::age
 bool INPUTSYS_ismissing(int controller);          // its pad is not plugged in

@@ -17,6 +17,7 @@ TEST(InputFrame, whateverArrivesIsInRange)
     EXPECT_EQ(InputPointer::unpack(first.pointer).change, InputPointer::none);
     EXPECT_EQ(first.typed, 0u);
     EXPECT_EQ(frame.machines[3].typed, 0u);
+    EXPECT_EQ(first.age, 50);
     EXPECT_EQ(first.pads[0].flags, PadBlock::present | PadBlock::analogue | kPadStyleFlag);
     EXPECT_EQ(first.pads[0].buttons, 0x0FFF); // opposite directions cancel each other
     EXPECT_EQ(first.pads[1].buttons, 0);

@@ -53,6 +53,7 @@ struct ButtonState
     PlayerRef sender;             // whose kick brings the ball that the press is meant for
     bool waits = false;           // the person has done his part, and the action is not possible yet
     std::optional<float> heading; // of a kick: where he pointed then
+    // The match frame that the person saw at the press.
     int pressFrame = 0;
     std::optional<int> tackleFrame;        // in which it last asked for a tackle
     int heldFrames = 0;                    // since the press, until the action waits

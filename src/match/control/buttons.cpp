@@ -17,7 +17,7 @@ static void beginAction(ButtonState& button, MatchController& controller, Bindin
               .binding = dispatcher(controller.context, button.key, *controller.player),
               .player = controller.player,
               .sender = sender,
-              .pressFrame = match().state.clock.frame,
+              .pressFrame = CONTROL_getSeenFrame(controller),
               .tackleFrame = button.tackleFrame};
 }
 

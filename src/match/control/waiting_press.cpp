@@ -4,6 +4,7 @@
 #include "ai/player/receive/kick_starters.h"
 #include "ai/player/receive/receive_plan.h"
 #include "ai/player/tackle/shield.h"
+#include "input/sides.h"
 #include "match/ball/possession.h"
 #include "match/control/aim.h"
 #include "match/core/movement.h"
@@ -112,24 +113,29 @@ bool isTouchedByChance(const ButtonState& button)
            button.pressFrame - last.frame <= sameTime;
 }
 
+int frameOfLastKick()
+{
+    return match().state.clock.frame - match().ball.pathBase;
+}
+
 // People press again until they see that they have got what they wanted. Tells whether the button came down
 // before the person can have seen that the ball was kicked, or won, for the last time.
 bool isPressedUnseeing(const ButtonState& button)
 {
     const BallState& ball = match().ball;
-    const int lastChange =
-        ball.possessor ? ball.possessor->lastGainFrame : match().state.clock.frame - ball.pathBase;
+    const int lastChange = ball.possessor ? ball.possessor->lastGainFrame : frameOfLastKick();
     return button.pressFrame - lastChange < kReactionFrames;
 }
 
 // While a ball that nobody has passed to the player is under way, tells whether a press that comes now may
 // still be meant for a tackle or for another player: the person can't have seen the kick yet, or taps on.
 // `last` is the button as its last press has left it. One that still waits for the ball was meant for it.
-bool isMeantForOpponent(const ButtonState& last)
+bool isMeantForOpponent(const MatchController& controller, const ButtonState& last)
 {
     constexpr int longestPause = 30; // frames between two taps
-    const bool tapsOn = !last.binding.handler && match().state.clock.frame - last.pressFrame < longestPause;
-    return tapsOn || match().ball.pathBase < kReactionFrames;
+    const int seenFrame = CONTROL_getSeenFrame(controller);
+    const bool tapsOn = !last.binding.handler && seenFrame - last.pressFrame < longestPause;
+    return tapsOn || seenFrame - frameOfLastKick() < kReactionFrames;
 }
 
 // A second press at a kick-off or a throw-in isn't meant for the man who gets the ball, and neither is a
@@ -167,6 +173,11 @@ std::uint8_t keepMaskOf(ControlContext from, ControlContext to)
 
 } // namespace
 
+int CONTROL_getSeenFrame(const MatchController& controller)
+{
+    return match().state.clock.frame - INPUTSYS_getage(ControllerRef(controller).number());
+}
+
 bool CONTROL_repeatsKick(const MatchController& controller, ButtonKey key)
 {
     const MatchPlayer& player = *controller.player;
@@ -186,7 +197,7 @@ PlayerRef CONTROL_findSender(const MatchController& controller, const ButtonStat
     {
         const PlayerRef sender = findSenderTo(player);
         const bool isPass = sender && sender->team == player.team && holder && holder->team == player.team;
-        return isPass || !isMeantForOpponent(button) ? sender : nullptr;
+        return isPass || !isMeantForOpponent(controller, button) ? sender : nullptr;
     }
     if (holder != player)
         return holder;
@@ -277,9 +288,11 @@ bool CONTROL_isBallJustPlayed(const MatchPlayer& player)
     const PlayerRef kicker = ball.lastKicker;
     if (ball.possessor || !kicker || kicker == match().state.marker.taker)
         return false;
+    const int now = player.controller ? CONTROL_getSeenFrame(*player.controller) : match().state.clock.frame;
+    const int seenFor = now - frameOfLastKick();
     if (kicker->team != player.team)
-        return !kicker->isKeeper() && ball.pathBase < opponentsKick;
-    return ball.pathBase < (ball.deflectionKind == deflectedByPlayer ? opponentsKick : passFromMate);
+        return !kicker->isKeeper() && seenFor < opponentsKick;
+    return seenFor < (ball.deflectionKind == deflectedByPlayer ? opponentsKick : passFromMate);
 }
 
 bool CONTROL_acceptsKick(const MatchPlayer& player)

@@ -9,6 +9,9 @@
 
 // --- At the press
 
+// Returns the match frame that the person saw when he did what his controller does now. Over a link his input
+// takes some frames until it is played; otherwise, this is the current frame.
+int CONTROL_getSeenFrame(const MatchController& controller);
 // Tells whether the press only repeats the last kick: the ball has just left, or is about to, and the person
 // can't have seen it yet.
 bool CONTROL_repeatsKick(const MatchController& controller, ButtonKey key);

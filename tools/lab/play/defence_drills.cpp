@@ -1,6 +1,7 @@
 // The drills of `lab play` against a computer player who runs at the seat's goal.
 
 #include "ai/player/keeper/keeper_state.h"
+#include "input/input_system.h"
 #include "lab/play/trial.h"
 #include "match/ball/kick.h"
 #include "match/control/handover.h"
@@ -29,11 +30,13 @@ MatchPlayer& startAttack(Trial& trial, Vector3 attackerAt, Vector3 defenderAt)
     return attacker;
 }
 
-// Runs at the ball and presses the button whenever it seems to be within that range, until `done`.
-bool challenge(Trial& trial, int button, float range, const std::function<bool()>& done, int pauseFrames = 25)
+// Runs at the ball and presses the button whenever it seems to be within that range, until `done`. The person
+// allows for the frames that his input takes over a link.
+bool challenge(Trial& trial, int button, float range, const std::function<bool()>& done, int pauseFrames = 25,
+               int travelFrames = 0)
 {
     constexpr int glance = 6;
-    constexpr float ahead = float(Seat::kReactionFrames) / glance;
+    const float ahead = float(Seat::kReactionFrames + travelFrames) / glance;
     int sincePress = pauseFrames;
     const auto hands = [&]
     {
@@ -130,7 +133,7 @@ bool passesAfterTackle(Trial& trial)
 
 // Taps the tackle button, five times a second, until he sees that he has won the ball. The last tap comes too
 // late for the tackle, and mustn't kick the ball away.
-bool keepsWonBall(Trial& trial)
+bool keepsBallAfterTaps(Trial& trial, int travelFrames)
 {
     constexpr int attempts = 20, tapInterval = 11, afterwards = 90; // frames
     constexpr float threeYards = 144;
@@ -140,13 +143,37 @@ bool keepsWonBall(Trial& trial)
     {
         Trial run = repeat(trial, attempt);
         startAttack(run, {0, 0, -900}, {run.draw(-100, 100), 0, -1700});
-        if (!challenge(run, Button::circle, 130, seesItWon, tapInterval))
+        if (!challenge(run, Button::circle, 130, seesItWon, tapInterval, travelFrames))
             continue;
         run.hold(run.place(Trial::opponent(kAttacker), {1500, 0, 0}));
         run.play(afterwards, {});
         return PLAYER_distanceTo(defender, match().ball.position) < threeYards;
     }
     return false;
+}
+
+bool keepsWonBall(Trial& trial)
+{
+    return keepsBallAfterTaps(trial, 0);
+}
+
+// The same over a link, where a press is played later than it is made.
+bool keepsWonBallOverLink(Trial& trial)
+{
+    constexpr std::uint16_t travelFrames = 5;
+    std::deque<MachineBlock> underWay;
+    INPUTSYS_setexchange(
+        [&](MachineBlock (*readOwn)()) -> std::optional<InputFrame>
+        {
+            underWay.resize(travelFrames + 1, readOwn());
+            MachineBlock arrived = underWay.front();
+            underWay.pop_front();
+            arrived.age = travelFrames;
+            return InputFrame{{arrived}};
+        });
+    const bool keeps = keepsBallAfterTaps(trial, travelFrames);
+    INPUTSYS_setexchange(nullptr);
+    return keeps;
 }
 
 bool isWhistledFromBehind(Trial& trial)
@@ -230,6 +257,7 @@ constexpr PlayDrill kDefenceDrills[] = {
     {"tackle-steering", steersBallWinner, 95},
     {"tackle-pass", passesAfterTackle, 70},
     {"tackle-taps", keepsWonBall, 85},
+    {"linked-tackle-taps", keepsWonBallOverLink, 85},
     {"slide", winsSliding, 20},
     {"slide-from-behind", isWhistledFromBehind, 50},
     {"switch", [](Trial& trial) { return switchesGoalSide(trial, Button::cross); }, 67},
